@@ -1,0 +1,81 @@
+# One call makes a library, its statements and its tests from a folder:
+#
+#   pm_library(<name> [LINK <library>...] [PRIVATE <library>...] [OUTPUT <file name>] [PLUGIN])
+#
+# Sources are all *.cpp of the folder and its sub-folders, but for tests/ and testing/. Statements in sql/ are compiled
+# in. tests/*.cpp become the program <name>_tests; it holds the library's own objects, so that tests reach what the
+# library hides. LINK is what the library's headers need, PRIVATE what only its sources need.
+function(pm_library name)
+    cmake_parse_arguments(ARG "PLUGIN" "OUTPUT" "LINK;PRIVATE" ${ARGN})
+
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
+    list(FILTER sources EXCLUDE REGEX "^${CMAKE_CURRENT_SOURCE_DIR}/(.*/)?(tests|testing)/")
+    if(NOT sources) # headers only
+        add_library(${name} INTERFACE)
+        target_include_directories(${name} INTERFACE ${CMAKE_SOURCE_DIR}/platform ${CMAKE_SOURCE_DIR}/src)
+        target_link_libraries(${name} INTERFACE ${ARG_LINK} ${ARG_PRIVATE})
+        pm_tests(${name} ${name})
+        return()
+    endif()
+
+    add_library(${name}_objects OBJECT ${sources})
+    target_include_directories(${name}_objects PUBLIC ${CMAKE_SOURCE_DIR}/platform ${CMAKE_SOURCE_DIR}/src)
+    target_link_libraries(${name}_objects PUBLIC Threads::Threads ${ARG_LINK} PRIVATE ${ARG_PRIVATE})
+    file(GLOB statements CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/sql/*.sql)
+    if(statements)
+        pm_sql(${name}_objects)
+    endif()
+
+    if(ARG_PLUGIN)
+        add_library(${name} MODULE $<TARGET_OBJECTS:${name}_objects>)
+    else()
+        add_library(${name} SHARED $<TARGET_OBJECTS:${name}_objects>)
+    endif()
+    target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR}/platform ${CMAKE_SOURCE_DIR}/src)
+    target_link_libraries(${name} PUBLIC Threads::Threads ${ARG_LINK} PRIVATE ${ARG_PRIVATE})
+    if(ARG_OUTPUT)
+        set_target_properties(${name} PROPERTIES OUTPUT_NAME ${ARG_OUTPUT})
+    endif()
+    install(TARGETS ${name} LIBRARY DESTINATION lib)
+
+    pm_tests(${name} ${name}_objects ${ARG_PRIVATE})
+endfunction()
+
+# Support for the tests of other libraries (agents, servers, fixtures), made from testing/ of the folder.
+function(pm_testing name)
+    file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/testing/*.cpp)
+    add_library(${name} STATIC ${sources})
+    target_link_libraries(${name} PUBLIC ${ARGN})
+endfunction()
+
+# The program <name>_tests from tests/*.cpp. PM_TEST_LINK in the calling folder adds libraries.
+function(pm_tests name)
+    file(GLOB tests CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/tests/*.cpp)
+    if(NOT tests)
+        return()
+    endif()
+    add_executable(${name}_tests ${tests})
+    target_include_directories(${name}_tests PRIVATE ${CMAKE_CURRENT_SOURCE_DIR})
+    target_compile_definitions(${name}_tests PRIVATE PM_SOURCE_DIR="${CMAKE_SOURCE_DIR}" PM_BINARY_DIR="${CMAKE_BINARY_DIR}")
+    target_link_libraries(${name}_tests PRIVATE ${ARGN} ${PM_TEST_LINK} GTest::gmock GTest::gtest_main)
+    add_test(NAME ${name} COMMAND ${name}_tests)
+    set_tests_properties(${name} PROPERTIES TIMEOUT 300)
+endfunction()
+
+# A program from the folder's *.cpp.
+function(pm_program name)
+    file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
+    add_executable(${name} ${sources})
+    target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/platform ${CMAKE_SOURCE_DIR}/src)
+    target_link_libraries(${name} PRIVATE ${ARGN})
+    install(TARGETS ${name} RUNTIME DESTINATION bin)
+endfunction()
+
+# Adds the named folders below `root`; those that do not exist yet are passed over.
+macro(pm_add_folders root)
+    foreach(folder ${ARGN})
+        if(EXISTS ${CMAKE_SOURCE_DIR}/${root}/${folder}/CMakeLists.txt)
+            add_subdirectory(${root}/${folder})
+        endif()
+    endforeach()
+endmacro()
