@@ -1,0 +1,65 @@
+#pragma once
+
+#include "common/collection_records.h"
+#include "zarvo_sdk/export.h"
+
+#include <cstdint>
+#include <list>
+#include <string>
+#include <utility>
+
+namespace dao {
+class CSqlSession;
+}
+struct structDeviceInfo;
+
+namespace ZARVO_API CPMSCommonFunctions {
+std::string GetPMSDBName();
+int GetActivePMDataDBName(std::string& name);
+void generateTmpTableName(std::string& name, const std::string& prefix); // unique among all processes
+int dropTable(const std::string& table, dao::CSqlSession&);              // a missing table is no error
+int getSchemaInfo(const std::string& table, std::list<std::string>& columns, std::list<std::string>* types = nullptr);
+int getBulkInserterSize();
+int getNumberOfBulkInserter(int rows); // rounded up
+int getLastBulkInserterSize(int rows); // what is left for the last one; 0 when it divides evenly
+
+// Why a collection does not work, for the operator; a new entry replaces the old one. Kinds: 0 the group has no
+// indicators for the device, 8 no MIB index, 16 device, period or activation failed, 18 SLA activation refused,
+// 19 device task or resource not set up.
+uint32_t InsertAbnomalInstStatusTbl(const _stPMCollectionInfo&, uint32_t kind, uint32_t code);
+} // namespace CPMSCommonFunctions
+
+class ZARVO_API CPMSCommonDBUtility { // 0, 0x39000108 or 0x39000109
+public:
+    static int checkTableExist(const std::string& table, const std::string& database, dao::CSqlSession&, bool& exists);
+    static int getTDTNameByDeviceTypeID(uint16_t devTypeId, std::string& tdtName, dao::CSqlSession&);
+    static int getResTypeIdByTDTNameAndMainTypeSubType(const std::string& tdtName, int mainType, int subType,
+                                                       uint32_t& resTypeId);
+    static int getResMainTypeSubTypeListByResTypeIdAndTDTName(uint32_t resTypeId, const std::string& tdtName,
+                                                              std::list<std::pair<int, int>>& types);
+};
+struct ZARVO_API CDBResourcePlugin {
+    static int getTDTNameByNEID(uint32_t neId, dao::CSqlSession&, std::string& tdtName);
+};
+
+enum EnQLT5400TaskTypeValues { QLT5400_TASK_SDH = 6, QLT5400_TASK_RMON = 7, QLT5400_TASK_RTP = 8 };
+
+class ZARVO_API CCommonDBInterface {
+public:
+    static uint32_t getCustomGran(std::list<int>& minutes); // in position order; position n is period type n
+    static bool isQLT5400DevType(uint16_t devTypeId);
+    static uint32_t getPeriodSupportType(const structDeviceInfo&, int& type); // bit 0: aggregation periods; default 0
+    static bool checkDevExist(uint32_t devId,
+                              const std::string& table); // "PMS_UPGRADE_EXPORT_NE" is the only table known
+    static bool isRouterRMONSDHFeature(uint32_t indiGroupId);
+    static uint32_t getTaskType(uint32_t templateId, dao::CSqlSession&, EnQLT5400TaskTypeValues&);
+    static uint32_t isRMONTemplate(uint32_t templateId, dao::CSqlSession&, bool& flag);
+
+    // Raises a counter; commands running at once get different ids. First value 1; above 2^31 - 1 it fails. Call it
+    // before a transaction begins: inside one it holds up every other writer, and a rollback gives the id out again.
+    static uint32_t getMaxId(const std::string& counter, uint32_t& id, int step, dao::CSqlSession&);
+
+    static uint32_t backupCollectionInfo(const CollectionList&);  // device upgrade: copies the rows aside
+    static uint32_t restoreCollectionInfo(const CollectionList&); // puts them back where they are missing
+    static uint32_t deleteCollectionInfo(const CollectionList&, CollectionList& failed); // rows and copies
+};

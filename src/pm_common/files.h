@@ -1,0 +1,39 @@
+#pragma once
+
+#include "zarvo_sdk/export.h"
+
+#include <cstdint>
+#include <list>
+#include <string>
+
+// Directories, paths from outside, archives. No process is started and no shell runs.
+namespace ZARVO_API CPMSCommonFunctions {
+bool isFileExists(const std::string& path); // any directory entry, directories too
+bool isFileExistsByDir(const std::string& dir, const std::string& name);
+bool isDirectoryExists(const std::string& path);
+int createDir(const std::string& path);    // 0: there afterwards; makes parents; safe against a second maker
+int createDirRec(const std::string& path); // the same function
+int getDirectoryList(const std::string& dir, std::list<std::string>& names); // sub-directories only, sorted
+bool isBaseDirWritable(const std::string& path);
+int changeFTPDirOwnerAndGroup(const std::string& path, const std::string& user); // fails without the privilege
+void getLocalIPAddress(const std::string& peer, std::string& local); // own address on the route to peer; "" if none
+
+// One judgement for every path: none of & | ; $ > < !, back quote or line feed, no ".." part, and an absolute path lies
+// at or below an allowed prefix. A relative path belongs to the file service's tree and needs no prefix.
+void GetWhiteListForPathChecked(std::list<std::string>& prefixes);
+bool checkForbiddenchrsProcessForPath(const std::string& path,
+                                      const std::list<std::string>& prefixes); // true: may be used
+bool isSpecialCharacterPresent(const std::string& path);
+std::string forbiddenChrsForSystemCmd(const std::string& text, const std::string& characters); // without them
+
+// These check their paths again; -1 on any failure. Links are removed, not followed.
+int removePath(const std::string& path);
+int movePath(const std::string& source, const std::string& destination);
+
+// 1 new tar `archive` of the entries of `dir` that match `pattern` (*, ?); 2 add them to it, an entry of the same name
+// replaced; 3 remove the tree `dir`; 5 gzip the file `dir` into the same name + ".gz", refused when that exists, the
+// plain file gone afterwards. Archives appear under their final name when complete.
+int runCommand(int mode, const std::string& dir, const std::string& archive, const std::string& pattern);
+int zipFile(const std::string& folder, std::string& archive);           // <folder>/<folder's name>.zip, itself left out
+bool isOverUncompressFileSize(const std::string& path, uint64_t limit); // stops inflating there; unreadable: false
+} // namespace CPMSCommonFunctions

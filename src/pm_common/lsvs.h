@@ -1,0 +1,27 @@
+#pragma once
+
+#include "common/collection_records.h"
+#include "zarvo_sdk/export.h"
+
+#include <cstdint>
+#include <list>
+#include <string>
+
+struct StLSVSResInfo {
+    uint32_t indiGroupId = 0;
+    uint32_t devId = 0;
+    std::string resId;
+};
+
+// The virtual router that a resource belongs to: the text that goes behind the community as "@" + text, or into the
+// SNMPv3 context. A map in memory over its table.
+class ZARVO_API CHandleLSVSFeature {
+public:
+    static CHandleLSVSFeature* Instance();
+    uint32_t loadLSVSParamsFromDB();
+    uint32_t addLSVSParamsInDB(const CollectionList&, CollectionList& failed);
+    uint32_t removeLSVSParamsFromDB(const CollectionList&, CollectionList& failed);
+    uint32_t removeLSVSParamsForDelDev(uint32_t neId);
+    bool isResHaveLSVSFeatureInMem(const StLSVSResInfo&, std::string& context) const;
+    std::string getLSVSFromExtAttr(const std::list<_stExtAttr>&) const; // "" when there is none
+};

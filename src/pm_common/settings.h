@@ -1,0 +1,45 @@
+#pragma once
+
+#include "zarvo_sdk/export.h"
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+// Settings. A call without a section reads the loaded .cfg and .res files, a call with one the table PMS_CONFIG.
+// The default comes back when the key is absent or empty, and when the settings cannot be read.
+
+namespace ZARVO_API CPMSCommonFunctions {
+std::string getKwtsConfigValue(std::string_view key, std::string_view dflt);
+int getKwtsConfigIntValue(std::string_view key, int dflt);
+std::string getKwtsConfigValueFromDB(std::string_view section, std::string_view key, std::string_view dflt);
+int getKwtsConfigIntValueFromDB(std::string_view section, std::string_view key, int dflt);
+uint32_t SetKwtsConfigValue(std::string_view section, std::string_view key, const std::string& value,
+                            std::string_view scope);           // the scope, "PUBLIC", is not kept
+int readResourceFile(std::string_view key, std::string& text); // non-zero: no such label
+} // namespace CPMSCommonFunctions
+
+namespace ZARVO_API FrameUtil {
+int GetUserCfgInfo(const std::string& section, const std::string& key, std::string& value); // non-zero: no value
+}
+
+ZARVO_API std::string ZarvoGetResString(const char* key); // the label; empty when absent
+
+class ZARVO_API CResourceFileManager {
+public:
+    static CResourceFileManager* getInstance();
+    bool addResourceFile(const std::string& path); // false: not readable, nothing changed
+};
+
+// What an installation says about itself, each a setting of section "PM".
+struct ZARVO_API CQorvaneSNMPInterface {
+    static CQorvaneSNMPInterface* getInstance();
+    int checkTCAConnection(); // "QORVANE_TCA_STATUS"; 1: not connected
+};
+struct ZARVO_API CQDVSVersionMgr {
+    static CQDVSVersionMgr* getInstance();
+    std::string getCurrEmsVer(); // "EMS_VERSION"
+};
+namespace ZARVO_API ZARVOCommonUtils {
+std::string hostipaddr(); // "HOST_IP"; found out and stored at the first call
+}

@@ -1,0 +1,119 @@
+#pragma once
+
+#include "zarvo_sdk/export.h"
+#include "zarvo_taskmgr/process.h"
+
+#include <chrono>
+#include <condition_variable>
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <thread>
+#include <vector>
+
+// Threads, queues and timers. Every wait ends when the process is told to stop.
+
+class ZARVO_API LF_ThreadPool { // leader and followers
+public:
+    virtual ~LF_ThreadPool();
+    int activate(int threads); // 0; at least one thread; a second call starts nothing
+    void wait();               // joins; the most derived class calls it in its destructor
+    virtual int svc() = 0;     // the body of each thread
+
+protected:
+    bool become_leader();    // waits for its turn; false: the process is stopping
+    void elect_new_leader(); // by a thread that does not lead: nothing
+
+private:
+    std::mutex m_lock;
+    std::condition_variable_any m_turn;
+    std::thread::id m_leader;
+    std::vector<std::thread> m_threads;
+};
+
+class ZARVO_API CReqSemaphore {
+public:
+    explicit CReqSemaphore(int units = 0) : m_units(units) {}
+    bool acquireOne(); // waits for a unit; false: the process is stopping
+    void releaseOne();
+    void signal(); // wakes one waiter of waitFor, adds no unit
+    bool waitFor(std::chrono::milliseconds, const std::function<bool()>& ready); // true when ready
+
+private:
+    std::mutex m_lock;
+    std::condition_variable_any m_released, m_signalled;
+    int m_units;
+};
+
+template <class T> class WorkQueue { // no size limit
+public:
+    void push(T item) {
+        {
+            std::lock_guard lock(m_lock);
+            m_items.push_back(std::move(item));
+        }
+        m_filled.notify_one();
+    }
+    void pushFront(T item) {
+        {
+            std::lock_guard lock(m_lock);
+            m_items.push_front(std::move(item));
+        }
+        m_filled.notify_one();
+    }
+    std::optional<T> pop() { // waits; empty: closed, or the process is stopping
+        std::unique_lock lock(m_lock);
+        m_filled.wait(lock, ZarvoExitToken(), [this] { return m_closed || !m_items.empty(); });
+        return m_closed || ZarvoIsExit() ? std::nullopt : takeFirst();
+    }
+    std::optional<T> tryPop() {
+        std::lock_guard lock(m_lock);
+        return m_closed ? std::nullopt : takeFirst();
+    }
+    void close() { // wakes everyone; what is left is destroyed with the queue
+        {
+            std::lock_guard lock(m_lock);
+            m_closed = true;
+        }
+        m_filled.notify_all();
+    }
+
+private:
+    std::optional<T> takeFirst() {
+        if (m_items.empty()) return std::nullopt;
+        std::optional<T> first(std::move(m_items.front()));
+        m_items.pop_front();
+        return first;
+    }
+
+    std::mutex m_lock;
+    std::condition_variable_any m_filled;
+    std::deque<T> m_items;
+    bool m_closed = false;
+};
+
+// Interval 0 fires once. A first delay of 0 fires at once, a negative one moves up by whole intervals. Calls of one
+// registration never overlap, a slow one holds up no other, and one that throws is logged and stays. Registrations made
+// before activate wait for it. Dropping the registration ends the timer and waits for a call in progress, unless it
+// happens inside that call: a plug-in lets go in its unload entry.
+class ZARVO_API CTimerHandlerTask {
+public:
+    static CTimerHandlerTask* instance(); // never null
+    void activate(int threads);           // the first call counts
+    using Registration = std::shared_ptr<void>;
+    [[nodiscard]] Registration registerForTimer(std::function<void()> onTimeout, long firstSeconds,
+                                                long intervalSeconds);
+};
+
+// Local UDP ports. A pool that nobody created, and the range 0 to 0, give port 0, "any free port", without limit.
+class ZARVO_API CPortPoolMgr {
+public:
+    static CPortPoolMgr* instance();
+    int createPortPool(const std::string& pool, uint16_t first, uint16_t last);
+    int getAvailablePort(const std::string& pool, uint16_t& port); // 0: taken; 1: all in use
+    int releasePort(const std::string& pool, uint16_t port);
+};
