@@ -1,0 +1,37 @@
+#pragma once
+
+#include "snmp/session.h"
+
+inline constexpr int SNMPv3_MP_OK = -1401, SNMPv3_MP_ERROR = -1400, SNMPv3_USM_OK = 1400, SNMPv3_USM_ERROR = 1401;
+
+// The SNMPv3 users of this process, by engine id and name.
+// Authentication: 1 none, 2 MD5, 3 SHA-1, 4 SHA-224, 5 SHA-256, 6 SHA-384, 7 SHA-512.
+// Privacy: 1 none, 2 DES, 4 AES-128, 20 AES-192, 21 AES-256.
+class ZARVO_API USM {
+public:
+    int add_usm_user(const OctetStr& engineId, const OctetStr& user, int authProtocol, const OctetStr& authPassword,
+                     int privProtocol, const OctetStr& privPassword); // SNMPv3_USM_OK: added or replaced
+};
+
+class ZARVO_API v3MP { // a handle: all of them mean the same users and engines
+public:
+    v3MP(const OctetStr& ownEngineId, unsigned boots, int& status); // SNMPv3_MP_OK for an id of 1 to 32 bytes
+    static v3MP* instance();                                        // never null
+    USM* get_usm();                                                 // never null
+
+    // Forgets the engine's boots, time and address; SNMPv3_MP_OK also for an unknown one. A device whose clock went
+    // back is deaf to us until then.
+    int remove_engine_id(const OctetStr&);
+};
+
+ZARVO_API int ZARVOGetEngineID(const UdpAddress&, OctetStr& engineId, Snmp&); // snmp::Ok; else the id is empty
+inline int ZARVOSnmpv3AddUser(const OctetStr& engineId, const OctetStr& user, int authProtocol,
+                              const OctetStr& authPassword, int privProtocol, const OctetStr& privPassword) {
+    return v3MP::instance()->get_usm()->add_usm_user(engineId, user, authProtocol, authPassword, privProtocol,
+                                                     privPassword);
+}
+
+// The file holds one line per engine: its id in hexadecimal, a blank, the count.
+ZARVO_API int getBootCounter(const std::string& file, const OctetStr& engineId,
+                             unsigned& boots); // 0; -1 no entry; -2 no file; -3 unreadable
+ZARVO_API int saveBootCounter(const std::string& file, const OctetStr& engineId, unsigned boots); // 0

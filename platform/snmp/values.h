@@ -1,0 +1,155 @@
+#pragma once
+
+#include "zarvo_sdk/export.h"
+#include <array>
+#include <concepts>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <variant>
+#include <vector>
+
+using OctetStr = std::string; // any bytes, also none
+
+ZARVO_API std::string printable(const OctetStr&);     // the text if every byte prints, else "80 00 1F 88"
+ZARVO_API OctetStr macAddress(std::string_view text); // six octets from "00-1A-…" or "00:1a:…"; empty: none
+
+enum class SnmpSyntax : std::uint8_t {
+    Integer32 = 2,
+    Bits = 3,
+    Octets = 4,
+    Null = 5,
+    ObjectId = 6,
+    IpAddress = 64,
+    Counter32 = 65,
+    Gauge32 = 66,
+    TimeTicks = 67,
+    Opaque = 68,
+    Counter64 = 70,
+    UInteger32 = 71,
+    NoSuchObject = 128,
+    NoSuchInstance = 129,
+    EndOfMibView = 130
+};
+
+class ZARVO_API Oid {
+public:
+    Oid() = default;                          // invalid
+    explicit Oid(std::string_view dotted);    // "1.3.6.1.2.1.1.5.0"; anything else is invalid, never cut
+    explicit Oid(std::vector<std::uint32_t>); // invalid if a message cannot hold it
+    bool valid() const { return !m_numbers.empty(); }
+    std::string get_printable() const; // no leading dot: answers are matched by this text
+    const std::vector<std::uint32_t>& numbers() const { return m_numbers; }
+    auto operator<=>(const Oid&) const = default;
+
+private:
+    std::vector<std::uint32_t> m_numbers; // none, or 2 to 128
+};
+
+class ZARVO_API IpAddress { // the SNMP type, four octets
+public:
+    explicit IpAddress(std::string_view dotted);
+    bool valid() const { return m_octets.has_value(); }
+
+private:
+    friend class Vb;
+    std::optional<std::array<std::uint8_t, 4>> m_octets;
+};
+
+// Numbers whose kind their C++ type does not tell.
+struct Gauge32 { // also Unsigned32
+    std::uint32_t value;
+};
+struct Counter32 {
+    std::uint32_t value;
+};
+struct Counter64 {
+    std::uint64_t value;
+};
+struct TimeTicks {
+    std::uint32_t value;
+};
+
+class ZARVO_API Vb { // one binding
+public:
+    using Content = std::variant<std::monostate, std::int64_t, std::uint64_t, OctetStr, Oid>;
+
+    Vb() = default;                                 // invalid OID
+    explicit Vb(Oid oid) : m_oid(std::move(oid)) {} // without value, as a GET asks
+    template <class Value> Vb(Oid oid, Value value) : Vb(std::move(oid)) { set_value(std::move(value)); }
+
+    void set_value(std::int32_t); // INTEGER
+    void set_value(Gauge32);
+    void set_value(Counter32);
+    void set_value(Counter64);
+    void set_value(TimeTicks);
+    void set_value(OctetStr);
+    void set_value(IpAddress); // an invalid one makes the request fail
+    void set_value(Oid);
+    void set_value(std::uint32_t) = delete; // say which: INTEGER or Gauge32
+    void set_value(std::uint64_t) = delete;
+    void set_value(SnmpSyntax, Content); // as it stands in a message
+
+    template <std::integral T> int get_value(T& out) const { // any number type that fits into T
+        if (const auto* number = std::get_if<std::int64_t>(&m_value)) return fit(*number, out);
+        if (const auto* number = std::get_if<std::uint64_t>(&m_value)) return fit(*number, out);
+        return -1;
+    }
+    int get_value(OctetStr& out) const;                                                 // octets, bits, opaque
+    bool has_value() const { return !std::holds_alternative<std::monostate>(m_value); } // false: Null, the exceptions
+
+    const Oid& get_oid() const { return m_oid; }
+    SnmpSyntax get_syntax() const { return m_syntax; }
+    const Content& content() const { return m_value; }
+    std::string get_printable_oid() const { return m_oid.get_printable(); }
+    std::string get_printable_value() const; // numbers in decimal, addresses and OIDs dotted, "" without value
+
+private:
+    template <class T> static int fit(auto number, T& out) {
+        if (!std::in_range<T>(number)) return -1;
+        out = static_cast<T>(number);
+        return 0;
+    }
+
+    Oid m_oid;
+    Content m_value;
+    SnmpSyntax m_syntax = SnmpSyntax::Null;
+};
+
+class ZARVO_API Pdu {
+public:
+    static constexpr int Get = 0xA0, GetNext = 0xA1, Response = 0xA2, Set = 0xA3, TrapV1 = 0xA4, Inform = 0xA6,
+                         Trap = 0xA7, Report = 0xA8;
+
+    Pdu& operator+=(Vb);
+    int get_vb_count() const { return static_cast<int>(m_bindings.size()); }
+    const Vb& get_vb(int index) const; // from 0; outside: an invalid binding
+    void delete_vb(int index);         // later ones move up
+    void clear() { m_bindings.clear(); }
+    std::vector<Vb>::const_iterator begin() const { return m_bindings.begin(); }
+    std::vector<Vb>::const_iterator end() const { return m_bindings.end(); }
+    bool valid() const; // at least one binding, and every OID valid
+
+    int get_type() const { return m_type; }           // one of the constants above
+    int get_error_status() const { return m_status; } // all 32 bits: devices answer 6678 and 0x41FB0007
+    int get_error_index() const { return m_index; }   // from 1; 0: none
+    void set_type(int type) { m_type = type; }
+    void set_error(int status, int index) { m_status = status, m_index = index; }
+    std::size_t get_asn1_length() const; // BER length, added up without encoding: asked for every PDU
+
+    void set_security_level(int level) {
+        m_level = level;
+    } // 1 none, 2 authentication, 3 and privacy; 0: all that the user's keys give
+    void set_context_name(OctetStr name) { m_contextName = std::move(name); }
+    void set_context_engine_id(OctetStr id) { m_contextEngineId = std::move(id); } // empty: the device's engine
+    int get_security_level() const { return m_level; }
+    const OctetStr& get_context_name() const { return m_contextName; }
+    const OctetStr& get_context_engine_id() const { return m_contextEngineId; }
+
+private:
+    std::vector<Vb> m_bindings;
+    int m_type = Get, m_status = 0, m_index = 0, m_level = 0;
+    OctetStr m_contextName, m_contextEngineId;
+};
