@@ -1,0 +1,91 @@
+#pragma once
+
+// Tasks, their managers (thread pools) and the application manager, which knows them all and the way outside.
+#include "zarvo_taskmgr/cmd_msg.h"
+
+#include <atomic>
+#include <chrono>
+#include <initializer_list>
+#include <memory>
+#include <string>
+
+class ZarvoTaskMgr;
+using ZarvoErrorCode = u32;
+
+// A per-command task is made for one command and gone when ZarvoTaskCmdRecv has returned. A static task lives as long
+// as its manager; its messages and ticks run one at a time, messages in sending order.
+class ZARVO_API ZarvoTask : public std::enable_shared_from_this<ZarvoTask> {
+public:
+    ZarvoTask(ZarvoTaskMgr* manager, const char* name); // manager may be null
+    virtual ~ZarvoTask();
+    ZarvoTask(const ZarvoTask&) = delete;
+    ZarvoTask& operator=(const ZarvoTask&) = delete;
+
+    // Messages are never null, stay the caller's and are valid during the call.
+    virtual void ZarvoTaskCmdRecv(ZarvoCmdMSG*) {}                 // a command from the creation table
+    virtual void ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG*) {} // an internal message to a static task
+    virtual void ZarvoTaskTimeInterval(long /*timerId*/) {}
+
+    void ZarvoSetTaskState(int state);      // 3 finished, 5 idle
+    long SetTaskTimeInterval(long seconds); // id > 0 of a repeating timer; -1 refused
+    void DelTaskTimeInterval(long timerId);
+    u16 GetTaskID() const; // 1..65535
+
+    // 1: answered; 0: nobody there, refused, no answer in time, or the process ends
+    int ZarvoCmdSynSendCB(CmdMSG request, std::unique_ptr<CmdMSG>& reply, std::chrono::seconds timeout);
+    void ZarvoCmdSendAnsFrameCB(CmdMSG answer);
+
+private:
+    friend class ZarvoTaskMgr;
+    struct Impl;
+    std::unique_ptr<Impl> m_impl;
+};
+using ZarvoGnlTask = ZarvoTask;
+
+ZARVO_API ZarvoTask* ZarvoGetCurrentTask(); // of this thread; null outside the managers
+
+class ZARVO_API ZarvoTaskMgr {
+public:
+    ZarvoTaskMgr(u16 id, int threads); // fewer than 1 thread gives 1
+    ~ZarvoTaskMgr();
+    ZarvoTaskMgr(const ZarvoTaskMgr&) = delete;
+    ZarvoTaskMgr& operator=(const ZarvoTaskMgr&) = delete;
+
+    int TMInsertStaticTask(std::shared_ptr<ZarvoTask>, u16 staticId); // 0: number taken
+    void TMInitInsertTask(std::shared_ptr<ZarvoTask>);                // kept until its state is 3
+    std::shared_ptr<ZarvoTask> FindTaskByName(const char* name);
+    u16 AllocReqID(ZarvoTask*); // unique among the requests in flight
+
+private:
+    friend class ZarvoTask;
+    friend class ZarvoAppMgr;
+    struct Impl;
+    std::unique_ptr<Impl> m_impl;
+};
+
+struct ZarvoGnlTaskMgrDesc {
+    u32 id;
+    u32 threads;
+};
+ZARVO_API int ZarvoCreateGnlTaskmgrFromDesc(std::initializer_list<ZarvoGnlTaskMgrDesc>); // -1: one could not be made
+
+class ZARVO_API ZarvoAppMgr {
+public:
+    static ZarvoAppMgr* Instance(); // never null, also before main
+    static void Destroy();          // joins everything; a test can then start afresh
+
+    int InitProcessEnv(u16 procId, u16 procHandle = 0); // 0: another process has this address
+    int SetProcHandle(u16 procHandle);                  // take a second address and report this handle
+    ZarvoTaskMgr* FindTaskMgrByID(u16 id);              // null when absent
+    int TMInsertTaskMgr(std::unique_ptr<ZarvoTaskMgr>); // 0: id taken
+    void ExitThreads();                                 // sets the exit flag, joins nobody
+
+    int ZarvoOutSendMsg(CmdMSG internal, u16 taskMgr); // to static task dstCmdHandle; 0: not taken
+    int ZarvoSendSynMsgToMDP(CmdMSG request, std::unique_ptr<CmdMSG>& reply, std::chrono::seconds timeout);
+
+private:
+    ZarvoAppMgr();
+    ~ZarvoAppMgr();
+    struct Impl;
+    std::unique_ptr<Impl> m_impl;
+};

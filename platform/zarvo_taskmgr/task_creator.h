@@ -1,0 +1,34 @@
+#pragma once
+
+// The creation table: which task class serves a command.
+#include "zarvo_taskmgr/task.h"
+
+#include <span>
+#include <vector>
+
+enum class CmdSource { anyone, ownProcess };
+
+struct ZarvoTaskRow { // one row per task class
+    u16 taskMgr;
+    const char* taskName;
+    std::shared_ptr<ZarvoTask> (*create)(ZarvoTaskMgr*, const char* taskName);
+    std::vector<u32> cmdCodes;
+    CmdSource source = CmdSource::anyone;
+};
+
+template <class Task> std::shared_ptr<ZarvoTask> createTask(ZarvoTaskMgr* manager, const char* name) {
+    return std::make_shared<Task>(manager, name);
+}
+
+class ZARVO_API ZarvoTaskCreator {
+public:
+    static ZarvoTaskCreator* Instance();               // never null
+    void registerTable(std::span<const ZarvoTaskRow>); // a code listed again replaces its row
+
+private:
+    friend class ZarvoAppMgr;
+    ZarvoTaskCreator();
+    ~ZarvoTaskCreator();
+    struct Impl;
+    std::unique_ptr<Impl> m_impl;
+};
