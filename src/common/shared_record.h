@@ -1,0 +1,29 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <utility>
+
+template <class T> using SmartPtr = std::shared_ptr<T>;
+
+// The current version of a record that several threads read. A change never touches a version that somebody holds.
+template <class T> class CSharedRecord {
+public:
+    explicit CSharedRecord(T first) : m_current(std::make_shared<const T>(std::move(first))) {}
+
+    std::shared_ptr<const T> get() const { // never null
+        std::lock_guard lock(m_lock);
+        return m_current;
+    }
+    template <class F> void change(F&& edit) { // edit(T&): assignments only, it runs under the lock
+        std::shared_ptr<const T> old;          // released after the lock
+        std::lock_guard lock(m_lock);
+        auto next = std::make_shared<T>(*m_current);
+        edit(*next);
+        old = std::exchange(m_current, std::move(next));
+    }
+
+private:
+    mutable std::mutex m_lock;
+    std::shared_ptr<const T> m_current;
+};
