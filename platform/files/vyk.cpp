@@ -1,0 +1,169 @@
+#include "files/vyk.h"
+
+#include "zarvo_sdk/server_paths.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string serverRoot() {
+    std::string root;
+    ns_zarvosdk_wrap::GrxGetRootPath(root);
+    return root;
+}
+
+std::string treeRoot() {
+    const std::string named = ns_zarvosdk_wrap::GetEnvValue("VYK_ROOT");
+    const fs::path root = fs::path(serverRoot()) / (named.empty() ? "vyk" : named);
+    return root.has_filename() ? root : root.parent_path();
+}
+
+bool leavesItsDirectory(const fs::path& path) { return std::ranges::find(path, "..") != path.end(); }
+
+// The path for the system calls; "" with errno when `path` names nothing.
+std::string localPath(const std::string& path) {
+    std::string local = path.empty() ? "" : VYK::getAbsolutePath(path);
+    if (local.empty()) errno = path.empty() ? ENOENT : EINVAL;
+    return local;
+}
+
+int failed(const std::error_code& error) {
+    errno = error.value();
+    return -1;
+}
+
+int makeDirectories(const std::string& path, mode_t mode) {
+    for (size_t end = 0; end != std::string::npos;) {
+        end = path.find('/', end + 1);
+        if (::mkdir(path.substr(0, end).c_str(), mode) != 0 && errno != EEXIST) return -1;
+    }
+    std::error_code error;
+    if (fs::is_directory(path, error)) return 0;
+    errno = ENOTDIR;
+    return -1;
+}
+
+// What the service writes into while it runs; the rest of the installation is laid down with the programs.
+constexpr const char* writtenDirectories[] = {
+    "etc",
+    "log",
+    "db",
+    "xlin",
+    "common/pms/data",
+    "share/nbiinterface",
+    "share/nbinterface/PMS_TEMP",
+    "share/nbinterface/DSLAM",
+    "share/nbinterface/ADSL",
+    "share/nbinterface/IL2S",
+    "share/nbinterface/PON",
+    "share/common/vivarevevadu/ftpdata/Y1731",
+    "ftp/bulk_statistics",
+    "ftp/bulk_tbd",
+    "ftp/Bulk_Stat/KSL",
+    "ftp/Bulk_Stat/Y1731",
+    "ftp/pms/pms",
+};
+constexpr const char* serviceDirectories[] = {"/pms/data", "/trans/EM_PMDataFile"};
+
+} // namespace
+
+namespace VYK {
+
+int init(void*) {
+    const std::string root = serverRoot(), tree = treeRoot();
+    if (root.empty()) return -1;
+    for (const char* directory : writtenDirectories)
+        if (makeDirectories(root + directory, 0755) != 0) return -1;
+    for (const char* directory : serviceDirectories)
+        if (makeDirectories(tree + directory, 0755) != 0) return -1;
+    if (makeDirectories(root + "run", 0700) != 0) return -1;
+
+    // Devices are told "ftproot/…" and mean their login directory.
+    if (::symlink(".", (root + "ftp/ftproot").c_str()) != 0 && errno != EEXIST) return -1;
+
+    ::setenv("_APP_SHARE_DIR", (root + "share/").c_str(), 0);
+    ::setenv("SSL_ROOT", (root + "etc/ssl/").c_str(), 0);
+    return 0;
+}
+
+std::string getAbsolutePath(const std::string& path) {
+    if (path.starts_with('/')) return path;
+    if (leavesItsDirectory(path)) return {};
+    return path.empty() ? treeRoot() : treeRoot() + "/" + path;
+}
+
+bool getVYKPathByAbsPath(const std::string& absolute, std::string& path) {
+    const std::string root = treeRoot() + "/";
+    path.clear();
+    if (!absolute.starts_with(root) || leavesItsDirectory(absolute)) return false;
+    path = absolute.substr(std::min(absolute.find_first_not_of('/', root.size()), absolute.size()));
+    return !path.empty();
+}
+
+int syncToServer(const std::string& path) {
+    struct ::stat status;
+    std::string inTree;
+    if (stat(path, &status) != 0) return -1;
+    return getVYKPathByAbsPath(getAbsolutePath(path), inTree) ? 0 : -1;
+}
+
+int beforeOpenFile(const std::string& path) {
+    const std::string local = localPath(path);
+    return local.empty() ? -1 : ::access(local.c_str(), R_OK);
+}
+
+int stat(const std::string& path, struct ::stat* status) {
+    const std::string local = localPath(path);
+    return local.empty() ? -1 : ::stat(local.c_str(), status);
+}
+
+int mkdir(const std::string& path, mode_t mode) {
+    const std::string local = localPath(path);
+    return local.empty() ? -1 : makeDirectories(local, mode);
+}
+
+int unlink(const std::string& path) {
+    const std::string local = localPath(path);
+    return local.empty() ? -1 : ::unlink(local.c_str());
+}
+
+int rename(const std::string& from, const std::string& to) {
+    const std::string localFrom = localPath(from), localTo = localPath(to);
+    return localFrom.empty() || localTo.empty() ? -1 : std::rename(localFrom.c_str(), localTo.c_str());
+}
+
+int delTree(const std::string& path) {
+    const std::string local = localPath(path);
+    if (local.empty()) return -1;
+    std::error_code error;
+    fs::remove_all(local, error);
+    return error ? failed(error) : 0;
+}
+
+int readDir(const std::string& path, std::list<std::string>& names) {
+    names.clear();
+    const std::string local = localPath(path);
+    if (local.empty()) return -1;
+    std::error_code error;
+    for (fs::directory_iterator entry(local, error), end; !error && entry != end; entry.increment(error))
+        names.push_back(entry->path().filename());
+    if (error) return failed(error);
+    names.sort();
+    return 0;
+}
+
+bool isDirectory(const std::string& path) {
+    struct ::stat status;
+    return stat(path, &status) == 0 && S_ISDIR(status.st_mode);
+}
+
+void ofstream::open(const std::string& path, std::ios::openmode mode) { std::ofstream::open(localPath(path), mode); }
+
+} // namespace VYK
