@@ -1,0 +1,37 @@
+#pragma once
+
+#include "pm_common/settings.h"
+
+// A library's table of number settings: one row each, read by key. A key that is not in the table does not compile.
+//
+//   inline constexpr NumberSetting kSettings[] = {{"PM_COLLECT_CORE", "SNMP_TIMEOUT_VALUE", 3, 1, 10, 3, "seconds …"},
+//   …}; inline int setting(SettingKey<kSettings> key) { return key.read(); } … setting("SNMP_TIMEOUT_VALUE") …
+
+struct NumberSetting {
+    std::string_view section; // of the settings table; empty: the configuration files
+    std::string_view key;
+    int dflt;        // without an entry
+    int least, most; // accepted
+    int otherwise;   // what an entry outside counts as
+    std::string_view meaning;
+
+    int read() const {
+        const int value = section.empty() ? CPMSCommonFunctions::getKwtsConfigIntValue(key, dflt)
+                                          : CPMSCommonFunctions::getKwtsConfigIntValueFromDB(section, key, dflt);
+        return value >= least && value <= most ? value : otherwise;
+    }
+};
+
+template <const auto& Table> class SettingKey {
+public:
+    consteval SettingKey(const char* key) : m_row(find(key)) {}
+    int read() const { return m_row.read(); }
+
+private:
+    static consteval const NumberSetting& find(std::string_view key) {
+        for (const NumberSetting& row : Table)
+            if (row.key == key) return row;
+        throw "no such setting";
+    }
+    const NumberSetting& m_row;
+};

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "typereflect/DateTime.h"
+
+#include <chrono>
+
+// What time it is, for schedules and response times. Tests move it.
+struct CollectClock {
+    virtual ~CollectClock() = default;
+    virtual refl::CDateTime now() const { return refl::CDateTime::Now(); }
+    virtual std::chrono::steady_clock::time_point steady() const { return std::chrono::steady_clock::now(); }
+
+    static const CollectClock& instance();          // the process's clock
+    static void replace(const CollectClock* other); // null: the real one again
+};

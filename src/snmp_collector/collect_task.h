@@ -1,0 +1,112 @@
+#pragma once
+
+#include "common/collection_records.h"
+#include "common/device_records.h"
+#include "common/indicator_records.h"
+#include "pm_common/messages.h"
+#include "snmp_collector/indicators/CSnmpMibObj.h"
+#include "snmp_collector/indicators/collect_plan.h"
+#include "snmp_collector/schedule/CSnmpMendInfoPara.h"
+
+#include <atomic>
+#include <chrono>
+#include <list>
+#include <memory>
+#include <optional>
+#include <vector>
+
+// A collection as the scheduler keeps it, its resource, and its rounds.
+
+class Counted { // one unit of a count, given back when this goes
+public:
+    explicit Counted(std::atomic<u32>& count) : m_count(&count) { ++count; }
+    Counted(Counted&& other) noexcept : m_count(std::exchange(other.m_count, nullptr)) {}
+    ~Counted() {
+        if (m_count) --*m_count;
+    }
+
+private:
+    std::atomic<u32>* m_count;
+};
+
+struct StBaseRes { // a resource as its rounds see it; a change of what it reads makes a new one
+    virtual ~StBaseRes() = default;
+    PlanPtr pPlan; // its indicators, shared; null: kept, but it cannot be polled
+    std::shared_ptr<const StIndicatorGroupInfo> pIndiGroupInfo;
+    DeviceRef pDeviceInfo;
+    std::unique_ptr<CSnmpMibObjList> pMibObjList;
+    std::atomic<bool> bFirstCollection = true; // no earlier sample to subtract
+};
+
+struct StCollectTask;
+struct StCollectRes : StBaseRes {
+    std::weak_ptr<StCollectTask> pCollectTask; // its owner
+    std::unique_ptr<CSnmpMendInfoPara> pMendPara;
+    std::optional<StReceiverIdentity> oTestReply; // a test: replyAddress of its request
+    std::atomic<bool> bSkipCollect = false;       // a round that still waits is dropped when its turn comes
+};
+
+struct StCollectTask {                         // the scheduler's entry for one collection
+    CollectionRef pStPMCollection;             // shared with the registry
+    std::shared_ptr<StCollectRes> pCollectRes; // null only in lists that name a collection
+    refl::CDateTime varNextCollectTime = MAX_VARDBDATE, varNENextCollectTime = MAX_VARDBDATE;
+    u32 uCollectPeriod = 5;              // polling, minutes
+    u32 uHaapPeriod = 5;                 // what a traffic group reports by
+    std::atomic<u32> uiResInProcess = 0; // rounds that have not ended: the task is busy
+    std::atomic<bool> bActive = true;    // false: thresholds live on the device, nothing is polled
+    bool bCollectable = true;            // false: kept, but it cannot be polled
+    std::chrono::steady_clock::time_point lastResponse = std::chrono::steady_clock::now();
+    u32 uRespInterval = 300; // seconds between the last two complete rounds
+};
+using ScheduledTask = std::shared_ptr<StCollectTask>;
+
+struct StOidValue {
+    std::string strOid, strName;
+    StSnmpValue stValue;
+};
+
+struct StBaseRound { // one collection of one resource: begins when it is pushed, ends once
+    refl::CDateTime varCollectTime;
+    u32 uiPacketsCount = 0; // set by the PDU builder, who knows how many it made
+    std::atomic<u32> iOutstandingPdu =
+        0; // packets not back yet, and the thread that still sends; who takes it to 0 ends the round
+    std::atomic<u32> uiMatchedPdu = 0, uiResult = rc::Ok;
+    std::vector<std::vector<StOidValue>> lstBitsValues; // one list per answer: clock groups
+};
+
+enum class EnReqType : u32 { Ordinary = 0, Test = 1, Mending = 3, RealTime = 5 };
+
+struct StCollectRound : StBaseRound { // held by the device's queue, then by its packets
+    StCollectRound(ScheduledTask task, EnReqType type)
+        : pCollectTask(std::move(task)),
+          pCollectRes(pCollectTask->pCollectRes),
+          uiReqType(type),
+          inProcess(pCollectTask->uiResInProcess) {}
+    const ScheduledTask pCollectTask; // a test has no other owner
+    const std::shared_ptr<StCollectRes> pCollectRes;
+    const EnReqType uiReqType;
+    refl::CDateTime varCollectTimeNE;
+    bool bTimeoutRetried = false; // this one is the repetition
+    const Counted inProcess;
+};
+using RoundPtr = std::shared_ptr<StCollectRound>;
+
+enum class EnCollectTaskOper : u32 {
+    Create = 0,
+    Delete = 1,
+    Test = 2,
+    NotStarted = 3,
+    Suspend = 4,
+    Start = 5,
+    Stop = 6,
+    Template = 8,
+    MibIndex = 9,
+    PlanModified = 10,
+    PlanDeleted = 11,
+    PlanChanged = 12
+};
+struct StCollectTaskOper {
+    EnCollectTaskOper enOperateType = EnCollectTaskOper::Create;
+    ScheduledTask pCollectTask;
+};
+using CollectTaskList = std::list<StCollectTaskOper>; // what 35330 and 35331 hand over

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "snmp/values.h"
+
+#include <cstdint>
+#include <mutex>
+#include <string>
+#include <variant>
+#include <vector>
+
+// The samples of a resource: what the device answered last, and the time before.
+
+struct Unsigned { // Counter32, Gauge32, TimeTicks, constants: wraps at 2^32
+    std::uint64_t value = 0;
+    bool operator==(const Unsigned&) const = default;
+};
+// nothing; a 32-bit number; Counter64; INTEGER; octets
+using StSnmpValue = std::variant<std::monostate, Unsigned, std::uint64_t, std::int64_t, std::string>;
+
+struct CSnmpMibObj { // one operand of one resource
+    Oid strOid;      // invalid: a constant, never asked for
+    StSnmpValue stPrevValue, stCurValue;
+    bool bUsed = false; // has its binding of this answer
+
+    void pushValue(StSnmpValue); // the first sample fills both
+    bool isValueOverturned(bool& wrapped) const;
+};
+
+struct CSnmpMibObjList { // in the order of the plan's templates
+    std::vector<CSnmpMibObj> objects;
+    std::mutex m_lock; // packets over the NE channel come back on several threads
+
+    CSnmpMibObj* takeUnusedMibObj(const Oid&, std::size_t asked); // the object at that place if it fits, else a search
+    void resetUsedFlags();
+};
