@@ -1,0 +1,31 @@
+#pragma once
+
+// Whole device records, for collectors that are far from the inventory.
+#include "asnkit/asnkit.h"
+#include "messages/topology.h"
+
+namespace q_PMS_Collector_Server {
+
+struct AsnRemoteDevBasicInfo : AsnSequence {
+    AsnTinyInt usDevTypeID;
+    AsnInt nDevVersionID;
+    AsnOcts strDevTypeName;
+    AsnInt ulDevId;
+    AsnOcts strDevVersion;
+    AsnOcts strDevDetailVersion;
+    AsnOcts strDeviceName;
+    AsnOcts strDeviceIpAddress;
+    AsnEmsIfZoneInfo cZoneInfo;
+};
+
+struct AsnRemoteDevAllInfo : AsnSequence {
+    AsnInt nDevID;
+    AsnTinyInt nDevProtocol;
+    AsnRemoteDevBasicInfo oDevBasicInfo;
+    AsnEmsIfUpdateDevReq oDevProperty;
+    AsnSnmpPara oDevSNMPPara;
+    AsnTopoDevType oDevTypeInfo;
+};
+using AsnlstRemoteDevAllInfo = AsnSeqOf<AsnRemoteDevAllInfo>;
+
+} // namespace q_PMS_Collector_Server

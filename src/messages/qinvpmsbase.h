@@ -1,0 +1,16 @@
+#pragma once
+
+// Resource types and lists of resources as the inventory has them.
+#include "asnkit/asnkit.h"
+#include "messages/qcommon.h"
+
+namespace qinvPMSBase {
+
+struct QAsnResType : AsnSequence {
+    AsnTinyInt resMainType;
+    AsnTinyInt resSubType;
+};
+
+struct QAsnResIDList : AsnSeqOf<qcommon::QAsnUniResID> {};
+
+} // namespace qinvPMSBase
