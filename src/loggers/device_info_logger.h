@@ -20,8 +20,4 @@ void printPduList(const std::list<Pdu>& pdus, const std::string& header, unsigne
                   const LocationInfo& location = std::source_location::current());
 bool isOIDPwrd(const std::string& oid); // an object that holds a password: its value is left out
 
-// A caller's own message, with the location directly behind it.
-void writeLog(EnLogLevel level, unsigned long code, const LocationInfo& location, const char* format, ...)
-    __attribute__((format(printf, 4, 5)));
-
 } // namespace CDeviceInfoLogger

@@ -1,0 +1,53 @@
+#include "loggers/pms_logger.h"
+#include "safe_cstring/safe_cstring.h"
+#include <cstring>
+
+void CPMSLogger::PMSLogger(EnLogLevel level, unsigned long code, const char* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    PMSFlushLog(level, code, format, arguments);
+    va_end(arguments);
+}
+
+void CPMSLogger::PMSFlushLog(EnLogLevel level, unsigned long code, const char* format, va_list arguments) {
+    const bool known = level >= EnLogLevel::Debug && level <= EnLogLevel::Error;
+    if (known && !isEnabled(level)) return;
+
+    char text[4096];
+    if (vsnprintf_s(text, sizeof text, sizeof text - 1, format, arguments) < 0)
+        LogProcess::Info("vsnprintf_s operation faild");
+    if (std::strstr(text, "CM MAC")) return; // addresses of subscribers' modems stay out of the log
+
+    switch (level) {
+    case EnLogLevel::Debug: return LogProcess::Debug(text);
+    case EnLogLevel::Info: return LogProcess::Info(text);
+    case EnLogLevel::Warn: return LogProcess::Warn(text);
+    case EnLogLevel::Error: return LogProcess::Error(static_cast<unsigned>(code), text);
+    default: LogProcess::Warn("Log Level is not correct.");
+    }
+}
+
+std::string CPMSLogger::prepareLocationInfo(const LocationInfo& location) {
+    return location.getClassName() + "::" + location.getMethodName() + "|" + location.getFileAndLine();
+}
+
+void CPMSLogger::writeLog(const Line& line, const char* format, ...) {
+    std::string whole = format;
+    for (const char c : prepareLocationInfo(line.location)) whole.append(c == '%' ? 2 : 1, c);
+    va_list arguments;
+    va_start(arguments, format);
+    PMSFlushLog(line.level, line.code, whole.c_str(), arguments);
+    va_end(arguments);
+}
+
+bool CPMSLogger::isEnabled(EnLogLevel level) {
+    switch (level) {
+    case EnLogLevel::Trace: return LogProcess::isTraceEnabled();
+    case EnLogLevel::Debug: return LogProcess::isDebugEnabled();
+    case EnLogLevel::Info: return LogProcess::isInfoEnabled();
+    case EnLogLevel::Warn: return LogProcess::isWarnEnabled();
+    case EnLogLevel::Error: return LogProcess::isErrorEnabled();
+    case EnLogLevel::Fatal: return LogProcess::isFatalEnabled();
+    }
+    return false;
+}
