@@ -1,0 +1,444 @@
+#include "snmp/session.h"
+#include "snmp/engines.h"
+#include <climits>
+#include <condition_variable>
+#include <cstring>
+#include <map>
+#include <mutex>
+#include <poll.h>
+#include <random>
+#include <set>
+#include <span>
+#include <sys/eventfd.h>
+#include <sys/socket.h>
+#include <unistd.h>
+#include <unordered_map>
+
+using Clock = std::chrono::steady_clock;
+
+namespace {
+
+std::int32_t randomId() { // 31 bits that nobody can guess: an answer is known by them alone
+    thread_local std::random_device device;
+    return static_cast<std::int32_t>(device() & INT32_MAX);
+}
+
+class UdpSocket {
+public:
+    explicit UdpSocket(std::uint16_t port) : m_family(AF_INET6), m_fd(open(AF_INET6)) {
+        if (m_fd < 0) m_fd = open(m_family = AF_INET); // a machine without IPv6
+        const int no = 0, bufferSize = 16 << 20;
+        setsockopt(m_fd, IPPROTO_IPV6, IPV6_V6ONLY, &no, sizeof no);
+        if (setsockopt(m_fd, SOL_SOCKET, SO_RCVBUFFORCE, &bufferSize, sizeof bufferSize) != 0)
+            setsockopt(m_fd, SOL_SOCKET, SO_RCVBUF, &bufferSize, sizeof bufferSize); // as much as the system allows
+        sockaddr_in6 any{};
+        any.sin6_family = AF_INET6;
+        any.sin6_port = htons(port);
+        const Address address(any, m_family);
+        m_bound = bind(m_fd, address, address.length) == 0;
+    }
+    ~UdpSocket() {
+        if (m_fd >= 0) close(m_fd);
+    }
+    UdpSocket(const UdpSocket&) = delete;
+
+    bool usable() const { return m_bound; }
+    int fd() const { return m_fd; }
+
+    // What cannot leave is lost like any other message: the request's time-outs tell.
+    void send(const std::string& message, const UdpAddress& to) const {
+        const Address address(to.socketAddress(), m_family);
+        sendto(m_fd, message.data(), message.size(), 0, address, address.length);
+    }
+
+    ssize_t receive(std::span<char> buffer) const { return recv(m_fd, buffer.data(), buffer.size(), MSG_DONTWAIT); }
+
+private:
+    struct Address { // as the socket's family wants it
+        sockaddr_in6 v6;
+        sockaddr_in v4{};
+        socklen_t length = sizeof v6;
+
+        Address(const sockaddr_in6& address, int family) : v6(address) {
+            if (family == AF_INET6) return;
+            length = sizeof v4;
+            v4.sin_family = AF_INET;
+            v4.sin_port = address.sin6_port;
+            std::memcpy(&v4.sin_addr, &address.sin6_addr.s6_addr[12], sizeof v4.sin_addr);
+        }
+        operator const sockaddr*() const {
+            return length == sizeof v6 ? reinterpret_cast<const sockaddr*>(&v6)
+                                       : reinterpret_cast<const sockaddr*>(&v4);
+        }
+    };
+    static int open(int family) { return socket(family, SOCK_DGRAM | SOCK_CLOEXEC, 0); }
+
+    int m_family, m_fd;
+    bool m_bound = false;
+};
+
+} // namespace
+
+namespace {
+
+struct Request {
+    int type;
+    Pdu pdu;
+    SnmpTarget target;
+    Snmp::Callback done;
+    std::int32_t id = 0;
+
+    // Under the session's mutex:
+    std::shared_ptr<snmp::V3User> user; // SNMPv3; null while the device's engine is asked for
+    bool timeLearnt = false;            // has gone out once more with the engine's new time
+    int triesLeft = 0;
+    Clock::time_point deadline{};
+
+    bool isV3() const { return target.get_version() == version3; }
+    std::chrono::milliseconds timeout() const {
+        return std::chrono::milliseconds(10) * (target.get_timeout() > 0 ? target.get_timeout() : 100);
+    }
+
+    // The message as it goes out now: an SNMPv3 one holds the engine's time. Empty: refused.
+    std::string message(const std::shared_ptr<snmp::V3User>& keys) const {
+        snmp::Envelope envelope{.version = target.get_version(), .id = id};
+        if (!isV3()) {
+            envelope.community = type == Pdu::Set ? target.get_writecommunity() : target.get_readcommunity();
+            return snmp::encode(envelope, type, pdu);
+        }
+        if (keys) return snmp::encode(envelope, type, pdu, *keys);
+        return snmp::encode(envelope, Pdu::Get, {}, *snmp::makeUser(std::make_shared<snmp::EngineClock>(), {}, {}));
+    }
+};
+using RequestPtr = std::shared_ptr<Request>;
+
+} // namespace
+
+struct Snmp::Impl {
+    Impl(Snmp& session, std::uint16_t port) : m_session(session), m_socket(port) {}
+    ~Impl() { close(m_wake); }
+
+    int start(int type, const Pdu&, const SnmpTarget&, Callback);
+    int startAndWait(int type, Pdu&, const SnmpTarget&);
+    int process(std::optional<Clock::time_point> limit, const bool* finished = nullptr); // with it: until that is set
+
+    Snmp& m_session;
+    const UdpSocket m_socket;
+
+private:
+    using Keys = std::shared_ptr<snmp::V3User>;
+    struct Expired {
+        std::vector<std::pair<RequestPtr, Keys>> again;
+        std::vector<RequestPtr> unanswered;
+    };
+
+    Expired takeExpired(Clock::time_point now);
+    std::string_view receive(Clock::time_point until, std::span<char> buffer);
+    int answered(std::string_view message, const snmp::Envelope&, const RequestPtr&, const Keys&);
+    int answeredV3(std::string_view message, const snmp::Envelope&, const RequestPtr&, const Keys&);
+    int engineFound(const snmp::Envelope&, const RequestPtr&, Pdu report);
+    bool sendAgain(const RequestPtr&, const Keys&, bool timeLearnt);
+    int finish(const RequestPtr&, int reason, Pdu answer);
+
+    // Under the mutex:
+    void schedule(Request&);
+    bool isOpen(const RequestPtr&) const;
+    void remove(const Request&);
+    void wakeAll();
+    void wakeSleeper();
+
+    const int m_wake = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC); // wakes the thread that sleeps at the socket
+
+    std::mutex m_mutex; // all below; never held over encoding, sending or a callback
+    std::unordered_map<std::int32_t, RequestPtr> m_requests;
+    std::set<std::pair<Clock::time_point, std::int32_t>> m_deadlines;
+
+    // One thread at a time stands at the socket. It leaves the place to the next one with each message.
+    std::condition_variable m_place;
+    bool m_placeTaken = false;
+    int m_waiting = 0;
+    Clock::time_point m_sleepsUntil = awake;
+    static constexpr Clock::time_point awake = Clock::time_point::min();
+};
+
+int Snmp::Impl::start(int type, const Pdu& pdu, const SnmpTarget& target, Callback done) {
+    if (!target.valid()) return snmp::NoTarget;
+    if (!m_socket.usable()) return snmp::Failed;
+    const auto request = std::make_shared<Request>(type, pdu, target, std::move(done));
+    request->triesLeft = target.get_retry();
+    if (request->isV3() && !target.get_security_name().empty()) {
+        auto& engines = snmp::Engines::instance();
+        const OctetStr engineId =
+            target.get_engine_id().empty() ? engines.at(target.get_address()) : target.get_engine_id();
+        if (!engineId.empty()) request->user = engines.user(engineId, target.get_security_name());
+        const bool sendable = engineId.empty() ? !snmp::encode({}, type, pdu).empty() : request->user != nullptr;
+        if (!sendable) return snmp::Failed;
+    }
+
+    std::string message;
+    for (bool added = false; !added;) {
+        request->id = randomId();
+        message = request->message(request->user);
+        if (message.empty()) return snmp::Failed;
+        const std::lock_guard lock(m_mutex);
+        added = m_requests.emplace(request->id, request).second;
+        if (added) schedule(*request);
+    }
+    m_socket.send(message, target.get_address());
+    return snmp::Ok;
+}
+
+int Snmp::Impl::startAndWait(int type, Pdu& pdu, const SnmpTarget& target) {
+    bool finished = false;
+    int result = snmp::Failed;
+    Pdu answer;
+    const int started = start(type, pdu, target, [&](int reason, Snmp&, const Pdu& received, const SnmpTarget&) {
+        if (reason == snmp::Answered) answer = received;
+        const std::lock_guard lock(m_mutex);
+        result = reason == snmp::Answered ? snmp::Ok : reason;
+        finished = true;
+        wakeAll();
+    });
+    if (started != snmp::Ok) return started;
+    process({}, &finished);
+    if (result == snmp::Ok) pdu = std::move(answer);
+    return result;
+}
+
+int Snmp::Impl::process(std::optional<Clock::time_point> limit, const bool* finished) {
+    thread_local std::vector<char> buffer(snmp::maxReceived);
+    std::unique_lock lock(m_mutex);
+    for (bool first = true; finished ? !*finished : limit || !m_requests.empty(); first = false) {
+        const auto now = Clock::now();
+        if (!first && limit && now >= *limit) break;
+        if (m_placeTaken) {
+            ++m_waiting;
+            if (limit)
+                m_place.wait_until(lock, *limit);
+            else
+                m_place.wait(lock);
+            --m_waiting;
+            continue;
+        }
+
+        m_placeTaken = true;
+        const Expired expired = takeExpired(now);
+        auto until = limit.value_or(Clock::time_point::max());
+        if (!m_deadlines.empty()) until = std::min(until, m_deadlines.begin()->first);
+        if (!expired.again.empty() || !expired.unanswered.empty()) until = now;
+        m_sleepsUntil = until;
+        lock.unlock();
+        const std::string_view message = receive(until, buffer);
+        const auto envelope = snmp::readEnvelope(message);
+        lock.lock();
+        m_sleepsUntil = awake;
+        m_placeTaken = false;
+        if (m_waiting) m_place.notify_one();
+        RequestPtr request;
+        Keys keys;
+        if (envelope) {
+            const auto found = m_requests.find(envelope->id);
+            if (found != m_requests.end() && found->second->target.get_version() == envelope->version) {
+                request = found->second;
+                keys = request->user;
+            }
+        }
+        lock.unlock();
+
+        int callbacks = 0;
+        for (const auto& [late, lateKeys] : expired.again)
+            m_socket.send(late->message(lateKeys), late->target.get_address());
+        if (request) callbacks += answered(message, *envelope, request, keys);
+        for (const auto& late : expired.unanswered) {
+            const Callback done = std::move(late->done);
+            done(snmp::Timeout, m_session, late->pdu, late->target);
+            ++callbacks;
+        }
+        if (callbacks && !finished) return callbacks;
+        lock.lock();
+    }
+    if (!m_placeTaken && m_waiting) m_place.notify_one(); // it was perhaps this thread that was told
+    return 0;
+}
+
+Snmp::Impl::Expired Snmp::Impl::takeExpired(Clock::time_point now) {
+    constexpr int atOnce = 16; // between them a message is read, so that a thousand silent devices hold up nobody
+    Expired expired;
+    for (int i = 0; i < atOnce && !m_deadlines.empty() && m_deadlines.begin()->first <= now; ++i) {
+        const RequestPtr request = m_requests.at(m_deadlines.begin()->second);
+        if (request->triesLeft-- > 0) {
+            m_deadlines.erase(m_deadlines.begin());
+            schedule(*request);
+            expired.again.emplace_back(request, request->user);
+        } else {
+            remove(*request);
+            expired.unanswered.push_back(request);
+        }
+    }
+    return expired;
+}
+
+std::string_view Snmp::Impl::receive(Clock::time_point until, std::span<char> buffer) {
+    ssize_t size = m_socket.receive(buffer);
+    const auto now = Clock::now();
+    if (size < 0 && until > now) {
+        const bool forEver = until == Clock::time_point::max();
+        const auto rest = std::chrono::ceil<std::chrono::milliseconds>(until - now).count();
+        pollfd wait[] = {{m_socket.fd(), POLLIN, 0}, {m_wake, POLLIN, 0}};
+        poll(wait, std::size(wait), forEver ? -1 : static_cast<int>(std::min<long>(rest, INT_MAX)));
+        eventfd_t woken;
+        if (wait[1].revents) eventfd_read(m_wake, &woken);
+        size = m_socket.receive(buffer);
+    }
+    return size > 0 ? std::string_view(buffer.data(), size) : std::string_view();
+}
+
+// An answer counts by version and id, not by its sender: devices with several interfaces answer from another one.
+int Snmp::Impl::answered(std::string_view message, const snmp::Envelope& envelope, const RequestPtr& request,
+                         const Keys& keys) {
+    if (request->isV3()) return answeredV3(message, envelope, request, keys);
+    Pdu answer;
+    if (!snmp::decode(message, answer) || answer.get_type() != Pdu::Response) return 0;
+    return finish(request, snmp::Answered, std::move(answer));
+}
+
+int Snmp::Impl::answeredV3(std::string_view message, const snmp::Envelope& envelope, const RequestPtr& request,
+                           const Keys& keys) {
+    const bool ofUser = envelope.user == request->target.get_security_name();
+    const bool ofEngine = keys && envelope.engineId == snmp::engineId(*keys);
+    const Keys reader =
+        ofUser && ofEngine ? keys : snmp::Engines::instance().keylessUser(envelope.engineId, envelope.user);
+    Pdu answer;
+    const auto id = snmp::decode(std::string(message), answer, *reader);
+    if (!id) return 0;
+    if (answer.get_type() == Pdu::Report) {
+        if (!keys) return engineFound(envelope, request, std::move(answer));
+        if (!ofUser) return 0; // a second answer to the question for the engine
+        if (snmp::usmReport(answer) == snmp::NotInTimeWindow && sendAgain(request, keys, true)) return 0;
+        return finish(request, snmp::Answered, std::move(answer));
+    }
+    if (answer.get_type() != Pdu::Response || reader != keys || *id != request->id) return 0;
+    const int level = request->pdu.get_security_level();
+    if (envelope.level != (level ? level : snmp::securityLevel(*keys))) return 0;
+    return finish(request, snmp::Answered, std::move(answer));
+}
+
+int Snmp::Impl::engineFound(const snmp::Envelope& envelope, const RequestPtr& request, Pdu report) {
+    if (envelope.engineId.empty()) return 0;
+    auto& engines = snmp::Engines::instance();
+    engines.found(request->target.get_address(), envelope.engineId);
+    const OctetStr& user = request->target.get_security_name();
+    if (user.empty()) return finish(request, snmp::Answered, std::move(report));
+    const Keys keys = engines.user(envelope.engineId, user);
+    return keys && sendAgain(request, keys, false) ? 0 : finish(request, snmp::Failed, request->pdu);
+}
+
+// For SNMPv3, when the engine or its time has become known; for the time once only.
+bool Snmp::Impl::sendAgain(const RequestPtr& request, const Keys& keys, bool timeLearnt) {
+    const std::string message = request->message(keys);
+    if (message.empty()) return false;
+    {
+        const std::lock_guard lock(m_mutex);
+        if (!isOpen(request)) return true;
+        if (timeLearnt && std::exchange(request->timeLearnt, true)) return false;
+        request->user = keys;
+        m_deadlines.erase({request->deadline, request->id});
+        schedule(*request);
+    }
+    m_socket.send(message, request->target.get_address());
+    return true;
+}
+
+int Snmp::Impl::finish(const RequestPtr& request, int reason, Pdu answer) {
+    Callback done;
+    {
+        const std::lock_guard lock(m_mutex);
+        if (!isOpen(request)) return 0;
+        remove(*request);
+        done = std::move(request->done);
+    }
+    // So that it can be sent again as it is.
+    answer.set_security_level(request->pdu.get_security_level());
+    answer.set_context_name(request->pdu.get_context_name());
+    answer.set_context_engine_id(request->pdu.get_context_engine_id());
+    done(reason, m_session, answer, request->target);
+    return 1;
+}
+
+void Snmp::Impl::schedule(Request& request) {
+    request.deadline = Clock::now() + request.timeout();
+    m_deadlines.emplace(request.deadline, request.id);
+    if (request.deadline < m_sleepsUntil) wakeSleeper();
+}
+
+bool Snmp::Impl::isOpen(const RequestPtr& request) const {
+    const auto found = m_requests.find(request->id);
+    return found != m_requests.end() && found->second == request;
+}
+
+void Snmp::Impl::remove(const Request& request) {
+    m_deadlines.erase({request.deadline, request.id});
+    m_requests.erase(request.id);
+    if (m_requests.empty()) wakeAll(); // who waits without a limit has nothing left to wait for
+}
+
+void Snmp::Impl::wakeAll() {
+    if (m_waiting) m_place.notify_all();
+    wakeSleeper();
+}
+
+void Snmp::Impl::wakeSleeper() {
+    if (m_sleepsUntil == awake) return;
+    m_sleepsUntil = awake;
+    eventfd_write(m_wake, 1);
+}
+
+// ---- the session
+
+Snmp::Snmp(int& status, std::uint16_t port) : m_impl(std::make_unique<Impl>(*this, port)) {
+    status = m_impl->m_socket.usable() ? snmp::Ok : snmp::Failed;
+}
+
+Snmp::~Snmp() = default;
+
+int Snmp::get(const Pdu& pdu, const SnmpTarget& target, Callback done) {
+    return m_impl->start(Pdu::Get, pdu, target, std::move(done));
+}
+int Snmp::get(Pdu& pdu, const SnmpTarget& target) { return m_impl->startAndWait(Pdu::Get, pdu, target); }
+int Snmp::get_next(Pdu& pdu, const SnmpTarget& target) { return m_impl->startAndWait(Pdu::GetNext, pdu, target); }
+int Snmp::set(Pdu& pdu, const SnmpTarget& target) { return m_impl->startAndWait(Pdu::Set, pdu, target); }
+
+int Snmp::SNMPProcessEvents(std::optional<std::chrono::milliseconds> limit) {
+    return m_impl->process(limit ? std::optional(Clock::now() + *limit) : std::nullopt);
+}
+
+std::string Snmp::error_msg(std::int64_t code) {
+    static constexpr const char* statuses[] = {
+        "No error", // RFC 3416, by number
+        "The answer would be too big",
+        "No such name",
+        "Bad value",
+        "Read only",
+        "General error",
+        "No access",
+        "Wrong type",
+        "Wrong length",
+        "Wrong encoding",
+        "Wrong value",
+        "No creation",
+        "Inconsistent value",
+        "Resource unavailable",
+        "Commit failed",
+        "Undo failed",
+        "Authorization error",
+        "Not writable",
+        "Inconsistent name",
+    };
+    if (code >= 0 && code < static_cast<std::int64_t>(std::size(statuses))) return statuses[code];
+    switch (code) {
+    case snmp::Failed: return "SNMP request could not be sent";
+    case snmp::Timeout: return "SNMP request timed out";
+    case snmp::NoTarget: return "Invalid SNMP target";
+    }
+    return (code < 0 ? "SNMP failure " : "Error status ") + std::to_string(code);
+}

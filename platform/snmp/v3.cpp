@@ -1,0 +1,149 @@
+#include "snmp/v3.h"
+#include "snmp/engines.h"
+#include <algorithm>
+#include <charconv>
+#include <filesystem>
+#include <fstream>
+
+namespace snmp {
+namespace {
+
+constexpr std::size_t maxEngineId = 32, maxUserName = 32, minPassPhrase = 8;
+
+} // namespace
+
+Engines& Engines::instance() {
+    static Engines engines;
+    return engines;
+}
+
+OctetStr Engines::at(const UdpAddress& address) const {
+    const std::lock_guard lock(m_mutex);
+    const auto found = m_addresses.find(address.get_printable());
+    return found == m_addresses.end() ? OctetStr() : found->second;
+}
+
+void Engines::found(const UdpAddress& address, std::string_view engineId) {
+    const std::lock_guard lock(m_mutex);
+    m_addresses[address.get_printable()] = engineId;
+}
+
+bool Engines::addUser(const OctetStr& engineId, const OctetStr& name, int authProtocol, const OctetStr& authPassword,
+                      int privProtocol, const OctetStr& privPassword) {
+    if (engineId.empty() || engineId.size() > maxEngineId || name.empty() || name.size() > maxUserName ||
+        name.find('\0') != name.npos || (authProtocol != 1 && authPassword.size() < minPassPhrase) ||
+        (privProtocol != 1 && privPassword.size() < minPassPhrase))
+        return false;
+    auto user = makeUser(clock(engineId), engineId, name, authProtocol, authPassword, privProtocol, privPassword);
+    if (!user) return false;
+    const std::lock_guard lock(m_mutex);
+    m_users[{engineId, name}] = std::move(user);
+    return true;
+}
+
+std::shared_ptr<V3User> Engines::user(std::string_view engineId, std::string_view name) const {
+    const std::lock_guard lock(m_mutex);
+    const auto found = m_users.find({OctetStr(engineId), OctetStr(name)});
+    return found == m_users.end() ? nullptr : found->second;
+}
+
+std::shared_ptr<V3User> Engines::keylessUser(std::string_view engineId, std::string_view name) {
+    return makeUser(clock(engineId), engineId, name);
+}
+
+void Engines::remove(const OctetStr& engineId) {
+    const std::lock_guard lock(m_mutex);
+    std::erase_if(m_addresses, [&](const auto& entry) { return entry.second == engineId; });
+    if (const auto clock = m_clocks.find(engineId); clock != m_clocks.end()) forget(*clock->second);
+}
+
+std::shared_ptr<EngineClock> Engines::clock(std::string_view engineId) {
+    const std::lock_guard lock(m_mutex);
+    auto found = m_clocks.find(engineId);
+    if (found == m_clocks.end()) found = m_clocks.emplace(engineId, std::make_shared<EngineClock>()).first;
+    return found->second;
+}
+
+} // namespace snmp
+
+int USM::add_usm_user(const OctetStr& engineId, const OctetStr& user, int authProtocol, const OctetStr& authPassword,
+                      int privProtocol, const OctetStr& privPassword) {
+    return snmp::Engines::instance().addUser(engineId, user, authProtocol, authPassword, privProtocol, privPassword)
+               ? SNMPv3_USM_OK
+               : SNMPv3_USM_ERROR;
+}
+
+v3MP::v3MP(const OctetStr& ownEngineId, unsigned /* a manager's messages carry the agents' boots */, int& status) {
+    status = ownEngineId.empty() || ownEngineId.size() > snmp::maxEngineId ? SNMPv3_MP_ERROR : SNMPv3_MP_OK;
+}
+
+v3MP* v3MP::instance() {
+    static int status;
+    static v3MP handle("manager", 0, status);
+    return &handle;
+}
+
+USM* v3MP::get_usm() {
+    static USM usm;
+    return &usm;
+}
+
+int v3MP::remove_engine_id(const OctetStr& engineId) {
+    snmp::Engines::instance().remove(engineId);
+    return SNMPv3_MP_OK;
+}
+
+int ZARVOGetEngineID(const UdpAddress& address, OctetStr& engineId, Snmp& session) {
+    engineId.clear();
+    UTarget target(address); // without a user, the engine's first report is the answer
+    target.set_timeout(200);
+    target.set_retry(1);
+    Pdu pdu;
+    const int result = session.get(pdu, target);
+    if (result == snmp::Ok) engineId = snmp::Engines::instance().at(address);
+    return result;
+}
+
+// ---- boot counters
+
+namespace {
+
+std::string lineStart(const OctetStr& engineId) {
+    std::string text;
+    for (const unsigned char byte : engineId) {
+        text += "0123456789abcdef"[byte >> 4];
+        text += "0123456789abcdef"[byte & 15];
+    }
+    return text + ' ';
+}
+
+} // namespace
+
+int getBootCounter(const std::string& file, const OctetStr& engineId, unsigned& boots) {
+    std::ifstream in(file);
+    if (!in) return -2;
+    const std::string start = lineStart(engineId);
+    for (std::string line; std::getline(in, line);) {
+        if (!line.starts_with(start)) continue;
+        const auto [end, error] = std::from_chars(line.data() + start.size(), line.data() + line.size(), boots);
+        return error == std::errc{} && end == line.data() + line.size() ? 0 : -3;
+    }
+    return in.bad() ? -3 : -1;
+}
+
+int saveBootCounter(const std::string& file, const OctetStr& engineId, unsigned boots) {
+    static std::mutex mutex; // two engines must not write each other's lines away
+    const std::lock_guard lock(mutex);
+    const std::string start = lineStart(engineId), fresh = file + ".new";
+    {
+        std::ifstream in(file);
+        std::ofstream out(fresh);
+        for (std::string line; std::getline(in, line);)
+            if (!line.starts_with(start)) out << line << '\n';
+        out << start << boots << '\n';
+        if (!out.flush()) return -1;
+    }
+    std::error_code error;
+    std::filesystem::rename(fresh, file, error);
+    return error ? -1 : 0;
+}
