@@ -65,7 +65,7 @@ TEST(SnmpValues, SurviveTheirMessage) {
         pdu += Vb(Oid("1.3.6.1.2"), Gauge32{number});
         pdu += Vb(Oid("1.3.6.1.3"), Counter32{number});
         pdu += Vb(Oid("1.3.6.1.4"), TimeTicks{number});
-        pdu += Vb(Oid("1.3.6.1.5"), Counter64{number * 4294967297});
+        pdu += Vb(Oid("1.3.6.1.5"), Counter64{number * 4294967297u});
     }
     pdu += Vb(Oid(longName), OctetStr(200, '\0'));
     pdu += Vb(Oid("2.999.6"), OctetStr());
