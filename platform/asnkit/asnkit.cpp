@@ -8,9 +8,9 @@ namespace {
 std::string AsnInt::content() const {
     int size = 1; // the fewest bytes that keep value and sign
     while (size < 4 && value_ >> (8 * size - 1) != value_ >> 31) ++size;
-    std::string bytes;
-    while (size--) bytes += static_cast<char>(value_ >> 8 * size);
-    return bytes;
+    const char bytes[] = {static_cast<char>(value_ >> 24), static_cast<char>(value_ >> 16),
+                          static_cast<char>(value_ >> 8), static_cast<char>(value_)};
+    return {std::end(bytes) - size, std::end(bytes)};
 }
 
 void AsnInt::setContent(std::string_view bytes) {
@@ -28,47 +28,44 @@ void AsnBool::setContent(std::string_view bytes) {
 
 namespace asnkit {
 
-std::string element(unsigned char id, std::string_view content) {
-    std::string out(1, static_cast<char>(id));
-    if (content.size() < 0x80)
-        out += static_cast<char>(content.size());
-    else {
-        std::string length;
-        for (auto n = content.size(); n; n >>= 8) length.insert(length.begin(), static_cast<char>(n));
-        out += static_cast<char>(0x80 | length.size());
-        out += length;
+void putHead(std::string& out, std::size_t end, unsigned char id) {
+    const std::size_t length = out.size() - end;
+    if (length < 0x80) {
+        out.append({static_cast<char>(length), static_cast<char>(id)});
+        return;
     }
-    return out += content;
+    const std::size_t digits = out.size();
+    for (auto rest = length; rest; rest >>= 8) out += static_cast<char>(rest);
+    out.append({static_cast<char>(0x80 | (out.size() - digits)), static_cast<char>(id)});
 }
 
 Reader Reader::next() {
     if (depth_ >= maxDepth) malformed("nested too deeply");
-    auto byte = [&] {
-        if (atEnd()) malformed("cut off");
-        const auto b = static_cast<unsigned char>(bytes_[0]);
-        bytes_.remove_prefix(1);
+    std::string_view in = bytes_;
+    auto byte = [&in] {
+        if (in.empty()) malformed("cut off");
+        const auto b = static_cast<unsigned char>(in[0]);
+        in.remove_prefix(1);
         return b;
     };
     if ((byte() & 0x1f) == 0x1f) malformed("tag above 30");
     std::size_t length = byte();
+    std::size_t end = 0;  // of the content, behind it
     if (length == 0x80) { // indefinite: up to the end-of-contents octets
-        Reader inner(bytes_, depth_ + 1);
+        Reader inner(in, depth_ + 1);
         while (!inner.bytes_.starts_with(std::string_view("\0\0", 2))) inner.next();
-        const Reader content(bytes_.substr(0, bytes_.size() - inner.bytes_.size()), depth_ + 1);
-        bytes_ = inner.bytes_.substr(2);
-        return content;
-    }
-    if (length > 0x80) {
+        length = in.size() - inner.bytes_.size();
+        end = 2;
+    } else if (length > 0x80) {
         int digits = static_cast<int>(length & 0x7f);
         for (length = 0; digits--;) {
             if (length >> 24) malformed("length above 4 GiB");
             length = length << 8 | byte();
         }
     }
-    if (length > bytes_.size()) malformed("longer than the message");
-    const Reader content(bytes_.substr(0, length), depth_ + 1);
-    bytes_.remove_prefix(length);
-    return content;
+    if (length > in.size()) malformed("longer than the message");
+    bytes_ = in.substr(length + end);
+    return Reader(in.substr(0, length), depth_ + 1);
 }
 
 void line(std::ostream& out, unsigned indent) { out << '\n' << std::string(2 * std::min(indent, 40u), ' '); }

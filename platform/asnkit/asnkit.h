@@ -55,7 +55,7 @@ struct AsnOcts : std::string {
     using std::string::string;
     AsnOcts(std::string value) : std::string(std::move(value)) {}
     std::string text() const { return c_str(); }
-    std::string content() const { return *this; }
+    std::string_view content() const { return *this; }
     void setContent(std::string_view bytes) { assign(bytes); }
 };
 struct UTCTime : AsnOcts {
@@ -140,30 +140,44 @@ template <class T, int Tag> bool operator==(const Opt<T, Tag>& a, const Opt<T, T
 
 namespace ZARVO_API asnkit {
 
-std::string element(unsigned char id, std::string_view content); // identifier, definite length, content
+// A length stands in front of what it measures. So a message is written from its end, last byte first, and turned round
+// when it is complete: then nothing is moved or measured twice.
+void putHead(std::string& out, std::size_t end, unsigned char id); // length and identifier of what stands since `end`
 
-template <class T> std::string content(const T& value);
+template <class T> void putContent(std::string& out, const T& value);
 
-template <class Owner, class T> std::string field(const T& value) { return element(T::id, content(value)); }
-template <class Owner, class T, int Tag> std::string field(const Opt<T, Tag>& value) {
-    if (!value) return {};
+template <class Owner, class T> void putField(std::string& out, const T& value) {
+    const std::size_t end = out.size();
+    putContent(out, value);
+    putHead(out, end, T::id);
+}
+template <class Owner, class T, int Tag> void putField(std::string& out, const Opt<T, Tag>& value) {
+    if (!value) return;
+    const std::size_t end = out.size();
     if constexpr (Tag == untagged)
-        return field<Owner>(*value);
-    else if constexpr (std::derived_from<Owner, AsnSequence_ExTag>)
-        return element(0xa0 | Tag, field<Owner>(*value));
-    else
-        return element(0x80 | (T::id & 0x20) | Tag, content(*value));
+        putField<Owner>(out, *value);
+    else if constexpr (std::derived_from<Owner, AsnSequence_ExTag>) {
+        putField<Owner>(out, *value);
+        putHead(out, end, 0xa0 | Tag);
+    } else {
+        putContent(out, *value);
+        putHead(out, end, 0x80 | (T::id & 0x20) | Tag);
+    }
 }
 
-template <class T> std::string content(const T& value) {
-    std::string out;
-    if constexpr (AsnSequenceType<T>)
-        refl::forEachField(value, [&](auto, const auto& f) { out += field<T>(f); });
-    else if constexpr (AsnListType<T>)
-        for (const auto& item : value) out += field<T>(item);
-    else
-        out = value.content();
-    return out;
+template <class T> void putContent(std::string& out, const T& value) {
+    if constexpr (AsnSequenceType<T>) {
+        const auto fields = refl::fields(value);
+        [&]<std::size_t... I>(std::index_sequence<I...>) {
+            (putField<T>(out, std::get<sizeof...(I) - 1 - I>(fields)), ...);
+        }
+        (std::make_index_sequence<std::tuple_size_v<decltype(fields)>>());
+    } else if constexpr (AsnListType<T>)
+        for (auto item = value.rbegin(); item != value.rend(); ++item) putField<T>(out, *item);
+    else {
+        const auto& bytes = value.content();
+        out.append(std::rbegin(bytes), std::rend(bytes));
+    }
 }
 
 // The elements of one content, one after the other. Lengths and depth are checked here and nowhere else.
@@ -253,16 +267,21 @@ class AsnType { // any message, to be read: encoded, printed
 public:
     template <AsnMessage T> AsnType(const T& message)
         : message_(&message),
-          encode_([](const void* m) { return asnkit::field<T>(*static_cast<const T*>(m)); }),
+          encode_([](const void* m, std::string& out) { asnkit::putField<T>(out, *static_cast<const T*>(m)); }),
           print_([](const void* m, std::ostream& out) {
               asnkit::Print(out, *static_cast<const T*>(m), 0, AsnListType<T>);
           }) {}
-    std::string encoded() const { return encode_(message_); }
+    std::string encoded() const {
+        std::string out;
+        encode_(message_, out);
+        std::ranges::reverse(out);
+        return out;
+    }
     void print(std::ostream& out) const { print_(message_, out); }
 
 private:
     const void* message_;
-    std::string (*encode_)(const void*);
+    void (*encode_)(const void*, std::string&);
     void (*print_)(const void*, std::ostream&);
 };
 

@@ -1,6 +1,7 @@
 #pragma once
 
 // The members of a plain struct, by name and in order. Nothing is registered: the struct is its own description.
+#include <algorithm>
 #include <concepts>
 #include <cstddef>
 #include <string_view>
@@ -112,11 +113,10 @@ template <class T> extern const Holder<T> nowhere; // only its members' names ar
 template <class P> struct Member { P pointer; };
 template <class P> Member(P) -> Member<P>;
 
-template <Member M> consteval std::string_view nameOf() { // from "... value.X::result)" or "... value.result}"
+template <Member M> consteval std::string_view nameOf() { // from "... value.X::result)} ..." or "... value.result}]"
     std::string_view s = __PRETTY_FUNCTION__;
-    s.remove_prefix(s.find("value.") + 6);
-    s = s.substr(0, s.find_first_of(")}"));
-    return s.substr(s.rfind(':') + 1);
+    s = s.substr(0, std::min(s.rfind(")}"), s.rfind('}'))); // from the end: X may have brackets of its own
+    return s.substr(s.find_last_of(":.") + 1);
 }
 } // namespace detail
 

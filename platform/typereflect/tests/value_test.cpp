@@ -1,3 +1,4 @@
+#include "typereflect/Fields.h"
 #include "typereflect/Value.h"
 
 #include <gtest/gtest.h>
@@ -124,6 +125,25 @@ TEST(Value, ConvertsBetweenNumberTextAndTime) {
         EXPECT_FALSE(CValue(text).as<CDateTime>().isValid()) << text;
     EXPECT_EQ(CValue(CDateTime(1700000000, 999)).AsString(), "2023-11-14 22:13:20");
     EXPECT_EQ(CValue(CDateTime(1700000000, 999)).as<long>(), 1700000000);
+}
+
+template <class T> struct Pair {
+    T first;
+    std::string second;
+};
+
+TEST(Fields, NamesWhereverTheRecordIsDeclared) {
+    struct Local {
+        int first;
+        std::string second;
+    };
+    const auto names = [](auto record) {
+        std::string names;
+        refl::forEachField(record, [&](std::string_view name, auto&) { names += std::string(name) + ' '; });
+        return names;
+    };
+    EXPECT_EQ(names(Local{}), "first second ");
+    EXPECT_EQ(names(Pair<Local>{}), "first second ");
 }
 
 TEST(Value, NullReadsAsNothing) {
