@@ -1,0 +1,26 @@
+# pm_sql(<target>) compiles the statement files in sql/ of the calling folder into the target, as string literals that
+# register themselves when it is loaded. pm_library() calls it for every folder that has such files.
+#
+# Run as a script (cmake -DOUT=… -DFILES=… -P), it writes the source with those literals.
+if(CMAKE_SCRIPT_MODE_FILE)
+    set(source "#include \"dbgate/statements.h\"\n\nnamespace {\n\nconst dao::StatementFile files[] = {\n")
+    foreach(file ${FILES})
+        get_filename_component(class ${file} NAME)
+        string(REGEX REPLACE "\\..*" "" class ${class}) # <class>.sql or <class>.<topic>.sql
+        file(READ ${file} text)
+        string(APPEND source "    {\"${class}\", R\"~~~(${text})~~~\"},\n")
+    endforeach()
+    file(WRITE ${OUT} "${source}};\n\n} // namespace\n")
+    return()
+endif()
+
+set(PM_SQL_SCRIPT ${CMAKE_CURRENT_LIST_FILE})
+
+function(pm_sql target)
+    file(GLOB files CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/sql/*.sql)
+    set(out ${CMAKE_CURRENT_BINARY_DIR}/${target}_sql.cpp)
+    add_custom_command(OUTPUT ${out} DEPENDS ${files} ${PM_SQL_SCRIPT} VERBATIM
+        COMMAND ${CMAKE_COMMAND} -DOUT=${out} "-DFILES=${files}" -P ${PM_SQL_SCRIPT})
+    target_sources(${target} PRIVATE ${out})
+    target_link_libraries(${target} PRIVATE dbgate)
+endfunction()
