@@ -15,12 +15,12 @@ public:
         if (!m_terminal) return;
         termios hidden = m_before;
         hidden.c_lflag &= ~tcflag_t(ECHO);
-        tcsetattr(STDIN_FILENO, TCSAFLUSH, &hidden);
+        tcsetattr(STDIN_FILENO, TCSADRAIN, &hidden);
         std::cerr << "Secret: ";
     }
     ~HiddenInput() {
         if (!m_terminal) return;
-        tcsetattr(STDIN_FILENO, TCSAFLUSH, &m_before);
+        tcsetattr(STDIN_FILENO, TCSADRAIN, &m_before);
         std::cerr << '\n';
     }
 
