@@ -1,0 +1,127 @@
+#include "kafka_access/kafka_client.h"
+
+#include "tracelog/tracelog.h"
+#include "zarvo_sdk/node.h"
+
+#include <librdkafka/rdkafka.h>
+
+#include <chrono>
+#include <thread>
+
+namespace {
+
+constexpr std::chrono::seconds kFetchTime(3);
+constexpr int kNoConsumer = RD_KAFKA_RESP_ERR__STATE;
+
+using Settings = std::map<std::string, std::string>;
+
+template <auto function> struct Free {
+    template <class T> void operator()(T* object) const { function(object); }
+};
+using Configuration = std::unique_ptr<rd_kafka_conf_t, Free<rd_kafka_conf_destroy>>;
+using Message = std::unique_ptr<rd_kafka_message_t, Free<rd_kafka_message_destroy>>;
+using Partitions = std::unique_ptr<rd_kafka_topic_partition_list_t, Free<rd_kafka_topic_partition_list_destroy>>;
+
+Settings settingsOfInstallation() {
+    Settings settings{{"enable.auto.commit", "false"}, {"auto.offset.reset", "earliest"}};
+    const Json::Value& kafka = ns_zarvosdk_wrap::NodeSettings()["kafka"];
+    for (auto member = kafka.begin(); member != kafka.end(); ++member)
+        if (member->isConvertibleTo(Json::stringValue)) settings[member.name()] = member->asString();
+    return settings;
+}
+
+void writeLog(const rd_kafka_t*, int severity, const char*, const char* text) { // severities of syslog
+    if (severity <= 3)
+        LogProcess::Error(0, text);
+    else if (severity == 4)
+        LogProcess::Warn(text);
+    else
+        LogProcess::Debug(text);
+}
+
+int logged(const char* call, rd_kafka_resp_err_t result) {
+    if (result != RD_KAFKA_RESP_ERR_NO_ERROR)
+        LogProcess::Warn(std::string("Kafka client, ") + call + ": " + rd_kafka_err2str(result));
+    return result;
+}
+
+} // namespace
+
+CKafkaClient::CKafkaClient(const std::string&) {}
+
+CKafkaClient::~CKafkaClient() = default;
+
+std::shared_ptr<rd_kafka_s> CKafkaClient::consumer() const {
+    std::lock_guard lock(m_mutex);
+    return m_consumer;
+}
+
+int CKafkaClient::initConsumer(const Settings& settings) {
+    Settings all = settings;
+    all.merge(settingsOfInstallation()); // keeps what the caller gives
+    std::string problem(512, '\0');
+    Configuration configuration(rd_kafka_conf_new());
+    rd_kafka_conf_set_log_cb(configuration.get(), writeLog);
+    bool valid = all.contains("bootstrap.servers");
+    if (!valid) problem = "no bootstrap.servers";
+    for (auto setting = all.begin(); valid && setting != all.end(); ++setting)
+        valid = rd_kafka_conf_set(configuration.get(), setting->first.c_str(), setting->second.c_str(), problem.data(),
+                                  problem.size()) == RD_KAFKA_CONF_OK;
+
+    rd_kafka_t* const handle =
+        valid ? rd_kafka_new(RD_KAFKA_CONSUMER, configuration.get(), problem.data(), problem.size()) : nullptr;
+    if (!handle) {
+        LogProcess::Warn(std::string("Kafka client: ") + problem.c_str());
+        return RD_KAFKA_RESP_ERR__INVALID_ARG;
+    }
+    static_cast<void>(configuration.release()); // the consumer's now
+    rd_kafka_poll_set_consumer(handle);
+    std::shared_ptr<rd_kafka_t> consumer(handle, rd_kafka_destroy);
+    std::lock_guard lock(m_mutex);
+    m_consumer.swap(consumer);
+    return 0;
+}
+
+int CKafkaClient::subscribe(const std::vector<std::string>& topics) {
+    const auto consumer = this->consumer();
+    if (!consumer) return kNoConsumer;
+    const Partitions all(rd_kafka_topic_partition_list_new(static_cast<int>(topics.size())));
+    for (const std::string& topic : topics)
+        rd_kafka_topic_partition_list_add(all.get(), topic.c_str(), RD_KAFKA_PARTITION_UA);
+    return logged("subscribe", rd_kafka_subscribe(consumer.get(), all.get()));
+}
+
+int CKafkaClient::fetchEvent(std::string& topic, std::string& message, int& partition, long& offset) {
+    const auto end = std::chrono::steady_clock::now() + kFetchTime;
+    int result = kNoConsumer;
+    if (const auto consumer = this->consumer()) {
+        const Message event(rd_kafka_consumer_poll(consumer.get(), std::chrono::milliseconds(kFetchTime).count()));
+        if (event && event->err == RD_KAFKA_RESP_ERR_NO_ERROR) {
+            topic = rd_kafka_topic_name(event->rkt);
+            message.assign(static_cast<const char*>(event->payload), event->len);
+            partition = event->partition;
+            offset = event->offset;
+            return 0;
+        }
+        result = event ? logged("fetch", event->err) : RD_KAFKA_RESP_ERR__TIMED_OUT;
+    }
+    std::this_thread::sleep_until(end);
+    return result;
+}
+
+int CKafkaClient::commit(const std::string& topic, int partition, long offset) {
+    const auto consumer = this->consumer();
+    if (!consumer) return kNoConsumer;
+    const Partitions next(rd_kafka_topic_partition_list_new(1));
+    rd_kafka_topic_partition_list_add(next.get(), topic.c_str(), partition)->offset = offset + 1;
+    return logged("commit", rd_kafka_commit(consumer.get(), next.get(), false));
+}
+
+int CKafkaClient::closeConsumer() {
+    std::shared_ptr<rd_kafka_t> consumer;
+    {
+        std::lock_guard lock(m_mutex);
+        m_consumer.swap(consumer);
+    }
+    return consumer ? logged("close", rd_kafka_consumer_close(consumer.get())) : 0;
+}
