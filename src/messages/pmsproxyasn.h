@@ -16,4 +16,17 @@ struct AsnDevDisconnectRsp : AsnSequence_ExTag {
     Opt<ASNCommon::AsnPMSIntList, 1> failedDevIDList;
 };
 
+struct AsnFileTransferReq : AsnSequence_ExTag {
+    AsnInt iSequence;
+    AsnInt iDeviceID;
+    AsnInt iServiceType;
+    AsnOcts strSourceFile;
+    AsnOcts strTargetFile;
+};
+
+struct AsnFileTransferRsp : AsnSequence_ExTag {
+    AsnInt iSequence;
+    ASNCommon::AsnErrorResponse errorResponse;
+};
+
 } // namespace PMSProxyAsn

@@ -17,4 +17,14 @@ struct QAsnQueryEthOamGlobalInfoRsp : AsnSequence {
     qip8021agmodel::QAsnEthOamGlobalInfoList lstOamGlobalInfos;
 };
 
+struct QAsnModifyEthOamGlobalInfoReq : AsnSequence {
+    AsnTinyInt iUserID;
+    qip8021agmodel::QAsnEthOamGlobalInfoList lstOamGlobalInfos;
+};
+
+struct QAsnModifyEthOamGlobalInfoRsp : AsnSequence {
+    qcommon::QAsnErrInfoReturn oResult;
+    qip8021agmodel::QAsnEthOamGlobalInfoList lstOamGlobalInfos;
+};
+
 } // namespace qip8021agop

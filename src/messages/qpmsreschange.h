@@ -36,4 +36,12 @@ struct QAsnGetCommunicationsParaRsp : AsnSequence {
     qcommon::QAsnErrInfoReturn errResult;
 };
 
+struct QAsnPMSDevInfoRpt : AsnSequence {
+    AsnTinyInt devId;
+    AsnInt devTypeId;
+    AsnInt devVerTypeId;
+    AsnOcts strDevVersion;
+    Opt<AsnInt, 0> roleID;
+};
+
 } // namespace qPMSResChange

@@ -95,4 +95,14 @@ struct AsnSetPmsPeriod : AsnSequence {
 };
 struct AsnSetPmsPeriodList : AsnSeqOf<AsnSetPmsPeriod> {};
 
+struct QAsnGetBulkFileReq : AsnSequence {
+    AsnTinyInt neID;
+    AsnOcts fileName;
+    AsnOcts filePath;
+};
+
+struct QAsnGetBulkFileRsp : AsnSequence {
+    qcommon::QAsnErrInfoReturn result;
+};
+
 } // namespace qPMSServerCollector

@@ -1,0 +1,190 @@
+#include "messages/asncommon.h"
+#include "messages/asnrcgetsyncdata.h"
+#include "messages/ipqm_pms_asn.h"
+#include "messages/pms_server_collector.h"
+#include "messages/pmsproxyasn.h"
+#include "messages/q_nedeployment.h"
+#include "messages/q_pms_collector_server.h"
+#include "messages/qaccessgdm.h"
+#include "messages/qdevcharacterop.h"
+#include "messages/qinventoryne.h"
+#include "messages/qinvpmsreschange.h"
+#include "messages/qip8021agop.h"
+#include "messages/qpfmpms.h"
+#include "messages/qpmsnbipqm.h"
+#include "messages/qpmsreschange.h"
+#include "messages/qpmsrtp.h"
+#include "messages/qpmsservercollector.h"
+#include "messages/qsnmpoverqx.h"
+#include "messages/qunitedmgrtelnet.h"
+#include "messages/qvivarevevaduload.h"
+#include "messages/realtimeperformance.h"
+#include "messages/topology.h"
+#include "messages/trendstatus.h"
+
+#include <cstdio>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+
+namespace {
+
+// Every message that travels; the records inside them come with them.
+template <class... Message> struct Messages {
+    static void forEach(auto&& check) { (check(Message{}), ...); }
+};
+using Catalogue = Messages<
+    AsnEmsIfDelDevReq, AsnResHandsyncReq, AsnResHandsyncRsp, AsnEmsIfResetSnmpEngineIDReq, AsnSendTrapStrc,
+    AsnResIfModifyResAttrReqSeqOf, AsnResourceNotifyList, AsnMapIfUpdateNodeReq, ASNCommon::AsnHAAPTemplateModifyList,
+    ASNCommon::AsnGetScenarioInfoResp, ASNCommon::AsnResourceIdIndicatorId, ASNRCGetSyncData::AsnScheduleInfo,
+    ASNRCGetSyncData::AsnPMDataTransferInfo, ipqm_pms_asn::AsnStopRTPRpt, ipqm_pms_asn::AsnStopBatchRtpRpt,
+    Pms_Server_Collector::AsnNESnmpParamUpdateRpt, Pms_Server_Collector::AsnDevAttrUpdateRpt,
+    Pms_Server_Collector::AsnRollbackCollectorReq, Pms_Server_Collector::AsnRollbackCollectorRsp,
+    Pms_Server_Collector::AsnTestMonitorCollectionRsp, Pms_Server_Collector::AsnSetPmsCustPeriodInfo,
+    PMSProxyAsn::AsnDevDisconnectReq, PMSProxyAsn::AsnDevDisconnectRsp, PMSProxyAsn::AsnFileTransferReq,
+    PMSProxyAsn::AsnFileTransferRsp, q_nedeployment::QAsnMoveNEReq, q_nedeployment::QAsnMoveNERsp,
+    q_PMS_Collector_Server::AsnlstRemoteDevAllInfo, qaccessgdm::QAsnUncouplingDevInfoRsp,
+    qdevcharacterop::QAsnVCManageCapabilityReq, qdevcharacterop::QAsnVCManageCapabilityRsp,
+    qinventoryne::QAsnNotefyUpdateDevTypeReq, qinventoryne::QAsnNotefyUpdateDevTypeRsp, qinventoryne::QAsnGetNEInfoReq,
+    qinventoryne::QAsnGetNEInfoRsp, qinvPMSResChange::QAsnPMSGetResUsableRateReq,
+    qinvPMSResChange::QAsnPMSGetResUsableRateRsp, qip8021agop::QAsnQueryEthOamGlobalInfoReq,
+    qip8021agop::QAsnQueryEthOamGlobalInfoRsp, qip8021agop::QAsnModifyEthOamGlobalInfoReq,
+    qip8021agop::QAsnModifyEthOamGlobalInfoRsp, qpfmpms::QAsnPMStaticData, qpfmpms::QAsnPMFilterList,
+    qpfmpms::QAsnPMRecordList, qPMSNBIPQM::QAsnNBIFileRpt, qPMSResChange::QAsnMibIndexChangedRpt,
+    qPMSResChange::QAsnResDeleteRpt, qPMSResChange::QAsnResAttrChangeRpt, qPMSResChange::QAsnGetCommunicationsParaReq,
+    qPMSResChange::QAsnGetCommunicationsParaRsp, qPMSResChange::QAsnPMSDevInfoRpt, qPMSRTP::QAsnStartRTPReq,
+    qPMSRTP::QAsnStartRTPRsp, qPMSRTP::QAsnUpdateRTPReq, qPMSRTP::QAsnUpdateRTPRsp, qPMSRTP::QAsnUpdateRTPStatusReq,
+    qPMSRTP::QAsnUpdateRTPStatusRsp, qPMSRTP::QAsnStopRTPRpt, qPMSRTP::QAsnStopAllRTPRpt, qPMSRTP::QAsnHandShakeReq,
+    qPMSRTP::QAsnHandShakeRsp, qPMSRTP::QAsnPMSRtpSessionHandShake, qPMSRTP::QAsnPMSRtpSessionHandShakeRsp,
+    qPMSRTP::QAsnRTPDataRpt, qPMSRTP::QAsnRTPResDelRpt, qPMSServerCollector::QAsnCreateCollectionReq,
+    qPMSServerCollector::QAsnCreateCollectionExRsp, qPMSServerCollector::QAsnModifyCollectionReq,
+    qPMSServerCollector::QAsnModifyCollectionRsp, qPMSServerCollector::QAsnDeleteCollectionReq,
+    qPMSServerCollector::QAsnDeleteCollectionRsp, qPMSServerCollector::QAsnUpdateCollectionStateReq,
+    qPMSServerCollector::QAsnUpdateCollectionStateRsp, qPMSServerCollector::QAsnDelTmplScheduleNotfy,
+    qPMSServerCollector::QAsnPMSSetPeriodReq, qPMSServerCollector::QAsnPMSSetPeriodRsp,
+    qPMSServerCollector::QAsnGetBulkFileReq, qPMSServerCollector::QAsnGetBulkFileRsp, qsnmpoverqx::QAsnSnmpReq,
+    qsnmpoverqx::QAsnSnmpRsp, qunitedmgrtelnet::QAsnGetNETelnetParaReq, qunitedmgrtelnet::QAsnGetNETelnetParaRsp,
+    qVIVArevevaduLoad::QAsnCollectionInfoRsp, RealTimePerformance::AsnUpdateRTPStatusReqLst,
+    RealTimePerformance::AsnUpdateRTPStatusResponse, TrendStatus::AsnUpdateTrendStatusStateReq,
+    TrendStatus::AsnUpdateTrendStatusStateRsp>;
+
+// Gives every field a value that tells its name. `depth` ends records that contain their own kind.
+template <class T, int Tag> void fill(Opt<T, Tag>& field, std::string_view name, int depth);
+template <class T> void fill(T& value, std::string_view name, int depth = 6) {
+    if constexpr (AsnSequenceType<T>)
+        refl::forEachField(value, [&](std::string_view field, auto& member) { fill(member, field, depth - 1); });
+    else if constexpr (AsnListType<T>) {
+        fill(value.Append(), name, depth);
+        value.push_back(value.front());
+    } else if constexpr (std::derived_from<T, AsnOcts>)
+        value = T(std::string("value of ").append(name));
+    else if constexpr (std::same_as<T, AsnBool>)
+        value = true;
+    else
+        value = T(-static_cast<int>(name.size()) * 1000);
+}
+template <class T, int Tag> void fill(Opt<T, Tag>& field, std::string_view name, int depth) {
+    if (depth > 0) fill(field.getOrCreate(), name, depth);
+}
+
+template <class T> T filled() {
+    T message;
+    fill(message, "element");
+    return message;
+}
+
+TEST(Catalogue, EveryMessageSurvivesItsWireForm) {
+    Catalogue::forEach([]<class T>(const T& empty) {
+        SCOPED_TRACE(refl::typeName<T>());
+        for (const T& message : {empty, filled<T>()}) {
+            std::string body, again;
+            ASSERT_TRUE(AsnEncode(message, body));
+            T received;
+            ASSERT_TRUE(AsnDecode(received, body));
+            EXPECT_TRUE(received == message);
+            ASSERT_TRUE(AsnEncode(received, again));
+            EXPECT_EQ(again, body);
+        }
+    });
+}
+
+TEST(Catalogue, DamagedMessagesAreRefusedOrReadWithoutHarm) {
+    Catalogue::forEach([]<class T>(const T& empty) {
+        SCOPED_TRACE(refl::typeName<T>());
+        std::string body;
+        ASSERT_TRUE(AsnEncode(filled<T>(), body));
+        for (std::size_t i = 0; i < body.size(); i += 1 + body.size() / 200) {
+            T received;
+            EXPECT_FALSE(AsnDecode(received, body.substr(0, i))) << "cut at " << i;
+            EXPECT_TRUE(received == empty);
+            std::string damaged = body;
+            damaged[i] ^= '\x85';
+            if (AsnDecode(received, damaged)) toString(received);
+        }
+    });
+}
+
+// A field that is named like a secret and printed would show its value here.
+TEST(Catalogue, SecretsAreNeverPrinted) {
+    Catalogue::forEach([]<class T>(const T&) {
+        const std::string text = toString(filled<T>());
+        for (const char* word : {"wd", "assword", "assWord", "ommunity", "PrivateKey", "LoginKey", "TrapPdu"})
+            EXPECT_THAT(text, Not(testing::ContainsRegex(std::string("value of [A-Za-z]*") + word)))
+                << refl::typeName<T>();
+    });
+}
+
+std::string hex(const AsnType& message) {
+    std::string body, text;
+    AsnEncode(message, body);
+    for (const unsigned char byte : body) {
+        char digits[4];
+        std::snprintf(digits, sizeof digits, "%02X ", byte);
+        text += digits;
+    }
+    return text;
+}
+
+TEST(Catalogue, PeersReadTheseBytes) {
+    EXPECT_EQ(hex(qPMSRTP::QAsnStopRTPRpt{.sessionID = 5}), "30 03 02 01 05 ");
+    EXPECT_EQ(hex(ipqm_pms_asn::AsnStopBatchRtpRpt{}), "30 02 30 00 ");
+    EXPECT_EQ(hex(PMSProxyAsn::AsnDevDisconnectReq{.iDeviceIDList = {42}}), "30 05 30 03 02 01 2A ");
+    qcommon::QAsnErrInfoReturn reply;
+    EXPECT_EQ(hex(reply), "30 03 02 01 00 ");
+    reply.errList.getOrCreate();
+    EXPECT_EQ(hex(reply), "30 05 02 01 00 A0 00 ");
+}
+
+// What OpenSSL reads in a message, one word per element.
+std::string asn1parse(const AsnType& message) {
+    std::string directory = std::filesystem::temp_directory_path() / "catalogue.XXXXXX";
+    if (!mkdtemp(directory.data())) return "no directory";
+    std::string body, text;
+    AsnEncode(message, body);
+    std::ofstream(directory + "/message") << body;
+    if (FILE* pipe = popen(("openssl asn1parse -inform DER -in " + directory + "/message").c_str(), "r")) {
+        char line[512]; // "    2:d=1  hl=2 l=   1 prim: INTEGER           :01"
+        while (std::fgets(line, sizeof line, pipe)) {
+            std::string element(std::strstr(line, ": ") + 2);
+            std::erase_if(element, [](char c) { return c == ' ' || c == '\n'; });
+            text += element + ' ';
+        }
+        pclose(pipe);
+    }
+    std::filesystem::remove_all(directory);
+    return text;
+}
+
+TEST(Catalogue, AnotherDecoderReadsBothTaggingForms) {
+    qcommon::QAsnErrInfoReturn reply{.result = 1};
+    reply.errList.getOrCreate().Append().errCode = 4;
+    EXPECT_EQ(asn1parse(reply), "SEQUENCE INTEGER:01 cont[0] SEQUENCE SEQUENCE INTEGER:04 ");
+
+    ASNCommon::AsnResourceType type{.resTypeID = 7}; // here a tag is wrapped around its field
+    type.deviceRole = 8;
+    type.backTrace.getOrCreate().resTypeID = 9;
+    EXPECT_EQ(asn1parse(type), "SEQUENCE INTEGER:07 cont[0] INTEGER:08 cont[2] SEQUENCE INTEGER:09 ");
+}
+
+} // namespace
