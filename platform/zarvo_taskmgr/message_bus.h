@@ -7,16 +7,46 @@
 #include <functional>
 #include <memory>
 
-class ZARVO_API MessageBus { // the application manager has one; a stand-in makes its own
+// The application manager has one; a stand-in for other processes makes its own.
+class ZARVO_API MessageBus {
 public:
-    MessageBus(CProcID self, std::function<void(ZarvoCmdMSG)> onRequest); // std::system_error: address in use
+    // Process 0 can ask and be answered, but nobody can call it. std::system_error: address in use, or no safe
+    // directory.
+    MessageBus(CProcID self, std::function<void(ZarvoCmdMSG)> onRequest);
     ~MessageBus();
     MessageBus(const MessageBus&) = delete;
     MessageBus& operator=(const MessageBus&) = delete;
+    void addAddress(CProcID); // this process can be reached there too; std::system_error: in use
 
-    bool send(ZarvoCmdMSG); // false: nobody there
+    bool send(ZarvoCmdMSG);                  // false: nobody there
+    void refuse(const ZarvoCmdMSG& request); // nobody serves it here: the asker need not wait
+
     enum class Outcome { answered, noAnswer, notSent };
     Outcome ask(ZarvoCmdMSG request, ZarvoCmdMSG& answer, std::chrono::seconds timeout);
+
+    // Several requests in flight at once, for one thread that waits.
+    class ZARVO_API Exchange {
+    public:
+        explicit Exchange(MessageBus&);
+        ~Exchange(); // gives up what is awaited
+        Exchange(const Exchange&) = delete;
+        Exchange& operator=(const Exchange&) = delete;
+
+        struct Result {
+            Outcome outcome;
+            ZarvoCmdMSG answer;
+        };
+        void ask(ZarvoCmdMSG request, std::chrono::seconds timeout);
+        std::optional<Result> next(); // one for each request, as they come in; empty after the last one
+
+    private:
+        friend class MessageBus;
+        struct Impl;
+        std::unique_ptr<Impl> m_impl;
+    };
+
+    // Whether the settings let the sender give this command; they can limit processes on other hosts.
+    static bool mayCommand(const ZarvoCmdMSG&);
 
 private:
     struct Impl;

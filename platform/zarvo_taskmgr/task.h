@@ -9,6 +9,7 @@
 #include <memory>
 #include <string>
 
+class MessageBus;
 class ZarvoTaskMgr;
 using ZarvoErrorCode = u32;
 
@@ -51,6 +52,7 @@ public:
     ZarvoTaskMgr(const ZarvoTaskMgr&) = delete;
     ZarvoTaskMgr& operator=(const ZarvoTaskMgr&) = delete;
 
+    // Tasks are made with the manager that takes them.
     int TMInsertStaticTask(std::shared_ptr<ZarvoTask>, u16 staticId); // 0: number taken
     void TMInitInsertTask(std::shared_ptr<ZarvoTask>);                // kept until its state is 3
     std::shared_ptr<ZarvoTask> FindTaskByName(const char* name);
@@ -59,8 +61,14 @@ public:
 private:
     friend class ZarvoTask;
     friend class ZarvoAppMgr;
+    u16 id() const;
+    void open();  // starts the threads; until then everything waits
+    void close(); // joins them
+    bool sendToStaticTask(u16 staticId, CmdMSG);
+    void startTask(std::shared_ptr<ZarvoTask>, CmdMSG command);
+
     struct Impl;
-    std::unique_ptr<Impl> m_impl;
+    std::shared_ptr<Impl> m_impl; // its tasks share it: they may outlive their manager
 };
 
 struct ZarvoGnlTaskMgrDesc {
@@ -83,9 +91,14 @@ public:
     int ZarvoOutSendMsg(CmdMSG internal, u16 taskMgr); // to static task dstCmdHandle; 0: not taken
     int ZarvoSendSynMsgToMDP(CmdMSG request, std::unique_ptr<CmdMSG>& reply, std::chrono::seconds timeout);
 
+    // The way to other processes; an unregistered process gets one at the first call. Null when that failed.
+    std::shared_ptr<MessageBus> bus();
+
 private:
+    friend void ::ZarvoRunEventLoop();
     ZarvoAppMgr();
     ~ZarvoAppMgr();
+    void runEventLoop();
     struct Impl;
     std::unique_ptr<Impl> m_impl;
 };

@@ -3,7 +3,9 @@
 // The creation table: which task class serves a command.
 #include "zarvo_taskmgr/task.h"
 
+#include <mutex>
 #include <span>
+#include <unordered_map>
 #include <vector>
 
 enum class CmdSource { anyone, ownProcess };
@@ -27,8 +29,9 @@ public:
 
 private:
     friend class ZarvoAppMgr;
-    ZarvoTaskCreator();
-    ~ZarvoTaskCreator();
-    struct Impl;
-    std::unique_ptr<Impl> m_impl;
+    std::shared_ptr<const ZarvoTaskRow> find(u32 cmdCode);
+    void clear();
+
+    std::mutex m_mutex;
+    std::unordered_map<u32, std::shared_ptr<const ZarvoTaskRow>> m_rows; // by command code
 };

@@ -1,0 +1,194 @@
+#include "tracelog/tracelog.h"
+#include "zarvo_taskmgr/message_bus.h"
+#include "zarvo_taskmgr/process_state.h"
+#include "zarvo_taskmgr/task_creator.h"
+
+#include <condition_variable>
+#include <map>
+#include <mutex>
+#include <utility>
+#include <vector>
+
+struct ZarvoAppMgr::Impl {
+    std::mutex mutex;
+    std::map<u16, std::unique_ptr<ZarvoTaskMgr>> managers;
+    std::shared_ptr<MessageBus> bus;
+    bool isOpen = false;               // the event loop runs
+    std::vector<CmdMSG> earlyRequests; // from other processes, before it did
+
+    // With the mutex held.
+    ZarvoTaskMgr* insert(u16 id, std::unique_ptr<ZarvoTaskMgr> manager) {
+        const auto [entry, isNew] = managers.try_emplace(id, std::move(manager));
+        if (!isNew) return nullptr;
+        if (isOpen) entry->second->open();
+        return entry->second.get();
+    }
+
+    // By the creation table; false: nobody serves it, or not for this sender.
+    bool startCommand(CmdMSG msg) {
+        const u32 code = msg.header.cmdCode;
+        const auto row = ZarvoTaskCreator::Instance()->find(code);
+        if (!row) {
+            LogProcess::Warn("No task serves command " + std::to_string(code));
+            return false;
+        }
+        if (row->source == CmdSource::ownProcess && !msg.isInternal()) {
+            LogProcess::Warn("Command " + std::to_string(code) +
+                             " from outside was dropped: only this process may give it");
+            return false;
+        }
+        std::unique_lock lock(mutex);
+        const auto found = managers.find(row->taskMgr);
+        ZarvoTaskMgr* manager = found != managers.end()
+                                    ? found->second.get()
+                                    : insert(row->taskMgr, std::make_unique<ZarvoTaskMgr>(row->taskMgr, 1));
+        lock.unlock();
+        manager->startTask(row->create(manager, row->taskName), std::move(msg));
+        return true;
+    }
+
+    // From another process.
+    void takeRequest(CmdMSG request) {
+        std::unique_lock lock(mutex);
+        if (!isOpen) {
+            earlyRequests.push_back(std::move(request));
+            return;
+        }
+        MessageBus& way = *bus; // its own thread calls, so it lives
+        lock.unlock();
+        if (ZarvoIsExit() || !startCommand(request)) way.refuse(request);
+    }
+};
+
+ZarvoAppMgr::ZarvoAppMgr() : m_impl(std::make_unique<Impl>()) {}
+ZarvoAppMgr::~ZarvoAppMgr() = default;
+
+ZarvoAppMgr* ZarvoAppMgr::Instance() {
+    static auto* const instance = new ZarvoAppMgr; // threads may ask for it until the very end
+    return instance;
+}
+
+void ZarvoAppMgr::Destroy() {
+    auto& self = *Instance()->m_impl;
+    ZarvoSetExitFlag();
+
+    // Tasks may still look for managers and send answers while they end.
+    std::unique_lock lock(self.mutex);
+    std::vector<ZarvoTaskMgr*> running;
+    for (const auto& [id, manager] : self.managers) running.push_back(manager.get());
+    lock.unlock();
+    for (auto* manager : running) manager->close();
+
+    lock.lock();
+    auto managers = std::exchange(self.managers, {});
+    auto bus = std::exchange(self.bus, nullptr);
+    self.isOpen = false;
+    self.earlyRequests.clear();
+    lock.unlock();
+    bus.reset();
+    managers.clear();
+
+    ZarvoTaskCreator::Instance()->clear();
+    setProcess({});
+    clearExitFlag();
+}
+
+int ZarvoAppMgr::InitProcessEnv(u16 procId, u16 procHandle) {
+    const CProcID process{procId, procHandle};
+    try {
+        auto bus = std::make_shared<MessageBus>(process, [this](CmdMSG msg) { m_impl->takeRequest(std::move(msg)); });
+        const std::lock_guard lock(m_impl->mutex);
+        m_impl->bus = std::move(bus);
+    } catch (const std::exception& error) {
+        LogProcess::Error(0x39000003, std::string("This process cannot be registered: ") + error.what());
+        return 0;
+    }
+    setProcess(process);
+    return 1;
+}
+
+int ZarvoAppMgr::SetProcHandle(u16 procHandle) {
+    const CProcID process{ZarvoGetProcId(), procHandle};
+    if (process.procId == 0) return 0;
+    if (procHandle == ZarvoGetProcHandle()) return 1;
+    try {
+        bus()->addAddress(process);
+    } catch (const std::exception& error) {
+        LogProcess::Error(0x39000003, std::string("This process cannot take a second address: ") + error.what());
+        return 0;
+    }
+    setProcess(process);
+    return 1;
+}
+
+std::shared_ptr<MessageBus> ZarvoAppMgr::bus() {
+    const std::lock_guard lock(m_impl->mutex);
+    if (!m_impl->bus) {
+        try {
+            m_impl->bus = std::make_shared<MessageBus>(CProcID{}, [](const CmdMSG&) {});
+        } catch (const std::exception& error) {
+            LogProcess::Error(0x39000003, std::string("No way to other processes: ") + error.what());
+        }
+    }
+    return m_impl->bus;
+}
+
+ZarvoTaskMgr* ZarvoAppMgr::FindTaskMgrByID(u16 id) {
+    const std::lock_guard lock(m_impl->mutex);
+    const auto found = m_impl->managers.find(id);
+    return found != m_impl->managers.end() ? found->second.get() : nullptr;
+}
+
+int ZarvoAppMgr::TMInsertTaskMgr(std::unique_ptr<ZarvoTaskMgr> manager) {
+    const u16 id = manager->id();
+    const std::lock_guard lock(m_impl->mutex);
+    return m_impl->insert(id, std::move(manager)) != nullptr;
+}
+
+int ZarvoCreateGnlTaskmgrFromDesc(std::initializer_list<ZarvoGnlTaskMgrDesc> managers) {
+    int result = 0;
+    for (const auto& [id, threads] : managers) {
+        auto manager = std::make_unique<ZarvoTaskMgr>(static_cast<u16>(id), static_cast<int>(threads));
+        if (!ZarvoAppMgr::Instance()->TMInsertTaskMgr(std::move(manager))) result = -1;
+    }
+    return result;
+}
+
+void ZarvoAppMgr::ExitThreads() { ZarvoSetExitFlag(); }
+
+void ZarvoAppMgr::runEventLoop() {
+    std::unique_lock lock(m_impl->mutex);
+    m_impl->isOpen = true;
+    for (const auto& [id, manager] : m_impl->managers) manager->open();
+    auto early = std::exchange(m_impl->earlyRequests, {});
+    lock.unlock();
+    for (auto& request : early) m_impl->takeRequest(std::move(request));
+
+    std::condition_variable_any never;
+    lock.lock();
+    never.wait(lock, ZarvoExitToken(), [] { return false; });
+}
+
+void ZarvoRunEventLoop() { ZarvoAppMgr::Instance()->runEventLoop(); }
+
+int ZarvoAppMgr::ZarvoOutSendMsg(CmdMSG msg, u16 taskMgr) {
+    if (ZarvoIsExit()) return 0;
+    const u16 staticTask = msg.header.dstCmdHandle;
+    if (staticTask == 0) return m_impl->startCommand(std::move(msg));
+    ZarvoTaskMgr* manager = FindTaskMgrByID(taskMgr);
+    return manager && manager->sendToStaticTask(staticTask, std::move(msg));
+}
+
+int ZarvoAppMgr::ZarvoSendSynMsgToMDP(CmdMSG request, std::unique_ptr<CmdMSG>& reply, std::chrono::seconds timeout) {
+    reply.reset();
+    CmdMSG answer;
+    const auto way = bus();
+    if (!way || way->ask(std::move(request), answer, timeout) != MessageBus::Outcome::answered) return 0;
+    reply = std::make_unique<CmdMSG>(std::move(answer));
+    return 1;
+}
+
+void ZarvoTask::ZarvoCmdSendAnsFrameCB(CmdMSG answer) {
+    const auto way = ZarvoAppMgr::Instance()->bus();
+    if (!way || !way->send(std::move(answer))) LogProcess::Warn("An answer found its asker gone");
+}

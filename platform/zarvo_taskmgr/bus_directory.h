@@ -1,0 +1,54 @@
+#pragma once
+
+// Who is on the bus. In a directory that only its owner can enter, each process has a socket and, beside it, a file
+// that it keeps locked for life. The lock goes with the process, however it ends.
+#include "zarvo_sdk/types.h"
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+struct BusAddress {
+    u32 proc = 0, handle = 0;
+    std::string life; // tells a process from an earlier one with its address; empty: a process on another host
+
+    bool isRemote() const { return life.empty(); }
+    std::string text() const;
+    bool operator==(const BusAddress&) const = default;
+    static std::optional<BusAddress> parse(std::string_view);
+};
+
+class AddressFile {
+public:
+    AddressFile() = default;
+    AddressFile(const std::filesystem::path&, int openFlags);
+    AddressFile(AddressFile&& other) noexcept : m_fd(std::exchange(other.m_fd, -1)) {}
+    AddressFile& operator=(AddressFile&& other) noexcept {
+        std::swap(m_fd, other.m_fd);
+        return *this;
+    }
+    ~AddressFile();
+
+    bool take(const std::string& life); // false: another process has the address
+    void announce();                    // from now on the process is there
+    std::string life() const;           // of the process that is there; empty: nobody
+
+private:
+    int m_fd = -1;
+};
+
+class BusDirectory {
+public:
+    BusDirectory(); // std::system_error: somebody else could enter it
+
+    std::string endpoint(const BusAddress&) const;
+    AddressFile open(const BusAddress&) const;    // to look who is there
+    AddressFile openOwn(const BusAddress&) const; // to take it
+    std::vector<u32> handlesOf(u32 proc) const;   // that were ever used, in order
+
+private:
+    std::filesystem::path m_path;
+};

@@ -1,0 +1,420 @@
+#include "zarvo_taskmgr/message_bus.h"
+
+#include "tracelog/tracelog.h"
+#include "zarvo_taskmgr/bus_directory.h"
+#include "zarvo_taskmgr/remote_peers.h"
+
+#include <algorithm>
+#include <array>
+#include <condition_variable>
+#include <deque>
+#include <map>
+#include <mutex>
+#include <random>
+#include <system_error>
+#include <thread>
+#include <unistd.h>
+#include <zmq.hpp>
+
+using Clock = std::chrono::steady_clock;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr std::size_t kMaxBody = 1 << 20;
+constexpr std::size_t kMaxHeader = 64;
+constexpr int kMaxQueued = 10'000;    // messages for a peer that does not read
+constexpr int kLingerMs = 1000;       // what was sent still leaves when the process ends
+constexpr auto kLookInterval = 1s;    // how often a waiting asker looks whether its peer still lives
+constexpr std::size_t kMaxFrames = 7; // of a question about a key; messages have two or three
+
+using Frames = std::vector<zmq::message_t>;
+
+// False when the context has ended.
+bool receive(zmq::socket_t& socket, Frames& frames) {
+    frames.clear();
+    for (;;) {
+        zmq::message_t frame;
+        try {
+            (void)socket.recv(frame);
+        } catch (const zmq::error_t& error) {
+            if (error.num() == EINTR) continue;
+            return false;
+        }
+        const bool more = frame.more();
+        if (frames.size() < kMaxFrames) frames.push_back(std::move(frame));
+        if (!more) return true;
+    }
+}
+
+// False when nobody takes them, or the peer has too many waiting.
+bool transmit(zmq::socket_t& socket, std::initializer_list<std::string_view> frames) {
+    std::size_t left = frames.size();
+    for (const auto frame : frames) {
+        const auto flags = --left ? zmq::send_flags::sndmore | zmq::send_flags::dontwait : zmq::send_flags::dontwait;
+        if (!socket.send(zmq::buffer(frame), flags)) return false;
+    }
+    return true;
+}
+
+std::string newLife() {
+    std::array<char, 9> text;
+    std::snprintf(text.data(), text.size(), "%08x", std::random_device{}());
+    return text.data();
+}
+
+// The way to one process: on this host for as long as that process lives, to another host for ever.
+struct Peer {
+    BusAddress address;
+    AddressFile file; // of a process on this host
+    zmq::socket_t socket;
+
+    bool isThere() const {
+        if (address.isRemote()) return socket.get(zmq::sockopt::events) & ZMQ_POLLOUT; // connected, the keys accepted
+        return file.life() == address.life;
+    }
+};
+
+} // namespace
+
+struct MessageBus::Exchange::Impl {
+    struct Asked {
+        BusAddress peer;
+        Clock::time_point deadline;
+        u16 callersHandle;
+        int missed = 0; // looks at which the peer was gone
+    };
+
+    MessageBus::Impl& bus;
+    std::map<u16, Asked> awaited; // by request id
+    std::deque<Result> ready;
+    std::condition_variable_any changed;
+    Clock::time_point nextLook = Clock::now() + kLookInterval;
+
+    void giveUp();
+};
+
+struct MessageBus::Impl {
+    BusDirectory directory;
+    BusAddress self;
+    std::function<void(ZarvoCmdMSG)> onRequest;
+    std::vector<AddressFile> ownFiles; // given up last: a successor must not find our sockets in its place
+    zmq::context_t context;
+
+    std::mutex mutex;                          // for what follows; the sockets of peers are used by whoever sends
+    std::map<std::pair<u32, u32>, Peer> peers; // by process and handle
+    std::map<std::pair<u32, u32>, Peer> remoteAskers; // whose answers wait for a connection that is coming up
+    std::map<u16, Exchange::Impl*> askers;            // by request id
+    u16 lastId = static_cast<u16>(std::random_device{}());
+
+    std::vector<std::jthread> readers;
+
+    ~Impl() {
+        context.shutdown();
+        readers.clear();
+        peers.clear();
+        remoteAskers.clear();
+        context.close();
+    }
+
+    zmq::socket_t makeSocket(zmq::socket_type type) {
+        zmq::socket_t socket(context, type);
+        socket.set(zmq::sockopt::linger, kLingerMs);
+        socket.set(zmq::sockopt::sndhwm, kMaxQueued);
+        socket.set(zmq::sockopt::rcvhwm, kMaxQueued);
+        socket.set(zmq::sockopt::maxmsgsize, static_cast<std::int64_t>(kMaxBody + kMaxHeader));
+        return socket;
+    }
+
+    // ---- receiving
+
+    bool listen(u32 proc, u32 handle) {
+        const BusAddress address{proc, handle, {}};
+        AddressFile file = directory.openOwn(address);
+        if (!file.take(self.life)) return false;
+        zmq::socket_t socket = makeSocket(zmq::socket_type::pull);
+        socket.bind(directory.endpoint(address)); // would take the place of a living process, hence the file
+        file.announce();
+        ownFiles.push_back(std::move(file));
+        readers.emplace_back([this, socket = std::move(socket)]() mutable { read(socket, false); });
+        return true;
+    }
+
+    void joinOtherHosts() {
+        const std::string endpoint = listenEndpoint(self.proc);
+        if (endpoint.empty() && remotePeers().empty()) return;
+        const BusKeys keys = readBusKeys();
+        LogProcess::Info("Other hosts know this one by the public key " + keys.publicKey);
+
+        if (!endpoint.empty()) {
+            // First who answers for keys: without an answer every key would be admitted.
+            zmq::socket_t doorkeeper(context, zmq::socket_type::rep);
+            doorkeeper.bind("inproc://zeromq.zap.01");
+            readers.emplace_back([socket = std::move(doorkeeper)]() mutable { admitPeers(socket); });
+
+            zmq::socket_t socket = makeSocket(zmq::socket_type::pull);
+            socket.set(zmq::sockopt::curve_server, true);
+            socket.set(zmq::sockopt::curve_secretkey, keys.secretKey);
+            socket.bind(endpoint);
+            readers.emplace_back([this, socket = std::move(socket)]() mutable { read(socket, true); });
+        }
+        for (const auto& remote : remotePeers()) {
+            const std::pair place(remote.address.proc, remote.address.handle);
+            const auto connect = [&](bool onlyWhileConnected) {
+                zmq::socket_t socket = makeSocket(zmq::socket_type::push);
+                socket.set(zmq::sockopt::curve_serverkey, remote.publicKey);
+                socket.set(zmq::sockopt::curve_publickey, keys.publicKey);
+                socket.set(zmq::sockopt::curve_secretkey, keys.secretKey);
+                socket.set(zmq::sockopt::immediate, onlyWhileConnected);
+                socket.set(zmq::sockopt::heartbeat_ivl, 5'000);
+                socket.set(zmq::sockopt::heartbeat_timeout, 15'000);
+                socket.connect(remote.endpoint);
+                return Peer{remote.address, {}, std::move(socket)};
+            };
+            peers.emplace(place, connect(true));
+            remoteAskers.emplace(place, connect(false));
+        }
+    }
+
+    // Admits the listed keys and names their owners.
+    static void admitPeers(zmq::socket_t& socket) {
+        for (Frames question; receive(socket, question);) {
+            const RemotePeer* peer =
+                question.size() == kMaxFrames ? findRemotePeer({question[6].data<u8>(), question[6].size()}) : nullptr;
+            if (!peer) LogProcess::Warn("A host with an unknown key was refused");
+            transmit(socket, {"1.0", question[1].to_string_view(), peer ? "200" : "400", peer ? "OK" : "unknown key",
+                              peer ? peer->address.text() : "", ""});
+        }
+    }
+
+    void read(zmq::socket_t& socket, bool fromOtherHosts) {
+        for (Frames frames; receive(socket, frames);) {
+            auto sender = BusAddress::parse(frames[0].to_string_view());
+            if (sender && fromOtherHosts) {
+                sender->life.clear();
+                if (sender->text() != frames[0].gets("User-Id")) sender.reset();
+            } else if (sender && sender->life.empty()) {
+                sender.reset();
+            }
+            auto msg = sender && frames.size() > 1
+                           ? ZarvoCmdMSG::fromWire({frames[1].data<std::byte>(), frames[1].size()})
+                           : std::nullopt;
+            if (!msg) {
+                LogProcess::Warn("A malformed message was dropped");
+                continue;
+            }
+            msg->m_returnAddress = sender->text();
+            if (msg->header.frameType == FrameType::answer) {
+                takeAnswer(*sender, std::move(*msg), frames.size() > 2);
+                continue;
+            }
+            try {
+                onRequest(std::move(*msg));
+            } catch (const std::exception& error) {
+                LogProcess::Error(0x39000003, std::string("A command could not be taken: ") + error.what());
+            }
+        }
+    }
+
+    void takeAnswer(const BusAddress& sender, ZarvoCmdMSG msg, bool refused) {
+        const std::lock_guard lock(mutex);
+        const u16 id = msg.header.dstCmdHandle;
+        const auto asker = askers.find(id);
+        if (asker == askers.end()) return;
+        auto& exchange = *asker->second;
+        const auto asked = exchange.awaited.find(id);
+        // A process with two addresses gives the first as its own.
+        if (sender.isRemote() ? asked->second.peer != sender : asked->second.peer.life != sender.life) return;
+        msg.header.dstCmdHandle = asked->second.callersHandle;
+        if (refused)
+            exchange.ready.push_back({Outcome::noAnswer, {}});
+        else
+            exchange.ready.push_back({Outcome::answered, std::move(msg)});
+        exchange.awaited.erase(asked);
+        askers.erase(asker);
+        exchange.changed.notify_one();
+    }
+
+    // ---- sending; the mutex is held
+
+    u16 newRequestId() {
+        while (++lastId == 0 || askers.contains(lastId)) {
+        }
+        return lastId;
+    }
+
+    bool isThere(const BusAddress& address) {
+        const auto peer = peers.find({address.proc, address.handle});
+        return peer != peers.end() && peer->second.address == address && peer->second.isThere();
+    }
+
+    // What still waits for a dead process must not reach its successor.
+    void forgetTheDead() {
+        for (auto entry = peers.begin(); entry != peers.end();) {
+            auto& peer = entry->second;
+            if (peer.address.isRemote() || peer.isThere()) {
+                ++entry;
+            } else {
+                peer.socket.set(zmq::sockopt::linger, 0);
+                entry = peers.erase(entry);
+            }
+        }
+    }
+
+    Peer* find(u32 proc, u32 handle) {
+        const auto known = peers.find({proc, handle});
+        if (known != peers.end() && known->second.isThere()) return &known->second;
+        if (known != peers.end() && known->second.address.isRemote()) return nullptr;
+
+        forgetTheDead();
+        BusAddress address{proc, handle, {}};
+        AddressFile file = directory.open(address);
+        address.life = file.life();
+        if (address.life.empty()) return nullptr;
+        zmq::socket_t socket = makeSocket(zmq::socket_type::push);
+        socket.connect(directory.endpoint(address));
+        return &peers.emplace(std::pair(proc, handle), Peer{address, std::move(file), std::move(socket)}).first->second;
+    }
+
+    Peer* receiverOf(const ZarvoCmdMSG& msg) {
+        // An answer goes to the process that asked, whatever address its header names.
+        if (const auto asker = BusAddress::parse(msg.m_returnAddress);
+            asker && msg.header.frameType == FrameType::answer) {
+            if (asker->isRemote()) return &remoteAskers.at({asker->proc, asker->handle});
+            Peer* peer = find(asker->proc, asker->handle);
+            return peer && peer->address == *asker ? peer : nullptr;
+        }
+        const u32 proc = msg.header.dstProcId, handle = msg.header.dstProcHandle;
+        if (proc == 0) return nullptr;
+        if (Peer* peer = find(proc, handle); peer || handle != 0) return peer;
+        for (const u32 other : directory.handlesOf(proc))
+            if (Peer* peer = find(proc, other)) return peer;
+        for (const auto& remote : remotePeers())
+            if (remote.address.proc != proc)
+                continue;
+            else if (Peer* peer = find(proc, remote.address.handle))
+                return peer;
+        return nullptr;
+    }
+
+    // To whom it went; null: to nobody.
+    Peer* send(const ZarvoCmdMSG& msg, bool isRefusal = false) {
+        if (msg.body.size() > kMaxBody) {
+            LogProcess::Error(0x39000003, "Command " + std::to_string(msg.header.cmdCode) + " is too long to be sent");
+            return nullptr;
+        }
+        Peer* peer = receiverOf(msg);
+        if (!peer) return nullptr;
+        const std::string sender = self.text(), wire = msg.toWire();
+        const bool isSent =
+            isRefusal ? transmit(peer->socket, {sender, wire, "refused"}) : transmit(peer->socket, {sender, wire});
+        return isSent ? peer : nullptr;
+    }
+};
+
+// ---- the bus
+
+MessageBus::MessageBus(CProcID process, std::function<void(ZarvoCmdMSG)> onRequest) : m_impl(std::make_unique<Impl>()) {
+    auto& bus = *m_impl;
+    bus.onRequest = std::move(onRequest);
+    bus.self = {process.procId, process.procHandle, newLife()};
+    if (process.procId == 0) { // nobody knows this process, so any free address does
+        bus.self.handle = static_cast<u32>(::getpid());
+        while (!bus.listen(0, bus.self.handle)) ++bus.self.handle;
+        return;
+    }
+    addAddress(process);
+    bus.joinOtherHosts();
+}
+
+MessageBus::~MessageBus() = default;
+
+void MessageBus::addAddress(CProcID process) {
+    if (!m_impl->listen(process.procId, process.procHandle))
+        throw std::system_error(EADDRINUSE, std::generic_category(),
+                                "process " + BusAddress{process.procId, process.procHandle, {}}.text());
+}
+
+bool MessageBus::send(ZarvoCmdMSG msg) {
+    const std::lock_guard lock(m_impl->mutex);
+    return m_impl->send(msg) != nullptr;
+}
+
+void MessageBus::refuse(const ZarvoCmdMSG& request) {
+    const std::lock_guard lock(m_impl->mutex);
+    m_impl->send(request.answer({}, 0), true);
+}
+
+MessageBus::Outcome MessageBus::ask(ZarvoCmdMSG request, ZarvoCmdMSG& answer, std::chrono::seconds timeout) {
+    Exchange exchange(*this);
+    exchange.ask(std::move(request), timeout);
+    auto result = exchange.next();
+    answer = std::move(result->answer);
+    return result->outcome;
+}
+
+bool MessageBus::mayCommand(const ZarvoCmdMSG& msg) {
+    const auto sender = BusAddress::parse(msg.m_returnAddress);
+    if (!sender || !sender->isRemote()) return true; // this process, or one of the same user
+    const RemotePeer* peer = findRemotePeer(*sender);
+    return peer && (!peer->commands || peer->commands->contains(msg.header.cmdCode));
+}
+
+// ---- an exchange
+
+MessageBus::Exchange::Exchange(MessageBus& bus) : m_impl(std::make_unique<Impl>(*bus.m_impl)) {}
+
+MessageBus::Exchange::~Exchange() {
+    const std::lock_guard lock(m_impl->bus.mutex);
+    for (const auto& [id, asked] : m_impl->awaited) m_impl->bus.askers.erase(id);
+}
+
+void MessageBus::Exchange::ask(ZarvoCmdMSG request, std::chrono::seconds timeout) {
+    auto& [bus, awaited, ready, changed, nextLook] = *m_impl;
+    const std::lock_guard lock(bus.mutex); // kept until the request is entered, or its answer could come before
+    if (ZarvoIsExit()) {
+        ready.push_back({Outcome::noAnswer, {}});
+        return;
+    }
+    const u16 callersHandle = std::exchange(request.header.srcCmdHandle, bus.newRequestId());
+    if (const Peer* peer = bus.send(request)) {
+        awaited.emplace(request.header.srcCmdHandle, Impl::Asked{peer->address, Clock::now() + timeout, callersHandle});
+        bus.askers.emplace(request.header.srcCmdHandle, m_impl.get());
+    } else {
+        ready.push_back({Outcome::notSent, {}});
+    }
+}
+
+std::optional<MessageBus::Exchange::Result> MessageBus::Exchange::next() {
+    auto& [bus, awaited, ready, changed, nextLook] = *m_impl;
+    std::unique_lock lock(bus.mutex);
+    while (ready.empty()) {
+        if (awaited.empty()) return {};
+        auto wake = nextLook;
+        for (const auto& [id, asked] : awaited) wake = std::min(wake, asked.deadline);
+        changed.wait_until(lock, ZarvoExitToken(), wake, [&] { return !ready.empty(); });
+        m_impl->giveUp();
+    }
+    auto result = std::move(ready.front());
+    ready.pop_front();
+    return result;
+}
+
+// What has lasted too long, or cannot come any more. A peer must be gone at two looks: its last answer may be on the
+// way.
+void MessageBus::Exchange::Impl::giveUp() {
+    const auto now = Clock::now();
+    const bool isTimeToLook = now >= nextLook;
+    if (isTimeToLook) nextLook = now + kLookInterval;
+    for (auto entry = awaited.begin(); entry != awaited.end();) {
+        auto& [id, asked] = *entry;
+        if (isTimeToLook && !bus.isThere(asked.peer)) ++asked.missed;
+        if (now < asked.deadline && asked.missed < 2 && !ZarvoIsExit()) {
+            ++entry;
+        } else {
+            ready.push_back({Outcome::noAnswer, {}});
+            bus.askers.erase(id);
+            entry = awaited.erase(entry);
+        }
+    }
+}

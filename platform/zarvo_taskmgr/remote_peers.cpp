@@ -1,0 +1,102 @@
+#include "zarvo_taskmgr/remote_peers.h"
+
+#include "tracelog/tracelog.h"
+#include "zarvo_sdk/node.h"
+#include "zarvo_sdk/server_paths.h"
+
+#include <algorithm>
+#include <array>
+#include <fcntl.h>
+#include <json/value.h>
+#include <sys/stat.h>
+#include <system_error>
+#include <unistd.h>
+#include <zmq.h>
+
+namespace {
+
+constexpr std::size_t kKeyLength = 40; // as text
+
+[[noreturn]] void fail(int error, const std::string& what) {
+    throw std::system_error(error, std::generic_category(), what);
+}
+
+const Json::Value& settings() {
+    static const Json::Value bus = ns_zarvosdk_wrap::NodeSettings()["bus"];
+    return bus;
+}
+
+RemotePeer readPeer(const Json::Value& entry) {
+    RemotePeer peer;
+    peer.address = {entry["proc"].asUInt(), entry["handle"].asUInt(), {}};
+    peer.endpoint = entry["endpoint"].asString();
+    peer.publicKey = entry["publicKey"].asString();
+    if (peer.publicKey.size() != kKeyLength) fail(EINVAL, "no public key of process " + peer.address.text());
+    if (entry.isMember("commands")) {
+        auto& commands = peer.commands.emplace();
+        for (const auto& code : entry["commands"])
+            commands.insert(static_cast<u32>(std::stoul(code.asString(), nullptr, 0)));
+    }
+    return peer;
+}
+
+// Under another name first, so that of several processes all get the same key.
+void makeSecretKey(const std::string& path) {
+    std::array<char, kKeyLength + 1> publicKey{}, secretKey{};
+    ::zmq_curve_keypair(publicKey.data(), secretKey.data());
+    const std::string draft = path + '.' + std::to_string(::getpid());
+    const int file = ::open(draft.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    const bool isWritten = ::write(file, secretKey.data(), kKeyLength) == kKeyLength;
+    ::close(file);
+    if (isWritten) ::link(draft.c_str(), path.c_str());
+    ::unlink(draft.c_str());
+}
+
+} // namespace
+
+const std::vector<RemotePeer>& remotePeers() {
+    static const auto peers = [] {
+        std::vector<RemotePeer> list;
+        for (const auto& entry : settings()["peers"]) list.push_back(readPeer(entry));
+        return list;
+    }();
+    return peers;
+}
+
+const RemotePeer* findRemotePeer(const BusAddress& address) {
+    const auto& peers = remotePeers();
+    const auto peer = std::ranges::find_if(peers, [&](const RemotePeer& p) {
+        return p.address.proc == address.proc && p.address.handle == address.handle;
+    });
+    return peer != peers.end() ? &*peer : nullptr;
+}
+
+const RemotePeer* findRemotePeer(std::span<const u8> publicKey) {
+    const auto& peers = remotePeers();
+    const auto peer = std::ranges::find_if(peers, [&](const RemotePeer& p) {
+        std::array<u8, 32> key;
+        return ::zmq_z85_decode(key.data(), p.publicKey.c_str()) && std::ranges::equal(key, publicKey);
+    });
+    return peer != peers.end() ? &*peer : nullptr;
+}
+
+std::string listenEndpoint(u32 proc) {
+    const auto& listen = settings()["listen"];
+    return listen.isObject() ? listen[std::to_string(proc)].asString() : listen.asString();
+}
+
+BusKeys readBusKeys() {
+    const std::string path = ZarvoGetConfFullPath(settings().get("secretKeyFile", "bus.key").asString());
+    if (::access(path.c_str(), F_OK) != 0) makeSecretKey(path);
+
+    BusKeys keys{std::string(kKeyLength, '\0'), std::string(kKeyLength, '\0')};
+    struct stat status {};
+    const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    const bool isPrivate = ::fstat(file, &status) == 0 && status.st_uid == ::geteuid() && !(status.st_mode & 077);
+    const bool isRead = ::read(file, keys.secretKey.data(), kKeyLength) == kKeyLength;
+    ::close(file);
+    if (!isPrivate) fail(EPERM, "only its owner may be able to read " + path);
+    if (!isRead || ::zmq_curve_public(keys.publicKey.data(), keys.secretKey.c_str()) != 0)
+        fail(EINVAL, "no secret key in " + path);
+    return keys;
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+// A program that a test starts beside itself, and that ends with the test.
+#include <initializer_list>
+#include <string>
+#include <sys/types.h>
+
+class ChildProcess {
+public:
+    ChildProcess(const std::string& program, std::initializer_list<std::string> arguments);
+    ~ChildProcess(); // kills it
+    ChildProcess(const ChildProcess&) = delete;
+    ChildProcess& operator=(const ChildProcess&) = delete;
+
+    std::string readLine(); // of its standard output; empty when it has ended
+    void signal(int number) const;
+    int wait(); // its exit code; -1 when a signal ended it
+
+private:
+    pid_t m_pid;
+    int m_output;
+};

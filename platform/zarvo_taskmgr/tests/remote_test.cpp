@@ -1,0 +1,128 @@
+// Two installations on one machine that talk over TCP: this process and a peer.
+#include "zarvo_taskmgr/message_bus.h"
+#include "zarvo_taskmgr/testing/child_process.h"
+
+#include <array>
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <thread>
+#include <unistd.h>
+#include <zmq.hpp>
+
+using namespace std::chrono_literals;
+using Outcome = MessageBus::Outcome;
+
+namespace {
+
+constexpr CProcID kSelf{4001, 0}, kPeer{4002, 0};
+
+struct KeyPair {
+    std::array<char, 41> publicKey, secretKey;
+    KeyPair() { ::zmq_curve_keypair(publicKey.data(), secretKey.data()); }
+};
+
+std::string freeEndpoint() {
+    const int probe = ::socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    socklen_t size = sizeof address;
+    ::bind(probe, reinterpret_cast<sockaddr*>(&address), size);
+    ::getsockname(probe, reinterpret_cast<sockaddr*>(&address), &size);
+    ::close(probe);
+    return "tcp://127.0.0.1:" + std::to_string(ntohs(address.sin_port));
+}
+
+// The settings are read once in a process, so both installations are there before the first test.
+class Installations : public testing::Environment {
+public:
+    const KeyPair ownKeys, peerKeys;
+    const std::string ownEndpoint = freeEndpoint(), peerEndpoint = freeEndpoint();
+    std::string directory;
+
+    void SetUp() override {
+        char path[] = "/tmp/busXXXXXX";
+        directory = ::mkdtemp(path);
+        install("self", kSelf, ownEndpoint, ownKeys, kPeer, peerEndpoint, peerKeys);
+        install("peer", kPeer, peerEndpoint, peerKeys, kSelf, ownEndpoint, ownKeys);
+        enter("self");
+    }
+    void TearDown() override { std::filesystem::remove_all(directory); }
+    void enter(const char* name) const { ::setenv("PM_ROOT", (directory + "/" + name).c_str(), 1); }
+
+private:
+    // One process of it listens, and one elsewhere is known.
+    void install(const char* name, CProcID self, const std::string& endpoint, const KeyPair& keys, CProcID other,
+                 const std::string& otherEndpoint, const KeyPair& otherKeys) const {
+        const std::string settings = directory + "/" + name + "/etc/";
+        std::filesystem::create_directories(settings);
+        std::ofstream(settings + "bus.key") << keys.secretKey.data() << '\n';
+        std::filesystem::permissions(settings + "bus.key", std::filesystem::perms(0600));
+        std::ofstream(settings + "platform.json")
+            << R"({"bus": {"listen": {")" << self.procId << R"(": ")" << endpoint << R"("}, "peers": [{"proc": )"
+            << other.procId << R"(, "handle": 0, "endpoint": ")" << otherEndpoint << R"(", "publicKey": ")"
+            << otherKeys.publicKey.data() << R"(", "commands": ["0x1", "2", 5]}]}})";
+    }
+};
+const auto* const g_hosts = static_cast<Installations*>(testing::AddGlobalTestEnvironment(new Installations));
+
+TEST(OtherHosts, OnlyListedKeysGetInAndGiveTheirCommands) {
+    ::unsetenv("PM_BUS_DIR");
+    g_hosts->enter("peer");
+    ChildProcess peer(PM_BINARY_DIR "/bin/taskmgr_peer", {"4002", "0"});
+    g_hosts->enter("self");
+    ASSERT_EQ(peer.readLine(), "ready");
+
+    CmdMSG answer;
+    {
+        MessageBus bus(kSelf, [](const CmdMSG&) {});
+        Outcome outcome;
+        while ((outcome = bus.ask(CmdMSG(1, kPeer, "hello"), answer, 60s)) == Outcome::notSent)
+            std::this_thread::sleep_for(10ms); // not connected yet
+        EXPECT_EQ(outcome, Outcome::answered);
+        EXPECT_EQ(answer.body, "hello");
+        for (const auto& [code, expected] : {std::pair(5, "may"), {6, "may not"}}) {
+            EXPECT_EQ(bus.ask(CmdMSG(code, kPeer, ""), answer, 60s), Outcome::answered);
+            EXPECT_EQ(answer.body, expected);
+        }
+    }
+
+    zmq::context_t context;
+    const auto connect = [&](const KeyPair* keys) {
+        zmq::socket_t socket(context, zmq::socket_type::push);
+        socket.set(zmq::sockopt::linger, 0);
+        if (keys) {
+            socket.set(zmq::sockopt::curve_serverkey, g_hosts->peerKeys.publicKey.data());
+            socket.set(zmq::sockopt::curve_publickey, keys->publicKey.data());
+            socket.set(zmq::sockopt::curve_secretkey, keys->secretKey.data());
+        }
+        return socket;
+    };
+    struct Handshake : zmq::monitor_t {
+        int failures = 0;
+        void on_event_handshake_failed_no_detail(const zmq_event_t&, const char*) override { ++failures; }
+        void on_event_handshake_failed_protocol(const zmq_event_t&, const char*) override { ++failures; }
+        void on_event_handshake_failed_auth(const zmq_event_t&, const char*) override { ++failures; }
+        void on_event_handshake_succeeded(const zmq_event_t&, const char*) override { FAIL() << "got in"; }
+    };
+    const KeyPair strangersKeys;
+    for (const KeyPair* keys : {&strangersKeys, static_cast<const KeyPair*>(nullptr)}) {
+        auto socket = connect(keys);
+        Handshake handshake;
+        handshake.init(socket, keys ? "inproc://stranger" : "inproc://plain");
+        socket.connect(g_hosts->peerEndpoint);
+        while (handshake.failures == 0 && !HasFailure()) handshake.check_event(100);
+    }
+
+    // A peer cannot pass for another one.
+    auto socket = connect(&g_hosts->ownKeys);
+    socket.connect(g_hosts->peerEndpoint);
+    for (const std::string sender : {"3010.0.12345678", "4001.0.12345678"}) {
+        socket.send(zmq::buffer(sender), zmq::send_flags::sndmore);
+        socket.send(zmq::buffer(CmdMSG(2, kPeer, sender).toWire()), zmq::send_flags::none);
+    }
+    EXPECT_EQ(peer.readLine(), "4001.0.12345678");
+}
+
+} // namespace
