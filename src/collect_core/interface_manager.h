@@ -1,0 +1,89 @@
+#pragma once
+
+#include "collect_core/template_records.h"
+#include "common/cache.h"
+#include "common/collection_records.h"
+#include "common/indicator_records.h"
+#include "common/schedule.h"
+#include "zarvo_sdk/export.h"
+#include <atomic>
+#include <list>
+#include <mutex>
+#include <string>
+#include <tuple>
+#include <utility>
+
+struct StIndiListKey { // indicators of a group as a device delivers them
+    u32 ulIndiGroupID = 0;
+    u16 usDevTypeID = 0;
+    std::string strDevDetailVersion;
+    EnCollectorType enCollectProtocol = EnCollectorType::Snmp;
+    int nMode = 0; // of the resource, where a formula depends on it
+
+    auto key() const { return std::tie(ulIndiGroupID, usDevTypeID, strDevDetailVersion, enCollectProtocol, nMode); }
+    friend bool operator==(const StIndiListKey& a, const StIndiListKey& b) { return a.key() == b.key(); }
+    friend std::size_t hash_value(const StIndiListKey& k) { return boost::hash_value(k.key()); }
+};
+struct StIndiInfoList {
+    IndicatorList lstIndicator;
+    u32 ulResult = 0;          // why there are none: no definition, or a formula that is wrong
+    bool bModeFormula = false; // there is a list for each mode
+};
+struct StResEnableKey { // a resource type on a device
+    int nMainType = 0, nSubType = 0;
+    u16 usDevTypeID = 0;
+    std::string strDevVersionName, strDevDetailVersion;
+
+    auto key() const { return std::tie(nMainType, nSubType, usDevTypeID, strDevVersionName, strDevDetailVersion); }
+    friend bool operator==(const StResEnableKey& a, const StResEnableKey& b) { return a.key() == b.key(); }
+    friend std::size_t hash_value(const StResEnableKey& k) { return boost::hash_value(k.key()); }
+};
+
+// The caches behind the library's functions: what is asked for once is kept until a command tells of its change.
+// Records are shared and never change; who holds an old one keeps it.
+class CCollectorLibInterfaceMgr {
+public:
+    using GroupPtr = std::shared_ptr<const StIndicatorGroupInfo>;
+    using PolicyPtr = std::shared_ptr<const stSchedulePolicyInfo>;
+
+    static CCollectorLibInterfaceMgr& getInstance();
+    u32 InitCollectorLib(); // rc::NoTaskManager: one of the collector's task managers is missing
+    bool isInitialised() const { return bInitialised; }
+    void release(); // forgets everything
+
+    // templates
+    u32 getTemplateInfoByTmplID(u32 tmplId, TemplatePtr&);
+    u32 reloadTemplateInfo(u32 tmplId, TemplatePtr&);
+    u32 updateTempateInfo(u32 tmplId); // only one that is kept is read again
+    u32 delMonitoringTemplate(const std::list<u32>& tmplIds);
+    u32 isTemplateTrendOrNot(u32 tmplId, bool& isTrend);
+    u32 getHaapTrafficLimitByTemplateId(u32 tmplId, long double& limit);
+    u32 updateHaapTrafficLimitByTemplateId(u32 tmplId, long double limit); // here alone, not in the database
+
+    // schedules
+    u32 getSchedulePolicyByID(u32 policyId, PolicyPtr&);
+    u32 addMonitorPlan(const stSchedulePolicyInfo&);
+    u32 updateMonitorPlan(const stSchedulePolicyInfo&); // rc::PlanNotCached
+    u32 delSchedulePolicy(const std::list<u32>& policyIds);
+
+    // indicators: in indicators/indicator_lists.cpp, but for the groups
+    u32 getIndicatorGroupDetailByID(u32 indiGrpId, GroupPtr&);
+    u32 getIndiInfoLstByIndiGrpID(u32 indiGrpId, const _stDevVersion&, IndicatorList&, const std::string& mibIndex,
+                                  int mainType, int subType);
+    u32 getIndiInfoLst(const _stDevVersion&, u32 tmplId, u32 indiGrpId, IndicatorList&, bool& partial,
+                       const std::string& mibIndex, int mainType, int subType, u32 secondTmplId,
+                       std::vector<StructResIndicatorInfo>*);
+    u32 getResEnableInfo(const _stDevVersion&, _stPMCollectionResource&);
+
+private:
+    Cache<u32, _stTemplateInfo> mapTemplateInfo;
+    Cache<u32, bool> mapTemplateTrend;
+    Cache<u32, long double> mapHaapTrafficLimit;
+    Cache<u32, stSchedulePolicyInfo> mapSchedulePolicy;
+    Cache<u32, StIndicatorGroupInfo> mapIndiGroupInfo;
+    Cache<StIndiListKey, StIndiInfoList> mapIndiInfoList;
+    Cache<std::pair<u32, u32>, StIndiListKey> mapTypeCastIndiListKey; // by group and NE
+    Cache<StResEnableKey, std::string> mapResEnableFormula;
+    std::mutex m_startLock;
+    std::atomic<bool> bInitialised = false;
+};

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "zarvo_sdk/types.h"
+#include <string>
+
+struct _stFTPParam { // where files for other systems go
+    int nFtpType = 0, nPort = 0;
+    std::string strConfigName, strUserName;
+    std::string strPassword; // as the configuration service gives it
+    std::string strHomeDir, strServerIP;
+};
+
+namespace CxFtpConfig {
+u32 GetFTPConfig(_stFTPParam&, const std::string& purpose); // the purpose is not used
+u32 getThirdFtpInfo(const std::string& configName, _stFTPParam&);
+} // namespace CxFtpConfig

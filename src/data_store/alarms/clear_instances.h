@@ -1,0 +1,11 @@
+#pragma once
+
+#include "zarvo_sdk/types.h"
+#include <list>
+
+namespace CDBTCATableInterface {
+
+// Clears what is open for these monitoring instances: at the fault service, in the alarm table, in their status.
+u32 ClearTCAAlarmByInstIDLst(const std::list<u32>& instanceIds);
+
+} // namespace CDBTCATableInterface

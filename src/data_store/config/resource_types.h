@@ -1,0 +1,47 @@
+#pragma once
+
+#include "zarvo_sdk/export.h"
+#include "zarvo_sdk/types.h"
+#include <list>
+#include <map>
+#include <string>
+
+struct StructRoleInfo {
+    int nRoleID = 0;
+    std::string strRoleName;
+};
+struct StructResTypeMember {
+    std::string strName;
+    u32 ulResTypeID = 0, ulMemberAttr = 0;
+    std::list<StructResTypeMember> lstSubMember; // one level more
+};
+struct StructResourceType {
+    std::string strName, strText1, strText2, strText3;
+    std::list<StructResTypeMember> lstMember;
+    std::list<std::string> lstTDTName;
+    std::list<StructRoleInfo> lstRole;
+    u32 ulResTypeID = 0;
+    int nAttr1 = 0, nAttr2 = 0, nAttr3 = 0, nAttr5 = 0, nAttr6 = -1;
+    int nGenerationPolicy = -1;
+    int nAttr7 = 0, nAttr8 = 0, nAttr9 = 0;
+    int nTmplSupportStyle = 1, nDefaultTmplSupportStyle = 0, nTmplSupportStyle2 = 0;
+    int nIndiRoleSupported = 0;
+};
+
+// Resource types with their members and roles.
+namespace ZARVO_API CDBStaticInfoInterfaceMgr {
+
+u32 getResTypeNameByResType(const std::list<int>& resTypeIds, std::map<int, std::string>& names);
+u32 getResourceTypeInfoByResTypeID(u32 resTypeId, StructResourceType&, u32 role = 0);
+u32 getResourceTypeInfoByResTypeID(u32 resTypeId, std::list<StructResourceType>&, bool applyMemberFilter);
+u32 getMemberResourceID(unsigned long resTypeId, std::list<int>& memberIds);
+extern "C" u32 getMemberResourceIDForNETmpl(unsigned long resTypeId, std::list<int>& memberIds);
+u32 GetMemberTypeIDByResTypeLst(std::list<int>& resTypeIds, std::list<int>& memberTypeIds);
+
+} // namespace CDBStaticInfoInterfaceMgr
+
+using CDBStaticInfoInterfaceMgr::getMemberResourceID;
+using CDBStaticInfoInterfaceMgr::getMemberResourceIDForNETmpl;
+using CDBStaticInfoInterfaceMgr::GetMemberTypeIDByResTypeLst;
+using CDBStaticInfoInterfaceMgr::getResourceTypeInfoByResTypeID;
+using CDBStaticInfoInterfaceMgr::getResTypeNameByResType;

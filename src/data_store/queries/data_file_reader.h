@@ -1,0 +1,11 @@
+#pragma once
+
+#include "data_store/queries/pm_data.h"
+
+// The same questions where collected data are kept in files.
+namespace CFlatFileDataMgrInterFace {
+
+u32 getPMData(const std::list<std::string>& resIds, refl::CDateTime begin, refl::CDateTime end, int granularity,
+              EnumLogicType, const std::list<structIndiFormulaInfo>&, PMRows&);
+
+} // namespace CFlatFileDataMgrInterFace

@@ -1,0 +1,104 @@
+#pragma once
+
+#include "common/result_codes.h"
+#include "dbgate/dbgate.h"
+#include "tracelog/tracelog.h"
+#include "typereflect/Fields.h"
+#include <string>
+#include <tuple>
+#include <type_traits>
+#include <vector>
+
+// A select in a few lines: the statement, its parameters, what to do with a row, and what to answer otherwise.
+//
+//   return query("CFooDAO::getName__WrapSql", {{"id", id}}, [&](std::string text) { name = std::move(text); },
+//                {.empty = {rc::NoRows, Say::Info, "No name"}});
+
+enum class Say : int { Nothing = 0, Debug = 2, Info, Warn, Error };
+struct Outcome {
+    u32 code = rc::Ok;
+    Say say = Say::Nothing;
+    std::string text = {}; // without one the driver's own
+};
+struct Answers {
+    Outcome failed = {rc::StatementFailed}, empty = {};
+};
+
+// The line of an outcome, the driver's text behind its own. A failed statement leaves one in any case.
+inline void report(const Outcome& outcome, const std::string& driverText, const LocationInfo& where) {
+    const std::string text = outcome.text.empty() ? driverText
+                             : driverText.empty() ? outcome.text
+                                                  : outcome.text + ": " + driverText;
+    switch (outcome.say) {
+    case Say::Nothing:
+        if (!driverText.empty()) LogProcess::Warn(text, where);
+        break;
+    case Say::Debug: LogProcess::Debug(text, where); break;
+    case Say::Info: LogProcess::Info(text, where); break;
+    case Say::Warn: LogProcess::Warn(text, where); break;
+    case Say::Error: LogProcess::Error(outcome.code, text, where); break;
+    }
+}
+
+namespace detail {
+template <class> struct Parameters;
+template <class F, class... C> struct Parameters<void (F::*)(C...) const> {
+    using type = std::tuple<std::decay_t<C>...>;
+};
+} // namespace detail
+
+// Runs a select and calls `row` for each row: with its columns, one parameter each, or with one record, filled by name.
+template <class Row> u32 query(dao::CSqlSession& session, std::string_view id, const refl::CGnlClass& params,
+                               const Row& row, const Answers& answers = {},
+                               const LocationInfo& where = std::source_location::current()) {
+    using Columns = typename detail::Parameters<decltype(&Row::operator())>::type;
+    using First = std::tuple_element_t<0, Columns>;
+    constexpr bool isRecord = std::tuple_size_v<Columns> == 1 && !refl::SingleValue<First>;
+    std::conditional_t<isRecord, std::vector<First>, dao::CCursorTable> rows;
+    const dao::CExecStatus status = session.Select(id, params, rows);
+    bool any = false;
+    if (status.GetErrCode() == 0) {
+        if constexpr (isRecord) {
+            for (auto& record : rows) {
+                row(std::move(record));
+                any = true;
+            }
+        } else {
+            for (; rows.FetchNextRow(); any = true) {
+                Columns columns;
+                std::apply(
+                    [&](auto&... column) {
+                        (rows >> ... >> column);
+                        row(std::move(column)...);
+                    },
+                    columns);
+            }
+        }
+        if (any) return rc::Ok;
+    }
+    const Outcome& outcome = status.GetErrCode() != 0 ? answers.failed : answers.empty;
+    report(outcome, status.GetErrCode() != 0 ? status.GetErrText() : std::string(), where);
+    return outcome.code;
+}
+
+// The same in a session of its own.
+template <class Row> u32 query(std::string_view id, const refl::CGnlClass& params, const Row& row,
+                               const Answers& answers = {},
+                               const LocationInfo& where = std::source_location::current()) {
+    dao::CSqlSession session;
+    return query(session, id, params, row, answers, where);
+}
+
+// Writes a whole list in one batch. When that fails, one item after the other, and what fails then goes to `failed`.
+// A row that is there already counts as written.
+template <class List, class Write> u32 writeAll(const List& items, List& failed, u32 code, const Write& write) {
+    const auto done = [&](const List& part) {
+        const dao::CExecStatus status = write(part);
+        return status.GetErrCode() == 0 || status.GetDBMSErrCode() == 2601;
+    };
+    if (items.empty() || done(items)) return rc::Ok;
+    const auto before = failed.size();
+    for (const auto& item : items)
+        if (items.size() == 1 || !done({item})) failed.push_back(item);
+    return failed.size() == before ? u32(rc::Ok) : code;
+}

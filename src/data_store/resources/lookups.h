@@ -1,0 +1,30 @@
+#pragma once
+
+#include "dbgate/dbgate.h"
+#include "messages/qpfmpms.h"
+#include "zarvo_sdk/types.h"
+#include <list>
+#include <map>
+#include <string>
+
+namespace ZARVO_API CDBCollectionTableInterface {
+
+u32 getTDTNameByDeviceTypeID(u32 devTypeId, std::string& tdtName, dao::CSqlSession&);
+u32 getTDTNameByDeviceTypeIDList(const std::list<u16>& devTypeIds, dao::CSqlSession&,
+                                 std::map<u16, std::string>& names);
+
+// The groups of some indicators, in the order in which they come first, and each group's indicators.
+u32 getIndiGroupAndIndiMap(const std::list<u32>& indiIds, std::map<u32, std::list<u32>>& byGroup, dao::CSqlSession&,
+                           std::list<u32>& indiGroupIds);
+u32 GetPMStaticData(std::list<qpfmpms::QAsnPMStaticData>&);
+
+} // namespace CDBCollectionTableInterface
+
+using CDBCollectionTableInterface::getTDTNameByDeviceTypeID;
+
+namespace CDBUtility {
+
+u32 getResIdListByLogicIds(const std::list<long>& logicIds, std::list<std::string>& resIds);
+u32 getDeviceIdsandResourceIdMap(const std::list<std::string>& resIds, std::map<u32, std::list<std::string>>& byDevice);
+
+} // namespace CDBUtility

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "pm_common/setting.h"
+#include <climits>
+
+// Every number setting of the library. Those without a section stand in pm_data_store.cfg.
+inline constexpr NumberSetting kStoreSettings[] = {
+    {"PM", "DATA_SAVE_STYLE", 1, 1, 2, 1, "2: collected data go into files, else into the database"},
+    {"PM", "MAX_DB_RECORDS", 30000, 1, INT_MAX, 30000, "records that the normal report queue holds"},
+    {"", "MAX_DB_RECORDS_AGG", 50000, 1, INT_MAX, 50000, "records that wait for the database, or for a file"},
+    {"", "SNMP_COLL_DB_THREAD_COUNT", 3, 1, 20, 3, "writers of the normal report queue"},
+    {"", "AGG_COLL_DB_THREAD_COUNT", 3, 1, 20, 3, "writers of the data tables"},
+    {"", "DATA_PROCESS_THREAD_NUM", 3, 1, 5, 3, "writers of data files"},
+    {"", "Data_File_Store_Thread_Count", 5, 1, 5, 3, "writers of threshold files"},
+};
+inline int setting(SettingKey<kStoreSettings> key) { return key.read(); }

@@ -1,0 +1,106 @@
+#pragma once
+
+#include "zarvo_sdk/types.h"
+#include <chrono>
+#include <condition_variable>
+#include <deque>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <utility>
+#include <vector>
+
+// Holds records until a writer takes them, sorted into reports of what is written together: Key(record) says which. A
+// report is ready with its first record, grows until it is taken, and has one writer at a time. A full queue holds its
+// callers back.
+template <class Key, class Record> class ReportQueue {
+public:
+    struct StDataResult {
+        Key key;
+        std::vector<std::unique_ptr<Record>> records;
+        bool queued = false, taken = false;
+    };
+    struct Patience { // of writers whose store is away
+        std::chrono::milliseconds retry{1000}, afterClose{30000};
+    };
+
+    explicit ReportQueue(std::size_t records, Patience patience = {}) : m_limit(records), m_patience(patience) {}
+
+    // Waits for a place. False: the queue is closed, and the record stays the caller's.
+    bool addReportToQueue(std::unique_ptr<Record>& record) {
+        const Key key(*record);
+        std::unique_lock lock(m_lock);
+        m_places.wait(lock, [this] { return m_closed || m_count < m_limit; });
+        if (m_closed) return false;
+        const auto [place, fresh] = m_reports.try_emplace(key);
+        StDataResult& report = place->second;
+        if (fresh) report.key = key;
+        report.records.push_back(std::move(record));
+        ++m_count;
+        if (!report.queued && !report.taken) makeReady(report);
+        return true;
+    }
+
+    // Waits for a report and moves its records out. False: closed, and every record has been taken.
+    bool getReqFromDataQueue(StDataResult& taken) {
+        std::unique_lock lock(m_lock);
+        m_work.wait(lock, [this] { return !m_ready.empty() || (m_closed && m_count == 0); });
+        if (m_ready.empty()) return false;
+        StDataResult& report = *m_ready.front();
+        m_ready.pop_front();
+        report.queued = false;
+        report.taken = true;
+        taken.key = report.key;
+        taken.records.clear();
+        taken.records.swap(report.records);
+        m_count -= taken.records.size();
+        m_places.notify_all();
+        if (m_closed && m_count == 0) m_work.notify_all();
+        return true;
+    }
+
+    // Written: what has come for it meanwhile is ready.
+    void releaseReport(const Key& key) {
+        std::lock_guard lock(m_lock);
+        const auto place = m_reports.find(key);
+        place->second.taken = false;
+        if (place->second.records.empty())
+            m_reports.erase(place);
+        else
+            makeReady(place->second);
+    }
+
+    // Between two tries to write a report. False: the queue has been closed for too long.
+    bool waitToRetry() {
+        std::this_thread::sleep_for(m_patience.retry);
+        std::lock_guard lock(m_lock);
+        return !m_closed || std::chrono::steady_clock::now() < m_closedAt + m_patience.afterClose;
+    }
+
+    void close() {
+        {
+            std::lock_guard lock(m_lock);
+            if (!std::exchange(m_closed, true)) m_closedAt = std::chrono::steady_clock::now();
+        }
+        m_places.notify_all();
+        m_work.notify_all();
+    }
+
+private:
+    void makeReady(StDataResult& report) {
+        report.queued = true;
+        m_ready.push_back(&report);
+        m_work.notify_one();
+    }
+
+    const std::size_t m_limit;
+    const Patience m_patience;
+    std::mutex m_lock;
+    std::condition_variable m_places, m_work;
+    std::map<Key, StDataResult> m_reports;
+    std::deque<StDataResult*> m_ready;
+    std::size_t m_count = 0; // records that no writer has taken
+    bool m_closed = false;
+    std::chrono::steady_clock::time_point m_closedAt;
+};

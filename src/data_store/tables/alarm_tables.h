@@ -1,0 +1,19 @@
+#pragma once
+
+#include "dbgate/dbgate.h"
+#include "zarvo_sdk/types.h"
+#include <string>
+
+// The table of threshold alarms in use, and its change.
+namespace CDBTCATableInterface {
+
+u32 getActualTableForTCAlarm(dao::CSqlSession&, std::string& table); // leaves the name alone when none is in use
+
+u32 getSizeofTCATable(dao::CSqlSession&, const std::string& table, u32& rows);
+u32 createTCATable(dao::CSqlSession&, const std::string& table);
+u32 createIndexonTCATable(dao::CSqlSession&, const std::string& table);
+u32 moveNotClearedTCAAlarm(dao::CSqlSession&, const std::string& oldTable, const std::string& newTable);
+u32 updateTCAPartitionPolicyTable(dao::CSqlSession&, const std::string& oldTable, const std::string& newTable);
+u32 dropTable(const std::string& table, dao::CSqlSession&);
+
+} // namespace CDBTCATableInterface

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "dbgate/dbgate.h"
+#include "typereflect/DateTime.h"
+#include "zarvo_sdk/types.h"
+#include <string>
+#include <vector>
+
+// The tables of collected data: their names, what they are made of, and which one holds a time. The policy table is
+// read for each call, so a change made by another process is seen at once.
+
+enum class TableType : int { Raw = 1, Peak, Aggregated, Maximum, Minimum, Negative, MendReason = 9, Alarm };
+struct DataTable {
+    std::string name, database;
+    refl::CDateTime begin, end;
+};
+
+namespace ZARVO_API CDBCollectionTableInterface {
+
+// Those that hold a part of the time, oldest first.
+std::vector<DataTable> getPMDataTableNames(dao::CSqlSession&, u32 indiGroupId, int granularity, TableType,
+                                           refl::CDateTime from, refl::CDateTime to);
+// The raw table in use; rc::NoRows: there is none yet.
+extern "C" u32 getCurrentTable(u32 indiGroupId, u32 granularity, std::string& table);
+
+bool isCollectionTableExists(u32 indiGroupId, int granularity, int tableType, dao::CSqlSession&);
+
+// Makes a table and enters it in the policy. A table that is there already is entered under `name`, from `begin` on.
+u32 createCollectionTable(u32 indiGroupId, int granularity, int tableType, int sequence, dao::CSqlSession&,
+                          bool mainTableOnly, const std::string& name, refl::CDateTime begin);
+u32 createPeakTable(u32 indiGroupId, int granularity, int tableType, int sequence, dao::CSqlSession&,
+                    const std::string& name, refl::CDateTime begin);
+void InitMendReasonTable();
+void dropTable(const std::string& table, dao::CSqlSession&);
+
+} // namespace CDBCollectionTableInterface
+
+using CDBCollectionTableInterface::createCollectionTable;
+using CDBCollectionTableInterface::createPeakTable;
+using CDBCollectionTableInterface::getCurrentTable;
+using CDBCollectionTableInterface::isCollectionTableExists;

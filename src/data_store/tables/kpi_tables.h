@@ -1,0 +1,43 @@
+#pragma once
+
+#include "zarvo_sdk/export.h"
+#include "zarvo_sdk/types.h"
+#include <list>
+#include <string>
+
+struct structKPIData { // a row's key
+    long lLogicId = 0, lTemplateId = 0;
+};
+struct structKPIIndicatorColumnInfo {
+    u32 ulUserID = 0, ulPMSResTypeID = 0;
+    int nIndicatorID = 0, nIndicatorGrpID = 0;
+    std::string strIndiName, strValUnit;
+    u32 ulIndiDataType = 0;
+    std::string strIndiTBLColName;
+};
+struct structKPIIndicatorInfo {
+    std::string strIndiTBLColName, strIndiValue;
+};
+
+// The tables with the latest values of resource types that have KPI indicators.
+namespace ZARVO_API CKPIIndicatorMgrInterface {
+
+bool isKPIIndiSupportedByResType(u32 resTypeId);
+bool IsKPISupportForIndiGroup(u32 indiGroupId);
+u32 getKPIIndiDataTableName(std::string& table, u32 resTypeId);
+
+u32 addResToKPIIndiDataTable(const std::list<structKPIData>&, u32 resTypeId);
+u32 removeResFromKPIIndiDataTable(const std::list<structKPIData>&, u32 resTypeId);
+u32 resetKPIIndiValueForResource(const std::list<structKPIData>&, u32 resTypeId);
+u32 getKPIDataForCustKPIColumns(std::list<structKPIIndicatorInfo>&, const std::list<structKPIIndicatorColumnInfo>&,
+                                u32 logicId);
+
+} // namespace CKPIIndicatorMgrInterface
+
+using CKPIIndicatorMgrInterface::getKPIIndiDataTableName;
+using CKPIIndicatorMgrInterface::IsKPISupportForIndiGroup;
+inline constexpr auto& isKPIIndiSupported = CKPIIndicatorMgrInterface::isKPIIndiSupportedByResType;
+inline constexpr auto& addResourceToKPIIndiDataTable = CKPIIndicatorMgrInterface::addResToKPIIndiDataTable;
+inline constexpr auto& removeResourceFromKPIIndiDataTable = CKPIIndicatorMgrInterface::removeResFromKPIIndiDataTable;
+inline constexpr auto& resetResourceForKPIIndiDataTable = CKPIIndicatorMgrInterface::resetKPIIndiValueForResource;
+inline constexpr auto& getKPIIndiDataForCustKPIColumns = CKPIIndicatorMgrInterface::getKPIDataForCustKPIColumns;
