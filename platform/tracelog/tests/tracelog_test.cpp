@@ -147,11 +147,11 @@ TEST(SharedFile, SeveralWritersTurnItOverWithoutLoss) {
     for (int writer = 0; writer < 4; ++writer)
         writers.emplace_back([&] {
             for (int i = 0; i < 500; ++i)
-                EXPECT_TRUE(appendToSharedFile(folder / "a/operation.log", std::string(99, 'x') + '\n', 20000, 20));
+                EXPECT_TRUE(appendToSharedFile(folder / "operation.log", std::string(99, 'x') + '\n', 20000, 20));
         });
     writers.clear();
     std::size_t lines = 0, files = 0;
-    for (const auto& file : fs::directory_iterator(folder / "a")) {
+    for (const auto& file : fs::directory_iterator(folder.path())) {
         lines += linesOf(file).size();
         ++files;
     }
