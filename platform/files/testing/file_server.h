@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <string>
+#include <sys/types.h>
+
+// A directory of its own for a test, and the root of an installation: PM_ROOT while it lives.
+class TestRoot {
+public:
+    TestRoot();
+    ~TestRoot();
+    TestRoot(const TestRoot&) = delete;
+    TestRoot& operator=(const TestRoot&) = delete;
+    std::filesystem::path operator/(const std::filesystem::path& name) const { return path / name; }
+
+    const std::filesystem::path path;
+};
+
+// A real FTP or SFTP server on a free port of this machine, started through hosts/file-server. It ends with the object.
+class FileServer {
+public:
+    // `kind` is "ftp" or "sftp". `state` keeps what the server itself needs, an SFTP server's key among it; `home` is
+    // the login directory.
+    FileServer(const std::string& kind, const std::filesystem::path& state, const std::filesystem::path& home,
+               uint16_t port = 0);
+    ~FileServer();
+    FileServer(const FileServer&) = delete;
+    FileServer& operator=(const FileServer&) = delete;
+
+    void signal(int number) const; // to the server and its sessions
+
+    const std::string host = "127.0.0.1", user, password = "open Sesame %41";
+    uint16_t port;
+
+private:
+    pid_t process_ = -1;
+};
