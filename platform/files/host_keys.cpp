@@ -2,6 +2,7 @@
 
 #include "files/remote_files.h"
 #include "tracelog/tracelog.h"
+#include "zarvo_cipher/base64.h"
 #include "zarvo_sdk/server_paths.h"
 
 #include <openssl/evp.h>
@@ -17,19 +18,12 @@
 
 namespace {
 
-std::string base64(std::string_view bytes) {
-    std::string text(4 * ((bytes.size() + 2) / 3) + 1, '\0');
-    text.resize(EVP_EncodeBlock(reinterpret_cast<unsigned char*>(text.data()),
-                                reinterpret_cast<const unsigned char*>(bytes.data()), static_cast<int>(bytes.size())));
-    return text;
-}
-
 // As ssh-keygen -l shows it.
 std::string fingerprintOf(std::string_view key) {
     unsigned char hash[EVP_MAX_MD_SIZE];
     unsigned length = 0;
     EVP_Digest(key.data(), key.size(), hash, &length, EVP_sha256(), nullptr);
-    std::string text = base64({reinterpret_cast<char*>(hash), length});
+    std::string text = toBase64({reinterpret_cast<char*>(hash), length});
     return "SHA256:" + text.erase(text.find_last_not_of('=') + 1);
 }
 
@@ -77,7 +71,7 @@ bool isTrustedHostKey(const std::string& host, uint16_t port, std::string_view k
     const std::string_view type = typeOf(key);
     if (type.empty()) return false;
     const std::string path = knownHostsFile(), server = "[" + host + "]:" + std::to_string(port);
-    const std::string line = server + " " + std::string(type) + " " + base64(key);
+    const std::string line = server + " " + std::string(type) + " " + toBase64(std::string(key));
 
     std::string known = findLine(path, server);
     if (known.empty()) {

@@ -1,12 +1,16 @@
 #include "files/vyk.h"
 
+#include "files/ftp_accounts_file.h"
+#include "tracelog/tracelog.h"
 #include "zarvo_sdk/server_paths.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
+#include <span>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -64,29 +68,40 @@ constexpr const char* writtenDirectories[] = {
     "share/nbinterface/IL2S",
     "share/nbinterface/PON",
     "share/common/vivarevevadu/ftpdata/Y1731",
-    "ftp/bulk_statistics",
-    "ftp/bulk_tbd",
-    "ftp/Bulk_Stat/KSL",
-    "ftp/Bulk_Stat/Y1731",
-    "ftp/pms/pms",
 };
-constexpr const char* serviceDirectories[] = {"/pms/data", "/trans/EM_PMDataFile"};
+constexpr const char* serviceDirectories[] = {"pms/data", "trans/EM_PMDataFile"};
+constexpr const char* uploadDirectories[] = {"bulk_statistics", "bulk_tbd", "Bulk_Stat/KSL", "Bulk_Stat/Y1731",
+                                             "pms/pms"};
+
+int makeAll(const fs::path& root, std::span<const char* const> directories) {
+    for (const char* directory : directories)
+        if (makeDirectories(root / directory, 0755) != 0) return -1;
+    return 0;
+}
+
+int prepareUploads(const fs::path& loginDirectory) {
+    if (makeAll(loginDirectory, uploadDirectories) != 0) return -1;
+    // Devices are told "ftproot/…" and mean their login directory.
+    return ::symlink(".", (loginDirectory / "ftproot").c_str()) == 0 || errno == EEXIST ? 0 : -1;
+}
 
 } // namespace
 
 namespace VYK {
 
 int init(void*) {
-    const std::string root = serverRoot(), tree = treeRoot();
-    if (root.empty()) return -1;
-    for (const char* directory : writtenDirectories)
-        if (makeDirectories(root + directory, 0755) != 0) return -1;
-    for (const char* directory : serviceDirectories)
-        if (makeDirectories(tree + directory, 0755) != 0) return -1;
-    if (makeDirectories(root + "run", 0700) != 0) return -1;
+    const std::string root = serverRoot();
+    if (root.empty() || makeAll(root, writtenDirectories) != 0 || makeAll(treeRoot(), serviceDirectories) != 0 ||
+        makeDirectories(root + "run", 0700) != 0 || prepareUploads(root + "ftp") != 0)
+        return -1;
 
-    // Devices are told "ftproot/…" and mean their login directory.
-    if (::symlink(".", (root + "ftp/ftproot").c_str()) != 0 && errno != EEXIST) return -1;
+    std::map<std::string, std::vector<FTPAccountInfo>> all;
+    readFTPAccounts(all);
+    for (const auto& [appName, accounts] : all)
+        for (const FTPAccountInfo& account : accounts)
+            if (prepareUploads(account.rootDirectory) != 0)
+                LogProcess::Warn("The upload directory " + account.rootDirectory +
+                                 " cannot be prepared: " + std::strerror(errno));
 
     ::setenv("_APP_SHARE_DIR", (root + "share/").c_str(), 0);
     ::setenv("SSL_ROOT", (root + "etc/ssl/").c_str(), 0);

@@ -29,13 +29,8 @@ protected:
     Transfer() : home(root / "home"), server(GetParam(), root / "state", home) { fs::create_directories(root / "run"); }
 
     RemoteServer account() const {
-        return {GetParam() == "ftp" ? RemoteServer::Protocol::ftp : RemoteServer::Protocol::sftp,
-                server.host,
-                server.port,
-                server.user,
-                server.password,
-                std::chrono::seconds(5),
-                std::chrono::seconds(1)};
+        return {GetParam() == "ftp" ? RemoteServer::Protocol::ftp : RemoteServer::Protocol::sftp, server.host,
+                server.port, server.user, server.password};
     }
 
     TestRoot root;
@@ -119,26 +114,24 @@ TEST_P(Transfer, RefusedLoginAndClosedPort) {
     EXPECT_TRUE(log.has(server.host));
 }
 
-TEST_P(Transfer, AServerThatStopsLeavesNoFile) {
+TEST_P(Transfer, ACutConnectionLeavesNoFile) {
     std::ofstream(home / "large").seekp(1 << 30) << "end";
-    for (const int signal : {SIGSTOP, SIGKILL}) {
-        RemoteFiles files(account(), acceptAll);
-        ASSERT_EQ(files.connect(), remoteDone);
-        std::jthread stop([&] {
-            std::error_code error;
-            while (fs::file_size(root / "back.part", error) == 0 || error) std::this_thread::yield();
-            server.signal(signal);
-        });
-        EXPECT_EQ(files.get("large", root / "back"), remoteFailed);
-        EXPECT_FALSE(fs::exists(root / "back"));
-        EXPECT_FALSE(fs::exists(root / "back.part"));
-        stop.join();
-        server.signal(SIGCONT);
-    }
+    RemoteFiles files(account(), acceptAll);
+    ASSERT_EQ(files.connect(), remoteDone);
+    std::jthread cut([&] {
+        std::error_code error;
+        while (fs::file_size(root / "back.part", error) == 0 || error) std::this_thread::yield();
+        server.signal(SIGKILL);
+    });
+    EXPECT_EQ(files.get("large", root / "back"), remoteFailed);
+    EXPECT_FALSE(fs::exists(root / "back"));
+    EXPECT_FALSE(fs::exists(root / "back.part"));
 }
 
 TEST_P(Transfer, AHungServerHoldsNobody) {
-    RemoteFiles idle(account(), acceptAll), busy(account(), acceptAll);
+    RemoteServer impatient = account();
+    impatient.stallTimeout = std::chrono::seconds(1);
+    RemoteFiles idle(impatient, acceptAll), busy(impatient, acceptAll);
     ASSERT_EQ(idle.connect(), remoteDone);
     ASSERT_EQ(busy.connect(), remoteDone);
     server.signal(SIGSTOP);

@@ -1,5 +1,7 @@
 #include "files/vyk.h"
 
+#include "files/testing/file_server.h"
+
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -11,14 +13,10 @@ namespace {
 
 class FileService : public testing::Test {
 protected:
-    FileService() {
-        std::string name = fs::temp_directory_path() / "vyk-XXXXXX";
-        root = ::mkdtemp(name.data());
-        ::setenv("PM_ROOT", root.c_str(), 1);
-    }
-    ~FileService() override {
-        fs::remove_all(root);
-        for (const char* name : {"PM_ROOT", "VYK_ROOT", "_APP_SHARE_DIR", "SSL_ROOT"}) ::unsetenv(name);
+    FileService() { forget(); }
+    ~FileService() override { forget(); }
+    static void forget() {
+        for (const char* name : {"VYK_ROOT", "_APP_SHARE_DIR", "SSL_ROOT"}) ::unsetenv(name);
     }
     void write(const std::string& path) {
         VYK::ofstream file;
@@ -28,7 +26,8 @@ protected:
         EXPECT_TRUE(file) << path;
     }
 
-    fs::path root;
+    const TestRoot installation;
+    const fs::path root = installation.path;
 };
 
 TEST_F(FileService, InitPreparesAnEmptyInstallation) {

@@ -1,0 +1,31 @@
+// Enters the account with which devices upload their files. The first line of standard input is its password.
+
+#include "files/ftp_accounts.h"
+
+#include <charconv>
+#include <iostream>
+#include <string_view>
+
+namespace {
+
+bool readPort(std::string_view text, uint32_t& port) {
+    const auto [end, error] = std::from_chars(text.begin(), text.end(), port);
+    return error == std::errc() && end == text.end() && port >= 1 && port <= 65535;
+}
+
+} // namespace
+
+int main(int count, char** arguments) {
+    FTPAccountInfo account;
+    std::string password;
+    if (count < 3 || count > 6 || (count > 3 && !readPort(arguments[3], account.ftpPort)) ||
+        (count > 4 && !readPort(arguments[4], account.sftpPort)) || !std::getline(std::cin, password)) {
+        std::cerr << "usage: ftp-account ADDRESS USER [FTP-PORT [SFTP-PORT [LOGIN-DIRECTORY]]] < PASSWORD\n";
+        return 2;
+    }
+    account.defaultServerAddress = arguments[1];
+    account.ftpUserName = account.sftpUserName = arguments[2];
+    account.ftpPassword = account.sftpPassword = password;
+    if (count > 5) account.rootDirectory = arguments[5];
+    return FTPAccountIF::SetFTPAccountInfo("PM", account) == 0 ? 0 : 1;
+}

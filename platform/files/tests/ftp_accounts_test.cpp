@@ -1,0 +1,85 @@
+#include "files/ftp_accounts.h"
+#include "files/ftp_settings.h"
+
+#include "files/testing/file_server.h"
+#include "files/vyk.h"
+#include "tracelog/log_capture.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+namespace fs = std::filesystem;
+using ZARVOcommon::FTPConfigure;
+
+namespace {
+
+int enter(const std::string& password, const std::string& arguments) {
+    const std::string command = "printf '%s\\n' '" + password + "' | " PM_BINARY_DIR "/bin/ftp-account " + arguments;
+    return std::system((command + " 2>/dev/null").c_str());
+}
+
+TEST(FtpAccounts, EnteredByTheProgramAndReadThroughBothInterfaces) {
+    const TestRoot root;
+    std::list<FTPAccountInfo> accounts;
+    std::list<std::string> names;
+    FTPConfigure::Servers servers;
+    std::string directory;
+    FTPConfigure& settings = *FTPConfigure::instance();
+    EXPECT_EQ(FTPAccountIF::GetFTPAccountInfoByAppName("PM", accounts), 0);
+    EXPECT_TRUE(accounts.empty());
+    EXPECT_EQ(settings.getNames(names), 0x39000109);
+
+    ASSERT_EQ(enter("s3cret pass", "10.0.0.5 loader 2121 2222"), 0);
+    ASSERT_EQ(FTPAccountIF::GetFTPAccountInfoByAppName("PM", accounts), 0);
+    const std::string home = root / "ftp";
+    EXPECT_EQ(accounts, (std::list<FTPAccountInfo>{
+                            {"10.0.0.5", home, "", "loader", "s3cret pass", "loader", "s3cret pass", 2121, 2222}}));
+    EXPECT_EQ(settings.getNames(names), 0);
+    EXPECT_EQ(names, std::list<std::string>{"PM"});
+    EXPECT_EQ(settings.getServers("PM", servers), 0);
+    EXPECT_EQ(servers["ftp"], (std::map<std::string, std::string>{{"ftpType", "0"},
+                                                                  {"ftpServerAddress", "10.0.0.5"},
+                                                                  {"ftpName", "loader"},
+                                                                  {"password", "s3cret pass"},
+                                                                  {"ftpHomeDir", home},
+                                                                  {"ftpPort", "2121"}}));
+    EXPECT_EQ(servers["sftp"]["ftpType"], "1");
+    EXPECT_EQ(servers["sftp"]["ftpPort"], "2222");
+
+    const fs::path file = root / "etc/ftp_accounts.json";
+    std::ifstream stream(file);
+    const std::string text{std::istreambuf_iterator<char>(stream), {}};
+    EXPECT_EQ(text.find("s3cret"), std::string::npos);
+    EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read | fs::perms::owner_write);
+
+    // Another login directory is prepared like the usual one.
+    ASSERT_EQ(enter("new", "10.0.0.5 loader 21 22 " + (root / "uploads").string()), 0);
+    EXPECT_EQ(settings.getDirectory(directory), 0);
+    EXPECT_EQ(directory, root / "uploads");
+    EXPECT_EQ(VYK::init(), 0);
+    for (const char* login : {"ftp", "uploads"})
+        for (const char* told : {"bulk_statistics", "ftproot/bulk_statistics", "ftproot/Bulk_Stat/KSL"})
+            EXPECT_TRUE(fs::is_directory(root / login / told)) << login << " " << told;
+
+    for (const char* wrong : {"", "10.0.0.5", "10.0.0.5 loader 0", "10.0.0.5 loader 21x", "10.0.0.5 loader 21 65536"})
+        EXPECT_NE(enter("new", wrong), 0) << wrong;
+}
+
+TEST(FtpAccounts, AFaultyFileIsAFailure) {
+    const TestRoot root;
+    fs::create_directories(root / "etc");
+    for (const char* text : {"{", "[]", R"({"PM": 1})", R"({"PM": [1]})", R"({"PM": [{"ftpPort": "21"}]})",
+                             R"({"PM": [{"ftpPassword": "plain"}]})"}) {
+        std::ofstream(root / "etc/ftp_accounts.json") << text;
+        const LogCapture log;
+        std::list<FTPAccountInfo> accounts;
+        FTPConfigure::Servers servers;
+        EXPECT_EQ(FTPAccountIF::GetFTPAccountInfoByAppName("PM", accounts), 0x39000003) << text;
+        EXPECT_TRUE(accounts.empty());
+        EXPECT_EQ(FTPConfigure::instance()->getServers("PM", servers), 0x39000003) << text;
+        EXPECT_FALSE(log.has("plain"));
+    }
+}
+
+} // namespace
