@@ -86,7 +86,6 @@ int RemoteFiles::perform(const std::string& path, Kind kind, Move move) {
     };
     char reason[CURL_ERROR_SIZE] = "";
     CURL* curl = curl_.get();
-    curl_easy_reset(curl); // the connection stays
     curl_easy_setopt(curl, CURLOPT_CURLU, url.get());
     curl_easy_setopt(curl, CURLOPT_PROTOCOLS_STR, "ftp,sftp");
     curl_easy_setopt(curl, CURLOPT_PROXY, ""); // whatever the environment says
@@ -111,7 +110,7 @@ int RemoteFiles::perform(const std::string& path, Kind kind, Move move) {
     curl_easy_setopt(curl, CURLOPT_UPLOAD, kind == Kind::put ? 1L : 0L);
 
     const CURLcode code = curl_easy_perform(curl);
-    curl_easy_setopt(curl, CURLOPT_ERRORBUFFER, nullptr);
+    curl_easy_reset(curl); // forgets all but the connection
     if (code == CURLE_OK) return remoteDone;
     fail(*reason ? reason : curl_easy_strerror(code));
     return code == CURLE_LOGIN_DENIED ? remoteLoginRefused : remoteFailed;
@@ -164,8 +163,9 @@ int RemoteFiles::get(const std::string& remote, const std::string& local) {
 }
 
 int RemoteFiles::put(const std::string& local, const std::string& remote) {
+    std::error_code error;
     std::ifstream file(local, std::ios::binary);
-    if (!file || fs::is_directory(local)) return fail("cannot read " + local);
+    if (!file || !fs::is_regular_file(local, error)) return fail("cannot read " + local);
     return perform(remote, Kind::put, [&](char* data, size_t size) {
         file.read(data, static_cast<std::streamsize>(size));
         return file.bad() ? size_t{CURL_READFUNC_ABORT} : static_cast<size_t>(file.gcount());
