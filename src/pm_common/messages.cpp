@@ -51,7 +51,7 @@ int sendExternalReqMsg(const AsnType& message, const StReceiverIdentity& receive
     msg.header.srcDeskId = sender.deskId;
     msg.header.srcCmdHandle = sender.cmdHandle;
     msg.header.srcTaskMgrId = sender.taskMgrId;
-    return CPMSCommunicator::getInstance()->sendAsyncMsg(std::move(msg)) ? 0 : rc::SendFailed;
+    return CPMSCommunicator::getInstance()->sendAsyncMsg(std::move(msg)) ? rc::Ok : rc::SendFailed;
 }
 
 } // namespace CPMSCommonFunctions

@@ -1,0 +1,76 @@
+#include "asn_command/asn_command.h"
+
+#include "zarvo_taskmgr/message_bus.h"
+#include "zarvo_taskmgr/task.h"
+
+#include <filesystem>
+#include <gmock/gmock.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+using Numbers = AsnSeqOf<AsnInt>;
+
+struct Question : CAsnCmd {
+    void ask(u16 process, std::chrono::seconds timeout = 60s) { add({process, 0}, 7, Numbers{process}, timeout); }
+};
+
+class AsnCommand : public testing::Test {
+protected:
+    AsnCommand() {
+        char path[] = "/tmp/asnXXXXXX";
+        directory = ::mkdtemp(path);
+        ::setenv("PM_BUS_DIR", directory.c_str(), 1);
+    }
+    ~AsnCommand() override {
+        ZarvoAppMgr::Destroy();
+        std::filesystem::remove_all(directory);
+    }
+    // A process that answers every request with what `answer` makes of it; with nothing it stays silent.
+    static std::unique_ptr<MessageBus> process(u16 number,
+                                               std::function<std::optional<std::string>(std::string)> answer) {
+        auto bus = std::make_shared<MessageBus*>();
+        auto made = std::make_unique<MessageBus>(CProcID{number, 0}, [bus, answer](const CmdMSG& request) {
+            if (auto body = answer(request.body)) (*bus)->send(request.answer(std::move(*body), 1));
+        });
+        *bus = made.get();
+        return made;
+    }
+    std::string directory;
+};
+
+TEST_F(AsnCommand, EveryProcessAskedGivesOnePacket) {
+    const auto echo = process(1, [](std::string body) { return body; });
+    const auto babble = process(2, [](std::string) { return "?"; });
+    const auto silent = process(3, [](std::string) { return std::nullopt; });
+    Question question;
+    question.ask(1), question.ask(2), question.ask(3, 1s), question.ask(4);
+    unsigned long code = 0;
+    Numbers answer{99};
+    EXPECT_FALSE(question.Receive(code, answer)) << "not sent";
+
+    ASSERT_TRUE(question.Send());
+    std::multimap<unsigned long, Numbers> packets;
+    while (question.Receive(code, answer)) packets.emplace(code, std::exchange(answer, {99}));
+    EXPECT_EQ(answer, Numbers{99}) << "nothing is touched after the last packet";
+    EXPECT_THAT(packets,
+                testing::UnorderedElementsAre(std::pair(0ul, Numbers{1}), std::pair(0x39000002ul, Numbers{}),
+                                              std::pair(0x39000012ul, Numbers{}), std::pair(0x39000012ul, Numbers{})));
+}
+
+TEST_F(AsnCommand, WhatIsAwaitedCanBeGivenUp) {
+    const auto silent = process(3, [](std::string) { return std::nullopt; });
+    Question question;
+    question.ask(3, 600s);
+    ASSERT_TRUE(question.Send());
+    question.Destroy();
+    unsigned long code = 0;
+    Numbers answer;
+    EXPECT_FALSE(question.Receive(code, answer));
+
+    CAsnPhyCmd tooLong(7, Numbers(60'000, 1), {3, 0}, 600s);
+    EXPECT_FALSE(tooLong.Send());
+}
+
+} // namespace

@@ -1,0 +1,2 @@
+-- name: getOwners
+SELECT DEV_ID, NE_MGR_PROC FROM {PMSDBName}.INV_DEVICE
