@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <deque>
 #include <functional>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -47,6 +48,7 @@ private:
     std::mutex m_lock;
     std::condition_variable_any m_released, m_signalled;
     int m_units;
+    uint64_t m_signals = 0;
 };
 
 template <class T> class WorkQueue { // no size limit
@@ -103,10 +105,16 @@ private:
 class ZARVO_API CTimerHandlerTask {
 public:
     static CTimerHandlerTask* instance(); // never null
-    void activate(int threads);           // the first call counts
+    void activate(int threads);           // each registration has a thread of its own, whatever the number
     using Registration = std::shared_ptr<void>;
     [[nodiscard]] Registration registerForTimer(std::function<void()> onTimeout, long firstSeconds,
                                                 long intervalSeconds);
+
+private:
+    class Timer;
+    std::mutex m_lock;
+    bool m_active = false;
+    std::vector<std::weak_ptr<Timer>> m_waiting;
 };
 
 // Local UDP ports. A pool that nobody created, and the range 0 to 0, give port 0, "any free port", without limit.
@@ -116,4 +124,8 @@ public:
     int createPortPool(const std::string& pool, uint16_t first, uint16_t last);
     int getAvailablePort(const std::string& pool, uint16_t& port); // 0: taken; 1: all in use
     int releasePort(const std::string& pool, uint16_t port);
+
+private:
+    std::mutex m_lock;
+    std::map<std::string, std::deque<uint16_t>> m_free;
 };

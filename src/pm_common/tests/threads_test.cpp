@@ -1,0 +1,151 @@
+#include "pm_common/threads.h"
+
+#include "tracelog/log_capture.h"
+#include "zarvo_taskmgr/task.h"
+
+#include <gmock/gmock.h>
+
+#include <atomic>
+#include <future>
+
+using namespace std::chrono_literals;
+using std::chrono::steady_clock;
+
+namespace {
+
+class Workers : public LF_ThreadPool {
+public:
+    ~Workers() override { wait(); }
+    int svc() override {
+        while (become_leader()) {
+            leaders.push_back(std::this_thread::get_id()); // by the leader alone: no lock
+            const auto item = work.pop();
+            elect_new_leader();
+            elect_new_leader(); // a second call does no harm
+            if (!item) break;
+            sum += *item;
+        }
+        return 0;
+    }
+    WorkQueue<int> work;
+    std::vector<std::thread::id> leaders;
+    std::atomic<int> sum = 0;
+};
+
+bool within(std::chrono::milliseconds time, const std::function<bool()>& test) {
+    for (const auto end = steady_clock::now() + time; steady_clock::now() < end; std::this_thread::sleep_for(1ms))
+        if (test()) return true;
+    return test();
+}
+
+} // namespace
+
+TEST(Threads, OneLeaderAtATimeTakesTheWork) {
+    Workers pool;
+    EXPECT_EQ(pool.activate(4), 0);
+    EXPECT_EQ(pool.activate(4), 0);
+    for (int i = 1; i <= 1000; ++i) pool.work.push(i);
+    EXPECT_TRUE(within(10s, [&] { return pool.sum == 500500; }));
+    pool.work.close();
+}
+
+TEST(Threads, EveryWaitEndsWithTheProcess) {
+    Workers pool;
+    pool.activate(3);
+    CReqSemaphore units;
+    auto unit = std::async(std::launch::async, [&] { return units.acquireOne(); });
+    auto ready = std::async(std::launch::async, [&] { return units.waitFor(1h, [] { return false; }); });
+    std::this_thread::sleep_for(20ms);
+    const auto start = steady_clock::now();
+    ZarvoSetExitFlag();
+    pool.wait();
+    EXPECT_FALSE(unit.get());
+    EXPECT_FALSE(ready.get());
+    EXPECT_LT(steady_clock::now() - start, 2s);
+    ZarvoAppMgr::Destroy(); // the next test runs in a process that goes on
+}
+
+TEST(Threads, SemaphoreSignalsWithoutUnits) {
+    CReqSemaphore semaphore(1);
+    EXPECT_TRUE(semaphore.acquireOne());
+    std::atomic<bool> arrived = false;
+    auto waiter =
+        std::async(std::launch::async, [&] { return semaphore.waitFor(1min, [&] { return arrived.load(); }); });
+    std::this_thread::sleep_for(20ms);
+    semaphore.signal(); // looks again, goes on waiting
+    arrived = true;
+    semaphore.signal();
+    EXPECT_TRUE(waiter.get());
+    EXPECT_FALSE(semaphore.waitFor(1ms, [] { return false; }));
+}
+
+TEST(Threads, Timers) {
+    auto* timers = CTimerHandlerTask::instance();
+    std::atomic<int> early = 0;
+    const auto waiting = timers->registerForTimer([&] { ++early; }, 0, 0);
+    std::this_thread::sleep_for(20ms);
+    EXPECT_EQ(early, 0); // until activate
+    timers->activate(1);
+    EXPECT_TRUE(within(5s, [&] { return early == 1; }));
+
+    // A slow call holds up no other; a negative delay moves up by whole intervals, here to "at once".
+    std::promise<void> release;
+    std::atomic<int> slow = 0, quick = 0;
+    auto blocked = timers->registerForTimer(
+        [&, done = release.get_future().share()] {
+            ++slow;
+            done.wait();
+        },
+        0, 1);
+    const auto other = timers->registerForTimer(
+        [&] {
+            ++quick;
+            throw std::runtime_error("lost");
+        },
+        -3600, 3600);
+    EXPECT_TRUE(within(5s, [&] { return slow == 1 && quick == 1; }));
+
+    // Dropping it waits for the call in progress, and there is no further one.
+    auto dropped = std::async(std::launch::async, [&] { blocked.reset(); });
+    EXPECT_EQ(dropped.wait_for(50ms), std::future_status::timeout);
+    release.set_value();
+    dropped.get();
+    EXPECT_EQ(slow, 1);
+
+    // Dropped inside its own call.
+    std::promise<void> inside;
+    CTimerHandlerTask::Registration own;
+    std::mutex lock;
+    {
+        std::lock_guard guard(lock);
+        own = timers->registerForTimer(
+            [&] {
+                std::lock_guard guard(lock);
+                own.reset();
+                inside.set_value();
+            },
+            0, 1);
+    }
+    EXPECT_EQ(inside.get_future().wait_for(5s), std::future_status::ready);
+}
+
+TEST(Threads, Ports) {
+    CPortPoolMgr ports;
+    EXPECT_EQ(ports.createPortPool("3011", 7001, 7002), 0);
+    uint16_t first = 0, second = 0, third = 9;
+    EXPECT_EQ(ports.getAvailablePort("3011", first), 0);
+    EXPECT_EQ(ports.getAvailablePort("3011", second), 0);
+    EXPECT_THAT((std::vector{first, second}), testing::UnorderedElementsAre(7001, 7002));
+    EXPECT_EQ(ports.getAvailablePort("3011", third), 1);
+    ports.releasePort("3011", second);
+    ports.releasePort("3011", second); // given back twice, there once
+    EXPECT_EQ(ports.getAvailablePort("3011", third), 0);
+    EXPECT_EQ(third, second);
+    EXPECT_EQ(ports.getAvailablePort("3011", third), 1);
+
+    EXPECT_EQ(ports.createPortPool("3012", 0, 0), 0);
+    for (const char* pool : {"3012", "nobody's"}) {
+        EXPECT_EQ(ports.getAvailablePort(pool, third), 0);
+        EXPECT_EQ(third, 0);
+    }
+}
