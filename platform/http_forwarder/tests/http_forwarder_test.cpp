@@ -1,6 +1,7 @@
 #include "http_forwarder/http_forwarder.h"
 #include "json_helpers/json_utils.h"
 #include "tracelog/log_capture.h"
+#include "zarvo_taskmgr/process.h"
 
 #include <gtest/gtest.h>
 
@@ -131,6 +132,16 @@ TEST_F(HttpForwarder, NoAnswer) {
     }
     EXPECT_EQ(log.lines().size(), 5u);
     EXPECT_EQ(ask("GET", server / "").httpStatus, 200);
+}
+
+TEST_F(HttpForwarder, ExitFlagEndsATransfer) {
+    const Server server;
+    EXPECT_EXIT(
+        {
+            ZarvoSetExitFlag();
+            _exit(ask("GET", server / "slow", "", 60s).errorCode == kNoAnswer ? 0 : 1);
+        },
+        testing::ExitedWithCode(0), "");
 }
 
 TEST_F(HttpForwarder, OnlyTheConfiguredAuthorityIsTrusted) {
