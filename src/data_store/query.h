@@ -89,16 +89,26 @@ template <class Row> u32 query(std::string_view id, const refl::CGnlClass& param
     return query(session, id, params, row, answers, where);
 }
 
-// Writes a whole list in one batch. When that fails, one item after the other, and what fails then goes to `failed`.
-// A row that is there already counts as written.
-template <class List, class Write> u32 writeAll(const List& items, List& failed, u32 code, const Write& write) {
+// Writes a whole list in one batch. When that fails, one item after the other, and what fails then goes to `failed`; a
+// database that is away is not asked again. A row that is there already counts as written.
+template <class List, class Write> u32 writeAll(const List& items, List& failed, u32 code, const Write& write,
+                                                const LocationInfo& where = std::source_location::current()) {
+    dao::CExecStatus status;
     const auto done = [&](const List& part) {
-        const dao::CExecStatus status = write(part);
-        return status.GetErrCode() == 0 || status.GetDBMSErrCode() == 2601;
+        status = write(part);
+        return status.GetErrCode() == 0 || status.GetDBMSErrCode() == dao::CExecStatus::DuplicateKey;
     };
     if (items.empty() || done(items)) return rc::Ok;
     const auto before = failed.size();
-    for (const auto& item : items)
-        if (items.size() == 1 || !done({item})) failed.push_back(item);
-    return failed.size() == before ? u32(rc::Ok) : code;
+    std::string reason = status.GetErrText();
+    for (const auto& item : items) {
+        if (items.size() > 1 && status.GetErrCode() != dao::CExecStatus::MayWorkLater && done({item})) continue;
+        failed.push_back(item);
+        reason = status.GetErrText();
+    }
+    if (failed.size() == before) return rc::Ok;
+    report(
+        {code, Say::Error, std::to_string(failed.size() - before) + " of " + std::to_string(items.size()) + " failed"},
+        reason, where);
+    return code;
 }
