@@ -12,6 +12,7 @@
 #include "dbgate/parameter.h"
 #include "dbgate/rows.h"
 
+#include <functional>
 #include <memory>
 #include <optional>
 
@@ -56,6 +57,8 @@ public:
 
 private:
     friend class CTransaction;
+    friend struct StatementCheck;
+    CExecStatus withConnection(std::string_view label, const std::function<CExecStatus(Connection&)>& work);
     CExecStatus run(std::string_view id, const refl::CGnlClass& params, ResultSet* rows);
 
     std::unique_ptr<Connection> m_connection;
@@ -74,8 +77,10 @@ public:
     CExecStatus Commit();
 
 private:
+    void close();
+
     CSqlSession& m_session;
-    bool m_open = true;
+    bool m_open = true, m_begun = false;
 };
 
 struct CColumn {

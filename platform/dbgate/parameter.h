@@ -40,7 +40,11 @@ public:
     ColumnType type() const { return m_type; }
     const Values& values() const { return m_values; }
     std::size_t size() const;
-    const std::vector<bool>& nulls() const { return m_nulls; } // up to the last null; empty: none
+    bool hasNulls() const { return !m_nulls.empty(); }
+    bool isNull(std::size_t row) const { return row < m_nulls.size() && m_nulls[row]; }
+    std::string text(std::size_t row) const;
+    ValueColumn row(std::size_t row) const;        // alone
+    ValueColumn repeated(std::size_t times) const; // the first one
 
 private:
     void addValue(const refl::CValue& value); // where it does not fit, the column becomes one of texts
@@ -48,7 +52,7 @@ private:
 
     ColumnType m_type;
     Values m_values;
-    std::vector<bool> m_nulls;
+    std::vector<bool> m_nulls; // up to the last null
 };
 
 using Argument = std::variant<refl::CValue, ValueColumn, SqlText>;

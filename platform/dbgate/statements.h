@@ -1,8 +1,13 @@
 #pragma once
 
+#include "dbgate/dbgate.h"
+#include "dbgate/sql_text.h"
 #include "zarvo_sdk/export.h"
 
+#include <memory>
+#include <string>
 #include <string_view>
+#include <vector>
 
 namespace dao {
 
@@ -14,6 +19,20 @@ public:
     ~StatementFile();
     StatementFile(const StatementFile&) = delete;
     StatementFile& operator=(const StatementFile&) = delete;
+};
+
+struct Statement {
+    std::string text; // as written
+    std::vector<SqlCommand> commands;
+    refl::CGnlClass examples; // from comments like "-- {table} = PMSDB.PMS_COLLECTION"
+};
+std::shared_ptr<const Statement> findStatement(std::string_view id, Product); // null: unknown
+
+// For the test that all statements fit the schema.
+struct ZARVO_API StatementCheck {
+    static std::vector<std::string> ids(); // of all libraries in the process
+    // Runs none of them but those that change the schema, as others build on these: call it inside a transaction.
+    static CExecStatus prepare(CSqlSession&, std::string_view id);
 };
 
 } // namespace dao

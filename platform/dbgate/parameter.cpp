@@ -1,0 +1,112 @@
+#include "dbgate/parameter.h"
+
+#include <chrono>
+
+namespace dao {
+namespace {
+
+using Cell = refl::CValue::Content;
+
+ColumnType typeOf(const Cell& value) {
+    constexpr ColumnType types[] = {ColumnType::Unknown, ColumnType::Integer, ColumnType::Real, ColumnType::Text,
+                                    ColumnType::Time};
+    return types[value.index()];
+}
+
+ValueColumn::Values valuesOf(ColumnType type) {
+    if (type == ColumnType::Real) return std::vector<double>();
+    if (type == ColumnType::Text || type == ColumnType::Time) return std::vector<std::string>();
+    return std::vector<long long>();
+}
+
+// "2026-01-31 10:15:00" in UTC. strftime takes ten times as long, and every row of collected data has such a time.
+std::string timeText(refl::CDateTime time) {
+    using namespace std::chrono;
+    const sys_seconds instant{seconds(time.secs())};
+    const auto day = floor<days>(instant);
+    const year_month_day date(day);
+    const hh_mm_ss clock(instant - day);
+    std::string text = "0000-00-00 00:00:00";
+    const auto put = [&text](std::size_t end, unsigned number) {
+        for (; number; number /= 10) text[--end] = static_cast<char>('0' + number % 10);
+    };
+    put(4, static_cast<unsigned>(static_cast<int>(date.year())));
+    put(7, static_cast<unsigned>(date.month()));
+    put(10, static_cast<unsigned>(date.day()));
+    put(13, static_cast<unsigned>(clock.hours().count()));
+    put(16, static_cast<unsigned>(clock.minutes().count()));
+    put(19, static_cast<unsigned>(clock.seconds().count()));
+    return text;
+}
+
+std::string textOf(const refl::CValue& value) {
+    const auto* time = std::get_if<refl::CDateTime>(&value.content());
+    return time ? timeText(*time) : value.AsString();
+}
+
+} // namespace
+
+ValueColumn::ValueColumn(ColumnType type, std::size_t expected) : m_type(type), m_values(valuesOf(type)) {
+    std::visit([expected](auto& values) { values.reserve(expected); }, m_values);
+}
+
+std::size_t ValueColumn::size() const {
+    return std::visit([](const auto& values) { return values.size(); }, m_values);
+}
+
+void ValueColumn::addValue(const refl::CValue& value) {
+    const auto* time = std::get_if<refl::CDateTime>(&value.content());
+    if (value.isNull() || (time && !time->isValid())) {
+        std::visit([](auto& values) { values.emplace_back(); }, m_values);
+        m_nulls.resize(size());
+        m_nulls.back() = true;
+        return;
+    }
+    const ColumnType type = typeOf(value.content());
+    if (m_type == ColumnType::Unknown) { // only nulls so far
+        m_type = type;
+        const std::size_t before = size();
+        m_values = valuesOf(type);
+        std::visit([before](auto& values) { values.resize(before); }, m_values);
+    } else if (type != m_type) {
+        becomeText();
+    }
+    if (auto* texts = std::get_if<2>(&m_values))
+        texts->push_back(textOf(value));
+    else if (auto* reals = std::get_if<1>(&m_values))
+        reals->push_back(value.as<double>());
+    else
+        std::get<0>(m_values).push_back(value.as<long long>());
+}
+
+void ValueColumn::becomeText() {
+    m_type = ColumnType::Text;
+    std::vector<std::string> texts;
+    std::visit(
+        [&texts](const auto& values) {
+            for (const auto& value : values) texts.push_back(refl::CValue(value).AsString());
+        },
+        m_values);
+    m_values = std::move(texts);
+}
+
+std::string ValueColumn::text(std::size_t row) const {
+    return std::visit([row](const auto& values) { return refl::CValue(values[row]).AsString(); }, m_values);
+}
+
+ValueColumn ValueColumn::row(std::size_t row) const {
+    ValueColumn one(m_type);
+    std::visit([&](const auto& values) { one.m_values = std::vector{values[row]}; }, m_values);
+    one.m_nulls.assign(isNull(row), true);
+    return one;
+}
+
+ValueColumn ValueColumn::repeated(std::size_t times) const {
+    ValueColumn all(m_type);
+    std::visit([&](const auto& values) { all.m_values = std::decay_t<decltype(values)>(times, values.front()); },
+               m_values);
+    all.m_nulls.assign(isNull(0) ? times : 0, true);
+    return all;
+}
+
+} // namespace dao

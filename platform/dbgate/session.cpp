@@ -1,0 +1,156 @@
+#include "dbgate/connection.h"
+#include "dbgate/dbgate.h"
+#include "dbgate/pool.h"
+#include "dbgate/statements.h"
+#include "tracelog/tracelog.h"
+
+#include <algorithm>
+
+namespace dao {
+namespace {
+
+CExecStatus failed(std::string text) { return {CExecStatus::Failed, CExecStatus::Other, std::move(text)}; }
+
+} // namespace
+
+CSqlSession::CSqlSession() = default;
+
+CSqlSession::~CSqlSession() {
+    if (m_connection) Pool::instance().giveBack(std::move(m_connection));
+}
+
+CExecStatus CSqlSession::withConnection(std::string_view label, const std::function<CExecStatus(Connection&)>& work) {
+    if (m_lost) return *m_lost;
+    CExecStatus status;
+    try {
+        if (m_connection && !m_connection->hasTransaction() && &m_connection->configuration() != &configuration())
+            m_connection.reset();
+        if (!m_connection) m_connection = Pool::instance().take();
+        return work(*m_connection);
+    } catch (const CExecStatus& failure) {
+        status = failure;
+    } catch (const std::exception& error) {
+        status = failed(error.what());
+    }
+    if (m_transactions > 0 && !(m_connection && m_connection->hasTransaction())) m_lost = status;
+    if (m_connection && !m_connection->isAlive()) Pool::instance().giveBack(std::move(m_connection));
+    if (LogProcess::isDebugEnabled()) LogProcess::Debug(std::string(label) + ": " + status.GetErrText());
+    return status;
+}
+
+CExecStatus CSqlSession::run(std::string_view id, const refl::CGnlClass& params, ResultSet* rows) {
+    return withConnection(id, [&](Connection& connection) {
+        const auto statement = findStatement(id, connection.product());
+        if (!statement) return failed("there is no statement " + std::string(id));
+        if (LogProcess::isTraceEnabled()) LogProcess::Trace(std::string(id) + ": " + statement->text);
+        return connection.run(statement->commands, params, true, rows);
+    });
+}
+
+CExecStatus CSqlSession::ExecAnySql_Impl(std::string_view id, const refl::CGnlClass& params, CCursorTable* rows) {
+    ResultSet result;
+    const CExecStatus status = run(id, params, rows ? &result : nullptr);
+    if (rows) rows->setResult(std::move(result));
+    return status;
+}
+
+CExecStatus CSqlSession::ExecSql_OnlyForFrame(std::string_view id, SqlTypeEnum, const std::string& text,
+                                              const refl::CGnlClass& params, CCursorTable* rows) {
+    ResultSet result;
+    const CExecStatus status = withConnection(id, [&](Connection& connection) {
+        LogProcess::Trace(id);
+        return connection.run(parseSql(text), params, false, rows ? &result : nullptr);
+    });
+    if (rows) rows->setResult(std::move(result));
+    return status;
+}
+
+long CSqlSession::JoinAnySql_Impl(std::string_view id, const refl::CGnlClass& params, std::string& text) {
+    text.clear();
+    return withConnection(id,
+                          [&](Connection& connection) {
+                              const auto statement = findStatement(id, connection.product());
+                              if (!statement) return failed("there is no statement " + std::string(id));
+                              std::string joined;
+                              for (const auto& command : statement->commands) {
+                                  if (!joined.empty()) joined += ";\n";
+                                  joined += fillIn(command, params, connection.product(), Fill::Literals).text;
+                              }
+                              text = std::move(joined);
+                              return CExecStatus();
+                          })
+        .GetErrCode();
+}
+
+CTransaction::CTransaction(CSqlSession& session) : m_session(session) {
+    ++m_session.m_transactions;
+    const CExecStatus status = m_session.withConnection("BEGIN", [](Connection& connection) {
+        connection.begin();
+        return CExecStatus();
+    });
+    m_begun = status.GetErrCode() == 0;
+    if (!m_begun) m_session.m_lost = status;
+}
+
+CTransaction::~CTransaction() {
+    if (m_open) close();
+}
+
+CExecStatus CTransaction::Commit() {
+    if (!m_open) return failed("the transaction has ended already");
+    const CExecStatus status = m_session.withConnection("COMMIT", [this](Connection& connection) {
+        connection.commit();
+        m_begun = false;
+        return CExecStatus();
+    });
+    close();
+    return status;
+}
+
+void CTransaction::close() { // what was not committed is undone
+    m_open = false;
+    if (m_begun && m_session.m_connection) m_session.m_connection->rollback();
+    if (--m_session.m_transactions == 0) m_session.m_lost.reset();
+}
+
+std::vector<CColumn> TableColumns(CSqlSession& session, std::string_view table) {
+    static const StatementFile statements("dbgate", R"(
+-- name: TableColumns [sqlite]
+SELECT upper(name) AS name, upper(type) AS type FROM pragma_table_info(:table, :db) ORDER BY cid
+
+-- name: TableColumns [postgresql]
+SELECT upper(column_name) AS name, upper(data_type) AS type FROM information_schema.columns
+ WHERE upper(table_name) = upper(:table) AND upper(table_schema) = upper(:db) ORDER BY ordinal_position
+)");
+    const auto dot = table.find('.');
+    std::vector<CColumn> columns;
+    for (const std::string_view db : {std::string_view(DefaultDBName()), std::string_view("PMDataDB")}) {
+        const bool qualified = dot != std::string_view::npos;
+        session.Select(
+            "dbgate::TableColumns",
+            {{"db", qualified ? table.substr(0, dot) : db}, {"table", qualified ? table.substr(dot + 1) : table}},
+            columns);
+        if (!columns.empty() || qualified) break;
+    }
+    return columns;
+}
+
+CExecStatus StatementCheck::prepare(CSqlSession& session, std::string_view id) {
+    return session.withConnection(id, [&](Connection& connection) {
+        const auto statement = findStatement(id, connection.product());
+        if (!statement) return failed("there is no text for this product");
+        for (const auto& command : statement->commands) connection.prepareOnly(command, statement->examples);
+        return CExecStatus();
+    });
+}
+
+std::string AutoAssembleSqlID(std::string_view source, std::string_view method, int number) {
+    return std::string(source) + "::" + std::string(method) + "_" + std::to_string(number);
+}
+
+void Del_comma_FromTail(std::string& text) {
+    const auto end = text.find_last_not_of(" \t\r\n");
+    if (end != std::string::npos && text[end] == ',') text.resize(end);
+}
+
+} // namespace dao
