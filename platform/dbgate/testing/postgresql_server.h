@@ -1,0 +1,27 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <sys/types.h>
+
+// A PostgreSQL server of this program's own, reachable through a socket in its directory alone. It runs as an ordinary
+// user, also when the tests run as root, and ends with the program.
+class PostgresqlServer {
+public:
+    static PostgresqlServer& instance(); // started at the first call
+
+    std::string newDatabase(); // with schema and seed data; its connection string
+    void stop();               // breaks all connections
+    void start();
+
+private:
+    PostgresqlServer();
+    ~PostgresqlServer();
+    std::string connection(const std::string& database) const;
+    void run(const std::string& command) const;
+    pid_t spawn(const std::string& program, const std::string& arguments) const;
+
+    const std::filesystem::path m_directory;
+    pid_t m_process = -1;
+    int m_databases = 0;
+};
