@@ -1,7 +1,8 @@
-# pm_sql(<target>) compiles the statement files in sql/ of the calling folder into the target, as string literals that
-# register themselves when it is loaded. pm_library() calls it for every folder that has such files.
+# pm_sql(<target> [<file>...]) compiles statement files, those in sql/ of the calling folder if none are named, into the
+# target: as string literals that register themselves when it is loaded. pm_library() calls it for every folder that has
+# such files. The global property PM_SQL_FILES lists the files of all libraries.
 #
-# Run as a script (cmake -DOUT=… -DFILES=… -P), it writes the source with those literals.
+# Run as a script (cmake -DOUT=… -DFILES=… -P), this file writes the source with those literals.
 if(CMAKE_SCRIPT_MODE_FILE)
     set(source "#include \"dbgate/statements.h\"\n\nnamespace {\n\nconst dao::StatementFile files[] = {\n")
     foreach(file ${FILES})
@@ -17,7 +18,11 @@ endif()
 set(PM_SQL_SCRIPT ${CMAKE_CURRENT_LIST_FILE})
 
 function(pm_sql target)
-    file(GLOB files CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/sql/*.sql)
+    set(files ${ARGN})
+    if(NOT files)
+        file(GLOB files CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/sql/*.sql)
+        set_property(GLOBAL APPEND PROPERTY PM_SQL_FILES ${files})
+    endif()
     set(out ${CMAKE_CURRENT_BINARY_DIR}/${target}_sql.cpp)
     add_custom_command(OUTPUT ${out} DEPENDS ${files} ${PM_SQL_SCRIPT} VERBATIM
         COMMAND ${CMAKE_COMMAND} -DOUT=${out} "-DFILES=${files}" -P ${PM_SQL_SCRIPT})

@@ -177,8 +177,8 @@ void Connection::prepareOnly(const SqlCommand& sql, const refl::CGnlClass& names
     } catch (const soci::soci_error& error) {
         throw statusOf(error);
     }
-    const auto verb = text.substr(std::min(text.find_first_not_of(" \n"), text.size()), 4);
-    if (verb == "CREA" || verb == "ALTE" || verb == "DROP") command(text);
+    const auto begin = text.find_first_not_of(" \n");
+    if (begin != std::string::npos && text.compare(begin, 6, "CREATE") == 0) command(text);
 }
 
 void Connection::command(const std::string& text) {

@@ -27,7 +27,7 @@ public:
     // row; the status tells, and counts the rows done.
     CExecStatus run(const std::vector<SqlCommand>&, const refl::CGnlClass& params, bool keep, ResultSet* rows);
 
-    // Throws when the database would refuse the command. Runs it only when it changes the schema.
+    // Throws when the database would refuse the command. Runs it only when it makes a table.
     void prepareOnly(const SqlCommand&, const refl::CGnlClass& names);
 
     void begin(); // inside another transaction: a savepoint

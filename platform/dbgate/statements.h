@@ -31,7 +31,7 @@ std::shared_ptr<const Statement> findStatement(std::string_view id, Product); //
 // For the test that all statements fit the schema.
 struct ZARVO_API StatementCheck {
     static std::vector<std::string> ids(); // of all libraries in the process
-    // Runs none of them but those that change the schema, as others build on these: call it inside a transaction.
+    // Runs those that make a table, as others build on them, and no other.
     static CExecStatus prepare(CSqlSession&, std::string_view id);
 };
 
