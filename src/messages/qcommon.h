@@ -26,6 +26,7 @@ struct QAsnUniResID : AsnSequence {
     AsnTinyInt neID;
     Opt<AsnOcts, 0> poSerialNum;
 };
+struct QAsnUniResIDList : AsnSeqOf<QAsnUniResID> {};
 
 struct QAsnNameAndValueString : AsnSequence {
     AsnOcts name;

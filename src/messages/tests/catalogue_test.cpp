@@ -7,15 +7,21 @@
 #include "messages/q_pms_collector_server.h"
 #include "messages/qaccessgdm.h"
 #include "messages/qdevcharacterop.h"
+#include "messages/qinterfaceop.h"
 #include "messages/qinventoryne.h"
+#include "messages/qinvpmsoam.h"
 #include "messages/qinvpmsreschange.h"
 #include "messages/qip8021agop.h"
 #include "messages/qpfmpms.h"
+#include "messages/qpmsaccess.h"
 #include "messages/qpmsnbipqm.h"
+#include "messages/qpmsoam.h"
 #include "messages/qpmsreschange.h"
 #include "messages/qpmsrtp.h"
 #include "messages/qpmsservercollector.h"
+#include "messages/qpmstl1nbi.h"
 #include "messages/qsnmpoverqx.h"
+#include "messages/qtransinventoryne.h"
 #include "messages/qunitedmgrtelnet.h"
 #include "messages/qvivarevevaduload.h"
 #include "messages/realtimeperformance.h"
@@ -46,13 +52,23 @@ using Catalogue = Messages<
     PMSProxyAsn::AsnFileTransferRsp, q_nedeployment::QAsnMoveNEReq, q_nedeployment::QAsnMoveNERsp,
     q_PMS_Collector_Server::AsnlstRemoteDevAllInfo, qaccessgdm::QAsnUncouplingDevInfoRsp,
     qdevcharacterop::QAsnVCManageCapabilityReq, qdevcharacterop::QAsnVCManageCapabilityRsp,
+    qinterfaceop::QAsnGetIfIndexByFDNReq, qinterfaceop::QAsnGetIfIndexByFDNRsp,
     qinventoryne::QAsnNotefyUpdateDevTypeReq, qinventoryne::QAsnNotefyUpdateDevTypeRsp, qinventoryne::QAsnGetNEInfoReq,
-    qinventoryne::QAsnGetNEInfoRsp, qinvPMSResChange::QAsnPMSGetResUsableRateReq,
-    qinvPMSResChange::QAsnPMSGetResUsableRateRsp, qip8021agop::QAsnQueryEthOamGlobalInfoReq,
-    qip8021agop::QAsnQueryEthOamGlobalInfoRsp, qip8021agop::QAsnModifyEthOamGlobalInfoReq,
-    qip8021agop::QAsnModifyEthOamGlobalInfoRsp, qpfmpms::QAsnPMStaticData, qpfmpms::QAsnPMFilterList,
-    qpfmpms::QAsnPMRecordList, qPMSNBIPQM::QAsnNBIFileRpt, qPMSResChange::QAsnMibIndexChangedRpt,
-    qPMSResChange::QAsnResDeleteRpt, qPMSResChange::QAsnResAttrChangeRpt, qPMSResChange::QAsnGetCommunicationsParaReq,
+    qinventoryne::QAsnGetNEInfoRsp, qinvPMSOAM::QAsnGetOAMResourceLstReq, qinvPMSOAM::QAsnGetOAMResourceLstRsp,
+    qinvPMSResChange::QAsnPMSGetResUsableRateReq, qinvPMSResChange::QAsnPMSGetResUsableRateRsp,
+    qip8021agop::QAsnQueryEthOamGlobalInfoReq, qip8021agop::QAsnQueryEthOamGlobalInfoRsp,
+    qip8021agop::QAsnModifyEthOamGlobalInfoReq, qip8021agop::QAsnModifyEthOamGlobalInfoRsp, qpfmpms::QAsnPMStaticData,
+    qpfmpms::QAsnPMFilterList, qpfmpms::QAsnPMRecordList, qPMSACCESS::QAsnStartDLMMeasureReq,
+    qPMSACCESS::QAsnDeleteDLMMeasureReq, qPMSACCESS::QAsnStartDLMMeasureRsp, qPMSACCESS::QAsnDeleteDLMMeasureRsp,
+    qPMSNBIPQM::QAsnNBIFileRpt, qPMSOAM::QAsnConfigIPFPMReq, qPMSOAM::QAsnConfigIPFPMRsp, qPMSOAM::QAsnIPFPMEnablePMReq,
+    qPMSOAM::QAsnIPFPMEnablePMRsp, qPMSOAM::QAsnSetIPFPMColorConfigReq, qPMSOAM::QAsnSetIPFPMColorConfigRsp,
+    qPMSOAM::QAsnIPFPMGetLoadReq, qPMSOAM::QAsnIPFPMGetLoadRsp, qPMSOAM::QAsnIPFPMGetTlpInfoReq,
+    qPMSOAM::QAsnIPFPMGetTlpInfoRsp, qPMSOAM::QAsnIPFPMCheckTlpIdUsedReq, qPMSOAM::QAsnIPFPMCheckTlpIdUsedRsp,
+    qPMSOAM::QAsnDetectFlowInfobyIFReq, qPMSOAM::QAsnDetectFlowInfobyIFRsp, qPMSOAM::QAsnGetQuibMeterInfobyIFReq,
+    qPMSOAM::QAsnGetQuibMeterInfobyIFRsp, qPMSOAM::QAsnGetOAMResDetailReq, qPMSOAM::QAsnGetOAMResDetailRsp,
+    qPMSOAM::QAsnGetOAMCollectSideNELstReq, qPMSOAM::QAsnGetOAMCollectSideNELstRsp, qPMSOAM::QAsnOAMInfoReq,
+    qPMSOAM::QAsnOAMInfoRsp, qPMSResChange::QAsnMibIndexChangedRpt, qPMSResChange::QAsnResDeleteRpt,
+    qPMSResChange::QAsnResAttrChangeRpt, qPMSResChange::QAsnGetCommunicationsParaReq,
     qPMSResChange::QAsnGetCommunicationsParaRsp, qPMSResChange::QAsnPMSDevInfoRpt, qPMSRTP::QAsnStartRTPReq,
     qPMSRTP::QAsnStartRTPRsp, qPMSRTP::QAsnUpdateRTPReq, qPMSRTP::QAsnUpdateRTPRsp, qPMSRTP::QAsnUpdateRTPStatusReq,
     qPMSRTP::QAsnUpdateRTPStatusRsp, qPMSRTP::QAsnStopRTPRpt, qPMSRTP::QAsnStopAllRTPRpt, qPMSRTP::QAsnHandShakeReq,
@@ -63,11 +79,12 @@ using Catalogue = Messages<
     qPMSServerCollector::QAsnDeleteCollectionRsp, qPMSServerCollector::QAsnUpdateCollectionStateReq,
     qPMSServerCollector::QAsnUpdateCollectionStateRsp, qPMSServerCollector::QAsnDelTmplScheduleNotfy,
     qPMSServerCollector::QAsnPMSSetPeriodReq, qPMSServerCollector::QAsnPMSSetPeriodRsp,
-    qPMSServerCollector::QAsnGetBulkFileReq, qPMSServerCollector::QAsnGetBulkFileRsp, qsnmpoverqx::QAsnSnmpReq,
-    qsnmpoverqx::QAsnSnmpRsp, qunitedmgrtelnet::QAsnGetNETelnetParaReq, qunitedmgrtelnet::QAsnGetNETelnetParaRsp,
-    qVIVArevevaduLoad::QAsnCollectionInfoRsp, RealTimePerformance::AsnUpdateRTPStatusReqLst,
-    RealTimePerformance::AsnUpdateRTPStatusResponse, TrendStatus::AsnUpdateTrendStatusStateReq,
-    TrendStatus::AsnUpdateTrendStatusStateRsp>;
+    qPMSServerCollector::QAsnGetBulkFileReq, qPMSServerCollector::QAsnGetBulkFileRsp, qpmsTL1NBI::QAsnTL1FileReadyRtp,
+    qsnmpoverqx::QAsnSnmpReq, qsnmpoverqx::QAsnSnmpRsp, qtransinventoryne::QAsnGetPTNTransNEInfoReq,
+    qtransinventoryne::QAsnGetPTNTranNEInfoRsp, qunitedmgrtelnet::QAsnGetNETelnetParaReq,
+    qunitedmgrtelnet::QAsnGetNETelnetParaRsp, qVIVArevevaduLoad::QAsnCollectionInfoRsp,
+    RealTimePerformance::AsnUpdateRTPStatusReqLst, RealTimePerformance::AsnUpdateRTPStatusResponse,
+    TrendStatus::AsnUpdateTrendStatusStateReq, TrendStatus::AsnUpdateTrendStatusStateRsp>;
 
 // Gives every field a value that tells its name. `depth` ends records that contain their own kind.
 template <class T, int Tag> void fill(Opt<T, Tag>& field, std::string_view name, int depth);

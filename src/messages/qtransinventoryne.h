@@ -1,0 +1,29 @@
+#pragma once
+
+// Addresses of transport NEs, asked of their managers.
+#include "asnkit/asnkit.h"
+#include "messages/qcommon.h"
+
+namespace qtransinventoryne {
+
+struct QAsnGetPTNTransNEInfoReq : AsnSequence {
+    qcommon::QAsnNEIDList lstNEID;
+};
+
+struct QAsnPTNTransNEInfo : AsnSequence {
+    AsnTinyInt neID;
+    AsnTinyInt phyID;
+    AsnTinyInt extID;
+    Opt<AsnOcts, 0> strGNEFDN;
+    Opt<AsnOcts, 1> strIP;
+    Opt<qcommon::QAsnNVSList, 2> poExAttrList;
+    Opt<qcommon::QAsnSingleReturn, 3> poReturn;
+};
+struct QAsnPTNTransNEInfoList : AsnSeqOf<QAsnPTNTransNEInfo> {};
+
+struct QAsnGetPTNTranNEInfoRsp : AsnSequence {
+    QAsnPTNTransNEInfoList lstNEInfo;
+    qcommon::QAsnErrInfoReturn errMsg;
+};
+
+} // namespace qtransinventoryne
