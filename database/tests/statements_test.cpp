@@ -15,7 +15,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, StatementsTest, bothDatabases, databaseName)
 TEST_P(StatementsTest, fitTheSchema) {
     // Tables that arise at run time, as the examples in the statement files name them.
     installation.run(R"(
-        CREATE TABLE PMS_7_15_R_20000 (
+        CREATE TABLE PMDataDB.PMS_7_15_R_20000 (
           LOGIC_ID BIGINT NOT NULL, NET_ID BIGINT NOT NULL, COLLECT_TIME TIMESTAMP NOT NULL, NE_COLLECT_TIME TIMESTAMP,
           MEND_REASON INTEGER NOT NULL DEFAULT 0, I1001 NUMERIC, I1002 NUMERIC, PRIMARY KEY (LOGIC_ID, COLLECT_TIME));
         CREATE TABLE PMS_100_KPI_DATA (

@@ -16,6 +16,7 @@ struct CollectionRow { // of PMS_COLLECTION, its members named like the columns
     EnCollectionStatus MONITOR_STATUS = EnCollectionStatus::Monitoring;
     refl::CDateTime START_TIME, END_TIME;
     u32 PROC_ID = 0, PROC_HANDLE = 0;
+    u32 MONITOR_INST_ID = 0; // of the monitoring instance, where a select adds it
 };
 
 // A row has one template and one status. These two alone know to which part of a collection they belong.
