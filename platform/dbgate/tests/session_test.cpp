@@ -1,22 +1,316 @@
 #include "dbgate/dbgate.h"
+#include "dbgate/statements.h"
 #include "dbgate/testing/installation.h"
+#include "dbgate/testing/postgresql_server.h"
+#include "tracelog/log_capture.h"
 
-#include <chrono>
+#include <gmock/gmock.h>
+
+#include <list>
+#include <numeric>
+#include <thread>
 
 namespace {
+
+using dao::CExecStatus;
+using testing::ElementsAre;
+
+const dao::StatementFile statements("Test", R"(
+-- name: insert
+INSERT INTO {PMSDBName}.T (ID, NAME, NUMBER, MOMENT) VALUES (:ID, :NAME, :NUMBER, :MOMENT)
+
+-- name: insertRecord
+INSERT INTO {PMSDBName}.T (ID, NAME, NUMBER, MOMENT) VALUES (:record.id, :record.name, :record.number, :record.moment)
+
+-- name: all
+SELECT ID, NAME, NUMBER, MOMENT FROM {PMSDBName}.T ORDER BY ID
+
+-- name: byId
+SELECT NAME FROM {value} WHERE ID = 3 -- one with an apostrophe: that's it
+
+-- name: count
+SELECT count(*) FROM {PMSDBName}.T WHERE {condition}
+)");
+
+struct Record {
+    std::uint32_t id = 0;
+    std::string name;
+    std::optional<double> number;
+    refl::CDateTime moment = refl::CDateTime::Null();
+    std::list<int> unrelated;
+};
+
 class SessionTest : public testing::TestWithParam<Database> {
 protected:
+    SessionTest() {
+        installation.run(R"(CREATE TABLE {PMSDBName}.T (
+            ID BIGINT NOT NULL PRIMARY KEY, NAME TEXT, NUMBER NUMERIC, MOMENT TIMESTAMP))");
+    }
+    void fill(int from, int to) {
+        std::vector<int> ids;
+        for (int id = from; id <= to; ++id) ids.push_back(id);
+        const auto status = session.Insert(
+            "Test::insert", {{"ID", ids}, {"NAME", "x"}, {"NUMBER", refl::CValue()}, {"MOMENT", refl::CValue()}});
+        ASSERT_EQ(status.GetRowsDone(), to - from + 1) << status.GetErrText();
+    }
+    std::string count(const std::string& condition = "1 = 1") {
+        return installation.value("SELECT count(*) FROM {PMSDBName}.T WHERE " + condition);
+    }
+
     TestInstallation installation{GetParam()};
     dao::CSqlSession session;
 };
 INSTANTIATE_TEST_SUITE_P(Databases, SessionTest, bothDatabases, databaseName);
 
-TEST_P(SessionTest, seed) {
-    EXPECT_EQ(installation.value("SELECT RES_ID FROM {PMSDBName}.PMS_RESOURCE"), "NE=12,PORT=1");
-    EXPECT_EQ(installation.value("SELECT count(*) FROM PMDataDB.TCA_ALARM_20000"), "0");
-    EXPECT_EQ(installation.value("SELECT count(*) FROM PMS_SV_100_MONINST"), "0");
+TEST_P(SessionTest, recordsGoOutAndComeBack) {
+    const refl::CDateTime moment(2026, 1, 31, 10, 15, 0, 0, true);
+    const std::vector<Record> records = {{1, "it's", 0.1, moment, {7}},
+                                         {4294967295u, "", {}, refl::CDateTime::Null(), {}}};
+    ASSERT_EQ(session.Insert("Test::insertRecord", {{"record", records}}).GetRowsDone(), 2);
+    ASSERT_EQ(session.Insert("Test::insertRecord", {{"record", Record{2, "single"}}}).GetRowsDone(), 1);
+
+    std::list<Record> found = {Record{}};
+    ASSERT_EQ(session.Select("Test::all", {}, found).GetErrCode(), 0);
+    ASSERT_EQ(found.size(), 3u);
+    EXPECT_EQ(found.front().name, "it's");
+    EXPECT_EQ(found.front().number, 0.1);
+    EXPECT_EQ(found.front().moment, moment);
+    EXPECT_EQ(found.back().id, 4294967295u);
+    EXPECT_EQ(found.back().number, std::nullopt);
+    EXPECT_FALSE(found.back().moment.isValid());
+    EXPECT_EQ(count("NUMBER = 0.1 AND MOMENT = '2026-01-31 10:15:00'"), "1");
+
+    dao::CColumnTable columns;
+    std::vector<int> ids;
+    std::vector<std::string> names;
+    columns.RegisterColumn(ids);
+    ASSERT_EQ(session.Select("Test::all", {}, columns).GetErrCode(), 0);
+    columns.RegisterColumn(names);
+    EXPECT_THAT(ids, ElementsAre(1, 2, -1)); // the low bits
+    EXPECT_THAT(names, ElementsAre("it's", "single", ""));
+
+    dao::CCursorTable rows;
+    session.Select("Test::all", {}, rows);
+    EXPECT_EQ(rows.GetRowNum(), 3);
+    ASSERT_TRUE(rows.FetchNextRow());
+    std::string id, name;
+    double number;
+    rows >> id >> name >> number;
+    EXPECT_EQ(id + name, "1it's");
+    EXPECT_EQ(number, 0.1);
+    EXPECT_EQ(rows["Moment"].as<refl::CDateTime>(), moment);
+    EXPECT_TRUE(rows["none"].isNull());
+    rows.FetchNextRow();
+    ASSERT_TRUE(rows.FetchNextRow());
+    EXPECT_FALSE(rows.FetchNextRow());
 }
-TEST_P(SessionTest, seed2) {
-    EXPECT_EQ(installation.value("SELECT RES_ID FROM {PMSDBName}.PMS_RESOURCE"), "NE=12,PORT=1");
+
+TEST_P(SessionTest, parameters) {
+    fill(1, 5);
+    installation.run("UPDATE T SET NAME = 'a''b' WHERE ID = 2");
+    const std::vector<int> some = {2, 3, 9}, none;
+    const std::vector<std::string> names = {"a'b", "\"\\\n"};
+    const std::vector<Record> pairs = {{2, "a'b"}, {3, "a'b"}, {4, "x"}};
+    std::vector<std::uint32_t> many(50000);
+    std::iota(many.begin(), many.end(), 4u);
+
+    struct Case {
+        std::string condition, result; // "": fails
+        refl::CGnlClass params;
+    };
+    for (const auto& [condition, result, params] : std::vector<Case>{
+             {"ID = :id", "1", {{"id", 3}}},
+             {"NAME = :name", "1", {{"name", "a'b"}, {"unused", none}}},
+             {"ID < :record.id", "1", {{"record", Record{2}}}},
+             {"ID IN (:ids...)", "2", {{"ids", some}}},
+             {"ID NOT IN ( :ids... )", "3", {{"ids", some}}},
+             {"ID IN (:ids...)", "0", {{"ids", none}}},
+             {"ID NOT IN (:ids...)", "5", {{"ids", none}}},
+             {"ID IN (:ids...)", "2", {{"ids", many}}},
+             {"NAME IN (:names...)", "1", {{"names", names}}},
+             {"(ID, NAME) IN (:list.id, :list.name...)", "2", {{"list", pairs}}},
+             {"(ID, NAME) IN (:list.id, :list.name...)", "0", {{"list", std::vector<Record>()}}},
+             {"{column} = :id OR ID = :id", "1", {{"column", "T.ID"}, {"id", 3}}},
+             {"{sql}", "2", {{"sql", dao::SqlText{"ID IN (1, 2)"}}}},
+             {"NAME = ':id {x} ; -- ' OR ID = 1 /* :id */", "1", {}},
+             {"{column} = 1", "", {{"column", "ID = 1 OR ID"}}},
+             {"{column} = 1", "", {{"column", "two words"}}},
+             {"ID = :missing", "", {{"other", 1}}},
+             {"ID IN (:ids...)", "", {{"ids", 1}}},
+             {"(ID, NAME) IN (:ids, :names...)", "", {{"ids", some}, {"names", names}}},
+         }) {
+        dao::CCursorTable rows;
+        const auto status = session.ExecSql_OnlyForFrame("test", dao::SQL_SELECT,
+                                                         "SELECT count(*) FROM T WHERE " + condition, params, &rows);
+        EXPECT_EQ(rows.FetchNextRow() ? rows[0].AsString() : "", result) << condition << ": " << status.GetErrText();
+        EXPECT_EQ(status.GetErrCode(), result.empty() ? CExecStatus::Failed : 0) << condition;
+    }
+
+    dao::CCursorTable rows;
+    EXPECT_EQ(session.Select("Test::byId", {dao::CParam("PMSDB.T")}, rows).GetErrCode(), 0);
+    EXPECT_EQ(rows.GetRowNum(), 1);
+    EXPECT_NE(session.Select("Test::unknown", {}, rows).GetErrCode(), 0);
+    EXPECT_EQ(rows.GetRowNum(), 0);
+    EXPECT_NE(session.ExecSql_OnlyForFrame("test", dao::SQL_ANY, " ").GetErrCode(), 0);
 }
+
+TEST_P(SessionTest, joinedTextsRunWithoutParameters) {
+    fill(1, 3);
+    const std::vector<int> ids = {2, 3};
+    std::string text;
+    ASSERT_EQ(session.JoinAnySql_Impl("Test::count", {{"condition", dao::SqlText{"ID IN (1)"}}}, text), 0);
+    EXPECT_EQ(installation.value(text), "1");
+
+    const dao::StatementFile more("Joined",
+                                  "-- name: text\nSELECT count(*) FROM T WHERE ID IN (:ids...) AND ID - :n > 3\n"
+                                  "AND NAME <> :name AND MOMENT IS NULL AND 1 <> COALESCE(:none, 2)");
+    ASSERT_EQ(session.JoinAnySql_Impl("Joined::text",
+                                      {{"ids", ids}, {"n", -1}, {"name", "it's :x"}, {"none", refl::CValue()}}, text),
+              0);
+    EXPECT_EQ(installation.value(text), "1") << text;
+    EXPECT_NE(session.JoinAnySql_Impl("Joined::text", {}, text), 0);
+    EXPECT_EQ(text, "");
+}
+
+TEST_P(SessionTest, batches) {
+    const std::vector<int> ids = {1, 2, 2, 3, 1, 4};
+    const std::vector<std::string> names = {"a", "b", "c", "d", "e", "f"};
+    const refl::CGnlClass rows = {{"ID", ids}, {"NAME", names}, {"NUMBER", 1}, {"MOMENT", refl::CDateTime()}};
+    auto status = session.Insert("Test::insert", rows);
+    EXPECT_EQ(status.GetDBMSErrCode(), CExecStatus::DuplicateKey);
+    EXPECT_EQ(status.GetRowsDone(), 4);
+    EXPECT_EQ(count("NAME IN ('a', 'b', 'd', 'f')"), "4");
+
+    const std::vector<int> none;
+    status = session.Insert("Test::insert", {{"ID", none}, {"NAME", none}, {"NUMBER", 1}, {"MOMENT", 1}});
+    EXPECT_EQ(status.GetErrCode() + status.GetRowsDone(), 0);
+
+    // A failure in the middle undoes what stood before it.
+    const std::vector<std::optional<int>> broken = {7, 8, {}};
+    status = session.Insert("Test::insert", {{"ID", broken}, {"NAME", "x"}, {"NUMBER", 1}, {"MOMENT", refl::CValue()}});
+    EXPECT_EQ(status.GetErrCode(), CExecStatus::Failed);
+    EXPECT_EQ(count(), "4");
+
+    const auto run = [&](const char* text) { return session.ExecSql_OnlyForFrame("test", dao::SQL_ANY, text, rows); };
+    EXPECT_EQ(run("INSERT INTO NO_TABLE VALUES (:ID)").GetDBMSErrCode(), CExecStatus::NoSuchTable);
+    EXPECT_EQ(run("CREATE TABLE T (ID INTEGER)").GetDBMSErrCode(), CExecStatus::AlreadyExists);
+    EXPECT_EQ(run("DELETE FROM T; INSERT INTO NO_TABLE VALUES (1)").GetDBMSErrCode(), CExecStatus::NoSuchTable);
+    EXPECT_EQ(count(), "4");
+    EXPECT_EQ(run("SELECT * FROM T").GetRowsDone(), 0);
+    EXPECT_EQ(run("DELETE FROM T WHERE ID = :ID AND NAME = :NAME").GetRowsDone(), 4);
+}
+
+TEST_P(SessionTest, transactions) {
+    {
+        dao::CTransaction undone(session);
+        fill(1, 2);
+    }
+    EXPECT_EQ(count(), "0");
+
+    dao::CTransaction outer(session);
+    fill(1, 2);
+    {
+        dao::CTransaction inner(session);
+        fill(3, 4);
+    }
+    {
+        dao::CTransaction inner(session);
+        fill(5, 6);
+        EXPECT_EQ(inner.Commit().GetErrCode(), 0);
+        EXPECT_NE(inner.Commit().GetErrCode(), 0);
+    }
+    // A failed statement is undone alone, and the rest goes on.
+    EXPECT_EQ(session.Insert("Test::insert", {{"ID", 1}, {"NAME", 1}, {"NUMBER", 1}, {"MOMENT", refl::CValue()}})
+                  .GetDBMSErrCode(),
+              CExecStatus::DuplicateKey);
+    fill(7, 7);
+    EXPECT_EQ(outer.Commit().GetErrCode(), 0);
+    EXPECT_EQ(count(), "5");
+}
+
+TEST_P(SessionTest, manySessionsAtOnce) {
+    std::vector<std::thread> threads;
+    for (int thread = 0; thread < 8; ++thread)
+        threads.emplace_back([thread] {
+            for (int i = 0; i < 20; ++i) {
+                dao::CSqlSession own;
+                const int id = 100 * thread + i;
+                EXPECT_EQ(own.Insert("Test::insert",
+                                     {{"ID", id}, {"NAME", "x"}, {"NUMBER", 1}, {"MOMENT", refl::CDateTime()}})
+                              .GetErrText(),
+                          "");
+            }
+        });
+    for (auto& thread : threads) thread.join();
+    EXPECT_EQ(count(), "160");
+
+    // A work table of one session is used and dropped by others, while rows of it are read.
+    const auto run = [](dao::CSqlSession& by, const char* text, dao::CCursorTable* rows = nullptr) {
+        EXPECT_EQ(by.ExecSql_OnlyForFrame("test", dao::SQL_ANY, text, {}, rows).GetErrText(), "") << text;
+    };
+    dao::CSqlSession second;
+    dao::CCursorTable rows;
+    run(session, "CREATE TABLE {PMSDBName}.WORK AS SELECT ID FROM T");
+    run(second, "DELETE FROM WORK WHERE ID < 100");
+    run(session, "SELECT T.ID FROM T JOIN WORK ON WORK.ID = T.ID", &rows);
+    ASSERT_TRUE(rows.FetchNextRow());
+    run(session, "INSERT INTO WORK VALUES (1)");
+    run(second, "DROP TABLE WORK");
+    EXPECT_TRUE(rows.FetchNextRow());
+    EXPECT_EQ(rows.GetRowNum(), 140);
+}
+
+TEST_P(SessionTest, tableColumns) {
+    const auto columns = dao::TableColumns(session, "pmsdb.t");
+    ASSERT_EQ(columns.size(), 4u);
+    EXPECT_EQ(columns[1].name, "NAME");
+    EXPECT_EQ(columns[1].type, "TEXT");
+    EXPECT_EQ(dao::TableColumns(session, "TCA_ALARM_20000").front().name, "LOGIC_ID");
+    EXPECT_TRUE(dao::TableColumns(session, "NO_TABLE").empty());
+}
+
+TEST_P(SessionTest, secretsStayOutOfTextsAndLog) {
+    const LogCapture log(1);
+    fill(1, 1);
+    const auto run = [&](const char* text) {
+        return session.ExecSql_OnlyForFrame("test", dao::SQL_ANY, text, {{"secret", "open sesame"}}).GetErrText();
+    };
+    std::string texts =
+        run("UPDATE T SET MOMENT = :secret, ID = NULL") + run("INSERT INTO T (ID) VALUES (CAST(:secret AS BIGINT))") +
+        run("INSERT INTO T (ID, NAME) VALUES (1, :secret)") + run("SELECT nonsense FROM T WHERE NAME = :secret");
+    for (const auto& line : log.lines()) texts += line.text;
+    EXPECT_THAT(texts, testing::Not(testing::HasSubstr("sesame")));
+    EXPECT_TRUE(log.has("Test::insert: INSERT INTO {PMSDBName}.T"));
+}
+
+TEST(BrokenConnection, failsOneStatement) {
+    const TestInstallation installation(Database::Postgresql);
+    PostgresqlServer& server = PostgresqlServer::instance();
+    const auto ask = [](dao::CSqlSession& session) {
+        return session.ExecSql_OnlyForFrame("test", dao::SQL_SELECT, "SELECT 1").GetErrCode();
+    };
+    dao::CSqlSession session;
+    {
+        dao::CSqlSession idle;
+        ASSERT_EQ(ask(session) + ask(idle), 0);
+    }
+    server.stop();
+    server.start();
+    EXPECT_EQ(ask(session), CExecStatus::MayWorkLater);
+    dao::CSqlSession next;
+    EXPECT_EQ(ask(next), 0);
+    EXPECT_EQ(ask(session), 0);
+
+    // A transaction that lost its connection doesn't go on outside of it.
+    {
+        dao::CTransaction transaction(session);
+        server.stop();
+        EXPECT_EQ(ask(session), CExecStatus::MayWorkLater);
+        server.start();
+        EXPECT_EQ(ask(session), CExecStatus::MayWorkLater);
+        EXPECT_EQ(transaction.Commit().GetErrCode(), CExecStatus::MayWorkLater);
+    }
+    EXPECT_EQ(ask(session), 0);
+}
+
 } // namespace
