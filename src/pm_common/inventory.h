@@ -18,8 +18,16 @@ struct StructResFilter;
 
 using StAnswerMap = std::map<std::string /* resId */, std::map<std::string, std::string>>;
 
+// What is asked for: objects of a class that fulfil the conditions.
 struct ZARVO_API UrlInfo {
+    struct Condition {
+        std::string attribute, op;
+        std::list<std::string> values;
+        std::string logOp; // with the conditions before it: "and", "or"
+    };
     std::string className, attributes; // "FixedNetworkLink", the text of a JSON array
+    std::list<Condition> conditions;
+
     void insert(const std::string& op, const std::string& attribute, const std::string& value,
                 const std::string& logOp);
     void insert(const std::string& attribute, const std::list<std::string>& values, const std::string& op);

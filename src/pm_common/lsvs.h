@@ -3,14 +3,18 @@
 #include "common/collection_records.h"
 #include "zarvo_sdk/export.h"
 
+#include <compare>
 #include <cstdint>
 #include <list>
+#include <map>
+#include <shared_mutex>
 #include <string>
 
 struct StLSVSResInfo {
     uint32_t indiGroupId = 0;
     uint32_t devId = 0;
     std::string resId;
+    auto operator<=>(const StLSVSResInfo&) const = default;
 };
 
 // The virtual router that a resource belongs to: the text that goes behind the community as "@" + text, or into the
@@ -24,4 +28,8 @@ public:
     uint32_t removeLSVSParamsForDelDev(uint32_t neId);
     bool isResHaveLSVSFeatureInMem(const StLSVSResInfo&, std::string& context) const;
     std::string getLSVSFromExtAttr(const std::list<_stExtAttr>&) const; // "" when there is none
+
+private:
+    mutable std::shared_mutex m_lock;
+    std::map<StLSVSResInfo, std::string> m_contexts;
 };

@@ -169,6 +169,7 @@ bool CZoneInfo::LocalTimeToStandardTime(const _ZARVOSDateTime& local, _ZARVOSDat
     if (m_isServers) return show(timeOf(local, false), true, utc);
     const CDateTime time = timeOf(local, true);
     // Of an hour that comes twice the first is meant; one that is left out is read as if the clock had not moved yet.
-    const sys_seconds daylight(seconds(time.secs()) - m_daylightOffset);
-    return show(time - (offsetAt(daylight) == m_daylightOffset ? m_daylightOffset : m_offset), true, utc);
+    const auto [smaller, larger] = std::minmax({m_offset, m_daylightOffset});
+    const sys_seconds first(seconds(time.secs()) - larger);
+    return show(time - (offsetAt(first) == larger ? larger : smaller), true, utc);
 }

@@ -1,0 +1,209 @@
+#include "pm_common/files.h"
+
+#include "files/ftp_accounts.h"
+#include "files/ftp_settings.h"
+#include "files/vyk.h"
+#include "pm_common/settings.h"
+#include "pm_common/settings_table.h"
+#include "pm_common/texts.h"
+#include "pm_common/whole_number.h"
+#include "tracelog/tracelog.h"
+#include "zarvo_sdk/server_paths.h"
+
+#include <algorithm>
+#include <fcntl.h>
+#include <filesystem>
+#include <netdb.h>
+#include <pwd.h>
+#include <sys/socket.h>
+#include <unistd.h>
+#include <vector>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::string_view kForbidden = "&|;$><!`\n";
+
+fs::path withoutClosingSlash(const fs::path& path) {
+    const fs::path normal = path.lexically_normal();
+    return normal.has_filename() ? normal : normal.parent_path();
+}
+
+bool isAtOrBelow(const fs::path& path, const fs::path& prefix) { // by whole parts
+    return std::mismatch(prefix.begin(), prefix.end(), path.begin(), path.end()).first == prefix.end();
+}
+
+// Where the path leads once links are followed; the last part itself only where it is asked for.
+fs::path resolved(const fs::path& path, bool lastToo) {
+    std::error_code error;
+    const fs::path real =
+        lastToo ? fs::weakly_canonical(path, error) : fs::weakly_canonical(path.parent_path(), error) / path.filename();
+    return error ? fs::path() : withoutClosingSlash(real);
+}
+
+bool mayBeUsed(const std::string& path, const std::list<std::string>& prefixes, bool followLast) {
+    const fs::path asked(path);
+    if (path.empty() || CPMSCommonFunctions::isSpecialCharacterPresent(path) ||
+        std::ranges::find(asked, "..") != asked.end())
+        return false;
+    if (asked.is_relative()) return true;
+    const fs::path plain = withoutClosingSlash(asked), real = resolved(plain, followLast);
+    return std::ranges::any_of(prefixes, [&](const std::string& text) {
+        const fs::path prefix = withoutClosingSlash(text);
+        return prefix.is_absolute() && prefix != "/" && isAtOrBelow(plain, prefix) &&
+               isAtOrBelow(real, resolved(prefix, true));
+    });
+}
+
+// The local path of something that is to be removed or moved: a link itself, not what it leads to. Empty: refused.
+std::string toChange(const std::string& path) {
+    std::list<std::string> prefixes;
+    CPMSCommonFunctions::GetWhiteListForPathChecked(prefixes);
+    if (mayBeUsed(path, prefixes, false)) return withoutClosingSlash(VYK::getAbsolutePath(path));
+    LogProcess::Warn(path + " has forbidden words or lies outside the allowed directories.");
+    return {};
+}
+
+int failed(const std::string& what, const std::error_code& error) {
+    LogProcess::Warn(what + ": " + error.message());
+    return -1;
+}
+
+} // namespace
+
+namespace CPMSCommonFunctions {
+
+bool isFileExists(const std::string& path) {
+    std::error_code error;
+    return fs::exists(fs::symlink_status(path, error));
+}
+
+bool isFileExistsByDir(const std::string& dir, const std::string& name) { return isFileExists(fs::path(dir) / name); }
+
+bool isDirectoryExists(const std::string& path) {
+    std::error_code error;
+    return fs::is_directory(path, error);
+}
+
+int createDir(const std::string& path) {
+    std::error_code error;
+    fs::create_directories(withoutClosingSlash(path), error);
+    return isDirectoryExists(path) ? 0 : failed("cannot make the directory " + path, error);
+}
+
+int createDirRec(const std::string& path) { return createDir(path); }
+
+int getDirectoryList(const std::string& dir, std::list<std::string>& names) {
+    std::list<std::string> found;
+    std::error_code error;
+    for (fs::directory_iterator entry(dir, error), end; !error && entry != end; entry.increment(error)) {
+        std::error_code vanished;
+        if (entry->symlink_status(vanished).type() == fs::file_type::directory)
+            found.push_back(entry->path().filename());
+    }
+    if (error) return -1;
+    found.sort();
+    names = std::move(found);
+    return 0;
+}
+
+bool isBaseDirWritable(const std::string& path) {
+    return isDirectoryExists(path) && ::access(path.c_str(), W_OK | X_OK) == 0;
+}
+
+int changeFTPDirOwnerAndGroup(const std::string& path, const std::string& user) {
+    std::vector<char> texts(16384);
+    passwd entry, *found = nullptr;
+    if (::getpwnam_r(user.c_str(), &entry, texts.data(), texts.size(), &found) != 0 || !found) return -1;
+    // The account can write here: a link that it put in place must not hand it another directory.
+    const int dir = ::open(withoutClosingSlash(path).c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    if (dir < 0) return -1;
+    const int result = ::fchown(dir, found->pw_uid, found->pw_gid);
+    ::close(dir);
+    return result;
+}
+
+void getLocalIPAddress(const std::string& peer, std::string& local) {
+    local.clear();
+    addrinfo hints{.ai_flags = AI_NUMERICHOST | AI_NUMERICSERV, .ai_socktype = SOCK_DGRAM}, *address = nullptr;
+    if (::getaddrinfo(peer.c_str(), "9", &hints, &address) != 0) return;
+    const int socket = ::socket(address->ai_family, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    sockaddr_storage own{};
+    socklen_t size = sizeof own;
+    char text[NI_MAXHOST];
+    if (::connect(socket, address->ai_addr, address->ai_addrlen) == 0 && // sends nothing
+        ::getsockname(socket, reinterpret_cast<sockaddr*>(&own), &size) == 0 &&
+        ::getnameinfo(reinterpret_cast<sockaddr*>(&own), size, text, sizeof text, nullptr, 0, NI_NUMERICHOST) == 0)
+        local = text;
+    if (socket >= 0) ::close(socket);
+    ::freeaddrinfo(address);
+}
+
+void GetWhiteListForPathChecked(std::list<std::string>& prefixes) {
+    prefixes.clear();
+    const auto add = [&](std::string_view prefix) {
+        const std::string text = trim(std::string(prefix));
+        if (text.starts_with('/') && withoutClosingSlash(text) != "/") prefixes.push_back(text);
+    };
+
+    std::string root;
+    ns_zarvosdk_wrap::GrxGetRootPath(root);
+    add(root);
+    add(ns_zarvosdk_wrap::GetEnvValue("_APP_SHARE_DIR"));
+    add(VYK::getAbsolutePath(""));
+
+    std::list<std::string> applications;
+    ZARVOcommon::FTPConfigure::instance()->getNames(applications);
+    for (const std::string& name : applications) {
+        std::list<FTPAccountInfo> accounts;
+        FTPAccountIF::GetFTPAccountInfoByAppName(name, accounts);
+        for (const FTPAccountInfo& account : accounts) add(account.rootDirectory);
+    }
+
+    if (const auto settings = settingsTable())
+        for (const auto& [name, value] : *settings) {
+            const std::string& key = name.second;
+            if (key.starts_with("BASE_DIR") || key == "FILELIST_SAVED_PATH" || key == "PW_FTPDATA_TMP_DIR") add(value);
+        }
+    forEachPiece(getKwtsConfigValue("PATH_WHITE_LIST", ""), ",", add);
+}
+
+bool checkForbiddenchrsProcessForPath(const std::string& path, const std::list<std::string>& prefixes) {
+    return mayBeUsed(path, prefixes, true);
+}
+
+bool isSpecialCharacterPresent(const std::string& path) { return path.find_first_of(kForbidden) != std::string::npos; }
+
+std::string forbiddenChrsForSystemCmd(const std::string& text, const std::string& characters) {
+    std::string kept = text;
+    std::erase_if(kept, [&](char c) { return characters.find(c) != std::string::npos; });
+    return kept;
+}
+
+int removePath(const std::string& path) {
+    const std::string local = toChange(path);
+    if (local.empty()) return -1;
+    std::error_code error;
+    fs::remove_all(local, error);
+    return error ? failed("cannot remove " + local, error) : 0;
+}
+
+int movePath(const std::string& source, const std::string& destination) {
+    const fs::path from = toChange(source);
+    fs::path to = toChange(destination);
+    if (from.empty() || to.empty()) return -1;
+    if (isDirectoryExists(to)) to /= from.filename();
+    std::error_code error;
+    fs::rename(from, to, error);
+    if (error == std::errc::cross_device_link) {
+        const fs::path arriving = to.string() + ".part"; // whole, or not there
+        fs::copy(from, arriving, fs::copy_options::recursive | fs::copy_options::copy_symlinks, error);
+        if (!error) fs::rename(arriving, to, error);
+        std::error_code ignored;
+        fs::remove_all(error ? arriving : from, ignored);
+    }
+    return error ? failed("cannot move " + from.string() + " to " + to.string(), error) : 0;
+}
+
+} // namespace CPMSCommonFunctions

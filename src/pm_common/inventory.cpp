@@ -1,0 +1,228 @@
+#include "pm_common/inventory.h"
+
+#include "common/result_codes.h"
+#include "http_forwarder/http_forwarder.h"
+#include "json_helpers/json_utils.h"
+#include "tracelog/tracelog.h"
+
+#include <json/value.h>
+
+#include <algorithm>
+#include <chrono>
+#include <set>
+
+namespace {
+
+constexpr std::size_t kPack = 50;
+constexpr int kSeconds = 60;
+thread_local std::string t_className;
+
+Json::Value document(const UrlInfo& info) {
+    Json::Value groups(Json::arrayValue);
+    std::string logOp = "and";
+    for (const UrlInfo::Condition& condition : info.conditions) {
+        Json::Value item;
+        item["name"] = condition.attribute;
+        item["operator"] = condition.op;
+        if (condition.op == "in" || condition.op == "not in" || condition.values.size() > 1) {
+            item["value"] = Json::arrayValue;
+            for (const std::string& value : condition.values) item["value"].append(value);
+        } else if (!condition.values.empty())
+            item["value"] = condition.values.front();
+        Json::Value group;
+        group["logOp"] = "and";
+        group["simple"].append(item);
+        groups.append(group);
+        if (groups.size() > 1) logOp = condition.logOp;
+    }
+    Json::Value all;
+    if (groups.size() == 1) all["filter"] = groups[0];
+    if (groups.size() > 1) {
+        all["filter"]["complex"] = groups;
+        all["filter"]["logOp"] = logOp;
+    }
+    return all;
+}
+
+// The selector, with this attribute in it.
+std::string selecting(const std::string& attributes, const std::string& attribute) {
+    Json::Value selector;
+    if (JsonUtils::ParseToJson(selector, attributes) != 0 || !selector.isArray() ||
+        std::ranges::find(selector, Json::Value(attribute)) != selector.end())
+        return attributes;
+    selector.append(attribute);
+    return JsonUtils::ToText(selector);
+}
+
+std::string pathOf(const UrlInfo& info) {
+    using CPMSCommonFunctions::enodeURIParams;
+    std::string condition;
+    CPMSCommonFunctions::FillConditionValueForZarvo(info, condition);
+    return "/rest/resource/v3/instances/objects/" + (info.className.empty() ? t_className : info.className) +
+           "?limit=1000&content-selector=" + enodeURIParams(selecting(info.attributes, "resId")) +
+           "&condition=" + enodeURIParams(condition);
+}
+
+std::string textOf(const Json::Value& value) {
+    return value.isConvertibleTo(Json::stringValue) ? value.asString() : std::string();
+}
+
+std::string memberText(const Json::Value& object, const char* name) {
+    return object.isObject() ? textOf(object[name]) : std::string();
+}
+
+// Adds the objects of one answer; the marker of the next page, "" after the last.
+uint32_t addPage(const std::string& body, StAnswerMap& answer, std::string& nextMarker) {
+    Json::Value page;
+    if (JsonUtils::ParseToJson(page, body) != 0) return rc::DecodeFailed;
+    const Json::Value& objects = page.isObject() ? page["objList"] : page;
+    if (objects.isArray())
+        for (const Json::Value& object : objects) {
+            if (!object.isObject()) continue;
+            std::string key = memberText(object, "resId");
+            if (key.empty()) key = memberText(object, "nativeId");
+            const auto [it, added] = answer.try_emplace(key);
+            if (!added) continue;
+            for (const std::string& name : object.getMemberNames()) it->second[name] = textOf(object[name]);
+            it->second["objId"] = key;
+        }
+    const bool more = page.isObject() && page["isTruncated"].isBool() && page["isTruncated"].asBool();
+    nextMarker = more ? memberText(page, "marker") : std::string();
+    return rc::Ok;
+}
+
+uint32_t getPage(const std::string& path, StAnswerMap& answer, std::string& nextMarker) {
+    std::string body;
+    if (const int code = CPMSCommonFunctions::sendUrlbyIR("GET", path, body, Json::Value(), kSeconds))
+        return static_cast<uint32_t>(code);
+    return addPage(body, answer, nextMarker);
+}
+
+// The pages from `marker` on.
+uint32_t getPages(const std::string& path, std::string marker, StAnswerMap& answer) {
+    while (!marker.empty()) {
+        std::string next;
+        const std::string from = marker == "0" ? "" : "&marker=" + CPMSCommonFunctions::enodeURIParams(marker);
+        if (const uint32_t code = getPage(path + from, answer, next)) return code;
+        if (next == marker) break; // a service that does not move on
+        marker = std::move(next);
+    }
+    return rc::Ok;
+}
+
+// Attributes of nested records are asked for with "__" and answered with ".".
+std::string answeredName(std::string attribute) {
+    if (const std::size_t at = attribute.find("__"); at != std::string::npos) attribute.replace(at, 2, ".");
+    return attribute;
+}
+
+// All objects but those with one of the values. The request cannot say so: over several packs, conditions that each
+// leave out fifty would add up to everything.
+uint32_t getAllBut(const std::string& attribute, const std::list<std::string>& values, const UrlInfo& info,
+                   StAnswerMap& answer) {
+    UrlInfo wide = info;
+    wide.attributes = selecting(info.attributes, attribute);
+    StAnswerMap found;
+    const uint32_t code = getPages(pathOf(wide), "0", found);
+    const std::set<std::string> without(values.begin(), values.end());
+    const std::string name = answeredName(attribute);
+    std::erase_if(found, [&](const auto& object) {
+        const auto value = object.second.find(name);
+        return value != object.second.end() && without.contains(value->second);
+    });
+    answer.merge(found);
+    return code;
+}
+
+} // namespace
+
+void UrlInfo::insert(const std::string& op, const std::string& attribute, const std::string& value,
+                     const std::string& logOp) {
+    conditions.push_back({attribute, op, {value}, logOp});
+}
+
+void UrlInfo::insert(const std::string& attribute, const std::list<std::string>& values, const std::string& op) {
+    conditions.push_back({attribute, op, values, "and"});
+}
+
+namespace CPMSCommonFunctions {
+
+int sendUrlbyIR(const std::string& method, const std::string& path, std::string& answer, const Json::Value& body,
+                int seconds) {
+    NETP::SendHttpMsgRspStruct response;
+    NETP::DirectSendTheHttpMsg({.method = method,
+                                .url = FrameUtil::GetIRReqHeadByAppVerJson() + path,
+                                .timeout = std::chrono::seconds(seconds),
+                                .body = body.isNull() ? std::string() : JsonUtils::ToText(body)},
+                               response);
+    answer = std::move(response.body);
+    if (response.errorCode != 0) return response.errorCode;
+    return response.IsSucceedStatusCode() ? 0 : response.httpStatus;
+}
+
+int sendUrlbyIR(const std::string& method, const std::string& path, Json::Value& answer, const Json::Value& body,
+                int seconds) {
+    std::string text;
+    const int code = sendUrlbyIR(method, path, text, body, seconds);
+    JsonUtils::ParseToJson(answer, text);
+    return code;
+}
+
+std::string enodeURIParams(const std::string& text) {
+    constexpr std::string_view plain = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~";
+    constexpr char digits[] = "0123456789ABCDEF";
+    std::string encoded;
+    for (const unsigned char c : text) {
+        if (plain.find(static_cast<char>(c)) != plain.npos)
+            encoded += static_cast<char>(c);
+        else
+            (((encoded += '%') += digits[c >> 4]) += digits[c & 15]);
+    }
+    return encoded;
+}
+
+void FillConditionValueForZarvo(const UrlInfo& info, std::string& condition) {
+    condition = info.conditions.empty() ? "{}" : JsonUtils::ToText(document(info));
+}
+
+int parseRespFromRest(const std::string& body, const std::string& url, StAnswerMap& answer) {
+    std::string marker;
+    uint32_t code = addPage(body, answer, marker);
+    if (code == rc::Ok) code = getPages(url, marker, answer);
+    return static_cast<int>(code);
+}
+
+void SplitPack(size_t size, const std::list<std::string>& values, std::map<int, std::list<std::string>>& packs) {
+    packs.clear();
+    for (const std::string& value : values) {
+        if (packs.empty() || packs.rbegin()->second.size() >= size) packs[static_cast<int>(packs.size())];
+        packs.rbegin()->second.push_back(value);
+    }
+}
+
+uint32_t GetAttribFromRSS(const UrlInfo& info, StAnswerMap& answer, const std::string& marker,
+                          std::string& nextMarker) {
+    const std::string from = marker == "0" ? "" : "&marker=" + enodeURIParams(marker);
+    return getPage(pathOf(info) + from, answer, nextMarker);
+}
+
+uint32_t SplitPackGetAttribFromRss(const std::string& attribute, const std::list<std::string>& values,
+                                   const UrlInfo& info, StAnswerMap& answer, const std::string& op) {
+    if (op == "not in") return getAllBut(attribute, values, info, answer);
+    std::map<int, std::list<std::string>> packs;
+    SplitPack(kPack, values, packs);
+    for (const auto& [number, pack] : packs) {
+        UrlInfo one = info;
+        one.insert(attribute, pack, op);
+        if (const uint32_t code = getPages(pathOf(one), "0", answer)) {
+            LogProcess::Error(code, "inventory request " + std::to_string(number + 1) + " of " +
+                                        std::to_string(packs.size()) + " failed");
+            return code;
+        }
+    }
+    return rc::Ok;
+}
+
+void SetRestAndRssClassName(const std::string& className) { t_className = className; }
+
+} // namespace CPMSCommonFunctions

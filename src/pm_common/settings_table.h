@@ -1,0 +1,10 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <utility>
+
+// The settings of the database, by section and key: read at once, kept at most five seconds. Null: they cannot be read.
+using SettingsTable = std::map<std::pair<std::string, std::string>, std::string>;
+std::shared_ptr<const SettingsTable> settingsTable();

@@ -1,0 +1,47 @@
+#include "pm_common/sla_paths.h"
+
+#include "pm_common/settings.h"
+#include "tracelog/tracelog.h"
+
+namespace {
+
+// The objects that make a test path on a device are not known here, so none is ever written.
+uint32_t activated(const structCollectionIndex& index) {
+    if (CPMSCommonFunctions::getKwtsConfigIntValueFromDB("PM", "SLA_PATHS_ON_DEVICES", 0) == 1) return rc::Ok;
+    LogProcess::Warn("no test path for " + index.strResID +
+                     ": set PM/SLA_PATHS_ON_DEVICES to 1 where devices run theirs");
+    return rc::SnmpFailed;
+}
+
+} // namespace
+
+uint32_t ActiveSrcPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex& index,
+                          const PathParams&) {
+    return activated(index);
+}
+
+uint32_t ActiveDestPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex& index,
+                           const PathParams&) {
+    return activated(index);
+}
+
+uint32_t StartUpPathMib(const StDeviceInfo&, _stPMCollectionResource&, const structCollectionIndex& index,
+                        EnCollectionStatus, const PathParams&) {
+    return activated(index);
+}
+
+uint32_t ModifyPathParam(const StDeviceInfo&, _stPMCollectionResource&, const PathParams&,
+                         const structCollectionIndex& index) {
+    return activated(index);
+}
+
+// Nothing of ours is there.
+uint32_t StopPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex&,
+                     const PathParams&) {
+    return rc::Ok;
+}
+
+uint32_t DestroyPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex&,
+                        const PathParams&) {
+    return rc::Ok;
+}

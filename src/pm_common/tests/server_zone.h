@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstdlib>
+#include <ctime>
+
+// The server stands in another time zone while this lives.
+class ServerZone {
+public:
+    explicit ServerZone(const char* rule) {
+        ::setenv("TZ", rule, 1);
+        ::tzset();
+    }
+    ~ServerZone() {
+        ::unsetenv("TZ");
+        ::tzset();
+    }
+};
+
+inline constexpr const char* kIndia = "IST-5:30";
+inline constexpr const char* kBerlin = "CET-1CEST,M3.5.0,M10.5.0/3";
