@@ -1,3 +1,4 @@
+#include "dbgate/ProductInterface.h"
 #include "dbgate/dbgate.h"
 #include "dbgate/statements.h"
 #include "dbgate/testing/installation.h"
@@ -6,6 +7,8 @@
 
 #include <gmock/gmock.h>
 
+#include <dlfcn.h>
+#include <fstream>
 #include <list>
 #include <numeric>
 #include <thread>
@@ -260,6 +263,21 @@ TEST_P(SessionTest, manySessionsAtOnce) {
     EXPECT_EQ(rows.GetRowNum(), 140);
 }
 
+TEST_P(SessionTest, aFileOverridesBuiltInStatements) {
+    const auto path = installation.root / "dbgate.xml";
+    std::ofstream(path) << "-- name: Test::count\nSELECT 42\n";
+    const auto answer = [this] {
+        dao::CCursorTable rows;
+        session.Select("Test::count", {{"condition", dao::SqlText{"1 = 1"}}}, rows);
+        return rows.FetchNextRow() ? rows[0].as<int>() : -1;
+    };
+    {
+        const dao::CSpecifyPathOf_dbgate_xml_OnlyForPlugin_WhenLoadModule here(path), missing("/no/file");
+        EXPECT_EQ(answer(), 42);
+    }
+    EXPECT_EQ(answer(), 0);
+}
+
 TEST_P(SessionTest, tableColumns) {
     const auto columns = dao::TableColumns(session, "pmsdb.t");
     ASSERT_EQ(columns.size(), 4u);
@@ -311,6 +329,28 @@ TEST(BrokenConnection, failsOneStatement) {
         EXPECT_EQ(transaction.Commit().GetErrCode(), CExecStatus::MayWorkLater);
     }
     EXPECT_EQ(ask(session), 0);
+}
+
+// The chain of libraries that tells the layer its databases; without the first one it asks nobody.
+TEST(ProductInterface, namesTheDatabases) {
+    void* const host = dlopen("libt4100_dao_interface.so", RTLD_NOW | RTLD_LOCAL);
+    ASSERT_TRUE(host) << dlerror();
+    const auto entry =
+        reinterpret_cast<impl_dao::CProductInterface* (*)()>(dlsym(host, "GetProductInterfaceForDBGATE"));
+    ASSERT_TRUE(entry);
+    {
+        const TestInstallation installation;
+        std::map<std::string, refl::CValue> config;
+        EXPECT_EQ(entry()->GetDBConfigMap(config), 1);
+        EXPECT_EQ(config["connection"].AsString(), "sqlite:" + (installation.root / "db").string());
+    }
+    if (!dlopen("libpm_dao_interface.so", RTLD_NOW | RTLD_LOCAL)) GTEST_SKIP() << dlerror();
+    for (const auto& [name, expected] : {std::pair("PMSDB_2", "PMSDB_2"), {"", "PMSDB"}, {nullptr, "PMSDB"}}) {
+        name ? setenv("PMS_DB_NAME", name, 1) : unsetenv("PMS_DB_NAME");
+        const TestInstallation installation;
+        EXPECT_EQ(dao::DefaultDBName(), expected);
+        EXPECT_EQ(installation.value("SELECT count(*) FROM {PMSDBName}.PMS_RESOURCE"), "1");
+    }
 }
 
 } // namespace

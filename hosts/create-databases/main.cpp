@@ -1,0 +1,75 @@
+// Makes the databases of an installation, and stores the devices' secrets, which it reads from standard input: on each
+// line a device, the column, and behind one blank the secret itself.
+//
+//   12 GET_COMMUNITY public
+//   12 FTP_PWD open sesame
+#include "databases.h"
+#include "dbgate/dbgate.h"
+#include "zarvo_cipher/zarvo_cipher.h"
+#include "zarvo_sdk/server_paths.h"
+
+#include <iostream>
+#include <map>
+#include <sstream>
+
+namespace {
+
+const std::map<std::string, std::string> tables = {
+    {"GET_COMMUNITY", "INV_SNMP_PARA"}, {"SET_COMMUNITY", "INV_SNMP_PARA"}, {"AUTH_PWD", "INV_SNMP_PARA"},
+    {"PRIV_PWD", "INV_SNMP_PARA"},      {"LOGIN_PWD", "INV_DEV_ACCESS"},    {"FTP_PWD", "INV_DEV_ACCESS"},
+};
+
+struct Secret {
+    std::uint32_t device;
+    std::string column, text;
+};
+
+std::vector<Secret> readSecrets() {
+    std::vector<Secret> secrets;
+    int number = 0;
+    for (std::string line; std::getline(std::cin, line);) {
+        ++number;
+        if (line.empty()) continue;
+        std::istringstream words(line);
+        Secret secret;
+        if (!(words >> secret.device >> secret.column) || !tables.contains(secret.column) || words.get() != ' ')
+            throw std::runtime_error("line " + std::to_string(number) + " of the secrets is not: DEVICE COLUMN SECRET");
+        std::getline(words, secret.text);
+        secrets.push_back(secret);
+    }
+    return secrets;
+}
+
+void store(const Secret& secret) {
+    std::string stored;
+    const std::string place = secret.column + " of device " + std::to_string(secret.device);
+    if (ZARVOAESCipher::encryptEx(secret.text, stored) != 0) throw std::runtime_error("cannot encipher " + place);
+    dao::CSqlSession session;
+    const auto status = session.ExecSql_OnlyForFrame("secret", dao::SQL_ANY,
+                                                     "UPDATE {table} SET {column} = :stored WHERE DEV_ID = :device",
+                                                     {{"table", tables.at(secret.column)},
+                                                      {"column", secret.column},
+                                                      {"stored", stored},
+                                                      {"device", secret.device}});
+    if (status.GetRowsDone() != 1) throw std::runtime_error("no place for " + place + " " + status.GetErrText());
+}
+
+} // namespace
+
+int main(int count, char** arguments) {
+    if (count > 2 || (count == 2 && *arguments[1] == '-')) {
+        std::cerr << "usage: create-databases [FOLDER-OF-THE-SCHEMA] < SECRETS\n";
+        return 2;
+    }
+    std::string root;
+    ns_zarvosdk_wrap::GrxGetServerPath(root);
+    try {
+        const auto secrets = readSecrets();
+        MakeDatabases(count == 2 ? arguments[1] : root + "database");
+        for (const Secret& secret : secrets) store(secret);
+        return 0;
+    } catch (const std::exception& error) {
+        std::cerr << "create-databases: " << error.what() << '\n';
+        return 1;
+    }
+}
