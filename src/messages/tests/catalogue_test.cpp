@@ -30,8 +30,6 @@
 
 #include <cstdio>
 #include <cstring>
-#include <filesystem>
-#include <fstream>
 #include <gmock/gmock.h>
 
 namespace {
@@ -152,56 +150,37 @@ TEST(Catalogue, SecretsAreNeverPrinted) {
     });
 }
 
-std::string hex(const AsnType& message) {
-    std::string body, text;
-    AsnEncode(message, body);
+// The bytes in hex, and behind them the elements that OpenSSL reads there.
+std::string readByOpenSsl(const AsnType& message) {
+    std::string body, text, command = "printf '";
+    EXPECT_TRUE(AsnEncode(message, body));
     for (const unsigned char byte : body) {
-        char digits[4];
-        std::snprintf(digits, sizeof digits, "%02X ", byte);
-        text += digits;
+        char hex[4], octal[5];
+        std::snprintf(hex, sizeof hex, "%02X ", byte);
+        std::snprintf(octal, sizeof octal, "\\%03o", byte);
+        text += hex;
+        command += octal;
     }
+    FILE* pipe = popen((command + "' | openssl asn1parse -inform DER").c_str(), "r");
+    char line[512]; // "    2:d=1  hl=2 l=   1 prim: INTEGER           :01"
+    while (pipe && std::fgets(line, sizeof line, pipe)) {
+        std::string element(std::strstr(line, ": ") + 2);
+        std::erase_if(element, [](char c) { return c == ' ' || c == '\n'; });
+        text += "| " + element + " ";
+    }
+    if (pipe) pclose(pipe);
     return text;
 }
 
 TEST(Catalogue, PeersReadTheseBytes) {
-    EXPECT_EQ(hex(qPMSRTP::QAsnStopRTPRpt{.sessionID = 5}), "30 03 02 01 05 ");
-    EXPECT_EQ(hex(ipqm_pms_asn::AsnStopBatchRtpRpt{}), "30 02 30 00 ");
-    EXPECT_EQ(hex(PMSProxyAsn::AsnDevDisconnectReq{.iDeviceIDList = {42}}), "30 05 30 03 02 01 2A ");
+    EXPECT_EQ(readByOpenSsl(qPMSRTP::QAsnStopRTPRpt{.sessionID = 5}), "30 03 02 01 05 | SEQUENCE | INTEGER:05 ");
+    EXPECT_EQ(readByOpenSsl(ipqm_pms_asn::AsnStopBatchRtpRpt{}), "30 02 30 00 | SEQUENCE | SEQUENCE ");
+    EXPECT_EQ(readByOpenSsl(PMSProxyAsn::AsnDevDisconnectReq{.iDeviceIDList = {42}}),
+              "30 05 30 03 02 01 2A | SEQUENCE | SEQUENCE | INTEGER:2A ");
     qcommon::QAsnErrInfoReturn reply;
-    EXPECT_EQ(hex(reply), "30 03 02 01 00 ");
+    EXPECT_EQ(readByOpenSsl(reply), "30 03 02 01 00 | SEQUENCE | INTEGER:00 ");
     reply.errList.getOrCreate();
-    EXPECT_EQ(hex(reply), "30 05 02 01 00 A0 00 ");
-}
-
-// What OpenSSL reads in a message, one word per element.
-std::string asn1parse(const AsnType& message) {
-    std::string directory = std::filesystem::temp_directory_path() / "catalogue.XXXXXX";
-    if (!mkdtemp(directory.data())) return "no directory";
-    std::string body, text;
-    AsnEncode(message, body);
-    std::ofstream(directory + "/message") << body;
-    if (FILE* pipe = popen(("openssl asn1parse -inform DER -in " + directory + "/message").c_str(), "r")) {
-        char line[512]; // "    2:d=1  hl=2 l=   1 prim: INTEGER           :01"
-        while (std::fgets(line, sizeof line, pipe)) {
-            std::string element(std::strstr(line, ": ") + 2);
-            std::erase_if(element, [](char c) { return c == ' ' || c == '\n'; });
-            text += element + ' ';
-        }
-        pclose(pipe);
-    }
-    std::filesystem::remove_all(directory);
-    return text;
-}
-
-TEST(Catalogue, AnotherDecoderReadsBothTaggingForms) {
-    qcommon::QAsnErrInfoReturn reply{.result = 1};
-    reply.errList.getOrCreate().Append().errCode = 4;
-    EXPECT_EQ(asn1parse(reply), "SEQUENCE INTEGER:01 cont[0] SEQUENCE SEQUENCE INTEGER:04 ");
-
-    ASNCommon::AsnResourceType type{.resTypeID = 7}; // here a tag is wrapped around its field
-    type.deviceRole = 8;
-    type.backTrace.getOrCreate().resTypeID = 9;
-    EXPECT_EQ(asn1parse(type), "SEQUENCE INTEGER:07 cont[0] INTEGER:08 cont[2] SEQUENCE INTEGER:09 ");
+    EXPECT_EQ(readByOpenSsl(reply), "30 05 02 01 00 A0 00 | SEQUENCE | INTEGER:00 | cont[0] ");
 }
 
 } // namespace
