@@ -272,6 +272,11 @@ struct QDVSRollBackRes {
     int32_t retCode = 0;
 };
 
+struct StPeriodInfo {
+    int32_t period = 0, groupID = 0;
+    std::string dateTime;
+};
+
 // ---- collected data and history
 
 struct StIndiValue {
