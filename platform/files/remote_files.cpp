@@ -10,6 +10,8 @@
 #include <filesystem>
 #include <fstream>
 #include <sstream>
+#include <sys/socket.h>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 using Clock = std::chrono::steady_clock;
@@ -45,6 +47,7 @@ int checkHostKey(void* self, int, const char* key, size_t size) {
 
 // What moves bytes during a request, and when it last did.
 struct RemoteFiles::Transfer {
+    RemoteFiles& files;
     std::function<size_t(char* data, size_t size)> move;
     std::chrono::seconds stallTimeout{};
     Clock::time_point lastMove = Clock::now();
@@ -56,7 +59,9 @@ struct RemoteFiles::Transfer {
     }
     static int isOver(void* self, curl_off_t, curl_off_t, curl_off_t, curl_off_t) {
         const auto& transfer = *static_cast<Transfer*>(self);
-        return ZarvoIsExit() || Clock::now() - transfer.lastMove > transfer.stallTimeout;
+        if (!ZarvoIsExit() && Clock::now() - transfer.lastMove < transfer.stallTimeout) return 0;
+        transfer.files.stopListening();
+        return 1;
     }
 };
 
@@ -65,9 +70,18 @@ RemoteFiles::RemoteFiles(RemoteServer server, AcceptNewHostKey accept)
       accept_(std::move(accept)),
       curl_(nullptr, curl_easy_cleanup) {}
 
-RemoteFiles::~RemoteFiles() = default;
+RemoteFiles::~RemoteFiles() { close(); }
 
-void RemoteFiles::close() { curl_.reset(); }
+void RemoteFiles::close() {
+    stopListening();
+    curl_.reset();
+}
+
+// Before a connection ends: a hung server would not answer our good-bye, and libcurl then waits for it and leaks the
+// session.
+void RemoteFiles::stopListening() {
+    for (const int socket : sockets_) ::shutdown(socket, SHUT_RD);
+}
 
 int RemoteFiles::fail(std::string reason) {
     error_ = std::move(reason);
@@ -80,12 +94,24 @@ int RemoteFiles::perform(const std::string& path, Kind kind, Move move) {
     const Url url = urlOf(server_, path);
     if (!curl_ || !url) return fail("no valid address or path");
 
-    Transfer transfer{std::move(move), server_.stallTimeout};
+    CURL* curl = curl_.get();
+    Transfer transfer{*this, std::move(move), server_.stallTimeout};
     std::function<bool(std::string_view)> trusts = [this](std::string_view key) {
         return isTrustedHostKey(server_.host, server_.port, key, accept_);
     };
+    const curl_sockopt_callback opened = [](void* sockets, curl_socket_t socket, curlsocktype) {
+        static_cast<std::set<int>*>(sockets)->insert(socket);
+        return CURL_SOCKOPT_OK;
+    };
+    const curl_closesocket_callback closed = [](void* sockets, curl_socket_t socket) {
+        static_cast<std::set<int>*>(sockets)->erase(socket);
+        return ::close(socket);
+    };
     char reason[CURL_ERROR_SIZE] = "";
-    CURL* curl = curl_.get();
+    curl_easy_setopt(curl, CURLOPT_SOCKOPTFUNCTION, opened);
+    curl_easy_setopt(curl, CURLOPT_SOCKOPTDATA, &sockets_);
+    curl_easy_setopt(curl, CURLOPT_CLOSESOCKETFUNCTION, closed);
+    curl_easy_setopt(curl, CURLOPT_CLOSESOCKETDATA, &sockets_);
     curl_easy_setopt(curl, CURLOPT_CURLU, url.get());
     curl_easy_setopt(curl, CURLOPT_PROTOCOLS_STR, "ftp,sftp");
     curl_easy_setopt(curl, CURLOPT_PROXY, ""); // whatever the environment says

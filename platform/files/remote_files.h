@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -43,9 +44,11 @@ private:
     struct Transfer;
     int perform(const std::string& path, Kind kind, Move move);
     int fail(std::string reason);
+    void stopListening();
 
     RemoteServer server_;
     AcceptNewHostKey accept_;
+    std::set<int> sockets_;                       // that libcurl has open
     std::unique_ptr<void, void (*)(void*)> curl_; // keeps the connection
     std::string error_;
 };
