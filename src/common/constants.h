@@ -39,14 +39,9 @@ inline constexpr std::string_view EMPTY_VALUE_TEXT = "--";
 inline constexpr std::string_view LM = "LM", DM = "DM"; // Y.1731: loss and delay measurement
 inline constexpr std::string_view FTP = "FTP", SFTP = "SFTP";
 
-// Keys of resource attributes and test parameters that several libraries exchange.
-inline constexpr std::string_view ACT_STATE = "ACT_STATE";
-inline constexpr std::string_view DST_IP_V4 = "DST_IP_V4", DST_IP_V6 = "DST_IP_V6", SRC_IP_V4 = "SRC_IP_V4",
-                                  DST_IP = "DST_IP";
-inline constexpr std::string_view MA_NAME = "MA_NAME", MD_NAME = "MD_NAME";
+// Keys of attributes that several libraries exchange.
 inline constexpr std::string_view DESTINATION_NE_ID = "DESTINATION_NE_ID", SRC_DEV_ID = "SRC_DEV_ID";
 inline constexpr std::string_view CLIENT_SESSION_ID = "CLIENT_SESSION_ID";
-inline constexpr std::string_view ONUID = "ONUID", ONUTYPE = "ONUTYPE", ONUPORTID = "ONUPORTID";
 
 inline constexpr std::string_view INITIALIZE_DLL = "initializeDll"; // entry point of a bulk adapter's library
 

@@ -2,6 +2,12 @@
 #include "safe_cstring/safe_cstring.h"
 #include <cstring>
 
+namespace {
+bool isOff(EnLogLevel level) {
+    return level >= EnLogLevel::Debug && level <= EnLogLevel::Error && !CPMSLogger::isEnabled(level);
+}
+} // namespace
+
 void CPMSLogger::PMSLogger(EnLogLevel level, unsigned long code, const char* format, ...) {
     va_list arguments;
     va_start(arguments, format);
@@ -10,8 +16,7 @@ void CPMSLogger::PMSLogger(EnLogLevel level, unsigned long code, const char* for
 }
 
 void CPMSLogger::PMSFlushLog(EnLogLevel level, unsigned long code, const char* format, va_list arguments) {
-    const bool known = level >= EnLogLevel::Debug && level <= EnLogLevel::Error;
-    if (known && !isEnabled(level)) return;
+    if (isOff(level)) return;
 
     char text[4096];
     if (vsnprintf_s(text, sizeof text, sizeof text - 1, format, arguments) < 0)
@@ -32,6 +37,7 @@ std::string CPMSLogger::prepareLocationInfo(const LocationInfo& location) {
 }
 
 void CPMSLogger::writeLog(const Line& line, const char* format, ...) {
+    if (isOff(line.level)) return;
     std::string whole = format;
     for (const char c : prepareLocationInfo(line.location)) whole.append(c == '%' ? 2 : 1, c);
     va_list arguments;

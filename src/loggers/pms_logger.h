@@ -27,7 +27,6 @@ struct Line {
     unsigned long code = 0;
     LocationInfo location = std::source_location::current();
 };
-void writeLog(const Line& line, const char* format, ...)
-    __attribute__((format(printf, 2, 3))); // puts the place behind the text
+void writeLog(const Line& line, const char* format, ...) __attribute__((format(printf, 2, 3)));
 
 } // namespace CPMSLogger
