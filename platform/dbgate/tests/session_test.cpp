@@ -333,7 +333,7 @@ TEST(BrokenConnection, failsOneStatement) {
 
 // The chain of libraries that tells the layer its databases; without the first one it asks nobody.
 TEST(ProductInterface, namesTheDatabases) {
-    void* const host = dlopen("libt4100_dao_interface.so", RTLD_NOW | RTLD_LOCAL);
+    void* const host = dlopen(PM_BINARY_DIR "/lib/libt4100_dao_interface.so", RTLD_NOW | RTLD_LOCAL);
     ASSERT_TRUE(host) << dlerror();
     const auto entry =
         reinterpret_cast<impl_dao::CProductInterface* (*)()>(dlsym(host, "GetProductInterfaceForDBGATE"));
