@@ -1,0 +1,91 @@
+#include "pm_common/settings.h"
+
+#include "installation.h"
+
+#include <fstream>
+#include <gtest/gtest.h>
+
+using namespace CPMSCommonFunctions;
+namespace fs = std::filesystem;
+
+namespace {
+
+fs::path write(const fs::path& path, const std::string& text) {
+    fs::create_directories(path.parent_path());
+    std::ofstream(path) << text;
+    return path;
+}
+
+} // namespace
+
+TEST(Settings, FilesLieOverEachOther) {
+    const PmInstallation installation;
+    auto* files = CResourceFileManager::getInstance();
+    const fs::path first = write(installation.root / "zarvo.cfg", "# comment\n"
+                                                                  "FILE_A = 10 \r\n"
+                                                                  "FILE_B=a = b\n"
+                                                                  "no line of ours\n"
+                                                                  "FILE_EMPTY =\n"
+                                                                  "FILE_A = 11\n"
+                                                                  " = nothing\n"
+                                                                  "FILE_LARGE = 4294967296\n");
+    const fs::path second = write(installation.root / "own.cfg", "FILE_A = -12\n");
+    EXPECT_FALSE(files->addResourceFile(installation.root / "missing.cfg"));
+    EXPECT_FALSE(files->addResourceFile(installation.root));
+    EXPECT_TRUE(files->addResourceFile(first));
+    EXPECT_EQ(getKwtsConfigIntValue("FILE_A", 1), 11);
+    EXPECT_EQ(getKwtsConfigValue("FILE_B", "x"), "a = b");
+    EXPECT_EQ(getKwtsConfigValue("FILE_EMPTY", "x"), "");
+    EXPECT_EQ(getKwtsConfigValue("FILE_C", "x"), "x");
+    EXPECT_EQ(getKwtsConfigValue("", "x"), "x");
+    for (const char* key : {"FILE_B", "FILE_EMPTY", "FILE_LARGE", "FILE_C"})
+        EXPECT_EQ(getKwtsConfigIntValue(key, 7), 7) << key;
+
+    EXPECT_TRUE(files->addResourceFile(second));
+    EXPECT_TRUE(files->addResourceFile(first)); // known already: the second still lies above it
+    EXPECT_EQ(getKwtsConfigIntValue("FILE_A", 1), -12);
+    write(first, "FILE_A = 13\n");
+    fs::last_write_time(first, fs::last_write_time(first) + std::chrono::seconds(1));
+    EXPECT_TRUE(files->addResourceFile(first));
+    EXPECT_EQ(getKwtsConfigIntValue("FILE_A", 1), 13);
+}
+
+TEST(Settings, StoredValues) {
+    const PmInstallation installation;
+    EXPECT_EQ(getKwtsConfigValueFromDB("PM", "KEY", "dflt"), "dflt");
+    EXPECT_EQ(SetKwtsConfigValue("PM", "KEY", " 42 ", "PUBLIC"), 0u);
+    EXPECT_EQ(getKwtsConfigIntValueFromDB("PM", "KEY", 1), 42); // at once
+    EXPECT_EQ(getKwtsConfigValueFromDB("TRANS", "KEY", "dflt"), "dflt");
+    EXPECT_EQ(SetKwtsConfigValue("PM", "KEY", "", "PUBLIC"), 0u);
+    EXPECT_EQ(getKwtsConfigValueFromDB("PM", "KEY", "dflt"), "");
+    EXPECT_EQ(getKwtsConfigIntValueFromDB("PM", "KEY", 1), 1);
+    std::string value = "before";
+    EXPECT_NE(FrameUtil::GetUserCfgInfo("PM", "NO_KEY", value), 0);
+    EXPECT_EQ(value, "before");
+    EXPECT_EQ(FrameUtil::GetUserCfgInfo("PM", "KEY", value), 0);
+    EXPECT_EQ(value, "");
+
+    // This host's address is found out once and holds for all processes ever after.
+    const std::string address = ZARVOCommonUtils::hostipaddr();
+    EXPECT_EQ(installation.value("SELECT CFG_VALUE FROM PMS_CONFIG WHERE CFG_KEY = 'HOST_IP'"), address);
+    EXPECT_EQ(SetKwtsConfigValue("PM", "HOST_IP", "10.1.2.3", "PUBLIC"), 0u);
+    EXPECT_EQ(ZARVOCommonUtils::hostipaddr(), "10.1.2.3");
+
+    // A database that fails: defaults, and no success for what was not stored.
+    installation.run("ALTER TABLE PMS_CONFIG RENAME TO PMS_CONFIG_GONE");
+    EXPECT_NE(SetKwtsConfigValue("PM", "KEY", "x", "PUBLIC"), 0u);
+    EXPECT_EQ(getKwtsConfigValueFromDB("PM", "HOST_IP", "dflt"), "dflt");
+}
+
+TEST(Settings, LabelsAreFoundWithoutAHostThatAddsThem) {
+    const PmInstallation installation;
+    const fs::path labels = "common/vivarevevadu/res/en_US/pm_collect_core.res";
+    fs::create_directories((installation.root / labels).parent_path());
+    fs::copy(fs::path(PM_SOURCE_DIR) / "config" / labels, installation.root / labels);
+    EXPECT_EQ(ZarvoGetResString("MENU_SELECT_RMEP"), "Select Remote MEP");
+    std::string text;
+    EXPECT_EQ(readResourceFile("OPERATION_LOG_IPFPM_PM_ENABLE", text), 0);
+    EXPECT_EQ(text, "Enable IP FPM measurement");
+    EXPECT_NE(readResourceFile("NO_LABEL", text), 0);
+    EXPECT_EQ(ZarvoGetResString("NO_LABEL"), "");
+}
