@@ -4,16 +4,23 @@
 #include "tracelog/tracelog.h"
 
 #include <atomic>
+#include <memory>
 #include <mutex>
 #include <string>
+#include <vector>
 
 using Row = dao::CCursorTable;
+
+// What was read from the databases holds for one installation. A process has one; tests go on with another.
+inline const void* currentInstallation() { return &dao::DefaultDBName(); }
 
 // Static data, read by whoever needs them first. A failed read is tried again at the next question.
 template <class T> class Loaded {
 public:
     const T& get(const char* statement, void (*add)(T&, const Row&)) {
-        if (const T* kept = m_kept.load(std::memory_order_acquire)) return *kept;
+        const void* installation = currentInstallation();
+        if (const Kept* kept = m_kept.load(std::memory_order_acquire); kept && kept->installation == installation)
+            return kept->data;
         static const T none;
         dao::CSqlSession session;
         dao::CCursorTable rows;
@@ -23,20 +30,22 @@ public:
                               std::string(statement) + " failed: " + status.GetErrText());
             return none;
         }
-        T fresh;
-        while (rows.FetchNextRow()) add(fresh, rows);
+        auto fresh = std::make_unique<Kept>(installation);
+        while (rows.FetchNextRow()) add(fresh->data, rows);
         std::lock_guard lock(m_lock);
-        if (!m_kept.load(std::memory_order_relaxed)) {
-            m_value = std::move(fresh);
-            m_kept.store(&m_value, std::memory_order_release);
-        }
-        return m_value;
+        m_kept.store(fresh.get(), std::memory_order_release);
+        return m_all.emplace_back(std::move(fresh))->data; // an earlier one stays for those who read it
     }
 
 private:
+    struct Kept {
+        explicit Kept(const void* of) : installation(of) {}
+        const void* const installation;
+        T data;
+    };
     std::mutex m_lock;
-    std::atomic<const T*> m_kept = nullptr;
-    T m_value;
+    std::atomic<const Kept*> m_kept = nullptr;
+    std::vector<std::unique_ptr<const Kept>> m_all;
 };
 
 template <class Map> auto* entryOf(const Map& map, const typename Map::key_type& key) {

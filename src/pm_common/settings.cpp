@@ -2,7 +2,7 @@
 
 #include "common/result_codes.h"
 #include "common/shared_record.h"
-#include "dbgate/dbgate.h"
+#include "pm_common/loaded.h"
 #include "pm_common/settings_table.h"
 #include "pm_common/texts.h"
 #include "pm_common/whole_number.h"
@@ -51,13 +51,13 @@ public:
         return it == keys->end() ? std::nullopt : std::optional(it->second);
     }
 
+    // Hosts that add no resource file find their labels, too.
     std::optional<std::string> findLabel(std::string_view key) {
-        std::call_once(m_labelsAdded, [this] {
-            const std::string language = ZarvoGetLangType() == 0 ? "zh_CN" : "en_US";
-            std::string path;
-            ns_zarvosdk_wrap::GrxGetServerPath(path);
-            add(path + "common/vivarevevadu/res/" + language + "/pm_collect_core.res", true);
-        });
+        if (const auto label = find(key)) return label;
+        const std::string language = ZarvoGetLangType() == 0 ? "zh_CN" : "en_US";
+        std::string path;
+        ns_zarvosdk_wrap::GrxGetServerPath(path);
+        add(path + "common/vivarevevadu/res/" + language + "/pm_collect_core.res", true);
         return find(key);
     }
 
@@ -99,7 +99,6 @@ private:
 
     std::mutex m_adding;
     std::map<std::string, std::filesystem::file_time_type> m_files;
-    std::once_flag m_labelsAdded;
     CSharedRecord<Keys> m_keys{Keys()};
 };
 
@@ -114,16 +113,18 @@ public:
 
     std::shared_ptr<const SettingsTable> get() {
         const auto now = std::chrono::steady_clock::now();
+        const void* installation = currentInstallation();
         uint64_t changes;
         {
             std::lock_guard lock(m_lock);
-            if (now < m_until) return m_table;
+            if (now < m_until && installation == m_installation) return m_table;
             changes = m_changes;
         }
         auto table = read();
         std::lock_guard lock(m_lock);
         if (changes == m_changes) { // else it may lack what was stored meanwhile
             m_table = table;
+            m_installation = installation;
             m_until = now + std::chrono::seconds(table ? 5 : 1);
         }
         return table;
@@ -160,6 +161,7 @@ private:
     std::mutex m_lock;
     std::shared_ptr<const SettingsTable> m_table; // null: could not be read
     std::chrono::steady_clock::time_point m_until;
+    const void* m_installation = nullptr;
     uint64_t m_changes = 0;
 };
 

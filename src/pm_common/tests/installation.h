@@ -2,7 +2,7 @@
 
 #include "dbgate/testing/installation.h"
 
-// What device types are able to do is read once per process, so all tests of this library share these rows.
+// With a second device type, whose capabilities depend on version and group, and a device of it in another time zone.
 class PmInstallation : public TestInstallation {
 public:
     explicit PmInstallation(Database product = Database::Sqlite) : TestInstallation(product) {
