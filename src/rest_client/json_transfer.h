@@ -13,6 +13,9 @@
 #include <tuple>
 #include <type_traits>
 
+template <class T>
+concept PlainRecord = !std::same_as<T, Json::Value> && !std::derived_from<T, InstancesReq>;
+
 // Records to JSON and back. A record is a JSON object with a key for each member, a list an array; an empty list has no
 // key. Where a peer wants it otherwise stands in `adapt` and `complete`.
 //
@@ -29,10 +32,7 @@ public:
         std::apply([&](const auto&... member) { (put(document, member.key, member.value), ...); }, membersOf(request));
         adapt<Request>(document);
     }
-    template <class Record>
-    requires(!std::same_as<Record, Json::Value> &&
-             !std::derived_from<Record, InstancesReq>) void transfer(const Record& record,
-                                                                     Json::Value& document) const {
+    template <PlainRecord Record> void transfer(const Record& record, Json::Value& document) const {
         document = toJson(record);
     }
 

@@ -16,7 +16,6 @@
 
 namespace {
 
-constexpr int rsaKeyOperation = 0, accessParameterOperation = 333;
 constexpr int authenticationMode = 0; // 1: with client certificates, on a port of its own
 constexpr int deploymentMode = 1;
 

@@ -4,6 +4,9 @@
 
 #include <string>
 
+// Operations that no caller chooses; the others stand in rest_client.h.
+inline constexpr int rsaKeyOperation = 0, accessParameterOperation = 333;
+
 // The road of every request that leaves the process: wrapped in the envelope of QDVS, or plain, through the platform's
 // HTTP forwarder. Time-outs are seconds.
 class PMHTTPCmd {

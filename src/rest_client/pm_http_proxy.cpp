@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr int rsaKeyOperation = 0, accessParameterOperation = 333;
 constexpr Json::ArrayIndex idsPerQuery = 200;
 
 // A request that is a text of its own.

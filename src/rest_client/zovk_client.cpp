@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr int loginOperation = -1, rsaKeyOperation = 0;
+constexpr int loginOperation = -1;
 constexpr int generalFailure = 0x39000003, noKeyService = 0x39000af5;
 constexpr curl_off_t maxReply = 1 << 30;
 constexpr std::string_view sessionParameter = "/?roarand=";

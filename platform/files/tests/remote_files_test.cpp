@@ -1,7 +1,7 @@
 #include "files/remote_files.h"
 
-#include "files/ftp_client.h"
 #include "files/testing/file_server.h"
+#include "files/vyk.h"
 #include "tracelog/log_capture.h"
 
 #include <gtest/gtest.h>
@@ -71,6 +71,20 @@ TEST_P(Transfer, FilesThereAndBack) {
     EXPECT_EQ(found, Names{});
     EXPECT_EQ(files.list("", found), remoteDone);
     EXPECT_EQ(found, (Names{"in", "void"}));
+}
+
+TEST_P(Transfer, UploadsLandWhereDevicesAreTold) {
+    ASSERT_EQ(VYK::init(), 0);
+    const FileServer uploads(GetParam(), root / "uploads", root / "ftp");
+    RemoteServer device = account();
+    device.port = uploads.port;
+    write(root / "stat", "1");
+    for (const auto& [told, found] : {std::pair("ftproot/Bulk_Stat/KSL/a", "Bulk_Stat/KSL/a"),
+                                      {"ftproot/bulk_statistics/b", "bulk_statistics/b"},
+                                      {"bulk_statistics/c", "bulk_statistics/c"}}) {
+        EXPECT_EQ(RemoteFiles(device, acceptAll).put(root / "stat", told), remoteDone) << told;
+        EXPECT_TRUE(fs::is_regular_file(root / "ftp" / found)) << told;
+    }
 }
 
 TEST_P(Transfer, GoesOnAfterEachFailure) {
