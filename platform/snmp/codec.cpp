@@ -311,7 +311,7 @@ struct Protocol {
 };
 
 struct Key {
-    u_char bytes[USM_AUTH_KU_LEN];
+    u_char bytes[USM_AUTH_KU_LEN]{};
     std::size_t length = sizeof bytes;
 };
 
@@ -340,7 +340,8 @@ bool makeKey(const Protocol& hash, const OctetStr& passPhrase, const usmUser& us
     if (!masterKey(hash, passPhrase, master) || generate_kul(hash.name, hash.length, user.engineID, user.engineIDLen,
                                                              master.bytes, master.length, local.bytes, &local.length))
         return false;
-    key = copied(local.bytes, length = local.length);
+    key = copied(local.bytes, sizeof local.bytes); // whole, as usm_extend_user_kul lengthens it in place
+    length = local.length;
     return true;
 }
 

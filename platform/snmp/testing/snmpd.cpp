@@ -1,0 +1,82 @@
+#include "snmp/testing/snmpd.h"
+#include <arpa/inet.h>
+#include <chrono>
+#include <csignal>
+#include <fstream>
+#include <sys/prctl.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::uint16_t freePort() {
+    const int fd = socket(AF_INET, SOCK_DGRAM, 0);
+    sockaddr_in own{};
+    own.sin_family = AF_INET;
+    own.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t length = sizeof own;
+    bind(fd, reinterpret_cast<sockaddr*>(&own), length);
+    getsockname(fd, reinterpret_cast<sockaddr*>(&own), &length);
+    close(fd);
+    return ntohs(own.sin_port);
+}
+
+} // namespace
+
+Snmpd::Snmpd(const std::string& configuration) {
+    std::string name = fs::temp_directory_path() / "snmpd-XXXXXX";
+    m_directory = mkdtemp(name.data());
+    std::ofstream(m_directory / "conf") << configuration;
+    for (int tries = 0; tries < 10; ++tries) { // somebody else may take the port before the agent does
+        m_port = freePort();
+        if (start()) return;
+    }
+    throw std::runtime_error("the SNMP agent does not start");
+}
+
+Snmpd::~Snmpd() {
+    stop();
+    fs::remove_all(m_directory);
+}
+
+void Snmpd::restart() {
+    stop();
+    if (!start()) throw std::runtime_error("the SNMP agent does not start again");
+}
+
+void Snmpd::restartAsNew(const std::string& configuration) {
+    stop();
+    for (const auto& entry : fs::directory_iterator(m_directory)) fs::remove_all(entry);
+    std::ofstream(m_directory / "conf") << configuration;
+    if (!start()) throw std::runtime_error("the SNMP agent does not start again");
+}
+
+bool Snmpd::start() {
+    const std::string program = PM_SOURCE_DIR "/hosts/snmp-agent", configuration = m_directory / "conf",
+                      directory = m_directory, port = std::to_string(m_port);
+    fs::remove(m_directory / "log");
+    m_process = fork();
+    if (m_process == 0) {
+        prctl(PR_SET_PDEATHSIG, SIGTERM); // it must not outlive a test that crashes
+        execl(program.c_str(), program.c_str(), configuration.c_str(), directory.c_str(), port.c_str(), nullptr);
+        _exit(127);
+    }
+    for (int i = 0; i < 2000; ++i) {
+        std::ifstream log(m_directory / "log");
+        for (std::string line; std::getline(log, line);)
+            if (line.starts_with("NET-SNMP version")) return true; // its last words before it listens
+        if (waitpid(m_process, nullptr, WNOHANG) != 0) return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    stop();
+    return false;
+}
+
+void Snmpd::stop() {
+    kill(m_process, SIGTERM);
+    waitpid(m_process, nullptr, 0);
+}

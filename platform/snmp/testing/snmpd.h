@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <string>
+#include <sys/types.h>
+
+// A real agent, hosts/snmp-agent, with a directory of its own. It answers when the constructor returns.
+class Snmpd {
+public:
+    explicit Snmpd(const std::string& configuration); // lines of snmpd.conf
+    ~Snmpd();
+    Snmpd(const Snmpd&) = delete;
+    std::uint16_t port() const { return m_port; }
+
+    void restart(); // on its port
+    void
+    restartAsNew(const std::string& configuration); // has lost its boot counter, and its engine id if it is not fixed
+
+private:
+    bool start();
+    void stop();
+
+    std::filesystem::path m_directory;
+    std::uint16_t m_port = 0;
+    pid_t m_process = 0;
+};
