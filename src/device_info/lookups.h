@@ -15,6 +15,9 @@
 // call into this library decides for the life of the process, and any other function decides for the inventory.
 ZARVO_API u32 PMSInitDevInfoAccLib(bool isRemote); // 0
 
+// A device has changed or is gone. On a remote collector the next lookup asks the PM server for it again.
+ZARVO_API void PMSForgetDevInfo(u32 devId);
+
 // one device
 ZARVO_API u32 PMSGetDeviceInfoByDevID(u32 devId, structDeviceInfo&);
 ZARVO_API u32 PMSGetDevName(u32 devId, std::string& name);

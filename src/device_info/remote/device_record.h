@@ -1,0 +1,19 @@
+#pragma once
+
+#include "common/device_records.h"
+#include "messages/q_pms_collector_server.h"
+#include "pm_common/zone_info.h"
+
+// All that the PM server tells about a device.
+struct StRemoteDevAllInfo {
+    u32 nDevID = 0;
+    u16 nDevProtocol = 0;
+    structDeviceInfo oDevBasicInfo;
+    stDevProperty oDevProperty;
+    stDevSNMPPara oDevSNMPPara;
+    DevTypeInfo oDevTypeInfo;
+    CZoneInfo cZoneInfo;
+};
+
+// Numbers keep their low bits; what is absent is 0 or empty.
+StRemoteDevAllInfo ParseDevAllInfoAsn(const q_PMS_Collector_Server::AsnRemoteDevAllInfo&);
