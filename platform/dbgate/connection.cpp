@@ -71,7 +71,7 @@ CExecStatus Connection::run(const std::vector<SqlCommand>& commands, const refl:
     CExecStatus status;
     if (total.skippedDuplicates)
         status = {CExecStatus::Failed, CExecStatus::DuplicateKey, "some rows were there already"};
-    status.SetRowsDone(total.rows);
+    status.SetRowsDone(static_cast<long>(total.rows));
     return status;
 }
 
@@ -101,7 +101,7 @@ Connection::Done Connection::runRowByRow(const SqlCall& call, bool keep, ResultS
             single.bindings.push_back({binding.placeholder, &single.own.emplace_back(binding.values->row(row))});
         try {
             Unit one(*this, m_product == Product::Postgresql);
-            done.rows += runOnce(single, keep, rows);
+            done.rows += runOnce(single, true, rows);
             one.commit();
         } catch (const CExecStatus& status) {
             if (status.GetDBMSErrCode() != CExecStatus::DuplicateKey) throw;
@@ -109,15 +109,17 @@ Connection::Done Connection::runRowByRow(const SqlCall& call, bool keep, ResultS
         }
     }
     batch.commit();
+    if (!keep) m_kept.erase(call.text);
     return done;
 }
 
-long Connection::runOnce(const SqlCall& call, bool keep, ResultSet* rows) {
+long long Connection::runOnce(const SqlCall& call, bool keep, ResultSet* rows) {
     try {
         if (keep) return execute(kept(call.text), call, rows);
         soci::statement statement(m_session);
         statement.alloc();
-        statement.prepare(call.text, soci::details::st_one_time_query);
+        statement.prepare(call.text,
+                          call.rows > 1 ? soci::details::st_repeatable_query : soci::details::st_one_time_query);
         return execute(statement, call, rows);
     } catch (const soci::soci_error& error) {
         CExecStatus status = statusOf(error);
@@ -126,7 +128,7 @@ long Connection::runOnce(const SqlCall& call, bool keep, ResultSet* rows) {
     }
 }
 
-long Connection::execute(soci::statement& statement, const SqlCall& call, ResultSet* rows) {
+long long Connection::execute(soci::statement& statement, const SqlCall& call, ResultSet* rows) {
     // Always as vectors: a statement that SOCI once bound to single values takes no batch later, and the reverse.
     std::deque<std::vector<soci::indicator>> indicators;
     std::deque<std::vector<std::string>> texts;
@@ -155,7 +157,7 @@ long Connection::execute(soci::statement& statement, const SqlCall& call, Result
     const long long before = changesBefore();
     const bool hasRow = statement.execute(true);
     readRows(*statement.get_backend(), hasRow, rows);
-    return static_cast<long>(changes(*statement.get_backend(), before));
+    return changes(*statement.get_backend(), before);
 }
 
 soci::statement& Connection::kept(const std::string& text) {

@@ -43,18 +43,20 @@ protected:
     virtual long long changes(soci::details::statement_backend&, long long before) const = 0;
     virtual CExecStatus statusOf(const soci::soci_error&) const = 0;
 
+    // Runs a prepared statement for each row of the call; gives the rows changed.
+    virtual long long execute(soci::statement&, const SqlCall&, ResultSet* rows);
+
     soci::session m_session;
 
 private:
     struct Done {
-        long rows = 0;
+        long long rows = 0;
         bool skippedDuplicates = false;
     };
     Done runCall(const SqlCall&, bool keep, ResultSet* rows);
     Done runRowByRow(const SqlCall&, bool keep, ResultSet* rows);
-    long runOnce(const SqlCall&, bool keep, ResultSet* rows);
+    long long runOnce(const SqlCall&, bool keep, ResultSet* rows);
     void command(const std::string& text);
-    long execute(soci::statement&, const SqlCall&, ResultSet* rows);
     soci::statement& kept(const std::string& text);
 
     const Configuration& m_configuration;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <optional>
 #include <soci/postgresql/soci-postgresql.h>
 
 namespace dao {
@@ -14,6 +15,11 @@ template <class T> T number(std::string_view text) {
     T value{};
     std::from_chars(text.data(), text.data() + text.size(), value);
     return value;
+}
+
+long long rowsChanged(const PGresult* result) { // selected ones are none
+    const std::string_view command = PQcmdStatus(const_cast<PGresult*>(result));
+    return command.starts_with("SELECT") ? 0 : number<long long>(PQcmdTuples(const_cast<PGresult*>(result)));
 }
 
 class PostgresqlConnection : public Connection {
@@ -58,11 +64,47 @@ private:
         }
     }
 
+    // The rows of a batch go out together. SOCI would wait for the answer to each.
+    long long execute(soci::statement& statement, const SqlCall& call, ResultSet* rows) override {
+        if (call.rows == 1) return Connection::execute(statement, call, rows);
+        const auto& backend = static_cast<soci::postgresql_statement_backend&>(*statement.get_backend());
+        std::vector<const ValueColumn*> columns; // in the order of $1, $2 ...
+        for (const std::string& name : backend.names_)
+            columns.push_back(std::ranges::find(call.bindings, name, &SqlCall::Binding::placeholder)->values);
+
+        PQenterPipelineMode(m_driver);
+        bool sent = true;
+        std::vector<std::string> texts(columns.size());
+        std::vector<const char*> values(columns.size());
+        for (std::size_t row = 0; sent && row < call.rows; ++row) {
+            for (std::size_t i = 0; i < columns.size(); ++i) {
+                texts[i] = columns[i]->text(row);
+                values[i] = columns[i]->isNull(row) ? nullptr : texts[i].c_str();
+            }
+            sent = PQsendQueryPrepared(m_driver, backend.statementName_.c_str(), static_cast<int>(values.size()),
+                                       values.data(), nullptr, nullptr, 0);
+        }
+        PQpipelineSync(m_driver);
+
+        long long changed = 0;
+        std::optional<soci::postgresql_soci_error> error;
+        for (bool more = true; more && isAlive();) {
+            PGresult* const result = PQgetResult(m_driver); // null behind each row's
+            if (const char* state = PQresultErrorField(result, PG_DIAG_SQLSTATE))
+                error.emplace(PQresultErrorMessage(result), state);
+            else if (result)
+                changed += rowsChanged(result);
+            more = PQresultStatus(result) != PGRES_PIPELINE_SYNC;
+            PQclear(result);
+        }
+        PQexitPipelineMode(m_driver);
+        if (error) throw *error;
+        if (!sent || !isAlive()) throw soci::postgresql_soci_error(PQerrorMessage(m_driver), "08000");
+        return changed;
+    }
+
     long long changes(soci::details::statement_backend& backend, long long) const override {
-        auto& statement = static_cast<soci::postgresql_statement_backend&>(backend);
-        const PGresult* const result = statement.result_;
-        const bool reads = result && std::string_view(PQcmdStatus(const_cast<PGresult*>(result))).starts_with("SELECT");
-        return reads ? 0 : statement.get_affected_rows();
+        return rowsChanged(static_cast<soci::postgresql_statement_backend&>(backend).result_);
     }
 
     CExecStatus statusOf(const soci::soci_error& error) const override {

@@ -67,19 +67,18 @@ CExecStatus CSqlSession::ExecSql_OnlyForFrame(std::string_view id, SqlTypeEnum, 
 
 long CSqlSession::JoinAnySql_Impl(std::string_view id, const refl::CGnlClass& params, std::string& text) {
     text.clear();
-    return withConnection(id,
-                          [&](Connection& connection) {
-                              const auto statement = findStatement(id, connection.product());
-                              if (!statement) return failed("there is no statement " + std::string(id));
-                              std::string joined;
-                              for (const auto& command : statement->commands) {
-                                  if (!joined.empty()) joined += ";\n";
-                                  joined += fillIn(command, params, connection.product(), Fill::Literals).text;
-                              }
-                              text = std::move(joined);
-                              return CExecStatus();
-                          })
-        .GetErrCode();
+    const CExecStatus status = withConnection(id, [&](Connection& connection) {
+        const auto statement = findStatement(id, connection.product());
+        if (!statement) return failed("there is no statement " + std::string(id));
+        std::string joined;
+        for (const auto& command : statement->commands) {
+            if (!joined.empty()) joined += ";\n";
+            joined += fillIn(command, params, connection.product(), Fill::Literals).text;
+        }
+        text = std::move(joined);
+        return CExecStatus();
+    });
+    return status.GetErrCode();
 }
 
 CTransaction::CTransaction(CSqlSession& session) : m_session(session) {

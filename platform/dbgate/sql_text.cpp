@@ -177,6 +177,15 @@ public:
           m_fill(fill) {}
 
     SqlCall call(const SqlCommand& command) {
+        add(command);
+        for (auto& binding : m_call.bindings) // in a batch, every row gets the single values too
+            if (m_call.rows > 1 && binding.values->size() == 1)
+                binding.values = &m_call.own.emplace_back(binding.values->repeated(m_call.rows));
+        return std::move(m_call);
+    }
+
+private:
+    void add(const SqlCommand& command) {
         for (const SqlPiece& piece : command) {
             switch (piece.kind) {
             case SqlPiece::Text: m_call.text += piece.text; break;
@@ -185,11 +194,8 @@ public:
             case SqlPiece::List: list(piece.parameters); break;
             }
         }
-        spread();
-        return std::move(m_call);
     }
 
-private:
     const Argument& argument(const std::string& name) const {
         const Argument* found = find(m_params, name);
         if (!found) fail("parameter " + name + " is missing");
@@ -248,7 +254,7 @@ private:
             m_call.text += "PMDataDB";
         } else if (const auto& argument = given ? *given : this->argument(name);
                    const auto* sql = std::get_if<SqlText>(&argument)) {
-            m_call.text += sql->text;
+            for (const auto& part : parseSql(sql->text)) add(part); // it may have parameters itself
         } else {
             const auto* value = std::get_if<refl::CValue>(&argument);
             const std::string text = value ? value->AsString() : "";
@@ -304,14 +310,6 @@ private:
         case ColumnType::Time: return "TIMESTAMP";
         default: return "TEXT";
         }
-    }
-
-    // In a batch, every row gets the single values too.
-    void spread() {
-        if (!m_batch || m_call.rows == 0) return;
-        for (auto& binding : m_call.bindings)
-            if (std::ranges::any_of(m_call.own, [&](const auto& own) { return &own == binding.values; }))
-                binding.values = &m_call.own.emplace_back(binding.values->repeated(m_call.rows));
     }
 
     const refl::CGnlClass& m_params;

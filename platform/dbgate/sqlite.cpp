@@ -71,7 +71,8 @@ private:
             if (text.starts_with("no such table")) dbmsCode = CExecStatus::NoSuchTable;
         }
         const int primary = own->result() & 0xff;
-        const bool passes = primary == SQLITE_BUSY || primary == SQLITE_LOCKED || primary == SQLITE_FULL;
+        const bool passes = primary == SQLITE_BUSY || primary == SQLITE_LOCKED || primary == SQLITE_FULL ||
+                            own->result() == SQLITE_IOERR_SHMSIZE; // this, too, is a full disk
         return {passes ? CExecStatus::MayWorkLater : CExecStatus::Failed, dbmsCode, text};
     }
 

@@ -66,6 +66,8 @@ protected:
 INSTANTIATE_TEST_SUITE_P(Databases, SessionTest, bothDatabases, databaseName);
 
 TEST_P(SessionTest, recordsGoOutAndComeBack) {
+    setenv("TZ", "Asia/Kolkata", 1); // the databases hold UTC, wherever the server stands
+    tzset();
     const refl::CDateTime moment(2026, 1, 31, 10, 15, 0, 0, true);
     const std::vector<Record> records = {{1, "it's", 0.1, moment, {7}},
                                          {4294967295u, "", {}, refl::CDateTime::Null(), {}}};
@@ -134,7 +136,7 @@ TEST_P(SessionTest, parameters) {
              {"(ID, NAME) IN (:list.id, :list.name...)", "2", {{"list", pairs}}},
              {"(ID, NAME) IN (:list.id, :list.name...)", "0", {{"list", std::vector<Record>()}}},
              {"{column} = :id OR ID = :id", "1", {{"column", "T.ID"}, {"id", 3}}},
-             {"{sql}", "2", {{"sql", dao::SqlText{"ID IN (1, 2)"}}}},
+             {"{sql}", "2", {{"sql", dao::SqlText{"ID IN (1, :id)"}}, {"id", 2}}},
              {"NAME = ':id {x} ; -- ' OR ID = 1 /* :id */", "1", {}},
              {"{column} = 1", "", {{"column", "ID = 1 OR ID"}}},
              {"{column} = 1", "", {{"column", "two words"}}},
