@@ -68,7 +68,7 @@ void ValueColumn::addValue(const refl::CValue& value) {
         const std::size_t before = size();
         m_values = valuesOf(type);
         std::visit([before](auto& values) { values.resize(before); }, m_values);
-    } else if (type != m_type) {
+    } else if (type != m_type && m_type != ColumnType::Text) {
         becomeText();
     }
     if (auto* texts = std::get_if<2>(&m_values))

@@ -1,8 +1,7 @@
 #pragma once
 
 // What a statement gives back. Callers include dbgate.h.
-#include "typereflect/Fields.h"
-#include "typereflect/Value.h"
+#include "dbgate/parameter.h"
 
 #include <bit>
 #include <concepts>
@@ -153,8 +152,7 @@ template <class Container> Container recordsOf(const ResultSet& result) {
             (
                 [&] {
                     using Field = std::remove_reference_t<std::tuple_element_t<I, decltype(members)>>;
-                    if constexpr (refl::SingleValue<Field> || refl::detail::isOptional<Field> ||
-                                  std::same_as<Field, refl::CValue>)
+                    if constexpr (detail::Single<Field>)
                         if (columns[I] >= 0)
                             result.read(row, static_cast<std::size_t>(columns[I]), std::get<I>(members));
                 }(),

@@ -186,6 +186,15 @@ TEST_P(SessionTest, batches) {
     EXPECT_EQ(status.GetRowsDone(), 4);
     EXPECT_EQ(count("NAME IN ('a', 'b', 'd', 'f')"), "4");
 
+    // Values of several types share a column as texts.
+    const std::vector<refl::CValue> mixed = {{}, 5, 2.5, "x"};
+    const std::vector<int> others = {11, 12, 13, 14};
+    status =
+        session.Insert("Test::insert", {{"ID", others}, {"NAME", mixed}, {"NUMBER", 1}, {"MOMENT", refl::CValue()}});
+    EXPECT_EQ(status.GetRowsDone(), 4) << status.GetErrText();
+    EXPECT_EQ(installation.value("SELECT count(*) FROM T WHERE ID > 10 AND NAME IN ('5', '2.5', 'x')"), "3");
+    installation.run("DELETE FROM T WHERE ID > 10");
+
     const std::vector<int> none;
     status = session.Insert("Test::insert", {{"ID", none}, {"NAME", none}, {"NUMBER", 1}, {"MOMENT", 1}});
     EXPECT_EQ(status.GetErrCode() + status.GetRowsDone(), 0);
