@@ -1,0 +1,230 @@
+#include "common/result_codes.h"
+#include "device_info/lookups.h"
+#include "messages/qinventoryne.h"
+#include "messages/qpmsreschange.h"
+#include "neighbours.h"
+
+#include <gmock/gmock.h>
+
+#include <numeric>
+
+using testing::ElementsAre;
+using Ids = std::list<u32>;
+using namespace qinventoryne;
+
+namespace {
+
+Ids idsFrom(u32 first, std::size_t count) {
+    Ids ids(count);
+    std::iota(ids.begin(), ids.end(), first);
+    return ids;
+}
+
+// An NE manager that knows the devices from 1000 on.
+QAsnGetNEInfoRsp describe(const QAsnGetNEInfoReq& request) {
+    QAsnGetNEInfoRsp answer;
+    for (const AsnTinyInt id : request.neList)
+        if (id >= 1000) {
+            QAsnNEInfo& ne = answer.neInfoList.Append();
+            ne.neID = id;
+            ne.neType = 65536 + 300;
+            ne.name = "ONE-" + std::to_string(id);
+            if (id % 2) ne.version = AsnOcts("V100R1");
+        }
+    return answer;
+}
+
+template <class Request> std::vector<std::size_t> sizes(const std::vector<Request>& requests, auto list) {
+    std::vector<std::size_t> sizes;
+    for (const Request& request : requests) sizes.push_back((request.*list).size());
+    return sizes;
+}
+
+using Inventory = DeviceInfoTest;
+
+TEST_F(Inventory, AnswersOrTellsWhatIsMissing) {
+    installation.run(R"(
+UPDATE INV_DEVICE SET MAC_ADDR = '00-11', DETAIL_VERSION = 'V8.1', PROTOCOL = 3, TIME_ZONE = 'JST-9' WHERE DEV_ID = 12)");
+    std::string text;
+    u16 number = 0;
+    u32 devId = 0;
+    Ids devIds;
+    std::map<u32, std::string> texts;
+    std::map<u32, CZoneInfo> zones;
+    std::list<DevTypeInfo> types;
+    std::list<stDevSNMPPara> paras;
+    CZoneInfo zone;
+    DevTypeInfo type;
+    const struct {
+        const char* what;
+        std::function<u32(bool known)> ask;
+        u32 otherwise;
+        std::function<std::string()> answer = {};
+        std::string expected = {};
+    } lookups[] = {
+        {"ip", [&](bool k) { return PMSGetDevIPByDevID(k ? 12 : 7, text); }, 0x39000804, [&] { return text; },
+         "127.0.0.1"},
+        {"mac", [&](bool k) { return PMSGetMACAddrByDevID(k ? 12 : 7, text); }, 0x39000003, [&] { return text; },
+         "00-11"},
+        {"name", [&](bool k) { return PMSGetDevName(k ? 12 : 0, text); }, 0, [&] { return text; }, "NE-12"},
+        {"version", [&](bool k) { return PMSGetDevDetailVersionByDevID(k ? 12 : 7, text); }, 0x3900030b,
+         [&] { return text; }, "V8.1"},
+        {"protocol", [&](bool k) { return PMSGetDevProtocol(number, k ? 12 : 7); }, 0x39000807,
+         [&] { return std::to_string(number); }, "3"},
+        {"type", [&](bool k) { return PMSGetDevTypeIDByDevID(k ? 12 : 0, number); }, 0x39000809,
+         [&] { return std::to_string(number); }, "100"},
+        {"zone", [&](bool k) { return PMSGetNEZoneInfo(k ? 12 : 7, zone); }, 0x39000815},
+        {"zones",
+         [&](bool k) {
+             zones.clear();
+             return PMSGetNEZoneInfo({k ? 12u : 7u}, zones);
+         },
+         0x39000815},
+        {"ips",
+         [&](bool) {
+             return PMSGetDevIPByDevID({7, 12}, texts);
+         },
+         0, [&] { return texts.at(12); }, "127.0.0.1"},
+        {"by type",
+         [&](bool k) {
+             devIds.clear();
+             return PMSGetDevIDByDevTypeID(k ? 100 : 9, devIds);
+         },
+         0x39000007, [&] { return std::to_string(devIds.front()); }, "12"},
+        {"by version",
+         [&](bool k) {
+             devIds.clear();
+             return PMSGetDevIDByDevTypeIDAndVer(100, k ? 1 : 9, devIds);
+         },
+         0x39000803},
+        {"by address", [&](bool k) { return PMSGetDevIDByDevIP(devId, k ? "127.0.0.1" : "10.9.9.9"); }, 0x39000801,
+         [&] { return std::to_string(devId); }, "12"},
+        {"type info", [&](bool k) { return PMSGetDevTypeInfoByTypeID(k ? 100 : 9, type); }, 0x39000810,
+         [&] { return type.strDevTypeName; }, "Generic router"},
+        {"type versions",
+         [&](bool k) {
+             types.clear();
+             return PMSGetDevTypeInfoByTypeIDAndVerID(100, k ? 1 : 9, types);
+         },
+         0x39000811},
+        {"snmp",
+         [&](bool k) {
+             paras.clear();
+             return PMSGetDevSNMPPara({k ? 12u : 7u}, paras);
+         },
+         0x39000808, [&] { return std::to_string(paras.front().iPortNum); }, "1161"},
+    };
+    for (const auto& lookup : lookups) {
+        SCOPED_TRACE(lookup.what);
+        EXPECT_EQ(lookup.ask(true), 0);
+        EXPECT_EQ(lookup.answer ? lookup.answer() : "", lookup.expected);
+        EXPECT_EQ(lookup.ask(false), lookup.otherwise);
+    }
+    _ZARVOSDateTime local;
+    ASSERT_TRUE(zone.StandardTimeToLocalTime({2026, 1, 31, 20, 0, 0}, local));
+    EXPECT_EQ(local, (_ZARVOSDateTime{2026, 2, 1, 5, 0, 0}));
+}
+
+TEST_F(Inventory, AsksNeManagersForWhatItLacks) {
+    const Neighbour<QAsnGetNEInfoReq> manager(126, describe);
+    std::list<stDevProperty> properties;
+    Ids devIds = idsFrom(1000, 450);
+    devIds.push_front(12);
+    EXPECT_EQ(PMSGetDevProperty(devIds, properties), 0);
+    EXPECT_THAT(sizes(manager.requests(), &QAsnGetNEInfoReq::neList), ElementsAre(200, 200, 50));
+    ASSERT_EQ(properties.size(), 451);
+    EXPECT_EQ(properties.front().strDevIPAddr, "127.0.0.1");
+    EXPECT_EQ(properties.back().iDevID, 1449);
+    EXPECT_EQ(properties.back().iDevTypeID, 300);
+    EXPECT_EQ(properties.back().strDevDetailVersion, "V100R1");
+    const auto& wanted = *manager.requests()[0].attrTemplate;
+    EXPECT_TRUE(wanted.name && wanted.version && !wanted.address);
+
+    properties.clear();
+    EXPECT_EQ(PMSGetDevProperty({12}, properties), 0);
+    EXPECT_EQ(manager.requests().size(), 3) << "for devices that the inventory has";
+    properties.clear();
+    EXPECT_EQ(PMSGetDevProperty({7}, properties), 0x39000806);
+    EXPECT_EQ(PMSGetDevProperty({}, properties), 0x39000806);
+
+    structDeviceInfo info;
+    u16 typeId = 0;
+    std::string text;
+    EXPECT_EQ(PMSGetDeviceInfoByDevID(1001, info), 0);
+    EXPECT_EQ(info.strDeviceName, "ONE-1001");
+    EXPECT_EQ(PMSGetDevTypeIDByDevID(1001, typeId), 0);
+    EXPECT_EQ(typeId, 300);
+    EXPECT_EQ(PMSGetDevDetailVersionByDevID(1001, text), 0);
+    EXPECT_EQ(text, "V100R1");
+    EXPECT_EQ(PMSGetDeviceInfoByDevID(7, info), 0x39000805);
+    EXPECT_EQ(PMSGetDevTypeIDByDevID(7, typeId), 0x39000805);
+    EXPECT_EQ(PMSGetDevDetailVersionByDevID(7, text), 0x39000806);
+
+    std::map<u32, structDeviceInfo> infos;
+    EXPECT_EQ(PMSGetDeviceInfoByDevIDLst({1001, 12, 7, 12}, infos), 0);
+    ASSERT_EQ(infos.size(), 2);
+    EXPECT_EQ(infos[12].strDevTypeName, "Generic router");
+    EXPECT_EQ(infos[12].strDevDetailVersion, ".*") << "nobody has said which";
+    EXPECT_EQ(infos[1001].strDeviceName, "ONE-1001");
+
+    std::map<u32, std::string> names;
+    EXPECT_EQ(PMSGetDevName({1001, 1002}, names), 0);
+    EXPECT_THAT(names, ElementsAre(std::pair(1001u, "ONE-1001")));
+}
+
+TEST_F(Inventory, TellsFailedNeManagersFromUnknownDevices) {
+    structDeviceInfo info;
+    u16 typeId = 0;
+    std::list<stDevProperty> properties;
+    EXPECT_EQ(PMSGetDevProperty({7}, properties), 0x3900030b) << "nobody there";
+    EXPECT_EQ(PMSGetDeviceInfoByDevID(7, info), 0x39000805);
+    EXPECT_EQ(PMSGetDevTypeIDByDevID(7, typeId), 0x39000805);
+
+    int answers = 0;
+    const Neighbour<QAsnGetNEInfoReq> manager(126, [&](const QAsnGetNEInfoReq& request) {
+        QAsnGetNEInfoRsp answer = describe(request);
+        if (++answers == 2) answer.result.result = 77;
+        return answer;
+    });
+    EXPECT_EQ(PMSGetDevProperty(idsFrom(1000, 450), properties), 77);
+    EXPECT_EQ(properties.size(), 200) << "what came before is kept";
+    EXPECT_EQ(manager.requests().size(), 2);
+}
+
+TEST_F(Inventory, NameIsMissingOnlyWhereThereIsADeviceToName) {
+    installation.run(R"(
+INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (300, 'PTN', 'IP-PTN');
+INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_NAME, IP_ADDR) VALUES (13, 100, '', '10.0.0.2'), (14, 300, '', '10.0.0.1'))");
+    std::string name;
+    EXPECT_EQ(PMSGetDevName(13, name), 0x39000805);
+    EXPECT_EQ(PMSGetDevName(14, name), 0) << "transmission";
+    EXPECT_EQ(PMSGetDevName(7, name), 0) << "unknown";
+    EXPECT_EQ(name, "");
+}
+
+TEST_F(Inventory, AccountsComeFromNeManagers) {
+    using namespace qPMSResChange;
+    const Neighbour<QAsnGetCommunicationsParaReq> manager(126, [](const QAsnGetCommunicationsParaReq& request) {
+        QAsnGetCommunicationsParaRsp answer;
+        if (request.nelist.size() == 1) answer.errResult.result = 5;
+        for (const AsnTinyInt id : request.nelist) {
+            auto& device = answer.devCommList.Append();
+            device.iDevID = id;
+            device.strPassword = AsnSecret("s3cret");
+            device.bIsGateway = true;
+            if (id == 1) device.iGNEPhyID = AsnInt(9);
+        }
+        return answer;
+    });
+    std::map<u32, stDeviceAccountInfo> accounts;
+    GetDevAccountInfo(idsFrom(1, 401), accounts);
+    EXPECT_THAT(sizes(manager.requests(), &QAsnGetCommunicationsParaReq::nelist), ElementsAre(200, 200, 1));
+    ASSERT_EQ(accounts.size(), 400) << "without the failed answer";
+    EXPECT_EQ(accounts[1].iGNEPhyID, 9);
+    EXPECT_EQ(accounts[2].iGNEPhyID, 0);
+    EXPECT_EQ(accounts[2].strPassword, "s3cret");
+    EXPECT_TRUE(accounts[2].bIsGateway);
+    EXPECT_FALSE(log.has("s3cret"));
+}
+
+} // namespace

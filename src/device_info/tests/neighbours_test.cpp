@@ -1,0 +1,67 @@
+#include "device_info/lookups.h"
+#include "device_info/proxy_devices.h"
+#include "messages/pmsproxyasn.h"
+#include "messages/qunitedmgrtelnet.h"
+#include "neighbours.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+using Neighbours = DeviceInfoTest;
+
+TEST_F(Neighbours, ProxyCollectorDropsADevice) {
+    using namespace PMSProxyAsn;
+    EXPECT_EQ(CDeviceMgrUtil::disconnectProxyCollectorDevice(42), 0);
+    EXPECT_TRUE(log.has("Failed to send the request to proxy collector"));
+    const Neighbour<AsnDevDisconnectReq> proxy(3013, [](const auto&) { return AsnDevDisconnectRsp{}; });
+    EXPECT_EQ(CDeviceMgrUtil::disconnectProxyCollectorDevice(42), 0);
+    ASSERT_EQ(proxy.requests().size(), 1);
+    EXPECT_THAT(proxy.requests()[0].iDeviceIDList, ElementsAre(42));
+
+    EXPECT_TRUE(CDeviceMgrUtil::isProxyCollectorDevType(1911));
+    EXPECT_FALSE(CDeviceMgrUtil::isProxyCollectorDevType(1910));
+    EXPECT_TRUE(CDeviceMgrUtil::isProxyCollectDevice({.bIsGateway = false}));
+    EXPECT_FALSE(CDeviceMgrUtil::isProxyCollectDevice({.bIsGateway = true}));
+    EXPECT_TRUE(CDeviceMgrUtil::isProxyCollectDevice({.iDevProtocol = 2, .bIsGateway = true}));
+}
+
+TEST_F(Neighbours, DeviceManagerKnowsFileAccounts) {
+    using namespace qunitedmgrtelnet;
+    int protocol = 0, code = 0;
+    const Neighbour<QAsnGetNETelnetParaReq> manager(3022, [&](const QAsnGetNETelnetParaReq& request) {
+        QAsnGetNETelnetParaRsp answer;
+        answer.oResult.iCode = code;
+        for (const AsnTinyInt id : request.neIDList) {
+            auto& device = answer.oTelnetParaLst.Append();
+            device.neID = id;
+            device.oResTelnetPara.iProctocolType = protocol;
+            device.oResTelnetPara.strLoginUser = AsnOcts("files");
+            device.oResTelnetPara.strLoginPwd = AsnSecret("1:enciphered");
+        }
+        return answer;
+    });
+    _StxFtpConfigInfo account{.strBaseDir = "/upload/"};
+    setFtpConfig(12, &account, 3012);
+    EXPECT_EQ(account.strBaseDir, "/upload/") << "the collector's own";
+    EXPECT_EQ(account.strFetchDir, "y1731");
+    EXPECT_EQ(account.strServerIP, "127.0.0.1");
+    EXPECT_EQ(account.strUserName, "files");
+    EXPECT_EQ(account.strPassword, "1:enciphered");
+    EXPECT_EQ(account.nProtocolType, 1);
+    EXPECT_EQ(account.nPort, 21);
+    protocol = 2;
+    setFtpConfig(12, &account, 3012);
+    EXPECT_EQ(account.nProtocolType, 3);
+    EXPECT_EQ(account.nPort, 22);
+
+    code = 5;
+    _StxFtpConfigInfo untouched;
+    setFtpConfig(12, &untouched, 3012);
+    EXPECT_EQ(untouched.strUserName, "");
+    setFtpConfig(12, nullptr, 3012);
+}
+
+} // namespace

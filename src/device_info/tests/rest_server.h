@@ -1,0 +1,32 @@
+#pragma once
+
+#include <json/value.h>
+
+#include <functional>
+#include <mutex>
+#include <string>
+#include <utility>
+#include <vector>
+
+// The platform's REST gateway, over HTTP, for the life of the test program. The inventory of the installation stands
+// behind it, unless a test answers itself.
+class RestServer {
+public:
+    struct Request {
+        std::string method, url;
+        Json::Value body;
+    };
+    using Service = std::function<std::pair<int, Json::Value>(const Request&)>;
+
+    static RestServer& instance();
+    void answerWith(Service); // null: the inventory again; forgets the requests
+    std::vector<Request> requests() const;
+
+private:
+    RestServer();
+    std::pair<int, Json::Value> answer(const Request&);
+
+    mutable std::mutex m_lock;
+    Service m_service;
+    std::vector<Request> m_requests;
+};
