@@ -15,6 +15,7 @@ namespace {
 // The process from its registration to its end.
 class Tasks : public testing::Test {
 protected:
+    std::latch together{5}; // here, since it has to outlive the tasks that wait at it
     ~Tasks() override {
         ZarvoSetExitFlag();
         if (loop.joinable()) loop.join();
@@ -89,7 +90,6 @@ struct WaitingTask : ZarvoTask {
 };
 
 TEST_F(Tasks, CommandsOfOneCodeRunAtOnce) {
-    std::latch together(5);
     g_together = &together;
     makeManager(111, 4);
     const ZarvoTaskRow rows[] = {{111, "WaitingTask", createTask<WaitingTask>, {7}}};
