@@ -44,7 +44,7 @@ bool askDeviceManager(u32 devId, u32 senderProcessId, QAsnGetNETelnetParaRsp& ac
 
 } // namespace
 
-void setFtpConfig(u32 devId, _StxFtpConfigInfo* config, u32 senderProcessId) {
+void CDeviceInfoCommonInterface::setFtpConfig(u32 devId, _StxFtpConfigInfo* config, u32 senderProcessId) {
     std::string ip;
     PMSGetDevIPByDevID(devId, ip);
     QAsnGetNETelnetParaRsp accounts;

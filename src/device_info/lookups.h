@@ -53,7 +53,10 @@ ZARVO_API u32 PMSGetNodeStatusByNodeIDList(const std::list<std::string>& nodeIds
                                            bool syncPoll);
 
 // The account with which a device's files are fetched; members that the device manager does not know stay as they are.
-ZARVO_API void setFtpConfig(u32 devId, _StxFtpConfigInfo*, u32 senderProcessId);
+namespace ZARVO_API CDeviceInfoCommonInterface {
+void setFtpConfig(u32 devId, _StxFtpConfigInfo*, u32 senderProcessId);
+}
+using CDeviceInfoCommonInterface::setFtpConfig;
 
 // the topology
 ZARVO_API u32 PMSGetSubmapIdByDevFromZarvo(u32 devId, std::list<std::string>& submapIds);

@@ -46,7 +46,7 @@ u32 ParseRespFromRest(const std::string& body, u32& devId) {
     }
     u32 found = 0;
     for (const Json::Value& object : objects)
-        if (const auto id = deviceIdIn(jsonField<std::string>(object, "nativeId"))) {
+        if (const auto id = deviceIdIn(loggedField<std::string>(object, "nativeId", "ParseRespFromRest.nativeId:"))) {
             LogProcess::Warn("After convert devid is: " + std::to_string(*id));
             found = *id;
         }

@@ -26,9 +26,10 @@ u32 ParseGetDevIPIfInfoFromRest(const Json::Value& answer, std::map<u32, std::li
         LogProcess::Warn("Parse the strRspBody to getQueryDevIPIfInfoRsp is nullValue.");
         return rc::Failed;
     }
-    if (const auto came = jsonField<std::string>(answer, "currentPage"); !came.empty())
+    if (const auto came = loggedField<std::string>(answer, "currentPage", "ParseSubMapInfoRespFromRest currentPage:");
+        !came.empty())
         page = static_cast<int>(leadingNumber(came.c_str()));
-    pages = jsonField<int>(answer, "totalPageNo");
+    pages = loggedField<int>(answer, "totalPageNo", "ParseSubMapInfoRespFromRest totalPageNo:");
     if (answer.isObject() && answer["objList"].isArray())
         for (const Json::Value& object : answer["objList"]) {
             IPIfTab entry;

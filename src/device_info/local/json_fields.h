@@ -30,27 +30,36 @@ template <class T> T jsonField(const Json::Value& object, const char* key) {
     }
 }
 
+using LogLine = void (*)(std::string_view text, const LocationInfo&);
+
+// The same, and in the log behind a label.
+template <class T> T loggedField(const Json::Value& object, const char* key, const std::string& label,
+                                 LogLine log = LogProcess::Info,
+                                 const LocationInfo& place = std::source_location::current()) {
+    T value = jsonField<T>(object, key);
+    if constexpr (std::same_as<T, std::string>)
+        log(label + value, place);
+    else
+        log(label + std::to_string(value), place);
+    return value;
+}
+
 // How the members of an object fill a record.
 template <class Record> struct JsonField {
     const char* key;
     std::variant<std::string Record::*, u32 Record::*, int Record::*, u16 Record::*> member;
-    const char* label; // in the log; null: a secret
+    const char* label; // null: a secret, never logged
 };
 
 template <class Record, std::size_t N> void readFields(const Json::Value& object, const JsonField<Record> (&fields)[N],
-                                                       Record& record,
-                                                       void (*log)(std::string_view, const LocationInfo&),
+                                                       Record& record, LogLine log,
                                                        const LocationInfo& place = std::source_location::current()) {
     for (const JsonField<Record>& field : fields)
         std::visit(
             [&](auto member) {
-                auto& value = record.*member;
-                value = jsonField<std::remove_reference_t<decltype(value)>>(object, field.key);
-                if (!field.label) return;
-                if constexpr (requires { std::to_string(value); })
-                    log(field.label + std::to_string(value), place);
-                else
-                    log(field.label + value, place);
+                using T = std::remove_reference_t<decltype(record.*member)>;
+                record.*member = field.label ? loggedField<T>(object, field.key, field.label, log, place)
+                                             : jsonField<T>(object, field.key);
             },
             field.member);
 }
@@ -64,3 +73,5 @@ inline std::optional<u32> deviceIdIn(const std::string& nativeId) {
     if (at == std::string::npos) return std::nullopt;
     return leadingNumber(nativeId.c_str() + at + 3);
 }
+
+inline std::string ConvertNeIdToNativeId(u32 devId) { return "NE=" + std::to_string(devId); }

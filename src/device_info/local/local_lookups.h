@@ -2,8 +2,6 @@
 
 #include "device_info/common_interfaces.h"
 
-#include <json/forwards.h>
-
 // Answers from the services of this installation. No state: any number of threads at once.
 //   adapter_lookups.cpp   the inventory's tables, one query each
 //   device_records.cpp    summaries, names, types and versions, with the NE managers behind the tables

@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr std::size_t kPack = 50;
-
 // Communities and pass phrases stay as the inventory stores them, enciphered, and out of the log.
 const JsonField<stDevSNMPPara> kFields[] = {
     {"version", &stDevSNMPPara::iVersion, "devSnmpParaFromRest.iVersion:"},
@@ -75,7 +73,7 @@ u32 GetDevSnmpParaFromZarvo(const std::list<u32>& devIds, std::list<stDevSNMPPar
     LogProcess::Warn("devIdLst size is:" + std::to_string(devIds.size()));
     for (auto next = devIds.begin(); next != devIds.end();) {
         std::vector<std::string> pack;
-        for (; next != devIds.end() && pack.size() < kPack; ++next) pack.push_back("NE=" + std::to_string(*next));
+        for (; next != devIds.end() && pack.size() < kRestPack; ++next) pack.push_back(ConvertNeIdToNativeId(*next));
         if (const u32 code = PerformAndGetSnmpParaUrl(pack, paras))
             return failure(code, "[PerformAndGetSnmpParaUrl] failed to parse snmp para info which gets from Zarvo.");
     }

@@ -24,9 +24,10 @@ const JsonField<SubmapStruct> kFields[] = {
 SubmapStruct nodeOf(const Json::Value& object) {
     SubmapStruct node;
     if (!object.isObject()) return node;
-    if (const auto devId = deviceIdIn(jsonField<std::string>(object, "objId"))) node.strDevId = std::to_string(*devId);
-    node.strSubmapId = "S" + jsonField<std::string>(object, "parentId");
-    node.usTypeId = static_cast<u16>(leadingNumber(jsonField<std::string>(object, "typeId").c_str()));
+    if (const auto devId = deviceIdIn(loggedField<std::string>(object, "objId", "ParseSubMapInfoRespFromRest.objId:")))
+        node.strDevId = std::to_string(*devId);
+    node.strSubmapId = "S" + loggedField<std::string>(object, "parentId", "ParseSubMapInfoRespFromRest.parentId::");
+    node.usTypeId = static_cast<u16>(leadingNumber(loggedField<std::string>(object, "typeId", "typeId:").c_str()));
     readFields(object, kFields, node, LogProcess::Info);
     return node;
 }
@@ -50,7 +51,8 @@ u32 ParseSubMapInfoRespFromRest(const std::string& body, std::map<std::string, S
         LogProcess::Warn("Parse the strRspBody to jRspValue is nullValue.");
         return rc::Failed;
     }
-    if (jsonField<bool>(answer, "hasNext")) marker = jsonField<std::string>(answer, "marker");
+    if (loggedField<bool>(answer, "hasNext", "ParseSubMapInfoRespFromRest isTruncated:"))
+        marker = loggedField<std::string>(answer, "marker", "ParseSubMapInfoRespFromRest marker:");
     if (answer.isObject() && answer["dataList"].isArray())
         for (const Json::Value& object : answer["dataList"]) {
             SubmapStruct node = nodeOf(object);
@@ -65,7 +67,7 @@ u32 CGrxCommonInterfaces::GetSubmapIdByDevFromZarvo(u32 devId, std::list<std::st
     const UrlInfo nodes{.className = "nodes", .attributes = R"(["nativeId"])"};
     StAnswerMap answer;
     if (const u32 code =
-            topology::SplitPackGetAttribFromRss("objId", {"NE=" + std::to_string(devId)}, nodes, answer, "equal"))
+            topology::SplitPackGetAttribFromRss("objId", {ConvertNeIdToNativeId(devId)}, nodes, answer, "equal"))
         return failure(code,
                        "[GetSubmapIdByDevFromZarvo:SplitPackGetAttribFromRss] subMapId failed, get from inventory");
     for (auto& [id, attributes] : answer) submapIds.push_back(attributes["objId"]);

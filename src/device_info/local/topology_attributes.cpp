@@ -9,8 +9,6 @@ using CPMSCommonFunctions::enodeURIParams;
 
 namespace {
 
-constexpr std::size_t kPack = 50;
-
 std::string GetUrlName(const UrlInfo& info) {
     std::string condition;
     CPMSCommonFunctions::FillConditionValueForZarvo(info, condition);
@@ -36,7 +34,7 @@ u32 topology::GetAttribFromRSS(const UrlInfo& info, StAnswerMap& objects) {
 u32 topology::SplitPackGetAttribFromRss(const std::string& attribute, const std::list<std::string>& values,
                                         const UrlInfo& info, StAnswerMap& objects, const std::string& op) {
     std::map<int, std::list<std::string>> packs;
-    CPMSCommonFunctions::SplitPack(kPack, values, packs);
+    CPMSCommonFunctions::SplitPack(kRestPack, values, packs);
     for (const auto& [number, pack] : packs) {
         UrlInfo one = info;
         one.insert(attribute, pack, op);

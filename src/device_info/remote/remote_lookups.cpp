@@ -17,8 +17,8 @@ namespace {
 constexpr CProcID kPmServer{3010, 0};
 constexpr u32 kGetDevices = 0x7E4D;
 
-// So many records fit into one answer, which has to stay below 100,000 bytes.
-constexpr std::size_t kBatch = 100;
+// A record has some 800 bytes, and an answer has to stay below 100,000.
+constexpr std::size_t kBatch = 50;
 
 std::string failedIn(const LocationInfo& place) {
     return "failed in CRemoteCommonInterfaces::" + place.getMethodName() + "()";

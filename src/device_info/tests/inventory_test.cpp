@@ -126,7 +126,7 @@ UPDATE INV_DEVICE SET MAC_ADDR = '00-11', DETAIL_VERSION = 'V8.1', PROTOCOL = 3,
 }
 
 TEST_F(Inventory, AsksNeManagersForWhatItLacks) {
-    const Neighbour<QAsnGetNEInfoReq> manager(126, describe);
+    const Neighbour<QAsnGetNEInfoReq, QAsnGetNEInfoRsp> manager(126, describe);
     std::list<stDevProperty> properties;
     Ids devIds = idsFrom(1000, 450);
     devIds.push_front(12);
@@ -137,7 +137,7 @@ TEST_F(Inventory, AsksNeManagersForWhatItLacks) {
     EXPECT_EQ(properties.back().iDevID, 1449);
     EXPECT_EQ(properties.back().iDevTypeID, 300);
     EXPECT_EQ(properties.back().strDevDetailVersion, "V100R1");
-    const auto& wanted = *manager.requests()[0].attrTemplate;
+    const QAsnNEInfoTemplate wanted = *manager.requests()[0].attrTemplate;
     EXPECT_TRUE(wanted.name && wanted.version && !wanted.address);
 
     properties.clear();
@@ -180,8 +180,8 @@ TEST_F(Inventory, TellsFailedNeManagersFromUnknownDevices) {
     EXPECT_EQ(PMSGetDeviceInfoByDevID(7, info), 0x39000805);
     EXPECT_EQ(PMSGetDevTypeIDByDevID(7, typeId), 0x39000805);
 
-    int answers = 0;
-    const Neighbour<QAsnGetNEInfoReq> manager(126, [&](const QAsnGetNEInfoReq& request) {
+    std::atomic<int> answers = 0;
+    const Neighbour<QAsnGetNEInfoReq, QAsnGetNEInfoRsp> manager(126, [&](const QAsnGetNEInfoReq& request) {
         QAsnGetNEInfoRsp answer = describe(request);
         if (++answers == 2) answer.result.result = 77;
         return answer;
@@ -204,18 +204,19 @@ INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_NAME, IP_ADDR) VALUES (13, 100,
 
 TEST_F(Inventory, AccountsComeFromNeManagers) {
     using namespace qPMSResChange;
-    const Neighbour<QAsnGetCommunicationsParaReq> manager(126, [](const QAsnGetCommunicationsParaReq& request) {
-        QAsnGetCommunicationsParaRsp answer;
-        if (request.nelist.size() == 1) answer.errResult.result = 5;
-        for (const AsnTinyInt id : request.nelist) {
-            auto& device = answer.devCommList.Append();
-            device.iDevID = id;
-            device.strPassword = AsnSecret("s3cret");
-            device.bIsGateway = true;
-            if (id == 1) device.iGNEPhyID = AsnInt(9);
-        }
-        return answer;
-    });
+    const Neighbour<QAsnGetCommunicationsParaReq, QAsnGetCommunicationsParaRsp> manager(
+        126, [](const QAsnGetCommunicationsParaReq& request) {
+            QAsnGetCommunicationsParaRsp answer;
+            if (request.nelist.size() == 1) answer.errResult.result = 5;
+            for (const AsnTinyInt id : request.nelist) {
+                auto& device = answer.devCommList.Append();
+                device.iDevID = id;
+                device.strPassword = AsnSecret("s3cret");
+                device.bIsGateway = true;
+                if (id == 1) device.iGNEPhyID = AsnInt(9);
+            }
+            return answer;
+        });
     std::map<u32, stDeviceAccountInfo> accounts;
     GetDevAccountInfo(idsFrom(1, 401), accounts);
     EXPECT_THAT(sizes(manager.requests(), &QAsnGetCommunicationsParaReq::nelist), ElementsAre(200, 200, 1));

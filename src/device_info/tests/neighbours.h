@@ -21,21 +21,17 @@ protected:
 };
 
 // Another process, which answers each request with the message that a function makes of it.
-template <class Request> class Neighbour {
+template <class Request, class Answer> class Neighbour {
 public:
-    template <class Answer> Neighbour(u16 procId, Answer answer) {
-        std::lock_guard ready(m_lock);
-        m_bus = std::make_unique<MessageBus>(CProcID{procId, 0}, [this, answer](CmdMSG message) {
-            Request request;
-            EXPECT_TRUE(AsnDecode(request, message.body));
-            std::string body;
-            EXPECT_TRUE(AsnEncode(answer(request), body));
-            {
-                std::lock_guard lock(m_lock);
-                m_requests.push_back(request);
-            }
-            m_bus->send(message.answer(body, 0));
-        });
+    using Service = std::function<Answer(const Request&)>;
+
+    Neighbour(u16 procId, Service service) : m_service(std::move(service)) {
+        std::lock_guard lock(m_lock);
+        m_bus = std::make_unique<MessageBus>(CProcID{procId, 0}, [this](const CmdMSG& message) { answer(message); });
+    }
+    void answerWith(Service service) {
+        std::lock_guard lock(m_lock);
+        m_service = std::move(service);
     }
     std::vector<Request> requests() const {
         std::lock_guard lock(m_lock);
@@ -43,7 +39,20 @@ public:
     }
 
 private:
+    void answer(const CmdMSG& message) {
+        Request request;
+        EXPECT_TRUE(AsnDecode(request, message.body));
+        std::unique_lock lock(m_lock);
+        m_requests.push_back(request);
+        const Service service = m_service;
+        lock.unlock();
+        std::string body;
+        EXPECT_TRUE(AsnEncode(service(request), body));
+        m_bus->send(message.answer(body, 0));
+    }
+
     mutable std::mutex m_lock;
+    Service m_service;
     std::vector<Request> m_requests;
     std::unique_ptr<MessageBus> m_bus;
 };

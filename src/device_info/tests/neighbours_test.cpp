@@ -16,7 +16,8 @@ TEST_F(Neighbours, ProxyCollectorDropsADevice) {
     using namespace PMSProxyAsn;
     EXPECT_EQ(CDeviceMgrUtil::disconnectProxyCollectorDevice(42), 0);
     EXPECT_TRUE(log.has("Failed to send the request to proxy collector"));
-    const Neighbour<AsnDevDisconnectReq> proxy(3013, [](const auto&) { return AsnDevDisconnectRsp{}; });
+    const Neighbour<AsnDevDisconnectReq, AsnDevDisconnectRsp> proxy(3013,
+                                                                    [](const auto&) { return AsnDevDisconnectRsp{}; });
     EXPECT_EQ(CDeviceMgrUtil::disconnectProxyCollectorDevice(42), 0);
     ASSERT_EQ(proxy.requests().size(), 1);
     EXPECT_THAT(proxy.requests()[0].iDeviceIDList, ElementsAre(42));
@@ -30,19 +31,21 @@ TEST_F(Neighbours, ProxyCollectorDropsADevice) {
 
 TEST_F(Neighbours, DeviceManagerKnowsFileAccounts) {
     using namespace qunitedmgrtelnet;
-    int protocol = 0, code = 0;
-    const Neighbour<QAsnGetNETelnetParaReq> manager(3022, [&](const QAsnGetNETelnetParaReq& request) {
-        QAsnGetNETelnetParaRsp answer;
-        answer.oResult.iCode = code;
-        for (const AsnTinyInt id : request.neIDList) {
-            auto& device = answer.oTelnetParaLst.Append();
-            device.neID = id;
-            device.oResTelnetPara.iProctocolType = protocol;
-            device.oResTelnetPara.strLoginUser = AsnOcts("files");
-            device.oResTelnetPara.strLoginPwd = AsnSecret("1:enciphered");
-        }
-        return answer;
-    });
+    const auto accounts = [](int code, int protocol) {
+        return [=](const QAsnGetNETelnetParaReq& request) {
+            QAsnGetNETelnetParaRsp answer;
+            answer.oResult.iCode = code;
+            for (const AsnTinyInt id : request.neIDList) {
+                auto& device = answer.oTelnetParaLst.Append();
+                device.neID = id;
+                device.oResTelnetPara.iProctocolType = protocol;
+                device.oResTelnetPara.strLoginUser = AsnOcts("files");
+                device.oResTelnetPara.strLoginPwd = AsnSecret("1:enciphered");
+            }
+            return answer;
+        };
+    };
+    Neighbour<QAsnGetNETelnetParaReq, QAsnGetNETelnetParaRsp> manager(3022, accounts(0, 0));
     _StxFtpConfigInfo account{.strBaseDir = "/upload/"};
     setFtpConfig(12, &account, 3012);
     EXPECT_EQ(account.strBaseDir, "/upload/") << "the collector's own";
@@ -52,12 +55,12 @@ TEST_F(Neighbours, DeviceManagerKnowsFileAccounts) {
     EXPECT_EQ(account.strPassword, "1:enciphered");
     EXPECT_EQ(account.nProtocolType, 1);
     EXPECT_EQ(account.nPort, 21);
-    protocol = 2;
+    manager.answerWith(accounts(0, 2));
     setFtpConfig(12, &account, 3012);
     EXPECT_EQ(account.nProtocolType, 3);
     EXPECT_EQ(account.nPort, 22);
 
-    code = 5;
+    manager.answerWith(accounts(5, 0));
     _StxFtpConfigInfo untouched;
     setFtpConfig(12, &untouched, 3012);
     EXPECT_EQ(untouched.strUserName, "");

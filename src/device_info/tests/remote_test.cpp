@@ -34,9 +34,8 @@ AsnlstRemoteDevAllInfo describe(const qcommon::QAsnNEIDList& ids) {
 
 class RemoteCollector : public DeviceInfoTest {
 protected:
-    std::function<AsnlstRemoteDevAllInfo(const qcommon::QAsnNEIDList&)> answer = describe;
-    std::unique_ptr<Neighbour<qcommon::QAsnNEIDList>> server = std::make_unique<Neighbour<qcommon::QAsnNEIDList>>(
-        3010, [this](const qcommon::QAsnNEIDList& ids) { return answer(ids); });
+    using Server = Neighbour<qcommon::QAsnNEIDList, AsnlstRemoteDevAllInfo>;
+    std::unique_ptr<Server> server = std::make_unique<Server>(3010, describe);
     CRemoteCommonInterfaces devices;
 };
 
@@ -88,17 +87,17 @@ TEST_F(RemoteCollector, AsksAgainForAChangedDevice) {
     EXPECT_EQ(server->requests().size(), 2);
 
     // The answer on its way tells how the device was before.
-    answer = [&](const qcommon::QAsnNEIDList& ids) {
+    server->answerWith([&](const auto& ids) {
         devices.forgetDevice(13);
         return describe(ids);
-    };
+    });
     EXPECT_EQ(devices.getDevName(13, name), 0);
     EXPECT_EQ(devices.getDevName(13, name), 0);
     EXPECT_EQ(server->requests().size(), 4);
 }
 
 TEST_F(RemoteCollector, TakesNoOtherDevicesRecord) {
-    answer = [](const auto&) { return describe({{14}}); };
+    server->answerWith([](const auto&) { return describe({{14}}); });
     std::string name;
     EXPECT_EQ(devices.getDevName(12, name), 0x39000805);
     EXPECT_EQ(name, "");

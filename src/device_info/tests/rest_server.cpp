@@ -32,8 +32,8 @@ RestServer& RestServer::instance() {
 }
 
 RestServer::RestServer() {
-    static boost::asio::io_context context;
-    static tcp::acceptor acceptor(context, {boost::asio::ip::address_v4::loopback(), 0});
+    static auto& context = *new boost::asio::io_context;
+    static auto& acceptor = *new tcp::acceptor(context, {boost::asio::ip::address_v4::loopback(), 0});
     std::thread([this] {
         for (;;)
             std::thread([this, socket = acceptor.accept()]() mutable {

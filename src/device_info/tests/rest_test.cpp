@@ -3,7 +3,7 @@
 #include "json_helpers/json_utils.h"
 #include "neighbours.h"
 #include "snmp/pp_snmp.h"
-#include "snmp/testing/agent.h"
+#include "snmp/testing/snmpd.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
 #include <gmock/gmock.h>
@@ -33,8 +33,7 @@ protected:
 };
 
 TEST_F(Rest, SnmpParametersLeadToTheDevice) {
-    SnmpAgent agent;
-    agent.put({Oid("1.3.6.1.2.1.1.2.0"), Oid("1.3.6.1.4.1.9")});
+    const Snmpd agent("rocommunity c0mmunity\nsysObjectID .1.3.6.1.4.1.9\n");
     std::string community;
     ASSERT_EQ(CPMSCommonFunctions::encryptPassword("c0mmunity", community), 0);
     Ids ids;
