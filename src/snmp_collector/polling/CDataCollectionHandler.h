@@ -1,0 +1,41 @@
+#pragma once
+
+#include "common/report_records.h"
+#include "snmp_collector/polling/CSnmpProcessor.h"
+
+// Turns a round into packets, its answers into samples, and the samples into a record. What belongs to a round stands
+// in the round, so one handler serves all threads.
+class CDataCollectionHandler {
+public:
+    explicit CDataCollectionHandler(CSnmpMsgSchedule* schedule) : m_pMsgSchedule(schedule) {} // null: nothing is mended
+    virtual ~CDataCollectionHandler() = default;
+
+    // ---- sending.cpp, on a request worker
+
+    // 0: packets are out, and the last one back ends the round. Else the round is over, and reported with its reason:
+    // 0x39000020 the device is offline, 0x4007007C it was dropped, which nobody is told, 0x39000211 nothing went out.
+    virtual u32 handleDataCollectionReq(const RoundPtr&, CPPSnmp&, StDeviceReqHolder&);
+
+    // ---- completion.cpp and records.cpp, on an event thread that other devices wait for: no queries, no device reads
+
+    // Takes one binding of an answer; `asked` is the place of the object that was asked for at its place. The caller
+    // holds the lock of the round's objects. False: no object has this OID.
+    virtual bool updateReceivedVb(StCollectRound&, const Oid&, StSnmpValue, std::size_t asked) = 0;
+    virtual void handleDataReport(StCollectRound&) = 0;        // every packet was answered
+    virtual void autoMendData(StCollectRound&) = 0;            // pushes a round for the next missed period
+    virtual bool addReportToDB(StCollectRound&) = 0;           // true: a counter went backwards
+    virtual void reportFailure(StCollectRound&, u32 code) = 0; // missing record, answer to a test; mending: nothing
+    void sendReportRecord(StCollectRound&, ReportPtr, bool hasValue);
+
+    // ---- clock_reports.cpp: groups whose answers hold series of clock measurements
+
+    void handleBITSDataReport(StCollectRound&, int bitsType);
+
+protected:
+    CSnmpMsgSchedule* const m_pMsgSchedule;
+
+private:
+    void handleTIEDataReport(StCollectRound&);
+    void handleTOFFDataReport(StCollectRound&);
+    void handleMTIEDataReport(StCollectRound&);
+};
