@@ -7,7 +7,7 @@
 #include <vector>
 
 // The tables of collected data: their names, what they are made of, and which one holds a time. The policy table is
-// read for each call, so a change made by another process is seen at once.
+// read for each call, so a change made by another process is seen at once. rc::NoConnection: may work later.
 
 enum class TableType : int { Raw = 1, Peak, Aggregated, Maximum, Minimum, Negative, MendReason = 9, Alarm };
 struct DataTable {
@@ -17,15 +17,16 @@ struct DataTable {
 
 namespace ZARVO_API CDBCollectionTableInterface {
 
-// Those that hold a part of the time, oldest first.
-std::vector<DataTable> getPMDataTableNames(dao::CSqlSession&, u32 indiGroupId, int granularity, TableType,
-                                           refl::CDateTime from, refl::CDateTime to);
-// The raw table in use; rc::NoRows: there is none yet.
+// Adds those that hold a part of the time, oldest first; rc::NoRows: there is none.
+u32 getPMDataTableNames(dao::CSqlSession&, u32 indiGroupId, int granularity, TableType, refl::CDateTime from,
+                        refl::CDateTime to, std::vector<DataTable>& tables);
+// The raw table in use.
 extern "C" u32 getCurrentTable(u32 indiGroupId, u32 granularity, std::string& table);
 
 bool isCollectionTableExists(u32 indiGroupId, int granularity, int tableType, dao::CSqlSession&);
 
-// Makes a table and enters it in the policy. A table that is there already is entered under `name`, from `begin` on.
+// Makes a table, and for some periods those that go with it. The first of its kind holds any time; a later one takes
+// over from the one in use. A table that is there already is entered under `name`, from `begin` on.
 u32 createCollectionTable(u32 indiGroupId, int granularity, int tableType, int sequence, dao::CSqlSession&,
                           bool mainTableOnly, const std::string& name, refl::CDateTime begin);
 u32 createPeakTable(u32 indiGroupId, int granularity, int tableType, int sequence, dao::CSqlSession&,
