@@ -16,8 +16,8 @@ inline constexpr NumberSetting kCollectorSettings[] = {
     {kCore, "IS_REMOTE_COLLECTOR", 0, 0, INT_MAX, 0, "not 0: the PM server keeps the device data"},
 
     // SNMP requests
-    {kCore, "SNMP_TIMEOUT_VALUE", 3, 1, 10, 0, "seconds to wait for an answer; 0: the device's own value"},
-    {kCore, "SNMP_RETRIES_COUNT", 2, 1, 5, 0, "repetitions of a request; 0: the device's own value"},
+    {kCore, "SNMP_TIMEOUT_VALUE", 3, 1, 10, 3, "seconds to wait for an answer"},
+    {kCore, "SNMP_RETRIES_COUNT", 2, 1, 5, 2, "repetitions of a request"},
     {kCore, "ENABLE_SNMP_TIME_OUT_RETRY", 1, INT_MIN, INT_MAX, 1, "1: a round that timed out is repeated once"},
     {kCore, "ENABLE_SNMP_DETAIL_LOG", 1, INT_MIN, INT_MAX, 1, "0: no log line for each value that was read"},
     {"", "SNMP_MIBOBJ_NUM_PER_PKT", 64, 1, 64, 64, "objects of a packet"},

@@ -2,6 +2,7 @@
 
 #include "snmp/values.h"
 
+#include <compare>
 #include <cstdint>
 #include <mutex>
 #include <string>
@@ -12,7 +13,7 @@
 
 struct Unsigned { // Counter32, Gauge32, TimeTicks, constants: wraps at 2^32
     std::uint64_t value = 0;
-    bool operator==(const Unsigned&) const = default;
+    auto operator<=>(const Unsigned&) const = default;
 };
 // nothing; a 32-bit number; Counter64; INTEGER; octets
 using StSnmpValue = std::variant<std::monostate, Unsigned, std::uint64_t, std::int64_t, std::string>;

@@ -13,8 +13,9 @@ struct CollectPlan {
     struct Operand {
         std::uint16_t object = 0; // place in templates, and in a resource's objects
         Rule rule = Rule::Rate;
-        std::int16_t withoutHqos = -1; // stands in when the object has no value
-        std::string separator;         // Field: how the text is split, and which piece counts
+        static constexpr std::int16_t none = -1, missing = -2;
+        std::int16_t withoutHqos = none; // the object that stands in when this one has no value
+        std::string separator;           // Field: how the text is split, and which piece counts
         int field = 0;
     };
     struct Indicator {

@@ -2,11 +2,14 @@
 
 #include "snmp_collector/collect_task.h"
 
-// Makes the resource of a collect task: its plan, its objects, its device.
+// The resource of a collect task: objects for the operands of its plan, and how missed periods are read again.
+
+// For a new task, whose resource has its plan, group and device. Persistent: a resource without indicators is kept.
 u32 makeCollectResourceObject(StCollectTask&, bool persistent);
 
-// The same for a task in use: the new resource takes the old one's place whole.
-u32 modifyCollectResourceObject(StCollectTask&);
+// For a task in use whose indicators have changed: a new resource takes the old one's place whole. A round that is
+// still out finishes on the old one.
+u32 modifyCollectResourceObject(ScheduledTask&, PlanPtr);
 
-// The same plan with the OIDs of another MIB index, and no samples.
-std::shared_ptr<StCollectRes> withMibIndex(const StCollectRes&, const std::string& mibIndex);
+// The same resource for another MIB index, which stands in the collection record: new OIDs and no samples.
+std::shared_ptr<StCollectRes> withMibIndex(const StCollectRes&);

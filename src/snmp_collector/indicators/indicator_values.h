@@ -6,6 +6,7 @@
 #include <chrono>
 #include <span>
 #include <string>
+#include <string_view>
 
 // One evaluation for scheduled and for real-time rounds.
 
@@ -20,7 +21,11 @@ struct IndicatorResult {
     long double value = FORMULA_INVALID_VALUE;
     std::string text; // as read from the device
 };
-// The value of 17021 comes from the record instead.
+// An interval of 0: there is one sample only, a test's, and counters count as they stand. Indicator 17021 is not for
+// this: its value comes from the record. Number may still be FORMULA_INVALID_VALUE, when the formula has no result.
 IndicatorResult evaluate(const CollectPlan::Indicator&, const StBaseRes&, std::chrono::milliseconds interval);
+
+// A date and time as the device gives it, in hexadecimal digits, as "2026-1-31 10:15:00+01:00"; "--": it is none.
+std::string ConverHexStringToDataTimeString(std::string_view hex);
 
 std::string fixedText(long double, int decimals); // what "%.*Lf" writes, six times as fast

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/constants.h"
+#include "zarvo_sdk/types.h"
 
 #include <list>
 #include <string>
@@ -30,6 +31,7 @@ public:
 private:
     bool CheckParameter(const std::list<refl::CDateTime>& starts, const std::list<refl::CDateTime>& ends,
                         refl::CDateTime) const;
+    bool isListedDay(int day) const;
     bool ProcessDailyTimeSegment(refl::CDateTime) const;
     bool ProcessWeeklyTimeSegment(refl::CDateTime) const;
     bool ProcessMonthlyTimeSegment(refl::CDateTime) const;

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "messages/qcommon.h"
+#include "snmp_collector/collect_task.h"
+
+#include <memory>
+
+// What the schedule is told: collect tasks, and what to do with them.
+
+using CollectTaskListPtr = std::shared_ptr<CollectTaskList>;
+
+// Tasks that only name their collections: each has a record of its own.
+CollectTaskListPtr makeCollectTaskList(const CollectionList&, EnCollectTaskOper);
+
+// True: the schedule has the list or will have it. False: it never will.
+bool sendCollectTaskList(CollectTaskListPtr);
+
+// One entry of a response: group, period and type, the resource, and the code.
+void fillAsnErrInfo(qcommon::QAsnErrInfoReturn&, const structCollectionIndex&, u32 code);

@@ -1,0 +1,407 @@
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+
+#include "collect_core/collections/loading.h"
+#include "common/constants.h"
+#include "data_store/library.h"
+#include "loggers/pms_logger.h"
+#include "snmp_collector/SnmpCollAppMgr.h"
+#include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
+
+#include <algorithm>
+#include <utility>
+
+using enum EnCollectionType;
+
+namespace {
+
+constexpr int kExcludedMainType = 0x05000140, kExcludedSubType = 2; // keep the MIB index they were created with
+
+void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
+
+// The half of a collection: its template, and with it its status.
+void takeMissingParts(_stPMCollectionInfo& survivor, const _stPMCollectionInfo& other) {
+    if (survivor.uTmplID == 0) {
+        survivor.uTmplID = other.uTmplID;
+        survivor.uMonitorStatus = other.uMonitorStatus;
+    }
+    if (survivor.uTCATmplID == 0) {
+        survivor.uTCATmplID = other.uTCATmplID;
+        survivor.uTCAMonitorStatus = other.uTCAMonitorStatus;
+    }
+}
+
+void dropPart(_stPMCollectionInfo& record, EnCollectionType part) {
+    if (part == Data) {
+        record.uTmplID = 0;
+        record.uMonitorStatus = EnCollectionStatus::NotStarted;
+    } else {
+        record.uTCATmplID = 0;
+        record.uTCAMonitorStatus = EnCollectionStatus::NotStarted;
+    }
+}
+
+EnCollectionType otherType(EnCollectionType type) { return type == Data ? Tca : type == Tca ? Data : None; }
+
+// Equal keys but for the type, where 2 stands for both; an empty MIB index fits any.
+bool matches(const structCollectionIndex& record, const structCollectionIndex& wanted) {
+    return record.ulGranularity == wanted.ulGranularity && record.ulIndiGroupID == wanted.ulIndiGroupID &&
+           record.strResID == wanted.strResID && record.uMonitorInstID == wanted.uMonitorInstID &&
+           (record.enColType == DataAndTca || record.enColType == wanted.enColType) &&
+           (record.strMibIndex.empty() || wanted.strMibIndex.empty() || record.strMibIndex == wanted.strMibIndex);
+}
+
+} // namespace
+
+std::string haapPlaceholderValues(long double limit) {
+    const auto whole = static_cast<u32>(std::clamp(limit, 0.0L, 4294967295.0L));
+    return '/' + std::string(TRAFFIC_LIMIT) + '=' + std::to_string(whole) + '/' + std::string(GRANULARITY) + "=5";
+}
+
+CMonitoringCollTaskMgr& CMonitoringCollTaskMgr::getInstance() {
+    static CMonitoringCollTaskMgr instance;
+    return instance;
+}
+
+// ---- the map and its index
+
+CMonitoringCollTaskMgr::Map::iterator CMonitoringCollTaskMgr::findExactly(structCollectionIndex key,
+                                                                          EnCollectionType type) {
+    key.enColType = type;
+    return m_collections.find(key);
+}
+
+CMonitoringCollTaskMgr::Map::iterator CMonitoringCollTaskMgr::find(structCollectionIndex key) {
+    const EnCollectionType wanted = key.enColType;
+    for (const EnCollectionType type : {wanted, DataAndTca, otherType(wanted)}) {
+        if (type == None && wanted != None) break;
+        if (const auto found = findExactly(key, type); found != m_collections.end()) return found;
+    }
+    return m_collections.end();
+}
+
+void CMonitoringCollTaskMgr::insert(const CollectionRef& collection) {
+    const auto [place, isNew] = m_collections.insert_or_assign(collection->get()->oCollectionIndex, collection);
+    if (isNew) m_byResource.emplace(place->first.strResID, &*place);
+}
+
+void CMonitoringCollTaskMgr::erase(Map::iterator entry) {
+    auto [first, last] = m_byResource.equal_range(entry->first.strResID);
+    m_byResource.erase(std::find_if(first, last, [&](const auto& known) { return known.second == &*entry; }));
+    m_collections.erase(entry);
+}
+
+void CMonitoringCollTaskMgr::rekey(Map::iterator entry, EnCollectionType type) {
+    const CollectionRef collection = entry->second;
+    erase(entry);
+    collection->change([type](_stPMCollectionInfo& record) { record.oCollectionIndex.enColType = type; });
+    insert(collection);
+}
+
+template <class F> int CMonitoringCollTaskMgr::forResource(const std::string& resId, F change) {
+    int changed = 0;
+    const auto [first, last] = m_byResource.equal_range(resId);
+    for (auto entry = first; entry != last; ++entry) changed += change(entry->second->second);
+    return changed;
+}
+
+// ---- questions
+
+u32 CMonitoringCollTaskMgr::isCollectionAlreadySet(const structCollectionIndex& key, u32& neId) {
+    const std::lock_guard lock(m_lock);
+    bool found = false;
+    for (const EnCollectionType type : {Data, Tca, DataAndTca})
+        if (const auto entry = findExactly(key, type); entry != m_collections.end()) {
+            neId = entry->second->get()->oPMRes.uNeID;
+            found = true;
+        }
+    return found ? rc::Ok : rc::Failed;
+}
+
+CollectionList CMonitoringCollTaskMgr::getQDVSCollections(const _stPMCollectionInfo& wanted, u32& code) {
+    CollectionList collections;
+    code =
+        getQDVSCollByCollectionIndex(kSnmpCollectorProcess, g_nSnmpColProcHandle, wanted.oCollectionIndex, collections);
+    if (code != rc::Ok) {
+        warn("Failed to get the collection info of QDVS");
+        code = rc::QueryFailed;
+    }
+    collections.remove_if(
+        [&](const CollectionPtr& c) { return !matches(c->oCollectionIndex, wanted.oCollectionIndex); });
+    return collections;
+}
+
+u32 CMonitoringCollTaskMgr::getCollectionInfo(const _stPMCollectionInfo& wanted, _stPMCollectionInfo& found) {
+    const structCollectionIndex& key = wanted.oCollectionIndex;
+    if (wanted.usQDVSInstance == 1) { // the remote PM system runs it: only the database knows it
+        u32 code = rc::Ok;
+        const CollectionList collections = getQDVSCollections(wanted, code);
+        if (!collections.empty()) found = *collections.back();
+        return code;
+    }
+    const std::lock_guard lock(m_lock);
+    if (const auto entry = find(key); entry != m_collections.end()) {
+        found = *entry->second->get();
+        return rc::Ok;
+    }
+    CPMSLogger::writeLog({EnLogLevel::Warn}, "Collection Not Found! Res id:%s, IndiGroup:%u", key.strResID.c_str(),
+                         key.ulIndiGroupID);
+    return rc::Failed;
+}
+
+u32 CMonitoringCollTaskMgr::getMibIndex(const _stPMCollectionInfo& wanted, std::string& mibIndex) {
+    const structCollectionIndex& key = wanted.oCollectionIndex;
+    {
+        const std::lock_guard lock(m_lock);
+        const auto entry = find(key);
+        if (entry != m_collections.end() &&
+            (entry->first.enColType == DataAndTca || entry->first.enColType == key.enColType)) {
+            mibIndex = entry->second->get()->oPMRes.strMibIndex;
+            return rc::Ok;
+        }
+    }
+    u32 code = rc::Ok;
+    const CollectionList collections = getQDVSCollections(wanted, code);
+    if (code != rc::Ok) return code;
+    if (!collections.empty()) {
+        mibIndex = collections.back()->oPMRes.strMibIndex;
+        return rc::Ok;
+    }
+    CPMSLogger::writeLog({EnLogLevel::Warn}, "Collection Not Found! Res id:%s, IndiGroup:%u", key.strResID.c_str(),
+                         key.ulIndiGroupID);
+    return rc::Failed;
+}
+
+u32 CMonitoringCollTaskMgr::getResourceID(const std::string& mibIndex, std::string& resId) {
+    const std::lock_guard lock(m_lock);
+    for (const auto& [key, collection] : m_collections) {
+        const CollectionPtr record = collection->get();
+        if (record->oPMRes.strMibIndex != mibIndex) continue;
+        resId = record->oPMRes.strResID;
+        return rc::Ok;
+    }
+    CPMSLogger::writeLog({EnLogLevel::Warn}, "Resource Id not Found! Mib Index:%s", mibIndex.c_str());
+    return rc::Failed;
+}
+
+CollectionList CMonitoringCollTaskMgr::getCollectionListForDev(u32 neId) {
+    CollectionList list;
+    const std::lock_guard lock(m_lock);
+    for (const auto& [key, collection] : m_collections) {
+        const CollectionPtr record = collection->get();
+        if (record->oPMRes.uNeID != neId) continue;
+        for (const EnCollectionType part : {Data, Tca}) {
+            if (key.enColType != part && key.enColType != DataAndTca) continue;
+            auto copy = std::make_shared<_stPMCollectionInfo>(*record);
+            copy->oCollectionIndex.enColType = part;
+            list.push_back(std::move(copy));
+        }
+    }
+    return list;
+}
+
+u32 CMonitoringCollTaskMgr::getMibOIDInfoByOid(const std::string& oid, std::shared_ptr<const MibOIDInfo>& info) {
+    const u32 code = m_mibOids.get(oid, info, [&](MibOIDInfo& fresh) {
+        const u32 result = CSnmpCollDBEngine::getMibOIDInfoFromDB(oid, fresh);
+        fresh.strOid = oid;
+        return result;
+    });
+    if (code == rc::Ok) return rc::Ok;
+    CPMSLogger::writeLog({EnLogLevel::Error, code}, "Mib Info not found for oid %s", oid.c_str());
+    return rc::UnknownMibOid;
+}
+
+// ---- changes
+
+u32 CMonitoringCollTaskMgr::insertCollection(const std::list<CollectionRef>& collections,
+                                             std::list<CollectionRef>& known) {
+    u32 result = rc::Ok;
+    const std::lock_guard lock(m_lock);
+    for (const CollectionRef& collection : collections) {
+        if (!collection) continue;
+        const CollectionPtr record = collection->get();
+        const structCollectionIndex& key = record->oCollectionIndex;
+        const auto entry = find(key);
+        if (entry == m_collections.end()) {
+            insert(collection);
+            continue;
+        }
+        const CollectionRef registered = entry->second;
+        const CollectionPtr old = registered->get();
+        result = rc::CollectionExists;
+        if (old->usQDVSInstance != record->usQDVSInstance) {
+            registered->change([&](_stPMCollectionInfo& r) { r.usQDVSInstance = record->usQDVSInstance; });
+            continue;
+        }
+        known.push_back(collection);
+        if (old->uScheduleID != record->uScheduleID) {
+            CPMSLogger::writeLog({EnLogLevel::Warn},
+                                 "Collection already exists, may be in pending delete q! Res id:%s, IndiGroup:%u",
+                                 key.strResID.c_str(), key.ulIndiGroupID);
+            continue;
+        }
+        if (entry->first.enColType == key.enColType || entry->first.enColType == DataAndTca) continue;
+
+        result = rc::CollectionsMerged;
+        const bool takesIndex = entry->first.enColType == Tca;
+        if (takesIndex)
+            CPMSLogger::writeLog({EnLogLevel::Warn},
+                                 "TCA MIBIndex overwritten, ResourceID =%s, MibIndex for Collection:%s",
+                                 record->oPMRes.strResID.c_str(), record->oPMRes.strMibIndex.c_str());
+        registered->change([&](_stPMCollectionInfo& r) {
+            if (takesIndex) r.oPMRes.strMibIndex = record->oPMRes.strMibIndex;
+            takeMissingParts(r, *record);
+        });
+        rekey(entry, DataAndTca);
+        const CollectionPtr merged = registered->get();
+        collection->change([&](_stPMCollectionInfo& r) { r = *merged; });
+    }
+    return result;
+}
+
+void CMonitoringCollTaskMgr::deleteCollection(const structCollectionIndex& key) {
+    const std::lock_guard lock(m_lock);
+    const auto entry = find(key);
+    if (entry == m_collections.end()) return warn("Failed to find the collection info in the Task Manager Map");
+    if (entry->first.enColType == key.enColType) return erase(entry);
+    if (entry->first.enColType != DataAndTca)
+        return warn("Failed to find the collection info in the Task Manager Map.The enColType is not same.");
+    if (otherType(key.enColType) == None) return erase(entry);
+    entry->second->change([&](_stPMCollectionInfo& record) { dropPart(record, key.enColType); });
+    rekey(entry, otherType(key.enColType));
+}
+
+bool CMonitoringCollTaskMgr::mergeCollection(const structCollectionIndex& key) {
+    const std::lock_guard lock(m_lock);
+    const auto survivor = findExactly(key, key.enColType);
+    const auto other =
+        otherType(key.enColType) == None ? m_collections.end() : findExactly(key, otherType(key.enColType));
+    const auto samePlan = [](const _stPMCollectionInfo& a, const _stPMCollectionInfo& b) {
+        return a.uScheduleID == b.uScheduleID && a.varStartTime == b.varStartTime && a.varEndTime == b.varEndTime;
+    };
+    if (survivor == m_collections.end() || other == m_collections.end() ||
+        !samePlan(*survivor->second->get(), *other->second->get())) {
+        warn("Failed to find the collection info in the Task Manager Map to Merge");
+        return false;
+    }
+    const CollectionPtr absorbed = other->second->get();
+    survivor->second->change([&](_stPMCollectionInfo& record) { takeMissingParts(record, *absorbed); });
+    erase(other);
+    rekey(survivor, DataAndTca);
+    return true;
+}
+
+bool CMonitoringCollTaskMgr::splitCollection(const _stPMCollectionInfo& part, CollectionRef& separated) {
+    const std::lock_guard lock(m_lock);
+    const auto entry = findExactly(part.oCollectionIndex, DataAndTca);
+    if (entry == m_collections.end()) {
+        warn("Failed to find the collection info in the Task Manager Map to Split");
+        return false;
+    }
+    const EnCollectionType type = part.oCollectionIndex.enColType == Data ? Data : Tca;
+    const CollectionPtr merged = entry->second->get();
+    _stPMCollectionInfo record = part;
+    record.oPMRes = merged->oPMRes;
+    record.oCollectionIndex.uNeID = merged->oCollectionIndex.uNeID;
+    (type == Data ? record.uTmplID : record.uTCATmplID) = type == Data ? merged->uTmplID : merged->uTCATmplID;
+    (type == Data ? record.uTCAMonitorStatus : record.uMonitorStatus) = EnCollectionStatus::NotStarted;
+
+    entry->second->change([type](_stPMCollectionInfo& r) { dropPart(r, type); });
+    rekey(entry, otherType(type));
+    separated = std::make_shared<CSharedRecord<_stPMCollectionInfo>>(std::move(record));
+    insert(separated);
+    return true;
+}
+
+u32 CMonitoringCollTaskMgr::updateCollTmplId(const CollectionList& collections, CollectionList& notFound, u32 oldTmplId,
+                                             u32 newTmplId) {
+    u32 result = rc::Ok;
+    for (const CollectionPtr& collection : collections) {
+        const structCollectionIndex& key = collection->oCollectionIndex;
+        bool found = false;
+        {
+            const std::lock_guard lock(m_lock);
+            const auto fits = [&](Map::iterator e) {
+                return e != m_collections.end() && matches(e->second->get()->oCollectionIndex, key);
+            };
+            auto entry = findExactly(key, key.enColType);
+            if (!fits(entry)) entry = findExactly(key, DataAndTca);
+            if ((found = fits(entry)))
+                entry->second->change([=](_stPMCollectionInfo& record) {
+                    record.uTmplID = newTmplId;
+                    if (record.uTCATmplID == oldTmplId) record.uTCATmplID = newTmplId;
+                });
+        }
+        updateTemplateIDbyResIDTypeID(key.strResID, key.ulGranularity, key.ulIndiGroupID, newTmplId);
+        if (found || collection->usQDVSInstance != 0) continue;
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Resource with Template Id:%u Not Found! Res id:%s, IndiGroup:%u",
+                             oldTmplId, key.strResID.c_str(), key.ulIndiGroupID);
+        notFound.push_back(collection);
+        result = rc::NotRegistered;
+    }
+    return result;
+}
+
+u32 CMonitoringCollTaskMgr::updateCollResourceInfo(const CollectionList& collections, CollectionList& notFound) {
+    u32 result = rc::Ok;
+    const std::lock_guard lock(m_lock);
+    for (const CollectionPtr& collection : collections) {
+        const int renamed = forResource(collection->oPMRes.strResID, [&](const CollectionRef& registered) {
+            registered->change([&](_stPMCollectionInfo& r) { r.oPMRes.strResName = collection->oPMRes.strResName; });
+            return true;
+        });
+        if (renamed > 0) continue;
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Resource Not Found! Res id:%s, IndiGroup:%u",
+                             collection->oCollectionIndex.strResID.c_str(), collection->oCollectionIndex.ulIndiGroupID);
+        notFound.push_back(collection);
+        result = rc::NotRegistered;
+    }
+    return result;
+}
+
+void CMonitoringCollTaskMgr::notifySchedule(const CollectionList& changed) {
+    if (!sendCollectTaskList(makeCollectTaskList(changed, EnCollectTaskOper::MibIndex)))
+        warn("Send internal msg in updateCollectionState");
+}
+
+u32 CMonitoringCollTaskMgr::updateResMibIndex(const std::list<StResMibIndex>& resources) {
+    u32 result = rc::Ok;
+    CollectionList changed;
+    {
+        const std::lock_guard lock(m_lock);
+        for (const StResMibIndex& resource : resources) {
+            const int found = forResource(resource.strResID, [&](const CollectionRef& registered) {
+                const CollectionPtr old = registered->get();
+                if (old->oPMRes.nMainType == kExcludedMainType || old->oPMRes.nSubType == kExcludedSubType)
+                    return false;
+                registered->change([&](_stPMCollectionInfo& r) { r.oPMRes.strMibIndex = resource.strMibIndex; });
+                changed.push_back(registered->get());
+                return true;
+            });
+            if (found > 0) continue;
+            CPMSLogger::writeLog({EnLogLevel::Info}, "Resource Not Found! Res id:%s, ", resource.strResID.c_str());
+            result = rc::NotRegistered;
+        }
+    }
+    notifySchedule(changed);
+    return result;
+}
+
+void CMonitoringCollTaskMgr::updateCollectionHaapTrafficLimit(u32 tmplId, long double limit) {
+    const std::string values = haapPlaceholderValues(limit);
+    CollectionList changed;
+    {
+        const std::lock_guard lock(m_lock);
+        for (const auto& [key, collection] : m_collections) {
+            if (collection->get()->uTmplID != tmplId) continue;
+            collection->change([&](_stPMCollectionInfo& r) { r.oPMRes.strMibIndex = values; });
+            changed.push_back(collection->get());
+        }
+    }
+    notifySchedule(changed);
+}
+
+void CMonitoringCollTaskMgr::updateCollExportStatus(const _stPMCollectionInfo& collection) {
+    const std::lock_guard lock(m_lock);
+    if (const auto entry = find(collection.oCollectionIndex); entry != m_collections.end())
+        entry->second->change([&](_stPMCollectionInfo& r) { r.usQDVSInstance = collection.usQDVSInstance; });
+}

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "common/collection_records.h"
+#include "snmp_collector/collections/CSnmpCollDBEngine.h"
+
+#include <atomic>
+#include <list>
+#include <map>
+#include <mutex>
+#include <string>
+#include <unordered_map>
+
+// Every collection that this process runs, by its key. A record is shared with the collect task of the schedule, so a
+// change made here is seen there. A data and a threshold collection of one key are one entry of type 2, as long as
+// their monitor plans agree.
+class CMonitoringCollTaskMgr {
+public:
+    static CMonitoringCollTaskMgr& getInstance();
+
+    void setInitialized(bool initialised) { m_initialised = initialised; }
+    bool isInitialized() const { return m_initialised; } // the stored collections are here
+
+    // ---- questions; a key finds a merged entry too, and failing that the entry of the other type
+
+    u32 isCollectionAlreadySet(const structCollectionIndex&, u32& neId); // of any type
+    u32 getCollectionInfo(const _stPMCollectionInfo& wanted, _stPMCollectionInfo& found);
+    u32 getMibIndex(const _stPMCollectionInfo& wanted, std::string& mibIndex); // of the same type or a merged entry
+    u32 getResourceID(const std::string& mibIndex, std::string& resId);
+    CollectionList getCollectionListForDev(u32 neId); // one of each type, also for a merged entry
+    u32 getMibOIDInfoByOid(const std::string& oid, std::shared_ptr<const MibOIDInfo>&); // kept
+
+    // ---- changes
+
+    // Those that are here already, or that were joined to the other type of their key, come back in `known`.
+    // 0x39000503: one is a duplicate; 0x39000204: one was joined.
+    u32 insertCollection(const std::list<CollectionRef>&, std::list<CollectionRef>& known);
+    void deleteCollection(const structCollectionIndex&);
+    bool mergeCollection(const structCollectionIndex&);
+    bool splitCollection(const _stPMCollectionInfo& part, CollectionRef& separated);
+
+    u32 updateCollTmplId(const CollectionList&, CollectionList& notFound, u32 oldTmplId, u32 newTmplId);
+    u32 updateCollResourceInfo(const CollectionList&, CollectionList& notFound); // resource names
+    u32 updateResMibIndex(const std::list<StResMibIndex>&);                      // and tells the schedule
+    void updateCollectionHaapTrafficLimit(u32 tmplId, long double limit);        // likewise
+    void updateCollExportStatus(const _stPMCollectionInfo&);
+    int setTimerForCollSchedule(); // starts the ticks of the schedules
+
+private:
+    using Map = std::map<structCollectionIndex, CollectionRef>;
+    using Index = std::unordered_multimap<std::string_view, Map::value_type*>; // by the key's resource
+
+    // Under the lock:
+    Map::iterator find(structCollectionIndex key);
+    Map::iterator findExactly(structCollectionIndex key, EnCollectionType type);
+    void insert(const CollectionRef&);
+    void erase(Map::iterator);
+    void rekey(Map::iterator, EnCollectionType);
+    template <class F> int forResource(const std::string& resId, F change);
+
+    CollectionList getQDVSCollections(const _stPMCollectionInfo& wanted, u32& code);
+    void notifySchedule(const CollectionList& changed);
+
+    std::atomic<bool> m_initialised = false;
+    std::mutex m_lock; // never held over a query
+    Map m_collections;
+    Index m_byResource;
+    Cache<std::string, MibOIDInfo> m_mibOids;
+};
+
+// What the MIB index of a traffic collection holds: the values of its formula's placeholders.
+std::string haapPlaceholderValues(long double limit);

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "common/cache.h"
+#include "common/indicator_records.h"
+
+#include <list>
+#include <map>
+#include <string>
+#include <tuple>
+
+struct StNeMgrInfo { // what the NE manager of a device type says about an indicator group
+    u32 uFirstValue = 0, uSecondValue = 0;
+    u32 uNeIndiGroupID = 0;    // the group as the NE manager calls it
+    std::string strPeriodList; // the periods that it supports
+    std::string strExtraText;
+};
+
+struct MibOIDInfo { // an operand that formulas may name
+    std::string strMibInfo, strRequestOid, strOid;
+    int nMibValue = 0;
+};
+
+// The collector's own questions to the configuration database.
+class CSnmpCollDBEngine {
+public:
+    static CSnmpCollDBEngine& getInstance();
+
+    u32 getINeMgrInfoByIndiGrpID(u32 indiGroupId, const _stDevVersion&, std::shared_ptr<const StNeMgrInfo>&); // kept
+    static u32 getNeMgrInfoFromDB(u32 indiGroupId, const _stDevVersion&, StNeMgrInfo&);
+
+    static u32 getAllNEList(std::list<u32>& devIds); // with collections of this collector
+    static u32 getNElstFromDBByColType(std::list<u32>& devIds, u32 collectionType); // 0, 1; else of all collectors
+    static u32 getMibOIDInfoFromDB(const std::string& oid, MibOIDInfo&);
+    static u32 getMxUDevTypeMap(std::map<u16, u16>&);
+
+private:
+    using Key = std::tuple<u32, u16, std::string>; // group, device type, detailed version
+    Cache<Key, StNeMgrInfo> m_neMgrInfo;
+};

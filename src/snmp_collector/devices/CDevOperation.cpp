@@ -1,0 +1,147 @@
+#include "snmp_collector/devices/CDevOperation.h"
+
+#include "collect_core/library.h"
+#include "loggers/device_info_logger.h"
+#include "pm_common/capabilities.h"
+#include "pm_common/snmp_requests.h"
+#include "pm_common/texts.h"
+#include "snmp/pp_snmp.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
+#include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
+
+#include <algorithm>
+#include <limits>
+#include <mutex>
+
+using CDataCollectionCommonFunctions::getCompleteOID;
+
+namespace {
+
+void failedOnDevice(u32 neId) {
+    CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to set on device,Device Id : %u", neId);
+}
+
+void setResourceEnableOnDevice(const _stPMCollectionInfo& collection) {
+    static std::mutex mutex; // a resource is enabled by one collection at a time
+    const structCollectionIndex& index = collection.oCollectionIndex;
+    const std::string& formula = collection.oPMRes.strEnableFormula;
+    const u32 neId = collection.oPMRes.uNeID;
+    std::string oid;
+    if (formula.find('[') == formula.npos) {
+        oid = getCompleteOID(formula, index.ulGranularity, collection.oPMRes.strMibIndex);
+    } else if (const u32 code = CDataCollectionCommonFunctions::fillComplexOIDInfo(
+                   formula, neId, collection.oPMRes.strMibIndex, oid, index.ulIndiGroupID)) {
+        CPMSLogger::writeLog({EnLogLevel::Error, code}, "Failed to enable the resource %u", neId);
+        return;
+    }
+    const std::lock_guard lock(mutex);
+    if (oid.empty() || CDataCollectionCommonFunctions::checkIfResourceEnabled(oid, neId) == 1) return;
+    const bool active = collection.uMonitorStatus == EnCollectionStatus::Monitoring ||
+                        collection.uTCAMonitorStatus == EnCollectionStatus::Monitoring;
+    Pdu pdu;
+    CPMSCommonFunctions::formVbAndToPdu(pdu, oid, active ? 1 : 2);
+    if (CDevOperation::setOnDevice(pdu, neId) != rc::Ok) failedOnDevice(neId);
+}
+
+// The upper threshold of an indicator; without one the values stay as they are.
+void findHighThreshold(const _stTemplateInfo& tmpl, u32 indicatorId, double& first, double& second) {
+    for (const auto& group : tmpl.lstTCAIndiGrp)
+        for (const auto& indicator : group.lstIndi) {
+            if (indicator.ulIndicatorID != indicatorId) continue;
+            for (const structTCAThresholdInfo& threshold : indicator.lstThreshold)
+                if (threshold.bIsHighOrLow) first = threshold.dTriggerValue, second = threshold.dClearValue;
+            return;
+        }
+}
+
+Gauge32 gauge(double value) {
+    return {static_cast<std::uint32_t>(std::clamp(value, 0.0, double{std::numeric_limits<std::uint32_t>::max()}))};
+}
+
+} // namespace
+
+bool CCommonFunction::IsSLA(u32 indiGroupId) {
+    std::shared_ptr<const StIndicatorGroupInfo> group;
+    if (const u32 code = getIndicatorGroupDetailByID(indiGroupId, group)) {
+        CPMSLogger::writeLog({EnLogLevel::Error, code},
+                             "call getIndicatorGroupDetailByID() Failed in CCommonFunction:IsSLA");
+        return false;
+    }
+    return CPMSCommonFunctions::IsSLAIndicatorGroup(group->nIndiGroupType);
+}
+
+u32 CCommonFunction::handleDeviceConfiguraion(const _stPMCollectionInfo& collection, const StCollectRes& resource,
+                                              std::atomic<bool>& active) {
+    if (!collection.oPMRes.strEnableFormula.empty()) setResourceEnableOnDevice(collection);
+    const EnCollectionType type = collection.oCollectionIndex.enColType;
+    if (type != EnCollectionType::Tca && type != EnCollectionType::DataAndTca) return rc::Ok;
+    TemplatePtr tmpl;
+    if (const u32 code = getTemplateInfoByTmplID(collection.uTCATmplID, tmpl)) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to get the TCA Template info,Template Id : %u",
+                             collection.uTCATmplID);
+        return code;
+    }
+    if (!resource.pPlan) return rc::Ok;
+
+    constexpr int full = 48;
+    const u32 neId = collection.oPMRes.uNeID;
+    double first = 0, second = 0;
+    bool written = false;
+    Pdu pdu;
+    const auto send = [&] {
+        const u32 code = CDevOperation::setOnDevice(pdu, neId);
+        if (code != rc::Ok) failedOnDevice(neId);
+        pdu.clear();
+        return code;
+    };
+    for (const CollectPlan::Indicator& planned : resource.pPlan->lstSnmpIndiConf) {
+        const StructIndicatorInfo& indicator = *planned.pInfo;
+        if (indicator.strTcaValueOid1.empty() && indicator.strTcaValueOid2.empty() && indicator.strTcaRowOid1.empty() &&
+            indicator.strTcaRowOid2.empty())
+            continue;
+        findHighThreshold(*tmpl, indicator.ulIndicatorID, first, second);
+        if (pdu.get_vb_count() > full)
+            if (const u32 code = send()) return code;
+        const auto add = [&](const std::string& oidTemplate, auto value) {
+            if (oidTemplate.empty()) return;
+            const structCollectionIndex& index = collection.oCollectionIndex;
+            pdu += Vb(Oid(getCompleteOID(oidTemplate, index.ulGranularity, collection.oPMRes.strMibIndex)), value);
+        };
+        constexpr std::int32_t createAndGo = 4;
+        add(indicator.strTcaValueOid2, gauge(second));
+        add(indicator.strTcaValueOid1, gauge(first));
+        add(indicator.strTcaRowOid2, createAndGo);
+        add(indicator.strTcaRowOid1, createAndGo);
+        written = true;
+    }
+    if (!written) return rc::Ok;
+    if (const u32 code = send()) return code;
+    if (type == EnCollectionType::Tca) active = false;
+    return rc::Ok;
+}
+
+u32 CDevOperation::setOnDevice(Pdu& pdu, u32 neId) {
+    if (pdu.get_vb_count() == 0) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "VB Count is zero");
+        return rc::Ok;
+    }
+    DevicePtr device;
+    if (CSnmpDeviceInfo::getInstance().getDevInfoByDevID(neId, device) != rc::Ok || !device->pTarget) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to get the device info in CDevOperation::setOnDevice");
+        return rc::NeManagerUnreachable;
+    }
+    int status = 0;
+    PPSnmp session(status);
+    CPMSCommonFunctions::SetSecParamToPdu(device.get(), pdu, nullptr);
+    const Pdu request = pdu;
+    if (status == 0) status = session.set(pdu, *device->pTarget);
+    if (status == 0) return rc::Ok;
+    const u32 code = CPMSCommonFunctions::getSNMPErrorCode(status);
+    if (code == rc::SnmpFailed) return code;
+    CPMSLogger::writeLog({EnLogLevel::Warn},
+                         "DEV_COMMUN_ERROR:Set operation failed in CDevOperation::setOnDevice, the reason is %s",
+                         getErrorMsg(code).c_str());
+    CDeviceInfoLogger::logDeviceOperInfo(device.get(), {request}, static_cast<unsigned long>(status),
+                                         EnLogLevel::Error);
+    return code;
+}

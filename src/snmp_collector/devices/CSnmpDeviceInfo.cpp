@@ -1,0 +1,270 @@
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
+
+#include "data_store/config/device_types.h"
+#include "device_info/lookups.h"
+#include "device_info/polling/device_mgmt.h"
+#include "device_info/proxy_devices.h"
+#include "loggers/pms_logger.h"
+#include "pm_common/capabilities.h"
+#include "snmp/target.h"
+#include "snmp_collector/collections/CSnmpCollDBEngine.h"
+#include "snmp_collector/settings.h"
+
+#include <limits>
+#include <set>
+#include <unordered_map>
+
+namespace {
+
+bool isValidId(u32 devId) { return devId != 0 && devId != std::numeric_limits<u32>::max(); }
+
+// For collection some device types count as another.
+u16 mappedDevType(u16 devTypeId) {
+    u32 mapped = 0;
+    return getDeviceMappingInfo(devTypeId, mapped) == rc::Ok && mapped > 0 && mapped < 65535 ? static_cast<u16>(mapped)
+                                                                                             : devTypeId;
+}
+
+bool isOnline(int status) { return status != 2 && status != DEV_POLL_STATUS_OFFLINE; }
+
+u32 failed(u32 code, const char* what) {
+    CPMSLogger::writeLog({EnLogLevel::Error, code}, "%s", what);
+    return code;
+}
+
+// The installation's values take the place of the device's own where they are sensible for a single device.
+void overrideTimes(stDevSNMPPara& para) {
+    if (const int timeout = setting("SNMP_TIMEOUT_VALUE"); timeout <= 5) para.usTimeout = static_cast<u16>(timeout);
+    if (const int retries = setting("SNMP_RETRIES_COUNT"); retries <= 3) para.usRetries = static_cast<u16>(retries);
+}
+
+} // namespace
+
+CSnmpDeviceInfo& CSnmpDeviceInfo::getInstance() {
+    static CSnmpDeviceInfo instance;
+    return instance;
+}
+
+CSnmpDeviceInfo::CSnmpDeviceInfo() { CDeviceMgrUtil::Init(); }
+
+CSnmpDeviceInfo::RecordPtr CSnmpDeviceInfo::find(u32 devId) const {
+    const std::shared_lock lock(m_lock);
+    const auto found = m_devices.find(devId);
+    return found != m_devices.end() ? found->second : nullptr;
+}
+
+u32 CSnmpDeviceInfo::getDevInfoByDevID(u32 devId, DeviceRef& device, bool skipV3Registration) {
+    if (!isValidId(devId)) return rc::InvalidDeviceId;
+    device = find(devId);
+    if (device && !device->get()->bDeleted) return rc::Ok;
+    const u32 code = handleAddDeviceInfo({devId}, skipV3Registration);
+    device = find(devId);
+    if (code != rc::Ok) return code;
+    return device ? rc::Ok : rc::Failed;
+}
+
+u32 CSnmpDeviceInfo::getDevInfoByDevID(u32 devId, DevicePtr& device, bool skipV3Registration) {
+    DeviceRef record;
+    const u32 code = getDevInfoByDevID(devId, record, skipV3Registration);
+    device = code == rc::Ok ? record->get() : nullptr;
+    return code;
+}
+
+u32 CSnmpDeviceInfo::handleAddDeviceInfo(const std::list<u32>& devIds, bool skipV3Registration) {
+    if (devIds.empty()) return rc::MissingRecord;
+    std::list<stDevProperty> properties;
+    if (const u32 code = PMSGetDevProperty(devIds, properties)) return failed(code, "Get Device Property Failed");
+    std::list<stDevSNMPPara> paras;
+    if (const u32 code = PMSGetDevSNMPPara(devIds, paras)) return failed(code, "Get Device SNMP Para Failed");
+    std::unordered_map<u32, stDevSNMPPara*> paraOf;
+    for (stDevSNMPPara& para : paras) paraOf.try_emplace(para.id, &para);
+
+    u32 result = rc::Ok;
+    for (const stDevProperty& property : properties) {
+        const auto para = paraOf.find(property.iDevID);
+        if (para == paraOf.end()) {
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "Missing Device SNMP Para, DevID: %u", property.iDevID);
+            continue;
+        }
+        overrideTimes(*para->second);
+        RecordPtr record = find(property.iDevID);
+        StDeviceInfo device = record ? *record->get() : StDeviceInfo();
+        result = makeDevInfo(property, *para->second, device);
+        if (result != rc::Ok) {
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "Error in loadDevsInfo() method, makeDevInfo method call failed");
+            continue;
+        }
+        device.bDeleted = false;
+        if (!skipV3Registration) handleSNMPV3Registration(device);
+        if (record) {
+            record->change([&](StDeviceInfo& current) { current = std::move(device); });
+        } else {
+            record = std::make_shared<Record>(std::move(device));
+            const std::unique_lock lock(m_lock);
+            m_devices.try_emplace(property.iDevID, std::move(record));
+        }
+    }
+    return result;
+}
+
+u32 CSnmpDeviceInfo::makeDevInfo(const stDevProperty& property, const stDevSNMPPara& para, StDeviceInfo& device) {
+    device.ulDevId = property.iDevID;
+    device.strDeviceName = property.strDevName;
+    device.strDeviceIpAddress = property.strDevIPAddr;
+    device.usOrigDevTypeID = property.iDevTypeID;
+    device.usDevTypeID = mappedDevType(property.iDevTypeID);
+    device.usDevVersionID = static_cast<u16>(property.iDevVersion);
+    device.ucDevStatus = getInstance().getDevConnStatus(property.iDevID, false);
+
+    std::list<DevTypeInfo> types;
+    device.strDevTypeName.clear();
+    if (PMSGetDevTypeInfoByTypeIDAndVerID(device.usDevTypeID, static_cast<int>(property.iDevVersion), types) ==
+            rc::Ok &&
+        !types.empty()) {
+        device.strDevTypeName = types.front().strDevTypeName;
+        device.strDevVersion = types.front().strDevVersionName;
+    }
+    std::string detailVersion;
+    if (const u32 code = PMSGetDevDetailVersionByDevID(property.iDevID, detailVersion)) {
+        failed(code, "Fail to get dev detail version by devID.");
+        return 0x39000007;
+    }
+    device.strDevDetailVersion = std::move(detailVersion);
+
+    if (CDeviceMgrUtil::isProxyCollectorDevType(device.usDevTypeID)) {
+        std::map<u32, stDeviceAccountInfo> accounts;
+        GetDevAccountInfo({property.iDevID}, accounts);
+        const auto account = accounts.find(property.iDevID);
+        if (account != accounts.end()) {
+            device.bIsProxyCollector = CDeviceMgrUtil::isProxyCollectDevice(account->second);
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "Use %s proxy collector for device : %u",
+                                 device.bIsProxyCollector ? "Qx" : "IP", property.iDevID);
+        } else {
+            CPMSLogger::writeLog({EnLogLevel::Info}, "Can not find %u in mapAccountInfo.", property.iDevID);
+        }
+    }
+    if (CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID) == 2) return rc::Ok; // has no address
+    const u32 code = setSnmpPara(para, device);
+    if (code != rc::Ok)
+        CPMSLogger::writeLog({EnLogLevel::Error, code}, "SNMP SET : Failed to set SNMP Para for Device Id %u",
+                             property.iDevID);
+    return code;
+}
+
+u32 CSnmpDeviceInfo::setSnmpPara(const stDevSNMPPara& para, StDeviceInfo& device) {
+    UdpAddress address(device.strDeviceIpAddress, static_cast<u16>(para.iPortNum));
+    if (!address.valid() && device.bIsProxyCollector)
+        address = UdpAddress("127.0.0.1", static_cast<u16>(para.iPortNum));
+    if (!address.valid()) {
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             "SNMP SET : Error in setSnmpPara() for retrieving invalid IP address %s",
+                             device.strDeviceIpAddress.c_str());
+        return rc::NoSnmpData;
+    }
+    SnmpTarget target = para.iVersion == version3 ? SnmpTarget(UTarget(address)) : SnmpTarget(CTarget(address));
+    target.set_version(para.iVersion);
+    target.set_timeout(para.usTimeout * 100);
+    target.set_retry(para.usRetries);
+    if (para.iVersion == version3) {
+        target.set_engine_id(para.engineId);
+        target.set_security_name(para.strUserName);
+    } else {
+        target.set_readcommunity(para.strGetCommunity); // still encrypted: sessions decrypt a copy for one send
+        target.set_writecommunity(para.strSetCommunity);
+    }
+    device.stSnmpPara = para;
+    if (target.valid()) device.pTarget = std::make_shared<const SnmpTarget>(std::move(target));
+    return rc::Ok;
+}
+
+void CSnmpDeviceInfo::loadAllNEInfo() {
+    std::list<u32> devIds;
+    if (CSnmpCollDBEngine::getAllNEList(devIds) != rc::Ok || devIds.empty()) return;
+    if (const u32 code = handleAddDeviceInfo(devIds, true)) failed(code, "Load device info failed");
+}
+
+u32 CSnmpDeviceInfo::deleteDeviceInfo(u32 devId) {
+    const RecordPtr record = isValidId(devId) ? find(devId) : nullptr;
+    if (!record) return rc::InvalidDeviceId;
+    record->change([](StDeviceInfo& device) { device.bDeleted = true; });
+    CPMSnmpDeviceMgmt::getInstance()->removeSnmpv3RegInfo(record->get().get());
+    return rc::Ok;
+}
+
+u32 CSnmpDeviceInfo::handleV3Registration(const StDeviceInfo& device) {
+    return CPMSnmpDeviceMgmt::getInstance()->handleV3Registration(&device);
+}
+
+void CSnmpDeviceInfo::handleSNMPV3Registration(const StDeviceInfo& device) {
+    if (!device.pTarget || device.pTarget->get_version() != version3) return;
+    if (const u32 code = handleV3Registration(device))
+        CPMSLogger::writeLog({EnLogLevel::Error, code}, "Add Device :SNMP V3 registration failed, Device ID: %u",
+                             device.ulDevId);
+    else
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Add Device ::SNMP V3 registration success, Device ID: %u",
+                             device.ulDevId);
+}
+
+// ---- is it online?
+
+bool CSnmpDeviceInfo::getDevConnStatus(u32 devId, bool pollFirst) {
+    int status = 0;
+    PMSGetNodeStatusByNodeID(std::to_string(devId) + ".0", status, pollFirst);
+    return isOnline(status);
+}
+
+void CSnmpDeviceInfo::setDevStatus(u32 devId, bool online) {
+    const RecordPtr record = find(devId);
+    if (record && record->get()->ucDevStatus != online)
+        record->change([online](StDeviceInfo& device) { device.ucDevStatus = online; });
+}
+
+void CSnmpDeviceInfo::refreshDevConnStatusByID(u32 devId) {
+    const RecordPtr record = find(devId);
+    if (record && !record->get()->bDeleted) setDevStatus(devId, getDevConnStatus(devId, false));
+}
+
+void CSnmpDeviceInfo::updateDevStatus() {
+    std::list<std::string> nodeIds;
+    std::list<u32> devIds;
+    {
+        const std::shared_lock lock(m_lock);
+        for (const auto& [devId, record] : m_devices) {
+            if (record->get()->bDeleted) continue;
+            devIds.push_back(devId);
+            nodeIds.push_back(std::to_string(devId) + ".0");
+        }
+    }
+    std::map<u32, int> statuses;
+    if (!nodeIds.empty()) PMSGetNodeStatusByNodeIDList(nodeIds, statuses, false);
+    for (const u32 devId : devIds) {
+        const auto found = statuses.find(devId);
+        const int status = found != statuses.end() ? found->second : 0;
+        if (!isOnline(status))
+            CPMSLogger::writeLog({EnLogLevel::Warn},
+                                 "The device status reported as not online. Device ID - %u, Status - %d", devId,
+                                 status);
+        else if (status != DEV_POLL_STATUS_ONLINE)
+            CPMSLogger::writeLog({EnLogLevel::Info},
+                                 "The device status reported for Device ID %u is %d. Considering device to be online.",
+                                 devId, status);
+        setDevStatus(devId, isOnline(status));
+    }
+}
+
+// ---- access device types
+
+void CSnmpDeviceInfo::loadMXUDevTypeID() {
+    std::map<u16, u16> types;
+    if (CSnmpCollDBEngine::getMxUDevTypeMap(types) != rc::Ok) return;
+    const std::lock_guard lock(m_mxuLock);
+    for (const auto& [mxu, type] : types) m_mxuTypes[mxu] = type;
+    CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP INIT : successfully loaded MXU Dev Type ID Map");
+    CPMSLogger::writeLog({EnLogLevel::Info}, "MXU Map Size is : %d", static_cast<int>(m_mxuTypes.size()));
+}
+
+void CSnmpDeviceInfo::unLoadMXUDevTypeIDMap() {
+    const std::lock_guard lock(m_mxuLock);
+    m_mxuTypes.clear();
+    CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP INIT : successfully Cleared MXU Dev Type ID Map");
+}

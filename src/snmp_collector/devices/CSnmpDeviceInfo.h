@@ -1,0 +1,66 @@
+#pragma once
+
+#include "common/device_records.h"
+#include "common/result_codes.h"
+#include "messages/topology.h"
+
+#include <atomic>
+#include <list>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <shared_mutex>
+
+// The devices that this collector polls: one shared record each, loaded when first asked for. The cache alone changes
+// them; a change is a new record that takes the old one's place whole. No lock is held over a query.
+class CSnmpDeviceInfo {
+public:
+    static CSnmpDeviceInfo& getInstance();
+    CSnmpDeviceInfo();
+
+    // Loads a device that is not there or was deleted. 0x39000006: no such id; 0x39000003: it cannot be loaded.
+    u32 getDevInfoByDevID(u32 devId, DevicePtr& device, bool skipV3Registration = false);
+    u32 getDevInfoByDevID(u32 devId, DeviceRef& device, bool skipV3Registration = false);
+
+    u32 handleAddDeviceInfo(const std::list<u32>& devIds, bool skipV3Registration); // the result of the last one
+    void loadAllNEInfo();            // all devices of this collector, without SNMPv3 registration
+    u32 deleteDeviceInfo(u32 devId); // whoever holds its record keeps it
+    u32 handleV3Registration(const StDeviceInfo&);
+
+    // ---- changes of devices that are known
+
+    u32 modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId, std::string version); // "": as the inventory says
+    // Notifications of inventory and topology; `changed` gets the ids of the devices that are different now.
+    void updateDevAttrInfo(const AsnResIfModifyResAttrReqSeqOf&, std::list<u32>& changed);
+    u32 updateDevInfo(const AsnResourceNotifyList&, std::list<u32>& changed);
+    void updateDevInfo(const AsnResourceReq&, std::list<u32>& changed);
+    u32 updateDevVersionbyID(const StDeviceInfo& newValues); // type and version
+    u32 updateSNMPParaChange(u32 devId);                     // reads the device anew
+    void setProxyCollector(u32 devId, bool isProxyCollector);
+
+    // ---- is it online?
+
+    bool getDevConnStatus(u32 devId, bool pollFirst);
+    void setDevStatus(u32 devId, bool online); // what a request has found
+    void refreshDevConnStatusByID(u32 devId);
+    void updateDevStatus(); // of all devices
+
+    // Device types of access devices, needed while the stored collections are loaded.
+    void loadMXUDevTypeID();
+    void unLoadMXUDevTypeIDMap();
+
+private:
+    using Record = CSharedRecord<StDeviceInfo>;
+    using RecordPtr = std::shared_ptr<Record>;
+
+    RecordPtr find(u32 devId) const;
+    static u32 makeDevInfo(const stDevProperty&, const stDevSNMPPara&, StDeviceInfo&);
+    static u32 setSnmpPara(const stDevSNMPPara&, StDeviceInfo&);
+    void handleSNMPV3Registration(const StDeviceInfo&);
+    void modify(u32 devId, u16 devTypeId, const std::string& version, std::list<u32>& changed);
+
+    mutable std::shared_mutex m_lock;
+    std::map<u32, RecordPtr> m_devices;
+    std::mutex m_mxuLock;
+    std::map<u16, u16> m_mxuTypes;
+};

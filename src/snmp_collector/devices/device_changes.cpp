@@ -1,0 +1,169 @@
+// What inventory, topology and the SNMP settings tell about devices that are known already.
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
+
+#include "data_store/config/device_types.h"
+#include "device_info/lookups.h"
+#include "device_info/polling/device_mgmt.h"
+#include "loggers/pms_logger.h"
+#include "pm_common/devices.h"
+
+#include <cstdlib>
+
+namespace {
+
+constexpr int kVersionAttribute = 83, kDevice = 1;
+constexpr u32 kNothingNew = 0x39000496;
+
+// The text of an attribute list's version; empty: the inventory knows it.
+template <class List> std::string versionOf(const List& attributes) {
+    if (!attributes) return {};
+    for (const AsnResAttrTab& attribute : *attributes)
+        if (attribute.iResAttrID == kVersionAttribute) return attribute.strValue.text();
+    return {};
+}
+
+// "NE12;": the number behind the first two characters. 0: not a device.
+u32 deviceOf(const AsnOcts& dn) {
+    const std::string text = dn.text();
+    if (text.size() < 4) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Invalid dn received = %s", text.c_str());
+        return 0;
+    }
+    const auto devId = static_cast<u32>(std::strtol(text.substr(2, text.size() - 3).c_str(), nullptr, 10));
+    if (devId > 1) return devId;
+    CPMSLogger::writeLog({EnLogLevel::Warn}, " update not for device!");
+    return 0;
+}
+
+void ignored(const char* why) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", why); }
+
+} // namespace
+
+void CSnmpDeviceInfo::modify(u32 devId, u16 devTypeId, const std::string& version, std::list<u32>& changed) {
+    if (modifyDeviceInfoByDevIdAndDevTypeId(devId, devTypeId, version) == rc::Ok) changed.push_back(devId);
+}
+
+u32 CSnmpDeviceInfo::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId, std::string version) {
+    const RecordPtr record = find(devId);
+    if (!record) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "the device %u is not added in NMS yet!", devId);
+        return rc::InvalidDeviceId;
+    }
+    if (version.empty())
+        if (const u32 code = PMSGetDevDetailVersionByDevID(devId, version)) return code;
+
+    u32 mapped = 0;
+    if (getDeviceMappingInfo(devTypeId, mapped) == rc::Ok && mapped > 0 && mapped < 65535)
+        devTypeId = static_cast<u16>(mapped);
+    const DevicePtr device = record->get();
+    if (device->usDevTypeID == devTypeId) {
+        if (device->strDevDetailVersion == version) {
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "Device update ignored - device %u, device type %u, version %s",
+                                 devId, devTypeId, version.c_str());
+            return kNothingNew;
+        }
+        record->change([&](StDeviceInfo& current) { current.strDevDetailVersion = version; });
+    } else {
+        int versionId = 0;
+        if (const int code = CDeviceAdapterInterfaces::GetDevVersionIdByDevID(devId, versionId)) {
+            CPMSLogger::writeLog({EnLogLevel::Error, static_cast<u32>(code)},
+                                 "GetDevVersionIdByDevID failed for device id : %u", devId);
+            return rc::NoTypeInfo;
+        }
+        std::list<DevTypeInfo> types;
+        if (const u32 code = PMSGetDevTypeInfoByTypeIDAndVerID(devTypeId, versionId, types)) return code;
+        if (!types.empty())
+            record->change([&](StDeviceInfo& current) {
+                current.usDevTypeID = devTypeId;
+                current.strDevTypeName = types.front().strDevTypeName;
+                current.strDevDetailVersion = types.front().strDevVersionName;
+            });
+    }
+    CPMSLogger::writeLog({EnLogLevel::Info}, "Device updated - device %u, device type %u, version %s", devId, devTypeId,
+                         version.c_str());
+    return rc::Ok;
+}
+
+void CSnmpDeviceInfo::updateDevAttrInfo(const AsnResIfModifyResAttrReqSeqOf& notification, std::list<u32>& changed) {
+    for (const AsnResourceTab& resource : notification) {
+        if (resource.iResMainType != kDevice)
+            ignored("Not device update request , ignored");
+        else if (!resource.aResAttrTab)
+            ignored("Invalid input received");
+        else if (const u32 devId = deviceOf(resource.aResDN))
+            modify(devId, static_cast<u16>(resource.iResSubType), versionOf(resource.aResAttrTab), changed);
+    }
+}
+
+u32 CSnmpDeviceInfo::updateDevInfo(const AsnResourceNotifyList& notification, std::list<u32>& changed) {
+    u32 result = rc::Ok;
+    for (const AsnResourceNotify& resource : notification) {
+        const u32 devId = deviceOf(resource.resDN);
+        if (devId == 0) continue;
+        u16 devTypeId = 0;
+        if (CDeviceAdapterInterfaces::GetDevTypeIDByDevID(devId, devTypeId) != 0) {
+            CPMSLogger::writeLog({EnLogLevel::Warn},
+                                 "CDeviceAdapterInterfaces::GetDevTypeIDByDevID failed for device id : %u", devId);
+            result = rc::NoTypeInfo; // the others go on
+            continue;
+        }
+        const std::string version = versionOf(resource.lstattr);
+        if (!version.empty()) ignored("got device version update notification!");
+        modify(devId, devTypeId, version, changed);
+    }
+    return result;
+}
+
+void CSnmpDeviceInfo::updateDevInfo(const AsnResourceReq& request, std::list<u32>& changed) {
+    const AsnDistinguishedResource& resource = request.res;
+    if (!resource.maintype) return ignored("Invalid input received");
+    if (*resource.maintype != kDevice) return ignored("Not device update request , ignored");
+    if (!resource.subtype) return ignored("Invalid input received");
+    const std::string dn = resource.resDN.text();
+    u32 devId = static_cast<u32>(std::strtoul(dn.c_str(), nullptr, 10));
+    if (devId == 0 && dn.size() > 3) devId = static_cast<u32>(std::strtoul(dn.c_str() + 3, nullptr, 10)); // "NE=12"
+    if (devId < 2) return ignored(" update not for device!");
+    modify(devId, static_cast<u16>(*resource.subtype), versionOf(request.attrList), changed);
+}
+
+u32 CSnmpDeviceInfo::updateDevVersionbyID(const StDeviceInfo& newValues) {
+    const RecordPtr record = find(newValues.ulDevId);
+    if (!record) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "The deviceID %u is not added in NMS yet!", newValues.ulDevId);
+        return rc::Failed;
+    }
+    record->change([&](StDeviceInfo& device) {
+        device.strDevTypeName = newValues.strDevTypeName;
+        device.usDevTypeID = newValues.usDevTypeID;
+        device.usOrigDevTypeID = newValues.usOrigDevTypeID;
+        device.strDevDetailVersion = newValues.strDevDetailVersion;
+    });
+    return rc::Ok;
+}
+
+void CSnmpDeviceInfo::setProxyCollector(u32 devId, bool isProxyCollector) {
+    if (const RecordPtr record = find(devId))
+        record->change([=](StDeviceInfo& device) { device.bIsProxyCollector = isProxyCollector; });
+}
+
+u32 CSnmpDeviceInfo::updateSNMPParaChange(u32 devId) {
+    const RecordPtr record = find(devId);
+    if (!record) return rc::Ok;
+    const auto failed = [](u32 code, const char* what) {
+        CPMSLogger::writeLog({EnLogLevel::Error, code}, "%s", what);
+        return code;
+    };
+    std::list<stDevProperty> properties;
+    if (const u32 code = PMSGetDevProperty({devId}, properties)) return failed(code, "get device property failed");
+    std::list<stDevSNMPPara> paras;
+    if (const u32 code = PMSGetDevSNMPPara({devId}, paras))
+        return failed(code, "Can not update device info, PMSGetDevSNMPPara method call failed");
+    if (properties.empty() || paras.empty()) return rc::Ok;
+
+    const DevicePtr old = record->get();
+    StDeviceInfo device = *old;
+    const u32 code = makeDevInfo(properties.front(), paras.front(), device);
+    if (code == rc::Ok) record->change([&](StDeviceInfo& current) { current = std::move(device); });
+    CPMSnmpDeviceMgmt::getInstance()->removeSnmpv3RegInfo(old.get()); // registers again with the next request
+    return code == rc::Ok ? code : failed(code, "Can not update device info, makeDevInfo method call failed");
+}

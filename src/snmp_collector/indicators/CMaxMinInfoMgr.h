@@ -1,0 +1,24 @@
+#pragma once
+
+#include "zarvo_sdk/types.h"
+
+#include <map>
+#include <shared_mutex>
+#include <string>
+
+// Plausible values of indicators, from "IndicatorMaxMinCfg.xml".
+class CMaxMinInfoMgr {
+public:
+    struct Range {
+        long double maximum = 0, minimum = 0;
+    };
+    static CMaxMinInfoMgr& getInstance();
+
+    u32 LoadMaxMinInfo(); // adds what is new; the first entry of an indicator counts
+    u32 LoadMaxMinInfo(const std::string& path);
+    u32 getMaxMinValue(u32 indicatorId, Range&) const; // 0x39000003: it has no range
+
+private:
+    mutable std::shared_mutex m_lock;
+    std::map<u32, Range> m_ranges;
+};

@@ -1,0 +1,96 @@
+#include "snmp_collector/indicators/collect_resource.h"
+
+#include "collect_core/library.h"
+#include "loggers/pms_logger.h"
+#include "pm_common/schedules.h"
+#include "pm_common/times.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
+
+namespace {
+
+constexpr u32 kHaapGroup = 7301; // 5-minute traffic, reported in the period that was asked for
+
+std::unique_ptr<CSnmpMibObjList> objectsFor(const CollectPlan& plan) {
+    auto list = std::make_unique<CSnmpMibObjList>();
+    list->objects.resize(plan.templates.size());
+    return list;
+}
+
+// The schedule of a collection whose missed periods are read again.
+std::unique_ptr<CSnmpMendInfoPara> FormMendingInfo(const StCollectTask& task, const StCollectRes& resource) {
+    auto mend = std::make_unique<CSnmpMendInfoPara>();
+    const CollectionPtr collection = task.pStPMCollection->get();
+    const u32 devId = resource.pDeviceInfo ? resource.pDeviceInfo->get()->ulDevId : collection->oPMRes.uNeID;
+    mend->varTaskStartTime = collection->varStartTime;
+    mend->varTaskEndTime = collection->varEndTime;
+    CPMSCommonFunctions::convUTCTimetoNETime(mend->varTaskStartTime, devId);
+    CPMSCommonFunctions::convUTCTimetoNETime(mend->varTaskEndTime, devId);
+    mend->varLatestRecordTime = mend->varPrevRecordTime = mend->varTaskStartTime;
+    mend->varLastRecordTime = mend->varMendPosTime = mend->varTaskStartTime;
+    mend->nPeriod = static_cast<int>(task.uCollectPeriod);
+
+    std::shared_ptr<const stSchedulePolicyInfo> policy;
+    if (getSchedulePolicyByID(collection->uScheduleID, policy) != rc::Ok) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to get the schedule info");
+        policy = std::make_shared<const stSchedulePolicyInfo>(defaultSchedulePolicy(collection->uScheduleID));
+    }
+    mend->nScheduleType = policy->nScheduleType;
+    mend->strDayString = policy->strDayString;
+    CPMSCommonFunctions::GetTimeSegmentList(mend->lstTimeSegment, *policy);
+    return mend;
+}
+
+} // namespace
+
+u32 makeCollectResourceObject(StCollectTask& task, bool persistent) {
+    StCollectRes& resource = *task.pCollectRes;
+    if (!resource.pPlan || resource.pPlan->lstSnmpIndiConf.empty()) {
+        CPMSLogger::writeLog({EnLogLevel::Error, rc::NoIndicators}, "pCollectMO->lstSnmpIndiConf is empty!");
+        return persistent ? u32{rc::Ok} : u32{rc::NoIndicators};
+    }
+    resource.pMibObjList = objectsFor(*resource.pPlan);
+    resource.bFirstCollection = true;
+    if (resource.pIndiGroupInfo && resource.pIndiGroupInfo->bMended)
+        resource.pMendPara = FormMendingInfo(task, resource);
+    return rc::Ok;
+}
+
+u32 modifyCollectResourceObject(ScheduledTask& task, PlanPtr plan) {
+    if (!plan || plan->lstSnmpIndiConf.empty()) {
+        CPMSLogger::writeLog({EnLogLevel::Error, rc::NoIndicators}, "pCollectMO->lstSnmpIndiConf is empty!");
+        return rc::NoIndicators;
+    }
+    const std::shared_ptr<StCollectRes> old = task->pCollectRes;
+    auto fresh = std::make_shared<StCollectRes>();
+    fresh->pPlan = std::move(plan);
+    fresh->pCollectTask = task;
+    if (old) {
+        fresh->pIndiGroupInfo = old->pIndiGroupInfo;
+        fresh->pDeviceInfo = old->pDeviceInfo;
+        fresh->oTestReply = old->oTestReply;
+    }
+    task->pCollectRes = std::move(fresh);
+
+    const CollectionRef& collection = task->pStPMCollection;
+    if (collection->get()->oCollectionIndex.ulIndiGroupID == kHaapGroup) {
+        task->uCollectPeriod = 5;
+        long double limit = 0;
+        getHaapTrafficLimitByTemplateId(collection->get()->uTmplID, limit);
+        collection->change(
+            [values = haapPlaceholderValues(limit)](auto& record) { record.oPMRes.strMibIndex = values; });
+    }
+    return makeCollectResourceObject(*task, false);
+}
+
+std::shared_ptr<StCollectRes> withMibIndex(const StCollectRes& old) {
+    auto fresh = std::make_shared<StCollectRes>();
+    fresh->pPlan = old.pPlan;
+    fresh->pIndiGroupInfo = old.pIndiGroupInfo;
+    fresh->pDeviceInfo = old.pDeviceInfo;
+    fresh->pCollectTask = old.pCollectTask;
+    fresh->oTestReply = old.oTestReply;
+    if (fresh->pPlan) fresh->pMibObjList = objectsFor(*fresh->pPlan);
+    if (old.pMendPara) fresh->pMendPara = std::make_unique<CSnmpMendInfoPara>(*old.pMendPara);
+    return fresh;
+}

@@ -1,0 +1,81 @@
+#include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
+
+#include "loggers/pms_logger.h"
+#include "pm_common/capabilities.h"
+#include "pm_common/snmp_requests.h"
+#include "snmp/pp_snmp.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
+#include "snmp_qx_transport/snmp_over_qx.h"
+
+namespace CDataCollectionCommonFunctions {
+namespace {
+
+constexpr u32 kNoSession = 0x39000210, kReadFailed = 0x39000413, kNoNumber = 0x39000410;
+
+u32 failed(u32 code, unsigned long status, const char* text) {
+    CPMSLogger::writeLog({EnLogLevel::Error, status}, "%s", text);
+    return code;
+}
+
+} // namespace
+
+u32 checkIfResourceEnabled(const std::string& enableOid, u32 devId) {
+    DevicePtr device;
+    if (const u32 code = CSnmpDeviceInfo::getInstance().getDevInfoByDevID(devId, device); code != rc::Ok) {
+        CPMSLogger::writeLog({EnLogLevel::Error, code}, "Get dev info,Failed. dev Id : %u", devId);
+        return code;
+    }
+    Pdu pdu;
+    pdu += Vb(Oid(enableOid));
+    CPMSCommonFunctions::SetSecParamToPdu(device.get(), pdu, nullptr);
+    int status = 0;
+    PPSnmp session(status);
+    if (status != 0) return failed(kNoSession, status, "init snmp failed.");
+    if (!device->pTarget) return failed(rc::MissingRecord, 0, "Error to get snmp value.");
+    if (const int result = session.get_checked(pdu, *device->pTarget))
+        return failed(kReadFailed, result, "Error to get snmp value.");
+    std::int64_t value = 0;
+    if (pdu.get_vb(0).get_value(value) != 0) return kNoNumber;
+    if (value != 1) return rc::Ok;
+    CPMSLogger::writeLog({EnLogLevel::Info}, "Resource is already eanbled for the device ID %u", devId);
+    return 1;
+}
+
+u32 getLastestDataIndex(const StDeviceInfo& device, const std::string& slaTemplate, const std::string& mibIndex,
+                        std::string& indexOid, std::string& latestIndex, u32 indiGroupId) {
+    if (indexOid.empty())
+        if (const u32 code = getSLALastestDataIndexOID(slaTemplate, mibIndex, indexOid))
+            return failed(code, code, "get SLA Lastest Data Index OID failed.");
+
+    Pdu pdu;
+    pdu += Vb(Oid(indexOid));
+    int result = 0;
+    const int method =
+        CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID, device.strDevDetailVersion, indiGroupId);
+    if (method == 2 || device.bIsProxyCollector) {
+        result = SnmpOverQx(device.ulDevId).get(pdu, getSnmpOverQxTarget());
+    } else {
+        CPMSCommonFunctions::SetSecParamToPdu(&device, pdu, nullptr);
+        int status = 0;
+        PPSnmp session(status);
+        if (status != 0) return failed(kNoSession, status, "init snmp failed.");
+        result = device.pTarget ? session.get_checked(pdu, *device.pTarget) : static_cast<int>(rc::NoSnmpTarget);
+    }
+    if (result != 0) {
+        if (result == snmp::Timeout) CSnmpDeviceInfo::getInstance().setDevStatus(device.ulDevId, false);
+        return failed(kReadFailed, result, "Error to get snmp value.");
+    }
+
+    const Vb& binding = pdu.get_vb(0);
+    std::int64_t number = 0;
+    std::uint64_t counter = 0;
+    if (binding.get_syntax() == SnmpSyntax::Counter64 && binding.get_value(counter) == 0)
+        latestIndex = '.' + std::to_string(counter >> 32) + '.' + std::to_string(counter & 0xFFFFFFFF);
+    else if (binding.get_value(number) == 0)
+        latestIndex = '.' + std::to_string(number);
+    else
+        return kNoNumber; // another OID would be read
+    return rc::Ok;
+}
+
+} // namespace CDataCollectionCommonFunctions
