@@ -1,0 +1,175 @@
+#include "collect_core/formula/formula.h"
+#include "common/constants.h"
+#include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
+#include "snmp_collector/indicators/CSnmpIndi.h"
+#include "snmp_collector/indicators/indicator_values.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+using namespace CDataCollectionCommonFunctions;
+using namespace std::chrono_literals;
+
+namespace {
+
+TEST(Oids, FromTemplateAndMibIndex) {
+    const std::string column = "1.3.6.1.2.1.2.2.1.10";
+    struct Case {
+        std::string mibIndex, oidTemplate;
+        std::optional<int> history;
+        std::string oid;
+        MibIndexType type;
+    } const cases[] = {
+        {"5", column + ".<INDEX>", {}, column + ".5", RealOid},
+        {".5", column + ".<INDEX>", {}, column + ".5", RealOid},
+        {"5", column + ".<INDEX>.<GRANULARITY>", 3, column + ".5.15.3", RealOid},
+        {"/INDEX=.7.1/CAR_BW=100", column + ".<INDEX>", {}, column + ".7.1", RealOid},
+        {"/INDEX=7/HQOS_TYPE=1", "1.3.<HQOS_TYPE>.<INDEX>", {}, "1.3.7", RealOid},
+        {"/INDEX=7/HQOS_TYPE=2/CAR_BW=100", "1.3.<HQOS_TYPE>.<INDEX>", {}, "100", ConstantNumber},
+        {"/INDEX=7/HQOS_TYPE=2", "1.3.<HQOS_TYPE>.<INDEX>", {}, "<CAR_BW>", ConstantZero},
+        {"/INDEX=7", "1.3.<INDEX>.<CARTYPE>", {}, "<CAR_BW>", ConstantZero},
+        {"/<TRAFFIC_LIMIT>=1000/<GRANULARITY>=5", "<TRAFFIC_LIMIT>", {}, "1000", ConstantNumber},
+        {"/INDEX=<INDEX>1", "1.3.<INDEX>", {}, "1.3.<INDEX>1", RealOid}, // a value that names itself ends all the same
+        {"", "<QUEUE_BW>", {}, "<QUEUE_BW>", ConstantZero},
+    };
+    for (const Case& c : cases) {
+        const std::string oid = CalculateTotalOid(c.mibIndex, c.oidTemplate, c.history, 15);
+        EXPECT_EQ(oid, c.oid) << c.oidTemplate << " with " << c.mibIndex;
+        EXPECT_EQ(getMibIndexType(oid), c.type) << oid;
+    }
+    EXPECT_EQ(parseComplexMibIndex('/' + std::string(500, '/')).size(), 0u);
+}
+
+TEST(Oids, OfTheLatestData) {
+    const std::string slaTemplate = "1.3.6.9.1.<INDEX>.[1.3.6.9.2.<INDEX>].4";
+    std::string oid;
+    EXPECT_EQ(getSLALastestDataIndexOID(slaTemplate, "7", oid), rc::Ok);
+    EXPECT_EQ(oid, "1.3.6.9.2.7");
+    EXPECT_EQ(getSLADataOID(slaTemplate, "7", ".12", oid), rc::Ok);
+    EXPECT_EQ(oid, "1.3.6.9.1.7.12.4");
+    EXPECT_EQ(getSLALastestDataIndexOID("1.3.6.<INDEX>", "7", oid), rc::PlainTemplate);
+    EXPECT_EQ(getSLADataOID("1.3.6.<INDEX>", "7", ".12", oid), rc::NoSlaTemplate);
+    EXPECT_EQ(getSLALastestDataIndexOID("1.]3[", "7", oid), rc::NoSlaTemplate);
+    EXPECT_EQ(getSLALastestDataIndexOID("1.[3.6]", "7", oid), rc::NoSlaTemplate);
+}
+
+TEST(Samples, OfADevice) {
+    struct Case {
+        Vb binding;
+        int hexType;
+        StSnmpValue value;
+    } const cases[] = {
+        {Vb(Oid("1.3"), 5), 0, std::int64_t{5}},
+        {Vb(Oid("1.3"), Gauge32{7}), 0, Unsigned{7}},
+        {Vb(Oid("1.3"), OctetStr("text")), 0, std::string("text")},
+        {Vb(Oid("1.3"), OctetStr("\0\x1a", 2)), 11, std::string("001A")},
+        {Vb(Oid("1.3"), OctetStr("\0\x1a", 2)), 7, std::string("00.1A")},
+        {Vb(Oid("1.3"), OctetStr("\0\x1a", 2)), 0, std::string()},
+    };
+    for (const Case& c : cases) {
+        StSnmpValue value;
+        EXPECT_TRUE(vbValueToString(c.binding, value, c.hexType));
+        EXPECT_EQ(value, c.value) << c.binding.get_printable_value();
+    }
+    StSnmpValue value = std::string("old");
+    EXPECT_FALSE(vbValueToString(Vb(Oid("1.3")), value, 0));
+    EXPECT_TRUE(std::holds_alternative<std::monostate>(value));
+}
+
+// A resource with one indicator over the operands "O0@<rule>", "O1@<rule>", …
+struct Resource : StBaseRes {
+    Resource(const std::string& formula, std::vector<std::pair<StSnmpValue, StSnmpValue>> samples, int valueType) {
+        StructIndicatorInfo info;
+        info.nValueType = valueType;
+        info.strFormula = formula;
+        info.perfVarList.emplace();
+        std::string normalised = formula;
+        std::vector<std::string> tokens;
+        EXPECT_EQ(CFormulaExcept::FormartIndictorFormula(normalised, *info.perfVarList, tokens), rc::Ok);
+        CFormulaExcept::convertStrVecToCItemVec(tokens, info.formulaItems);
+
+        auto plan = std::make_shared<CollectPlan>();
+        CollectPlan::Indicator indicator{nullptr, {}};
+        pMibObjList = std::make_unique<CSnmpMibObjList>();
+        for (std::size_t i = 0; i < info.perfVarList->size(); ++i) {
+            const std::string& text = (*info.perfVarList)[i];
+            plan->templates.push_back(CSnmpIndi::getPlaceholderPart(text));
+            const std::string_view rule = CSnmpIndi::getRulePart(text);
+            CollectPlan::Operand operand{.object = static_cast<std::uint16_t>(i)};
+            operand.rule = rule.empty() ? CollectPlan::Rule::Rate : static_cast<CollectPlan::Rule>(rule[0]);
+            indicator.operands.push_back(operand);
+            CSnmpMibObj object;
+            object.stPrevValue = samples[i].first;
+            object.stCurValue = samples[i].second;
+            pMibObjList->objects.push_back(std::move(object));
+        }
+        indicator.pInfo = std::make_shared<const StructIndicatorInfo>(std::move(info));
+        plan->lstSnmpIndiConf.push_back(std::move(indicator));
+        pPlan = std::move(plan);
+        bFirstCollection = false;
+    }
+    IndicatorResult value(std::chrono::milliseconds interval = 300s) const {
+        return evaluate(pPlan->lstSnmpIndiConf.front(), *this, interval);
+    }
+};
+
+TEST(Values, OfOneIndicator) {
+    using enum IndicatorResult::Kind;
+    const auto counter = [](std::uint64_t v) { return StSnmpValue(Unsigned{v}); };
+    struct Case {
+        const char* formula;
+        std::vector<std::pair<StSnmpValue, StSnmpValue>> samples;
+        int valueType;
+        IndicatorResult::Kind kind;
+        long double value;
+        const char* text = "";
+    } const cases[] = {
+        {"A@", {{counter(1000), counter(4000)}}, 2, Number, 10},     // per second
+        {"A@D", {{counter(1000), counter(4000)}}, 2, Number, 3000},  // as it is
+        {"A@D", {{counter(4294967290), counter(5)}}, 2, Number, 11}, // a counter of 32 bits wraps
+        {"A@D", {{~0ull - 5, std::uint64_t{4}}}, 2, Backwards, 0},   // one of 64 bits does not
+        {"A@D", {{std::int64_t{5}, std::int64_t{-3}}}, 2, Backwards, 0},
+        {"A@D", {{counter(4), counter(4294967295)}}, 2, Number, 0}, // "no value"
+        {"A@A", {{{}, std::int64_t{1}}}, 2, Number, 1},
+        {"A@A", {{{}, std::int64_t{-1}}}, 2, Invalid, 0},
+        {"A@A", {{{}, std::int64_t{-1}}}, 5, Number, -1},
+        {"A@A", {{{}, std::string("12.5")}}, 2, Number, 12.5L},
+        {"A@A", {{{}, std::string("up")}}, 2, Text, 0, "up"},
+        {"A@T", {{{}, std::string("07EA011F0A0F00002B0100")}}, 2, Text, 0, "2026-01-31 10:15:00+01:00"},
+        {"A@T", {{{}, std::string("07EA")}}, 2, Text, 0, "--"},
+        {"(A@A + B@A) * 8", {{{}, counter(3)}, {{}, counter(5)}}, 2, Number, 64},
+        {"A@A / B@A", {{{}, counter(3)}, {{}, counter(0)}}, 2, Number, 0},
+    };
+    for (const Case& c : cases) {
+        const IndicatorResult result = Resource(c.formula, c.samples, c.valueType).value();
+        EXPECT_EQ(result.kind, c.kind) << c.formula << " = " << c.value;
+        if (c.kind == Number) {
+            EXPECT_NEAR(static_cast<double>(result.value), static_cast<double>(c.value), 1e-9) << c.formula;
+        }
+        EXPECT_EQ(result.text, c.text);
+    }
+    Resource first("A@", {{counter(1000), counter(4000)}}, 2);
+    first.bFirstCollection = true;
+    EXPECT_EQ(first.value().kind, Invalid);
+    EXPECT_EQ(first.value(0s).value, 4000); // a test has one sample only
+}
+
+TEST(Values, AreWrittenAsPrintfDoes) {
+    std::mt19937_64 random(7);
+    std::uniform_real_distribution<double> exponent(-8, 17);
+    for (int i = 0; i < 200000; ++i) {
+        const long double value = std::pow(10.0L, exponent(random)) * (i % 3 ? 1 : -1) / (i % 7 + 1);
+        const int decimals = i % 11;
+        char expected[96];
+        std::snprintf(expected, sizeof expected, "%.*Lf", decimals, value);
+        ASSERT_EQ(fixedText(value, decimals), expected);
+    }
+    EXPECT_EQ(fixedText(0.5L, 0), "0");
+    EXPECT_EQ(fixedText(1.5L, 0), "2");
+    EXPECT_EQ(fixedText(0.9999999L, 6), "1.000000");
+    EXPECT_EQ(fixedText(FORMULA_INVALID_VALUE, 6), "-1879048191.000000");
+}
+
+} // namespace
