@@ -31,6 +31,9 @@ enum class Fill {
 
 // A command ready to be prepared, with the values of its placeholders: one row, or many of a batch.
 struct SqlCall {
+    SqlCall() = default;
+    SqlCall(SqlCall&&) = default; // a copy's bindings would point into the original
+
     struct Binding {
         std::string placeholder;
         const ValueColumn* values;

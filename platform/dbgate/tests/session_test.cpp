@@ -151,6 +151,12 @@ TEST_P(SessionTest, parameters) {
         EXPECT_EQ(status.GetErrCode(), result.empty() ? CExecStatus::Failed : 0) << condition;
     }
 
+    const auto status = session.ExecSql_OnlyForFrame(
+        "test", dao::SQL_ANY,
+        "DELETE FROM T WHERE ID = :id; UPDATE T SET NAME = :name WHERE ID = :id + 1; DELETE FROM T WHERE NAME = :name",
+        {{"id", 4}, {"name", "gone"}});
+    EXPECT_EQ(status.GetRowsDone(), 3) << status.GetErrText();
+
     dao::CCursorTable rows;
     EXPECT_EQ(session.Select("Test::byId", {dao::CParam("PMSDB.T")}, rows).GetErrCode(), 0);
     EXPECT_EQ(rows.GetRowNum(), 1);
