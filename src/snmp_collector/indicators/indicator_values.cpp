@@ -41,10 +41,11 @@ struct OperandValue {
 
 OperandValue currentValue(const CSnmpMibObj& object, std::string_view name, int valueType) {
     if (!isValidMibValue(object, name, valueType)) return {.value = FORMULA_INVALID_VALUE};
-    const auto* text = std::get_if<std::string>(&object.stCurValue);
-    if (!text) return {.value = CSnmpIndi::toLongDouble(object)};
-    if (isNumberText(*text)) return {.value = std::strtod(text->c_str(), nullptr)};
-    return {OperandValue::Text, 0, text->substr(0, kLongestText)};
+    const auto* octets = std::get_if<std::string>(&object.stCurValue);
+    if (!octets) return {.value = CSnmpIndi::toLongDouble(object)};
+    const std::string text = octets->c_str(); // up to the first zero byte
+    if (isNumberText(text)) return {.value = std::strtod(text.c_str(), nullptr)};
+    return {OperandValue::Text, 0, text.substr(0, kLongestText)};
 }
 
 OperandValue fieldOfText(const CSnmpMibObj& object, const CollectPlan::Operand& operand) {

@@ -67,7 +67,7 @@ bool vbValueToString(const Vb& binding, StSnmpValue& value, int hexType) {
         binding.get_value(octets);
         octets.resize(std::min(octets.size(), kLongestText));
         if (hexType == 0)
-            value = std::string(octets.c_str()); // a text ends at its first zero byte
+            value = std::move(octets); // readers of a text take what stands before its first zero byte
         else
             value = hexType == 11 ? convertAsciiToHexStringWithoutDot(octets) : convertAsciiToHexString(octets);
         return true;

@@ -20,11 +20,11 @@ public:
 
     // Takes one binding of an answer; `asked` is the place of the object that was asked for at its place. The caller
     // holds the lock of the round's objects. False: no object has this OID.
-    virtual bool updateReceivedVb(StCollectRound&, const Oid&, StSnmpValue, std::size_t asked) = 0;
-    virtual void handleDataReport(StCollectRound&) = 0;        // every packet was answered
-    virtual void autoMendData(StCollectRound&) = 0;            // pushes a round for the next missed period
-    virtual bool addReportToDB(StCollectRound&) = 0;           // true: a counter went backwards
-    virtual void reportFailure(StCollectRound&, u32 code) = 0; // missing record, answer to a test; mending: nothing
+    virtual bool updateReceivedVb(StCollectRound&, const Oid&, StSnmpValue, std::size_t asked);
+    virtual void handleDataReport(StCollectRound&);        // every packet was answered
+    virtual void autoMendData(StCollectRound&);            // pushes a round for the next missed period
+    virtual bool addReportToDB(StCollectRound&);           // true: a counter went backwards
+    virtual void reportFailure(StCollectRound&, u32 code); // missing record, answer to a test; mending: nothing
     void sendReportRecord(StCollectRound&, ReportPtr, bool hasValue);
 
     // ---- clock_reports.cpp: groups whose answers hold series of clock measurements
@@ -35,7 +35,4 @@ protected:
     CSnmpMsgSchedule* const m_pMsgSchedule;
 
 private:
-    void handleTIEDataReport(StCollectRound&);
-    void handleTOFFDataReport(StCollectRound&);
-    void handleMTIEDataReport(StCollectRound&);
 };

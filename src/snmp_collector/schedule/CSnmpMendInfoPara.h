@@ -19,6 +19,7 @@ public:
     refl::CDateTime varLastRecordTime = MAX_VARDBDATE; // the last one taken into account
     refl::CDateTime varMendPosTime = MAX_VARDBDATE;
     int nMendCount = 0, nMendIndex = 0; // periods to mend, and which one is next; -1: none
+    int nRepeats = 0;                   // of a period whose answer was out of order
     std::string strRecordTimeOid;       // of the device's latest-record-time object
     refl::CDateTime varTaskStartTime = MIN_VARDBDATE, varTaskEndTime = MAX_VARDBDATE;
 

@@ -66,7 +66,7 @@ TEST(Samples, OfADevice) {
         {Vb(Oid("1.3"), OctetStr("text")), 0, std::string("text")},
         {Vb(Oid("1.3"), OctetStr("\0\x1a", 2)), 11, std::string("001A")},
         {Vb(Oid("1.3"), OctetStr("\0\x1a", 2)), 7, std::string("00.1A")},
-        {Vb(Oid("1.3"), OctetStr("\0\x1a", 2)), 0, std::string()},
+        {Vb(Oid("1.3"), OctetStr("\0\x1a", 2)), 0, std::string("\0\x1a", 2)},
     };
     for (const Case& c : cases) {
         StSnmpValue value;

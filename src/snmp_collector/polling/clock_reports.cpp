@@ -1,0 +1,134 @@
+// Clock measurements: one answer holds a series, and each of its samples becomes a record.
+#include "snmp_collector/polling/CDataCollectionHandler.h"
+
+#include "common/constants.h"
+#include "loggers/pms_logger.h"
+#include "messages/asncommon.h"
+#include "pm_common/capabilities.h"
+#include "snmp_collector/SnmpCollAppMgr.h"
+#include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
+#include "snmp_collector/indicators/CSnmpIndi.h"
+#include "snmp_collector/indicators/indicator_values.h"
+#include "snmp_collector/polling/record_parts.h"
+
+#include <map>
+
+namespace {
+
+enum BitsType { TIE = 1, TOFF = 2, MTIE = 3, MTIEOther = 4 };
+
+constexpr std::size_t kDigits = 8; // of a field: 32 bits in hexadecimal
+constexpr u32 kMissing = 0x7FEEEEEE;
+
+void refuse(const char* why) { CPMSLogger::writeLog({EnLogLevel::Error, rc::Failed}, "%s", why); }
+
+// The records of a text: a count, then so many records of `width` fields. A text with other characters is refused, and
+// `valid` with all that follow it in the report.
+std::vector<std::vector<u32>> readRecords(const StSnmpValue& value, std::size_t width, bool& valid) {
+    using CDataCollectionCommonFunctions::hexStringToNumber;
+    std::vector<std::vector<u32>> records;
+    const auto* text = std::get_if<std::string>(&value);
+    if (!text || text->empty()) {
+        refuse(text ? "BITS szData is EMPTY" : "BITS szData is NULL");
+        return records;
+    }
+    std::string_view rest = *text;
+    const auto next = [&] {
+        const auto field = static_cast<u32>(hexStringToNumber(rest.substr(0, kDigits), valid));
+        rest.remove_prefix(std::min(kDigits, rest.size()));
+        return field;
+    };
+    const u32 count = next();
+    if (!valid) refuse("BITS szData value has the special characters:'.' ");
+    if (valid && count == 0) refuse("BITS szData has zero values");
+    while (valid && records.size() < count && rest.size() >= width * kDigits) {
+        std::vector<u32> record(width);
+        for (u32& field : record) field = next();
+        if (valid) records.push_back(std::move(record));
+    }
+    return records;
+}
+
+std::int32_t sampleValue(u32 field) {
+    return field == kMissing ? static_cast<std::int32_t>(FORMULA_INVALID_VALUE) : static_cast<std::int32_t>(field);
+}
+
+// The operand "A" is the sample, all others are 0.
+StIndicatorValue valueOf(const StructIndicatorInfo& indicator, std::int32_t sample) {
+    StFormulaValues values;
+    if (indicator.perfVarList)
+        for (const std::string& operand : *indicator.perfVarList) {
+            const std::string_view rule = CSnmpIndi::getRulePart(operand);
+            if (values.ulCount < values.ldValues.size())
+                values.ldValues[values.ulCount++] = rule == "A" || rule == "a" ? sample : 0;
+        }
+    long double result = anotherCompute(indicator.formulaItems, values, indicator.isConditionFormula);
+    checkMaxMinValue(indicator, result);
+    StIndicatorValue value = describe(indicator);
+    value.strValue = fixedText(result, 5);
+    return value;
+}
+
+ReportPtr clockReport(const StCollectRound& round, u32 seconds) {
+    ReportPtr record = newReport(round);
+    if (seconds != 0) record->varMonitorTime = refl::CDateTime(std::int64_t{seconds}, 0);
+    return record;
+}
+
+void dumpPMDataForTOFF(const std::string& resId) { // a long series: the data manager writes it out at once
+    constexpr u32 dump = 33209;
+    constexpr int toffIndicator = 87001;
+    ASNCommon::AsnResourceIdIndicatorId message;
+    message.strResId = AsnOcts(resId);
+    message.indicatorId = toffIndicator;
+    const StReceiverIdentity dataManager{.cmdCode = dump, .procId = 3010, .taskMgrId = 3};
+    if (CPMSCommonFunctions::sendExternalReqMsg(message, dataManager,
+                                                {.procId = kSnmpCollectorProcess, .taskMgrId = 1}))
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Send Test Result to sever failed.");
+}
+
+} // namespace
+
+void CDataCollectionHandler::handleBITSDataReport(StCollectRound& round, int bitsType) {
+    const auto& indicators = round.pCollectRes->pPlan->lstSnmpIndiConf;
+    bool valid = true;
+    std::size_t samples = 0;
+
+    if (bitsType == TIE || bitsType == TOFF) {
+        for (const auto& answer : round.lstBitsValues) {
+            if (answer.empty()) continue;
+            for (const auto& fields : readRecords(answer.front().stValue, 2, valid)) {
+                const auto [time, value] =
+                    bitsType == TIE ? std::pair(fields[0], fields[1]) : std::pair(fields[1], fields[0]);
+                ReportPtr record = clockReport(round, time);
+                for (const auto& indicator : indicators)
+                    record->lstIndiValue.push_back(valueOf(*indicator.pInfo, sampleValue(value)));
+                sendReportRecord(round, std::move(record), true);
+                ++samples;
+            }
+        }
+        constexpr std::size_t longSeries = 20;
+        if (bitsType == TOFF && samples >= longSeries)
+            dumpPMDataForTOFF(round.pCollectTask->pStPMCollection->get()->oCollectionIndex.strResID);
+    } else if (bitsType == MTIE || bitsType == MTIEOther) {
+        std::map<std::pair<u32, u32>, std::vector<std::int32_t>> byTimeAndInterval;
+        for (const auto& answer : round.lstBitsValues)
+            for (const StOidValue& item : answer)
+                for (const auto& fields : readRecords(item.stValue, 3, valid))
+                    byTimeAndInterval[{fields[0], fields[1]}].push_back(sampleValue(fields[2]));
+        const u32 groupId = round.pCollectTask->pStPMCollection->get()->oCollectionIndex.ulIndiGroupID;
+        const float scale = CBitsConfigInterface::getInstance()->getBITSType(groupId) == MTIE ? 0.05f : 1.0f;
+        for (const auto& [key, values] : byTimeAndInterval) {
+            ReportPtr record = clockReport(round, key.first);
+            for (std::size_t i = 0; i < std::min(indicators.size(), values.size()); ++i)
+                record->lstIndiValue.push_back(valueOf(*indicators[i].pInfo, values[i]));
+            StIndicatorValue offset{
+                .uIndiID = 0, .uValueType = 1, .usPrecision = 5, .strIndiName = "OFFSET", .strUnit = ""};
+            offset.strValue = fixedText(static_cast<float>(key.second) * scale, 6);
+            record->lstIndiValue.push_back(std::move(offset));
+            sendReportRecord(round, std::move(record), true);
+        }
+        samples = byTimeAndInterval.size();
+    }
+    if (samples == 0) reportFailure(round, rc::NoValue);
+}

@@ -1,0 +1,150 @@
+// What a round has read becomes one record.
+#include "snmp_collector/polling/CDataCollectionHandler.h"
+
+#include "collect_core/library.h"
+#include "loggers/pms_logger.h"
+#include "snmp_collector/indicators/CMaxMinInfoMgr.h"
+#include "snmp_collector/indicators/indicator_values.h"
+#include "snmp_collector/polling/record_parts.h"
+#include "snmp_collector/reports/CQorvaneDataCollectionQueue.h"
+#include "snmp_collector/reports/CSnmpDataReportHandler.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr u32 kMaximumBandwidthUse = 17021, kBandwidthUseIn = 24, kBandwidthUseOut = 25;
+constexpr std::size_t kLongestName = 19;
+constexpr int kWholeNumber = 1;
+
+} // namespace
+
+StIndicatorValue describe(const StructIndicatorInfo& indicator) {
+    StIndicatorValue value;
+    value.uIndiID = indicator.ulIndicatorID;
+    value.uValueType = indicator.nValueType;
+    value.usPrecision = indicator.usPrecision;
+    value.uAttr = indicator.nAttr;
+    value.strIndiName = indicator.strIndiName.substr(0, kLongestName);
+    value.strUnit = indicator.strUnit.substr(0, kLongestName);
+    return value;
+}
+
+namespace {
+
+// The larger of the two directions that the record holds already.
+long double calculateMaxBWUtilization(const StructResourceData& record) {
+    long double most[2] = {0, 0};
+    for (const StIndicatorValue& value : record.lstIndiValue)
+        if ((value.uIndiID == kBandwidthUseIn || value.uIndiID == kBandwidthUseOut) && value.strValue)
+            most[value.uIndiID - kBandwidthUseIn] = std::strtold(value.strValue->c_str(), nullptr);
+    return std::max(most[0], most[1]);
+}
+
+std::string fillIndiValue(long double value, const StructIndicatorInfo& indicator) {
+    if (!isInvalidValue(value)) {
+        if (indicator.strUnit != "%") {
+            checkMaxMinValue(indicator, value);
+        } else if (value > 100 || (value < 0 && indicator.nValueType != 4 && indicator.nValueType != 5)) {
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "Invalid percentage value: %Lf. IndicatorID :%u", value,
+                                 indicator.ulIndicatorID);
+            value = value > 100 ? 100 : 0;
+        }
+    }
+    if (isInvalidValue(value)) return std::string(INVALID_VALUE_TEXT);
+    if (indicator.nValueType == kWholeNumber && value >= 0 && value < 18446744073709551615.0L)
+        return std::to_string(static_cast<std::uint64_t>(value));
+    if (indicator.usPrecision <= 9) return fixedText(value, 6);
+    char text[64];
+    std::snprintf(text, sizeof text, "%.1LE", value);
+    return text;
+}
+
+} // namespace
+
+void checkMaxMinValue(const StructIndicatorInfo& indicator, long double& value) {
+    CMaxMinInfoMgr::Range range;
+    if (!indicator.bMaxMinSupport ||
+        CMaxMinInfoMgr::getInstance().getMaxMinValue(indicator.ulIndicatorID, range) != rc::Ok ||
+        (value <= range.maximum && value >= range.minimum))
+        return;
+    CPMSLogger::writeLog({EnLogLevel::Warn},
+                         "Indicator value is out of Max/Min range. IndicatorID: %u, Actual Value: %Lf, Max_Value: %Lf, "
+                         "Min_Value: %Lf.",
+                         indicator.ulIndicatorID, value, range.maximum, range.minimum);
+    value = FORMULA_INVALID_VALUE;
+}
+
+ReportPtr newReport(const StCollectRound& round) {
+    const CollectionPtr collection = round.pCollectTask->pStPMCollection->get();
+    auto record = std::make_unique<StructResourceData>();
+    record->uDevID = collection->oPMRes.uNeID;
+    record->strResID = collection->oCollectionIndex.strResID;
+    record->strResName = collection->oPMRes.strResName;
+    record->varMonitorTime = round.varCollectTime;
+    record->varNEMonitorTime = round.varCollectTimeNE;
+    record->uIndiGroupID = collection->oCollectionIndex.ulIndiGroupID;
+    record->uGranularity = round.pCollectTask->uCollectPeriod;
+    record->uCollType = collection->oCollectionIndex.enColType;
+    record->uErrCode = round.uiResult;
+    return record;
+}
+
+bool CDataCollectionHandler::addReportToDB(StCollectRound& round) {
+    StCollectRes& resource = *round.pCollectRes;
+    const auto interval =
+        round.uiReqType == EnReqType::Test ? 0s : std::chrono::seconds(round.pCollectTask->uRespInterval);
+    ReportPtr record = newReport(round);
+    bool hasValue = false, backwards = false;
+    {
+        const std::lock_guard lock(resource.pMibObjList->m_lock);
+        for (const CollectPlan::Indicator& planned : resource.pPlan->lstSnmpIndiConf) {
+            const StructIndicatorInfo& indicator = *planned.pInfo;
+            StIndicatorValue value = describe(indicator);
+            if (indicator.ulIndicatorID == kMaximumBandwidthUse) {
+                value.strValue = fillIndiValue(calculateMaxBWUtilization(*record), indicator);
+            } else {
+                IndicatorResult result = evaluate(planned, resource, interval);
+                hasValue |= result.kind == IndicatorResult::Number || result.kind == IndicatorResult::Text;
+                if (result.kind == IndicatorResult::Backwards)
+                    backwards = resource.bFirstCollection = true; // the other counters began anew, too
+                value.strValue =
+                    result.kind == IndicatorResult::Text
+                        ? std::move(result.text)
+                        : fillIndiValue(result.kind == IndicatorResult::Number ? result.value : FORMULA_INVALID_VALUE,
+                                        indicator);
+            }
+            record->lstIndiValue.push_back(std::move(value));
+        }
+    }
+    if (resource.pMendPara && !resource.pMendPara->strRecordTimeOid.empty())
+        record->varMonitorTime = resource.pMendPara->varLatestRecordTime;
+    const bool isMended = round.uiReqType == EnReqType::Mending || record->varMonitorTime != round.varCollectTime;
+    record->uReportKind = isMended ? 2 : 0;
+    sendReportRecord(round, std::move(record), hasValue);
+    return backwards;
+}
+
+void CDataCollectionHandler::sendReportRecord(StCollectRound& round, ReportPtr record, bool hasValue) {
+    constexpr int forRemoteSystem = 2;
+    const CollectionPtr collection = round.pCollectTask->pStPMCollection->get();
+    if (collection->usQDVSInstance == forRemoteSystem)
+        return CQorvaneDataCollectionQueue::getInstance().addToQueue(std::move(record));
+    auto& reports = CSnmpDataReportHandler::getInstance();
+    if (round.uiReqType == EnReqType::Test)
+        return reports.handleCollectionReportForTestTask(*record, *round.pCollectTask, *round.pCollectRes);
+    if (!hasValue) {
+        record->uErrCode = rc::NoValue;
+        record->lstIndiValue.clear();
+        record->strResName.clear();
+    }
+    bool isTrend = false;
+    if (collection->uTmplID != 0 && isTemplateTrendOrNot(collection->uTmplID, isTrend) == rc::Ok && isTrend) {
+        if (record->uCollType == EnCollectionType::DataAndTca) record->uCollType = EnCollectionType::TrendAndTca;
+        if (record->uCollType == EnCollectionType::Data) record->uCollType = EnCollectionType::Trend;
+    }
+    reports.handleCollectionReport(std::move(record));
+}

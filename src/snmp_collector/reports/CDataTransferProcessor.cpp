@@ -1,0 +1,35 @@
+#include "snmp_collector/reports/CDataTransferProcessor.h"
+
+#include "collect_core/pm_data.h"
+#include "loggers/pms_logger.h"
+
+using namespace std::chrono_literals;
+
+CDataTransferProcessor::~CDataTransferProcessor() {
+    m_bRunning = false;
+    m_pDataQueue.wake();
+    wait();
+}
+
+int CDataTransferProcessor::svc() {
+    ReportList records; // what the store did not take goes along next time
+    while (m_bRunning && !ZarvoIsExit()) {
+        become_leader();
+        m_pDataQueue.waitForRecords(2s, m_bRunning);
+        m_pDataQueue.takeAll(records);
+        elect_new_leader();
+        transferData(records);
+    }
+    m_pDataQueue.takeAll(records);
+    transferData(records);
+    CPMSLogger::writeLog({EnLogLevel::Warn}, "Ending snmp message process");
+    return 0;
+}
+
+void CDataTransferProcessor::transferData(ReportList& records) {
+    if (records.empty()) return;
+    CPMSLogger::writeLog({EnLogLevel::Info}, "The size of Data List is %zu", records.size());
+    if (processPMData(&records, nullptr) != 0)
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             "CDataTransferProcessor::transferData,Failed to insert the Data in the data base");
+}

@@ -1,0 +1,123 @@
+#include "snmp_collector/reports/CHAAPDataCollectProcessor.h"
+
+#include "common/constants.h"
+#include "loggers/pms_logger.h"
+#include "snmp_collector/indicators/indicator_values.h"
+#include "snmp_collector/reports/CDataCollectionQueue.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+constexpr u32 kDateTimeType = 7; // values of this type are not combined
+
+int minuteOf(refl::CDateTime time) { return time.As_tm().tm_min; }
+bool isWindowEnd(const StructResourceData& record, u32 period) { return minuteOf(record.varMonitorTime) % period == 0; }
+
+long double numberOf(const StIndicatorValue& value) {
+    return value.strValue ? std::strtold(value.strValue->c_str(), nullptr) : FORMULA_INVALID_VALUE;
+}
+
+} // namespace
+
+CHAAPDataCollectProcessor::CHAAPDataCollectProcessor(CDataCollectionQueue& queue)
+    : m_pDataQueue(queue),
+      m_thread([this] { svc(); }) {}
+
+CHAAPDataCollectProcessor::~CHAAPDataCollectProcessor() {
+    m_items.close();
+    m_thread.join();
+}
+
+void CHAAPDataCollectProcessor::svc() {
+    while (auto item = m_items.pop()) {
+        try {
+            processHAAPResData(std::move(*item));
+        } catch (const std::exception& e) {
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "Caught an exception in CHAAPDataCollectProcessor: %s", e.what());
+        }
+    }
+}
+
+void CHAAPDataCollectProcessor::processHAAPResData(StHAAPResData item) {
+    if (item.uTargetPeriod == 0) item.uTargetPeriod = 15;
+    StructResourceData& record = item.resData;
+    if (record.strResID.empty()) return;
+    const StHAAPDataKey key(record.uIndiGroupID, record.strResID, record.uGranularity);
+    const auto open = m_mapHaapData.find(key);
+    if (open == m_mapHaapData.end()) return handleFirstRawDataReport(key, std::move(item));
+
+    StHAAPDataValue& window = open->second;
+    if (window.varWindowTime < record.varMonitorTime) { // it has ended without a record on its end
+        window.resData.varMonitorTime = window.varWindowTime;
+        window.resData.varNEMonitorTime = window.varWindowNETime;
+        sendHaapDataResultToReportHandler(window.resData, window.uPeriod, &window);
+        m_mapHaapData.erase(open);
+        return handleFirstRawDataReport(key, std::move(item));
+    }
+    accumulateHAAPDataValue(record, window);
+    if (isWindowEnd(record, window.uPeriod)) {
+        sendHaapDataResultToReportHandler(std::move(record), window.uPeriod, &window);
+        m_mapHaapData.erase(open);
+    } else if (record.uErrCode == rc::Ok) {
+        window.resData = std::move(record);
+    } else {
+        window.resData.varMonitorTime = record.varMonitorTime;
+        window.resData.varNEMonitorTime = record.varNEMonitorTime;
+    }
+}
+
+void CHAAPDataCollectProcessor::handleFirstRawDataReport(const StHAAPDataKey& key, StHAAPResData item) {
+    StructResourceData& record = item.resData;
+    if (isWindowEnd(record, item.uTargetPeriod))
+        return sendHaapDataResultToReportHandler(std::move(record), item.uTargetPeriod, nullptr);
+    if (record.uErrCode != rc::Ok) return;
+    const auto rest = std::chrono::minutes(item.uTargetPeriod - minuteOf(record.varMonitorTime) % item.uTargetPeriod);
+    StHAAPDataValue window{.uPeriod = item.uTargetPeriod};
+    window.varWindowTime = record.varMonitorTime + rest;
+    window.varWindowNETime = record.varNEMonitorTime + rest;
+    accumulateHAAPDataValue(record, window);
+    window.resData = std::move(record);
+    m_mapHaapData.emplace(key, std::move(window));
+}
+
+void CHAAPDataCollectProcessor::accumulateHAAPDataValue(const StructResourceData& record, StHAAPDataValue& window) {
+    for (const StIndicatorValue& value : record.lstIndiValue) {
+        const auto known =
+            std::ranges::find(window.lstHaapIndiData, value.uIndiID, &std::pair<u32, long double>::first);
+        if (known == window.lstHaapIndiData.end()) {
+            if (value.uValueType != kDateTimeType) window.lstHaapIndiData.emplace_back(value.uIndiID, numberOf(value));
+        } else if (value.strValue) {
+            const bool replaces = isInvalidValue(known->second) || value.strUnit == "number";
+            const long double number = numberOf(value);
+            if (replaces)
+                known->second = number;
+            else if (!isInvalidValue(number))
+                known->second += number;
+        }
+    }
+}
+
+void CHAAPDataCollectProcessor::sendHaapDataResultToReportHandler(StructResourceData record, u32 period,
+                                                                  const StHAAPDataValue* window) {
+    record.uGranularity = period;
+    record.bFinalValue = true;
+    if (window)
+        for (StIndicatorValue& value : record.lstIndiValue) {
+            const auto combined =
+                std::ranges::find(window->lstHaapIndiData, value.uIndiID, &std::pair<u32, long double>::first);
+            if (combined == window->lstHaapIndiData.end()) continue;
+            const long double number = combined->second;
+            value.strValue = isInvalidValue(number) ? std::string(INVALID_VALUE_TEXT)
+                             : number < 0           ? fixedText(number, 6)
+                                                    : std::to_string(static_cast<std::uint64_t>(number));
+        }
+    if (CPMSLogger::isEnabled(EnLogLevel::Debug))
+        CPMSLogger::writeLog(
+            {EnLogLevel::Debug},
+            "sendHaapDataResultToReportHandler : the Res_ID(%s), the Granularity(%u), the time (%s),ErrorCode(%u) ",
+            record.strResID.c_str(), period, record.varMonitorTime.AsString("%d/%m/%Y %H:%M:%S").c_str(),
+            record.uErrCode);
+    m_pDataQueue.addToQueue(std::make_unique<StructResourceData>(std::move(record)));
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "common/report_records.h"
+#include "pm_common/threads.h"
+#include "rest_client/records.h"
+
+#include <mutex>
+#include <span>
+#include <thread>
+
+// Values of collections that the remote network PM system has asked for, sent to it in requests of 1000 records. What
+// could not be sent goes with the next batch.
+class CQorvaneDataCollectionQueue {
+public:
+    static CQorvaneDataCollectionQueue& getInstance(); // starts its thread when first needed
+    CQorvaneDataCollectionQueue();
+    ~CQorvaneDataCollectionQueue();
+
+    void addToQueue(ReportPtr);
+    void processQueue(); // one pass
+
+private:
+    void svc();
+    bool send(std::span<const ReportPtr>) const;
+
+    const std::string strEmsVersion;
+    const std::size_t m_maxRecords;
+    std::mutex m_lock;
+    ReportList m_records;
+    CReqSemaphore m_stop;
+    std::atomic<bool> m_bRunning = true;
+    std::thread m_thread;
+};

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "common/report_records.h"
+#include "snmp_collector/collect_task.h"
+#include "snmp_collector/reports/CDataCollectionQueue.h"
+#include "snmp_collector/reports/CDataTransferProcessor.h"
+#include "snmp_collector/reports/CHAAPDataCollectProcessor.h"
+
+#include <memory>
+
+// The one exit of collected data: records go to the data queue, results of tests at once to whoever asked for them.
+class CSnmpDataReportHandler {
+public:
+    enum Origin : u32 { Collected = 0, NotStarted = 1 }; // a round that failed; one that was never begun
+
+    static CSnmpDataReportHandler& getInstance();
+    static void finalise(); // hands over what is left; later records are dropped
+    CSnmpDataReportHandler();
+    ~CSnmpDataReportHandler();
+
+    void handleCollectionReport(ReportPtr, u32 haapTargetPeriod = 15);
+    void handleMissingReport(const StCollectTask&, refl::CDateTime collectTime, u32 code, Origin);
+    void handleCollectionReportForTestTask(const StructResourceData&, const StCollectTask&, const StCollectRes&);
+    void handleMissingReportForTestTask(const StCollectTask&, const StCollectRes&, u32 code);
+
+    bool isCrowded() const { return m_queue.isCrowded(); } // request workers pause
+    bool isDetailLogEnabled() const { return m_detailLog; }
+    void loadDetailLogSetting();
+
+private:
+    CDataCollectionQueue m_queue;
+    std::unique_ptr<CDataTransferProcessor> m_transfer;
+    std::unique_ptr<CHAAPDataCollectProcessor> m_haap;
+    std::atomic<bool> m_detailLog = true;
+};
