@@ -24,6 +24,11 @@ struct Answers {
     Outcome failed = {rc::StatementFailed}, empty = {};
 };
 
+inline u32 codeOf(const dao::CExecStatus& status) {
+    if (status.GetErrCode() == 0) return rc::Ok;
+    return status.GetErrCode() == dao::CExecStatus::MayWorkLater ? rc::NoConnection : rc::StatementFailed;
+}
+
 // The line of an outcome, the driver's text behind its own. A failed statement leaves one in any case.
 inline void report(const Outcome& outcome, const std::string& driverText, const LocationInfo& where) {
     const std::string text = outcome.text.empty() ? driverText

@@ -4,6 +4,7 @@
 #include "tracelog/tracelog.h"
 
 #include <atomic>
+#include <deque>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -13,6 +14,32 @@ using Row = dao::CCursorTable;
 
 // What was read from the databases holds for one installation. A process has one; tests go on with another.
 inline const void* currentInstallation() { return &dao::DefaultDBName(); }
+
+// An object of which a process has one, made by whoever needs it first.
+template <class T> class OnePerInstallation {
+public:
+    T* made() const {
+        const Kept* kept = m_kept.load(std::memory_order_acquire);
+        return kept && kept->installation == currentInstallation() ? kept->object.get() : nullptr;
+    }
+    template <class Make> T& get(const Make& make) { // make() gives a unique_ptr
+        if (T* known = made()) return *known;
+        std::lock_guard lock(m_lock);
+        if (T* known = made()) return *known;
+        m_kept.store(&m_all.emplace_back(currentInstallation(), make()), std::memory_order_release);
+        return *m_all.back().object; // an earlier one stays for those who use it
+    }
+
+private:
+    struct Kept {
+        Kept(const void* of, std::unique_ptr<T> one) : installation(of), object(std::move(one)) {}
+        const void* const installation;
+        const std::unique_ptr<T> object;
+    };
+    std::mutex m_lock;
+    std::atomic<const Kept*> m_kept = nullptr;
+    std::deque<Kept> m_all;
+};
 
 // Static data, read by whoever needs them first. A failed read is tried again at the next question.
 template <class T> class Loaded {

@@ -2,12 +2,14 @@
 
 #include "common/collection_records.h"
 #include "zarvo_sdk/export.h"
+#include <atomic>
 #include <boost/functional/hash.hpp>
 #include <compare>
 #include <list>
 #include <shared_mutex>
 #include <span>
 #include <string>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -21,25 +23,22 @@ struct StResIDTypeIDInfo { // a resource of a type: what a logic id stands for
         return hash;
     }
 };
-struct StInstResIDInfo { // a resource as a template collects it
-    std::string strResID;
-    long lResTypeId = 0;
-    int nGranularity = 0;
-    long lIndicatorGrpID = 0;
-    friend auto operator<=>(const StInstResIDInfo&, const StInstResIDInfo&) = default;
-};
 
 // Logic ids, the keys of all PM data, by resource and type. They are too many for a record each: one map holds them,
 // and lists are looked up at once. What it lacks is read in one statement, without its lock.
+// A failure of the database is rc::NoConnection when it may work later.
 class ZARVO_API CLogicIdInfo {
 public:
     static CLogicIdInfo& getInstance();
 
-    u32 initLogicIdMap(); // all of this process's resources
-    u32 getResTypeIDByIndiGroupID(u32 indiGroupId, long& resTypeId);
+    u32 initLogicIdMap();                                // all of this process's resources
+    u32 initResIDToLogicMap(int procId, int procHandle); // of another one's; without either, of all processes
 
-    // One entry for each resource id; -1: none. The result is a failure of the database.
-    u32 getLogicIds(std::span<const std::string> resIds, long resTypeId, std::vector<long>& logicIds);
+    u32 getResTypeIDByIndiGroupID(u32 indiGroupId, long& resTypeId); // rc::Failed: there is no such group
+
+    // One entry for each resource id; -1: none.
+    u32 getLogicIds(std::span<const std::string_view> resIds, long resTypeId, std::vector<long>& logicIds);
+    // These give rc::Failed and -1 when there is none.
     u32 getLogicIdByResIDnIG(const std::string& resId, u32 indiGroupId, long& logicId);
     u32 getLogicIdByResID(const std::string& resId, long resTypeId, long& logicId);
     u32 updateLogicIdByResID(const std::string& resId, long resTypeId, long& logicId); // reads it anew
@@ -49,15 +48,17 @@ public:
     void deleteResIdFromLogicMap(const std::list<StResIDTypeIDInfo>&);
 
 private:
+    std::size_t lookUp(std::span<const std::string_view> resIds, long resTypeId, std::vector<long>& logicIds);
+
     std::shared_mutex m_LogicIdMapMutex, m_IGMapMutex;
     std::unordered_map<StResIDTypeIDInfo, long, boost::hash<StResIDTypeIDInfo>> m_MapResIDtoLogicID;
     std::unordered_map<u32, long> m_MapIGtoResTypeID;
-    bool m_bMapLoaded = false;
+    std::atomic<bool> m_bMapLoaded = false;
 };
 
 // Monitor templates by resource, group and period. Nothing reads them here, so none are kept.
 namespace CTemplateIdInfo {
-void insertResTypeIDForIndiGroupID(const CollectionList&);
-void deleteTemplateIdByCollectioList(const CollectionList&);
-u32 updateTemplateIdByResIDTypeID(const std::string& resId, u32 granularity, u32 indiGroupId, u32 templateId);
+inline void insertResTypeIDForIndiGroupID(const CollectionList&) {}
+inline void deleteTemplateIdByCollectioList(const CollectionList&) {}
+inline u32 updateTemplateIdByResIDTypeID(const std::string&, u32, u32, u32) { return rc::Ok; }
 } // namespace CTemplateIdInfo

@@ -3,9 +3,18 @@
 #include "dbgate/dbgate.h"
 #include "messages/qpfmpms.h"
 #include "zarvo_sdk/types.h"
+#include <compare>
 #include <list>
 #include <map>
 #include <string>
+
+struct StInstResIDInfo { // a resource as a template collects it
+    std::string strResID;
+    long lResTypeId = 0;
+    int nGranularity = 0;
+    long lIndicatorGrpID = 0;
+    friend auto operator<=>(const StInstResIDInfo&, const StInstResIDInfo&) = default;
+};
 
 namespace ZARVO_API CDBCollectionTableInterface {
 
@@ -17,6 +26,9 @@ u32 getTDTNameByDeviceTypeIDList(const std::list<u16>& devTypeIds, dao::CSqlSess
 u32 getIndiGroupAndIndiMap(const std::list<u32>& indiIds, std::map<u32, std::list<u32>>& byGroup, dao::CSqlSession&,
                            std::list<u32>& indiGroupIds);
 u32 GetPMStaticData(std::list<qpfmpms::QAsnPMStaticData>&);
+
+u32 getTemplateIdBasedOnResID(const StInstResIDInfo&, long& templateId); // -1: none
+void loadResIdToTemplateIdMapFromDB(std::map<StInstResIDInfo, long>& templateIds);
 
 } // namespace CDBCollectionTableInterface
 

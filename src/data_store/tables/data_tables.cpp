@@ -1,9 +1,8 @@
 #include "data_store/tables/data_tables.h"
 #include "common/constants.h"
-#include "common/result_codes.h"
+#include "data_store/query.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/database.h"
-#include "tracelog/tracelog.h"
 #include <cstdlib>
 #include <utility>
 
@@ -13,14 +12,6 @@ constexpr int FIRST_SEQUENCE = 20000;
 constexpr int CLOCK_PERIOD = 15; // minutes, the only one of clock measurements
 
 std::string id(const char* name) { return std::string("CDBCollectionTableInterfaceDAO::") + name; }
-
-u32 codeOf(const dao::CExecStatus& status) {
-    switch (status.GetErrCode()) {
-    case 0: return rc::Ok;
-    case dao::CExecStatus::MayWorkLater: return rc::NoConnection;
-    default: return rc::StatementFailed;
-    }
-}
 
 std::string tableName(u32 indiGroupId, int granularity, TableType type, int sequence) {
     static constexpr const char* kinds[] = {"", "_R_", "_PEAK_", "_A_", "_MAX_", "_MIN_", "_N_"};

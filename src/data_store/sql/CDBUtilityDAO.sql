@@ -1,0 +1,5 @@
+-- name: getResIdListByLogicIds__WrapSql_2
+SELECT RES_ID FROM {PMSDBName}.PMS_RESOURCE WHERE LOGIC_ID IN (:logicIds...) ORDER BY LOGIC_ID
+
+-- name: getDeviceIdsandResourceIdMap__WrapSql
+SELECT DISTINCT RES_ID, NE_ID FROM {PMSDBName}.PMS_RESOURCE WHERE RES_ID IN (:resIds...) ORDER BY RES_ID, NE_ID
