@@ -121,6 +121,7 @@ struct Snmp::Impl {
     int start(int type, const Pdu&, const SnmpTarget&, Callback);
     int startAndWait(int type, Pdu&, const SnmpTarget&);
     int process(std::optional<Clock::time_point> limit, const bool* finished = nullptr); // with it: until that is set
+    void stopEvents();
 
     Snmp& m_session;
     const UdpSocket m_socket;
@@ -157,6 +158,7 @@ private:
     std::condition_variable m_place;
     bool m_placeTaken = false;
     int m_waiting = 0;
+    bool m_stopped = false;
     Clock::time_point m_sleepsUntil = awake;
     static constexpr Clock::time_point awake = Clock::time_point::min();
 };
@@ -210,7 +212,7 @@ int Snmp::Impl::process(std::optional<Clock::time_point> limit, const bool* fini
     std::unique_lock lock(m_mutex);
     for (bool first = true; finished ? !*finished : limit || !m_requests.empty(); first = false) {
         const auto now = Clock::now();
-        if (!first && limit && now >= *limit) break;
+        if (!finished && (m_stopped || (!first && limit && now >= *limit))) break;
         if (m_placeTaken) {
             ++m_waiting;
             if (limit)
@@ -259,6 +261,12 @@ int Snmp::Impl::process(std::optional<Clock::time_point> limit, const bool* fini
     }
     if (!m_placeTaken && m_waiting) m_place.notify_one(); // it was perhaps this thread that was told
     return 0;
+}
+
+void Snmp::Impl::stopEvents() {
+    const std::lock_guard lock(m_mutex);
+    m_stopped = true;
+    wakeAll();
 }
 
 Snmp::Impl::Expired Snmp::Impl::takeExpired(Clock::time_point now) {
@@ -411,6 +419,8 @@ int Snmp::set(Pdu& pdu, const SnmpTarget& target) { return m_impl->startAndWait(
 int Snmp::SNMPProcessEvents(std::optional<std::chrono::milliseconds> limit) {
     return m_impl->process(limit ? std::optional(Clock::now() + *limit) : std::nullopt);
 }
+
+void Snmp::stopEvents() { m_impl->stopEvents(); }
 
 std::string Snmp::error_msg(std::int64_t code) {
     static constexpr const char* statuses[] = {

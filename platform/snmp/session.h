@@ -33,6 +33,7 @@ public:
     // Waits for the next answer or expiry, runs the callbacks with no lock held, gives their number. With a limit it
     // waits also when idle; without one it returns at once when nothing is in flight.
     int SNMPProcessEvents(std::optional<std::chrono::milliseconds> limit = {});
+    void stopEvents(); // from now on it returns at once, so that its threads can end
 
     static std::string error_msg(std::int64_t code); // results and agents' statuses; never empty
 

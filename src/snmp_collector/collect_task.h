@@ -68,8 +68,6 @@ struct StOidValue {
 struct StBaseRound { // one collection of one resource: begins when it is pushed, ends once
     refl::CDateTime varCollectTime;
     u32 uiPacketsCount = 0; // set by the PDU builder, who knows how many it made
-    std::atomic<u32> iOutstandingPdu =
-        0; // packets not back yet, and the thread that still sends; who takes it to 0 ends the round
     std::atomic<u32> uiMatchedPdu = 0, uiResult = rc::Ok;
     std::vector<std::vector<StOidValue>> lstBitsValues; // one list per answer: clock groups
 };
@@ -82,6 +80,15 @@ struct StCollectRound : StBaseRound { // held by the device's queue, then by its
           pCollectRes(pCollectTask->pCollectRes),
           uiReqType(type),
           inProcess(pCollectTask->uiResInProcess) {}
+    // One more for the same period and resource, whatever the task has now.
+    StCollectRound(const StCollectRound& earlier, EnReqType type)
+        : pCollectTask(earlier.pCollectTask),
+          pCollectRes(earlier.pCollectRes),
+          uiReqType(type),
+          varCollectTimeNE(earlier.varCollectTimeNE),
+          inProcess(pCollectTask->uiResInProcess) {
+        varCollectTime = earlier.varCollectTime;
+    }
     const ScheduledTask pCollectTask; // a test has no other owner
     const std::shared_ptr<StCollectRes> pCollectRes;
     const EnReqType uiReqType;

@@ -7,14 +7,14 @@
 // in the round, so one handler serves all threads.
 class CDataCollectionHandler {
 public:
-    explicit CDataCollectionHandler(CSnmpMsgSchedule* schedule) : m_pMsgSchedule(schedule) {} // null: nothing is mended
+    explicit CDataCollectionHandler(CSnmpMsgSchedule& schedule) : m_pMsgSchedule(&schedule) {}
     virtual ~CDataCollectionHandler() = default;
 
     // ---- sending.cpp, on a request worker
 
-    // 0: packets are out, and the last one back ends the round. Else the round is over, and reported with its reason:
-    // 0x39000020 the device is offline, 0x4007007C it was dropped, which nobody is told, 0x39000211 nothing went out.
-    virtual u32 handleDataCollectionReq(const RoundPtr&, CPPSnmp&, StDeviceReqHolder&);
+    // 0: the packets are out, and the last one back ends the round. Else it has ended: 0x39000020, the device is
+    // offline; 0x4007007C, it was to be left out; 0x39000211, not everything could be sent.
+    virtual u32 handleDataCollectionReq(StReqToSend, CPPSnmp&);
 
     // ---- completion.cpp and records.cpp, on an event thread that other devices wait for: no queries, no device reads
 

@@ -5,34 +5,91 @@
 #include "snmp_collector/polling/CPPSnmp.h"
 
 #include <deque>
+#include <list>
 #include <map>
 
-struct StDeviceReqHolder {                // a device and what it is to be asked
-    u32 uiDevId = 0, uiMaxInProcess = 10; // DEV_MAX_PROCESS_COUNT
-    std::mutex m_reqLock;                 // the deques and the three flags
+class CSnmpMsgSchedule;
+struct StSession;
+
+struct StPollingSettings {
+    u32 sessions = 8;               // SNMP_MAX_CALLBACK_PROCESS_COUNT
+    u32 devicesPerSession = 5;      // that it serves at a time: SNMP_MAX_PROCESS_COUNT / DEV_MAX_PROCESS_COUNT
+    u32 requestsPerDevice = 10;     // that are in flight: DEV_MAX_PROCESS_COUNT
+    int timeout = 300;              // for each try of a packet, hundredths of a second: SNMP_TIMEOUT_VALUE
+    int retries = 2;                // SNMP_RETRIES_COUNT
+    bool repeatAfterTimeout = true; // ENABLE_SNMP_TIME_OUT_RETRY
+
+    static StPollingSettings configured();
+};
+
+// A device and what it is to be asked. All but the atomics belong to the request scheduler's lock.
+struct StDeviceReqHolder {
+    explicit StDeviceReqHolder(u32 devId) : uiDevId(devId) {}
+
+    const u32 uiDevId;
     std::deque<RoundPtr> dqPriorityReq, dqNormalReq, dqRetryReq;
-    bool bQueued = false, bAttached = false, bPriority = false;
-    std::atomic<u32> uiWaiting = 0;                  // rounds in the deques
-    std::atomic<u32> iCountSent = 0, iCountRecv = 0; // the difference is out: uiMaxInProcess at most
-    std::atomic<bool> bSilent = false;               // a time-out came after the last answer
+    std::list<StDeviceReqHolder*>::iterator ready; // its place while bQueued
+    bool bQueued = false;                          // waits for a session
+    StSession* pSession = nullptr;                 // serves it now
+    u32 iCountSent = 0, iCountRecv = 0;            // requests; the difference is in flight
+
+    std::atomic<u32> uiTimeouts = 0;   // requests without an answer since the last pass
+    std::atomic<bool> bSilent = false; // a time-out came after the last answer
     std::atomic<std::chrono::steady_clock::time_point> lastHeard{};
 };
 
-// The request scheduler: hands whole devices to sessions.
+// A round that has left its queue, and its place among those that its device has in flight. The place is given back
+// when this goes.
+struct StReqToSend {
+    struct GiveBack {
+        CSnmpMsgSchedule* pMsgSchedule;
+        void operator()(StDeviceReqHolder*) const;
+    };
+    std::unique_ptr<StDeviceReqHolder, GiveBack> pHolder;
+    RoundPtr pRound;
+};
+
+// The request scheduler: queues the rounds of each device and hands whole devices to sessions. A session serves few
+// devices at a time, and a device has few requests in flight: so answers never come faster than they are read.
 class CSnmpMsgSchedule {
 public:
-    CSnmpMsgSchedule();
-    ~CSnmpMsgSchedule();
+    // Without settings: the configured ones, whose time-outs are read again with each pass.
+    explicit CSnmpMsgSchedule(const std::optional<StPollingSettings>& = {});
+    ~CSnmpMsgSchedule(); // what is still out ends without a report
 
-    void pushSnmpReq(RoundPtr);               // any thread, never waits
-    CPPSnmp* GetAvailableSnmpToSendRequest(); // for the leader; null: the process stops
+    void pushSnmpReq(RoundPtr); // from any thread; never waits
+
+    // Waits for a session that has something to send and takes that out of the queues. Null: stopped. For one thread at
+    // a time.
+    CPPSnmp* GetAvailableSnmpToSendRequest(std::vector<StReqToSend>&);
+
+    void pause(bool); // while the data store is behind: rounds wait in their queues
+    void stop();
+    bool isStopped() const { return m_bStopped || ZarvoIsExit(); }
+
+    void checkAndResetDeviceSendReceiveCount(); // when a pass begins: logs what the last one did, device by device
+    StPollingSettings settings() const;
 
 private:
-    std::mutex m_holderLock; // the map and the ready queue
-    std::map<u32, std::unique_ptr<StDeviceReqHolder>> m_mapDevHolder;
-    std::deque<StDeviceReqHolder*> m_dqReadyHolder;
-    std::atomic<u32> m_uiReadyCount = 0; // its length, for whoever chooses a session
-    CReqSemaphore m_reqSemaphore;        // woken by pushes, answers and the transfer thread
-    std::deque<std::unique_ptr<CPPSnmp>> m_dqSession;
-    u32 m_devMaxProcessNum = 10, m_devCountPerSnmp = 5;
+    using Clock = std::chrono::steady_clock;
+    friend StReqToSend::GiveBack;
+
+    void requestEnded(StDeviceReqHolder&);
+    CPPSnmp* takeRequests(std::vector<StReqToSend>&);
+
+    // Under the lock:
+    void queue(StDeviceReqHolder&, bool first);
+    StSession* pickAvailableSnmp();
+    void handleGranularityQueueCollection(StDeviceReqHolder&, std::deque<RoundPtr>&, std::vector<StReqToSend>&);
+    u32 freePlaces(const StDeviceReqHolder&) const;
+    bool canSend(const StDeviceReqHolder&) const;
+
+    const bool m_bConfigured;
+    mutable std::mutex m_holderLock;
+    StPollingSettings m_settings;
+    std::map<u32, StDeviceReqHolder> m_mapDevHolder;
+    std::list<StDeviceReqHolder*> m_dqReadyHolder;
+    std::deque<StSession> m_dqSession;
+    CReqSemaphore m_reqSemaphore; // signalled by pushes, ended requests and the data store's side
+    std::atomic<bool> m_bPaused = false, m_bStopped = false;
 };

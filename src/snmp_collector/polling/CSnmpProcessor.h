@@ -2,14 +2,53 @@
 
 #include "snmp_collector/polling/CSnmpMsgSchedule.h"
 
+#include <span>
+
 class CDataCollectionHandler;
 
-struct StSnmpCallbackData { // one packet on its way; captured by its callback, so it goes exactly once
-    ~StSnmpCallbackData();  // iOutstandingPdu - 1; who takes it to 0 ends the round
+// A round on its way: shared by the worker that sends it and by the callbacks of its packets. Whoever lets go last ends
+// the round, whatever became of the packets.
+class StSnmpCallbackData {
+public:
+    StSnmpCallbackData(CDataCollectionHandler&, CSnmpMsgSchedule&, StReqToSend);
+    ~StSnmpCallbackData();
+    StSnmpCallbackData(const StSnmpCallbackData&) = delete;
+    StSnmpCallbackData& operator=(const StSnmpCallbackData&) = delete;
 
-    CDataCollectionHandler* pHandler;
-    StDeviceReqHolder* pHolder;
-    RoundPtr pRound;                    // with pCollectRes
-    std::vector<std::uint16_t> objects; // binding n answers objects[n]
-    Counted pending;                    // m_uiPendingReq of the session
+    StCollectRound& round() const { return *m_request.pRound; }
+    StDeviceReqHolder& device() const { return *m_request.pHolder; }
+    const StPollingSettings& settings() const { return m_settings; }
+    void fail(u32 result); // the round will end without values; a time-out counts before everything else
+
+    // A packet is back, answered or not. Binding n was to answer objects[n].
+    void snmpCallback(int reason, const Pdu&, std::span<const std::uint16_t> objects);
+
+    int m_bitsType = 0; // a group of clock measurements
+
+private:
+    void storeValues(const Pdu&, std::span<const std::uint16_t> objects);
+    void end();
+    void repeat();
+
+    CDataCollectionHandler& m_handler;
+    CSnmpMsgSchedule& m_schedule;
+    const StPollingSettings m_settings;
+    const StReqToSend m_request;
+    std::vector<std::uint16_t> m_answered; // objects with a sample of this round
+};
+
+// The request workers.
+class CSnmpProcessor : public LF_ThreadPool {
+public:
+    CSnmpProcessor(std::unique_ptr<CSnmpMsgSchedule>, std::unique_ptr<CDataCollectionHandler>);
+    ~CSnmpProcessor() override;
+
+    CSnmpMsgSchedule& schedule() { return *m_pMsgSchedule; }
+
+private:
+    int svc() override;
+    void msgProcessSnmpObject(CPPSnmp&, std::vector<StReqToSend>&);
+
+    const std::unique_ptr<CDataCollectionHandler> m_pDataCollectionHandler; // outlives the rounds of the schedule
+    const std::unique_ptr<CSnmpMsgSchedule> m_pMsgSchedule;
 };

@@ -1,0 +1,108 @@
+#include "snmp_collector/polling/CPPSnmp.h"
+
+#include "common/result_codes.h"
+#include "loggers/pms_logger.h"
+#include "pm_common/threads.h"
+#include "zarvo_cipher/zarvo_cipher.h"
+
+using namespace std::chrono_literals;
+
+// ---- event thread
+
+CSnmpCallbackProcessor::~CSnmpCallbackProcessor() {
+    m_bRunning = false;
+    m_session.stopEvents();
+    m_thread.join();
+}
+
+void CSnmpCallbackProcessor::svc() {
+    LogProcess::Debug("Starting CSnmpCallbackProcessor process");
+    while (m_bRunning && !ZarvoIsExit()) {
+        try {
+            m_session.SNMPProcessEvents(500ms);
+        } catch (const std::exception& e) { // of one callback; the others go on
+            LogProcess::Error(rc::Failed, std::string("exception in an SNMP callback: ") + e.what());
+        }
+    }
+    LogProcess::Debug("Ending CSnmpCallbackProcessor process");
+}
+
+// ---- session
+
+namespace {
+
+std::string poolName() { return std::to_string(ZarvoGetProcId()); }
+
+u32 decryptCommunity(SnmpTarget& target, const std::string& context) {
+    if (target.get_readcommunity().empty()) {
+        LogProcess::Warn("octGetCommunity.get_printable is null");
+        return rc::MissingRecord;
+    }
+    std::string plain;
+    if (const int code = CPMSCommonFunctions::decryptPassword(target.get_readcommunity(), plain)) {
+        LogProcess::Error(code, "GetCommunity decrypt failed.");
+        return code;
+    }
+    const AutoPassword community(std::move(plain));
+    target.set_readcommunity(context.empty() ? community.text()
+                                             : AutoPassword(community.text() + '@' + context).text());
+    return rc::Ok;
+}
+
+// Calls `send` with the target that the device is to be asked by.
+template <class Send> int withCommunity(const SnmpTarget& stored, const std::string& context, const Send& send) {
+    if (stored.get_version() == version3) return send(stored);
+    SnmpTarget target = stored; // wipes itself
+    if (decryptCommunity(target, context) == rc::Ok) return send(target);
+    LogProcess::Warn("Community Decrypt failed");
+    return snmp::Failed;
+}
+
+int noSession() {
+    LogProcess::Warn("Snmp object is NULL");
+    return snmp::Failed;
+}
+
+} // namespace
+
+CPPSnmp::CPPSnmp(int& status) {
+    if (CPortPoolMgr::instance()->getAvailablePort(poolName(), m_usPort) != 0) {
+        LogProcess::Warn("Failed to get port");
+        status = snmp::Failed;
+        return;
+    }
+    m_pSnmp = std::make_unique<CSnmp>(status, m_usPort);
+    if (status != snmp::Ok) LogProcess::Info("SnmpSession::SNMP++ Session Init Fail!");
+}
+
+CPPSnmp::~CPPSnmp() {
+    m_pSnmp.reset();
+    CPortPoolMgr::instance()->releasePort(poolName(), m_usPort);
+}
+
+int CPPSnmp::get(Pdu& pdu, const SnmpTarget& stored, const std::string& context) {
+    if (!m_pSnmp) return noSession();
+    return withCommunity(stored, context, [&](const SnmpTarget& target) { return m_pSnmp->get(pdu, target); });
+}
+
+int CPPSnmp::get(const Pdu& pdu, const SnmpTarget& stored, Snmp::Callback done, const std::string& context) {
+    if (!m_pSnmp) return noSession();
+    return withCommunity(stored, context,
+                         [&](const SnmpTarget& target) { return m_pSnmp->get(pdu, target, std::move(done)); });
+}
+
+EventListHolder* CPPSnmp::get_eventListHolder() const {
+    if (!m_pSnmp) noSession();
+    return m_pSnmp.get();
+}
+
+// ---- SNMPv3
+
+CV3MP& CV3MP::getInstance() {
+    static CV3MP one;
+    return one;
+}
+
+CV3MP::CV3MP() : m_v3MP("pm_snmp_collector", 0, m_status) {
+    if (m_status == SNMPv3_MP_OK) m_pUsm = m_v3MP.get_usm();
+}

@@ -1,0 +1,47 @@
+#include "snmp_collector/polling/CSnmpProcessor.h"
+
+#include "loggers/pms_logger.h"
+#include "snmp_collector/polling/CDataCollectionHandler.h"
+#include "snmp_collector/settings.h"
+
+CSnmpProcessor::CSnmpProcessor(std::unique_ptr<CSnmpMsgSchedule> schedule,
+                               std::unique_ptr<CDataCollectionHandler> handler)
+    : m_pDataCollectionHandler(std::move(handler)),
+      m_pMsgSchedule(std::move(schedule)) {
+    activate(setting("SNMP_PROCESS_THREAD_NUM"));
+}
+
+CSnmpProcessor::~CSnmpProcessor() {
+    m_pMsgSchedule->stop();
+    wait();
+}
+
+int CSnmpProcessor::svc() {
+    while (!m_pMsgSchedule->isStopped() && become_leader()) {
+        std::vector<StReqToSend> requests;
+        CPPSnmp* const session = m_pMsgSchedule->GetAvailableSnmpToSendRequest(requests);
+        elect_new_leader();
+        if (session) msgProcessSnmpObject(*session, requests);
+    }
+    return 0;
+}
+
+void CSnmpProcessor::msgProcessSnmpObject(CPPSnmp& session, std::vector<StReqToSend>& requests) {
+    std::map<u32, int> offline; // requests by device
+    for (StReqToSend& request : requests) {
+        StDeviceReqHolder& device = *request.pHolder;
+        const EnReqType type = request.pRound->uiReqType;
+        try {
+            const u32 result = m_pDataCollectionHandler->handleDataCollectionReq(std::move(request), session);
+            if (result == rc::DeviceOffline)
+                ++offline[device.uiDevId];
+            else if (result != rc::Ok && type == EnReqType::Ordinary)
+                ++device.uiTimeouts;
+        } catch (const std::exception& e) { // the round has ended, the others go on
+            LogProcess::Error(rc::Failed, std::string("exception in a collection request: ") + e.what());
+        }
+    }
+    for (const auto& [devId, count] : offline)
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             "The Device with ID %u is offline, collection request not sent: Count:%d", devId, count);
+}
