@@ -73,7 +73,7 @@ u32 CDataCollectionHandler::handleDataCollectionReq(StReqToSend request, CPPSnmp
     for (StPacket& packet : packets) {
         const Pdu& pdu = packet.pdu;
         if (const std::size_t length = pdu.get_asn1_length(); length > kLongestPdu)
-            CPMSLogger::writeLog({EnLogLevel::Info}, "The Pdu Length is %zu, Please Change the configuration", length);
+            CPMSLogger::writeLog({EnLogLevel::Info}, "The Pdu Length is %zu, Please Change the configuration ", length);
         const int result = session.get(
             pdu, target,
             [data, objects = std::move(packet.objects)](int reason, Snmp&, const Pdu& answer, const SnmpTarget&) {
@@ -83,7 +83,7 @@ u32 CDataCollectionHandler::handleDataCollectionReq(StReqToSend request, CPPSnmp
         if (result == snmp::Ok) continue;
         CPMSLogger::writeLog(
             {EnLogLevel::Error, u32(result)},
-            "DEV_COMMUN_ERROR:get operation failed in CDataCollectionHandler::handleDataCollectionReq");
+            "DEV_COMMUN_ERROR:get operation failed in CDataCollectionHandler::handleDataCollectionReq ");
         CDeviceInfoLogger::logDeviceOperInfo(device.get(), {pdu}, rc::RequestNotSent, EnLogLevel::Info);
         return ended(result, rc::RequestNotSent);
     }

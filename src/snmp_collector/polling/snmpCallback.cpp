@@ -126,7 +126,7 @@ void StSnmpCallbackData::end() {
     if (round.uiPacketsCount > 0)
         CPMSLogger::writeLog(
             {EnLogLevel::Warn},
-            "The received PDU number is not the same with expected. ResID:%s, ReceivePdu size:%u, PacketsCount:%u, %s",
+            "The received PDU number is not the same with expected. ResID:%s, ReceivePdu size:%u, PacketsCount:%u, %s ",
             round.pCollectTask->pStPMCollection->get()->oPMRes.strResID.c_str(), round.uiMatchedPdu.load(),
             round.uiPacketsCount, Snmp::error_msg(static_cast<int>(result)).c_str());
     const u32 code = CPMSCommonFunctions::getSNMPErrorCode(result);
@@ -136,7 +136,7 @@ void StSnmpCallbackData::end() {
 
 void StSnmpCallbackData::repeat() {
     CPMSLogger::writeLog({EnLogLevel::Info},
-                         "DEVICE TIME OUT in SNMP CALL BACK  first time Device Id = %u Again Retry for same interval",
+                         "DEVICE TIME OUT in SNMP CALL BACK  first time Device Id = %u Again Retry for same interval ",
                          device().uiDevId);
     { // The samples of this period come once more: without those of now, they follow on the last period's.
         CSnmpMibObjList& list = *round().pCollectRes->pMibObjList;

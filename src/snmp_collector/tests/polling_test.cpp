@@ -51,14 +51,19 @@ class PollingTest : public testing::Test {
 protected:
     PollingTest() {
         EXPECT_EQ(CPMSCommonFunctions::encryptPassword("public", m_community), 0);
-        auto schedule = std::make_unique<CSnmpMsgSchedule>(StPollingSettings{
-            .sessions = 2, .devicesPerSession = 2, .requestsPerDevice = 3, .timeout = 5, .retries = 1});
+        start({.sessions = 2, .devicesPerSession = 2, .requestsPerDevice = 3, .timeout = 20, .retries = 0});
+    }
+
+    void start(const StPollingSettings& settings) {
+        m_processor.reset();
+        auto schedule = std::make_unique<CSnmpMsgSchedule>(settings);
         auto handler = std::make_unique<CountingHandler>(*schedule);
         m_handler = handler.get();
         m_processor = std::make_unique<CSnmpProcessor>(std::move(schedule), std::move(handler));
     }
 
-    DeviceRef device(u32 devId, std::uint16_t port) {
+    using Device = std::shared_ptr<CSharedRecord<StDeviceInfo>>;
+    Device device(u32 devId, std::uint16_t port) {
         CTarget target(UdpAddress("127.0.0.1", port));
         target.set_readcommunity(m_community);
         StDeviceInfo info;
@@ -68,9 +73,9 @@ protected:
         return std::make_shared<CSharedRecord<StDeviceInfo>>(std::move(info));
     }
 
-    ScheduledTask task(const DeviceRef& device, int objects) {
+    static ScheduledTask task(const DeviceRef& device, int objects) {
         auto plan = std::make_shared<CollectPlan>();
-        for (int i = 1; i <= objects; ++i) plan->templates.push_back(std::string(kColumn) + '.' + std::to_string(i));
+        for (int i = 1; i <= objects; ++i) plan->templates.push_back(object(i));
         auto resource = std::make_shared<StCollectRes>();
         resource->pPlan = plan;
         resource->pDeviceInfo = device;
@@ -82,26 +87,120 @@ protected:
         resource->pCollectTask = task;
         return task;
     }
+    static std::string object(int i) { return "1.3.6.1.2.1.2.2.1.10." + std::to_string(i); }
+    static void count(SnmpAgent& agent, int objects, std::uint32_t value) {
+        for (int i = 1; i <= objects; ++i) agent.put(Vb(Oid(object(i)), Counter32(value)));
+    }
 
     void push(const ScheduledTask& task, EnReqType type = EnReqType::Ordinary) {
         m_processor->schedule().pushSnmpReq(std::make_shared<StCollectRound>(task, type));
     }
+    // Every place in a device's window is given back, soon after the report.
+    bool nothingIsOut() {
+        for (int i = 0; i < 1000; ++i, std::this_thread::sleep_for(5ms)) {
+            const LogCapture log(3);
+            m_processor->schedule().checkAndResetDeviceSendReceiveCount();
+            if (log.has("Scheduled DEVICE ID") && !log.has("Collection in progress")) return true;
+        }
+        return false;
+    }
 
     TestInstallation m_installation;
     std::string m_community;
-    CountingHandler* m_handler;
+    CountingHandler* m_handler = nullptr;
     std::unique_ptr<CSnmpProcessor> m_processor;
 };
 
-TEST_F(PollingTest, ARoundReadsAllObjects) {
+using Outcomes = std::vector<u32>;
+
+// What the device does, and what becomes of the round. Afterwards the next round works.
+TEST_F(PollingTest, EveryRoundEndsOnce) {
+    constexpr u32 noSuchName = 2, refused = u32(snmp::Failed);
     SnmpAgent agent;
-    for (int i = 1; i <= 130; ++i) agent.put(Vb(Oid(std::string(kColumn) + '.' + std::to_string(i)), Counter32(i)));
-    const auto polled = task(device(12, agent.port()), 130);
+    count(agent, 130, 1);
+    const Device reached = device(12, agent.port());
+    const auto change = [&](auto edit) {
+        return [&, edit] {
+            reached->change([&](StDeviceInfo& info) {
+                SnmpTarget target = *info.pTarget;
+                edit(info, target);
+                if (info.pTarget) info.pTarget = std::make_shared<const SnmpTarget>(target);
+            });
+        };
+    };
+    const struct {
+        const char* what;
+        std::function<void()> before;
+        int objects;
+        Outcomes outcomes;
+    } cases[] = {
+        {"answers", [] {}, 130, {rc::Ok}},
+        {"refuses", change([](auto&, SnmpTarget& target) { target.set_version(version1); }), 131, {noSuchName}},
+        {"is silent", [&] { agent.beSilent(true); }, 130, {rc::DeviceTimeout}},
+        {"repeats its answers", [&] { agent.repeat(1000); }, 130, {rc::Ok}},
+        {"is offline", change([](StDeviceInfo& info, auto&) { info.ucDevStatus = 0; }), 1, {rc::DeviceOffline}},
+        {"has no address", change([](StDeviceInfo& info, auto&) { info.pTarget = nullptr; }), 1, {rc::NoSnmpTarget}},
+        {"has an unreadable community", change([](auto&, SnmpTarget& t) { t.set_readcommunity("x"); }), 1, {refused}},
+        {"has nothing to tell", [] {}, 0, {rc::NoPdu}},
+    };
+    const StDeviceInfo usual = *reached->get();
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        c.before();
+        const ScheduledTask polled = task(reached, c.objects);
+        push(polled);
+        EXPECT_EQ(m_handler->outcomes(1), c.outcomes);
+        agent.beSilent(false);
+        agent.repeat(0);
+        reached->change([&](StDeviceInfo& info) { info = usual; });
+
+        const ScheduledTask next = task(reached, 130);
+        push(next);
+        EXPECT_EQ(m_handler->outcomes(1), Outcomes{rc::Ok});
+        EXPECT_EQ(next->pCollectRes->pMibObjList->objects[129].stCurValue, StSnmpValue(Unsigned(1)));
+        EXPECT_TRUE(nothingIsOut());
+        EXPECT_EQ(polled->uiResInProcess + next->uiResInProcess, 0u);
+    }
+}
+
+// A packet is lost: the round is repeated whole, and counters still go from period to period.
+TEST_F(PollingTest, ARepeatedRoundKeepsThePeriod) {
+    SnmpAgent agent;
+    const ScheduledTask polled = task(device(12, agent.port()), 130);
+    count(agent, 130, 1000);
     push(polled);
-    EXPECT_EQ(m_handler->outcomes(1), std::vector<u32>{rc::Ok});
-    EXPECT_EQ(agent.requests().size(), 3u);
-    const auto& objects = polled->pCollectRes->pMibObjList->objects;
-    for (int i = 1; i <= 130; ++i) EXPECT_EQ(objects[i - 1].stCurValue, StSnmpValue(Unsigned(i)));
+    EXPECT_EQ(m_handler->outcomes(1), Outcomes{rc::Ok});
+    agent.lose(200); // of 3 packets each, the fifth in all
+    count(agent, 130, 4000);
+    push(polled);
+    EXPECT_EQ(m_handler->outcomes(1), Outcomes{rc::Ok});
+    EXPECT_EQ(agent.requests().size(), 9u);
+    for (const CSnmpMibObj& object : polled->pCollectRes->pMibObjList->objects) {
+        EXPECT_EQ(object.stPrevValue, StSnmpValue(Unsigned(1000)));
+        EXPECT_EQ(object.stCurValue, StSnmpValue(Unsigned(4000)));
+    }
+}
+
+// One record for each resource and period, whatever is lost and whoever falls silent; and nobody waits for them.
+TEST_F(PollingTest, LossAndSilence) {
+    constexpr int resources = 2000;
+    start({.sessions = 4, .devicesPerSession = 5, .requestsPerDevice = 10, .timeout = 20, .retries = 2});
+    std::deque<SnmpAgent> agents(50);
+    std::vector<ScheduledTask> tasks;
+    for (int i = 0; i < resources; ++i) {
+        if (i < 50) count(agents[i], 3, 1);
+        tasks.push_back(task(device(i % 50, agents[i % 50].port()), 3));
+    }
+    for (SnmpAgent& agent : agents) agent.lose(50);
+    for (int pass = 0; pass < 3; ++pass) {
+        for (int i = 0; i < 5; ++i) agents[i].beSilent(pass == 1);
+        for (const ScheduledTask& polled : tasks) push(polled);
+        Outcomes outcomes = m_handler->outcomes(resources);
+        EXPECT_EQ(outcomes.size(), std::size_t(resources));
+        EXPECT_EQ(std::ranges::count(outcomes, u32(rc::Ok)), pass == 1 ? resources * 9 / 10 : resources);
+        EXPECT_TRUE(nothingIsOut());
+        for (const ScheduledTask& polled : tasks) EXPECT_EQ(polled->uiResInProcess, 0u);
+    }
 }
 
 } // namespace
