@@ -1,12 +1,10 @@
 #include "snmp/pp_snmp.h"
-#include "snmp/codec.h"
+#include "snmp/v3.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 #include <algorithm>
 #include <string.h>
 
 namespace {
-
-constexpr int reportCode = 0x39000A02; // and the report's number: 0x39000A03 to 0x39000A08
 
 using Request = int (Snmp::*)(Pdu&, const SnmpTarget&);
 
@@ -24,8 +22,7 @@ int send(Snmp& session, Request request, Pdu& pdu, const SnmpTarget& stored) {
     }
     const int result = (session.*request)(pdu, target);
     if (result != snmp::Ok || pdu.get_type() != Pdu::Report) return result;
-    const int report = snmp::usmReport(pdu); // never an answer: its counter would be taken for the value
-    return report ? reportCode + report : snmp::Failed;
+    return snmp::reportCode(pdu); // never an answer: its counter would be taken for the value
 }
 
 int sendChecked(Snmp& session, Request request, Pdu& pdu, const SnmpTarget& target) {

@@ -93,6 +93,12 @@ int v3MP::remove_engine_id(const OctetStr& engineId) {
     return SNMPv3_MP_OK;
 }
 
+int snmp::reportCode(const Pdu& pdu) {
+    constexpr int before = 0x39000A02;
+    const int report = usmReport(pdu);
+    return report ? before + report : Failed;
+}
+
 int ZARVOGetEngineID(const UdpAddress& address, OctetStr& engineId, Snmp& session) {
     engineId.clear();
     UTarget target(address); // without a user, the engine's first report is the answer

@@ -24,6 +24,11 @@ public:
     int remove_engine_id(const OctetStr&);
 };
 
+namespace snmp {
+// An answer of type Pdu::Report is a refusal: 0x39000A03 to 0x39000A08, or Failed for an unknown complaint.
+ZARVO_API int reportCode(const Pdu&);
+} // namespace snmp
+
 ZARVO_API int ZARVOGetEngineID(const UdpAddress&, OctetStr& engineId, Snmp&); // snmp::Ok; else the id is empty
 inline int ZARVOSnmpv3AddUser(const OctetStr& engineId, const OctetStr& user, int authProtocol,
                               const OctetStr& authPassword, int privProtocol, const OctetStr& privPassword) {

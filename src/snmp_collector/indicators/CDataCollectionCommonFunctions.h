@@ -4,6 +4,7 @@
 #include "snmp/target.h"
 #include "snmp_collector/collect_task.h"
 
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -45,6 +46,8 @@ struct StPacket {
 };
 using PacketList = std::vector<StPacket>;
 
+using LatestIndexes = std::map<std::string, std::string>; // by the object that holds them, as they stand in an OID
+
 struct StPduRequest { // what a round asks for
     StBaseRes& resource;
     const StDeviceInfo& device;
@@ -53,6 +56,7 @@ struct StPduRequest { // what a round asks for
     std::string context = {};          // virtual system of the resource
     CSnmpMendInfoPara* mend = nullptr; // a collection whose missed periods are read again
     bool isMending = false;            // this round reads such a period
+    LatestIndexes latestIndexes = {};  // that have been read; others are read while the packets are made
 };
 
 // The packets of a round, in the order of the resource's objects. Constants get their value here and are not asked
@@ -60,6 +64,8 @@ struct StPduRequest { // what a round asks for
 u32 createPduToSend(const StPduRequest&, PacketList&);
 u32 createPduForBITS(const StPduRequest&, PacketList&);                    // clock measurements
 u32 createSLAPduToSend(const StPduRequest&, u32 indiGroupId, PacketList&); // templates with "[": reads latest indexes
+
+std::vector<std::string> latestIndexObjects(const StPduRequest&); // what these templates need to know first
 
 bool isOverNeChannel(const StDeviceInfo&); // reached through its manager
 SnmpTarget getSnmpOverQxTarget();          // address and communities are placeholders there
@@ -82,5 +88,6 @@ u32 checkIfResourceEnabled(const std::string& enableOid, u32 devId); // 1: it is
 // The index as it stands in an OID: ".17". Derives the index object from the template when its OID is empty.
 u32 getLastestDataIndex(const StDeviceInfo&, const std::string& slaTemplate, const std::string& mibIndex,
                         std::string& indexOid, std::string& latestIndex, u32 indiGroupId);
+u32 latestIndexOf(const Vb&, std::string& latestIndex); // of an answer that is there
 
 } // namespace CDataCollectionCommonFunctions

@@ -66,7 +66,10 @@ u32 getLastestDataIndex(const StDeviceInfo& device, const std::string& slaTempla
         return failed(kReadFailed, result, "Error to get snmp value.");
     }
 
-    const Vb& binding = pdu.get_vb(0);
+    return latestIndexOf(pdu.get_vb(0), latestIndex);
+}
+
+u32 latestIndexOf(const Vb& binding, std::string& latestIndex) {
     std::int64_t number = 0;
     std::uint64_t counter = 0;
     if (binding.get_syntax() == SnmpSyntax::Counter64 && binding.get_value(counter) == 0)

@@ -7,7 +7,7 @@
 
 #include <algorithm>
 #include <chrono>
-#include <map>
+#include <set>
 
 namespace CDataCollectionCommonFunctions {
 namespace {
@@ -105,7 +105,7 @@ u32 createPduForBITS(const StPduRequest& request, PacketList& packets) {
 u32 createSLAPduToSend(const StPduRequest& request, u32 indiGroupId, PacketList& packets) {
     CSnmpMibObjList& list = *request.resource.pMibObjList;
     const auto& templates = request.resource.pPlan->templates;
-    std::map<std::string, std::string> latestIndexes; // by the object that holds it: each is read once
+    LatestIndexes latestIndexes = request.latestIndexes; // each is read once
     u32 result = rc::Ok;
 
     const auto dataOid = [&](const std::string& slaTemplate, std::string& oid) -> u32 {
@@ -149,6 +149,15 @@ u32 createSLAPduToSend(const StPduRequest& request, u32 indiGroupId, PacketList&
         2)
         for (StPacket& packet : packets) CPMSCommonFunctions::SetSecParamToPdu(&device, packet.pdu, nullptr);
     return packetsMade(list, "Error in createSLAPduToSend() method, no pdu to send");
+}
+
+std::vector<std::string> latestIndexObjects(const StPduRequest& request) {
+    std::set<std::string> objects;
+    std::string oid;
+    for (const std::string& slaTemplate : request.resource.pPlan->templates)
+        if (slaTemplate.find('[') != slaTemplate.npos && getSLALastestDataIndexOID(slaTemplate, request.mibIndex, oid) == rc::Ok)
+            objects.insert(oid);
+    return {objects.begin(), objects.end()};
 }
 
 SnmpTarget getSnmpOverQxTarget() {

@@ -33,6 +33,4 @@ public:
 
 protected:
     CSnmpMsgSchedule* const m_pMsgSchedule;
-
-private:
 };

@@ -1,6 +1,7 @@
 #include "snmp_collector/polling/CSnmpMsgSchedule.h"
 
 #include "loggers/pms_logger.h"
+#include "snmp_collector/reports/CSnmpDataReportHandler.h"
 #include "snmp_collector/settings.h"
 
 #include <algorithm>
@@ -66,9 +67,10 @@ void CSnmpMsgSchedule::pushSnmpReq(RoundPtr round) {
 CPPSnmp* CSnmpMsgSchedule::GetAvailableSnmpToSendRequest(std::vector<StReqToSend>& requests) {
     CPPSnmp* session = nullptr;
     bool devicesWait = false; // for a place, which time alone may give them
+    const auto& reports = CSnmpDataReportHandler::getInstance();
     while (!session && !isStopped())
         m_reqSemaphore.waitFor(devicesWait ? kPatience / 4 : 10s, [&] {
-            session = takeRequests(requests);
+            if (!reports.isCrowded()) session = takeRequests(requests);
             const std::lock_guard lock(m_holderLock);
             const bool waited = std::exchange(devicesWait, !m_dqReadyHolder.empty());
             return session || m_bStopped || devicesWait != waited;
@@ -78,11 +80,12 @@ CPPSnmp* CSnmpMsgSchedule::GetAvailableSnmpToSendRequest(std::vector<StReqToSend
 
 CPPSnmp* CSnmpMsgSchedule::takeRequests(std::vector<StReqToSend>& requests) {
     const std::lock_guard lock(m_holderLock);
-    StSession* const session = m_bPaused ? nullptr : pickAvailableSnmp();
+    StSession* const session = pickAvailableSnmp();
     if (!session) return nullptr;
     for (StDeviceReqHolder* holder : session->m_lstDevHolder) {
         // A silent device is asked one thing at a time, what it did not answer first.
-        if (holder->bSilent) handleGranularityQueueCollection(*holder, holder->dqRetryReq, requests);
+        if (holder->enContact == StDeviceReqHolder::Silent)
+            handleGranularityQueueCollection(*holder, holder->dqRetryReq, requests);
         handleGranularityQueueCollection(*holder, holder->dqPriorityReq, requests);
         handleGranularityQueueCollection(*holder, holder->dqNormalReq, requests);
         handleGranularityQueueCollection(*holder, holder->dqRetryReq, requests);
@@ -141,7 +144,7 @@ void CSnmpMsgSchedule::queue(StDeviceReqHolder& holder, bool first) {
 
 u32 CSnmpMsgSchedule::freePlaces(const StDeviceReqHolder& holder) const {
     const u32 inFlight = holder.iCountSent - holder.iCountRecv,
-              most = holder.bSilent ? 1 : m_settings.requestsPerDevice;
+              most = holder.enContact == StDeviceReqHolder::Silent ? 1 : m_settings.requestsPerDevice;
     return most > inFlight ? most - inFlight : 0;
 }
 
@@ -162,11 +165,6 @@ void CSnmpMsgSchedule::requestEnded(StDeviceReqHolder& holder) {
 }
 
 // ---- for others
-
-void CSnmpMsgSchedule::pause(bool paused) {
-    m_bPaused = paused;
-    m_reqSemaphore.signal();
-}
 
 void CSnmpMsgSchedule::stop() {
     m_bStopped = true;

@@ -33,8 +33,9 @@ struct StDeviceReqHolder {
     StSession* pSession = nullptr;                 // serves it now
     u32 iCountSent = 0, iCountRecv = 0;            // requests; the difference is in flight
 
-    std::atomic<u32> uiTimeouts = 0;   // requests without an answer since the last pass
-    std::atomic<bool> bSilent = false; // a time-out came after the last answer
+    std::atomic<u32> uiTimeouts = 0; // requests without an answer since the last pass
+    enum EnContact { Unknown, Answers, Silent };
+    std::atomic<EnContact> enContact = Unknown; // what became of the last packet
     std::atomic<std::chrono::steady_clock::time_point> lastHeard{};
 };
 
@@ -63,7 +64,6 @@ public:
     // a time.
     CPPSnmp* GetAvailableSnmpToSendRequest(std::vector<StReqToSend>&);
 
-    void pause(bool); // while the data store is behind: rounds wait in their queues
     void stop();
     bool isStopped() const { return m_bStopped || ZarvoIsExit(); }
 
@@ -90,6 +90,6 @@ private:
     std::map<u32, StDeviceReqHolder> m_mapDevHolder;
     std::list<StDeviceReqHolder*> m_dqReadyHolder;
     std::deque<StSession> m_dqSession;
-    CReqSemaphore m_reqSemaphore; // signalled by pushes, ended requests and the data store's side
-    std::atomic<bool> m_bPaused = false, m_bStopped = false;
+    CReqSemaphore m_reqSemaphore; // signalled by pushes and ended requests
+    std::atomic<bool> m_bStopped = false;
 };

@@ -6,7 +6,7 @@
 
 CSnmpProcessor::CSnmpProcessor(std::unique_ptr<CSnmpMsgSchedule> schedule,
                                std::unique_ptr<CDataCollectionHandler> handler)
-    : m_pDataCollectionHandler(std::move(handler)),
+    : m_pDataCollectionHandler(handler ? std::move(handler) : std::make_unique<CDataCollectionHandler>(*schedule)),
       m_pMsgSchedule(std::move(schedule)) {
     activate(setting("SNMP_PROCESS_THREAD_NUM"));
 }
@@ -31,7 +31,13 @@ void CSnmpProcessor::msgProcessSnmpObject(CPPSnmp& session, std::vector<StReqToS
     for (StReqToSend& request : requests) {
         StDeviceReqHolder& device = *request.pHolder;
         const EnReqType type = request.pRound->uiReqType;
+        const u32 group = request.pRound->pCollectTask->pStPMCollection->get()->oCollectionIndex.ulIndiGroupID;
         try {
+            if (CDevIPLinkUsageRateProcessor::isLinkUsageGroup(group)) {
+                linkUsage().addMsgToQueue(std::move(request.pRound));
+                request.pHolder.reset(); // the device is not asked
+                continue;
+            }
             const u32 result = m_pDataCollectionHandler->handleDataCollectionReq(std::move(request), session);
             if (result == rc::DeviceOffline)
                 ++offline[device.uiDevId];
@@ -44,4 +50,9 @@ void CSnmpProcessor::msgProcessSnmpObject(CPPSnmp& session, std::vector<StReqToS
     for (const auto& [devId, count] : offline)
         CPMSLogger::writeLog({EnLogLevel::Warn},
                              "The Device with ID %u is offline, collection request not sent: Count:%d ", devId, count);
+}
+
+CDevIPLinkUsageRateProcessor& CSnmpProcessor::linkUsage() {
+    std::call_once(m_linkUsageStarted, [this] { m_pLinkUsageProcessor.emplace(*m_pDataCollectionHandler); });
+    return *m_pLinkUsageProcessor;
 }

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "snmp_collector/polling/CSnmpMsgSchedule.h"
+#include "snmp_collector/reports/CDevIPLinkUsageRateProcessor.h"
 
+#include <optional>
 #include <span>
 
 class CDataCollectionHandler;
@@ -18,29 +20,34 @@ public:
     StCollectRound& round() const { return *m_request.pRound; }
     StDeviceReqHolder& device() const { return *m_request.pHolder; }
     const StPollingSettings& settings() const { return m_settings; }
-    void fail(u32 result); // the round will end without values; a time-out counts before everything else
+
+    void fail(u32 result);             // the round ends without values; a time-out counts before everything else
+    void leaveOut();                   // it ends without a report
+    void pushAgain(bool afterTimeout); // another one takes its place
 
     // A packet is back, answered or not. Binding n was to answer objects[n].
     void snmpCallback(int reason, const Pdu&, std::span<const std::uint16_t> objects);
+    bool isAnswer(int reason, const Pdu&); // false: the round has failed
 
     int m_bitsType = 0; // a group of clock measurements
 
 private:
     void storeValues(const Pdu&, std::span<const std::uint16_t> objects);
     void end();
-    void repeat();
+    void forgetSamples();
 
     CDataCollectionHandler& m_handler;
     CSnmpMsgSchedule& m_schedule;
     const StPollingSettings m_settings;
     const StReqToSend m_request;
     std::vector<std::uint16_t> m_answered; // objects with a sample of this round
+    bool m_bReported = false;              // or nobody is to be told
 };
 
 // The request workers.
 class CSnmpProcessor : public LF_ThreadPool {
 public:
-    CSnmpProcessor(std::unique_ptr<CSnmpMsgSchedule>, std::unique_ptr<CDataCollectionHandler>);
+    explicit CSnmpProcessor(std::unique_ptr<CSnmpMsgSchedule>, std::unique_ptr<CDataCollectionHandler> = {});
     ~CSnmpProcessor() override;
 
     CSnmpMsgSchedule& schedule() { return *m_pMsgSchedule; }
@@ -48,7 +55,11 @@ public:
 private:
     int svc() override;
     void msgProcessSnmpObject(CPPSnmp&, std::vector<StReqToSend>&);
+    CDevIPLinkUsageRateProcessor& linkUsage(); // starts when first needed
 
-    const std::unique_ptr<CDataCollectionHandler> m_pDataCollectionHandler; // outlives the rounds of the schedule
+    // Rounds that are out still need the handler when the schedule goes.
+    const std::unique_ptr<CDataCollectionHandler> m_pDataCollectionHandler;
     const std::unique_ptr<CSnmpMsgSchedule> m_pMsgSchedule;
+    std::once_flag m_linkUsageStarted;
+    std::optional<CDevIPLinkUsageRateProcessor> m_pLinkUsageProcessor;
 };

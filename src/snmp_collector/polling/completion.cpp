@@ -59,7 +59,7 @@ bool CDataCollectionHandler::updateReceivedVb(StCollectRound& round, const Oid& 
 void CDataCollectionHandler::handleDataReport(StCollectRound& round) {
     StCollectRes& resource = *round.pCollectRes;
     const std::string resId = round.pCollectTask->pStPMCollection->get()->oCollectionIndex.strResID;
-    if (CSnmpMendInfoPara* mend = m_pMsgSchedule ? mendOf(resource) : nullptr) {
+    if (CSnmpMendInfoPara* mend = mendOf(resource)) {
         const refl::CDateTime latest = mend->varLatestRecordTime;
         if (round.uiReqType != EnReqType::Mending) {
             if (latest <= mend->varLastRecordTime || !mend->InTimeSegment(latest))
@@ -87,15 +87,12 @@ void CDataCollectionHandler::handleDataReport(StCollectRound& round) {
 
 void CDataCollectionHandler::autoMendData(StCollectRound& round) {
     CSnmpMendInfoPara* mend = mendOf(*round.pCollectRes);
-    if (!mend || !m_pMsgSchedule) return;
+    if (!mend) return;
     if (round.uiReqType != EnReqType::Mending) mend->computeMendCount();
     if (!mend->hasMoreToMend()) return;
     CPMSLogger::writeLog({EnLogLevel::Info}, "Lose some collect time data then mend data, the MO ID is %s",
                          round.pCollectTask->pStPMCollection->get()->oCollectionIndex.strResID.c_str());
-    auto next = std::make_shared<StCollectRound>(round.pCollectTask, EnReqType::Mending);
-    next->varCollectTime = round.varCollectTime;
-    next->varCollectTimeNE = round.varCollectTimeNE;
-    m_pMsgSchedule->pushSnmpReq(std::move(next));
+    m_pMsgSchedule->pushSnmpReq(std::make_shared<StCollectRound>(round, EnReqType::Mending));
 }
 
 void CDataCollectionHandler::reportFailure(StCollectRound& round, u32 code) {

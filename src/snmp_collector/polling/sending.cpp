@@ -1,23 +1,25 @@
-// A round's way out: its packets, and the road to its device.
+// A round's way out: its packets, and the road to its device. Nothing here waits for a device.
 #include "loggers/device_info_logger.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/lsvs.h"
+#include "pm_common/snmp_requests.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
 #include "snmp_collector/polling/CDataCollectionHandler.h"
+#include "snmp_qx_transport/snmp_over_qx.h"
+
+#include <algorithm>
 
 using namespace CDataCollectionCommonFunctions;
 
 namespace {
 
-constexpr u32 kTestWithAttributes = 31553; // its resource is not registered yet
-constexpr std::size_t kLongestPdu = 1400;  // bytes that an Ethernet frame carries whole
-
 // The virtual system that the resource belongs to; empty: none.
 std::string contextOf(const StCollectRes& resource, const _stPMCollectionInfo& collection) {
-    CHandleLSVSFeature& contexts = *CHandleLSVSFeature::Instance();
+    constexpr u32 testWithAttributes = 31553; // its resource is not registered yet
+    const CHandleLSVSFeature& contexts = *CHandleLSVSFeature::Instance();
     std::string context;
-    if (resource.oTestReply && resource.oTestReply->cmdCode == kTestWithAttributes && !collection.lstExtAttr.empty())
+    if (resource.oTestReply && resource.oTestReply->cmdCode == testWithAttributes && !collection.lstExtAttr.empty())
         context = contexts.getLSVSFromExtAttr(collection.lstExtAttr);
     else
         contexts.isResHaveLSVSFeatureInMem(
@@ -27,65 +29,170 @@ std::string contextOf(const StCollectRes& resource, const _stPMCollectionInfo& c
     return context;
 }
 
-u32 createPDUToSend(const StPduRequest& request, u32 indiGroupId, int bitsType, PacketList& packets) {
-    const StBaseRes& resource = request.resource;
-    const bool isSla =
-        resource.pIndiGroupInfo && CPMSCommonFunctions::IsSLAIndicatorGroup(resource.pIndiGroupInfo->nIndiGroupType);
-    if (resource.pPlan->bCollecting || isSla) return createSLAPduToSend(request, indiGroupId, packets);
-    return bitsType != 0 ? createPduForBITS(request, packets) : createPduToSend(request, packets);
+bool isSla(const StCollectRes& resource) {
+    return resource.pPlan->bCollecting || (resource.pIndiGroupInfo && CPMSCommonFunctions::IsSLAIndicatorGroup(
+                                                                          resource.pIndiGroupInfo->nIndiGroupType));
+}
+
+// A round whose packets are being made. Copies go along with its first questions to the device.
+class Sending {
+public:
+    Sending(std::shared_ptr<StSnmpCallbackData>, CPPSnmp&, DevicePtr);
+    u32 start() const;
+
+private:
+    using Answered = std::function<void(int reason, const Pdu&)>;
+
+    u32 findDevice() const;
+    u32 readLatestIndexes(const StPduRequest&, const std::vector<std::string>& objects) const;
+    u32 createPDUToSend(const StPduRequest&, PacketList&) const;
+    u32 sendPackets(const StPduRequest&) const;
+    u32 get(const Pdu&, const SnmpTarget&, Answered) const;
+    u32 failed(u32 reason) const {
+        m_data->fail(reason);
+        return rc::RequestNotSent;
+    }
+
+    std::shared_ptr<StSnmpCallbackData> m_data;
+    CPPSnmp* m_session;
+    DevicePtr m_device;
+    CollectionPtr m_collection;
+    std::string m_context;
+    bool m_overNeChannel;
+    std::optional<SnmpTarget> m_target; // none: the device has no address
+};
+
+Sending::Sending(std::shared_ptr<StSnmpCallbackData> data, CPPSnmp& session, DevicePtr device)
+    : m_data(std::move(data)),
+      m_session(&session),
+      m_device(std::move(device)),
+      m_collection(m_data->round().pCollectTask->pStPMCollection->get()),
+      m_context(contextOf(*m_data->round().pCollectRes, *m_collection)),
+      m_overNeChannel(m_device->bIsProxyCollector || CSnmpTypeMap::getInstance()->getCollectionMethod(
+                                                         m_device->usDevTypeID, m_device->strDevDetailVersion,
+                                                         m_collection->oCollectionIndex.ulIndiGroupID) == 2) {
+    if (m_overNeChannel) {
+        m_target = getSnmpOverQxTarget();
+    } else if (m_device->pTarget) {
+        m_target = *m_device->pTarget;
+        m_target->set_timeout(m_data->settings().timeout);
+        m_target->set_retry(m_data->settings().retries);
+    }
+}
+
+u32 Sending::start() const {
+    StCollectRound& round = m_data->round();
+    StCollectRes& resource = *round.pCollectRes;
+    if (!m_target) return failed(rc::NoSnmpTarget);
+    if (m_target->get_version() == version3) {
+        // Registration waits for the device, so only one that is there is registered.
+        if (m_data->device().enContact != StDeviceReqHolder::Answers) return findDevice();
+        CSnmpDeviceInfo::getInstance().handleV3Registration(*m_device);
+    }
+    const StPduRequest request{.resource = resource,
+                               .device = *m_device,
+                               .mibIndex = m_collection->oPMRes.strMibIndex,
+                               .granularity = round.pCollectTask->uCollectPeriod,
+                               .context = m_context,
+                               .mend = resource.pMendPara.get(),
+                               .isMending = round.uiReqType == EnReqType::Mending};
+    const auto indexObjects = isSla(resource) ? latestIndexObjects(request) : std::vector<std::string>();
+    return indexObjects.empty() ? sendPackets(request) : readLatestIndexes(request, indexObjects);
+}
+
+// Asks for its SNMPv3 engine, which every device tells. Once it has answered, the round begins anew.
+u32 Sending::findDevice() const {
+    UTarget target(m_target->get_address());
+    target.set_timeout(m_target->get_timeout());
+    target.set_retry(m_target->get_retry());
+    return get({}, target, [data = m_data](int reason, const Pdu& answer) {
+        if (reason != snmp::Answered) return data->snmpCallback(reason, answer, {});
+        data->device().enContact = StDeviceReqHolder::Answers;
+        data->pushAgain(false);
+    });
+}
+
+u32 Sending::readLatestIndexes(const StPduRequest& request, const std::vector<std::string>& objects) const {
+    Pdu pdu;
+    for (const std::string& object : objects) pdu += Vb(Oid(object));
+    if (!m_overNeChannel) CPMSCommonFunctions::SetSecParamToPdu(m_device.get(), pdu, nullptr);
+    return get(pdu, *m_target,
+               [sending = *this, request = StPduRequest(request), objects](int reason, const Pdu& answer) mutable {
+                   if (!sending.m_data->isAnswer(reason, answer)) return;
+                   for (const std::string& object : objects) {
+                       const auto binding = std::ranges::find(answer, Oid(object), &Vb::get_oid);
+                       const u32 code =
+                           latestIndexOf(binding != answer.end() ? *binding : Vb(), request.latestIndexes[object]);
+                       if (code != rc::Ok) return sending.m_data->fail(code);
+                   }
+                   sending.sendPackets(request);
+               });
+}
+
+u32 Sending::createPDUToSend(const StPduRequest& request, PacketList& packets) const {
+    if (isSla(*m_data->round().pCollectRes))
+        return createSLAPduToSend(request, m_collection->oCollectionIndex.ulIndiGroupID, packets);
+    return m_data->m_bitsType != 0 ? createPduForBITS(request, packets) : createPduToSend(request, packets);
+}
+
+u32 Sending::sendPackets(const StPduRequest& request) const {
+    constexpr std::size_t longestPdu = 1400; // bytes that an Ethernet frame carries whole
+    PacketList packets;
+    if (const u32 code = createPDUToSend(request, packets)) return failed(code);
+    m_data->round().uiPacketsCount = static_cast<u32>(packets.size());
+    for (StPacket& packet : packets) {
+        if (const std::size_t length = packet.pdu.get_asn1_length(); length > longestPdu)
+            CPMSLogger::writeLog({EnLogLevel::Info}, "The Pdu Length is %zu, Please Change the configuration ", length);
+        const u32 result = get(packet.pdu, *m_target,
+                               [data = m_data, objects = std::move(packet.objects)](int reason, const Pdu& answer) {
+                                   data->snmpCallback(reason, answer, objects);
+                               });
+        if (result != rc::Ok) return result;
+    }
+    return rc::Ok;
+}
+
+u32 Sending::get(const Pdu& pdu, const SnmpTarget& target, Answered answered) const {
+    const int result =
+        m_overNeChannel ? SnmpOverQx(m_device->ulDevId)
+                              .get(pdu, target,
+                                   [answered = std::move(answered)](int reason, const Pdu& answer) {
+                                       answered(reason == SnmpOverQx::TimeoutReason ? snmp::Timeout : reason, answer);
+                                   })
+                        : m_session->get(
+                              pdu, target,
+                              [answered = std::move(answered)](int reason, Snmp&, const Pdu& answer,
+                                                               const SnmpTarget&) { answered(reason, answer); },
+                              m_context);
+    if (result == snmp::Ok) return rc::Ok;
+    CPMSLogger::writeLog({EnLogLevel::Error, static_cast<u32>(result)},
+                         "DEV_COMMUN_ERROR:get operation failed in CDataCollectionHandler::handleDataCollectionReq ");
+    CDeviceInfoLogger::logDeviceOperInfo(m_device.get(), {pdu}, rc::RequestNotSent, EnLogLevel::Info);
+    return failed(result);
 }
 
 } // namespace
 
 u32 CDataCollectionHandler::handleDataCollectionReq(StReqToSend request, CPPSnmp& session) {
     const auto data = std::make_shared<StSnmpCallbackData>(*this, *m_pMsgSchedule, std::move(request));
-    const auto ended = [&](u32 reason, u32 result) {
-        data->fail(reason);
-        return result;
-    };
-    StCollectRound& round = data->round();
+    const StCollectRound& round = data->round();
     StCollectRes& resource = *round.pCollectRes;
     const DevicePtr device = resource.pDeviceInfo->get();
     const bool leftOut = resource.bSkipCollect.exchange(false);
-    if (!device->ucDevStatus) return ended(rc::DeviceOffline, rc::DeviceOffline);
-    if (leftOut) return ended(rc::PreviousUnfinished, rc::PreviousUnfinished);
-    if (!resource.pPlan || !resource.pMibObjList) return ended(rc::MissingRecord, rc::MissingRecord);
-
-    const CollectionPtr collection = round.pCollectTask->pStPMCollection->get();
-    const u32 indiGroupId = collection->oCollectionIndex.ulIndiGroupID;
-    data->m_bitsType = CBitsConfigInterface::getInstance()->getBITSType(indiGroupId);
-    const StPduRequest pduRequest{.resource = resource,
-                                  .device = *device,
-                                  .mibIndex = collection->oPMRes.strMibIndex,
-                                  .granularity = round.pCollectTask->uCollectPeriod,
-                                  .context = contextOf(resource, *collection),
-                                  .mend = resource.pMendPara.get(),
-                                  .isMending = round.uiReqType == EnReqType::Mending};
-    PacketList packets;
-    if (const u32 code = createPDUToSend(pduRequest, indiGroupId, data->m_bitsType, packets))
-        return ended(code, rc::RequestNotSent);
-    round.uiPacketsCount = static_cast<u32>(packets.size());
-    if (!device->pTarget) return ended(rc::NoSnmpTarget, rc::RequestNotSent);
-
-    SnmpTarget target = *device->pTarget;
-    target.set_timeout(data->settings().timeout);
-    target.set_retry(data->settings().retries);
-    for (StPacket& packet : packets) {
-        const Pdu& pdu = packet.pdu;
-        if (const std::size_t length = pdu.get_asn1_length(); length > kLongestPdu)
-            CPMSLogger::writeLog({EnLogLevel::Info}, "The Pdu Length is %zu, Please Change the configuration ", length);
-        const int result = session.get(
-            pdu, target,
-            [data, objects = std::move(packet.objects)](int reason, Snmp&, const Pdu& answer, const SnmpTarget&) {
-                data->snmpCallback(reason, answer, objects);
-            },
-            pduRequest.context);
-        if (result == snmp::Ok) continue;
-        CPMSLogger::writeLog(
-            {EnLogLevel::Error, u32(result)},
-            "DEV_COMMUN_ERROR:get operation failed in CDataCollectionHandler::handleDataCollectionReq ");
-        CDeviceInfoLogger::logDeviceOperInfo(device.get(), {pdu}, rc::RequestNotSent, EnLogLevel::Info);
-        return ended(result, rc::RequestNotSent);
+    if (!device->ucDevStatus) {
+        data->fail(rc::DeviceOffline);
+        return rc::DeviceOffline;
     }
-    return rc::Ok;
+    if (leftOut) { // which has been reported
+        resource.bFirstCollection = true;
+        data->leaveOut();
+        return rc::PreviousUnfinished;
+    }
+    if (!resource.pPlan || !resource.pMibObjList) {
+        data->fail(rc::MissingRecord);
+        return rc::MissingRecord;
+    }
+    data->m_bitsType = CBitsConfigInterface::getInstance()->getBITSType(
+        round.pCollectTask->pStPMCollection->get()->oCollectionIndex.ulIndiGroupID);
+    return Sending(data, session, device).start();
 }

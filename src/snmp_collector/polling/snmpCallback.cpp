@@ -5,17 +5,40 @@
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
 #include "snmp_collector/polling/CDataCollectionHandler.h"
+#include "snmp_collector/reports/CSnmpDataReportHandler.h"
 
+using namespace CDataCollectionCommonFunctions;
 using namespace std::chrono;
 
 constexpr u32 kNoMatch = 0x39000458;
 
 namespace {
 
+// What the agent refuses with; 0: it has answered.
+int statusOf(const Pdu& answer) {
+    return answer.get_type() == Pdu::Report ? snmp::reportCode(answer) : answer.get_error_status();
+}
+
 std::string oidsOf(const Pdu& pdu) {
     std::string text;
     for (const Vb& vb : pdu) text += ' ' + vb.get_printable_oid();
     return text;
+}
+
+std::vector<StOidValue> clockSeries(const Pdu& pdu, int bitsType) {
+    std::vector<StOidValue> series;
+    for (const Vb& binding : pdu) {
+        series.push_back({.strOid = binding.get_printable_oid()});
+        GetValueFromVbForBITS(bitsType, binding, series.back().stValue);
+    }
+    return series;
+}
+
+void logDetails(const StCollectRound& round, const Pdu& pdu) {
+    std::string text = "IP:" + round.pCollectRes->pDeviceInfo->get()->strDeviceIpAddress +
+                       ",   ResID:" + round.pCollectTask->pStPMCollection->get()->oPMRes.strResID + ',';
+    for (const Vb& binding : pdu) text += '\n' + printObjValue(binding, binding.get_printable_oid());
+    LogProcess::ForceLog(3, "SNMP_Device", text);
 }
 
 // Rates are per second between two complete rounds.
@@ -36,7 +59,7 @@ StSnmpCallbackData::StSnmpCallbackData(CDataCollectionHandler& handler, CSnmpMsg
 
 StSnmpCallbackData::~StSnmpCallbackData() {
     try {
-        if (!m_schedule.isStopped()) end();
+        if (!m_bReported && !m_schedule.isStopped()) end();
     } catch (const std::exception& e) {
         LogProcess::Error(rc::Failed, std::string("exception at the end of a collection: ") + e.what());
     }
@@ -48,49 +71,60 @@ void StSnmpCallbackData::fail(u32 result) {
     }
 }
 
+void StSnmpCallbackData::leaveOut() { m_bReported = true; }
+
+void StSnmpCallbackData::pushAgain(bool afterTimeout) {
+    m_bReported = true;
+    auto again = std::make_shared<StCollectRound>(round(), round().uiReqType);
+    again->bTimeoutRetried = afterTimeout || round().bTimeoutRetried;
+    m_schedule.pushSnmpReq(std::move(again));
+}
+
 void StSnmpCallbackData::snmpCallback(int reason, const Pdu& pdu, std::span<const std::uint16_t> objects) {
-    device().bSilent = reason == snmp::Timeout;
+    if (isAnswer(reason, pdu)) storeValues(pdu, objects);
+}
+
+bool StSnmpCallbackData::isAnswer(int reason, const Pdu& pdu) {
+    device().enContact = reason == snmp::Timeout ? StDeviceReqHolder::Silent : StDeviceReqHolder::Answers;
     if (reason != snmp::Timeout) device().lastHeard = steady_clock::now();
 
-    const int status = reason == snmp::Answered ? pdu.get_error_status() : reason;
-    if (status == 0) return storeValues(pdu, objects);
+    const int status = reason != snmp::Answered ? reason : statusOf(pdu);
+    if (status == 0) return true;
     if (LogProcess::isDebugEnabled())
         LogProcess::Debug("Receiving synchronous message has errors. ResID:" +
                           round().pCollectTask->pStPMCollection->get()->oPMRes.strResID + ", ErrorCode is " +
                           std::to_string(status) + ", Error Description is " + Snmp::error_msg(status) +
                           ". The oids are as given below:" + oidsOf(pdu));
     fail(status);
+    return false;
 }
 
 void StSnmpCallbackData::storeValues(const Pdu& pdu, std::span<const std::uint16_t> objects) {
-    using namespace CDataCollectionCommonFunctions;
     StCollectRes& resource = *round().pCollectRes;
-    const std::lock_guard lock(resource.pMibObjList->m_lock);
-    std::size_t matched = 0;
-    if (m_bitsType != 0) {
-        std::vector<StOidValue> values(pdu.get_vb_count());
-        for (const Vb& binding : pdu) {
-            StOidValue& value = values[matched++];
-            GetValueFromVbForBITS(m_bitsType, binding, value.stValue);
-            value.strOid = binding.get_printable_oid();
+    bool hasMatch = false;
+    {
+        const std::lock_guard lock(resource.pMibObjList->m_lock);
+        if (m_bitsType != 0) {
+            round().lstBitsValues.push_back(clockSeries(pdu, m_bitsType));
+            hasMatch = !round().lstBitsValues.back().empty();
+        } else {
+            std::size_t place = 0;
+            for (const Vb& binding : pdu) {
+                const bool isObject = place < objects.size();
+                StSnmpValue value;
+                if (isObject)
+                    vbValueToString(binding, value, resource.pPlan->hexType);
+                else if (OctetStr octets; binding.get_value(octets) == 0) // a record's time, in which bytes may be 0
+                    value = std::move(octets);
+                const std::size_t asked = isObject ? objects[place++] : resource.pMibObjList->objects.size();
+                hasMatch |= m_handler.updateReceivedVb(round(), binding.get_oid(), std::move(value), asked);
+            }
+            resource.pMibObjList->resetUsedFlags();
+            m_answered.insert(m_answered.end(), objects.begin(), objects.end());
         }
-        round().lstBitsValues.push_back(std::move(values));
-    } else {
-        std::size_t asked = 0;
-        for (const Vb& binding : pdu) {
-            StSnmpValue value;
-            if (asked < objects.size())
-                vbValueToString(binding, value, resource.pPlan->hexType);
-            else if (OctetStr octets; binding.get_value(octets) == 0) // the time of the record, whose bytes may be 0
-                value = std::move(octets);
-            const std::size_t object = asked < objects.size() ? objects[asked] : resource.pMibObjList->objects.size();
-            matched += m_handler.updateReceivedVb(round(), binding.get_oid(), std::move(value), object);
-            ++asked;
-        }
-        resource.pMibObjList->resetUsedFlags();
-        m_answered.insert(m_answered.end(), objects.begin(), objects.end());
     }
-    if (matched > 0) {
+    if (CSnmpDataReportHandler::getInstance().isDetailLogEnabled()) logDetails(round(), pdu);
+    if (hasMatch) {
         ++round().uiMatchedPdu;
     } else {
         LogProcess::Debug("There is no matches in the sent pdu and received pdu list");
@@ -103,15 +137,17 @@ void StSnmpCallbackData::storeValues(const Pdu& pdu, std::span<const std::uint16
 void StSnmpCallbackData::end() {
     StCollectRound& round = this->round();
     const u32 result = round.uiResult, devId = device().uiDevId;
-    if (result == rc::PreviousUnfinished) { // dropped, which has been reported
-        round.pCollectRes->bFirstCollection = true;
-        return;
-    }
     if (result == u32(snmp::Timeout)) {
-        if (m_settings.repeatAfterTimeout && !round.bTimeoutRetried) return repeat();
+        if (m_settings.repeatAfterTimeout && !round.bTimeoutRetried) {
+            CPMSLogger::writeLog(
+                {EnLogLevel::Info},
+                "DEVICE TIME OUT in SNMP CALL BACK  first time Device Id = %u Again Retry for same interval ", devId);
+            forgetSamples();
+            return pushAgain(true);
+        }
         CPMSLogger::writeLog({EnLogLevel::Warn}, "DEVICE TIME OUT in SNMP CALL BACK  Device Id = %u ", devId);
         CSnmpDeviceInfo::getInstance().setDevStatus(devId, false);
-        device().bSilent = false; // its other requests end at once, without a packet
+        device().enContact = StDeviceReqHolder::Unknown; // its other requests end at once, without a packet
         if (round.uiReqType != EnReqType::Test) ++device().uiTimeouts;
     }
     if (result == rc::Ok && round.uiMatchedPdu == round.uiPacketsCount) {
@@ -134,17 +170,9 @@ void StSnmpCallbackData::end() {
     m_handler.reportFailure(round, code == rc::SnmpFailed ? result : code);
 }
 
-void StSnmpCallbackData::repeat() {
-    CPMSLogger::writeLog({EnLogLevel::Info},
-                         "DEVICE TIME OUT in SNMP CALL BACK  first time Device Id = %u Again Retry for same interval ",
-                         device().uiDevId);
-    { // The samples of this period come once more: without those of now, they follow on the last period's.
-        CSnmpMibObjList& list = *round().pCollectRes->pMibObjList;
-        const std::lock_guard lock(list.m_lock);
-        for (const std::uint16_t object : m_answered)
-            list.objects[object].stCurValue = list.objects[object].stPrevValue;
-    }
-    auto again = std::make_shared<StCollectRound>(round(), round().uiReqType);
-    again->bTimeoutRetried = true;
-    m_schedule.pushSnmpReq(std::move(again));
+// The samples of this period will come once more. They are to follow on those of the last period.
+void StSnmpCallbackData::forgetSamples() {
+    CSnmpMibObjList& list = *round().pCollectRes->pMibObjList;
+    const std::lock_guard lock(list.m_lock);
+    for (const std::uint16_t object : m_answered) list.objects[object].stCurValue = list.objects[object].stPrevValue;
 }

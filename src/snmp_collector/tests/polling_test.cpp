@@ -23,10 +23,16 @@ public:
         if (object) object->pushValue(std::move(value));
         return object;
     }
-    void handleDataReport(StCollectRound& round) override { note(round, rc::Ok); }
+    void handleDataReport(StCollectRound&) override { note(rc::Ok); }
     void autoMendData(StCollectRound&) override {}
     bool addReportToDB(StCollectRound&) override { return false; }
-    void reportFailure(StCollectRound& round, u32 code) override { note(round, code); }
+    void reportFailure(StCollectRound& round, u32 code) override {
+        if (code == rc::DeviceTimeout) { // these devices are not in the cache, which would do it
+            auto& device = const_cast<CSharedRecord<StDeviceInfo>&>(*round.pCollectRes->pDeviceInfo);
+            device.change([](StDeviceInfo& info) { info.ucDevStatus = 0; });
+        }
+        note(code);
+    }
 
     // What has come since the last call, as soon as there are `count`.
     std::vector<u32> outcomes(std::size_t count) {
@@ -36,7 +42,7 @@ public:
     }
 
 private:
-    void note(const StCollectRound&, u32 code) {
+    void note(u32 code) {
         const std::lock_guard lock(m_lock);
         m_outcomes.push_back(code);
         m_changed.notify_all();
@@ -181,23 +187,48 @@ TEST_F(PollingTest, ARepeatedRoundKeepsThePeriod) {
     }
 }
 
+// The latest data of a test stands at an index that the device tells first.
+TEST_F(PollingTest, TheLatestIndexIsReadFirst) {
+    SnmpAgent agent;
+    agent.put(Vb(Oid("1.3.6.9.2.7"), std::int32_t(12)));
+    agent.put(Vb(Oid("1.3.6.9.1.7.12.4"), std::int32_t(5)));
+    const ScheduledTask polled = task(device(12, agent.port()), 1);
+    polled->pStPMCollection->change([](auto& collection) { collection.oPMRes.strMibIndex = "7"; });
+    auto plan = std::make_shared<CollectPlan>(*polled->pCollectRes->pPlan);
+    plan->templates = {"1.3.6.9.1.<INDEX>.[1.3.6.9.2.<INDEX>].4"};
+    plan->bCollecting = true;
+    polled->pCollectRes->pPlan = plan;
+    push(polled);
+    EXPECT_EQ(m_handler->outcomes(1), Outcomes{rc::Ok});
+    EXPECT_EQ(polled->pCollectRes->pMibObjList->objects[0].stCurValue, StSnmpValue(std::int64_t(5)));
+    agent.put(Vb(Oid("1.3.6.9.2.7"), OctetStr("none")));
+    push(polled);
+    EXPECT_EQ(m_handler->outcomes(1), Outcomes{0x39000410});
+    EXPECT_TRUE(nothingIsOut());
+}
+
 // One record for each resource and period, whatever is lost and whoever falls silent; and nobody waits for them.
 TEST_F(PollingTest, LossAndSilence) {
     constexpr int resources = 2000;
     start({.sessions = 4, .devicesPerSession = 5, .requestsPerDevice = 10, .timeout = 20, .retries = 2});
     std::deque<SnmpAgent> agents(50);
-    std::vector<ScheduledTask> tasks;
-    for (int i = 0; i < resources; ++i) {
-        if (i < 50) count(agents[i], 3, 1);
-        tasks.push_back(task(device(i % 50, agents[i % 50].port()), 3));
+    std::vector<Device> devices;
+    for (SnmpAgent& agent : agents) {
+        count(agent, 3, 1);
+        agent.lose(50);
+        devices.push_back(device(static_cast<u32>(100 + devices.size()), agent.port()));
     }
-    for (SnmpAgent& agent : agents) agent.lose(50);
-    for (int pass = 0; pass < 3; ++pass) {
-        for (int i = 0; i < 5; ++i) agents[i].beSilent(pass == 1);
+    std::vector<ScheduledTask> tasks;
+    for (int i = 0; i < resources; ++i) tasks.push_back(task(devices[i % 50], 3));
+    for (const int silent : {0, 5, 0}) {
+        for (int i = 0; i < 50; ++i) {
+            agents[i].beSilent(i < silent);
+            devices[i]->change([](StDeviceInfo& info) { info.ucDevStatus = 1; });
+        }
         for (const ScheduledTask& polled : tasks) push(polled);
-        Outcomes outcomes = m_handler->outcomes(resources);
+        const Outcomes outcomes = m_handler->outcomes(resources);
         EXPECT_EQ(outcomes.size(), std::size_t(resources));
-        EXPECT_EQ(std::ranges::count(outcomes, u32(rc::Ok)), pass == 1 ? resources * 9 / 10 : resources);
+        EXPECT_EQ(std::ranges::count(outcomes, u32(rc::Ok)), resources * (50 - silent) / 50);
         EXPECT_TRUE(nothingIsOut());
         for (const ScheduledTask& polled : tasks) EXPECT_EQ(polled->uiResInProcess, 0u);
     }
