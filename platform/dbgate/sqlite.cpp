@@ -70,9 +70,10 @@ private:
             if (text.ends_with("already exists")) dbmsCode = CExecStatus::AlreadyExists;
             if (text.starts_with("no such table")) dbmsCode = CExecStatus::NoSuchTable;
         }
+        // A full disk is an I/O error too when a quota or the shared memory finds out.
         const int primary = own->result() & 0xff;
         const bool passes = primary == SQLITE_BUSY || primary == SQLITE_LOCKED || primary == SQLITE_FULL ||
-                            own->result() == SQLITE_IOERR_SHMSIZE; // this, too, is a full disk
+                            primary == SQLITE_IOERR || primary == SQLITE_CANTOPEN;
         return {passes ? CExecStatus::MayWorkLater : CExecStatus::Failed, dbmsCode, text};
     }
 

@@ -5,6 +5,7 @@
 #include "dbgate/dbgate.h"
 #include "dbgate/testing/postgresql_server.h"
 
+#include <csignal>
 #include <cstdlib>
 
 namespace fs = std::filesystem;
@@ -54,3 +55,12 @@ std::string TestInstallation::value(const std::string& select) const {
     EXPECT_EQ(status.GetErrCode(), 0) << status.GetErrText() << " in\n" << select;
     return rows.FetchNextRow() ? rows[0].AsString() : "";
 }
+
+FullDisk::FullDisk() {
+    std::signal(SIGXFSZ, SIG_IGN);
+    getrlimit(RLIMIT_FSIZE, &m_before);
+    const rlimit full{1, m_before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+}
+
+FullDisk::~FullDisk() { setrlimit(RLIMIT_FSIZE, &m_before); }

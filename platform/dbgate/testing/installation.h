@@ -18,6 +18,7 @@
 #include <filesystem>
 #include <gtest/gtest.h>
 #include <string>
+#include <sys/resource.h>
 
 enum class Database { Sqlite, Postgresql };
 inline const auto bothDatabases = testing::Values(Database::Sqlite, Database::Postgresql);
@@ -34,4 +35,14 @@ public:
     std::string value(const std::string& select) const; // first column of the first row; "" without one
 
     const std::filesystem::path root;
+};
+
+class FullDisk { // while it lives, no file of this process grows
+public:
+    FullDisk();
+    ~FullDisk();
+    FullDisk(const FullDisk&) = delete;
+
+private:
+    rlimit m_before{};
 };

@@ -318,6 +318,20 @@ TEST_P(SessionTest, secretsStayOutOfTextsAndLog) {
     EXPECT_TRUE(log.has("Test::insert: INSERT INTO {PMSDBName}.T"));
 }
 
+TEST(FullDisk, letsTheStatementWorkLater) {
+    const TestInstallation installation;
+    installation.run("CREATE TABLE T (NAME TEXT)");
+    dao::CSqlSession session;
+    const auto insert = [&session] {
+        return session.ExecSql_OnlyForFrame("test", dao::SQL_ANY, "INSERT INTO T VALUES (:name)", {{"name", "x"}});
+    };
+    {
+        const FullDisk full;
+        EXPECT_EQ(insert().GetErrCode(), CExecStatus::MayWorkLater);
+    }
+    EXPECT_EQ(insert().GetErrCode(), 0);
+}
+
 TEST(BrokenConnection, failsOneStatement) {
     const TestInstallation installation(Database::Postgresql);
     PostgresqlServer& server = PostgresqlServer::instance();
