@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr int FIRST_SEQUENCE = 20000;
 constexpr int CLOCK_PERIOD = 15; // minutes, the only one of clock measurements
 
 std::string id(const char* name) { return std::string("CDBCollectionTableInterfaceDAO::") + name; }
@@ -213,10 +212,10 @@ u32 createPeakTable(u32 indiGroupId, int granularity, int tableType, int sequenc
 void InitMendReasonTable() {
     dao::CSqlSession session;
     constexpr int type = int(TableType::MendReason);
-    const std::string name = tableName(0, -1, TableType::MendReason, FIRST_SEQUENCE);
+    const std::string name = tableName(0, -1, TableType::MendReason, FIRST_TABLE);
     const refl::CDateTime now = refl::CDateTime::Now();
     if (IsTableExistsInDataDB(session, "PMS_MEND_REASON_", true) == rc::NoRows) {
-        if (const u32 code = createCollectionTable(0, -1, type, FIRST_SEQUENCE, session, true, name, now))
+        if (const u32 code = createCollectionTable(0, -1, type, FIRST_TABLE, session, true, name, now))
             LogProcess::Error(code, "Fail to init MeandReason table whern create mend reason table.");
     } else if (IsTableExistsInDataDB(session, name, false) == rc::Ok) {
         if (const u32 code = checkTableEntry(name, 0, -1, type, session, now))

@@ -10,6 +10,7 @@
 // read for each call, so a change made by another process is seen at once. rc::NoConnection: may work later.
 
 enum class TableType : int { Raw = 1, Peak, Aggregated, Maximum, Minimum, Negative, MendReason = 9, Alarm };
+inline constexpr int FIRST_TABLE = 20000; // sequence number
 struct DataTable {
     std::string name, database;
     refl::CDateTime begin, end;

@@ -1,0 +1,45 @@
+#include "data_store/library.h"
+#include "data_store/resources/logic_ids.h"
+#include "data_store/store/data_processor.h"
+#include "data_store/tables/data_tables.h"
+
+int PMSInitDataAccessInfoLib() {
+    CLogicIdInfo::getInstance().initLogicIdMap();
+    return 1;
+}
+
+void PMSFinishDataAccessInfoLib() { CDataProcessorInterface::getInstance().finish(); }
+
+int getDataStoreType() { return CDataProcessorInterface::mode(); }
+
+void initCDBCollectTabIface(bool withMendReason) {
+    if (withMendReason) CDBCollectionTableInterface::InitMendReasonTable();
+}
+
+int insertPMSAggData(ReportPtr& record, int storeType, void*) {
+    return int(CDataProcessorInterface::getInstance(storeType).insertPMSAggData(record));
+}
+
+u32 insertResTypeIDForIndiGroupID(const CollectionList& collections) {
+    CLogicIdInfo::getInstance().insertResTypeIDForIndiGroupID(collections);
+    CTemplateIdInfo::insertResTypeIDForIndiGroupID(collections);
+    return rc::Ok;
+}
+
+u32 deleteLogicIDByCollectioList(const CollectionList& collections) {
+    CLogicIdInfo::getInstance().deleteLogicIDByCollectioList(collections);
+    CTemplateIdInfo::deleteTemplateIdByCollectioList(collections);
+    return rc::Ok;
+}
+
+u32 updateTemplateIDbyResIDTypeID(const std::string& resId, u32 granularity, u32 indiGroupId, u32 templateId) {
+    return CTemplateIdInfo::updateTemplateIdByResIDTypeID(resId, granularity, indiGroupId, templateId);
+}
+
+u32 getLogicIdByResIdIndiGrp(const std::string& resId, u32 indiGroupId, long& logicId) {
+    return CLogicIdInfo::getInstance().getLogicIdByResIDnIG(resId, indiGroupId, logicId);
+}
+
+u32 updatelogicIdByResIDTypeID(const std::string& resId, long resTypeId, long& logicId) {
+    return CLogicIdInfo::getInstance().updateLogicIdByResID(resId, resTypeId, logicId);
+}

@@ -1,0 +1,57 @@
+#include "data_store/store/report_store.h"
+#include "data_store/settings.h"
+#include "data_store/store/table_writer.h"
+#include <algorithm>
+#include <span>
+
+namespace {
+
+void logLost(const StructResourceData& record, const std::string& reason) {
+    std::string text = "Record cannot be stored: " + record.strResID + ", indicator group " +
+                       std::to_string(record.uIndiGroupID) + ", period " + std::to_string(record.uGranularity) + ", " +
+                       record.varMonitorTime.AsString("%Y-%m-%d %H:%M:%S", true) + " UTC";
+    for (const StIndicatorValue& value : record.lstIndiValue)
+        text += ", " + std::to_string(value.uIndiID) + "=" + value.strValue.value_or("");
+    LogProcess::Error(rc::RowsNotStored, text + ": " + reason);
+}
+
+// False: not now. What is written or given up leaves its place empty. One record that the database refuses does not
+// keep the others out.
+bool store(TableWriter& writer, std::span<ReportPtr> records) {
+    const auto status = writer.write(records);
+    if (status.GetErrCode() == dao::CExecStatus::MayWorkLater) return false;
+    if (status.GetErrCode() != 0 && records.size() > 1) {
+        const std::size_t half = records.size() / 2;
+        return store(writer, records.first(half)) && store(writer, records.subspan(half));
+    }
+    if (status.GetErrCode() != 0) logLost(*records.front(), status.GetErrText());
+    for (ReportPtr& record : records) record.reset();
+    return true;
+}
+
+} // namespace
+
+CDataReportQueue& CDataReportQueue::getInstance() {
+    static CDataReportQueue queue(false);
+    return queue;
+}
+
+CDataReportQueue::CDataReportQueue(bool aggregated)
+    : ReportQueue(std::size_t(aggregated ? setting("MAX_DB_RECORDS_AGG") : setting("MAX_DB_RECORDS"))) {}
+
+bool CDataReportPool::taskResultProcess(StDataResult& report) {
+    TableWriter writer(report.key.ulIndiGroupID, report.key.ulGranularity);
+    const auto status = writer.prepare(report.records);
+    if (status.GetErrCode() == dao::CExecStatus::MayWorkLater) return false;
+    if (status.GetErrCode() != 0) {
+        LogProcess::Error(rc::RowsNotStored, std::to_string(report.records.size()) +
+                                                 " records cannot be stored, indicator group " +
+                                                 std::to_string(report.key.ulIndiGroupID) + ", period " +
+                                                 std::to_string(report.key.ulGranularity) + ": " + status.GetErrText());
+        report.records.clear();
+        return true;
+    }
+    const bool done = store(writer, report.records);
+    std::erase(report.records, nullptr);
+    return done;
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "common/report_records.h"
+#include "data_store/store/report_queue.h"
+#include "data_store/store/writer_pool.h"
+#include <compare>
+
+struct DataReportKey { // what shares a data table
+    u32 ulIndiGroupID = 0, ulGranularity = 0;
+
+    DataReportKey() = default;
+    explicit DataReportKey(const StructResourceData& record)
+        : ulIndiGroupID(record.uIndiGroupID),
+          ulGranularity(record.uGranularity) {}
+    friend auto operator<=>(const DataReportKey&, const DataReportKey&) = default;
+};
+
+class CDataReportQueue : public ReportQueue<DataReportKey, StructResourceData> {
+public:
+    static CDataReportQueue& getInstance(); // the normal one; the data processor fills one of its own
+    explicit CDataReportQueue(bool aggregated);
+};
+
+// Writes collected data into their tables.
+class CDataReportPool : public WriterPool<CDataReportQueue> {
+public:
+    CDataReportPool(CDataReportQueue& queue, int threads) : WriterPool(queue) { activate(threads); }
+    ~CDataReportPool() override { finish(); }
+
+protected:
+    bool taskResultProcess(StDataResult&) override;
+};

@@ -1,0 +1,189 @@
+// Records flow in while something goes wrong. What was accepted is stored, once and unaltered.
+#include "data_store/library.h"
+#include "data_store/store/data_processor.h"
+#include "dbgate/dbgate.h"
+#include "dbgate/testing/installation.h"
+#include "dbgate/testing/postgresql_server.h"
+#include "zarvo_taskmgr/process.h"
+#include "zarvo_taskmgr/testing/child_process.h"
+
+#include <algorithm>
+#include <atomic>
+#include <csignal>
+#include <fstream>
+#include <functional>
+#include <gmock/gmock.h>
+#include <iostream>
+#include <mutex>
+#include <thread>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int QUEUE = 300; // records that wait at most
+
+ReportPtr record(int number) {
+    auto one = std::make_unique<StructResourceData>();
+    one->uDevID = 12;
+    one->strResID = "NE=12,PORT=" + std::to_string(number % 40);
+    one->varMonitorTime = refl::CDateTime(2026, 1, 1) + std::chrono::minutes(number / 40);
+    one->uIndiGroupID = 7;
+    one->uGranularity = 15;
+    for (const u32 id : {1001, 1002}) {
+        auto& value = one->lstIndiValue.emplace_back();
+        value.uIndiID = id;
+        value.strValue = std::to_string(id == 1001 ? number : -number);
+    }
+    return one;
+}
+
+// Hands in numbered records, at several thousand a second, until it is told to stop or one is refused.
+class Feeder {
+public:
+    explicit Feeder(std::function<u32(ReportPtr&)> insert, std::function<void(int)> accepted = {}) {
+        for (int i = 0; i < 3; ++i)
+            m_threads.emplace_back([=, this] {
+                while (!m_stop) {
+                    const int number = ++m_next;
+                    ReportPtr one = record(number);
+                    const u32 code = insert(one);
+                    EXPECT_EQ(code, one ? rc::ProcessStopping : rc::Ok);
+                    if (one) return;
+                    std::lock_guard lock(m_lock);
+                    m_accepted.push_back(number);
+                    if (accepted) accepted(number);
+                    std::this_thread::sleep_for(100us);
+                }
+            });
+    }
+    ~Feeder() { stop(); }
+    std::vector<int> stop() {
+        m_stop = true;
+        for (auto& thread : m_threads)
+            if (thread.joinable()) thread.join();
+        std::ranges::sort(m_accepted);
+        return m_accepted;
+    }
+
+private:
+    std::atomic<bool> m_stop = false;
+    std::atomic<int> m_next = 0;
+    std::mutex m_lock;
+    std::vector<int> m_accepted;
+    std::vector<std::thread> m_threads;
+};
+
+class NothingLost : public testing::TestWithParam<Database> {
+protected:
+    NothingLost() {
+        const auto folder = installation.root / "etc/oss_cfg/pms/qzw/revadi/conf";
+        std::filesystem::create_directories(folder);
+        std::ofstream(folder / "pm_data_store.cfg") << "MAX_DB_RECORDS_AGG = " << QUEUE << "\n";
+    }
+
+    std::vector<int> stored() {
+        dao::CSqlSession session;
+        dao::CCursorTable rows;
+        const auto status =
+            session.ExecSql_OnlyForFrame("test", dao::SQL_SELECT,
+                                         "SELECT I1001, I1002, COLLECT_TIME, RES_ID FROM PMDataDB.PMS_7_15_R_20000 T"
+                                         " JOIN PMS_RESOURCE R ON R.LOGIC_ID = T.LOGIC_ID ORDER BY I1001",
+                                         {}, &rows);
+        EXPECT_EQ(status.GetErrCode(), 0) << status.GetErrText();
+        std::vector<int> numbers;
+        while (rows.FetchNextRow()) {
+            const int number = numbers.emplace_back(rows[0].as<int>());
+            const ReportPtr sent = record(number);
+            EXPECT_EQ(rows[1].as<int>(), -number);
+            EXPECT_EQ(rows[2].as<refl::CDateTime>(), sent->varMonitorTime);
+            EXPECT_EQ(rows[3].AsString(), sent->strResID);
+        }
+        return numbers;
+    }
+
+    void survives(const std::function<void()>& trouble) {
+        CDataProcessorInterface processor(CDataProcessorInterface::Database);
+        Feeder feeder([&](ReportPtr& one) { return processor.insertPMSAggData(one); });
+        std::this_thread::sleep_for(100ms);
+        trouble();
+        std::this_thread::sleep_for(100ms);
+        processor.finish(); // while they still come
+        const std::vector<int> accepted = feeder.stop();
+        EXPECT_GT(accepted.size(), 2u * QUEUE);
+        EXPECT_EQ(stored(), accepted);
+    }
+
+    // Another process stores records and is sent a signal.
+    std::vector<int> acceptedUntil(int signal) {
+        ChildProcess process(std::filesystem::read_symlink("/proc/self/exe"),
+                             {"--gtest_also_run_disabled_tests", "--gtest_filter=StoringProcess.*"});
+        std::vector<int> numbers;
+        for (std::string line; !(line = process.readLine()).empty();) {
+            if (!line.starts_with("accepted ")) continue;
+            numbers.push_back(std::stoi(line.substr(9)));
+            if (numbers.size() == 2000) process.signal(signal);
+        }
+        EXPECT_EQ(process.wait(), signal == SIGKILL ? -1 : 0);
+        std::ranges::sort(numbers);
+        return numbers;
+    }
+
+    TestInstallation installation{GetParam()};
+};
+INSTANTIATE_TEST_SUITE_P(Databases, NothingLost, bothDatabases, databaseName);
+
+std::atomic<bool> told = false;
+
+} // namespace
+
+TEST_P(NothingLost, WhileTheDatabaseIsAway) {
+    survives([&] {
+        if (GetParam() == Database::Postgresql) {
+            PostgresqlServer::instance().stop();
+            std::this_thread::sleep_for(1500ms);
+            PostgresqlServer::instance().start();
+            return;
+        }
+        {
+            const FullDisk full;
+            std::this_thread::sleep_for(1500ms);
+        }
+        dao::CSqlSession session; // another process works on it
+        const dao::CTransaction lock(session);
+        std::this_thread::sleep_for(500ms);
+    });
+}
+
+TEST_P(NothingLost, WhenTheProcessIsToldToStop) {
+    const std::vector<int> accepted = acceptedUntil(SIGTERM);
+    EXPECT_EQ(stored(), accepted);
+}
+
+TEST_P(NothingLost, ButWhatTheQueueHeldWhenTheProcessIsKilled) {
+    const std::vector<int> accepted = acceptedUntil(SIGKILL);
+    std::vector<int> there = stored(), missing;
+    std::ranges::set_difference(accepted, there, std::back_inserter(missing));
+    EXPECT_LE(missing.size(), 2u * QUEUE); // and what a writer had taken from it
+
+    CDataProcessorInterface processor(CDataProcessorInterface::Database);
+    for (const int number : accepted) { // all of them once more
+        ReportPtr one = record(number);
+        processor.insertPMSAggData(one);
+    }
+    processor.finish();
+    there.insert(there.end(), missing.begin(), missing.end());
+    std::ranges::sort(there);
+    EXPECT_EQ(stored(), there);
+}
+
+// The other process.
+TEST(StoringProcess, DISABLED_Feeds) {
+    std::signal(SIGTERM, [](int) { told = true; });
+    EXPECT_EQ(PMSInitDataAccessInfoLib(), 1);
+    Feeder feeder([](ReportPtr& one) { return u32(insertPMSAggData(one, 0, nullptr)); },
+                  [](int number) { std::cout << "accepted " << number << std::endl; });
+    while (!told) std::this_thread::sleep_for(1ms);
+    ZarvoSetExitFlag();
+    PMSFinishDataAccessInfoLib();
+}

@@ -1,0 +1,126 @@
+#include "data_store/store/data_processor.h"
+#include "data_store/store/report_store.h"
+#include "data_store/tables/data_tables.h"
+#include "dbgate/testing/installation.h"
+#include "tracelog/log_capture.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+const refl::CDateTime TEN(2026, 1, 31, 10, 0, 0, 0, true);
+
+ReportPtr record(const std::string& resId, std::vector<std::pair<u32, std::string>> values, u32 kind = 0,
+                 refl::CDateTime time = TEN) {
+    auto one = std::make_unique<StructResourceData>();
+    one->uDevID = 12;
+    one->strResID = resId;
+    one->strResName = "port";
+    one->varMonitorTime = time;
+    one->uIndiGroupID = 7;
+    one->uGranularity = 15;
+    one->uReportKind = kind;
+    for (auto& [id, text] : values) {
+        auto& value = one->lstIndiValue.emplace_back();
+        value.uIndiID = id;
+        value.strValue = std::move(text);
+        value.varTime = TEN - 5min;
+    }
+    return one;
+}
+
+class ReportStore : public testing::TestWithParam<Database> {
+protected:
+    void store(std::vector<ReportPtr> records) {
+        CDataProcessorInterface processor(CDataProcessorInterface::Database);
+        for (ReportPtr& one : records) EXPECT_EQ(processor.insertPMSAggData(one), rc::Ok);
+        processor.finish();
+        auto late = record("late", {});
+        EXPECT_EQ(processor.insertPMSAggData(late), rc::ProcessStopping);
+        EXPECT_TRUE(late);
+    }
+    template <class... Records> void store(ReportPtr first, Records... others) {
+        std::vector<ReportPtr> all;
+        all.push_back(std::move(first));
+        (all.push_back(std::move(others)), ...);
+        store(std::move(all));
+    }
+    std::string value(const std::string& column, const std::string& resId, const std::string& table = "R") {
+        return installation.value("SELECT " + column + " FROM PMDataDB.PMS_7_15_" + table +
+                                  "_20000 T JOIN PMS_RESOURCE R ON R.LOGIC_ID = T.LOGIC_ID WHERE RES_ID = '" + resId +
+                                  "'");
+    }
+
+    TestInstallation installation{GetParam()};
+};
+INSTANTIATE_TEST_SUITE_P(Databases, ReportStore, bothDatabases, databaseName);
+
+} // namespace
+
+TEST_P(ReportStore, WhatARecordSaysStandsInItsTable) {
+    installation.run(R"(
+        INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, VALUE_TYPE, COLUMN_NAME) VALUES
+          (1003, 7, 'since', 6, 'I1003'), (1004, 7, 'address', 7, 'I1004');
+        INSERT INTO PMS_COLLECTION (RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, NE_ID, MAIN_TYPE,
+          MIB_INDEX, MONITOR_TMPL_ID, SCHEDULE_ID, MONITOR_STATUS, START_TIME, END_TIME, PROC_ID, PROC_HANDLE)
+        VALUES ('new', 7, 15, 0, 12, 6, '.17', 1, 1, 1, '2026-01-01 00:00:00', '2037-01-01 00:00:00', 3011, 15))");
+    LogCapture log;
+    store(record("NE=12,PORT=1", {{1002, "18446744073709551615"}, {1001, "2.500000"}}),
+          record("new", {{1001, "-1879048191"}, {1003, "2026-01-31 11:00:00+02:00"}, {1004, "0A0B"}}, 2),
+          record("odd", {{1001, "nan"}, {1002, "--"}, {1003, ""}, {9, "1"}}), //
+          record("mean", {{1001, "3"}}, 3), record("top", {{1001, "4"}}, 4), record("low", {{1001, "5"}}, 5));
+
+    EXPECT_EQ(value("T.LOGIC_ID", "NE=12,PORT=1"), "1");
+    EXPECT_EQ(value("COLLECT_TIME", "NE=12,PORT=1"), "2026-01-31 10:00:00");
+    EXPECT_EQ(value("COUNT(*)", "NE=12,PORT=1' AND I1001 = 2.5 AND I1002 > 18446744073709550000 AND 'a' = 'a"), "1");
+    EXPECT_EQ(value("MEND_REASON", "new"), "1");
+    EXPECT_EQ(value("I1001", "new"), "-1879048191");
+    EXPECT_EQ(value("I1003", "new"), "2026-01-31 09:00:00");
+    EXPECT_EQ(value("I1004", "new"), "0A0B");
+    EXPECT_EQ(value("MIB_INDEX", "new"), ".17");
+    EXPECT_EQ(value("COUNT(I1001) + COUNT(I1002) + COUNT(I1003)", "odd"), "0");
+    EXPECT_EQ(value("I1001", "mean", "A"), "3");
+    EXPECT_EQ(value("I1001_T", "top", "MAX"), "2026-01-31 09:55:00");
+    EXPECT_EQ(value("I1001", "low", "MIN"), "5");
+    EXPECT_TRUE(log.has("odd, I1001=nan"));
+    EXPECT_TRUE(log.has("no column for some indicators of odd"));
+
+    // Again, in part and with another value, beside the next period.
+    store(record("new", {{1001, "1"}}), record("new", {{1001, "2"}}), record("new", {{1001, "3"}}, 0, TEN + 15min));
+    EXPECT_EQ(value("COUNT(*)", "new"), "2");
+    EXPECT_EQ(value("MIN(I1001)", "new"), "2");
+    EXPECT_EQ(value("MIN(I1004)", "new"), "0A0B");
+}
+
+TEST_P(ReportStore, ClockMeasurementsHaveARowForEachOffset) {
+    installation.run("UPDATE TDT_INDICATOR_GROUP SET BITS_TYPE = 3 WHERE INDICATOR_GRP_ID = 7");
+    store(record("clock", {{1001, "1"}, {0, "0.050000"}}), record("clock", {{1001, "2"}, {0, "0.100000"}}),
+          record("clock", {{1001, "3"}, {0, "0.050000"}}));
+    EXPECT_EQ(value("COUNT(*)", "clock"), "2");
+    EXPECT_EQ(value("I1001", "clock' AND \"offset\" < 0.07 AND 'a' = 'a"), "3");
+}
+
+TEST_P(ReportStore, ARecordGoesToTheTableOfItsTime) {
+    store(record("a", {{1001, "1"}}));
+    dao::CSqlSession session;
+    const auto now = refl::CDateTime::Now();
+    ASSERT_EQ(createCollectionTable(7, 15, 1, 20001, session, true, "", {}), rc::Ok);
+    installation.run("DROP TABLE PMDataDB.PMS_7_15_R_20001"); // it comes back
+    store(record("a", {{1001, "2"}}, 0, now + 1h), record("a", {{1001, "3"}}, 2, now - 1h));
+    EXPECT_EQ(value("COUNT(*)", "a"), "2");
+    EXPECT_EQ(installation.value("SELECT I1001 FROM PMDataDB.PMS_7_15_R_20001"), "2");
+}
+
+TEST_P(ReportStore, ABadRecordKeepsNoOtherOut) {
+    LogCapture log;
+    std::vector<ReportPtr> records;
+    for (int i = 0; i < 1000; ++i) records.push_back(record("NE=" + std::to_string(i), {{1001, std::to_string(i)}}));
+    records[500]->varMonitorTime = refl::CDateTime::Null();
+    records.push_back(record("stranger", {{1, "1"}}));
+    records.back()->uIndiGroupID = 99;
+    store(std::move(records));
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMDataDB.PMS_7_15_R_20000"), "999");
+    EXPECT_TRUE(log.has("NE=500, indicator group 7, period 15,"));
+    EXPECT_TRUE(log.has("1001=500"));
+    EXPECT_TRUE(log.has("1 records cannot be stored, indicator group 99"));
+}
