@@ -372,8 +372,8 @@ std::shared_ptr<V3User> makeUser(std::shared_ptr<EngineClock> clock, std::string
     user->clock = std::move(clock);
     usmUser& keys = *user->keys;
     keys.engineID = copied(reinterpret_cast<const u_char*>(engineId.data()), keys.engineIDLen = engineId.size());
-    keys.name = strndup(name.data(), name.size());
-    keys.secName = strndup(name.data(), name.size());
+    keys.name = strdup(std::string(name).c_str());
+    keys.secName = strdup(std::string(name).c_str());
     std::free(keys.authProtocol); // both were set to "none"
     std::free(keys.privProtocol);
     keys.authProtocol = copied(hash.name, keys.authProtocolLen = hash.length);

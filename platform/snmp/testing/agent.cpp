@@ -11,6 +11,16 @@ struct SnmpAgent::Answer {
     std::string message;
 };
 
+void SnmpAgent::SetHandler::operator=(std::function<int(const Pdu&)> function) {
+    const std::lock_guard lock(m_mutex);
+    m_function = std::move(function);
+}
+
+int SnmpAgent::SetHandler::operator()(const Pdu& pdu) const {
+    const std::lock_guard lock(m_mutex);
+    return m_function ? m_function(pdu) : 0;
+}
+
 SnmpAgent::SnmpAgent(const char* address)
     : m_socket(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0)),
       m_stop(eventfd(0, EFD_CLOEXEC)) {
@@ -102,7 +112,7 @@ void SnmpAgent::receive() {
 void SnmpAgent::answer(Pdu& pdu, int version) {
     const bool v1 = version == 0;
     if (pdu.get_type() == Pdu::Set) {
-        const int status = onSet ? onSet(pdu) : 0;
+        const int status = onSet(pdu);
         pdu.set_error(status, status ? 1 : 0);
         if (status) return;
         for (const Vb& vb : pdu) put(vb);

@@ -11,15 +11,25 @@
 
 // An SNMP agent for tests, v1 and v2c, with a thread of its own.
 class SnmpAgent {
+    class SetHandler { // may change while the agent runs
+    public:
+        void operator=(std::function<int(const Pdu&)>);
+        int operator()(const Pdu&) const;
+
+    private:
+        mutable std::mutex m_mutex;
+        std::function<int(const Pdu&)> m_function;
+    };
+
 public:
     explicit SnmpAgent(const char* address = "127.0.0.1"); // "0.0.0.0": a device at every address of 127.0.0.0/8
     ~SnmpAgent();
     std::uint16_t port() const { return m_port; }
 
-    void put(Vb);                         // an object as GET and GETNEXT see it
-    Vb at(const Oid&) const;              // without value: no such object
-    std::function<int(const Pdu&)> onSet; // a status refuses the whole SET; 0 stores every binding
-    std::vector<Pdu> requests() const;    // what has arrived, in order; a repeated one again
+    void put(Vb);                      // an object as GET and GETNEXT see it
+    Vb at(const Oid&) const;           // without value: no such object
+    SetHandler onSet;                  // int(const Pdu&): a status refuses the whole SET; 0 stores every binding
+    std::vector<Pdu> requests() const; // what has arrived, in order; a repeated one again
 
     void beSilent(bool silent) { m_silent = silent; }                      // takes requests, answers none
     void answerAfter(std::chrono::milliseconds delay) { m_delay = delay; } // a slow device
