@@ -56,15 +56,18 @@ netsnmp_session anySession() { // both calls want one; it never sees a socket
 
 // ---- from values to the library's variables
 
-// The library's own form of a PDU's bindings. They point into the PDU where they can.
+// The library's own form of a PDU's bindings, until the next one of this thread. It points into the PDU where it can.
 class Variables {
 public:
-    Variables(const Pdu& pdu, bool withValues)
-        : m_list(std::make_unique_for_overwrite<netsnmp_variable_list[]>(pdu.get_vb_count())) {
-        netsnmp_variable_list* variable = m_list.get();
+    Variables(const Pdu& pdu, bool withValues) {
+        thread_local std::vector<netsnmp_variable_list> list; // a kilobyte each
+        const std::size_t count = pdu.get_vb_count();
+        if (list.size() < count) list.resize(count);
+        if (count > 0) m_first = list.data();
+        auto variable = list.begin();
         for (const Vb& vb : pdu) {
             m_complete = m_complete && vb.get_oid().valid();
-            variable->next_variable = variable + 1;
+            variable->next_variable = &vb == &*std::prev(pdu.end()) ? nullptr : &*std::next(variable);
             variable->name = variable->name_loc;
             variable->name_length = vb.get_oid().numbers().size();
             std::ranges::copy(vb.get_oid().numbers(), variable->name);
@@ -75,11 +78,10 @@ public:
                 std::visit([&](const auto& value) { set(*variable, vb.get_syntax(), value); }, vb.content());
             ++variable;
         }
-        if (variable != m_list.get()) variable[-1].next_variable = nullptr;
     }
 
     bool complete() const { return m_complete; }
-    netsnmp_variable_list* first(const Pdu& pdu) const { return pdu.get_vb_count() ? m_list.get() : nullptr; }
+    netsnmp_variable_list* first() const { return m_first; }
 
 private:
     void set(netsnmp_variable_list& variable, SnmpSyntax syntax, std::monostate) {
@@ -110,14 +112,14 @@ private:
         variable.val_len = numbers.size() * sizeof(oid);
     }
 
-    std::unique_ptr<netsnmp_variable_list[]> m_list;
+    netsnmp_variable_list* m_first = nullptr;
     std::list<std::vector<oid>> m_objectIds;
     bool m_complete = true;
 };
 
-std::string build(netsnmp_pdu& pdu, std::size_t sizeHint) {
+std::string build(netsnmp_pdu& pdu) {
     netsnmp_session session = anySession();
-    std::size_t size = sizeHint, used = 0;
+    std::size_t size = 4096, used = 0; // grows as needed
     auto* buffer = static_cast<u_char*>(std::malloc(size));
     std::string message;
     if (snmp_build(&buffer, &size, &used, &session, &pdu) == 0 && used <= maxSent)
@@ -132,7 +134,11 @@ struct FreePdu {
     void operator()(netsnmp_pdu* pdu) const { snmp_free_pdu(pdu); }
 };
 
-std::vector<std::uint32_t> numbers(const oid* from, std::size_t count) { return {from, from + count}; }
+Oid toOid(const oid* from, std::size_t count) {
+    std::array<std::uint32_t, MAX_OID_LEN> numbers;
+    std::copy_n(from, count, numbers.begin());
+    return Oid(std::span(numbers).first(count));
+}
 
 // The library takes numbers out of opaque octets; readers get the octets back.
 Vb::Content opaque(const netsnmp_variable_list& variable) {
@@ -150,7 +156,7 @@ Vb::Content opaque(const netsnmp_variable_list& variable) {
 }
 
 Vb binding(const netsnmp_variable_list& variable) {
-    Vb vb(Oid(numbers(variable.name, variable.name_length)));
+    Vb vb(toOid(variable.name, variable.name_length));
     const auto syntax = static_cast<SnmpSyntax>(variable.type);
     switch (variable.type) {
     case ASN_INTEGER: vb.set_value(syntax, std::int64_t{*variable.val.integer}); break;
@@ -167,7 +173,7 @@ Vb binding(const netsnmp_variable_list& variable) {
     case ASN_OPAQUE:
         vb.set_value(syntax, OctetStr(reinterpret_cast<const char*>(variable.val.string), variable.val_len));
         break;
-    case ASN_OBJECT_ID: vb.set_value(syntax, Oid(numbers(variable.val.objid, variable.val_len / sizeof(oid)))); break;
+    case ASN_OBJECT_ID: vb.set_value(syntax, toOid(variable.val.objid, variable.val_len / sizeof(oid))); break;
     case ASN_NULL:
     case SNMP_NOSUCHOBJECT:
     case SNMP_NOSUCHINSTANCE:
@@ -240,12 +246,12 @@ std::string encode(const Envelope& envelope, int type, const Pdu& pdu) {
         message.errstat = pdu.get_error_status();
         message.errindex = pdu.get_error_index();
     }
-    message.variables = variables.first(pdu);
+    message.variables = variables.first();
     if (!envelope.community.empty()) {
         message.community = reinterpret_cast<u_char*>(const_cast<char*>(envelope.community.data()));
         message.community_len = envelope.community.size();
     }
-    return build(message, pdu.get_asn1_length() + envelope.community.size() + 64);
+    return build(message);
 }
 
 bool decode(std::string_view message, Pdu& pdu) {
@@ -403,7 +409,7 @@ std::string encode(const Envelope& envelope, int type, const Pdu& pdu, V3User& u
     message.version = versionThree;
     message.command = type;
     message.reqid = message.msgid = envelope.id;
-    message.variables = variables.first(pdu);
+    message.variables = variables.first();
     message.securityModel = SNMP_SEC_MODEL_USM;
     message.securityLevel = level;
     message.securityName = user.keys->secName;
@@ -417,7 +423,7 @@ std::string encode(const Envelope& envelope, int type, const Pdu& pdu, V3User& u
     message.contextNameLen = pdu.get_context_name().size();
 
     const OneUser guard(user);
-    return build(message, pdu.get_asn1_length() + 512);
+    return build(message);
 }
 
 std::optional<std::int32_t> decode(std::string message, Pdu& pdu, V3User& user) {
@@ -427,7 +433,7 @@ std::optional<std::int32_t> decode(std::string message, Pdu& pdu, V3User& user) 
 }
 
 int usmReport(const Pdu& pdu) {
-    const auto& numbers = pdu.get_vb(0).get_oid().numbers();
+    const auto numbers = pdu.get_vb(0).get_oid().numbers();
     constexpr std::size_t prefix = std::size(usmStats);
     if (numbers.size() != prefix + 2 || !std::equal(std::begin(usmStats), std::end(usmStats), numbers.begin()) ||
         numbers[prefix] > DecryptionError || numbers[prefix + 1] != 0)

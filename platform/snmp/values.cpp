@@ -34,7 +34,7 @@ std::size_t contentLength(std::int64_t value) {
 }
 std::size_t contentLength(const OctetStr& value) { return value.size(); }
 std::size_t contentLength(const Oid& value) {
-    const auto& numbers = value.numbers();
+    const auto numbers = value.numbers();
     if (numbers.empty()) return 0;
     const auto bytes = [](std::uint64_t number) { return std::max<std::size_t>(1, (std::bit_width(number) + 6) / 7); };
     std::size_t length = bytes(numbers[0] * 40ull + numbers[1]);
@@ -65,33 +65,46 @@ OctetStr macAddress(std::string_view text) {
 // ---- Oid
 
 Oid::Oid(std::string_view dotted) {
-    std::vector<std::uint32_t> numbers;
-    numbers.reserve(std::ranges::count(dotted, '.') + 1);
+    std::array<std::uint32_t, maxOidNumbers> numbers;
+    std::size_t count = 0;
     const char* at = dotted.data();
     const char* const end = at + dotted.size();
-    while (true) {
-        std::uint32_t number;
-        const auto [next, error] = std::from_chars(at, end, number);
+    while (count < numbers.size()) {
+        const auto [next, error] = std::from_chars(at, end, numbers[count]);
         if (error != std::errc{}) return;
-        numbers.push_back(number);
-        if (next == end) break;
+        ++count;
+        if (next == end) {
+            *this = Oid(std::span(numbers).first(count));
+            return;
+        }
         if (*next != '.') return;
         at = next + 1;
     }
-    *this = Oid(std::move(numbers));
 }
 
-Oid::Oid(std::vector<std::uint32_t> numbers) {
+Oid::Oid(std::span<const std::uint32_t> numbers) {
     // A message holds the first two as one number, first * 40 + second.
     if (numbers.size() < 2 || numbers.size() > maxOidNumbers || numbers[0] > 2) return;
     if (numbers[1] > (numbers[0] < 2 ? 39 : UINT32_MAX - 80)) return;
-    m_numbers = std::move(numbers);
+    if (numbers.size() > m_short.size()) {
+        m_long = std::make_shared<const std::vector<std::uint32_t>>(numbers.begin(), numbers.end());
+    } else {
+        std::ranges::copy(numbers, m_short.begin());
+        m_shortCount = static_cast<std::uint32_t>(numbers.size());
+    }
+}
+
+bool Oid::operator==(const Oid& other) const { return std::ranges::equal(numbers(), other.numbers()); }
+
+std::strong_ordering Oid::operator<=>(const Oid& other) const {
+    const auto left = numbers(), right = other.numbers();
+    return std::lexicographical_compare_three_way(left.begin(), left.end(), right.begin(), right.end());
 }
 
 std::string Oid::get_printable() const {
-    std::string text(m_numbers.size() * 11, '\0');
+    std::string text(numbers().size() * 11, '\0');
     char* at = text.data();
-    for (const std::uint32_t number : m_numbers) {
+    for (const std::uint32_t number : numbers()) {
         if (at != text.data()) *at++ = '.';
         at = std::to_chars(at, text.data() + text.size(), number).ptr;
     }

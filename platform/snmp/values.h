@@ -2,9 +2,12 @@
 
 #include "zarvo_sdk/export.h"
 #include <array>
+#include <compare>
 #include <concepts>
 #include <cstdint>
+#include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -36,16 +39,22 @@ enum class SnmpSyntax : std::uint8_t {
 
 class ZARVO_API Oid {
 public:
-    Oid() = default;                          // invalid
-    explicit Oid(std::string_view dotted);    // "1.3.6.1.2.1.1.5.0"; anything else is invalid, never cut
-    explicit Oid(std::vector<std::uint32_t>); // invalid if a message cannot hold it
-    bool valid() const { return !m_numbers.empty(); }
+    Oid() = default;                                      // invalid
+    explicit Oid(std::string_view dotted);                // "1.3.6.1.2.1.1.5.0"; anything else is invalid, never cut
+    explicit Oid(std::span<const std::uint32_t> numbers); // invalid if a message cannot hold it
+    bool valid() const { return !numbers().empty(); }
     std::string get_printable() const; // no leading dot: answers are matched by this text
-    const std::vector<std::uint32_t>& numbers() const { return m_numbers; }
-    auto operator<=>(const Oid&) const = default;
+    std::span<const std::uint32_t> numbers() const {
+        return m_long ? std::span(*m_long) : std::span(m_short).first(m_shortCount);
+    }
+    bool operator==(const Oid&) const;
+    std::strong_ordering operator<=>(const Oid&) const;
 
 private:
-    std::vector<std::uint32_t> m_numbers; // none, or 2 to 128
+    // Requests copy OIDs by the dozen: the usual ones take no memory of their own.
+    std::array<std::uint32_t, 15> m_short{};
+    std::uint32_t m_shortCount = 0;
+    std::shared_ptr<const std::vector<std::uint32_t>> m_long; // up to 128, in place of the short ones
 };
 
 class ZARVO_API IpAddress { // the SNMP type, four octets

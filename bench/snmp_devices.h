@@ -1,0 +1,50 @@
+#pragma once
+
+#include <csignal>
+#include <cstdint>
+#include <filesystem>
+#include <stdexcept>
+#include <string>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <vector>
+
+// The program snmp_devices, for as long as this lives.
+class SimulatedDevices {
+public:
+    explicit SimulatedDevices(std::vector<std::string> arguments = {}) { // "loss=50", "silent=100", …
+        const std::string program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("snmp_devices");
+        std::vector<char*> argv{const_cast<char*>(program.c_str())};
+        for (std::string& argument : arguments) argv.push_back(argument.data());
+        argv.push_back(nullptr);
+        int ends[2];
+        if (pipe(ends) != 0) throw std::runtime_error("no pipe");
+        m_process = fork();
+        if (m_process == 0) {
+            dup2(ends[1], STDOUT_FILENO);
+            execv(program.c_str(), argv.data());
+            _exit(127);
+        }
+        close(ends[1]);
+        char line[16]{};
+        const bool started = read(ends[0], line, sizeof line - 1) > 0;
+        close(ends[0]);
+        if (!started) throw std::runtime_error("snmp_devices does not start");
+        m_port = static_cast<std::uint16_t>(std::stoi(line));
+    }
+    ~SimulatedDevices() {
+        kill(m_process, SIGTERM);
+        waitpid(m_process, nullptr, 0);
+    }
+    SimulatedDevices(const SimulatedDevices&) = delete;
+
+    std::uint16_t port() const { return m_port; }
+    static std::string address(int device) { // the first 16 million
+        return "127." + std::to_string(1 + device / 62500) + "." + std::to_string(device / 250 % 250) + "." +
+               std::to_string(1 + device % 250);
+    }
+
+private:
+    pid_t m_process = 0;
+    std::uint16_t m_port = 0;
+};
