@@ -1,0 +1,18 @@
+#pragma once
+
+// SNMP messages that an NE manager exchanges with its device.
+#include "asnkit/asnkit.h"
+
+namespace qsnmpoverqx {
+
+struct QAsnSnmpReq : AsnSequence {
+    AsnTinyInt neID;
+    AsnSecret message; // SNMPv2c; the manager puts in the device's own address and credentials
+};
+
+struct QAsnSnmpRsp : AsnSequence {
+    AsnTinyInt result; // 0, or the result of the manager's request
+    AsnSecret message; // the device's answer, if there is one
+};
+
+} // namespace qsnmpoverqx
