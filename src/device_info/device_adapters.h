@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/device_records.h"
-#include "zarvo_sdk/export.h"
+#include "tracelog/tracelog.h"
 
 #include <list>
 #include <memory>
@@ -14,11 +14,22 @@ public:
     virtual int matchManageCapability(std::list<StructDevTypeInfo>& types, std::list<u32>& devIds) = 0;
 };
 
-class ZARVO_API CDeviceAdapterContext {
+class ZARVO_API CVirtualClusterDeviceAdapter final : public CDeviceAdapterForDeviceType {
 public:
-    explicit CDeviceAdapterContext(int strategy); // 3: virtual clusters; any other does nothing
-    ~CDeviceAdapterContext();
-    int matchManageCapability(std::list<StructDevTypeInfo>& types, std::list<u32>& devIds); // 0
+    int matchManageCapability(std::list<StructDevTypeInfo>& types, std::list<u32>& devIds) override; // 0
+};
+
+class CDeviceAdapterContext {
+public:
+    explicit CDeviceAdapterContext(int strategy) { // 3: virtual clusters; any other does nothing
+        if (strategy == 3)
+            m_adapter = std::make_unique<CVirtualClusterDeviceAdapter>();
+        else
+            LogProcess::Debug("can not be supported for deviceAdapterStrategy:" + std::to_string(strategy));
+    }
+    int matchManageCapability(std::list<StructDevTypeInfo>& types, std::list<u32>& devIds) {
+        return m_adapter ? m_adapter->matchManageCapability(types, devIds) : 0;
+    }
 
 private:
     std::unique_ptr<CDeviceAdapterForDeviceType> m_adapter;

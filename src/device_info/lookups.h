@@ -1,9 +1,11 @@
 #pragma once
 
 #include "common/device_records.h"
+#include "device_info/polling/device_mgmt.h"
 #include "pm_common/zone_info.h"
 #include "zarvo_sdk/export.h"
 
+#include <cstdlib>
 #include <list>
 #include <map>
 #include <string>
@@ -48,9 +50,15 @@ ZARVO_API u32 getAccessSupportsNeSerialDeviceTypeMap(std::map<u32, StructDevType
 
 // Does the device answer? 1 yes, also for one that was never polled; any other value no. The node id is the device id
 // as text, whatever follows its digits. With syncPoll the device is asked now.
-ZARVO_API u32 PMSGetNodeStatusByNodeID(const std::string& nodeId, int& status, bool syncPoll); // 0
-ZARVO_API u32 PMSGetNodeStatusByNodeIDList(const std::list<std::string>& nodeIds, std::map<u32, int>& statuses,
-                                           bool syncPoll);
+inline u32 PMSGetNodeStatusByNodeID(const std::string& nodeId, int& status, bool syncPoll) { // 0
+    const auto devId = static_cast<u32>(std::strtoul(nodeId.c_str(), nullptr, 10));
+    status = CPMSnmpDeviceMgmt::getInstance()->getDevPollingStatus(devId, syncPoll);
+    return 0;
+}
+inline u32 PMSGetNodeStatusByNodeIDList(const std::list<std::string>& nodeIds, std::map<u32, int>& statuses,
+                                        bool syncPoll) {
+    return static_cast<u32>(CPMSnmpDeviceMgmt::getInstance()->getDevPollingStatus(nodeIds, statuses, syncPoll));
+}
 
 // The account with which a device's files are fetched; members that the device manager does not know stay as they are.
 namespace ZARVO_API CDeviceInfoCommonInterface {

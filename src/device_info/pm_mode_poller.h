@@ -1,23 +1,33 @@
 #pragma once
 
+#include "device_info/polling/device_mgmt.h"
 #include "pm_common/threads.h"
-#include "zarvo_sdk/types.h"
 
 #include <atomic>
-#include <set>
 
 // Keeps the Y.1731 mode of devices up to date in the background. Its user starts the threads with activate().
 class ZARVO_API CPWGetDevPMMode : public LF_ThreadPool {
 public:
-    static CPWGetDevPMMode* getInstance();
+    using Query = std::function<void(const std::set<u32>& devIds)>;
+
+    static CPWGetDevPMMode* getInstance() {
+        static CPWGetDevPMMode instance(
+            [](const std::set<u32>& devIds) { CPMSnmpDeviceMgmt::getInstance()->fetchPMModeStatusForNE(devIds); });
+        return &instance;
+    }
+    explicit CPWGetDevPMMode(Query query) : m_query(std::move(query)) {}
     ~CPWGetDevPMMode() override;
+
     void addDevToPollList(u32 devId); // asked once with the next pass
-    std::set<u32> getDevIdFromList(); // empties the list
-    void process(const std::set<u32>& devIds);
-    int svc() override;
 
 private:
+    int svc() override;
+    std::set<u32> getDevIdFromList(); // empties the list; waits a little for an empty one
+    void process(const std::set<u32>& devIds);
+
+    const Query m_query;
     std::mutex m_lock;
+    std::condition_variable_any m_ended;
     std::set<u32> m_pollList;
     std::atomic<bool> m_running = true;
 };

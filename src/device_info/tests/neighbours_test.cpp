@@ -1,4 +1,5 @@
 #include "device_info/lookups.h"
+#include "device_info/pm_mode_poller.h"
 #include "device_info/proxy_devices.h"
 #include "messages/pmsproxyasn.h"
 #include "messages/qunitedmgrtelnet.h"
@@ -65,6 +66,25 @@ TEST_F(Neighbours, DeviceManagerKnowsFileAccounts) {
     setFtpConfig(12, &untouched, 3012);
     EXPECT_EQ(untouched.strUserName, "");
     setFtpConfig(12, nullptr, 3012);
+}
+
+TEST(PmModePoller, AsksOnceForWhatHasGathered) {
+    std::mutex lock;
+    std::condition_variable asked;
+    std::vector<std::set<u32>> passes;
+    CPWGetDevPMMode poller([&](const std::set<u32>& devIds) {
+        std::lock_guard guard(lock);
+        passes.push_back(devIds);
+        asked.notify_all();
+        if (passes.size() == 1) throw std::runtime_error("the NE manager is gone");
+    });
+    for (const u32 devId : {7, 9, 7}) poller.addDevToPollList(devId);
+    poller.activate(2);
+    std::unique_lock guard(lock);
+    asked.wait(guard, [&] { return passes.size() == 1; });
+    poller.addDevToPollList(8);
+    asked.wait(guard, [&] { return passes.size() == 2; });
+    EXPECT_THAT(passes, ElementsAre(ElementsAre(7, 9), ElementsAre(8)));
 }
 
 } // namespace

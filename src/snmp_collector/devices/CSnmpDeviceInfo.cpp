@@ -187,6 +187,7 @@ u32 CSnmpDeviceInfo::deleteDeviceInfo(u32 devId) {
     const RecordPtr record = isValidId(devId) ? find(devId) : nullptr;
     if (!record) return rc::InvalidDeviceId;
     record->change([](StDeviceInfo& device) { device.bDeleted = true; });
+    PMSForgetDevInfo(devId);
     CPMSnmpDeviceMgmt::getInstance()->removeSnmpv3RegInfo(record->get().get());
     return rc::Ok;
 }

@@ -49,6 +49,7 @@ u32 CSnmpDeviceInfo::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeI
         CPMSLogger::writeLog({EnLogLevel::Warn}, "the device %u is not added in NMS yet!", devId);
         return rc::InvalidDeviceId;
     }
+    PMSForgetDevInfo(devId);
     if (version.empty())
         if (const u32 code = PMSGetDevDetailVersionByDevID(devId, version)) return code;
 
@@ -149,6 +150,7 @@ void CSnmpDeviceInfo::setProxyCollector(u32 devId, bool isProxyCollector) {
 u32 CSnmpDeviceInfo::updateSNMPParaChange(u32 devId) {
     const RecordPtr record = find(devId);
     if (!record) return rc::Ok;
+    PMSForgetDevInfo(devId);
     const auto failed = [](u32 code, const char* what) {
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "%s", what);
         return code;
