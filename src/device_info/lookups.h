@@ -31,7 +31,8 @@ ZARVO_API u32 PMSGetDevDetailVersionByDevID(u32 devId, std::string& detailVersio
 ZARVO_API u32 PMSGetDevProtocol(u16& protocol, u32 devId);
 ZARVO_API u32 PMSGetNEZoneInfo(u32 devId, CZoneInfo&);
 
-// many devices; unknown ones are left out
+// Many devices; unknown ones are left out. On a remote collector properties and SNMP parameters end with a failure at
+// the first unknown one.
 ZARVO_API u32 PMSGetDeviceInfoByDevIDLst(const std::list<u32>& devIds, std::map<u32, structDeviceInfo>&);
 ZARVO_API u32 PMSGetDevName(const std::list<u32>& devIds, std::map<u32, std::string>& names);
 ZARVO_API u32 PMSGetDevIPByDevID(const std::list<u32>& devIds, std::map<u32, std::string>& ips);

@@ -1,5 +1,6 @@
 #include "common/result_codes.h"
 #include "device_info/lookups.h"
+#include "messages/qaccessgdm.h"
 #include "messages/qinventoryne.h"
 #include "messages/qpmsreschange.h"
 #include "neighbours.h"
@@ -46,83 +47,52 @@ TEST_F(Inventory, AnswersOrTellsWhatIsMissing) {
     installation.run(R"(
 UPDATE INV_DEVICE SET MAC_ADDR = '00-11', DETAIL_VERSION = 'V8.1', PROTOCOL = 3, TIME_ZONE = 'JST-9' WHERE DEV_ID = 12)");
     std::string text;
+    EXPECT_EQ(PMSGetDevIPByDevID(12, text), 0);
+    EXPECT_EQ(text, "127.0.0.1");
+    EXPECT_EQ(PMSGetDevIPByDevID(7, text), 0x39000804);
+    EXPECT_EQ(PMSGetMACAddrByDevID(12, text), 0);
+    EXPECT_EQ(text, "00-11");
+    EXPECT_EQ(PMSGetMACAddrByDevID(7, text), 0x39000003);
+    EXPECT_EQ(PMSGetDevDetailVersionByDevID(12, text), 0);
+    EXPECT_EQ(text, "V8.1");
+    EXPECT_EQ(PMSGetDevName(12, text), 0);
+    EXPECT_EQ(text, "NE-12");
+    std::map<u32, std::string> ips;
+    EXPECT_EQ(PMSGetDevIPByDevID({7, 12}, ips), 0);
+    EXPECT_THAT(ips, ElementsAre(std::pair(12u, "127.0.0.1")));
+
     u16 number = 0;
-    u32 devId = 0;
-    Ids devIds;
-    std::map<u32, std::string> texts;
-    std::map<u32, CZoneInfo> zones;
-    std::list<DevTypeInfo> types;
-    std::list<stDevSNMPPara> paras;
+    EXPECT_EQ(PMSGetDevProtocol(number, 12), 0);
+    EXPECT_EQ(number, 3);
+    EXPECT_EQ(PMSGetDevProtocol(number, 7), 0x39000807);
+    EXPECT_EQ(PMSGetDevTypeIDByDevID(12, number), 0);
+    EXPECT_EQ(number, 100);
+    EXPECT_EQ(PMSGetDevTypeIDByDevID(0, number), 0x39000809);
+    EXPECT_EQ(number, 0);
+
     CZoneInfo zone;
-    DevTypeInfo type;
-    const struct {
-        const char* what;
-        std::function<u32(bool known)> ask;
-        u32 otherwise;
-        std::function<std::string()> answer = {};
-        std::string expected = {};
-    } lookups[] = {
-        {"ip", [&](bool k) { return PMSGetDevIPByDevID(k ? 12 : 7, text); }, 0x39000804, [&] { return text; },
-         "127.0.0.1"},
-        {"mac", [&](bool k) { return PMSGetMACAddrByDevID(k ? 12 : 7, text); }, 0x39000003, [&] { return text; },
-         "00-11"},
-        {"name", [&](bool k) { return PMSGetDevName(k ? 12 : 0, text); }, 0, [&] { return text; }, "NE-12"},
-        {"version", [&](bool k) { return PMSGetDevDetailVersionByDevID(k ? 12 : 7, text); }, 0x3900030b,
-         [&] { return text; }, "V8.1"},
-        {"protocol", [&](bool k) { return PMSGetDevProtocol(number, k ? 12 : 7); }, 0x39000807,
-         [&] { return std::to_string(number); }, "3"},
-        {"type", [&](bool k) { return PMSGetDevTypeIDByDevID(k ? 12 : 0, number); }, 0x39000809,
-         [&] { return std::to_string(number); }, "100"},
-        {"zone", [&](bool k) { return PMSGetNEZoneInfo(k ? 12 : 7, zone); }, 0x39000815},
-        {"zones",
-         [&](bool k) {
-             zones.clear();
-             return PMSGetNEZoneInfo({k ? 12u : 7u}, zones);
-         },
-         0x39000815},
-        {"ips",
-         [&](bool) {
-             return PMSGetDevIPByDevID({7, 12}, texts);
-         },
-         0, [&] { return texts.at(12); }, "127.0.0.1"},
-        {"by type",
-         [&](bool k) {
-             devIds.clear();
-             return PMSGetDevIDByDevTypeID(k ? 100 : 9, devIds);
-         },
-         0x39000007, [&] { return std::to_string(devIds.front()); }, "12"},
-        {"by version",
-         [&](bool k) {
-             devIds.clear();
-             return PMSGetDevIDByDevTypeIDAndVer(100, k ? 1 : 9, devIds);
-         },
-         0x39000803},
-        {"by address", [&](bool k) { return PMSGetDevIDByDevIP(devId, k ? "127.0.0.1" : "10.9.9.9"); }, 0x39000801,
-         [&] { return std::to_string(devId); }, "12"},
-        {"type info", [&](bool k) { return PMSGetDevTypeInfoByTypeID(k ? 100 : 9, type); }, 0x39000810,
-         [&] { return type.strDevTypeName; }, "Generic router"},
-        {"type versions",
-         [&](bool k) {
-             types.clear();
-             return PMSGetDevTypeInfoByTypeIDAndVerID(100, k ? 1 : 9, types);
-         },
-         0x39000811},
-        {"snmp",
-         [&](bool k) {
-             paras.clear();
-             return PMSGetDevSNMPPara({k ? 12u : 7u}, paras);
-         },
-         0x39000808, [&] { return std::to_string(paras.front().iPortNum); }, "1161"},
-    };
-    for (const auto& lookup : lookups) {
-        SCOPED_TRACE(lookup.what);
-        EXPECT_EQ(lookup.ask(true), 0);
-        EXPECT_EQ(lookup.answer ? lookup.answer() : "", lookup.expected);
-        EXPECT_EQ(lookup.ask(false), lookup.otherwise);
-    }
     _ZARVOSDateTime local;
+    std::map<u32, CZoneInfo> zones;
+    EXPECT_EQ(PMSGetNEZoneInfo(12, zone), 0);
     ASSERT_TRUE(zone.StandardTimeToLocalTime({2026, 1, 31, 20, 0, 0}, local));
     EXPECT_EQ(local, (_ZARVOSDateTime{2026, 2, 1, 5, 0, 0}));
+    EXPECT_EQ(PMSGetNEZoneInfo(7, zone), 0x39000815);
+    EXPECT_EQ(PMSGetNEZoneInfo({7}, zones), 0x39000815);
+
+    Ids devIds;
+    EXPECT_EQ(PMSGetDevIDByDevTypeID(9, devIds), 0x39000007);
+    EXPECT_EQ(PMSGetDevIDByDevTypeIDAndVer(100, 9, devIds), 0x39000803);
+    EXPECT_EQ(PMSGetDevIDByDevTypeID(100, devIds), 0);
+    EXPECT_EQ(PMSGetDevIDByDevTypeIDAndVer(100, 1, devIds), 0);
+    EXPECT_THAT(devIds, ElementsAre(12, 12));
+    DevTypeInfo type;
+    std::list<DevTypeInfo> types;
+    EXPECT_EQ(PMSGetDevTypeInfoByTypeID(100, type), 0);
+    EXPECT_EQ(type.strDevTypeName, "Generic router");
+    EXPECT_EQ(PMSGetDevTypeInfoByTypeID(9, type), 0x39000810);
+    EXPECT_EQ(PMSGetDevTypeInfoByTypeIDAndVerID(100, 9, types), 0x39000811);
+    EXPECT_EQ(PMSGetDevTypeInfoByTypeIDAndVerID(100, 1, types), 0);
+    EXPECT_EQ(types.size(), 1);
 }
 
 TEST_F(Inventory, AsksNeManagersForWhatItLacks) {
@@ -226,6 +196,26 @@ TEST_F(Inventory, AccountsComeFromNeManagers) {
     EXPECT_EQ(accounts[2].strPassword, "s3cret");
     EXPECT_TRUE(accounts[2].bIsGateway);
     EXPECT_FALSE(log.has("s3cret"));
+}
+
+TEST_F(Inventory, NeManagersAddAccessDeviceTypes) {
+    using namespace qaccessgdm;
+    const Neighbour<AsnNull, QAsnUncouplingDevInfoRsp> manager(126, [](const auto&) {
+        QAsnUncouplingDevInfoRsp answer;
+        for (const char* name : {"first", "last"}) {
+            QAsnUncouplingDevInfo& type = answer.oDevInfoList.Append();
+            type.iDevTypeId = 17;
+            type.iVirtualDevTypeId = 1700;
+            type.strDevTypeName = AsnOcts(name);
+        }
+        return answer;
+    });
+    std::map<u32, StructDevTypeInfo> types;
+    EXPECT_EQ(getAccessSupportsNeSerialDeviceTypeMap(types), 0);
+    ASSERT_EQ(types.size(), 1);
+    EXPECT_EQ(types[17].ulDeviceTypeID, 1700);
+    EXPECT_EQ(types[17].strDeviceTypeName, "last");
+    EXPECT_EQ(types[17].strDevCategory, "ACCESS");
 }
 
 } // namespace

@@ -91,10 +91,13 @@ TEST_F(Rest, DeviceByAddress) {
         {R"([{"nativeId": "NE=12"}])", 0},
         {"", 0},
     };
+    u32 devId = 0;
+    EXPECT_EQ(PMSGetDevIDByDevIP(devId, "127.0.0.1"), 0);
+    EXPECT_EQ(devId, 12) << "of the inventory";
     for (const auto& [answer, expected] : cases) {
         SCOPED_TRACE(answer);
         answerWith({answer});
-        u32 devId = 0;
+        devId = 0;
         EXPECT_EQ(PMSGetDevIDByDevIP(devId, "10.0.0.1"), expected ? 0 : 0x39000801);
         EXPECT_EQ(devId, expected);
     }
