@@ -21,7 +21,6 @@ namespace snmp {
 namespace {
 
 constexpr oid usmStats[] = {1, 3, 6, 1, 6, 3, 15, 1, 1};
-constexpr int bitsTag = ASN_BIT_STR, versionThree = SNMP_VERSION_3;
 
 void start() {
     [[maybe_unused]] static const bool started = [] {
@@ -39,7 +38,7 @@ void start() {
 bool wellNested(std::string_view elements, int depth = 0) {
     while (!elements.empty()) {
         const auto element = ber::take(elements);
-        if (!element || (element->tag == bitsTag && element->content.empty())) return false;
+        if (!element || (element->tag == ASN_BIT_STR && element->content.empty())) return false;
         const bool constructed = element->tag & ASN_CONSTRUCTOR;
         if (constructed && (depth == 8 || !wellNested(element->content, depth + 1))) return false;
     }
@@ -62,12 +61,13 @@ public:
     Variables(const Pdu& pdu, bool withValues) {
         thread_local std::vector<netsnmp_variable_list> list; // a kilobyte each
         const std::size_t count = pdu.get_vb_count();
+        if (count == 0) return;
         if (list.size() < count) list.resize(count);
-        if (count > 0) m_first = list.data();
-        auto variable = list.begin();
+        m_first = list.data();
+        netsnmp_variable_list* variable = m_first;
         for (const Vb& vb : pdu) {
             m_complete = m_complete && vb.get_oid().valid();
-            variable->next_variable = &vb == &*std::prev(pdu.end()) ? nullptr : &*std::next(variable);
+            variable->next_variable = variable + 1;
             variable->name = variable->name_loc;
             variable->name_length = vb.get_oid().numbers().size();
             std::ranges::copy(vb.get_oid().numbers(), variable->name);
@@ -78,6 +78,7 @@ public:
                 std::visit([&](const auto& value) { set(*variable, vb.get_syntax(), value); }, vb.content());
             ++variable;
         }
+        variable[-1].next_variable = nullptr;
     }
 
     bool complete() const { return m_complete; }
@@ -214,7 +215,7 @@ std::optional<Envelope> readEnvelope(std::string_view bytes) {
         if (pdu->tag != SNMP_MSG_TRAP) envelope.id = static_cast<std::int32_t>(ber::takeInteger(content).value_or(0));
         return envelope;
     }
-    if (*version != versionThree) return {};
+    if (*version != SNMP_VERSION_3) return {};
     auto global = ber::take(rest, ASN_SEQUENCE | ASN_CONSTRUCTOR);
     auto parameters = ber::take(rest, ASN_OCTET_STR);
     if (!global || !parameters) return {};
@@ -406,7 +407,7 @@ std::string encode(const Envelope& envelope, int type, const Pdu& pdu, V3User& u
     const auto bytes = [](char* octets) { return reinterpret_cast<u_char*>(octets); };
 
     netsnmp_pdu message{};
-    message.version = versionThree;
+    message.version = SNMP_VERSION_3;
     message.command = type;
     message.reqid = message.msgid = envelope.id;
     message.variables = variables.first();

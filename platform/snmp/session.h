@@ -19,7 +19,7 @@ public:
     Snmp& operator=(const Snmp&) = delete;
 
     // Reason Answered: the agent's answer, whose error status may be set, or an SNMPv3 report (type 0xA8).
-    // Timeout: the PDU is the request.
+    // Timeout, or Failed when the engine that an SNMPv3 device turned out to have knows no such user: the request.
     using Callback = std::function<void(int reason, Snmp&, const Pdu&, const SnmpTarget&)>;
 
     // 0: accepted, and exactly one callback follows, perhaps before this returns; else none does.

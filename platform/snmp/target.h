@@ -29,17 +29,16 @@ public:
     bool valid() const; // address valid, version 0, 1 or 3
 
     void set_address(UdpAddress address) { m_address = address; }
-    void set_timeout(int hundredths) {
-        m_timeout = hundredths;
-    } // per try, 0: 100; the whole wait is time-out × (retries + 1)
-    void set_retry(int retries) { m_retry = retries; }
-    void set_version(int version) { m_version = version; } // as stored; a wrong one makes the target invalid
+    void set_timeout(int hundredths) { m_timeout = hundredths; } // per try; 0: 100
+    void set_retry(int retries) { m_retry = retries; }           // the whole wait is time-out × (retries + 1)
+    void set_version(int version) { m_version = version; }       // as stored; a wrong one makes the target invalid
     void set_readcommunity(OctetStr);
     void set_writecommunity(OctetStr);
-    void set_security_name(OctetStr name) { m_securityName = std::move(name); } // SNMPv3 user; the model is always USM
-    void set_engine_id(OctetStr id) {
-        m_engineId = std::move(id);
-    } // empty: the engine last found at this address, else asked for first
+
+    // SNMPv3: the user, and the engine that its keys belong to. Without an engine id it is the one last found at this
+    // address, else it is asked for first. Without a user that is all: the engine's report is the answer.
+    void set_security_name(OctetStr name) { m_securityName = std::move(name); }
+    void set_engine_id(OctetStr id) { m_engineId = std::move(id); }
 
     const UdpAddress& get_address() const { return m_address; }
     int get_timeout() const { return m_timeout; }

@@ -148,9 +148,8 @@ public:
     void set_error(int status, int index) { m_status = status, m_index = index; }
     std::size_t get_asn1_length() const; // BER length, added up without encoding: asked for every PDU
 
-    void set_security_level(int level) {
-        m_level = level;
-    } // 1 none, 2 authentication, 3 and privacy; 0: all that the user's keys give
+    // SNMPv3: 1 no security, 2 authentication, 3 and privacy; 0: all that the user's keys give.
+    void set_security_level(int level) { m_level = level; }
     void set_context_name(OctetStr name) { m_contextName = std::move(name); }
     void set_context_engine_id(OctetStr id) { m_contextEngineId = std::move(id); } // empty: the device's engine
     int get_security_level() const { return m_level; }

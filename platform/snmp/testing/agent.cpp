@@ -1,13 +1,15 @@
 #include "snmp/testing/agent.h"
 #include "snmp/codec.h"
-#include <arpa/inet.h>
+#include <cstring>
+#include <netdb.h>
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 struct SnmpAgent::Answer {
-    sockaddr_in to;
+    sockaddr_in6 to; // or a sockaddr_in
+    socklen_t length;
     std::string message;
 };
 
@@ -22,18 +24,21 @@ int SnmpAgent::SetHandler::operator()(const Pdu& pdu) const {
 }
 
 SnmpAgent::SnmpAgent(const char* address)
-    : m_socket(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0)),
+    : m_socket(socket(std::strchr(address, ':') ? AF_INET6 : AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0)),
       m_stop(eventfd(0, EFD_CLOEXEC)) {
-    sockaddr_in own{};
-    own.sin_family = AF_INET;
-    inet_pton(AF_INET, address, &own.sin_addr);
-    socklen_t length = sizeof own;
+    const addrinfo hints{.ai_flags = AI_NUMERICHOST | AI_PASSIVE, .ai_socktype = SOCK_DGRAM};
+    addrinfo* own = nullptr;
     const int buffer = 4 << 20;
     setsockopt(m_socket, SOL_SOCKET, SO_RCVBUF, &buffer, sizeof buffer);
-    if (bind(m_socket, reinterpret_cast<sockaddr*>(&own), length) != 0 ||
-        getsockname(m_socket, reinterpret_cast<sockaddr*>(&own), &length) != 0)
-        throw std::runtime_error("no port for an SNMP agent");
-    m_port = ntohs(own.sin_port);
+    setsockopt(m_socket, SOL_SOCKET, SO_BINDTODEVICE, "lo", 3); // out of others' reach
+    sockaddr_in6 bound{};
+    socklen_t length = sizeof bound;
+    const bool usable = getaddrinfo(address, "0", &hints, &own) == 0 &&
+                        bind(m_socket, own->ai_addr, own->ai_addrlen) == 0 &&
+                        getsockname(m_socket, reinterpret_cast<sockaddr*>(&bound), &length) == 0;
+    freeaddrinfo(own);
+    if (!usable) throw std::runtime_error("no port for an SNMP agent");
+    m_port = ntohs(bound.sin6_port); // stands at the same place for IPv4
     m_thread = std::thread([this] { run(); });
 }
 
@@ -65,8 +70,8 @@ void SnmpAgent::run() {
     while (!wait[1].revents) {
         for (auto next = m_answers.begin(); next != m_answers.end() && next->first <= Clock::now();
              next = m_answers.erase(next)) {
-            const auto& [to, message] = next->second;
-            sendto(m_socket, message.data(), message.size(), 0, reinterpret_cast<const sockaddr*>(&to), sizeof to);
+            const auto& [to, length, message] = next->second;
+            sendto(m_socket, message.data(), message.size(), 0, reinterpret_cast<const sockaddr*>(&to), length);
         }
         const auto rest = m_answers.empty()
                               ? std::chrono::milliseconds(-1)
@@ -79,8 +84,9 @@ void SnmpAgent::run() {
 void SnmpAgent::receive() {
     char buffer[snmp::maxReceived];
     Answer answer{};
-    socklen_t length = sizeof answer.to;
-    const ssize_t size = recvfrom(m_socket, buffer, sizeof buffer, 0, reinterpret_cast<sockaddr*>(&answer.to), &length);
+    answer.length = sizeof answer.to;
+    const ssize_t size =
+        recvfrom(m_socket, buffer, sizeof buffer, 0, reinterpret_cast<sockaddr*>(&answer.to), &answer.length);
     const std::string_view message(buffer, std::max<ssize_t>(0, size));
     const auto envelope = snmp::readEnvelope(message);
     Pdu pdu;

@@ -22,7 +22,7 @@ class SnmpAgent {
     };
 
 public:
-    explicit SnmpAgent(const char* address = "127.0.0.1"); // "0.0.0.0": a device at every address of 127.0.0.0/8
+    explicit SnmpAgent(const char* address = "127.0.0.1"); // "::1"; "0.0.0.0": a device at each of 127.0.0.0/8
     ~SnmpAgent();
     std::uint16_t port() const { return m_port; }
 

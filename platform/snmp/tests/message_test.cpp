@@ -104,7 +104,8 @@ TEST(SnmpMessage, DamagedMessagesAreHarmless) {
     const std::string openV3 = "-v3 -e 0x8001020304 -u op -l noAuthNoPriv HOST 100 1.3.6.1.4.1.32473.0.17" + bindings;
     std::mt19937 random(1);
     int read = 0;
-    for (const std::string& original : {trap(v1), trap(v2), trap(v3), trap(openV3)})
+    for (const std::string& original : {trap(v1), trap(v2), trap(v3), trap(openV3)}) {
+        ASSERT_FALSE(original.empty());
         for (int i = 0; i < 10000; ++i) {
             std::string bytes = original;
             for (int changes = random() % 4; changes >= 0; --changes) {
@@ -126,6 +127,7 @@ TEST(SnmpMessage, DamagedMessagesAreHarmless) {
             EXPECT_TRUE(result == 0 || pdu.get_vb_count() == 0);
             read += result == 0;
         }
+    }
     EXPECT_GT(read, 0);
 }
 

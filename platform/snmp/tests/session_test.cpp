@@ -81,6 +81,19 @@ TEST_F(SnmpSession, RefusesWhatCannotBeSent) {
     EXPECT_NE(taken, 0);
 }
 
+TEST_F(SnmpSession, SpeaksIpv6) {
+    std::unique_ptr<SnmpAgent> v6;
+    try {
+        v6 = std::make_unique<SnmpAgent>("::1");
+    } catch (const std::runtime_error&) {
+        GTEST_SKIP() << "this machine has no IPv6";
+    }
+    v6->put({Oid(table + "1"), 6});
+    Pdu pdu = asking(table + "1");
+    EXPECT_EQ(session.get(pdu, targetOf(v6->port(), 100, 1, "::1")), snmp::Ok);
+    EXPECT_EQ(pdu.get_vb(0).get_printable_value(), "6");
+}
+
 TEST_F(SnmpSession, LongMessagesArriveWhole) {
     Pdu pdu;
     for (int i = 0; i < 900; ++i) pdu += Vb(Oid(table + std::to_string(i)), OctetStr(40, 'a' + i % 26));
