@@ -3,6 +3,7 @@
 #include "frame_support/Names.h"
 #include "pm_common/database.h"
 #include <algorithm>
+#include <boost/algorithm/string/join.hpp>
 #include <vector>
 
 namespace {
@@ -29,12 +30,13 @@ public:
         m_name = name;
         return rc::Ok;
     }
-    u32 insertResIdsIntoTempTable(const std::vector<std::string>& resIds) {
-        const auto status = m_session.Insert("CQorvaneDQHandlerDAO::insertResIdsIntoTempTable__WrapSql",
-                                             {{"strTempTableName", m_name}, {"varVecResId", resIds}});
-        if (status.GetErrCode() == 0) return rc::Ok;
-        LogProcess::Error(rc::StatementFailed, "Bulk insert failed: " + status.GetErrText());
-        return rc::StatementFailed;
+    u32 insertResIdsIntoTempTable(const std::vector<std::string>& resIds) { // some are better than none
+        std::vector<std::string> failed;
+        writeAll(resIds, failed, rc::StatementFailed, [this](const std::vector<std::string>& part) {
+            return m_session.Insert("CQorvaneDQHandlerDAO::insertResIdsIntoTempTable__WrapSql",
+                                    {{"strTempTableName", m_name}, {"varVecResId", part}});
+        });
+        return failed.size() < resIds.size() ? rc::Ok : rc::StatementFailed;
     }
 
 private:
@@ -53,11 +55,13 @@ u32 findByResource(const StDQData& wanted, const std::vector<std::string>& resId
     ResIdTable table;
     const bool isStaged = resIds.size() > FEW_RESOURCES && table.createTempTableWithResID() == rc::Ok &&
                           table.insertResIdsIntoTempTable(resIds) == rc::Ok;
+    const std::string asked =
+        isStaged ? "strTempTable - " + table.name() : "sqlseg_varnResIdList - " + boost::algorithm::join(resIds, " ");
     return query(isStaged ? "CQorvaneDQHandlerDAO::updateQDVSDQResources__WrapSql_3"
                           : "CQorvaneDQHandlerDAO::updateQDVSDQResources__WrapSqlExt_2",
                  {{"strTempTable", table.name()}, {"resIds", resIds}},
                  [&](std::string resId, u32 type, u32 neId) { addResource(wanted, resId, type, neId, resources); },
-                 {.failed = {rc::QueryFailed, Say::Error, "Fail to update QDVS DQ Resource"}});
+                 {.failed = {rc::QueryFailed, Say::Error, "Fail to update QDVS DQ Resource. " + asked}});
 }
 
 // "NE=12" of "NE=12,PORT=3", each once.

@@ -17,7 +17,9 @@ void loadSettings() {
         LogProcess::Warn("Failed to load the Config file for Data Access Lib");
     path += "etc/oss_cfg/pms/qzw/revadi/conf/pm_data_store.cfg";
     if (!CResourceFileManager::getInstance()->addResourceFile(path))
-        LogProcess::Warn("Load error PMS Data Access configuration file failed.Path : " + path);
+        LogProcess::Warn("CDataProcessorInterface::CDataProcessorInterface,,Load error PMS Data Access configuration "
+                         "file failed.Path : " +
+                         path);
 }
 
 } // namespace

@@ -15,6 +15,14 @@ void logLost(const StructResourceData& record, const std::string& reason) {
     LogProcess::Error(rc::RowsNotStored, text + ": " + reason);
 }
 
+std::size_t recordLimit(bool aggregated) {
+    const int limit = aggregated ? setting("MAX_DB_RECORDS_AGG") : setting("MAX_DB_RECORDS");
+    LogProcess::Warn(
+        (aggregated ? " AGG REPORT QUEUE MAX_DB_RECORDS = " : " ++++NORMAL REPORT QUEUE MAX_DB_RECORDS = ") +
+        std::to_string(limit));
+    return std::size_t(limit);
+}
+
 // False: not now. What is written or given up leaves its place empty. One record that the database refuses does not
 // keep the others out.
 bool store(TableWriter& writer, std::span<ReportPtr> records) {
@@ -36,8 +44,7 @@ CDataReportQueue& CDataReportQueue::getInstance() {
     return queue;
 }
 
-CDataReportQueue::CDataReportQueue(bool aggregated)
-    : ReportQueue(std::size_t(aggregated ? setting("MAX_DB_RECORDS_AGG") : setting("MAX_DB_RECORDS"))) {}
+CDataReportQueue::CDataReportQueue(bool aggregated) : ReportQueue(recordLimit(aggregated)) {}
 
 bool CDataReportPool::taskResultProcess(StDataResult& report) {
     TableWriter writer(report.key.ulIndiGroupID, report.key.ulGranularity);

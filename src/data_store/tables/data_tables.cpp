@@ -10,14 +10,20 @@ namespace {
 
 constexpr int CLOCK_PERIOD = 15; // minutes, the only one of clock measurements
 
-std::string id(const char* name) { return std::string("CDBCollectionTableInterfaceDAO::") + name; }
+struct DataTableKey { // the four numbers that name a table
+    u32 ulIndiGroupID = 0;
+    int nGranularity = 0, nTableType = 0, nTabSeqNum = FIRST_TABLE;
 
-std::string tableName(u32 indiGroupId, int granularity, TableType type, int sequence) {
-    static constexpr const char* kinds[] = {"", "_R_", "_PEAK_", "_A_", "_MAX_", "_MIN_", "_N_"};
-    if (type == TableType::MendReason) return "PMS_MEND_REASON_" + std::to_string(sequence);
-    return "PMS_" + std::to_string(indiGroupId) + "_" + std::to_string(std::abs(granularity)) + kinds[int(type)] +
-           std::to_string(sequence);
-}
+    TableType type() const { return TableType(nTableType); }
+    std::string name() const {
+        static constexpr const char* kinds[] = {"", "_R_", "_PEAK_", "_A_", "_MAX_", "_MIN_", "_N_"};
+        const std::string sequence = std::to_string(nTabSeqNum);
+        if (type() == TableType::MendReason) return "PMS_MEND_REASON_" + sequence;
+        return "PMS_" + std::to_string(ulIndiGroupID) + "_" + std::to_string(std::abs(nGranularity)) +
+               kinds[nTableType] + sequence;
+    }
+};
+constexpr DataTableKey MEND_REASONS{0, -1, int(TableType::MendReason)};
 
 std::string sqlType(int valueType) {
     switch (valueType) {
@@ -31,104 +37,91 @@ std::string sqlType(int valueType) {
 }
 
 // A column for each indicator of the group; an extreme has a second one, for its time.
-dao::CExecStatus columnsOf(u32 indiGroupId, TableType type, dao::CSqlSession& session, std::string& columns) {
+dao::CExecStatus columnsOf(const DataTableKey& table, dao::CSqlSession& session, std::string& columns) {
+    const bool isExtreme = table.type() == TableType::Maximum || table.type() == TableType::Minimum;
     dao::CCursorTable rows;
-    const auto status = session.Select(id("createCollectionTable__WrapSql"), {{"ulIndiGroupID", indiGroupId}}, rows);
+    const auto status =
+        session.Select("CDBCollectionTableInterfaceDAO::createCollectionTable__WrapSql", {{"table", table}}, rows);
     while (rows.FetchNextRow()) {
         std::string name;
         int valueType = 0;
         rows >> name >> valueType;
         if (!dao::IsName(name)) continue;
         columns += (columns.empty() ? "" : ", ") + name + " " + sqlType(valueType);
-        if (type == TableType::Maximum || type == TableType::Minimum) columns += ", " + name + "_T TIMESTAMP";
+        if (isExtreme) columns += ", " + name + "_T TIMESTAMP";
     }
-    if (status.GetErrCode() == 0 && columns.empty())
-        return {dao::CExecStatus::Failed, dao::CExecStatus::Other,
-                "Indicator group without indicators: " + std::to_string(indiGroupId)};
+    if (status.GetErrCode() != 0 || !columns.empty()) return status;
+    return {dao::CExecStatus::Failed, dao::CExecStatus::Other, "an indicator group without indicators"};
+}
+
+dao::CExecStatus createDataTable(const DataTableKey& table, dao::CSqlSession& session) {
+    std::string columns, fourth = "NE_COLLECT_TIME TIMESTAMP", key = "LOGIC_ID, COLLECT_TIME";
+    if (CBitsConfigInterface::getInstance()->isCreateBITSTable(table.ulIndiGroupID)) {
+        fourth = "\"offset\" DOUBLE PRECISION NOT NULL";
+        key += ", \"offset\"";
+    }
+    auto status = columnsOf(table, session, columns);
+    if (status.GetErrCode() == 0)
+        status = session.ExecAnySql_Impl("CDBCollectionTableInterfaceDAO::createCollectionTable__ExecSql_2",
+                                         {{"name", table.name()},
+                                          {"fourth", dao::SqlText{fourth}},
+                                          {"columns", dao::SqlText{columns}},
+                                          {"key", dao::SqlText{key}}});
+    if (status.GetErrCode() == 0)
+        status = session.ExecAnySql_Impl("CDBCollectionTableInterfaceDAO::createCollectionTable__ExecSql_2_index",
+                                         {{"name", table.name()}});
     return status;
 }
 
 // Enters a table in the policy, unless it is there. The one in use until then ends where this one begins.
-dao::CExecStatus enter(const std::string& name, u32 indiGroupId, int granularity, int tableType,
-                       dao::CSqlSession& session, refl::CDateTime begin) {
-    const auto status = session.Insert(id("checkTableEntry__WrapSql_3"), {{"sqlseg_varTableName", name},
-                                                                          {"ulIndiGroupID", indiGroupId},
-                                                                          {"nGranularity", granularity},
-                                                                          {"nTableType", tableType},
-                                                                          {"sqlseg_varBegTime", begin},
-                                                                          {"sqlseg_varEndTime", OPEN_TABLE_END}});
+dao::CExecStatus enter(const DataTableKey& table, const std::string& name, refl::CDateTime begin,
+                       dao::CSqlSession& session) {
+    const auto status = session.Insert("CDBCollectionTableInterfaceDAO::checkTableEntry__WrapSql_3",
+                                       {{"table", table}, {"name", name}, {"begin", begin}, {"open", OPEN_TABLE_END}});
     if (status.GetErrCode() == 0 && status.GetRowsDone() == 0) LogProcess::Info("Table exists alreay");
     return status;
 }
 
 u32 IsTableExistsInDataDB(dao::CSqlSession& session, const std::string& name, bool isPattern) {
-    dao::CCursorTable rows;
-    const std::string pattern = isPattern ? "%" + name + "%" : name;
-    if (session.Select(id("IsTableExistsInDataDB__WrapSql"), {{"sqlseg_varTableName", pattern}}, rows).GetErrCode() !=
-        0)
-        return rc::QueryFailed;
-    if (rows.GetRowNum() > 0) return rc::Ok;
-    LogProcess::Info("Table not found " + name);
-    return rc::NoRows;
+    return query(session, "CDBCollectionTableInterfaceDAO::IsTableExistsInDataDB__WrapSql",
+                 {{"name", isPattern ? "%" + name + "%" : name}}, [](std::string) {},
+                 {.failed = {rc::QueryFailed}, .empty = {rc::NoRows, Say::Info, "Table not found " + name}});
 }
 
-u32 checkTableEntry(const std::string& name, u32 indiGroupId, int granularity, int tableType, dao::CSqlSession& session,
-                    refl::CDateTime begin) {
+u32 checkTableEntry(const DataTableKey& table, const std::string& name, refl::CDateTime begin,
+                    dao::CSqlSession& session) {
     if (const u32 code = IsTableExistsInDataDB(session, name, false); code != rc::Ok) {
         LogProcess::Error(code, "Can not get " + name + " from dataDB.");
         return code;
     }
-    return enter(name, indiGroupId, granularity, tableType, session, begin).GetErrCode() == 0 ? rc::Ok
-                                                                                              : rc::QueryFailed;
-}
-
-dao::CExecStatus createDataTable(const std::string& name, u32 indiGroupId, TableType type, dao::CSqlSession& session) {
-    std::string columns;
-    if (const auto status = columnsOf(indiGroupId, type, session, columns); status.GetErrCode() != 0) return status;
-    std::string fourth = "NE_COLLECT_TIME TIMESTAMP", key = "LOGIC_ID, COLLECT_TIME";
-    if (CBitsConfigInterface::getInstance()->isCreateBITSTable(indiGroupId)) {
-        fourth = "\"offset\" DOUBLE PRECISION NOT NULL";
-        key += ", \"offset\"";
-    }
-    const auto status =
-        session.ExecAnySql_Impl(id("createCollectionTable__ExecSql_2"), {{"table", name},
-                                                                         {"fourth", dao::SqlText{fourth}},
-                                                                         {"columns", dao::SqlText{columns}},
-                                                                         {"key", dao::SqlText{key}}});
-    return status.GetErrCode() != 0
-               ? status
-               : session.ExecAnySql_Impl(id("createCollectionTable__ExecSql_2_index"), {{"table", name}});
+    return enter(table, name, begin, session).GetErrCode() == 0 ? rc::Ok : rc::QueryFailed;
 }
 
 // Makes the table and its entry in the policy. A table that is there fails with AlreadyExists, but has its entry then:
 // the two databases are two files, and a power cut may have left one without the other.
-dao::CExecStatus makeTable(u32 indiGroupId, int granularity, int tableType, int sequence, dao::CSqlSession& session) {
-    const auto type = TableType(tableType);
-    if (type != TableType::MendReason && (type < TableType::Raw || type > TableType::Negative))
-        return {dao::CExecStatus::Failed, dao::CExecStatus::Other, "No such table type"};
-    const std::string name = tableName(indiGroupId, granularity, type, sequence);
-    const bool isFirst =
-        !CDBCollectionTableInterface::isCollectionTableExists(indiGroupId, granularity, tableType, session);
+dao::CExecStatus makeTable(const DataTableKey& table, dao::CSqlSession& session) {
+    if (table.type() != TableType::MendReason && (table.type() < TableType::Raw || table.type() > TableType::Negative))
+        return {dao::CExecStatus::Failed, dao::CExecStatus::Other, "no such table type"};
     dao::CTransaction transaction(session);
-    const auto made = type == TableType::MendReason
-                          ? session.ExecAnySql_Impl(id("createCollectionTable__ExecSql"), {{"table", name}})
-                          : createDataTable(name, indiGroupId, type, session);
+    const bool isFirst = !isCollectionTableExists(table.ulIndiGroupID, table.nGranularity, table.nTableType, session);
+    const auto made = table.type() != TableType::MendReason
+                          ? createDataTable(table, session)
+                          : session.ExecAnySql_Impl("CDBCollectionTableInterfaceDAO::createCollectionTable__ExecSql",
+                                                    {{"name", table.name()}});
     if (made.GetErrCode() != 0 && made.GetDBMSErrCode() != dao::CExecStatus::AlreadyExists) return made;
-    auto done =
-        enter(name, indiGroupId, granularity, tableType, session, isFirst ? MIN_VARDBDATE : refl::CDateTime::Now());
+    auto done = enter(table, table.name(), isFirst ? MIN_VARDBDATE : refl::CDateTime::Now(), session);
     if (done.GetErrCode() == 0) done = transaction.Commit();
     return done.GetErrCode() != 0 ? done : made;
 }
 
-u32 createBITSCollectionTable(u32 indiGroupId, int granularity, int tableType, int sequence,
-                              dao::CSqlSession& session) {
-    if (granularity != CLOCK_PERIOD) {
+u32 createBITSCollectionTable(const DataTableKey& table, dao::CSqlSession& session) {
+    if (table.nGranularity != CLOCK_PERIOD) {
         LogProcess::Info("Granularity for BITS is 15 min only, CDBCollectionTableInterface::createBITSCollectionTable "
                          "DBEngine : CGrxDBConnPoolMgr");
         return rc::ClockPeriodOnly;
     }
-    const auto status = makeTable(indiGroupId, granularity, tableType, sequence, session);
-    if (status.GetErrCode() != 0) LogProcess::Info("DB operator fail: " + status.GetErrText());
+    const auto status = makeTable(table, session);
+    if (status.GetErrCode() != 0) LogProcess::Info("DB operator fail, SQL: " + status.GetErrText());
     return codeOf(status);
 }
 
@@ -151,7 +144,7 @@ namespace CDBCollectionTableInterface {
 u32 getPMDataTableNames(dao::CSqlSession& session, u32 indiGroupId, int granularity, TableType type,
                         refl::CDateTime from, refl::CDateTime to, std::vector<DataTable>& tables) {
     std::vector<DataTable> found;
-    const auto status = session.Select(id("getPMDataWithPool__WrapSql"),
+    const auto status = session.Select("CDBCollectionTableInterfaceDAO::getPMDataWithPool__WrapSql",
                                        {{"nIndiGroupID", indiGroupId},
                                         {"nGranularity", granularity},
                                         {"enTableType", type},
@@ -179,19 +172,18 @@ bool isCollectionTableExists(u32 indiGroupId, int granularity, int tableType, da
 
 u32 createCollectionTable(u32 indiGroupId, int granularity, int tableType, int sequence, dao::CSqlSession& session,
                           bool mainTableOnly, const std::string& name, refl::CDateTime begin) {
+    const DataTableKey table{indiGroupId, granularity, tableType, sequence};
     if (CBitsConfigInterface::getInstance()->getBITSType(indiGroupId) != 0)
-        return createBITSCollectionTable(indiGroupId, granularity, tableType, sequence, session);
-    const auto status = makeTable(indiGroupId, granularity, tableType, sequence, session);
-    if (status.GetErrCode() != 0)
-        return name.empty() ? codeOf(status)
-                            : checkTableEntry(name, indiGroupId, granularity, tableType, session, begin);
+        return createBITSCollectionTable(table, session);
+    if (const auto status = makeTable(table, session); status.GetErrCode() != 0)
+        return name.empty() ? codeOf(status) : checkTableEntry(table, name, begin, session);
     if (mainTableOnly) return rc::Ok;
     for (const auto& [period, type] : companions(granularity)) {
-        const auto companion = makeTable(indiGroupId, period, int(type), sequence, session);
-        if (companion.GetDBMSErrCode() == dao::CExecStatus::AlreadyExists)
+        const auto status = makeTable({indiGroupId, period, int(type), sequence}, session);
+        if (status.GetDBMSErrCode() == dao::CExecStatus::AlreadyExists)
             LogProcess::Info("Table is there!!");
-        else if (companion.GetErrCode() != 0)
-            return codeOf(companion);
+        else if (status.GetErrCode() != 0)
+            return codeOf(status);
     }
     return rc::Ok;
 }
@@ -199,26 +191,23 @@ u32 createCollectionTable(u32 indiGroupId, int granularity, int tableType, int s
 u32 createPeakTable(u32 indiGroupId, int granularity, int tableType, int sequence, dao::CSqlSession& session,
                     const std::string& name, refl::CDateTime begin) {
     if (granularity != 60 && granularity != 1440) return rc::Ok;
-    const auto status = makeTable(indiGroupId, granularity, tableType, sequence, session);
+    const DataTableKey table{indiGroupId, granularity, tableType, sequence};
+    const auto status = makeTable(table, session);
     if (status.GetDBMSErrCode() == dao::CExecStatus::AlreadyExists) {
         LogProcess::Info("Table is there!!");
         return rc::Ok;
     }
-    return status.GetErrCode() == 0 || name.empty()
-               ? codeOf(status)
-               : checkTableEntry(name, indiGroupId, granularity, tableType, session, begin);
+    return status.GetErrCode() == 0 || name.empty() ? codeOf(status) : checkTableEntry(table, name, begin, session);
 }
 
 void InitMendReasonTable() {
     dao::CSqlSession session;
-    constexpr int type = int(TableType::MendReason);
-    const std::string name = tableName(0, -1, TableType::MendReason, FIRST_TABLE);
-    const refl::CDateTime now = refl::CDateTime::Now();
+    const std::string name = MEND_REASONS.name();
     if (IsTableExistsInDataDB(session, "PMS_MEND_REASON_", true) == rc::NoRows) {
-        if (const u32 code = createCollectionTable(0, -1, type, FIRST_TABLE, session, true, name, now))
+        if (const u32 code = codeOf(makeTable(MEND_REASONS, session)))
             LogProcess::Error(code, "Fail to init MeandReason table whern create mend reason table.");
     } else if (IsTableExistsInDataDB(session, name, false) == rc::Ok) {
-        if (const u32 code = checkTableEntry(name, 0, -1, type, session, now))
+        if (const u32 code = checkTableEntry(MEND_REASONS, name, refl::CDateTime::Now(), session))
             LogProcess::Error(code, "Fail to init MeandReason table when check mend reason in policy.");
     }
 }
