@@ -86,6 +86,9 @@ template <class T, std::size_t I> using Field =
 class ZARVO_API CParam {
 public:
     template <class T> CParam(std::string_view name, const T& value) : m_name(name) { set(value); }
+    CParam(std::string_view name, ValueColumn values) : m_name(name) { // a container that is ready for the driver
+        m_members.push_back({"", std::move(values)});
+    }
     template <class T>
     requires(!std::same_as<T, CParam>) explicit CParam(const T& value)
         : CParam("value", value) {} // the only one of its statement

@@ -1,26 +1,27 @@
 #pragma once
 
-#include "common/report_records.h"
-#include "data_store/tables/data_tables.h"
+#include "data_store/store/data_rows.h"
 #include <map>
+#include <optional>
 #include <span>
 #include <vector>
 
-// Writes collected data of one indicator group and period into the tables that hold their times. A record that is
-// written again changes nothing, and a value that it lacks leaves the one that is there.
+// Stores collected data of one indicator group and period in the tables that hold their times.
 class TableWriter {
 public:
-    TableWriter(u32 indiGroupId, u32 granularity);
-    ~TableWriter();
+    TableWriter(u32 indiGroupId, u32 granularity) : m_indiGroupId(indiGroupId), m_granularity(int(granularity)) {}
 
     dao::CExecStatus prepare(std::span<const ReportPtr>); // finds the records' tables, and makes those that are missing
     dao::CExecStatus write(std::span<const ReportPtr>);   // some or all of them: everything or nothing
 
 private:
-    struct Table;
+    struct Table {
+        DataTable place;
+        std::optional<DataInsert> insert = {}; // where records have asked for it
+    };
     Table& tableOf(const StructResourceData&);
     dao::CExecStatus findTables(TableType, dao::CSqlSession&);
-    dao::CExecStatus readColumns(Table&, TableType, dao::CSqlSession&);
+    dao::CExecStatus open(Table&, TableType, dao::CSqlSession&);
     u32 getLogicIds(std::span<const ReportPtr>, std::vector<long>& logicIds) const;
     u32 addResources(std::span<const ReportPtr>, const std::vector<long>& logicIds) const;
 

@@ -82,7 +82,7 @@ TEST_P(ReportStore, WhatARecordSaysStandsInItsTable) {
     EXPECT_EQ(value("I1001", "mean", "A"), "3");
     EXPECT_EQ(value("I1001_T", "top", "MAX"), "2026-01-31 09:55:00");
     EXPECT_EQ(value("I1001", "low", "MIN"), "5");
-    EXPECT_TRUE(log.has("odd, I1001=nan"));
+    EXPECT_TRUE(log.has("odd, 1001=nan"));
     EXPECT_TRUE(log.has("no column for some indicators of odd"));
 
     // Again, in part and with another value, beside the next period.

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "common/report_records.h"
+#include "data_store/tables/data_tables.h"
+#include <span>
+#include <string>
+#include <vector>
+
+struct DataRow {
+    long logicId;
+    const StructResourceData* record;
+};
+
+// Writes records into one data table, with the columns that it has. A row that is there takes the new values and keeps
+// those that the record lacks.
+class DataInsert {
+public:
+    DataInsert(const DataTable&, const std::vector<dao::CColumn>& columns);
+    dao::CExecStatus run(std::span<const DataRow>, dao::CSqlSession&) const;
+
+    struct Column { // and what a record has for it
+        enum Source { LogicId, Device, Time, NeTime, MendReason, Value, ValueTime } source;
+        std::string name;
+        u32 indicatorId = 0; // 0: the offset of a clock measurement, a part of the key
+        refl::CValue (*convert)(const std::string&) = nullptr;
+
+        bool isKey() const { return source == LogicId || source == Time || (source == Value && indicatorId == 0); }
+    };
+
+private:
+    std::string m_table, m_statement;
+    std::vector<Column> m_columns;
+};
