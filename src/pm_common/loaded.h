@@ -15,7 +15,8 @@ using Row = dao::CCursorTable;
 // What was read from the databases holds for one installation. A process has one; tests go on with another.
 inline const void* currentInstallation() { return &dao::DefaultDBName(); }
 
-// An object of which a process has one, made by whoever needs it first.
+// An object of which a process has one, made by whoever needs it first. Threads use such objects until the process
+// ends, so their holder is never destroyed: static auto& log = *new OnePerInstallation<Log>;
 template <class T> class OnePerInstallation {
 public:
     T* made() const {

@@ -6,7 +6,7 @@
 #include <mutex>
 
 CLogicIdInfo& CLogicIdInfo::getInstance() {
-    static OnePerInstallation<CLogicIdInfo> instance;
+    static auto& instance = *new OnePerInstallation<CLogicIdInfo>;
     return instance.get([] { return std::make_unique<CLogicIdInfo>(); });
 }
 

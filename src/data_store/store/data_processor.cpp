@@ -7,7 +7,7 @@
 namespace {
 
 OnePerInstallation<CDataProcessorInterface>& processor() {
-    static OnePerInstallation<CDataProcessorInterface> one;
+    static auto& one = *new OnePerInstallation<CDataProcessorInterface>;
     return one;
 }
 
