@@ -41,7 +41,7 @@ struct StResEnableKey { // a resource type on a device
 
 // The caches behind the library's functions: what is asked for once is kept until a command tells of its change.
 // Records are shared and never change; who holds an old one keeps it.
-class CCollectorLibInterfaceMgr {
+class ZARVO_API CCollectorLibInterfaceMgr {
 public:
     using GroupPtr = std::shared_ptr<const StIndicatorGroupInfo>;
     using PolicyPtr = std::shared_ptr<const stSchedulePolicyInfo>;

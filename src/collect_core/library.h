@@ -3,7 +3,8 @@
 #include "collect_core/interface_manager.h"
 #include "collect_core/push/ftp_account.h"
 #include "collect_core/templates/trends.h"
-#include "typereflect/DateTime.h"
+#include "data_store/config/indicators.h"
+#include "data_store/library.h"
 
 // Start and end of the library, and the functions that reach its caches. The others stand with what they do:
 // collections/, templates/, indicators/ and formula/.
@@ -11,38 +12,65 @@
 ZARVO_API u32 InitCollectorLib(u32 isRemoteCollector, u32 taskMgrId);
 ZARVO_API void finalizeCollectorLib(); // returns when all data handed in are stored
 ZARVO_API u32 insertCollectorInfoToDB(int procId, int procHandle, const std::string& collectorName);
-extern "C" ZARVO_API u32 Initialize(std::list<u32>&); // this and the next do nothing, for callers that expect them
-ZARVO_API u32 initAlarmMap(const std::list<int>&);
+
+// These two do nothing, for callers that expect them.
+extern "C" ZARVO_API u32 Initialize(std::list<u32>&);
+inline u32 initAlarmMap(const std::list<int>&) { return rc::Ok; }
+
+inline CCollectorLibInterfaceMgr& collectorLib() { return CCollectorLibInterfaceMgr::getInstance(); }
 
 // templates
-ZARVO_API u32 getTemplateInfoByTmplID(u32 tmplId, TemplatePtr&);
-ZARVO_API u32 updateTempateInfo(u32 tmplId);
-ZARVO_API u32 delMonitoringTemplate(const std::list<u32>& tmplIds);
-ZARVO_API u32 isTemplateTrendOrNot(u32 tmplId, bool& isTrend);
-ZARVO_API u32 getHaapTrafficLimitByTemplateId(u32 tmplId, long double& limit);
-ZARVO_API u32 updateHaapTrafficLimitByTemplateId(u32 tmplId, long double limit);
-ZARVO_API u32 updateActiveTrendSet(const std::list<StActiveTrendStatusSetItem>&, EnTrendOperateType);
+inline u32 getTemplateInfoByTmplID(u32 tmplId, TemplatePtr& info) {
+    return collectorLib().getTemplateInfoByTmplID(tmplId, info);
+}
+inline u32 updateTempateInfo(u32 tmplId) { return collectorLib().updateTempateInfo(tmplId); }
+inline u32 delMonitoringTemplate(const std::list<u32>& tmplIds) {
+    return collectorLib().delMonitoringTemplate(tmplIds);
+}
+inline u32 isTemplateTrendOrNot(u32 tmplId, bool& isTrend) {
+    return collectorLib().isTemplateTrendOrNot(tmplId, isTrend);
+}
+inline u32 getHaapTrafficLimitByTemplateId(u32 tmplId, long double& limit) {
+    return collectorLib().getHaapTrafficLimitByTemplateId(tmplId, limit);
+}
+inline u32 updateHaapTrafficLimitByTemplateId(u32 tmplId, long double limit) {
+    return collectorLib().updateHaapTrafficLimitByTemplateId(tmplId, limit);
+}
+inline u32 updateActiveTrendSet(const std::list<StActiveTrendStatusSetItem>& items, EnTrendOperateType operation) {
+    return CActiveTrendStatusSet::getInstance().updateTrendStatus(items, operation);
+}
 
 // schedules
-ZARVO_API u32 getSchedulePolicyByID(u32 policyId, std::shared_ptr<const stSchedulePolicyInfo>&);
-ZARVO_API u32 addMonitorPlan(const stSchedulePolicyInfo&);
-ZARVO_API u32 updateMonitorPlan(const stSchedulePolicyInfo&);
-ZARVO_API u32 delSchedulePolicy(const std::list<u32>& policyIds);
+inline u32 getSchedulePolicyByID(u32 policyId, CCollectorLibInterfaceMgr::PolicyPtr& policy) {
+    return collectorLib().getSchedulePolicyByID(policyId, policy);
+}
+inline u32 addMonitorPlan(const stSchedulePolicyInfo& policy) { return collectorLib().addMonitorPlan(policy); }
+inline u32 updateMonitorPlan(const stSchedulePolicyInfo& policy) { return collectorLib().updateMonitorPlan(policy); }
+inline u32 delSchedulePolicy(const std::list<u32>& policyIds) { return collectorLib().delSchedulePolicy(policyIds); }
 
 // indicators
-ZARVO_API u32 getIndicatorGroupDetailByID(u32 indiGrpId, std::shared_ptr<const StIndicatorGroupInfo>&);
-ZARVO_API u32 getIndiListByIndiGrpID(u32 indiGrpId, std::list<StructIndicatorInfo>&, int supportType);
-ZARVO_API u32 getIndiInfoLstByIndiGrpID(u32 indiGrpId, const _stDevVersion&, IndicatorList&,
-                                        const std::string& mibIndex, int mainType, int subType);
+inline u32 getIndicatorGroupDetailByID(u32 indiGrpId, CCollectorLibInterfaceMgr::GroupPtr& group) {
+    return collectorLib().getIndicatorGroupDetailByID(indiGrpId, group);
+}
+inline u32 getIndiInfoLstByIndiGrpID(u32 indiGrpId, const _stDevVersion& device, IndicatorList& indicators,
+                                     const std::string& mibIndex, int mainType, int subType) {
+    return collectorLib().getIndiInfoLstByIndiGrpID(indiGrpId, device, indicators, mibIndex, mainType, subType);
+}
 // Those of one or two templates that the device delivers. Partial: a template has more.
-ZARVO_API u32 getIndiInfoLst(const _stDevVersion&, u32 tmplId, u32 indiGrpId, IndicatorList&, bool& partial,
-                             const std::string& mibIndex, int mainType, int subType, u32 secondTmplId = 0,
-                             std::vector<StructResIndicatorInfo>* byTemplate = nullptr);
-ZARVO_API u32 getResEnableInfo(const _stDevVersion&, _stPMCollectionResource&);
+inline u32 getIndiInfoLst(const _stDevVersion& device, u32 tmplId, u32 indiGrpId, IndicatorList& indicators,
+                          bool& partial, const std::string& mibIndex, int mainType, int subType, u32 secondTmplId = 0,
+                          std::vector<StructResIndicatorInfo>* byTemplate = nullptr) {
+    return collectorLib().getIndiInfoLst(device, tmplId, indiGrpId, indicators, partial, mibIndex, mainType, subType,
+                                         secondTmplId, byTemplate);
+}
+inline u32 getResEnableInfo(const _stDevVersion& device, _stPMCollectionResource& resource) {
+    return collectorLib().getResEnableInfo(device, resource);
+}
 
-// the data store
-ZARVO_API u32 insertResTypeIDForIGID(const CollectionList&);
-ZARVO_API u32 deleteLogicIDByColl(const CollectionList&);
-ZARVO_API void noifyDataCollectionComplete(const refl::CDateTime& period);
+// the data store, under the names of the collectors
+inline constexpr auto& getIndiListByIndiGrpID = getIndiListByIndiGroupID;
+inline constexpr auto& insertResTypeIDForIGID = insertResTypeIDForIndiGroupID;
+inline constexpr auto& deleteLogicIDByColl = deleteLogicIDByCollectioList;
+inline constexpr auto& noifyDataCollectionComplete = notifyDataCompletion;
 
-ZARVO_API u32 GetFTPConfig(_stFTPParam&, const std::string& purpose);
+using CxFtpConfig::GetFTPConfig;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "zarvo_sdk/export.h"
 #include "zarvo_sdk/types.h"
 #include <string>
 
@@ -10,7 +11,7 @@ struct _stFTPParam { // where files for other systems go
     std::string strHomeDir, strServerIP;
 };
 
-namespace CxFtpConfig {
+namespace ZARVO_API CxFtpConfig {
 u32 GetFTPConfig(_stFTPParam&, const std::string& purpose); // the purpose is not used
 u32 getThirdFtpInfo(const std::string& configName, _stFTPParam&);
 } // namespace CxFtpConfig

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "typereflect/DateTime.h"
+#include "zarvo_sdk/export.h"
 #include "zarvo_sdk/types.h"
 #include <array>
 #include <compare>
@@ -19,7 +20,7 @@ struct StActiveTrendStatusSetItem {
 enum class EnTrendOperateType : int { Add = 2 }; // 0, 1 and 3 remove
 
 // Trend collections that are active: read once, then kept current by the collection tasks.
-class CActiveTrendStatusSet {
+class ZARVO_API CActiveTrendStatusSet {
 public:
     static CActiveTrendStatusSet& getInstance();
     u32 initializeActiveTrendStatusSetFromDB();

@@ -1,0 +1,26 @@
+#include "collect_core/library.h"
+#include "data_store/query.h"
+
+u32 InitCollectorLib(u32 /*isRemoteCollector*/, u32 /*taskMgrId*/) { return collectorLib().InitCollectorLib(); }
+
+void finalizeCollectorLib() {
+    PMSFinishDataAccessInfoLib();
+    collectorLib().release();
+}
+
+u32 insertCollectorInfoToDB(int procId, int procHandle, const std::string& collectorName) {
+    dao::CSqlSession session;
+    const dao::CExecStatus status =
+        session.Insert("CCollectorLibInterfaceMgrDAO::insertCollectorInfoToDB__WrapSql",
+                       {{"nProcID", procId}, {"nProcHandleID", procHandle}, {"zstrCollectorName", collectorName}});
+    if (status.GetErrCode() != 0) {
+        report({rc::InsertFailed, Say::Error, "Collector not registered"}, status.GetErrText(),
+               std::source_location::current());
+        return rc::InsertFailed;
+    }
+    LogProcess::Debug(status.GetRowsDone() == 0 ? "Success : collector info already exists."
+                                                : "Success : CollectorLibInterfaceMgr::insertCollectorInfoToDB Exit");
+    return rc::Ok;
+}
+
+u32 Initialize(std::list<u32>&) { return rc::Ok; }

@@ -1,0 +1,91 @@
+-- Loading. Each select gives whole rows, and the monitoring instance of their template and resource.
+
+-- name: getCollectionList__JoinSql__branch_0_1
+SELECT C.*, (SELECT MAX(I.MONITOR_INST_ID) FROM {PMSDBName}.PMS_MONITOR_INSTANCE I
+              WHERE I.RES_ID = C.RES_ID AND I.MONITOR_TMPL_ID = C.MONITOR_TMPL_ID) AS MONITOR_INST_ID
+  FROM {PMSDBName}.PMS_COLLECTION C
+ WHERE +PROC_ID = :procId AND PROC_HANDLE BETWEEN :handle.first AND :handle.last AND NE_ID = :neId
+   AND CASE WHEN MONITOR_STATUS BETWEEN 11 AND 21 THEN 1 ELSE 0 END BETWEEN :remote.first AND :remote.last
+ ORDER BY RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE
+
+-- The collections of all NEs, in ranges of their key. The "+" keeps SQLite from an index that would sort all the rest for
+-- each range.
+-- name: getCollectionList__JoinSql__branch_2_1
+SELECT C.*, (SELECT MAX(I.MONITOR_INST_ID) FROM {PMSDBName}.PMS_MONITOR_INSTANCE I
+              WHERE I.RES_ID = C.RES_ID AND I.MONITOR_TMPL_ID = C.MONITOR_TMPL_ID) AS MONITOR_INST_ID
+  FROM {PMSDBName}.PMS_COLLECTION C
+ WHERE +PROC_ID = :procId AND PROC_HANDLE BETWEEN :handle.first AND :handle.last
+   AND PERIOD_MINUTES BETWEEN :period.first AND :period.last
+   AND CASE WHEN MONITOR_STATUS BETWEEN 11 AND 21 THEN 1 ELSE 0 END BETWEEN :remote.first AND :remote.last
+   AND (RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE)
+     > (:last.RES_ID, :last.INDICATOR_GRP_ID, :last.PERIOD_MINUTES, :last.COLLECTION_TYPE)
+ ORDER BY RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE LIMIT :rows
+
+-- name: getCollectionForBulkTaskByCollIndex__WrapSql
+SELECT C.*, (SELECT MAX(I.MONITOR_INST_ID) FROM {PMSDBName}.PMS_MONITOR_INSTANCE I
+              WHERE I.RES_ID = C.RES_ID AND I.MONITOR_TMPL_ID = C.MONITOR_TMPL_ID) AS MONITOR_INST_ID
+  FROM {PMSDBName}.PMS_COLLECTION C
+ WHERE RES_ID = :key.strResID AND INDICATOR_GRP_ID = :key.ulIndiGroupID AND PERIOD_MINUTES = :key.ulGranularity
+   AND COLLECTION_TYPE = :key.enColType AND PROC_ID = :procId
+   AND PROC_HANDLE BETWEEN :handle.first AND :handle.last
+   AND CASE WHEN MONITOR_STATUS BETWEEN 11 AND 21 THEN 1 ELSE 0 END BETWEEN :remote.first AND :remote.last
+
+-- name: getCollectionDetailsByResID__WrapSql
+SELECT RES_ID AS strResID, INDICATOR_GRP_ID AS ulIndiGroupID, PERIOD_MINUTES AS ulGranularity,
+       COLLECTION_TYPE AS enColType, MONITOR_STATUS AS uCollStatus
+  FROM {PMSDBName}.PMS_COLLECTION WHERE RES_ID = :resId
+ ORDER BY INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE
+
+-- name: getDevIdListByProcessId__WrapSql
+SELECT DISTINCT NE_ID FROM {PMSDBName}.PMS_COLLECTION
+ WHERE (PROC_ID, PROC_HANDLE) IN (:processes.procId, :processes.procHandle...) ORDER BY NE_ID
+
+-- Changes
+
+-- name: updateResInfo__WrapSql
+UPDATE {PMSDBName}.PMS_COLLECTION SET RES_NAME = :rows.RES_NAME WHERE RES_ID = :rows.RES_ID
+
+-- name: updateCollectionTemplateInfo__WrapSql
+UPDATE {PMSDBName}.PMS_COLLECTION SET MONITOR_TMPL_ID = :rows.MONITOR_TMPL_ID
+ WHERE RES_ID = :rows.RES_ID AND INDICATOR_GRP_ID = :rows.INDICATOR_GRP_ID AND PERIOD_MINUTES = :rows.PERIOD_MINUTES
+   AND COLLECTION_TYPE = :rows.COLLECTION_TYPE
+
+-- name: updateMonitorPlanInfo__WrapSql
+UPDATE {PMSDBName}.PMS_COLLECTION
+   SET SCHEDULE_ID = :rows.SCHEDULE_ID, MONITOR_STATUS = :rows.MONITOR_STATUS,
+       START_TIME = :rows.START_TIME, END_TIME = :rows.END_TIME
+ WHERE RES_ID = :rows.RES_ID AND INDICATOR_GRP_ID = :rows.INDICATOR_GRP_ID AND PERIOD_MINUTES = :rows.PERIOD_MINUTES
+   AND COLLECTION_TYPE = :rows.COLLECTION_TYPE
+
+-- name: updateCollectionStatus__WrapSql
+UPDATE {PMSDBName}.PMS_COLLECTION SET MONITOR_STATUS = :rows.MONITOR_STATUS
+ WHERE RES_ID = :rows.RES_ID AND INDICATOR_GRP_ID = :rows.INDICATOR_GRP_ID AND PERIOD_MINUTES = :rows.PERIOD_MINUTES
+   AND COLLECTION_TYPE = :rows.COLLECTION_TYPE
+
+-- name: deleteCollectionInfo__WrapSql
+DELETE FROM {PMSDBName}.PMS_COLLECTION
+ WHERE RES_ID = :rows.RES_ID AND INDICATOR_GRP_ID = :rows.INDICATOR_GRP_ID AND PERIOD_MINUTES = :rows.PERIOD_MINUTES
+   AND COLLECTION_TYPE = :rows.COLLECTION_TYPE
+
+-- A type of 0 stands for any.
+-- name: updateResMibIndex__WrapSql_1
+UPDATE {PMSDBName}.PMS_COLLECTION SET MIB_INDEX = :resources.strMibIndex
+ WHERE RES_ID = :resources.strResID AND PROC_ID = :procId
+   AND (MAIN_TYPE = :resources.nMainTypeID OR :resources.nMainTypeID = 0 AND :resources.nSubTypeID = 0)
+   AND (SUB_TYPE = :resources.nSubTypeID OR :resources.nSubTypeID = 0)
+
+-- The rows of K8 devices are found through the MIB index that their collections still have.
+-- name: UpdateKSL8ResInfoMibIndex_WrapSql
+UPDATE {PMSDBName}.PMS_KSL8_RES_INFO SET MIB_INDEX = :resources.strMibIndex
+ WHERE (NE_ID, MIB_INDEX) IN
+       (SELECT NE_ID, MIB_INDEX FROM {PMSDBName}.PMS_COLLECTION
+         WHERE RES_ID = :resources.strResID
+           AND (MAIN_TYPE = :resources.nMainTypeID OR :resources.nMainTypeID = 0 AND :resources.nSubTypeID = 0)
+           AND (SUB_TYPE = :resources.nSubTypeID OR :resources.nSubTypeID = 0))
+
+-- name: updateCollectionResIdForNEId__WrapSql
+UPDATE {PMSDBName}.PMS_COLLECTION SET PROC_ID = :move.nDstProcID, PROC_HANDLE = :move.nDstProcHandle
+ WHERE NE_ID = :move.nNeId AND PROC_ID = :procId AND PROC_HANDLE = :sourceHandle
+
+-- name: deleteMissingRecords__WrapSql
+DELETE FROM {PMSDBName}.PMS_MISSING_DATA WHERE NE_ID = :deviceId AND RES_ID = :resId AND COLLECT_TIME = :collectTime
