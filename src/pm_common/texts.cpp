@@ -26,7 +26,10 @@ std::shared_ptr<const std::regex> compiled(const std::string& pattern) {
     }
     std::shared_ptr<const std::regex> regex;
     try {
-        regex = std::make_shared<const std::regex>(pattern, std::regex::ECMAScript | std::regex::optimize);
+        // The standard library's own matcher that neither recurses over the text nor goes back in it: no text from a
+        // device takes up the stack or the processor.
+        constexpr auto steady = std::regex_constants::__polynomial;
+        regex = std::make_shared<const std::regex>(pattern, std::regex::ECMAScript | std::regex::nosubs | steady);
     } catch (const std::regex_error& e) {
         LogProcess::Error(0, "\"" + pattern + "\" is no regular expression and matches nothing: " + e.what());
     }
@@ -56,16 +59,9 @@ bool isNumeric(std::string_view text) {
 }
 
 bool isRegexMatch(const std::string& text, const std::string& pattern) {
-    constexpr std::size_t longest = 4096; // the matcher's recursion grows with the text
-    if (text.size() > longest) return false;
-    const auto regex = compiled(pattern);
-    try {
-        return regex && std::regex_match(text, *regex);
-    } catch (const std::regex_error& e) {
-        LogProcess::Warn("\"" + pattern + "\" gave up on a text of " + std::to_string(text.size()) +
-                         " characters: " + e.what());
-        return false;
-    }
+    constexpr std::size_t longest = 4096;
+    const auto regex = text.size() <= longest ? compiled(pattern) : nullptr;
+    return regex && std::regex_match(text, *regex);
 }
 
 std::vector<std::string> SplitStr(const std::string& text, const std::string& separator) {

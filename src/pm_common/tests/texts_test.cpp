@@ -4,8 +4,6 @@
 
 #include <gmock/gmock.h>
 
-#include <thread>
-
 using namespace CPMSCommonFunctions;
 using testing::ElementsAre;
 
@@ -19,10 +17,9 @@ TEST(Texts, RegularExpressionsOfTables) {
     EXPECT_FALSE(isRegexMatch("(", "("));
     EXPECT_EQ(log.lines().size(), 1u); // said once
 
-    // The longest text that is still looked at, on a thread with a small stack as well.
-    bool found = false;
-    std::thread([&] { found = isRegexMatch(std::string(4096, 'a'), "(a|b)*"); }).join();
-    EXPECT_TRUE(found);
+    // The longest text that is still looked at costs neither stack nor time, whatever the pattern.
+    EXPECT_TRUE(isRegexMatch(std::string(4096, 'a'), "((a|b)*)*"));
+    EXPECT_FALSE(isRegexMatch(std::string(4095, 'a') + 'c', "((a|b)*)*"));
     EXPECT_FALSE(isRegexMatch(std::string(4097, 'a'), ".*"));
 }
 
