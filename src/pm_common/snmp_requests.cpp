@@ -2,12 +2,16 @@
 
 #include "common/device_records.h"
 #include "common/result_codes.h"
+#include "pm_common/capabilities.h"
+#include "pm_common/setting.h"
 #include "pm_common/texts.h"
 #include "snmp/pp_snmp.h"
+#include "snmp_qx_transport/snmp_over_qx.h"
 #include "tracelog/tracelog.h"
 
 #include <algorithm>
 #include <cctype>
+#include <climits>
 
 namespace {
 
@@ -25,6 +29,32 @@ OctetStr engineIdOf(const std::string& text) {
     for (std::size_t i = 0; i < digits.size(); i += 2)
         bytes += static_cast<char>(std::stoi(std::string(digits.substr(i, 2)), nullptr, 16));
     return bytes;
+}
+
+uint32_t codeOf(int64_t result, const StDeviceInfo& device) {
+    std::string text;
+    return CPMSCommonFunctions::getNmsErrorMsgForSnmpResult(result, device.usDevTypeID, text);
+}
+
+uint32_t request(const StDeviceInfo* device, Pdu& pdu, int (PPSnmp::*direct)(Pdu&, const SnmpTarget&),
+                 int (SnmpOverQx::*overChannel)(Pdu&, const SnmpTarget&)) {
+    if (!device) return rc::NoSnmpTarget;
+    if (device->bIsProxyCollector || CSnmpTypeMap::getInstance()->getCollectionMethod(device->usDevTypeID) == 2) {
+        const SnmpTarget target = CPMSCommonFunctions::getSnmpOverQxTarget();
+        return codeOf((SnmpOverQx(device->ulDevId).*overChannel)(pdu, target), *device);
+    }
+    if (!device->pTarget) return rc::NoSnmpTarget;
+    int status = 0;
+    PPSnmp session(status);
+    if (status != 0) return rc::NoSnmpSession;
+    return codeOf((session.*direct)(pdu, *device->pTarget), *device);
+}
+
+template <class T> uint32_t valueFrom(const StDeviceInfo* device, Pdu& pdu, T& value) {
+    if (const uint32_t code = request(device, pdu, &PPSnmp::get_checked, &SnmpOverQx::get)) return code;
+    const Vb& answer = pdu.get_vb(0);
+    if (!answer.has_value()) return kNoSuchName; // as version 1 says it
+    return answer.get_value(value) == 0 ? rc::Ok : rc::NoValue;
 }
 
 } // namespace
@@ -67,6 +97,33 @@ void SetSecParamToPdu(const StDeviceInfo* device, Pdu& pdu, const char* context)
     pdu.set_security_level(secret ? 3 : authenticated ? 2 : 1);
     pdu.set_context_name(context && *context ? context : para.strContextName);
     pdu.set_context_engine_id(engineIdOf(para.strContextID));
+}
+
+SnmpTarget getSnmpOverQxTarget() {
+    constexpr NumberSetting timeout{
+        "PM", "SNMPOVERQX_TIME_OUT", 10000, 1, INT_MAX, 60000, "milliseconds for a request over the NE channel"};
+    constexpr NumberSetting retries{"PM", "SNMPOVERQX_RETRY_COUNT",         3, 1, INT_MAX,
+                                    3,    "repetitions over the NE channel"};
+    CTarget target(UdpAddress("127.0.0.1"));
+    target.set_timeout(timeout.read() / 10);
+    target.set_retry(retries.read());
+    return target;
+}
+
+uint32_t getValueFromDev(const StDeviceInfo* device, Pdu& pdu, int32_t& value) { return valueFrom(device, pdu, value); }
+uint32_t getValueFromDev(const StDeviceInfo* device, Pdu& pdu, uint64_t& value) {
+    return valueFrom(device, pdu, value);
+}
+
+uint32_t getValueFromDev(const StDeviceInfo* device, Pdu& pdu, std::string& text) {
+    OctetStr octets;
+    const uint32_t code = valueFrom(device, pdu, octets);
+    if (code == rc::Ok) text = octets.substr(0, 255);
+    return code;
+}
+
+uint32_t setValueToDev(const StDeviceInfo* device, Pdu& pdu) {
+    return request(device, pdu, &PPSnmp::set, &SnmpOverQx::set);
 }
 
 void formVbAndToPdu(Pdu& pdu, const std::string& oid, int value) { pdu += Vb(Oid(oid), int32_t(value)); }

@@ -6,6 +6,7 @@
 #include <string>
 
 class Pdu;
+class SnmpTarget;
 struct StDeviceInfo;
 
 namespace ZARVO_API CPMSCommonFunctions {
@@ -16,6 +17,9 @@ uint32_t getNmsErrorMsgForSnmpResult(int64_t result, uint16_t devType /* for the
 
 // Security level, context name and context engine id for an SNMPv3 record; null context: the record's own.
 void SetSecParamToPdu(const StDeviceInfo*, Pdu&, const char* context);
+
+// For requests over the NE channel: time-out and repetitions. The NE manager knows address and credentials.
+SnmpTarget getSnmpOverQxTarget();
 
 // One request to the record's target, or over the NE channel where the device is reached that way. The caller has
 // called SetSecParamToPdu. Codes as getNmsErrorMsgForSnmpResult gives them; an object without a value is 2.

@@ -22,8 +22,6 @@ inline constexpr NumberSetting kCollectorSettings[] = {
     {kCore, "ENABLE_SNMP_DETAIL_LOG", 1, INT_MIN, INT_MAX, 1, "0: no log line for each value that was read"},
     {"", "SNMP_MIBOBJ_NUM_PER_PKT", 64, 1, 64, 64, "objects of a packet"},
     {"", "SNMP_OVER_QX_MIBOBJ_NUM_PER_PKT", 40, 1, 64, 40, "the same over the NE channel"},
-    {"PM", "SNMPOVERQX_TIME_OUT", 10000, 1, INT_MAX, 60000, "milliseconds for a request over the NE channel"},
-    {"PM", "SNMPOVERQX_RETRY_COUNT", 3, 1, INT_MAX, 3, "repetitions over the NE channel"},
 
     // scheduled collection
     {kCore, "SNMP_PROCESS_THREAD_NUM", 5, 1, 19, 20, "request workers"},

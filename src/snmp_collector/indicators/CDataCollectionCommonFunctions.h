@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/report_records.h"
+#include "pm_common/snmp_requests.h"
 #include "snmp/target.h"
 #include "snmp_collector/collect_task.h"
 
@@ -68,7 +69,7 @@ u32 createSLAPduToSend(const StPduRequest&, u32 indiGroupId, PacketList&); // te
 std::vector<std::string> latestIndexObjects(const StPduRequest&); // what these templates need to know first
 
 bool isOverNeChannel(const StDeviceInfo&); // reached through its manager
-SnmpTarget getSnmpOverQxTarget();          // address and communities are placeholders there
+using CPMSCommonFunctions::getSnmpOverQxTarget;
 
 // ---- values.cpp
 

@@ -160,16 +160,4 @@ std::vector<std::string> latestIndexObjects(const StPduRequest& request) {
     return {objects.begin(), objects.end()};
 }
 
-SnmpTarget getSnmpOverQxTarget() {
-    static const int hundredths = setting("SNMPOVERQX_TIME_OUT") / 10, retries = setting("SNMPOVERQX_RETRY_COUNT");
-    using namespace std::chrono;
-    const auto now = duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
-    CTarget target(UdpAddress("127.0.0.1"));
-    target.set_timeout(hundredths);
-    target.set_retry(retries);
-    target.set_readcommunity(std::to_string(now % 1'000'000));
-    target.set_writecommunity(std::to_string(now % 1'000'000));
-    return target;
-}
-
 } // namespace CDataCollectionCommonFunctions
