@@ -60,7 +60,7 @@ public:
         while ((size = archive_read_data(source.get(), block.data(), block.size())) > 0)
             if (archive_write_data(m_archive.get(), block.data(), static_cast<std::size_t>(size)) < 0)
                 check(m_archive, ARCHIVE_FATAL);
-        if (size < 0) check(source, ARCHIVE_FATAL);
+        check(source, static_cast<int>(size));
     }
 
     // The directory entry `name` of `dir` with all below it. Names are relative to `dir`.
@@ -191,7 +191,7 @@ bool isOverUncompressFileSize(const std::string& path, uint64_t limit) {
     uint64_t size = 0;
     archive_entry* entry;
     std::array<char, 65536> block;
-    for (int r; (r = archive_read_next_header(a.get(), &entry)) == ARCHIVE_OK || r == ARCHIVE_WARN;)
+    while (archive_read_next_header(a.get(), &entry) >= ARCHIVE_WARN && archive_errno(a.get()) == 0)
         for (la_ssize_t read; (read = archive_read_data(a.get(), block.data(), block.size())) > 0;)
             if ((size += static_cast<uint64_t>(read)) > limit) return true;
     return false;

@@ -56,11 +56,11 @@ bool mayBeUsed(const std::string& path, const std::list<std::string>& prefixes, 
     });
 }
 
-// The local path of something to be changed; empty: refused. Where it is a link, `followLast` says what is meant.
-std::string toChange(const std::string& path, bool followLast) {
+// The local path of something that is to be removed or moved: a link itself, not what it leads to. Empty: refused.
+std::string toChange(const std::string& path) {
     std::list<std::string> prefixes;
     CPMSCommonFunctions::GetWhiteListForPathChecked(prefixes);
-    if (mayBeUsed(path, prefixes, followLast)) return withoutClosingSlash(VYK::getAbsolutePath(path));
+    if (mayBeUsed(path, prefixes, false)) return withoutClosingSlash(VYK::getAbsolutePath(path));
     LogProcess::Warn(path + " has forbidden words or lies outside the allowed directories.");
     return {};
 }
@@ -182,7 +182,7 @@ std::string forbiddenChrsForSystemCmd(const std::string& text, const std::string
 }
 
 int removePath(const std::string& path) {
-    const std::string local = toChange(path, false);
+    const std::string local = toChange(path);
     if (local.empty()) return -1;
     std::error_code error;
     fs::remove_all(local, error);
@@ -190,17 +190,15 @@ int removePath(const std::string& path) {
 }
 
 int movePath(const std::string& source, const std::string& destination) {
-    const fs::path from = toChange(source, false);
-    fs::path to = toChange(destination, true); // a directory takes it in
+    const fs::path from = toChange(source);
+    fs::path to = toChange(destination);
     if (from.empty() || to.empty()) return -1;
     if (isDirectoryExists(to)) to /= from.filename();
     std::error_code error;
     fs::rename(from, to, error);
     if (error == std::errc::cross_device_link) {
         const fs::path arriving = to.string() + ".part"; // whole, or not there
-        fs::copy(from, arriving,
-                 fs::copy_options::recursive | fs::copy_options::copy_symlinks | fs::copy_options::overwrite_existing,
-                 error);
+        fs::copy(from, arriving, fs::copy_options::recursive | fs::copy_options::copy_symlinks, error);
         if (!error) fs::rename(arriving, to, error);
         std::error_code ignored;
         fs::remove_all(error ? arriving : from, ignored);

@@ -1,4 +1,93 @@
 #include "snmp_collector/SnmpCollAppMgr.h"
 
+#include "collect_core/library.h"
+#include "data_store/library.h"
+#include "device_info/lookups.h"
+#include "loggers/pms_logger.h"
+#include "pm_common/settings.h"
+#include "pm_common/threads.h"
+#include "snmp_collector/reports/CSnmpDataReportHandler.h"
+#include "snmp_collector/settings.h"
+#include "zarvo_sdk/server_paths.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <unistd.h>
+
 std::atomic<u32> g_nSnmpColProcHandle = ~0u;
 std::atomic<bool> g_isRemoteCollector = false;
+
+namespace {
+
+void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
+
+void loadSettings() {
+    std::string root, resources;
+    ns_zarvosdk_wrap::GrxGetServerPath(root);
+    ns_zarvosdk_wrap::GrxGetResPath(resources);
+    const std::string language = resources.substr(std::min(resources.rfind('/'), resources.size()));
+    for (const auto& [what, path] : {
+             std::pair{"resource", root + "common/vivarevevadu/res" + language + "/pm_collect_core.res"},
+             std::pair{"Zarvo configuration", ZarvoGetConfFullPath("zarvo.cfg")},
+             std::pair{"PMS collector configuration",
+                       root + "etc/oss_cfg/pms/common/vivarevevadu/conf/pm_collect_core.cfg"},
+         })
+        if (!CResourceFileManager::getInstance()->addResourceFile(path))
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "SnmpCollAppMgr::main,Load error %s file failed.Path : %s", what,
+                                 path.c_str());
+}
+
+bool start() {
+    loadSettings();
+    ZarvoAppMgr& process = *ZarvoAppMgr::Instance();
+    if (g_nSnmpColProcHandle == ~0u) {
+        g_nSnmpColProcHandle = static_cast<u32>(setting("SNMP_COLL_PROC_HANDLE"));
+        process.SetProcHandle(static_cast<u16>(g_nSnmpColProcHandle)); // other services look for the collector there
+    }
+    createSnmpPortPool();
+    if (insertCollectorInfoToDB(kSnmpCollectorProcess, static_cast<int>(g_nSnmpColProcHandle), "SNMPCollector") !=
+        rc::Ok)
+        warn("The collector could not be registered in the database");
+    g_isRemoteCollector = setting("IS_REMOTE_COLLECTOR") != 0;
+
+    // The tasks need the libraries, so these come first.
+    PMSInitDevInfoAccLib(g_isRemoteCollector);
+    PMSInitDataAccessInfoLib();
+    if (InitCollectorLib(g_isRemoteCollector, kCommandTaskMgr) != rc::Ok)
+        warn("initialize collector lib failed. it cannot receive the xFtpWatcher notify.");
+    if (createCollectorTaskMgr()) return true;
+    warn("SnmpCollAppMgr::main,The Task Manager cannot be intialized");
+    return false;
+}
+
+} // namespace
+
+void createSnmpPortPool() {
+    CPortPoolMgr::instance()->createPortPool(std::to_string(ZarvoGetProcId()),
+                                             static_cast<u16>(setting("SNMPCONFIG_SNMP_DYNAMIC_UDP_PORT_START")),
+                                             static_cast<u16>(setting("SNMPCONFIG_SNMP_DYNAMIC_UDP_PORT_END")));
+}
+
+// "-p NUMBER" and something behind it: one of several collectors.
+int Bootstrap(int argc, char** argv) {
+    const bool isDistributed = argc > 3 && std::strcmp(argv[1], "-p") == 0;
+    const auto instance = isDistributed ? static_cast<u16>(std::strtol(argv[2], nullptr, 10)) : u16{0};
+    if (isDistributed) g_nSnmpColProcHandle = instance;
+    LogProcess::Init(argv[0], instance);
+    if (ZarvoAppMgr::Instance()->InitProcessEnv(kSnmpCollectorProcess, instance) == 0)
+        warn("SnmpCollAppMgr::main,The PMS process can't be registered, the process exit");
+    else if (start()) {
+        ZarvoRunEventLoop();
+        // What has been collected is stored before the process ends.
+        CSnmpDataReportHandler::finalise();
+        finalizeCollectorLib();
+    }
+    CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector will exit now");
+    LogProcess::Destroy();
+    _exit(0); // threads that still wait for devices end here
+}
+
+int StopService() {
+    ZarvoSetExitFlag();
+    return 0;
+}

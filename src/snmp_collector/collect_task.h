@@ -75,9 +75,11 @@ struct StBaseRound { // one collection of one resource: begins when it is pushed
 enum class EnReqType : u32 { Ordinary = 0, Test = 1, Mending = 3, RealTime = 5 };
 
 struct StCollectRound : StBaseRound { // held by the device's queue, then by its packets
-    StCollectRound(ScheduledTask task, EnReqType type)
+    StCollectRound(ScheduledTask task, EnReqType type) : StCollectRound(task, task->pCollectRes, type) {}
+    // For other threads than the schedule's, which alone may look at the task's resource.
+    StCollectRound(ScheduledTask task, std::shared_ptr<StCollectRes> resource, EnReqType type)
         : pCollectTask(std::move(task)),
-          pCollectRes(pCollectTask->pCollectRes),
+          pCollectRes(std::move(resource)),
           uiReqType(type),
           inProcess(pCollectTask->uiResInProcess) {}
     // One more for the same period and resource, whatever the task has now.

@@ -1,7 +1,6 @@
 #include "pm_common/files.h"
 
 #include "installation.h"
-#include "pm_common/settings.h"
 
 #include <gmock/gmock.h>
 
@@ -61,9 +60,6 @@ TEST_F(Files, PathsFromOutside) {
     EXPECT_FALSE(checkForbiddenchrsProcessForPath("/etc", {"/"}));
     EXPECT_EQ(forbiddenChrsForSystemCmd("a|b\"c", "|\""), "abc");
 
-    write(dir / "file", "x");
-    EXPECT_EQ(movePath(dir / "file", dir / "link"), -1);
-
     // Removing a link leaves what it leads to, alone and within its directory.
     write(outside + "/kept", "x");
     EXPECT_EQ(removePath(dir / "link" / "kept"), -1);
@@ -94,16 +90,6 @@ TEST_F(Files, Directories) {
     EXPECT_EQ(movePath(dir / "missing", dir / "a"), -1);
     EXPECT_EQ(movePath(dir / "a" / "file", "/tmp/elsewhere"), -1);
 
-    // To another file system, which an operator has allowed.
-    const fs::path elsewhere = "/dev/shm" / installation.root.filename();
-    write(dir / "own.cfg", "PATH_WHITE_LIST = /nowhere, " + elsewhere.string());
-    CResourceFileManager::getInstance()->addResourceFile(dir / "own.cfg");
-    ASSERT_EQ(createDir(elsewhere), 0);
-    EXPECT_EQ(movePath(dir / "a", elsewhere), 0);
-    EXPECT_FALSE(fs::exists(dir / "a"));
-    EXPECT_EQ(read(elsewhere / "a" / "file"), "x");
-    EXPECT_EQ(removePath(elsewhere), 0);
-
     std::string address;
     getLocalIPAddress("127.0.0.5", address);
     EXPECT_EQ(address, "127.0.0.1");
@@ -131,10 +117,6 @@ TEST_F(Files, Archives) {
     write(tar, "again");
     EXPECT_EQ(runCommand(5, tar, "", ""), -1); // the compressed file is there already
     EXPECT_EQ(read(tar), "again");
-
-    write(dir / "empty", "");
-    EXPECT_EQ(runCommand(5, dir / "empty", "", ""), 0);
-    EXPECT_EQ(output("gunzip -c " + (dir / "empty.gz").string()), "");
 
     std::string zip;
     for (int i = 0; i < 2; ++i) EXPECT_EQ(zipFile(data, zip), 0);

@@ -5,7 +5,10 @@
 #include "data_store/library.h"
 #include "loggers/pms_logger.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
+#include "snmp_collector/clock.h"
 #include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
+#include "snmp_collector/realtime/CRTPScheduleTask.h"
+#include "snmp_collector/schedule/CSnmpCollectionSchedule.h"
 
 #include <algorithm>
 #include <utility>
@@ -45,7 +48,7 @@ EnCollectionType otherType(EnCollectionType type) { return type == Data ? Tca : 
 // Equal keys but for the type, where 2 stands for both; an empty MIB index fits any.
 bool matches(const structCollectionIndex& record, const structCollectionIndex& wanted) {
     return record.ulGranularity == wanted.ulGranularity && record.ulIndiGroupID == wanted.ulIndiGroupID &&
-           record.strResID == wanted.strResID && record.uMonitorInstID == wanted.uMonitorInstID &&
+           record.strResID == wanted.strResID &&
            (record.enColType == DataAndTca || record.enColType == wanted.enColType) &&
            (record.strMibIndex.empty() || wanted.strMibIndex.empty() || record.strMibIndex == wanted.strMibIndex);
 }
@@ -67,6 +70,7 @@ CMonitoringCollTaskMgr& CMonitoringCollTaskMgr::getInstance() {
 CMonitoringCollTaskMgr::Map::iterator CMonitoringCollTaskMgr::findExactly(structCollectionIndex key,
                                                                           EnCollectionType type) {
     key.enColType = type;
+    key.uMonitorInstID = 0;
     return m_collections.find(key);
 }
 
@@ -80,7 +84,9 @@ CMonitoringCollTaskMgr::Map::iterator CMonitoringCollTaskMgr::find(structCollect
 }
 
 void CMonitoringCollTaskMgr::insert(const CollectionRef& collection) {
-    const auto [place, isNew] = m_collections.insert_or_assign(collection->get()->oCollectionIndex, collection);
+    structCollectionIndex key = collection->get()->oCollectionIndex;
+    key.uMonitorInstID = 0; // not every request names it, and no two collections differ in it alone
+    const auto [place, isNew] = m_collections.insert_or_assign(key, collection);
     if (isNew) m_byResource.emplace(place->first.strResID, &*place);
 }
 
@@ -404,4 +410,12 @@ void CMonitoringCollTaskMgr::updateCollExportStatus(const _stPMCollectionInfo& c
     const std::lock_guard lock(m_lock);
     if (const auto entry = find(collection.oCollectionIndex); entry != m_collections.end())
         entry->second->change([&](_stPMCollectionInfo& r) { r.usQDVSInstance = collection.usQDVSInstance; });
+}
+
+int CMonitoringCollTaskMgr::setTimerForCollSchedule() {
+    constexpr long step = 10; // seconds: the schedules begin on such a boundary
+    const long first = step - CollectClock::instance().now().secs() % step;
+    if (g_pSnmpCollectionSchedule) g_pSnmpCollectionSchedule->SetTaskTimeInterval(first);
+    if (g_pRTPScheduleTask) g_pRTPScheduleTask->SetTaskTimeInterval(first);
+    return 0;
 }

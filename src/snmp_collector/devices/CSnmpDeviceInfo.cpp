@@ -40,6 +40,15 @@ void overrideTimes(stDevSNMPPara& para) {
 
 } // namespace
 
+_stDevVersion deviceVersion(const StDeviceInfo& device) {
+    return {.usDevTypeID = device.usDevTypeID,
+            .nDevVersionID = device.usDevVersionID,
+            .strDevVersionName = device.strDevVersion,
+            .strDevDetailVersion = device.strDevDetailVersion,
+            .enCollectProtocol = EnCollectorType::Snmp,
+            .ulNeID = device.ulDevId};
+}
+
 CSnmpDeviceInfo& CSnmpDeviceInfo::getInstance() {
     static CSnmpDeviceInfo instance;
     return instance;

@@ -4,12 +4,17 @@
 #include "common/result_codes.h"
 #include "messages/topology.h"
 
+#include "common/indicator_records.h"
+
 #include <atomic>
 #include <list>
 #include <map>
 #include <memory>
 #include <mutex>
 #include <shared_mutex>
+
+// How the configuration is asked for what a device delivers by SNMP.
+_stDevVersion deviceVersion(const StDeviceInfo&);
 
 // The devices that this collector polls: one shared record each, loaded when first asked for. The cache alone changes
 // them; a change is a new record that takes the old one's place whole. No lock is held over a query.

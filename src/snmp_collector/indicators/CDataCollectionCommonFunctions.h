@@ -67,6 +67,7 @@ u32 createPduForBITS(const StPduRequest&, PacketList&);                    // cl
 u32 createSLAPduToSend(const StPduRequest&, u32 indiGroupId, PacketList&); // templates with "[": reads latest indexes
 
 std::vector<std::string> latestIndexObjects(const StPduRequest&); // what these templates need to know first
+u32 takeLatestIndexes(const Pdu& answer, const std::vector<std::string>& objects, LatestIndexes&);
 
 bool isOverNeChannel(const StDeviceInfo&); // reached through its manager
 using CPMSCommonFunctions::getSnmpOverQxTarget;

@@ -43,6 +43,29 @@ std::unique_ptr<CSnmpMendInfoPara> FormMendingInfo(const StCollectTask& task, co
 
 } // namespace
 
+u32 planOfCollection(const _stPMCollectionInfo& collection, const StDeviceInfo& device, PlanPtr& plan, bool& partial) {
+    const _stPMCollectionResource& resource = collection.oPMRes;
+    IndicatorList indicators;
+    std::vector<StructResIndicatorInfo> byTemplate;
+    const u32 first = collection.templateId(), second = collection.uTmplID != 0 ? collection.uTCATmplID : 0;
+    const u32 code =
+        getIndiInfoLst(deviceVersion(device), first, collection.oCollectionIndex.ulIndiGroupID, indicators, partial,
+                       resource.strMibIndex, resource.nMainType, resource.nSubType, second, &byTemplate);
+    return code != rc::Ok ? code : planFor(indicators, byTemplate, plan);
+}
+
+void applyHaapPeriod(StCollectTask& task) {
+    const CollectionPtr collection = task.pStPMCollection->get();
+    if (collection->oCollectionIndex.ulIndiGroupID != kHaapGroup) return;
+    task.uCollectPeriod = 5;
+    task.uHaapPeriod = collection->oCollectionIndex.ulGranularity;
+    long double limit = 0;
+    if (const u32 code = getHaapTrafficLimitByTemplateId(collection->uTmplID, limit))
+        CPMSLogger::writeLog({EnLogLevel::Error, code}, " get Traffic limit by template ID failed");
+    task.pStPMCollection->change(
+        [values = haapPlaceholderValues(limit)](auto& record) { record.oPMRes.strMibIndex = values; });
+}
+
 u32 makeCollectResourceObject(StCollectTask& task, bool persistent) {
     StCollectRes& resource = *task.pCollectRes;
     if (!resource.pPlan || resource.pPlan->lstSnmpIndiConf.empty()) {
@@ -56,7 +79,7 @@ u32 makeCollectResourceObject(StCollectTask& task, bool persistent) {
     return rc::Ok;
 }
 
-u32 modifyCollectResourceObject(ScheduledTask& task, PlanPtr plan) {
+u32 modifyCollectResourceObject(const ScheduledTask& task, PlanPtr plan) {
     if (!plan || plan->lstSnmpIndiConf.empty()) {
         CPMSLogger::writeLog({EnLogLevel::Error, rc::NoIndicators}, "pCollectMO->lstSnmpIndiConf is empty!");
         return rc::NoIndicators;
@@ -72,14 +95,7 @@ u32 modifyCollectResourceObject(ScheduledTask& task, PlanPtr plan) {
     }
     task->pCollectRes = std::move(fresh);
 
-    const CollectionRef& collection = task->pStPMCollection;
-    if (collection->get()->oCollectionIndex.ulIndiGroupID == kHaapGroup) {
-        task->uCollectPeriod = 5;
-        long double limit = 0;
-        getHaapTrafficLimitByTemplateId(collection->get()->uTmplID, limit);
-        collection->change(
-            [values = haapPlaceholderValues(limit)](auto& record) { record.oPMRes.strMibIndex = values; });
-    }
+    applyHaapPeriod(*task);
     return makeCollectResourceObject(*task, false);
 }
 

@@ -155,9 +155,18 @@ std::vector<std::string> latestIndexObjects(const StPduRequest& request) {
     std::set<std::string> objects;
     std::string oid;
     for (const std::string& slaTemplate : request.resource.pPlan->templates)
-        if (slaTemplate.find('[') != slaTemplate.npos && getSLALastestDataIndexOID(slaTemplate, request.mibIndex, oid) == rc::Ok)
+        if (slaTemplate.find('[') != slaTemplate.npos &&
+            getSLALastestDataIndexOID(slaTemplate, request.mibIndex, oid) == rc::Ok)
             objects.insert(oid);
     return {objects.begin(), objects.end()};
+}
+
+u32 takeLatestIndexes(const Pdu& answer, const std::vector<std::string>& objects, LatestIndexes& indexes) {
+    for (const std::string& object : objects) {
+        const auto binding = std::ranges::find(answer, Oid(object), &Vb::get_oid);
+        if (const u32 code = latestIndexOf(binding != answer.end() ? *binding : Vb(), indexes[object])) return code;
+    }
+    return rc::Ok;
 }
 
 } // namespace CDataCollectionCommonFunctions

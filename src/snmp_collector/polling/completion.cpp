@@ -101,5 +101,6 @@ void CDataCollectionHandler::reportFailure(StCollectRound& round, u32 code) {
     if (round.uiReqType == EnReqType::Test)
         return reports.handleMissingReportForTestTask(*round.pCollectTask, *round.pCollectRes, code);
     round.pCollectRes->bFirstCollection = true;
-    reports.handleMissingReport(*round.pCollectTask, round.varCollectTime, code, CSnmpDataReportHandler::Collected);
+    reports.handleMissingReport(*round.pCollectTask, *round.pCollectRes, round.varCollectTime, code,
+                                CSnmpDataReportHandler::Collected);
 }

@@ -1,12 +1,12 @@
 // A round's way out: its packets, and the road to its device. Nothing here waits for a device.
-#include "loggers/device_info_logger.h"
+#include "loggers/pms_logger.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/lsvs.h"
 #include "pm_common/snmp_requests.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
 #include "snmp_collector/polling/CDataCollectionHandler.h"
-#include "snmp_qx_transport/snmp_over_qx.h"
+#include "snmp_collector/polling/device_road.h"
 
 #include <algorithm>
 
@@ -17,13 +17,11 @@ namespace {
 // The virtual system that the resource belongs to; empty: none.
 std::string contextOf(const StCollectRes& resource, const _stPMCollectionInfo& collection) {
     constexpr u32 testWithAttributes = 31553; // its resource is not registered yet
-    const CHandleLSVSFeature& contexts = *CHandleLSVSFeature::Instance();
-    std::string context;
-    if (resource.oTestReply && resource.oTestReply->cmdCode == testWithAttributes && !collection.lstExtAttr.empty())
-        context = contexts.getLSVSFromExtAttr(collection.lstExtAttr);
-    else
-        contexts.isResHaveLSVSFeatureInMem(
-            {collection.oCollectionIndex.ulIndiGroupID, collection.oPMRes.uNeID, collection.oPMRes.strResID}, context);
+    const std::string context =
+        resource.oTestReply && resource.oTestReply->cmdCode == testWithAttributes && !collection.lstExtAttr.empty()
+            ? CHandleLSVSFeature::Instance()->getLSVSFromExtAttr(collection.lstExtAttr)
+            : virtualSystemOf(collection.oCollectionIndex.ulIndiGroupID, collection.oPMRes.uNeID,
+                              collection.oPMRes.strResID);
     if (!context.empty() && LogProcess::isInfoEnabled())
         LogProcess::Info("Need to handle LS/VS for" + collection.oPMRes.strResID);
     return context;
@@ -41,13 +39,11 @@ public:
     u32 start() const;
 
 private:
-    using Answered = std::function<void(int reason, const Pdu&)>;
-
     u32 findDevice() const;
     u32 readLatestIndexes(const StPduRequest&, const std::vector<std::string>& objects) const;
     u32 createPDUToSend(const StPduRequest&, PacketList&) const;
     u32 sendPackets(const StPduRequest&) const;
-    u32 get(const Pdu&, const SnmpTarget&, Answered) const;
+    u32 get(const Pdu&, const SnmpTarget&, DeviceRoad::Answered) const;
     u32 failed(u32 reason) const {
         m_data->fail(reason);
         return rc::RequestNotSent;
@@ -55,45 +51,35 @@ private:
 
     std::shared_ptr<StSnmpCallbackData> m_data;
     CPPSnmp* m_session;
-    DevicePtr m_device;
     CollectionPtr m_collection;
-    std::string m_context;
-    bool m_overNeChannel;
-    std::optional<SnmpTarget> m_target; // none: the device has no address
+    DeviceRoad m_road;
 };
 
 Sending::Sending(std::shared_ptr<StSnmpCallbackData> data, CPPSnmp& session, DevicePtr device)
     : m_data(std::move(data)),
       m_session(&session),
-      m_device(std::move(device)),
       m_collection(m_data->round().pCollectTask->pStPMCollection->get()),
-      m_context(contextOf(*m_data->round().pCollectRes, *m_collection)),
-      m_overNeChannel(m_device->bIsProxyCollector || CSnmpTypeMap::getInstance()->getCollectionMethod(
-                                                         m_device->usDevTypeID, m_device->strDevDetailVersion,
-                                                         m_collection->oCollectionIndex.ulIndiGroupID) == 2) {
-    if (m_overNeChannel) {
-        m_target = getSnmpOverQxTarget();
-    } else if (m_device->pTarget) {
-        m_target = *m_device->pTarget;
-        m_target->set_timeout(m_data->settings().timeout);
-        m_target->set_retry(m_data->settings().retries);
-    }
+      m_road(std::move(device), m_collection->oCollectionIndex.ulIndiGroupID,
+             contextOf(*m_data->round().pCollectRes, *m_collection)) {
+    if (m_road.overNeChannel || !m_road.target) return;
+    m_road.target->set_timeout(m_data->settings().timeout);
+    m_road.target->set_retry(m_data->settings().retries);
 }
 
 u32 Sending::start() const {
     StCollectRound& round = m_data->round();
     StCollectRes& resource = *round.pCollectRes;
-    if (!m_target) return failed(rc::NoSnmpTarget);
-    if (m_target->get_version() == version3) {
+    if (!m_road.target) return failed(rc::NoSnmpTarget);
+    if (m_road.target->get_version() == version3) {
         // Registration waits for the device, so only one that is there is registered.
         if (m_data->device().enContact != StDeviceReqHolder::Answers) return findDevice();
-        CSnmpDeviceInfo::getInstance().handleV3Registration(*m_device);
+        CSnmpDeviceInfo::getInstance().handleV3Registration(*m_road.device);
     }
     const StPduRequest request{.resource = resource,
-                               .device = *m_device,
+                               .device = *m_road.device,
                                .mibIndex = m_collection->oPMRes.strMibIndex,
                                .granularity = round.pCollectTask->uCollectPeriod,
-                               .context = m_context,
+                               .context = m_road.context,
                                .mend = resource.pMendPara.get(),
                                .isMending = round.uiReqType == EnReqType::Mending};
     const auto indexObjects = isSla(resource) ? latestIndexObjects(request) : std::vector<std::string>();
@@ -102,9 +88,9 @@ u32 Sending::start() const {
 
 // Asks for its SNMPv3 engine, which every device tells. Once it has answered, the round begins anew.
 u32 Sending::findDevice() const {
-    UTarget target(m_target->get_address());
-    target.set_timeout(m_target->get_timeout());
-    target.set_retry(m_target->get_retry());
+    UTarget target(m_road.target->get_address());
+    target.set_timeout(m_road.target->get_timeout());
+    target.set_retry(m_road.target->get_retry());
     return get({}, target, [data = m_data](int reason, const Pdu& answer) {
         if (reason != snmp::Answered) return data->snmpCallback(reason, answer, {});
         data->device().enContact = StDeviceReqHolder::Answers;
@@ -115,16 +101,12 @@ u32 Sending::findDevice() const {
 u32 Sending::readLatestIndexes(const StPduRequest& request, const std::vector<std::string>& objects) const {
     Pdu pdu;
     for (const std::string& object : objects) pdu += Vb(Oid(object));
-    if (!m_overNeChannel) CPMSCommonFunctions::SetSecParamToPdu(m_device.get(), pdu, nullptr);
-    return get(pdu, *m_target,
+    if (!m_road.overNeChannel) CPMSCommonFunctions::SetSecParamToPdu(m_road.device.get(), pdu, nullptr);
+    return get(pdu, *m_road.target,
                [sending = *this, request = StPduRequest(request), objects](int reason, const Pdu& answer) mutable {
                    if (!sending.m_data->isAnswer(reason, answer)) return;
-                   for (const std::string& object : objects) {
-                       const auto binding = std::ranges::find(answer, Oid(object), &Vb::get_oid);
-                       const u32 code =
-                           latestIndexOf(binding != answer.end() ? *binding : Vb(), request.latestIndexes[object]);
-                       if (code != rc::Ok) return sending.m_data->fail(code);
-                   }
+                   if (const u32 code = takeLatestIndexes(answer, objects, request.latestIndexes))
+                       return sending.m_data->fail(code);
                    sending.sendPackets(request);
                });
 }
@@ -143,7 +125,7 @@ u32 Sending::sendPackets(const StPduRequest& request) const {
     for (StPacket& packet : packets) {
         if (const std::size_t length = packet.pdu.get_asn1_length(); length > longestPdu)
             CPMSLogger::writeLog({EnLogLevel::Info}, "The Pdu Length is %zu, Please Change the configuration ", length);
-        const u32 result = get(packet.pdu, *m_target,
+        const u32 result = get(packet.pdu, *m_road.target,
                                [data = m_data, objects = std::move(packet.objects)](int reason, const Pdu& answer) {
                                    data->snmpCallback(reason, answer, objects);
                                });
@@ -152,23 +134,9 @@ u32 Sending::sendPackets(const StPduRequest& request) const {
     return rc::Ok;
 }
 
-u32 Sending::get(const Pdu& pdu, const SnmpTarget& target, Answered answered) const {
-    const int result =
-        m_overNeChannel ? SnmpOverQx(m_device->ulDevId)
-                              .get(pdu, target,
-                                   [answered = std::move(answered)](int reason, const Pdu& answer) {
-                                       answered(reason == SnmpOverQx::TimeoutReason ? snmp::Timeout : reason, answer);
-                                   })
-                        : m_session->get(
-                              pdu, target,
-                              [answered = std::move(answered)](int reason, Snmp&, const Pdu& answer,
-                                                               const SnmpTarget&) { answered(reason, answer); },
-                              m_context);
-    if (result == snmp::Ok) return rc::Ok;
-    CPMSLogger::writeLog({EnLogLevel::Error, static_cast<u32>(result)},
-                         "DEV_COMMUN_ERROR:get operation failed in CDataCollectionHandler::handleDataCollectionReq ");
-    CDeviceInfoLogger::logDeviceOperInfo(m_device.get(), {pdu}, rc::RequestNotSent, EnLogLevel::Info);
-    return failed(result);
+u32 Sending::get(const Pdu& pdu, const SnmpTarget& target, DeviceRoad::Answered answered) const {
+    const int result = m_road.get(*m_session, pdu, target, std::move(answered));
+    return result == snmp::Ok ? u32{rc::Ok} : failed(result);
 }
 
 } // namespace

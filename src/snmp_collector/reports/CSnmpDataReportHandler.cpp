@@ -20,8 +20,8 @@ u32 operatorCode(u32 code, u16 devTypeId, std::string& reason) {
     return CPMSCommonFunctions::getNmsErrorMsgForSnmpResult(static_cast<std::int32_t>(code), devTypeId, reason);
 }
 
-u16 deviceTypeOf(const StCollectRes* resource) {
-    return resource && resource->pDeviceInfo ? resource->pDeviceInfo->get()->usDevTypeID : 0;
+u16 deviceTypeOf(const StCollectRes& resource) {
+    return resource.pDeviceInfo ? resource.pDeviceInfo->get()->usDevTypeID : 0;
 }
 
 void fillCollection(AsnTestMonitorCollectionRsp& message, const _stPMCollectionInfo& collection) {
@@ -77,15 +77,15 @@ void CSnmpDataReportHandler::handleCollectionReport(ReportPtr record, u32 haapTa
     m_queue.addToQueue(std::move(record));
 }
 
-void CSnmpDataReportHandler::handleMissingReport(const StCollectTask& task, refl::CDateTime collectTime, u32 code,
-                                                 Origin origin) {
+void CSnmpDataReportHandler::handleMissingReport(const StCollectTask& task, const StCollectRes& resource,
+                                                 refl::CDateTime collectTime, u32 code, Origin origin) {
     const CollectionPtr collection = task.pStPMCollection->get();
     auto record = std::make_unique<StructResourceData>();
     record->uDevID = collection->oPMRes.uNeID;
     record->strResID = collection->oCollectionIndex.strResID;
-    record->varMonitorTime = origin == NotStarted ? task.varNextCollectTime : collectTime;
+    record->varMonitorTime = collectTime;
     std::string reason;
-    record->uErrCode = operatorCode(code, deviceTypeOf(task.pCollectRes.get()), reason);
+    record->uErrCode = operatorCode(code, deviceTypeOf(resource), reason);
     record->uIndiGroupID = collection->oCollectionIndex.ulIndiGroupID;
     record->uGranularity = task.uCollectPeriod;
     record->uReportKind = origin;
@@ -124,7 +124,7 @@ void CSnmpDataReportHandler::handleMissingReportForTestTask(const StCollectTask&
             entry.inidValue = "--";
         }
     std::string reason;
-    message.pmTestData.testResult.errorCode = operatorCode(code, deviceTypeOf(&resource), reason);
+    message.pmTestData.testResult.errorCode = operatorCode(code, deviceTypeOf(resource), reason);
     message.pmTestData.testResult.reason = AsnOcts(reason);
     sendTestResult(message, resource);
 }

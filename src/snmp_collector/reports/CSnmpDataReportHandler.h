@@ -19,7 +19,7 @@ public:
     ~CSnmpDataReportHandler();
 
     void handleCollectionReport(ReportPtr, u32 haapTargetPeriod = 15);
-    void handleMissingReport(const StCollectTask&, refl::CDateTime collectTime, u32 code, Origin);
+    void handleMissingReport(const StCollectTask&, const StCollectRes&, refl::CDateTime collectTime, u32 code, Origin);
     void handleCollectionReportForTestTask(const StructResourceData&, const StCollectTask&, const StCollectRes&);
     void handleMissingReportForTestTask(const StCollectTask&, const StCollectRes&, u32 code);
 

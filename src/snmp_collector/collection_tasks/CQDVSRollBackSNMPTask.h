@@ -1,0 +1,17 @@
+#pragma once
+
+#include "common/collection_records.h"
+#include "zarvo_taskmgr/task.h"
+
+#include <list>
+
+// Collections of some NEs come back from the remote PM system QDVS.
+class CQDVSRollBackSNMPTask : public ZarvoGnlTask {
+public:
+    using ZarvoGnlTask::ZarvoGnlTask;
+    void ZarvoTaskCmdRecv(ZarvoCmdMSG*) override;
+
+private:
+    void handleQDVSRollBack(const ZarvoCmdMSG&);
+    static u32 updateCollectionDB(u32 from, u32 to, const std::list<u32>& neIds);
+};

@@ -1,0 +1,170 @@
+#include "snmp_collector/collection_tasks/CSnmpConfigTask.h"
+
+#include "collect_core/collections/updates.h"
+#include "collect_core/library.h"
+#include "collect_core/templates/template_checks.h"
+#include "loggers/asn_info_logger.h"
+#include "loggers/cmd_info_logger.h"
+#include "messages/asncommon.h"
+#include "messages/asnrcgetsyncdata.h"
+#include "messages/qpmsreschange.h"
+#include "messages/qpmsservercollector.h"
+#include "pm_common/messages.h"
+#include "pm_common/settings.h"
+#include "pm_common/texts.h"
+#include "snmp_collector/SnmpCollAppMgr.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+#include "snmp_collector/realtime/CRTPScheduleTask.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+using namespace qPMSServerCollector;
+using namespace qPMSServerCollectorBase;
+
+namespace {
+
+void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
+
+template <class Message> bool decode(const ZarvoCmdMSG& command, Message& message, const char* failure) {
+    if (AsnDecode(message, command.body)) return true;
+    warn(failure);
+    return false;
+}
+
+// Does a collection of this collector use it?
+bool isUsed(u32 id, EnCheckType use) {
+    return checkIfTemplateUsed(id, kSnmpCollectorProcess, g_nSnmpColProcHandle, use);
+}
+
+std::list<u32> unusedOf(const QAsnDelTmplScheduleNotfy& request, EnCheckType use) {
+    std::list<u32> ids;
+    for (const AsnTinyInt id : request.lstDeletedIDs)
+        if (!isUsed(id.asUnsigned(), use)) ids.push_back(id.asUnsigned());
+    return ids;
+}
+
+} // namespace
+
+void CSnmpConfigTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
+    using Handler = void (CSnmpConfigTask::*)(const ZarvoCmdMSG&);
+    static constexpr struct {
+        u32 command;
+        Handler handle;
+    } handlers[] = {
+        {13, &CSnmpConfigTask::handleDeleteDeviceNotification},
+        {186, &CSnmpConfigTask::handledelResNotfnFrmTopo},
+        {12345, &CSnmpConfigTask::handleDelDevRequest},
+        {31536, &CSnmpConfigTask::updateMibIndex},
+        {31537, &CSnmpConfigTask::updateMibIndex},
+        {31558, &CSnmpConfigTask::deleteSchedulePolicy},
+        {31559, &CSnmpConfigTask::updateSchedulePolicy},
+        {31560, &CSnmpConfigTask::updateMonitorTemplate},
+        {31561, &CSnmpConfigTask::deleteTemplate},
+        {31568, &CSnmpConfigTask::updateMonitorTemplate},
+        {32346, &CSnmpConfigTask::handledeleteResourceNotfn},
+        {32670, &CSnmpConfigTask::migrateNEs},
+        {32671, &CSnmpConfigTask::migrateNEs},
+        {54105, &CSnmpConfigTask::handleModifyHaapTrafficLimit},
+        {54119, &CSnmpConfigTask::getQorvaneTCAConn},
+    };
+    if (CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) {
+        const CCmdInfoLogger scope(message);
+        const auto found =
+            std::ranges::find_if(handlers, [&](const auto& entry) { return entry.command == message->header.cmdCode; });
+        if (found != std::end(handlers))
+            (this->*found->handle)(*message);
+        else
+            warn("CSnmpConfigTask::ZarvoTaskCmdRecv,Invalid Command Code");
+    }
+    ZarvoSetTaskState(3);
+}
+
+void CSnmpConfigTask::deleteSchedulePolicy(const ZarvoCmdMSG& message) {
+    QAsnDelTmplScheduleNotfy request;
+    if (!decode(message, request, "Decode Failed in Delte Schedule Policy CSnmpConfigTask::ZarvoTaskCmdRecv")) return;
+    if (g_isRemoteCollector || delSchedulePolicy(unusedOf(request, EnCheckType::SchedulePolicy)) != rc::Ok)
+        warn("Failed to delete the schedule policies");
+}
+
+void CSnmpConfigTask::deleteTemplate(const ZarvoCmdMSG& message) {
+    QAsnDelTmplScheduleNotfy request;
+    if (!decode(message, request, "Decode Failed in Delete Template CSnmpConfigTask::ZarvoTaskCmdRecv")) return;
+    if (g_isRemoteCollector || delMonitoringTemplate(unusedOf(request, EnCheckType::Template)) != rc::Ok)
+        warn("Failed to delete the monitoring templates");
+}
+
+void CSnmpConfigTask::updateSchedulePolicy(const ZarvoCmdMSG& message) {
+    ASNRCGetSyncData::AsnScheduleInfo request;
+    if (!decode(message, request, "Decode Failed in Update Schedule Policy CSnmpConfigTask::ZarvoTaskCmdRecv")) return;
+    const u32 id = request.schedulePolicyID.asUnsigned();
+    if (isUsed(id, EnCheckType::SchedulePolicy))
+        warn("The Schedule is being Used, will not be deleted or Modified");
+    else if (delSchedulePolicy({id}) != rc::Ok)
+        warn("Failed to update the schedule policy");
+}
+
+void CSnmpConfigTask::updateMonitorTemplate(const ZarvoCmdMSG& message) {
+    constexpr u32 dataTemplate = 31568;
+    QAsnPerfDataTemplate data;
+    QAsnPerfTCATemplate thresholds;
+    const bool isData = message.header.cmdCode == dataTemplate;
+    warn(isData ? "Modify Data Monitoring template notification Received"
+                : "Modify TCA Monitoring template notification Received");
+    constexpr const char* failure = "Decode Failed in updateMonitorTemplate";
+    if (!(isData ? decode(message, data, failure) : decode(message, thresholds, failure))) return;
+    const u32 id = (isData ? data.templateID : thresholds.templateID).asUnsigned();
+    if (!isUsed(id, EnCheckType::Template)) {
+        if (delMonitoringTemplate({id}) != rc::Ok) warn("Failed to update the Monitoring template");
+    } else if (updateTempateInfo(id) != rc::Ok)
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to update Template Info, Template ID - %u", id);
+}
+
+void CSnmpConfigTask::updateMibIndex(const ZarvoCmdMSG& message) {
+    qPMSResChange::QAsnMibIndexChangedRpt request;
+    if (!decode(message, request, "EXT_API_ERROR Decode Failed in Mib index change CSnmpConfigTask::updateMibIndex"))
+        return;
+    qcommon::QAsnErrInfoReturn response;
+    std::list<StResMibIndex> resources;
+    for (const auto& [resource, mibIndex] : request.changedResMibIndexPairList) {
+        StResMibIndex& changed = resources.emplace_back(StResMibIndex{resource.strFDN, mibIndex});
+        CPMSCommonFunctions::ParseAndGetMainTypeAndSubType(resource.strMOC, changed.nMainTypeID, changed.nSubTypeID);
+        CPMSLogger::writeLog({EnLogLevel::Info},
+                             "EXT_API Interface:updateMibIndex Resource Details:: ResID:%s, MibIndex:%s",
+                             changed.strResID.c_str(), changed.strMibIndex.c_str());
+    }
+    if (resources.empty()) {
+        warn("EXT_API_ERROR CSnmpConfigTask::updateMibIndex The mib index notification has empty list");
+        CAsnInfoLogger::logAsnInfo(request, rc::EmptyInput, EnLogLevel::Error);
+        response.result = u32{rc::EmptyInput};
+    } else {
+        if (::updateResMibIndex(resources) != rc::Ok)
+            warn("CSnmpConfigTask::updateMibIndex,Failed to update the DB for Mib Index");
+        if (CMonitoringCollTaskMgr::getInstance().updateResMibIndex(resources) != rc::Ok)
+            warn("CSnmpConfigTask::updateMibIndex,Failed to update the Mib Index");
+        if (g_pRTPScheduleTask) g_pRTPScheduleTask->updateResMibIndex(resources);
+    }
+    CPMSCommonFunctions::sendResponseMsg(this, response, &message);
+}
+
+void CSnmpConfigTask::handleModifyHaapTrafficLimit(const ZarvoCmdMSG& message) {
+    ASNCommon::AsnHAAPTemplateModifyList request;
+    if (!decode(message, request, "ASN Decode Failed, ASN Structure: AsnHAAPTemplateModifyList")) return;
+    for (const auto& change : request) {
+        const u32 id = change.templateID.asUnsigned();
+        const long double limit = std::strtod(change.thresholdLimit.c_str(), nullptr);
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             "handleModifyHaapTrafficLimit for Template ID: (%u) ,Traffic Val :(%Lf)", id, limit);
+        if (!isUsed(id, EnCheckType::Template)) return;
+        updateHaapTrafficLimitByTemplateId(id, limit);
+        CMonitoringCollTaskMgr::getInstance().updateCollectionHaapTrafficLimit(id, limit);
+    }
+}
+
+void CSnmpConfigTask::getQorvaneTCAConn(const ZarvoCmdMSG& message) {
+    CPMSLogger::writeLog({EnLogLevel::Info}, "Recieved request to check Qorvane TCA processor connectivity");
+    ASNCommon::AsnErrorResponse response;
+    response.errorCode = CQorvaneSNMPInterface::getInstance()->checkTCAConnection();
+    if (response.errorCode != 0) warn("Failed to get the status of TCA processor");
+    CPMSCommonFunctions::sendResponseMsg(this, response, &message);
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "snmp_collector/collection_tasks/CSnmpCollectionTaskOperBase.h"
+
+// Puts collections into service: what they need on their devices, their rows, and their collect tasks.
+class CSnmpCreateCollectionTask : public CSnmpCollectionTaskOperBase {
+public:
+    using CSnmpCollectionTaskOperBase::CSnmpCollectionTaskOperBase;
+
+    u32 createSNMPCollection(const CreateReq&, CreateRsp&) override;
+    u32 createSNMPTestCollection(const CreateReq&, const ZarvoCmdMSG& request) override;
+    static u32 createPersistentCollection(const CollectionList&); // stored ones: they were set up before
+};

@@ -1,0 +1,66 @@
+#include "snmp_collector/collection_tasks/CSnmpInitTask.h"
+
+#include "collect_core/collections/loading.h"
+#include "collect_core/library.h"
+#include "device_info/polling/poll_schedule.h"
+#include "loggers/cmd_info_logger.h"
+#include "pm_common/lsvs.h"
+#include "pm_common/messages.h"
+#include "snmp_collector/SnmpCollAppMgr.h"
+#include "snmp_collector/clock.h"
+#include "snmp_collector/collections/CSnmpCollDBEngine.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
+#include "snmp_collector/indicators/CMaxMinInfoMgr.h"
+#include "snmp_collector/schedule/CSnmpCollectionLoader.h"
+
+namespace {
+void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
+} // namespace
+
+void CSnmpInitTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
+    if (message->isInternal() && CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) {
+        const CCmdInfoLogger scope(message);
+        switch (message->header.cmdCode) {
+        case 35328: initializeSnmpCollectionMap(); break;
+        case 35332: initializeAlarmMap(); break;
+        case 35334: loadMaxMinInfo(); break;
+        case 35335: initDevicePollingStatus(); break;
+        default: warn("CSnmpInitTask::ZarvoTaskCmdRecv,Invalid Command Code");
+        }
+    }
+    ZarvoSetTaskState(3);
+}
+
+void CSnmpInitTask::initializeSnmpCollectionMap() {
+    warn("CSnmpInitTask::initializeSnmpCollectionMap Init Collections Started");
+    // The first requests need them.
+    CHandleLSVSFeature::Instance()->loadLSVSParamsFromDB();
+    auto& devices = CSnmpDeviceInfo::getInstance();
+    devices.loadMXUDevTypeID();
+    devices.loadAllNEInfo();
+    const u32 code = CSnmpCollectionLoader::createAllCollectionInfo();
+    devices.unLoadMXUDevTypeIDMap();
+    if (code == rc::Ok) return;
+    CPMSLogger::writeLog({EnLogLevel::Error, code}, "createAllCollectionInfo failed");
+    ZarvoAppMgr::Instance()->ExitThreads(); // without its collections the process is of no use; it is started again
+}
+
+void CSnmpInitTask::initializeAlarmMap() {
+    constexpr u32 thresholds = 1;
+    std::list<u32> devIds;
+    if (CSnmpCollDBEngine::getNElstFromDBByColType(devIds, thresholds) == rc::Ok && !devIds.empty())
+        initAlarmMap({devIds.begin(), devIds.end()});
+}
+
+void CSnmpInitTask::loadMaxMinInfo() {
+    if (CMaxMinInfoMgr::getInstance().LoadMaxMinInfo() != rc::Ok)
+        warn("CSnmpInitTask::ZarvoTaskCmdRecv,Error while parsing IndicatorMaxMinCfg.xml file.");
+}
+
+void CSnmpInitTask::initDevicePollingStatus() {
+    std::list<u32> devIds;
+    if (getDevIdListByProcessId({{kSnmpCollectorProcess, static_cast<u16>(g_nSnmpColProcHandle)}}, devIds) != rc::Ok)
+        return;
+    const refl::CDateTime now = CollectClock::instance().now();
+    for (const u32 devId : devIds) CSnmpDevPollSchedule::getInstance()->pushDevPollTask({devId, now});
+}

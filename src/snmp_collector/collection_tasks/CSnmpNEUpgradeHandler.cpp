@@ -1,0 +1,20 @@
+#include "snmp_collector/collection_tasks/CSnmpNEUpgradeHandler.h"
+
+#include "loggers/pms_logger.h"
+#include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+
+void CSnmpNEUpgradeHandler::handleNEUpgrade(const std::list<u32>& devIds) {
+    const auto warn = [](const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); };
+    if (devIds.empty()) return warn("No Nes to be upgraded");
+    CollectionList collections;
+    for (const u32 devId : devIds) {
+        CollectionList ofDevice = CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(devId);
+        if (ofDevice.empty())
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "No collections to be upgraded, Device ID %u", devId);
+        collections.splice(collections.end(), ofDevice);
+    }
+    if (collections.empty()) return warn("No collections to be upgraded");
+    if (!sendCollectTaskList(makeCollectTaskList(collections, EnCollectTaskOper::Template)))
+        warn("Send internal msg failed");
+}

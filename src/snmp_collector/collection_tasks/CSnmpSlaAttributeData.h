@@ -1,0 +1,49 @@
+#pragma once
+
+#include "common/collection_records.h"
+
+#include <list>
+#include <map>
+#include <mutex>
+#include <string>
+
+struct StSlaAttrKey {                            // a test on a device; its MIB index alone tells it from the others
+    std::string strAttrIdList, strAttrValueList; // "3-12-"
+    std::string strMibIndex;
+    u32 uPeriod = 0; // minutes
+    friend bool operator<(const StSlaAttrKey& a, const StSlaAttrKey& b) { return a.strMibIndex < b.strMibIndex; }
+};
+
+struct StSlaResInfo { // a collection that uses it
+    std::string strResID;
+    EnCollectionType enColType = EnCollectionType::Data;
+    EnCollectionStatus enStatus = EnCollectionStatus::Monitoring;
+};
+
+struct StSlaAttrInfo {
+    u32 uActiveCount = 0; // of its collections
+    std::list<StSlaResInfo> lstResInfo;
+};
+
+// Which collections share which SLA test on which device: does it have to be set up, started, stopped or taken down, or
+// does a collection only join or leave it?
+class CSnmpSlaAttributeData {
+public:
+    static CSnmpSlaAttributeData& getInstance();
+
+    u32 updateAttrInfoByDB(); // at start
+
+    // True: it joined a test that runs, and takes its MIB index. False: the device has to be told.
+    bool insertAttrInfo(CollectionPtr&);
+    // True: the test has to be started or stopped on the device.
+    bool modifyAttrInfo(EnCollectionStatus, EnCollectionType, const _stPMCollectionInfo&);
+
+    enum class Removal { Ask, Done }; // Ask: the last one stays until the device has taken the test down
+    // True: nobody else uses the test.
+    bool deleteAttrInfo(const _stPMCollectionInfo&, Removal);
+
+private:
+    using Tests = std::map<StSlaAttrKey, StSlaAttrInfo>;
+    std::mutex m_lock;
+    std::map<u32, Tests> m_tests; // by NE
+};

@@ -1,0 +1,125 @@
+#include "snmp_collector/collection_tasks/CSnmpSlaProcessor.h"
+
+#include "loggers/pms_logger.h"
+#include "snmp_collector/collection_tasks/CSnmpCollectionTaskOperBase.h"
+#include "snmp_collector/devices/CDevOperation.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
+#include "zarvo_cipher/zarvo_cipher.h"
+
+#include <charconv>
+
+namespace {
+
+u32 attributeId(const std::string& text) { // 0: not a number
+    u32 id = 0;
+    std::from_chars(text.data(), text.data() + text.size(), id);
+    return id;
+}
+
+void warn(const char* text, u32 devId) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s%u", text, devId); }
+
+} // namespace
+
+u32 getPathParamList(const _stPMCollectionResource& resource, PathParams& params) {
+    if (resource.lstExtAttr.empty()) {
+        CPMSLogger::writeLog(
+            {EnLogLevel::Warn},
+            "CSnmpCollectionTaskOperBase::getPathParamList,The Extended attribute list is Empty for Resource %s",
+            resource.strResID.c_str());
+        return rc::NoExtAttributes;
+    }
+    for (const auto& [id, value] : resource.lstExtAttr) params.push_back({attributeId(id), value});
+    return rc::Ok;
+}
+
+CSnmpSlaProcessor::~CSnmpSlaProcessor() {
+    {
+        const std::lock_guard lock(m_lock);
+        m_queue.clear();
+    }
+    wait();
+}
+
+void CSnmpSlaProcessor::open(const CollectionList& collections) {
+    std::map<u32, CollectionList> byDevice;
+    for (const CollectionPtr& collection : collections) byDevice[collection->oPMRes.uNeID].push_back(collection);
+    for (auto& [devId, share] : byDevice) m_queue.push_back(std::move(share));
+    const std::size_t threads = std::min(m_workers, m_queue.size());
+    for (std::size_t i = 0; i < threads; ++i) m_threads.emplace_back([this] { svc(); });
+}
+
+CSnmpSlaProcessor::Results CSnmpSlaProcessor::wait() {
+    for (std::thread& thread : m_threads) thread.join();
+    m_threads.clear();
+    return std::move(m_results);
+}
+
+void CSnmpSlaProcessor::svc() {
+    while (!ZarvoIsExit()) {
+        CollectionList collections;
+        {
+            const std::lock_guard lock(m_lock);
+            if (m_queue.empty()) return;
+            collections = std::move(m_queue.front());
+            m_queue.pop_front();
+        }
+        const u32 devId = collections.front()->oPMRes.uNeID;
+        const bool isOnline = CSnmpDeviceInfo::getInstance().getDevConnStatus(devId, true);
+        if (!isOnline) warn("Device not on-line ...", devId);
+        for (const CollectionPtr& collection : collections) {
+            const u32 code = isOnline ? activate(*collection) : u32{rc::DeviceOffline};
+            const std::lock_guard lock(m_lock);
+            m_results[collection] = code;
+        }
+    }
+}
+
+u32 CSnmpSlaProcessor::activate(const _stPMCollectionInfo& collection) {
+    const _stPMCollectionResource& resource = collection.oPMRes;
+    const structCollectionIndex& key = collection.oCollectionIndex;
+    auto& devices = CSnmpDeviceInfo::getInstance();
+    DevicePtr device;
+    if (const u32 code = devices.getDevInfoByDevID(resource.uNeID, device)) {
+        warn("Failed to get the device info : ", resource.uNeID);
+        return code;
+    }
+    const Parameters params = fillSlaParam(collection);
+    if (params.code != rc::Ok) return params.code;
+
+    const u32 code = params.isDestination ? ActiveDestPathMib(*device, resource, key, params.list)
+                                          : ActiveSrcPathMib(*device, resource, key, params.list);
+    if (code != rc::Ok) {
+        warn(params.isDestination ? "Failed to activate server TQZ on the destination device : "
+                                  : "Failed to activate server TQZ on the source device : ",
+             resource.uNeID);
+        if (code == rc::DeviceTimeout)
+            devices.setDevStatus(resource.uNeID, false);
+        else if (!params.isDestination && DestroyPathMib(*device, resource, key, params.list) != rc::Ok)
+            CPMSLogger::writeLog({EnLogLevel::Error}, "DestroyPathMib failed !");
+        return code;
+    }
+    if (params.isDestination) return rc::Ok;
+    _stPMCollectionResource started = resource;
+    const u32 startCode = StartUpPathMib(*device, started, key, collection.uMonitorStatus, params.list);
+    if (startCode != rc::Ok) warn("Failed to start up the Mib on the device : ", resource.uNeID);
+    return startCode;
+}
+
+CSnmpSlaProcessor::Parameters CSnmpSlaProcessor::fillSlaParam(const _stPMCollectionInfo& collection) {
+    Parameters result;
+    for (const auto& [id, value] : collection.oPMRes.lstExtAttr) {
+        std::string plain = value;
+        if ((id == "97" || id == "218") && !value.empty()) { // secrets of the test, as the client enciphered them
+            AutoPassword decrypted;
+            if (TRsaAlgorithm::decrypt(AutoPassword(value), decrypted) != 0) {
+                CPMSLogger::writeLog({EnLogLevel::Warn}, "SLA parameters encrypt fail.");
+                result.code = rc::SlaPathFailed;
+            }
+            plain = decrypted.text();
+        }
+        result.list.push_back({attributeId(id), std::move(plain)});
+    }
+    result.isDestination = isDestination(collection);
+    if (result.list.empty()) result.code = rc::SlaPathFailed;
+    return result;
+}

@@ -1,0 +1,107 @@
+#include "snmp_collector/collection_tasks/new_collect_tasks.h"
+
+#include "collect_core/library.h"
+#include "loggers/pms_logger.h"
+#include "snmp_collector/collection_tasks/CSnmpCollectionTaskOperBase.h"
+#include "snmp_collector/devices/CDevOperation.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
+#include "snmp_collector/indicators/collect_resource.h"
+
+u32 NewCollectTasks::makeCollectTask(CollectionList& collections) {
+    if (collections.empty()) {
+        CPMSLogger::writeLog({EnLogLevel::Info},
+                             "CSnmpCreateCollectionTask::makeCollectTask, The stPMCollection list is empty");
+        return rc::Failed;
+    }
+    const auto operation = purpose == Test ? EnCollectTaskOper::Test : EnCollectTaskOper::Create;
+    auto list = std::make_shared<CollectTaskList>();
+    CollectionList polled;
+    u32 result = rc::Ok;
+    while (!collections.empty() && !ZarvoIsExit()) {
+        const auto entry = collections.begin();
+        auto task = std::make_shared<StCollectTask>();
+        task->pStPMCollection = std::make_shared<CSharedRecord<_stPMCollectionInfo>>(**entry);
+        task->uCollectPeriod = (*entry)->oCollectionIndex.ulGranularity;
+        task->pCollectRes = std::make_shared<StCollectRes>();
+        task->pCollectRes->pCollectTask = task;
+        task->pCollectRes->oTestReply = testReply;
+        u32 code = rc::Ok;
+        switch (make(*task, code)) {
+        case Fate::Polled:
+            list->push_back({operation, std::move(task)});
+            polled.splice(polled.end(), collections, entry);
+            break;
+        case Fate::Failed: failed.splice(failed.end(), collections, entry); break;
+        case Fate::Qdvs: ++qdvsOnly; [[fallthrough]];
+        case Fate::Dropped: collections.erase(entry); break;
+        }
+        if (code != rc::Ok) result = code;
+    }
+    if (!collections.empty()) result = rc::ProcessStopping;
+    collections.splice(collections.begin(), polled);
+    if (list->empty() || sendCollectTaskList(std::move(list))) return result;
+    CPMSLogger::writeLog({EnLogLevel::Error, rc::Failed},
+                         "CSnmpCreateCollectionTask::makeCollectTask, Failed to send message.");
+    failed.splice(failed.end(), collections);
+    return rc::Failed;
+}
+
+NewCollectTasks::Fate NewCollectTasks::make(StCollectTask& task, u32& code) {
+    const CollectionPtr collection = task.pStPMCollection->get();
+    const structCollectionIndex& key = collection->oCollectionIndex;
+    StCollectRes& resource = *task.pCollectRes;
+    const u32 devId = collection->oPMRes.uNeID;
+    const auto fail = [&](u32 failure, const char* why) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "%s Res id: %s, IndiGrpId: %u", why, key.strResID.c_str(),
+                             key.ulIndiGroupID);
+        if (purpose == Persistent) { // the task shows that it cannot be polled
+            task.bCollectable = false;
+            return Fate::Polled;
+        }
+        code = failure;
+        return Fate::Failed;
+    };
+
+    if (const u32 failure = getIndicatorGroupDetailByID(key.ulIndiGroupID, resource.pIndiGroupInfo))
+        return fail(failure, "Get indi group info failed.");
+
+    const u32 lookup =
+        CSnmpDeviceInfo::getInstance().getDevInfoByDevID(devId, resource.pDeviceInfo, purpose == Persistent);
+    const bool withoutSnmpPara = lookup == rc::NoSnmpParameters;
+    if (lookup != rc::Ok && !(withoutSnmpPara && purpose == Persistent && resource.pDeviceInfo)) {
+        code = lookup;
+        CPMSLogger::writeLog(
+            {EnLogLevel::Error, lookup},
+            withoutSnmpPara ? "Get dev SNMP param Failed. dev Id: %u" : "Get dev info Failed. dev Id: %u", devId);
+        recordAbnormal(*collection, EnAbnormal::DeviceFailed, lookup);
+        return withoutSnmpPara || lookup == rc::NeManagerUnreachable ? Fate::Dropped : Fate::Failed;
+    }
+    const DevicePtr device = resource.pDeviceInfo->get();
+    applyHaapPeriod(task);
+
+    bool partial = false;
+    if (planOfCollection(*task.pStPMCollection->get(), *device, resource.pPlan, partial) != rc::Ok) {
+        if (purpose != Persistent) recordAbnormal(*collection, EnAbnormal::NoIndicators, 0);
+        return fail(rc::IndicatorNotSupported, "Get indi info failed.");
+    }
+    if (purpose != Persistent) {
+        _stPMCollectionResource enabled = collection->oPMRes;
+        if (const u32 failure = getResEnableInfo(deviceVersion(*device), enabled))
+            return fail(failure, "Get Res Enable Formula info failed.");
+        task.pStPMCollection->change(
+            [&](_stPMCollectionInfo& record) { record.oPMRes.strEnableFormula = enabled.strEnableFormula; });
+    }
+    if (const u32 failure = makeCollectResourceObject(task, purpose == Persistent))
+        return fail(failure, "Make collect Resource failed.");
+    if (purpose != Persistent)
+        if (const u32 failure =
+                CCommonFunction::handleDeviceConfiguraion(*task.pStPMCollection->get(), resource, task.bActive)) {
+            recordAbnormal(*collection, EnAbnormal::DeviceFailed, failure);
+            return fail(failure, "Device Configuration failed.");
+        }
+    if (partial) {
+        unsupported.push_back(key);
+        recordAbnormal(*collection, EnAbnormal::NoIndicators, 0);
+    }
+    return collection->usQDVSInstance == 1 ? Fate::Qdvs : Fate::Polled;
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "pm_common/messages.h"
+#include "snmp_collector/collect_task.h"
+
+#include <optional>
+
+// From collections to collect tasks, which go to the schedule.
+struct NewCollectTasks {
+    enum Purpose { Create, Test, Persistent }; // Persistent: what is stored stays, also when it cannot be polled
+    Purpose purpose = Create;
+    std::optional<StReceiverIdentity> testReply = {};
+
+    CollectionList failed = {};                        // no task: reported by the caller
+    std::list<structCollectionIndex> unsupported = {}; // polled, but the device lacks some indicators of the template
+    std::size_t qdvsOnly = 0;                          // left to the remote PM system
+
+    // What stays in the list is in service. 0, or the code of the last collection that is not.
+    u32 makeCollectTask(CollectionList&);
+
+private:
+    enum class Fate { Polled, Failed, Dropped, Qdvs }; // Dropped: the row stays, for the next start
+    Fate make(StCollectTask&, u32& code);
+};

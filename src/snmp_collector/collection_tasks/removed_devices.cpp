@@ -1,0 +1,130 @@
+// Devices and resources that are gone, and NEs that move between collectors.
+#include "collect_core/collections/loading.h"
+#include "collect_core/collections/updates.h"
+#include "device_info/polling/poll_schedule.h"
+#include "device_info/proxy_devices.h"
+#include "messages/qpmsreschange.h"
+#include "messages/topology.h"
+#include "pm_common/lsvs.h"
+#include "snmp_collector/SnmpCollAppMgr.h"
+#include "snmp_collector/collection_tasks/CSnmpConfigTask.h"
+#include "snmp_collector/collection_tasks/CSnmpDeleteCollectionTask.h"
+#include "snmp_collector/collection_tasks/CSnmpNEMigrationTask.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+#include "snmp_collector/devices/CDevOperation.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
+#include "snmp_collector/realtime/removed_resources.h"
+#include "snmp_collector/schedule/CSnmpCollectionLoader.h"
+
+namespace {
+
+constexpr u32 kNeRemoved = 122, kResourceRemoved = 65697; // what real-time clients are told
+
+void warn(const char* text, u32 id) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s%u", text, id); }
+
+void removeTasks(const CollectionList& collections) {
+    if (!collections.empty() && !sendCollectTaskList(makeCollectTaskList(collections, EnCollectTaskOper::Delete)))
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to send the collections to be removed");
+}
+
+void DelCollectionByNEID(u32 neId) {
+    const CollectionList collections = CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(neId);
+    if (collections.empty()) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "No Collection to delete for delete device Notification");
+        return;
+    }
+    for (const CollectionPtr& collection : collections)
+        if (CCommonFunction::IsSLA(collection->oCollectionIndex.ulIndiGroupID) &&
+            CSnmpDeleteCollectionTask::deleteSLACollectionfromNE(*collection) != rc::Ok)
+            warn("Failed to delete collection from memory for Device ID", neId);
+    CollectionList failed;
+    if (deleteCollectionInfo(collections, failed) != rc::Ok)
+        warn("Failed to delete collection from DB for Device ID", neId);
+    if (CHandleLSVSFeature::Instance()->removeLSVSParamsForDelDev(neId) != rc::Ok)
+        warn("Fail to remove LS/VS params while delete device : ", neId);
+    removeTasks(collections);
+}
+
+void removeDevice(u32 neId) {
+    auto& devices = CSnmpDeviceInfo::getInstance();
+    DevicePtr device;
+    const bool isProxied = devices.getDevInfoByDevID(neId, device) == rc::Ok && device->bIsProxyCollector;
+    DelCollectionByNEID(neId);
+    if (isProxied) CDeviceMgrUtil::disconnectProxyCollectorDevice(neId);
+    handleStopRTPSessionForNERemoval({neId}, kNeRemoved);
+    CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId);
+    if (devices.deleteDeviceInfo(neId) != rc::Ok) warn("Failed to delete device info for Device ID ", neId);
+}
+
+void removeResources(const std::list<std::string>& resIds) {
+    for (const std::string& resId : resIds)
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             "EXT_API Delete Resource Notification is received for Resource ID - %s", resId.c_str());
+    stopRTPsessionforResDeletion(resIds, kResourceRemoved);
+}
+
+} // namespace
+
+void CSnmpConfigTask::handleDeleteDeviceNotification(const ZarvoCmdMSG& message) {
+    AsnEmsIfDelDevReq request;
+    if (!AsnDecode(request, message.body)) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "EXT_API_ERROR Decode Failed,CSnmpConfigTask: CSnmpConfigTask, "
+                                                 "Function: handleDeleteDeviceNotification(), ASN Define: "
+                                                 "AsnEmsIfDelDevReq");
+        return;
+    }
+    warn("EXT_API Delete Device Notification is received for Device ID - ", request.iDevID.asUnsigned());
+    removeDevice(request.iDevID.asUnsigned());
+}
+
+void CSnmpConfigTask::handleDelDevRequest(const ZarvoCmdMSG& message) {
+    AsnResHandsyncReq request;
+    AsnResHandsyncRsp response;
+    if (AsnDecode(request, message.body)) {
+        const u32 neId = request.requestid.asUnsigned();
+        warn("EXT_API Delete Device Notification is received for Device ID - ", neId);
+        removeResources({"NE=" + std::to_string(neId)});
+        removeDevice(neId);
+    } else {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "EXT_API_ERROR Decode Failed in handleDelDevRequest()");
+        response.result = 1;
+    }
+    CPMSCommonFunctions::sendResponseMsg(this, response, &message);
+}
+
+void CSnmpConfigTask::handledelResNotfnFrmTopo(const ZarvoCmdMSG& message) {
+    AsnResourceNotifyList request;
+    std::list<std::string> resIds;
+    if (!AsnDecode(request, message.body))
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "EXT_API_ERROR ASN Decode Failed, Task : CSnmpConfigTask, Function: "
+                                                 "handledelResNotfnFrmTopo(), ASN Define: AsnResourceNotifyList");
+    for (const AsnResourceNotify& resource : request) resIds.push_back(resource.resDN);
+    if (!resIds.empty()) removeResources(resIds);
+}
+
+void CSnmpConfigTask::handledeleteResourceNotfn(const ZarvoCmdMSG& message) {
+    qPMSResChange::QAsnResDeleteRpt request;
+    std::list<std::string> resIds;
+    if (!AsnDecode(request, message.body))
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "EXT_API_ERROR ASN Decode Failed in handledeleteResourceNotfn()");
+    for (const qcommon::QAsnUniResID& resource : request.deletedResIDList) resIds.push_back(resource.strFDN);
+    if (!resIds.empty()) removeResources(resIds);
+}
+
+void CSnmpConfigTask::migrateNEs(const ZarvoCmdMSG& message) {
+    const auto neIds = takeObject<CSnmpNEMigrationTask::NeList>(message);
+    if (!neIds || neIds->empty()) return;
+    if (message.header.cmdCode == CSnmpNEMigrationTask::NEMigrationOut) {
+        for (const u32 neId : *neIds) {
+            removeTasks(CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(neId));
+            CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId);
+        }
+        return;
+    }
+    CollectionList collections;
+    if (const u32 code = getCollectionbyNElst(kSnmpCollectorProcess, *neIds, collections);
+        code != rc::Ok && code != rc::NoRows)
+        CPMSLogger::writeLog({EnLogLevel::Error, code}, "Failed in getCollectionbyNElst()");
+    else if (!collections.empty())
+        CSnmpCollectionLoader::createPersistentCollection(collections);
+}

@@ -1,0 +1,306 @@
+#include "snmp_collector/collection_tasks/request_records.h"
+
+#include "collect_core/library.h"
+#include "common/constants.h"
+#include "loggers/pms_logger.h"
+#include "pm_common/database.h"
+#include "pm_common/times.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+#include "snmp_collector/devices/CDevOperation.h"
+
+#include <algorithm>
+
+using namespace qPMSServerCollectorBase;
+using qPMSBase::QAsnExtParamList;
+
+namespace {
+
+constexpr std::string_view MIB_INDEX = "MIB_INDEX", IS_DESTINATION = "IS_DESTINATION",
+                           IS_QDVS_INSTANCE = "IS_QDVS_INSTANCE";
+
+template <class Params> const QAsnExtParamList* valueOf(const Params& params) { return params ? &*params : nullptr; }
+
+const qPMSBase::QAsnExtParam* find(const QAsnExtParamList* params, std::string_view name) {
+    if (!params) return nullptr;
+    const auto found = std::ranges::find(*params, name, &qPMSBase::QAsnExtParam::paramName);
+    return found == params->end() ? nullptr : &*found;
+}
+
+// The parameters of a test. What may be null is sent as the empty text.
+void addTestParameters(const QAsnExtParamList& params, std::list<_stExtAttr>& out) {
+    for (const auto& [name, value] : params)
+        if (name != MIB_INDEX && name != IS_QDVS_INSTANCE)
+            out.push_back({name, value.find("<CAN_NULL>") == value.npos ? std::string(value) : std::string()});
+}
+
+bool isQdvsInstance(const QAsnExtParamList* params) {
+    return params && std::ranges::any_of(*params, [](const auto& param) {
+               return param.paramName == IS_QDVS_INSTANCE && param.paramValue == "TRUE";
+           });
+}
+
+structCollectionIndex keyOf(const QAsnCollectionIndex& index) {
+    structCollectionIndex key;
+    key.strResID = index.resID.strFDN;
+    key.ulGranularity = index.period.asUnsigned();
+    key.ulIndiGroupID = index.indiGrpID.asUnsigned();
+    key.enColType = static_cast<EnCollectionType>(int(index.collectionType));
+    key.uMonitorInstID = index.monitorInstID.valueOrDefault().asUnsigned();
+    return key;
+}
+
+void setResource(_stPMCollectionInfo& record, const QAsnCollectionResource& resource) {
+    record.oPMRes.strResID = resource.resID;
+    record.oPMRes.strResName = resource.resName;
+    record.oPMRes.uNeID = resource.neID.asUnsigned();
+    record.oPMRes.nMainType = resource.resType.resMainType;
+    record.oPMRes.nSubType = resource.resType.resSubType;
+    record.oPMRes.enPerfResStyle = static_cast<EnPerfResStyle>(int(resource.perfResStyle));
+}
+
+void setMibIndex(_stPMCollectionInfo& record, const std::string& mibIndex) {
+    record.oPMRes.strMibIndex = record.oCollectionIndex.strMibIndex = mibIndex;
+}
+
+void setTimes(_stPMCollectionInfo& record, const QAsnMonitorPlan& plan) {
+    record.uScheduleID = plan.schedulePolicyID.valueOrDefault().asUnsigned();
+    if (!CPMSCommonFunctions::getVarDateTimeFromAsnOcts(plan.collectionStartTime, record.varStartTime)) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to get the Start Time for collection");
+        record.varStartTime = MIN_VARDBDATE;
+    }
+    if (!CPMSCommonFunctions::getVarDateTimeFromAsnOcts(plan.collectionEndTime, record.varEndTime)) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to get the End Time for collection");
+        record.varEndTime = MAX_VARDBDATE;
+    }
+}
+
+u32 refuse(const _stPMCollectionInfo& record, u32 code, const char* why) {
+    CPMSLogger::writeLog({EnLogLevel::Warn}, "%s Res id:%s, IndiGroup ID :%u", why,
+                         record.oCollectionIndex.strResID.c_str(), record.oCollectionIndex.ulIndiGroupID);
+    return code;
+}
+
+u32 checkGroup(const _stPMCollectionInfo& record, u32 failure = rc::Ok) {
+    std::shared_ptr<const StIndicatorGroupInfo> group;
+    const u32 code = getIndicatorGroupDetailByID(record.oCollectionIndex.ulIndiGroupID, group);
+    if (code == rc::Ok && group) return rc::Ok;
+    return refuse(record,
+                  failure != rc::Ok ? failure
+                  : code != rc::Ok  ? code
+                                    : u32{rc::MissingRecord},
+                  "Indi Group Info not found in the collection!");
+}
+
+// One record for each element; fill(element, record) -> code.
+template <class Elements, class Fill> RequestRecords recordsOf(const Elements& elements, const Fill& fill) {
+    RequestRecords result;
+    for (const auto& element : elements) {
+        auto record = std::make_shared<_stPMCollectionInfo>();
+        const u32 code = fill(element, *record);
+        if (code != rc::Ok && (code != rc::Failed || result.code == rc::Ok)) result.code = code; // Failed says least
+        (code == rc::Ok ? result.collections : result.failed).push_back(std::move(record));
+    }
+    return result;
+}
+
+u32 fillNewCollection(const QAsnCollectionConfig& config, const QAsnMonitorPlan* plan, const GroupSet& collectedHere,
+                      _stPMCollectionInfo& record) {
+    const structCollectionIndex& key = record.oCollectionIndex = keyOf(config.collectionIndex);
+    const auto status = static_cast<EnCollectionStatus>(config.monitorStatus.asUnsigned());
+    const bool isTca = key.enColType == EnCollectionType::Tca;
+    const bool isData = key.enColType == EnCollectionType::Data || key.enColType == EnCollectionType::DataAndTca;
+    if (key.ulGranularity == 0) return refuse(record, rc::Failed, "The Period of the collection is Zero ! ");
+    if (isTca && config.tcaTemplateInfo) {
+        record.uTCATmplID = config.tcaTemplateInfo->templateID.asUnsigned();
+        record.uTCAMonitorStatus = status;
+    } else if (isData && config.dataTemplateInfo)
+        record.uTmplID = config.dataTemplateInfo->templateID.asUnsigned();
+    else
+        return refuse(record, rc::Failed, "Template ID not found in the collection!");
+    record.uMonitorStatus = status;
+    if (const u32 code = checkGroup(record)) return code;
+
+    const bool isSla = CCommonFunction::IsSLA(key.ulIndiGroupID);
+    const QAsnExtParamList* resourceParams = valueOf(config.perfResourceInfo.resExtAttrList);
+    const QAsnExtParamList* collectionParams = valueOf(config.collectionExtAttrList);
+    if (!resourceParams || (isSla && !collectionParams))
+        return refuse(record, rc::NoExtAttributes, "Ext attr list not found in the collection!");
+    if (plan)
+        setTimes(record, *plan);
+    else
+        record.varStartTime = MAX_VARDBDATE;
+
+    setResource(record, config.perfResourceInfo);
+    std::list<_stExtAttr>& attributes = record.oPMRes.lstExtAttr;
+    if (isSla)
+        addTestParameters(*resourceParams, attributes);
+    else
+        for (const auto& [name, value] : *resourceParams)
+            if (name == "LS_ID" || name == "VS_ID") attributes.push_back({name, value});
+    const auto* mibIndex = find(resourceParams, MIB_INDEX);
+    if (!mibIndex || (isSla && attributes.empty()))
+        return refuse(record, rc::NoMibIndex, "Mib Index not found in the collection!");
+    setMibIndex(record, mibIndex->paramValue);
+    if (!isSla && mibIndex->paramValue.empty()) {
+        CPMSLogger::writeLog({EnLogLevel::Error, rc::EmptyMibIndex}, "Mib Index is empty.Res id: %sIndiGroup ID: %u",
+                             key.strResID.c_str(), key.ulIndiGroupID);
+        constexpr u32 noMibIndex = 8;
+        if (CPMSCommonFunctions::InsertAbnomalInstStatusTbl(record, noMibIndex, rc::EmptyMibIndex) != rc::Ok)
+            CPMSLogger::writeLog({EnLogLevel::Error}, "Insert PMS_ABNORMAL_INST_STATUS failed.");
+        return rc::EmptyMibIndex;
+    }
+    if (isSla) {
+        constexpr u32 noDestination = 0x3900001A;
+        if (!find(collectionParams, IS_DESTINATION))
+            return refuse(record, noDestination, "Failed to find the Whether its a destination or source collection");
+        addTestParameters(*collectionParams, attributes);
+    }
+    if (isQdvsInstance(collectionParams) || status > EnCollectionStatus::Inactive)
+        record.usQDVSInstance = collectedHere.contains(key.ulIndiGroupID) ? 2 : 1;
+    return rc::Ok;
+}
+
+} // namespace
+
+RequestRecords getCollectionListFromReqObj(const qPMSServerCollector::QAsnCreateCollectionReq& request,
+                                           const GroupSet& collectedHere) {
+    const QAsnMonitorPlan* plan = request.monitorPlan ? &*request.monitorPlan : nullptr;
+    return recordsOf(request.collectionList, [&](const QAsnCollectionConfig& config, _stPMCollectionInfo& record) {
+        return fillNewCollection(config, plan, collectedHere, record);
+    });
+}
+
+RequestRecords getCollectionResInfo(const qPMSServerCollector::QAsnDeleteCollectionReq& request,
+                                    const GroupSet& collectedHere) {
+    return recordsOf(request.collectionList, [&](const QAsnCollectionConfig& config, _stPMCollectionInfo& record) {
+        structCollectionIndex& key = record.oCollectionIndex = keyOf(config.collectionIndex);
+        key.uNeID = config.collectionIndex.resID.neID.asUnsigned();
+        if (const u32 code = checkGroup(record, rc::Failed)) return code;
+        const QAsnExtParamList* params = valueOf(config.collectionIndex.extAttrList);
+        if (isQdvsInstance(params))
+            record.usQDVSInstance =
+                key.enColType == EnCollectionType::Data && collectedHere.contains(key.ulIndiGroupID) ? 2 : 1;
+        if (!CCommonFunction::IsSLA(key.ulIndiGroupID)) return u32{rc::Ok};
+
+        if (params) addTestParameters(*params, record.oPMRes.lstExtAttr);
+        if (const auto* mibIndex = find(params, MIB_INDEX)) {
+            setMibIndex(record, mibIndex->paramValue);
+            return u32{rc::Ok};
+        }
+        std::string mibIndex;
+        if (CMonitoringCollTaskMgr::getInstance().getMibIndex(record, mibIndex) != rc::Ok) {
+            refuse(record, rc::Ok, "Collection in memory not found.");
+            mibIndex = "0";
+        }
+        record.oPMRes.lstExtAttr.push_back({std::string(MIB_INDEX), mibIndex});
+        return u32{rc::Ok};
+    });
+}
+
+RequestRecords getUpdateCollectionList(const qPMSServerCollector::QAsnUpdateCollectionStateReq& request,
+                                       const GroupSet& collectedHere) {
+    RequestRecords records =
+        recordsOf(request.collectionList, [&](const QAsnCollectionIndex& index, _stPMCollectionInfo& record) {
+            const structCollectionIndex& key = record.oCollectionIndex = keyOf(index);
+            if (const u32 code = checkGroup(record)) return code;
+            const QAsnExtParamList* params = valueOf(index.extAttrList);
+            if (isQdvsInstance(params)) record.usQDVSInstance = collectedHere.contains(key.ulIndiGroupID) ? 2 : 1;
+            if (!CCommonFunction::IsSLA(key.ulIndiGroupID)) return u32{rc::Ok};
+
+            if (!params) return refuse(record, rc::NoExtAttributes, "Ext attr list not found in the collection!");
+            addTestParameters(*params, record.oPMRes.lstExtAttr);
+            if (const auto* mibIndex = find(params, MIB_INDEX)) setMibIndex(record, mibIndex->paramValue);
+            return record.oPMRes.lstExtAttr.empty()
+                       ? refuse(record, rc::NoExtAttributes, "Mib Index not found in the collection!")
+                       : u32{rc::Ok};
+        });
+    if (records.code != rc::Ok) records.code = rc::NoExtAttributes;
+    return records;
+}
+
+CollectionList getModifyCollectionResInfo(const ModifyRequest& request) {
+    return recordsOf(request.modifyCollectionLst,
+                     [](const QAsnCollectionConfig& config, _stPMCollectionInfo& record) {
+                         record.oCollectionIndex = keyOf(config.collectionIndex);
+                         setResource(record, config.perfResourceInfo);
+                         constexpr int exported[] = {11, 13, 15, 17, 18, 20};
+                         record.usQDVSInstance = std::ranges::count(exported, int(config.monitorStatus)) ? 1 : 0;
+                         return u32{rc::Ok};
+                     })
+        .collections;
+}
+
+RequestRecords fillModifyPlanCollections(const ModifyRequest& request) {
+    return recordsOf(request.modifyCollectionLst, [&](const QAsnCollectionConfig& config, _stPMCollectionInfo& record) {
+        record.oCollectionIndex = keyOf(config.collectionIndex);
+        const bool isTca = record.oCollectionIndex.enColType == EnCollectionType::Tca;
+        (isTca ? record.uTCAMonitorStatus : record.uMonitorStatus) =
+            static_cast<EnCollectionStatus>(config.monitorStatus.asUnsigned());
+        if (!request.monitorPlan) return u32{rc::PlanNotCached};
+        setTimes(record, *request.monitorPlan);
+        return u32{rc::Ok};
+    });
+}
+
+RequestRecords getTemplateCollections(const ModifyRequest& request) {
+    return recordsOf(request.modifyCollectionLst, [&](const QAsnCollectionConfig& config, _stPMCollectionInfo& record) {
+        const EnCollectionType type = (record.oCollectionIndex = keyOf(config.collectionIndex)).enColType;
+        if (type == EnCollectionType::Data && request.dataTemplateInfo)
+            record.uTmplID = request.dataTemplateInfo->templateID.asUnsigned();
+        else if (type == EnCollectionType::Tca && request.tcaTemplateInfo)
+            record.uTmplID = request.tcaTemplateInfo->templateID.asUnsigned();
+        else
+            return refuse(record, rc::NothingToChange, "Empty template info found.");
+        return u32{rc::Ok};
+    });
+}
+
+RequestRecords getModifySLACollectionListFromReqObj(const ModifyRequest& request) {
+    RequestRecords records =
+        recordsOf(request.modifyCollectionLst, [](const QAsnCollectionConfig& config, _stPMCollectionInfo& record) {
+            const structCollectionIndex& key = record.oCollectionIndex = keyOf(config.collectionIndex);
+            if (const u32 code = checkGroup(record)) return code;
+            const QAsnExtParamList* params = valueOf(config.perfResourceInfo.resExtAttrList);
+            const QAsnExtParamList* collectionParams = valueOf(config.collectionExtAttrList);
+            setResource(record, config.perfResourceInfo);
+            record.uMonitorStatus = static_cast<EnCollectionStatus>(config.monitorStatus.asUnsigned());
+            if (CCommonFunction::IsSLA(key.ulIndiGroupID)) {
+                if (!params) return refuse(record, rc::InvalidCollection, "Ext attr list not found in the collection!");
+                addTestParameters(*params, record.oPMRes.lstExtAttr);
+                if (record.oPMRes.lstExtAttr.empty())
+                    return refuse(record, rc::InvalidCollection, "Mib Index not found in the collection!");
+                if (collectionParams && !find(collectionParams, IS_DESTINATION))
+                    return refuse(record, rc::InvalidCollection,
+                                  "Failed to find the Whether its a destination or source collection");
+            }
+            std::string mibIndex;
+            if (CMonitoringCollTaskMgr::getInstance().getMibIndex(record, mibIndex) != rc::Ok)
+                return refuse(record, rc::InvalidCollection, "Failed to get the Mib index for the collection");
+            setMibIndex(record, mibIndex);
+            return u32{rc::Ok};
+        });
+    if (records.code != rc::Ok) records.code = rc::InvalidCollection;
+    return records;
+}
+
+u32 getNewSchedulePolicyFromAsn(stSchedulePolicyInfo& policy, const ModifyRequest& request) {
+    const QAsnMonitorPlan* plan = request.monitorPlan ? &*request.monitorPlan : nullptr;
+    if (!plan || !plan->timeSegmentList || !plan->dateSegmentList || !plan->repeatPeriod || !plan->schedulePolicyID) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Invalid Schedule Info.Schedule ID:%u", policy.ulSchedulePolicyID);
+        return rc::PlanNotCached;
+    }
+    policy.nScheduleType = *plan->repeatPeriod;
+    policy.ulSchedulePolicyID = plan->schedulePolicyID->asUnsigned();
+    for (const AsnTinyInt day : *plan->dateSegmentList) {
+        policy.lstDays.push_back(day);
+        policy.strDayString += (policy.strDayString.empty() ? "" : ",") + std::to_string(int(day));
+    }
+    if (plan->timeSegmentList->size() != policy.arrTimeSegment.size()) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Invaild time segment.Schedule ID:%u", policy.ulSchedulePolicyID);
+        return rc::PlanNotCached;
+    }
+    auto segment = policy.arrTimeSegment.begin();
+    for (const QAsnTimeSegment& given : *plan->timeSegmentList)
+        *segment++ = {given.dataCollectionStartTime, given.dataCollectionEndTime};
+    return rc::Ok;
+}

@@ -1,0 +1,132 @@
+// Another content of a template, and another template in place of the old one.
+#include "collect_core/library.h"
+#include "data_store/query.h"
+#include "pm_common/capabilities.h"
+#include "pm_common/texts.h"
+#include "snmp_collector/collection_tasks/CSnmpModifyCollectionTask.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
+
+#include <cstdlib>
+#include <optional>
+#include <set>
+
+namespace {
+
+void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
+
+u32 getProtocolByIndicatorGrpId(int& protocol, u32 indiGroupId) {
+    return query("CSnmpModifyCollectionTaskDAO::getProtocolByIndicatorGrpId__WrapSql",
+                 {{"indicatorGrpId", indiGroupId}}, [&](int value) { protocol = value; });
+}
+
+// How a device collects a group in bulk; none: it does not.
+std::optional<u32> getIndicatorGroupMethod(u32 indiGroupId, const StDeviceInfo& device) {
+    const auto& types = CBulkStaticInfoMgr::getInstance()->types();
+    const auto type = types.find(std::to_string(device.usDevTypeID));
+    std::optional<u32> method;
+    if (type == types.end()) return method;
+    int best = -1;
+    for (const StBulkVersion& version : type->second) {
+        if (!CPMSCommonFunctions::isRegexMatch(device.strDevDetailVersion, version.pattern)) continue;
+        const int priority = std::atoi(version.priority.c_str());
+        const auto group = version.groupMethods.find(indiGroupId);
+        if (group != version.groupMethods.end() && (priority > best || !method)) method = group->second;
+        best = std::max(best, priority);
+    }
+    return method;
+}
+
+// Does the device deliver the group's indicators of the new template by SNMP?
+bool supportsTemplate(const _stPMCollectionInfo& collection, u32 indiGroupId, int protocol, u32 tmplId) {
+    const _stPMCollectionResource& resource = collection.oPMRes;
+    DevicePtr device;
+    if (const u32 code = CSnmpDeviceInfo::getInstance().getDevInfoByDevID(resource.uNeID, device)) {
+        CPMSLogger::writeLog({EnLogLevel::Error, code}, "Get dev info, Failed. dev Id%u", resource.uNeID);
+        return false;
+    }
+    if (protocol != 1 && getIndicatorGroupMethod(indiGroupId, *device)) {
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             "The method for DeviceType%u, DeviceVersion %s, Res Id %s, Res IndiGroup %u, Modified "
+                             "Template IndiGroup %u is BULK_COLLECTION, Skip this IndiGroup ",
+                             device->usDevTypeID, device->strDevVersion.c_str(), resource.strResID.c_str(),
+                             collection.oCollectionIndex.ulIndiGroupID, indiGroupId);
+        return false;
+    }
+    IndicatorList indicators;
+    bool partial = false;
+    const bool supported = getIndiInfoLst(deviceVersion(*device), tmplId, indiGroupId, indicators, partial,
+                                          resource.strMibIndex, resource.nMainType, resource.nSubType) == rc::Ok;
+    CPMSLogger::writeLog({EnLogLevel::Info},
+                         supported ? "Support modify template for Res id:%s, IndiGrpId: %u"
+                                   : "Get indi info failed. Res id:%s, IndiGrpId:%u",
+                         resource.strResID.c_str(), collection.oCollectionIndex.ulIndiGroupID);
+    return supported;
+}
+
+} // namespace
+
+u32 CSnmpModifyCollectionTask::modifyCollectionTemplate(const ModifyReq& request, Answer& answer) {
+    RequestRecords records = getTemplateCollections(request);
+    StepList steps{std::move(records.collections), request.modifyCollectionLst.size(), answer};
+    if (records.code != rc::Ok) steps.fail(records.failed, records.code);
+    if (steps.collections.empty()) {
+        answer.result = 1;
+        return rc::NothingToChange;
+    }
+    std::set<u32> templates;
+    for (const CollectionPtr& collection : steps.collections) templates.insert(collection->uTmplID);
+    for (const u32 tmplId : templates)
+        if (const u32 code = updateTempateInfo(tmplId)) {
+            fillASNResponse(steps.collections, answer, code);
+            answer.result = 1;
+            return code;
+        }
+    answer.result = steps.result(2, 1);
+    if (sendCollectTaskList(makeCollectTaskList(steps.collections, EnCollectTaskOper::Template))) return rc::Ok;
+    warn("Send internal msg in CSnmpModifyCollectionTask::modifyCollectionTemplate");
+    fillASNResponse(steps.collections, answer, rc::Failed);
+    answer.result = 1;
+    return rc::Failed;
+}
+
+u32 CSnmpModifyCollectionTask::modifyTemplateID(const ModifyReq& request, Answer& answer) {
+    if (!request.dataTemplateInfo) {
+        warn("Template ID Modification :- Current/Old Template ID not found!!!");
+        return rc::MissingRecord;
+    }
+    if (!request.tcaTemplateInfo) {
+        warn("Template ID Modification :- New/Modified Template ID not found!!!");
+        return rc::MissingRecord;
+    }
+    const u32 oldTmplId = request.dataTemplateInfo->templateID.asUnsigned();
+    const u32 newTmplId = request.tcaTemplateInfo->templateID.asUnsigned();
+    CollectionList waiting = getModifyCollectionResInfo(request);
+    StepList steps{{}, waiting.size(), answer}; // those that move
+    for (const auto& group : request.dataTemplateInfo->indiGroupList) {
+        const u32 groupId = group.indiGroupID.asUnsigned();
+        int protocol = 1;
+        if (const u32 code = getProtocolByIndicatorGrpId(protocol, groupId)) {
+            CPMSLogger::writeLog({EnLogLevel::Error, code},
+                                 "Call Func:getProtocolByIndicatorGrpId() failed for IndiGrp ID:%u", groupId);
+            return code;
+        }
+        if (protocol != 1)
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "The Protocol of IndiGrp ID:%u is %d", groupId, protocol);
+        for (auto next = waiting.begin(); next != waiting.end();) {
+            const auto entry = next++;
+            if (supportsTemplate(**entry, groupId, protocol, newTmplId))
+                steps.collections.splice(steps.collections.end(), waiting, entry);
+        }
+    }
+    u32 code = rc::Ok;
+    if (!steps.collections.empty())
+        code = steps.run("Template could not be changed", [&](const CollectionList& list, CollectionList& failed) {
+            return CMonitoringCollTaskMgr::getInstance().updateCollTmplId(list, failed, oldTmplId, newTmplId);
+        });
+    answer.result = steps.result(2, 1);
+    if (!steps.collections.empty()) return code;
+    answer.result = 1;
+    answer.errList.getOrCreate().Append().errCode = u32{rc::IndicatorNotSupported};
+    return rc::Failed;
+}

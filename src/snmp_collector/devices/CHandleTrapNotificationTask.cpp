@@ -1,0 +1,40 @@
+#include "snmp_collector/devices/CHandleTrapNotificationTask.h"
+
+#include "loggers/cmd_info_logger.h"
+#include "messages/topology.h"
+#include "pm_common/messages.h"
+#include "snmp/message.h"
+
+void CHandleTrapNotificationTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
+    constexpr u32 trapFromFault = 2256;
+    if (CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) {
+        const CCmdInfoLogger scope(message);
+        AsnSendTrapStrc trap;
+        if (message->header.cmdCode != trapFromFault)
+            CPMSLogger::writeLog({EnLogLevel::Info},
+                                 "CHandleTrapNotificationTask::ZarvoTaskCmdRecv,Invalid Command Code");
+        else if (!AsnDecode(trap, message->body))
+            CPMSLogger::writeLog({EnLogLevel::Info},
+                                 "Decode Failed, Task Manager: CHandleTrapNotificationTask, Function: "
+                                 "ZarvoTaskCmdRecv(), ASN Define: AsnSendTrapStrc");
+        else
+            handleTrapNotification(trap.strTrapPdu);
+    }
+    ZarvoSetTaskState(3);
+}
+
+void CHandleTrapNotificationTask::handleTrapNotification(const std::string& trapPdu) {
+    constexpr int bindingsOfTransfer = 10;
+    SnmpMessage message;
+    Pdu pdu;
+    OctetStr sender, user;
+    snmp_version version = version1;
+    const bool isValid =
+        message.load(trapPdu) == 0 &&
+        (message.is_v3_msg() ? message.unloadv3(pdu, sender, user) : message.unload(pdu, sender, version)) == 0;
+    if (!isValid)
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Invalid PDU for Bulk File Trap message from fault failed");
+    else if (pdu.get_vb_count() != bindingsOfTransfer)
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Invalid VB count for Trap message from fault failed");
+    CPMSLogger::writeLog({EnLogLevel::Info}, "Leaving CHandleTrapNotificationTask::handleTrapNotification");
+}

@@ -1,0 +1,159 @@
+#include "snmp_collector/devices/CSnmpDeviceInfoTask.h"
+
+#include "device_info/lookups.h"
+#include "device_info/polling/poll_schedule.h"
+#include "device_info/proxy_devices.h"
+#include "loggers/cmd_info_logger.h"
+#include "messages/pms_server_collector.h"
+#include "messages/qinventorydctools.h"
+#include "messages/qinventoryne.h"
+#include "messages/topology.h"
+#include "pm_common/messages.h"
+#include "snmp_collector/collection_tasks/CSnmpNEUpgradeHandler.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
+
+#include <algorithm>
+
+namespace {
+
+void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
+void fail(u32 code, const char* text) { CPMSLogger::writeLog({EnLogLevel::Error, code}, "%s", text); }
+
+template <class Message> bool decode(const ZarvoCmdMSG& command, Message& message, const char* failure) {
+    if (AsnDecode(message, command.body)) return true;
+    warn(failure);
+    return false;
+}
+
+void upgrade(const std::list<u32>& changed) {
+    if (!changed.empty()) CSnmpNEUpgradeHandler::handleNEUpgrade(changed);
+}
+
+} // namespace
+
+void CSnmpDeviceInfoTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
+    static constexpr struct {
+        u32 command;
+        void (CSnmpDeviceInfoTask::*handle)(const ZarvoCmdMSG&);
+    } handlers[] = {
+        {93, &CSnmpDeviceInfoTask::handleTopCmdDeviceSNMPChange},
+        {184, &CSnmpDeviceInfoTask::handleTopoCmdUpdateAttrRes},
+        {1542, &CSnmpDeviceInfoTask::handleResourceRequest},
+        {1567, &CSnmpDeviceInfoTask::handleresCmdNotifyModAttribute},
+        {32617, &CSnmpDeviceInfoTask::handleTopCmdUpdateDeviceVerTypeID},
+        {54151, &CSnmpDeviceInfoTask::handleGatewayUpdateNotification},
+        {0xB02C18, &CSnmpDeviceInfoTask::handleDeviceTypeUpdateNotification},
+    };
+    if (CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) {
+        const CCmdInfoLogger scope(message);
+        const auto found =
+            std::ranges::find_if(handlers, [&](const auto& entry) { return entry.command == message->header.cmdCode; });
+        if (found != std::end(handlers))
+            (this->*found->handle)(*message);
+        else
+            CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: Work Command Code Recieved ");
+    }
+    ZarvoSetTaskState(3);
+}
+
+// The parameters are read anew: the notification's own are not used.
+void CSnmpDeviceInfoTask::handleTopCmdDeviceSNMPChange(const ZarvoCmdMSG& message) {
+    Pms_Server_Collector::AsnNESnmpParamUpdateRpt report;
+    CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: Update Device SNMP Para Request Received ");
+    if (!decode(message, report, "Decode Failed, ASN Define: AsnNESnmpParamUpdateRpt")) return;
+    const u32 neId = report.neID.asUnsigned();
+    if (const u32 code = CSnmpDeviceInfo::getInstance().updateSNMPParaChange(neId))
+        fail(code, "The changed SNMP parameters of a device could not be read");
+    else
+        CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId); // polled again, with the new ones
+}
+
+void CSnmpDeviceInfoTask::handleTopCmdUpdateDeviceVerTypeID(const ZarvoCmdMSG& message) {
+    Pms_Server_Collector::AsnDevAttrUpdateRpt report;
+    if (!decode(message, report, "Decode Failed, ASN Define: AsnDevAttrUpdateRpt")) return;
+    StDeviceInfo device;
+    device.ulDevId = report.neID.asUnsigned();
+    device.usDevTypeID = static_cast<u16>(report.neCommInfo.neTypeId.asUnsigned());
+    device.strDevTypeName = report.neCommInfo.neTypeName;
+    device.strDevDetailVersion = report.neCommInfo.neVersion;
+    if (const u32 code = CSnmpDeviceInfo::getInstance().updateDevVersionbyID(device))
+        fail(code, "The version of a device could not be changed");
+}
+
+void CSnmpDeviceInfoTask::handleresCmdNotifyModAttribute(const ZarvoCmdMSG& message) {
+    AsnResIfModifyResAttrReqSeqOf request;
+    std::list<u32> changed;
+    warn("Received device attribute update notification");
+    if (!decode(message, request, "Asn Decode Failed ")) return;
+    CSnmpDeviceInfo::getInstance().updateDevAttrInfo(request, changed);
+    upgrade(changed);
+}
+
+void CSnmpDeviceInfoTask::handleTopoCmdUpdateAttrRes(const ZarvoCmdMSG& message) {
+    AsnResourceNotifyList request;
+    std::list<u32> changed;
+    if (!decode(message, request, "EXT_API Decode Failed, ASN Define: AsnResourceNotifyList")) return;
+    if (const u32 code = CSnmpDeviceInfo::getInstance().updateDevInfo(request, changed))
+        fail(code, "EXT_API Failure in updating Device Info");
+    else
+        upgrade(changed);
+}
+
+void CSnmpDeviceInfoTask::handleResourceRequest(const ZarvoCmdMSG& message) {
+    AsnResourceReq request;
+    std::list<u32> changed;
+    if (!decode(message, request, "Decode Failed, ASN Define: AsnResourceReq")) return;
+    CSnmpDeviceInfo::getInstance().updateDevInfo(request, changed);
+    upgrade(changed);
+}
+
+void CSnmpDeviceInfoTask::handleGatewayUpdateNotification(const ZarvoCmdMSG& message) {
+    qinventorydctools::QAsnDevicePropertiesLst request;
+    if (!decode(message, request, "Decode Failed, ASN Define: QAsnDevicePropertiesLst")) return;
+    auto& devices = CSnmpDeviceInfo::getInstance();
+    for (const qinventorydctools::QAsnDeviceProperties& properties : request) {
+        stDeviceAccountInfo account;
+        account.bIsGateway = properties.bIsGateway;
+        account.bUseSSH = properties.bUseSSH;
+        account.iDevProtocol = properties.iDevProtocol;
+        DevicePtr device;
+        const u32 devId = properties.iDevID.asUnsigned();
+        if (devices.getDevInfoByDevID(devId, device) == rc::Ok)
+            devices.setProxyCollector(devId, CDeviceMgrUtil::isProxyCollectDevice(account));
+    }
+}
+
+void CSnmpDeviceInfoTask::handleDeviceTypeUpdateNotification(const ZarvoCmdMSG& message) {
+    qinventoryne::QAsnNotefyUpdateDevTypeReq request;
+    qinventoryne::QAsnNotefyUpdateDevTypeRsp response;
+    CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: Update device type notification received.");
+    if (!decode(message, request, "QAsnNotefyUpdateDevTypeReq Decode failed.")) {
+        response.result.result = u32{rc::DecodeFailed};
+        return CPMSCommonFunctions::sendResponseMsg(this, response, &message);
+    }
+    std::list<u32> updated;
+    for (const auto& change : request.updateDevTypeInfoLst) {
+        StDeviceInfo device;
+        device.ulDevId = change.neID.asUnsigned();
+        device.usDevTypeID = device.usOrigDevTypeID = static_cast<u16>(change.typeID.asUnsigned());
+        device.strDevDetailVersion = change.version;
+        structDeviceInfo known;
+        PMSGetDeviceInfoByDevID(device.ulDevId, known);
+        std::list<DevTypeInfo> types;
+        if (PMSGetDevTypeInfoByTypeIDAndVerID(device.usDevTypeID, static_cast<int>(known.nDevVersionID), types) !=
+                rc::Ok ||
+            CSnmpDeviceInfo::getInstance().updateDevVersionbyID(device) != rc::Ok) {
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "The type of device %u could not be changed", device.ulDevId);
+            continue;
+        }
+        CPMSLogger::writeLog({EnLogLevel::Info},
+                             "Update device for device id :%u, new device type ID is : %u, new device version is %s",
+                             device.ulDevId, device.usDevTypeID, device.strDevDetailVersion.c_str());
+        updated.push_back(device.ulDevId);
+    }
+    const bool isDone = !updated.empty() && updated.size() == request.updateDevTypeInfoLst.size();
+    warn(isDone ? "Success to update device type." : "Fail to update device type.");
+    response.result.result = isDone ? u32{rc::Ok} : u32{rc::Failed};
+    CPMSCommonFunctions::sendResponseMsg(this, response, &message);
+    upgrade(updated);
+}

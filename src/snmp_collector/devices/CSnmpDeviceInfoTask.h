@@ -1,0 +1,19 @@
+#pragma once
+
+#include "zarvo_taskmgr/task.h"
+
+// Inventory and topology tell that devices have changed: parameters, type, version, attributes, gateways.
+class CSnmpDeviceInfoTask : public ZarvoGnlTask {
+public:
+    using ZarvoGnlTask::ZarvoGnlTask;
+    void ZarvoTaskCmdRecv(ZarvoCmdMSG*) override;
+
+private:
+    void handleTopCmdDeviceSNMPChange(const ZarvoCmdMSG&);
+    void handleTopCmdUpdateDeviceVerTypeID(const ZarvoCmdMSG&);
+    void handleresCmdNotifyModAttribute(const ZarvoCmdMSG&);
+    void handleTopoCmdUpdateAttrRes(const ZarvoCmdMSG&);
+    void handleResourceRequest(const ZarvoCmdMSG&);
+    void handleGatewayUpdateNotification(const ZarvoCmdMSG&);
+    void handleDeviceTypeUpdateNotification(const ZarvoCmdMSG&);
+};

@@ -1,0 +1,52 @@
+#include "snmp_collector/polling/device_road.h"
+
+#include "loggers/device_info_logger.h"
+#include "pm_common/capabilities.h"
+#include "pm_common/lsvs.h"
+#include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
+#include "snmp_qx_transport/snmp_over_qx.h"
+
+namespace {
+
+bool takesNeChannel(const StDeviceInfo& device, u32 indiGroupId) {
+    return device.bIsProxyCollector || CSnmpTypeMap::getInstance()->getCollectionMethod(
+                                           device.usDevTypeID, device.strDevDetailVersion, indiGroupId) == 2;
+}
+
+} // namespace
+
+DeviceRoad::DeviceRoad(DevicePtr to, u32 indiGroupId, std::string virtualSystem)
+    : device(std::move(to)),
+      context(std::move(virtualSystem)),
+      overNeChannel(takesNeChannel(*device, indiGroupId)) {
+    if (overNeChannel)
+        target = CDataCollectionCommonFunctions::getSnmpOverQxTarget();
+    else if (device->pTarget)
+        target = *device->pTarget;
+}
+
+int DeviceRoad::get(CPPSnmp& session, const Pdu& pdu, const SnmpTarget& to, Answered answered) const {
+    const int result =
+        overNeChannel ? SnmpOverQx(device->ulDevId)
+                            .get(pdu, to,
+                                 [answered = std::move(answered)](int reason, const Pdu& answer) {
+                                     answered(reason == SnmpOverQx::TimeoutReason ? snmp::Timeout : reason, answer);
+                                 })
+                      : session.get(
+                            pdu, to,
+                            [answered = std::move(answered)](int reason, Snmp&, const Pdu& answer, const SnmpTarget&) {
+                                answered(reason, answer);
+                            },
+                            context);
+    if (result == snmp::Ok) return result;
+    CPMSLogger::writeLog({EnLogLevel::Error, static_cast<u32>(result)},
+                         "DEV_COMMUN_ERROR:get operation failed in CDataCollectionHandler::handleDataCollectionReq ");
+    CDeviceInfoLogger::logDeviceOperInfo(device.get(), {pdu}, rc::RequestNotSent, EnLogLevel::Info);
+    return result;
+}
+
+std::string virtualSystemOf(u32 indiGroupId, u32 devId, const std::string& resId) {
+    std::string context;
+    CHandleLSVSFeature::Instance()->isResHaveLSVSFeatureInMem({indiGroupId, devId, resId}, context);
+    return context;
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "common/device_records.h"
+#include "snmp_collector/polling/CPPSnmp.h"
+
+#include <functional>
+#include <optional>
+
+// How packets reach a device: from the collector's own ports, or over the NE channel of its manager.
+class DeviceRoad {
+public:
+    DeviceRoad(DevicePtr, u32 indiGroupId, std::string context);
+
+    using Answered = std::function<void(int reason, const Pdu&)>;
+    int get(CPPSnmp&, const Pdu&, const SnmpTarget&, Answered) const; // 0: sent, and `answered` will be called once
+
+    const DevicePtr device;
+    const std::string context; // the virtual system that the resource belongs to; empty: none
+    const bool overNeChannel;
+    std::optional<SnmpTarget> target; // none: the device has no address
+};
+
+std::string virtualSystemOf(u32 indiGroupId, u32 devId, const std::string& resId);

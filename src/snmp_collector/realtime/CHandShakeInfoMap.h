@@ -1,0 +1,28 @@
+#pragma once
+
+#include "snmp_collector/realtime/CRTPCommonFunctions.h"
+
+#include <chrono>
+#include <map>
+#include <mutex>
+#include <set>
+
+// When the clients of sessions were last heard of. Who is silent for SNMP_RTP_TIME_OUT_COUNT minutes is gone.
+class CHandShakeInfoMap {
+public:
+    static CHandShakeInfoMap& getInstance();
+    CHandShakeInfoMap();
+
+    void insertHandShakeInfo(const RTPRecordList&);
+    std::set<u32> updateLastHandshakeTime(const std::set<u32>& sessionIds,
+                                          const StReceiverIdentity&); // the unknown ones
+    void updateLastHandshakeTimeAndSession(u32 sessionId);            // of any client
+    void deleteHandShakeInfo(const std::set<StRTPClientKey>&);
+    RTPRecordList checkHandShakeStatus(); // ends the sessions of clients that are gone; what they watched
+
+private:
+    using Clock = std::chrono::steady_clock;
+    const std::chrono::minutes m_timeout;
+    std::mutex m_lock;
+    std::map<StRTPClientKey, Clock::time_point> m_clients;
+};

@@ -1,0 +1,53 @@
+#include "snmp_collector/realtime/CIPCommonRTPResponseHandler.h"
+
+#include "loggers/pms_logger.h"
+#include "snmp_collector/SnmpCollAppMgr.h"
+#include "snmp_collector/realtime/CRTPSessionInfo.h"
+
+CIPCommonRTPResponseHandler& CIPCommonRTPResponseHandler::getInstance() {
+    static CIPCommonRTPResponseHandler instance;
+    return instance;
+}
+
+void CIPCommonRTPResponseHandler::insertReqObjIntoRespHandlerMap(const RTPRecordList& records) {
+    if (records.empty()) return;
+    const std::lock_guard lock(m_lock);
+    m_sessions[records.front()->nRequestId] = {.expected = records.size()};
+}
+
+void CIPCommonRTPResponseHandler::updtDataRptIntoRespHandlerMap(const qPMSRTP::QAsnRTPDataRpt& report,
+                                                                const StReceiverIdentity& client) {
+    const u32 sessionId = report.sessionID.asUnsigned();
+    qPMSRTP::QAsnRTPDataRpt answer;
+    {
+        const std::lock_guard lock(m_lock);
+        const auto session = m_sessions.find(sessionId);
+        if (session == m_sessions.end()) {
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "task ID %u not found for IPCommon RTP, data reports ignored",
+                                 sessionId);
+            return;
+        }
+        Collected& collected = session->second;
+        collected.merged.sessionID = report.sessionID;
+        collected.merged.resDataList.insert(collected.merged.resDataList.end(), report.resDataList.begin(),
+                                            report.resDataList.end());
+        if (++collected.received < collected.expected) return;
+        answer = std::move(collected.merged);
+    }
+    if (CPMSCommonFunctions::sendExternalReqMsg(answer, client,
+                                                {.procId = kSnmpCollectorProcess, .taskMgrId = kRtpSchedule}) == 0)
+        CPMSLogger::writeLog({EnLogLevel::Info}, "IP Common response sent successfully");
+    else
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to send RTP Result to IPCommon.");
+    deleteReqObjFromRespHandlerMap(sessionId);
+}
+
+void CIPCommonRTPResponseHandler::deleteReqObjFromRespHandlerMap(u32 sessionId) {
+    {
+        const std::lock_guard lock(m_lock);
+        if (m_sessions.erase(sessionId) == 0) return;
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "IP Common RTP session removed, id = %u , Map Size %zu", sessionId,
+                             m_sessions.size());
+    }
+    CRTPSessionInfo::getInstance().removeRTPSessionInfo(sessionId);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "messages/qpmsrtp.h"
+#include "pm_common/messages.h"
+#include "snmp_collector/realtime/CRTPCommonFunctions.h"
+
+#include <map>
+#include <mutex>
+
+// Requests whose client expects one answer: the reports of all resources are put together, then the session ends.
+class CIPCommonRTPResponseHandler {
+public:
+    static CIPCommonRTPResponseHandler& getInstance();
+
+    void
+    insertReqObjIntoRespHandlerMap(const RTPRecordList&); // the records of one session; an earlier one is forgotten
+    void updtDataRptIntoRespHandlerMap(const qPMSRTP::QAsnRTPDataRpt&, const StReceiverIdentity&);
+    void deleteReqObjFromRespHandlerMap(u32 sessionId); // stopped before all reports were there
+
+private:
+    struct Collected {
+        std::size_t expected = 0, received = 0; // reports
+        qPMSRTP::QAsnRTPDataRpt merged;
+    };
+    std::mutex m_lock;
+    std::map<u32, Collected> m_sessions;
+};

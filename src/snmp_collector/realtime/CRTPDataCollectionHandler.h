@@ -1,0 +1,39 @@
+#pragma once
+
+#include "snmp_collector/polling/CPPSnmp.h"
+#include "snmp_collector/realtime/CSnmpRTPMsgSchedule.h"
+
+#include <condition_variable>
+#include <mutex>
+
+// A worker's session. At most so many packets are on their way from it at a time.
+class StRTPSession {
+public:
+    explicit StRTPSession(u32 packets) : m_snmpMaxProcessNum(packets) {}
+
+    void waitForPlace(u32 packets); // a round that is larger than the window goes alone
+    void packetSent();
+    void packetIsBack();
+
+private:
+    const u32 m_snmpMaxProcessNum;
+    std::mutex m_lock;
+    std::condition_variable_any m_returned;
+    u32 m_msgCounter = 0;
+
+public:
+    int status = 0;
+    CPPSnmp snmp{status}; // last: its callbacks use the rest
+};
+
+// Turns a round into packets, and its answers into a report for the client.
+class CRTPDataCollectionHandler {
+public:
+    void handleRTPReq(CSnmpRTPMsgSchedule::Request, StRTPSession&); // never waits for an answer
+
+    static void handleRTPReport(StRTPCollectRound&);     // every packet was answered
+    static void handle1SecRTPReport(StRTPCollectRound&); // likewise, with a sample for each second
+};
+
+// The value of an indicator as clients get it. Text: as read from the device, for values that are no numbers.
+std::string fillComputedIndiValueInAsn(long double value, const StructIndicatorInfo&, const std::string* text);

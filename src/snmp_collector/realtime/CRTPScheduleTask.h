@@ -1,0 +1,47 @@
+#pragma once
+
+#include "snmp_collector/realtime/CRTPCommonFunctions.h"
+#include "zarvo_taskmgr/task.h"
+
+#include <map>
+#include <memory>
+#include <mutex>
+#include <set>
+
+class CSnmpRTPMsgSchedule;
+class CSnmpRTPReqProcessor;
+
+// Static task 4: the clock of real-time monitoring. Every 5 seconds it has due resources polled, and drops those that
+// nobody watches any more.
+class CRTPScheduleTask : public ZarvoGnlTask {
+public:
+    CRTPScheduleTask(ZarvoTaskMgr*, const char* name);
+    ~CRTPScheduleTask() override;
+
+    bool init(); // request workers
+    void ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG*) override;
+    void ZarvoTaskTimeInterval(long timerId) override;
+
+    void updateResMibIndex(const std::list<StResMibIndex>&); // from any thread
+    std::size_t size() const;
+
+protected:
+    virtual void pushSnmpReq(RTPRoundPtr);
+
+private:
+    void insertRTPCollectInfo(const RTPTaskList&);
+    static void suspendRTPCollectInfo(const RTPRecordList&);
+    static void resumeRTPCollectInfo(const RTPRecordList&);
+    static void deleteRTPCollectInfo(const RTPRecordList&);
+
+    RTPTaskList takeDue(refl::CDateTime now);
+    void pushToCollectionQueue(const RTPTask&, std::set<u32>& refreshedDevices);
+
+    mutable std::mutex m_mutex;
+    std::multimap<refl::CDateTime, RTPTask> m_mapRTPCollectTask;
+    std::unique_ptr<CSnmpRTPMsgSchedule> m_pSnmpRTPMsgSchedule;
+    std::unique_ptr<CSnmpRTPReqProcessor> m_pSnmpRTPReqProcessor; // uses the queue
+    bool m_bFirstTick = true;
+};
+
+refl::CDateTime getNextRTPTime(refl::CDateTime now, u32 period); // seconds; the grid begins with the hour

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "snmp_collector/realtime/CRTPCommonFunctions.h"
+
+#include <functional>
+#include <map>
+#include <mutex>
+
+// The open sessions and what each watches.
+class CRTPSessionInfo {
+public:
+    static CRTPSessionInfo& getInstance();
+
+    void insertRTPSessionInfo(u32 sessionId, RTPRecord);
+    RTPRecordList getRTPSessionInfo(u32 sessionId) const;
+
+    // These take out what they answer.
+    RTPRecordList removeRTPSessionInfo(u32 sessionId);
+    RTPRecordList stopRTPSessionForClient(const StRTPClientKey&);
+    RTPRecordList getRTPSessionInfoByDevId(u32 neId);
+    RTPRecordList getRTPSessionInfoByResId(const std::string& resId); // one of each session
+
+    void removeRTPReqfromRTPSession(const StRTPReqInfo&); // this one
+
+private:
+    RTPRecordList take(const std::function<bool(const StRTPReqInfo&)>& isWanted, bool oneOfEachSession);
+
+    mutable std::mutex m_lock;
+    std::map<u32, RTPRecordList> m_sessions;
+};

@@ -1,0 +1,162 @@
+#include "snmp_collector/realtime/CRealTimeMonitoringCollTask.h"
+
+#include "loggers/cmd_info_logger.h"
+#include "messages/ipqm_pms_asn.h"
+#include "snmp_collector/realtime/CHandShakeInfoMap.h"
+#include "snmp_collector/realtime/CIPCommonRTPResponseHandler.h"
+#include "snmp_collector/realtime/CRTPSessionInfo.h"
+
+#include <algorithm>
+
+using namespace qPMSRTP;
+
+namespace {
+
+constexpr u32 kStopRequest = 0xB02A12, kStopRequests = 0xB02A13;
+
+void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
+
+template <class Message> bool decode(const ZarvoCmdMSG& command, Message& message, const char* failure) {
+    if (AsnDecode(message, command.body)) return true;
+    warn(failure);
+    return false;
+}
+
+constexpr const char* kStopFailure = "Decode Failed in Stop RTP request CRealTimeMonitoringTask:QAsnStopRTPRept";
+
+// 0x39000018: the session watches nothing.
+u32 setSuspended(u32 sessionId, EnRTPOperation operation) {
+    RTPRecordList records = CRTPSessionInfo::getInstance().getRTPSessionInfo(sessionId);
+    if (records.empty()) return rc::EmptyInput;
+    CRTPCommonFunctions::sendMsgtoRTPSchedulingTask(std::move(records), operation);
+    return rc::Ok;
+}
+
+} // namespace
+
+void CRealTimeMonitoringTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
+    static constexpr struct {
+        u32 command;
+        void (CRealTimeMonitoringTask::*handle)(const ZarvoCmdMSG&);
+    } handlers[] = {
+        {0xB00617, &CRealTimeMonitoringTask::handleStartRTPRequest},
+        {0x88E7, &CRealTimeMonitoringTask::handleStartRTPRequest},
+        {0xB02A14, &CRealTimeMonitoringTask::handleStartRTPRequest},
+        {0x1003E, &CRealTimeMonitoringTask::handleStopRTPRequest},
+        {kStopRequest, &CRealTimeMonitoringTask::handleStopRTPRequest},
+        {0x10091, &CRealTimeMonitoringTask::handleStopAllRTPReq},
+        {kStopRequests, &CRealTimeMonitoringTask::handleStopAllRTPReq},
+        {0x1003F, &CRealTimeMonitoringTask::handleSuspendRTPReq},
+        {0x10040, &CRealTimeMonitoringTask::handleResumeRTPReq},
+        {0xB00618, &CRealTimeMonitoringTask::handleUpdateRTPSessionInfo},
+        {0xB00619, &CRealTimeMonitoringTask::handleHandShakeRequest},
+        {0xB00AC8, &CRealTimeMonitoringTask::handleSessionHandShake},
+    };
+    if (CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) {
+        const CCmdInfoLogger scope(message);
+        const auto found =
+            std::ranges::find_if(handlers, [&](const auto& entry) { return entry.command == message->header.cmdCode; });
+        if (found != std::end(handlers))
+            (this->*found->handle)(*message);
+        else
+            warn("Wrong Command Code received");
+    }
+    ZarvoSetTaskState(3);
+}
+
+void CRealTimeMonitoringTask::handleStartRTPRequest(const ZarvoCmdMSG& message) {
+    constexpr u32 notStarted = 0x39000B4D;
+    QAsnStartRTPReq request;
+    QAsnStartRTPRsp response;
+    if (!decode(message, request, "Decode Failed in Start RTP request CRealTimeMonitoringTask:QAsnStartRTPReq"))
+        response.response.result = u32{rc::EncodeFailed}; // the code that clients know
+    else if (const u32 code = processStartRTPInfo(getRTPSessionInfoFromAsn(request, message))) {
+        warn("Failed to perform start operation for the RTP resources");
+        response.response.result = code;
+        response.response.errList.getOrCreate().Append().errCode = notStarted;
+    }
+    CPMSCommonFunctions::sendResponseMsg(this, response, &message);
+}
+
+void CRealTimeMonitoringTask::handleStopRTPRequest(const ZarvoCmdMSG& message) {
+    QAsnStopRTPRpt session;
+    ipqm_pms_asn::AsnStopRTPRpt request;
+    const bool isRequest = message.header.cmdCode == kStopRequest;
+    if (!(isRequest ? decode(message, request, kStopFailure) : decode(message, session, kStopFailure))) return;
+    const u32 code = processStopRTPInfo({(isRequest ? request.requestID : session.sessionID).asUnsigned()});
+    if (!isRequest) return;
+    QAsnStartRTPRsp response;
+    response.response.result = code;
+    CPMSCommonFunctions::sendResponseMsg(this, response, &message);
+}
+
+void CRealTimeMonitoringTask::handleStopAllRTPReq(const ZarvoCmdMSG& message) {
+    QAsnStopAllRTPRpt sessions;
+    ipqm_pms_asn::AsnStopBatchRtpRpt requests;
+    std::list<u32> ids;
+    if (message.header.cmdCode == kStopRequests) {
+        if (!decode(message, requests, kStopFailure)) return;
+        for (const AsnInt id : requests.lstRequestID) ids.push_back(id.asUnsigned());
+    } else {
+        if (!decode(message, sessions, kStopFailure)) return;
+        for (const AsnInt id : sessions.sessionIDlst) ids.push_back(id.asUnsigned());
+    }
+    if (ids.empty()) return warn("CRealTimeMonitoringTask::ZarvoTaskCmdRecv No RTP Sessions to stop");
+    processStopRTPInfo(ids);
+}
+
+void CRealTimeMonitoringTask::handleSuspendRTPReq(const ZarvoCmdMSG& message) {
+    QAsnUpdateRTPStatusReq request;
+    QAsnUpdateRTPStatusRsp response;
+    if (!decode(message, request, "Decode Failed in Suspend RTP request CRealTimeMonitoringTask:QAsnSusResRTPReq"))
+        return;
+    if (request.oOperationStatus == 0)
+        response.response.result = setSuspended(request.sessionID.asUnsigned(), EnRTPOperation::Suspend);
+    CPMSCommonFunctions::sendResponseMsg(this, response, &message);
+}
+
+void CRealTimeMonitoringTask::handleResumeRTPReq(const ZarvoCmdMSG& message) {
+    QAsnUpdateRTPStatusReq request;
+    QAsnUpdateRTPStatusRsp response;
+    if (!decode(message, request, "Decode Failed in Resume RTP request CRealTimeMonitoringTask:QAsnSusResRTPReq"))
+        return;
+    if (request.oOperationStatus == 1)
+        response.response.result = setSuspended(request.sessionID.asUnsigned(), EnRTPOperation::Resume);
+    CPMSCommonFunctions::sendResponseMsg(this, response, &message);
+}
+
+void CRealTimeMonitoringTask::handleUpdateRTPSessionInfo(const ZarvoCmdMSG& message) {
+    QAsnUpdateRTPReq request;
+    QAsnUpdateRTPRsp response;
+    const u32 code = decode(message, request,
+                            "Decode Failed in Update RTP Session request "
+                            "CRealTimeMonitoringTask:handleUpdateRTPSessionInfo")
+                         ? updateRTPSessions(request)
+                         : u32{rc::EncodeFailed};
+    if (code != rc::Ok) CPMSLogger::writeLog({EnLogLevel::Warn, code}, "Failed to update the RTP Ression Info");
+    response.errorResponse.errorCode = code;
+    CPMSCommonFunctions::sendResponseMsg(this, response, &message);
+}
+
+void CRealTimeMonitoringTask::handleHandShakeRequest(const ZarvoCmdMSG& message) {
+    QAsnHandShakeReq request;
+    QAsnHandShakeRsp response;
+    if (!decode(message, request, "Decode Failed in Handshake RTP request CRealTimeMonitoringTask:ZarvoTaskCmdRecv"))
+        return;
+    std::set<u32> ids;
+    for (const QAsnSessionDev& session : request.sessionList) ids.insert(session.sessionID.asUnsigned());
+    for (const u32 id : CHandShakeInfoMap::getInstance().updateLastHandshakeTime(ids, replyAddress(message, 0)))
+        response.failedSessionList.Append().sessionID = id;
+    CPMSCommonFunctions::sendResponseMsg(this, response, &message);
+}
+
+void CRealTimeMonitoringTask::handleSessionHandShake(const ZarvoCmdMSG& message) {
+    QAsnPMSRtpSessionHandShake request;
+    QAsnPMSRtpSessionHandShakeRsp response;
+    if (!decode(message, request,
+                "Decode Failed in Session Handshake RTP request CRealTimeMonitoringTask:ZarvoTaskCmdRecv"))
+        return;
+    response.sessionID = request.sessionID;
+    CPMSCommonFunctions::sendResponseMsg(this, response, &message);
+    CHandShakeInfoMap::getInstance().updateLastHandshakeTimeAndSession(request.sessionID.asUnsigned());
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "snmp_collector/realtime/CRTPCommonFunctions.h"
+#include "zarvo_taskmgr/task.h"
+
+// The commands of clients who watch: sessions are started, changed, suspended, resumed, stopped and kept alive.
+class CRealTimeMonitoringTask : public ZarvoGnlTask {
+public:
+    using ZarvoGnlTask::ZarvoGnlTask;
+    void ZarvoTaskCmdRecv(ZarvoCmdMSG*) override;
+
+private:
+    void handleStartRTPRequest(const ZarvoCmdMSG&);
+    void handleStopRTPRequest(const ZarvoCmdMSG&);
+    void handleStopAllRTPReq(const ZarvoCmdMSG&);
+    void handleSuspendRTPReq(const ZarvoCmdMSG&);
+    void handleResumeRTPReq(const ZarvoCmdMSG&);
+    void handleUpdateRTPSessionInfo(const ZarvoCmdMSG&);
+    void handleHandShakeRequest(const ZarvoCmdMSG&);
+    void handleSessionHandShake(const ZarvoCmdMSG&);
+};
+
+// ---- session_start.cpp
+
+RTPRecordList getRTPSessionInfoFromAsn(const qPMSRTP::QAsnStartRTPReq&, const ZarvoCmdMSG& command);
+// 0 when one can be watched; the others are left out.
+u32 processStartRTPInfo(const RTPRecordList&);
+
+// ---- session_update.cpp
+
+// The request holds all that is to be watched from now on.
+u32 updateRTPSessions(const qPMSRTP::QAsnUpdateRTPReq&);
+u32 processStopRTPInfo(const std::list<u32>& sessionIds);

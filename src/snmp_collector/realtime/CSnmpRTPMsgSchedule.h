@@ -1,0 +1,70 @@
+#pragma once
+
+#include "snmp_collector/realtime/CRTPCommonFunctions.h"
+
+#include <condition_variable>
+#include <deque>
+#include <map>
+#include <mutex>
+
+struct StDevReqHolder { // a device and what clients want of it; all under the queue's lock
+    std::deque<RTPRoundPtr> dqRTPReq;
+    u32 ulInProcessCount = 0; // packets in flight
+    bool bInReadyQueue = false;
+};
+
+// The real-time request queue: rounds wait by device, and a device has at most DEV_MAX_PROCESS_COUNT packets in flight.
+class CSnmpRTPMsgSchedule {
+public:
+    CSnmpRTPMsgSchedule();
+    explicit CSnmpRTPMsgSchedule(u32 packetsPerDevice) : m_ulDevMaxProcessCount(packetsPerDevice) {}
+
+    void pushSnmpReq(RTPRoundPtr); // from any thread; never waits
+
+    // The places of a round's packets among those that its device has in flight.
+    class Places {
+    public:
+        Places(CSnmpRTPMsgSchedule& queue, StDevReqHolder& holder, u32 count)
+            : m_queue(&queue),
+              m_holder(&holder),
+              m_left(count) {}
+        Places(Places&& other) noexcept
+            : m_queue(other.m_queue),
+              m_holder(other.m_holder),
+              m_left(other.m_left.exchange(0)) {}
+        ~Places() { m_queue->give(*m_holder, m_left); }
+        void packetIsBack() {
+            u32 left = m_left;
+            while (left > 0 && !m_left.compare_exchange_weak(left, left - 1)) {
+            }
+            if (left > 0) m_queue->give(*m_holder, 1);
+        }
+
+    private:
+        CSnmpRTPMsgSchedule* m_queue;
+        StDevReqHolder* m_holder;
+        std::atomic<u32> m_left;
+    };
+    struct Request {
+        RTPRoundPtr pRound;
+        Places places;
+    };
+
+    std::vector<Request> getReqFromQueue(); // what fits of the next device; waits; empty: the queue is stopped
+    void stop();
+
+private:
+    friend Places;
+    bool fits(const StDevReqHolder&) const;
+    void makeReady(StDevReqHolder&);
+    void give(StDevReqHolder&, u32 places);
+
+    const u32 m_ulDevMaxProcessCount;
+    std::mutex m_lock;
+    std::condition_variable_any m_ready;
+    std::map<u32, StDevReqHolder> m_mapDevReqHolder;
+    std::deque<StDevReqHolder*> m_dqReadyHolder; // devices with a round that fits; they take turns
+    bool m_stopped = false;
+};
+
+u32 packetsOf(const StRTPCollectRound&); // about: what its packets will hold is known when they are made

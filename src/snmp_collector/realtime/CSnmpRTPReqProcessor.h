@@ -1,0 +1,19 @@
+#pragma once
+
+#include "pm_common/threads.h"
+#include "snmp_collector/polling/CPPSnmp.h"
+#include "snmp_collector/realtime/CRTPDataCollectionHandler.h"
+#include "snmp_collector/realtime/CSnmpRTPMsgSchedule.h"
+
+// The request workers of real-time monitoring, each with a session of its own.
+class CSnmpRTPReqProcessor : public LF_ThreadPool {
+public:
+    explicit CSnmpRTPReqProcessor(CSnmpRTPMsgSchedule& queue) : m_pSnmpRTPMsgSchedule(queue) {}
+    ~CSnmpRTPReqProcessor() override;
+
+private:
+    int svc() override;
+
+    CSnmpRTPMsgSchedule& m_pSnmpRTPMsgSchedule;
+    CRTPDataCollectionHandler m_pDataHandler;
+};

@@ -1,0 +1,52 @@
+#include "snmp_collector/realtime/removed_resources.h"
+
+#include "loggers/pms_logger.h"
+#include "snmp_collector/SnmpCollAppMgr.h"
+#include "snmp_collector/realtime/CRTPSessionInfo.h"
+
+namespace {
+
+// One report for each client, with its sessions in order.
+void sendMsgToClientToStopRTP(const RTPRecordList& records, u32 clientCommand) {
+    std::map<StRTPClientKey, std::map<u32, std::list<std::string>>> removed; // by client, by session
+    for (const RTPRecord& record : records)
+        removed[{0, record->oClient}][record->nRequestId].push_back(record->strResID);
+    for (const auto& [client, sessions] : removed) {
+        qPMSRTP::QAsnRTPResDelRpt report;
+        for (const auto& [sessionId, resIds] : sessions) {
+            auto& session = report.sessionDelList.Append();
+            session.sessionID = sessionId;
+            for (const std::string& resId : resIds) session.resList.Append().strFDN = AsnOcts(resId);
+        }
+        StReceiverIdentity to = client.oClient;
+        to.cmdCode = clientCommand;
+        if (CPMSCommonFunctions::sendExternalReqMsg(
+                report, to, {.procId = kSnmpCollectorProcess, .taskMgrId = kCommandTaskMgr}) != 0)
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "Send NE Delete Notification to Client Failed for RTP");
+    }
+}
+
+void stop(RTPRecordList records, u32 clientCommand) {
+    if (records.empty()) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "There is no RTP Session to be stopped for Migrated device");
+        return;
+    }
+    sendMsgToClientToStopRTP(records, clientCommand); // before the values stop
+    CRTPCommonFunctions::sendMsgtoRTPSchedulingTask(std::move(records), EnRTPOperation::Stop);
+}
+
+} // namespace
+
+void handleStopRTPSessionForNERemoval(const std::list<u32>& neIds, u32 clientCommand) {
+    RTPRecordList records;
+    for (const u32 neId : neIds)
+        records.splice(records.end(), CRTPSessionInfo::getInstance().getRTPSessionInfoByDevId(neId));
+    stop(std::move(records), clientCommand);
+}
+
+void stopRTPsessionforResDeletion(const std::list<std::string>& resIds, u32 clientCommand) {
+    RTPRecordList records;
+    for (const std::string& resId : resIds)
+        records.splice(records.end(), CRTPSessionInfo::getInstance().getRTPSessionInfoByResId(resId));
+    stop(std::move(records), clientCommand);
+}

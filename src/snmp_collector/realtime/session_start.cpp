@@ -1,0 +1,163 @@
+// What clients ask for becomes records and collect tasks.
+#include "collect_core/indicators/device_indicators.h"
+#include "collect_core/library.h"
+#include "loggers/pms_logger.h"
+#include "pm_common/capabilities.h"
+#include "pm_common/database.h"
+#include "snmp_collector/clock.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
+#include "snmp_collector/realtime/CHandShakeInfoMap.h"
+#include "snmp_collector/realtime/CIPCommonRTPResponseHandler.h"
+#include "snmp_collector/realtime/CRTPSessionInfo.h"
+#include "snmp_collector/realtime/CRealTimeMonitoringCollTask.h"
+#include "snmp_collector/realtime/session_records.h"
+#include "snmp_collector/settings.h"
+
+#include <algorithm>
+
+using namespace std::chrono;
+
+namespace {
+
+constexpr u32 kIPCommon = 0x88E7, kIPCommonBatch = 0xB02A14;
+
+bool isSampledEachSecond(u32 indiGroupId) {
+    return (indiGroupId == 7510 || indiGroupId == 7511) && setting("ENABLE_1SEC_RTP") == 1;
+}
+
+_stDevVersion versionFor(const StDeviceInfo& device, u32 indiGroupId) {
+    _stDevVersion version = deviceVersion(device);
+    if (CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID, device.strDevDetailVersion, indiGroupId) ==
+        2)
+        version.enCollectProtocol = CCommonDBInterface::isQLT5400DevType(device.usDevTypeID)
+                                        ? EnCollectorType::NeChannelQLT5400
+                                        : EnCollectorType::NeChannel;
+    return version;
+}
+
+// The requested ones, in the order of the request.
+IndicatorList getIndiListForRTP(const StRTPReqInfo& record, const IndicatorList& ofGroup) {
+    IndicatorList wanted;
+    for (const u32 id : record.lstIndiID)
+        if (const auto found =
+                std::ranges::find_if(ofGroup, [=](const IndicatorPtr& info) { return info->ulIndicatorID == id; });
+            found != ofGroup.end())
+            wanted.push_back(*found);
+    return wanted;
+}
+
+// Null: the record cannot be watched.
+RTPTask makeRTPCollectObject(const RTPRecord& record) {
+    const auto refuse = [](const char* why, unsigned id) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "%s%u", why, id);
+        return nullptr;
+    };
+    auto resource = std::make_shared<StRTPCollectRes>();
+    if (getIndicatorGroupDetailByID(record->ulIndiGroupID, resource->pIndiGroupInfo) != rc::Ok)
+        return refuse("Get indi group info failed. IndiGrpId:", record->ulIndiGroupID);
+    auto& devices = CSnmpDeviceInfo::getInstance();
+    if (devices.getDevInfoByDevID(record->uNeID, resource->pDeviceInfo) != rc::Ok)
+        return refuse("Get dev info, Failed. dev Id:", record->uNeID);
+    devices.refreshDevConnStatusByID(record->uNeID);
+
+    IndicatorList ofGroup;
+    const auto version = versionFor(*resource->pDeviceInfo->get(), record->ulIndiGroupID);
+    if (getIndiInfoLstByIndiGrpID(record->ulIndiGroupID, version, ofGroup, *record->strMibIndex.get(),
+                                  record->nMainType, record->nSubType) != rc::Ok)
+        return refuse("Get Indicator info Failed. IG Id:", record->ulIndiGroupID);
+    const IndicatorList wanted = getIndiListForRTP(*record, ofGroup);
+    if (wanted.empty() || planFor(wanted, {}, resource->pPlan) != rc::Ok)
+        return refuse("Make Collect INfo Failed. IG Id:", record->ulIndiGroupID);
+    resource->pMibObjList = std::make_unique<CSnmpMibObjList>();
+    resource->pMibObjList->objects.resize(resource->pPlan->templates.size());
+
+    auto task = std::make_shared<StRTPCollectTask>();
+    task->pReqInfo = record;
+    task->pCollectRes = std::move(resource);
+    task->bOneSecond = isSampledEachSecond(record->ulIndiGroupID);
+    return task;
+}
+
+} // namespace
+
+std::string mibIndexOf(const qPMSBase::QAsnPerfResource& resource, bool& isThere) {
+    isThere = false;
+    if (resource.resExtAttrList)
+        for (const qPMSBase::QAsnExtParam& param : *resource.resExtAttrList)
+            if (param.paramName == "MIB_INDEX") {
+                isThere = true;
+                return param.paramValue;
+            }
+    return {};
+}
+
+RTPRecord recordOf(const qPMSBase::QAsnPerfResource& resource, const qPMSBase::QAsnPerfDataIndiGroup& group) {
+    auto record = std::make_shared<StRTPReqInfo>();
+    record->strResID = resource.resID.strFDN;
+    record->strResName = resource.resName.valueOrDefault();
+    record->uNeID = resource.neID.valueOrDefault().asUnsigned();
+    const auto type = resource.resType.valueOrDefault();
+    record->nMainType = type.resMainType;
+    record->nSubType = type.resSubType;
+    record->ulIndiGroupID = group.indiGroupID.asUnsigned();
+    for (const qPMSBase::QAsnDataIndiConf& indicator : group.indiConfList)
+        record->lstIndiID.push_back(indicator.indicatorId.asUnsigned());
+    record->varReplyDeadline = CollectClock::instance().now();
+    return record;
+}
+
+RTPRecordList getRTPSessionInfoFromAsn(const qPMSRTP::QAsnStartRTPReq& request, const ZarvoCmdMSG& command) {
+    const u32 code = command.header.cmdCode, period = request.period.asUnsigned();
+    const u32 resources = code == kIPCommon ? static_cast<u32>(request.resIndiInfoLst.size()) : 1;
+    const refl::CDateTime now = CollectClock::instance().now();
+    RTPRecordList records;
+    for (const auto& [resource, groups] : request.resIndiInfoLst)
+        for (const auto& group : groups) {
+            bool hasMibIndex = false;
+            const std::string mibIndex = mibIndexOf(resource, hasMibIndex);
+            if (!hasMibIndex) {
+                CPMSLogger::writeLog({EnLogLevel::Warn}, "The MIB Index not present for RTP getRTPSessionInfo");
+                continue;
+            }
+            const RTPRecord record = recordOf(resource, group);
+            record->nRequestId = request.sessionID.asUnsigned();
+            record->strMibIndex.change([&](std::string& text) { text = mibIndex; });
+            record->oClient = replyAddress(command, 0);
+            // Slow devices answer one resource after the other.
+            const bool isSlow = resource.tdtName.valueOrDefault() == "K8TRANS";
+            record->ulPeriod = isSlow ? period * resources : period;
+            const u32 timeout = isSlow ? record->ulPeriod : period * resources + 2;
+            if (code == kIPCommon) {
+                record->uClientKind = EnClientKind::IPCommon;
+                record->varReplyDeadline = now + seconds(5) * timeout;
+            } else if (code == kIPCommonBatch) {
+                record->uClientKind = EnClientKind::IPCommonBatch;
+                record->varReplyDeadline = now + seconds(5) * record->ulPeriod;
+            }
+            records.push_back(record);
+        }
+    return records;
+}
+
+u32 processStartRTPInfo(const RTPRecordList& wanted) {
+    RTPTaskList tasks;
+    RTPRecordList records;
+    for (const RTPRecord& record : wanted)
+        if (RTPTask task = makeRTPCollectObject(record)) {
+            tasks.push_back(std::move(task));
+            records.push_back(record);
+        }
+    if (tasks.empty()) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "No RTP Collect Obect for , nRequestId:%u",
+                             wanted.empty() ? 0 : wanted.back()->nRequestId);
+        return rc::Failed;
+    }
+    for (const RTPRecord& record : records)
+        CRTPSessionInfo::getInstance().insertRTPSessionInfo(record->nRequestId, record);
+    if (records.front()->uClientKind == EnClientKind::Session)
+        CHandShakeInfoMap::getInstance().insertHandShakeInfo(records);
+    else
+        CIPCommonRTPResponseHandler::getInstance().insertReqObjIntoRespHandlerMap(records);
+    CRTPCommonFunctions::sendMsgtoRTPSchedulingTask(std::move(tasks));
+    return rc::Ok;
+}

@@ -1,0 +1,63 @@
+#include "snmp_collector/schedule/CSnmpCollectionLoader.h"
+
+#include "collect_core/collections/loading.h"
+#include "loggers/pms_logger.h"
+#include "snmp_collector/SnmpCollAppMgr.h"
+#include "snmp_collector/clock.h"
+#include "snmp_collector/collection_tasks/CSnmpCreateCollectionTask.h"
+#include "snmp_collector/collection_tasks/CSnmpSlaAttributeData.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+#include "snmp_collector/schedule/CSNMPCollectionProcessor.h"
+
+namespace {
+
+// When the last group has let go of it, commands may come.
+struct LoadingEnds {
+    ~LoadingEnds() {
+        if (CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB() != rc::Ok)
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to initial the Attr Info");
+        auto& registry = CMonitoringCollTaskMgr::getInstance();
+        registry.setTimerForCollSchedule();
+        registry.setInitialized(true);
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             "CSnmpInitTask::initializeSnmpCollectionMap Init Collections Completed");
+    }
+};
+
+} // namespace
+
+u32 CSnmpCollectionLoader::createAllCollectionInfo() {
+    CollectionList collections;
+    const u32 code = getCollectionList(kSnmpCollectorProcess, g_nSnmpColProcHandle, collections);
+    if (code != rc::Ok && code != rc::NoRows) return code;
+    const auto ending = std::make_shared<LoadingEnds>();
+    for (CollectionList& group : makeGroupOfCollList(collections))
+        CSNMPCollectionProcessor::getInstance().addMsgToQueue(
+            [group = std::move(group), ending] { createPersistentCollection(group); });
+    return rc::Ok;
+}
+
+std::vector<CollectionList> CSnmpCollectionLoader::makeGroupOfCollList(const CollectionList& collections) {
+    std::vector<CollectionList> groups;
+    const refl::CDateTime now = CollectClock::instance().now();
+    for (CollectionPtr collection : collections) {
+        if (!collection) continue;
+        if (collection->varEndTime < now) {
+            auto ended = std::make_shared<_stPMCollectionInfo>(*collection);
+            ended->uMonitorStatus = EnCollectionStatus::Ended;
+            collection = std::move(ended);
+        }
+        if (groups.empty() || groups.back().size() == kGroup) groups.emplace_back();
+        groups.back().push_back(std::move(collection));
+    }
+    return groups;
+}
+
+u32 CSnmpCollectionLoader::createPersistentCollection(const CollectionList& collections) {
+    const u32 code = CSnmpCreateCollectionTask::createPersistentCollection(collections);
+    if (code != rc::Ok)
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             "CSnmpCollectionLoader::createPersistentCollection,Failed to create the Persistent "
+                             "Collection");
+    return code;
+}

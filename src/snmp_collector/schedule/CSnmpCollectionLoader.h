@@ -1,0 +1,18 @@
+#pragma once
+
+#include "common/collection_records.h"
+
+#include <functional>
+#include <vector>
+
+// The stored collections of this collector become collect tasks: in groups, on the threads of CSNMPCollectionProcessor.
+// Commands are refused until the last group is done.
+class CSnmpCollectionLoader {
+public:
+    static constexpr std::size_t kGroup = 20000;
+
+    // 0 when loading has begun or there is nothing to load; else the database could not tell.
+    static u32 createAllCollectionInfo();
+    static std::vector<CollectionList> makeGroupOfCollList(const CollectionList&); // those that have ended say so
+    static u32 createPersistentCollection(const CollectionList&);                  // one group, now
+};

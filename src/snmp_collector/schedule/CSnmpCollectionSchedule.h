@@ -1,0 +1,94 @@
+#pragma once
+
+#include "common/schedule.h"
+#include "pm_common/schedules.h"
+#include "snmp_collector/collect_task.h"
+#include "zarvo_taskmgr/task.h"
+
+#include <map>
+#include <memory>
+#include <vector>
+
+class CSnmpProcessor;
+
+// Static task 1: holds every scheduled collection by its next time. Ticks every minute, makes a pass every 5 minutes,
+// and takes the changes that commands bring. Its messages and ticks run one at a time, so it needs no lock. A change
+// gives a task a new resource; a round that is out finishes on the old one.
+class CSnmpCollectionSchedule : public ZarvoGnlTask {
+public:
+    CSnmpCollectionSchedule(ZarvoTaskMgr*, const char* name);
+    ~CSnmpCollectionSchedule() override;
+
+    bool init();                                         // request workers
+    static void sendInternalMsgToInitializeCollection(); // start-up: have the stored state loaded
+    CSnmpProcessor* processor() { return m_pSnmpProcessor.get(); }
+
+    void ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG*) override;
+    void ZarvoTaskTimeInterval(long timerId) override;
+
+    std::size_t size() const { return m_mapTimeCollectTask.size(); }
+
+protected:
+    virtual void pushSnmpReq(RoundPtr);
+    virtual void passBegins(); // the request scheduler tells what the last pass did
+
+private:
+    using TimeMap = std::multimap<refl::CDateTime, ScheduledTask>;
+    using Key = structCollectionIndex; // without type: the halves of a collection stand side by side
+    using TaskList = std::vector<ScheduledTask>;
+
+    // tick.cpp
+    void handleFirstTimer();
+    bool isPassDue(refl::CDateTime now);
+    void pass(refl::CDateTime now);
+    enum class Due { No, Collect, Ended };
+    Due handleGetmonitorStatus(const StCollectTask&, bool hasEnded);
+
+    // dispatch.cpp
+    void handleDataCollection(const TaskList& due, refl::CDateTime periodTime);
+    void addSnmpReqToGetQueue(const TaskList&, bool isTest);
+    void createCollectTask(const StCollectTaskOper&);
+
+    // commands.cpp
+    u32 updateCollectingTask(const CollectTaskList&);
+    void updateCollectionConf(EnCollectTaskOper, const StCollectTask& received, const ScheduledTask&);
+    void deleteCollection(const _stPMCollectionInfo& received, const ScheduledTask&);
+    void updateCollectionStatus(EnCollectTaskOper, const _stPMCollectionInfo& received, const ScheduledTask&);
+
+    // monitor_plans.cpp
+    void handleMonitorPlan(const _stPMCollectionInfo& received, const ScheduledTask&);
+    void handleDataOrTCAMonitorPlan(const _stPMCollectionInfo& received, const ScheduledTask&);
+    void handleDataTCAMonitorPlan(const _stPMCollectionInfo& received, const ScheduledTask&);
+
+    // template_change.cpp: indicators, and what they need on the device, as the task's own record now says
+    void handleUpdateCollectionTemplate(const ScheduledTask&);
+
+    // next_time.cpp
+    void caculateTimeAndUpdateTask(const ScheduledTask&); // by its policy
+
+    // the map and its index
+    void insert(const ScheduledTask&, refl::CDateTime next);
+    void move(const ScheduledTask&, refl::CDateTime next);
+    void erase(const ScheduledTask&);
+    ScheduledTask find(const structCollectionIndex&) const; // a merged task stands for both types
+    void setNextTime(const ScheduledTask&, refl::CDateTime next);
+
+    std::unique_ptr<CSnmpProcessor> m_pSnmpProcessor;
+    TimeMap m_mapTimeCollectTask;
+    std::multimap<Key, TimeMap::iterator> m_byCollection;
+    refl::CDateTime m_varNextTriggerTime;
+    long m_nTimerId = 0;
+    bool m_bFirstTimer = true;
+};
+
+// ---- next_time.cpp
+
+// When a collection is due next. `periodTime`: the begin of the period that has just been collected; MAX_VARDBDATE:
+// now.
+enum class NextTimeRule { PlainPeriod, Policy }; // without a policy the plain period counts, unless Policy is asked for
+refl::CDateTime caculateNextCollectTime(const StCollectTask&, refl::CDateTime periodTime, bool isNext,
+                                        NextTimeRule = NextTimeRule::PlainPeriod);
+refl::CDateTime getNextCollectTimeUseCycleType(const stSchedulePolicyInfo&, const std::list<StartAndEndTime>& segments,
+                                               u32 period, bool isNext, refl::CDateTime now);
+refl::CDateTime withoutSeconds(refl::CDateTime);
+refl::CDateTime beginOfPeriod(refl::CDateTime, u32 period); // minutes; the grid begins with the hour, or the day

@@ -1,0 +1,122 @@
+// The internal commands by which the schedule learns of new, changed and deleted collections.
+#include "snmp_collector/schedule/CSnmpCollectionSchedule.h"
+
+#include "collect_core/library.h"
+#include "common/constants.h"
+#include "loggers/pms_logger.h"
+#include "pm_common/messages.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+#include "snmp_collector/indicators/collect_resource.h"
+
+using enum EnCollectTaskOper;
+
+namespace {
+constexpr u32 kChange = 35330, kRemove = 35331, kNotAllDone = 0x39000209;
+void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
+} // namespace
+
+void CSnmpCollectionSchedule::ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG* message) {
+    if (ZarvoIsExit() || !CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) return;
+    const u32 command = message->header.cmdCode;
+    if (command != kChange && command != kRemove) return warn("Unkown command code");
+    const auto operations = takeObject<CollectTaskList>(*message);
+    if (!operations || operations->empty())
+        return warn("CSnmpCollectionSchedule::ZarvoTaskCmdResp,invalid modify task list found");
+
+    const EnCollectTaskOper first = operations->front().enOperateType;
+    if (command == kChange && (first == Create || first == Test)) {
+        for (const StCollectTaskOper& operation : *operations) {
+            if (ZarvoIsExit()) return;
+            createCollectTask(operation);
+        }
+        CPMSLogger::writeLog({EnLogLevel::Info}, "insertCollection success, collection size:%zu", size());
+        return;
+    }
+    if ((command == kRemove) != (first == Delete) || first > PlanChanged || static_cast<u32>(first) == 7)
+        return warn("Unkown Task Type");
+    if (updateCollectingTask(*operations) != rc::Ok) warn("Not all collections could be changed");
+}
+
+u32 CSnmpCollectionSchedule::updateCollectingTask(const CollectTaskList& operations) {
+    u32 result = rc::Ok;
+    for (const StCollectTaskOper& operation : operations) {
+        if (!operation.pCollectTask || !operation.pCollectTask->pStPMCollection) {
+            warn("Invaild task info found in updateCollectingTask");
+            result = kNotAllDone;
+            continue;
+        }
+        const CollectionPtr received = operation.pCollectTask->pStPMCollection->get();
+        if (const ScheduledTask task = find(received->oCollectionIndex)) {
+            updateCollectionConf(operation.enOperateType, *operation.pCollectTask, task);
+            continue;
+        }
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Collection not found,ResID : %s",
+                             received->oCollectionIndex.strResID.c_str());
+        if (operation.enOperateType == Delete) {
+            deleteLogicIDByColl({received});
+            CMonitoringCollTaskMgr::getInstance().deleteCollection(received->oCollectionIndex);
+        }
+        result = kNotAllDone;
+    }
+    return result;
+}
+
+void CSnmpCollectionSchedule::updateCollectionConf(EnCollectTaskOper operation, const StCollectTask& carrier,
+                                                   const ScheduledTask& task) {
+    const CollectionPtr received = carrier.pStPMCollection->get();
+    switch (operation) {
+    case Delete: return deleteCollection(*received, task);
+    case NotStarted:
+    case Suspend:
+    case Start:
+    case Stop: return updateCollectionStatus(operation, *received, task);
+    case Template: return handleUpdateCollectionTemplate(task);
+    case MibIndex:
+        if (task->pCollectRes) task->pCollectRes = withMibIndex(*task->pCollectRes);
+        return;
+    case PlanModified:
+    case PlanDeleted:
+    case PlanChanged: return handleMonitorPlan(*received, task);
+    default: CPMSLogger::writeLog({EnLogLevel::Warn}, "Unknown Op type: %u", static_cast<u32>(operation));
+    }
+}
+
+void CSnmpCollectionSchedule::deleteCollection(const _stPMCollectionInfo& received, const ScheduledTask& task) {
+    const EnCollectionType type = received.oCollectionIndex.enColType;
+    const EnCollectionType taskType = task->pStPMCollection->get()->oCollectionIndex.enColType;
+    auto& registry = CMonitoringCollTaskMgr::getInstance();
+    if (taskType == EnCollectionType::DataAndTca && type != taskType) {
+        registry.deleteCollection(received.oCollectionIndex);
+        return handleUpdateCollectionTemplate(task); // the other half goes on
+    }
+    if (taskType != type) return;
+    if (task->pCollectRes) task->pCollectRes->bSkipCollect = true; // a round that still waits is dropped
+    erase(task);
+    deleteLogicIDByColl({task->pStPMCollection->get()});
+    registry.deleteCollection(received.oCollectionIndex);
+    CPMSLogger::writeLog({EnLogLevel::Info}, "delete collection success, collection size:%zu", size());
+}
+
+void CSnmpCollectionSchedule::updateCollectionStatus(EnCollectTaskOper operation, const _stPMCollectionInfo& received,
+                                                     const ScheduledTask& task) {
+    using Status = EnCollectionStatus;
+    const bool isTca = received.oCollectionIndex.enColType == EnCollectionType::Tca;
+    const Status status = operation == NotStarted ? Status::NotStarted
+                          : operation == Suspend  ? Status::Suspended
+                          : operation == Start    ? Status::Monitoring
+                                                  : Status::Ended;
+    task->pStPMCollection->change(
+        [=](_stPMCollectionInfo& record) { (isTca ? record.uTCAMonitorStatus : record.uMonitorStatus) = status; });
+    const CollectionPtr collection = task->pStPMCollection->get();
+
+    // What stops begins anew when it goes on.
+    if (operation != Start && task->pCollectRes) task->pCollectRes = withMibIndex(*task->pCollectRes);
+    refl::CDateTime next = MAX_VARDBDATE;
+    if (operation == NotStarted || operation == Start) {
+        next = caculateNextCollectTime(*task, MAX_VARDBDATE, operation == Start);
+    } else if (collection->oCollectionIndex.enColType == EnCollectionType::DataAndTca) {
+        const Status other = isTca ? collection->uMonitorStatus : collection->uTCAMonitorStatus;
+        if (other != Status::Suspended && other != Status::Ended) next = task->varNENextCollectTime;
+    }
+    setNextTime(task, next);
+}

@@ -1,0 +1,97 @@
+// A new schedule, period of validity or status. Halves of a collection whose plans agree are one task, else two.
+#include "snmp_collector/schedule/CSnmpCollectionSchedule.h"
+
+#include "common/constants.h"
+#include "loggers/pms_logger.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
+#include "snmp_collector/indicators/collect_resource.h"
+
+using enum EnCollectionType;
+
+namespace {
+
+bool rests(EnCollectionStatus status) {
+    using enum EnCollectionStatus;
+    return status == NotStarted || status == Suspended || status == Ended;
+}
+
+void beginAnewWhenAtRest(StCollectTask& task) {
+    const CollectionPtr collection = task.pStPMCollection->get();
+    if (task.pCollectRes && rests(collection->uMonitorStatus) && rests(collection->uTCAMonitorStatus))
+        task.pCollectRes = withMibIndex(*task.pCollectRes);
+}
+
+} // namespace
+
+void CSnmpCollectionSchedule::handleMonitorPlan(const _stPMCollectionInfo& received, const ScheduledTask& task) {
+    const EnCollectionType type = task->pStPMCollection->get()->oCollectionIndex.enColType;
+    if (type == DataAndTca)
+        handleDataTCAMonitorPlan(received, task);
+    else if (type == received.oCollectionIndex.enColType)
+        handleDataOrTCAMonitorPlan(received, task);
+}
+
+void CSnmpCollectionSchedule::handleDataOrTCAMonitorPlan(const _stPMCollectionInfo& received,
+                                                         const ScheduledTask& task) {
+    const bool isTca = received.oCollectionIndex.enColType == Tca;
+    task->pStPMCollection->change([&](_stPMCollectionInfo& record) {
+        record.uScheduleID = received.uScheduleID;
+        record.varStartTime = received.varStartTime;
+        record.varEndTime = received.varEndTime;
+        if (isTca)
+            record.uTCAMonitorStatus = received.uTCAMonitorStatus;
+        else
+            record.uMonitorStatus = received.uMonitorStatus;
+    });
+    beginAnewWhenAtRest(*task);
+
+    structCollectionIndex otherKey = task->pStPMCollection->get()->oCollectionIndex;
+    otherKey.enColType = isTca ? Data : Tca;
+    const ScheduledTask other = find(otherKey);
+    if (other && other != task &&
+        CMonitoringCollTaskMgr::getInstance().mergeCollection(task->pStPMCollection->get()->oCollectionIndex)) {
+        erase(other);
+        handleUpdateCollectionTemplate(task);
+    }
+    caculateTimeAndUpdateTask(task);
+}
+
+void CSnmpCollectionSchedule::handleDataTCAMonitorPlan(const _stPMCollectionInfo& received, const ScheduledTask& task) {
+    const CollectionPtr collection = task->pStPMCollection->get();
+    if (collection->uScheduleID == received.uScheduleID && collection->varStartTime == received.varStartTime &&
+        collection->varEndTime == received.varEndTime) {
+        const bool isTca = received.oCollectionIndex.enColType == Tca;
+        task->pStPMCollection->change([&](_stPMCollectionInfo& record) {
+            if (isTca)
+                record.uTCAMonitorStatus = received.uTCAMonitorStatus;
+            else
+                record.uMonitorStatus = received.uMonitorStatus;
+        });
+        beginAnewWhenAtRest(*task);
+        return caculateTimeAndUpdateTask(task);
+    }
+
+    auto& registry = CMonitoringCollTaskMgr::getInstance();
+    CollectionRef separated;
+    if (!registry.splitCollection(received, separated)) return;
+    const CollectionPtr half = separated->get();
+    DeviceRef device;
+    if (const u32 code = CSnmpDeviceInfo::getInstance().getDevInfoByDevID(half->oPMRes.uNeID, device)) {
+        CPMSLogger::writeLog({EnLogLevel::Error, code}, "Get dev info, Failed. dev Id: %u", half->oPMRes.uNeID);
+        registry.deleteCollection(half->oCollectionIndex);
+    } else {
+        auto leaving = std::make_shared<StCollectTask>();
+        leaving->pStPMCollection = separated;
+        leaving->uCollectPeriod = half->oCollectionIndex.ulGranularity;
+        leaving->pCollectRes = std::make_shared<StCollectRes>();
+        leaving->pCollectRes->pDeviceInfo = device;
+        leaving->pCollectRes->pIndiGroupInfo = task->pCollectRes ? task->pCollectRes->pIndiGroupInfo : nullptr;
+        leaving->pCollectRes->pCollectTask = leaving;
+        insert(leaving, MAX_VARDBDATE);
+        handleUpdateCollectionTemplate(leaving);
+        caculateTimeAndUpdateTask(leaving);
+    }
+    handleUpdateCollectionTemplate(task);
+    caculateTimeAndUpdateTask(task);
+}

@@ -1,0 +1,99 @@
+#include "snmp_collector/schedule/CSnmpCollectionSchedule.h"
+
+#include "collect_core/library.h"
+#include "common/constants.h"
+#include "loggers/pms_logger.h"
+#include "snmp_collector/clock.h"
+
+using namespace std::chrono_literals;
+using CPMSCommonFunctions::IsTodayCollectDay;
+
+namespace {
+
+constexpr u32 kDay = 1440;
+constexpr int kLongestWait = 366; // days: every day of the month comes within two months
+
+// The day of `date` at the hour and minute of `time`.
+refl::CDateTime at(refl::CDateTime date, refl::CDateTime time) {
+    const std::tm day = date.As_tm(), clock = time.As_tm();
+    return {day.tm_year + 1900, day.tm_mon + 1, day.tm_mday, clock.tm_hour, clock.tm_min};
+}
+
+bool collectsOn(const stSchedulePolicyInfo& policy, refl::CDateTime date) {
+    return IsTodayCollectDay(policy, CPMSCommonFunctions::GetWeekDay(date), date.As_tm().tm_mday);
+}
+
+} // namespace
+
+refl::CDateTime withoutSeconds(refl::CDateTime time) { return refl::CDateTime(time.secs() - time.As_tm().tm_sec, 0); }
+
+refl::CDateTime beginOfPeriod(refl::CDateTime time, u32 period) {
+    const std::tm fields = time.As_tm();
+    const u32 minute = fields.tm_min;
+    if (period == kDay) return time - std::chrono::minutes(fields.tm_hour * 60 + minute);
+    return time - std::chrono::minutes(period == 0 ? minute : minute % period);
+}
+
+refl::CDateTime caculateNextCollectTime(const StCollectTask& task, refl::CDateTime periodTime, bool isNext,
+                                        NextTimeRule rule) {
+    const refl::CDateTime now = withoutSeconds(CollectClock::instance().now());
+    const CollectionPtr collection = task.pStPMCollection->get();
+    const u32 period = task.uCollectPeriod;
+    const refl::CDateTime current = periodTime == MAX_VARDBDATE ? now : periodTime;
+    const bool isPlain = rule == NextTimeRule::PlainPeriod && period > 0 && collection->varStartTime <= current &&
+                         current < collection->varEndTime;
+    if (collection->uScheduleID == 0 && isPlain) return current + std::chrono::minutes(period);
+
+    std::shared_ptr<const stSchedulePolicyInfo> policy;
+    if (collection->uScheduleID != 0 && getSchedulePolicyByID(collection->uScheduleID, policy) != rc::Ok) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to get the Policy Info,For Policy ID: %u",
+                             collection->uScheduleID);
+        policy.reset();
+    }
+    if (!policy) policy = std::make_shared<const stSchedulePolicyInfo>(defaultSchedulePolicy(collection->uScheduleID));
+    std::list<std::string> texts;
+    CPMSCommonFunctions::GetTimeSegmentList(texts, *policy);
+    if (texts.empty()) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "StartTime/EndTime format is not proper");
+        return isPlain ? current + std::chrono::minutes(period) : current;
+    }
+    std::list<StartAndEndTime> segments;
+    CPMSCommonFunctions::GetVarTimeListFromStringList(texts, segments);
+    return getNextCollectTimeUseCycleType(*policy, segments, period, isNext, now);
+}
+
+refl::CDateTime getNextCollectTimeUseCycleType(const stSchedulePolicyInfo& policy,
+                                               const std::list<StartAndEndTime>& segments, u32 period, bool isNext,
+                                               refl::CDateTime now) {
+    const u32 minute = now.As_tm().tm_min;
+    const refl::CDateTime base = now - std::chrono::minutes(period == 0 ? minute : minute % period);
+    const refl::CDateTime wanted = isNext ? base + std::chrono::minutes(period) : base;
+    if (segments.empty()) return wanted;
+
+    const bool isToday = base.As_tm().tm_yday == wanted.As_tm().tm_yday;
+    if (isToday && collectsOn(policy, wanted))
+        for (const StartAndEndTime& segment : segments) {
+            const refl::CDateTime end = at(base, segment.end);
+            if (wanted >= end) continue;
+            refl::CDateTime begin = at(base, segment.begin);
+            if (wanted >= begin) return wanted;
+            if (CPMSCommonFunctions::GetTimeOnTheHour(begin, end, period)) return begin;
+        }
+
+    // The first day from tomorrow on that the policy names; by noon, which a change of the clock does not move away.
+    const refl::CDateTime noon = at(base, refl::CDateTime(2000, 1, 1, 12));
+    for (int i = 1; i <= kLongestWait; ++i) {
+        const refl::CDateTime day = noon + 24h * i;
+        if (!collectsOn(policy, day)) continue;
+        for (const StartAndEndTime& segment : segments) {
+            refl::CDateTime begin = at(day, segment.begin);
+            if (CPMSCommonFunctions::GetTimeOnTheHour(begin, at(day, segment.end), period)) return begin;
+        }
+        return MAX_VARDBDATE; // no segment can hold a period
+    }
+    return MAX_VARDBDATE;
+}
+
+void CSnmpCollectionSchedule::caculateTimeAndUpdateTask(const ScheduledTask& task) {
+    setNextTime(task, caculateNextCollectTime(*task, MAX_VARDBDATE, true, NextTimeRule::Policy));
+}
