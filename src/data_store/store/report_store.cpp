@@ -23,18 +23,19 @@ std::size_t recordLimit(bool aggregated) {
     return std::size_t(limit);
 }
 
-// False: not now. What is written or given up leaves its place empty. One record that the database refuses does not
-// keep the others out.
-bool store(TableWriter& writer, std::span<ReportPtr> records) {
-    const auto status = writer.write(records);
-    if (status.GetErrCode() == dao::CExecStatus::MayWorkLater) return false;
+// What is written or given up leaves its place empty. One record that the database refuses does not keep the others
+// out.
+dao::CExecStatus store(TableWriter& writer, std::span<ReportPtr> records) {
+    auto status = writer.write(records);
+    if (status.GetErrCode() == dao::CExecStatus::MayWorkLater) return status;
     if (status.GetErrCode() != 0 && records.size() > 1) {
         const std::size_t half = records.size() / 2;
-        return store(writer, records.first(half)) && store(writer, records.subspan(half));
+        status = store(writer, records.first(half));
+        return status.GetErrCode() != 0 ? status : store(writer, records.subspan(half));
     }
     if (status.GetErrCode() != 0) logLost(*records.front(), status.GetErrText());
     for (ReportPtr& record : records) record.reset();
-    return true;
+    return {};
 }
 
 } // namespace
@@ -48,17 +49,21 @@ CDataReportQueue::CDataReportQueue(bool aggregated) : ReportQueue(recordLimit(ag
 
 bool CDataReportPool::taskResultProcess(StDataResult& report) {
     TableWriter writer(report.key.ulIndiGroupID, report.key.ulGranularity);
-    const auto status = writer.prepare(report.records);
-    if (status.GetErrCode() == dao::CExecStatus::MayWorkLater) return false;
-    if (status.GetErrCode() != 0) {
+    auto status = writer.prepare(report.records);
+    if (status.GetErrCode() == 0) {
+        status = store(writer, report.records);
+        std::erase(report.records, nullptr);
+    }
+    if (status.GetErrCode() == dao::CExecStatus::MayWorkLater) {
+        if (!m_isAway.exchange(true)) LogProcess::Warn("Records wait for the database: " + status.GetErrText());
+        return false;
+    }
+    if (m_isAway.exchange(false)) LogProcess::Warn("Records reach the database again");
+    if (status.GetErrCode() != 0) // there is no place for any of them
         LogProcess::Error(rc::RowsNotStored, std::to_string(report.records.size()) +
                                                  " records cannot be stored, indicator group " +
                                                  std::to_string(report.key.ulIndiGroupID) + ", period " +
                                                  std::to_string(report.key.ulGranularity) + ": " + status.GetErrText());
-        report.records.clear();
-        return true;
-    }
-    const bool done = store(writer, report.records);
-    std::erase(report.records, nullptr);
-    return done;
+    report.records.clear();
+    return true;
 }

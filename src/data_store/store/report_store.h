@@ -3,6 +3,7 @@
 #include "common/report_records.h"
 #include "data_store/store/report_queue.h"
 #include "data_store/store/writer_pool.h"
+#include <atomic>
 #include <compare>
 
 struct DataReportKey { // what shares a data table
@@ -29,4 +30,7 @@ public:
 
 protected:
     bool taskResultProcess(StDataResult&) override;
+
+private:
+    std::atomic<bool> m_isAway = false; // the database
 };

@@ -116,10 +116,12 @@ TEST_P(ReportStore, ABadRecordKeepsNoOtherOut) {
     std::vector<ReportPtr> records;
     for (int i = 0; i < 1000; ++i) records.push_back(record("NE=" + std::to_string(i), {{1001, std::to_string(i)}}));
     records[500]->varMonitorTime = refl::CDateTime::Null();
+    records[600]->strResID = "\xff"; // no text to PostgreSQL
     records.push_back(record("stranger", {{1, "1"}}));
     records.back()->uIndiGroupID = 99;
     store(std::move(records));
-    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMDataDB.PMS_7_15_R_20000"), "999");
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMDataDB.PMS_7_15_R_20000"),
+              GetParam() == Database::Postgresql ? "998" : "999");
     EXPECT_TRUE(log.has("NE=500, indicator group 7, period 15,"));
     EXPECT_TRUE(log.has("1001=500"));
     EXPECT_TRUE(log.has("1 records cannot be stored, indicator group 99"));
