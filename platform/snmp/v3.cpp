@@ -99,15 +99,30 @@ int snmp::reportCode(const Pdu& pdu) {
     return report ? before + report : Failed;
 }
 
-int ZARVOGetEngineID(const UdpAddress& address, OctetStr& engineId, Snmp& session) {
-    engineId.clear();
+namespace {
+
+UTarget engineAt(const UdpAddress& address) {
     UTarget target(address); // without a user, the engine's first report is the answer
     target.set_timeout(200);
     target.set_retry(1);
+    return target;
+}
+
+} // namespace
+
+int ZARVOGetEngineID(const UdpAddress& address, OctetStr& engineId, Snmp& session) {
+    engineId.clear();
     Pdu pdu;
-    const int result = session.get(pdu, target);
+    const int result = session.get(pdu, engineAt(address));
     if (result == snmp::Ok) engineId = snmp::Engines::instance().at(address);
     return result;
+}
+
+int ZARVOGetEngineID(const UdpAddress& address, Snmp& session, std::function<void(const OctetStr&)> found) {
+    return session.get(Pdu(), engineAt(address),
+                       [found = std::move(found)](int reason, Snmp&, const Pdu&, const SnmpTarget& target) {
+                           found(reason == snmp::Answered ? snmp::Engines::instance().at(target.get_address()) : "");
+                       });
 }
 
 // ---- boot counters

@@ -30,6 +30,8 @@ ZARVO_API int reportCode(const Pdu&);
 } // namespace snmp
 
 ZARVO_API int ZARVOGetEngineID(const UdpAddress&, OctetStr& engineId, Snmp&); // snmp::Ok; else the id is empty
+// The same without waiting: the session's events bring the id, empty when nobody answers. Accepted or not as by get.
+ZARVO_API int ZARVOGetEngineID(const UdpAddress&, Snmp&, std::function<void(const OctetStr& engineId)>);
 inline int ZARVOSnmpv3AddUser(const OctetStr& engineId, const OctetStr& user, int authProtocol,
                               const OctetStr& authPassword, int privProtocol, const OctetStr& privPassword) {
     return v3MP::instance()->get_usm()->add_usm_user(engineId, user, authProtocol, authPassword, privProtocol,

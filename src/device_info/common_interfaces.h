@@ -40,7 +40,8 @@ public:
     virtual u32 getDeviceInfoByDevID(u32 devId, structDeviceInfo&) = 0;
     virtual u32 GetDeviceInfoByDevIDLst(const std::list<u32>& devIds, std::map<u32, structDeviceInfo>&) = 0;
 
-    virtual void forgetDevice(u32 /*devId*/) {} // for sources that remember
+    virtual void forgetDevice(u32 /*devId*/) {}                 // for sources that remember
+    virtual void leaveOutUnknown(std::list<u32>& /*devIds*/) {} // for sources whose lists end at the first unknown one
 
     // not every source has these
     virtual u32 getMACAddrByDevID(u32, std::string&) { return rc::Failed; }

@@ -1,8 +1,9 @@
 #pragma once
 
+#include "device_info/polling/poll_processor.h"
 #include "typereflect/DateTime.h"
-#include "zarvo_sdk/export.h"
-#include "zarvo_sdk/types.h"
+
+#include <map>
 
 struct StDevPollTask {
     u32 devId = 0;
@@ -13,6 +14,17 @@ struct StDevPollTask {
 class ZARVO_API CSnmpDevPollSchedule {
 public:
     static CSnmpDevPollSchedule* getInstance();
+    CSnmpDevPollSchedule();
+
     void pushDevPollTask(const StDevPollTask&);
     void removeDevPollingStatus(u32 devId); // from the schedule, and its state with it
+
+    void handle_timeout(refl::CDateTime now); // each minute: polls what is due
+
+private:
+    const int m_leadMinutes;
+    std::mutex m_lock;
+    std::map<refl::CDateTime, std::set<u32>> m_schedule; // by the time of the poll
+    CSnmpDevPollProcessor m_onlineDevPollProcessor, m_offlineDevPollProcessor;
+    CTimerHandlerTask::Registration m_tick;
 };

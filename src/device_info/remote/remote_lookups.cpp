@@ -98,6 +98,12 @@ void CRemoteCommonInterfaces::forgetDevice(u32 devId) {
     ++m_forgotten;
 }
 
+void CRemoteCommonInterfaces::leaveOutUnknown(Ids& devIds) {
+    Devices found;
+    GetDevInfoFromAnyWhere(devIds, found);
+    devIds.remove_if([&](u32 devId) { return !found.contains(devId); });
+}
+
 // ---- lookups by device id
 
 template <class Read>

@@ -37,6 +37,7 @@ public:
     u32 GetDeviceInfoByDevIDLst(const std::list<u32>& devIds, std::map<u32, structDeviceInfo>&) override;
     u32 getMACAddrByDevID(u32 devId, std::string& mac) override;
     void forgetDevice(u32 devId) override;
+    void leaveOutUnknown(std::list<u32>& devIds) override;
 
 private:
     using Device = std::shared_ptr<const StRemoteDevAllInfo>;

@@ -1,0 +1,73 @@
+#include "device_info/polling/polled_devices.h"
+
+#include "device_info/common_interfaces.h"
+#include "device_info/failure.h"
+#include "device_info/proxy_devices.h"
+#include "snmp/target.h"
+
+using std::to_string;
+
+PolledDevices::PolledDevices(std::list<u32> devIds) {
+    auto& source = CCommonInterfacesMgr::getInstance();
+    source->leaveOutUnknown(devIds);
+    if (devIds.empty()) return;
+    std::list<stDevSNMPPara> paras;
+    source->getDevSNMPPara(devIds, paras); // after a failure some may be there all the same
+    for (stDevSNMPPara& para : paras) m_paras.try_emplace(para.id, std::move(para));
+
+    std::list<stDevProperty> properties;
+    std::list<u32> proxyDevices;
+    source->getDevProperty(devIds, properties);
+    for (stDevProperty& property : properties) {
+        if (CDeviceMgrUtil::isProxyCollectorDevType(property.iDevTypeID)) proxyDevices.push_back(property.iDevID);
+        m_properties.try_emplace(property.iDevID, std::move(property));
+    }
+    if (!proxyDevices.empty()) source->getDevAccountInfo(proxyDevices, m_accounts);
+}
+
+u32 PolledDevices::getDevSNMPInfoByDevID(u32 devId, DevicePtr& device) const {
+    const auto para = m_paras.find(devId);
+    if (para == m_paras.end()) return failure(rc::NoSnmpParameters, "Could not get device SNMP parameters");
+    const auto property = m_properties.find(devId);
+    if (property == m_properties.end()) return failure(rc::NoDeviceProperty, "Could not get device property");
+    StDeviceInfo made;
+    const u32 code = makeDeviceInfo(para->second, property->second, made);
+    if (code == rc::Ok) device = std::make_shared<const StDeviceInfo>(std::move(made));
+    return code;
+}
+
+u32 PolledDevices::makeDeviceInfo(const stDevSNMPPara& para, const stDevProperty& property,
+                                  StDeviceInfo& device) const {
+    const std::string id = to_string(property.iDevID);
+    device.stSnmpPara = para;
+    device.ulDevId = property.iDevID;
+    device.usDevTypeID = device.usOrigDevTypeID = property.iDevTypeID;
+    device.usDevVersionID = static_cast<u16>(property.iDevVersion);
+    device.strDeviceName = property.strDevName;
+    device.strDeviceIpAddress = property.strDevIPAddr;
+    const UdpAddress address(property.strDevIPAddr, static_cast<u16>(para.iPortNum));
+    if (!address.valid())
+        return failure(rc::NoSnmpData, "Error in making SNMP target info, invalid IP address " + property.strDevIPAddr +
+                                           " for device ID" + id);
+
+    if (CDeviceMgrUtil::isProxyCollectorDevType(property.iDevTypeID)) {
+        const auto account = m_accounts.find(property.iDevID);
+        device.bIsGetDevAccountSuccess = account != m_accounts.end();
+        if (device.bIsGetDevAccountSuccess) {
+            device.bIsProxyCollector = CDeviceMgrUtil::isProxyCollectDevice(account->second);
+            LogProcess::Warn(std::string("Use ") + (device.bIsProxyCollector ? "Qx" : "IP") +
+                             " proxy collector for device : " + id);
+        } else
+            LogProcess::Info("Can not find " + id + " in mapAccountInfo.");
+    }
+
+    SnmpTarget target = para.iVersion == version3 ? SnmpTarget(UTarget(address)) : SnmpTarget(CTarget(address));
+    target.set_version(para.iVersion);
+    target.set_timeout(para.usTimeout * 100);
+    target.set_retry(para.usRetries);
+    target.set_security_name(para.strUserName); // of the engine that its registration finds
+    target.set_readcommunity(para.strGetCommunity);
+    target.set_writecommunity(para.strSetCommunity);
+    device.pTarget = std::make_shared<const SnmpTarget>(std::move(target));
+    return rc::Ok;
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "common/device_records.h"
+
+#include <list>
+#include <map>
+#include <unordered_map>
+
+// Records of devices for one poll: the source of device information is asked once for all of them.
+class PolledDevices {
+public:
+    explicit PolledDevices(std::list<u32> devIds);
+    u32 getDevSNMPInfoByDevID(u32 devId, DevicePtr&) const; // 0x39000808, 0x39000806, 0x39000222: what is missing
+
+private:
+    u32 makeDeviceInfo(const stDevSNMPPara&, const stDevProperty&, StDeviceInfo&) const;
+
+    std::unordered_map<u32, stDevSNMPPara> m_paras;
+    std::unordered_map<u32, stDevProperty> m_properties;
+    std::map<u32, stDeviceAccountInfo> m_accounts; // of devices that may stand behind a proxy collector
+};

@@ -1,0 +1,131 @@
+#include "common/result_codes.h"
+#include "device_info/polling/device_mgmt.h"
+#include "device_info/polling/poll_snmp.h"
+#include "device_info/polling/polled_devices.h"
+#include "device_info/polling/time_out_handler.h"
+#include "pm_common/capabilities.h"
+#include "pm_common/confidential.h"
+#include "pm_common/snmp_requests.h"
+#include "snmp/v3.h"
+#include "tracelog/tracelog.h"
+#include "zarvo_cipher/zarvo_cipher.h"
+
+using namespace std::chrono_literals;
+using std::to_string;
+
+namespace {
+
+// What no SNMP request of ours reaches counts as online.
+bool isPolled(const StDeviceInfo& device) {
+    constexpr int overNeChannel = 2;
+    return !device.bIsProxyCollector &&
+           CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID) != overNeChannel;
+}
+
+DevicePtr findDevice(const PolledDevices& devices, u32 devId, u32& code) {
+    DevicePtr device;
+    code = devices.getDevSNMPInfoByDevID(devId, device);
+    if (code != rc::Ok) LogProcess::Warn("Get device info failed, when polling device, Device ID:" + to_string(devId));
+    return device;
+}
+
+Pdu createDevPollPdu(const StDeviceInfo& device) {
+    static const Oid sysObjectId("1.3.6.1.2.1.1.2.0");
+    Pdu pdu;
+    pdu += Vb(sysObjectId);
+    CPMSCommonFunctions::SetSecParamToPdu(&device, pdu, nullptr);
+    return pdu;
+}
+
+void decryptCommunity(SnmpTarget& target) {
+    std::string community;
+    if (const int code = CPMSCommonFunctions::decryptPassword(target.get_readcommunity(), community))
+        LogProcess::Error(u32(code), "GetCommunity decrypt failed.");
+    else
+        target.set_readcommunity(community);
+    CPMSCommonFunctions::hideCharacters(community);
+}
+
+} // namespace
+
+SnmpTarget CPMSnmpDeviceMgmt::pollTarget(const StDeviceInfo& device) const {
+    SnmpTarget target = *device.pTarget;
+    target.set_timeout(m_usPollTimeoutSecond * 100);
+    target.set_retry(m_usPollRetryTimes);
+    if (target.get_version() != version3) decryptCommunity(target);
+    return target;
+}
+
+u32 CPMSnmpDeviceMgmt::syncPollDevStatusAndUpdateMemory(u32 devId) {
+    const auto session = CPollSnmp::open();
+    if (!session) return rc::Failed;
+    u32 code = rc::Ok;
+    const DevicePtr device = findDevice(PolledDevices({devId}), devId, code);
+    if (!device) return code;
+
+    bool online = true;
+    if (isPolled(*device)) {
+        Pdu pdu = createDevPollPdu(*device);
+        const bool hasEngine = handleV3Registration(device.get()) != rc::DeviceTimeout;
+        online = hasEngine && session->get(pdu, pollTarget(*device)) != snmp::Timeout;
+        LogProcess::Debug(std::string("Device Polling Status: Device is ") + (online ? "online" : "offline") +
+                          ", Device ID:" + to_string(devId));
+        if (device->pTarget->get_version() == version3 && hasEngine && (!online || pdu.get_type() == Pdu::Report))
+            online = resetV3Registration(*device) == rc::Ok;
+    }
+    addDevPollingStatus(devId, online ? DEV_POLL_STATUS_ONLINE : DEV_POLL_STATUS_OFFLINE);
+    return rc::Ok;
+}
+
+void CPMSnmpDeviceMgmt::asyncPollDevStatus(CPollSnmp& session, const std::list<u32>& devIds) {
+    const PolledDevices devices(devIds);
+    for (const u32 devId : devIds) {
+        u32 code = rc::Ok;
+        const DevicePtr device = findDevice(devices, devId, code);
+        if (!device) continue;
+        if (isPolled(*device))
+            startPoll(session, device);
+        else
+            addDevPollingStatus(devId, DEV_POLL_STATUS_ONLINE);
+        while (session.SNMPProcessEvents(0ms) > 0)
+            ; // the socket has room for so many answers only
+    }
+}
+
+// An SNMPv3 device is registered on the way. Its silence holds up nobody.
+void CPMSnmpDeviceMgmt::startPoll(CPollSnmp& session, const DevicePtr& device) {
+    if (!needsV3Registration(*device)) return sendPoll(session, device);
+    const auto found = [this, &session, device](const OctetStr& engineId) {
+        --session.m_nPendingReq;
+        if (registerV3User(*device, engineId) != rc::DeviceTimeout)
+            sendPoll(session, device);
+        else
+            addDevPollingStatus(device->ulDevId, DEV_POLL_STATUS_OFFLINE);
+    };
+    ++session.m_nPendingReq;
+    if (ZARVOGetEngineID(device->pTarget->get_address(), session, found) != snmp::Ok) --session.m_nPendingReq;
+}
+
+void CPMSnmpDeviceMgmt::sendPoll(CPollSnmp& session, const DevicePtr& device) {
+    const auto done = [this, &session, device](int reason, Snmp&, const Pdu& answer, const SnmpTarget&) {
+        --session.m_nPendingReq;
+        handleSnmpCallback(reason, answer, *device);
+    };
+    ++session.m_nPendingReq;
+    if (session.get(createDevPollPdu(*device), pollTarget(*device), done) == snmp::Ok) return;
+    --session.m_nPendingReq;
+    LogProcess::Warn("failed to snmp get device status, Device ID:" + to_string(device->ulDevId));
+}
+
+void CPMSnmpDeviceMgmt::handleSnmpCallback(int reason, const Pdu& answer, const StDeviceInfo& device) {
+    const std::string id = to_string(device.ulDevId);
+    const bool online = reason != snmp::Timeout, isV3 = device.pTarget->get_version() == version3;
+    LogProcess::Debug(std::string("Device Polling: Device is ") + (online ? "online" : "offline") +
+                      ", Device ID:" + id);
+    addDevPollingStatus(device.ulDevId, online ? DEV_POLL_STATUS_ONLINE : DEV_POLL_STATUS_OFFLINE);
+    if (!isV3 || (online && answer.get_type() != Pdu::Report)) return;
+    LogProcess::Warn((online ? "Report received for V3 device, sending to reset. Device ID:"
+                             : "Device is offline, sending to reset. Device ID:") +
+                     id);
+    CDeviceTimeOutHandler::getInstance()->addTimeOutDevice(device.ulDevId);
+}

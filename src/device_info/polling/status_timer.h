@@ -1,0 +1,15 @@
+#pragma once
+
+#include "pm_common/threads.h"
+
+// The timers of this library. They run whether or not the process starts the general ones.
+class CDevStatusTimerHandlerTask : public CTimerHandlerTask {
+public:
+    static CDevStatusTimerHandlerTask& getInstance() {
+        static CDevStatusTimerHandlerTask instance;
+        return instance;
+    }
+
+private:
+    CDevStatusTimerHandlerTask() { activate(1); }
+};

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "common/device_records.h"
+#include "pm_common/threads.h"
+#include "typereflect/DateTime.h"
+
+#include <atomic>
+#include <set>
+#include <unordered_map>
+
+// SNMPv3 devices that have become silent, or complain about our requests, may have a new engine: registers them anew.
+class CDeviceTimeOutHandler : public LF_ThreadPool {
+public:
+    static CDeviceTimeOutHandler* getInstance();
+    CDeviceTimeOutHandler(); // starts its threads
+    ~CDeviceTimeOutHandler() override;
+
+    void addTimeOutDevice(u32 devId);
+    u32 resetEngineID(const StDeviceInfo*); // at once
+
+private:
+    int svc() override;
+    std::set<u32> takeTimeOutDevices(); // waits for one; empty: the end
+    void processDeviceTimeOut(const std::set<u32>& devIds);
+    bool isNeedResetEngineID(u32 devId);
+
+    const int m_resetInterval; // minutes
+    std::mutex m_queueLock;
+    std::condition_variable_any m_filled;
+    std::set<u32> m_timeOutDevices;
+    bool m_running = true;
+
+    std::mutex m_resetTimesLock;
+    std::unordered_map<u32, refl::CDateTime> m_resetTimes; // successful ones
+};
