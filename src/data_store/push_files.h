@@ -2,6 +2,11 @@
 
 #include "typereflect/DateTime.h"
 #include "zarvo_sdk/types.h"
+#include <atomic>
+#include <chrono>
+#include <list>
+#include <map>
+#include <mutex>
 #include <set>
 #include <string>
 
@@ -11,4 +16,23 @@ struct StPushFiles {
     refl::CDateTime varCollectTime;
     u32 ulIndiGroupID = 0;
     std::set<std::string> setFileName;
+};
+
+// What has been written and is not pushed yet, by period.
+class PushFilesMap {
+public:
+    explicit PushFilesMap(std::chrono::milliseconds delay = std::chrono::seconds(15)) : m_delay(delay) {}
+
+    std::atomic<bool> isWanted = false; // else nobody pushes, and nothing is remembered
+    void addPushFile(const std::string& folder, u32 indiGroupId, const std::string& file,
+                     const refl::CDateTime& period);
+    // Hands on what belongs to the period or an earlier one, after a while in which the last files are written.
+    void notifyDataCompletion(const refl::CDateTime& period);
+
+private:
+    static bool SendMsgToRemoteCollLib(const std::list<StPushFiles>&);
+
+    const std::chrono::milliseconds m_delay;
+    std::mutex m_lock;
+    std::map<refl::CDateTime, std::list<StPushFiles>> m_files;
 };

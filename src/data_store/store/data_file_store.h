@@ -1,12 +1,15 @@
 #pragma once
 
+#include "common/cache.h"
 #include "common/report_records.h"
+#include "data_store/push_files.h"
+#include "data_store/store/data_files.h"
 #include "data_store/store/report_queue.h"
 #include "data_store/store/writer_pool.h"
 
 struct DataFileKey { // what goes into one file
     u32 ulDevID = 0, ulIndiGroupID = 0, ulGranularity = 0, uReportKind = 0;
-    refl::CDateTime varMonitorTime;
+    refl::CDateTime varMonitorTime; // without its seconds
 
     DataFileKey() = default;
     explicit DataFileKey(const StructResourceData&);
@@ -23,8 +26,18 @@ class CDataCollectionPool : public WriterPool<CDataFileStoreQueue> {
 public:
     explicit CDataCollectionPool(CDataFileStoreQueue&);
     ~CDataCollectionPool() override;
-    void notifyDataCompletion(const refl::CDateTime& period);
+    void notifyDataCompletion(const refl::CDateTime& period) { pushFiles.notifyDataCompletion(period); }
+
+    PushFilesMap pushFiles;
 
 protected:
     bool taskResultProcess(StDataResult&) override;
+
+private:
+    u32 getGroup(u32 indiGroupId, std::shared_ptr<const StIndiGroupFileInfo>&);
+    std::string getDeviceName(u32 devId);
+    u32 saveDataToFile(const StDataResult&, const std::string& path);
+
+    Cache<u32, StIndiGroupFileInfo> m_groups;
+    Cache<u32, std::string> m_deviceNames;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "data_store/alarms/alarm_records.h"
+#include "data_store/push_files.h"
 #include "data_store/store/report_queue.h"
 #include "data_store/store/writer_pool.h"
 
@@ -26,7 +27,9 @@ class CTCACollectionPool : public WriterPool<CTCAFileStoreQueue> {
 public:
     explicit CTCACollectionPool(CTCAFileStoreQueue&);
     ~CTCACollectionPool() override;
-    void notifyDataCompletion(const refl::CDateTime& period);
+    void notifyDataCompletion(const refl::CDateTime& period) { pushFiles.notifyDataCompletion(period); }
+
+    PushFilesMap pushFiles;
 
 protected:
     bool taskResultProcess(StDataResult&) override;

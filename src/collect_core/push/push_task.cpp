@@ -1,0 +1,131 @@
+#include "collect_core/push/push_task.h"
+#include "collect_core/push/ftp_account.h"
+#include "common/result_codes.h"
+#include "data_store/locked_file.h"
+#include "loggers/cmd_info_logger.h"
+#include "messages/asnrcgetsyncdata.h"
+#include "pm_common/messages.h"
+#include "pm_common/settings.h"
+#include "pm_common/times.h"
+#include "tracelog/tracelog.h"
+#include <algorithm>
+#include <filesystem>
+#include <optional>
+#include <vector>
+
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr u32 SEND_PUSH_FILE_INFO = 0x7F61;
+
+struct DeliveredFile {
+    fs::path source;
+    off_t size = 0;
+};
+
+// A file of the same name may be there from an earlier push, and may not have been fetched yet.
+fs::path freePlace(const fs::path& wanted, const fs::path& source) {
+    fs::path place = wanted;
+    for (int number = 2; fs::exists(place) && !fs::equivalent(place, source); ++number)
+        place.replace_filename(wanted.stem().string() + "_" + std::to_string(number) + wanted.extension().string());
+    return place;
+}
+
+void putFile(const fs::path& source, const fs::path& folder) {
+    const fs::path place = freePlace(folder / source.filename(), source);
+    if (fs::exists(place)) return; // its announcement had no answer
+    std::error_code error;
+    fs::create_hard_link(source, place, error);
+    if (!error) return;
+    const fs::path arriving = place.string() + ".part"; // another file system
+    fs::copy_file(source, arriving, fs::copy_options::overwrite_existing);
+    fs::rename(arriving, place);
+}
+
+std::vector<DeliveredFile> deliver(const StPushFiles& files, const fs::path& folder) {
+    std::vector<DeliveredFile> delivered;
+    fs::create_directories(folder);
+    for (const std::string& name : files.setFileName) {
+        const fs::path source = fs::path(files.strFolder) / name;
+        const LockedFile file(source, O_RDONLY);
+        if (!file) continue; // gone with an earlier push
+        putFile(source, folder);
+        delivered.push_back({source, off_t(fs::file_size(source))});
+    }
+    return delivered;
+}
+
+// What has grown meanwhile stays for its next push.
+void remove(const std::vector<DeliveredFile>& delivered, const std::string& folder) {
+    for (const auto& [source, size] : delivered)
+        if (const LockedFile file(source, O_RDONLY); file && off_t(fs::file_size(source)) == size) fs::remove(source);
+    std::error_code notEmpty;
+    fs::remove(folder, notEmpty);
+}
+
+// Tells the data synchronisation, which answers when it has taken the files.
+u32 notifyFileTransfer(const StPushFiles& files, const std::string& remotePath) {
+    constexpr u16 DATA_SYNCHRONISATION = 3014;
+    const ASNRCGetSyncData::AsnPMDataTransferInfo info = {
+        {}, remotePath, files.ulIndiGroupID, CPMSCommonFunctions::CDateTimetoUTC(files.varCollectTime, 1980)};
+    CmdMSG request(0x7F50, {DATA_SYNCHRONISATION, 0}, {});
+    if (!AsnEncode(info, request.body)) {
+        LogProcess::Error(rc::EncodeFailed, "Encode Failed, Function: notifyFileTransfer(), ASN Define: AsnType");
+        return rc::EncodeFailed;
+    }
+    request.header.dstCmdHandle = 10;
+    request.header.dstTaskMgrId = 3;
+    std::unique_ptr<CmdMSG> answer;
+    if (ZarvoAppMgr::Instance()->ZarvoSendSynMsgToMDP(std::move(request), answer, 30s) == 1) return rc::Ok;
+    LogProcess::Error(rc::SendFailed, "Failed to send meg to PM Data Synch Module.");
+    return rc::SendFailed;
+}
+
+void pushFiles(const StPushFiles& files) {
+    if (files.setFileName.empty()) return;
+    _stFTPParam account;
+    if (CxFtpConfig::GetFTPConfig(account, "") != rc::Ok) {
+        LogProcess::Warn("Unable to get FTP para-Exiting CPushFilesTask::pushFiles()");
+        return;
+    }
+    const fs::path remotePath = fs::path(account.strHomeDir) / "pms" / std::to_string(files.ulIndiGroupID) /
+                                files.varCollectTime.AsString("%Y%m%d") / files.varCollectTime.AsString("%H%M");
+    const std::vector<DeliveredFile> delivered = deliver(files, remotePath);
+    if (!delivered.empty() && notifyFileTransfer(files, remotePath) == rc::Ok) remove(delivered, files.strFolder);
+}
+
+} // namespace
+
+void ReceivePushFileTask::ZarvoTaskCmdRecv(CmdMSG* message) {
+    if (CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) {
+        const CCmdInfoLogger log(message);
+        if (const auto folders = takeObject<std::list<StPushFiles>>(*message))
+            for (const StPushFiles& files : *folders) CPushFilesTask::getInstance().addMsgToQueue(files);
+    }
+    ZarvoSetTaskState(3);
+}
+
+CPushFilesTask& CPushFilesTask::getInstance() {
+    static CPushFilesTask task;
+    return task;
+}
+
+CPushFilesTask::CPushFilesTask() { activate(CPMSCommonFunctions::getKwtsConfigIntValue("PUSH_FILE_THREAD_COUNT", 1)); }
+
+CPushFilesTask::~CPushFilesTask() {
+    m_queue.close();
+    wait();
+}
+
+int CPushFilesTask::svc() {
+    while (const std::optional<StPushFiles> files = m_queue.pop()) {
+        try {
+            pushFiles(*files);
+        } catch (const std::exception& error) {
+            LogProcess::Warn(std::string("Catch One exception in CPushFilesTask processor: ") + error.what());
+        }
+    }
+    return 0;
+}

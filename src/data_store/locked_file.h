@@ -1,0 +1,37 @@
+#pragma once
+
+#include <fcntl.h>
+#include <string>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <utility>
+
+// A data file that nobody else writes, moves or removes while this object lives.
+class LockedFile {
+public:
+    LockedFile() = default;
+    LockedFile(const std::string& path, int flags) { // waits for it
+        for (struct stat opened, there;; close()) {
+            m_fd = ::open(path.c_str(), flags | O_CLOEXEC, 0644);
+            if (m_fd < 0 || ::flock(m_fd, LOCK_EX) != 0) break;
+            if (::fstat(m_fd, &opened) == 0 && ::stat(path.c_str(), &there) == 0 && opened.st_ino == there.st_ino &&
+                opened.st_dev == there.st_dev)
+                return; // else it went away meanwhile
+        }
+        close();
+    }
+    LockedFile(LockedFile&& other) noexcept : m_fd(std::exchange(other.m_fd, -1)) {}
+    LockedFile& operator=(LockedFile&& other) noexcept {
+        std::swap(m_fd, other.m_fd);
+        return *this;
+    }
+    ~LockedFile() { close(); }
+
+    explicit operator bool() const { return m_fd >= 0; }
+    int fd() const { return m_fd; }
+    bool close() { return m_fd < 0 || ::close(std::exchange(m_fd, -1)) == 0; } // false: what was written may be lost
+
+private:
+    int m_fd = -1;
+};

@@ -1,0 +1,100 @@
+#include "data_store/store/data_files.h"
+#include "tracelog/tracelog.h"
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+
+namespace {
+
+// Takes away a line without an end: it was being written when its process was killed. The size then.
+off_t keepWholeLines(int fd) {
+    const off_t before = std::max<off_t>(::lseek(fd, 0, SEEK_END), 0);
+    off_t size = before;
+    for (char last; size > 0 && ::pread(fd, &last, 1, size - 1) == 1 && last != '\n';) --size;
+    return size == before || ::ftruncate(fd, size) == 0 ? size : before;
+}
+
+bool writeAll(int fd, std::string_view text) {
+    while (!text.empty()) {
+        const ssize_t written = ::write(fd, text.data(), text.size());
+        if (written < 0 && errno == EINTR) continue;
+        if (written <= 0) return false;
+        text.remove_prefix(std::size_t(written));
+    }
+    return true;
+}
+
+const StIndicatorValue* findValue(const StructResourceData& record, u32 indicatorId, std::size_t expectedAt) {
+    const auto& values = record.lstIndiValue;
+    if (expectedAt < values.size() && values[expectedAt].uIndiID == indicatorId) return &values[expectedAt];
+    const auto found = std::ranges::find(values, indicatorId, &StIndicatorValue::uIndiID);
+    return found == values.end() ? nullptr : &*found;
+}
+
+} // namespace
+
+u32 CDataFile::openFile(bool& existed) {
+    m_text.clear();
+    m_file = LockedFile(m_path, O_RDWR | O_APPEND | O_CREAT);
+    if (!m_file) {
+        LogProcess::Warn(" Error Code - " + std::to_string(rc::FileFailed) +
+                         ",OUTPUT_DATA_FILE_ERROR:failed to open - " + m_path + ": " + std::strerror(errno));
+        return rc::FileFailed;
+    }
+    m_size = keepWholeLines(m_file.fd());
+    existed = m_size > 0;
+    return rc::Ok;
+}
+
+u32 CDataFile::closeFile() {
+    bool written = writeAll(m_file.fd(), m_text);
+    const int error = errno;
+    if (!written && ::ftruncate(m_file.fd(), m_size) != 0)
+        LogProcess::Warn("Cannot take back a part of a text from " + m_path);
+    written = m_file.close() && written;
+    if (written) return rc::Ok;
+    LogProcess::Warn("OUTPUT_DATA_FILE_ERROR:failed to write - " + m_path + ": " + std::strerror(error));
+    return rc::FileFailed;
+}
+
+void CIndiGroupDataFile::writeHeader(const StIndiGroupFileInfo& group, bool isMaxOrMin, std::size_t records) {
+    m_text += group.strHeader1 + "," + group.strHeader2 + "," + std::to_string(records) + "\n";
+    m_text += "DeviceID,DeviceName,ResourceID,ResourceName,CollectionTime,Granularity";
+    for (const u32 id : group.lstIndiID) {
+        const std::string column = "," + std::to_string(id);
+        m_text += column;
+        if (isMaxOrMin) m_text += column + "_OccTime";
+    }
+    m_text += "\n";
+}
+
+void CIndiGroupDataFile::writeRecords(std::span<const ReportPtr> records, const StIndiGroupFileInfo& group,
+                                      const std::string& deviceName, bool isMaxOrMin) {
+    for (const ReportPtr& record : records) {
+        m_text.append(std::to_string(record->uDevID)).append(",").append(deviceName);
+        m_text.append(",\"").append(record->strResID).append("\",\"").append(record->strResName).append("\",");
+        m_text.append(record->varMonitorTime.AsString("%Y-%m-%d %H:%M")).append(",");
+        m_text.append(std::to_string(record->uGranularity));
+        for (std::size_t column = 0; column < group.lstIndiID.size(); ++column) {
+            const StIndicatorValue* value = findValue(*record, group.lstIndiID[column], column);
+            const bool isThere = value && value->strValue;
+            m_text.append(",").append(isThere ? *value->strValue : "null");
+            if (isMaxOrMin) m_text.append(",").append(isThere ? value->varTime.AsString("%Y%m%d%H%M") : "null");
+        }
+        m_text += '\n';
+    }
+}
+
+void CIndiGroupTCAFile::writeHeader() {
+    m_text += "RESOURCE_ID,INDICATOR_ID,INDICATOR_GRP_ID,GRANULARITY,ALARM_LEVEL,IS_HIGH,RAISE_OR_CLEAR,"
+              "INDICATOR_VALUE,RAISE_OR_CLEAR_TIME\n";
+}
+
+void CIndiGroupTCAFile::writeRecords(const StructTCAAlarmInfo& alarm) {
+    const auto& key = alarm.stAlarmKey;
+    m_text += key.strResID;
+    for (const long number : {long(key.ulIndicatorID), long(key.ulIndiGroupID), long(key.nGranularity),
+                              long(alarm.alarmLevel), long(key.bIsHighTrigger), long(int(alarm.nRaiseOrClear))})
+        m_text += "," + std::to_string(number);
+    m_text += "," + alarm.strIndicatorValue + "," + alarm.alarmTime.AsString("%Y-%m-%d %H:%M:%S") + "\n";
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "typereflect/DateTime.h"
+#include "zarvo_sdk/types.h"
+#include <string>
+
+refl::CDateTime minuteOf(const refl::CDateTime&); // files are named by it
+
+// The folder for files of a group, period and minute. It is made where it is missing; a full disk is a failure.
+u32 getFileDir(u32 indiGroupId, u32 granularity, const refl::CDateTime&, std::string& folder);
