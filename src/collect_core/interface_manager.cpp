@@ -34,6 +34,7 @@ void CCollectorLibInterfaceMgr::release() {
     mapSchedulePolicy.clear();
     mapIndiGroupInfo.clear();
     mapIndiInfoList.clear();
+    mapCastResType.clear();
     mapTypeCastIndiListKey.clear();
     mapResEnableFormula.clear();
     bInitialised = false;

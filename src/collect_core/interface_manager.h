@@ -82,6 +82,7 @@ private:
     Cache<u32, stSchedulePolicyInfo> mapSchedulePolicy;
     Cache<u32, StIndicatorGroupInfo> mapIndiGroupInfo;
     Cache<StIndiListKey, StIndiInfoList> mapIndiInfoList;
+    Cache<std::pair<int, int>, bool> mapCastResType;                  // by main and sub type: measured inside the NE
     Cache<std::pair<u32, u32>, StIndiListKey> mapTypeCastIndiListKey; // by group and NE
     Cache<StResEnableKey, std::string> mapResEnableFormula;
     std::mutex m_startLock;
