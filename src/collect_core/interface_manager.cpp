@@ -1,11 +1,12 @@
 #include "collect_core/interface_manager.h"
 #include "collect_core/codes.h"
+#include "collect_core/push/push_task.h"
 #include "collect_core/templates/schedules.h"
 #include "collect_core/templates/template_checks.h"
 #include "collect_core/templates/template_loading.h"
 #include "data_store/config/indicator_groups.h"
 #include "tracelog/tracelog.h"
-#include "zarvo_taskmgr/task.h"
+#include "zarvo_taskmgr/task_creator.h"
 
 CCollectorLibInterfaceMgr& CCollectorLibInterfaceMgr::getInstance() {
     static CCollectorLibInterfaceMgr manager;
@@ -23,6 +24,9 @@ u32 CCollectorLibInterfaceMgr::InitCollectorLib() {
     if (missing(111, "OPERATION_HANDLER_TASK_MGR is exited/not registered.") ||
         missing(112, "DATA_COLLECTION_TASK_MGR has exited/not registered."))
         return rc::NoTaskManager;
+    const ZarvoTaskRow tasks[] = {
+        {1, "ReceivePushFileTask", createTask<ReceivePushFileTask>, {SEND_PUSH_FILE_INFO}, CmdSource::ownProcess}};
+    ZarvoTaskCreator::Instance()->registerTable(tasks);
     bInitialised = true;
     return rc::Ok;
 }

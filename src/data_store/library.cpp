@@ -17,7 +17,11 @@ void initCDBCollectTabIface(bool withMendReason) {
 }
 
 int insertPMSAggData(ReportPtr& record, int storeType, void*) {
-    return int(CDataProcessorInterface::getInstance(storeType).insertPMSAggData(record));
+    return int(CDataProcessorInterface::getInstance(storeType).insertPMSAggData(record, storeType));
+}
+
+void notifyDataCompletion(const refl::CDateTime& period) {
+    CDataProcessorInterface::getInstance(1).notifyDataCompletion(period);
 }
 
 u32 insertResTypeIDForIndiGroupID(const CollectionList& collections) {

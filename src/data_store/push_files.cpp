@@ -6,7 +6,7 @@
 
 void PushFilesMap::addPushFile(const std::string& folder, u32 indiGroupId, const std::string& file,
                                const refl::CDateTime& period) {
-    if (!isWanted) return;
+    if (!m_isWanted) return;
     std::lock_guard lock(m_lock);
     auto& folders = m_files[period];
     auto known = std::ranges::find(folders, folder, &StPushFiles::strFolder);
@@ -15,7 +15,7 @@ void PushFilesMap::addPushFile(const std::string& folder, u32 indiGroupId, const
 }
 
 void PushFilesMap::notifyDataCompletion(const refl::CDateTime& period) {
-    isWanted = true;
+    want();
     CReqSemaphore().waitFor(m_delay, [] { return false; });
     std::lock_guard lock(m_lock);
     for (auto files = m_files.begin(); files != m_files.end() && files->first <= period;)
@@ -23,7 +23,6 @@ void PushFilesMap::notifyDataCompletion(const refl::CDateTime& period) {
 }
 
 bool PushFilesMap::SendMsgToRemoteCollLib(const std::list<StPushFiles>& files) {
-    constexpr u32 SEND_PUSH_FILE_INFO = 0x7F61;
     if (sendInternalObject(std::make_shared<std::list<StPushFiles>>(files), 0, SEND_PUSH_FILE_INFO, 250)) return true;
     LogProcess::Error(0, "Send internal msg in SendMsgToRemoteCollLib()");
     return false;

@@ -18,12 +18,16 @@ struct StPushFiles {
     std::set<std::string> setFileName;
 };
 
+inline constexpr u32 SEND_PUSH_FILE_INFO = 0x7F61; // carries a std::list<StPushFiles>
+
 // What has been written and is not pushed yet, by period.
 class PushFilesMap {
 public:
     explicit PushFilesMap(std::chrono::milliseconds delay = std::chrono::seconds(15)) : m_delay(delay) {}
 
-    std::atomic<bool> isWanted = false; // else nobody pushes, and nothing is remembered
+    void want() { // until then nobody pushes, and nothing is remembered
+        if (!m_isWanted) m_isWanted = true;
+    }
     void addPushFile(const std::string& folder, u32 indiGroupId, const std::string& file,
                      const refl::CDateTime& period);
     // Hands on what belongs to the period or an earlier one, after a while in which the last files are written.
@@ -33,6 +37,7 @@ private:
     static bool SendMsgToRemoteCollLib(const std::list<StPushFiles>&);
 
     const std::chrono::milliseconds m_delay;
+    std::atomic<bool> m_isWanted = false;
     std::mutex m_lock;
     std::map<refl::CDateTime, std::list<StPushFiles>> m_files;
 };

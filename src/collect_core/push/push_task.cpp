@@ -18,8 +18,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr u32 SEND_PUSH_FILE_INFO = 0x7F61;
-
 struct DeliveredFile {
     fs::path source;
     off_t size = 0;

@@ -1,8 +1,11 @@
 #include "data_store/store/data_processor.h"
 #include "data_store/settings.h"
+#include "data_store/store/data_file_store.h"
 #include "data_store/store/report_store.h"
+#include "data_store/store/tca_file_store.h"
 #include "pm_common/loaded.h"
 #include "zarvo_sdk/server_paths.h"
+#include <optional>
 
 namespace {
 
@@ -24,10 +27,20 @@ void loadSettings() {
 
 } // namespace
 
-struct CDataProcessorInterface::Stores {
-    CDataReportQueue aggregated{true};
-    CDataReportPool writers{aggregated, setting("AGG_COLL_DB_THREAD_COUNT")};
-    CDataReportPool normalWriters{CDataReportQueue::getInstance(), setting("SNMP_COLL_DB_THREAD_COUNT")};
+struct CDataProcessorInterface::Stores { // one of the two
+    struct InDatabase {
+        CDataReportQueue aggregated{true};
+        CDataReportPool writers{aggregated, setting("AGG_COLL_DB_THREAD_COUNT")};
+        CDataReportPool normalWriters{CDataReportQueue::getInstance(), setting("SNMP_COLL_DB_THREAD_COUNT")};
+    };
+    struct InFiles {
+        CDataFileStoreQueue data;
+        CDataCollectionPool writers{data};
+        CTCAFileStoreQueue thresholds;
+        CTCACollectionPool thresholdWriters{thresholds};
+    };
+    std::optional<InDatabase> database;
+    std::optional<InFiles> files;
 };
 
 CDataProcessorInterface& CDataProcessorInterface::getInstance(int storeType) {
@@ -42,16 +55,38 @@ CDataProcessorInterface::Mode CDataProcessorInterface::mode() {
 CDataProcessorInterface::CDataProcessorInterface(Mode mode) : m_mode(mode) {
     loadSettings();
     m_stores = std::make_unique<Stores>();
+    if (mode == Database)
+        m_stores->database.emplace();
+    else
+        m_stores->files.emplace();
 }
 
 CDataProcessorInterface::~CDataProcessorInterface() = default;
 
-u32 CDataProcessorInterface::insertPMSAggData(ReportPtr& record) {
+u32 CDataProcessorInterface::insertPMSAggData(ReportPtr& record, int storeType) {
     if (!record) return rc::MissingRecord;
-    return m_stores->aggregated.addReportToQueue(record) ? rc::Ok : rc::ProcessStopping;
+    auto& [database, files] = *m_stores;
+    if (files && storeType == 1) {
+        files->writers.pushFiles.want();
+        files->thresholdWriters.pushFiles.want();
+    }
+    const bool taken = database ? database->aggregated.addReportToQueue(record) : files->data.addReportToQueue(record);
+    return taken ? rc::Ok : rc::ProcessStopping;
+}
+
+void CDataProcessorInterface::notifyDataCompletion(const refl::CDateTime& period) {
+    if (!m_stores->files) return;
+    m_stores->files->writers.notifyDataCompletion(period);
+    m_stores->files->thresholdWriters.notifyDataCompletion(period);
 }
 
 void CDataProcessorInterface::finish() {
-    m_stores->writers.finish();
-    m_stores->normalWriters.finish();
+    if (auto& database = m_stores->database) {
+        database->writers.finish();
+        database->normalWriters.finish();
+    }
+    if (auto& files = m_stores->files) {
+        files->writers.finish();
+        files->thresholdWriters.finish();
+    }
 }

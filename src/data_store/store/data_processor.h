@@ -16,7 +16,7 @@ public:
     explicit CDataProcessorInterface(Mode);
     ~CDataProcessorInterface();
 
-    u32 insertPMSAggData(ReportPtr&);
+    u32 insertPMSAggData(ReportPtr&, int storeType = 0); // 1: its file is to be pushed
     u32 updateTCAToDataAccessLib(const std::list<StructTCAAlarmInfo>&);
     u32 updateInstAlarmStatus(const std::list<StructTCAAlarmInfo>&); // this and the next two: in the database only
     u32 clearInstAlarmStatus(const std::list<StructTCAAlarmInfo>&);
