@@ -8,6 +8,7 @@
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 
 namespace fs = std::filesystem;
 
@@ -77,6 +78,7 @@ bool Snmpd::start() {
 }
 
 void Snmpd::stop() {
+    if (m_process <= 0) return;
     kill(m_process, SIGTERM);
-    waitpid(m_process, nullptr, 0);
+    waitpid(std::exchange(m_process, 0), nullptr, 0);
 }

@@ -13,13 +13,13 @@ public:
     Snmpd(const Snmpd&) = delete;
     std::uint16_t port() const { return m_port; }
 
+    void stop();
     void restart(); // on its port
-    void
-    restartAsNew(const std::string& configuration); // has lost its boot counter, and its engine id if it is not fixed
+    // has lost its boot counter, and its engine id if it is not fixed
+    void restartAsNew(const std::string& configuration);
 
 private:
     bool start();
-    void stop();
 
     std::filesystem::path m_directory;
     std::uint16_t m_port = 0;
