@@ -84,6 +84,7 @@ TEST_F(Bus, WaitingEndsWithThePeerLongBeforeItsTimeOut) {
     });
     EXPECT_EQ(ask(kSilent, {3010, 0}, "working", 600s), Outcome::noAnswer);
     EXPECT_LT(std::chrono::steady_clock::now() - start, 300s);
+    killer.join();
     EXPECT_EQ(ask(kEcho, {3010, 0}), Outcome::notSent);
 
     peer = startPeer(3010);

@@ -12,16 +12,22 @@ using testing::ElementsAre;
 
 namespace {
 
-// The process from its registration to its end.
-class Tasks : public testing::Test {
-protected:
-    std::latch together{5}; // here, since it has to outlive the tasks that wait at it
-    ~Tasks() override {
+// The event loop, and with it every task, ends before what the tasks of a test refer to.
+class RunningLoop {
+public:
+    ~RunningLoop() {
         ZarvoSetExitFlag();
-        if (loop.joinable()) loop.join();
+        m_thread.join();
         ZarvoAppMgr::Destroy();
     }
-    void run() { loop = std::thread(ZarvoRunEventLoop); }
+
+private:
+    std::jthread m_thread{ZarvoRunEventLoop};
+};
+
+class Tasks : public testing::Test {
+protected:
+    ~Tasks() override { ZarvoAppMgr::Destroy(); }
     ZarvoTaskMgr* makeManager(u16 id, int threads) {
         app->TMInsertTaskMgr(std::make_unique<ZarvoTaskMgr>(id, threads));
         return app->FindTaskMgrByID(id);
@@ -33,7 +39,6 @@ protected:
     }
 
     ZarvoAppMgr* app = ZarvoAppMgr::Instance();
-    std::thread loop;
 };
 
 // What a task does, given by the test.
@@ -51,7 +56,7 @@ TEST_F(Tasks, StaticTaskTakesMessagesAndTicksOneAtATimeInSendingOrder) {
     auto task = std::make_shared<TestTask>(manager, "task");
     std::atomic<int> inside = 0, overlaps = 0, ticks = 0;
     std::vector<std::vector<int>> received(kSenders);
-    std::latch done(kSenders * kMessages);
+    std::latch done(kSenders * kMessages + 1);
     const auto alone = [&](auto work) {
         if (++inside != 1) ++overlaps;
         work();
@@ -61,12 +66,15 @@ TEST_F(Tasks, StaticTaskTakesMessagesAndTicksOneAtATimeInSendingOrder) {
         alone([&] { received[msg.header.cmdCode].push_back(std::stoi(msg.body)); });
         done.count_down();
     };
-    task->onTick = [&](long) { alone([&] { std::this_thread::sleep_for(20ms), ++ticks; }); };
+    task->onTick = [&](long) {
+        alone([] { std::this_thread::sleep_for(20ms); });
+        if (++ticks == 1) done.count_down();
+    };
     ASSERT_TRUE(manager->TMInsertStaticTask(task, 1));
     EXPECT_FALSE(manager->TMInsertStaticTask(task, 1)) << "the number is taken";
     EXPECT_EQ(manager->FindTaskByName("task"), task);
     ASSERT_GT(task->SetTaskTimeInterval(0), 0);
-    run();
+    const RunningLoop loop;
 
     std::vector<std::jthread> senders;
     for (u32 sender = 0; sender < kSenders; ++sender)
@@ -75,7 +83,6 @@ TEST_F(Tasks, StaticTaskTakesMessagesAndTicksOneAtATimeInSendingOrder) {
         });
     done.wait();
     EXPECT_EQ(overlaps, 0);
-    EXPECT_GE(ticks, 1);
     for (const auto& list : received) EXPECT_TRUE(std::ranges::is_sorted(list));
 }
 
@@ -90,12 +97,13 @@ struct WaitingTask : ZarvoTask {
 };
 
 TEST_F(Tasks, CommandsOfOneCodeRunAtOnce) {
+    std::latch together(5);
     g_together = &together;
     makeManager(111, 4);
     const ZarvoTaskRow rows[] = {{111, "WaitingTask", createTask<WaitingTask>, {7}}};
     ZarvoTaskCreator::Instance()->registerTable(rows);
     for (int i = 0; i < 4; ++i) EXPECT_TRUE(app->ZarvoOutSendMsg(message(7, 0), 250));
-    run();
+    const RunningLoop loop;
     together.arrive_and_wait();
 }
 
@@ -112,7 +120,7 @@ TEST_F(Tasks, NothingRunsBeforeTheEventLoopAndEveryWaitEndsWithTheExitFlag) {
     std::this_thread::sleep_for(50ms);
     EXPECT_EQ(calls, 0);
 
-    run();
+    const RunningLoop loop;
     called.acquire();
     std::jthread worker([] {
         std::mutex mutex;
@@ -122,7 +130,6 @@ TEST_F(Tasks, NothingRunsBeforeTheEventLoopAndEveryWaitEndsWithTheExitFlag) {
     EXPECT_FALSE(ZarvoIsExit());
     app->ExitThreads();
     EXPECT_TRUE(ZarvoIsExit());
-    loop.join();
     worker.join();
     EXPECT_FALSE(app->ZarvoOutSendMsg(message(1, 1), 1)) << "nobody would run it any more";
 }
@@ -143,7 +150,7 @@ TEST_F(Tasks, TimersEndFromInsideTheirTickAndNeverPileUp) {
     EXPECT_EQ(task->SetTaskTimeInterval(-1), -1);
     EXPECT_EQ(TestTask(nullptr, "no manager").SetTaskTimeInterval(1), -1);
     current = task->SetTaskTimeInterval(0);
-    run();
+    const RunningLoop loop;
     done.acquire();
     EXPECT_EQ(std::set(ticks.begin(), ticks.end()).size(), 3u) << "ids are never used twice";
 

@@ -14,16 +14,28 @@ namespace {
 
 constexpr u16 kTasks = 111, kStatics = 112;
 
-// What the receivers of the next message do with it.
-std::function<void(const char* receiver, ZarvoTask*, CmdMSG*)> g_onMessage;
+// What the receivers of messages do with them, as the test last said.
+using Handler = std::function<void(const char* receiver, ZarvoTask*, CmdMSG*)>;
+std::mutex g_mutex;
+Handler g_handler;
+void onMessage(Handler handler) {
+    const std::lock_guard lock(g_mutex);
+    g_handler = std::move(handler);
+}
+void handle(const char* receiver, ZarvoTask* task, CmdMSG* msg) {
+    std::unique_lock lock(g_mutex);
+    const Handler handler = g_handler;
+    lock.unlock();
+    handler(receiver, task, msg);
+}
 
 struct CommandTask : ZarvoTask {
     using ZarvoTask::ZarvoTask;
-    void ZarvoTaskCmdRecv(CmdMSG* msg) override { g_onMessage("command", this, msg); }
+    void ZarvoTaskCmdRecv(CmdMSG* msg) override { handle("command", this, msg); }
 };
 struct StaticTask : ZarvoTask {
     using ZarvoTask::ZarvoTask;
-    void ZarvoTaskCmdResp(ZarvoErrorCode, CmdMSG* msg) override { g_onMessage("static", this, msg); }
+    void ZarvoTaskCmdResp(ZarvoErrorCode, CmdMSG* msg) override { handle("static", this, msg); }
 };
 
 const ZarvoTaskRow kRows[] = {
@@ -58,7 +70,7 @@ protected:
     // The name of the receiver that `send` reaches, "nobody" when it says so itself.
     static std::string receiverOf(const std::function<bool()>& send) {
         std::promise<std::string> reached;
-        g_onMessage = [&](const char* receiver, ZarvoTask*, CmdMSG*) { reached.set_value(receiver); };
+        onMessage([&](const char* receiver, ZarvoTask*, CmdMSG*) { reached.set_value(receiver); });
         return send() ? reached.get_future().get() : "nobody";
     }
 
@@ -102,7 +114,7 @@ TEST_F(Messages, ObjectsAreTakenOnceAndNeverLeak) {
     std::weak_ptr<Ids> owner;
     const auto send = [&](u32 code, const std::function<void(CmdMSG&)>& handler) {
         std::promise<void> done;
-        g_onMessage = [&](const char*, ZarvoTask*, CmdMSG* msg) { handler(*msg), done.set_value(); };
+        onMessage([&](const char*, ZarvoTask*, CmdMSG* msg) { handler(*msg), done.set_value(); });
         auto ids = std::make_shared<Ids>(Ids{7});
         owner = ids;
         const bool isSent = sendInternalObject(std::move(ids), 0, code, 0);
@@ -135,7 +147,7 @@ TEST_F(Messages, ObjectsAreTakenOnceAndNeverLeak) {
     const auto secret = std::make_shared<Ids>();
     const std::string token = HandOverTable::put(secret, typeid(Ids));
     std::promise<bool> found;
-    g_onMessage = [&](const char*, ZarvoTask*, CmdMSG* msg) { found.set_value(takeObject<Ids>(*msg) != nullptr); };
+    onMessage([&](const char*, ZarvoTask*, CmdMSG* msg) { found.set_value(takeObject<Ids>(*msg) != nullptr); });
     server->send(CmdMSG(0xB00617, {3011, 0}, token));
     EXPECT_FALSE(found.get_future().get());
     EXPECT_TRUE(HandOverTable::take(token, typeid(Ids))) << "nor does it drop the object";
@@ -143,15 +155,15 @@ TEST_F(Messages, ObjectsAreTakenOnceAndNeverLeak) {
 
 TEST_F(Messages, CommandsAreAnsweredAndFollowedByReports) {
     using AsnIds = AsnSeqOf<AsnInt>;
-    StReceiverIdentity asker;
-    g_onMessage = [&](const char*, ZarvoTask* task, CmdMSG* msg) {
+    std::promise<StReceiverIdentity> asker;
+    onMessage([&](const char*, ZarvoTask* task, CmdMSG* msg) {
         EXPECT_TRUE(CPMSCommonFunctions::checkUserRightAndTrustDomain(msg));
         EXPECT_FALSE(CPMSCommonFunctions::checkUserRightAndTrustDomain(nullptr));
-        asker = replyAddress(*msg, 65597);
+        asker.set_value(replyAddress(*msg, 65597));
         CPMSCommonFunctions::sendResponseMsg(nullptr, AsnIds{1}, msg);
         CPMSCommonFunctions::sendResponseMsg(task, AsnIds{1}, nullptr);
         CPMSCommonFunctions::sendResponseMsg(task, AsnIds{7}, msg);
-    };
+    });
     CmdMSG request(0xB00617, {3011, 0}, "x"), answer;
     request.header.srcProcId = 3010;
     request.header.srcDeskId = 5;
@@ -161,7 +173,9 @@ TEST_F(Messages, CommandsAreAnsweredAndFollowedByReports) {
     EXPECT_EQ(ids, AsnIds{7});
     EXPECT_EQ(answer.header.dstDeskId, 5);
 
-    EXPECT_EQ(CPMSCommonFunctions::sendExternalReqMsg(AsnIds{8}, asker, {.procId = 3011, .taskMgrId = 1}), 0);
+    EXPECT_EQ(
+        CPMSCommonFunctions::sendExternalReqMsg(AsnIds{8}, asker.get_future().get(), {.procId = 3011, .taskMgrId = 1}),
+        0);
     const CmdMSG report = atServer.get_future().get();
     EXPECT_EQ(report.header.cmdCode, 65597u);
     EXPECT_EQ(report.header.srcProcId, 3011);
