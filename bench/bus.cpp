@@ -5,6 +5,7 @@
 #include <benchmark/benchmark.h>
 #include <csignal>
 #include <filesystem>
+#include <future>
 #include <sys/prctl.h>
 #include <thread>
 #include <unistd.h>
@@ -37,9 +38,11 @@ struct Bare {
 
 [[noreturn]] void serve() {
     ::prctl(PR_SET_PDEATHSIG, SIGKILL);
-    MessageBus* self = nullptr;
-    MessageBus bus(kServer, [&self](const ZarvoCmdMSG& msg) { self->send(msg.answer(msg.body, 1)); });
-    self = &bus;
+    std::promise<MessageBus*> self;
+    MessageBus bus(kServer, [self = self.get_future().share()](const ZarvoCmdMSG& msg) {
+        self.get()->send(msg.answer(msg.body, 1));
+    });
+    self.set_value(&bus);
     for (Bare bare("server", "client");;) bare.out.send(bare.receive(), zmq::send_flags::none);
 }
 

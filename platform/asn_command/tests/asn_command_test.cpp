@@ -4,6 +4,7 @@
 #include "zarvo_taskmgr/task.h"
 
 #include <filesystem>
+#include <future>
 #include <gmock/gmock.h>
 
 using namespace std::chrono_literals;
@@ -30,11 +31,13 @@ protected:
     // A process that answers every request with what `answer` makes of it; with nothing it stays silent.
     static std::unique_ptr<MessageBus> process(u16 number,
                                                std::function<std::optional<std::string>(std::string)> answer) {
-        auto bus = std::make_shared<MessageBus*>();
-        auto made = std::make_unique<MessageBus>(CProcID{number, 0}, [bus, answer](const CmdMSG& request) {
-            if (auto body = answer(request.body)) (*bus)->send(request.answer(std::move(*body), 1));
-        });
-        *bus = made.get();
+        std::promise<MessageBus*> self;
+        auto made = std::make_unique<MessageBus>(CProcID{number, 0},
+                                                 [bus = self.get_future().share(), answer](const CmdMSG& request) {
+                                                     if (auto body = answer(request.body))
+                                                         bus.get()->send(request.answer(std::move(*body), 1));
+                                                 });
+        self.set_value(made.get());
         return made;
     }
     std::string directory;
