@@ -6,8 +6,6 @@
 #include "pm_common/messages.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/polling/CDataCollectionHandler.h"
-#include "snmp_collector/polling/CSnmpProcessor.h"
-#include "snmp_collector/settings.h"
 
 namespace {
 
@@ -25,12 +23,8 @@ CSnmpCollectionSchedule::CSnmpCollectionSchedule(ZarvoTaskMgr* manager, const ch
 CSnmpCollectionSchedule::~CSnmpCollectionSchedule() = default;
 
 bool CSnmpCollectionSchedule::init() {
-    auto requests = std::make_unique<CSnmpMsgSchedule>();
-    auto handler = std::make_unique<CDataCollectionHandler>(*requests);
-    m_pSnmpProcessor = std::make_unique<CSnmpProcessor>(std::move(requests), std::move(handler));
-    if (m_pSnmpProcessor->activate(setting("SNMP_PROCESS_THREAD_NUM")) == 0) return true;
-    CPMSLogger::writeLog({EnLogLevel::Warn}, "CSnmpCollectionSchedule::init() Failed to active CSnmpProcessor threads");
-    return false;
+    m_pSnmpProcessor = std::make_unique<CSnmpProcessor>(std::make_unique<CSnmpMsgSchedule>());
+    return true;
 }
 
 void CSnmpCollectionSchedule::sendInternalMsgToInitializeCollection() {
