@@ -5,6 +5,7 @@
 #include "collect_core/templates/template_checks.h"
 #include "collect_core/templates/template_loading.h"
 #include "data_store/config/indicator_groups.h"
+#include "pm_common/settings.h"
 #include "tracelog/tracelog.h"
 #include "zarvo_taskmgr/task_creator.h"
 
@@ -42,6 +43,11 @@ void CCollectorLibInterfaceMgr::release() {
     mapTypeCastIndiListKey.clear();
     mapResEnableFormula.clear();
     bInitialised = false;
+}
+
+u32 CCollectorLibInterfaceMgr::getSnmpCollDeployType() {
+    static const int type = CPMSCommonFunctions::getKwtsConfigIntValue("SNMP_COLL_DEPLOY_TYPE", 0);
+    return u32(type);
 }
 
 u32 CCollectorLibInterfaceMgr::getTemplateInfoByTmplID(u32 tmplId, TemplatePtr& info) {

@@ -49,7 +49,8 @@ public:
     static CCollectorLibInterfaceMgr& getInstance();
     u32 InitCollectorLib(); // rc::NoTaskManager: one of the collector's task managers is missing
     bool isInitialised() const { return bInitialised; }
-    void release(); // forgets everything
+    void release();                     // forgets everything
+    static u32 getSnmpCollDeployType(); // SNMP_COLL_DEPLOY_TYPE of the process's configuration
 
     // templates
     u32 getTemplateInfoByTmplID(u32 tmplId, TemplatePtr&);

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr u32 SNMP_COLLECTOR = 3011, BULK_COLLECTOR = 3012;
-constexpr std::size_t RANGE = 10000; // rows read at once
+constexpr u32 RANGE = 10000; // rows read at once, or those of one NE
 
 struct Bounds {
     int first, last;
@@ -32,57 +32,74 @@ u32 readCustomPeriods(CustomPeriods& periods) {
     return rc::Ok;
 }
 
-// Adds what the select gives, and the position of custom periods. `last` becomes the last row, where there is one.
+// Adds what the select gives, and the position of custom periods.
 u32 read(dao::CSqlSession& session, std::string_view id, const refl::CGnlClass& params, const CustomPeriods& periods,
-         CollectionList& collections, CollectionRow* last = nullptr) {
+         CollectionList& collections) {
     return query(session, id, params,
                  [&](CollectionRow row) {
-                     if (last) *last = row;
                      auto collection = std::make_shared<_stPMCollectionInfo>(toCollection(std::move(row)));
                      structCollectionIndex& index = collection->oCollectionIndex;
                      if (const auto period = periods.find(index.ulGranularity); period != periods.end())
                          index.nGranularityType = period->second;
                      collections.push_back(std::move(collection));
                  },
-                 {.failed = {rc::QueryFailed, Say::Error, "Collections could not be read"}});
+                 {.failed = {rc::QueryFailed, Say::Error, "Get Collection info failed."}});
 }
 
-// In ranges, between which the end of the process is seen: there may be hundreds of thousands.
-u32 readAll(u32 procId, u32 procHandle, u32 period, Remote remote, const CustomPeriods& periods,
+struct NeRange {
+    long long first = 0, last = std::numeric_limits<long long>::max();
+};
+
+struct Filter {
+    u32 procId, procHandle = 0, period = 0;
+    Remote remote = BOTH;
+};
+
+u32 readNEs(dao::CSqlSession& session, const Filter& filter, const NeRange& nes, const CustomPeriods& periods,
             CollectionList& collections) {
+    return read(session, "CDBConfigReaderInterfaceDAO::getCollectionList__JoinSql",
+                {{"procId", filter.procId},
+                 {"handle", exactly(filter.procHandle)},
+                 {"nes", nes},
+                 {"period", exactly(filter.period)},
+                 {"remote", filter.remote}},
+                periods, collections);
+}
+
+u32 readNE(const Filter& filter, u32 neId, const CustomPeriods& periods, CollectionList& collections) {
     dao::CSqlSession session;
-    CollectionRow last;
-    for (std::size_t before = collections.size();; before += RANGE) {
+    return readNEs(session, filter, {neId, neId}, periods, collections);
+}
+
+// There may be hundreds of thousands: they are read in ranges, between which the end of the process is seen.
+u32 readAll(const Filter& filter, const CustomPeriods& periods, CollectionList& collections) {
+    dao::CSqlSession session;
+    std::vector<NeRange> ranges(1);
+    u32 rows = 0;
+    u32 code =
+        query(session, "CDBConfigReaderInterfaceDAO::getCollectionList__JoinSql_count", {{"procId", filter.procId}},
+              [&](long long neId, u32 count) {
+                  if (rows += count; rows < RANGE) return;
+                  ranges.back().last = neId;
+                  ranges.push_back({neId + 1});
+                  rows = 0;
+              },
+              {.failed = {rc::QueryFailed, Say::Error, "Get Collection info failed."}});
+    for (auto nes = ranges.begin(); code == rc::Ok && nes != ranges.end(); ++nes) {
         if (ZarvoIsExit()) {
             LogProcess::Warn("Collector is exiting , as it is being stopped by sysmonitor..");
             return rc::ProcessStopping;
         }
-        const u32 code = read(session, "CDBConfigReaderInterfaceDAO::getCollectionList__JoinSql__branch_2_1",
-                              {{"procId", procId},
-                               {"handle", exactly(procHandle)},
-                               {"period", exactly(period)},
-                               {"remote", remote},
-                               {"last", last},
-                               {"rows", RANGE}},
-                              periods, collections, &last);
-        if (code != rc::Ok || collections.size() < before + RANGE) return code;
+        code = readNEs(session, filter, *nes, periods, collections);
     }
+    return code;
 }
 
-u32 readForNE(u32 procId, u32 procHandle, u32 neId, Remote remote, const CustomPeriods& periods,
-              CollectionList& collections) {
-    dao::CSqlSession session;
-    return read(session, "CDBConfigReaderInterfaceDAO::getCollectionList__JoinSql__branch_0_1",
-                {{"procId", procId}, {"handle", exactly(procHandle)}, {"neId", neId}, {"remote", remote}}, periods,
-                collections);
-}
-
-u32 getCollections(u32 procId, u32 procHandle, u32 neId, Remote remote, CollectionList& collections) {
+u32 getCollections(const Filter& filter, u32 neId, CollectionList& collections) {
     CustomPeriods periods;
     u32 code = readCustomPeriods(periods);
     if (code != rc::Ok) return code;
-    code = neId != 0 ? readForNE(procId, procHandle, neId, remote, periods, collections)
-                     : readAll(procId, procHandle, 0, remote, periods, collections);
+    code = neId != 0 ? readNE(filter, neId, periods, collections) : readAll(filter, periods, collections);
     if (code != rc::Ok || !collections.empty()) return code;
     LogProcess::Warn("Collection Info not found");
     return rc::NoRows;
@@ -101,24 +118,23 @@ u32 readByIndex(u32 procId, u32 procHandle, const structCollectionIndex& key, Re
 namespace CDBConfigReaderInterface {
 
 u32 getCollectionList(u32 procId, u32 procHandle, CollectionList& collections, u32 neId) {
-    return getCollections(procId, procHandle, neId, NO, collections);
+    return getCollections({procId, procHandle, 0, NO}, neId, collections);
 }
 
 u32 getQDVSCollectionList(u32 procId, u32 procHandle, CollectionList& collections, u32 neId) {
-    return getCollections(procId, procHandle, neId, YES, collections);
+    return getCollections({procId, procHandle, 0, YES}, neId, collections);
 }
 
 u32 getCustomCollectionList(u32 procId, u32 procHandle, CollectionList& collections, u32 period) {
     CustomPeriods periods;
     const u32 code = readCustomPeriods(periods);
-    return code != rc::Ok ? code : readAll(procId, procHandle, period, BOTH, periods, collections);
+    return code != rc::Ok ? code : readAll({procId, procHandle, period}, periods, collections);
 }
 
 u32 getCollectionbyNElst(u32 procId, const std::list<u32>& neIds, CollectionList& collections) {
     collections.clear();
     bool failed = false, succeeded = false;
-    for (const u32 neId : neIds)
-        (readForNE(procId, 0, neId, BOTH, {}, collections) == rc::Ok ? succeeded : failed) = true;
+    for (const u32 neId : neIds) (readNE({procId}, neId, {}, collections) == rc::Ok ? succeeded : failed) = true;
     if (collections.empty()) LogProcess::Warn("Collection Info not found");
     return failed && !succeeded ? rc::QueryFailed : rc::Ok;
 }

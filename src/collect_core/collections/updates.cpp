@@ -100,10 +100,15 @@ u32 deleteCollectionInfo(const CollectionList& collections, CollectionList& fail
 }
 
 u32 updateResMibIndex(const std::list<StResMibIndex>& resources) {
-    const u32 code = updateMibIndex(resources, "CDBConfigReaderInterfaceDAO::UpdateKSL8ResInfoMibIndex_WrapSql",
-                                    rc::StatementFailed);
-    if (code != rc::Ok) return code;
-    return updateMibIndex(resources, "CDBConfigReaderInterfaceDAO::updateResMibIndex__WrapSql_1", rc::QueryFailed);
+    u32 code = updateMibIndex(resources, "CDBConfigReaderInterfaceDAO::UpdateKSL8ResInfoMibIndex_WrapSql",
+                              rc::StatementFailed);
+    if (code != rc::Ok) {
+        LogProcess::Error(code, "UpdateKSL8MibIndex failed!");
+        return code;
+    }
+    code = updateMibIndex(resources, "CDBConfigReaderInterfaceDAO::updateResMibIndex__WrapSql_1", rc::QueryFailed);
+    if (code != rc::Ok) LogProcess::Error(code, "updateResMibIndex failed!");
+    return code;
 }
 
 u32 updateCollectionResIdForNEId(const _StMoveNEInfo& move, u32 sourceProcHandle) {

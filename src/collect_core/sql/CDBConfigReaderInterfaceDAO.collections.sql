@@ -1,25 +1,17 @@
 -- Loading. Each select gives whole rows, and the monitoring instance of their template and resource.
 
--- name: getCollectionList__JoinSql__branch_0_1
+-- The "+" has both databases use the index of the NEs, whose ranges are small.
+-- name: getCollectionList__JoinSql
 SELECT C.*, (SELECT MAX(I.MONITOR_INST_ID) FROM {PMSDBName}.PMS_MONITOR_INSTANCE I
               WHERE I.RES_ID = C.RES_ID AND I.MONITOR_TMPL_ID = C.MONITOR_TMPL_ID) AS MONITOR_INST_ID
   FROM {PMSDBName}.PMS_COLLECTION C
- WHERE +PROC_ID = :procId AND PROC_HANDLE BETWEEN :handle.first AND :handle.last AND NE_ID = :neId
+ WHERE +PROC_ID = :procId AND +PROC_HANDLE BETWEEN :handle.first AND :handle.last
+   AND NE_ID BETWEEN :nes.first AND :nes.last AND +PERIOD_MINUTES BETWEEN :period.first AND :period.last
    AND CASE WHEN MONITOR_STATUS BETWEEN 11 AND 21 THEN 1 ELSE 0 END BETWEEN :remote.first AND :remote.last
- ORDER BY RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE
+ ORDER BY NE_ID, RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE
 
--- The collections of all NEs, in ranges of their key. The "+" keeps SQLite from an index that would sort all the rest for
--- each range.
--- name: getCollectionList__JoinSql__branch_2_1
-SELECT C.*, (SELECT MAX(I.MONITOR_INST_ID) FROM {PMSDBName}.PMS_MONITOR_INSTANCE I
-              WHERE I.RES_ID = C.RES_ID AND I.MONITOR_TMPL_ID = C.MONITOR_TMPL_ID) AS MONITOR_INST_ID
-  FROM {PMSDBName}.PMS_COLLECTION C
- WHERE +PROC_ID = :procId AND PROC_HANDLE BETWEEN :handle.first AND :handle.last
-   AND PERIOD_MINUTES BETWEEN :period.first AND :period.last
-   AND CASE WHEN MONITOR_STATUS BETWEEN 11 AND 21 THEN 1 ELSE 0 END BETWEEN :remote.first AND :remote.last
-   AND (RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE)
-     > (:last.RES_ID, :last.INDICATOR_GRP_ID, :last.PERIOD_MINUTES, :last.COLLECTION_TYPE)
- ORDER BY RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE LIMIT :rows
+-- name: getCollectionList__JoinSql_count
+SELECT NE_ID, COUNT(*) FROM {PMSDBName}.PMS_COLLECTION WHERE PROC_ID = :procId GROUP BY NE_ID ORDER BY NE_ID
 
 -- name: getCollectionForBulkTaskByCollIndex__WrapSql
 SELECT C.*, (SELECT MAX(I.MONITOR_INST_ID) FROM {PMSDBName}.PMS_MONITOR_INSTANCE I

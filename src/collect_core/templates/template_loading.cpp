@@ -20,7 +20,8 @@ u32 readThresholds(std::string_view statement, u32 tmplId, SupportType supportTy
                      auto& indicator = entryOf(group.lstIndi, &structTCATmplIndiInfo::ulIndicatorID, indicatorId);
                      indicator.lstThreshold.push_back({sequence, crossings, high, trigger, clear, level});
                  },
-                 {.failed = {rc::StatementFailed, Say::Error}});
+                 {.failed = {rc::StatementFailed, Say::Error,
+                             "No indicator group info given template Id: " + std::to_string(tmplId)}});
 }
 
 u32 readIndicators(std::string_view statement, u32 tmplId, std::vector<structTCATmplIndiInfo>& indicators) {

@@ -74,7 +74,7 @@ TEST_P(Collections, ComeBackAsTheyWereStored) {
 
 TEST_P(Collections, AreLoadedInRanges) {
     CollectionList all;
-    for (int i = 0; i < 20001; ++i) all.push_back(kept(collection("NE=12,PORT=" + std::to_string(i))));
+    for (int i = 0; i < 20001; ++i) all.push_back(kept(collection("PORT=" + std::to_string(i), u32(i / 100))));
     store(all);
     CollectionList loaded;
     ASSERT_EQ(getCollectionList(3011, 0, loaded), rc::Ok);
