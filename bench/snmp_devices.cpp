@@ -1,12 +1,14 @@
-// Plays thousands of SNMP devices (v1, v2c): every address of 127.0.0.0/8 is one, on the port that is printed first.
-// Whatever a GET asks for is a Counter32 that rises by 10,000 a second; a SET is accepted. Ends with whoever started
-// it.
+// Plays thousands of SNMP devices: every address of 127.0.0.0/8 is one, on the port that is printed first. Whatever a
+// GET asks for is a Counter32 that rises by 10,000 a second; a SET is accepted. By SNMPv3 they answer GETs, with a 1.
+// Ends with whoever started it.
 //
 //   snmp_devices [port=0] [threads=1] [loss=0] [delay=0] [silent=0]
 //
 // loss: permille of the requests; delay: milliseconds; silent: permille of the devices, always the same ones.
+#include "snmp_devices.h"
 #include "snmp/ber.h"
 #include "snmp/values.h"
+#include "snmp_v3_devices.h"
 #include <algorithm>
 #include <array>
 #include <chrono>
@@ -160,10 +162,13 @@ private:
             in_pktinfo info{};
             if (const cmsghdr* part = CMSG_FIRSTHDR(&header)) std::memcpy(&info, CMSG_DATA(part), sizeof info);
             answer.device = info.ipi_addr;
-            const int number = static_cast<int>((ntohl(answer.device.s_addr) * 2654435761u >> 8) % 1000);
-            if (number < options["silent"] || static_cast<int>(m_random() % 1000) < options["loss"]) continue;
+            if (SimulatedDevices::isSilent(answer.device.s_addr, options["silent"]) ||
+                static_cast<int>(m_random() % 1000) < options["loss"])
+                continue;
             const auto now = Clock::now();
-            answer.message = answerTo({m_buffer.data(), static_cast<std::size_t>(size)}, now);
+            const std::string_view message(m_buffer.data(), static_cast<std::size_t>(size));
+            answer.message = m_v3.answerTo(message, answer.device.s_addr);
+            if (answer.message.empty()) answer.message = answerTo(message, now);
             answer.due = now + std::chrono::milliseconds(options["delay"]);
             if (answer.message.empty()) continue;
             if (options["delay"])
@@ -189,6 +194,7 @@ private:
     const int m_socket = socket(AF_INET, SOCK_DGRAM, 0);
     std::array<char, 65536> m_buffer;
     std::minstd_rand m_random{1};
+    V3Devices m_v3;
 };
 
 } // namespace

@@ -3,6 +3,7 @@
 #include <csignal>
 #include <cstdint>
 #include <filesystem>
+#include <netinet/in.h>
 #include <stdexcept>
 #include <string>
 #include <sys/wait.h>
@@ -12,6 +13,15 @@
 // The program snmp_devices, for as long as this lives.
 class SimulatedDevices {
 public:
+    struct V3User { // whom all of them know
+        const char* name;
+        int authentication;
+        const char* authPassword;
+        int privacy;
+        const char* privPassword;
+    };
+    static constexpr V3User user{"op", 3, "authpass1", 4, "privpass1"};
+
     explicit SimulatedDevices(std::vector<std::string> arguments = {}) { // "loss=50", "silent=100", …
         const std::string program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("snmp_devices");
         std::vector<char*> argv{const_cast<char*>(program.c_str())};
@@ -39,6 +49,9 @@ public:
     SimulatedDevices(const SimulatedDevices&) = delete;
 
     std::uint16_t port() const { return m_port; }
+    static bool isSilent(std::uint32_t address /* in network order */, int permille) {
+        return static_cast<int>((ntohl(address) * 2654435761u >> 8) % 1000) < permille;
+    }
     static std::string address(int device) { // the first 16 million
         return "127." + std::to_string(1 + device / 62500) + "." + std::to_string(device / 250 % 250) + "." +
                std::to_string(1 + device % 250);

@@ -12,8 +12,8 @@ CPMSnmpDeviceMgmt* CPMSnmpDeviceMgmt::getInstance() {
 }
 
 CPMSnmpDeviceMgmt::CPMSnmpDeviceMgmt()
-    : m_usPollRetryTimes(setting("POLL_RETRY_TIMES")),
-      m_usPollTimeoutSecond(setting("POLL_TIMEOUT_SECOND")) {}
+    : m_usPollRetryTimes(static_cast<u16>(setting("POLL_RETRY_TIMES"))),
+      m_usPollTimeoutSecond(static_cast<u16>(setting("POLL_TIMEOUT_SECOND"))) {}
 
 int CPMSnmpDeviceMgmt::getDevPollingStatus(u32 devId, bool pollNow) {
     if (pollNow) syncPollDevStatusAndUpdateMemory(devId);

@@ -60,7 +60,7 @@ private:
 
     u32 GetPmModeByQcmdBatch(const std::list<u32>& neIds);
 
-    const int m_usPollRetryTimes, m_usPollTimeoutSecond;
+    const u16 m_usPollRetryTimes, m_usPollTimeoutSecond;
     std::shared_mutex m_mtxDevPollStatus;
     std::unordered_map<u32, EnDevPollStatus> m_mapDevPollStatus;
 

@@ -45,7 +45,9 @@ template <class Take> u32 queryPmModes(qcommon::QAsnNEIDList neIds, Take take) {
 int CPMSnmpDeviceMgmt::getPMModeStatusforNE(u32 neId) {
     const std::lock_guard lock(m_mtxPmMode);
     const auto found = m_mapPmMode.find(neId);
-    return found != m_mapPmMode.end() ? found->second : kDisabled;
+    const int mode = found != m_mapPmMode.end() ? found->second : kDisabled;
+    LogProcess::Info("get Y1731 pm mode for device:" + to_string(neId) + ", PM MODE is: " + to_string(mode));
+    return mode;
 }
 
 u32 CPMSnmpDeviceMgmt::fetchPMModeStatusForNE(const std::set<u32>& neIds) {
@@ -69,6 +71,7 @@ u32 CPMSnmpDeviceMgmt::GetPmModeByQcmdBatch(const std::list<u32>& neIds) {
 }
 
 u32 CPMSnmpDeviceMgmt::GetPmModeByQcmd(u32 neId, int& mode) {
+    LogProcess::Info("send a request to device:" + to_string(neId) + " to get zxY1731PmModeEnable");
     const u32 code = queryPmModes({{neId}}, [&](u32, int answered) { mode = answered; });
     return code == rc::Ok ? code : failure(code, "query PM mode failed. Devid is:" + to_string(neId));
 }

@@ -3,6 +3,7 @@
 #include "device_info/polling/device_mgmt.h"
 #include "device_info/polling/settings.h"
 #include "device_info/polling/status_timer.h"
+#include "device_info/polling/time_out_handler.h"
 #include "tracelog/tracelog.h"
 
 CSnmpDevPollSchedule* CSnmpDevPollSchedule::getInstance() {
@@ -14,7 +15,8 @@ CSnmpDevPollSchedule::CSnmpDevPollSchedule()
     : m_leadMinutes(setting("MAX_DEV_POLL_MINUTE")),
       m_onlineDevPollProcessor(static_cast<u32>(setting("MAX_ONLINE_DEV_COUNT"))),
       m_offlineDevPollProcessor(static_cast<u32>(setting("MAX_OFFLINE_DEV_COUNT"))) {
-    CPMSnmpDeviceMgmt::getInstance(); // outlives the threads
+    CPortPoolMgr::instance(); // outlives the threads, as does the handler
+    CDeviceTimeOutHandler::getInstance();
     const int threads = setting("DEV_POLL_THREAD_NUM");
     if (m_onlineDevPollProcessor.activate(threads) != 0)
         LogProcess::Warn("Failed to active m_onlineDevPollProcessor threads");
@@ -50,8 +52,9 @@ void CSnmpDevPollSchedule::handle_timeout(refl::CDateTime now) {
     for (const u32 devId : due) {
         const bool isOnline =
             CPMSnmpDeviceMgmt::getInstance()->getDevPollingStatus(devId, false) == DEV_POLL_STATUS_ONLINE;
-        LogProcess::Debug(std::string("Device is added to ") + (isOnline ? "online" : "offline") +
-                          " polling queue, Device ID:" + std::to_string(devId));
+        LogProcess::Debug((isOnline ? "Device is added to online polling queue, Device ID:"
+                                    : "Device is added to offline polling queue, Device ID:") +
+                          std::to_string(devId));
         (isOnline ? online : offline).insert(devId);
     }
     m_onlineDevPollProcessor.addDevToPollQueue(online);

@@ -55,8 +55,9 @@ u32 PolledDevices::makeDeviceInfo(const stDevSNMPPara& para, const stDevProperty
         device.bIsGetDevAccountSuccess = account != m_accounts.end();
         if (device.bIsGetDevAccountSuccess) {
             device.bIsProxyCollector = CDeviceMgrUtil::isProxyCollectDevice(account->second);
-            LogProcess::Warn(std::string("Use ") + (device.bIsProxyCollector ? "Qx" : "IP") +
-                             " proxy collector for device : " + id);
+            LogProcess::Warn((device.bIsProxyCollector ? "Use Qx proxy collector for device : "
+                                                       : "Use IP proxy collector for device : ") +
+                             id);
         } else
             LogProcess::Info("Can not find " + id + " in mapAccountInfo.");
     }

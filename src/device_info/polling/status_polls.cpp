@@ -22,11 +22,10 @@ bool isPolled(const StDeviceInfo& device) {
            CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID) != overNeChannel;
 }
 
-DevicePtr findDevice(const PolledDevices& devices, u32 devId, u32& code) {
-    DevicePtr device;
-    code = devices.getDevSNMPInfoByDevID(devId, device);
+u32 findDevice(const PolledDevices& devices, u32 devId, DevicePtr& device) {
+    const u32 code = devices.getDevSNMPInfoByDevID(devId, device);
     if (code != rc::Ok) LogProcess::Warn("Get device info failed, when polling device, Device ID:" + to_string(devId));
-    return device;
+    return code;
 }
 
 Pdu createDevPollPdu(const StDeviceInfo& device) {
@@ -38,6 +37,7 @@ Pdu createDevPollPdu(const StDeviceInfo& device) {
 }
 
 void decryptCommunity(SnmpTarget& target) {
+    if (target.get_readcommunity().empty()) LogProcess::Warn("octGetCommunity.get_printable is null");
     std::string community;
     if (const int code = CPMSCommonFunctions::decryptPassword(target.get_readcommunity(), community))
         LogProcess::Error(u32(code), "GetCommunity decrypt failed.");
@@ -59,17 +59,17 @@ SnmpTarget CPMSnmpDeviceMgmt::pollTarget(const StDeviceInfo& device) const {
 u32 CPMSnmpDeviceMgmt::syncPollDevStatusAndUpdateMemory(u32 devId) {
     const auto session = CPollSnmp::open();
     if (!session) return rc::Failed;
-    u32 code = rc::Ok;
-    const DevicePtr device = findDevice(PolledDevices({devId}), devId, code);
-    if (!device) return code;
+    DevicePtr device;
+    if (const u32 code = findDevice(PolledDevices({devId}), devId, device)) return code;
 
     bool online = true;
     if (isPolled(*device)) {
         Pdu pdu = createDevPollPdu(*device);
         const bool hasEngine = handleV3Registration(device.get()) != rc::DeviceTimeout;
         online = hasEngine && session->get(pdu, pollTarget(*device)) != snmp::Timeout;
-        LogProcess::Debug(std::string("Device Polling Status: Device is ") + (online ? "online" : "offline") +
-                          ", Device ID:" + to_string(devId));
+        LogProcess::Debug((online ? "Device Polling Status: Device is online, Device ID:"
+                                  : "Device Polling Status: Device is offline, Device ID:") +
+                          to_string(devId));
         if (device->pTarget->get_version() == version3 && hasEngine && (!online || pdu.get_type() == Pdu::Report))
             online = resetV3Registration(*device) == rc::Ok;
     }
@@ -80,15 +80,15 @@ u32 CPMSnmpDeviceMgmt::syncPollDevStatusAndUpdateMemory(u32 devId) {
 void CPMSnmpDeviceMgmt::asyncPollDevStatus(CPollSnmp& session, const std::list<u32>& devIds) {
     const PolledDevices devices(devIds);
     for (const u32 devId : devIds) {
-        u32 code = rc::Ok;
-        const DevicePtr device = findDevice(devices, devId, code);
-        if (!device) continue;
+        DevicePtr device;
+        if (findDevice(devices, devId, device) != rc::Ok) continue;
         if (isPolled(*device))
             startPoll(session, device);
         else
             addDevPollingStatus(devId, DEV_POLL_STATUS_ONLINE);
+        // The socket keeps only so many answers.
         while (session.SNMPProcessEvents(0ms) > 0)
-            ; // the socket has room for so many answers only
+            ;
     }
 }
 
@@ -120,8 +120,9 @@ void CPMSnmpDeviceMgmt::sendPoll(CPollSnmp& session, const DevicePtr& device) {
 void CPMSnmpDeviceMgmt::handleSnmpCallback(int reason, const Pdu& answer, const StDeviceInfo& device) {
     const std::string id = to_string(device.ulDevId);
     const bool online = reason != snmp::Timeout, isV3 = device.pTarget->get_version() == version3;
-    LogProcess::Debug(std::string("Device Polling: Device is ") + (online ? "online" : "offline") +
-                      ", Device ID:" + id);
+    LogProcess::Debug(
+        (online ? "Device Polling: Device is online, Device ID:" : "Device Polling: Device is offline, Device ID:") +
+        id);
     addDevPollingStatus(device.ulDevId, online ? DEV_POLL_STATUS_ONLINE : DEV_POLL_STATUS_OFFLINE);
     if (!isV3 || (online && answer.get_type() != Pdu::Report)) return;
     LogProcess::Warn((online ? "Report received for V3 device, sending to reset. Device ID:"

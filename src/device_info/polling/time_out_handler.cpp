@@ -45,7 +45,13 @@ std::set<u32> CDeviceTimeOutHandler::takeTimeOutDevices() {
 
 int CDeviceTimeOutHandler::svc() {
     LogProcess::Warn("Starting CDeviceTimeOutHandler thread");
-    for (std::set<u32> devIds; !(devIds = takeTimeOutDevices()).empty();) processDeviceTimeOut(devIds);
+    for (std::set<u32> devIds; !(devIds = takeTimeOutDevices()).empty();) {
+        try {
+            processDeviceTimeOut(devIds);
+        } catch (const std::exception& e) {
+            LogProcess::Warn(std::string("exception in CDeviceTimeOutHandler: ") + e.what());
+        }
+    }
     LogProcess::Warn("Ending CDeviceTimeOutHandler thread");
     return 0;
 }
@@ -55,8 +61,9 @@ void CDeviceTimeOutHandler::processDeviceTimeOut(const std::set<u32>& devIds) {
     std::list<u32> due;
     for (const u32 devId : devIds)
         if (isNeedResetEngineID(devId)) due.push_back(devId);
+    if (due.empty()) return;
     const auto session = CPollSnmp::open();
-    if (due.empty() || !session) return;
+    if (!session) return; // their next polls bring them again
 
     const PolledDevices devices(due);
     std::list<DevicePtr> answering;

@@ -4,7 +4,6 @@
 #include "pm_common/threads.h"
 #include "typereflect/DateTime.h"
 
-#include <atomic>
 #include <set>
 #include <unordered_map>
 

@@ -48,6 +48,7 @@ u32 CPMSnmpDeviceMgmt::registerV3User(const StDeviceInfo& device, const OctetStr
         LogProcess::Error(rc::V3UserFailed, "Failed to Discover SNMPV3 engineid for Device:" + id);
         return rc::DeviceTimeout;
     }
+    LogProcess::Info("After discovery, Device ID - " + id + ", Engine ID - " + printable(engineId));
     {
         const std::lock_guard lock(m_registrationMutex);
         m_mapDevEngineID[device.ulDevId] = engineId;
@@ -67,6 +68,7 @@ u32 CPMSnmpDeviceMgmt::registerV3User(const StDeviceInfo& device, const OctetStr
         failure(u32(code), "Failed to Register SNMPV3 for Device:" + id);
         return rc::V3UserFailed;
     }
+    LogProcess::Info("Success register SNMPV3 Paras for Device ID - " + id + ", Engine ID - " + printable(engineId));
     const std::lock_guard lock(m_registrationMutex);
     m_lstV3RegisteredDev.insert(device.ulDevId);
     return rc::Ok;
@@ -75,22 +77,20 @@ u32 CPMSnmpDeviceMgmt::registerV3User(const StDeviceInfo& device, const OctetStr
 int CPMSnmpDeviceMgmt::removeSnmpv3RegInfo(const StDeviceInfo* device) {
     if (!device) return 0;
     const u32 devId = device->ulDevId;
+    OctetStr engineId;
+    {
+        const std::lock_guard lock(m_registrationMutex);
+        m_lstV3RegisteredDev.erase(devId);
+        if (const auto known = m_mapDevEngineID.extract(devId)) engineId = known.mapped();
+    }
+    if (engineId.empty() && usesV3(*device)) engineId = discoverEngineId(device->pTarget->get_address());
     int result = 0;
-    if (usesV3(*device)) {
-        OctetStr engineId;
-        {
-            const std::lock_guard lock(m_registrationMutex);
-            m_lstV3RegisteredDev.erase(devId);
-            if (const auto known = m_mapDevEngineID.extract(devId)) engineId = known.mapped();
-        }
-        if (engineId.empty()) engineId = discoverEngineId(device->pTarget->get_address());
-        if (!engineId.empty()) {
-            LogProcess::Warn("SNMP :: Remove SNMPV3 registration Device : " + to_string(devId) +
-                             " engineid : " + printable(engineId));
-            result = v3MP::instance()->remove_engine_id(engineId);
-            const std::lock_guard lock(m_registrationMutex);
-            m_mapEngineIDDev.erase(engineId);
-        }
+    if (!engineId.empty()) {
+        LogProcess::Warn("SNMP :: Remove SNMPV3 registration Device : " + to_string(devId) +
+                         " engineid : " + printable(engineId));
+        result = v3MP::instance()->remove_engine_id(engineId);
+        const std::lock_guard lock(m_registrationMutex);
+        m_mapEngineIDDev.erase(engineId);
     }
     removeDevPollingStatus(devId);
     return result;
@@ -104,7 +104,8 @@ u32 CPMSnmpDeviceMgmt::resetV3Registration(const StDeviceInfo& device) {
     }
     LogProcess::Warn("Resetting USM EngineID Success, Device ID:" + id);
     const u32 code = handleV3Registration(&device);
-    LogProcess::Warn((code == rc::Ok ? "V3 User added successfully, Device ID:" : "Failed to add V3 User, Device ID:") +
+    LogProcess::Warn((code == rc::Ok ? "Device is online and V3 User added successfully, Device ID:"
+                                     : "Failed to add V3 User, Device ID:") +
                      id);
     return code;
 }

@@ -75,6 +75,9 @@ TEST_F(RemoteCollector, AsksOnceForAList) {
     std::list<stDevProperty> properties;
     EXPECT_EQ(devices.getDevProperty({12, 1001, 13}, properties), 0x39000806);
     EXPECT_EQ(properties.size(), 1) << "up to the unknown one";
+    Ids known{12, 1001, 13};
+    devices.leaveOutUnknown(known);
+    EXPECT_THAT(known, ElementsAre(12, 13));
     infos.clear();
     EXPECT_EQ(devices.GetDeviceInfoByDevIDLst({1001, 1002}, infos), 0x39000A17);
 }

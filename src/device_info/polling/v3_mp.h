@@ -1,0 +1,20 @@
+#pragma once
+
+#include "snmp/v3.h"
+
+// SNMPv3 message processing, for a process that has none of its own.
+class ZARVO_API CV3MP2 {
+public:
+    static CV3MP2* getInstance();
+    static void finalize(); // when nobody uses it any more
+
+    v3MP* getV3MP() { return &m_v3MP; }
+    USM* getUsm() const { return m_pUsm; } // null: the model could not be made
+
+private:
+    CV3MP2();
+
+    int m_status = SNMPv3_MP_ERROR;
+    v3MP m_v3MP;
+    USM* m_pUsm = nullptr;
+};
