@@ -1,4 +1,7 @@
-#include "../common/run_service.h"
+#include "common/host.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 
-int main(int argc, char** argv) { return runService(Bootstrap, StopService, argc, argv); }
+int main(int argc, char** argv) {
+    prepareHost(StopService);
+    return Bootstrap(argc, argv);
+}

@@ -110,6 +110,10 @@ struct MessageBus::Impl {
     std::vector<std::jthread> readers;
 
     ~Impl() {
+        {
+            const std::lock_guard lock(mutex);
+            forgetTheDead();
+        }
         context.shutdown();
         readers.clear();
         peers.clear();

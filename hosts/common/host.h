@@ -1,0 +1,17 @@
+#pragma once
+
+// What all programs of an installation that run as its processes have in common.
+#include "zarvo_taskmgr/process.h"
+
+#include <functional>
+
+// First of all, before there are threads: paths and environment, the directory to run in, and a thread that calls
+// `stop` on SIGTERM and SIGINT. Ends the program when the installation's root cannot be written.
+void prepareHost(std::function<void()> stop = ZarvoSetExitFlag);
+
+// Log and address. Ends the program when another process has the address.
+void registerHost(const char* argv0, CProcID process);
+
+// Joins the tasks and writes out the log. Nothing of the process runs any more: other threads don't see its statics
+// end.
+[[noreturn]] void endHost();

@@ -1,0 +1,8 @@
+#pragma once
+
+// The rows of the table, by who serves them.
+#include "outside-services/stand_ins/stand_ins.h"
+
+std::vector<Service> pmServices();                   // PM server, data synchronisation, northbound agents
+std::vector<Service> deviceServices();               // device manager, proxy collector, OAM adapter, probe manager
+std::vector<Service> neManagerServices(u16 process); // of one NE manager

@@ -1,0 +1,53 @@
+#pragma once
+
+// Plays the other processes of the network-management system, in runs and in tests:
+//
+//   StandIns outside;                                           // all of them, answering from the inventory
+//   StandIns server({{3010, 0x7E4D, answers<Request>(devices)}, // or what a test needs
+//                    {3010, 33209}});                           // taken without an answer; the test looks at it
+//   const CmdMSG report = server.take(33209);
+#include "asnkit/asnkit.h"
+#include "zarvo_taskmgr/message_bus.h"
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <vector>
+
+// The body of the answer; none: the asker waits in vain.
+using Handler = std::function<std::optional<std::string>(const CmdMSG&)>;
+
+// A function from one message class to another as a handler. A request that cannot be read gets no answer.
+template <class Request, class Function> Handler answers(Function function) {
+    return [function = std::move(function)](const CmdMSG& msg) -> std::optional<std::string> {
+        Request request;
+        std::string body;
+        if (!AsnDecode(request, msg.body) || !AsnEncode(function(request), body)) return {};
+        return body;
+    };
+}
+
+struct Service {
+    u16 process;
+    u32 cmdCode;
+    Handler handler = {}; // none: takes the message
+};
+
+// The system's table; a later row replaces an earlier one with its process and code, so that a test may add its own.
+ZARVO_API std::vector<Service> outsideServices();
+
+class ZARVO_API StandIns {
+public:
+    explicit StandIns(const std::vector<Service>& = outsideServices()); // std::system_error: a process is there already
+    ~StandIns();
+    StandIns(const StandIns&) = delete;
+    StandIns& operator=(const StandIns&) = delete;
+
+    CmdMSG take(u32 cmdCode);           // the first one that nobody has taken; throws when none comes within a minute
+    bool send(u16 fromProcess, CmdMSG); // false: nobody there
+    MessageBus::Outcome ask(u16 fromProcess, CmdMSG, CmdMSG& answer, std::chrono::seconds timeout);
+
+private:
+    struct Impl;
+    std::unique_ptr<Impl> m_impl;
+};
