@@ -41,11 +41,17 @@ enum class Fold { None, Average, Sum, Maximum, Minimum }; // over the resources 
 // The one reader of collected data, which every kind of question configures.
 namespace CDBCollectionTableInterface {
 
-std::string getPMDataWithPoolSql(const PMQuestion&, const std::vector<DataTable>&); // the select
-u32 GetPMDataAddtoReport(dao::CCursorTable&, const PMQuestion&, Fold, PMRows& out); // its rows
-u32 readRows(dao::CSqlSession&, const PMQuestion&, Fold, PMRows& out);              // looks up the tables, then both
+// Looks up the tables and adds their rows, in the order of time; clock measurements by resource, time and offset.
+// A column that a table lacks has no values there. rc::Failed: a column's name is none.
+u32 readRows(dao::CSqlSession&, const PMQuestion&, Fold, PMRows& out);
 
+// Its two halves. The select takes the parameters logicIds, begin and end; "": none of the tables exists.
+std::string getPMDataWithPoolSql(dao::CSqlSession&, const PMQuestion&, const std::vector<DataTable>&);
+void GetPMDataAddtoReport(dao::CCursorTable&, const PMQuestion&, Fold, PMRows& out);
+
+// Puts the values of a group beside those of the others, from `firstColumn` on. All rows get `columns` values.
 void join(PMRows& all, PMRows&& group, std::size_t firstColumn, std::size_t columns);
+// Conditions stand in the order of the values.
 void keepMatching(PMRows&, const std::list<structIndiFormulaInfo>& conditions, int logicType);
 
 } // namespace CDBCollectionTableInterface

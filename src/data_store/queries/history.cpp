@@ -1,0 +1,222 @@
+#include "data_store/queries/history.h"
+#include "common/constants.h"
+#include "data_store/queries/pm_rows.h"
+#include "data_store/query.h"
+#include "data_store/resources/lookups.h"
+#include "device_info/lookups.h"
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <map>
+#include <set>
+#include <unordered_map>
+
+namespace {
+
+using qpfmpms::QAsnPMFilter, qpfmpms::QAsnPMRecordList;
+
+constexpr u32 UNKNOWN_QUERY_MODE = 0x4118011F;
+enum QueryMode : int { ByFdn = 3, ByAssembledKey = 4, ByFdnToo = 5 };
+
+struct StHisPMTableInfo { // the data of a group and period that a filter asks for
+    u32 indiGroupId = 0;
+    int periodMinutes = 0;
+    std::vector<structIndiFormulaInfo> columns;
+};
+
+struct StHisPMQueryInfo { // of one filter
+    int startTime, endTime, queryMode;
+    std::vector<StHisPMTableInfo> tables; // by group, then period
+};
+
+bool isSelective(const QAsnPMFilter& filter) { // names what it wants, so its device doesn't matter
+    return filter.parameterNameList && !filter.parameterNameList->empty() && filter.pmLocationList &&
+           !filter.pmLocationList->empty();
+}
+
+std::vector<int> fillPeriodListForGetHisPM(const QAsnPMFilter& filter) { // in minutes
+    std::vector<int> periods;
+    if (!filter.periodList) return periods;
+    for (const AsnOcts& period : *filter.periodList) {
+        if (period.text() == "NA") continue;
+        const int value = std::atoi(period.c_str());
+        periods.push_back(value == 1 || value == 24 ? value * 60 : value); // hours
+    }
+    return periods;
+}
+
+u32 getTableAndColumnNamesForGetHisPM(dao::CSqlSession& session, const QAsnPMFilter& filter, StHisPMQueryInfo& info) {
+    std::vector<std::string> parameters;
+    if (filter.parameterNameList)
+        for (const AsnOcts& name : *filter.parameterNameList) parameters.push_back(name.text());
+    std::vector<u32> locations;
+    if (filter.pmLocationList)
+        for (const AsnTinyInt location : *filter.pmLocationList) locations.push_back(location.asUnsigned());
+    return query(session, "CDBCollectionTableInterfaceDAO::getTableAndColumnNamesForGetHisPM_1__WrapSql",
+                 {{"periods", fillPeriodListForGetHisPM(filter)},
+                  {"anyPeriod", !filter.periodList},
+                  {"parameters", parameters},
+                  {"anyParameter", parameters.empty()},
+                  {"locations", locations},
+                  {"anyLocation", locations.empty()}},
+                 [&](u32 group, int period, u32 indicator, std::string column) {
+                     if (info.tables.empty() || info.tables.back().indiGroupId != group ||
+                         info.tables.back().periodMinutes != period)
+                         info.tables.push_back({group, period, {}});
+                     info.tables.back().columns.push_back({.indicatorId = indicator, .columnName = std::move(column)});
+                 },
+                 {.empty = {rc::NoRows, Say::Error, "No rows read."}});
+}
+
+std::string periodText(int minutes) {
+    if (minutes == 1440) return "24h";
+    if (minutes == 60) return "1h";
+    return std::to_string(minutes) + "min";
+}
+
+bool isMissing(const std::string& value) {
+    return value.starts_with(INVALID_VALUE_TEXT) && isInvalidValue(std::strtold(value.c_str(), nullptr));
+}
+
+std::string offsetText(const std::string& offset) {
+    const double value = std::atof(offset.c_str());
+    if (isInvalidValue(value) || std::abs(value + 1) <= 1e-8) return "";
+    char text[32];
+    std::snprintf(text, sizeof text, "%g", value);
+    return text;
+}
+
+struct Object { // a monitored one, and what is found for it
+    qcommon::QAsnUniResID id;
+    QAsnPMRecordList records;
+};
+struct Resource {
+    std::string resId;
+    std::vector<Object*> objects; // that ask for it
+};
+using Resources = std::unordered_map<long, Resource>; // by logic id
+
+void FillDataRecord(const structPMDataReport& row, const StHisPMTableInfo& table, const Resource& resource) {
+    for (Object* const object : resource.objects) {
+        qpfmpms::QAsnPMRecord& record = object->records.Append();
+        record.moObj.monObj.strFDN = resource.resId;
+        record.moObj.monObj.strMOC = object->id.strMOC;
+        record.moObj.monObj.neID = object->id.neID;
+        record.startTime = record.endTime = row.collectTime.secs();
+        record.period = periodText(table.periodMinutes);
+        for (std::size_t i = 0; i < table.columns.size(); ++i) {
+            qpfmpms::QAsnPMDataRecord& value = record.recordList.Append();
+            value.indicatorID = table.columns[i].indicatorId;
+            if (!isMissing(row.valueList[i])) value.value = row.valueList[i];
+            if (!row.offsetText.empty()) value.offset = offsetText(row.offsetText);
+        }
+    }
+}
+
+// An object stands for the resource that it names, or for all of a network element.
+u32 findResources(dao::CSqlSession& session, int queryMode, std::list<Object>& objects, Resources& resources) {
+    const auto elementKey = [](u32 neId) { return "NE=" + std::to_string(neId); };
+    std::multimap<std::pair<u32, std::string>, Object*> byKey;
+    std::vector<std::string> resIds;
+    std::vector<u32> neIds;
+    for (Object& object : objects) {
+        const u32 neId = object.id.neID.asUnsigned();
+        std::string key = object.id.strFDN.text();
+        if (queryMode == ByAssembledKey) key = std::to_string(neId) + key + object.id.strMOC.text();
+        if (key == elementKey(neId))
+            neIds.push_back(neId);
+        else
+            resIds.push_back(key);
+        byKey.emplace(std::pair(neId, std::move(key)), &object);
+    }
+    return query(session, "CDBCollectionTableInterfaceDAO::getFilterData__WrapSql",
+                 {{"resIds", resIds}, {"neIds", neIds}}, [&](long logicId, std::string resId, u32 neId) {
+                     std::vector<Object*> asking;
+                     for (const std::string& key : std::set{resId, elementKey(neId)})
+                         for (auto [one, end] = byKey.equal_range({neId, key}); one != end; ++one)
+                             asking.push_back(one->second);
+                     if (!asking.empty()) resources[logicId] = {std::move(resId), std::move(asking)};
+                 });
+}
+
+u32 getFilterData(dao::CSqlSession& session, const QAsnPMFilter& filter, const StHisPMQueryInfo& info,
+                  QAsnPMRecordList& records) {
+    if (info.queryMode < ByFdn || info.queryMode > ByFdnToo) return UNKNOWN_QUERY_MODE;
+    std::list<Object> objects;
+    for (const qpfmpms::QAsnPMMonObj& one : filter.monObj) objects.push_back({one.monObj, {}});
+    Resources resources;
+    if (const u32 code = findResources(session, info.queryMode, objects, resources); code != rc::Ok) return code;
+    std::list<long> logicIds;
+    for (const auto& [logicId, resource] : resources) logicIds.push_back(logicId);
+
+    u32 failure = rc::Ok;
+    bool anyAnswered = false;
+    for (const StHisPMTableInfo& table : info.tables) {
+        PMRows rows;
+        const u32 code = CDBCollectionTableInterface::readRows(session,
+                                                               {logicIds,
+                                                                refl::CDateTime(info.startTime, 0),
+                                                                refl::CDateTime(info.endTime, 0),
+                                                                table.indiGroupId,
+                                                                table.periodMinutes,
+                                                                table.columns,
+                                                                {TableType::Raw}},
+                                                               Fold::None, rows);
+        if (code == rc::Ok || code == rc::NoRows || !rows.empty())
+            anyAnswered = true;
+        else
+            failure = code;
+        for (; !rows.empty(); rows.pop_front()) // there may be millions, so each is gone before the next
+            FillDataRecord(rows.front(), table, resources.at(rows.front().logicId));
+    }
+    for (Object& object : objects) records.splice(records.end(), object.records);
+    return anyAnswered ? rc::Ok : failure;
+}
+
+} // namespace
+
+u32 CDBCollectionTableInterface::GetHisPM(const qpfmpms::QAsnPMFilterList& filters, int startTime, int endTime,
+                                          int queryMode, QAsnPMRecordList& records) {
+    dao::CSqlSession session;
+    std::map<u32, u16> deviceTypes;
+    std::list<u16> typeIds;
+    for (const QAsnPMFilter& filter : filters) {
+        const u32 neId = filter.neID.asUnsigned();
+        u16 type = 0;
+        if (isSelective(filter)) continue;
+        if (PMSGetDevTypeIDByDevID(neId, type) == rc::Ok) {
+            deviceTypes.emplace(neId, type);
+            typeIds.push_back(type);
+        } else {
+            LogProcess::Warn("Failed to get device type ID by device ID, device ID - " + std::to_string(neId));
+        }
+    }
+    std::map<u16, std::string> tdtNames;
+    if (const u32 code = getTDTNameByDeviceTypeIDList(typeIds, session, tdtNames); code != rc::Ok) {
+        LogProcess::Info("call method failed, Failed to get device type ID , TDT name map for device type ID list  ");
+        return code;
+    }
+
+    LogProcess::Info("Total count is : " + std::to_string(filters.size()));
+    std::size_t errors = 0;
+    for (const QAsnPMFilter& filter : filters) {
+        const auto type = deviceTypes.find(filter.neID.asUnsigned());
+        if (!isSelective(filter) && type == deviceTypes.end()) {
+            LogProcess::Warn("Device type ID not found");
+            continue;
+        }
+        if (!isSelective(filter) && !tdtNames.contains(type->second)) {
+            LogProcess::Warn("TDT details not found");
+            continue;
+        }
+        StHisPMQueryInfo info{startTime, endTime, queryMode, {}};
+        if (getTableAndColumnNamesForGetHisPM(session, filter, info) != rc::Ok) {
+            LogProcess::Warn("getTableAndColumnNamesForGetHisPM has failed!!!");
+            ++errors;
+        } else if (getFilterData(session, filter, info, records) != rc::Ok) {
+            ++errors;
+        }
+    }
+    LogProcess::Info("Error count is : " + std::to_string(errors));
+    return !filters.empty() && errors == filters.size() ? rc::Failed : rc::Ok;
+}

@@ -1,0 +1,289 @@
+#include "data_store/queries/pm_rows.h"
+#include "common/constants.h"
+#include "data_store/query.h"
+#include "pm_common/capabilities.h"
+#include <algorithm>
+#include <boost/functional/hash.hpp>
+#include <charconv>
+#include <cmath>
+#include <optional>
+#include <strings.h>
+#include <tuple>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto DAY = 24h; // read at once: a thousand resources have a hundred thousand rows
+constexpr long FEW_ROWS = 20000;
+
+bool isClockGroup(u32 indiGroupId) { return CBitsConfigInterface::getInstance()->isCreateBITSTable(indiGroupId); }
+
+const dao::CColumn* find(const std::vector<dao::CColumn>& columns, const std::string& name) {
+    const auto isIt = [&](const dao::CColumn& column) { return strcasecmp(column.name.c_str(), name.c_str()) == 0; };
+    const auto found = std::ranges::find_if(columns, isIt);
+    return found == columns.end() ? nullptr : &*found;
+}
+
+std::string textOf(double value, std::chars_format format, int precision) {
+    char text[400]; // the largest number has 309 digits
+    return {text, std::to_chars(text, std::end(text), value, format, precision).ptr};
+}
+
+std::string setPrecisionString(double value, int precision) {
+    return textOf(value, std::chars_format::fixed, std::min(precision, 15));
+}
+
+std::string readValue(dao::CCursorTable& rows, const structIndiFormulaInfo& column) {
+    switch (column.valueType) {
+    case 2:
+    case 3: {
+        std::optional<double> number;
+        rows >> number;
+        return number ? setPrecisionString(*number, column.precision) : "";
+    }
+    case 6: {
+        refl::CDateTime time;
+        rows >> time;
+        return time.AsString("%Y-%m-%d %H:%M:%S", true);
+    }
+    default: {
+        std::string text;
+        rows >> text;
+        return text;
+    }
+    }
+}
+
+std::optional<double> numberIn(const std::string& text) { // none: a missing value, or another text
+    double number = 0;
+    const char* const last = text.data() + text.size();
+    const auto [end, error] = std::from_chars(text.data(), last, number);
+    if (error != std::errc() || end != last || isInvalidValue(number)) return std::nullopt;
+    return number;
+}
+
+struct FoldedValue {
+    double number = 0;
+    u32 count = 0;
+
+    void add(Fold fold, double next) {
+        const auto rounded = [](double value) { // to six decimals, where a double has them
+            return std::abs(value) < 1e9 ? std::round(value * 1e6) / 1e6 : value;
+        };
+        ++count;
+        if (count == 1)
+            number = next;
+        else if (fold == Fold::Sum)
+            number = rounded(number + next);
+        else if (fold == Fold::Average)
+            number = rounded((number * (count - 1) + next) / count);
+        else
+            number = fold == Fold::Maximum ? std::max(number, next) : std::min(number, next);
+    }
+    std::string text(Fold fold) const {
+        const bool isExtreme = fold == Fold::Maximum || fold == Fold::Minimum;
+        return textOf(number, isExtreme ? std::chars_format::general : std::chars_format::fixed, 6);
+    }
+};
+
+// Makes one row of those of a collect time. Missing values don't count, and a value that is alone stays as it is.
+void foldRows(PMRows& rows, Fold fold) {
+    struct Time {
+        structPMDataReport* row = nullptr;
+        std::vector<FoldedValue> values;
+    };
+    std::unordered_map<std::int64_t, Time> times;
+    for (auto row = rows.begin(); row != rows.end();) {
+        auto& [first, values] = times[row->collectTime.msecs()];
+        const bool isFirst = !first;
+        if (isFirst) first = &*row;
+        values.resize(row->valueList.size());
+        for (std::size_t i = 0; i < values.size(); ++i) {
+            std::string& text = row->valueList[i];
+            const auto number = numberIn(text);
+            if (number) values[i].add(fold, *number);
+            if (!isFirst && (number ? values[i].count == 1 : first->valueList[i].empty()))
+                first->valueList[i] = std::move(text);
+        }
+        if (fold == Fold::Average) ++first->mergeCount;
+        row = isFirst ? std::next(row) : rows.erase(row);
+    }
+    for (auto& [time, folded] : times)
+        for (std::size_t i = 0; i < folded.values.size(); ++i)
+            if (folded.values[i].count > 1) folded.row->valueList[i] = folded.values[i].text(fold);
+}
+
+struct SameRow { // of two groups: they belong to one resource and time, and to one offset of a clock measurement
+    static auto key(const structPMDataReport& row) {
+        return std::tie(row.logicId, row.resId, row.collectTime, row.offsetText);
+    }
+    bool operator()(PMRows::iterator a, PMRows::iterator b) const { return key(*a) == key(*b); }
+    std::size_t operator()(PMRows::iterator row) const {
+        std::size_t hash = boost::hash_value(row->logicId);
+        boost::hash_combine(hash, row->collectTime.msecs());
+        boost::hash_combine(hash, row->offsetText);
+        boost::hash_combine(hash, row->resId);
+        return hash;
+    }
+};
+
+struct Condition {
+    u32 compareOp = 6;
+    double threshold = 0;
+};
+
+bool isValueMatchThreshold(double value, const Condition& condition, int logicType) {
+    const auto& [compareOp, threshold] = condition;
+    const bool isEqual = std::abs(value - threshold) <= 1e-8;
+    switch (compareOp) {
+    case 0: return isEqual;
+    case 1: return value < threshold;
+    case 2: return value > threshold;
+    case 3: return value <= threshold;
+    case 4: return value >= threshold;
+    case 5: return !isEqual;
+    case 6: return logicType != 2;
+    default: return true;
+    }
+}
+
+} // namespace
+
+namespace CDBCollectionTableInterface {
+
+std::string getPMDataWithPoolSql(dao::CSqlSession& session, const PMQuestion& question,
+                                 const std::vector<DataTable>& tables) {
+    std::vector<std::pair<std::string, std::vector<dao::CColumn>>> found;
+    for (const DataTable& table : tables) {
+        const std::string name = table.database + "." + table.name;
+        if (auto columns = dao::TableColumns(session, name); !columns.empty())
+            found.emplace_back(name, std::move(columns));
+        else
+            LogProcess::Warn("Table does not exist, " + name);
+    }
+    const auto typeOf = [&](const std::string& name) -> std::string { // PostgreSQL has no untyped columns
+        for (const auto& [table, columns] : found)
+            if (const dao::CColumn* column = find(columns, name)) return column->type;
+        return "NUMERIC";
+    };
+
+    const bool isClock = isClockGroup(question.indiGroupId);
+    std::string text;
+    for (const auto& [table, columns] : found) {
+        text += text.empty() ? "SELECT LOGIC_ID, COLLECT_TIME" : " UNION ALL SELECT LOGIC_ID, COLLECT_TIME";
+        if (isClock) text += ", \"offset\"";
+        for (std::size_t i = 0; i < question.columns.size(); ++i) {
+            const std::string& name = question.columns[i].columnName;
+            text += ", " + (find(columns, name) ? name : "CAST(NULL AS " + typeOf(name) + ")") + " AS C" +
+                    std::to_string(i);
+        }
+        text += " FROM " + table + " WHERE LOGIC_ID IN (:logicIds...) AND COLLECT_TIME BETWEEN :begin AND :end";
+    }
+    if (!text.empty())
+        text += isClock ? " ORDER BY LOGIC_ID, COLLECT_TIME, \"offset\"" : " ORDER BY COLLECT_TIME, LOGIC_ID";
+    return text;
+}
+
+void GetPMDataAddtoReport(dao::CCursorTable& rows, const PMQuestion& question, Fold fold, PMRows& out) {
+    const bool isClock = isClockGroup(question.indiGroupId);
+    PMRows read;
+    while (rows.FetchNextRow()) {
+        structPMDataReport& row = read.emplace_back();
+        rows >> row.logicId >> row.collectTime;
+        if (isClock) {
+            double offset = 0;
+            rows >> offset;
+            row.offsetText = setPrecisionString(offset, 6);
+        }
+        row.valueList.reserve(question.columns.size());
+        for (const auto& column : question.columns) row.valueList.push_back(readValue(rows, column));
+    }
+    if (fold != Fold::None) foldRows(read, fold);
+    out.splice(out.end(), read);
+}
+
+u32 readRows(dao::CSqlSession& session, const PMQuestion& question, Fold fold, PMRows& out) {
+    const auto isName = [](const structIndiFormulaInfo& column) {
+        return dao::IsName(column.columnName) && column.columnName.find('.') == std::string::npos;
+    };
+    if (!std::ranges::all_of(question.columns, isName)) return rc::Failed;
+
+    std::vector<DataTable> tables;
+    for (const TableType type : question.tables) {
+        const u32 code = getPMDataTableNames(session, question.indiGroupId, question.granularity, type, question.begin,
+                                             question.end, tables);
+        if (code == rc::Ok) continue;
+        LogProcess::Error(code, &type == &question.tables.front() ? "Get table name failed."
+                                                                  : "Get table name failed. (for raw data)");
+        return code;
+    }
+
+    const std::string text = getPMDataWithPoolSql(session, question, tables);
+    PMRows all;
+    std::chrono::milliseconds step = DAY; // longer where there is little
+    dao::CExecStatus status;
+    for (refl::CDateTime from = question.begin, to; from.isValid() && from <= question.end; from = to + 1s) {
+        to = from + step - 1s;
+        if (!to.isValid() || to > question.end) to = question.end;
+        dao::CCursorTable rows;
+        status = session.ExecSql_OnlyForFrame(
+            dao::AutoAssembleSqlID("CDBCollectionTableInterface", "getPMDataWithPool", 1), dao::SQL_SELECT, text,
+            {{"logicIds", question.logicIds}, {"begin", from}, {"end", to}}, &rows);
+        if (status.GetErrCode() != 0) {
+            LogProcess::Error(codeOf(status), "Execute strQuery failed:" + text + ": " + status.GetErrText());
+            break;
+        }
+        GetPMDataAddtoReport(rows, question, fold, all);
+        step = rows.GetRowNum() < FEW_ROWS ? step * 2 : DAY;
+    }
+    if (isClockGroup(question.indiGroupId))
+        all.sort([](const auto& a, const auto& b) { return a.logicId < b.logicId; });
+    out.splice(out.end(), all);
+    return codeOf(status);
+}
+
+void join(PMRows& all, PMRows&& group, std::size_t firstColumn, std::size_t columns) {
+    std::unordered_set<PMRows::iterator, SameRow, SameRow> others(all.size());
+    for (auto row = all.begin(); row != all.end(); ++row) others.insert(row);
+    while (!group.empty()) {
+        const auto row = group.begin();
+        std::vector<std::string> values = std::exchange(row->valueList, {});
+        auto target = row;
+        if (const auto found = others.find(row); found != others.end()) {
+            target = *found;
+            others.erase(found); // a second row of this group for the same time stays one of its own
+            group.pop_front();
+        } else {
+            all.splice(all.end(), group, row);
+            row->valueList.resize(columns);
+        }
+        std::ranges::move(values, target->valueList.begin() + std::ptrdiff_t(firstColumn));
+    }
+}
+
+void keepMatching(PMRows& rows, const std::list<structIndiFormulaInfo>& conditions, int logicType) {
+    constexpr int ALL = 1; // of the conditions must hold; any other type: one of them
+    std::vector<Condition> tests;
+    for (const auto& one : conditions)
+        tests.push_back(one.thresholdText ? Condition{one.compareOp, refl::CValue(*one.thresholdText).as<double>()}
+                                          : Condition());
+    const bool hasNone = std::ranges::all_of(tests, [](const Condition& test) { return test.compareOp == 6; });
+
+    rows.remove_if([&](const structPMDataReport& row) {
+        bool matches = logicType == ALL || hasNone;
+        for (std::size_t i = 0; i < std::min(tests.size(), row.valueList.size()); ++i) {
+            const std::string& text = row.valueList[i];
+            if (text.empty())
+                matches = matches || logicType != ALL;
+            else if (matches == (logicType == ALL))
+                matches = isValueMatchThreshold(refl::CValue(text).as<double>(), tests[i], logicType);
+        }
+        return !matches;
+    });
+}
+
+} // namespace CDBCollectionTableInterface

@@ -1,0 +1,113 @@
+#include "common/result_codes.h"
+#include "data_store/queries/pm_data.h"
+#include "dbgate/testing/installation.h"
+#include <gmock/gmock.h>
+#include <sstream>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+using enum EnPerfDataQueryType;
+using Formulas = std::list<structIndiFormulaInfo>;
+
+const refl::CDateTime TEN(2026, 1, 31, 10, 0, 0, 0, true);
+
+Formulas columns(std::initializer_list<u32> indicators) {
+    Formulas all;
+    for (const u32 id : indicators) {
+        auto& one = all.emplace_back();
+        one.indicatorId = id;
+        one.columnName = "I" + std::to_string(id);
+        one.valueType = id == 2002 ? 12 : 2;
+        one.precision = 1;
+    }
+    return all;
+}
+
+std::string text(const PMRows& rows) { // "1 10:00 1.5 2.0|"
+    std::ostringstream out;
+    for (const auto& row : rows) {
+        out << row.logicId << " " << row.collectTime.AsString("%H:%M", true);
+        if (!row.offsetText.empty()) out << " at " << row.offsetText;
+        for (const auto& value : row.valueList) out << " " << (value.empty() ? "-" : value);
+        out << "|";
+    }
+    return out.str();
+}
+
+// Two groups and a clock, with tables from the library itself; group 8 has got an indicator since its first one.
+class PMData : public testing::TestWithParam<Database> {
+protected:
+    PMData() {
+        installation.run(R"(
+            INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME, BITS_TYPE) VALUES
+              (8, 100, 'Errors', 0), (9, 100, 'Clock', 1);
+            INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, VALUE_TYPE, COLUMN_NAME) VALUES
+              (2001, 8, 'errors', 2, 'I2001'), (3001, 9, 'TIE', 2, 'I3001'))");
+        create(7, 15);
+        create(8, 15);
+        create(9, 15);
+        installation.run(R"(INSERT INTO TDT_INDICATOR
+            (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, VALUE_TYPE, COLUMN_NAME) VALUES (2002, 8, 'last', 12, 'I2002'))");
+        create(8, 15, 20001);
+        installation.run(R"(
+            INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, COLUMN_NAME) VALUES
+              (2003, 8, 'newest', 'I2003');
+            UPDATE PMS_PARTITION_POLICY SET END_TIME = '2026-01-31 10:10:00' WHERE TABLE_NAME = 'PMS_8_15_R_20000';
+            UPDATE PMS_PARTITION_POLICY SET BEGIN_TIME = '2026-01-31 10:10:00' WHERE TABLE_NAME = 'PMS_8_15_R_20001';
+            INSERT INTO PMDataDB.PMS_7_15_R_20000 (LOGIC_ID, NET_ID, COLLECT_TIME, I1001, I1002) VALUES
+              (1, 12, '2026-01-31 09:45:00', 9, 9), (1, 12, '2026-01-31 10:30:00', 9, 9),
+              (1, 12, '2026-01-31 10:00:00', 1.5, 10), (2, 12, '2026-01-31 10:00:00', 2, NULL),
+              (1, 12, '2026-01-31 10:15:00', 3, -1879048191), (3, 12, '2026-01-31 10:15:00', 6, 7),
+              (4, 12, '2026-01-31 10:15:00', 9, 9);
+            INSERT INTO PMDataDB.PMS_8_15_R_20000 (LOGIC_ID, NET_ID, COLLECT_TIME, I2001) VALUES
+              (1, 12, '2026-01-31 10:00:00', 100), (3, 12, '2026-01-31 10:00:00', 300);
+            INSERT INTO PMDataDB.PMS_8_15_R_20001 (LOGIC_ID, NET_ID, COLLECT_TIME, I2001, I2002) VALUES
+              (3, 12, '2026-01-31 10:15:00', 101, '0A0B');
+            INSERT INTO PMDataDB.PMS_9_15_R_20000 (LOGIC_ID, NET_ID, COLLECT_TIME, "offset", I3001) VALUES
+              (2, 12, '2026-01-31 10:00:00', 2, 5), (1, 12, '2026-01-31 10:15:00', 0.05, 3),
+              (1, 12, '2026-01-31 10:00:00', 0.1, 2), (1, 12, '2026-01-31 10:00:00', 0.05, 1))");
+    }
+    void create(u32 group, int period, int sequence = FIRST_TABLE) {
+        EXPECT_EQ(createCollectionTable(group, period, 1, sequence, session, false, "", {}), rc::Ok);
+    }
+
+    TestInstallation installation{GetParam()};
+    dao::CSqlSession session;
+    const std::list<long> resources{1, 2, 3};
+};
+INSTANTIATE_TEST_SUITE_P(Databases, PMData, bothDatabases, databaseName);
+
+} // namespace
+
+TEST_P(PMData, EachKindOfQuestionHasItsRows) {
+    const struct {
+        EnPerfDataQueryType kind;
+        Formulas indicators;
+        std::string rows;
+    } questions[] = {
+        {Raw, columns({1001, 1002}), "1 10:00 1.5 10.0|2 10:00 2.0 -|1 10:15 3.0 -1879048191.0|3 10:15 6.0 7.0|"},
+        {Raw, columns({1001, 2001, 1002}),
+         "1 10:00 1.5 10.0 100.0|2 10:00 2.0 - -|1 10:15 3.0 -1879048191.0 -|3 10:15 6.0 7.0 101.0|3 10:00 - - 300.0|"},
+        {Raw, columns({2002, 2003, 2001}), "1 10:00 - - 100.0|3 10:00 - - 300.0|3 10:15 0A0B - 101.0|"},
+        {Raw, columns({3001}),
+         "1 10:00 at 0.050000 1.0|1 10:00 at 0.100000 2.0|1 10:15 at 0.050000 3.0|2 10:00 at 2.000000 5.0|"},
+        {Sum, columns({1001, 1002, 2001}), "1 10:00 3.500000 10.0 400.000000|1 10:15 9.000000 7.0 101.0|"},
+        {Average, columns({1001, 1002, 2001}), "1 10:00 1.750000 10.0 200.000000|1 10:15 4.500000 7.0 101.0|"},
+        {Maximum, columns({1001, 2002}), "1 10:00 2 -|1 10:15 6 0A0B|"},
+        {Minimum, columns({1001}), "1 10:00 1.5|1 10:15 3|"},
+        {Trend, columns({2001, 2002}), "1 10:00 100.0 -|3 10:00 300.0 -|3 10:15 101.0 0A0B|"},
+        {ActiveTrend, columns({1001, 3001}),
+         "1 10:00 1.5 -|2 10:00 2.0 -|1 10:15 3.0 -|3 10:15 6.0 -|"
+         "1 10:00 at 0.050000 - 1.0|1 10:00 at 0.100000 - 2.0|"
+         "2 10:00 at 2.000000 - 5.0|1 10:15 at 0.050000 - 3.0|"},
+        {EnPerfDataQueryType(5), columns({1001}), ""},
+    };
+    for (const auto& [kind, indicators, expected] : questions) {
+        SCOPED_TRACE(int(kind));
+        PMRows rows;
+        EXPECT_EQ(getPMData(resources, TEN, TEN + 15min, 15, EnumLogicType::Or, indicators, rows, false, kind), rc::Ok);
+        EXPECT_EQ(text(rows), expected);
+    }
+}
