@@ -8,6 +8,7 @@
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 #include <thread>
+#include <zmq.hpp>
 
 using namespace std::chrono_literals;
 using Outcome = MessageBus::Outcome;
@@ -108,6 +109,29 @@ TEST_F(Bus, CommandsFromOutsideAreStartedOrRefusedAtOnce) {
     EXPECT_EQ(ask(kOwn, {3012, 0}, "?", 600s), Outcome::noAnswer) << "for the process itself";
     EXPECT_EQ(ask(kUnknown, {3012, 0}, "?", 600s), Outcome::noAnswer);
     EXPECT_EQ(ask(kEcho, {3012, 0}, std::string(2 << 20, 'x')), Outcome::notSent) << "too long";
+}
+
+TEST_F(Bus, MalformedFramesAreDropped) {
+    const auto peer = startPeer(3010);
+    const std::string sender = "3011.0.12345678", wire = CmdMSG(kSilent, {3010, 0}, "malformed").toWire();
+    zmq::context_t context;
+    zmq::socket_t socket(context, zmq::socket_type::push);
+    socket.connect("ipc://" + directory + "/3010.0");
+    const auto send = [&](const std::vector<std::string>& frames) {
+        for (std::size_t i = 0; i < frames.size(); ++i)
+            socket.send(zmq::buffer(frames[i]),
+                        i + 1 < frames.size() ? zmq::send_flags::sndmore : zmq::send_flags::none);
+    };
+    for (const char* address : {"", ".", "3011", "3011.0", "3011.0.", "3011.0.1234567", "x.0.12345678",
+                                "../x.0.12345678", "99999999999.0.12345678", "3011.-1.12345678"})
+        send({address, wire});
+    send({wire});
+    send({sender, ""});
+    send({sender, wire.substr(0, 49)});
+    send({sender, wire + "x"});
+    send(std::vector<std::string>(100, sender));
+    send({sender, CmdMSG(kSilent, {3010, 0}, "right").toWire()});
+    EXPECT_EQ(peer->readLine(), "right");
 }
 
 TEST_F(Bus, ProcessWithASecondAddressReportsIt) {
