@@ -9,6 +9,10 @@
 #include <utility>
 #include <vector>
 
+namespace {
+constexpr unsigned kFailed = 0x39000003;
+}
+
 struct ZarvoAppMgr::Impl {
     std::mutex mutex;
     std::map<u16, std::unique_ptr<ZarvoTaskMgr>> managers;
@@ -24,8 +28,8 @@ struct ZarvoAppMgr::Impl {
         return entry->second.get();
     }
 
-    // By the creation table; false: nobody serves it, or not for this sender.
-    bool startCommand(CmdMSG msg) {
+    // By the creation table. False: nobody serves it, or not for this sender; the message is still the caller's.
+    bool startCommand(CmdMSG&& msg) {
         const u32 code = msg.header.cmdCode;
         const auto row = ZarvoTaskCreator::Instance()->find(code);
         if (!row) {
@@ -56,7 +60,7 @@ struct ZarvoAppMgr::Impl {
         }
         MessageBus& way = *bus; // its own thread calls, so it lives
         lock.unlock();
-        if (ZarvoIsExit() || !startCommand(request)) way.refuse(request);
+        if (ZarvoIsExit() || !startCommand(std::move(request))) way.refuse(request);
     }
 };
 
@@ -100,7 +104,7 @@ int ZarvoAppMgr::InitProcessEnv(u16 procId, u16 procHandle) {
         const std::lock_guard lock(m_impl->mutex);
         m_impl->bus = std::move(bus);
     } catch (const std::exception& error) {
-        LogProcess::Error(0x39000003, std::string("This process cannot be registered: ") + error.what());
+        LogProcess::Error(kFailed, std::string("This process cannot be registered: ") + error.what());
         return 0;
     }
     setProcess(process);
@@ -114,7 +118,7 @@ int ZarvoAppMgr::SetProcHandle(u16 procHandle) {
     try {
         bus()->addAddress(process);
     } catch (const std::exception& error) {
-        LogProcess::Error(0x39000003, std::string("This process cannot take a second address: ") + error.what());
+        LogProcess::Error(kFailed, std::string("This process cannot take a second address: ") + error.what());
         return 0;
     }
     setProcess(process);
@@ -127,7 +131,7 @@ std::shared_ptr<MessageBus> ZarvoAppMgr::bus() {
         try {
             m_impl->bus = std::make_shared<MessageBus>(CProcID{}, [](const CmdMSG&) {});
         } catch (const std::exception& error) {
-            LogProcess::Error(0x39000003, std::string("No way to other processes: ") + error.what());
+            LogProcess::Error(kFailed, std::string("No way to other processes: ") + error.what());
         }
     }
     return m_impl->bus;

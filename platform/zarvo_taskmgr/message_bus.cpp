@@ -13,7 +13,6 @@
 #include <random>
 #include <system_error>
 #include <thread>
-#include <unistd.h>
 #include <zmq.hpp>
 
 using Clock = std::chrono::steady_clock;
@@ -21,6 +20,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
+constexpr unsigned kFailed = 0x39000003;
 constexpr std::size_t kMaxBody = 1 << 20;
 constexpr std::size_t kMaxHeader = 64;
 constexpr int kMaxQueued = 10'000;    // messages for a peer that does not read
@@ -159,7 +159,11 @@ struct MessageBus::Impl {
             zmq::socket_t socket = makeSocket(zmq::socket_type::pull);
             socket.set(zmq::sockopt::curve_server, true);
             socket.set(zmq::sockopt::curve_secretkey, keys.secretKey);
-            socket.bind(endpoint);
+            try {
+                socket.bind(endpoint);
+            } catch (const zmq::error_t& error) {
+                throw std::system_error(error.num(), std::generic_category(), endpoint);
+            }
             readers.emplace_back([this, socket = std::move(socket)]() mutable { read(socket, true); });
         }
         for (const auto& remote : remotePeers()) {
@@ -215,7 +219,7 @@ struct MessageBus::Impl {
             try {
                 onRequest(std::move(*msg));
             } catch (const std::exception& error) {
-                LogProcess::Error(0x39000003, std::string("A command could not be taken: ") + error.what());
+                LogProcess::Error(kFailed, std::string("A command could not be taken: ") + error.what());
             }
         }
     }
@@ -302,17 +306,22 @@ struct MessageBus::Impl {
     }
 
     // To whom it went; null: to nobody.
-    Peer* send(const ZarvoCmdMSG& msg, bool isRefusal = false) {
-        if (msg.body.size() > kMaxBody) {
-            LogProcess::Error(0x39000003, "Command " + std::to_string(msg.header.cmdCode) + " is too long to be sent");
+    const Peer* send(const ZarvoCmdMSG& msg, bool isRefusal = false) {
+        const auto failed = [&](const std::string& why) {
+            LogProcess::Error(kFailed, "Command " + std::to_string(msg.header.cmdCode) + " was not sent: " + why);
             return nullptr;
+        };
+        if (msg.body.size() > kMaxBody) return failed("too long");
+        try {
+            Peer* peer = receiverOf(msg);
+            if (!peer) return nullptr;
+            const std::string sender = self.text(), wire = msg.toWire();
+            const bool isSent =
+                isRefusal ? transmit(peer->socket, {sender, wire, "refused"}) : transmit(peer->socket, {sender, wire});
+            return isSent ? peer : failed("process " + peer->address.text() + " takes no more");
+        } catch (const std::exception& error) { // no more sockets or files, for instance
+            return failed(error.what());
         }
-        Peer* peer = receiverOf(msg);
-        if (!peer) return nullptr;
-        const std::string sender = self.text(), wire = msg.toWire();
-        const bool isSent =
-            isRefusal ? transmit(peer->socket, {sender, wire, "refused"}) : transmit(peer->socket, {sender, wire});
-        return isSent ? peer : nullptr;
     }
 };
 
@@ -322,8 +331,7 @@ MessageBus::MessageBus(CProcID process, std::function<void(ZarvoCmdMSG)> onReque
     auto& bus = *m_impl;
     bus.onRequest = std::move(onRequest);
     bus.self = {process.procId, process.procHandle, newLife()};
-    if (process.procId == 0) { // nobody knows this process, so any free address does
-        bus.self.handle = static_cast<u32>(::getpid());
+    if (process.procId == 0) { // nobody calls it, so any free address does
         while (!bus.listen(0, bus.self.handle)) ++bus.self.handle;
         return;
     }

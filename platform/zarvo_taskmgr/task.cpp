@@ -23,6 +23,8 @@ namespace asio = boost::asio;
 
 namespace {
 
+constexpr unsigned kFailed = 0x39000003;
+
 thread_local ZarvoTask* t_current = nullptr;
 
 u16 nextId() {
@@ -46,9 +48,9 @@ template <class Handler> void call(ZarvoTask& task, const std::string& name, Han
     try {
         handler();
     } catch (const std::exception& e) {
-        LogProcess::Error(0x39000003, "Task " + name + " failed: " + e.what());
+        LogProcess::Error(kFailed, "Task " + name + " failed: " + e.what());
     } catch (...) {
-        LogProcess::Error(0x39000003, "Task " + name + " failed");
+        LogProcess::Error(kFailed, "Task " + name + " failed");
     }
     t_current = nullptr;
 }
@@ -166,7 +168,7 @@ ZarvoTaskMgr::ZarvoTaskMgr(u16 id, int threads) : m_impl(std::make_shared<Impl>(
 
 ZarvoTaskMgr::~ZarvoTaskMgr() {
     close();
-    // Tasks and what waits for them hold the pool, which holds them.
+    // Messages that still wait hold their tasks, which hold the context that they wait in.
     m_impl->context.restart();
     m_impl->context.poll();
     std::unique_lock lock(m_impl->mutex);
