@@ -77,6 +77,9 @@ public:
     u32 getResEnableInfo(const _stDevVersion&, _stPMCollectionResource&);
 
 private:
+    // Resources of some types are measured by a device inside the NE: puts its type and version in place of the NE's.
+    u32 checkIfNeedToUpdateDeviceTypeID(u32 indiGrpId, int mainType, int subType, _stDevVersion&);
+
     Cache<u32, _stTemplateInfo> mapTemplateInfo;
     Cache<u32, bool> mapTemplateTrend;
     Cache<u32, long double> mapHaapTrafficLimit;

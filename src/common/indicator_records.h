@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 // Which road reads an indicator, and which adapter family serves it: one number for both.
@@ -29,7 +30,7 @@ struct StructIndicatorInfo {
     int nValueType = 2;     // 1 integer, 2 and 3 decimal, 4 and 5 may be negative, 6 date-time, 7, 11, 13 hex text
     u16 usPrecision = 0;    // decimals
     int nAttr = 0;          // carried into each value
-    std::string strFormula; // as stored, later normalised; "no_support": not on this device
+    std::string strFormula; // as stored, later normalised; see isDelivered
     std::optional<std::vector<std::string>> perfVarList; // operands; none until the formula has been prepared
     std::vector<std::string> postfixTokens;
     std::vector<CItem> formulaItems;
@@ -41,6 +42,7 @@ struct StructIndicatorInfo {
     std::string strDevVersionPattern;
     std::string strTcaValueOid1, strTcaValueOid2, strTcaRowOid1, strTcaRowOid2; // threshold objects on the device
 };
+inline bool isDelivered(std::string_view formula) { return !formula.empty() && formula != "no_support"; }
 using IndicatorPtr = std::shared_ptr<const StructIndicatorInfo>;
 using IndicatorList = std::vector<IndicatorPtr>;
 

@@ -23,6 +23,9 @@ public:
         const Kept* kept = m_kept.load(std::memory_order_acquire);
         return kept && kept->installation == currentInstallation() ? kept->object.get() : nullptr;
     }
+    T& get() {
+        return get([] { return std::make_unique<T>(); });
+    }
     template <class Make> T& get(const Make& make) { // make() gives a unique_ptr
         if (T* known = made()) return *known;
         std::lock_guard lock(m_lock);

@@ -125,7 +125,7 @@ u32 getInternalDeviceInfo(dao::CSqlSession& session, u32 neId, u32& devTypeId, s
                      devTypeId = type;
                      devVersion = std::move(version);
                  },
-                 {.failed = {rc::StatementFailed, Warn}, .empty = {rc::NoRows, Warn, "The NE has no internal device"}});
+                 {.failed = {rc::StatementFailed, Warn}, .empty = {rc::NoRows}});
 }
 
 } // namespace CDBConfigReaderInterface

@@ -1,4 +1,4 @@
-// The indicators of a group as a device delivers them, and those of them that a template asks for.
+// The indicators of a group as a device delivers them, and those of them that templates ask for.
 #include "collect_core/codes.h"
 #include "collect_core/formula/indicator_formulas.h"
 #include "collect_core/indicators/device_indicators.h"
@@ -11,111 +11,132 @@
 
 namespace {
 
-bool isDelivered(const StructIndicatorInfo& indicator) {
-    return !indicator.strFormula.empty() && indicator.strFormula != "no_support";
-}
-
-// Lists that a configuration makes impossible are kept with their code; a failed statement is not kept.
-u32 loadIndicators(const StIndiListKey& key, const _stDevVersion& device, const std::string& mibIndex, int mainType,
-                   int subType, StIndiInfoList& list) {
-    const std::string group = std::to_string(key.ulIndiGroupID);
-    const auto noList = [&](u32 code, const char* why) {
+// Kept with its code is what the configuration rules out for good. All else is tried again: a failed statement, and a
+// resource type that the group does not measure, which may be the caller's mistake.
+u32 loadIndicators(u32 indiGrpId, const _stDevVersion& device, const std::string& mibIndex, int mainType, int subType,
+                   StIndiInfoList& list) {
+    const std::string group = std::to_string(indiGrpId);
+    const auto none = [&](u32 code, const char* why) {
         LogProcess::Error(code, why + group);
         list.ulResult = code;
         return u32{rc::Ok};
     };
     std::list<StructIndicatorInfo> rows;
-    const u32 code =
-        getIndiListByIndiGroupIDs(key.ulIndiGroupID, rows, mainType, subType, key.usDevTypeID, key.enCollectProtocol);
-    if (code == rc::NoRows) return noList(rc::IndicatorListFailed, "No matching indi info for indiGrp :");
-    if (code != rc::Ok) {
+    if (const u32 code = getIndiListByIndiGroupIDs(indiGrpId, rows, mainType, subType, device.usDevTypeID,
+                                                   device.enCollectProtocol)) {
         LogProcess::Error(code, "Get Indi list from DB failed, indiGrp id:" + group);
         return rc::IndicatorListFailed;
     }
     std::vector<StructIndicatorInfo> indicators(std::make_move_iterator(rows.begin()),
                                                 std::make_move_iterator(rows.end()));
-    _stDevVersion definedFor = device;
-    definedFor.usDevTypeID = key.usDevTypeID;
-    definedFor.strDevDetailVersion = key.strDevDetailVersion;
-    const u32 filled = CDBConfigReaderInterface::fillDevIndicator(indicators, definedFor);
-    if (filled == rc::NoRows) return noList(rc::IndicatorListFailed, "Fail to fill dev indicator for indiGrp : ");
+    const u32 filled = CDBConfigReaderInterface::fillDevIndicator(indicators, device);
+    if (filled == rc::NoRows) return none(rc::IndicatorListFailed, "Fail to fill dev indicator for indiGrp : ");
     if (filled != rc::Ok) return filled;
 
-    std::erase_if(indicators, [](const StructIndicatorInfo& indicator) { return !isDelivered(indicator); });
-    list.bModeFormula = std::ranges::any_of(indicators, [](const StructIndicatorInfo& indicator) {
-        return indicator.strFormula.find("<MODE>") != std::string::npos;
+    std::erase_if(indicators, [](const StructIndicatorInfo& info) { return !isDelivered(info.strFormula); });
+    list.bModeFormula = std::ranges::any_of(indicators, [](const StructIndicatorInfo& info) {
+        return info.strFormula.find("<MODE>") != std::string::npos;
     });
-    if (updatePerfVarListForIndicator(indicators, key.nMode != 0 ? mibIndex : std::string()) != rc::Ok)
-        return noList(rc::FormulaNotPrepared, "Fail  to update perf var list for iniGrp : ");
-    for (StructIndicatorInfo& indicator : indicators)
-        list.lstIndicator.push_back(std::make_shared<const StructIndicatorInfo>(std::move(indicator)));
+    if (updatePerfVarListForIndicator(indicators, mibIndex) != rc::Ok)
+        return none(rc::FormulaNotPrepared, "Fail  to update perf var list for iniGrp : ");
+    for (StructIndicatorInfo& info : indicators)
+        list.lstIndicator.push_back(std::make_shared<const StructIndicatorInfo>(std::move(info)));
     return rc::Ok;
 }
 
-// Is a resource of this type measured by another device inside the NE?
-bool isTypeCast(int mainType, int subType) {
+// Are resources of this type measured by a device inside the NE?
+u32 findCast(int mainType, int subType, bool& isCast) {
     dao::CSqlSession session;
     u32 resTypeId = 0;
-    bool isCast = false;
-    return CDBConfigReaderInterface::getResTypeIDByTDTResTypeInfo({mainType, subType, "RouterQLT4400"}, resTypeId,
-                                                                  session) == rc::Ok &&
-           CDBConfigReaderInterface::checkIfResTypeIDTypeCasted(session, resTypeId, isCast) == rc::Ok && isCast;
+    u32 code = CDBConfigReaderInterface::getResTypeIDByTDTResTypeInfo({mainType, subType, "RouterQLT4400"}, resTypeId,
+                                                                      session);
+    if (code == rc::Ok) code = CDBConfigReaderInterface::checkIfResTypeIDTypeCasted(session, resTypeId, isCast);
+    return code == rc::NoRows ? u32{rc::Ok} : code;
 }
 
-std::vector<u32> idsOf(const _stTemplateInfo& tmpl, u32 indiGrpId) {
+std::vector<u32> getDataTmplIndiLst(const _stTemplateInfo& tmpl, u32 indiGrpId) {
     std::vector<u32> ids;
     for (const structDataTmplIndiGrpInfo& group : tmpl.lstDataIndiGrp)
-        if (group.ulIndiGroupID == indiGrpId)
-            ids.insert(ids.end(), group.lstIndicatorID.begin(), group.lstIndicatorID.end());
-    if (tmpl.nTmplType != 1) return ids;
+        if (group.ulIndiGroupID == indiGrpId) ids = group.lstIndicatorID;
+    return ids;
+}
+
+std::vector<u32> getTCATmplIndiLst(const _stTemplateInfo& tmpl, u32 indiGrpId) {
+    std::vector<u32> ids;
     for (const structTCATmplIndiGrpInfo& group : tmpl.lstTCAIndiGrp)
         if (group.ulIndiGroupID == indiGrpId)
             for (const structTCATmplIndiInfo& indicator : group.lstIndi) ids.push_back(indicator.ulIndicatorID);
     return ids;
 }
 
-bool hasIndicator(const IndicatorList& list, u32 id) {
-    return std::ranges::any_of(list, [=](const IndicatorPtr& indicator) { return indicator->ulIndicatorID == id; });
+struct Wanted { // by one template, of one group
+    bool isThreshold = false;
+    std::vector<u32> ids;
+
+    u32 read(const _stTemplateInfo& tmpl, u32 indiGrpId) {
+        if (tmpl.nTmplType < 0 || tmpl.nTmplType > 2) return rc::UnknownTemplateType;
+        isThreshold = tmpl.nTmplType == 1;
+        ids = isThreshold ? getTCATmplIndiLst(tmpl, indiGrpId) : getDataTmplIndiLst(tmpl, indiGrpId);
+        return rc::Ok;
+    }
+};
+
+u32 readTemplate(CCollectorLibInterfaceMgr& manager, u32 tmplId, u32 indiGrpId, Wanted& wanted) {
+    TemplatePtr tmpl;
+    if (manager.getTemplateInfoByTmplID(tmplId, tmpl) != rc::Ok) return rc::UnknownTemplate;
+    const u32 code = wanted.read(*tmpl, indiGrpId);
+    if (code != rc::Ok || !wanted.ids.empty()) return code;
+    if (const u32 again = manager.reloadTemplateInfo(tmplId, tmpl)) return again; // the kept one may be old
+    return wanted.read(*tmpl, indiGrpId);
+}
+
+IndicatorList::const_iterator findIndicator(const IndicatorList& list, u32 id) {
+    return std::ranges::find_if(list, [=](const IndicatorPtr& info) { return info->ulIndicatorID == id; });
 }
 
 // Those with these ids, in their order.
-IndicatorList filterIndiListByIdList(const std::vector<u32>& ids, const IndicatorList& ofGroup) {
-    IndicatorList wanted;
+IndicatorList filterIndiListByIdList(const std::vector<u32>& ids, const IndicatorList& indicators) {
+    IndicatorList filtered;
     for (const u32 id : ids)
-        if (const auto found =
-                std::ranges::find_if(ofGroup, [=](const IndicatorPtr& info) { return info->ulIndicatorID == id; });
-            found != ofGroup.end())
-            wanted.push_back(*found);
-    return wanted;
+        if (const auto found = findIndicator(indicators, id); found != indicators.end()) filtered.push_back(*found);
+    return filtered;
 }
 
 } // namespace
 
+u32 CCollectorLibInterfaceMgr::checkIfNeedToUpdateDeviceTypeID(u32 indiGrpId, int mainType, int subType,
+                                                               _stDevVersion& device) {
+    std::shared_ptr<const bool> isCast;
+    if (const u32 code = mapCastResType.get({mainType, subType}, isCast,
+                                            [=](bool& fresh) { return findCast(mainType, subType, fresh); }))
+        return code;
+    if (!*isCast) return rc::Ok;
+    std::shared_ptr<const StIndiListKey> inner;
+    const u32 code = mapTypeCastIndiListKey.get({indiGrpId, device.ulNeID}, inner, [&](StIndiListKey& fresh) {
+        dao::CSqlSession session;
+        u32 devTypeId = 0;
+        const u32 found = CDBConfigReaderInterface::getInternalDeviceInfo(session, device.ulNeID, devTypeId,
+                                                                          fresh.strDevDetailVersion);
+        fresh.usDevTypeID = static_cast<u16>(devTypeId);
+        return found;
+    });
+    if (code != rc::Ok) return code == rc::NoRows ? u32{rc::Ok} : code;
+    device.usDevTypeID = inner->usDevTypeID;
+    device.strDevDetailVersion = inner->strDevDetailVersion;
+    device.nDevVersionID = 0; // not known
+    return rc::Ok;
+}
+
 u32 CCollectorLibInterfaceMgr::getIndiInfoLstByIndiGrpID(u32 indiGrpId, const _stDevVersion& device, IndicatorList& out,
                                                          const std::string& mibIndex, int mainType, int subType) {
-    StIndiListKey key{indiGrpId, device.usDevTypeID, device.strDevDetailVersion, device.enCollectProtocol, 0};
-    std::shared_ptr<const bool> cast;
-    mapCastResType.get({mainType, subType}, cast, [=](bool& fresh) {
-        fresh = isTypeCast(mainType, subType);
-        return u32{rc::Ok};
-    });
-    std::shared_ptr<const StIndiListKey> inner;
-    if (*cast && mapTypeCastIndiListKey.get({indiGrpId, device.ulNeID}, inner, [&](StIndiListKey& fresh) {
-            dao::CSqlSession session;
-            u32 devTypeId = 0;
-            fresh = key;
-            const u32 code = CDBConfigReaderInterface::getInternalDeviceInfo(session, device.ulNeID, devTypeId,
-                                                                             fresh.strDevDetailVersion);
-            fresh.usDevTypeID = static_cast<u16>(devTypeId);
-            return code;
-        }) == rc::Ok) {
-        key.usDevTypeID = inner->usDevTypeID;
-        key.strDevDetailVersion = inner->strDevDetailVersion;
-    }
-
+    _stDevVersion measuring = device;
+    if (checkIfNeedToUpdateDeviceTypeID(indiGrpId, mainType, subType, measuring) != rc::Ok)
+        return rc::IndicatorListFailed;
+    StIndiListKey key{indiGrpId, measuring.usDevTypeID, measuring.strDevDetailVersion, measuring.enCollectProtocol, 0};
     std::shared_ptr<const StIndiInfoList> list;
     const auto load = [&](StIndiInfoList& fresh) {
-        return loadIndicators(key, device, mibIndex, mainType, subType, fresh);
+        return loadIndicators(indiGrpId, measuring, key.nMode != 0 ? mibIndex : std::string(), mainType, subType,
+                              fresh);
     };
     if (const u32 code = mapIndiInfoList.get(key, list, load)) return code;
     if (list->bModeFormula && (key.nMode = modeOfResource(mibIndex)) != 0)
@@ -128,55 +149,40 @@ u32 CCollectorLibInterfaceMgr::getIndiInfoLst(const _stDevVersion& device, u32 t
                                               IndicatorList& out, bool& partial, const std::string& mibIndex,
                                               int mainType, int subType, u32 secondTmplId,
                                               std::vector<StructResIndicatorInfo>* byTemplate) {
-    std::vector<u32> tmplIds;
-    for (const u32 id : {tmplId, secondTmplId})
-        if (id != 0 && std::ranges::find(tmplIds, id) == tmplIds.end()) tmplIds.push_back(id);
-
-    IndicatorList ofGroup;
-    if (const u32 code = getIndiInfoLstByIndiGrpID(indiGrpId, device, ofGroup, mibIndex, mainType, subType)) {
-        LogProcess::Error(code, "getIndiInfoLstByIndiGrpID error. IndiGrp id:" + std::to_string(indiGrpId));
-        return code;
-    }
-    IndicatorList ofData, ofThresholds;
+    partial = false;
     u32 result = rc::Ok;
-    for (const u32 id : tmplIds) {
-        TemplatePtr tmpl;
-        std::vector<u32> ids;
-        if (getTemplateInfoByTmplID(id, tmpl) == rc::Ok) ids = idsOf(*tmpl, indiGrpId);
-        if (tmpl && ids.empty() && reloadTemplateInfo(id, tmpl) == rc::Ok)
-            ids = idsOf(*tmpl, indiGrpId); // it may be old
-        if (!tmpl) {
-            LogProcess::Error(rc::UnknownTemplate, "Get template info failed, template id: " + std::to_string(id));
-            return rc::UnknownTemplate;
+    IndicatorList ofGroup, ofData, ofThresholds;
+    for (const u32 id : {tmplId, secondTmplId != tmplId ? secondTmplId : 0}) {
+        if (id == 0) continue;
+        Wanted wanted;
+        u32 code = readTemplate(*this, id, indiGrpId, wanted);
+        if (code == rc::Ok && wanted.ids.empty()) continue; // has nothing of this group
+        if (code == rc::Ok && ofGroup.empty())
+            code = getIndiInfoLstByIndiGrpID(indiGrpId, device, ofGroup, mibIndex, mainType, subType);
+        IndicatorList delivered = filterIndiListByIdList(wanted.ids, ofGroup);
+        if (code == rc::Ok && delivered.empty()) code = rc::IndicatorNotSupported;
+        partial = partial || code != rc::Ok || delivered.size() < wanted.ids.size();
+        if (code == rc::Ok) {
+            (wanted.isThreshold ? ofThresholds : ofData) = std::move(delivered);
+            continue;
         }
-        if (tmpl->nTmplType < 0 || tmpl->nTmplType > 2) {
-            LogProcess::Error(rc::UnknownTemplateType, "Unkown tmpl type, template id:" + std::to_string(id));
-            return rc::UnknownTemplateType;
-        }
-        if (ids.empty()) continue; // has nothing of this group
-        IndicatorList wanted = filterIndiListByIdList(ids, ofGroup);
-        if (wanted.empty()) {
-            LogProcess::Error(rc::IndicatorNotSupported, "No matching indi info for tmpl:" + std::to_string(id) +
-                                                             ", indiGrp id:" + std::to_string(indiGrpId));
-            result = rc::IndicatorNotSupported;
-        }
-        partial = partial || wanted.size() < ids.size();
-        (tmpl->nTmplType == 1 ? ofThresholds : ofData) = std::move(wanted);
+        LogProcess::Error(code, "Fill template info failed, template id: " + std::to_string(id) +
+                                    ", indiGrp id:" + std::to_string(indiGrpId));
+        result = code; // the other template's indicators are collected all the same
     }
 
     const std::size_t before = out.size();
-    for (const IndicatorPtr& indicator : ofData) {
-        const bool inBoth = hasIndicator(ofThresholds, indicator->ulIndicatorID);
+    const auto add = [&](const IndicatorPtr& indicator, StructResIndicatorInfo::Template templates) {
         out.push_back(indicator);
-        if (byTemplate)
-            byTemplate->push_back(
-                {inBoth ? StructResIndicatorInfo::InBoth : StructResIndicatorInfo::InData, indicator});
-    }
-    for (const IndicatorPtr& indicator : ofThresholds) {
-        if (hasIndicator(ofData, indicator->ulIndicatorID)) continue;
-        out.push_back(indicator);
-        if (byTemplate) byTemplate->push_back({StructResIndicatorInfo::InTca, indicator});
-    }
+        if (byTemplate) byTemplate->push_back({templates, indicator});
+    };
+    const auto isIn = [](const IndicatorList& list, const IndicatorPtr& indicator) {
+        return findIndicator(list, indicator->ulIndicatorID) != list.end();
+    };
+    for (const IndicatorPtr& indicator : ofData)
+        add(indicator, isIn(ofThresholds, indicator) ? StructResIndicatorInfo::InBoth : StructResIndicatorInfo::InData);
+    for (const IndicatorPtr& indicator : ofThresholds)
+        if (!isIn(ofData, indicator)) add(indicator, StructResIndicatorInfo::InTca);
     return out.size() > before ? u32{rc::Ok} : result;
 }
 

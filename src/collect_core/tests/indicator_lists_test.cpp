@@ -46,6 +46,10 @@ TEST_P(IndicatorLists, TemplatesAskForWhatTheDeviceDelivers) {
     installation.run(
         "INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) "
         "VALUES (1, 100, 7, 1004)");
+    // Threshold templates have rows in both tables.
+    installation.run(
+        "INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) "
+        "VALUES (2, 100, 7, 1002), (2, 100, 7, 1003)");
     installation.run("INSERT INTO PMS_TEMPLATE_THRESHOLD (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, "
                      "INDICATOR_ID, SEQUENCE, TRIGGER_VALUE, CLEAR_VALUE, ALARM_LEVEL) VALUES "
                      "(2, 100, 7, 1002, 1, 10, 5, 2), (2, 100, 7, 1003, 1, 10, 5, 2)");
@@ -58,6 +62,8 @@ TEST_P(IndicatorLists, TemplatesAskForWhatTheDeviceDelivers) {
     EXPECT_EQ(byTemplate[1].nTmplFlag, StructResIndicatorInfo::InBoth);
     EXPECT_EQ(byTemplate[2].nTmplFlag, StructResIndicatorInfo::InTca);
     EXPECT_EQ(idsOf(99, 0, rc::UnknownTemplate), std::vector<u32>());
+    EXPECT_EQ(idsOf(1, 99, rc::Ok), (std::vector<u32>{1001, 1002})); // data are collected all the same
+    EXPECT_TRUE(partial);
 }
 
 TEST_P(IndicatorLists, AFailedStatementIsTriedAgain) {
@@ -65,6 +71,36 @@ TEST_P(IndicatorLists, AFailedStatementIsTriedAgain) {
     EXPECT_EQ(idsOf(1, 0, rc::IndicatorListFailed), std::vector<u32>());
     installation.run("ALTER TABLE AWAY RENAME TO TDT_DEVICE_TYPE_INDICATOR");
     EXPECT_EQ(idsOf(1, 0, rc::Ok).size(), 2u);
+}
+
+TEST_P(IndicatorLists, AWrongResourceTypeSpoilsNoOther) {
+    IndicatorList list;
+    EXPECT_EQ(getIndiInfoLstByIndiGrpID(7, device, list, "1", 99, -1), rc::IndicatorListFailed);
+    EXPECT_EQ(getIndiInfoLstByIndiGrpID(7, device, list, "1", 6, -1), rc::Ok);
+    EXPECT_EQ(list.size(), 2u);
+}
+
+TEST_P(IndicatorLists, ADeviceInsideTheNeMeasuresItsOwnResources) {
+    // Resource type 100 of main type 6, whatever the sub type, is measured inside; NE 12 holds a device of type 200.
+    installation.run("INSERT INTO TDT_RES_TYPE_MAP VALUES (100, 'RouterQLT4400', 6, -1)");
+    installation.run("UPDATE TDT_RESOURCE_TYPE SET CAST_RES_TYPE_ID = 100");
+    installation.run("UPDATE INV_DEVICE SET INTERNAL_TYPE_ID = 200, INTERNAL_VERSION = 'V2' WHERE DEV_ID = 12");
+    installation.run("INSERT INTO TDT_DEVICE_TYPE_INDICATOR "
+                     "(DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA, OS_VERSION, VERSION_IDS) VALUES "
+                     "(200, 1002, 1, 7, '1.3.6.1.4.1.9.2.<INDEX>@', 'V2', '5')");
+    const auto delivered = [&](u32 neId) {
+        IndicatorList list;
+        _stDevVersion ne = device;
+        ne.ulNeID = neId;
+        EXPECT_EQ(getIndiInfoLstByIndiGrpID(7, ne, list, "1", 6, 3), rc::Ok);
+        return list.size();
+    };
+    installation.run("ALTER TABLE TDT_RESOURCE_TYPE RENAME TO AWAY");
+    IndicatorList list;
+    EXPECT_EQ(getIndiInfoLstByIndiGrpID(7, device, list, "1", 6, 3), rc::IndicatorListFailed);
+    installation.run("ALTER TABLE AWAY RENAME TO TDT_RESOURCE_TYPE");
+    EXPECT_EQ(delivered(13), 2u); // nothing inside
+    EXPECT_EQ(delivered(12), 1u);
 }
 
 TEST_P(IndicatorLists, AFormulaMayDependOnTheMode) {

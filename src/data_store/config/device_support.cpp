@@ -3,6 +3,7 @@
 #include "common/cache.h"
 #include "data_store/query.h"
 #include "device_info/lookups.h"
+#include "pm_common/loaded.h"
 #include "pm_common/version_matching.h"
 
 #include <algorithm>
@@ -19,12 +20,10 @@ bool fits(const structDeviceInfo& device, const std::string& versionIds, const s
                                                    versionIds, pattern);
 }
 
-bool isDelivered(const _StRTPIndiInfo& indicator) {
-    return !indicator.strFormula.empty() && indicator.strFormula != "no_support";
-}
+bool isMissing(const _StRTPIndiInfo& indicator) { return !isDelivered(indicator.strFormula); }
 
 struct RealTimeRow {
-    u32 INDICATOR_GRP_ID = 0, INDICATOR_ID = 0;
+    u32 INDICATOR_GRP_ID = 0, GRP_TYPE = 0, INDICATOR_ID = 0;
     std::string GRP_NAME, GRP_DESC, INDICATOR_NAME, UNIT;
     u32 VALUE_TYPE = 0, DECIMALS = 0, ATTR = 0;
     std::string VERSION_IDS, OS_VERSION, FORMULA;
@@ -45,8 +44,10 @@ struct RealTimeRow {
 // Rows come by group.
 _StRTPIndiGrpInfo& groupOf(std::list<_StRTPIndiGrpInfo>& groups, const RealTimeRow& row) {
     if (groups.empty() || groups.back().ulIndiGrpID != row.INDICATOR_GRP_ID)
-        groups.push_back(
-            {.strGrpText1 = row.GRP_NAME, .strGrpText2 = row.GRP_DESC, .ulIndiGrpID = row.INDICATOR_GRP_ID});
+        groups.push_back({.strGrpText1 = row.GRP_NAME,
+                          .strGrpText2 = row.GRP_DESC,
+                          .ulIndiGrpID = row.INDICATOR_GRP_ID,
+                          .ulGrpValue = row.GRP_TYPE});
     return groups.back();
 }
 
@@ -71,7 +72,7 @@ u32 getIndiInfoForResource(u32 resTypeId, const structDeviceInfo& device, std::l
         {.failed = {rc::QueryFailed}});
     if (code != rc::Ok) return code;
     for (_StRTPIndiGrpInfo& group : found) {
-        std::erase_if(group.lstRtpIndicators, [](const _StRTPIndiInfo& indicator) { return !isDelivered(indicator); });
+        std::erase_if(group.lstRtpIndicators, isMissing);
         if (!group.lstRtpIndicators.empty()) groups.push_back(std::move(group));
     }
     return groups.empty() ? kNothingSupported : u32{rc::Ok};
@@ -102,7 +103,7 @@ u32 getDeviceSupportedIndicator(std::list<_StRTPIndiInfo>& indicators, const str
                            },
                            {.failed = {rc::QueryFailed, Error}});
     if (code != rc::Ok) return code;
-    indicators.remove_if([](const _StRTPIndiInfo& indicator) { return !isDelivered(indicator); });
+    indicators.remove_if(isMissing);
     if (anyFits) return rc::Ok;
     LogProcess::Info("Device indicator info not found");
     return rc::NoRows;
@@ -191,10 +192,10 @@ u32 getIndicatorGroupByDeviceType(const std::pair<u16, std::string>& device, str
 } // namespace
 
 bool isDevEnableSupportForIndiGrp(const _stDevVersion& device, std::list<u32> indiGroupIds, u32 enableType) {
-    static Cache<std::pair<u16, std::string>, structEnableTypeIndiGrp> cache;
+    static auto& cache = *new OnePerInstallation<Cache<std::pair<u16, std::string>, structEnableTypeIndiGrp>>;
     const std::pair key{device.usDevTypeID, device.strDevDetailVersion};
     std::shared_ptr<const structEnableTypeIndiGrp> groups;
-    if (cache.get(key, groups, [&](auto& fresh) { return getIndicatorGroupByDeviceType(key, fresh); }) != rc::Ok)
+    if (cache.get().get(key, groups, [&](auto& fresh) { return getIndicatorGroupByDeviceType(key, fresh); }) != rc::Ok)
         return false;
     const auto enabled = groups->find(enableType);
     return enabled != groups->end() && std::ranges::any_of(indiGroupIds, [&](u32 id) {

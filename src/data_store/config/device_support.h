@@ -8,7 +8,7 @@
 
 struct _StRTPIndiInfo { // an indicator for real-time monitoring
     std::string strRtpText1, strRtpText2, strRtpText3;
-    std::string strFormula; // of the device; "no_support" or empty: not delivered
+    std::string strFormula; // of the device; see isDelivered
     u32 ulRtpIndiID = 0, ulRtpValue1 = 0, ulRtpValue2 = 0;
     u32 ulPriority = 0; // of the row that the formula came from
     u32 ulRtpValue3 = 0, ulRtpValue4 = 0, ulRtpValue5 = 0;

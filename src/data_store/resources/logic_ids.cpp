@@ -7,7 +7,7 @@
 
 CLogicIdInfo& CLogicIdInfo::getInstance() {
     static auto& instance = *new OnePerInstallation<CLogicIdInfo>;
-    return instance.get([] { return std::make_unique<CLogicIdInfo>(); });
+    return instance.get();
 }
 
 u32 CLogicIdInfo::initLogicIdMap() {
