@@ -112,10 +112,6 @@ QAsnGetQuibMeterInfobyIFRsp probes(const QAsnGetQuibMeterInfobyIFReq& request) {
     return response;
 }
 
-template <class Request, class Response> Handler agreesTo() {
-    return answers<Request>([](const Request&) { return Response{}; });
-}
-
 } // namespace
 
 std::vector<Service> deviceServices() {

@@ -154,10 +154,6 @@ qsnmpoverqx::QAsnSnmpRsp exchangeSnmp(const qsnmpoverqx::QAsnSnmpReq& request) {
     return response;
 }
 
-template <class Request, class Response> Handler agreesTo() {
-    return answers<Request>([](const Request&) { return Response{}; });
-}
-
 } // namespace
 
 std::vector<Service> neManagerServices(u16 process) {

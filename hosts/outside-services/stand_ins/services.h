@@ -6,3 +6,8 @@
 std::vector<Service> pmServices();                   // PM server, data synchronisation, northbound agents
 std::vector<Service> deviceServices();               // device manager, proxy collector, OAM adapter, probe manager
 std::vector<Service> neManagerServices(u16 process); // of one NE manager
+
+// For requests that a response without content grants.
+template <class Request, class Response> Handler agreesTo() {
+    return answers<Request>([](const Request&) { return Response{}; });
+}

@@ -10,8 +10,9 @@
 #include "zarvo_taskmgr/message_bus.h"
 
 #include <functional>
-#include <map>
 #include <memory>
+#include <optional>
+#include <string>
 #include <vector>
 
 // The body of the answer; none: the asker waits in vain.
