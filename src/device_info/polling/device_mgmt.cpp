@@ -2,13 +2,13 @@
 
 #include "device_info/polling/poll_snmp.h"
 #include "device_info/polling/settings.h"
-#include "tracelog/tracelog.h"
+#include "pm_common/loaded.h"
 
 #include <cstdlib>
 
 CPMSnmpDeviceMgmt* CPMSnmpDeviceMgmt::getInstance() {
-    static CPMSnmpDeviceMgmt instance;
-    return &instance;
+    static auto& instance = *new OnePerInstallation<CPMSnmpDeviceMgmt>;
+    return &instance.get([] { return std::make_unique<CPMSnmpDeviceMgmt>(); });
 }
 
 CPMSnmpDeviceMgmt::CPMSnmpDeviceMgmt()

@@ -6,17 +6,17 @@
 #include "device_info/polling/poll_snmp.h"
 #include "device_info/polling/polled_devices.h"
 #include "device_info/polling/settings.h"
+#include "pm_common/loaded.h"
 #include "snmp/v3.h"
 
 using std::to_string;
 
 CDeviceTimeOutHandler* CDeviceTimeOutHandler::getInstance() {
-    static CDeviceTimeOutHandler instance;
-    return &instance;
+    static OnePerInstallation<CDeviceTimeOutHandler> instance; // destroyed at the end, so that its threads are joined
+    return &instance.get([] { return std::make_unique<CDeviceTimeOutHandler>(); });
 }
 
 CDeviceTimeOutHandler::CDeviceTimeOutHandler() : m_resetInterval(setting("DEV_TIMEOUT_HANDLER_INTERVAL")) {
-    CPMSnmpDeviceMgmt::getInstance(); // outlives the threads
     activate(setting("DEV_TIMEOUT_HANDLER_THRD_CNT"));
 }
 
