@@ -30,7 +30,6 @@ std::string stored(const char* secret) {
 }
 
 void enterDevices(const TestInstallation& installation, std::uint16_t port) {
-    const std::string end = "'," + std::to_string(port) + ",";
     const std::string v2c = "1,'" + stored("public") + "','',1,'',1,'')";
     const auto& user = SimulatedDevices::user;
     const std::string v3 = std::string("3,'','") + user.name + "'," + std::to_string(user.authentication) + ",'" +

@@ -43,9 +43,11 @@ template <class Take> u32 queryPmModes(qcommon::QAsnNEIDList neIds, Take take) {
 } // namespace
 
 int CPMSnmpDeviceMgmt::getPMModeStatusforNE(u32 neId) {
-    const std::lock_guard lock(m_mtxPmMode);
-    const auto found = m_mapPmMode.find(neId);
-    const int mode = found != m_mapPmMode.end() ? found->second : kDisabled;
+    const int mode = [&] {
+        const std::lock_guard lock(m_mtxPmMode);
+        const auto found = m_mapPmMode.find(neId);
+        return found != m_mapPmMode.end() ? found->second : kDisabled;
+    }();
     LogProcess::Info("get Y1731 pm mode for device:" + to_string(neId) + ", PM MODE is: " + to_string(mode));
     return mode;
 }

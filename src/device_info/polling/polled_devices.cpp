@@ -15,6 +15,8 @@ PolledDevices::PolledDevices(std::list<u32> devIds) {
     source->getDevSNMPPara(devIds, paras); // after a failure some may be there all the same
     for (stDevSNMPPara& para : paras) m_paras.try_emplace(para.id, std::move(para));
 
+    devIds.remove_if([this](u32 devId) { return !m_paras.contains(devId); });
+    if (devIds.empty()) return;
     std::list<stDevProperty> properties;
     std::list<u32> proxyDevices;
     source->getDevProperty(devIds, properties);

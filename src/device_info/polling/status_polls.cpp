@@ -46,6 +46,12 @@ void decryptCommunity(SnmpTarget& target) {
     CPMSCommonFunctions::hideCharacters(community);
 }
 
+void checkSent(int result, CPollSnmp& session, const StDeviceInfo& device) {
+    if (result == snmp::Ok) return;
+    --session.m_nPendingReq; // no outcome will come
+    LogProcess::Warn("failed to snmp get device status, Device ID:" + to_string(device.ulDevId));
+}
+
 } // namespace
 
 SnmpTarget CPMSnmpDeviceMgmt::pollTarget(const StDeviceInfo& device) const {
@@ -103,7 +109,7 @@ void CPMSnmpDeviceMgmt::startPoll(CPollSnmp& session, const DevicePtr& device) {
             addDevPollingStatus(device->ulDevId, DEV_POLL_STATUS_OFFLINE);
     };
     ++session.m_nPendingReq;
-    if (ZARVOGetEngineID(device->pTarget->get_address(), session, found) != snmp::Ok) --session.m_nPendingReq;
+    checkSent(ZARVOGetEngineID(device->pTarget->get_address(), session, found), session, *device);
 }
 
 void CPMSnmpDeviceMgmt::sendPoll(CPollSnmp& session, const DevicePtr& device) {
@@ -112,9 +118,7 @@ void CPMSnmpDeviceMgmt::sendPoll(CPollSnmp& session, const DevicePtr& device) {
         handleSnmpCallback(reason, answer, *device);
     };
     ++session.m_nPendingReq;
-    if (session.get(createDevPollPdu(*device), pollTarget(*device), done) == snmp::Ok) return;
-    --session.m_nPendingReq;
-    LogProcess::Warn("failed to snmp get device status, Device ID:" + to_string(device->ulDevId));
+    checkSent(session.get(createDevPollPdu(*device), pollTarget(*device), done), session, *device);
 }
 
 void CPMSnmpDeviceMgmt::handleSnmpCallback(int reason, const Pdu& answer, const StDeviceInfo& device) {

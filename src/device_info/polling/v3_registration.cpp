@@ -52,10 +52,10 @@ u32 CPMSnmpDeviceMgmt::registerV3User(const StDeviceInfo& device, const OctetStr
     {
         const std::lock_guard lock(m_registrationMutex);
         m_mapDevEngineID[device.ulDevId] = engineId;
-        const u32 before =
-            std::exchange(m_mapEngineIDDev.try_emplace(engineId, device.ulDevId).first->second, device.ulDevId);
-        if (before != device.ulDevId)
-            LogProcess::Warn("SNMP :: Issue - Engine ID already registerd for " + to_string(before));
+        u32& owner = m_mapEngineIDDev.try_emplace(engineId, device.ulDevId).first->second;
+        if (owner != device.ulDevId)
+            LogProcess::Warn("SNMP :: Issue - Engine ID already registerd for " + to_string(owner));
+        owner = device.ulDevId;
     }
     const stDevSNMPPara& para = device.stSnmpPara;
     LogProcess::Warn("SNMP :: Register SNMPV3 Device : " + id + " engineid : " + printable(engineId) +

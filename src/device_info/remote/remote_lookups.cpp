@@ -227,8 +227,12 @@ u32 CRemoteCommonInterfaces::getDevPropertyEx(const Ids& devIds, std::list<stDev
                      [&](const auto& device) { properties.push_back({device.oDevProperty}); });
 }
 
+// Without an engine id: the server's may be old, and the SNMPv3 registration asks the device itself.
 u32 CRemoteCommonInterfaces::getDevSNMPPara(const Ids& devIds, std::list<stDevSNMPPara>& paras) {
-    return askForAll(devIds, rc::NoSnmpParameters, [&](const auto& device) { paras.push_back(device.oDevSNMPPara); });
+    return askForAll(devIds, rc::NoSnmpParameters, [&](const auto& device) {
+        paras.push_back(device.oDevSNMPPara);
+        paras.back().engineId.clear();
+    });
 }
 
 u32 CRemoteCommonInterfaces::getDevIPByDevID(const Ids& devIds, std::map<u32, std::string>& ips) {

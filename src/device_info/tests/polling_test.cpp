@@ -160,7 +160,7 @@ TEST_F(Polling, SchedulePollsAheadOfTheTimeAsked) {
     EXPECT_EQ(polled(2), 2);
 }
 
-// More than the threads can take at a time.
+// More than the threads take at a time, with unknown devices between them.
 TEST_F(Polling, SilentDevicesHoldUpNobody) {
     SnmpAgent agent("0.0.0.0"), silent("0.0.0.0");
     silent.beSilent(true);
@@ -169,7 +169,7 @@ TEST_F(Polling, SilentDevicesHoldUpNobody) {
     for (u32 id = 2000; id < 2200; ++id) polls.addDevPollingStatus(id, DEV_POLL_STATUS_OFFLINE);
     CSnmpDevPollProcessor pool(100);
     pool.activate(2);
-    std::set<u32> devIds{1};
+    std::set<u32> devIds;
     for (u32 id = 1000; id < 2200; ++id) devIds.insert(id);
     pool.addDevToPollQueue(devIds);
     const auto all = [&](u32 first, u32 end, int status) {

@@ -27,6 +27,7 @@ AsnlstRemoteDevAllInfo describe(const qcommon::QAsnNEIDList& ids) {
         device.oDevProperty.iDevID = id;
         device.oDevSNMPPara.iPort = 161;
         device.oDevSNMPPara.szGetCommunity = AsnSecret("1:enciphered");
+        device.oDevSNMPPara.szEngineID = AsnOcts("before its replacement");
         device.oDevTypeInfo.strDevTypeName = "Generic router";
     }
     return answer;
@@ -65,6 +66,7 @@ TEST_F(RemoteCollector, AsksOnceForAList) {
     ASSERT_EQ(paras.size(), 4);
     EXPECT_EQ(paras.back().id, 14);
     EXPECT_EQ(paras.back().strGetCommunity, "1:enciphered");
+    EXPECT_EQ(paras.back().engineId, "") << "the device is asked";
     std::map<u32, structDeviceInfo> infos;
     EXPECT_EQ(devices.GetDeviceInfoByDevIDLst({15, 1001, 14}, infos), 0);
     EXPECT_EQ(infos.size(), 2);
