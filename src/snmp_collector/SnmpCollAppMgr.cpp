@@ -37,7 +37,9 @@ void loadSettings() {
                                  path.c_str());
 }
 
-bool start() {
+} // namespace
+
+bool startSnmpCollector() {
     loadSettings();
     ZarvoAppMgr& process = *ZarvoAppMgr::Instance();
     if (g_nSnmpColProcHandle == ~0u) {
@@ -50,17 +52,21 @@ bool start() {
         warn("The collector could not be registered in the database");
     g_isRemoteCollector = setting("IS_REMOTE_COLLECTOR") != 0;
 
-    // The tasks need the libraries, so these come first.
-    PMSInitDevInfoAccLib(g_isRemoteCollector);
-    PMSInitDataAccessInfoLib();
+    PMSInitDevInfoAccLib(g_isRemoteCollector); // before anybody asks for a device
+    if (!createCollectorTaskMgr()) {           // its tasks wait for the event loop
+        warn("SnmpCollAppMgr::main,The Task Manager cannot be intialized");
+        return false;
+    }
     if (InitCollectorLib(g_isRemoteCollector, kCommandTaskMgr) != rc::Ok)
         warn("initialize collector lib failed. it cannot receive the xFtpWatcher notify.");
-    if (createCollectorTaskMgr()) return true;
-    warn("SnmpCollAppMgr::main,The Task Manager cannot be intialized");
-    return false;
+    PMSInitDataAccessInfoLib();
+    return true;
 }
 
-} // namespace
+void finishSnmpCollector() {
+    CSnmpDataReportHandler::finalise();
+    finalizeCollectorLib();
+}
 
 void createSnmpPortPool() {
     CPortPoolMgr::instance()->createPortPool(std::to_string(ZarvoGetProcId()),
@@ -76,11 +82,9 @@ int Bootstrap(int argc, char** argv) {
     LogProcess::Init(argv[0], instance);
     if (ZarvoAppMgr::Instance()->InitProcessEnv(kSnmpCollectorProcess, instance) == 0)
         warn("SnmpCollAppMgr::main,The PMS process can't be registered, the process exit");
-    else if (start()) {
+    else if (startSnmpCollector()) {
         ZarvoRunEventLoop();
-        // What has been collected is stored before the process ends.
-        CSnmpDataReportHandler::finalise();
-        finalizeCollectorLib();
+        finishSnmpCollector();
     }
     CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector will exit now");
     LogProcess::Destroy();

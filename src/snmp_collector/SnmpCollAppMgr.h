@@ -14,6 +14,10 @@ class CSnmpStaticMendTask;
 extern "C" ZARVO_API int Bootstrap(int argc, char** argv);
 extern "C" ZARVO_API int StopService();
 
+// Its parts, for a process that is registered already. The event loop runs between them.
+bool startSnmpCollector();
+void finishSnmpCollector(); // what has been collected is stored
+
 bool createCollectorTaskMgr(); // task managers, static tasks, creation table, first commands
 void createSnmpPortPool();     // local UDP ports of the SNMP sessions
 

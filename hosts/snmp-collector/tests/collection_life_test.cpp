@@ -1,0 +1,133 @@
+#include "common/result_codes.h"
+#include "messages/pms_server_collector.h"
+#include "running_collector.h"
+#include "snmp/values.h"
+#include "tracelog/log_capture.h"
+
+#include <gtest/gtest.h>
+
+using namespace qPMSServerCollector;
+using namespace qPMSServerCollectorBase;
+
+namespace {
+
+constexpr u32 kCreate = 0xB00B6C, kStatus = 0xB00B6E, kDelete = 0xB00B6F, kTest = 0x7B41;
+
+const std::string kOctets = "1.3.6.1.2.1.2.2.1.10.", kSent = "1.3.6.1.2.1.2.2.1.16.";
+
+std::string port(int number) { return "NE=12,PORT=" + std::to_string(number); }
+
+QAsnCollectionIndex indexOf(int number) {
+    QAsnCollectionIndex index;
+    index.resID.strFDN = port(number);
+    index.indiGrpID = 7;
+    index.period = 15;
+    return index;
+}
+
+QAsnCollectionConfig collection(int number, bool withMibIndex = true) {
+    QAsnCollectionConfig config;
+    config.collectionIndex = indexOf(number);
+    config.dataTemplateInfo.getOrCreate().templateID = 1;
+    config.monitorStatus = 1;
+    auto& resource = config.perfResourceInfo;
+    resource.neID = 12;
+    resource.resID = resource.resName = port(number);
+    resource.resType = {{}, 6, -1};
+    resource.perfResStyle = 1;
+    auto& params = resource.resExtAttrList.getOrCreate();
+    if (withMibIndex) params.push_back({{}, "MIB_INDEX", std::to_string(number)});
+    return config;
+}
+
+QAsnCreateCollectionReq creation(std::initializer_list<QAsnCollectionConfig> configs) {
+    QAsnCreateCollectionReq request;
+    request.collectionList.assign(configs);
+    auto& plan = request.monitorPlan.getOrCreate();
+    plan.collectionStartTime = "2020-01-01 00:00:00";
+    plan.collectionEndTime = "2037-01-01 00:00:00";
+    return request;
+}
+
+class CollectionLife : public testing::Test {
+protected:
+    RunningCollector& collector = RunningCollector::instance();
+
+    void setCounters(std::uint32_t value) {
+        for (const int number : {1, 2, 3})
+            for (const std::string& column : {kOctets, kSent})
+                collector.agent.put(Vb(Oid(column + std::to_string(number)), Counter32(value)));
+    }
+    std::string rows(const std::string& condition) {
+        return collector.installation.value("SELECT COUNT(*) FROM PMS_COLLECTION WHERE " + condition);
+    }
+    std::size_t asked(const std::string& oid) {
+        std::size_t count = 0;
+        for (const Pdu& request : collector.agent.requests())
+            for (const Vb& binding : request) count += binding.get_printable_oid() == oid;
+        return count;
+    }
+};
+
+} // namespace
+
+TEST_F(CollectionLife, FromTheCommandToTheStoredValueAndItsEnd) {
+    collector.installation.run(
+        "INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, RES_NAME, NE_ID, MAIN_TYPE, "
+        "TDT_NAME, MIB_INDEX) VALUES (3, 'NE=12,PORT=3', 100, 'eth2', 12, 6, 'Router', '3')");
+    setCounters(1000);
+    const LogCapture log;
+    const auto created = collector.ask<QAsnCreateCollectionExRsp>(
+        kCreate, creation({collection(1), collection(2, false), collection(3)}));
+    EXPECT_EQ(created.response.result, 2); // some
+    EXPECT_EQ(created.precessState.collectionCount, 3);
+    EXPECT_EQ(created.precessState.finishedCount, 2);
+    ASSERT_EQ(created.response.errList->size(), 1u);
+    EXPECT_EQ(created.response.errList->front().errCode.asUnsigned(), rc::NoMibIndex);
+    EXPECT_EQ(created.response.errList->front().objName->text(), port(2));
+    EXPECT_EQ(rows("MONITOR_STATUS = 1"), "2");
+
+    ASSERT_TRUE(collector.eventually([&] { return log.has("insertCollection success, collection size:2"); }));
+
+    // Two periods: the first has nothing to subtract.
+    collector.moveClockTo(15, 1);
+    EXPECT_TRUE(collector.eventually([&] { return asked(kOctets + "1") >= 1 && asked(kOctets + "3") >= 1; }));
+    setCounters(901'000);
+    collector.moveClockTo(30, 1);
+    EXPECT_TRUE(collector.eventually([&] { return asked(kOctets + "3") >= 2; }));
+    const std::string table = "PMDataDB.PMS_7_15_R_20000";
+    ASSERT_TRUE(collector.eventually([&] {
+        return collector.installation.value("SELECT COUNT(*) FROM PMS_PARTITION_POLICY WHERE INDICATOR_GRP_ID = 7") ==
+               "1";
+    }));
+    EXPECT_TRUE(collector.eventually([&] {
+        return collector.installation.value("SELECT COUNT(*) FROM " + table + " WHERE I1001 BETWEEN 990 AND 1010") ==
+               "2";
+    })) << collector.installation.value("SELECT I1001 FROM " + table);
+
+    QAsnUpdateCollectionStateReq status;
+    status.collectionOpType = 2;
+    status.collectionList.push_back(indexOf(1));
+    EXPECT_EQ(collector.ask<QAsnUpdateCollectionStateRsp>(kStatus, status).response.result, 0);
+    EXPECT_EQ(rows("MONITOR_STATUS = 2"), "1");
+    const std::size_t before = asked(kOctets + "1");
+    collector.moveClockTo(45, 1);
+    EXPECT_TRUE(collector.eventually([&] { return asked(kOctets + "3") >= 3; }));
+    EXPECT_EQ(asked(kOctets + "1"), before);
+
+    QAsnDeleteCollectionReq deletion;
+    deletion.collectionList.assign({collection(1), collection(3)});
+    EXPECT_EQ(collector.ask<QAsnDeleteCollectionRsp>(kDelete, deletion).response.result, 0);
+    EXPECT_EQ(rows("1 = 1"), "0");
+}
+
+TEST_F(CollectionLife, ATestIsPolledAtOnce) {
+    setCounters(5000);
+    collector.tell(kTest, creation({collection(1)}));
+    Pms_Server_Collector::AsnTestMonitorCollectionRsp result;
+    ASSERT_TRUE(AsnDecode(result, collector.nextRequest().body));
+    EXPECT_EQ(result.pmTestData.testResult.errorCode, 0);
+    ASSERT_EQ(result.pmTestData.pmValueList.size(), 2u);
+    EXPECT_EQ(result.pmTestData.pmValueList.front().inidValue.text(), "5000.000000");
+    EXPECT_EQ(rows("1 = 1"), "0");
+}
