@@ -42,7 +42,8 @@ RunningCollector::RunningCollector()
     EXPECT_TRUE(startSnmpCollector());
     m_eventLoop = std::thread([] { ZarvoRunEventLoop(); });
     EXPECT_TRUE(eventually([] { return CMonitoringCollTaskMgr::getInstance().isInitialized(); }));
-    for (ZarvoTask* schedule : std::initializer_list<ZarvoTask*>{g_pSnmpCollectionSchedule.get(), g_pRTPScheduleTask.get()})
+    for (ZarvoTask* schedule :
+         std::initializer_list<ZarvoTask*>{g_pSnmpCollectionSchedule.get(), g_pRTPScheduleTask.get()})
         schedule->SetTaskTimeInterval(1); // they look at the clock more often than they would
 }
 
