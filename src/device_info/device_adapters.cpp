@@ -33,14 +33,14 @@ std::list<u32> matchVirtualClusterManageCapability(const std::list<u32>& cluster
         if (answer.result.errList && !answer.result.errList->empty())
             LogProcess::Warn("QAsnVCManageCapabilityRsp from NE Mgr return QAsnErrInfoList, and it is not empty!");
         for (const QAsnVCManageCapability& capability : answer.lstDevCap) {
-            if (!capability.poExAttrList) continue;
-            for (const auto& attribute : *capability.poExAttrList)
+            for (const auto& attribute : capability.poExAttrList.valueOrDefault())
                 if (attribute.name.text() == "MCDevTypeID" &&
                     typeIds.contains(static_cast<u32>(std::strtol(attribute.value.text().c_str(), nullptr, 10))))
                     matching.push_back(capability.iDevID.asUnsigned());
+            if (matching.empty())
+                LogProcess::Warn("can not match VirtualCluster's ManageCapability for VirtualCluste.");
         }
     }
-    if (matching.empty()) LogProcess::Warn("can not match VirtualCluster's ManageCapability for VirtualCluste.");
     return matching;
 }
 
