@@ -1,9 +1,11 @@
 #include "data_store/library.h"
+#include "data_store/config/static_info.h"
 #include "data_store/resources/logic_ids.h"
 #include "data_store/store/data_processor.h"
 #include "data_store/tables/data_tables.h"
 
 int PMSInitDataAccessInfoLib() {
+    CDBStaticInfoInterfaceMgr::initstaticDBMngr();
     CLogicIdInfo::getInstance().initLogicIdMap();
     return 1;
 }

@@ -16,7 +16,7 @@
 
 enum class Say : int { Nothing = 0, Debug = 2, Info, Warn, Error };
 struct Outcome {
-    u32 code = rc::Ok;
+    u32 code = rc::Ok; // of a failed statement: rc::Ok stands for the database's own code
     Say say = Say::Nothing;
     std::string text = {}; // without one the driver's own
 };
@@ -81,9 +81,14 @@ template <class Row> u32 query(dao::CSqlSession& session, std::string_view id, c
         }
         if (any) return rc::Ok;
     }
-    const Outcome& outcome = status.GetErrCode() != 0 ? answers.failed : answers.empty;
-    report(outcome, status.GetErrCode() != 0 ? status.GetErrText() : std::string(), where);
-    return outcome.code;
+    if (status.GetErrCode() == 0) {
+        report(answers.empty, {}, where);
+        return answers.empty.code;
+    }
+    Outcome failed = answers.failed;
+    if (failed.code == rc::Ok) failed.code = codeOf(status);
+    report(failed, status.GetErrText(), where);
+    return failed.code;
 }
 
 // The same in a session of its own.

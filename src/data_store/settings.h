@@ -14,3 +14,6 @@ inline constexpr NumberSetting kStoreSettings[] = {
     {"", "Data_File_Store_Thread_Count", 5, 1, 5, 3, "writers of threshold files"},
 };
 inline int setting(SettingKey<kStoreSettings> key) { return key.read(); }
+
+// PMS_RES_TYPE_FILTER of the same file: the resource types that the display's tree shows, ids with commas; empty: all.
+inline std::string resTypeFilter() { return CPMSCommonFunctions::getKwtsConfigValue("PMS_RES_TYPE_FILTER", ""); }

@@ -1,6 +1,7 @@
 #include "data_store/config/device_support.h"
 
 #include "common/cache.h"
+#include "data_store/codes.h"
 #include "data_store/query.h"
 #include "device_info/lookups.h"
 #include "pm_common/loaded.h"
@@ -11,8 +12,6 @@
 using enum Say;
 
 namespace {
-
-constexpr u32 kNothingSupported = 0x39000B31;
 
 // The version columns of a capability row.
 bool fits(const structDeviceInfo& device, const std::string& versionIds, const std::string& pattern) {
@@ -75,7 +74,7 @@ u32 getIndiInfoForResource(u32 resTypeId, const structDeviceInfo& device, std::l
         std::erase_if(group.lstRtpIndicators, isMissing);
         if (!group.lstRtpIndicators.empty()) groups.push_back(std::move(group));
     }
-    return groups.empty() ? kNothingSupported : u32{rc::Ok};
+    return groups.empty() ? u32{rc::NothingSupported} : u32{rc::Ok};
 }
 
 u32 getDeviceSupportedIndicator(std::list<_StRTPIndiInfo>& indicators, const structDeviceInfo& device) {

@@ -4,6 +4,7 @@
 #include "zarvo_sdk/types.h"
 #include <list>
 #include <map>
+#include <set>
 #include <string>
 
 struct StructRoleInfo {
@@ -28,20 +29,29 @@ struct StructResourceType {
     int nIndiRoleSupported = 0;
 };
 
-// Resource types with their members and roles.
+// Resource types with their members and roles. What is found is added to the caller's containers.
 namespace ZARVO_API CDBStaticInfoInterfaceMgr {
 
 u32 getResTypeNameByResType(const std::list<int>& resTypeIds, std::map<int, std::string>& names);
+u32 getDestActivInfobyResTypeID(u32 resTypeId, int& value);
+
+// The whole description. Without TDT names the record is filled all the same, with rc::NoRows.
 u32 getResourceTypeInfoByResTypeID(u32 resTypeId, StructResourceType&, u32 role = 0);
+// Its own values and members alone. With the filter some members come without members of their own.
 u32 getResourceTypeInfoByResTypeID(u32 resTypeId, std::list<StructResourceType>&, bool applyMemberFilter);
+
 u32 getMemberResourceID(unsigned long resTypeId, std::list<int>& memberIds);
 extern "C" u32 getMemberResourceIDForNETmpl(unsigned long resTypeId, std::list<int>& memberIds);
 u32 GetMemberTypeIDByResTypeLst(std::list<int>& resTypeIds, std::list<int>& memberTypeIds);
 
 } // namespace CDBStaticInfoInterfaceMgr
 
+using CDBStaticInfoInterfaceMgr::getDestActivInfobyResTypeID;
 using CDBStaticInfoInterfaceMgr::getMemberResourceID;
 using CDBStaticInfoInterfaceMgr::getMemberResourceIDForNETmpl;
 using CDBStaticInfoInterfaceMgr::GetMemberTypeIDByResTypeLst;
 using CDBStaticInfoInterfaceMgr::getResourceTypeInfoByResTypeID;
 using CDBStaticInfoInterfaceMgr::getResTypeNameByResType;
+
+// The resource types that the deployed services measure; none: every type. `display` says in the log what they are for.
+std::set<int> deployedResTypes(const char* display);

@@ -3,22 +3,25 @@
 #include "data_store/resources/logic_ids.h"
 #include "dbgate/dbgate.h"
 #include <list>
-#include <map>
 #include <string>
 
-// What the static configuration says. The queries stand in the other files of this folder; here is what they share, and
-// the upkeep of the configuration's tables.
+// What the static configuration says. The queries stand in the other files of this folder; here are the library's
+// settings files, the upkeep of the configuration's tables, and a message to the collectors.
 namespace ZARVO_API CDBStaticInfoInterfaceMgr {
 
-void initstaticDBMngr();                      // registers the settings files, once
-std::map<u32, std::string> getResTypeNames(); // of all resource types; read once
+void initstaticDBMngr(); // adds the settings files; again: reads what has changed in them
 
-u32 getDestActivInfobyResTypeID(u32 resTypeId, int& value);
-void deleteResIdfromMap(const std::list<StResIDTypeIDInfo>&);
+inline u32 getLogicIdByResIDTypeID(const std::string& resId, long resTypeId, long& logicId) {
+    return CLogicIdInfo::getInstance().getLogicIdByResID(resId, resTypeId, logicId);
+}
+inline void deleteResIdfromMap(const std::list<StResIDTypeIDInfo>& resources) {
+    CLogicIdInfo::getInstance().deleteResIdFromLogicMap(resources);
+}
 
 u32 ExecuteUpdateIndex(dao::CSqlSession&); // rc::IndexFailed: at least one of the tables
 u32 getTableIndexes(const std::string& table, const std::string& database, dao::CSqlSession&,
                     std::list<std::string>& indexes);
+// The sample size is for products that estimate; ours read what they need.
 u32 ExecuteUpdateStatistic(const std::string& table, dao::CSqlSession&, const std::string& database,
                            const std::string& sample);
 
@@ -29,4 +32,3 @@ void sendASyncMsgToCollector(const char* data, u16 command, u16 procId, long len
 using CDBStaticInfoInterfaceMgr::deleteResIdfromMap;
 using CDBStaticInfoInterfaceMgr::ExecuteUpdateIndex;
 using CDBStaticInfoInterfaceMgr::ExecuteUpdateStatistic;
-using CDBStaticInfoInterfaceMgr::getDestActivInfobyResTypeID;

@@ -8,45 +8,48 @@
 #include <string>
 #include <tuple>
 
-struct _stAggResInstKeyInfo { // an aggregated resource instance; the other values take no part in the order
-    std::string strKey;
-    u32 ulKeyValue = 0;
-    int nValue1 = 0, nParentInstID = 0, nValue2 = 0;
+struct _stAggResInstKeyInfo { // an aggregated resource: the first two are its key
+    std::string strResID;
+    u32 ulTmplID = 0;
+    int nGranularity = 0, nParentInstID = 0, nResTypeID = 0;
     friend bool operator<(const _stAggResInstKeyInfo& a, const _stAggResInstKeyInfo& b) {
-        return std::tie(a.strKey, a.ulKeyValue) < std::tie(b.strKey, b.ulKeyValue);
+        return std::tie(a.strResID, a.ulTmplID) < std::tie(b.strResID, b.ulTmplID);
     }
 };
 struct stAggFormulaInfo {
     u32 ulIndicatorID = 0;
     std::string strFormula;
-    int nValue = 0;
+    u32 ulValueType = 0;
 };
 struct _stLogicResDataAggregator { // how the data of member resources become those of the whole
-    std::string strKey, strText;
-    int nKeyValue = 0, nValue1 = 0, nValue2 = 0, nGroup = 0, nValue3 = 0;
+    std::string strResID, strResName;
+    u32 ulTmplID = 0;
+    int nGranularity = 0, nResTypeID = 0, nAggGroup = 0, nIndiGroupID = 0;
     refl::CDateTime varStartTime, varEndTime;
     std::list<long> lstMemberLogicID;
-    std::list<structIndiFormulaInfo> lstIndiFormula;
-    std::list<stAggFormulaInfo> lstAggFormula;
+    std::list<structIndiFormulaInfo> lstIndiFormula; // what to ask for
+    std::list<stAggFormulaInfo> lstAggFormula;       // and how to combine it, one for each
 };
 using AggregatorMap = std::map<_stAggResInstKeyInfo, std::list<_stLogicResDataAggregator>>;
 
 // Properties of templates, the collectors, attributes of resources, and aggregation rules.
 namespace ZARVO_API CDBStaticInfoInterfaceMgr {
 
-u32 getTemplateResStylefromDB(dao::CSqlSession&, int resTypeId, EnPerfResStyle&);
-u32 getDefaultTmplSupportStyle(int resTypeId, int& style, dao::CSqlSession&);
-u32 getTemplateInfoByTmplName(dao::CSqlSession&, const std::string& name, int resTypeId, int& first, int templateType,
-                              int& second);
-void getGenerationPolicy(dao::CSqlSession&, std::map<u32, int>& policies);
-u32 getTestPathTypebyResTypeID(int resTypeId, int& testPathType, dao::CSqlSession&);
+u32 getTemplateResStylefromDB(dao::CSqlSession&, int resTypeId, EnPerfResStyle&);    // rc::NoResourceStyle
+u32 getDefaultTmplSupportStyle(int resTypeId, int& style, dao::CSqlSession&);        // without one as it was
+u32 getTestPathTypebyResTypeID(int resTypeId, int& testPathType, dao::CSqlSession&); // 10000: EVPN
+void getGenerationPolicy(dao::CSqlSession&, std::map<u32, int>& policies);           // by resource type
+u32 getTemplateInfoByTmplName(dao::CSqlSession&, const std::string& name, int resTypeId, int& templateId,
+                              int templateType, int& period); // rc::UnknownTemplate
 u32 getCollectorList(std::list<int>& collectorIds);
 
 int getAttrID(const std::string& oid, const std::list<std::string>& candidates); // -1: none
-u32 getAttrValueByAttrName(const std::list<long>& resIds, long resTypeId, const std::string& attrName,
+// Values by logic id; resources without one are left out.
+u32 getAttrValueByAttrName(const std::list<long>& logicIds, long resTypeId, const std::string& attrName,
                            std::map<int, std::string>& values);
 
-u32 getLogicResAggregatorInfo(AggregatorMap&, dao::CSqlSession&); // with the members' logic ids
+u32 getLogicResAggregatorInfo(AggregatorMap&, dao::CSqlSession&); // with the members
+u32 getMemLogicIDInfoForAggregator(AggregatorMap&, dao::CSqlSession&);
 u32 getLogicResAggregatorInfoForTmplID(std::list<_stLogicResDataAggregator>&, int templateId, dao::CSqlSession&);
 
 } // namespace CDBStaticInfoInterfaceMgr

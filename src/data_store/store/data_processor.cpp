@@ -1,10 +1,10 @@
 #include "data_store/store/data_processor.h"
+#include "data_store/config/static_info.h"
 #include "data_store/settings.h"
 #include "data_store/store/data_file_store.h"
 #include "data_store/store/report_store.h"
 #include "data_store/store/tca_file_store.h"
 #include "pm_common/loaded.h"
-#include "zarvo_sdk/server_paths.h"
 #include <optional>
 
 namespace {
@@ -12,17 +12,6 @@ namespace {
 OnePerInstallation<CDataProcessorInterface>& processor() {
     static auto& one = *new OnePerInstallation<CDataProcessorInterface>;
     return one;
-}
-
-void loadSettings() {
-    std::string path;
-    if (ns_zarvosdk_wrap::GrxGetServerPath(path, "", "rtsp/QZWPMS") != 1)
-        LogProcess::Warn("Failed to load the Config file for Data Access Lib");
-    path += "etc/oss_cfg/pms/qzw/revadi/conf/pm_data_store.cfg";
-    if (!CResourceFileManager::getInstance()->addResourceFile(path))
-        LogProcess::Warn("CDataProcessorInterface::CDataProcessorInterface,,Load error PMS Data Access configuration "
-                         "file failed.Path : " +
-                         path);
 }
 
 } // namespace
@@ -53,7 +42,7 @@ CDataProcessorInterface::Mode CDataProcessorInterface::mode() {
 }
 
 CDataProcessorInterface::CDataProcessorInterface(Mode mode) : m_mode(mode) {
-    loadSettings();
+    CDBStaticInfoInterfaceMgr::initstaticDBMngr();
     m_stores = std::make_unique<Stores>();
     if (mode == Database)
         m_stores->database.emplace();
