@@ -1,0 +1,138 @@
+// Finished files on their way to other systems: a real FTP or SFTP server gives them out, and the data synchronisation
+// fetches them as soon as it is told.
+#include "asnkit/asnkit.h"
+#include "collect_core/library.h"
+#include "data_store/push_files.h"
+#include "dbgate/testing/installation.h"
+#include "files/ftp_accounts.h"
+#include "files/remote_files.h"
+#include "files/testing/file_server.h"
+#include "messages/asnrcgetsyncdata.h"
+#include "pm_common/messages.h"
+#include "tracelog/log_capture.h"
+#include "zarvo_taskmgr/message_bus.h"
+#include <fstream>
+#include <functional>
+#include <gmock/gmock.h>
+#include <thread>
+
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+
+namespace {
+
+void write(const fs::path& path, const std::string& text) {
+    fs::create_directories(path.parent_path());
+    std::ofstream(path, std::ios::app) << text;
+}
+
+bool waitFor(const std::function<bool()>& condition) {
+    for (int i = 0; i < 1000 && !condition(); ++i) std::this_thread::sleep_for(10ms);
+    return condition();
+}
+
+class DataSynchronisation { // process 3014
+public:
+    DataSynchronisation(const std::string& kind, const FileServer& server, fs::path target)
+        : m_files({kind == "ftp" ? RemoteServer::Protocol::ftp : RemoteServer::Protocol::sftp, server.host, server.port,
+                   server.user, server.password},
+                  [](const std::string&) { return true; }),
+          m_target(std::move(target)),
+          m_bus({3014, 0}, [this](CmdMSG request) { fetch(request); }) {}
+
+    std::function<void()> onFetched = [] {};
+
+private:
+    void fetch(const CmdMSG& request) {
+        ASNRCGetSyncData::AsnPMDataTransferInfo info;
+        EXPECT_EQ(request.header.cmdCode, 0x7F50u);
+        EXPECT_TRUE(AsnDecode(info, request.body));
+        EXPECT_EQ(int(info.indicatorGroupId), 5);
+        EXPECT_EQ(info.curDateTime.text(), "240301101500Z");
+        std::vector<std::string> names;
+        EXPECT_EQ(m_files.list(info.currentFolderName, names), remoteDone) << info.currentFolderName;
+        for (const std::string& name : names)
+            EXPECT_EQ(m_files.get(info.currentFolderName + "/" + name, m_target / name), remoteDone) << name;
+        onFetched();
+        m_bus.send(request.answer("", 0));
+    }
+
+    RemoteFiles m_files;
+    const fs::path m_target;
+    MessageBus m_bus;
+};
+
+std::map<std::string, std::string> contents(const fs::path& folder) {
+    std::map<std::string, std::string> files;
+    for (const auto& entry : fs::directory_iterator(folder)) {
+        std::ifstream file(entry.path());
+        files[entry.path().filename()] = {std::istreambuf_iterator<char>(file), {}};
+    }
+    return files;
+}
+
+class Push : public testing::Test {
+protected:
+    Push() {
+        fs::create_directory(installation.root / "ftp");
+        ZarvoCreateGnlTaskmgrFromDesc({{111, 1}, {112, 1}});
+        EXPECT_EQ(InitCollectorLib(0, 111), 0u);
+        loop = std::thread(ZarvoRunEventLoop);
+    }
+    ~Push() override {
+        ZarvoSetExitFlag();
+        loop.join();
+        finalizeCollectorLib();
+        ZarvoAppMgr::Destroy();
+    }
+
+    const TestInstallation installation;
+    std::thread loop;
+};
+
+} // namespace
+
+TEST_F(Push, FilesAreFetchedBeforeTheyLeave) {
+    const fs::path local = installation.root / "common/pms/data/5/15/20240301/1015";
+    const refl::CDateTime period(2024, 3, 1, 10, 15, 0, 0, true);
+    const auto push = [&](std::set<std::string> names) {
+        auto list = std::make_shared<std::list<StPushFiles>>();
+        list->push_back({local, period, 5, std::move(names)});
+        EXPECT_TRUE(sendInternalObject(list, 0, SEND_PUSH_FILE_INFO, 250));
+    };
+    LogCapture log;
+    write(local / "a.csv", "first\n");
+    write(local / "b.csv", "other\n");
+    push({"a.csv"});
+    EXPECT_TRUE(waitFor([&] { return log.has("Unable to get FTP para"); }));
+    FTPAccountIF::SetFTPAccountInfo("PM", {.defaultServerAddress = "127.0.0.1", .ftpUserName = "pm"});
+    push({"a.csv"});
+    EXPECT_TRUE(waitFor([&] { return log.has("Failed to send meg to PM Data Synch Module."); })); // it is not running
+
+    for (const std::string kind : {"ftp", "sftp"}) {
+        const FileServer server(kind, installation.root / kind, installation.root / "ftp");
+        const fs::path fetched = installation.root / ("fetched by " + kind);
+        fs::create_directory(fetched);
+        DataSynchronisation synchronisation(kind, server, fetched);
+        synchronisation.onFetched = [&] { EXPECT_TRUE(fs::exists(local / "a.csv")); };
+        push({"a.csv", "gone.csv"});
+        EXPECT_TRUE(waitFor([&] { return !fs::exists(local / "a.csv"); }));
+        EXPECT_THAT(contents(fetched), testing::Contains(std::pair("a.csv", "first\n")));
+        EXPECT_TRUE(fs::exists(local / "b.csv")); // not listed
+
+        // Late records: into a new file, and into one that is just being fetched.
+        write(local / "a.csv", "late\n");
+        synchronisation.onFetched = [&] { write(local / "a.csv", "later\n"); };
+        push({"a.csv"});
+        EXPECT_TRUE(waitFor([&] { return contents(fetched).size() == 2; }));
+        synchronisation.onFetched = [] {};
+        push({"a.csv", "b.csv"});
+        EXPECT_TRUE(waitFor([&] { return !fs::exists(local); }));
+        EXPECT_THAT(contents(fetched), ElementsAre(std::pair("a.csv", "first\n"), std::pair("a_2.csv", "late\nlater\n"),
+                                                   std::pair("b.csv", "other\n")));
+        fs::remove_all(installation.root / "ftp/pms/pms"); // as the data synchronisation does
+        write(local / "a.csv", "first\n");
+        write(local / "b.csv", "other\n");
+    }
+}
