@@ -74,15 +74,40 @@ private:
     std::vector<std::thread> m_threads;
 };
 
-class NothingLost : public testing::TestWithParam<Database> {
+enum class Store { Sqlite, Postgresql, Files };
+
+class NothingLost : public testing::TestWithParam<Store> {
 protected:
     NothingLost() {
+        if (GetParam() == Store::Files)
+            installation.run("INSERT INTO PMS_CONFIG VALUES ('PM', 'DATA_SAVE_STYLE', '2')");
         const auto folder = installation.root / "etc/oss_cfg/pms/qzw/revadi/conf";
         std::filesystem::create_directories(folder);
         std::ofstream(folder / "pm_data_store.cfg") << "MAX_DB_RECORDS_AGG = " << QUEUE << "\n";
     }
 
-    std::vector<int> stored() {
+    std::vector<int> stored() { return GetParam() == Store::Files ? storedInFiles() : storedInDatabase(); }
+
+    std::vector<int> storedInFiles() {
+        std::vector<int> numbers;
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(installation.root / "common/pms/data")) {
+            std::ifstream file(entry.path());
+            std::string line;
+            std::getline(std::getline(file, line), line); // the headers
+            while (entry.is_regular_file() && std::getline(file, line)) {
+                const int number = -std::stoi(line.substr(line.rfind(',') + 1));
+                const ReportPtr sent = record(number);
+                EXPECT_EQ(line, "12,NE-12,\"" + sent->strResID + "\",\"\"," +
+                                    sent->varMonitorTime.AsString("%Y-%m-%d %H:%M") + ",15," + std::to_string(number) +
+                                    ",-" + std::to_string(number));
+                numbers.push_back(number);
+            }
+        }
+        std::ranges::sort(numbers);
+        return numbers;
+    }
+
+    std::vector<int> storedInDatabase() {
         dao::CSqlSession session;
         dao::CCursorTable rows;
         const auto status =
@@ -103,7 +128,7 @@ protected:
     }
 
     void survives(const std::function<void()>& trouble) {
-        CDataProcessorInterface processor(CDataProcessorInterface::Database);
+        CDataProcessorInterface processor(CDataProcessorInterface::mode());
         Feeder feeder([&](ReportPtr& one) { return processor.insertPMSAggData(one); });
         std::this_thread::sleep_for(100ms);
         trouble();
@@ -129,17 +154,21 @@ protected:
         return numbers;
     }
 
-    TestInstallation installation{GetParam()};
+    TestInstallation installation{GetParam() == Store::Postgresql ? Database::Postgresql : Database::Sqlite};
 };
-INSTANTIATE_TEST_SUITE_P(Databases, NothingLost, bothDatabases, databaseName);
+std::string storeName(const testing::TestParamInfo<Store>& info) {
+    return info.param == Store::Sqlite ? "Sqlite" : info.param == Store::Postgresql ? "Postgresql" : "Files";
+}
+INSTANTIATE_TEST_SUITE_P(Stores, NothingLost, testing::Values(Store::Sqlite, Store::Postgresql, Store::Files),
+                         storeName);
 
 std::atomic<bool> told = false;
 
 } // namespace
 
-TEST_P(NothingLost, WhileTheDatabaseIsAway) {
+TEST_P(NothingLost, WhileTheStoreIsAway) {
     survives([&] {
-        if (GetParam() == Database::Postgresql) {
+        if (GetParam() == Store::Postgresql) {
             PostgresqlServer::instance().stop();
             std::this_thread::sleep_for(1500ms);
             PostgresqlServer::instance().start();
@@ -164,7 +193,8 @@ TEST_P(NothingLost, ButWhatTheQueueHeldWhenTheProcessIsKilled) {
     const std::vector<int> accepted = acceptedUntil(SIGKILL);
     std::vector<int> there = stored(), missing;
     std::ranges::set_difference(accepted, there, std::back_inserter(missing));
-    EXPECT_LE(missing.size(), 2u * QUEUE); // and what a writer had taken from it
+    EXPECT_LE(missing.size(), 2u * QUEUE);  // and what a writer had taken from it
+    if (GetParam() == Store::Files) return; // there a record handed in twice is there twice
 
     CDataProcessorInterface processor(CDataProcessorInterface::Database);
     for (const int number : accepted) { // all of them once more
