@@ -1,10 +1,11 @@
-// Records of collected data stored a second: through the data store, and by hand, with a prepared insert of the same
-// rows into the same table.
+// Records of collected data stored a second: through the data store, and by hand. Into the database that is a prepared
+// insert of the same rows into the same table, into files the finished text of the same files.
 #include "data_store/store/data_processor.h"
 #include "data_store/tables/data_tables.h"
 #include "dbgate/testing/installation.h"
 
 #include <benchmark/benchmark.h>
+#include <fstream>
 #include <sqlite3.h>
 
 namespace {
@@ -99,6 +100,52 @@ void bare(benchmark::State& state) {
     sqlite3_close(driver);
 }
 
+// A few periods of 5,000 devices, with a file for each.
+constexpr int kPeriods = 3;
+
+struct FileInstallation : Installation {
+    FileInstallation() {
+        for (int device = 0; device < kRecords / kPorts; ++device)
+            run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) VALUES (" +
+                std::to_string(device) + ", 100, 1, 'NE', '10.0.0.1') ON CONFLICT DO NOTHING");
+        processor = std::make_unique<CDataProcessorInterface>(CDataProcessorInterface::Files);
+        store(records({2026, 1, 1})); // learns the devices' names
+    }
+    void store(ReportList all) const {
+        for (ReportPtr& record : all) processor->insertPMSAggData(record);
+    }
+    std::unique_ptr<CDataProcessorInterface> processor;
+};
+
+void intoFiles(benchmark::State& state) {
+    const FileInstallation installation;
+    ReportList periods[kPeriods];
+    for (int i = 0; i < kPeriods; ++i) periods[i] = records({2026, 1, 1, 1, i});
+    for (auto _ : state) {
+        for (ReportList& period : periods) installation.store(std::move(period));
+        installation.processor->finish();
+    }
+    state.SetItemsProcessed(kPeriods * kRecords);
+}
+
+void finishedText(benchmark::State& state) {
+    const FileInstallation installation;
+    installation.processor->finish();
+    std::vector<std::pair<std::string, std::string>> files;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(installation.root / "common/pms/data"))
+        if (entry.is_regular_file()) {
+            std::ifstream file(entry.path());
+            files.emplace_back(entry.path().filename(), std::string(std::istreambuf_iterator<char>(file), {}));
+        }
+    for (auto _ : state)
+        for (int i = 0; i < kPeriods; ++i) {
+            const auto folder = installation.root / std::to_string(i);
+            std::filesystem::create_directory(folder);
+            for (const auto& [name, text] : files) std::ofstream(folder / name) << text;
+        }
+    state.SetItemsProcessed(kPeriods * kRecords);
+}
+
 } // namespace
 
 BENCHMARK(bare)->Name("store/prepared insert")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(5);
@@ -112,4 +159,6 @@ BENCHMARK_CAPTURE(throughStore, postgresql, Database::Postgresql)
     ->UseRealTime()
     ->Unit(benchmark::kMillisecond)
     ->Iterations(2);
+BENCHMARK(finishedText)->Name("files/finished text")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK(intoFiles)->Name("files/data store")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(1);
 BENCHMARK_MAIN();

@@ -70,11 +70,13 @@ void CIndiGroupDataFile::writeHeader(const StIndiGroupFileInfo& group, bool isMa
 
 void CIndiGroupDataFile::writeRecords(std::span<const ReportPtr> records, const StIndiGroupFileInfo& group,
                                       const std::string& deviceName, bool isMaxOrMin) {
+    if (records.empty()) return;
+    const StructResourceData& any = *records.front(); // device and period are the same in all
+    const std::string start = std::to_string(any.uDevID) + "," + deviceName + ",\"";
+    const std::string period =
+        "\"," + any.varMonitorTime.AsString("%Y-%m-%d %H:%M") + "," + std::to_string(any.uGranularity);
     for (const ReportPtr& record : records) {
-        m_text.append(std::to_string(record->uDevID)).append(",").append(deviceName);
-        m_text.append(",\"").append(record->strResID).append("\",\"").append(record->strResName).append("\",");
-        m_text.append(record->varMonitorTime.AsString("%Y-%m-%d %H:%M")).append(",");
-        m_text.append(std::to_string(record->uGranularity));
+        m_text.append(start).append(record->strResID).append("\",\"").append(record->strResName).append(period);
         for (std::size_t column = 0; column < group.lstIndiID.size(); ++column) {
             const StIndicatorValue* value = findValue(*record, group.lstIndiID[column], column);
             const bool isThere = value && value->strValue;
