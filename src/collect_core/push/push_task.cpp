@@ -4,6 +4,7 @@
 #include "data_store/locked_file.h"
 #include "loggers/cmd_info_logger.h"
 #include "messages/asnrcgetsyncdata.h"
+#include "pm_common/loaded.h"
 #include "pm_common/messages.h"
 #include "pm_common/settings.h"
 #include "pm_common/times.h"
@@ -106,8 +107,8 @@ void ReceivePushFileTask::ZarvoTaskCmdRecv(CmdMSG* message) {
 }
 
 CPushFilesTask& CPushFilesTask::getInstance() {
-    static CPushFilesTask task;
-    return task;
+    static auto& one = *new OnePerInstallation<CPushFilesTask>;
+    return one.get([] { return std::make_unique<CPushFilesTask>(); });
 }
 
 CPushFilesTask::CPushFilesTask() { activate(CPMSCommonFunctions::getKwtsConfigIntValue("PUSH_FILE_THREAD_COUNT", 1)); }

@@ -16,11 +16,11 @@ public:
 class CPushFilesTask : public LF_ThreadPool {
 public:
     static CPushFilesTask& getInstance();
+    CPushFilesTask();
+    ~CPushFilesTask() override;
     void addMsgToQueue(StPushFiles files) { m_queue.push(std::move(files)); }
 
 private:
-    CPushFilesTask();
-    ~CPushFilesTask() override;
     int svc() override;
 
     WorkQueue<StPushFiles> m_queue;

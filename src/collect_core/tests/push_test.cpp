@@ -34,14 +34,14 @@ bool waitFor(const std::function<bool()>& condition) {
 
 class DataSynchronisation { // process 3014
 public:
-    DataSynchronisation(const std::string& kind, const FileServer& server, fs::path target)
+    DataSynchronisation(const std::string& kind, const FileServer& server, fs::path target,
+                        std::function<void(int number)> onFetched)
         : m_files({kind == "ftp" ? RemoteServer::Protocol::ftp : RemoteServer::Protocol::sftp, server.host, server.port,
                    server.user, server.password},
                   [](const std::string&) { return true; }),
           m_target(std::move(target)),
+          m_onFetched(std::move(onFetched)),
           m_bus({3014, 0}, [this](CmdMSG request) { fetch(request); }) {}
-
-    std::function<void()> onFetched = [] {};
 
 private:
     void fetch(const CmdMSG& request) {
@@ -54,12 +54,14 @@ private:
         EXPECT_EQ(m_files.list(info.currentFolderName, names), remoteDone) << info.currentFolderName;
         for (const std::string& name : names)
             EXPECT_EQ(m_files.get(info.currentFolderName + "/" + name, m_target / name), remoteDone) << name;
-        onFetched();
+        m_onFetched(++m_fetches);
         m_bus.send(request.answer("", 0));
     }
 
     RemoteFiles m_files;
     const fs::path m_target;
+    const std::function<void(int)> m_onFetched;
+    int m_fetches = 0;
     MessageBus m_bus;
 };
 
@@ -114,19 +116,18 @@ TEST_F(Push, FilesAreFetchedBeforeTheyLeave) {
         const FileServer server(kind, installation.root / kind, installation.root / "ftp");
         const fs::path fetched = installation.root / ("fetched by " + kind);
         fs::create_directory(fetched);
-        DataSynchronisation synchronisation(kind, server, fetched);
-        synchronisation.onFetched = [&] { EXPECT_TRUE(fs::exists(local / "a.csv")); };
+        const DataSynchronisation synchronisation(kind, server, fetched, [&](int number) {
+            EXPECT_TRUE(fs::exists(local / "a.csv"));
+            if (number == 2) write(local / "a.csv", "later\n"); // a record that comes before the answer
+        });
         push({"a.csv", "gone.csv"});
         EXPECT_TRUE(waitFor([&] { return !fs::exists(local / "a.csv"); }));
-        EXPECT_THAT(contents(fetched), testing::Contains(std::pair("a.csv", "first\n")));
+        EXPECT_THAT(contents(fetched), ElementsAre(std::pair("a.csv", "first\n")));
         EXPECT_TRUE(fs::exists(local / "b.csv")); // not listed
 
-        // Late records: into a new file, and into one that is just being fetched.
-        write(local / "a.csv", "late\n");
-        synchronisation.onFetched = [&] { write(local / "a.csv", "later\n"); };
+        write(local / "a.csv", "late\n"); // and one that comes afterwards
         push({"a.csv"});
-        EXPECT_TRUE(waitFor([&] { return contents(fetched).size() == 2; }));
-        synchronisation.onFetched = [] {};
+        EXPECT_TRUE(waitFor([&] { return contents(local)["a.csv"] == "late\nlater\n"; }));
         push({"a.csv", "b.csv"});
         EXPECT_TRUE(waitFor([&] { return !fs::exists(local); }));
         EXPECT_THAT(contents(fetched), ElementsAre(std::pair("a.csv", "first\n"), std::pair("a_2.csv", "late\nlater\n"),
