@@ -1,4 +1,5 @@
-// What a collector does at its start and all day: it loads its collections, and looks up their templates and schedules.
+// What a collector does at its start and all day: it loads its collections, and looks up their templates, schedules
+// and indicators.
 #include "collect_core/collections/loading.h"
 #include "collect_core/library.h"
 #include "dbgate/testing/installation.h"
@@ -39,23 +40,32 @@ void load(benchmark::State& state, Database database) {
 }
 
 // All threads at once, through all templates; after the first pass everything is kept.
-void lookUp(benchmark::State& state) {
+void lookUp(benchmark::State& state, bool withIndicators) {
     static std::unique_ptr<TestInstallation> installation;
     if (state.thread_index() == 0) {
         installation = std::make_unique<TestInstallation>();
         installation->run("DELETE FROM PMS_MONITOR_TEMPLATE; INSERT INTO PMS_MONITOR_TEMPLATE"
                           " (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, PERIOD_MINUTES) " +
                           numbersTo(kTemplates) + "SELECT n, 100, 0, 15 FROM number");
+        installation->run("DELETE FROM PMS_TEMPLATE_INDICATOR; INSERT INTO PMS_TEMPLATE_INDICATOR"
+                          " (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) " +
+                          numbersTo(kTemplates) + "SELECT n, 100, 7, INDICATOR_ID FROM number, TDT_INDICATOR");
         installation->run("DELETE FROM PMS_SCHEDULE; INSERT INTO PMS_SCHEDULE (SCHEDULE_ID, SCHEDULE_TYPE) " +
                           numbersTo(kTemplates) + "SELECT n, 0 FROM number");
     }
     u32 id = u32(state.thread_index()) * 100;
+    const _stDevVersion device{.usDevTypeID = 100, .nDevVersionID = 1, .strDevDetailVersion = "V8R10"};
     for (auto _ : state) {
         id = id % kTemplates + 1;
         TemplatePtr info;
         CCollectorLibInterfaceMgr::PolicyPtr policy;
         if (getTemplateInfoByTmplID(id, info) != rc::Ok || getSchedulePolicyByID(id, policy) != rc::Ok)
             state.SkipWithError("not found");
+        if (!withIndicators) continue;
+        IndicatorList indicators;
+        bool partial = false;
+        if (getIndiInfoLst(device, id, 7, indicators, partial, "1", 6, -1) != rc::Ok || indicators.size() != 2)
+            state.SkipWithError("indicators are missing");
     }
     if (state.thread_index() == 0) {
         collectorLib().release();
@@ -75,5 +85,16 @@ BENCHMARK_CAPTURE(load, postgresql, Database::Postgresql)
     ->UseRealTime()
     ->Unit(benchmark::kMillisecond)
     ->Iterations(1);
-BENCHMARK(lookUp)->Name("collections/template and schedule")->UseRealTime()->Threads(1)->Threads(8)->MinWarmUpTime(0.2);
+BENCHMARK_CAPTURE(lookUp, records, false)
+    ->Name("collections/template and schedule")
+    ->UseRealTime()
+    ->Threads(1)
+    ->Threads(8)
+    ->MinWarmUpTime(0.2);
+BENCHMARK_CAPTURE(lookUp, indicators, true)
+    ->Name("collections/the same and indicators")
+    ->UseRealTime()
+    ->Threads(1)
+    ->Threads(8)
+    ->MinWarmUpTime(0.2);
 BENCHMARK_MAIN();

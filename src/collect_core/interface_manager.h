@@ -77,6 +77,9 @@ public:
     u32 getResEnableInfo(const _stDevVersion&, _stPMCollectionResource&);
 
 private:
+    using IndiInfoListPtr = std::shared_ptr<const StIndiInfoList>;
+    u32 getIndiInfoLstByIndiGrpID(u32 indiGrpId, const _stDevVersion&, IndiInfoListPtr&, const std::string& mibIndex,
+                                  int mainType, int subType); // the kept list itself
     // Resources of some types are measured by a device inside the NE: puts its type and version in place of the NE's.
     u32 checkIfNeedToUpdateDeviceTypeID(u32 indiGrpId, int mainType, int subType, _stDevVersion&);
 

@@ -11,34 +11,39 @@
 
 namespace {
 
+u32 logged(u32 code, const std::string& text, const LocationInfo& where = std::source_location::current()) {
+    LogProcess::Error(code, text, where);
+    return code;
+}
+
 // Kept with its code is what the configuration rules out for good. All else is tried again: a failed statement, and a
 // resource type that the group does not measure, which may be the caller's mistake.
 u32 loadIndicators(u32 indiGrpId, const _stDevVersion& device, const std::string& mibIndex, int mainType, int subType,
                    StIndiInfoList& list) {
     const std::string group = std::to_string(indiGrpId);
-    const auto none = [&](u32 code, const char* why) {
-        LogProcess::Error(code, why + group);
+    const auto keep = [&](u32 code) {
         list.ulResult = code;
         return u32{rc::Ok};
     };
     std::list<StructIndicatorInfo> rows;
     if (const u32 code = getIndiListByIndiGroupIDs(indiGrpId, rows, mainType, subType, device.usDevTypeID,
                                                    device.enCollectProtocol)) {
-        LogProcess::Error(code, "Get Indi list from DB failed, indiGrp id:" + group);
+        logged(code, "Get Indi list from DB failed, indiGrp id:" + group);
         return rc::IndicatorListFailed;
     }
     std::vector<StructIndicatorInfo> indicators(std::make_move_iterator(rows.begin()),
                                                 std::make_move_iterator(rows.end()));
-    const u32 filled = CDBConfigReaderInterface::fillDevIndicator(indicators, device);
-    if (filled == rc::NoRows) return none(rc::IndicatorListFailed, "Fail to fill dev indicator for indiGrp : ");
-    if (filled != rc::Ok) return filled;
+    if (const u32 code = CDBConfigReaderInterface::fillDevIndicator(indicators, device)) {
+        logged(code, "Fail to fill dev indicator for indiGrp : " + group);
+        return code == rc::NoRows ? keep(rc::IndicatorListFailed) : code;
+    }
 
     std::erase_if(indicators, [](const StructIndicatorInfo& info) { return !isDelivered(info.strFormula); });
     list.bModeFormula = std::ranges::any_of(indicators, [](const StructIndicatorInfo& info) {
         return info.strFormula.find("<MODE>") != std::string::npos;
     });
     if (updatePerfVarListForIndicator(indicators, mibIndex) != rc::Ok)
-        return none(rc::FormulaNotPrepared, "Fail  to update perf var list for iniGrp : ");
+        return keep(logged(rc::FormulaNotPrepared, "Fail  to update perf var list for iniGrp : " + group));
     for (StructIndicatorInfo& info : indicators)
         list.lstIndicator.push_back(std::make_shared<const StructIndicatorInfo>(std::move(info)));
     return rc::Ok;
@@ -74,7 +79,8 @@ struct Wanted { // by one template, of one group
     std::vector<u32> ids;
 
     u32 read(const _stTemplateInfo& tmpl, u32 indiGrpId) {
-        if (tmpl.nTmplType < 0 || tmpl.nTmplType > 2) return rc::UnknownTemplateType;
+        if (tmpl.nTmplType < 0 || tmpl.nTmplType > 2)
+            return logged(rc::UnknownTemplateType, "Unkown tmpl type, template id:" + std::to_string(tmpl.ulTmplID));
         isThreshold = tmpl.nTmplType == 1;
         ids = isThreshold ? getTCATmplIndiLst(tmpl, indiGrpId) : getDataTmplIndiLst(tmpl, indiGrpId);
         return rc::Ok;
@@ -83,22 +89,26 @@ struct Wanted { // by one template, of one group
 
 u32 readTemplate(CCollectorLibInterfaceMgr& manager, u32 tmplId, u32 indiGrpId, Wanted& wanted) {
     TemplatePtr tmpl;
-    if (manager.getTemplateInfoByTmplID(tmplId, tmpl) != rc::Ok) return rc::UnknownTemplate;
+    if (manager.getTemplateInfoByTmplID(tmplId, tmpl) != rc::Ok)
+        return logged(rc::UnknownTemplate, "Get template info failed, template id: " + std::to_string(tmplId));
     const u32 code = wanted.read(*tmpl, indiGrpId);
     if (code != rc::Ok || !wanted.ids.empty()) return code;
-    if (const u32 again = manager.reloadTemplateInfo(tmplId, tmpl)) return again; // the kept one may be old
+    if (const u32 again = manager.reloadTemplateInfo(tmplId, tmpl)) // the kept one may be old
+        return logged(again, "Get template info failed, template id: " + std::to_string(tmplId));
     return wanted.read(*tmpl, indiGrpId);
 }
 
-IndicatorList::const_iterator findIndicator(const IndicatorList& list, u32 id) {
-    return std::ranges::find_if(list, [=](const IndicatorPtr& info) { return info->ulIndicatorID == id; });
+// Groups and templates come by ascending id, and so do all lists made of them.
+const IndicatorPtr* findIndicator(const IndicatorList& list, u32 id) {
+    const auto found = std::ranges::lower_bound(list, id, {}, [](const IndicatorPtr& i) { return i->ulIndicatorID; });
+    return found != list.end() && (*found)->ulIndicatorID == id ? &*found : nullptr;
 }
 
-// Those with these ids, in their order.
 IndicatorList filterIndiListByIdList(const std::vector<u32>& ids, const IndicatorList& indicators) {
     IndicatorList filtered;
+    filtered.reserve(ids.size());
     for (const u32 id : ids)
-        if (const auto found = findIndicator(indicators, id); found != indicators.end()) filtered.push_back(*found);
+        if (const IndicatorPtr* found = findIndicator(indicators, id)) filtered.push_back(*found);
     return filtered;
 }
 
@@ -127,13 +137,13 @@ u32 CCollectorLibInterfaceMgr::checkIfNeedToUpdateDeviceTypeID(u32 indiGrpId, in
     return rc::Ok;
 }
 
-u32 CCollectorLibInterfaceMgr::getIndiInfoLstByIndiGrpID(u32 indiGrpId, const _stDevVersion& device, IndicatorList& out,
-                                                         const std::string& mibIndex, int mainType, int subType) {
+u32 CCollectorLibInterfaceMgr::getIndiInfoLstByIndiGrpID(u32 indiGrpId, const _stDevVersion& device,
+                                                         IndiInfoListPtr& list, const std::string& mibIndex,
+                                                         int mainType, int subType) {
     _stDevVersion measuring = device;
     if (checkIfNeedToUpdateDeviceTypeID(indiGrpId, mainType, subType, measuring) != rc::Ok)
         return rc::IndicatorListFailed;
     StIndiListKey key{indiGrpId, measuring.usDevTypeID, measuring.strDevDetailVersion, measuring.enCollectProtocol, 0};
-    std::shared_ptr<const StIndiInfoList> list;
     const auto load = [&](StIndiInfoList& fresh) {
         return loadIndicators(indiGrpId, measuring, key.nMode != 0 ? mibIndex : std::string(), mainType, subType,
                               fresh);
@@ -141,34 +151,45 @@ u32 CCollectorLibInterfaceMgr::getIndiInfoLstByIndiGrpID(u32 indiGrpId, const _s
     if (const u32 code = mapIndiInfoList.get(key, list, load)) return code;
     if (list->bModeFormula && (key.nMode = modeOfResource(mibIndex)) != 0)
         if (const u32 code = mapIndiInfoList.get(key, list, load)) return code;
-    out.insert(out.end(), list->lstIndicator.begin(), list->lstIndicator.end());
     return list->ulResult;
+}
+
+u32 CCollectorLibInterfaceMgr::getIndiInfoLstByIndiGrpID(u32 indiGrpId, const _stDevVersion& device, IndicatorList& out,
+                                                         const std::string& mibIndex, int mainType, int subType) {
+    IndiInfoListPtr list;
+    const u32 code = getIndiInfoLstByIndiGrpID(indiGrpId, device, list, mibIndex, mainType, subType);
+    if (code == rc::Ok) out.insert(out.end(), list->lstIndicator.begin(), list->lstIndicator.end());
+    return code;
 }
 
 u32 CCollectorLibInterfaceMgr::getIndiInfoLst(const _stDevVersion& device, u32 tmplId, u32 indiGrpId,
                                               IndicatorList& out, bool& partial, const std::string& mibIndex,
                                               int mainType, int subType, u32 secondTmplId,
                                               std::vector<StructResIndicatorInfo>* byTemplate) {
+    IndicatorList ofData, ofThresholds;
     partial = false;
+    const auto fillIndiInfoLstByIndiGrpAndTmplID = [&](u32 id) -> u32 {
+        Wanted wanted;
+        if (const u32 code = readTemplate(*this, id, indiGrpId, wanted)) return code;
+        if (wanted.ids.empty()) return rc::Ok; // has nothing of this group
+        IndiInfoListPtr ofGroup;
+        if (const u32 code = getIndiInfoLstByIndiGrpID(indiGrpId, device, ofGroup, mibIndex, mainType, subType))
+            return logged(code, "getIndiInfoLstByIndiGrpID error. IndiGrp id:" + std::to_string(indiGrpId));
+        IndicatorList delivered = filterIndiListByIdList(wanted.ids, ofGroup->lstIndicator);
+        if (delivered.empty())
+            return logged(rc::IndicatorNotSupported, "No matching indi info for tmpl:" + std::to_string(id) +
+                                                         ", indiGrp id:" + std::to_string(indiGrpId));
+        partial = partial || delivered.size() < wanted.ids.size();
+        (wanted.isThreshold ? ofThresholds : ofData) = std::move(delivered);
+        return rc::Ok;
+    };
     u32 result = rc::Ok;
-    IndicatorList ofGroup, ofData, ofThresholds;
     for (const u32 id : {tmplId, secondTmplId != tmplId ? secondTmplId : 0}) {
         if (id == 0) continue;
-        Wanted wanted;
-        u32 code = readTemplate(*this, id, indiGrpId, wanted);
-        if (code == rc::Ok && wanted.ids.empty()) continue; // has nothing of this group
-        if (code == rc::Ok && ofGroup.empty())
-            code = getIndiInfoLstByIndiGrpID(indiGrpId, device, ofGroup, mibIndex, mainType, subType);
-        IndicatorList delivered = filterIndiListByIdList(wanted.ids, ofGroup);
-        if (code == rc::Ok && delivered.empty()) code = rc::IndicatorNotSupported;
-        partial = partial || code != rc::Ok || delivered.size() < wanted.ids.size();
-        if (code == rc::Ok) {
-            (wanted.isThreshold ? ofThresholds : ofData) = std::move(delivered);
-            continue;
+        if (const u32 code = fillIndiInfoLstByIndiGrpAndTmplID(id)) {
+            result = code; // the other template's indicators are collected all the same
+            partial = true;
         }
-        LogProcess::Error(code, "Fill template info failed, template id: " + std::to_string(id) +
-                                    ", indiGrp id:" + std::to_string(indiGrpId));
-        result = code; // the other template's indicators are collected all the same
     }
 
     const std::size_t before = out.size();
@@ -177,7 +198,7 @@ u32 CCollectorLibInterfaceMgr::getIndiInfoLst(const _stDevVersion& device, u32 t
         if (byTemplate) byTemplate->push_back({templates, indicator});
     };
     const auto isIn = [](const IndicatorList& list, const IndicatorPtr& indicator) {
-        return findIndicator(list, indicator->ulIndicatorID) != list.end();
+        return findIndicator(list, indicator->ulIndicatorID) != nullptr;
     };
     for (const IndicatorPtr& indicator : ofData)
         add(indicator, isIn(ofThresholds, indicator) ? StructResIndicatorInfo::InBoth : StructResIndicatorInfo::InData);
@@ -198,11 +219,9 @@ u32 CCollectorLibInterfaceMgr::getResEnableInfo(const _stDevVersion& device, _st
         fresh = asked.strEnableFormula;
         return answer == rc::NoRows ? u32{rc::Ok} : answer; // most resources need none
     });
-    if (code != rc::Ok) {
-        LogProcess::Error(code, "getResEnableFormula failed, Res MainType ID: " + std::to_string(resource.nMainType) +
-                                    ", Res SubType ID: " + std::to_string(resource.nSubType));
-        return code;
-    }
+    if (code != rc::Ok)
+        return logged(code, "getResEnableFormula failed, Res MainType ID: " + std::to_string(resource.nMainType) +
+                                ", Res SubType ID: " + std::to_string(resource.nSubType));
     resource.strEnableFormula = *formula;
     return rc::Ok;
 }
