@@ -7,6 +7,5 @@ namespace rc {
 enum : u32 {
     NoResourceStyle = 0x39000307,
     NothingSupported = 0x39000B31, // by the device, of what was asked for
-    ClockPeriodOnly = 0x39000B45,  // clock measurements have tables of 15 minutes alone
 };
 }

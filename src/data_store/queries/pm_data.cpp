@@ -1,7 +1,9 @@
 #include "data_store/queries/pm_data.h"
+#include "data_store/queries/data_file_reader.h"
 #include "data_store/query.h"
 #include "data_store/resources/logic_ids.h"
 #include "data_store/resources/lookups.h"
+#include "data_store/store/data_processor.h"
 #include "pm_common/database.h"
 #include <algorithm>
 #include <map>
@@ -131,6 +133,13 @@ u32 readKind(dao::CSqlSession& session, const PMQuestion& question, EnPerfDataQu
     return rc::Ok; // any other kind has no rows
 }
 
+u32 getPMDataFromFiles(const std::list<long>& logicIds, const refl::CDateTime& begin, const refl::CDateTime& end,
+                       int granularity, EnumLogicType logicType, const Formulas& formulas, PMRows& rows) {
+    std::list<std::string> resIds;
+    if (const u32 code = CDBUtility::getResIdListByLogicIds(logicIds, resIds); code != rc::Ok) return code;
+    return CFlatFileDataMgrInterFace::getPMData(resIds, begin, end, granularity, logicType, formulas, rows);
+}
+
 } // namespace
 
 namespace CDBCollectionTableInterface {
@@ -164,7 +173,10 @@ u32 getPMData(const std::list<long>& logicIds, refl::CDateTime begin, refl::CDat
 }
 
 u32 getPMData(const std::list<long>& logicIds, refl::CDateTime begin, refl::CDateTime end, int granularity,
-              EnumLogicType, const Formulas& formulas, PMRows& rows, bool aggregated, EnPerfDataQueryType kind) {
+              EnumLogicType logicType, const Formulas& formulas, PMRows& rows, bool aggregated,
+              EnPerfDataQueryType kind) {
+    if (CDataProcessorInterface::mode() == CDataProcessorInterface::Files)
+        return getPMDataFromFiles(logicIds, begin, end, granularity, logicType, formulas, rows);
     dao::CSqlSession session;
     std::vector<std::pair<u32, Formulas>> groups;
     if (const u32 code = splitByGroup(formulas, session, groups); code != rc::Ok) return code;
@@ -187,6 +199,8 @@ u32 getPMData(const std::list<long>& logicIds, refl::CDateTime begin, refl::CDat
 u32 getPMData(const std::list<long>& logicIds, refl::CDateTime begin, refl::CDateTime end, int granularity,
               EnumLogicType logicType, const Formulas& formulas, PMRows& rows, PMRows& maxima, PMRows& minima,
               bool aggregated) {
+    if (CDataProcessorInterface::mode() == CDataProcessorInterface::Files)
+        return getPMDataFromFiles(logicIds, begin, end, granularity, logicType, formulas, rows);
     dao::CSqlSession session;
     std::vector<std::pair<u32, Formulas>> groups;
     if (const u32 code = splitByGroup(formulas, session, groups); code != rc::Ok) return code;
