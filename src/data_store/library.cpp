@@ -3,6 +3,7 @@
 #include "data_store/resources/logic_ids.h"
 #include "data_store/store/data_processor.h"
 #include "data_store/tables/data_tables.h"
+#include "data_store/tables/kpi_tables.h"
 
 int PMSInitDataAccessInfoLib() {
     CDBStaticInfoInterfaceMgr::initstaticDBMngr();
@@ -15,7 +16,9 @@ void PMSFinishDataAccessInfoLib() { CDataProcessorInterface::getInstance().finis
 int getDataStoreType() { return CDataProcessorInterface::mode(); }
 
 void initCDBCollectTabIface(bool withMendReason) {
-    if (withMendReason) CDBCollectionTableInterface::InitMendReasonTable();
+    if (!withMendReason) return;
+    CKPIIndicatorMgrInterface::init();
+    CDBCollectionTableInterface::InitMendReasonTable();
 }
 
 int insertPMSAggData(ReportPtr& record, int storeType, void*) {
@@ -24,6 +27,22 @@ int insertPMSAggData(ReportPtr& record, int storeType, void*) {
 
 void notifyDataCompletion(const refl::CDateTime& period) {
     CDataProcessorInterface::getInstance(1).notifyDataCompletion(period);
+}
+
+u32 updateTCAToDataAccessLib(const std::list<StructTCAAlarmInfo>& records) {
+    return CDataProcessorInterface::getInstance().updateTCAToDataAccessLib(records);
+}
+
+u32 updateInstAlarmStatus(const std::list<StructTCAAlarmInfo>& raised) {
+    return CDataProcessorInterface::getInstance().updateInstAlarmStatus(raised);
+}
+
+u32 clearInstAlarmStatus(const std::list<StructTCAAlarmInfo>& cleared) {
+    return CDataProcessorInterface::getInstance().clearInstAlarmStatus(cleared);
+}
+
+u32 ClearTCADataByInstIDLst(const std::list<u32>& instanceIds) {
+    return CDataProcessorInterface::getInstance().ClearTCAAlarmByInstIDLst(instanceIds);
 }
 
 u32 insertResTypeIDForIndiGroupID(const CollectionList& collections) {

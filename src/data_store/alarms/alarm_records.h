@@ -4,6 +4,11 @@
 #include "zarvo_sdk/types.h"
 #include <list>
 #include <string>
+#include <vector>
+
+namespace dao {
+class CSqlSession;
+}
 
 struct StructTCAAlarmInfo { // a threshold that was crossed, or no longer is
     struct Key {
@@ -20,10 +25,18 @@ struct StructTCAAlarmInfo { // a threshold that was crossed, or no longer is
     u32 ulQorvaneAlarmId = 0;
 };
 
-// Closes alarms in the table in use.
+namespace rc {
+enum : u32 { NoAlarmTable = 0x39000B38 };
+}
+
+// Closes alarms in the table in use, and raises them. Each alarm is found by its key, its level and when it was raised.
 namespace CDBTCATableInterface {
 
-u32 updateTCADataToDB(const std::list<StructTCAAlarmInfo>&, const std::string& activeTable);     // one by one
+u32 updateTCADataToDB(const std::list<StructTCAAlarmInfo>&, const std::string& activeTable);     // by logic id
 u32 updateTCADataToDBBulk(const std::list<StructTCAAlarmInfo>&, const std::string& activeTable); // through a work table
+
+// Each alarm with its logic id and resource type; those with logic id 0 are left out.
+u32 singleInsertTCAInfo(const std::list<StructTCAAlarmInfo>&, const std::vector<long>& logicIds,
+                        const std::vector<long>& resTypeIds, const std::string& activeTable, dao::CSqlSession&);
 
 } // namespace CDBTCATableInterface

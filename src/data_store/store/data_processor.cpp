@@ -1,9 +1,12 @@
 #include "data_store/store/data_processor.h"
+#include "data_store/alarms/clear_instances.h"
+#include "data_store/alarms/instance_status.h"
 #include "data_store/config/static_info.h"
 #include "data_store/settings.h"
 #include "data_store/store/data_file_store.h"
 #include "data_store/store/report_store.h"
 #include "data_store/store/tca_file_store.h"
+#include "data_store/tables/alarm_tables.h"
 #include "pm_common/loaded.h"
 #include <optional>
 
@@ -61,6 +64,41 @@ u32 CDataProcessorInterface::insertPMSAggData(ReportPtr& record, int storeType) 
     }
     const bool taken = database ? database->aggregated.addReportToQueue(record) : files->data.addReportToQueue(record);
     return taken ? rc::Ok : rc::ProcessStopping;
+}
+
+u32 CDataProcessorInterface::updateTCAToDataAccessLib(const std::list<StructTCAAlarmInfo>& records) {
+    if (auto& files = m_stores->files) {
+        for (const StructTCAAlarmInfo& record : records)
+            if (auto copy = std::make_unique<StructTCAAlarmInfo>(record); !files->thresholds.addTCAToQueue(copy))
+                return rc::ProcessStopping;
+        return rc::Ok;
+    }
+    constexpr std::size_t few = 10;
+    dao::CSqlSession session;
+    std::string table;
+    if (const u32 code = CDBTCATableInterface::getActualTableForTCAlarm(session, table)) {
+        LogProcess::Error(code, " get active tca alarm table failed.");
+        return code;
+    }
+    if (records.size() > few && CDBTCATableInterface::updateTCADataToDBBulk(records, table) == rc::Ok) return rc::Ok;
+    return CDBTCATableInterface::updateTCADataToDB(records, table);
+}
+
+bool CDataProcessorInterface::isDatabaseMode() const {
+    if (m_mode != Database) LogProcess::Info("NOT DATABASEMODE.");
+    return m_mode == Database;
+}
+
+u32 CDataProcessorInterface::updateInstAlarmStatus(const std::list<StructTCAAlarmInfo>& raised) {
+    return isDatabaseMode() ? CDBTCATableInterface::updateInstAlarmStatus(raised) : rc::Ok;
+}
+
+u32 CDataProcessorInterface::clearInstAlarmStatus(const std::list<StructTCAAlarmInfo>& cleared) {
+    return isDatabaseMode() ? CDBTCATableInterface::clearInstAlarmStatus(cleared) : rc::Ok;
+}
+
+u32 CDataProcessorInterface::ClearTCAAlarmByInstIDLst(const std::list<u32>& instanceIds) {
+    return isDatabaseMode() ? CDBTCATableInterface::ClearTCAAlarmByInstIDLst(instanceIds) : rc::Ok;
 }
 
 void CDataProcessorInterface::notifyDataCompletion(const refl::CDateTime& period) {

@@ -25,6 +25,8 @@ public:
     void finish(); // takes nothing more, and returns when everything is written
 
 private:
+    bool isDatabaseMode() const;
+
     struct Stores; // the queues and pools of the mode
     const Mode m_mode;
     std::unique_ptr<Stores> m_stores;

@@ -4,7 +4,8 @@
 #include "zarvo_sdk/types.h"
 #include <string>
 
-// The table of threshold alarms in use, and its change.
+// The table of threshold alarms in use, and its change: make the new one and its indexes, enter it in the policy, move
+// the open alarms. Each step can be repeated, and all of them can run in one transaction.
 namespace CDBTCATableInterface {
 
 u32 getActualTableForTCAlarm(dao::CSqlSession&, std::string& table); // leaves the name alone when none is in use
@@ -15,5 +16,9 @@ u32 createIndexonTCATable(dao::CSqlSession&, const std::string& table);
 u32 moveNotClearedTCAAlarm(dao::CSqlSession&, const std::string& oldTable, const std::string& newTable);
 u32 updateTCAPartitionPolicyTable(dao::CSqlSession&, const std::string& oldTable, const std::string& newTable);
 u32 dropTable(const std::string& table, dao::CSqlSession&);
+
+// The open alarms of a resource for an indicator.
+void IsActiveAlarm__ExecSql(dao::CCursorTable& alarms, u32 indicatorId, long logicId, const std::string& activeTable,
+                            dao::CSqlSession&);
 
 } // namespace CDBTCATableInterface

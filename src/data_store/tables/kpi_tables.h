@@ -19,8 +19,11 @@ struct structKPIIndicatorInfo {
     std::string strIndiTBLColName, strIndiValue;
 };
 
-// The tables with the latest values of resource types that have KPI indicators.
+// The tables with the latest values of resource types that have KPI indicators: a row for each resource and template,
+// a column for each indicator. Whatever asks first makes those that are missing, with the resources monitored already.
 namespace ZARVO_API CKPIIndicatorMgrInterface {
+
+u32 init();
 
 bool isKPIIndiSupportedByResType(u32 resTypeId);
 bool IsKPISupportForIndiGroup(u32 indiGroupId);

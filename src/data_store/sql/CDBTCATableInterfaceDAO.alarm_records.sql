@@ -1,0 +1,61 @@
+-- name: updateTCADataToDB__WrapSql
+-- {strActiveTable} = TCA_ALARM_20000
+UPDATE {PMDataDBName}.{strActiveTable}
+   SET CLEARED_TIME = :alarms.CLEARED_TIME, CLEAR_VALUE = :alarms.CLEAR_VALUE,
+       QORVANE_CLEAR_ALARM_ID = :alarms.QORVANE_CLEAR_ALARM_ID
+ WHERE LOGIC_ID = :alarms.LOGIC_ID AND GRANULARITY = :alarms.GRANULARITY
+   AND INDICATOR_GRP_ID = :alarms.INDICATOR_GRP_ID AND INDICATOR_ID = :alarms.INDICATOR_ID
+   AND IS_HIGH = :alarms.IS_HIGH AND ALARM_LEVEL = :alarms.ALARM_LEVEL AND RAISED_TIME = :alarms.RAISED_TIME
+   AND CLEARED_TIME IS NULL
+
+-- name: createTCATempTable__JoinSql
+-- {value} = TMP_TCA_1
+CREATE TABLE {PMSDBName}.{value} (
+  RES_ID                 TEXT      NOT NULL,
+  GRANULARITY            INTEGER   NOT NULL,
+  INDICATOR_GRP_ID       BIGINT    NOT NULL,
+  INDICATOR_ID           BIGINT    NOT NULL,
+  IS_HIGH                INTEGER   NOT NULL,
+  ALARM_LEVEL            INTEGER   NOT NULL,
+  RAISED_TIME            TIMESTAMP NOT NULL,
+  CLEARED_TIME           TIMESTAMP NOT NULL,
+  CLEAR_VALUE            DOUBLE PRECISION NOT NULL,
+  QORVANE_CLEAR_ALARM_ID BIGINT    NOT NULL
+)
+
+-- Without it, SQLite takes a minute for 10,000 alarms.
+-- name: createTCATempTable__JoinSql_2 [sqlite]
+-- {value} = TMP_TCA_1
+CREATE INDEX {PMSDBName}.{value}_KEY ON {value} (RES_ID, INDICATOR_ID)
+
+-- name: createTCATempTable__JoinSql_2 [postgresql]
+-- {value} = TMP_TCA_1
+CREATE INDEX {value}_KEY ON {PMSDBName}.{value} (RES_ID, INDICATOR_ID)
+
+-- name: createTCATempTable__WrapSql
+-- {strTCATmpTableName} = TMP_TCA_1
+INSERT INTO {PMSDBName}.{strTCATmpTableName}
+       (RES_ID, GRANULARITY, INDICATOR_GRP_ID, INDICATOR_ID, IS_HIGH, ALARM_LEVEL, RAISED_TIME, CLEARED_TIME,
+        CLEAR_VALUE, QORVANE_CLEAR_ALARM_ID)
+VALUES (:alarms.RES_ID, :alarms.GRANULARITY, :alarms.INDICATOR_GRP_ID, :alarms.INDICATOR_ID, :alarms.IS_HIGH,
+        :alarms.ALARM_LEVEL, :alarms.RAISED_TIME, :alarms.CLEARED_TIME, :alarms.CLEAR_VALUE,
+        :alarms.QORVANE_CLEAR_ALARM_ID)
+
+-- name: updateTCAAlarmTable__JoinSql
+-- {strActiveTable} = TCA_ALARM_20000
+-- {strTCATempTableName} = TMP_TCA_1
+UPDATE {PMDataDBName}.{strActiveTable} AS A
+   SET CLEARED_TIME = T.CLEARED_TIME, CLEAR_VALUE = T.CLEAR_VALUE, QORVANE_CLEAR_ALARM_ID = T.QORVANE_CLEAR_ALARM_ID
+  FROM {PMSDBName}.{strTCATempTableName} T
+ WHERE A.RES_ID = T.RES_ID AND A.GRANULARITY = T.GRANULARITY AND A.INDICATOR_GRP_ID = T.INDICATOR_GRP_ID
+   AND A.INDICATOR_ID = T.INDICATOR_ID AND A.IS_HIGH = T.IS_HIGH AND A.ALARM_LEVEL = T.ALARM_LEVEL
+   AND A.RAISED_TIME = T.RAISED_TIME AND A.CLEARED_TIME IS NULL
+
+-- name: singleInsertTCAInfo__WrapSql
+-- {strActiveTable} = TCA_ALARM_20000
+INSERT INTO {PMDataDBName}.{strActiveTable}
+       (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, GRANULARITY, INDICATOR_GRP_ID, INDICATOR_ID, IS_HIGH, ALARM_LEVEL,
+        ALARM_TYPE, TRIGGER_VALUE, RAISED_TIME, QORVANE_RAISE_ALARM_ID)
+VALUES (:alarms.LOGIC_ID, :alarms.RES_ID, :alarms.PMS_RES_TYPE_ID, :alarms.GRANULARITY, :alarms.INDICATOR_GRP_ID,
+        :alarms.INDICATOR_ID, :alarms.IS_HIGH, :alarms.ALARM_LEVEL, :alarms.ALARM_TYPE, :alarms.TRIGGER_VALUE,
+        :alarms.RAISED_TIME, :alarms.QORVANE_RAISE_ALARM_ID)

@@ -1,0 +1,50 @@
+-- name: initMapIndiGrpToResType__WrapSql
+SELECT G.INDICATOR_GRP_ID, G.PMS_RES_TYPE_ID
+  FROM {PMSDBName}.TDT_INDICATOR_GROUP G
+  JOIN {PMSDBName}.TDT_RESOURCE_TYPE T ON T.PMS_RES_TYPE_ID = G.PMS_RES_TYPE_ID
+ WHERE T.KPI_SUPPORT <> 0
+
+-- name: getIndiFieldSQLForResType__WrapSql
+SELECT I.COLUMN_NAME, I.VALUE_TYPE, I.DECIMALS
+  FROM {PMSDBName}.TDT_INDICATOR I
+  JOIN {PMSDBName}.TDT_INDICATOR_GROUP G ON G.INDICATOR_GRP_ID = I.INDICATOR_GRP_ID
+ WHERE G.PMS_RES_TYPE_ID = :ulResTypeID ORDER BY I.INDICATOR_ID
+
+-- name: createKPIIndiDataTable__JoinSql_2
+-- {strKPIIndiTblName} = PMS_100_KPI_DATA
+-- {strIndiFieldSql} = I1001 numeric(23,0) null,
+CREATE TABLE {PMSDBName}.{strKPIIndiTblName} (
+  LOGIC_ID BIGINT NOT NULL, MONITOR_TMPL_ID BIGINT NOT NULL, COLLECT_TIME TIMESTAMP NOT NULL,
+  {strIndiFieldSql}
+  UNIQUE (LOGIC_ID, MONITOR_TMPL_ID)
+)
+
+-- name: createKPIIndiDataTable__JoinSql_3
+-- {strKPIIndiTblName} = PMS_100_KPI_DATA
+INSERT INTO {PMSDBName}.{strKPIIndiTblName} (LOGIC_ID, MONITOR_TMPL_ID, COLLECT_TIME)
+SELECT LOGIC_ID, MONITOR_TMPL_ID, :now
+  FROM (SELECT DISTINCT R.LOGIC_ID, M.MONITOR_TMPL_ID
+          FROM {PMSDBName}.PMS_MONITOR_INSTANCE M
+          JOIN {PMSDBName}.PMS_RESOURCE R ON R.RES_ID = M.RES_ID AND R.PMS_RES_TYPE_ID = M.PMS_RES_TYPE_ID
+         WHERE M.PMS_RES_TYPE_ID = :ulResTypeID) X
+
+-- name: insertResToKPIIndiDataTblBulk__WrapSql
+-- {strKPIIndiTblName} = PMS_100_KPI_DATA
+INSERT INTO {PMSDBName}.{strKPIIndiTblName} (LOGIC_ID, MONITOR_TMPL_ID, COLLECT_TIME)
+VALUES (:rows.lLogicId, :rows.lTemplateId, :now)
+    ON CONFLICT (LOGIC_ID, MONITOR_TMPL_ID) DO NOTHING
+
+-- name: deleleResFromKPIIndiDataTbl__ExecSql__branch_0
+-- {strKPIIndiTblName} = PMS_100_KPI_DATA
+DELETE FROM {PMSDBName}.{strKPIIndiTblName} WHERE LOGIC_ID = :rows.lLogicId AND MONITOR_TMPL_ID = :rows.lTemplateId
+
+-- name: resetKPIIndiValueForResource__WrapSql
+-- {strKPIIndiTblName} = PMS_100_KPI_DATA
+-- {columnValueList} = , I1001 = NULL
+UPDATE {PMSDBName}.{strKPIIndiTblName} SET COLLECT_TIME = :now{columnValueList}
+ WHERE LOGIC_ID = :rows.lLogicId AND MONITOR_TMPL_ID = :rows.lTemplateId
+
+-- name: getKPIDataForCustKPIColumns__ExecSql
+-- {strKPIIndiTblName} = PMS_100_KPI_DATA
+-- {columns} = I1001
+SELECT {columns} FROM {PMSDBName}.{strKPIIndiTblName} WHERE LOGIC_ID = :ulLogicID ORDER BY COLLECT_TIME DESC LIMIT 1

@@ -1,0 +1,209 @@
+#include "data_store/tables/kpi_tables.h"
+#include "common/cache.h"
+#include "data_store/query.h"
+#include "pm_common/loaded.h"
+#include <algorithm>
+#include <map>
+
+namespace {
+
+struct KpiTables {
+    std::map<u32, u32> resTypes;       // by indicator group
+    std::map<u32, std::string> tables; // by resource type; without those that could not be made
+};
+
+std::string kpiTable(u32 resTypeId) { return "PMS_" + std::to_string(resTypeId) + "_KPI_DATA"; }
+
+// Integers too are numeric: an int ends at 2^31 - 1.
+std::string sqlType(int valueType, int decimals) {
+    switch (valueType) {
+    case 2: return "float";
+    case 6: return "datetime";
+    case 7:
+    case 11:
+    case 12:
+    case 13: return "text";
+    default: return "numeric(23," + std::to_string(decimals) + ")";
+    }
+}
+
+u32 initMapIndiGrpToResType(dao::CSqlSession& session, std::map<u32, u32>& resTypes) {
+    return query(session, "CKPIIndicatorMgrInterfaceDAO::initMapIndiGrpToResType__WrapSql", {},
+                 [&](u32 group, u32 resTypeId) { resTypes.emplace(group, resTypeId); },
+                 {.failed = {rc::StatementFailed, Say::Error, "fail in initMapIndiGrpToResType__WrapSql."}});
+}
+
+u32 getIndiFieldSQLForResType(dao::CSqlSession& session, u32 resTypeId, std::string& columns) {
+    return query(session, "CKPIIndicatorMgrInterfaceDAO::getIndiFieldSQLForResType__WrapSql",
+                 {{"ulResTypeID", resTypeId}},
+                 [&](std::string name, int valueType, int decimals) {
+                     if (dao::IsName(name)) columns += name + " " + sqlType(valueType, decimals) + " null,";
+                 },
+                 {.failed = {rc::StatementFailed, Say::Error, "fail in getIndiFieldSQLForResType__WrapSql."},
+                  .empty = {rc::NoRows, Say::Error, "No rows read."}});
+}
+
+// Makes a table and fills it, both or neither: one that is there is left as it is.
+u32 createKPIIndiDataTable(dao::CSqlSession& session, const std::string& table, const std::string& columns,
+                           u32 resTypeId) {
+    if (!dao::TableColumns(session, "PMSDB." + table).empty()) return rc::Ok;
+    dao::CTransaction transaction(session);
+    auto status = session.ExecAnySql_Impl("CKPIIndicatorMgrInterfaceDAO::createKPIIndiDataTable__JoinSql_2",
+                                          {{"strKPIIndiTblName", table}, {"strIndiFieldSql", dao::SqlText{columns}}});
+    if (status.GetDBMSErrCode() == dao::CExecStatus::AlreadyExists) { // another process was quicker
+        LogProcess::Info("Table is there!!");
+        return rc::Ok;
+    }
+    if (status.GetErrCode() == 0)
+        status =
+            session.Insert("CKPIIndicatorMgrInterfaceDAO::createKPIIndiDataTable__JoinSql_3",
+                           {{"strKPIIndiTblName", table}, {"ulResTypeID", resTypeId}, {"now", refl::CDateTime::Now()}});
+    if (status.GetErrCode() == 0) status = transaction.Commit();
+    if (status.GetErrCode() != 0)
+        LogProcess::Error(codeOf(status),
+                          "Create KPI Indicator Data Table failed. Table-Name: " + table + " " + status.GetErrText());
+    return codeOf(status);
+}
+
+u32 load(KpiTables& kpi) {
+    dao::CSqlSession session;
+    if (const u32 code = initMapIndiGrpToResType(session, kpi.resTypes)) return code;
+    for (const auto& [group, resTypeId] : kpi.resTypes) {
+        if (kpi.tables.contains(resTypeId)) continue;
+        const std::string table = kpiTable(resTypeId);
+        std::string columns;
+        u32 code = getIndiFieldSQLForResType(session, resTypeId, columns);
+        if (code == rc::Ok) code = createKPIIndiDataTable(session, table, columns, resTypeId);
+        if (code == rc::NoConnection) return code;
+        if (code == rc::Ok) kpi.tables.emplace(resTypeId, table);
+    }
+    return rc::Ok;
+}
+
+// Never null. What the database refused to tell is asked again.
+std::shared_ptr<const KpiTables> kpiTables(u32* code = nullptr) {
+    static auto& cache = *new Cache<const void*, KpiTables>; // of the installation
+    std::shared_ptr<const KpiTables> kpi;
+    const u32 result = cache.get(currentInstallation(), kpi, load);
+    if (code) *code = result;
+    return kpi ? kpi : std::make_shared<const KpiTables>();
+}
+
+} // namespace
+
+namespace CKPIIndicatorMgrInterface {
+
+u32 init() {
+    u32 code = rc::Ok;
+    kpiTables(&code);
+    if (code != rc::Ok) LogProcess::Error(code, "Init CKPIIndicatorMgrInterface failed.");
+    return code;
+}
+
+bool isKPIIndiSupportedByResType(u32 resTypeId) { return kpiTables()->tables.contains(resTypeId); }
+
+bool IsKPISupportForIndiGroup(u32 indiGroupId) { return kpiTables()->resTypes.contains(indiGroupId); }
+
+u32 getKPIIndiDataTableName(std::string& table, u32 resTypeId) {
+    const auto kpi = kpiTables();
+    const std::string* known = entryOf(kpi->tables, resTypeId);
+    if (!known) {
+        LogProcess::Warn("No KPI Indicator Data table exists.Resource-Type-ID: " + std::to_string(resTypeId));
+        return rc::Failed;
+    }
+    table = *known;
+    return rc::Ok;
+}
+
+u32 addResToKPIIndiDataTable(const std::list<structKPIData>& resources, u32 resTypeId) {
+    std::string table;
+    if (const u32 code = getKPIIndiDataTableName(table, resTypeId)) return code;
+    dao::CSqlSession session;
+    std::list<structKPIData> failed;
+    return writeAll(resources, failed, rc::StatementFailed, [&](const std::list<structKPIData>& part) {
+        return session.Insert("CKPIIndicatorMgrInterfaceDAO::insertResToKPIIndiDataTblBulk__WrapSql",
+                              {{"strKPIIndiTblName", table}, {"rows", part}, {"now", refl::CDateTime::Now()}});
+    });
+}
+
+u32 removeResFromKPIIndiDataTable(const std::list<structKPIData>& resources, u32 resTypeId) {
+    if (resources.empty()) {
+        LogProcess::Error(rc::EmptyInput, "Empty list of logic-id found when removeResFromKPIIndiDataTable.");
+        return rc::EmptyInput;
+    }
+    std::string table;
+    if (const u32 code = getKPIIndiDataTableName(table, resTypeId)) return code;
+    dao::CSqlSession session;
+    std::list<structKPIData> failed;
+    return writeAll(resources, failed, rc::DeleteFailed, [&](const std::list<structKPIData>& part) {
+        return session.Delete("CKPIIndicatorMgrInterfaceDAO::deleleResFromKPIIndiDataTbl__ExecSql__branch_0",
+                              {{"strKPIIndiTblName", table}, {"rows", part}});
+    });
+}
+
+u32 resetKPIIndiValueForResource(const std::list<structKPIData>& resources, u32 resTypeId) {
+    if (resources.empty()) {
+        LogProcess::Error(rc::EmptyInput, "Empty list of logic-id found when resetKPIIndiValueForResource.");
+        return rc::EmptyInput;
+    }
+    std::string table;
+    if (const u32 code = getKPIIndiDataTableName(table, resTypeId)) return code;
+    dao::CSqlSession session;
+    std::string values;
+    for (const dao::CColumn& column : dao::TableColumns(session, "PMSDB." + table))
+        if (column.name != "LOGIC_ID" && column.name != "MONITOR_TMPL_ID" && column.name != "COLLECT_TIME")
+            values += ", " + column.name + " = NULL";
+    if (values.empty()) {
+        LogProcess::Error(rc::StatementFailed, "Failed to get the schema of tables");
+        return rc::StatementFailed;
+    }
+    const auto status = session.Update("CKPIIndicatorMgrInterfaceDAO::resetKPIIndiValueForResource__WrapSql",
+                                       {{"strKPIIndiTblName", table},
+                                        {"rows", resources},
+                                        {"now", refl::CDateTime::Now()},
+                                        {"columnValueList", dao::SqlText{values}}});
+    if (status.GetErrCode() == 0) return rc::Ok;
+    LogProcess::Error(codeOf(status), status.GetErrText());
+    return rc::StatementFailed;
+}
+
+u32 getKPIDataForCustKPIColumns(std::list<structKPIIndicatorInfo>& values,
+                                const std::list<structKPIIndicatorColumnInfo>& columns, u32 logicId) {
+    if (columns.empty()) {
+        LogProcess::Error(rc::EmptyInput, "Empty list of KPI Indicator Column Info.");
+        return rc::Failed;
+    }
+    std::string table;
+    if (const u32 code = getKPIIndiDataTableName(table, columns.front().ulPMSResTypeID)) return code;
+    dao::CSqlSession session;
+    const std::vector<dao::CColumn> known = dao::TableColumns(session, "PMSDB." + table);
+    u32 code = rc::Ok;
+    std::list<structKPIIndicatorInfo> found;
+    std::string selected;
+    for (const structKPIIndicatorColumnInfo& column : columns) {
+        std::string name = column.strIndiTBLColName;
+        std::ranges::transform(name, name.begin(), [](unsigned char c) { return char(std::toupper(c)); });
+        if (std::ranges::find(known, name, &dao::CColumn::name) == known.end()) {
+            LogProcess::Error(rc::StatementFailed, table + " has no column " + name);
+            code = rc::StatementFailed;
+            continue;
+        }
+        selected += (selected.empty() ? "" : ", ") + name;
+        found.push_back({column.strIndiTBLColName, ""});
+    }
+    if (found.empty()) return code;
+    dao::CCursorTable row;
+    const auto status = session.Select(
+        "CKPIIndicatorMgrInterfaceDAO::getKPIDataForCustKPIColumns__ExecSql",
+        {{"strKPIIndiTblName", table}, {"columns", dao::SqlText{selected}}, {"ulLogicID", logicId}}, row);
+    if (status.GetErrCode() != 0) {
+        LogProcess::Error(codeOf(status), status.GetErrText());
+        return rc::StatementFailed;
+    }
+    if (row.FetchNextRow())
+        for (structKPIIndicatorInfo& value : found) row >> value.strIndiValue;
+    values.splice(values.end(), found);
+    return code;
+}
+
+} // namespace CKPIIndicatorMgrInterface
