@@ -1,0 +1,171 @@
+// watch [SECONDS]
+// Has the collector of this installation collect all resources of the inventory every 5 minutes, and shows the values
+// that are stored. So that something is to be seen at once, a real-time session shows them every SECONDS, 10 without
+// that. Ends with Ctrl-C; the collections stay.
+#include "common/constants.h"
+#include "data_store/query.h"
+#include "messages/qpmsrtp.h"
+#include "messages/qpmsservercollector.h"
+#include "pm_common/messages.h"
+#include "zarvo_taskmgr/message_bus.h"
+
+#include <iomanip>
+#include <iostream>
+#include <map>
+#include <optional>
+#include <thread>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr CProcID kCollector{3011, 0}, kSelf{61, 0};
+
+struct Resource {
+    std::string RES_ID, RES_NAME, MIB_INDEX;
+    u32 NE_ID = 0, INDICATOR_GRP_ID = 0, MONITOR_TMPL_ID = 0;
+    int MAIN_TYPE = 0, SUB_TYPE = 0;
+};
+struct Indicator {
+    std::string name, unit, column;
+    u32 group = 0;
+};
+
+std::string clockTime(const refl::CDateTime& time) { return time.AsString("%H:%M:%S"); }
+
+qPMSBase::QAsnExtParamList mibIndexOf(const Resource& resource) {
+    qPMSBase::QAsnExtParamList params;
+    params.push_back({{}, "MIB_INDEX", AsnOcts(resource.MIB_INDEX)});
+    return params;
+}
+
+qPMSServerCollector::QAsnCreateCollectionReq creationOf(const std::vector<Resource>& resources) {
+    qPMSServerCollector::QAsnCreateCollectionReq request;
+    auto& plan = request.monitorPlan.getOrCreate();
+    plan.collectionStartTime = "2020-01-01 00:00:00";
+    plan.collectionEndTime = "2037-01-01 00:00:00";
+    for (const Resource& resource : resources) {
+        auto& entry = request.collectionList.Append();
+        entry.collectionIndex.resID.strFDN = AsnOcts(resource.RES_ID);
+        entry.collectionIndex.indiGrpID = resource.INDICATOR_GRP_ID;
+        entry.collectionIndex.period = 5;
+        entry.dataTemplateInfo.getOrCreate().templateID = resource.MONITOR_TMPL_ID;
+        entry.monitorStatus = 1;
+        entry.perfResourceInfo = {{},
+                                  resource.NE_ID,
+                                  AsnOcts(resource.RES_ID),
+                                  AsnOcts(resource.RES_NAME),
+                                  {{}, resource.MAIN_TYPE, resource.SUB_TYPE},
+                                  1,
+                                  mibIndexOf(resource)};
+    }
+    return request;
+}
+
+qPMSRTP::QAsnStartRTPReq sessionOf(const std::vector<Resource>& resources, const std::map<u32, Indicator>& indicators,
+                                   int period) {
+    qPMSRTP::QAsnStartRTPReq request;
+    request.sessionID = 1;
+    request.period = period;
+    for (const Resource& resource : resources) {
+        auto& entry = request.resIndiInfoLst.Append();
+        entry.resourceInfo.neID = AsnTinyInt(resource.NE_ID);
+        entry.resourceInfo.resID.strFDN = AsnOcts(resource.RES_ID);
+        entry.resourceInfo.resType = qinvPMSBase::QAsnResType{{}, resource.MAIN_TYPE, resource.SUB_TYPE};
+        entry.resourceInfo.resExtAttrList = mibIndexOf(resource);
+        auto& group = entry.indiGroupList.Append();
+        group.indiGroupID = resource.INDICATOR_GRP_ID;
+        for (const auto& [id, indicator] : indicators) group.indiConfList.Append().indicatorId = id;
+    }
+    return request;
+}
+
+void show(const ZarvoCmdMSG& message, const std::map<u32, Indicator>& indicators) {
+    qPMSRTP::QAsnRTPDataRpt report;
+    if (!AsnDecode(report, message.body)) return;
+    for (const qPMSRTP::QAsnResData& resource : report.resDataList) {
+        const auto& time = resource.dataCollectionTime;
+        std::ostringstream line;
+        line << std::setfill('0') << std::setw(2) << int(time.cHour) << ':' << std::setw(2) << int(time.cMinute) << ':'
+             << std::setw(2) << int(time.cSecond) << "  " << resource.resourceID.strFDN.text();
+        if (resource.errorResponse.errorCode != 0)
+            line << "  no values: 0x" << std::hex << resource.errorResponse.errorCode.asUnsigned();
+        for (const qPMSBase::QAsnIndiValue& value : resource.indiValueList)
+            if (const auto indicator = indicators.find(value.indiID.asUnsigned()); indicator != indicators.end())
+                line << "  " << indicator->second.name << ' ' << value.indiValue.text() << ' '
+                     << indicator->second.unit;
+        std::cout << line.str() << std::endl;
+    }
+}
+
+// What has come into the data tables since then.
+void showStored(const std::map<u32, Indicator>& indicators, refl::CDateTime& since) {
+    refl::CDateTime latest = since;
+    std::multimap<u32, std::string> tables; // by group
+    query("WatchDAO::tables", dao::no_param,
+          [&](u32 group, std::string table) { tables.emplace(group, std::move(table)); });
+    for (const auto& [group, table] : tables)
+        for (const auto& [id, indicator] : indicators) {
+            if (indicator.group != group) continue;
+            query("WatchDAO::values", {{"table", table}, {"column", indicator.column}, {"since", since}},
+                  [&](refl::CDateTime time, std::string resId, std::optional<double> value) {
+                      latest = std::max(latest, time);
+                      std::cout << clockTime(time) << "  stored  " << resId << "  " << indicator.name << ' '
+                                << (value ? std::to_string(*value) + ' ' + indicator.unit : "no value yet")
+                                << std::endl;
+                  });
+        }
+    since = latest;
+}
+
+template <class Response, class Request>
+bool ask(MessageBus& bus, u32 command, const Request& request, Response& response) {
+    ZarvoCmdMSG message(command, kCollector, AsnType(request).encoded()), answer;
+    message.header.srcProcId = kSelf.procId;
+    message.header.srcProcHandle = kSelf.procHandle;
+    return bus.ask(message, answer, 30s) == MessageBus::Outcome::answered && AsnDecode(response, answer.body);
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    std::vector<Resource> resources;
+    std::map<u32, Indicator> indicators;
+    query("WatchDAO::resources", dao::no_param, [&](Resource resource) { resources.push_back(std::move(resource)); });
+    query("WatchDAO::indicators", dao::no_param,
+          [&](u32 id, std::string name, std::string unit, std::string column, u32 group) {
+              indicators[id] = {std::move(name), std::move(unit), std::move(column), group};
+          });
+
+    MessageBus bus(kSelf, [&](const ZarvoCmdMSG& message) { show(message, indicators); });
+    qPMSServerCollector::QAsnCreateCollectionExRsp created;
+    constexpr u32 createCollections = 0xB00B6C, startSession = 0xB00617, keepSession = 0xB00AC8;
+    do { // refused while the collector loads
+        std::this_thread::sleep_for(1s);
+        created = {};
+    } while (!ask(bus, createCollections, creationOf(resources), created) ||
+             created.response.result.asUnsigned() == rc::NotInitialised);
+    std::cout
+        << created.precessState.finishedCount
+        << " collections. Their values are stored every 5 minutes, from the second time on: a first pass has nothing "
+           "to compare with. Meanwhile, live:"
+        << std::endl;
+
+    qPMSRTP::QAsnStartRTPRsp started;
+    if (!ask(bus, startSession, sessionOf(resources, indicators, argc > 1 ? std::atoi(argv[1]) : 10), started) ||
+        started.response.result != 0) {
+        std::cerr << "The collector refuses the session: 0x" << std::hex << started.response.result.asUnsigned()
+                  << '\n';
+        return 1;
+    }
+    refl::CDateTime since = refl::CDateTime::Now();
+    for (int seconds = 0;; seconds += 5) {
+        std::this_thread::sleep_for(5s);
+        showStored(indicators, since);
+        if (seconds % 60 != 0) continue; // the session ends without a sign of life in ten minutes
+        qPMSRTP::QAsnPMSRtpSessionHandShake alive;
+        qPMSRTP::QAsnPMSRtpSessionHandShakeRsp answer;
+        alive.sessionID = 1;
+        ask(bus, keepSession, alive, answer);
+    }
+}
