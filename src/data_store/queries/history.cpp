@@ -36,7 +36,10 @@ bool isSelective(const QAsnPMFilter& filter) { // names what it wants, so its de
 
 std::vector<int> fillPeriodListForGetHisPM(const QAsnPMFilter& filter) { // in minutes
     std::vector<int> periods;
-    if (!filter.periodList) return periods;
+    if (!filter.periodList) {
+        LogProcess::Debug("Period List is NULL ");
+        return periods;
+    }
     for (const AsnOcts& period : *filter.periodList) {
         if (period.text() == "NA") continue;
         const int value = std::atoi(period.c_str());
@@ -45,13 +48,24 @@ std::vector<int> fillPeriodListForGetHisPM(const QAsnPMFilter& filter) { // in m
     return periods;
 }
 
-u32 getTableAndColumnNamesForGetHisPM(dao::CSqlSession& session, const QAsnPMFilter& filter, StHisPMQueryInfo& info) {
+std::vector<std::string> fillParameterListForGetHisPM(const QAsnPMFilter& filter) {
     std::vector<std::string> parameters;
-    if (filter.parameterNameList)
-        for (const AsnOcts& name : *filter.parameterNameList) parameters.push_back(name.text());
+    for (const AsnOcts& name : filter.parameterNameList.valueOrDefault()) parameters.push_back(name.text());
+    if (parameters.empty()) LogProcess::Debug("Parameter Name list is NULL ");
+    return parameters;
+}
+
+std::vector<u32> fillLocationListForGetHisPM(const QAsnPMFilter& filter) {
     std::vector<u32> locations;
-    if (filter.pmLocationList)
-        for (const AsnTinyInt location : *filter.pmLocationList) locations.push_back(location.asUnsigned());
+    for (const AsnTinyInt location : filter.pmLocationList.valueOrDefault()) locations.push_back(location.asUnsigned());
+    if (locations.empty()) LogProcess::Debug("PM Location list is NULL ");
+    return locations;
+}
+
+// A list that is missing leaves the choice open; so does an empty one, but for the periods.
+u32 getTableAndColumnNamesForGetHisPM(dao::CSqlSession& session, const QAsnPMFilter& filter, StHisPMQueryInfo& info) {
+    const auto parameters = fillParameterListForGetHisPM(filter);
+    const auto locations = fillLocationListForGetHisPM(filter);
     return query(session, "CDBCollectionTableInterfaceDAO::getTableAndColumnNamesForGetHisPM_1__WrapSql",
                  {{"periods", fillPeriodListForGetHisPM(filter)},
                   {"anyPeriod", !filter.periodList},
@@ -139,6 +153,22 @@ u32 findResources(dao::CSqlSession& session, int queryMode, std::list<Object>& o
                  });
 }
 
+// The stored data of one group and period.
+u32 getIndiGroupIDFrmMap(dao::CSqlSession& session, const StHisPMQueryInfo& info, const StHisPMTableInfo& table,
+                         const Resources& resources) {
+    std::list<long> logicIds;
+    for (const auto& [logicId, resource] : resources) logicIds.push_back(logicId);
+    const refl::CDateTime begin(info.startTime, 0), end(info.endTime, 0);
+    const PMQuestion question{logicIds,      begin,           end, table.indiGroupId, table.periodMinutes,
+                              table.columns, {TableType::Raw}};
+    PMRows rows;
+    const u32 code = CDBCollectionTableInterface::readRows(session, question, Fold::None, rows);
+    const bool isAnswered = code == rc::NoRows || !rows.empty();
+    for (; !rows.empty(); rows.pop_front()) // there may be millions, so each is gone before the next
+        FillDataRecord(rows.front(), table, resources.at(rows.front().logicId));
+    return isAnswered ? rc::Ok : code;
+}
+
 u32 getFilterData(dao::CSqlSession& session, const QAsnPMFilter& filter, const StHisPMQueryInfo& info,
                   QAsnPMRecordList& records) {
     if (info.queryMode < ByFdn || info.queryMode > ByFdnToo) return UNKNOWN_QUERY_MODE;
@@ -146,31 +176,19 @@ u32 getFilterData(dao::CSqlSession& session, const QAsnPMFilter& filter, const S
     for (const qpfmpms::QAsnPMMonObj& one : filter.monObj) objects.push_back({one.monObj, {}});
     Resources resources;
     if (const u32 code = findResources(session, info.queryMode, objects, resources); code != rc::Ok) return code;
-    std::list<long> logicIds;
-    for (const auto& [logicId, resource] : resources) logicIds.push_back(logicId);
 
     u32 failure = rc::Ok;
-    bool anyAnswered = false;
+    std::size_t failed = 0;
     for (const StHisPMTableInfo& table : info.tables) {
-        PMRows rows;
-        const u32 code = CDBCollectionTableInterface::readRows(session,
-                                                               {logicIds,
-                                                                refl::CDateTime(info.startTime, 0),
-                                                                refl::CDateTime(info.endTime, 0),
-                                                                table.indiGroupId,
-                                                                table.periodMinutes,
-                                                                table.columns,
-                                                                {TableType::Raw}},
-                                                               Fold::None, rows);
-        if (code == rc::Ok || code == rc::NoRows || !rows.empty())
-            anyAnswered = true;
-        else
-            failure = code;
-        for (; !rows.empty(); rows.pop_front()) // there may be millions, so each is gone before the next
-            FillDataRecord(rows.front(), table, resources.at(rows.front().logicId));
+        const u32 code = getIndiGroupIDFrmMap(session, info, table, resources);
+        if (code == rc::Ok) continue;
+        failure = code;
+        ++failed;
     }
     for (Object& object : objects) records.splice(records.end(), object.records);
-    return anyAnswered ? rc::Ok : failure;
+    if (failed < info.tables.size()) return rc::Ok;
+    LogProcess::Warn("data query failed for all indicator groups..... returning error");
+    return failure;
 }
 
 } // namespace

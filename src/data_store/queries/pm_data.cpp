@@ -6,12 +6,15 @@
 #include "data_store/store/data_processor.h"
 #include "pm_common/database.h"
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <string_view>
+#include <utility>
 
 namespace {
 
 using Formulas = std::list<structIndiFormulaInfo>;
+using Groups = std::vector<std::pair<u32, Formulas>>; // indicator groups with the indicators that are asked for
 
 std::vector<TableType> tablesOf(int granularity, bool aggregated) {
     if (granularity < 0) return {TableType::Negative};
@@ -19,8 +22,8 @@ std::vector<TableType> tablesOf(int granularity, bool aggregated) {
     return {TableType::Raw};
 }
 
-// The indicators by their groups. The groups stand in the order of their first indicators.
-u32 splitByGroup(const Formulas& formulas, dao::CSqlSession& session, std::vector<std::pair<u32, Formulas>>& groups) {
+// The groups stand in the order of their first indicators.
+u32 splitByGroup(const Formulas& formulas, dao::CSqlSession& session, Groups& groups) {
     std::list<u32> indicators, order;
     for (const auto& formula : formulas) indicators.push_back(formula.indicatorId);
     std::map<u32, std::list<u32>> byGroup;
@@ -38,18 +41,22 @@ u32 splitByGroup(const Formulas& formulas, dao::CSqlSession& session, std::vecto
     return rc::Ok;
 }
 
-// The same question to each group. A group that fails has no values; it is a failure when all do.
-template <class Ask> u32 askGroups(dao::CSqlSession& session, PMQuestion question,
-                                   const std::vector<std::pair<u32, Formulas>>& groups, const Ask& ask) {
+// Puts a question to each group, and their values side by side. What a failed group would have said stays empty; it is
+// a failure when all do and there are no rows.
+u32 askGroups(dao::CSqlSession& session, PMQuestion question, const Groups& groups, std::size_t valuesEach, PMRows& out,
+              const std::function<u32(dao::CSqlSession&, const PMQuestion&, PMRows&)>& read) {
     std::size_t columns = 0, firstColumn = 0;
-    for (const auto& [group, formulas] : groups) columns += formulas.size();
+    for (const auto& [group, formulas] : groups) columns += valuesEach * formulas.size();
+    PMRows all;
     u32 failure = rc::Ok;
-    bool anyAnswered = groups.empty();
+    bool anyAnswered = false;
     for (const auto& [group, formulas] : groups) {
         question.indiGroupId = group;
         question.columns.assign(formulas.begin(), formulas.end());
-        const u32 code = ask(session, question, firstColumn, columns);
-        firstColumn += formulas.size();
+        PMRows rows;
+        const u32 code = read(session, question, rows);
+        CDBCollectionTableInterface::join(all, std::move(rows), firstColumn, columns);
+        firstColumn += valuesEach * formulas.size();
         if (code == rc::Ok || code == rc::NoRows) anyAnswered = true;
         if (code == rc::Ok) continue;
         failure = code;
@@ -57,21 +64,33 @@ template <class Ask> u32 askGroups(dao::CSqlSession& session, PMQuestion questio
                          "indicator group id: " +
                          std::to_string(group) + ", Error code: " + std::to_string(code));
     }
+    anyAnswered = anyAnswered || !all.empty();
+    out.splice(out.end(), all);
     return anyAnswered ? rc::Ok : failure;
 }
 
-// Extremes: each value is followed by its time.
-void readExtremes(dao::CSqlSession& session, PMQuestion question, TableType type, PMRows& rows) {
-    std::vector<structIndiFormulaInfo> columns;
-    for (const auto& column : question.columns) {
-        columns.push_back(column);
-        columns.push_back(column);
-        columns.back().columnName += "_T";
-        columns.back().valueType = 6;
+u32 getPMDataWithPool(dao::CSqlSession& session, const PMQuestion& question, PMRows& rows) {
+    return CDBCollectionTableInterface::readRows(session, question, Fold::None, rows);
+}
+
+u32 getSumAveragePMDataWithPool(dao::CSqlSession& session, const PMQuestion& question, bool average, PMRows& rows) {
+    return CDBCollectionTableInterface::readRows(session, question, average ? Fold::Average : Fold::Sum, rows);
+}
+
+u32 getMaxOrMinPMDataWithPool(dao::CSqlSession& session, const PMQuestion& question, bool maximum, PMRows& rows) {
+    return CDBCollectionTableInterface::readRows(session, question, maximum ? Fold::Maximum : Fold::Minimum, rows);
+}
+
+// Stored extremes: each value is followed by its time.
+u32 getPMDataMaxAndMinWithPool(dao::CSqlSession& session, PMQuestion question, TableType type, PMRows& rows) {
+    for (const auto& value : std::exchange(question.columns, {})) {
+        question.columns.push_back(value);
+        structIndiFormulaInfo& time = question.columns.emplace_back(value);
+        time.columnName += "_T";
+        time.valueType = 6;
     }
-    question.columns = std::move(columns);
     question.tables = {type};
-    CDBCollectionTableInterface::readRows(session, question, Fold::None, rows);
+    return CDBCollectionTableInterface::readRows(session, question, Fold::None, rows);
 }
 
 u32 createTrendTempCollTable(dao::CSqlSession& session, const PMQuestion& question, const std::string& table) {
@@ -120,15 +139,15 @@ u32 getPMTrendData(dao::CSqlSession& session, PMQuestion question, PMRows& rows)
 }
 
 u32 readKind(dao::CSqlSession& session, const PMQuestion& question, EnPerfDataQueryType kind, PMRows& rows) {
-    const auto read = [&](Fold fold) { return CDBCollectionTableInterface::readRows(session, question, fold, rows); };
+    using enum EnPerfDataQueryType;
     switch (kind) {
-    case EnPerfDataQueryType::Raw: return read(Fold::None);
-    case EnPerfDataQueryType::Sum: return read(Fold::Sum);
-    case EnPerfDataQueryType::Average: return read(Fold::Average);
-    case EnPerfDataQueryType::Maximum: return read(Fold::Maximum);
-    case EnPerfDataQueryType::Minimum: return read(Fold::Minimum);
-    case EnPerfDataQueryType::Trend:
-    case EnPerfDataQueryType::ActiveTrend: return getPMTrendData(session, question, rows);
+    case Raw: return getPMDataWithPool(session, question, rows);
+    case Sum:
+    case Average: return getSumAveragePMDataWithPool(session, question, kind == Average, rows);
+    case Maximum:
+    case Minimum: return getMaxOrMinPMDataWithPool(session, question, kind == Maximum, rows);
+    case Trend:
+    case ActiveTrend: return getPMTrendData(session, question, rows);
     }
     return rc::Ok; // any other kind has no rows
 }
@@ -178,22 +197,13 @@ u32 getPMData(const std::list<long>& logicIds, refl::CDateTime begin, refl::CDat
     if (CDataProcessorInterface::mode() == CDataProcessorInterface::Files)
         return getPMDataFromFiles(logicIds, begin, end, granularity, logicType, formulas, rows);
     dao::CSqlSession session;
-    std::vector<std::pair<u32, Formulas>> groups;
+    Groups groups;
     if (const u32 code = splitByGroup(formulas, session, groups); code != rc::Ok) return code;
-    PMRows all;
-    const u32 code = askGroups(
-        session, {logicIds, begin, end, 0, granularity, {}, tablesOf(granularity, aggregated)}, groups,
-        [&](dao::CSqlSession& session, const PMQuestion& question, std::size_t firstColumn, std::size_t columns) {
-            PMRows group;
-            const u32 code = readKind(session, question, kind, group);
-            if (kind >= EnPerfDataQueryType::Sum && kind <= EnPerfDataQueryType::Minimum)
-                for (auto& row : group) row.logicId = logicIds.front(); // it stands for all, in each group
-            join(all, std::move(group), firstColumn, columns);
-            return code;
-        });
-    const bool hasRows = !all.empty();
-    rows.splice(rows.end(), all);
-    return hasRows ? rc::Ok : code;
+    const PMQuestion question{logicIds, begin, end, 0, granularity, {}, tablesOf(granularity, aggregated)};
+    return askGroups(session, question, groups, 1, rows,
+                     [kind](dao::CSqlSession& session, const PMQuestion& question, PMRows& rows) {
+                         return readKind(session, question, kind, rows);
+                     });
 }
 
 u32 getPMData(const std::list<long>& logicIds, refl::CDateTime begin, refl::CDateTime end, int granularity,
@@ -202,33 +212,24 @@ u32 getPMData(const std::list<long>& logicIds, refl::CDateTime begin, refl::CDat
     if (CDataProcessorInterface::mode() == CDataProcessorInterface::Files)
         return getPMDataFromFiles(logicIds, begin, end, granularity, logicType, formulas, rows);
     dao::CSqlSession session;
-    std::vector<std::pair<u32, Formulas>> groups;
+    Groups groups;
     if (const u32 code = splitByGroup(formulas, session, groups); code != rc::Ok) return code;
-    PMRows all, highest, lowest;
-    const u32 code = askGroups(
-        session, {logicIds, begin, end, 0, granularity, {}, tablesOf(granularity, aggregated)}, groups,
-        [&](dao::CSqlSession& session, const PMQuestion& question, std::size_t firstColumn, std::size_t columns) {
-            if (granularity >= 60 && aggregated) {
-                for (const auto& [type, extremes] :
-                     {std::pair(TableType::Maximum, &highest), std::pair(TableType::Minimum, &lowest)}) {
-                    PMRows group;
-                    readExtremes(session, question, type, group);
-                    join(*extremes, std::move(group), 2 * firstColumn, 2 * columns);
-                }
-            }
-            PMRows group;
-            const u32 code = readRows(session, question, Fold::None, group);
-            join(all, std::move(group), firstColumn, columns);
-            return code;
-        });
-    const bool hasRows = !all.empty();
+    const PMQuestion question{logicIds, begin, end, 0, granularity, {}, tablesOf(granularity, aggregated)};
+    if (granularity >= 60 && aggregated) {
+        for (const auto& [type, extremes] :
+             {std::pair(TableType::Maximum, &maxima), std::pair(TableType::Minimum, &minima)})
+            askGroups(session, question, groups, 2, *extremes,
+                      [type = type](dao::CSqlSession& session, const PMQuestion& question, PMRows& rows) {
+                          return getPMDataMaxAndMinWithPool(session, question, type, rows);
+                      });
+    }
+    PMRows found;
+    const u32 code = askGroups(session, question, groups, 1, found, getPMDataWithPool);
     Formulas conditions; // in the order of the values
     for (auto& [group, own] : groups) conditions.splice(conditions.end(), own);
-    keepMatching(all, conditions, int(logicType));
-    rows.splice(rows.end(), all);
-    maxima.splice(maxima.end(), highest);
-    minima.splice(minima.end(), lowest);
-    return hasRows ? rc::Ok : code;
+    keepMatching(found, conditions, int(logicType));
+    rows.splice(rows.end(), found);
+    return code;
 }
 
 u32 getTrendTmplIDList(int resTypeId, std::list<int>& templateIds) {

@@ -178,8 +178,8 @@ std::string getPMDataWithPoolSql(dao::CSqlSession& session, const PMQuestion& qu
         if (isClock) text += ", \"offset\"";
         for (std::size_t i = 0; i < question.columns.size(); ++i) {
             const std::string& name = question.columns[i].columnName;
-            text += ", " + (find(columns, name) ? name : "CAST(NULL AS " + typeOf(name) + ")") + " AS C" +
-                    std::to_string(i);
+            const dao::CColumn* const column = find(columns, name);
+            text += ", " + (column ? column->name : "CAST(NULL AS " + typeOf(name) + ")") + " AS C" + std::to_string(i);
         }
         text += " FROM " + table + " WHERE LOGIC_ID IN (:logicIds...) AND COLLECT_TIME BETWEEN :begin AND :end";
     }
@@ -202,7 +202,10 @@ void GetPMDataAddtoReport(dao::CCursorTable& rows, const PMQuestion& question, F
         row.valueList.reserve(question.columns.size());
         for (const auto& column : question.columns) row.valueList.push_back(readValue(rows, column));
     }
-    if (fold != Fold::None) foldRows(read, fold);
+    if (fold != Fold::None) {
+        foldRows(read, fold);
+        for (auto& row : read) row.logicId = question.logicIds.front(); // it stands for all, in every group
+    }
     out.splice(out.end(), read);
 }
 
@@ -217,8 +220,8 @@ u32 readRows(dao::CSqlSession& session, const PMQuestion& question, Fold fold, P
         const u32 code = getPMDataTableNames(session, question.indiGroupId, question.granularity, type, question.begin,
                                              question.end, tables);
         if (code == rc::Ok) continue;
-        LogProcess::Error(code, &type == &question.tables.front() ? "Get table name failed."
-                                                                  : "Get table name failed. (for raw data)");
+        const bool isSecond = type == TableType::Raw && question.tables.size() > 1;
+        LogProcess::Error(code, isSecond ? "Get table name failed. (for raw data)" : "Get table name failed.");
         return code;
     }
 

@@ -111,3 +111,119 @@ TEST_P(PMData, EachKindOfQuestionHasItsRows) {
         EXPECT_EQ(text(rows), expected);
     }
 }
+
+TEST_P(PMData, ExtremesOfSeveralGroupsStandInPairs) {
+    create(7, 60);
+    create(8, 60);
+    for (const std::string group : {"7", "8"}) {
+        const std::string column = group == "7" ? "I1002" : "I2001";
+        installation.run("INSERT INTO PMDataDB.PMS_" + group + "_60_A_20000 (LOGIC_ID, NET_ID, COLLECT_TIME, " +
+                         column + ") VALUES (1, 12, '2026-01-31 10:00:00', " + group +
+                         "), (2, 12, '2026-01-31 10:00:00', 20)");
+        installation.run("INSERT INTO PMDataDB.PMS_" + group + "_60_MAX_20000 (LOGIC_ID, NET_ID, COLLECT_TIME, " +
+                         column + ", " + column + "_T) VALUES (" + group +
+                         ", 12, '2026-01-31 10:00:00', 9, '2026-01-31 09:20:00')");
+    }
+    Formulas indicators = columns({1002, 2001});
+    indicators.back().compareOp = 1;
+    indicators.back().thresholdText = "10";
+    PMRows rows, maxima, minima;
+    EXPECT_EQ(getPMData({1, 2, 7, 8}, TEN, TEN, 60, EnumLogicType::And, indicators, rows, maxima, minima, true),
+              rc::Ok);
+    EXPECT_EQ(text(rows), "1 10:00 7.0 8.0|");
+    EXPECT_EQ(text(maxima), "7 10:00 9.0 2026-01-31 09:20:00 - -|8 10:00 - - 9.0 2026-01-31 09:20:00|");
+    EXPECT_EQ(text(minima), "");
+}
+
+TEST_P(PMData, LongRangesAreReadInPartsAndWhole) {
+    installation.run("DELETE FROM PMDataDB.PMS_7_15_R_20000; DELETE FROM PMDataDB.PMS_9_15_R_20000");
+    std::string data, clock;
+    for (int hour = 0; hour < 24 * 40; ++hour) {
+        const std::string time = (TEN + hour * 1h).AsString("'%Y-%m-%d %H:%M:%S'", true);
+        for (const char* id : {"1", "2"}) {
+            data += std::string(data.empty() ? "(" : ", (") + id + ", 12, " + time + ")";
+            clock += std::string(clock.empty() ? "(" : ", (") + id + ", 12, " + time + ", 1)";
+        }
+    }
+    installation.run("INSERT INTO PMDataDB.PMS_7_15_R_20000 (LOGIC_ID, NET_ID, COLLECT_TIME) VALUES " + data +
+                     "; INSERT INTO PMDataDB.PMS_9_15_R_20000 (LOGIC_ID, NET_ID, COLLECT_TIME, \"offset\") VALUES " +
+                     clock);
+    PMRows rows, clockRows;
+    const refl::CDateTime first = TEN - 24h * 365 * 30, last(9999, 12, 31, 0, 0, 0, 0, true);
+    EXPECT_EQ(getPMData(resources, first, last, 7, 15, EnumLogicType::Or, {}, rows, session, false), rc::Ok);
+    EXPECT_EQ(getPMData(resources, first, last, 9, 15, EnumLogicType::Or, {}, clockRows, session, false), rc::Ok);
+    const auto byTime = [](const auto& row) { return std::pair(row.collectTime, row.logicId); };
+    const auto byResource = [](const auto& row) { return std::pair(row.logicId, row.collectTime); };
+    EXPECT_EQ(rows.size(), 2 * 24 * 40);
+    EXPECT_EQ(clockRows.size(), 2 * 24 * 40);
+    EXPECT_EQ(std::ranges::adjacent_find(rows, std::greater_equal(), byTime), rows.end());
+    EXPECT_EQ(std::ranges::adjacent_find(clockRows, std::greater_equal(), byResource), clockRows.end());
+}
+
+TEST_P(PMData, WhatCannotBeAnsweredIsAFailure) {
+    PMRows rows;
+    const auto ask = [&](Formulas indicators, int period = 15, bool aggregated = false) {
+        return getPMData(resources, TEN, TEN + 15min, period, EnumLogicType::Or, indicators, rows, aggregated, Raw);
+    };
+    Formulas outside = columns({1001});
+    outside.front().columnName = "I1001 FROM PMS_RESOURCE --";
+    EXPECT_EQ(ask(outside), rc::Failed);
+    EXPECT_EQ(ask(columns({99})), rc::NoRows);   // no such indicator
+    EXPECT_EQ(ask(columns({1001}), 60), rc::Ok); // no table for this period: nothing collected
+    installation.run("DROP TABLE PMDataDB.PMS_7_15_R_20000");
+    EXPECT_EQ(ask(columns({1001})), rc::StatementFailed);
+    EXPECT_EQ(rows.size(), 0);
+    EXPECT_EQ(ask(columns({1001, 2001})), rc::Ok);
+    EXPECT_EQ(text(rows), "1 10:00 - 100.0|3 10:00 - 300.0|3 10:15 - 101.0|");
+
+    rows.clear();
+    const std::list<std::string> resIds{"NE=12,PORT=1", "unknown"};
+    EXPECT_EQ(getPMData(resIds, TEN, TEN, 8, 15, EnumLogicType::Or, columns({2001}), rows, session, false), rc::Ok);
+    EXPECT_EQ(text(rows), "1 10:00 100.0|");
+
+    std::list<int> templates;
+    EXPECT_EQ(CDBCollectionTableInterface::getTrendTmplIDList(100, templates), rc::NoRows);
+    installation.run("INSERT INTO PMS_TREND_INDICATOR VALUES (1, 7, 1001, 1, 1, 5, 2), (1, 7, 1001, 2, 1, 9, 1)");
+    EXPECT_EQ(CDBCollectionTableInterface::getTrendTmplIDList(100, templates), rc::Ok);
+    EXPECT_THAT(templates, testing::ElementsAre(1));
+}
+
+TEST(Conditions, DecideWhichRowsStay) {
+    constexpr int OR = 0, AND = 1, OR_WITH_CONDITION = 2, NONE = 6;
+    using Conditions = std::vector<std::pair<int, const char*>>; // operator, threshold
+    const struct {
+        int logicType;
+        Conditions conditions;
+        std::vector<std::string> values;
+        bool stays;
+    } cases[] = {
+        {AND, {{2, "10"}, {1, "5"}}, {"12", "3"}, true},
+        {AND, {{2, "10"}, {1, "5"}}, {"12", "7"}, false},
+        {AND, {{2, "10"}, {1, "5"}}, {"12", ""}, true},
+        {AND, {{2, "10"}, {2, "10"}, {2, "10"}}, {"3", "", "12"}, false},
+        {AND, {{2, "10"}}, {}, true},
+        {OR, {{2, "10"}, {1, "5"}}, {"9", "9"}, false},
+        {OR, {{2, "10"}, {NONE, "0"}}, {"9", "9"}, true},
+        {OR, {{0, "0.1"}}, {"0.1000000001"}, true},
+        {OR, {{5, "0.1"}}, {"0.1000000001"}, false},
+        {OR, {{3, "9"}}, {"9.000"}, true},
+        {OR, {{4, "9.5"}}, {"9.000"}, false},
+        {OR, {{0, nullptr}}, {"9"}, true},
+        {OR_WITH_CONDITION, {{NONE, "0"}, {2, "10"}}, {"1", "5"}, false},
+        {OR_WITH_CONDITION, {{NONE, "0"}, {2, "10"}}, {"1", "11"}, true},
+        {OR_WITH_CONDITION, {{NONE, "0"}, {2, "10"}}, {"1", ""}, true},
+        {OR_WITH_CONDITION, {{NONE, "0"}}, {"1"}, true},
+        {OR_WITH_CONDITION, {{2, "10"}}, {}, false},
+    };
+    for (const auto& one : cases) {
+        Formulas conditions;
+        for (const auto& [compareOp, threshold] : one.conditions) {
+            conditions.emplace_back().compareOp = u32(compareOp);
+            if (threshold) conditions.back().thresholdText = threshold;
+        }
+        PMRows rows(1);
+        rows.front().valueList = one.values;
+        CDBCollectionTableInterface::keepMatching(rows, conditions, one.logicType);
+        EXPECT_EQ(rows.size(), one.stays) << "case " << &one - cases;
+    }
+}
