@@ -170,8 +170,8 @@ u32 getPMData(const std::list<std::string>& resIds, refl::CDateTime begin, refl:
     std::vector<long> found;
     const std::vector<std::string_view> wanted(resIds.begin(), resIds.end());
     CLogicIdInfo& ids = CLogicIdInfo::getInstance();
-    if (const u32 code = ids.getResTypeIDByIndiGroupID(u32(indiGroupId), resTypeId); code == rc::Ok)
-        ids.getLogicIds(wanted, resTypeId, found);
+    if (const u32 code = ids.getResTypeIDByIndiGroupID(u32(indiGroupId), resTypeId); code != rc::Ok) return code;
+    if (const u32 code = ids.getLogicIds(wanted, resTypeId, found); code != rc::Ok) return code;
     std::list<long> logicIds(found.begin(), found.end());
     logicIds.remove(-1);
     return getPMData(logicIds, begin, end, indiGroupId, granularity, logicType, formulas, rows, session, aggregated);
@@ -180,15 +180,9 @@ u32 getPMData(const std::list<std::string>& resIds, refl::CDateTime begin, refl:
 u32 getPMData(const std::list<long>& logicIds, refl::CDateTime begin, refl::CDateTime end, int indiGroupId,
               int granularity, EnumLogicType, const Formulas& formulas, PMRows& rows, dao::CSqlSession& session,
               bool aggregated) {
-    return readRows(session,
-                    {logicIds,
-                     begin,
-                     end,
-                     u32(indiGroupId),
-                     granularity,
-                     {formulas.begin(), formulas.end()},
-                     tablesOf(granularity, aggregated)},
-                    Fold::None, rows);
+    PMQuestion question{logicIds, begin, end, u32(indiGroupId), granularity, {}, tablesOf(granularity, aggregated)};
+    question.columns.assign(formulas.begin(), formulas.end());
+    return readRows(session, question, Fold::None, rows);
 }
 
 u32 getPMData(const std::list<long>& logicIds, refl::CDateTime begin, refl::CDateTime end, int granularity,

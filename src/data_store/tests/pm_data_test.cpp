@@ -1,5 +1,6 @@
 #include "common/result_codes.h"
 #include "data_store/queries/pm_data.h"
+#include "data_store/store/data_processor.h"
 #include "dbgate/testing/installation.h"
 #include <gmock/gmock.h>
 #include <sstream>
@@ -110,6 +111,25 @@ TEST_P(PMData, EachKindOfQuestionHasItsRows) {
         EXPECT_EQ(getPMData(resources, TEN, TEN + 15min, 15, EnumLogicType::Or, indicators, rows, false, kind), rc::Ok);
         EXPECT_EQ(text(rows), expected);
     }
+}
+
+TEST_P(PMData, WhatWasStoredIsAnswered) {
+    CDataProcessorInterface store(CDataProcessorInterface::Database);
+    for (const auto& [resId, value] : {std::pair("NE=12,PORT=1", "1.5"), {"NE=12,PORT=2", "2"}}) {
+        auto record = std::make_unique<StructResourceData>();
+        record->uDevID = 12;
+        record->strResID = resId;
+        record->varMonitorTime = TEN + 1h;
+        record->uIndiGroupID = 7;
+        record->uGranularity = 15;
+        record->lstIndiValue.emplace_back().uIndiID = 1001;
+        record->lstIndiValue.back().strValue = value;
+        EXPECT_EQ(store.insertPMSAggData(record), rc::Ok);
+    }
+    store.finish();
+    PMRows rows;
+    EXPECT_EQ(getPMData({1, 2}, TEN + 1h, TEN + 1h, 15, EnumLogicType::Or, columns({1001}), rows, false, Sum), rc::Ok);
+    EXPECT_EQ(text(rows), "1 11:00 3.500000|");
 }
 
 TEST_P(PMData, ExtremesOfSeveralGroupsStandInPairs) {
