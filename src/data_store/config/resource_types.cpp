@@ -50,7 +50,7 @@ u32 expandMembers(dao::CSqlSession& session, u32 resTypeId, u32 role, const With
     constexpr int FIRST_WITH_MEMBERS = 4, LAST_WITH_MEMBERS = 7;
     EnPerfResStyle style{};
     if (const u32 code = getTemplateResStylefromDB(session, static_cast<int>(resTypeId), style))
-        return code == rc::NoResourceStyle ? u32{rc::Ok} : code;
+        return code == rc::NoResourceStyle ? u32{rc::Ok} : u32{rc::StatementFailed};
     const int number = static_cast<int>(style);
     if (number < FIRST_WITH_MEMBERS || number > LAST_WITH_MEMBERS) return rc::Ok;
     if (const u32 code = getResourceTypeMember(session, resTypeId, members, role)) {
