@@ -1,10 +1,12 @@
 #include "collect_core/library.h"
+#include "collect_core/push/push_task.h"
 #include "data_store/query.h"
 
 u32 InitCollectorLib(u32 /*isRemoteCollector*/, u32 /*taskMgrId*/) { return collectorLib().InitCollectorLib(); }
 
 void finalizeCollectorLib() {
     PMSFinishDataAccessInfoLib();
+    CPushFilesTask::finish();
     collectorLib().release();
 }
 

@@ -12,14 +12,11 @@ class LockedFile {
 public:
     LockedFile() = default;
     LockedFile(const std::string& path, int flags) { // waits for it
-        for (struct stat opened, there;; close()) {
+        do {
+            close();
             m_fd = ::open(path.c_str(), flags | O_CLOEXEC, 0644);
-            if (m_fd < 0 || ::flock(m_fd, LOCK_EX) != 0) break;
-            if (::fstat(m_fd, &opened) == 0 && ::stat(path.c_str(), &there) == 0 && opened.st_ino == there.st_ino &&
-                opened.st_dev == there.st_dev)
-                return; // else it went away meanwhile
-        }
-        close();
+            if (m_fd >= 0 && ::flock(m_fd, LOCK_EX) != 0) close();
+        } while (m_fd >= 0 && !isAt(path)); // it may have gone meanwhile
     }
     LockedFile(LockedFile&& other) noexcept : m_fd(std::exchange(other.m_fd, -1)) {}
     LockedFile& operator=(LockedFile&& other) noexcept {
@@ -30,6 +27,11 @@ public:
 
     explicit operator bool() const { return m_fd >= 0; }
     int fd() const { return m_fd; }
+    bool isAt(const std::string& path) const {
+        struct stat opened, there;
+        return ::fstat(m_fd, &opened) == 0 && ::stat(path.c_str(), &there) == 0 && opened.st_ino == there.st_ino &&
+               opened.st_dev == there.st_dev;
+    }
     bool close() { return m_fd < 0 || ::close(std::exchange(m_fd, -1)) == 0; } // false: what was written may be lost
 
 private:

@@ -32,7 +32,8 @@ u32 getThirdFtpInfo(const std::string& configName, _stFTPParam& account) {
     std::string directory;
     const int code = service.getDirectory(directory);
     if (code == 0) account.strHomeDir = directory + "/pms";
-    if (!CPMSCommonFunctions::isDirectoryExists(account.strHomeDir) && ::mkdir(account.strHomeDir.c_str(), 0755) != 0)
+    if (!account.strHomeDir.empty() && !CPMSCommonFunctions::isDirectoryExists(account.strHomeDir) &&
+        ::mkdir(account.strHomeDir.c_str(), 0755) != 0)
         LogProcess::Warn("Errorcode- " + std::to_string(0x39000A1E) +
                          ", OUTPUT_DATA_FILE_ERROR:Failed to creat ftp directory: " + account.strHomeDir);
     return u32(code);

@@ -95,6 +95,11 @@ void pushFiles(const StPushFiles& files) {
     if (!delivered.empty() && notifyFileTransfer(files, remotePath) == rc::Ok) remove(delivered, files.strFolder);
 }
 
+OnePerInstallation<CPushFilesTask>& instance() {
+    static auto& one = *new OnePerInstallation<CPushFilesTask>;
+    return one;
+}
+
 } // namespace
 
 void ReceivePushFileTask::ZarvoTaskCmdRecv(CmdMSG* message) {
@@ -107,8 +112,14 @@ void ReceivePushFileTask::ZarvoTaskCmdRecv(CmdMSG* message) {
 }
 
 CPushFilesTask& CPushFilesTask::getInstance() {
-    static auto& one = *new OnePerInstallation<CPushFilesTask>;
-    return one.get([] { return std::make_unique<CPushFilesTask>(); });
+    return instance().get([] { return std::make_unique<CPushFilesTask>(); });
+}
+
+void CPushFilesTask::finish() {
+    if (CPushFilesTask* const task = instance().made()) {
+        task->m_queue.close();
+        task->wait();
+    }
 }
 
 CPushFilesTask::CPushFilesTask() { activate(CPMSCommonFunctions::getKwtsConfigIntValue("PUSH_FILE_THREAD_COUNT", 1)); }

@@ -16,6 +16,7 @@ public:
 class CPushFilesTask : public LF_ThreadPool {
 public:
     static CPushFilesTask& getInstance();
+    static void finish(); // what has not begun by then stays where it is
     CPushFilesTask();
     ~CPushFilesTask() override;
     void addMsgToQueue(StPushFiles files) { m_queue.push(std::move(files)); }

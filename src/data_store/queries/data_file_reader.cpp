@@ -2,11 +2,11 @@
 #include "common/result_codes.h"
 #include "data_store/file_utility.h"
 #include "data_store/resources/lookups.h"
-#include "pm_common/files.h"
 #include "tracelog/tracelog.h"
 #include "zarvo_sdk/server_paths.h"
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <cstdlib>
 #include <ctime>
 #include <fcntl.h>
@@ -62,18 +62,20 @@ std::list<std::string> getTimeFolders(const refl::CDateTime& begin, const refl::
     return folders;
 }
 
-// Maxima and minima are no values of the period.
-std::list<std::string> getDataFilesByDevice(u32 devId, const std::list<std::string>& folders, int granularity) {
-    const std::string key = "_" + std::to_string(devId) + "_" + std::to_string(granularity) + "_";
-    std::list<std::string> files;
+// Without maxima and minima: they are no values of the period.
+std::map<u32, std::list<std::string>> getDataFilesByDevice(const std::list<std::string>& folders, int granularity) {
+    std::map<u32, std::list<std::string>> files;
     for (const std::string& folder : folders) {
         std::list<std::string> names;
         CFileUtility::getFilesFolders(folder, names, false);
         names.sort();
-        for (const std::string& name : names)
-            if (name.starts_with("PM_IG") && name.find(key) != std::string::npos && name.ends_with(".csv") &&
-                !name.ends_with("_MAX.csv") && !name.ends_with("_MIN.csv"))
-                files.push_back(folder + "/" + name);
+        for (const std::string& name : names) {
+            u32 devId = 0;
+            int period = 0;
+            if (std::sscanf(name.c_str(), "PM_IG%*u_%u_%d_", &devId, &period) == 2 && period == granularity &&
+                name.ends_with(".csv") && !name.ends_with("_MAX.csv") && !name.ends_with("_MIN.csv"))
+                files[devId].push_back(folder + "/" + name);
+        }
     }
     return files;
 }
@@ -93,6 +95,9 @@ bool callPerlScript(std::vector<std::string> arguments, std::string& output) {
     const bool isStarted = ::posix_spawnp(&process, texts[0], &actions, nullptr, texts.data(), environ) == 0;
     ::posix_spawn_file_actions_destroy(&actions);
     ::close(pipe[1]);
+    if (!isStarted)
+        LogProcess::Warn(
+            "PERL Script Execution Failed.May be Perl is not installed or Path is too long to get Perl bin");
     char part[65536];
     for (ssize_t size; (size = ::read(pipe[0], part, sizeof part)) != 0;)
         if (size > 0)
@@ -171,9 +176,9 @@ PMRows getPMDataforIndiGroup(const std::list<std::string>& resIds, const refl::C
         LogProcess::Info("Get device ids and resource id map failed");
         return rows;
     }
-    const std::list<std::string> folders = getTimeFolders(begin, end, indiGroupId, granularity);
+    auto files = getDataFilesByDevice(getTimeFolders(begin, end, indiGroupId, granularity), granularity);
     for (const auto& [devId, ownResIds] : byDevice)
-        for (const std::string& file : getDataFilesByDevice(devId, folders, granularity))
+        for (const std::string& file : files[devId])
             if (std::string output; readDataFromFile(file, ownResIds, granularity, output))
                 readDataLines(output, columns, rows);
     return rows;

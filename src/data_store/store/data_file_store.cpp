@@ -62,6 +62,7 @@ u32 CDataCollectionPool::saveDataToFile(const StDataResult& report, const std::s
 // A group that is not defined has no headers and no columns. Fails when the database cannot tell.
 u32 CDataCollectionPool::getGroup(u32 indiGroupId, std::shared_ptr<const StIndiGroupFileInfo>& info) {
     const u32 code = m_groups.get(indiGroupId, info, [&](StIndiGroupFileInfo& fresh) {
+        LogProcess::Info("=============Getting Indigroup Info ++++++++++++++++");
         StIndicatorGroupInfo group;
         if (const u32 failed = getIndiGroupInfoByIndiGroupID(indiGroupId, group); failed != rc::Ok) return failed;
         std::list<StructIndicatorInfo> indicators;

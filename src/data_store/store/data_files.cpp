@@ -47,6 +47,11 @@ u32 CDataFile::openFile(bool& existed) {
 }
 
 u32 CDataFile::closeFile() {
+    if (!m_file.isAt(m_path)) {
+        m_file.close();
+        LogProcess::Error(rc::FileFailed, "CDataFile::closeFile,file does not exists :" + m_path);
+        return rc::FileFailed;
+    }
     bool written = writeAll(m_file.fd(), m_text);
     const int error = errno;
     if (!written && ::ftruncate(m_file.fd(), m_size) != 0)
