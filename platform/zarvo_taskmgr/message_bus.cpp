@@ -21,7 +21,6 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr unsigned kFailed = 0x39000003;
-constexpr std::size_t kMaxBody = 1 << 20;
 constexpr std::size_t kMaxHeader = 64;
 constexpr int kMaxQueued = 10'000;    // messages for a peer that does not read
 constexpr int kLingerMs = 1000;       // what was sent still leaves when the process ends
@@ -126,7 +125,7 @@ struct MessageBus::Impl {
         socket.set(zmq::sockopt::linger, kLingerMs);
         socket.set(zmq::sockopt::sndhwm, kMaxQueued);
         socket.set(zmq::sockopt::rcvhwm, kMaxQueued);
-        socket.set(zmq::sockopt::maxmsgsize, static_cast<std::int64_t>(kMaxBody + kMaxHeader));
+        socket.set(zmq::sockopt::maxmsgsize, static_cast<std::int64_t>(MessageBus::maxBody + kMaxHeader));
         return socket;
     }
 
@@ -311,7 +310,7 @@ struct MessageBus::Impl {
             LogProcess::Error(kFailed, "Command " + std::to_string(msg.header.cmdCode) + " was not sent: " + why);
             return nullptr;
         };
-        if (msg.body.size() > kMaxBody) return failed("too long");
+        if (msg.body.size() > maxBody) return failed("too long");
         try {
             Peer* peer = receiverOf(msg);
             if (!peer) return nullptr;

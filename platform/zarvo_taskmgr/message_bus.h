@@ -10,6 +10,8 @@
 // The application manager has one; a stand-in for other processes makes its own.
 class ZARVO_API MessageBus {
 public:
+    static constexpr std::size_t maxBody = 16 << 20; // bytes: requests for tens of thousands of collections
+
     // Process 0 can ask and be answered, but nobody can call it. std::system_error: address in use, or no safe
     // directory.
     MessageBus(CProcID self, std::function<void(ZarvoCmdMSG)> onRequest);

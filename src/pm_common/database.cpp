@@ -103,17 +103,21 @@ int getNumberOfBulkInserter(int rows) { return (rows + kBulk - 1) / kBulk; }
 int getLastBulkInserterSize(int rows) { return rows % kBulk; }
 
 uint32_t InsertAbnomalInstStatusTbl(const _stPMCollectionInfo& collection, uint32_t kind, uint32_t code) {
-    const structCollectionIndex& index = collection.oCollectionIndex;
+    return InsertAbnomalInstStatusTbl({{collection.oCollectionIndex, kind, code}});
+}
+
+uint32_t InsertAbnomalInstStatusTbl(const std::list<StAbnormalInst>& instances) {
+    std::vector<structCollectionIndex> keys;
+    std::vector<uint32_t> kinds, codes;
+    for (const auto& [index, kind, code] : instances) {
+        keys.push_back(index);
+        kinds.push_back(kind);
+        codes.push_back(code);
+    }
     dao::CSqlSession session;
-    return codeOf(session.Insert("pm_common::storeAbnormal", {{"resId", index.strResID},
-                                                              {"groupId", index.ulIndiGroupID},
-                                                              {"period", index.ulGranularity},
-                                                              {"type", index.enColType},
-                                                              {"instanceId", index.uMonitorInstID},
-                                                              {"neId", index.uNeID},
-                                                              {"status", kind},
-                                                              {"code", code},
-                                                              {"time", refl::CDateTime::Now()}}));
+    return codeOf(
+        session.Insert("pm_common::storeAbnormal",
+                       {{"key", keys}, {"status", kinds}, {"code", codes}, {"time", refl::CDateTime::Now()}}));
 }
 
 } // namespace CPMSCommonFunctions

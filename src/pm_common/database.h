@@ -13,6 +13,11 @@ class CSqlSession;
 }
 struct structDeviceInfo;
 
+struct StAbnormalInst { // a collection that does not work
+    structCollectionIndex index;
+    uint32_t kind = 0, code = 0;
+};
+
 namespace ZARVO_API CPMSCommonFunctions {
 std::string GetPMSDBName();
 int GetActivePMDataDBName(std::string& name);
@@ -27,6 +32,7 @@ int getLastBulkInserterSize(int rows); // what is left for the last one; 0 when 
 // indicators for the device, 8 no MIB index, 16 device, period or activation failed, 18 SLA activation refused,
 // 19 device task or resource not set up.
 uint32_t InsertAbnomalInstStatusTbl(const _stPMCollectionInfo&, uint32_t kind, uint32_t code);
+uint32_t InsertAbnomalInstStatusTbl(const std::list<StAbnormalInst>&); // all at once
 } // namespace CPMSCommonFunctions
 
 class ZARVO_API CPMSCommonDBUtility { // 0, 0x39000108 or 0x39000109

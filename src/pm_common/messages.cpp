@@ -25,8 +25,8 @@ void sendResponseMsg(ZarvoTask* task, const AsnType& response, const CmdMSG* req
         LogProcess::Warn("A response without a task or an asker was not sent");
         return;
     }
-    std::string body;
-    if (!AsnEncode(response, body)) {
+    std::string body; // may name every collection of a large request
+    if (!AsnEncode(response, body, MessageBus::maxBody)) {
         LogProcess::Error(rc::EncodeFailed, "The response to command " + std::to_string(request->header.cmdCode) +
                                                 " cannot be encoded or is too long");
         return;

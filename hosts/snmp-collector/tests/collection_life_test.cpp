@@ -1,3 +1,4 @@
+#include "collection_requests.h"
 #include "common/result_codes.h"
 #include "messages/pms_server_collector.h"
 #include "running_collector.h"
@@ -6,48 +7,11 @@
 
 #include <gtest/gtest.h>
 
-using namespace qPMSServerCollector;
-using namespace qPMSServerCollectorBase;
+using namespace requests;
 
 namespace {
 
-constexpr u32 kCreate = 0xB00B6C, kStatus = 0xB00B6E, kDelete = 0xB00B6F, kTest = 0x7B41;
-
 const std::string kOctets = "1.3.6.1.2.1.2.2.1.10.", kSent = "1.3.6.1.2.1.2.2.1.16.";
-
-std::string port(int number) { return "NE=12,PORT=" + std::to_string(number); }
-
-QAsnCollectionIndex indexOf(int number) {
-    QAsnCollectionIndex index;
-    index.resID.strFDN = port(number);
-    index.indiGrpID = 7;
-    index.period = 15;
-    return index;
-}
-
-QAsnCollectionConfig collection(int number, bool withMibIndex = true) {
-    QAsnCollectionConfig config;
-    config.collectionIndex = indexOf(number);
-    config.dataTemplateInfo.getOrCreate().templateID = 1;
-    config.monitorStatus = 1;
-    auto& resource = config.perfResourceInfo;
-    resource.neID = 12;
-    resource.resID = resource.resName = port(number);
-    resource.resType = {{}, 6, -1};
-    resource.perfResStyle = 1;
-    auto& params = resource.resExtAttrList.getOrCreate();
-    if (withMibIndex) params.push_back({{}, "MIB_INDEX", std::to_string(number)});
-    return config;
-}
-
-QAsnCreateCollectionReq creation(std::initializer_list<QAsnCollectionConfig> configs) {
-    QAsnCreateCollectionReq request;
-    request.collectionList.assign(configs);
-    auto& plan = request.monitorPlan.getOrCreate();
-    plan.collectionStartTime = "2020-01-01 00:00:00";
-    plan.collectionEndTime = "2037-01-01 00:00:00";
-    return request;
-}
 
 class CollectionLife : public testing::Test {
 protected:
@@ -105,19 +69,15 @@ TEST_F(CollectionLife, FromTheCommandToTheStoredValueAndItsEnd) {
                "2";
     })) << collector.installation.value("SELECT I1001 FROM " + table);
 
-    QAsnUpdateCollectionStateReq status;
-    status.collectionOpType = 2;
-    status.collectionList.push_back(indexOf(1));
-    EXPECT_EQ(collector.ask<QAsnUpdateCollectionStateRsp>(kStatus, status).response.result, 0);
+    EXPECT_EQ(collector.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(1)})).response.result, 0);
     EXPECT_EQ(rows("MONITOR_STATUS = 2"), "1");
     const std::size_t before = asked(kOctets + "1");
     collector.moveClockTo(45, 1);
     EXPECT_TRUE(collector.eventually([&] { return asked(kOctets + "3") >= 3; }));
     EXPECT_EQ(asked(kOctets + "1"), before);
 
-    QAsnDeleteCollectionReq deletion;
-    deletion.collectionList.assign({collection(1), collection(3)});
-    EXPECT_EQ(collector.ask<QAsnDeleteCollectionRsp>(kDelete, deletion).response.result, 0);
+    const auto deleted = collector.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({collection(1), collection(3)}));
+    EXPECT_EQ(deleted.response.result, 0);
     EXPECT_EQ(rows("1 = 1"), "0");
 }
 

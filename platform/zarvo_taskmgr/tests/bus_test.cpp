@@ -108,7 +108,7 @@ TEST_F(Bus, CommandsFromOutsideAreStartedOrRefusedAtOnce) {
     EXPECT_EQ(ask(kEcho, {0, 0}), Outcome::notSent);
     EXPECT_EQ(ask(kOwn, {3012, 0}, "?", 600s), Outcome::noAnswer) << "for the process itself";
     EXPECT_EQ(ask(kUnknown, {3012, 0}, "?", 600s), Outcome::noAnswer);
-    EXPECT_EQ(ask(kEcho, {3012, 0}, std::string(2 << 20, 'x')), Outcome::notSent) << "too long";
+    EXPECT_EQ(ask(kEcho, {3012, 0}, std::string(MessageBus::maxBody + 1, 'x')), Outcome::notSent) << "too long";
 }
 
 TEST_F(Bus, MalformedFramesAreDropped) {

@@ -22,7 +22,8 @@ DELETE FROM {PMSDBName}.PMS_COLLECTION
 -- name: storeAbnormal
 INSERT INTO {PMSDBName}.PMS_ABNORMAL_INST_STATUS
        (RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, MONITOR_INST_ID, NE_ID, STATUS, ERROR_CODE, UPDATE_TIME)
-VALUES (:resId, :groupId, :period, :type, :instanceId, :neId, :status, :code, :time)
+VALUES (:key.strResID, :key.ulIndiGroupID, :key.ulGranularity, :key.enColType, :key.uMonitorInstID, :key.uNeID, :status,
+        :code, :time)
     ON CONFLICT (RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE) DO UPDATE SET
        MONITOR_INST_ID = excluded.MONITOR_INST_ID, NE_ID = excluded.NE_ID, STATUS = excluded.STATUS,
        ERROR_CODE = excluded.ERROR_CODE, UPDATE_TIME = excluded.UPDATE_TIME

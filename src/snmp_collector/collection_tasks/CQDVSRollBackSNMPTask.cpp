@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr u32 kRollback = 0xD338;
+constexpr u32 kRollback = 0xD338, kSingleForm = 17;
 
 struct StatusPair { // as exported, and as collected here
     u32 from, to;
@@ -25,13 +25,17 @@ constexpr StatusPair kStatuses[] = {
     {20, 4, "Failed to Update the EXPORTING_PARTIALLY_RUNNING information."},
 };
 
+// The statuses that stand for one another: each has a second form, but for 17.
+u32 secondForm(u32 status) { return status == kSingleForm ? status : status + 1; }
+
 // As it is collected from now on.
 CollectionPtr localised(const CollectionPtr& exported) {
     auto collection = std::make_shared<_stPMCollectionInfo>(*exported);
-    collection->usQDVSInstance = 0;
+    const bool isServedByBoth = exported->uMonitorStatus >= EnCollectionStatus::ExportMonitoring;
+    collection->usQDVSInstance = isServedByBoth ? 2 : 0; // and stays so
     for (EnCollectionStatus* status : {&collection->uMonitorStatus, &collection->uTCAMonitorStatus})
         for (const auto& [from, to, failure] : kStatuses)
-            if (*status == EnCollectionStatus{from} || *status == EnCollectionStatus{from + 1}) {
+            if (const u32 stored = static_cast<u32>(*status); stored == from || stored == secondForm(from)) {
                 *status = EnCollectionStatus{to};
                 break;
             }
@@ -85,11 +89,11 @@ void CQDVSRollBackSNMPTask::handleQDVSRollBack(const ZarvoCmdMSG& message) {
 
 u32 CQDVSRollBackSNMPTask::updateCollectionDB(u32 from, u32 to, const std::list<u32>& neIds) {
     dao::CSqlSession session;
-    const auto status = session.Update(from == 17 ? "CQDVSRollBackSNMPTaskDAO::updateCollectionDB__WrapSql1"
-                                                  : "CQDVSRollBackSNMPTaskDAO::updateCollectionDB__WrapSql",
+    const auto status = session.Update(from == kSingleForm ? "CQDVSRollBackSNMPTaskDAO::updateCollectionDB__WrapSql1"
+                                                           : "CQDVSRollBackSNMPTaskDAO::updateCollectionDB__WrapSql",
                                        {{"nToMonitorStatus", to},
                                         {"nFromMonitorStatus", from},
-                                        {"in_nFromMonitorStatus_1", from + 1},
+                                        {"in_nFromMonitorStatus_1", secondForm(from)},
                                         {"neIds", neIds}});
     return status.GetErrCode() == 0 ? rc::Ok : rc::IndexFailed;
 }

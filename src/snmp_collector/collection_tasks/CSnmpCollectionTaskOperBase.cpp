@@ -2,7 +2,6 @@
 
 #include "loggers/cmd_info_logger.h"
 #include "ne_gateway/ne_gateway.h"
-#include "pm_common/database.h"
 #include "pm_common/messages.h"
 #include "pm_common/settings.h"
 #include "pm_common/texts.h"
@@ -164,11 +163,6 @@ u32 CSnmpCollectionTaskOperBase::refuse() {
 
 // ---- what the tasks share
 
-void recordAbnormal(const _stPMCollectionInfo& collection, EnAbnormal why, u32 code) {
-    if (const u32 failure = CPMSCommonFunctions::InsertAbnomalInstStatusTbl(collection, u32(why), code))
-        CPMSLogger::writeLog({EnLogLevel::Error, failure}, "Insert PMS_ABNORMAL_INST_STATUS failed.");
-}
-
 bool isDestination(const _stPMCollectionInfo& collection) {
     const auto& attributes = collection.oPMRes.lstExtAttr;
     const auto found = std::ranges::find(attributes, "IS_DESTINATION", &_stExtAttr::strKey);
@@ -194,13 +188,14 @@ CollectionList getSrcCollectionsForFailedDestCollections(CollectionList& collect
         failed.emplace(std::move(key), destination->oPMRes.uNeID);
     }
     CollectionList sources;
+    AbnormalCollections abnormal;
     for (auto next = collections.begin(); next != collections.end();) {
         const auto entry = next++;
         structCollectionIndex key = (*entry)->oCollectionIndex;
         key.uMonitorInstID = 0;
         const auto [first, last] = failed.equal_range(key);
         if (std::any_of(first, last, [&](const auto& end) { return end.second != (*entry)->oPMRes.uNeID; })) {
-            recordAbnormal(**entry, EnAbnormal::DeviceFailed, rc::SlaPathFailed);
+            abnormal.add(**entry, EnAbnormal::DeviceFailed, rc::SlaPathFailed);
             sources.splice(sources.end(), collections, entry);
         }
     }

@@ -2,6 +2,7 @@
 
 #include "messages/pms_server_collector.h"
 #include "messages/trendstatus.h"
+#include "snmp_collector/collection_tasks/abnormal_collections.h"
 #include "snmp_collector/collection_tasks/request_records.h"
 #include "snmp_collector/collection_tasks/step_list.h"
 #include "zarvo_taskmgr/task.h"
@@ -53,7 +54,3 @@ CollectionList getSrcCollectionsForFailedDestCollections(CollectionList&, const 
 
 enum class EnPeriodOnDevice { Set, Clear };
 u32 SendMessagetoDWVDm(const _stPMCollectionInfo&, EnPeriodOnDevice); // waits for the NE's manager
-
-// Why a collection does not work, for the operator.
-enum class EnAbnormal : u32 { NoIndicators = 0, DeviceFailed = 16, ActivationRefused = 18 };
-void recordAbnormal(const _stPMCollectionInfo&, EnAbnormal, u32 code);

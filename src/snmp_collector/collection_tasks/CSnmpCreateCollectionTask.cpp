@@ -87,6 +87,7 @@ u32 activateSLACollection(CollectionList& collections, CollectionList& failed) {
     processor.open(toActivate);
     const CSnmpSlaProcessor::Results results = processor.wait();
     u32 result = rc::Ok;
+    AbnormalCollections abnormal;
     for (const CollectionPtr& collection : toActivate) {
         const auto found = results.find(collection); // without a result the process stops
         u32 code = found == results.end() ? u32{rc::ProcessStopping} : found->second;
@@ -94,10 +95,10 @@ u32 activateSLACollection(CollectionList& collections, CollectionList& failed) {
         const bool isRefused = code == rc::SnmpFailed;
         if (isRefused) code = rc::SlaPathFailed;
         result = code;
-        recordAbnormal(*collection, isRefused ? EnAbnormal::ActivationRefused : EnAbnormal::DeviceFailed, code);
+        abnormal.add(*collection, isRefused ? EnAbnormal::ActivationRefused : EnAbnormal::DeviceFailed, code);
         failed.push_back(collection);
         if (const auto twin = others.find(end(collection)); twin != others.end()) {
-            recordAbnormal(*twin->second, EnAbnormal::DeviceFailed, code);
+            abnormal.add(*twin->second, EnAbnormal::DeviceFailed, code);
             failed.push_back(twin->second);
             others.erase(twin);
         }
@@ -171,6 +172,7 @@ u32 setPeriodONDevice(const _stPMCollectionInfo& collection) {
 }
 
 u32 checkforMendingCollection(const CollectionList& collections, CollectionList& failed) {
+    AbnormalCollections abnormal;
     for (const CollectionPtr& collection : collections) {
         const structCollectionIndex& key = collection->oCollectionIndex;
         std::shared_ptr<const StIndicatorGroupInfo> group;
@@ -181,7 +183,7 @@ u32 checkforMendingCollection(const CollectionList& collections, CollectionList&
             failed.push_back(collection);
         } else if (const u32 code = group->bSetPeriod ? setPeriodONDevice(*collection) : u32{rc::Ok}) {
             CPMSLogger::writeLog({EnLogLevel::Error, code}, "Failed to set period on the device");
-            recordAbnormal(*collection, EnAbnormal::DeviceFailed, code);
+            abnormal.add(*collection, EnAbnormal::DeviceFailed, code);
             failed.push_back(collection);
         }
     }

@@ -72,7 +72,7 @@ u32 checkforClearingMendingCollection(const CollectionList& collections, Collect
 
 // The schedule removes the tasks of what is left. Answers the result for the client.
 u32 removeTasks(StepList& steps) {
-    u32 result = steps.result(1, 1);
+    u32 result = steps.collections.empty() ? 1 : steps.result(1, 1);
     if (!steps.collections.empty() &&
         !sendCollectTaskList(makeCollectTaskList(steps.collections, EnCollectTaskOper::Delete))) {
         warn("Send internal msg in deleteSNMPCollection");

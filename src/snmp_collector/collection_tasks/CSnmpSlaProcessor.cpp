@@ -6,6 +6,7 @@
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
+#include <algorithm>
 #include <charconv>
 
 namespace {
@@ -17,6 +18,18 @@ u32 attributeId(const std::string& text) { // 0: not a number
 }
 
 void warn(const char* text, u32 devId) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s%u", text, devId); }
+
+// The far end of a test may stand on a device of another collector. Only a client that measures the path itself has to
+// know that it could not be set up.
+bool needsItsDevice(const _stPMCollectionInfo& collection) {
+    const auto& attributes = collection.oPMRes.lstExtAttr;
+    const auto isTrue = [&](const char* name) {
+        return std::ranges::any_of(attributes, [&](const _stExtAttr& attribute) {
+            return attribute.strKey == name && attribute.strValue == "true";
+        });
+    };
+    return isTrue("IS_PQM_REQUEST_ID") && isTrue("IS_DESTINATION");
+}
 
 } // namespace
 
@@ -64,43 +77,43 @@ void CSnmpSlaProcessor::svc() {
             m_queue.pop_front();
         }
         const u32 devId = collections.front()->oPMRes.uNeID;
-        const bool isOnline = CSnmpDeviceInfo::getInstance().getDevConnStatus(devId, true);
-        if (!isOnline) warn("Device not on-line ...", devId);
+        auto& devices = CSnmpDeviceInfo::getInstance();
+        DevicePtr device;
+        const u32 lookup = devices.getDevInfoByDevID(devId, device);
+        const bool isOnline = lookup == rc::Ok && devices.getDevConnStatus(devId, true);
+        if (!isOnline) warn(lookup == rc::Ok ? "Device not on-line ..." : "Failed to get the device info : ", devId);
         for (const CollectionPtr& collection : collections) {
-            const u32 code = isOnline ? activate(*collection) : u32{rc::DeviceOffline};
+            const u32 code = isOnline                      ? activate(*collection, *device)
+                             : lookup == rc::Ok            ? u32{rc::DeviceOffline}
+                             : needsItsDevice(*collection) ? lookup
+                                                           : u32{rc::Ok};
             const std::lock_guard lock(m_lock);
             m_results[collection] = code;
         }
     }
 }
 
-u32 CSnmpSlaProcessor::activate(const _stPMCollectionInfo& collection) {
+u32 CSnmpSlaProcessor::activate(const _stPMCollectionInfo& collection, const StDeviceInfo& device) {
     const _stPMCollectionResource& resource = collection.oPMRes;
     const structCollectionIndex& key = collection.oCollectionIndex;
-    auto& devices = CSnmpDeviceInfo::getInstance();
-    DevicePtr device;
-    if (const u32 code = devices.getDevInfoByDevID(resource.uNeID, device)) {
-        warn("Failed to get the device info : ", resource.uNeID);
-        return code;
-    }
     const Parameters params = fillSlaParam(collection);
     if (params.code != rc::Ok) return params.code;
 
-    const u32 code = params.isDestination ? ActiveDestPathMib(*device, resource, key, params.list)
-                                          : ActiveSrcPathMib(*device, resource, key, params.list);
+    const u32 code = params.isDestination ? ActiveDestPathMib(device, resource, key, params.list)
+                                          : ActiveSrcPathMib(device, resource, key, params.list);
     if (code != rc::Ok) {
         warn(params.isDestination ? "Failed to activate server TQZ on the destination device : "
                                   : "Failed to activate server TQZ on the source device : ",
              resource.uNeID);
         if (code == rc::DeviceTimeout)
-            devices.setDevStatus(resource.uNeID, false);
-        else if (!params.isDestination && DestroyPathMib(*device, resource, key, params.list) != rc::Ok)
+            CSnmpDeviceInfo::getInstance().setDevStatus(resource.uNeID, false);
+        else if (!params.isDestination && DestroyPathMib(device, resource, key, params.list) != rc::Ok)
             CPMSLogger::writeLog({EnLogLevel::Error}, "DestroyPathMib failed !");
         return code;
     }
     if (params.isDestination) return rc::Ok;
     _stPMCollectionResource started = resource;
-    const u32 startCode = StartUpPathMib(*device, started, key, collection.uMonitorStatus, params.list);
+    const u32 startCode = StartUpPathMib(device, started, key, collection.uMonitorStatus, params.list);
     if (startCode != rc::Ok) warn("Failed to start up the Mib on the device : ", resource.uNeID);
     return startCode;
 }

@@ -28,7 +28,7 @@ public:
 
 private:
     void svc();
-    static u32 activate(const _stPMCollectionInfo&);
+    static u32 activate(const _stPMCollectionInfo&, const StDeviceInfo&);
 
     const std::size_t m_workers;
     std::mutex m_lock;                  // the queue and the results

@@ -73,7 +73,7 @@ NewCollectTasks::Fate NewCollectTasks::make(StCollectTask& task, u32& code) {
         CPMSLogger::writeLog(
             {EnLogLevel::Error, lookup},
             withoutSnmpPara ? "Get dev SNMP param Failed. dev Id: %u" : "Get dev info Failed. dev Id: %u", devId);
-        recordAbnormal(*collection, EnAbnormal::DeviceFailed, lookup);
+        abnormal.add(*collection, EnAbnormal::DeviceFailed, lookup);
         return withoutSnmpPara || lookup == rc::NeManagerUnreachable ? Fate::Dropped : Fate::Failed;
     }
     const DevicePtr device = resource.pDeviceInfo->get();
@@ -81,7 +81,7 @@ NewCollectTasks::Fate NewCollectTasks::make(StCollectTask& task, u32& code) {
 
     bool partial = false;
     if (planOfCollection(*task.pStPMCollection->get(), *device, resource.pPlan, partial) != rc::Ok) {
-        if (purpose != Persistent) recordAbnormal(*collection, EnAbnormal::NoIndicators, 0);
+        if (purpose != Persistent) abnormal.add(*collection, EnAbnormal::NoIndicators, 0);
         return fail(rc::IndicatorNotSupported, "Get indi info failed.");
     }
     if (purpose != Persistent) {
@@ -96,12 +96,12 @@ NewCollectTasks::Fate NewCollectTasks::make(StCollectTask& task, u32& code) {
     if (purpose != Persistent)
         if (const u32 failure =
                 CCommonFunction::handleDeviceConfiguraion(*task.pStPMCollection->get(), resource, task.bActive)) {
-            recordAbnormal(*collection, EnAbnormal::DeviceFailed, failure);
+            abnormal.add(*collection, EnAbnormal::DeviceFailed, failure);
             return fail(failure, "Device Configuration failed.");
         }
     if (partial) {
         unsupported.push_back(key);
-        recordAbnormal(*collection, EnAbnormal::NoIndicators, 0);
+        abnormal.add(*collection, EnAbnormal::NoIndicators, 0);
     }
     return collection->usQDVSInstance == 1 ? Fate::Qdvs : Fate::Polled;
 }

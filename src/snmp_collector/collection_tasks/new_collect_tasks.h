@@ -2,6 +2,7 @@
 
 #include "pm_common/messages.h"
 #include "snmp_collector/collect_task.h"
+#include "snmp_collector/collection_tasks/abnormal_collections.h"
 
 #include <optional>
 
@@ -14,6 +15,7 @@ struct NewCollectTasks {
     CollectionList failed = {};                        // no task: reported by the caller
     std::list<structCollectionIndex> unsupported = {}; // polled, but the device lacks some indicators of the template
     std::size_t qdvsOnly = 0;                          // left to the remote PM system
+    AbnormalCollections abnormal = {};
 
     // What stays in the list is in service. 0, or the code of the last collection that is not.
     u32 makeCollectTask(CollectionList&);

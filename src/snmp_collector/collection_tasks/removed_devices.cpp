@@ -10,6 +10,7 @@
 #include "snmp_collector/collection_tasks/CSnmpConfigTask.h"
 #include "snmp_collector/collection_tasks/CSnmpDeleteCollectionTask.h"
 #include "snmp_collector/collection_tasks/CSnmpNEMigrationTask.h"
+#include "snmp_collector/collection_tasks/CSnmpSlaAttributeData.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CDevOperation.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
@@ -125,6 +126,10 @@ void CSnmpConfigTask::migrateNEs(const ZarvoCmdMSG& message) {
     if (const u32 code = getCollectionbyNElst(kSnmpCollectorProcess, *neIds, collections);
         code != rc::Ok && code != rc::NoRows)
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "Failed in getCollectionbyNElst()");
-    else if (!collections.empty())
+    else if (!collections.empty()) {
+        // Another collector has kept them until now.
+        CHandleLSVSFeature::Instance()->loadLSVSParamsFromDB();
+        CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB();
         CSnmpCollectionLoader::createPersistentCollection(collections);
+    }
 }

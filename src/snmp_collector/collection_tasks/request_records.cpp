@@ -3,8 +3,8 @@
 #include "collect_core/library.h"
 #include "common/constants.h"
 #include "loggers/pms_logger.h"
-#include "pm_common/database.h"
 #include "pm_common/times.h"
+#include "snmp_collector/collection_tasks/abnormal_collections.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CDevOperation.h"
 
@@ -52,7 +52,7 @@ structCollectionIndex keyOf(const QAsnCollectionIndex& index) {
 void setResource(_stPMCollectionInfo& record, const QAsnCollectionResource& resource) {
     record.oPMRes.strResID = resource.resID;
     record.oPMRes.strResName = resource.resName;
-    record.oPMRes.uNeID = resource.neID.asUnsigned();
+    record.oPMRes.uNeID = record.oCollectionIndex.uNeID = resource.neID.asUnsigned();
     record.oPMRes.nMainType = resource.resType.resMainType;
     record.oPMRes.nSubType = resource.resType.resSubType;
     record.oPMRes.enPerfResStyle = static_cast<EnPerfResStyle>(int(resource.perfResStyle));
@@ -104,7 +104,7 @@ template <class Elements, class Fill> RequestRecords recordsOf(const Elements& e
 }
 
 u32 fillNewCollection(const QAsnCollectionConfig& config, const QAsnMonitorPlan* plan, const GroupSet& collectedHere,
-                      _stPMCollectionInfo& record) {
+                      _stPMCollectionInfo& record, AbnormalCollections& abnormal) {
     const structCollectionIndex& key = record.oCollectionIndex = keyOf(config.collectionIndex);
     const auto status = static_cast<EnCollectionStatus>(config.monitorStatus.asUnsigned());
     const bool isTca = key.enColType == EnCollectionType::Tca;
@@ -144,9 +144,7 @@ u32 fillNewCollection(const QAsnCollectionConfig& config, const QAsnMonitorPlan*
     if (!isSla && mibIndex->paramValue.empty()) {
         CPMSLogger::writeLog({EnLogLevel::Error, rc::EmptyMibIndex}, "Mib Index is empty.Res id: %sIndiGroup ID: %u",
                              key.strResID.c_str(), key.ulIndiGroupID);
-        constexpr u32 noMibIndex = 8;
-        if (CPMSCommonFunctions::InsertAbnomalInstStatusTbl(record, noMibIndex, rc::EmptyMibIndex) != rc::Ok)
-            CPMSLogger::writeLog({EnLogLevel::Error}, "Insert PMS_ABNORMAL_INST_STATUS failed.");
+        abnormal.add(record, EnAbnormal::NoMibIndex, rc::EmptyMibIndex);
         return rc::EmptyMibIndex;
     }
     if (isSla) {
@@ -165,8 +163,9 @@ u32 fillNewCollection(const QAsnCollectionConfig& config, const QAsnMonitorPlan*
 RequestRecords getCollectionListFromReqObj(const qPMSServerCollector::QAsnCreateCollectionReq& request,
                                            const GroupSet& collectedHere) {
     const QAsnMonitorPlan* plan = request.monitorPlan ? &*request.monitorPlan : nullptr;
+    AbnormalCollections abnormal;
     return recordsOf(request.collectionList, [&](const QAsnCollectionConfig& config, _stPMCollectionInfo& record) {
-        return fillNewCollection(config, plan, collectedHere, record);
+        return fillNewCollection(config, plan, collectedHere, record, abnormal);
     });
 }
 

@@ -64,6 +64,15 @@ bool supportsTemplate(const _stPMCollectionInfo& collection, u32 indiGroupId, in
     return supported;
 }
 
+// The schedule makes the collect tasks anew.
+bool tellSchedule(StepList& steps) {
+    if (sendCollectTaskList(makeCollectTaskList(steps.collections, EnCollectTaskOper::Template))) return true;
+    warn("Send internal msg in CSnmpModifyCollectionTask::modifyCollectionTemplate");
+    fillASNResponse(steps.collections, steps.response, rc::Failed);
+    steps.response.result = 1;
+    return false;
+}
+
 } // namespace
 
 u32 CSnmpModifyCollectionTask::modifyCollectionTemplate(const ModifyReq& request, Answer& answer) {
@@ -83,11 +92,7 @@ u32 CSnmpModifyCollectionTask::modifyCollectionTemplate(const ModifyReq& request
             return code;
         }
     answer.result = steps.result(2, 1);
-    if (sendCollectTaskList(makeCollectTaskList(steps.collections, EnCollectTaskOper::Template))) return rc::Ok;
-    warn("Send internal msg in CSnmpModifyCollectionTask::modifyCollectionTemplate");
-    fillASNResponse(steps.collections, answer, rc::Failed);
-    answer.result = 1;
-    return rc::Failed;
+    return tellSchedule(steps) ? rc::Ok : rc::Failed;
 }
 
 u32 CSnmpModifyCollectionTask::modifyTemplateID(const ModifyReq& request, Answer& answer) {
@@ -124,8 +129,10 @@ u32 CSnmpModifyCollectionTask::modifyTemplateID(const ModifyReq& request, Answer
         code = steps.run("Template could not be changed", [&](const CollectionList& list, CollectionList& failed) {
             return CMonitoringCollTaskMgr::getInstance().updateCollTmplId(list, failed, oldTmplId, newTmplId);
         });
-    answer.result = steps.result(2, 1);
-    if (!steps.collections.empty()) return code;
+    if (!steps.collections.empty()) {
+        answer.result = steps.result(2, 1);
+        return tellSchedule(steps) ? code : u32{rc::Failed};
+    }
     answer.result = 1;
     answer.errList.getOrCreate().Append().errCode = u32{rc::IndicatorNotSupported};
     return rc::Failed;

@@ -379,7 +379,9 @@ u32 CMonitoringCollTaskMgr::updateResMibIndex(const std::list<StResMibIndex>& re
                 const CollectionPtr old = registered->get();
                 if (old->oPMRes.nMainType == kExcludedMainType || old->oPMRes.nSubType == kExcludedSubType)
                     return false;
-                registered->change([&](_stPMCollectionInfo& r) { r.oPMRes.strMibIndex = resource.strMibIndex; });
+                registered->change([&](_stPMCollectionInfo& r) {
+                    r.oPMRes.strMibIndex = r.oCollectionIndex.strMibIndex = resource.strMibIndex;
+                });
                 changed.push_back(registered->get());
                 return true;
             });

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "pm_common/database.h"
+
+enum class EnAbnormal : u32 { NoIndicators = 0, NoMibIndex = 8, DeviceFailed = 16, ActivationRefused = 18 };
+
+// Why collections do not work, for the operator. A request can have thousands of them: they are stored together, when
+// this goes.
+class AbnormalCollections {
+public:
+    AbnormalCollections() = default;
+    AbnormalCollections(const AbnormalCollections&) = delete;
+    ~AbnormalCollections();
+    void add(const _stPMCollectionInfo& collection, EnAbnormal why, u32 code) {
+        m_collections.push_back({collection.oCollectionIndex, static_cast<u32>(why), code});
+    }
+
+private:
+    std::list<StAbnormalInst> m_collections;
+};
