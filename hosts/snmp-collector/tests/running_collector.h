@@ -31,7 +31,10 @@ public:
         return response;
     }
     template <class Request> void tell(u32 command, const Request& request) {
-        EXPECT_TRUE(m_server.send(command_(command, AsnType(request).encoded())));
+        tellBytes(command, AsnType(request).encoded());
+    }
+    void tellBytes(u32 command, std::string body) {
+        EXPECT_TRUE(m_server.send(command_(command, std::move(body))));
     }
     ZarvoCmdMSG nextRequest(std::chrono::seconds patience = std::chrono::seconds(30)); // that the PM server gets
 

@@ -297,6 +297,11 @@ u32 CSnmpCreateCollectionTask::createSNMPTestCollection(const CreateReq& request
 
 u32 CSnmpCreateCollectionTask::createPersistentCollection(const CollectionList& collections) {
     CollectionList stored = collections;
+    stored.remove_if([](const CollectionPtr& collection) { // the remote PM system runs them
+        using enum EnCollectionStatus;
+        return collection->uMonitorStatus > Inactive && collection->uMonitorStatus < ExportMonitoring;
+    });
+    if (stored.empty()) return rc::Ok;
     NewCollectTasks tasks{.purpose = NewCollectTasks::Persistent};
     const u32 code = tasks.makeCollectTask(stored);
     for (const CollectionPtr& collection : tasks.failed) {

@@ -1,12 +1,15 @@
 // Collections are started, suspended and stopped; a device upgrade begins or is rolled back.
+#include "collect_core/collections/loading.h"
 #include "collect_core/collections/updates.h"
 #include "pm_common/database.h"
+#include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/collection_tasks/CSnmpModifyCollectionTask.h"
 #include "snmp_collector/collection_tasks/CSnmpSlaAttributeData.h"
 #include "snmp_collector/collection_tasks/CSnmpSlaProcessor.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CDevOperation.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
+#include "snmp_collector/schedule/CSnmpCollectionLoader.h"
 
 namespace {
 
@@ -78,6 +81,20 @@ u32 tellSchedule(StepList& steps, EnCollectTaskOper operation) {
     return kNotAllChanged;
 }
 
+// What was deleted since the upgrade began has its row again, and is collected again.
+void scheduleRestored(const CollectionList& collections) {
+    CollectionList restored;
+    for (const CollectionPtr& collection : collections) {
+        const structCollectionIndex& key = collection->oCollectionIndex;
+        u32 neId = 0;
+        CollectionPtr stored;
+        if (CMonitoringCollTaskMgr::getInstance().isCollectionAlreadySet(key, neId) != rc::Ok)
+            getCollectionForBulkTaskByCollIndex(kSnmpCollectorProcess, g_nSnmpColProcHandle, key, stored);
+        if (stored) restored.push_back(std::move(stored));
+    }
+    if (!restored.empty()) CSnmpCollectionLoader::createPersistentCollection(restored);
+}
+
 u32 refuseOperation(StepList& steps) {
     fillASNResponse(steps.collections, steps.response, rc::UnknownOperation);
     steps.response.result = 1;
@@ -122,6 +139,7 @@ u32 CSnmpModifyCollectionTask::updateSNMPCollectionForDeviceUpgrade(const Update
                                       "PMS_COLLECTION table data."
                                     : "updateSNMPCollectionForDeviceUpgrade(): Error while restoring PMS_COLLECTION "
                                       "table data from temp tables.");
+    if (!begins) scheduleRestored(steps.collections);
     const u32 code = tellSchedule(steps, kChanges[type].operation);
     return records.code == rc::Ok ? code : kNotAllChanged;
 }

@@ -1,0 +1,410 @@
+// Commands of the PM server: what they answer, what is stored, and what the schedule has afterwards.
+#include "collection_requests.h"
+#include "common/result_codes.h"
+#include "device_info/polling/device_mgmt.h"
+#include "messages/asncommon.h"
+#include "messages/pms_server_collector.h"
+#include "messages/qpmsreschange.h"
+#include "messages/topology.h"
+#include "pm_common/settings.h"
+#include "running_collector.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+#include "tracelog/log_capture.h"
+
+#include <gmock/gmock.h>
+#include <optional>
+
+using namespace requests;
+using enum EnCollectionStatus;
+
+namespace {
+
+constexpr u32 kSlaGroup = 9;
+
+// Besides the device of the seed data: 13 like it, 14 without SNMP parameters, 15 offline.
+const char* const kConfiguration = R"(
+    INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) VALUES
+        (13, 100, 1, 'NE-13', '127.0.0.1'), (14, 100, 1, 'NE-14', '127.0.0.1'), (15, 100, 1, 'NE-15', '127.0.0.1');
+    INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, GET_COMMUNITY)
+        SELECT DEV_ID + 1, VERSION, PORT, GET_COMMUNITY FROM INV_SNMP_PARA WHERE DEV_ID = 12;
+    INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, GET_COMMUNITY)
+        SELECT DEV_ID + 3, VERSION, PORT, GET_COMMUNITY FROM INV_SNMP_PARA WHERE DEV_ID = 12;
+    INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (13), (14), (15);
+    INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME, GRP_TYPE) VALUES
+        (8, 100, 'not for this device type', 0), (9, 100, 'SLA test', 2);
+    INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, UNIT, FORMULA, VALUE_TYPE, DECIMALS,
+                               COLUMN_NAME) VALUES
+        (1003, 7, 'not for this device type', '', '1.3.6.1.2.1.2.2.1.11.<INDEX>@', 2, 3, 'I1003'),
+        (1004, 8, 'not for this device type', '', '1.3.6.1.2.1.2.2.1.11.<INDEX>@', 2, 3, 'I1004'),
+        (1005, 9, 'Delay', 'ms', '1.3.6.1.2.1.2.2.1.17.<INDEX>@A', 2, 3, 'I1005');
+    INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA)
+        SELECT 100, INDICATOR_ID, 1, INDICATOR_GRP_ID, FORMULA FROM TDT_INDICATOR WHERE INDICATOR_ID = 1005;
+    INSERT INTO TDT_MIB_OID (OID) VALUES ('1.3.6.1.2.1.2.2.1.17.<INDEX>@A');
+    INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES
+        (2, 100, 0, 'received only'), (3, 100, 0, 'more than the device has'), (4, 100, 0, 'SLA');
+    INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) VALUES
+        (2, 100, 7, 1001), (3, 100, 7, 1001), (3, 100, 7, 1003), (3, 100, 8, 1004), (4, 100, 9, 1005);
+)";
+
+class Commands : public testing::Test {
+protected:
+    Commands() {
+        static const bool isConfigured = [this] {
+            collector.installation.run(kConfiguration);
+            CPMSnmpDeviceMgmt::getInstance()->addDevPollingStatus(15, DEV_POLL_STATUS_OFFLINE);
+            return true;
+        }();
+        EXPECT_TRUE(isConfigured);
+    }
+    ~Commands() override {
+        collector.installation.run("DELETE FROM PMS_ABNORMAL_INST_STATUS");
+        EXPECT_EQ(rows("1 = 1"), "0") << "each test removes what it has created";
+    }
+
+    RunningCollector& collector = RunningCollector::instance();
+
+    std::string rows(const std::string& condition) const {
+        return collector.installation.value("SELECT COUNT(*) FROM PMS_COLLECTION WHERE " + condition);
+    }
+    std::string row(int number, const std::string& column) const {
+        return collector.installation.value("SELECT " + column + " FROM PMS_COLLECTION WHERE RES_ID = '" +
+                                            port(number) + "'");
+    }
+
+    // As the schedule has it, once it has dealt with what it was told.
+    static std::optional<_stPMCollectionInfo> scheduled(const QAsnCollectionIndex& index) {
+        _stPMCollectionInfo wanted, found;
+        wanted.oCollectionIndex = {.strResID = index.resID.strFDN,
+                                   .ulGranularity = index.period.asUnsigned(),
+                                   .ulIndiGroupID = index.indiGrpID.asUnsigned()};
+        const u32 code = CMonitoringCollTaskMgr::getInstance().getCollectionInfo(wanted, found);
+        return code == rc::Ok ? std::optional(found) : std::nullopt;
+    }
+    static bool isScheduled(int number) { return scheduled(indexOf(number)).has_value(); }
+    static EnCollectionStatus status(int number) {
+        const auto known = scheduled(indexOf(number));
+        return known ? known->uMonitorStatus : NoTask;
+    }
+
+    void create(std::initializer_list<int> numbers) {
+        QAsnCreateCollectionReq request = creation({});
+        for (const int number : numbers) request.collectionList.push_back(collection(number));
+        EXPECT_EQ(collector.ask<QAsnCreateCollectionExRsp>(kCreate, request).response.result, 0);
+        for (const int number : numbers) EXPECT_TRUE(collector.eventually([=] { return isScheduled(number); }));
+    }
+    void remove(std::initializer_list<QAsnCollectionConfig> configs) {
+        EXPECT_EQ(collector.ask<QAsnDeleteCollectionRsp>(kDelete, deletion(configs)).response.result, 0);
+        for (const QAsnCollectionConfig& config : configs)
+            EXPECT_TRUE(collector.eventually([&] { return !scheduled(config.collectionIndex); }));
+    }
+
+    static std::vector<u32> codes(const qcommon::QAsnErrInfoReturn& response) {
+        std::vector<u32> codes;
+        if (response.errList)
+            for (const auto& entry : *response.errList) codes.push_back(entry.errCode.asUnsigned());
+        return codes;
+    }
+};
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+} // namespace
+
+TEST_F(Commands, CreateAnswersForEachKindOfCollection) {
+    struct Case {
+        const char* what;
+        void (*change)(QAsnCollectionConfig&);
+        u32 error = rc::Ok;
+        const char* abnormal = ""; // kind of the entry for the operator
+        const char* stored = "";   // status
+        bool isScheduled = false;
+        int result = 1, finished = 0;
+    };
+    using Config = QAsnCollectionConfig;
+    const Case cases[] = {
+        {"as it should be", [](Config&) {}, rc::Ok, "", "1", true, 0, 1},
+        {"no period", [](Config& c) { c.collectionIndex.period = 0; }, rc::Failed},
+        {"no template", [](Config& c) { c.dataTemplateInfo.reset(); }, rc::Failed},
+        {"unknown group", [](Config& c) { c.collectionIndex.indiGrpID = 99; }, 0x39000313},
+        {"no parameters", [](Config& c) { c.perfResourceInfo.resExtAttrList.reset(); }, rc::NoExtAttributes},
+        {"empty MIB index", [](Config& c) { c.perfResourceInfo.resExtAttrList->front().paramValue = ""; },
+         rc::EmptyMibIndex, "8"},
+        {"group that the device lacks",
+         [](Config& c) {
+             c.dataTemplateInfo->templateID = 3;
+             c.collectionIndex.indiGrpID = 8;
+         },
+         rc::IndicatorNotSupported, "0"},
+        {"template with more than the device has", [](Config& c) { c.dataTemplateInfo->templateID = 3; }, 2, "0", "1",
+         true, 0, 1},
+        {"unknown device", [](Config& c) { c.perfResourceInfo.neID = 99; }, rc::Ok, "16", "1"},
+        {"device that cannot be asked", [](Config& c) { c.perfResourceInfo.neID = 14; }, rc::Ok, "16", "1"},
+        {"device that is offline", [](Config& c) { c.perfResourceInfo.neID = 15; }, rc::Ok, "", "1", true, 0, 1},
+        {"for the remote PM system", [](Config& c) { c.monitorStatus = 13; }, rc::Ok, "", "13", false, 0, 0},
+    };
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.what);
+        QAsnCollectionConfig config = collection(101);
+        test.change(config);
+        const auto answer = collector.ask<QAsnCreateCollectionExRsp>(kCreate, creation({config}));
+        EXPECT_EQ(answer.response.result, test.result);
+        EXPECT_EQ(answer.precessState.collectionCount, 1);
+        EXPECT_EQ(answer.precessState.finishedCount, test.finished);
+        EXPECT_EQ(codes(answer.response), test.error == rc::Ok ? std::vector<u32>{} : std::vector{test.error});
+        EXPECT_EQ(row(101, "MONITOR_STATUS"), test.stored);
+        EXPECT_EQ(collector.installation.value("SELECT STATUS FROM PMS_ABNORMAL_INST_STATUS"), test.abnormal);
+        EXPECT_TRUE(collector.eventually([&] { return isScheduled(101) == test.isScheduled; }));
+
+        remove({collection(101)});
+        collector.installation.run("DELETE FROM PMS_ABNORMAL_INST_STATUS");
+    }
+}
+
+TEST_F(Commands, StatusChanges) {
+    create({101, 102});
+    struct Case {
+        int type;
+        const char* stored;
+        EnCollectionStatus status;
+    };
+    for (const auto& [type, stored, expected] :
+         {Case{2, "2", Suspended}, Case{1, "1", Monitoring}, Case{3, "3", Ended}, Case{0, "1", NotStarted}}) {
+        SCOPED_TRACE(type);
+        const auto answer =
+            collector.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(type, {indexOf(101), indexOf(103)}));
+        EXPECT_EQ(answer.response.result, 2) << "some";
+        EXPECT_THAT(codes(answer.response), ElementsAre(u32{rc::UnknownCollection}));
+        EXPECT_EQ(row(101, "MONITOR_STATUS"), stored);
+        EXPECT_TRUE(collector.eventually([&] { return status(101) == expected; }));
+        EXPECT_EQ(status(102), Monitoring);
+    }
+    const auto answer = collector.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(4, {indexOf(101)}));
+    EXPECT_EQ(answer.response.result, 1);
+    EXPECT_THAT(codes(answer.response), ElementsAre(u32{rc::UnknownOperation}));
+    remove({collection(101), collection(102)});
+}
+
+TEST_F(Commands, Modifications) {
+    create({101, 102});
+    collector.installation.run("INSERT INTO PMS_SCHEDULE (SCHEDULE_ID, SCHEDULE_TYPE) VALUES (50, 0)");
+    const auto modify = [&](std::initializer_list<int> operations, auto change) {
+        QAsnModifyCollectionReq request;
+        for (const int operation : operations) request.operationList.push_back(operation);
+        for (const int number : {101, 103}) { // one that is not there
+            request.modifyCollectionLst.push_back(collection(number));
+            request.modifyCollectionLst.back().perfResourceInfo.resName = "new name";
+        }
+        auto& plan = request.monitorPlan.getOrCreate() = always();
+        plan.collectionEndTime = "2036-06-01 00:00:00";
+        plan.schedulePolicyID = AsnTinyInt(50);
+        plan.repeatPeriod = AsnTinyInt(1);
+        plan.dateSegmentList.getOrCreate().push_back(3);
+        for (int i = 0; i < 3; ++i) plan.timeSegmentList.getOrCreate().Append();
+        request.dataTemplateInfo.getOrCreate().templateID = 1;
+        change(request);
+        return collector.ask<QAsnModifyCollectionRsp>(kModify, request).response;
+    };
+    const auto asItIs = [](auto&) {};
+
+    auto answer = modify({5}, asItIs); // resources
+    EXPECT_EQ(answer.result, 2);
+    EXPECT_THAT(codes(answer), ElementsAre(u32{rc::NotRegistered}));
+    EXPECT_EQ(row(101, "RES_NAME"), "new name");
+    EXPECT_EQ(scheduled(indexOf(101))->oPMRes.strResName, "new name");
+
+    // The monitor plan: modified, deleted, another one.
+    answer = modify({2}, asItIs);
+    EXPECT_EQ(answer.result, 0);
+    EXPECT_THAT(codes(answer), IsEmpty());
+    EXPECT_EQ(row(101, "SCHEDULE_ID || ' ' || substr(END_TIME, 1, 10)"), "50 2036-06-01");
+    EXPECT_TRUE(collector.eventually([] { return scheduled(indexOf(101))->uScheduleID == 50; }));
+    answer = modify({2}, [](auto& request) { request.monitorPlan->schedulePolicyID = AsnTinyInt(51); });
+    EXPECT_EQ(answer.result, 1);
+    EXPECT_THAT(codes(answer), ElementsAre(u32{rc::UnknownPlan}, u32{rc::UnknownPlan}));
+    answer = modify({4}, [](auto& request) { request.monitorPlan->timeSegmentList->pop_back(); });
+    EXPECT_EQ(answer.result, 1);
+    EXPECT_THAT(codes(answer), ElementsAre(u32{rc::PlanNotCached}, u32{rc::PlanNotCached}));
+    EXPECT_EQ(modify({4}, [](auto& request) { request.monitorPlan->schedulePolicyID = AsnTinyInt(52); }).result, 0);
+    EXPECT_EQ(row(101, "SCHEDULE_ID"), "52");
+    EXPECT_TRUE(collector.eventually([] { return scheduled(indexOf(101))->uScheduleID == 52; }));
+    answer = modify({3, 1}, [](auto& request) { request.monitorPlan.reset(); });
+    EXPECT_EQ(answer.result, 1);
+    EXPECT_EQ(codes(answer).size(), 2u);
+
+    // Another template has other indicators.
+    const auto isAsked = [&](const char* column) {
+        return std::ranges::any_of(collector.agent.requests(), [&](const Pdu& request) {
+            return std::ranges::any_of(request, [&](const Vb& binding) {
+                return binding.get_printable_oid() == std::string("1.3.6.1.2.1.2.2.1.") + column + ".101";
+            });
+        });
+    };
+    answer = modify({12}, [](auto& request) {
+        request.dataTemplateInfo->indiGroupList.Append().indiGroupID = 7;
+        request.tcaTemplateInfo.getOrCreate().templateID = 2;
+    });
+    EXPECT_EQ(answer.result, 2);
+    EXPECT_THAT(codes(answer), ElementsAre(u32{rc::NotRegistered}));
+    EXPECT_EQ(scheduled(indexOf(101))->uTmplID, 2u);
+    collector.moveClockTo(15, 1);
+    EXPECT_TRUE(collector.eventually([&] { return isAsked("10"); }));
+    EXPECT_FALSE(isAsked("16"));
+    remove({collection(101), collection(102)});
+}
+
+TEST_F(Commands, DeletionsThatFailInPart) {
+    QAsnCollectionConfig virtualRouter = collection(101);
+    virtualRouter.perfResourceInfo.resExtAttrList->push_back({{}, "VS_ID", "5"});
+    const auto created = collector.ask<QAsnCreateCollectionExRsp>(kCreate, creation({virtualRouter, collection(102)}));
+    EXPECT_EQ(created.response.result, 0);
+    EXPECT_TRUE(collector.eventually([] { return isScheduled(101) && isScheduled(102); }));
+    const char* const contexts = "SELECT COUNT(*) FROM PMS_LSVS_PARAM WHERE NE_ID = 12";
+    EXPECT_EQ(collector.installation.value(contexts), "1");
+
+    QAsnCollectionConfig unknown = collection(102);
+    unknown.collectionIndex.indiGrpID = 99;
+    auto answer = collector.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({collection(101), unknown})).response;
+    EXPECT_EQ(answer.result, 1);
+    EXPECT_THAT(codes(answer), ElementsAre(u32{rc::Failed}));
+    EXPECT_TRUE(collector.eventually([] { return !isScheduled(101); }));
+    EXPECT_TRUE(isScheduled(102));
+    EXPECT_EQ(rows("1 = 1"), "1");
+    EXPECT_EQ(collector.installation.value(contexts), "0");
+    EXPECT_EQ(collector.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({})).response.result, 1);
+    remove({collection(102)});
+}
+
+// They are cut, of another kind, too long, or only for the process itself.
+TEST_F(Commands, MalformedMessagesChangeNothing) {
+    create({101});
+    const std::string request = AsnType(deletion({collection(101)})).encoded();
+    for (const u32 command : {kCreate, kModify, kStatus, kDelete, kExport, kUpgradeBegins, kUpgradeEnds}) {
+        const LogCapture log;
+        for (const std::string& body : {request.substr(0, request.size() / 2), std::string("0x7f0012345678"),
+                                        std::string(2 << 20, '\x30'), std::string()})
+            collector.tellBytes(command, body);
+        EXPECT_TRUE(collector.eventually([&] {
+            return std::ranges::count_if(log.lines(), [](const LogLine& line) {
+                       return line.text.find("Decode Failed") != line.text.npos;
+                   }) == 4;
+        })) << command;
+    }
+    for (const u32 internal : {35328, 35330, 35331, 0x7F9F}) collector.tellBytes(internal, "0x7f0012345678");
+    EXPECT_EQ(row(101, "MONITOR_STATUS"), "1");
+    EXPECT_EQ(status(101), Monitoring);
+    remove({collection(101)});
+}
+
+TEST_F(Commands, DeviceUpgradeItsRollbackAndItsEnd) {
+    create({101, 102});
+    const auto tell = [&](u32 command, int type) {
+        return int(
+            collector.ask<QAsnUpdateCollectionStateRsp>(command, statusChange(type, {indexOf(101), indexOf(102)}))
+                .response.result);
+    };
+    EXPECT_EQ(tell(kUpgradeRollback, 1), 0) << "nothing was kept aside";
+    EXPECT_EQ(rows("1 = 1"), "2");
+    EXPECT_EQ(tell(kUpgradeBegins, 2), 0);
+    EXPECT_TRUE(collector.eventually([] { return status(101) == Suspended && status(102) == Suspended; }));
+    remove({collection(101)});
+    EXPECT_EQ(tell(kUpgradeRollback, 1), 0);
+    EXPECT_EQ(rows("MONITOR_STATUS = 1"), "2");
+    EXPECT_TRUE(collector.eventually([] { return status(101) == Monitoring && status(102) == Monitoring; }));
+
+    const auto ended =
+        collector.ask<QAsnDeleteCollectionRsp>(kUpgradeEnds, deletion({collection(101), collection(102)}));
+    EXPECT_EQ(ended.response.result, 0);
+    EXPECT_TRUE(collector.eventually([] { return !isScheduled(101) && !isScheduled(102); }));
+    EXPECT_EQ(collector.installation.value("SELECT COUNT(*) FROM PMS_COLLECTION_UPGRADE"), "0");
+}
+
+TEST_F(Commands, ExportToTheRemotePmSystemAndBack) {
+    create({101, 102, 103});
+    collector.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(102)}));
+    collector.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(3, {indexOf(103)}));
+    EXPECT_TRUE(collector.eventually([] { return status(102) == Suspended && status(103) == Ended; }));
+
+    const auto exported =
+        collector.ask<QAsnDeleteCollectionRsp>(kExport, deletion({collection(101), collection(102), collection(103)}));
+    EXPECT_EQ(exported.response.result, 0);
+    EXPECT_TRUE(collector.eventually([] { return !isScheduled(101) && !isScheduled(102) && !isScheduled(103); }));
+    const auto stored = [&] {
+        return row(101, "MONITOR_STATUS") + ' ' + row(102, "MONITOR_STATUS") + ' ' + row(103, "MONITOR_STATUS");
+    };
+    EXPECT_EQ(stored(), "11 13 18");
+
+    Pms_Server_Collector::AsnRollbackCollectorReq back;
+    back.neIDList.push_back(12);
+    EXPECT_EQ(collector.ask<Pms_Server_Collector::AsnRollbackCollectorRsp>(0xD338, back).response.errorCode, 0);
+    EXPECT_EQ(stored(), "1 2 3");
+    EXPECT_TRUE(collector.eventually(
+        [] { return status(101) == Monitoring && status(102) == Suspended && status(103) == Ended; }));
+    remove({collection(101), collection(102), collection(103)});
+}
+
+TEST_F(Commands, DevicesMoveAwayAndBackAndAreRemoved) {
+    create({101, 102, 103});
+    qcommon::QAsnNEIDList devices;
+    devices.push_back(12);
+    EXPECT_EQ(collector.ask<qcommon::QAsnErrInfoReturn>(0x7F9D, devices).result, 0);
+    EXPECT_TRUE(collector.eventually([] { return !isScheduled(101) && !isScheduled(102) && !isScheduled(103); }));
+    EXPECT_EQ(rows("1 = 1"), "3");
+    collector.installation.run("UPDATE PMS_COLLECTION SET MONITOR_STATUS = 11 WHERE RES_ID = '" + port(101) + "'");
+    EXPECT_EQ(collector.ask<qcommon::QAsnErrInfoReturn>(0x7F9C, devices).result, 0);
+    EXPECT_TRUE(collector.eventually([] { return isScheduled(102) && isScheduled(103); }));
+    EXPECT_FALSE(isScheduled(101)) << "the remote PM system has it";
+    remove({collection(101)});
+
+    AsnResHandsyncReq removed;
+    removed.requestid = 12;
+    EXPECT_EQ(collector.ask<AsnResHandsyncRsp>(12345, removed).result, 0);
+    EXPECT_TRUE(collector.eventually([] { return !isScheduled(102) && !isScheduled(103); }));
+    EXPECT_EQ(rows("1 = 1"), "0");
+}
+
+// Both ends of a test come in one request; the far one only has its path set up.
+TEST_F(Commands, TestsWithTwoEnds) {
+    const auto end = [](const char* isDestination, int neId) {
+        QAsnCollectionConfig config = collection(101);
+        config.collectionIndex.indiGrpID = kSlaGroup;
+        config.dataTemplateInfo->templateID = 4;
+        config.perfResourceInfo.neID = neId;
+        config.perfResourceInfo.resExtAttrList->push_back({{}, "3", "10.0.0.1"});
+        config.collectionExtAttrList.getOrCreate().push_back({{}, "IS_DESTINATION", isDestination});
+        return config;
+    };
+    const auto ask = [&](int destination) {
+        return collector.ask<QAsnCreateCollectionExRsp>(kCreate,
+                                                        creation({end("false", 12), end("true", destination)}));
+    };
+    CPMSCommonFunctions::SetKwtsConfigValue("PM", "SLA_PATHS_ON_DEVICES", "0", "");
+    auto answer = ask(13);
+    EXPECT_EQ(answer.response.result, 2);
+    EXPECT_EQ(answer.precessState.finishedCount, 1) << "far ends always count";
+    EXPECT_THAT(codes(answer.response), ElementsAre(u32{rc::SlaPathFailed}, u32{rc::SlaPathFailed}));
+    EXPECT_EQ(collector.installation.value("SELECT STATUS FROM PMS_ABNORMAL_INST_STATUS"), "18");
+    EXPECT_EQ(rows("1 = 1"), "0");
+
+    CPMSCommonFunctions::SetKwtsConfigValue("PM", "SLA_PATHS_ON_DEVICES", "1", "");
+    for (const int destination : {13, 99}) { // that one belongs to another collector
+        answer = ask(destination);
+        EXPECT_EQ(answer.response.result, 0);
+        EXPECT_EQ(answer.precessState.finishedCount, 2);
+        EXPECT_EQ(rows("NE_ID = 12"), "1");
+        EXPECT_TRUE(collector.eventually([&] { return scheduled(end("", 12).collectionIndex).has_value(); }));
+        if (destination == 13) remove({end("false", 12)});
+    }
+
+    // The test is found under its new index.
+    qPMSResChange::QAsnMibIndexChangedRpt moved;
+    auto& resource = moved.changedResMibIndexPairList.Append();
+    resource.resID.strFDN = port(101);
+    resource.newMibIndex = "7";
+    EXPECT_EQ(collector.ask<qcommon::QAsnErrInfoReturn>(31536, moved).result, 0);
+    const LogCapture log;
+    QAsnCollectionConfig removed = end("false", 12);
+    removed.collectionIndex.extAttrList.getOrCreate().push_back({{}, "MIB_INDEX", "7"});
+    remove({removed});
+    EXPECT_TRUE(collector.eventually([&] { return log.has("delete collection success"); })) << "the schedule has it";
+}
