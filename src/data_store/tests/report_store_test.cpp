@@ -1,3 +1,4 @@
+#include "data_store/library.h"
 #include "data_store/store/data_processor.h"
 #include "data_store/store/report_store.h"
 #include "data_store/tables/data_tables.h"
@@ -125,4 +126,21 @@ TEST_P(ReportStore, ABadRecordKeepsNoOtherOut) {
     EXPECT_TRUE(log.has("NE=500, indicator group 7, period 15,"));
     EXPECT_TRUE(log.has("1001=500"));
     EXPECT_TRUE(log.has("1 records cannot be stored, indicator group 99"));
+}
+
+TEST(DataProcessor, DecidesOnceWhereDataGo) {
+    struct Case {
+        const char* style; // of the installation
+        int storeType, before, after;
+    };
+    for (const auto& [style, storeType, before, after] : {Case{"1", 0, 1, 1}, {"1", 1, 1, 2}, {"2", 0, 2, 2}}) {
+        const TestInstallation installation;
+        installation.run("INSERT INTO PMS_CONFIG VALUES ('PM', 'DATA_SAVE_STYLE', '" + std::string(style) + "')");
+        EXPECT_EQ(getDataStoreType(), before);
+        CDataProcessorInterface::getInstance(storeType);
+        EXPECT_EQ(getDataStoreType(), after);
+        CDataProcessorInterface::getInstance(1);
+        EXPECT_EQ(getDataStoreType(), after);
+        PMSFinishDataAccessInfoLib();
+    }
 }
