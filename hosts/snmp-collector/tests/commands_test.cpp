@@ -44,6 +44,8 @@ const char* const kConfiguration = R"(
         (2, 100, 0, 'received only'), (3, 100, 0, 'more than the device has'), (4, 100, 0, 'SLA');
     INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) VALUES
         (2, 100, 7, 1001), (3, 100, 7, 1001), (3, 100, 7, 1003), (3, 100, 8, 1004), (4, 100, 9, 1005);
+    INSERT INTO TDT_RES_ENABLE_FORMULA (MAIN_TYPE_ID, SUB_TYPE_ID, DEV_TYPE_ID, FORMULA) VALUES
+        (8, -1, 100, '1.3.6.1.2.1.2.2.1.7.<INDEX>');
 )";
 
 class Commands : public testing::Test {
@@ -159,6 +161,16 @@ TEST_F(Commands, CreateAnswersForEachKindOfCollection) {
         remove({collection(101)});
         collector.installation.run("DELETE FROM PMS_ABNORMAL_INST_STATUS");
     }
+}
+
+TEST_F(Commands, ResourcesAreEnabledOnTheirDevice) {
+    const Oid state("1.3.6.1.2.1.2.2.1.7.101");
+    collector.agent.put(Vb(state, 2));
+    QAsnCollectionConfig config = collection(101);
+    config.perfResourceInfo.resType = {{}, 8, -1};
+    EXPECT_EQ(collector.ask<QAsnCreateCollectionExRsp>(kCreate, creation({config})).response.result, 0);
+    EXPECT_TRUE(collector.eventually([&] { return collector.agent.at(state).get_printable_value() == "1"; }));
+    remove({config});
 }
 
 TEST_F(Commands, StatusChanges) {

@@ -6,6 +6,7 @@
 #include "snmp_collector/devices/CDevOperation.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/indicators/collect_resource.h"
+#include "snmp_collector/schedule/CSNMPCollectionProcessor.h"
 
 u32 NewCollectTasks::makeCollectTask(CollectionList& collections) {
     if (collections.empty()) {
@@ -26,7 +27,7 @@ u32 NewCollectTasks::makeCollectTask(CollectionList& collections) {
         task->pCollectRes->pCollectTask = task;
         task->pCollectRes->oTestReply = testReply;
         u32 code = rc::Ok;
-        switch (make(*task, code)) {
+        switch (make(task, code)) {
         case Fate::Polled:
             list->push_back({operation, std::move(task)});
             polled.splice(polled.end(), collections, entry);
@@ -37,6 +38,7 @@ u32 NewCollectTasks::makeCollectTask(CollectionList& collections) {
         }
         if (code != rc::Ok) result = code;
     }
+    for (const auto& [devId, tasks] : toEnable) CSNMPCollectionProcessor::getInstance().writeDeviceConfiguration(tasks);
     if (!collections.empty()) result = rc::ProcessStopping;
     collections.splice(collections.begin(), polled);
     if (list->empty() || sendCollectTaskList(std::move(list))) return result;
@@ -46,7 +48,26 @@ u32 NewCollectTasks::makeCollectTask(CollectionList& collections) {
     return rc::Failed;
 }
 
-NewCollectTasks::Fate NewCollectTasks::make(StCollectTask& task, u32& code) {
+// Thresholds have to be there before the collection works. A resource can be enabled later, but for a test, which is
+// polled at once. A device that is silent is not asked again for each of its collections.
+u32 NewCollectTasks::configureDevice(const ScheduledTask& task) {
+    using enum CCommonFunction::EnDeviceWrites;
+    const CollectionPtr collection = task->pStPMCollection->get();
+    const auto writes = CCommonFunction::deviceWritesOf(*collection);
+    const u32 devId = collection->oPMRes.uNeID;
+    if (writes == None) return rc::Ok;
+    if (writes == Enabling && purpose == Create) {
+        toEnable[devId].push_back(task);
+        return rc::Ok;
+    }
+    if (silent.contains(devId)) return writes == Thresholds ? u32{rc::DeviceTimeout} : u32{rc::Ok};
+    const u32 code = CCommonFunction::handleDeviceConfiguraion(*collection, *task->pCollectRes, task->bActive);
+    if (code == rc::DeviceTimeout) silent.insert(devId);
+    return code;
+}
+
+NewCollectTasks::Fate NewCollectTasks::make(const ScheduledTask& scheduled, u32& code) {
+    StCollectTask& task = *scheduled;
     const CollectionPtr collection = task.pStPMCollection->get();
     const structCollectionIndex& key = collection->oCollectionIndex;
     StCollectRes& resource = *task.pCollectRes;
@@ -94,8 +115,7 @@ NewCollectTasks::Fate NewCollectTasks::make(StCollectTask& task, u32& code) {
     if (const u32 failure = makeCollectResourceObject(task, purpose == Persistent))
         return fail(failure, "Make collect Resource failed.");
     if (purpose != Persistent)
-        if (const u32 failure =
-                CCommonFunction::handleDeviceConfiguraion(*task.pStPMCollection->get(), resource, task.bActive)) {
+        if (const u32 failure = configureDevice(scheduled)) {
             abnormal.add(*collection, EnAbnormal::DeviceFailed, failure);
             return fail(failure, "Device Configuration failed.");
         }

@@ -4,7 +4,9 @@
 #include "snmp_collector/collect_task.h"
 #include "snmp_collector/collection_tasks/abnormal_collections.h"
 
+#include <map>
 #include <optional>
+#include <set>
 
 // From collections to collect tasks, which go to the schedule.
 struct NewCollectTasks {
@@ -16,11 +18,14 @@ struct NewCollectTasks {
     std::list<structCollectionIndex> unsupported = {}; // polled, but the device lacks some indicators of the template
     std::size_t qdvsOnly = 0;                          // left to the remote PM system
     AbnormalCollections abnormal = {};
+    std::set<u32> silent = {};                               // devices
+    std::map<u32, std::vector<ScheduledTask>> toEnable = {}; // by device: nobody waits for it
 
     // What stays in the list is in service. 0, or the code of the last collection that is not.
     u32 makeCollectTask(CollectionList&);
 
 private:
     enum class Fate { Polled, Failed, Dropped, Qdvs }; // Dropped: the row stays, for the next start
-    Fate make(StCollectTask&, u32& code);
+    Fate make(const ScheduledTask&, u32& code);
+    u32 configureDevice(const ScheduledTask&);
 };

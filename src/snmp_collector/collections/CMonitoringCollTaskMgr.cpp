@@ -86,13 +86,19 @@ CMonitoringCollTaskMgr::Map::iterator CMonitoringCollTaskMgr::find(structCollect
 void CMonitoringCollTaskMgr::insert(const CollectionRef& collection) {
     structCollectionIndex key = collection->get()->oCollectionIndex;
     key.uMonitorInstID = 0; // not every request names it, and no two collections differ in it alone
-    const auto [place, isNew] = m_collections.insert_or_assign(key, collection);
-    if (isNew) m_byResource.emplace(place->first.strResID, &*place);
+    const auto known = m_collections.find(key);
+    if (known != m_collections.end()) erase(known);
+    const auto place = m_collections.emplace(std::move(key), collection).first;
+    m_byResource.emplace(place->first.strResID, &*place);
+    m_byNE[collection->get()->oPMRes.uNeID].insert(&*place);
 }
 
 void CMonitoringCollTaskMgr::erase(Map::iterator entry) {
     auto [first, last] = m_byResource.equal_range(entry->first.strResID);
     m_byResource.erase(std::find_if(first, last, [&](const auto& known) { return known.second == &*entry; }));
+    const auto ofNE = m_byNE.find(entry->second->get()->oPMRes.uNeID);
+    ofNE->second.erase(&*entry);
+    if (ofNE->second.empty()) m_byNE.erase(ofNE);
     m_collections.erase(entry);
 }
 
@@ -192,12 +198,13 @@ u32 CMonitoringCollTaskMgr::getResourceID(const std::string& mibIndex, std::stri
 CollectionList CMonitoringCollTaskMgr::getCollectionListForDev(u32 neId) {
     CollectionList list;
     const std::lock_guard lock(m_lock);
-    for (const auto& [key, collection] : m_collections) {
-        const CollectionPtr record = collection->get();
-        if (record->oPMRes.uNeID != neId) continue;
+    const auto ofNE = m_byNE.find(neId);
+    if (ofNE == m_byNE.end()) return list;
+    for (const Map::value_type* entry : ofNE->second) {
+        const EnCollectionType type = entry->first.enColType;
         for (const EnCollectionType part : {Data, Tca}) {
-            if (key.enColType != part && key.enColType != DataAndTca) continue;
-            auto copy = std::make_shared<_stPMCollectionInfo>(*record);
+            if (type != part && type != DataAndTca) continue;
+            auto copy = std::make_shared<_stPMCollectionInfo>(*entry->second->get());
             copy->oCollectionIndex.enColType = part;
             list.push_back(std::move(copy));
         }

@@ -7,6 +7,7 @@
 #include <list>
 #include <map>
 #include <mutex>
+#include <set>
 #include <string>
 #include <unordered_map>
 
@@ -48,6 +49,9 @@ public:
 private:
     using Map = std::map<structCollectionIndex, CollectionRef>;
     using Index = std::unordered_multimap<std::string_view, Map::value_type*>; // by the key's resource
+    struct ByKey {
+        bool operator()(const Map::value_type* a, const Map::value_type* b) const { return a->first < b->first; }
+    };
 
     // Under the lock:
     Map::iterator find(structCollectionIndex key);
@@ -64,6 +68,7 @@ private:
     std::mutex m_lock; // never held over a query
     Map m_collections;
     Index m_byResource;
+    std::unordered_map<u32, std::set<Map::value_type*, ByKey>> m_byNE;
     Cache<std::string, MibOIDInfo> m_mibOids;
 };
 

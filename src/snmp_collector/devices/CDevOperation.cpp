@@ -36,6 +36,9 @@ void setResourceEnableOnDevice(const _stPMCollectionInfo& collection) {
     }
     const std::lock_guard lock(mutex);
     if (oid.empty() || CDataCollectionCommonFunctions::checkIfResourceEnabled(oid, neId) == 1) return;
+    DevicePtr device;
+    if (CSnmpDeviceInfo::getInstance().getDevInfoByDevID(neId, device) != rc::Ok || !device->ucDevStatus)
+        return failedOnDevice(neId); // it was silent
     const bool active = collection.uMonitorStatus == EnCollectionStatus::Monitoring ||
                         collection.uTCAMonitorStatus == EnCollectionStatus::Monitoring;
     Pdu pdu;
@@ -70,11 +73,16 @@ bool CCommonFunction::IsSLA(u32 indiGroupId) {
     return CPMSCommonFunctions::IsSLAIndicatorGroup(group->nIndiGroupType);
 }
 
+CCommonFunction::EnDeviceWrites CCommonFunction::deviceWritesOf(const _stPMCollectionInfo& collection) {
+    const EnCollectionType type = collection.oCollectionIndex.enColType;
+    if (type == EnCollectionType::Tca || type == EnCollectionType::DataAndTca) return EnDeviceWrites::Thresholds;
+    return collection.oPMRes.strEnableFormula.empty() ? EnDeviceWrites::None : EnDeviceWrites::Enabling;
+}
+
 u32 CCommonFunction::handleDeviceConfiguraion(const _stPMCollectionInfo& collection, const StCollectRes& resource,
                                               std::atomic<bool>& active) {
     if (!collection.oPMRes.strEnableFormula.empty()) setResourceEnableOnDevice(collection);
-    const EnCollectionType type = collection.oCollectionIndex.enColType;
-    if (type != EnCollectionType::Tca && type != EnCollectionType::DataAndTca) return rc::Ok;
+    if (deviceWritesOf(collection) != EnDeviceWrites::Thresholds) return rc::Ok;
     TemplatePtr tmpl;
     if (const u32 code = getTemplateInfoByTmplID(collection.uTCATmplID, tmpl)) {
         CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to get the TCA Template info,Template Id : %u",
@@ -116,7 +124,7 @@ u32 CCommonFunction::handleDeviceConfiguraion(const _stPMCollectionInfo& collect
     }
     if (!written) return rc::Ok;
     if (const u32 code = send()) return code;
-    if (type == EnCollectionType::Tca) active = false;
+    if (collection.oCollectionIndex.enColType == EnCollectionType::Tca) active = false;
     return rc::Ok;
 }
 
@@ -136,6 +144,7 @@ u32 CDevOperation::setOnDevice(Pdu& pdu, u32 neId) {
     const Pdu request = pdu;
     if (status == 0) status = session.set(pdu, *device->pTarget);
     if (status == 0) return rc::Ok;
+    if (status == snmp::Timeout) CSnmpDeviceInfo::getInstance().setDevStatus(neId, false);
     const u32 code = CPMSCommonFunctions::getSNMPErrorCode(status);
     if (code == rc::SnmpFailed) return code;
     CPMSLogger::writeLog({EnLogLevel::Warn},

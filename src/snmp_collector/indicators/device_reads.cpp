@@ -32,8 +32,10 @@ u32 checkIfResourceEnabled(const std::string& enableOid, u32 devId) {
     PPSnmp session(status);
     if (status != 0) return failed(kNoSession, status, "init snmp failed.");
     if (!device->pTarget) return failed(rc::MissingRecord, 0, "Error to get snmp value.");
-    if (const int result = session.get_checked(pdu, *device->pTarget))
+    if (const int result = session.get_checked(pdu, *device->pTarget)) {
+        if (result == snmp::Timeout) CSnmpDeviceInfo::getInstance().setDevStatus(devId, false);
         return failed(kReadFailed, result, "Error to get snmp value.");
+    }
     std::int64_t value = 0;
     if (pdu.get_vb(0).get_value(value) != 0) return kNoNumber;
     if (value != 1) return rc::Ok;

@@ -2,7 +2,23 @@
 
 #include "loggers/pms_logger.h"
 #include "snmp_collector/devices/CDevOperation.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/settings.h"
+
+namespace {
+
+// As far as is known; a device that was silent is polled.
+bool answers(u32 devId) {
+    auto& devices = CSnmpDeviceInfo::getInstance();
+    DevicePtr device;
+    if (devices.getDevInfoByDevID(devId, device) != rc::Ok) return false;
+    if (device->ucDevStatus) return true;
+    const bool isOnline = devices.getDevConnStatus(devId, true);
+    devices.setDevStatus(devId, isOnline);
+    return isOnline;
+}
+
+} // namespace
 
 CSNMPCollectionProcessor& CSNMPCollectionProcessor::getInstance() {
     static CSNMPCollectionProcessor instance;
@@ -29,13 +45,25 @@ void CSNMPCollectionProcessor::svc() {
     }
 }
 
-void CSNMPCollectionProcessor::writeDeviceConfiguration(const ScheduledTask& task) {
-    const auto resource = task->pCollectRes;
-    addMsgToQueue([task, resource] {
-        const CollectionPtr collection = task->pStPMCollection->get();
-        if (const u32 code = CCommonFunction::handleDeviceConfiguraion(*collection, *resource, task->bActive))
-            CPMSLogger::writeLog({EnLogLevel::Error, code},
-                                 "updateCollectionConf, Failed. to set the Modify template on device Dev ID: %u",
-                                 collection->oPMRes.uNeID);
+void CSNMPCollectionProcessor::writeDeviceConfiguration(const std::vector<ScheduledTask>& ofOneDevice) {
+    std::vector<std::pair<ScheduledTask, std::shared_ptr<StCollectRes>>> writes; // with the resources of now
+    for (const ScheduledTask& task : ofOneDevice)
+        if (CCommonFunction::deviceWritesOf(*task->pStPMCollection->get()) != CCommonFunction::EnDeviceWrites::None)
+            writes.emplace_back(task, task->pCollectRes);
+    if (writes.empty()) return;
+    addMsgToQueue([writes = std::move(writes)] {
+        for (const auto& [task, resource] : writes) {
+            const CollectionPtr collection = task->pStPMCollection->get();
+            const u32 devId = collection->oPMRes.uNeID;
+            const bool isSilent = !answers(devId);
+            if (ZarvoIsExit()) return;
+            if (const u32 code = isSilent
+                                     ? u32{rc::DeviceOffline}
+                                     : CCommonFunction::handleDeviceConfiguraion(*collection, *resource, task->bActive))
+                CPMSLogger::writeLog({EnLogLevel::Error, code},
+                                     "updateCollectionConf, Failed. to set the Modify template on device Dev ID: %u",
+                                     devId);
+            if (isSilent) return;
+        }
     });
 }

@@ -8,7 +8,7 @@
 #include <vector>
 
 // Threads for work on collections that waits for databases and devices: the stored collections at start, a group each,
-// and later what a changed template needs on the device.
+// and later what new collections and changed templates need on the device.
 class CSNMPCollectionProcessor {
 public:
     static CSNMPCollectionProcessor& getInstance();
@@ -16,7 +16,7 @@ public:
     ~CSNMPCollectionProcessor();
 
     void addMsgToQueue(std::function<void()> work) { m_queue.push(std::move(work)); }
-    void writeDeviceConfiguration(const ScheduledTask&);
+    void writeDeviceConfiguration(const std::vector<ScheduledTask>& ofOneDevice); // ends when the device is silent
 
 private:
     void svc();

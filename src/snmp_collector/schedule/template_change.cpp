@@ -26,5 +26,5 @@ void CSnmpCollectionSchedule::handleUpdateCollectionTemplate(const ScheduledTask
         return;
     }
     task->bActive = task->bCollectable = true;
-    CSNMPCollectionProcessor::getInstance().writeDeviceConfiguration(task); // waits for the device
+    CSNMPCollectionProcessor::getInstance().writeDeviceConfiguration({task}); // waits for the device
 }
