@@ -34,7 +34,7 @@ ClosedAlarms closedNow(const std::list<StructTCAAlarmInfo>& records) {
             LogProcess::Warn("Raised Alarm ResId = " + key.strResID +
                              " ,Granularity = " + std::to_string(key.nGranularity) +
                              " ,Indicator Group id = " + std::to_string(key.ulIndiGroupID) +
-                             "  Indicator Id = " + std::to_string(key.ulIndicatorID) + " has no raise time");
+                             "  Indicator Id = " + std::to_string(key.ulIndicatorID) + ", Raise Time - ");
             continue;
         }
         alarms.push_back({.RES_ID = key.strResID,

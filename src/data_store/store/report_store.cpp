@@ -41,7 +41,7 @@ dao::CExecStatus store(TableWriter& writer, std::span<ReportPtr> records) {
 } // namespace
 
 CDataReportQueue& CDataReportQueue::getInstance() {
-    static CDataReportQueue queue(false);
+    static auto& queue = *new CDataReportQueue(false); // its writers may wait for it until the process ends
     return queue;
 }
 

@@ -4,6 +4,7 @@
 #include "pm_common/loaded.h"
 #include <algorithm>
 #include <map>
+#include <set>
 
 namespace {
 
@@ -11,8 +12,6 @@ struct KpiTables {
     std::map<u32, u32> resTypes;       // by indicator group
     std::map<u32, std::string> tables; // by resource type; without those that could not be made
 };
-
-std::string kpiTable(u32 resTypeId) { return "PMS_" + std::to_string(resTypeId) + "_KPI_DATA"; }
 
 // Integers too are numeric: an int ends at 2^31 - 1.
 std::string sqlType(int valueType, int decimals) {
@@ -43,34 +42,36 @@ u32 getIndiFieldSQLForResType(dao::CSqlSession& session, u32 resTypeId, std::str
                   .empty = {rc::NoRows, Say::Error, "No rows read."}});
 }
 
-// Makes a table and fills it, both or neither: one that is there is left as it is.
-u32 createKPIIndiDataTable(dao::CSqlSession& session, const std::string& table, const std::string& columns,
-                           u32 resTypeId) {
-    if (!dao::TableColumns(session, "PMSDB." + table).empty()) return rc::Ok;
+dao::CExecStatus makeAndFill(dao::CSqlSession& session, const std::string& table, const std::string& columns,
+                             u32 resTypeId) {
     dao::CTransaction transaction(session);
     auto status = session.ExecAnySql_Impl("CKPIIndicatorMgrInterfaceDAO::createKPIIndiDataTable__JoinSql_2",
                                           {{"strKPIIndiTblName", table}, {"strIndiFieldSql", dao::SqlText{columns}}});
-    if (status.GetDBMSErrCode() == dao::CExecStatus::AlreadyExists) { // another process was quicker
-        LogProcess::Info("Table is there!!");
-        return rc::Ok;
-    }
     if (status.GetErrCode() == 0)
         status =
             session.Insert("CKPIIndicatorMgrInterfaceDAO::createKPIIndiDataTable__JoinSql_3",
                            {{"strKPIIndiTblName", table}, {"ulResTypeID", resTypeId}, {"now", refl::CDateTime::Now()}});
-    if (status.GetErrCode() == 0) status = transaction.Commit();
-    if (status.GetErrCode() != 0)
-        LogProcess::Error(codeOf(status),
-                          "Create KPI Indicator Data Table failed. Table-Name: " + table + " " + status.GetErrText());
+    return status.GetErrCode() == 0 ? transaction.Commit() : status;
+}
+
+// A table that is there is left as it is; another process may just have made it.
+u32 createKPIIndiDataTable(dao::CSqlSession& session, const std::string& table, const std::string& columns,
+                           u32 resTypeId) {
+    const auto exists = [&] { return !dao::TableColumns(session, "PMSDB." + table).empty(); };
+    if (exists()) return rc::Ok;
+    const auto status = makeAndFill(session, table, columns, resTypeId);
+    if (status.GetErrCode() == 0 || exists()) return rc::Ok;
+    LogProcess::Error(codeOf(status),
+                      "Create KPI Indicator Data Table failed. Table-Name: " + table + " " + status.GetErrText());
     return codeOf(status);
 }
 
-u32 load(KpiTables& kpi) {
-    dao::CSqlSession session;
-    if (const u32 code = initMapIndiGrpToResType(session, kpi.resTypes)) return code;
-    for (const auto& [group, resTypeId] : kpi.resTypes) {
-        if (kpi.tables.contains(resTypeId)) continue;
-        const std::string table = kpiTable(resTypeId);
+// A type without a table keeps no other back, unless the database is away.
+u32 initMapResTypeToKPIIndiDataTBLName(dao::CSqlSession& session, KpiTables& kpi) {
+    std::set<u32> resTypes;
+    for (const auto& [group, resTypeId] : kpi.resTypes) resTypes.insert(resTypeId);
+    for (const u32 resTypeId : resTypes) {
+        const std::string table = "PMS_" + std::to_string(resTypeId) + "_KPI_DATA";
         std::string columns;
         u32 code = getIndiFieldSQLForResType(session, resTypeId, columns);
         if (code == rc::Ok) code = createKPIIndiDataTable(session, table, columns, resTypeId);
@@ -78,6 +79,12 @@ u32 load(KpiTables& kpi) {
         if (code == rc::Ok) kpi.tables.emplace(resTypeId, table);
     }
     return rc::Ok;
+}
+
+u32 load(KpiTables& kpi) {
+    dao::CSqlSession session;
+    const u32 code = initMapIndiGrpToResType(session, kpi.resTypes);
+    return code == rc::Ok ? initMapResTypeToKPIIndiDataTBLName(session, kpi) : code;
 }
 
 // Never null. What the database refused to tell is asked again.

@@ -1,0 +1,153 @@
+#include "common/result_codes.h"
+#include "data_store/alarms/instance_status.h"
+#include "data_store/library.h"
+#include "data_store/tables/alarm_tables.h"
+#include "dbgate/dbgate.h"
+#include "dbgate/testing/installation.h"
+#include "tracelog/log_capture.h"
+#include "zarvo_taskmgr/testing/child_process.h"
+#include <fstream>
+#include <gmock/gmock.h>
+#include <iostream>
+#include <json/json.h>
+#include <thread>
+
+using namespace CDBTCATableInterface;
+using testing::ElementsAre;
+
+namespace {
+
+const refl::CDateTime RAISED(2026, 1, 1, 10, 15, 0, 0, true);
+
+StructTCAAlarmInfo alarm(int port, int level = 3, u32 indicatorId = 1001) {
+    StructTCAAlarmInfo record;
+    record.alarmTime = RAISED;
+    record.strIndicatorValue = "-2.5";
+    record.alarmLevel = level;
+    record.stAlarmKey = {"NE=12,PORT=" + std::to_string(port), 15, 7, indicatorId, true, false};
+    record.ulQorvaneAlarmId = 4000000000;
+    return record;
+}
+
+class Alarms : public testing::TestWithParam<Database> {
+protected:
+    Alarms() {
+        std::string ports;
+        for (int port = 2; port <= 20; ++port)
+            ports += (port > 2 ? ", (" : " (") + std::to_string(port) + ", 'NE=12,PORT=" + std::to_string(port) +
+                     "', 100, 'eth', 12)";
+        installation.run("INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, RES_NAME, NE_ID) VALUES" +
+                         ports + "; INSERT INTO PMS_SV_100_MONINST (MONITOR_INST_ID, LOGIC_ID) VALUES (1, 1), (2, 2)");
+    }
+    void raise(const std::list<StructTCAAlarmInfo>& alarms) {
+        std::vector<long> logicIds;
+        for (const auto& record : alarms) logicIds.push_back(std::stol(record.stAlarmKey.strResID.substr(11)));
+        std::string table;
+        getActualTableForTCAlarm(session, table);
+        EXPECT_EQ(singleInsertTCAInfo(alarms, logicIds, std::vector<long>(logicIds.size(), 100), table, session),
+                  rc::Ok);
+    }
+    std::string count(const std::string& rows) { return installation.value("SELECT COUNT(*) FROM " + rows); }
+
+    TestInstallation installation{GetParam()};
+    dao::CSqlSession session;
+};
+INSTANTIATE_TEST_SUITE_P(Databases, Alarms, bothDatabases, databaseName);
+
+} // namespace
+
+TEST_P(Alarms, AreClosedByWhatTheyWereRaisedFor) {
+    std::list<StructTCAAlarmInfo> all;
+    for (int port = 1; port <= 12; ++port) all.push_back(alarm(port));
+    raise(all);
+    raise({alarm(1, 2), alarm(1, 3, 1002)});
+    EXPECT_EQ(installation.value("SELECT TRIGGER_VALUE FROM PMDataDB.TCA_ALARM_20000"), "-2.5");
+
+    auto unset = alarm(2), unknown = alarm(99);
+    unset.alarmTime = refl::CDateTime::Null();
+    EXPECT_EQ(updateTCAToDataAccessLib({unknown, unset, all.front()}), rc::Ok);
+    EXPECT_EQ(installation.value("SELECT MIN(LOGIC_ID) FROM PMDataDB.TCA_ALARM_20000 WHERE CLEARED_TIME IS NOT NULL"
+                                 " AND CLEAR_VALUE = -2.5 AND QORVANE_CLEAR_ALARM_ID = 4000000000"),
+              "1");
+    EXPECT_EQ(count("PMDataDB.TCA_ALARM_20000 WHERE CLEARED_TIME IS NULL"), "13");
+
+    const std::string closed = "SELECT MIN(CLEARED_TIME) FROM PMDataDB.TCA_ALARM_20000 WHERE LOGIC_ID = 1";
+    const std::string before = installation.value(closed);
+    all.push_back(unset);
+    LogCapture log;
+    EXPECT_EQ(updateTCAToDataAccessLib(all), rc::Ok); // through a work table
+    EXPECT_FALSE(log.has("failed"));
+    EXPECT_EQ(count("PMDataDB.TCA_ALARM_20000 WHERE CLEARED_TIME IS NULL"), "2");
+    EXPECT_EQ(installation.value(closed), before);
+
+    installation.run("UPDATE PMS_PARTITION_POLICY SET END_TIME = '2026-01-01 00:00:00'");
+    EXPECT_EQ(updateTCAToDataAccessLib(all), rc::NoAlarmTable);
+}
+
+TEST_P(Alarms, StayOpenWhenTheirTableChanges) {
+    constexpr int count = 300;
+    std::thread raising([&] { // as another process does
+        dao::CSqlSession session;
+        for (int i = 0; i < count; ++i) {
+            std::string table;
+            getActualTableForTCAlarm(session, table);
+            EXPECT_EQ(singleInsertTCAInfo({alarm(1)}, {1}, {100}, table, session), rc::Ok);
+        }
+    });
+    const std::vector<std::string> tables{"TCA_ALARM_20000", "TCA_ALARM_20001", "TCA_ALARM_20002"};
+    const auto change = [&](const std::string& from, const std::string& to) {
+        EXPECT_EQ(createTCATable(session, to), rc::Ok);
+        EXPECT_EQ(createIndexonTCATable(session, to), rc::Ok);
+        dao::CTransaction transaction(session);
+        EXPECT_EQ(updateTCAPartitionPolicyTable(session, from, to), rc::Ok);
+        EXPECT_EQ(moveNotClearedTCAAlarm(session, from, to), rc::Ok);
+        EXPECT_EQ(transaction.Commit().GetErrCode(), 0);
+    };
+    change(tables[0], tables[1]);
+    change(tables[1], tables[2]);
+    raising.join();
+    EXPECT_EQ(updateTCAToDataAccessLib({alarm(1)}), rc::Ok);
+    raise({alarm(2)});
+    for (const int i : {0, 1}) change(tables[i], tables[2]); // again, for what was on its way
+
+    std::string active;
+    u32 rows = 0;
+    getActualTableForTCAlarm(session, active);
+    EXPECT_EQ(active, tables[2]);
+    EXPECT_EQ(this->count("PMS_PARTITION_POLICY WHERE TABLE_TYPE = 10 AND END_TIME = '2037-01-01 12:00:00'"), "1");
+    for (const int i : {0, 1}) EXPECT_EQ(this->count("PMDataDB." + tables[i] + " WHERE CLEARED_TIME IS NULL"), "0");
+    EXPECT_EQ(getSizeofTCATable(session, active, rows), rc::Ok);
+    EXPECT_EQ(rows, u32(count) + 1);
+    dao::CCursorTable found;
+    IsActiveAlarm__ExecSql(found, 1001, 2, active, session);
+    EXPECT_EQ(found.GetRowNum(), 1);
+
+    EXPECT_EQ(dao::TableColumns(session, "PMDataDB." + tables[2]).size(),
+              dao::TableColumns(session, "PMDataDB." + tables[0]).size());
+    EXPECT_EQ(dropTable(tables[0], session), rc::Ok);
+    EXPECT_EQ(moveNotClearedTCAAlarm(session, active, tables[0]), rc::StatementFailed);
+    EXPECT_EQ(this->count("PMDataDB." + active), std::to_string(rows));
+}
+
+TEST_P(Alarms, GiveInstancesTheirLowestOpenLevel) {
+    const auto status = [&] {
+        int found = -1;
+        EXPECT_EQ(getAlarmStatusForInstance(found, getSVMonInstTableName(100), 1, session), rc::Ok);
+        return found;
+    };
+    EXPECT_EQ(::updateInstAlarmStatus({alarm(1, 5)}), rc::Ok);
+    EXPECT_EQ(status(), 5);
+    LogCapture log;
+    EXPECT_EQ(::updateInstAlarmStatus({alarm(1, 3), alarm(1, 4)}), rc::Ok);
+    EXPECT_TRUE(log.has("Current AlarmLevel:3,new AlarmLevel:4,Logic_ID:1.No need to update Alarm Status."));
+    EXPECT_EQ(status(), 3);
+
+    raise({alarm(1, 5), alarm(1, 4, 1002), alarm(2, 1)});
+    EXPECT_EQ(::clearInstAlarmStatus({alarm(99), alarm(1)}), rc::Ok);
+    EXPECT_EQ(status(), 4);
+    updateTCAToDataAccessLib({alarm(1, 5), alarm(1, 4, 1002)});
+    EXPECT_EQ(::clearInstAlarmStatus({alarm(1), alarm(99)}), rc::Failed);
+    EXPECT_EQ(status(), NO_OPEN_ALARM);
+    EXPECT_EQ(::updateInstAlarmStatus({alarm(1, 7)}), rc::Ok);
+    EXPECT_EQ(status(), 7);
+}
