@@ -33,13 +33,14 @@ u32 initMapIndiGrpToResType(dao::CSqlSession& session, std::map<u32, u32>& resTy
 }
 
 u32 getIndiFieldSQLForResType(dao::CSqlSession& session, u32 resTypeId, std::string& columns) {
+    const std::string text =
+        "Get Indicator Column info Sql string failed. Resource-Type-ID: " + std::to_string(resTypeId);
     return query(session, "CKPIIndicatorMgrInterfaceDAO::getIndiFieldSQLForResType__WrapSql",
                  {{"ulResTypeID", resTypeId}},
                  [&](std::string name, int valueType, int decimals) {
                      if (dao::IsName(name)) columns += name + " " + sqlType(valueType, decimals) + " null,";
                  },
-                 {.failed = {rc::StatementFailed, Say::Error, "fail in getIndiFieldSQLForResType__WrapSql."},
-                  .empty = {rc::NoRows, Say::Error, "No rows read."}});
+                 {.failed = {rc::StatementFailed, Say::Error, text}, .empty = {rc::NoRows, Say::Error, text}});
 }
 
 dao::CExecStatus makeAndFill(dao::CSqlSession& session, const std::string& table, const std::string& columns,

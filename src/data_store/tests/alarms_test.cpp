@@ -151,3 +151,71 @@ TEST_P(Alarms, GiveInstancesTheirLowestOpenLevel) {
     EXPECT_EQ(::updateInstAlarmStatus({alarm(1, 7)}), rc::Ok);
     EXPECT_EQ(status(), 7);
 }
+
+// The way to the fault service is a setting that a process reads once, so another one clears the instances.
+TEST(ClearingProcess, DISABLED_ClearsInstances) {
+    std::cout << "code " << ClearTCADataByInstIDLst({1, 2, 3}) << std::endl;
+}
+
+TEST_P(Alarms, OfInstancesAreClearedEverywhere) {
+    const std::filesystem::path requests = installation.root / "requests";
+    ChildProcess service("/usr/bin/python3", {PM_SOURCE_DIR "/src/data_store/tests/fault_service.py", requests, "200",
+                                              "200", "200", "503"});
+    std::ofstream(installation.root / "etc/platform.json")
+        << R"({"restGateway": "http://127.0.0.1:)" << service.readLine() << "\"}";
+    const auto clear = [] {
+        ChildProcess process(std::filesystem::read_symlink("/proc/self/exe"),
+                             {"--gtest_also_run_disabled_tests", "--gtest_filter=ClearingProcess.*"});
+        std::string line;
+        do line = process.readLine();
+        while (!line.empty() && !line.starts_with("code "));
+        return line;
+    };
+
+    // 2,500 open alarms of two resource types, a closed one, and one of a resource that is not asked for
+    installation.run(R"(
+        INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, RES_NAME, NE_ID) VALUES (50, 'NE=12,PORT=2', 50, 'portA', 12);
+        INSERT INTO PMS_MONITOR_INSTANCE (MONITOR_INST_ID, MONITOR_TMPL_ID, RES_ID, PMS_RES_TYPE_ID) VALUES
+          (1, 1, 'NE=12,PORT=1', 100), (2, 1, 'NE=12,PORT=2', 50), (4, 1, 'NE=12,PORT=3', 100);
+        CREATE TABLE PMS_SV_50_MONINST (MONITOR_INST_ID BIGINT, LOGIC_ID BIGINT, ALARM_STATUS INTEGER);
+        INSERT INTO PMS_SV_50_MONINST VALUES (2, 50, 3);
+        UPDATE PMS_SV_100_MONINST SET ALARM_STATUS = 3;
+        INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, COLUMN_NAME, ALARM_ID)
+          VALUES (7, 7, 'rxRate', 'I7', NULL), (8, 7, 'txRate', 'I8', 77))");
+    std::list<StructTCAAlarmInfo> alarms;
+    for (int granularity = 1; granularity <= 1250; ++granularity)
+        for (const int port : {1, 2}) alarms.emplace_back(alarm(port, 3, 7)).stAlarmKey.nGranularity = granularity;
+    raise(alarms);
+    installation.run("UPDATE PMDataDB.TCA_ALARM_20000 SET PMS_RES_TYPE_ID = 50 WHERE LOGIC_ID = 2");
+    raise({alarm(1, 2, 8), alarm(3), alarms.front()});
+    updateTCAToDataAccessLib({alarm(1, 2, 8)});
+    EXPECT_EQ(clear(), "code 0");
+
+    std::ifstream received(requests);
+    std::vector<Json::Value> sent;
+    for (std::string line; std::getline(received, line);) std::istringstream(line) >> sent.emplace_back();
+    ASSERT_EQ(sent.size(), 3u);
+    EXPECT_EQ(sent[0]["path"], "/rest/fault/v1/alarms");
+    EXPECT_EQ(sent[0]["alarms"].size(), 1000u);
+    EXPECT_EQ(sent[2]["alarms"].size(), 500u);
+    const Json::Value& last = sent[2]["alarms"][499];
+    EXPECT_EQ(last["alarmId"], "4099");
+    EXPECT_EQ(last["nativeMeDn"], "NE=12");
+    EXPECT_EQ(last["nativeMoDn"], "NE=12,PORT=2");
+    EXPECT_EQ(last["moi"], "Resource Name=portA, Indicator Name=rxRate, Granularity=1250Minutes, Threshold Type=High, "
+                           "Indicator ID=7");
+    EXPECT_EQ(installation.value("SELECT MAX(LOGIC_ID) FROM PMDataDB.TCA_ALARM_20000 WHERE CLEARED_TIME IS NULL"), "3");
+    EXPECT_EQ(count("PMDataDB.TCA_ALARM_20000"), "2");
+    EXPECT_EQ(installation.value("SELECT ALARM_STATUS FROM PMS_SV_50_MONINST"), "8");
+    EXPECT_EQ(installation.value("SELECT ALARM_STATUS FROM PMS_SV_100_MONINST WHERE LOGIC_ID = 1"), "8");
+    EXPECT_EQ(installation.value("SELECT ALARM_STATUS FROM PMS_SV_100_MONINST WHERE LOGIC_ID = 2"), "3");
+
+    EXPECT_EQ(clear(), "code " + std::to_string(rc::NoRows));
+    raise({alarm(1, 3, 8)});
+    EXPECT_EQ(clear(), "code " + std::to_string(rc::SendFailed)); // refused there, cleared here
+    received.clear();
+    std::string line;
+    std::getline(received, line);
+    EXPECT_THAT(line, testing::HasSubstr("\"alarmId\": \"77\""));
+    EXPECT_EQ(count("PMDataDB.TCA_ALARM_20000"), "2");
+}
