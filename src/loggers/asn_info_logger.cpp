@@ -9,9 +9,9 @@ void CAsnInfoLogger::logAsnInfo(const AsnType& message, unsigned long code, EnLo
     }
     const char* prefix = code == rc::Ok ? "EXT_API:" : "EXT_API_ERROR:";
     if (code == rc::MissingRecord)
-        CPMSLogger::writeLog({level, code, location}, "%s ASN List is empty. ", prefix);
+        CPMSLogger::writeLog({level, code, location}, "%s ASN List is empty.", prefix);
     else
-        CPMSLogger::writeLog({level, code, location}, "%s Printing Asn Information : %s ", prefix,
+        CPMSLogger::writeLog({level, code, location}, "%s Printing Asn Information : %s", prefix,
                              toString(message).c_str());
 }
 

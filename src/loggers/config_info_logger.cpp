@@ -27,6 +27,6 @@ void CConfigInfoLogger::logConfigUpdateValue(const std::string& key, const std::
         return isPassword(key) && !text.empty() ? "******" : text.c_str();
     };
     CPMSLogger::writeLog({info ? EnLogLevel::Info : EnLogLevel::Warn, 0, location},
-                         "CONFIG_VALUE : The Config Value for %s is updated from %s to %s ", key.c_str(), shown(old),
+                         "CONFIG_VALUE : The Config Value for %s is updated from %s to %s", key.c_str(), shown(old),
                          shown(value));
 }

@@ -5,7 +5,7 @@
 void CDeviceInfoLogger::logDeviceOperInfo(const StDeviceInfo* device, const std::list<Pdu>& pdus, unsigned long code,
                                           EnLogLevel level, const LocationInfo& location) {
     const char* prefix = code == 0 ? "DEV_COMMUN:" : "DEV_COMMUN_ERROR:";
-    if (!device) return CPMSLogger::writeLog({level, code, location}, "%s Device Info Pointer is NULL ", prefix);
+    if (!device) return CPMSLogger::writeLog({level, code, location}, "%s Device Info Pointer is NULL", prefix);
     if (!CPMSLogger::isEnabled(level)) return;
     if (code != 0) level = EnLogLevel::Error;
 
@@ -23,14 +23,14 @@ void CDeviceInfoLogger::printInfo(const StDeviceInfo& device, EnLogLevel level, 
     const stDevSNMPPara& snmp = device.stSnmpPara;
     CPMSLogger::writeLog({level, code, location},
                          "Printing Device Information: Dev IP : %s, Dev ID:%u,Dev Type ID:%u, Dev Version:%s, "
-                         "Dev Status:%d, SNMP Version:%d TimeOut:%u, Retries:%u ",
+                         "Dev Status:%d, SNMP Version:%d TimeOut:%u, Retries:%u",
                          device.strDeviceIpAddress.c_str(), device.ulDevId, device.usDevTypeID,
                          device.strDevVersion.c_str(), device.ucDevStatus, snmp.iVersion, snmp.usTimeout,
                          snmp.usRetries);
     if (snmp.iVersion == 3)
         CPMSLogger::writeLog({level, code, location},
                              "Printing Device SNMP V3 Information: Engine ID:%s, ContextName:%sContextID:%s,"
-                             "AuthProtocol:%u ",
+                             "AuthProtocol:%u",
                              printable(snmp.engineId).c_str(), snmp.strContextName.c_str(), snmp.strContextID.c_str(),
                              snmp.usAuthProtocal);
 }
@@ -40,7 +40,7 @@ void CDeviceInfoLogger::printPduList(const std::list<Pdu>& pdus, const std::stri
     std::string text = header;
     for (const Pdu& pdu : pdus) {
         if (!pdu.valid()) {
-            CPMSLogger::writeLog({level, code, location}, "PDU received is not valid. ");
+            CPMSLogger::writeLog({level, code, location}, "PDU received is not valid.");
             continue;
         }
         text += "Error Index : ";
@@ -51,7 +51,7 @@ void CDeviceInfoLogger::printPduList(const std::list<Pdu>& pdus, const std::stri
             if (!isOIDPwrd(oid)) text += binding.get_printable_value();
         }
     }
-    CPMSLogger::writeLog({level, code, location}, "%s ", text.c_str());
+    CPMSLogger::writeLog({level, code, location}, "%s", text.c_str());
 }
 
 bool CDeviceInfoLogger::isOIDPwrd(const std::string& oid) {

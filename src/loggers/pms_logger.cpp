@@ -38,7 +38,7 @@ std::string CPMSLogger::prepareLocationInfo(const LocationInfo& location) {
 
 void CPMSLogger::writeLog(const Line& line, const char* format, ...) {
     if (isOff(line.level)) return;
-    std::string whole = format;
+    std::string whole = std::string(format) + ' ';
     for (const char c : prepareLocationInfo(line.location)) whole.append(c == '%' ? 2 : 1, c);
     va_list arguments;
     va_start(arguments, format);

@@ -7,9 +7,9 @@
 
 enum class EnLogLevel : std::uint32_t { Trace = 1, Debug, Info, Warn, Error, Fatal };
 
-// The service's log lines. A line names the place that wrote it in its own text:
+// The service's log lines. A line names the place that wrote it behind its text; these two write the same:
 //   CPMSLogger::PMSLogger(EnLogLevel::Warn, 0, "No answer from %u. %s", id, CPMSLogger::prepareLocationInfo().c_str());
-//   CPMSLogger::writeLog({EnLogLevel::Warn}, "No answer from %u. ", id);
+//   CPMSLogger::writeLog({EnLogLevel::Warn}, "No answer from %u.", id);
 namespace ZARVO_API CPMSLogger {
 
 bool isEnabled(EnLogLevel level);

@@ -13,7 +13,7 @@ constexpr const char* Failed = "PROXY_INTERFACE_ERROR";
 
 void logStResType(const std::list<StResType>& types, const Line& line) {
     for (const auto& type : types)
-        writeLog(line, "PROXY_INTERFACE called for Main Type: %d, Sub Type: %d ", type.mainType, type.subType);
+        writeLog(line, "PROXY_INTERFACE called for Main Type: %d, Sub Type: %d", type.mainType, type.subType);
 }
 
 void logStResourceKeyInfo(const std::list<stResourceKeyInfo>& resources, const Line& line) {
@@ -21,7 +21,7 @@ void logStResourceKeyInfo(const std::list<stResourceKeyInfo>& resources, const L
     for (const auto& r : resources)
         writeLog(line,
                  "PROXY_INTERFACE log for %s: Output %d Device Id - %d, TDTName - %s, ResourceId - %s, "
-                 "ResourceName - %s, mainType - %d, subType - %d, pLstResMem.size() - %d, pLstExtAttr.size() - %d ",
+                 "ResourceName - %s, mainType - %d, subType - %d, pLstResMem.size() - %d, pLstExtAttr.size() - %d",
                  r.tdtName.c_str(), ++number, int(r.devId), r.tdtName.c_str(), r.resId.c_str(), r.resName.c_str(),
                  r.mainType, r.subType, int(r.lstResMem.size()), int(r.lstExtAttr.size()));
 }
@@ -31,50 +31,49 @@ void logStResource(const std::list<stResourceKeyInfo>& resources, const Line& li
     for (const auto& r : resources)
         writeLog(line,
                  "PROXY_INTERFACE log for %s TDT: Output %d Device Id - %d, ResourceId - %s, ResourceName - %s, "
-                 "mainType - %d, subType - %d, pLstResMem.size() - %d, pLstExtAttr.size() - %d ",
+                 "mainType - %d, subType - %d, pLstResMem.size() - %d, pLstExtAttr.size() - %d",
                  r.tdtName.c_str(), ++number, int(r.devId), r.resId.c_str(), r.resName.c_str(), r.mainType, r.subType,
                  int(r.lstResMem.size()), int(r.lstExtAttr.size()));
 }
 
 void logStResFilter(const std::list<StructResFilter>& filters, const Line& line) {
     for (const auto& filter : filters)
-        writeLog(line, "PROXY_INTERFACE called for Main Type: %d, Sub Type: %d, Resource ID %s. ", filter.mainType,
+        writeLog(line, "PROXY_INTERFACE called for Main Type: %d, Sub Type: %d, Resource ID %s.", filter.mainType,
                  filter.subType, filter.resId.c_str());
 }
 
 void logDeviceIDList(const std::list<int>& devices, const Line& line) {
-    for (const int device : devices) writeLog(line, "PROXY_INTERFACE called for Device: %d ", device);
+    for (const int device : devices) writeLog(line, "PROXY_INTERFACE called for Device: %d", device);
 }
 
 void logLstCondition(const std::vector<std::string>& conditions, const Line& line) {
     for (const auto& condition : conditions)
-        writeLog(line, "PROXY_INTERFACE getMenuFun called for Condition: %s. ", condition.c_str());
+        writeLog(line, "PROXY_INTERFACE getMenuFun called for Condition: %s.", condition.c_str());
 }
 
 void logLstMenuText(const std::list<std::string>& texts, const Line& line) {
     int number = 0;
     for (const auto& text : texts)
-        writeLog(line, "PROXY_INTERFACE getMenuFun Output lstMenuText Item %d: %s. ", ++number, text.c_str());
+        writeLog(line, "PROXY_INTERFACE getMenuFun Output lstMenuText Item %d: %s.", ++number, text.c_str());
 }
 
 void logLstItem(const std::vector<std::list<std::string>>& items, const Line& line) {
     int number = 0;
     for (const auto& values : items)
         for (const auto& value : values)
-            writeLog(line, "PROXY_INTERFACE getMenuFun Output lstOfMenuItemValue Item %d: %s. ", ++number,
+            writeLog(line, "PROXY_INTERFACE getMenuFun Output lstOfMenuItemValue Item %d: %s.", ++number,
                      value.c_str());
 }
 
 void logStNeResName(const std::list<stNEResName>& names, const Line& line) {
     for (const auto& name : names)
-        writeLog(line, "PROXY_INTERFACE getResIdByIfName called for Device ID: %d, Res Name: %s. ", name.devId,
+        writeLog(line, "PROXY_INTERFACE getResIdByIfName called for Device ID: %d, Res Name: %s.", name.devId,
                  name.resName.c_str());
 }
 
 void logStResTypeComplexFilterCond(const std::list<_stResTypeComplexFilterCond>& filters, const Line& line) {
     for (const auto& filter : filters)
-        writeLog(line,
-                 "PROXY_INTERFACE getResListByNeIDs called for Attribute Key: %s, Operator: %d, Filter value: %s ",
+        writeLog(line, "PROXY_INTERFACE getResListByNeIDs called for Attribute Key: %s, Operator: %d, Filter value: %s",
                  filter.strAttrKey.c_str(), filter.iOperator, filter.strFilterValue.c_str());
 }
 
@@ -82,25 +81,25 @@ void logOneResIndex(const std::list<std::list<StMibIndexResAttrPair>>& indexes, 
     for (const auto& pairs : indexes)
         for (const auto& pair : pairs)
             writeLog(line,
-                     "PROXY_INTERFACE getResIdByIndex called for Device ID: %u, MIB Index: %s, Attribute Value: %s. ",
+                     "PROXY_INTERFACE getResIdByIndex called for Device ID: %u, MIB Index: %s, Attribute Value: %s.",
                      devId, pair.mibIndex.c_str(), pair.attrValue.c_str());
 }
 
 void logFilters(const char* call, const std::list<_stFilterCondition>& filters, const Line& line) {
     for (const auto& filter : filters)
-        writeLog(line, "PROXY_INTERFACE %s called for Attribute Key: %s, Filter value: %s. ", call,
+        writeLog(line, "PROXY_INTERFACE %s called for Attribute Key: %s, Filter value: %s.", call,
                  filter.strAttrKey.c_str(), filter.strFilterValue.c_str());
 }
 
 void logResIds(const char* call, const std::list<std::string>& resIds, const Line& line) {
-    for (const auto& resId : resIds) writeLog(line, "PROXY_INTERFACE %s called for Res ID: %s ", call, resId.c_str());
+    for (const auto& resId : resIds) writeLog(line, "PROXY_INTERFACE %s called for Res ID: %s", call, resId.c_str());
 }
 
 void logOssResults(const char* call, const std::list<_StOssResIInfo>& results, const Line& line) {
     int number = 0;
     for (const auto& r : results)
-        writeLog(line, "PROXY_INTERFACE %s Output lstResInfo Item %d: strId: %s, ossResName: %s, ossResType: %s. ",
-                 call, ++number, r.strId.c_str(), r.ossResName.c_str(), r.ossResType.c_str());
+        writeLog(line, "PROXY_INTERFACE %s Output lstResInfo Item %d: strId: %s, ossResName: %s, ossResType: %s.", call,
+                 ++number, r.strId.c_str(), r.ossResName.c_str(), r.ossResType.c_str());
 }
 
 // ---- calls
@@ -108,7 +107,7 @@ void logOssResults(const char* call, const std::list<_StOssResIInfo>& results, c
 // How many records a call gave. False: it failed or found nothing, and there is nothing more to say.
 bool logSize(const char* call, std::size_t size, const Line& line) {
     const bool found = line.code == 0 && size != 0;
-    writeLog(line, "%s %s Output list size: %d ", found ? Ok : Failed, call, int(size));
+    writeLog(line, "%s %s Output list size: %d", found ? Ok : Failed, call, int(size));
     return found;
 }
 
@@ -129,14 +128,14 @@ void CProxyInterfaceLogger::logGetRoleIDByDevID(u32 resType, int userId, const s
                                                 EnLogLevel level, const Location& location) {
     if (!CPMSLogger::isEnabled(level)) return;
     const Line line{level, code, location};
-    writeLog(line, "PROXY_INTERFACE getRoleIDByDevID called for Res Type: %u, User ID: %d, TDT: %s. ", resType, userId,
+    writeLog(line, "PROXY_INTERFACE getRoleIDByDevID called for Res Type: %u, User ID: %d, TDT: %s.", resType, userId,
              tdt.c_str());
     if (!logSize("getRoleIDByDevID", devices.size(), line)) return;
     int number = 0;
     for (const auto& d : devices)
         writeLog(line,
                  "PROXY_INTERFACE getRoleIDByDevID Output %d DevId - %d, DevTypeId - %d, DevVerTypeId - %d, "
-                 "DevRoleId - %d, DevVersion - %s. ",
+                 "DevRoleId - %d, DevVersion - %s.",
                  ++number, d.DevId, d.DevTypeId, d.DevVerTypeId, d.DevRoleId, d.DevVersion.c_str());
 }
 
@@ -149,7 +148,7 @@ void CProxyInterfaceLogger::logGetOssResInfoByIfIndex(int userId, int devId, con
     const auto asked = [&] {
         writeLog(line,
                  "PROXY_INTERFACE getOssResInfoByIfIndex called for User ID: %d, Device ID: %d, DLM Type: %d, "
-                 "Query Type: %d. ",
+                 "Query Type: %d.",
                  userId, devId, dlmType, queryType);
         logStResType(types, line);
         logResIds(call, resIds, line);
@@ -165,7 +164,7 @@ void CProxyInterfaceLogger::logGetOssResInfoByNEId(int userId, int devId, const 
     const auto asked = [&] {
         writeLog(line,
                  "PROXY_INTERFACE getOssResInfoByNEId called for User ID: %d, Device ID: %d, DLM Type: %d, "
-                 "Query Type: %d. ",
+                 "Query Type: %d.",
                  userId, devId, dlmType, queryType);
         logStResType(types, line);
     };
@@ -178,7 +177,7 @@ void CProxyInterfaceLogger::logGetResIdByIfIndex(int userId, int devId, const Te
     const char* call = "getResIdByIfIndex";
     const Line line{level, code, location};
     const auto asked = [&] {
-        writeLog(line, "PROXY_INTERFACE getResIdByIfIndex called for User ID: %d, Device ID: %d. ", userId, devId);
+        writeLog(line, "PROXY_INTERFACE getResIdByIfIndex called for User ID: %d, Device ID: %d.", userId, devId);
         logStResType(types, line);
         logResIds(call, resIds, line);
     };
@@ -187,7 +186,7 @@ void CProxyInterfaceLogger::logGetResIdByIfIndex(int userId, int devId, const Te
         for (const auto& r : results)
             writeLog(debug,
                      "PROXY_INTERFACE getResIdByIfIndex Output lstResInfo Item %d. strIfIndex: %s, strResID: %s, "
-                     "strResName: %s. ",
+                     "strResName: %s.",
                      ++number, r.strIfIndex.c_str(), r.strResID.c_str(), r.strResName.c_str());
     });
 }
@@ -197,8 +196,8 @@ void CProxyInterfaceLogger::logGetResListByNeId(u32 resType, int userId, const R
                                                 const Location& location) {
     const Line line{level, code, location};
     const auto asked = [&] {
-        writeLog(line, "PROXY_INTERFACE getResListByNeID called for Res Type: %u, User ID: %d, Device ID: %d. ",
-                 resType, userId, devId);
+        writeLog(line, "PROXY_INTERFACE getResListByNeID called for Res Type: %u, User ID: %d, Device ID: %d.", resType,
+                 userId, devId);
         logStResType(types, line);
     };
     logCall("getResListByNeID", resources.size(), line, asked,
@@ -212,7 +211,7 @@ void CProxyInterfaceLogger::logGetResListByResType(u32 resType, int userId, cons
     const char* call = "getResListByResType";
     const Line line{level, code, location};
     const auto asked = [&] {
-        writeLog(line, "PROXY_INTERFACE getResListByResType called for Res Type: %u, User ID: %d. ", resType, userId);
+        writeLog(line, "PROXY_INTERFACE getResListByResType called for Res Type: %u, User ID: %d.", resType, userId);
         logStResType(types, line);
         logFilters(call, filters, line);
     };
@@ -227,13 +226,13 @@ void CProxyInterfaceLogger::logGetPageResListByResType(u32 resType, int userId, 
     const char* call = "getPageResListByResType";
     const Line line{level, code, location};
     const auto asked = [&] {
-        writeLog(line, "PROXY_INTERFACE getPageResListByResType called for Res Type: %u, User ID: %d. ", resType,
+        writeLog(line, "PROXY_INTERFACE getPageResListByResType called for Res Type: %u, User ID: %d.", resType,
                  userId);
         logStResType(types, line);
         logFilters(call, filters, line);
     };
     logCall(call, resources.size(), line, asked, [&](const Line& debug) {
-        writeLog(debug, "PROXY_INTERFACE rspMarker: %s, totalSize: %d ", rspMarker.c_str(), totalSize);
+        writeLog(debug, "PROXY_INTERFACE rspMarker: %s, totalSize: %d", rspMarker.c_str(), totalSize);
         logStResourceKeyInfo(resources, debug);
     });
 }
@@ -243,10 +242,9 @@ void CProxyInterfaceLogger::logGetResListByFdn(u32 resType, const std::string& t
                                                EnLogLevel level, const Location& location) {
     const Line line{level, code, location};
     const auto asked = [&] {
-        writeLog(line, "PROXY_INTERFACE getResListByFdn called for Res Type: %u, TDT: %s, MOC: %s. ", resType,
+        writeLog(line, "PROXY_INTERFACE getResListByFdn called for Res Type: %u, TDT: %s, MOC: %s.", resType,
                  tdt.c_str(), moc.c_str());
-        for (const auto& fdn : fdns)
-            writeLog(line, "PROXY_INTERFACE getResListByFdn called for FDN: %s. ", fdn.c_str());
+        for (const auto& fdn : fdns) writeLog(line, "PROXY_INTERFACE getResListByFdn called for FDN: %s.", fdn.c_str());
     };
     logCall("getResListByFdn", resources.size(), line, asked,
             [&](const Line& debug) { logStResource(resources, debug); });
@@ -257,14 +255,14 @@ void CProxyInterfaceLogger::logGetMembersByResId(u32 resType, const std::string&
                                                  unsigned long code, EnLogLevel level, const Location& location) {
     if (!CPMSLogger::isEnabled(level)) return;
     Line line{level, code, location};
-    writeLog(line, "PROXY_INTERFACE getMembersByResId called for Res Type: %u, User ID: %d, TDT: %s. ", resType, userId,
+    writeLog(line, "PROXY_INTERFACE getMembersByResId called for Res Type: %u, User ID: %d, TDT: %s.", resType, userId,
              tdt.c_str());
     logStResFilter(filters, line);
     if (!logSize("getMembersByResId", parents.size(), line)) return;
     for (const auto& parent : parents) {
         writeLog(line,
                  "PROXY_INTERFACE getMembersByResId Parent resId - %s,mainType - %d, subType - %d, "
-                 "pLstResMem.size() - %d. ",
+                 "pLstResMem.size() - %d.",
                  parent.resId.c_str(), parent.mainType, parent.subType, int(parent.lstResMem.size()));
         if (!LogProcess::isDebugEnabled()) continue;
         line.level = Debug; // for the parents that follow too
@@ -272,7 +270,7 @@ void CProxyInterfaceLogger::logGetMembersByResId(u32 resType, const std::string&
         for (const auto& member : parent.lstResMem)
             writeLog(line,
                      "PROXY_INTERFACE getMembersByResId Member %dresId - %s, mainType - %d, subType - %d, "
-                     "TdtName - %s, ResourceName - %s. ",
+                     "TdtName - %s, ResourceName - %s.",
                      ++number, member.resId.c_str(), member.mainType, member.subType, member.tdtName.c_str(),
                      member.resName.c_str());
     }
@@ -286,13 +284,13 @@ void CProxyInterfaceLogger::logGetResourceAttribute(u32 resType, const std::stri
     const Line line{level, code, location};
     writeLog(line,
              "PROXY_INTERFACE getResourceAttribute called for Res Type: %u, User ID: %d, nAttrOperation: %d, "
-             "TDT: %s ",
+             "TDT: %s",
              resType, userId, attrOperation, tdt.c_str());
     logStResFilter(filters, line);
     if (!logSize("getResourceAttribute", attributes.size(), line)) return;
     int number = 0;
     for (const auto& attribute : attributes)
-        writeLog(line, "PROXY_INTERFACE getResourceAttribute Output %d ResourceId - %s, AttrValue - %s. ", ++number,
+        writeLog(line, "PROXY_INTERFACE getResourceAttribute Output %d ResourceId - %s, AttrValue - %s.", ++number,
                  attribute.resId.c_str(), attribute.attrValue.c_str());
 }
 
@@ -301,7 +299,7 @@ void CProxyInterfaceLogger::logGetResListByResId(u32 resType, const std::string&
                                                  unsigned long code, EnLogLevel level, const Location& location) {
     const Line line{level, code, location};
     const auto asked = [&] {
-        writeLog(line, "PROXY_INTERFACE getResListByResId called for Res Type: %u, User ID: %d, TDT: %s ", resType,
+        writeLog(line, "PROXY_INTERFACE getResListByResId called for Res Type: %u, User ID: %d, TDT: %s", resType,
                  userId, tdt.c_str());
         logStResFilter(filters, line);
     };
@@ -315,7 +313,7 @@ void CProxyInterfaceLogger::logEnableResourceStatistics(u32 resType, const std::
                                                         const Location& location) {
     const Line line{level, code, location};
     const auto asked = [&] {
-        writeLog(line, "PROXY_INTERFACE enableResourceStatics called for Res Type: %u, User ID: %d, TDT: %s ", resType,
+        writeLog(line, "PROXY_INTERFACE enableResourceStatics called for Res Type: %u, User ID: %d, TDT: %s", resType,
                  userId, tdt.c_str());
         logStResFilter(filters, line);
     };
@@ -331,7 +329,7 @@ void CProxyInterfaceLogger::logGetResListByNeIdList(u32 resType, int userId, con
     const char* call = "getResListByNeIdList";
     const Line line{level, code, location};
     const auto asked = [&] {
-        writeLog(line, "PROXY_INTERFACE getResListByNeIdList called for Res Type: %u, User ID: %d. ", resType, userId);
+        writeLog(line, "PROXY_INTERFACE getResListByNeIdList called for Res Type: %u, User ID: %d.", resType, userId);
         logStResType(types, line);
         logDeviceIDList(devIds, line);
         logFilters(call, filters, line);
@@ -350,14 +348,14 @@ void CProxyInterfaceLogger::logGetUnmonitorResListByResType(u32 resType, int use
     const auto asked = [&] {
         writeLog(line,
                  "PROXY_INTERFACE getUnmonitorResListByResType called forRes Type: %u, User ID: %d, TDT: %s, "
-                 "reqMarker: %s, limit: %d, rspMarker: %s, totalSize: %d, ",
+                 "reqMarker: %s, limit: %d, rspMarker: %s, totalSize: %d,",
                  resType, userId, tdt.c_str(), reqMarker.c_str(), limit, rspMarker.c_str(), totalSize);
         logStResType(types, line);
         logDeviceIDList(devIds, line);
         for (const auto& filter : filters)
             writeLog(line,
                      "PROXY_INTERFACE getUnmonitorResListByResType called withiLogicOperType: %d, "
-                     "eFilterConditionType: %d, strKey: %s, strValue: %s, iValueType:%d. ",
+                     "eFilterConditionType: %d, strKey: %s, strValue: %s, iValueType:%d.",
                      filter.iLogicOperType, filter.eFilterConditionType, filter.strKey.c_str(), filter.strValue.c_str(),
                      filter.iValueType);
     };
@@ -370,17 +368,17 @@ void CProxyInterfaceLogger::logGetMenuFun(u32 resType, const std::string& tdt,
                                           const StructMibParamMenu& menu, unsigned long code, EnLogLevel level,
                                           const Location& location) {
     if (const Line line{level, code, location}; CPMSLogger::isEnabled(level)) {
-        writeLog(line, "PROXY_INTERFACE getMenuFun called for Res Type: %u, TDT: %s, Function name: %s. ", resType,
+        writeLog(line, "PROXY_INTERFACE getMenuFun called for Res Type: %u, TDT: %s, Function name: %s.", resType,
                  tdt.c_str(), function.c_str());
         logLstCondition(conditions, line);
-        writeLog(line, "%s getMenuFun Output Menu Name: %s, Parent: %s, lstMenuText size: %d, lstItem size: %d. ",
+        writeLog(line, "%s getMenuFun Output Menu Name: %s, Parent: %s, lstMenuText size: %d, lstItem size: %d.",
                  code == 0 ? Ok : Failed, menu.strMenuName.c_str(), menu.strParent.c_str(),
                  int(menu.lstMenuText.size()), int(menu.lstItem.size()));
         if (code != 0) return; // an empty menu is an answer
     }
     if (!LogProcess::isDebugEnabled()) return;
     const Line debug{Debug, code, location};
-    writeLog(debug, "PROXY_INTERFACE getMenuFun Output Menu Name: %s, Parent: %s. ", menu.strMenuName.c_str(),
+    writeLog(debug, "PROXY_INTERFACE getMenuFun Output Menu Name: %s, Parent: %s.", menu.strMenuName.c_str(),
              menu.strParent.c_str());
     logLstMenuText(menu.lstMenuText, debug);
     logLstItem(menu.lstItem, debug);
@@ -392,13 +390,13 @@ void CProxyInterfaceLogger::logGetResIdByIfName(u32 resType, const std::string& 
                                                 EnLogLevel level, const Location& location) {
     const Line line{level, code, location};
     const auto asked = [&] {
-        writeLog(line, "PROXY_INTERFACE getResIdByIfName called for Res Type ID: %u, User ID: %d, TDT Name: %s. ",
+        writeLog(line, "PROXY_INTERFACE getResIdByIfName called for Res Type ID: %u, User ID: %d, TDT Name: %s.",
                  resType, userId, tdt.c_str());
         logStNeResName(names, line);
     };
     logCall("getResIdByIfName", results.size(), line, asked, [&](const Line& debug) {
         for (const auto& r : results)
-            writeLog(debug, "PROXY_INTERFACE getResIdByIfName Output for Device ID: %d, Res ID: %s, Res Name: %s. ",
+            writeLog(debug, "PROXY_INTERFACE getResIdByIfName Output for Device ID: %d, Res ID: %s, Res Name: %s.",
                      r.devId, r.resId.c_str(), r.resName.c_str());
     });
 }
@@ -410,7 +408,7 @@ void CProxyInterfaceLogger::logGetResListByNeIds(u32 resType, int userId, const 
                                                  const Location& location) {
     const Line line{level, code, location};
     const auto asked = [&] {
-        writeLog(line, "PROXY_INTERFACE getResListByNeIDs called for Res Type: %u, User ID: %d, TDT: %s ", resType,
+        writeLog(line, "PROXY_INTERFACE getResListByNeIDs called for Res Type: %u, User ID: %d, TDT: %s", resType,
                  userId, tdt.c_str());
         logStResType(types, line);
         logDeviceIDList(devIds, line);
@@ -428,7 +426,7 @@ void CProxyInterfaceLogger::logGetResIdByIndex(int devId, const std::list<std::l
         "getResIdByIndex", results.size(), line, [&] { logOneResIndex(indexes, devId, line); },
         [&](const Line& debug) {
             for (const auto& r : results)
-                writeLog(debug, "PROXY_INTERFACE getResIdByIndex Output Res ID: %s, Res Name: %s, IfIndex: %s. ",
+                writeLog(debug, "PROXY_INTERFACE getResIdByIndex Output Res ID: %s, Res Name: %s, IfIndex: %s.",
                          r.strResID.c_str(), r.strResName.c_str(), r.strIfIndex.c_str());
         });
 }
@@ -438,6 +436,6 @@ void CProxyInterfaceLogger::logGetCollectSideNEList(u32 resType, const std::stri
                                                     EnLogLevel level, const Location& location) {
     if (!CPMSLogger::isEnabled(level)) return;
     const Line line{level, code, location};
-    writeLog(line, "PROXY_INTERFACE getCollectSideNELIst called for Res Type: %u, User ID: %d. ", resType, userId);
+    writeLog(line, "PROXY_INTERFACE getCollectSideNELIst called for Res Type: %u, User ID: %d.", resType, userId);
     logStResType({type}, line);
 }

@@ -50,8 +50,8 @@ TEST(PMSLogger, CutsLongTextsAndDropsModemAddresses) {
 
 TEST(PMSLogger, NamesThePlace) {
     LogCapture log;
-    CPMSLogger::writeLog({EnLogLevel::Warn}, "text ");
-    CPMSLogger::writeLog({EnLogLevel::Warn, 0, LocationInfo("100%s.cpp", "bar", 1)}, "%d ", 5);
+    CPMSLogger::writeLog({EnLogLevel::Warn}, "text");
+    CPMSLogger::writeLog({EnLogLevel::Warn, 0, LocationInfo("100%s.cpp", "bar", 1)}, "%d", 5);
     EXPECT_THAT(log.lines()[0].text, MatchesRegex("text .*::TestBody\\|loggers_test.cpp:[0-9]+"));
     EXPECT_EQ(log.lines()[1].text, "5 100%s::bar|100%s.cpp:1");
 }

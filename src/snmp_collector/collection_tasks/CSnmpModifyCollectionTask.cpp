@@ -30,14 +30,14 @@ u32 changePolicy(const CSnmpModifyCollectionTask::ModifyReq& request, bool isNew
 u32 CSnmpModifyCollectionTask::modifySNMPCollection(const ModifyReq& request, int operation, Answer& answer) {
     switch (operation) {
     case 0:
-        CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: Modify Template Info Request Received ");
+        CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: Modify Template Info Request Received");
         return modifyCollectionTemplate(request, answer);
     case 2:
     case 3:
     case 4:
     case 8: return modifyMonitorPlan(request, operation, answer);
     case 5:
-        CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: Modify Resource Attribute Request Received ");
+        CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: Modify Resource Attribute Request Received");
         return modifyResourceInfo(request, answer);
     case 9: return modifySLAParameter(request, answer);
     case 12: return modifyTemplateID(request, answer);
@@ -76,7 +76,7 @@ u32 CSnmpModifyCollectionTask::modifyMonitorPlan(const ModifyReq& request, int o
         warn("SNMP Collector: Delete Monitor plan Request Received ");
         change = EnCollectTaskOper::PlanDeleted;
     } else if (operation == modified) {
-        CPMSLogger::writeLog({EnLogLevel::Debug}, "SNMP Collector: Modify Monitor Plan Request Received ");
+        CPMSLogger::writeLog({EnLogLevel::Debug}, "SNMP Collector: Modify Monitor Plan Request Received");
         change = EnCollectTaskOper::PlanModified;
         if (const auto& policyId = request.monitorPlan->schedulePolicyID) {
             std::shared_ptr<const stSchedulePolicyInfo> known;
@@ -90,7 +90,7 @@ u32 CSnmpModifyCollectionTask::modifyMonitorPlan(const ModifyReq& request, int o
                 code = changePolicy(request, false);
         }
     } else {
-        CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: Change Monitor Plan Request Received ");
+        CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: Change Monitor Plan Request Received");
         code = changePolicy(request, true);
     }
     if (code != rc::Ok) {

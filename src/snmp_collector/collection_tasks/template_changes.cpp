@@ -48,7 +48,7 @@ bool supportsTemplate(const _stPMCollectionInfo& collection, u32 indiGroupId, in
     if (protocol != 1 && getIndicatorGroupMethod(indiGroupId, *device)) {
         CPMSLogger::writeLog({EnLogLevel::Warn},
                              "The method for DeviceType%u, DeviceVersion %s, Res Id %s, Res IndiGroup %u, Modified "
-                             "Template IndiGroup %u is BULK_COLLECTION, Skip this IndiGroup ",
+                             "Template IndiGroup %u is BULK_COLLECTION, Skip this IndiGroup",
                              device->usDevTypeID, device->strDevVersion.c_str(), resource.strResID.c_str(),
                              collection.oCollectionIndex.ulIndiGroupID, indiGroupId);
         return false;

@@ -393,7 +393,7 @@ u32 CMonitoringCollTaskMgr::updateResMibIndex(const std::list<StResMibIndex>& re
                 return true;
             });
             if (found > 0) continue;
-            CPMSLogger::writeLog({EnLogLevel::Info}, "Resource Not Found! Res id:%s, ", resource.strResID.c_str());
+            CPMSLogger::writeLog({EnLogLevel::Info}, "Resource Not Found! Res id:%s,", resource.strResID.c_str());
             result = rc::NotRegistered;
         }
     }

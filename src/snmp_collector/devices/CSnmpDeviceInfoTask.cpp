@@ -51,7 +51,7 @@ void CSnmpDeviceInfoTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
         if (found != std::end(handlers))
             (this->*found->handle)(*message);
         else
-            CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: Work Command Code Recieved ");
+            CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: Work Command Code Recieved");
     }
     ZarvoSetTaskState(3);
 }
@@ -59,7 +59,7 @@ void CSnmpDeviceInfoTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
 // The parameters are read anew: the notification's own are not used.
 void CSnmpDeviceInfoTask::handleTopCmdDeviceSNMPChange(const ZarvoCmdMSG& message) {
     Pms_Server_Collector::AsnNESnmpParamUpdateRpt report;
-    CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: Update Device SNMP Para Request Received ");
+    CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: Update Device SNMP Para Request Received");
     if (!decode(message, report, "Decode Failed, ASN Define: AsnNESnmpParamUpdateRpt")) return;
     const u32 neId = report.neID.asUnsigned();
     if (const u32 code = CSnmpDeviceInfo::getInstance().updateSNMPParaChange(neId))

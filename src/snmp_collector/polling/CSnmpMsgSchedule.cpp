@@ -193,14 +193,14 @@ void CSnmpMsgSchedule::checkAndResetDeviceSendReceiveCount() {
             devices.push_back({devId, holder.iCountSent, holder.iCountRecv, holder.uiTimeouts.exchange(0)});
     }
     for (const Counts& device : devices) {
-        CPMSLogger::writeLog({EnLogLevel::Info}, "Scheduled DEVICE ID = %u ,iCountSent = %u , iCountRecv = %u ",
+        CPMSLogger::writeLog({EnLogLevel::Info}, "Scheduled DEVICE ID = %u ,iCountSent = %u , iCountRecv = %u",
                              device.devId, device.sent, device.received);
         if (device.sent != device.received)
-            CPMSLogger::writeLog({EnLogLevel::Warn}, "%u, Collection in progress ", device.devId);
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "%u, Collection in progress", device.devId);
     }
     for (const Counts& device : devices)
         if (device.timeouts > 0)
             CPMSLogger::writeLog({EnLogLevel::Warn},
-                                 " #### DEVICE TIME OUT , Failed in Sending Request Count = %u ,Device Id = %u!!!! ",
+                                 " #### DEVICE TIME OUT , Failed in Sending Request Count = %u ,Device Id = %u!!!!",
                                  device.timeouts, device.devId);
 }

@@ -49,7 +49,7 @@ void CSnmpProcessor::msgProcessSnmpObject(CPPSnmp& session, std::vector<StReqToS
     }
     for (const auto& [devId, count] : offline)
         CPMSLogger::writeLog({EnLogLevel::Warn},
-                             "The Device with ID %u is offline, collection request not sent: Count:%d ", devId, count);
+                             "The Device with ID %u is offline, collection request not sent: Count:%d", devId, count);
 }
 
 CDevIPLinkUsageRateProcessor& CSnmpProcessor::linkUsage() {

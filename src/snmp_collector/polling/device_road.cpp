@@ -40,7 +40,7 @@ int DeviceRoad::get(CPPSnmp& session, const Pdu& pdu, const SnmpTarget& to, Answ
                             context);
     if (result == snmp::Ok) return result;
     CPMSLogger::writeLog({EnLogLevel::Error, static_cast<u32>(result)},
-                         "DEV_COMMUN_ERROR:get operation failed in CDataCollectionHandler::handleDataCollectionReq ");
+                         "DEV_COMMUN_ERROR:get operation failed in CDataCollectionHandler::handleDataCollectionReq");
     CDeviceInfoLogger::logDeviceOperInfo(device.get(), {pdu}, rc::RequestNotSent, EnLogLevel::Info);
     return result;
 }

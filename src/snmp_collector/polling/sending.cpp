@@ -124,7 +124,7 @@ u32 Sending::sendPackets(const StPduRequest& request) const {
     m_data->round().uiPacketsCount = static_cast<u32>(packets.size());
     for (StPacket& packet : packets) {
         if (const std::size_t length = packet.pdu.get_asn1_length(); length > longestPdu)
-            CPMSLogger::writeLog({EnLogLevel::Info}, "The Pdu Length is %zu, Please Change the configuration ", length);
+            CPMSLogger::writeLog({EnLogLevel::Info}, "The Pdu Length is %zu, Please Change the configuration", length);
         const u32 result = get(packet.pdu, *m_road.target,
                                [data = m_data, objects = std::move(packet.objects)](int reason, const Pdu& answer) {
                                    data->snmpCallback(reason, answer, objects);

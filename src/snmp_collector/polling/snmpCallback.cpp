@@ -141,11 +141,11 @@ void StSnmpCallbackData::end() {
         if (m_settings.repeatAfterTimeout && !round.bTimeoutRetried) {
             CPMSLogger::writeLog(
                 {EnLogLevel::Info},
-                "DEVICE TIME OUT in SNMP CALL BACK  first time Device Id = %u Again Retry for same interval ", devId);
+                "DEVICE TIME OUT in SNMP CALL BACK  first time Device Id = %u Again Retry for same interval", devId);
             forgetSamples();
             return pushAgain(true);
         }
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "DEVICE TIME OUT in SNMP CALL BACK  Device Id = %u ", devId);
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "DEVICE TIME OUT in SNMP CALL BACK  Device Id = %u", devId);
         CSnmpDeviceInfo::getInstance().setDevStatus(devId, false);
         device().enContact = StDeviceReqHolder::Unknown; // its other requests end at once, without a packet
         if (round.uiReqType != EnReqType::Test) ++device().uiTimeouts;
@@ -162,7 +162,7 @@ void StSnmpCallbackData::end() {
     if (round.uiPacketsCount > 0)
         CPMSLogger::writeLog(
             {EnLogLevel::Warn},
-            "The received PDU number is not the same with expected. ResID:%s, ReceivePdu size:%u, PacketsCount:%u, %s ",
+            "The received PDU number is not the same with expected. ResID:%s, ReceivePdu size:%u, PacketsCount:%u, %s",
             round.pCollectTask->pStPMCollection->get()->oPMRes.strResID.c_str(), round.uiMatchedPdu.load(),
             round.uiPacketsCount, Snmp::error_msg(static_cast<int>(result)).c_str());
     const u32 code = CPMSCommonFunctions::getSNMPErrorCode(result);

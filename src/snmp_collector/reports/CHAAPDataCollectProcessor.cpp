@@ -116,7 +116,7 @@ void CHAAPDataCollectProcessor::sendHaapDataResultToReportHandler(StructResource
     if (CPMSLogger::isEnabled(EnLogLevel::Debug))
         CPMSLogger::writeLog(
             {EnLogLevel::Debug},
-            "sendHaapDataResultToReportHandler : the Res_ID(%s), the Granularity(%u), the time (%s),ErrorCode(%u) ",
+            "sendHaapDataResultToReportHandler : the Res_ID(%s), the Granularity(%u), the time (%s),ErrorCode(%u)",
             record.strResID.c_str(), period, record.varMonitorTime.AsString("%d/%m/%Y %H:%M:%S").c_str(),
             record.uErrCode);
     m_pDataQueue.addToQueue(std::make_unique<StructResourceData>(std::move(record)));

@@ -18,7 +18,7 @@ void CSnmpStaticMendTask::ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG* message)
         if (record && deleteMissingRecords(record->strResID, static_cast<int>(record->uDevID), record->varCollectTime))
             CPMSLogger::writeLog({EnLogLevel::Warn}, "Problem in begin deleting mend record");
     } else {
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "CSnmpStaticMendTask::ZarvoTaskCmdResp,Invalid Command ");
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "CSnmpStaticMendTask::ZarvoTaskCmdResp,Invalid Command");
     }
 }
 
