@@ -17,17 +17,19 @@ CCollectorLibInterfaceMgr& CCollectorLibInterfaceMgr::getInstance() {
 u32 CCollectorLibInterfaceMgr::InitCollectorLib() {
     std::lock_guard lock(m_startLock);
     if (bInitialised) return rc::Ok;
-    const auto missing = [](u16 taskMgr, const char* name) {
-        if (ZarvoAppMgr::Instance()->FindTaskMgrByID(taskMgr)) return false;
-        LogProcess::Warn(std::string("CCollectorLibInterfaceMgr::InitCollectorLib, the ") + name);
-        return true;
-    };
-    if (missing(111, "OPERATION_HANDLER_TASK_MGR is exited/not registered.") ||
-        missing(112, "DATA_COLLECTION_TASK_MGR has exited/not registered."))
-        return rc::NoTaskManager;
     const ZarvoTaskRow tasks[] = {
         {1, "ReceivePushFileTask", createTask<ReceivePushFileTask>, {SEND_PUSH_FILE_INFO}, CmdSource::ownProcess}};
     ZarvoTaskCreator::Instance()->registerTable(tasks);
+    const auto isMissing = [](u16 taskMgr, const char* text) {
+        if (ZarvoAppMgr::Instance()->FindTaskMgrByID(taskMgr)) return false;
+        LogProcess::Warn(text);
+        return true;
+    };
+    if (isMissing(111, "CCollectorLibInterfaceMgr::InitCollectorLib, the OPERATION_HANDLER_TASK_MGR is exited/not "
+                       "registered.") ||
+        isMissing(112, "CCollectorLibInterfaceMgr::InitCollectorLib,                      the "
+                       "DATA_COLLECTION_TASK_MGR has exited/not registered."))
+        return rc::NoTaskManager;
     bInitialised = true;
     return rc::Ok;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "collect_core/indicators/device_indicators.h"
 #include "collect_core/template_records.h"
 #include "common/cache.h"
 #include "common/collection_records.h"
@@ -75,6 +76,8 @@ public:
                        const std::string& mibIndex, int mainType, int subType, u32 secondTmplId,
                        std::vector<StructResIndicatorInfo>*);
     u32 getResEnableInfo(const _stDevVersion&, _stPMCollectionResource&);
+    // Adds the resource types that are not in the map yet. rc::Failed: there was none to add.
+    u32 resolveTDTResTypeList(const std::list<StTDTResType>&, std::map<StTDTResType, u32>& resTypeIds);
 
 private:
     using IndiInfoListPtr = std::shared_ptr<const StIndiInfoList>;

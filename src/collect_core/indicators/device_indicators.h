@@ -2,6 +2,7 @@
 
 #include "common/indicator_records.h"
 #include "dbgate/dbgate.h"
+#include <compare>
 #include <map>
 #include <string>
 #include <utility>
@@ -10,6 +11,7 @@
 struct StTDTResType {
     int nMainTypeID = 0, nSubTypeID = -1; // -1: any
     std::string strTDTName;
+    auto operator<=>(const StTDTResType&) const = default;
 };
 
 // Small questions about the static configuration, and what a device type makes of its indicators.

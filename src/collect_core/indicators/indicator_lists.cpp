@@ -225,3 +225,18 @@ u32 CCollectorLibInterfaceMgr::getResEnableInfo(const _stDevVersion& device, _st
     resource.strEnableFormula = *formula;
     return rc::Ok;
 }
+
+u32 CCollectorLibInterfaceMgr::resolveTDTResTypeList(const std::list<StTDTResType>& types,
+                                                     std::map<StTDTResType, u32>& resTypeIds) {
+    dao::CSqlSession session;
+    u32 code = rc::Failed;
+    for (const StTDTResType& type : types) {
+        u32 id = 0;
+        if (resTypeIds.contains(type) ||
+            CDBConfigReaderInterface::getResTypeIDByTDTResTypeInfo(type, id, session) != rc::Ok)
+            continue;
+        resTypeIds.emplace(type, id);
+        code = rc::Ok;
+    }
+    return code;
+}

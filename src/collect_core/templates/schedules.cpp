@@ -1,23 +1,20 @@
 #include "collect_core/templates/schedules.h"
 #include "data_store/query.h"
 #include "pm_common/times.h"
-#include <charconv>
+#include "pm_common/whole_number.h"
 #include <cstdio>
-#include <ranges>
 
 namespace {
 
 std::list<int> parseDays(const std::string& text) {
     std::list<int> days;
-    for (const auto piece : std::views::split(text, ',')) {
-        if (piece.empty()) continue;
-        int day = 0;
-        std::from_chars(&*piece.begin(), &*piece.begin() + piece.size(), day);
-        if (day != 0)
+    forEachPiece(text, ",", [&](std::string_view piece) {
+        if (piece.empty()) return;
+        if (const int day = wholeNumber<int>(piece).value_or(0); day != 0)
             days.push_back(day);
         else
             LogProcess::Warn("Day format is wrong:" + text);
-    }
+    });
     return days;
 }
 

@@ -192,3 +192,33 @@ TEST_P(Collections, FollowTheirResourcesAndDevices) {
     EXPECT_EQ(deleteMissingRecords("a", 12, time), rc::Ok);
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_MISSING_DATA"), "1");
 }
+
+TEST_P(Collections, AFailureIsToldAndTheOthersAreDone) {
+    const CollectionList all{kept(collection("a")), kept(collection("b")), kept(collection("c"))};
+    store(all);
+    CollectionList changed;
+    for (const CollectionPtr& one : all) {
+        _stPMCollectionInfo copy = *one;
+        copy.uScheduleID = 6;
+        if (copy.oPMRes.strResID == "b") copy.varEndTime = refl::CDateTime::Null(); // refused
+        changed.push_back(kept(copy));
+    }
+    EXPECT_EQ(updateCollectionInfo(changed, failed, _enCollectionModifyOpFlag::PlanChanged), rc::QueryFailed);
+    EXPECT_EQ(failed, CollectionList{*std::next(changed.begin())});
+    EXPECT_EQ(stored("COUNT(*)", "SCHEDULE_ID = 6"), "2");
+
+    installation.run("DROP TABLE PMS_COLLECTION");
+    CollectionList list;
+    CollectionPtr one;
+    const structCollectionIndex& key = all.front()->oCollectionIndex;
+    EXPECT_EQ(getCollectionList(3011, 15, list), rc::QueryFailed);
+    EXPECT_EQ(getCustomCollectionList(3011, 15, list, 15), rc::QueryFailed);
+    EXPECT_EQ(getCollectionbyNElst(3011, {12, 13}, list), rc::QueryFailed);
+    EXPECT_EQ(getCollectionForBulkTaskByCollIndex(3011, 15, key, one), rc::QueryFailed);
+    EXPECT_EQ(getQDVSCollByCollectionIndex(3011, 15, key, list), rc::QueryFailed);
+    EXPECT_EQ(setQDVSCollection(all), rc::QueryFailed);
+    EXPECT_EQ(updateResMibIndex({{"a", "5", 6, 3}}), rc::StatementFailed);
+    failed.clear();
+    EXPECT_EQ(deleteCollectionInfo(all, failed), rc::QueryFailed);
+    EXPECT_EQ(failed, all);
+}

@@ -99,6 +99,11 @@ TEST_P(IndicatorLists, ADeviceInsideTheNeMeasuresItsOwnResources) {
     IndicatorList list;
     EXPECT_EQ(getIndiInfoLstByIndiGrpID(7, device, list, "1", 6, 3), rc::IndicatorListFailed);
     installation.run("ALTER TABLE AWAY RENAME TO TDT_RESOURCE_TYPE");
+    std::map<StTDTResType, u32> resTypeIds;
+    const StTDTResType type{6, 3, "RouterQLT4400"};
+    EXPECT_EQ(collectorLib().resolveTDTResTypeList({{7, 3, "RouterQLT4400"}, type}, resTypeIds), rc::Ok);
+    EXPECT_EQ(resTypeIds, (std::map<StTDTResType, u32>{{type, 100}}));
+    EXPECT_EQ(collectorLib().resolveTDTResTypeList({type}, resTypeIds), rc::Failed);
     EXPECT_EQ(delivered(13), 2u); // nothing inside
     EXPECT_EQ(delivered(12), 1u);
 }

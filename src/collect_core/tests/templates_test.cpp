@@ -175,7 +175,7 @@ TEST_P(Templates, AreKeptUntilACommandTellsOfTheirChange) {
 TEST_P(Templates, SchedulesAreWrittenReadAndKept) {
     ASSERT_EQ(InsertandUpdateScheduleDBInfo({"1", {{"08:30", "12:00"}}, 4, 1}), rc::Ok);
     ASSERT_EQ(InsertandUpdateScheduleDBInfo(
-                  {",2,x,4,", {{"08:30", "12:00"}, {"13:00", "00:00"}, {"", ""}, {"22:00", "23:00"}}, 4, 1}),
+                  {",2,x, 4,", {{"08:30", "12:00"}, {"13:00", "00:00"}, {"", ""}, {"22:00", "23:00"}}, 4, 1}),
               rc::Ok);
     CCollectorLibInterfaceMgr::PolicyPtr policy, changed;
     ASSERT_EQ(getSchedulePolicyByID(4, policy), rc::Ok);
