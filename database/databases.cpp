@@ -54,10 +54,12 @@ private:
 };
 
 void makeSqlite(const fs::path& folder, const fs::path& scripts) {
+    const std::string schema = read(scripts / "pmsdb.sql") + read(scripts / "seed.sql");
+    const std::string dataSchema = read(scripts / "pmdatadb.sql");
     fs::create_directories(folder);
     NewFile config(folder / "PMSDB.db"), data(folder / "PMDataDB.db");
-    config.run(read(scripts / "pmsdb.sql") + read(scripts / "seed.sql"));
-    data.run(read(scripts / "pmdatadb.sql"));
+    config.run(schema);
+    data.run(dataSchema);
     config.keep();
     data.keep();
 }

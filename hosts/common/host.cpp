@@ -13,7 +13,8 @@
 
 void prepareHost(std::function<void()> stop) {
     std::string root;
-    if (VYK::init() != 0 || !ns_zarvosdk_wrap::GrxGetRootPath(root) || ::chdir((root + "run").c_str()) != 0) {
+    ns_zarvosdk_wrap::GrxGetRootPath(root);
+    if (VYK::init() != 0 || ::chdir((root + "run").c_str()) != 0) {
         std::cerr << "The installation's directory cannot be written: " << root << '\n';
         std::exit(1);
     }

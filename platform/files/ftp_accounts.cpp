@@ -62,7 +62,7 @@ Json::Value toJson(const FTPAccountInfo& account) {
 // As a whole or not at all, and for its owner alone.
 int replaceFile(const std::string& text) {
     std::error_code ignored;
-    fs::create_directories(fs::path(accountsFile()).parent_path(), ignored);
+    fs::create_directory(fs::path(accountsFile()).parent_path(), ignored);
     std::string temporary = accountsFile() + ".XXXXXX";
     const int created = ::mkstemp(temporary.data());
     if (created < 0) return fail("cannot be written");

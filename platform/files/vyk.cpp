@@ -17,16 +17,12 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::string serverRoot() {
+std::string treeRoot() {
     std::string root;
     ns_zarvosdk_wrap::GrxGetRootPath(root);
-    return root;
-}
-
-std::string treeRoot() {
     const std::string named = ns_zarvosdk_wrap::GetEnvValue("VYK_ROOT");
-    const fs::path root = fs::path(serverRoot()) / (named.empty() ? "vyk" : named);
-    return root.has_filename() ? root : root.parent_path();
+    const fs::path tree = fs::path(root) / (named.empty() ? "vyk" : named);
+    return tree.has_filename() ? tree : tree.parent_path();
 }
 
 bool leavesItsDirectory(const fs::path& path) { return std::ranges::find(path, "..") != path.end(); }
@@ -90,8 +86,8 @@ int prepareUploads(const fs::path& loginDirectory) {
 namespace VYK {
 
 int init(void*) {
-    const std::string root = serverRoot();
-    if (root.empty() || makeAll(root, writtenDirectories) != 0 || makeAll(treeRoot(), serviceDirectories) != 0 ||
+    std::string root;
+    if (!ns_zarvosdk_wrap::GrxGetRootPath(root) || makeAll(root, writtenDirectories) != 0 || makeAll(treeRoot(), serviceDirectories) != 0 ||
         makeDirectories(root + "run", 0700) != 0 || prepareUploads(root + "ftp") != 0)
         return -1;
 

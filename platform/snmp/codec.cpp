@@ -28,7 +28,8 @@ void start() {
         for (const int setting : {NETSNMP_DS_LIB_DONT_READ_CONFIGS, NETSNMP_DS_LIB_DONT_PERSIST_STATE,
                                   NETSNMP_DS_LIB_REVERSE_ENCODE, NETSNMP_DS_LIB_NO_DISCOVERY})
             netsnmp_ds_set_boolean(NETSNMP_DS_LIBRARY_ID, setting, 1);
-        netsnmp_set_mib_directory("/nonexistent"); // no MIB is loaded
+        netsnmp_set_mib_directory("/dev/null"); // no MIB is loaded
+        set_persistent_directory("/dev/null");  // where it would make one for certificates
         init_snmp("pm");
         return true;
     }();

@@ -18,7 +18,7 @@ namespace {
 bool publish(const std::string& path, int mode, const std::string& content) {
     const std::filesystem::path folder = std::filesystem::path(path).parent_path();
     std::error_code ignored;
-    std::filesystem::create_directories(folder, ignored);
+    std::filesystem::create_directory(folder, ignored); // never a whole installation
     std::string temporary = path + ".XXXXXX";
     const int fd = mkostemp(temporary.data(), O_CLOEXEC);
     if (fd < 0) return false;

@@ -16,11 +16,10 @@ const fs::path startDirectory = [] {
 
 // Without a closing "/", except for the root of the file system.
 fs::path root() {
-    std::error_code error;
+    std::error_code ignored;
     const std::string named = ns_zarvosdk_wrap::GetEnvValue("PM_ROOT");
-    const fs::path path = named.empty() ? fs::read_symlink("/proc/self/exe", error).parent_path().parent_path()
-                                        : (startDirectory / named / "").lexically_normal().parent_path();
-    return fs::is_directory(path, error) ? path : fs::path();
+    return named.empty() ? fs::read_symlink("/proc/self/exe", ignored).parent_path().parent_path()
+                         : (startDirectory / named / "").lexically_normal().parent_path();
 }
 
 } // namespace
@@ -28,17 +27,17 @@ fs::path root() {
 namespace ns_zarvosdk_wrap {
 
 int GrxGetServerPath(std::string& path, const std::string&, const std::string&) {
-    const fs::path directory = root();
-    path = directory.empty() ? "" : directory / "";
-    return !path.empty();
+    path = root() / "";
+    std::error_code ignored;
+    return fs::is_directory(path, ignored);
 }
 
 int GrxGetRootPath(std::string& path) { return GrxGetServerPath(path); }
 
 int GrxGetResPath(std::string& path) {
-    if (!GrxGetServerPath(path)) return 0;
+    const int found = GrxGetServerPath(path);
     path += ZarvoGetLangType() == 0 ? "res/zh_CN" : "res/en_US";
-    return 1;
+    return found;
 }
 
 std::string GetEnvValue(const std::string& name) {

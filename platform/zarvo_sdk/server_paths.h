@@ -5,7 +5,8 @@
 #include <string>
 
 // Everything that an installation reads and writes lies under one directory: PM_ROOT in the environment, and without it
-// the directory above the running program's bin/. The functions give 1 for success; after a failure the path is empty.
+// the directory above the running program's bin/. The functions give 1, or 0 where there is no such directory; the path
+// names it all the same, so that whoever goes on fails there and leaves nothing in the current directory.
 namespace ZARVO_API ns_zarvosdk_wrap {
 // The root, with a closing "/". Every component lives in the root itself.
 int GrxGetServerPath(std::string& path, const std::string& = "", const std::string& component = "");

@@ -23,7 +23,7 @@ std::string trap(const std::string& arguments) {
     getsockname(fd, reinterpret_cast<sockaddr*>(&own), &length);
     const auto at = arguments.find("HOST");
     const std::string host = "127.0.0.1:" + std::to_string(ntohs(own.sin_port));
-    const std::string command = "SNMP_PERSISTENT_DIR=/nonexistent MIBS= snmptrap " + arguments.substr(0, at) + host +
+    const std::string command = "SNMP_PERSISTENT_DIR=/dev/null MIBS= snmptrap " + arguments.substr(0, at) + host +
                                 arguments.substr(at + 4) + " 2>/dev/null";
     EXPECT_EQ(std::system(command.c_str()), 0) << command;
     std::string message(65536, '\0');

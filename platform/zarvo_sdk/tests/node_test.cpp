@@ -22,7 +22,7 @@ TEST(Node, PathsAndSettingsOfAnInstallation) {
 
     setenv("PM_ROOT", (root / "missing").c_str(), 1);
     EXPECT_EQ(GrxGetServerPath(path), 0);
-    EXPECT_EQ(path, "");
+    EXPECT_EQ(path, root / "missing/");
 
     setenv("PM_ROOT", (root.string() + "//").c_str(), 1);
     ASSERT_EQ(GrxGetServerPath(path, "", "rtsp/QZWPMS"), 1);
