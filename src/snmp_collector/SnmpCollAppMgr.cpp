@@ -64,7 +64,7 @@ bool startSnmpCollector() {
 }
 
 void finishSnmpCollector() {
-    CSnmpDataReportHandler::finalise();
+    CSnmpDataReportHandler::getInstance().finalise();
     finalizeCollectorLib();
 }
 

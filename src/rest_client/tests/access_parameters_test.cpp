@@ -1,7 +1,7 @@
 #include "rest_client/pm_http_proxy.h"
 
 #include "json_helpers/json_utils.h"
-#include "qdvs.h"
+#include "rest_client/testing/qdvs.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 

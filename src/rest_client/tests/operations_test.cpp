@@ -1,8 +1,8 @@
 #include "rest_client/rest_client.h"
 
 #include "json_helpers/json_utils.h"
-#include "qdvs.h"
 #include "rest_client/pm_http_cmd.h"
+#include "rest_client/testing/qdvs.h"
 #include "tracelog/log_capture.h"
 #include "typereflect/Fields.h"
 

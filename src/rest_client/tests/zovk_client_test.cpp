@@ -1,9 +1,9 @@
 #include "rest_client/zovk_client.h"
 
 #include "json_helpers/json_utils.h"
-#include "qdvs.h"
 #include "rest_client/json_http_client.h"
 #include "rest_client/parse_cert_xml.h"
+#include "rest_client/testing/qdvs.h"
 #include "tracelog/log_capture.h"
 
 #include <gtest/gtest.h>

@@ -153,6 +153,13 @@ std::string ConverHexStringToDataTimeString(std::string_view hex) {
     return text;
 }
 
+std::string valueText(long double value, bool isWhole) {
+    if (isInvalidValue(value)) return std::string(INVALID_VALUE_TEXT);
+    if (isWhole && value >= 0 && value < 18446744073709551615.0L)
+        return std::to_string(static_cast<std::uint64_t>(value));
+    return fixedText(value, 6);
+}
+
 std::string fixedText(long double value, int decimals) {
     constexpr std::array<long double, 10> powers{1, 1e1L, 1e2L, 1e3L, 1e4L, 1e5L, 1e6L, 1e7L, 1e8L, 1e9L};
     if (decimals >= 0 && decimals <= 9 && std::fabs(value) < 1e15L) {

@@ -29,3 +29,5 @@ IndicatorResult evaluate(const CollectPlan::Indicator&, const StBaseRes&, std::c
 std::string ConverHexStringToDataTimeString(std::string_view hex);
 
 std::string fixedText(long double, int decimals); // what "%.*Lf" writes, six times as fast
+// As records hold it: the mark for no value, a whole number without its fraction, else six decimals.
+std::string valueText(long double, bool isWhole);

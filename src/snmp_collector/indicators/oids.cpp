@@ -136,7 +136,7 @@ u32 getSLADataOID(const std::string& slaTemplate, const std::string& mibIndex, c
     if (open == slaTemplate.npos || close == slaTemplate.npos) return rc::NoSlaTemplate;
     if (close < open) return badSlaTemplate("No3", "getSLADataOID");
     std::string prefix = slaTemplate.substr(0, open == 0 ? 0 : open - 1); // the latest index brings the dot
-    replaceFirst(prefix, INDEX, mibIndex);
+    replaceFirst(prefix, indexPlaceholder(mibIndex), mibIndex);
     oid = prefix + latestIndex + slaTemplate.substr(close + 1);
     return rc::Ok;
 }

@@ -39,6 +39,7 @@ bool complete(CSnmpMibObj& object, const std::string& oid) {
         return false;
     }
     object.strOid = Oid(oid);
+    if (LogProcess::isDebugEnabled()) LogProcess::Debug("The strTotalMibOid is:" + oid);
     return object.strOid.valid();
 }
 

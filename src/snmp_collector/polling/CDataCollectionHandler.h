@@ -25,7 +25,7 @@ public:
     virtual void autoMendData(StCollectRound&);            // pushes a round for the next missed period
     virtual bool addReportToDB(StCollectRound&);           // true: a counter went backwards
     virtual void reportFailure(StCollectRound&, u32 code); // missing record, answer to a test; mending: nothing
-    void sendReportRecord(StCollectRound&, ReportPtr, bool hasValue);
+    virtual void sendReportRecord(StCollectRound&, ReportPtr, bool hasValue);
 
     // ---- clock_reports.cpp: groups whose answers hold series of clock measurements
 

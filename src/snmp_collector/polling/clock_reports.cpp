@@ -4,7 +4,6 @@
 #include "common/constants.h"
 #include "loggers/pms_logger.h"
 #include "messages/asncommon.h"
-#include "pm_common/capabilities.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
 #include "snmp_collector/indicators/CSnmpIndi.h"
@@ -18,6 +17,7 @@ namespace {
 enum BitsType { TIE = 1, TOFF = 2, MTIE = 3, MTIEOther = 4 };
 
 constexpr std::size_t kDigits = 8; // of a field: 32 bits in hexadecimal
+constexpr std::size_t kSeriesWidth = 2, kMTIEWidth = 3; // fields of a record
 constexpr u32 kMissing = 0x7FEEEEEE;
 
 void refuse(const char* why) { CPMSLogger::writeLog({EnLogLevel::Error, rc::Failed}, "%s", why); }
@@ -40,7 +40,7 @@ std::vector<std::vector<u32>> readRecords(const StSnmpValue& value, std::size_t 
     };
     const u32 count = next();
     if (!valid) refuse("BITS szData value has the special characters:'.' ");
-    if (valid && count == 0) refuse("BITS szData has zero values");
+    if (valid && count == 0) refuse(width == kMTIEWidth ? "BITS szData value is empty" : "BITS szData has zero values");
     while (valid && records.size() < count && rest.size() >= width * kDigits) {
         std::vector<u32> record(width);
         for (u32& field : record) field = next();
@@ -97,7 +97,7 @@ void CDataCollectionHandler::handleBITSDataReport(StCollectRound& round, int bit
     if (bitsType == TIE || bitsType == TOFF) {
         for (const auto& answer : round.lstBitsValues) {
             if (answer.empty()) continue;
-            for (const auto& fields : readRecords(answer.front().stValue, 2, valid)) {
+            for (const auto& fields : readRecords(answer.front().stValue, kSeriesWidth, valid)) {
                 const auto [time, value] =
                     bitsType == TIE ? std::pair(fields[0], fields[1]) : std::pair(fields[1], fields[0]);
                 ReportPtr record = clockReport(round, time);
@@ -114,10 +114,9 @@ void CDataCollectionHandler::handleBITSDataReport(StCollectRound& round, int bit
         std::map<std::pair<u32, u32>, std::vector<std::int32_t>> byTimeAndInterval;
         for (const auto& answer : round.lstBitsValues)
             for (const StOidValue& item : answer)
-                for (const auto& fields : readRecords(item.stValue, 3, valid))
+                for (const auto& fields : readRecords(item.stValue, kMTIEWidth, valid))
                     byTimeAndInterval[{fields[0], fields[1]}].push_back(sampleValue(fields[2]));
-        const u32 groupId = round.pCollectTask->pStPMCollection->get()->oCollectionIndex.ulIndiGroupID;
-        const float scale = CBitsConfigInterface::getInstance()->getBITSType(groupId) == MTIE ? 0.05f : 1.0f;
+        const float scale = bitsType == MTIE ? 0.05f : 1.0f;
         for (const auto& [key, values] : byTimeAndInterval) {
             ReportPtr record = clockReport(round, key.first);
             for (std::size_t i = 0; i < std::min(indicators.size(), values.size()); ++i)

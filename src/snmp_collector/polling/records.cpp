@@ -48,16 +48,21 @@ std::string fillIndiValue(long double value, const StructIndicatorInfo& indicato
     if (!isInvalidValue(value)) {
         if (indicator.strUnit != "%") {
             checkMaxMinValue(indicator, value);
-        } else if (value > 100 || (value < 0 && indicator.nValueType != 4 && indicator.nValueType != 5)) {
-            CPMSLogger::writeLog({EnLogLevel::Warn}, "Invalid percentage value: %Lf. IndicatorID :%u", value,
+        } else if (value > 100) {
+            CPMSLogger::writeLog({EnLogLevel::Warn},
+                                 "Invalid percentage value: %Lf, which is greater than 100. IndicatorID :%u", value,
                                  indicator.ulIndicatorID);
-            value = value > 100 ? 100 : 0;
+            value = 100;
+        } else if (value < 0 && indicator.nValueType != 4 && indicator.nValueType != 5) {
+            CPMSLogger::writeLog({EnLogLevel::Warn},
+                                 "Invalid percentage value %Lf, which is less than 0. IndicatorID : %u", value,
+                                 indicator.ulIndicatorID);
+            value = 0;
         }
     }
-    if (isInvalidValue(value)) return std::string(INVALID_VALUE_TEXT);
-    if (indicator.nValueType == kWholeNumber && value >= 0 && value < 18446744073709551615.0L)
-        return std::to_string(static_cast<std::uint64_t>(value));
-    if (indicator.usPrecision <= 9) return fixedText(value, 6);
+    const bool isWhole = indicator.nValueType == kWholeNumber;
+    if (indicator.usPrecision <= 9 || (isWhole && value >= 0) || isInvalidValue(value))
+        return valueText(value, isWhole);
     char text[64];
     std::snprintf(text, sizeof text, "%.1LE", value);
     return text;
@@ -67,7 +72,7 @@ std::string fillIndiValue(long double value, const StructIndicatorInfo& indicato
 
 void checkMaxMinValue(const StructIndicatorInfo& indicator, long double& value) {
     CMaxMinInfoMgr::Range range;
-    if (!indicator.bMaxMinSupport ||
+    if (isInvalidValue(value) || !indicator.bMaxMinSupport ||
         CMaxMinInfoMgr::getInstance().getMaxMinValue(indicator.ulIndicatorID, range) != rc::Ok ||
         (value <= range.maximum && value >= range.minimum))
         return;

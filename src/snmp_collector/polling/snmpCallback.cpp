@@ -90,11 +90,15 @@ bool StSnmpCallbackData::isAnswer(int reason, const Pdu& pdu) {
 
     const int status = reason != snmp::Answered ? reason : statusOf(pdu);
     if (status == 0) return true;
-    if (LogProcess::isDebugEnabled())
-        LogProcess::Debug("Receiving synchronous message has errors. ResID:" +
-                          round().pCollectTask->pStPMCollection->get()->oPMRes.strResID + ", ErrorCode is " +
-                          std::to_string(status) + ", Error Description is " + Snmp::error_msg(status) +
-                          ". The oids are as given below:" + oidsOf(pdu));
+    if (LogProcess::isDebugEnabled()) { // a silent device would fill the log
+        const bool isRefused = reason == snmp::Answered;
+        LogProcess::Debug((isRefused ? "Receiving synchronous message has pdu errors. ResID:"
+                                     : "Receiving synchronous message has errors. ResID:") +
+                          round().pCollectTask->pStPMCollection->get()->oPMRes.strResID +
+                          (isRefused ? ",nPduError ErrorCode is " : ",nReason ErrorCode is ") + std::to_string(status) +
+                          ", Error Description is  " + Snmp::error_msg(status) + ". The oids are as given below" +
+                          oidsOf(pdu));
+    }
     fail(status);
     return false;
 }
@@ -102,6 +106,7 @@ bool StSnmpCallbackData::isAnswer(int reason, const Pdu& pdu) {
 void StSnmpCallbackData::storeValues(const Pdu& pdu, std::span<const std::uint16_t> objects) {
     StCollectRes& resource = *round().pCollectRes;
     bool hasMatch = false;
+    std::string withoutValue; // for the log
     {
         const std::lock_guard lock(resource.pMibObjList->m_lock);
         if (m_bitsType != 0) {
@@ -112,10 +117,12 @@ void StSnmpCallbackData::storeValues(const Pdu& pdu, std::span<const std::uint16
             for (const Vb& binding : pdu) {
                 const bool isObject = place < objects.size();
                 StSnmpValue value;
-                if (isObject)
-                    vbValueToString(binding, value, resource.pPlan->hexType);
-                else if (OctetStr octets; binding.get_value(octets) == 0) // a record's time, in which bytes may be 0
+                if (isObject) {
+                    if (!vbValueToString(binding, value, resource.pPlan->hexType) && LogProcess::isDebugEnabled())
+                        withoutValue += ' ' + binding.get_printable_oid();
+                } else if (OctetStr octets; binding.get_value(octets) == 0) { // a record's time: bytes may be 0
                     value = std::move(octets);
+                }
                 const std::size_t asked = isObject ? objects[place++] : resource.pMibObjList->objects.size();
                 hasMatch |= m_handler.updateReceivedVb(round(), binding.get_oid(), std::move(value), asked);
             }
@@ -123,6 +130,7 @@ void StSnmpCallbackData::storeValues(const Pdu& pdu, std::span<const std::uint16
             m_answered.insert(m_answered.end(), objects.begin(), objects.end());
         }
     }
+    if (!withoutValue.empty()) LogProcess::Debug("GetValueFromVb from Vb has returned -1,OIDs are :" + withoutValue);
     if (CSnmpDataReportHandler::getInstance().isDetailLogEnabled()) logDetails(round(), pdu);
     if (hasMatch) {
         ++round().uiMatchedPdu;

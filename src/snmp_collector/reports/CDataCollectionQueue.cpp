@@ -16,10 +16,10 @@ void CDataCollectionQueue::addToQueue(ReportPtr record) {
     }
     const bool isGood = record->uErrCode == rc::Ok;
     std::unique_lock lock(m_lock);
-    if (isGood ? m_good >= m_maxRecords : m_failed >= m_maxFailed) {
+    if (!isGood && m_failed >= m_maxFailed) return; // a network that is away fills no log
+    if (isGood && m_good >= m_maxRecords) {
         lock.unlock();
-        CPMSLogger::writeLog({EnLogLevel::Info}, " The data queue is full Started:, over %zu",
-                             isGood ? m_maxRecords : m_maxFailed);
+        CPMSLogger::writeLog({EnLogLevel::Info}, " The data queue is full Started:, over %zu", m_maxRecords);
         return;
     }
     m_records.push_back(std::move(record));

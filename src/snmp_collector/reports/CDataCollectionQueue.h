@@ -11,7 +11,7 @@ class CDataCollectionQueue {
 public:
     CDataCollectionQueue();
 
-    void addToQueue(ReportPtr); // one that does not fit is dropped, and logged
+    void addToQueue(ReportPtr); // one that does not fit is dropped; a good one with a log line
     void takeAll(ReportList&);  // adds them in their order
     void waitForRecords(std::chrono::milliseconds, const std::atomic<bool>& running); // or until a fifth is full
     void wake();

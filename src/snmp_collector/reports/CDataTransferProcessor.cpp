@@ -5,10 +5,13 @@
 
 using namespace std::chrono_literals;
 
-CDataTransferProcessor::~CDataTransferProcessor() {
+void CDataTransferProcessor::finish() {
     m_bRunning = false;
     m_pDataQueue.wake();
     wait();
+    ReportList late; // the thread may have ended with the process's event loop
+    m_pDataQueue.takeAll(late);
+    transferData(late);
 }
 
 int CDataTransferProcessor::svc() {
@@ -20,8 +23,6 @@ int CDataTransferProcessor::svc() {
         elect_new_leader();
         transferData(records);
     }
-    m_pDataQueue.takeAll(records);
-    transferData(records);
     CPMSLogger::writeLog({EnLogLevel::Warn}, "Ending snmp message process");
     return 0;
 }
@@ -29,7 +30,11 @@ int CDataTransferProcessor::svc() {
 void CDataTransferProcessor::transferData(ReportList& records) {
     if (records.empty()) return;
     CPMSLogger::writeLog({EnLogLevel::Info}, "The size of Data List is %zu", records.size());
-    if (processPMData(&records, nullptr) != 0)
-        CPMSLogger::writeLog({EnLogLevel::Warn},
-                             "CDataTransferProcessor::transferData,Failed to insert the Data in the data base");
+    try {
+        if (processPMData(&records, nullptr) != 0)
+            CPMSLogger::writeLog({EnLogLevel::Warn},
+                                 "CDataTransferProcessor::transferData,Failed to insert the Data in the data base");
+    } catch (const std::exception& e) { // the thread goes on, and what is left in the list goes along next time
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Catch One exception in CDataTransferProcessor::svc: %s", e.what());
+    }
 }

@@ -7,7 +7,8 @@
 class CDataTransferProcessor : public LF_ThreadPool {
 public:
     explicit CDataTransferProcessor(CDataCollectionQueue& queue) : m_pDataQueue(queue) {}
-    ~CDataTransferProcessor() override; // hands over what is left
+    ~CDataTransferProcessor() override { finish(); }
+    void finish(); // hands over what is left
     int svc() override;
 
 private:

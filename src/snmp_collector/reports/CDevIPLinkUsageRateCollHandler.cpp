@@ -9,7 +9,6 @@
 #include "snmp_collector/settings.h"
 
 #include <cstdlib>
-#include <unordered_map>
 
 using namespace qinvPMSResChange;
 using namespace std::chrono_literals;
@@ -17,9 +16,8 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr u32 kGetUsageRates = 0xB00588;
-using Rates = std::unordered_map<std::string, std::string>; // by the resource, or by the NE for groups of whole NEs
 
-ReportPtr reportOf(const StCollectRound& round, const Rates& rates) {
+ReportPtr reportOf(const StCollectRound& round, const std::unordered_map<std::string, std::string>& rates) {
     const CollectionPtr collection = round.pCollectTask->pStPMCollection->get();
     const structCollectionIndex& index = collection->oCollectionIndex;
     const std::string key = CDevIPLinkUsageRateProcessor::isAnsweredByNEManager(index.ulIndiGroupID)
@@ -31,10 +29,9 @@ ReportPtr reportOf(const StCollectRound& round, const Rates& rates) {
     for (const CollectPlan::Indicator& indicator : round.pCollectRes->pPlan->lstSnmpIndiConf) {
         StIndicatorValue value = describe(*indicator.pInfo);
         value.strUnit = "number";
-        value.strValue = rate != rates.end() ? rate->second : std::string(INVALID_VALUE_TEXT);
-        long double number = std::strtold(value.strValue->c_str(), nullptr);
+        long double number = rate == rates.end() ? FORMULA_INVALID_VALUE : std::strtold(rate->second.c_str(), nullptr);
         checkMaxMinValue(*indicator.pInfo, number);
-        if (isInvalidValue(number)) value.strValue = INVALID_VALUE_TEXT;
+        value.strValue = isInvalidValue(number) ? std::string(INVALID_VALUE_TEXT) : rate->second;
         record->lstIndiValue.push_back(std::move(value));
     }
     return record;
@@ -47,6 +44,30 @@ CDevIPLinkUsageRateCollHandler::CDevIPLinkUsageRateCollHandler(CDataCollectionHa
       m_uTimeout(setting("DEVIPLINK_TIMEOUT")) {}
 
 void CDevIPLinkUsageRateCollHandler::handleDataCollectionReq(u32 answeringProcess, std::span<const RoundPtr> batch) {
+    std::optional<Rates> rates;
+    std::string reason;
+    try {
+        rates = processCollectionRequest(answeringProcess, batch, reason);
+    } catch (const std::exception& e) {
+        reason = e.what();
+    }
+    for (const RoundPtr& round : batch) {
+        if (rates) {
+            m_reports.sendReportRecord(*round, reportOf(*round, *rates), true);
+            continue;
+        }
+        const structCollectionIndex index = round->pCollectTask->pStPMCollection->get()->oCollectionIndex;
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             "Failed to get Usage Rate for Indicator group:%u Error Messg:%s, strResID:%s",
+                             index.ulIndiGroupID, reason.c_str(), index.strResID.c_str());
+        m_reports.reportFailure(*round, rc::SendFailed);
+    }
+}
+
+// Each NE manager answers for its own resources: all answers together tell which resources have none.
+std::optional<CDevIPLinkUsageRateCollHandler::Rates>
+CDevIPLinkUsageRateCollHandler::processCollectionRequest(u32 answeringProcess, std::span<const RoundPtr> batch,
+                                                         std::string& reason) const {
     QAsnPMSGetResUsableRateReq request;
     for (const RoundPtr& round : batch) {
         const CollectionPtr collection = round->pCollectTask->pStPMCollection->get();
@@ -55,36 +76,29 @@ void CDevIPLinkUsageRateCollHandler::handleDataCollectionReq(u32 answeringProces
         resource.strFDN = AsnOcts(collection->oCollectionIndex.strResID);
         resource.neID = collection->oPMRes.uNeID;
     }
-    const std::list<RoundPtr> rounds(batch.begin(), batch.end());
+    std::unique_ptr<CAsnCmd> command;
     if (answeringProcess == CDevIPLinkUsageRateProcessor::kFixedProcess) {
-        CAsnPhyCmd command(kGetUsageRates, request, {static_cast<u16>(answeringProcess), 0}, m_uTimeout);
-        return processCollectionRequest(command, rounds);
+        const CProcID process{static_cast<u16>(answeringProcess), 0};
+        command = std::make_unique<CAsnPhyCmd>(kGetUsageRates, request, process, m_uTimeout);
+    } else {
+        auto toManagers = std::make_unique<NEP::CAsnNECmd>();
+        NEP::CNEPHelper::New_MultiNECmdImpl(*toManagers, kGetUsageRates, request, request.lstStrResID, 60s);
+        command = std::move(toManagers);
     }
-    NEP::CAsnNECmd command;
-    NEP::CNEPHelper::New_MultiNECmdImpl(command, kGetUsageRates, request, request.lstStrResID, 60s);
-    processCollectionRequest(command, rounds);
-}
+    command->Send();
 
-void CDevIPLinkUsageRateCollHandler::processCollectionRequest(CAsnCmd& command, std::list<RoundPtr> open) {
-    command.Send();
+    std::optional<Rates> rates;
     unsigned long code = 0;
     QAsnPMSGetResUsableRateRsp response;
-    // Each NE manager answers for its own resources: all answers together tell which resources have none.
-    Rates rates;
-    bool answered = false;
-    while (command.Receive(code, response)) {
+    while (command->Receive(code, response)) {
         if (code != 0 || response.iTotalErrCode != 0 || response.lstResUsableRateList.empty()) {
             CPMSLogger::writeLog({EnLogLevel::Error, code}, "FAILED to get Response for Device Usage rate");
+            reason = response.strTotalErrStr.text();
             continue;
         }
-        answered = true;
+        if (!rates) rates.emplace();
         for (const QAsnPMSResUsableRate& rate : response.lstResUsableRateList)
-            rates.insert_or_assign(rate.strResID.text(), rate.strResUsableRate.text());
+            rates->insert_or_assign(rate.strResID.text(), rate.strResUsableRate.text());
     }
-    for (const RoundPtr& round : open) {
-        if (answered)
-            m_reports.sendReportRecord(*round, reportOf(*round, rates), true);
-        else
-            m_reports.reportFailure(*round, rc::SendFailed);
-    }
+    return rates;
 }

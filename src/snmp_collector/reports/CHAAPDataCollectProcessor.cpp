@@ -25,9 +25,9 @@ CHAAPDataCollectProcessor::CHAAPDataCollectProcessor(CDataCollectionQueue& queue
     : m_pDataQueue(queue),
       m_thread([this] { svc(); }) {}
 
-CHAAPDataCollectProcessor::~CHAAPDataCollectProcessor() {
+void CHAAPDataCollectProcessor::finish() {
     m_items.close();
-    m_thread.join();
+    if (m_thread.joinable()) m_thread.join();
 }
 
 void CHAAPDataCollectProcessor::svc() {
@@ -107,11 +107,7 @@ void CHAAPDataCollectProcessor::sendHaapDataResultToReportHandler(StructResource
         for (StIndicatorValue& value : record.lstIndiValue) {
             const auto combined =
                 std::ranges::find(window->lstHaapIndiData, value.uIndiID, &std::pair<u32, long double>::first);
-            if (combined == window->lstHaapIndiData.end()) continue;
-            const long double number = combined->second;
-            value.strValue = isInvalidValue(number) ? std::string(INVALID_VALUE_TEXT)
-                             : number < 0           ? fixedText(number, 6)
-                                                    : std::to_string(static_cast<std::uint64_t>(number));
+            if (combined != window->lstHaapIndiData.end()) value.strValue = valueText(combined->second, true);
         }
     if (CPMSLogger::isEnabled(EnLogLevel::Debug))
         CPMSLogger::writeLog(

@@ -20,7 +20,8 @@ struct StHAAPResData { // a raw record and the period that its values are report
 class CHAAPDataCollectProcessor {
 public:
     explicit CHAAPDataCollectProcessor(CDataCollectionQueue& queue);
-    ~CHAAPDataCollectProcessor();
+    ~CHAAPDataCollectProcessor() { finish(); }
+    void finish();
 
     void addHAAPResDataToQueue(StHAAPResData item) { m_items.push(std::move(item)); }
     void processHAAPResData(StHAAPResData); // on the thread; tests call it themselves

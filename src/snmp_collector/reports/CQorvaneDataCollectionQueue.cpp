@@ -94,5 +94,8 @@ bool CQorvaneDataCollectionQueue::send(std::span<const ReportPtr> records) const
     if (result != 0)
         CPMSLogger::writeLog({EnLogLevel::Warn}, "%zu records not sent to the remote PM system: 0x%X", records.size(),
                              static_cast<unsigned>(result));
+    else if (response.retCode != 0) // it would refuse them again
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "The remote PM system has refused %zu records: %d", records.size(),
+                             response.retCode);
     return result == 0;
 }

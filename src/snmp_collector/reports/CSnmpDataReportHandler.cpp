@@ -39,39 +39,31 @@ void sendTestResult(const AsnTestMonitorCollectionRsp& message, const StCollectR
         CPMSLogger::writeLog({EnLogLevel::Warn}, "Send Test Result to sever failed.");
 }
 
-std::unique_ptr<CSnmpDataReportHandler>& instance() {
-    static auto handler = std::make_unique<CSnmpDataReportHandler>();
-    return handler;
-}
-
 } // namespace
 
-CSnmpDataReportHandler& CSnmpDataReportHandler::getInstance() { return *instance(); }
-
-void CSnmpDataReportHandler::finalise() {
-    instance()->m_haap.reset(); // it gives to the queue, which the transfer empties
-    instance()->m_transfer.reset();
+CSnmpDataReportHandler& CSnmpDataReportHandler::getInstance() {
+    static CSnmpDataReportHandler instance;
+    return instance;
 }
 
-CSnmpDataReportHandler::CSnmpDataReportHandler()
-    : m_transfer(std::make_unique<CDataTransferProcessor>(m_queue)),
-      m_haap(std::make_unique<CHAAPDataCollectProcessor>(m_queue)) {
-    if (m_transfer->activate(1) != 0)
+CSnmpDataReportHandler::CSnmpDataReportHandler() {
+    if (m_transfer.activate(1) != 0)
         CPMSLogger::writeLog({EnLogLevel::Warn},
                              "CSnmpDataReportHandler::CSnmpDataReportHandler()Failed to active CDataTransferProcessor "
                              "threads");
 }
 
-CSnmpDataReportHandler::~CSnmpDataReportHandler() { m_haap.reset(); }
+void CSnmpDataReportHandler::finalise() {
+    m_haap.finish(); // it gives to the queue, which the transfer empties
+    m_transfer.finish();
+}
 
 void CSnmpDataReportHandler::loadDetailLogSetting() { m_detailLog = setting("ENABLE_SNMP_DETAIL_LOG") != 0; }
 
 void CSnmpDataReportHandler::handleCollectionReport(ReportPtr record, u32 haapTargetPeriod) {
     if (record && record->uIndiGroupID == kHaapGroup && record->uGranularity < haapTargetPeriod) {
         record->bFinalValue = false;
-        if (m_haap)
-            m_haap->addHAAPResDataToQueue(
-                {CDataCollectionCommonFunctions::CopyResourceData(*record), haapTargetPeriod});
+        m_haap.addHAAPResDataToQueue({CDataCollectionCommonFunctions::CopyResourceData(*record), haapTargetPeriod});
         if (record->uCollType == EnCollectionType::DataAndTca) record->uCollType = EnCollectionType::Data;
     }
     m_queue.addToQueue(std::move(record));
@@ -90,8 +82,8 @@ void CSnmpDataReportHandler::handleMissingReport(const StCollectTask& task, cons
     record->uGranularity = task.uCollectPeriod;
     record->uReportKind = origin;
     record->uCollType = collection->oCollectionIndex.enColType;
-    if (m_haap && record->uIndiGroupID == kHaapGroup && record->uGranularity < task.uHaapPeriod)
-        m_haap->addHAAPResDataToQueue({CDataCollectionCommonFunctions::CopyResourceData(*record), task.uHaapPeriod});
+    if (record->uIndiGroupID == kHaapGroup && record->uGranularity < task.uHaapPeriod)
+        m_haap.addHAAPResDataToQueue({CDataCollectionCommonFunctions::CopyResourceData(*record), task.uHaapPeriod});
     m_queue.addToQueue(std::move(record));
 }
 

@@ -6,17 +6,14 @@
 #include "snmp_collector/reports/CDataTransferProcessor.h"
 #include "snmp_collector/reports/CHAAPDataCollectProcessor.h"
 
-#include <memory>
-
 // The one exit of collected data: records go to the data queue, results of tests at once to whoever asked for them.
 class CSnmpDataReportHandler {
 public:
     enum Origin : u32 { Collected = 0, NotStarted = 1 }; // a round that failed; one that was never begun
 
     static CSnmpDataReportHandler& getInstance();
-    static void finalise(); // hands over what is left; later records are dropped
     CSnmpDataReportHandler();
-    ~CSnmpDataReportHandler();
+    void finalise(); // hands over what is left; nobody stores what comes later
 
     void handleCollectionReport(ReportPtr, u32 haapTargetPeriod = 15);
     void handleMissingReport(const StCollectTask&, const StCollectRes&, refl::CDateTime collectTime, u32 code, Origin);
@@ -29,7 +26,7 @@ public:
 
 private:
     CDataCollectionQueue m_queue;
-    std::unique_ptr<CDataTransferProcessor> m_transfer;
-    std::unique_ptr<CHAAPDataCollectProcessor> m_haap;
+    CDataTransferProcessor m_transfer{m_queue};
+    CHAAPDataCollectProcessor m_haap{m_queue};
     std::atomic<bool> m_detailLog = true;
 };

@@ -1,56 +1,25 @@
 #include "dbgate/testing/installation.h"
+#include "recording_handler.h"
 #include "snmp/testing/agent.h"
-#include "snmp_collector/polling/CDataCollectionHandler.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
-#include <condition_variable>
-#include <gtest/gtest.h>
+#include <deque>
 
 using namespace std::chrono_literals;
 
 namespace {
 
-constexpr std::string_view kColumn = "1.3.6.1.2.1.2.2.1.10";
-
-// Keeps what becomes of each round, in place of a report.
-class CountingHandler : public CDataCollectionHandler {
-public:
-    using CDataCollectionHandler::CDataCollectionHandler;
-
-    bool updateReceivedVb(StCollectRound& round, const Oid& oid, StSnmpValue value, std::size_t asked) override {
-        CSnmpMibObj* const object = round.pCollectRes->pMibObjList->takeUnusedMibObj(oid, asked);
-        if (object) object->pushValue(std::move(value));
-        return object;
-    }
-    void handleDataReport(StCollectRound&) override { note(rc::Ok); }
-    void autoMendData(StCollectRound&) override {}
-    bool addReportToDB(StCollectRound&) override { return false; }
+// Its devices are not in the cache, which would note that one has fallen silent.
+class PollingHandler : public RecordingHandler {
+    using RecordingHandler::RecordingHandler;
     void reportFailure(StCollectRound& round, u32 code) override {
-        if (code == rc::DeviceTimeout) { // these devices are not in the cache, which would do it
+        if (code == rc::DeviceTimeout) {
             auto& device = const_cast<CSharedRecord<StDeviceInfo>&>(*round.pCollectRes->pDeviceInfo);
             device.change([](StDeviceInfo& info) { info.ucDevStatus = 0; });
         }
-        note(code);
+        RecordingHandler::reportFailure(round, code);
     }
-
-    // What has come since the last call, as soon as there are `count`.
-    std::vector<u32> outcomes(std::size_t count) {
-        std::unique_lock lock(m_lock);
-        EXPECT_TRUE(m_changed.wait_for(lock, 30s, [&] { return m_outcomes.size() >= count; })) << m_outcomes.size();
-        return std::exchange(m_outcomes, {});
-    }
-
-private:
-    void note(u32 code) {
-        const std::lock_guard lock(m_lock);
-        m_outcomes.push_back(code);
-        m_changed.notify_all();
-    }
-
-    std::mutex m_lock;
-    std::condition_variable m_changed;
-    std::vector<u32> m_outcomes;
 };
 
 class PollingTest : public testing::Test {
@@ -63,7 +32,7 @@ protected:
     void start(const StPollingSettings& settings) {
         m_processor.reset();
         auto schedule = std::make_unique<CSnmpMsgSchedule>(settings);
-        auto handler = std::make_unique<CountingHandler>(*schedule);
+        auto handler = std::make_unique<PollingHandler>(*schedule);
         m_handler = handler.get();
         m_processor = std::make_unique<CSnmpProcessor>(std::move(schedule), std::move(handler));
     }
@@ -113,7 +82,7 @@ protected:
 
     TestInstallation m_installation;
     std::string m_community;
-    CountingHandler* m_handler = nullptr;
+    PollingHandler* m_handler = nullptr;
     std::unique_ptr<CSnmpProcessor> m_processor;
 };
 
@@ -180,7 +149,9 @@ TEST_F(PollingTest, ARepeatedRoundKeepsThePeriod) {
     count(agent, 130, 4000);
     push(polled);
     EXPECT_EQ(m_handler->outcomes(1), Outcomes{rc::Ok});
-    EXPECT_EQ(agent.requests().size(), 9u);
+    std::vector<int> sizes;
+    for (const Pdu& packet : agent.requests()) sizes.push_back(packet.get_vb_count());
+    EXPECT_EQ(sizes, (std::vector<int>{64, 64, 2, 64, 64, 2, 64, 64, 2}));
     for (const CSnmpMibObj& object : polled->pCollectRes->pMibObjList->objects) {
         EXPECT_EQ(object.stPrevValue, StSnmpValue(Unsigned(1000)));
         EXPECT_EQ(object.stCurValue, StSnmpValue(Unsigned(4000)));
@@ -209,26 +180,57 @@ TEST_F(PollingTest, TheLatestIndexIsReadFirst) {
 
 // One record for each resource and period, whatever is lost and whoever falls silent; and nobody waits for them.
 TEST_F(PollingTest, LossAndSilence) {
-    constexpr int resources = 2000;
+    constexpr std::size_t resources = 2000, perDevice = resources / 50;
+    constexpr u32 counter = 1001;
     start({.sessions = 4, .devicesPerSession = 5, .requestsPerDevice = 10, .timeout = 20, .retries = 2});
     std::deque<SnmpAgent> agents(50);
     std::vector<Device> devices;
     for (SnmpAgent& agent : agents) {
-        count(agent, 3, 1);
         agent.lose(50);
         devices.push_back(device(static_cast<u32>(100 + devices.size()), agent.port()));
     }
+
+    StructIndicatorInfo growth{.ulIndicatorID = counter, .nValueType = 1};
+    growth.formulaItems = {{.type = 'I', .variable = 1}};
+    const CollectPlan::Indicator indicator{std::make_shared<const StructIndicatorInfo>(growth),
+                                           {{.object = 0, .rule = CollectPlan::Rule::Delta}}};
     std::vector<ScheduledTask> tasks;
-    for (int i = 0; i < resources; ++i) tasks.push_back(task(devices[i % 50], 3));
-    for (const int silent : {0, 5, 0}) {
-        for (int i = 0; i < 50; ++i) {
+    for (std::size_t i = 0; i < resources; ++i) {
+        tasks.push_back(task(devices[i % 50], 3));
+        auto plan = std::make_shared<CollectPlan>(*tasks[i]->pCollectRes->pPlan);
+        plan->templates[0] = "1.3.6.1.2.1.2.2.1.10.<INDEX>";
+        plan->lstSnmpIndiConf = {indicator};
+        tasks[i]->pCollectRes->pPlan = std::move(plan);
+        tasks[i]->pStPMCollection->change([&](_stPMCollectionInfo& collection) {
+            collection.oCollectionIndex.strResID = std::to_string(i);
+            collection.oPMRes.strMibIndex = std::to_string(1 + i / 50);
+        });
+    }
+
+    const std::string none(INVALID_VALUE_TEXT);
+    std::uint32_t counted = 4294960000; // wraps on its way
+    for (const std::size_t silent : {0, 0, 5, 0, 0}) {
+        counted += 3000;
+        for (std::size_t i = 0; i < 50; ++i) {
+            count(agents[i], perDevice, counted + static_cast<std::uint32_t>(i));
             agents[i].beSilent(i < silent);
             devices[i]->change([](StDeviceInfo& info) { info.ucDevStatus = 1; });
         }
+        std::vector<std::string> expected(resources, "3000"); // after a first sample
+        for (std::size_t i = 0; i < resources; ++i)
+            if (i % 50 < silent)
+                expected[i] = "missing";
+            else if (tasks[i]->pCollectRes->bFirstCollection)
+                expected[i] = none;
         for (const ScheduledTask& polled : tasks) push(polled);
-        const Outcomes outcomes = m_handler->outcomes(resources);
-        EXPECT_EQ(outcomes.size(), std::size_t(resources));
-        EXPECT_EQ(std::ranges::count(outcomes, u32(rc::Ok)), resources * (50 - silent) / 50);
+
+        std::vector<std::string> values(resources);
+        for (const RoundEnd& end : m_handler->ends(resources)) {
+            std::string& value = values[std::stoul(end.resId)];
+            EXPECT_EQ(value, "") << "a second record of " << end.resId;
+            value = end.code == rc::Ok ? end.value(counter) : "missing";
+        }
+        EXPECT_EQ(values, expected);
         EXPECT_TRUE(nothingIsOut());
         for (const ScheduledTask& polled : tasks) EXPECT_EQ(polled->uiResInProcess, 0u);
     }

@@ -1,4 +1,4 @@
-#include "qdvs.h"
+#include "rest_client/testing/qdvs.h"
 
 #include "files/vyk.h"
 #include "json_helpers/json_utils.h"
@@ -52,7 +52,7 @@ Qdvs::Qdvs() {
     fs::create_directories(solution);
     if (VYK::init() != 0 || std::system(makeCertificates) != 0) throw std::runtime_error("no certificates");
 
-    const std::string command = "exec python3 " PM_SOURCE_DIR "/src/rest_client/tests/https_server.py " +
+    const std::string command = "exec python3 " PM_SOURCE_DIR "/src/rest_client/testing/https_server.py " +
                                 (solution / "server.pem").string() + " " + (solution / "ca.pem").string() + " " +
                                 (root / "port").string() + " " + (root / "requests").string();
     m_server = ::popen(command.c_str(), "w");

@@ -1,0 +1,97 @@
+// What collections write to their device: a resource enabled, and the thresholds of a template.
+#include "dbgate/testing/installation.h"
+#include "snmp/testing/agent.h"
+#include "snmp_collector/devices/CDevOperation.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
+#include "zarvo_cipher/zarvo_cipher.h"
+
+namespace {
+
+constexpr u32 kTemplate = 9, kDevice = 21;
+
+class DeviceWrites : public testing::Test {
+protected:
+    DeviceWrites() {
+        std::string community;
+        EXPECT_EQ(CPMSCommonFunctions::encryptPassword("public", community), 0);
+        installation.run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR)"
+                         " VALUES (21, 100, 1, 'NE-21', '127.0.0.1'); INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (21);"
+                         "INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, GET_COMMUNITY, SET_COMMUNITY)"
+                         " VALUES (21, 1, " +
+                         std::to_string(agent.port()) + ", '" + community + "', '" + community + "')");
+        installation.run("INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME)"
+                         " VALUES (9, 100, 1, 'Thresholds');"
+                         // the lower one is not for the device
+                         "INSERT INTO PMS_TEMPLATE_THRESHOLD VALUES (9, 100, 7, 1001, 1, 3, 1, 12.9, 7.5, 2),"
+                         " (9, 100, 7, 1001, 2, 3, 0, 5, 6, 2)");
+        CSnmpDeviceInfo::getInstance().deleteDeviceInfo(kDevice);
+        DevicePtr device;
+        EXPECT_EQ(CSnmpDeviceInfo::getInstance().getDevInfoByDevID(kDevice, device), rc::Ok);
+        CSnmpDeviceInfo::getInstance().setDevStatus(kDevice, true);
+        collection.oCollectionIndex = {.ulGranularity = 15, .ulIndiGroupID = 7};
+        collection.oPMRes = {.strMibIndex = "7", .uNeID = kDevice};
+        collection.uTCATmplID = kTemplate;
+    }
+
+    // Indicators from 1001 on, each with four objects on the device.
+    static void describe(StCollectRes& resource, u32 indicators) {
+        auto plan = std::make_shared<CollectPlan>();
+        for (u32 i = 1; i <= indicators; ++i) {
+            const std::string row = "1.3.6.1.4.1.99." + std::to_string(i);
+            plan->lstSnmpIndiConf.push_back(
+                {std::make_shared<const StructIndicatorInfo>(StructIndicatorInfo{.ulIndicatorID = 1000 + i,
+                                                                                 .strTcaValueOid1 = row + ".1.<INDEX>",
+                                                                                 .strTcaValueOid2 = row + ".2.<INDEX>",
+                                                                                 .strTcaRowOid1 = row + ".3.<INDEX>",
+                                                                                 .strTcaRowOid2 = row + ".4.<INDEX>"}),
+                 {}});
+        }
+        resource.pPlan = std::move(plan);
+    }
+    std::vector<int> sizesOfRequests() {
+        std::vector<int> sizes;
+        for (const Pdu& request : agent.requests()) sizes.push_back(request.get_vb_count());
+        return sizes;
+    }
+    std::string at(const std::string& oid) { return agent.at(Oid(oid)).get_printable_value(); }
+
+    SnmpAgent agent;
+    TestInstallation installation;
+    _stPMCollectionInfo collection;
+    StCollectRes resource;
+    std::atomic<bool> isPolled = true;
+};
+
+} // namespace
+
+TEST_F(DeviceWrites, ThresholdsInSetsOfAtMost52) {
+    using CCommonFunction::handleDeviceConfiguraion;
+    collection.oCollectionIndex.enColType = EnCollectionType::Tca;
+    describe(resource, 0);
+    EXPECT_EQ(handleDeviceConfiguraion(collection, resource, isPolled), rc::Ok);
+    EXPECT_TRUE(isPolled) << "there was nothing to write";
+    EXPECT_EQ(sizesOfRequests(), std::vector<int>{});
+
+    describe(resource, 14);
+    EXPECT_EQ(handleDeviceConfiguraion(collection, resource, isPolled), rc::Ok);
+    EXPECT_FALSE(isPolled) << "the device watches its thresholds itself";
+    EXPECT_EQ(sizesOfRequests(), (std::vector<int>{52, 4}));
+    const std::string row = "1.3.6.1.4.1.99.1.";
+    EXPECT_EQ(at(row + "1.7") + ' ' + at(row + "2.7") + ' ' + at(row + "3.7") + ' ' + at(row + "4.7"), "12 7 4 4");
+
+    isPolled = true;
+    agent.onSet = [](const Pdu&) { return 5; };
+    EXPECT_NE(handleDeviceConfiguraion(collection, resource, isPolled), rc::Ok);
+    EXPECT_TRUE(isPolled);
+}
+
+TEST_F(DeviceWrites, AResourceIsEnabledOnce) {
+    const std::string enabled = "1.3.6.1.4.1.98.7";
+    agent.put(Vb(Oid(enabled), std::int32_t(2)));
+    collection.oPMRes.strEnableFormula = "1.3.6.1.4.1.98.<INDEX>";
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(CCommonFunction::handleDeviceConfiguraion(collection, resource, isPolled), rc::Ok);
+        EXPECT_EQ(at(enabled), "1");
+        EXPECT_EQ(agent.requests().size(), i == 0 ? 2u : 3u) << "read, written; read";
+    }
+}

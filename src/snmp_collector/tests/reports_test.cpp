@@ -1,0 +1,275 @@
+// Records that are not simply what one round has read: summed, asked of other processes, sent to the remote system.
+#include "asnkit/asnkit.h"
+#include "dbgate/testing/installation.h"
+#include "json_helpers/json_utils.h"
+#include "messages/qinvpmsreschange.h"
+#include "recording_handler.h"
+#include "rest_client/testing/qdvs.h"
+#include "snmp_collector/SnmpCollAppMgr.h"
+#include "snmp_collector/reports/CDataCollectionQueue.h"
+#include "snmp_collector/reports/CHAAPDataCollectProcessor.h"
+#include "snmp_collector/reports/CQorvaneDataCollectionQueue.h"
+#include "zarvo_taskmgr/message_bus.h"
+
+#include <numeric>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+refl::CDateTime at(int minute) { return {2026, 1, 31, 10, minute}; }
+
+// A task for a group's resource, with indicators 1, 2, … whose formula is the operand "A".
+ScheduledTask taskOf(u32 group, const std::string& resId, u32 neId, std::size_t indicators) {
+    auto task = std::make_shared<StCollectTask>();
+    _stPMCollectionInfo collection;
+    collection.oCollectionIndex = {.strResID = resId, .ulGranularity = 5, .ulIndiGroupID = group};
+    collection.oPMRes = {.strResID = resId, .uNeID = neId};
+    task->pStPMCollection = std::make_shared<CSharedRecord<_stPMCollectionInfo>>(collection);
+    auto plan = std::make_shared<CollectPlan>();
+    for (u32 id = 1; id <= indicators; ++id) {
+        StructIndicatorInfo info{.ulIndicatorID = id, .perfVarList = std::vector<std::string>{"1.3@A"}};
+        info.formulaItems = {{.type = 'I', .variable = 1}};
+        plan->lstSnmpIndiConf.push_back({std::make_shared<const StructIndicatorInfo>(info), {}});
+    }
+    task->pCollectRes = std::make_shared<StCollectRes>();
+    task->pCollectRes->pPlan = std::move(plan);
+    return task;
+}
+
+} // namespace
+
+// Indicator 1 is a state, the others count.
+TEST(Haap, RawValuesBecomeOneForThePeriod) {
+    const std::string none(INVALID_VALUE_TEXT);
+    using Record = std::pair<int, std::vector<std::string>>; // minute and values; none: the collection failed
+    const struct {
+        const char* what;
+        std::vector<Record> raw, final;
+    } cases[] = {
+        {"whole", {{5, {"1", "100"}}, {10, {"2", "200"}}, {15, {"3", "300"}}}, {{15, {"3", "600"}}}},
+        {"its end is missing",
+         {{5, {"1", "100"}}, {10, {"2", "200"}}, {20, {"3", "300"}}, {30, {"4", "400"}}},
+         {{15, {"2", "300"}}, {30, {"4", "700"}}}},
+        {"only its end", {{15, {"3", "300"}}}, {{15, {"3", "300"}}}},
+        {"failures", {{5, {}}, {10, {"2", "200"}}, {15, {"3", "300"}}}, {{15, {"3", "500"}}}},
+        {"the first sample has no value",
+         {{5, {"1", none}}, {10, {"1", "40"}}, {15, {"1", none}}},
+         {{15, {"1", "40"}}}},
+        {"fractions and signs",
+         {{10, {"7.9", "18.4", "-2"}}, {15, {"6.9", "19.5", "-3.5"}}},
+         {{15, {"6", "37", "-5.500000"}}}},
+        {"more than 32 bits", {{10, {"1", "4294967295"}}, {15, {"1", "4294967295"}}}, {{15, {"1", "8589934590"}}}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        CDataCollectionQueue queue;
+        CHAAPDataCollectProcessor processor(queue);
+        for (const auto& [minute, values] : c.raw) {
+            StructResourceData record{.strResID = "PORT=1", .varMonitorTime = at(minute), .uIndiGroupID = 7301};
+            record.uGranularity = 5;
+            record.uErrCode = values.empty() ? u32{rc::DeviceTimeout} : u32{rc::Ok};
+            for (u32 i = 0; i < values.size(); ++i)
+                record.lstIndiValue.push_back(
+                    {.uIndiID = i + 1, .strValue = values[i], .strUnit = i == 0 ? "number" : "octet"});
+            processor.processHAAPResData({std::move(record), 15});
+        }
+        ReportList records;
+        queue.takeAll(records);
+        std::vector<Record> final;
+        for (const ReportPtr& record : records) {
+            EXPECT_EQ(record->uGranularity, 15u);
+            EXPECT_TRUE(record->bFinalValue);
+            final.push_back({record->varMonitorTime.As_tm().tm_min, {}});
+            for (const StIndicatorValue& value : record->lstIndiValue)
+                final.back().second.push_back(value.strValue.value_or("null"));
+        }
+        EXPECT_EQ(final, c.final);
+    }
+}
+
+TEST(ClockReports, EachSampleBecomesARecord) {
+    const StPollingSettings settings{.sessions = 0};
+    CSnmpMsgSchedule schedule(settings);
+    RecordingHandler handler(schedule);
+    const struct {
+        const char* what;
+        int type;
+        std::vector<std::string> texts;   // one for each object of an answer
+        std::vector<std::string> records; // second and values
+    } cases[] = {
+        {"TIE: time, value",
+         1,
+         {"00000002"
+          "00000E10"
+          "0000000A"
+          "00000E11"
+          "7FEEEEEE"},
+         {"3600 10.00000", "3601 -1879048191.00000"}},
+        {"TOFF: value, time",
+         2,
+         {"00000001"
+          "FFFFFFFE"
+          "00000E10"},
+         {"3600 -2.00000"}},
+        {"MTIE: time, interval, value",
+         3,
+         {"00000002"
+          "00000E10"
+          "00000064"
+          "00000001"
+          "00000E10"
+          "000000C8"
+          "00000003",
+          "00000001"
+          "00000E10"
+          "00000064"
+          "00000002"},
+         {"3600 1.00000 2.00000 5.000000", "3600 3.00000 10.000000"}},
+        {"another interval",
+         4,
+         {"00000001"
+          "00000E10"
+          "00000064"
+          "00000001"},
+         {"3600 1.00000 100.000000"}},
+        {"shorter than it says",
+         1,
+         {"00000009"
+          "00000E10"
+          "0000000A"
+          "00000E"},
+         {"3600 10.00000"}},
+        {"no number",
+         1,
+         {"0000.001"
+          "00000E10"
+          "0000000A"},
+         {"missing"}},
+        {"nothing", 2, {"00000000"}, {"missing"}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        const ScheduledTask task = taskOf(9, "CLOCK=1", 12, c.type >= 3 ? 2 : 1);
+        StCollectRound round(task, EnReqType::Ordinary);
+        for (const std::string& text : c.texts) {
+            if (c.type < 3 || round.lstBitsValues.empty()) round.lstBitsValues.emplace_back();
+            round.lstBitsValues.back().push_back({.stValue = text});
+        }
+        handler.handleBITSDataReport(round, c.type);
+        std::vector<std::string> records;
+        for (const RoundEnd& end : handler.ends(c.records.size())) {
+            if (!end.record) {
+                EXPECT_EQ(end.code, rc::NoValue);
+                records.push_back("missing");
+                continue;
+            }
+            records.push_back(
+                std::to_string((end.record->varMonitorTime - refl::CDateTime(std::int64_t{0}, 0)).count() / 1000));
+            for (const StIndicatorValue& value : end.record->lstIndiValue) records.back() += ' ' + *value.strValue;
+        }
+        EXPECT_EQ(records, c.records);
+    }
+}
+
+// The NE side answers for all resources of a group at once.
+TEST(LinkUsage, IsAskedOfTheManagersOfTheNes) {
+    using namespace qinvPMSResChange;
+    const TestInstallation installation;
+    installation.run("INSERT INTO PMS_CONFIG VALUES ('PM', 'X', 'X')");
+    ZarvoAppMgr* const process = ZarvoAppMgr::Instance();
+    ASSERT_TRUE(process->InitProcessEnv(kSnmpCollectorProcess));
+    std::atomic<int> failures = 0;
+    std::unique_ptr<MessageBus> manager;
+    manager = std::make_unique<MessageBus>(CProcID{3023, 0}, [&](ZarvoCmdMSG request) {
+        QAsnPMSGetResUsableRateReq asked;
+        EXPECT_TRUE(AsnDecode(asked, request.body));
+        EXPECT_EQ(asked.iInteval, 5);
+        QAsnPMSGetResUsableRateRsp answer;
+        if (failures > 0) {
+            --failures;
+            answer.iTotalErrCode = 5;
+        }
+        for (const char* rate : {"10", "37.5"}) { // the later one counts
+            auto& entry = answer.lstResUsableRateList.Append();
+            entry.strResID = asked.lstStrResID.front().strFDN;
+            entry.strResUsableRate = rate;
+        }
+        manager->send(request.answer(AsnType(answer).encoded(), 0));
+    });
+
+    const StPollingSettings settings{.sessions = 0};
+    CSnmpMsgSchedule schedule(settings);
+    RecordingHandler handler(schedule);
+    CDevIPLinkUsageRateProcessor processor(handler);
+    const std::vector<ScheduledTask> tasks{taskOf(851, "LINK=1", 12, 1), taskOf(851, "LINK=2", 12, 1)};
+    const auto collect = [&] {
+        std::vector<RoundPtr> rounds;
+        for (const ScheduledTask& task : tasks)
+            rounds.push_back(std::make_shared<StCollectRound>(task, EnReqType::Ordinary));
+        processor.msgProcess(rounds);
+        std::map<std::string, std::string> values;
+        for (const RoundEnd& end : handler.ends(2))
+            values[end.resId] = end.record ? end.value(1) : "missing " + std::to_string(end.code);
+        return values;
+    };
+    using Values = std::map<std::string, std::string>;
+    EXPECT_EQ(collect(), (Values{{"LINK=1", "37.5"}, {"LINK=2", std::string(INVALID_VALUE_TEXT)}}));
+    failures = 1;
+    const std::string missing = "missing " + std::to_string(rc::SendFailed);
+    EXPECT_EQ(collect(), (Values{{"LINK=1", missing}, {"LINK=2", missing}}));
+    manager.reset();
+    EXPECT_EQ(collect(), (Values{{"LINK=1", missing}, {"LINK=2", missing}}));
+    for (const ScheduledTask& task : tasks) EXPECT_EQ(task->uiResInProcess, 0u);
+    ZarvoAppMgr::Destroy();
+}
+
+// The way to the remote system is a setting that a process reads once, so another one sends.
+TEST(Export, GoesToTheRemoteSystem) {
+    const std::string self = std::filesystem::read_symlink("/proc/self/exe");
+    EXPECT_EQ(std::system((self + " --gtest_also_run_disabled_tests --gtest_filter=Export.DISABLED_*").c_str()), 0);
+}
+
+// What could not be sent goes first the next time.
+TEST(Export, DISABLED_InRequestsOfAThousand) {
+    Qdvs& qdvs = Qdvs::instance();
+    CQorvaneDataCollectionQueue queue;
+    const auto add = [&](int first, int last) {
+        for (int id = first; id < last; ++id) {
+            auto record = std::make_unique<StructResourceData>();
+            record->uDevID = static_cast<u32>(id);
+            record->strResID = "NE=" + std::to_string(id);
+            record->lstIndiValue.push_back({.uIndiID = 1, .strValue = "1.5"});
+            queue.addToQueue(std::move(record));
+        }
+    };
+    std::vector<std::vector<int>> sent; // NEs of each request
+    const auto takeRequests = [&] {
+        for (const Json::Value& request : qdvs.takeRequests()) {
+            Json::Value envelope, data;
+            JsonUtils::ParseToJson(envelope, request["body"].asString());
+            EXPECT_EQ(envelope["operationType"], 12);
+            JsonUtils::ParseToJson(data, envelope["requestData"].asString());
+            auto& ids = sent.emplace_back();
+            for (const Json::Value& ne : data["lstNEIndiData"]) ids.push_back(ne["neID"].asInt());
+        }
+    };
+    qdvs.willAnswer(R"({"retCode":0})");
+    qdvs.willAnswer("", 500);
+    add(0, 2500);
+    queue.processQueue();
+    add(2500, 2600);
+    for (int i = 0; i < 2; ++i) qdvs.willAnswer(R"({"retCode":0})");
+    queue.processQueue();
+    takeRequests();
+    ASSERT_EQ(sent.size(), 4u);
+    const auto numbers = [](int first, int last) {
+        std::vector<int> all(last - first);
+        std::iota(all.begin(), all.end(), first);
+        return all;
+    };
+    EXPECT_EQ(sent[0], numbers(0, 1000));
+    EXPECT_EQ(sent[1], numbers(1000, 2000));
+    EXPECT_EQ(sent[2], numbers(1000, 2000));
+    EXPECT_EQ(sent[3], numbers(2000, 2600));
+}
