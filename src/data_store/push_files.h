@@ -20,14 +20,12 @@ struct StPushFiles {
 
 inline constexpr u32 SEND_PUSH_FILE_INFO = 0x7F61; // carries a std::list<StPushFiles>
 
-// What has been written and is not pushed yet, by period.
+// What has been written and is not pushed yet, by period. A list on disk keeps it for the next process.
 class PushFilesMap {
 public:
-    explicit PushFilesMap(std::chrono::milliseconds delay = std::chrono::seconds(15)) : m_delay(delay) {}
+    explicit PushFilesMap(const std::string& kind, std::chrono::milliseconds delay = std::chrono::seconds(15));
 
-    void want() { // until then nobody pushes, and nothing is remembered
-        if (!m_isWanted) m_isWanted = true;
-    }
+    void want(); // until then nobody pushes, and nothing is remembered
     void addPushFile(const std::string& folder, u32 indiGroupId, const std::string& file,
                      const refl::CDateTime& period);
     // Hands on what belongs to the period or an earlier one, after a while in which the last files are written.
@@ -35,7 +33,9 @@ public:
 
 private:
     static bool SendMsgToRemoteCollLib(const std::list<StPushFiles>&);
+    bool remember(const StPushFiles& folder, const std::string& file); // false: it is known
 
+    const std::string m_listPath;
     const std::chrono::milliseconds m_delay;
     std::atomic<bool> m_isWanted = false;
     std::mutex m_lock;

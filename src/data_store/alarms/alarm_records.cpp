@@ -1,4 +1,5 @@
 #include "data_store/alarms/alarm_records.h"
+#include "data_store/codes.h"
 #include "data_store/query.h"
 #include "data_store/resources/logic_ids.h"
 #include "pm_common/database.h"

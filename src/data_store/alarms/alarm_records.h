@@ -25,10 +25,6 @@ struct StructTCAAlarmInfo { // a threshold that was crossed, or no longer is
     u32 ulQorvaneAlarmId = 0;
 };
 
-namespace rc {
-enum : u32 { NoAlarmTable = 0x39000B38 };
-}
-
 // Closes alarms in the table in use, and raises them. Each alarm is found by its key, its level and when it was raised.
 namespace CDBTCATableInterface {
 

@@ -1,4 +1,5 @@
 #include "data_store/alarms/instance_status.h"
+#include "data_store/codes.h"
 #include "data_store/query.h"
 #include "data_store/resources/logic_ids.h"
 #include "data_store/tables/alarm_tables.h"

@@ -12,13 +12,18 @@ struct GroupRow {
     std::string GRP_NAME, GRP_DESC;
     int PERIOD_INDEXED = 0, SETS_PERIOD = 0;
 
+    void fill(StIndicatorGroupInfo& info) && {
+        info.ulGroupID = INDICATOR_GRP_ID;
+        info.nIndiGroupType = GRP_TYPE;
+        info.strGroupText1 = std::move(GRP_NAME);
+        info.strGroupText3 = std::move(GRP_DESC);
+        if (SETS_PERIOD != 0) info.bSetPeriod = true;
+        info.bHistoryBase = PERIOD_INDEXED != 0;
+    }
     StIndicatorGroupInfo info() && {
-        return {.ulGroupID = INDICATOR_GRP_ID,
-                .nIndiGroupType = GRP_TYPE,
-                .strGroupText1 = std::move(GRP_NAME),
-                .strGroupText3 = std::move(GRP_DESC),
-                .bSetPeriod = SETS_PERIOD != 0,
-                .bHistoryBase = PERIOD_INDEXED != 0};
+        StIndicatorGroupInfo result;
+        std::move(*this).fill(result);
+        return result;
     }
 };
 
@@ -28,8 +33,7 @@ namespace CDBStaticInfoInterfaceMgr {
 
 u32 getIndiGroupInfoByIndiGroupID(u32 indiGroupId, StIndicatorGroupInfo& group) {
     return query("CDBStaticInfoInterfaceMgrDAO::getIndiGroupInfoByIndiGroupIDList__WrapSql",
-                 {{"lstIndiGroupID", std::list<u32>{indiGroupId}}},
-                 [&](GroupRow row) { group = std::move(row).info(); },
+                 {{"lstIndiGroupID", std::list<u32>{indiGroupId}}}, [&](GroupRow row) { std::move(row).fill(group); },
                  {.failed = {rc::StatementFailed}, .empty = {rc::NoRows}});
 }
 

@@ -2,10 +2,9 @@
 #include "common/result_codes.h"
 #include "data_store/file_utility.h"
 #include "data_store/resources/lookups.h"
+#include "data_store/store/data_folders.h"
 #include "tracelog/tracelog.h"
-#include "zarvo_sdk/server_paths.h"
 #include <algorithm>
-#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
@@ -18,12 +17,6 @@
 namespace {
 
 using Columns = std::vector<structIndiFormulaInfo>;
-
-std::string underServerPath(const std::string& path) {
-    std::string full;
-    ns_zarvosdk_wrap::GrxGetServerPath(full, "", "");
-    return full + path;
-}
 
 refl::CDateTime parseTime(const std::string& text, const char* format) { // null: not of this form
     std::tm fields{};
@@ -44,8 +37,7 @@ bool isTimeFolderInRange(const refl::CDateTime& begin, const refl::CDateTime& en
 
 std::list<std::string> getTimeFolders(const refl::CDateTime& begin, const refl::CDateTime& end, u32 indiGroupId,
                                       int granularity) {
-    const std::string root =
-        underServerPath("common/pms/data/" + std::to_string(indiGroupId) + "/" + std::to_string(granularity) + "/");
+    const std::string root = dataFolder(indiGroupId, u32(granularity)) + "/";
     LogProcess::Info("strFilePath" + root);
     const std::string firstDay = begin.AsString("%Y%m%d"), lastDay = end.AsString("%Y%m%d");
     std::list<std::string> dates, folders;
@@ -113,8 +105,8 @@ bool callPerlScript(std::vector<std::string> arguments, std::string& output) {
 
 bool readDataFromFile(const std::string& file, const std::list<std::string>& resIds, int granularity,
                       std::string& output) {
-    const std::string script = underServerPath("common/pms/share/analy_file.pyc");
-    std::vector<std::string> arguments = {"python", script, file, std::to_string(granularity)};
+    std::vector<std::string> arguments = {"python", pmsFolder() + "share/analy_file.pyc", file,
+                                          std::to_string(granularity)};
     arguments.insert(arguments.end(), resIds.begin(), resIds.end());
     for (const std::string& argument : arguments)
         if (argument.find_first_of("&|;$><!`\"\n") != std::string::npos) {
@@ -187,18 +179,8 @@ PMRows getPMDataforIndiGroup(const std::list<std::string>& resIds, const refl::C
 // ---- conditions
 
 bool checkIndicatorCondition(const std::string& text, const structIndiFormulaInfo& condition) {
-    const double value = std::strtod(text.c_str(), nullptr);
-    const double limit = std::strtod(condition.thresholdText.value_or("0").c_str(), nullptr);
-    const bool isEqual = std::abs(value - limit) < 1e-8;
-    switch (condition.compareOp) {
-    case 0: return isEqual;
-    case 1: return value < limit;
-    case 2: return value > limit;
-    case 3: return value <= limit;
-    case 4: return value >= limit;
-    case 5: return !isEqual;
-    default: return true;
-    }
+    const double threshold = std::strtod(condition.thresholdText.value_or("0").c_str(), nullptr);
+    return CDBCollectionTableInterface::holds(std::strtod(text.c_str(), nullptr), condition.compareOp, threshold);
 }
 
 // A row that does not meet the conditions keeps its place without its values.

@@ -103,7 +103,7 @@ u32 createTrendTempCollTable(dao::CSqlSession& session, const PMQuestion& questi
     }
     const auto status = session.ExecSql_OnlyForFrame(
         dao::AutoAssembleSqlID("CDBCollectionTableInterface", "createTrendTempCollTable", 1), dao::SQL_ANY,
-        "CREATE TABLE " + table + " AS " +
+        "CREATE TEMPORARY TABLE " + table + " AS " +
             CDBCollectionTableInterface::getPMDataWithPoolSql(session, question, sources),
         {{"logicIds", question.logicIds}, {"begin", question.begin}, {"end", question.end}});
     if (status.GetErrCode() != 0)
@@ -117,7 +117,7 @@ u32 readFromTrendTempTbl(dao::CSqlSession& session, const PMQuestion& question, 
     dao::CCursorTable cursor;
     const auto status = session.ExecSql_OnlyForFrame(
         dao::AutoAssembleSqlID("CDBCollectionTableInterface", "readFromTrendTempTbl__WrapSql", 1), dao::SQL_SELECT,
-        "SELECT * FROM " + table + " ORDER BY COLLECT_TIME, LOGIC_ID", dao::no_param, &cursor);
+        "SELECT * FROM " + table + " ORDER BY COLLECT_TIME, LOGIC_ID, PLACE", dao::no_param, &cursor);
     if (status.GetErrCode() != 0)
         LogProcess::Warn("CDBCollectionTableInterface::getPMTrendData : Failed to read data from temp table: " +
                          status.GetErrText());
@@ -125,13 +125,13 @@ u32 readFromTrendTempTbl(dao::CSqlSession& session, const PMQuestion& question, 
     return status.GetErrCode() == 0 ? rc::Ok : rc::QueryFailed;
 }
 
-// Gathers the rows in a table of its own, so that the database holds its data tables for one statement only.
+// Gathers the rows in a table of its own, so that the database holds its data tables for one statement only. Whatever
+// happens, it is gone with the session's connection.
 u32 getPMTrendData(dao::CSqlSession& session, PMQuestion question, PMRows& rows) {
     for (auto& column : question.columns)
         if (column.valueType == 3) column.valueType = 0; // as it is stored
     std::string table;
     CPMSCommonFunctions::generateTmpTableName(table, "trendTbl_");
-    table = CPMSCommonFunctions::GetPMSDBName() + "." + table;
     u32 code = createTrendTempCollTable(session, question, table);
     if (code == rc::Ok) code = readFromTrendTempTbl(session, question, table, rows);
     CDBCollectionTableInterface::dropTable(table, session);

@@ -117,7 +117,7 @@ void foldRows(PMRows& rows, Fold fold) {
             if (folded.values[i].count > 1) folded.row->valueList[i] = folded.values[i].text(fold);
 }
 
-struct SameRow { // of two groups: they belong to one resource and time, and to one offset of a clock measurement
+struct SameRow { // for one resource and time, and for one offset of a clock measurement
     static auto key(const structPMDataReport& row) {
         return std::tie(row.logicId, row.resId, row.collectTime, row.offsetText);
     }
@@ -131,6 +131,11 @@ struct SameRow { // of two groups: they belong to one resource and time, and to 
     }
 };
 
+void addMissing(std::vector<std::string>& from, structPMDataReport& row, std::size_t firstColumn) {
+    for (std::string& value : from)
+        if (std::string& place = row.valueList[firstColumn++]; place.empty()) place = std::move(value);
+}
+
 struct Condition {
     u32 compareOp = 6;
     double threshold = 0;
@@ -138,17 +143,8 @@ struct Condition {
 
 bool isValueMatchThreshold(double value, const Condition& condition, int logicType) {
     const auto& [compareOp, threshold] = condition;
-    const bool isEqual = std::abs(value - threshold) <= 1e-8;
-    switch (compareOp) {
-    case 0: return isEqual;
-    case 1: return value < threshold;
-    case 2: return value > threshold;
-    case 3: return value <= threshold;
-    case 4: return value >= threshold;
-    case 5: return !isEqual;
-    case 6: return logicType != 2;
-    default: return true;
-    }
+    if (compareOp == 6) return logicType != 2;
+    return CDBCollectionTableInterface::holds(value, compareOp, threshold);
 }
 
 } // namespace
@@ -173,7 +169,7 @@ std::string getPMDataWithPoolSql(dao::CSqlSession& session, const PMQuestion& qu
 
     const bool isClock = isClockGroup(question.indiGroupId);
     std::string text;
-    for (const auto& [table, columns] : found) {
+    for (std::size_t place = 0; const auto& [table, columns] : found) {
         text += text.empty() ? "SELECT LOGIC_ID, COLLECT_TIME" : " UNION ALL SELECT LOGIC_ID, COLLECT_TIME";
         if (isClock) text += ", \"offset\"";
         for (std::size_t i = 0; i < question.columns.size(); ++i) {
@@ -181,10 +177,12 @@ std::string getPMDataWithPoolSql(dao::CSqlSession& session, const PMQuestion& qu
             const dao::CColumn* const column = find(columns, name);
             text += ", " + (column ? column->name : "CAST(NULL AS " + typeOf(name) + ")") + " AS C" + std::to_string(i);
         }
+        text += ", " + std::to_string(place++) + " AS PLACE";
         text += " FROM " + table + " WHERE LOGIC_ID IN (:logicIds...) AND COLLECT_TIME BETWEEN :begin AND :end";
     }
     if (!text.empty())
-        text += isClock ? " ORDER BY LOGIC_ID, COLLECT_TIME, \"offset\"" : " ORDER BY COLLECT_TIME, LOGIC_ID";
+        text +=
+            isClock ? " ORDER BY LOGIC_ID, COLLECT_TIME, \"offset\", PLACE" : " ORDER BY COLLECT_TIME, LOGIC_ID, PLACE";
     return text;
 }
 
@@ -192,7 +190,7 @@ void GetPMDataAddtoReport(dao::CCursorTable& rows, const PMQuestion& question, F
     const bool isClock = isClockGroup(question.indiGroupId);
     PMRows read;
     while (rows.FetchNextRow()) {
-        structPMDataReport& row = read.emplace_back();
+        structPMDataReport row;
         rows >> row.logicId >> row.collectTime;
         if (isClock) {
             double offset = 0;
@@ -201,6 +199,10 @@ void GetPMDataAddtoReport(dao::CCursorTable& rows, const PMQuestion& question, F
         }
         row.valueList.reserve(question.columns.size());
         for (const auto& column : question.columns) row.valueList.push_back(readValue(rows, column));
+        if (read.empty() || SameRow::key(read.back()) != SameRow::key(row))
+            read.push_back(std::move(row));
+        else
+            addMissing(row.valueList, read.back(), 0); // the first table holds
     }
     if (fold != Fold::None) {
         foldRows(read, fold);
@@ -250,21 +252,32 @@ u32 readRows(dao::CSqlSession& session, const PMQuestion& question, Fold fold, P
 }
 
 void join(PMRows& all, PMRows&& group, std::size_t firstColumn, std::size_t columns) {
-    std::unordered_set<PMRows::iterator, SameRow, SameRow> others(all.size());
-    for (auto row = all.begin(); row != all.end(); ++row) others.insert(row);
+    std::unordered_set<PMRows::iterator, SameRow, SameRow> known(all.size() + group.size());
+    for (auto row = all.begin(); row != all.end(); ++row) known.insert(row);
     while (!group.empty()) {
         const auto row = group.begin();
         std::vector<std::string> values = std::exchange(row->valueList, {});
-        auto target = row;
-        if (const auto found = others.find(row); found != others.end()) {
-            target = *found;
-            others.erase(found); // a second row of this group for the same time stays one of its own
-            group.pop_front();
-        } else {
+        const auto [target, isNew] = known.insert(row);
+        if (isNew) {
             all.splice(all.end(), group, row);
             row->valueList.resize(columns);
+        } else {
+            group.pop_front();
         }
-        std::ranges::move(values, target->valueList.begin() + std::ptrdiff_t(firstColumn));
+        addMissing(values, **target, firstColumn);
+    }
+}
+
+bool holds(double value, u32 compareOp, double threshold) {
+    const bool isEqual = std::abs(value - threshold) <= 1e-8;
+    switch (compareOp) {
+    case 0: return isEqual;
+    case 1: return value < threshold;
+    case 2: return value > threshold;
+    case 3: return value <= threshold;
+    case 4: return value >= threshold;
+    case 5: return !isEqual;
+    default: return true;
     }
 }
 

@@ -41,7 +41,8 @@ enum class Fold { None, Average, Sum, Maximum, Minimum }; // over the resources 
 // The one reader of collected data, which every kind of question configures.
 namespace CDBCollectionTableInterface {
 
-// Looks up the tables and adds their rows, in the order of time; clock measurements by resource, time and offset.
+// Looks up the tables and adds their rows, in the order of time; clock measurements by resource, time and offset. What
+// aggregated data say of a resource and time, collected data do not say again.
 // A column that a table lacks has no values there. rc::Failed: a column's name is none.
 u32 readRows(dao::CSqlSession&, const PMQuestion&, Fold, PMRows& out);
 
@@ -51,6 +52,7 @@ void GetPMDataAddtoReport(dao::CCursorTable&, const PMQuestion&, Fold, PMRows& o
 
 // Puts the values of a group beside those of the others, from `firstColumn` on. All rows get `columns` values.
 void join(PMRows& all, PMRows&& group, std::size_t firstColumn, std::size_t columns);
+bool holds(double value, u32 compareOp, double threshold);
 // Conditions stand in the order of the values.
 void keepMatching(PMRows&, const std::list<structIndiFormulaInfo>& conditions, int logicType);
 

@@ -13,13 +13,14 @@ constexpr u32 IPFPM_TYPE = 7200;         // keeps its resource ids as they are
 
 using Resources = std::map<std::string, StDQResourceInfo>;
 
-// Resource ids of one query, for its statement to join with.
+// Resource ids of one query, for a statement of the same session to join with.
 class ResIdTable {
 public:
     ~ResIdTable() {
         if (!m_name.empty()) CPMSCommonFunctions::dropTable(m_name, m_session);
     }
     const std::string& name() const { return m_name; }
+    dao::CSqlSession& session() { return m_session; }
 
     u32 createTempTableWithResID() {
         std::string name;
@@ -57,7 +58,8 @@ u32 findByResource(const StDQData& wanted, const std::vector<std::string>& resId
                           table.insertResIdsIntoTempTable(resIds) == rc::Ok;
     const std::string asked =
         isStaged ? "strTempTable - " + table.name() : "sqlseg_varnResIdList - " + boost::algorithm::join(resIds, " ");
-    return query(isStaged ? "CQorvaneDQHandlerDAO::updateQDVSDQResources__WrapSql_3"
+    return query(table.session(),
+                 isStaged ? "CQorvaneDQHandlerDAO::updateQDVSDQResources__WrapSql_3"
                           : "CQorvaneDQHandlerDAO::updateQDVSDQResources__WrapSqlExt_2",
                  {{"strTempTable", table.name()}, {"resIds", resIds}},
                  [&](std::string resId, u32 type, u32 neId) { addResource(wanted, resId, type, neId, resources); },

@@ -1,15 +1,15 @@
 -- name: createTempTableWithResID__ExecSql
 -- {value} = T_RESID_1
-CREATE TABLE {PMSDBName}.{value} (RES_ID TEXT NOT NULL)
+CREATE TEMPORARY TABLE {value} (RES_ID TEXT NOT NULL)
 
 -- name: insertResIdsIntoTempTable__WrapSql
 -- {strTempTableName} = T_RESID_1
-INSERT INTO {PMSDBName}.{strTempTableName} (RES_ID) VALUES (:varVecResId)
+INSERT INTO {strTempTableName} (RES_ID) VALUES (:varVecResId)
 
 -- name: updateQDVSDQResources__WrapSql_3
 -- {strTempTable} = T_RESID_1
 SELECT RES_ID, PMS_RES_TYPE_ID, NE_ID
-  FROM {PMSDBName}.PMS_RESOURCE WHERE RES_ID IN (SELECT RES_ID FROM {PMSDBName}.{strTempTable})
+  FROM {PMSDBName}.PMS_RESOURCE WHERE RES_ID IN (SELECT RES_ID FROM {strTempTable})
 
 -- name: updateQDVSDQResources__WrapSqlExt_2
 SELECT RES_ID, PMS_RES_TYPE_ID, NE_ID FROM {PMSDBName}.PMS_RESOURCE WHERE RES_ID IN (:resIds...)

@@ -28,7 +28,7 @@ public:
     ~CDataCollectionPool() override;
     void notifyDataCompletion(const refl::CDateTime& period) { pushFiles.notifyDataCompletion(period); }
 
-    PushFilesMap pushFiles;
+    PushFilesMap pushFiles{"PM"};
 
 protected:
     bool taskResultProcess(StDataResult&) override;

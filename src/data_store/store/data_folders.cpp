@@ -4,14 +4,22 @@
 #include "pm_common/files.h"
 #include "zarvo_sdk/server_paths.h"
 
+std::string pmsFolder() {
+    std::string root;
+    ns_zarvosdk_wrap::GrxGetServerPath(root, "", "");
+    return root + "common/pms/";
+}
+
+std::string dataFolder(u32 indiGroupId, u32 granularity) {
+    return pmsFolder() + "data/" + std::to_string(indiGroupId) + "/" + std::to_string(granularity);
+}
+
 refl::CDateTime minuteOf(const refl::CDateTime& time) {
     return time.isValid() ? refl::CDateTime(time.secs() / 60 * 60, 0) : time;
 }
 
 u32 getFileDir(u32 indiGroupId, u32 granularity, const refl::CDateTime& time, std::string& folder) {
-    ns_zarvosdk_wrap::GrxGetServerPath(folder, "", "");
-    folder += "common/pms/data/" + std::to_string(indiGroupId) + "/" + std::to_string(granularity) +
-              time.AsString("/%Y%m%d/%H%M");
+    folder = dataFolder(indiGroupId, granularity) + time.AsString("/%Y%m%d/%H%M");
     std::string message;
     if (!CPMSCommonFunctions::isDirectoryExists(folder))
         if (const u32 code = CFileUtility::createDir(folder); code != rc::Ok) return code;

@@ -4,6 +4,10 @@
 #include "zarvo_sdk/types.h"
 #include <string>
 
+std::string pmsFolder(); // of the installation, with a slash at its end
+// The folder for files of a group and period. It has one for each date, and that one for each minute.
+std::string dataFolder(u32 indiGroupId, u32 granularity);
+
 refl::CDateTime minuteOf(const refl::CDateTime&); // files are named by it
 
 // The folder for files of a group, period and minute. It is made where it is missing; a full disk is a failure.

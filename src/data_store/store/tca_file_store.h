@@ -29,7 +29,7 @@ public:
     ~CTCACollectionPool() override;
     void notifyDataCompletion(const refl::CDateTime& period) { pushFiles.notifyDataCompletion(period); }
 
-    PushFilesMap pushFiles;
+    PushFilesMap pushFiles{"TCA"};
 
 protected:
     bool taskResultProcess(StDataResult&) override;

@@ -1,5 +1,6 @@
 #include "data_store/tables/data_tables.h"
 #include "common/constants.h"
+#include "data_store/codes.h"
 #include "data_store/query.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/database.h"

@@ -16,10 +16,6 @@ struct DataTable {
     refl::CDateTime begin, end;
 };
 
-namespace rc {
-enum : u32 { ClockPeriodOnly = 0x39000B45 }; // clock measurements have tables of 15 minutes alone
-}
-
 namespace ZARVO_API CDBCollectionTableInterface {
 
 // Adds those that hold a part of the time, oldest first; rc::NoRows: there is none.

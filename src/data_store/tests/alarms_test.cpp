@@ -1,5 +1,5 @@
-#include "common/result_codes.h"
 #include "data_store/alarms/instance_status.h"
+#include "data_store/codes.h"
 #include "data_store/library.h"
 #include "data_store/tables/alarm_tables.h"
 #include "dbgate/dbgate.h"

@@ -76,6 +76,7 @@ TEST_F(DataFileReader, FindsWhatWasStored) {
         record(one, 15min, 7, {{1001, "5"}, {1002, "a b"}}),
         record(two, 15min, 7, {{1001, nullptr}, {1002, longText.c_str()}}),
         record(one, 15min, 7, {{1001, "99"}}, 4), // the maximum
+        record(one, 15min, 7, {{1001, "98"}}, 3), // aggregated: the collected value holds
         record(one, 15min, 8, {{2001, "8"}}),
         record(two, 30min, 8, {{2001, "9"}}),
         record(one, 45min, 7, {{1001, "1"}}), // too late

@@ -193,11 +193,20 @@ TEST_F(ReadyFiles, AreAnnouncedForEachThreshold) {
 }
 
 TEST_F(ReadyFiles, AreHandedOnWhenTheirPeriodIsComplete) {
-    PushFilesMap map(1ms);
+    const std::string x = installation.root / "common/pms/x";
+    fs::create_directories(x);
+    std::ofstream(x + "/a");
+    {
+        PushFilesMap before("PM", 1ms); // its process ends too early
+        before.want();
+        before.addPushFile(x, 5, "a", time);
+        before.addPushFile(x, 5, "pushed", time);
+        before.notifyDataCompletion(time - 15min);
+    }
+    PushFilesMap map("PM", 1ms);
     map.addPushFile("/not wanted yet", 5, "a", time);
     map.want();
-    map.addPushFile("/x", 5, "a", time);
-    map.addPushFile("/x", 5, "b", time);
+    map.addPushFile(x, 5, "b", time);
     map.addPushFile("/y", 6, "a", time);
     map.addPushFile("/later", 5, "a", time + 15min);
     map.notifyDataCompletion(time); // nobody takes them yet
@@ -209,7 +218,7 @@ TEST_F(ReadyFiles, AreHandedOnWhenTheirPeriodIsComplete) {
     const auto files = PushReceiver::pushed.get_future().get();
     ZarvoSetExitFlag();
     ASSERT_EQ(files.size(), 2u);
-    EXPECT_EQ(files.front().strFolder, "/x");
+    EXPECT_EQ(files.front().strFolder, x);
     EXPECT_EQ(files.front().varCollectTime, time);
     EXPECT_EQ(files.front().setFileName, (std::set<std::string>{"a", "b"}));
     EXPECT_EQ(files.back().ulIndiGroupID, 6u);

@@ -87,6 +87,10 @@ TEST_P(Indicators, HaveGroups) {
     EXPECT_TRUE(groups[7].bSetPeriod && !groups[7].bHistoryBase);
     EXPECT_TRUE(!groups[8].bSetPeriod && groups[8].bHistoryBase && groups[8].nIndiGroupType == 2);
 
+    StIndicatorGroupInfo group{.bSetPeriod = true, .bMended = true};
+    EXPECT_EQ(getIndiGroupInfoByIndiGroupID(8, group), rc::Ok);
+    EXPECT_TRUE(group.bSetPeriod && group.bMended && group.bHistoryBase);
+
     std::list<StIndicatorGroupInfo> ofRole;
     EXPECT_EQ(getIndiGroupInfoListByResTypeID_RoleID(100, 5, ofRole), rc::Ok);
     ASSERT_EQ(ofRole.size(), 1u);

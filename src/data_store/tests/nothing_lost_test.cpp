@@ -58,6 +58,13 @@ public:
             });
     }
     ~Feeder() { stop(); }
+    void waitFor(std::size_t accepted) {
+        const auto count = [this] {
+            std::lock_guard lock(m_lock);
+            return m_accepted.size();
+        };
+        while (count() < accepted) std::this_thread::sleep_for(1ms);
+    }
     std::vector<int> stop() {
         m_stop = true;
         for (auto& thread : m_threads)
@@ -130,13 +137,11 @@ protected:
     void survives(const std::function<void()>& trouble) {
         CDataProcessorInterface processor(CDataProcessorInterface::mode());
         Feeder feeder([&](ReportPtr& one) { return processor.insertPMSAggData(one); });
-        std::this_thread::sleep_for(100ms);
+        feeder.waitFor(QUEUE);
         trouble();
-        std::this_thread::sleep_for(100ms);
-        processor.finish(); // while they still come
-        const std::vector<int> accepted = feeder.stop();
-        EXPECT_GT(accepted.size(), 2u * QUEUE);
-        EXPECT_EQ(stored(), accepted);
+        feeder.waitFor(3 * QUEUE); // more than could wait meanwhile
+        processor.finish();        // while they still come
+        EXPECT_EQ(stored(), feeder.stop());
     }
 
     // Another process stores records and is sent a signal.
