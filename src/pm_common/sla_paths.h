@@ -1,17 +1,17 @@
 #pragma once
 
 #include "common/collection_records.h"
+#include "zarvo_cipher/zarvo_cipher.h"
 #include "zarvo_sdk/export.h"
 
 #include <cstdint>
 #include <list>
-#include <string>
 
 struct StDeviceInfo;
 
 struct stPathParam {
     uint32_t id = 0;
-    std::string value;
+    AutoPassword value; // secrets are among them
 };
 using PathParams = std::list<stPathParam>;
 

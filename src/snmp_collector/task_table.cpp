@@ -1,4 +1,5 @@
 // Which task serves which command, and the tasks that live as long as the process.
+#include "loggers/pms_logger.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/collection_tasks/CQDVSRollBackSNMPTask.h"
 #include "snmp_collector/collection_tasks/CSnmpConfigTask.h"

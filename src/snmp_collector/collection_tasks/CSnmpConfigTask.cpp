@@ -17,6 +17,7 @@
 #include "snmp_collector/realtime/CRTPScheduleTask.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 using namespace qPMSServerCollector;
@@ -152,7 +153,8 @@ void CSnmpConfigTask::handleModifyHaapTrafficLimit(const ZarvoCmdMSG& message) {
     if (!decode(message, request, "ASN Decode Failed, ASN Structure: AsnHAAPTemplateModifyList")) return;
     for (const auto& change : request) {
         const u32 id = change.templateID.asUnsigned();
-        const long double limit = std::strtod(change.thresholdLimit.c_str(), nullptr);
+        const double given = std::strtod(change.thresholdLimit.c_str(), nullptr);
+        const long double limit = std::isnan(given) ? 0 : given;
         CPMSLogger::writeLog({EnLogLevel::Warn},
                              "handleModifyHaapTrafficLimit for Template ID: (%u) ,Traffic Val :(%Lf)", id, limit);
         if (!isUsed(id, EnCheckType::Template)) return;

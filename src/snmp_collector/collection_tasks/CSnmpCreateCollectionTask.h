@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/collection_records.h"
 #include "snmp_collector/collection_tasks/CSnmpCollectionTaskOperBase.h"
 
 // Puts collections into service: what they need on their devices, their rows, and their collect tasks.
@@ -8,6 +9,6 @@ public:
     using CSnmpCollectionTaskOperBase::CSnmpCollectionTaskOperBase;
 
     u32 createSNMPCollection(const CreateReq&, CreateRsp&) override;
-    u32 createSNMPTestCollection(const CreateReq&, const ZarvoCmdMSG& request) override;
+    u32 createSNMPTestCollection(const CreateReq&, const StReceiverIdentity& client) override;
     static u32 createPersistentCollection(const CollectionList&); // stored ones: they were set up before
 };

@@ -2,42 +2,61 @@
 
 #include "collect_core/collections/updates.h"
 #include "collect_core/library.h"
-#include "snmp_collector/collection_tasks/CSnmpSlaProcessor.h"
+#include "snmp_collector/collection_tasks/sla_tests.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CDevOperation.h"
-#include "snmp_collector/devices/CSnmpDeviceInfo.h"
 
-#include <set>
+#include <algorithm>
 
 namespace {
 
-void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
+enum PlanOperation { Modified = 2, Deleted = 3 }; // any other: another plan
 
-u32 changePolicy(const CSnmpModifyCollectionTask::ModifyReq& request, bool isNew) {
+void say(EnLogLevel level, const char* text) { CPMSLogger::writeLog({level}, "%s", text); }
+
+// What the plan refers to; the times are each collection's own.
+u32 changeSchedulePolicy(const ModifyRequest& request, int operation) {
+    if (operation == Modified) {
+        const auto& id = request.monitorPlan->schedulePolicyID;
+        if (!id || *id == 0) return rc::Ok;
+        std::shared_ptr<const stSchedulePolicyInfo> known;
+        if (const u32 code = getSchedulePolicyByID(id->asUnsigned(), known)) {
+            CPMSLogger::writeLog({EnLogLevel::Error, code}, "get SchedulePolicy info failed.ID:%u", id->asUnsigned());
+            return rc::UnknownPlan;
+        }
+    }
     stSchedulePolicyInfo policy;
     u32 code = getNewSchedulePolicyFromAsn(policy, request);
-    if (code == rc::Ok) code = isNew ? addMonitorPlan(policy) : updateMonitorPlan(policy);
-    if (code != rc::Ok)
-        CPMSLogger::writeLog({EnLogLevel::Error, code},
-                             isNew ? "add monitor plan Info failed. ScheduleId:%u"
-                                   : "update monitor plan Info failed. ScheduleId:%u",
-                             policy.ulSchedulePolicyID);
+    const char* failure = "get info from asn failed. ScheduleId:%u";
+    if (code == rc::Ok) {
+        code = operation == Modified ? updateMonitorPlan(policy) : addMonitorPlan(policy);
+        failure = operation == Modified ? "update monitor plan Info failed. ScheduleId:%u"
+                                        : "add monitor plan Info failed. ScheduleId:%u";
+    }
+    if (code != rc::Ok) CPMSLogger::writeLog({EnLogLevel::Error, code}, failure, policy.ulSchedulePolicyID);
     return code;
 }
 
 } // namespace
 
-u32 CSnmpModifyCollectionTask::modifySNMPCollection(const ModifyReq& request, int operation, Answer& answer) {
+u32 CSnmpModifyCollectionTask::modifySNMPCollection(const ModifyReq& request, int operation, ModifyRsp& response) {
+    Answer& answer = response.response;
     switch (operation) {
     case 0:
-        CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: Modify Template Info Request Received");
+        say(EnLogLevel::Info, "SNMP Collector: Modify Template Info Request Received");
         return modifyCollectionTemplate(request, answer);
     case 2:
+        say(EnLogLevel::Debug, "SNMP Collector: Modify Monitor Plan Request Received");
+        return modifyMonitorPlan(request, operation, EnCollectTaskOper::PlanModified, answer);
     case 3:
+        say(EnLogLevel::Warn, "SNMP Collector: Delete Monitor plan Request Received");
+        return modifyMonitorPlan(request, operation, EnCollectTaskOper::PlanDeleted, answer);
     case 4:
-    case 8: return modifyMonitorPlan(request, operation, answer);
+    case 8:
+        say(EnLogLevel::Info, "SNMP Collector: Change Monitor Plan Request Received");
+        return modifyMonitorPlan(request, operation, EnCollectTaskOper::PlanChanged, answer);
     case 5:
-        CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: Modify Resource Attribute Request Received");
+        say(EnLogLevel::Info, "SNMP Collector: Modify Resource Attribute Request Received");
         return modifyResourceInfo(request, answer);
     case 9: return modifySLAParameter(request, answer);
     case 12: return modifyTemplateID(request, answer);
@@ -46,7 +65,7 @@ u32 CSnmpModifyCollectionTask::modifySNMPCollection(const ModifyReq& request, in
 }
 
 u32 CSnmpModifyCollectionTask::modifyResourceInfo(const ModifyReq& request, Answer& answer) {
-    StepList steps{getModifyCollectionResInfo(request), request.modifyCollectionLst.size(), answer};
+    StepList steps(getModifyCollectionResInfo(request), answer, "");
     u32 code =
         steps.run("Resource attributes could not be stored", [](const CollectionList& list, CollectionList& failed) {
             return updateCollectionInfo(list, failed, _enCollectionModifyOpFlag::Resource);
@@ -60,98 +79,47 @@ u32 CSnmpModifyCollectionTask::modifyResourceInfo(const ModifyReq& request, Answ
     return code;
 }
 
-u32 CSnmpModifyCollectionTask::modifyMonitorPlan(const ModifyReq& request, int operation, Answer& answer) {
-    constexpr int modified = 2, deleted = 3;
-    RequestRecords records = fillModifyPlanCollections(request);
-    StepList steps{std::move(records.collections), request.modifyCollectionLst.size(), answer};
-    if (records.code != rc::Ok) steps.fail(records.failed, records.code);
+u32 CSnmpModifyCollectionTask::modifyMonitorPlan(const ModifyReq& request, int operation, EnCollectTaskOper change,
+                                                 Answer& answer) {
+    StepList steps(fillModifyPlanCollections(request), answer, "The request has no monitor plan");
     if (steps.collections.empty()) {
         answer.result = 1;
         return rc::PlanNotCached;
     }
-
-    u32 code = rc::Ok;
-    EnCollectTaskOper change = EnCollectTaskOper::PlanChanged;
-    if (operation == deleted) {
-        warn("SNMP Collector: Delete Monitor plan Request Received ");
-        change = EnCollectTaskOper::PlanDeleted;
-    } else if (operation == modified) {
-        CPMSLogger::writeLog({EnLogLevel::Debug}, "SNMP Collector: Modify Monitor Plan Request Received");
-        change = EnCollectTaskOper::PlanModified;
-        if (const auto& policyId = request.monitorPlan->schedulePolicyID) {
-            std::shared_ptr<const stSchedulePolicyInfo> known;
-            if (*policyId == 0) // told, and the plan's times are changed all the same
-                fillASNResponse(steps.collections, answer, rc::UnknownPlan);
-            else if (const u32 failure = getSchedulePolicyByID(policyId->asUnsigned(), known)) {
-                CPMSLogger::writeLog({EnLogLevel::Error, failure}, "get SchedulePolicy info failed.ID:%u",
-                                     policyId->asUnsigned());
-                code = rc::UnknownPlan;
-            } else
-                code = changePolicy(request, false);
+    if (operation != Deleted)
+        if (const u32 code = changeSchedulePolicy(request, operation)) {
+            fillASNResponse(steps.collections, answer, code);
+            answer.result = 1;
+            return code;
         }
-    } else {
-        CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: Change Monitor Plan Request Received");
-        code = changePolicy(request, true);
-    }
-    if (code != rc::Ok) {
-        fillASNResponse(steps.collections, answer, code);
-        answer.result = 1;
-        return code;
-    }
+    const auto& policyId = request.monitorPlan->schedulePolicyID;
+    if (operation == Modified && policyId && *policyId == 0) // told, and the plan's times are changed all the same
+        fillASNResponse(steps.collections, answer, rc::UnknownPlan);
 
-    steps.run("Monitor plans could not be stored", [&](const CollectionList& list, CollectionList& failed) {
+    steps.run("Monitor plans could not be stored", [=](const CollectionList& list, CollectionList& failed) {
         return updateCollectionInfo(list, failed, static_cast<_enCollectionModifyOpFlag>(operation));
     });
-    u32 result = steps.result(1, 2);
-    if (!steps.collections.empty() && !sendCollectTaskList(makeCollectTaskList(steps.collections, change))) {
-        warn("Send internal msg in CSnmpModifyCollectionTask::modifyMonitorPlan");
-        steps.fail(steps.collections, rc::Failed);
-        result = 1;
-    }
-    answer.result = result;
-    return result;
+    steps.finish(change, steps.result(1, 2), "Send internal msg in CSnmpModifyCollectionTask::modifyMonitorPlan");
+    return answer.result.asUnsigned();
 }
 
 u32 CSnmpModifyCollectionTask::modifySLAParameter(const ModifyReq& request, Answer& answer) {
-    constexpr u32 notAllChanged = 0x39000A0C;
-    RequestRecords records = getModifySLACollectionListFromReqObj(request);
-    StepList steps{std::move(records.collections), request.modifyCollectionLst.size(), answer};
-    if (records.code != rc::Ok) steps.fail(records.failed, records.code);
-
-    bool anySla = false;
-    const u32 code =
-        steps.run("SLA parameters could not be changed", [&](const CollectionList& list, CollectionList& failed) {
-            for (const CollectionPtr& collection : list) {
-                if (!CCommonFunction::IsSLA(collection->oCollectionIndex.ulIndiGroupID)) continue;
-                anySla = true;
-                _stPMCollectionResource resource = collection->oPMRes;
-                DevicePtr device;
-                u32 failure = CSnmpDeviceInfo::getInstance().getDevInfoByDevID(resource.uNeID, device);
-                const CSnmpSlaProcessor::Parameters params = CSnmpSlaProcessor::fillSlaParam(*collection);
-                if (failure == rc::Ok) failure = params.code;
-                if (failure == rc::Ok)
-                    failure = ModifyPathParam(*device, resource, params.list, collection->oCollectionIndex);
-                if (failure == rc::Ok)
-                    failure = StartUpPathMib(*device, resource, collection->oCollectionIndex,
-                                             collection->uMonitorStatus, params.list);
-                if (failure == rc::Ok) continue;
-                CPMSLogger::writeLog({EnLogLevel::Warn, failure},
-                                     "Failed to change the SLA Path Mib on, Device ID = %u , ResId = %s",
-                                     resource.uNeID, resource.strResID.c_str());
-                failed.push_back(collection);
-            }
-            return failed.empty() ? u32{rc::Ok} : notAllChanged;
-        });
-    answer.result = steps.collections.empty() ? 1 : anySla && steps.collections.size() == steps.requested ? 0 : 2;
-    return code != rc::Ok || records.code != rc::Ok ? notAllChanged : u32{rc::Ok};
+    StepList steps(getModifySLACollectionListFromReqObj(request), answer, "SLA parameters from ASN failed");
+    const bool anySla = std::ranges::any_of(steps.collections, [](const CollectionPtr& collection) {
+        return CCommonFunction::IsSLA(collection->oCollectionIndex.ulIndiGroupID);
+    });
+    steps.run("SLA parameters could not be changed", changeTestParameters);
+    answer.result = steps.collections.empty() ? 1 : anySla && steps.isComplete() ? 0 : 2;
+    return steps.isComplete() ? u32{rc::Ok} : kTestsNotChanged;
 }
 
-u32 CSnmpModifyCollectionTask::updateActiveTrendStatusSet(const TrendReq& request) {
+u32 CSnmpModifyCollectionTask::updateActiveTrendStatusSet(const TrendReq& request, TrendRsp& response) {
     std::list<StActiveTrendStatusSetItem> items;
     for (const auto& item : request.oAsnUpdateTrendStatusStateItem)
         items.push_back({item.resID, item.indicatorGroupID.asUnsigned(), item.granularity.asUnsigned()});
     const u32 code = updateActiveTrendSet(items, static_cast<EnTrendOperateType>(int(request.trendStatusOperation)));
     if (code != rc::Ok)
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "CSnmpModifyCollectionTask::updateActiveTrendStatusSet");
+    response.errorResponse = code;
     return code;
 }

@@ -175,3 +175,8 @@ bool CSnmpSlaAttributeData::deleteAttrInfo(const _stPMCollectionInfo& collection
     if (tests->second.empty()) m_tests.erase(tests);
     return removal == Removal::Done;
 }
+
+void CSnmpSlaAttributeData::forgetNE(u32 neId) {
+    const std::lock_guard lock(m_lock);
+    m_tests.erase(neId);
+}

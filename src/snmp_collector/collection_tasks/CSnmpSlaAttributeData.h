@@ -41,6 +41,7 @@ public:
     enum class Removal { Ask, Done }; // Ask: the last one stays until the device has taken the test down
     // True: nobody else uses the test.
     bool deleteAttrInfo(const _stPMCollectionInfo&, Removal);
+    void forgetNE(u32 neId); // it is gone, or another collector has it
 
 private:
     using Tests = std::map<StSlaAttrKey, StSlaAttrInfo>;

@@ -1,10 +1,9 @@
 #include "snmp_collector/collection_tasks/CSnmpSlaProcessor.h"
 
 #include "loggers/pms_logger.h"
-#include "snmp_collector/collection_tasks/CSnmpCollectionTaskOperBase.h"
+#include "snmp_collector/collection_tasks/sla_tests.h"
 #include "snmp_collector/devices/CDevOperation.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
-#include "zarvo_cipher/zarvo_cipher.h"
 
 #include <algorithm>
 #include <charconv>
@@ -41,7 +40,7 @@ u32 getPathParamList(const _stPMCollectionResource& resource, PathParams& params
             resource.strResID.c_str());
         return rc::NoExtAttributes;
     }
-    for (const auto& [id, value] : resource.lstExtAttr) params.push_back({attributeId(id), value});
+    for (const auto& [id, value] : resource.lstExtAttr) params.push_back({attributeId(id), AutoPassword(value)});
     return rc::Ok;
 }
 
@@ -80,7 +79,7 @@ void CSnmpSlaProcessor::svc() {
         auto& devices = CSnmpDeviceInfo::getInstance();
         DevicePtr device;
         const u32 lookup = devices.getDevInfoByDevID(devId, device);
-        const bool isOnline = lookup == rc::Ok && devices.getDevConnStatus(devId, true);
+        bool isOnline = lookup == rc::Ok && devices.getDevConnStatus(devId, true);
         if (!isOnline) warn(lookup == rc::Ok ? "Device not on-line ..." : "Failed to get the device info : ", devId);
         for (const CollectionPtr& collection : collections) {
             const u32 code = isOnline                      ? activate(*collection, *device)
@@ -121,16 +120,11 @@ u32 CSnmpSlaProcessor::activate(const _stPMCollectionInfo& collection, const StD
 CSnmpSlaProcessor::Parameters CSnmpSlaProcessor::fillSlaParam(const _stPMCollectionInfo& collection) {
     Parameters result;
     for (const auto& [id, value] : collection.oPMRes.lstExtAttr) {
-        std::string plain = value;
-        if ((id == "97" || id == "218") && !value.empty()) { // secrets of the test, as the client enciphered them
-            AutoPassword decrypted;
-            if (TRsaAlgorithm::decrypt(AutoPassword(value), decrypted) != 0) {
-                CPMSLogger::writeLog({EnLogLevel::Warn}, "SLA parameters encrypt fail.");
-                result.code = rc::SlaPathFailed;
-            }
-            plain = decrypted.text();
-        }
-        result.list.push_back({attributeId(id), std::move(plain)});
+        stPathParam& param = result.list.emplace_back(stPathParam{attributeId(id), AutoPassword(value)});
+        const bool isSecret = id == "97" || id == "218"; // as the client has enciphered it
+        if (!isSecret || value.empty() || TRsaAlgorithm::decrypt(AutoPassword(value), param.value) == 0) continue;
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "SLA parameters encrypt fail.");
+        result.code = rc::SlaPathFailed;
     }
     result.isDestination = isDestination(collection);
     if (result.list.empty()) result.code = rc::SlaPathFailed;

@@ -2,7 +2,7 @@
 
 #include "collect_core/library.h"
 #include "loggers/pms_logger.h"
-#include "snmp_collector/collection_tasks/CSnmpCollectionTaskOperBase.h"
+#include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
 #include "snmp_collector/devices/CDevOperation.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/indicators/collect_resource.h"

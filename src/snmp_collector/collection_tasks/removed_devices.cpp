@@ -7,12 +7,12 @@
 #include "messages/topology.h"
 #include "pm_common/lsvs.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
+#include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
 #include "snmp_collector/collection_tasks/CSnmpConfigTask.h"
-#include "snmp_collector/collection_tasks/CSnmpDeleteCollectionTask.h"
 #include "snmp_collector/collection_tasks/CSnmpNEMigrationTask.h"
 #include "snmp_collector/collection_tasks/CSnmpSlaAttributeData.h"
+#include "snmp_collector/collection_tasks/sla_tests.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
-#include "snmp_collector/devices/CDevOperation.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/realtime/removed_resources.h"
 #include "snmp_collector/schedule/CSnmpCollectionLoader.h"
@@ -34,11 +34,10 @@ void DelCollectionByNEID(u32 neId) {
         CPMSLogger::writeLog({EnLogLevel::Warn}, "No Collection to delete for delete device Notification");
         return;
     }
-    for (const CollectionPtr& collection : collections)
-        if (CCommonFunction::IsSLA(collection->oCollectionIndex.ulIndiGroupID) &&
-            CSnmpDeleteCollectionTask::deleteSLACollectionfromNE(*collection) != rc::Ok)
-            warn("Failed to delete collection from memory for Device ID", neId);
-    CollectionList failed;
+    CollectionList failed; // they go all the same
+    if (deleteSLACollections(collections, failed) != rc::Ok)
+        warn("Failed to delete collection from memory for Device ID", neId);
+    CSnmpSlaAttributeData::getInstance().forgetNE(neId);
     if (deleteCollectionInfo(collections, failed) != rc::Ok)
         warn("Failed to delete collection from DB for Device ID", neId);
     if (CHandleLSVSFeature::Instance()->removeLSVSParamsForDelDev(neId) != rc::Ok)
@@ -118,6 +117,7 @@ void CSnmpConfigTask::migrateNEs(const ZarvoCmdMSG& message) {
     if (message.header.cmdCode == CSnmpNEMigrationTask::NEMigrationOut) {
         for (const u32 neId : *neIds) {
             removeTasks(CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(neId));
+            CSnmpSlaAttributeData::getInstance().forgetNE(neId);
             CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId);
         }
         return;

@@ -80,19 +80,15 @@ u32 refuse(const _stPMCollectionInfo& record, u32 code, const char* why) {
     return code;
 }
 
-u32 checkGroup(const _stPMCollectionInfo& record, u32 failure = rc::Ok) {
+u32 checkGroup(const _stPMCollectionInfo& record) {
     std::shared_ptr<const StIndicatorGroupInfo> group;
     const u32 code = getIndicatorGroupDetailByID(record.oCollectionIndex.ulIndiGroupID, group);
-    if (code == rc::Ok && group) return rc::Ok;
-    return refuse(record,
-                  failure != rc::Ok ? failure
-                  : code != rc::Ok  ? code
-                                    : u32{rc::MissingRecord},
-                  "Indi Group Info not found in the collection!");
+    return code == rc::Ok ? code : refuse(record, code, "Indi Group Info not found in the collection!");
 }
 
-// One record for each element; fill(element, record) -> code.
-template <class Elements, class Fill> RequestRecords recordsOf(const Elements& elements, const Fill& fill) {
+// One record for each element; fill(element, record) -> code. With a failure given, whatever fails is told as that.
+template <class Elements, class Fill>
+RequestRecords recordsOf(const Elements& elements, const Fill& fill, u32 failure = rc::Ok) {
     RequestRecords result;
     for (const auto& element : elements) {
         auto record = std::make_shared<_stPMCollectionInfo>();
@@ -100,6 +96,7 @@ template <class Elements, class Fill> RequestRecords recordsOf(const Elements& e
         if (code != rc::Ok && (code != rc::Failed || result.code == rc::Ok)) result.code = code; // Failed says least
         (code == rc::Ok ? result.collections : result.failed).push_back(std::move(record));
     }
+    if (result.code != rc::Ok && failure != rc::Ok) result.code = failure;
     return result;
 }
 
@@ -174,7 +171,7 @@ RequestRecords getCollectionResInfo(const qPMSServerCollector::QAsnDeleteCollect
     return recordsOf(request.collectionList, [&](const QAsnCollectionConfig& config, _stPMCollectionInfo& record) {
         structCollectionIndex& key = record.oCollectionIndex = keyOf(config.collectionIndex);
         key.uNeID = config.collectionIndex.resID.neID.asUnsigned();
-        if (const u32 code = checkGroup(record, rc::Failed)) return code;
+        if (checkGroup(record) != rc::Ok) return u32{rc::Failed};
         const QAsnExtParamList* params = valueOf(config.collectionIndex.extAttrList);
         if (isQdvsInstance(params))
             record.usQDVSInstance =
@@ -198,8 +195,9 @@ RequestRecords getCollectionResInfo(const qPMSServerCollector::QAsnDeleteCollect
 
 RequestRecords getUpdateCollectionList(const qPMSServerCollector::QAsnUpdateCollectionStateReq& request,
                                        const GroupSet& collectedHere) {
-    RequestRecords records =
-        recordsOf(request.collectionList, [&](const QAsnCollectionIndex& index, _stPMCollectionInfo& record) {
+    return recordsOf(
+        request.collectionList,
+        [&](const QAsnCollectionIndex& index, _stPMCollectionInfo& record) {
             const structCollectionIndex& key = record.oCollectionIndex = keyOf(index);
             if (const u32 code = checkGroup(record)) return code;
             const QAsnExtParamList* params = valueOf(index.extAttrList);
@@ -212,21 +210,18 @@ RequestRecords getUpdateCollectionList(const qPMSServerCollector::QAsnUpdateColl
             return record.oPMRes.lstExtAttr.empty()
                        ? refuse(record, rc::NoExtAttributes, "Mib Index not found in the collection!")
                        : u32{rc::Ok};
-        });
-    if (records.code != rc::Ok) records.code = rc::NoExtAttributes;
-    return records;
+        },
+        rc::NoExtAttributes);
 }
 
-CollectionList getModifyCollectionResInfo(const ModifyRequest& request) {
-    return recordsOf(request.modifyCollectionLst,
-                     [](const QAsnCollectionConfig& config, _stPMCollectionInfo& record) {
-                         record.oCollectionIndex = keyOf(config.collectionIndex);
-                         setResource(record, config.perfResourceInfo);
-                         constexpr int exported[] = {11, 13, 15, 17, 18, 20};
-                         record.usQDVSInstance = std::ranges::count(exported, int(config.monitorStatus)) ? 1 : 0;
-                         return u32{rc::Ok};
-                     })
-        .collections;
+RequestRecords getModifyCollectionResInfo(const ModifyRequest& request) {
+    return recordsOf(request.modifyCollectionLst, [](const QAsnCollectionConfig& config, _stPMCollectionInfo& record) {
+        record.oCollectionIndex = keyOf(config.collectionIndex);
+        setResource(record, config.perfResourceInfo);
+        constexpr int exported[] = {11, 13, 15, 17, 18, 20};
+        record.usQDVSInstance = std::ranges::count(exported, int(config.monitorStatus)) ? 1 : 0;
+        return u32{rc::Ok};
+    });
 }
 
 RequestRecords fillModifyPlanCollections(const ModifyRequest& request) {
@@ -255,8 +250,9 @@ RequestRecords getTemplateCollections(const ModifyRequest& request) {
 }
 
 RequestRecords getModifySLACollectionListFromReqObj(const ModifyRequest& request) {
-    RequestRecords records =
-        recordsOf(request.modifyCollectionLst, [](const QAsnCollectionConfig& config, _stPMCollectionInfo& record) {
+    return recordsOf(
+        request.modifyCollectionLst,
+        [](const QAsnCollectionConfig& config, _stPMCollectionInfo& record) {
             const structCollectionIndex& key = record.oCollectionIndex = keyOf(config.collectionIndex);
             if (const u32 code = checkGroup(record)) return code;
             const QAsnExtParamList* params = valueOf(config.perfResourceInfo.resExtAttrList);
@@ -277,9 +273,8 @@ RequestRecords getModifySLACollectionListFromReqObj(const ModifyRequest& request
                 return refuse(record, rc::InvalidCollection, "Failed to get the Mib index for the collection");
             setMibIndex(record, mibIndex);
             return u32{rc::Ok};
-        });
-    if (records.code != rc::Ok) records.code = rc::InvalidCollection;
-    return records;
+        },
+        rc::InvalidCollection);
 }
 
 u32 getNewSchedulePolicyFromAsn(stSchedulePolicyInfo& policy, const ModifyRequest& request) {

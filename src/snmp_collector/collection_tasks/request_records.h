@@ -21,7 +21,7 @@ RequestRecords getUpdateCollectionList(const qPMSServerCollector::QAsnUpdateColl
 
 // Of a modify request: for other resource attributes, another monitor plan, another template, other test parameters.
 using ModifyRequest = qPMSServerCollector::QAsnModifyCollectionReq;
-CollectionList getModifyCollectionResInfo(const ModifyRequest&);
+RequestRecords getModifyCollectionResInfo(const ModifyRequest&);
 RequestRecords fillModifyPlanCollections(const ModifyRequest&);
 RequestRecords getTemplateCollections(const ModifyRequest&);
 RequestRecords getModifySLACollectionListFromReqObj(const ModifyRequest&);

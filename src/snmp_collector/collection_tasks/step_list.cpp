@@ -13,3 +13,26 @@ void deleteErrCollection(CollectionList& collections, const CollectionList& fail
     const std::unordered_set<CollectionPtr> gone(failed.begin(), failed.end());
     if (!gone.empty()) collections.remove_if([&](const CollectionPtr& c) { return gone.contains(c); });
 }
+
+StepList::StepList(RequestRecords records, qcommon::QAsnErrInfoReturn& answer, const char* failure)
+    : collections(std::move(records.collections)),
+      requested(collections.size() + records.failed.size()),
+      response(answer) {
+    if (records.code == rc::Ok) return;
+    CPMSLogger::writeLog({EnLogLevel::Error, records.code}, "%s", failure);
+    fillASNResponse(records.failed, response, records.code);
+}
+
+void StepList::fail(const CollectionList& failed, u32 code) {
+    fillASNResponse(failed, response, code);
+    deleteErrCollection(collections, failed);
+}
+
+bool StepList::finish(EnCollectTaskOper operation, u32 result, const char* failure) {
+    response.result = result;
+    if (collections.empty() || sendCollectTaskList(makeCollectTaskList(collections, operation))) return true;
+    CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", failure);
+    fillASNResponse(collections, response, rc::Failed);
+    response.result = 1;
+    return false;
+}

@@ -3,6 +3,7 @@
 #include "loggers/pms_logger.h"
 #include "messages/qcommon.h"
 #include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
+#include "snmp_collector/collection_tasks/request_records.h"
 
 // Entries for collections that failed with a code. Without a collection to name, the result says that something did.
 void fillASNResponse(const CollectionList& failed, qcommon::QAsnErrInfoReturn&, u32 code);
@@ -12,17 +13,17 @@ void deleteErrCollection(CollectionList&, const CollectionList& failed); // by i
 // The collections of a command on their way through its steps. What a step fails leaves the list and is told in the
 // answer; the next step goes on with the others.
 struct StepList {
+    StepList(RequestRecords, qcommon::QAsnErrInfoReturn&, const char* failure);
+
     CollectionList collections;
     const std::size_t requested;
     qcommon::QAsnErrInfoReturn& response;
 
-    void fail(const CollectionList& failed, u32 code) {
-        fillASNResponse(failed, response, code);
-        deleteErrCollection(collections, failed);
-    }
+    void fail(const CollectionList& failed, u32 code);
 
-    // step(collections, failed) -> code
+    // step(collections, failed) -> code. Without a collection there is no step.
     template <class Step> u32 run(const char* failure, const Step& step) {
+        if (collections.empty()) return rc::Ok;
         CollectionList failed;
         const u32 code = step(collections, failed);
         if (code != rc::Ok || !failed.empty()) {
@@ -32,8 +33,9 @@ struct StepList {
         return code;
     }
 
-    // 0: all came through
-    u32 result(u32 some, u32 none) const {
-        return collections.size() == requested ? 0 : collections.empty() ? none : some;
-    }
+    bool isComplete() const { return collections.size() == requested; }
+    u32 result(u32 some, u32 none) const { return isComplete() ? 0 : collections.empty() ? none : some; }
+
+    // The last step: the schedule gets what is left. False: it does not, and the result is 1.
+    bool finish(EnCollectTaskOper, u32 result, const char* failure);
 };

@@ -4,12 +4,13 @@
 #include "pm_common/capabilities.h"
 #include "pm_common/texts.h"
 #include "snmp_collector/collection_tasks/CSnmpModifyCollectionTask.h"
+#include "snmp_collector/collection_tasks/step_list.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 
 #include <cstdlib>
+#include <map>
 #include <optional>
-#include <set>
 
 namespace {
 
@@ -64,35 +65,29 @@ bool supportsTemplate(const _stPMCollectionInfo& collection, u32 indiGroupId, in
     return supported;
 }
 
-// The schedule makes the collect tasks anew.
-bool tellSchedule(StepList& steps) {
-    if (sendCollectTaskList(makeCollectTaskList(steps.collections, EnCollectTaskOper::Template))) return true;
-    warn("Send internal msg in CSnmpModifyCollectionTask::modifyCollectionTemplate");
-    fillASNResponse(steps.collections, steps.response, rc::Failed);
-    steps.response.result = 1;
-    return false;
+bool tellSchedule(StepList& steps) { // it makes the collect tasks anew
+    return steps.finish(EnCollectTaskOper::Template, steps.collections.empty() ? 1 : steps.result(2, 1),
+                        "Send internal msg in CSnmpModifyCollectionTask::modifyCollectionTemplate");
 }
 
 } // namespace
 
 u32 CSnmpModifyCollectionTask::modifyCollectionTemplate(const ModifyReq& request, Answer& answer) {
-    RequestRecords records = getTemplateCollections(request);
-    StepList steps{std::move(records.collections), request.modifyCollectionLst.size(), answer};
-    if (records.code != rc::Ok) steps.fail(records.failed, records.code);
-    if (steps.collections.empty()) {
-        answer.result = 1;
-        return rc::NothingToChange;
-    }
-    std::set<u32> templates;
-    for (const CollectionPtr& collection : steps.collections) templates.insert(collection->uTmplID);
-    for (const u32 tmplId : templates)
-        if (const u32 code = updateTempateInfo(tmplId)) {
-            fillASNResponse(steps.collections, answer, code);
-            answer.result = 1;
-            return code;
+    StepList steps(getTemplateCollections(request), answer, "Not every collection has a template");
+    std::map<u32, u32> refreshed; // by template: its result
+    steps.run("Templates could not be refreshed", [&](const CollectionList& list, CollectionList& failed) {
+        u32 result = rc::Ok;
+        for (const CollectionPtr& collection : list) {
+            const auto [tmpl, isNew] = refreshed.try_emplace(collection->uTmplID);
+            if (isNew) tmpl->second = updateTempateInfo(tmpl->first);
+            if (tmpl->second == rc::Ok) continue;
+            result = tmpl->second;
+            failed.push_back(collection);
         }
-    answer.result = steps.result(2, 1);
-    return tellSchedule(steps) ? rc::Ok : rc::Failed;
+        return result;
+    });
+    if (!tellSchedule(steps)) return rc::Failed;
+    return steps.collections.empty() ? rc::NothingToChange : rc::Ok;
 }
 
 u32 CSnmpModifyCollectionTask::modifyTemplateID(const ModifyReq& request, Answer& answer) {
@@ -106,8 +101,9 @@ u32 CSnmpModifyCollectionTask::modifyTemplateID(const ModifyReq& request, Answer
     }
     const u32 oldTmplId = request.dataTemplateInfo->templateID.asUnsigned();
     const u32 newTmplId = request.tcaTemplateInfo->templateID.asUnsigned();
-    CollectionList waiting = getModifyCollectionResInfo(request);
-    StepList steps{{}, waiting.size(), answer}; // those that move
+    StepList steps(getModifyCollectionResInfo(request), answer, "");
+    CollectionList waiting = std::move(steps.collections);
+    steps.collections.clear(); // from here on those that move
     for (const auto& group : request.dataTemplateInfo->indiGroupList) {
         const u32 groupId = group.indiGroupID.asUnsigned();
         int protocol = 1;
@@ -124,16 +120,12 @@ u32 CSnmpModifyCollectionTask::modifyTemplateID(const ModifyReq& request, Answer
                 steps.collections.splice(steps.collections.end(), waiting, entry);
         }
     }
-    u32 code = rc::Ok;
-    if (!steps.collections.empty())
-        code = steps.run("Template could not be changed", [&](const CollectionList& list, CollectionList& failed) {
+    const u32 code =
+        steps.run("Template could not be changed", [=](const CollectionList& list, CollectionList& failed) {
             return CMonitoringCollTaskMgr::getInstance().updateCollTmplId(list, failed, oldTmplId, newTmplId);
         });
-    if (!steps.collections.empty()) {
-        answer.result = steps.result(2, 1);
-        return tellSchedule(steps) ? code : u32{rc::Failed};
-    }
-    answer.result = 1;
+    if (!tellSchedule(steps)) return rc::Failed;
+    if (!steps.collections.empty()) return code;
     answer.errList.getOrCreate().Append().errCode = u32{rc::IndicatorNotSupported};
     return rc::Failed;
 }

@@ -1,0 +1,117 @@
+#include "snmp_collector/collection_tasks/device_periods.h"
+
+#include "collect_core/library.h"
+#include "loggers/pms_logger.h"
+#include "messages/qpmsservercollector.h"
+#include "ne_gateway/ne_gateway.h"
+#include "snmp_collector/collection_tasks/abnormal_collections.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+#include "snmp_collector/collections/CSnmpCollDBEngine.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
+
+#include <map>
+
+namespace {
+
+constexpr u32 kPeriodRefused = 0x39000219;
+enum class Period : u32 { Set = 0xB00C58, Clear = 0xB00C57 }; // commands of the manager
+
+using Unanswered = std::map<u32, int>; // requests by NE; after two the command does not ask its manager again
+
+u32 SendMessagetoDWVDm(const _stPMCollectionInfo& collection, Period operation, Unanswered& unanswered) {
+    const _stPMCollectionResource& resource = collection.oPMRes;
+    const structCollectionIndex& key = collection.oCollectionIndex;
+    DevicePtr device;
+    if (const u32 code = CSnmpDeviceInfo::getInstance().getDevInfoByDevID(resource.uNeID, device)) {
+        CPMSLogger::writeLog({EnLogLevel::Error, code}, "Get dev info Failed. dev Id:%u", resource.uNeID);
+        return code;
+    }
+    std::shared_ptr<const StNeMgrInfo> manager;
+    if (const u32 code = CSnmpCollDBEngine::getInstance().getINeMgrInfoByIndiGrpID(key.ulIndiGroupID,
+                                                                                   deviceVersion(*device), manager))
+        return code;
+    if (manager->strPeriodList.find(std::to_string(key.ulGranularity)) == std::string::npos) return rc::Ok;
+    if (unanswered[resource.uNeID] == 2) return rc::SendFailed;
+
+    qPMSServerCollector::QAsnPMSSetPeriodReq request;
+    auto& entry = request.resourceInfo.Append();
+    entry.resInfo.strFDN = entry.resInfo.strMOC = AsnOcts(key.strResID);
+    entry.resInfo.neID = resource.uNeID;
+    entry.resType = {{}, resource.nMainType, resource.nSubType};
+    entry.indiGrpId = manager->uNeIndiGroupID;
+    entry.period = key.ulGranularity;
+
+    NEP::CAsnNECmd command;
+    NEP::CNEPHelper::New_SingleNECmdImpl(command, resource.uNeID, static_cast<u32>(operation), request,
+                                         std::chrono::seconds(60));
+    unsigned long failure = 0;
+    qPMSServerCollector::QAsnPMSSetPeriodRsp response;
+    if (!command.Send() || !command.Receive(failure, response)) {
+        CPMSLogger::writeLog({EnLogLevel::Error, rc::SendFailed},
+                             "Failed to Send QAsnPMSSetPeriodReq Message to DWV !!!");
+        ++unanswered[resource.uNeID];
+        return rc::SendFailed;
+    }
+    if (failure == 0) return response.result.asUnsigned();
+    CPMSLogger::writeLog({EnLogLevel::Error, failure},
+                         "Failed to Send QAsnPMSSetPeriodReq. NEP::CAsnNECmd::Receive() returned error");
+    return static_cast<u32>(failure);
+}
+
+u32 setPeriodONDevice(const _stPMCollectionInfo& collection, Unanswered& unanswered) {
+    u32 neId = 0;
+    if (CMonitoringCollTaskMgr::getInstance().isCollectionAlreadySet(collection.oCollectionIndex, neId) == rc::Ok)
+        return rc::Ok;
+    u32 code = SendMessagetoDWVDm(collection, Period::Set, unanswered);
+    if (code == rc::Ok) return code;
+    CPMSLogger::writeLog({EnLogLevel::Error, code}, "1. Create period on device Failed");
+    if (const u32 failure = SendMessagetoDWVDm(collection, Period::Clear, unanswered)) return failure;
+    code = SendMessagetoDWVDm(collection, Period::Set, unanswered);
+    CPMSLogger::writeLog({EnLogLevel::Error, code}, "3. Create period on device returned error: %d",
+                         static_cast<int>(code));
+    return code;
+}
+
+u32 clearCollectionPeriod(const _stPMCollectionInfo& collection, Unanswered& unanswered) {
+    _stPMCollectionInfo registered = collection;
+    if (CMonitoringCollTaskMgr::getInstance().isCollectionAlreadySet(collection.oCollectionIndex,
+                                                                     registered.oPMRes.uNeID) != rc::Ok)
+        return rc::Ok;
+    return SendMessagetoDWVDm(registered, Period::Clear, unanswered);
+}
+
+// change(collection, unanswered) -> code
+template <class Change>
+u32 changePeriods(const CollectionList& collections, CollectionList& failed, const Change& change) {
+    Unanswered unanswered;
+    for (const CollectionPtr& collection : collections) {
+        const structCollectionIndex& key = collection->oCollectionIndex;
+        std::shared_ptr<const StIndicatorGroupInfo> group;
+        if (getIndicatorGroupDetailByID(key.ulIndiGroupID, group) != rc::Ok)
+            CPMSLogger::writeLog({EnLogLevel::Warn},
+                                 "Failed to get the Indi Group Info for the collection! Res id:%s, IndiGroup ID :%u",
+                                 key.strResID.c_str(), key.ulIndiGroupID);
+        else if (!group->bSetPeriod || change(*collection, unanswered) == rc::Ok)
+            continue;
+        failed.push_back(collection);
+    }
+    return failed.empty() ? u32{rc::Ok} : kPeriodRefused;
+}
+
+} // namespace
+
+u32 checkforMendingCollection(const CollectionList& collections, CollectionList& failed) {
+    AbnormalCollections abnormal;
+    return changePeriods(collections, failed, [&](const _stPMCollectionInfo& collection, Unanswered& unanswered) {
+        const u32 code = setPeriodONDevice(collection, unanswered);
+        if (code != rc::Ok) {
+            CPMSLogger::writeLog({EnLogLevel::Error, code}, "Failed to set period on the device");
+            abnormal.add(collection, EnAbnormal::DeviceFailed, code);
+        }
+        return code;
+    });
+}
+
+u32 checkforClearingMendingCollection(const CollectionList& collections, CollectionList& failed) {
+    return changePeriods(collections, failed, clearCollectionPeriod);
+}
