@@ -15,7 +15,7 @@ namespace {
 fs::path newRoot() {
     std::string name = fs::temp_directory_path() / "pm-XXXXXX";
     const fs::path root = mkdtemp(name.data());
-    fs::create_directory(root / "etc");
+    fs::copy(PM_SOURCE_DIR "/config", root, fs::copy_options::recursive);
     return root;
 }
 

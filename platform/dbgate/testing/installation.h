@@ -1,6 +1,7 @@
 #pragma once
 
-// A fresh installation for a test: a directory as PM_ROOT, and both databases with their schema and the seed data.
+// A fresh installation for a test: a directory as PM_ROOT with the shipped configuration, and both databases with their
+// schema and the seed data.
 //
 //   TestInstallation installation;                          // on SQLite, within milliseconds
 //   dao::CSqlSession session;

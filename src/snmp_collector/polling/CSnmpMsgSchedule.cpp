@@ -177,6 +177,7 @@ StPollingSettings CSnmpMsgSchedule::settings() const {
 }
 
 void CSnmpMsgSchedule::checkAndResetDeviceSendReceiveCount() {
+    CSnmpDataReportHandler::getInstance().loadDetailLogSetting();
     if (m_bConfigured) {
         const auto configured = StPollingSettings::configured();
         const std::lock_guard lock(m_holderLock);

@@ -1,4 +1,5 @@
 #include "dbgate/testing/installation.h"
+#include "pm_common/settings.h"
 #include "recording_handler.h"
 #include "snmp/testing/agent.h"
 #include "tracelog/log_capture.h"
@@ -85,6 +86,15 @@ protected:
     PollingHandler* m_handler = nullptr;
     std::unique_ptr<CSnmpProcessor> m_processor;
 };
+
+// Without the shipped limits a session has no place for two devices.
+TEST_F(PollingTest, AsShippedSessionsServeSeveralDevices) {
+    ASSERT_TRUE(CResourceFileManager::getInstance()->addResourceFile(
+        m_installation.root / "etc/oss_cfg/pms/common/vivarevevadu/conf/pm_collect_core.cfg"));
+    const StPollingSettings shipped = StPollingSettings::configured();
+    EXPECT_EQ(shipped.requestsPerDevice, 10u);
+    EXPECT_EQ(shipped.devicesPerSession, 5u);
+}
 
 using Outcomes = std::vector<u32>;
 
