@@ -14,8 +14,14 @@ using namespace CDataCollectionCommonFunctions;
 
 namespace {
 
-// The virtual system that the resource belongs to; empty: none.
+bool isSla(const StCollectRes& resource) {
+    return resource.pPlan->bCollecting || (resource.pIndiGroupInfo && CPMSCommonFunctions::IsSLAIndicatorGroup(
+                                                                          resource.pIndiGroupInfo->nIndiGroupType));
+}
+
+// The virtual system that the resource belongs to; empty: none. The tests of a device are its own.
 std::string contextOf(const StCollectRes& resource, const _stPMCollectionInfo& collection) {
+    if (isSla(resource)) return {};
     constexpr u32 testWithAttributes = 31553; // its resource is not registered yet
     const std::string context =
         resource.oTestReply && resource.oTestReply->cmdCode == testWithAttributes && !collection.lstExtAttr.empty()
@@ -25,11 +31,6 @@ std::string contextOf(const StCollectRes& resource, const _stPMCollectionInfo& c
     if (!context.empty() && LogProcess::isInfoEnabled())
         LogProcess::Info("Need to handle LS/VS for" + collection.oPMRes.strResID);
     return context;
-}
-
-bool isSla(const StCollectRes& resource) {
-    return resource.pPlan->bCollecting || (resource.pIndiGroupInfo && CPMSCommonFunctions::IsSLAIndicatorGroup(
-                                                                          resource.pIndiGroupInfo->nIndiGroupType));
 }
 
 // A round whose packets are being made. Copies go along with its first questions to the device.

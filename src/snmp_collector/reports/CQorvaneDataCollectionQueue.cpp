@@ -18,18 +18,19 @@ constexpr int kCollectedData = 12, kTimeout = 60;
 
 CQorvaneDataCollectionQueue& CQorvaneDataCollectionQueue::getInstance() {
     static CQorvaneDataCollectionQueue instance;
+    static std::once_flag started;
+    std::call_once(started, [] { instance.m_thread = std::thread([] { instance.svc(); }); });
     return instance;
 }
 
 CQorvaneDataCollectionQueue::CQorvaneDataCollectionQueue()
     : strEmsVersion(CQDVSVersionMgr::getInstance()->getCurrEmsVer()),
-      m_maxRecords(std::max(setting("MAX_COLLECTION_RECORDS"), 0)),
-      m_thread([this] { svc(); }) {}
+      m_maxRecords(std::max(setting("MAX_COLLECTION_RECORDS"), 0)) {}
 
 CQorvaneDataCollectionQueue::~CQorvaneDataCollectionQueue() {
     m_bRunning = false;
     m_stop.signal();
-    m_thread.join();
+    if (m_thread.joinable()) m_thread.join();
 }
 
 void CQorvaneDataCollectionQueue::addToQueue(ReportPtr record) {

@@ -12,12 +12,12 @@
 // could not be sent goes with the next batch.
 class CQorvaneDataCollectionQueue {
 public:
-    static CQorvaneDataCollectionQueue& getInstance(); // starts its thread when first needed
+    static CQorvaneDataCollectionQueue& getInstance(); // makes a pass every 5 seconds
     CQorvaneDataCollectionQueue();
     ~CQorvaneDataCollectionQueue();
 
     void addToQueue(ReportPtr);
-    void processQueue(); // one pass
+    void processQueue(); // a pass
 
 private:
     void svc();

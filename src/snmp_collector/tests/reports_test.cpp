@@ -1,15 +1,13 @@
 // Records that are not simply what one round has read: summed, asked of other processes, sent to the remote system.
-#include "asnkit/asnkit.h"
 #include "dbgate/testing/installation.h"
 #include "json_helpers/json_utils.h"
 #include "messages/qinvpmsreschange.h"
+#include "outside-services/stand_ins/stand_ins.h"
 #include "recording_handler.h"
 #include "rest_client/testing/qdvs.h"
-#include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/reports/CDataCollectionQueue.h"
 #include "snmp_collector/reports/CHAAPDataCollectProcessor.h"
 #include "snmp_collector/reports/CQorvaneDataCollectionQueue.h"
-#include "zarvo_taskmgr/message_bus.h"
 
 #include <numeric>
 
@@ -176,27 +174,17 @@ TEST(ClockReports, EachSampleBecomesARecord) {
 TEST(LinkUsage, IsAskedOfTheManagersOfTheNes) {
     using namespace qinvPMSResChange;
     const TestInstallation installation;
-    installation.run("INSERT INTO PMS_CONFIG VALUES ('PM', 'X', 'X')");
-    ZarvoAppMgr* const process = ZarvoAppMgr::Instance();
-    ASSERT_TRUE(process->InitProcessEnv(kSnmpCollectorProcess));
     std::atomic<int> failures = 0;
-    std::unique_ptr<MessageBus> manager;
-    manager = std::make_unique<MessageBus>(CProcID{3023, 0}, [&](ZarvoCmdMSG request) {
-        QAsnPMSGetResUsableRateReq asked;
-        EXPECT_TRUE(AsnDecode(asked, request.body));
-        EXPECT_EQ(asked.iInteval, 5);
-        QAsnPMSGetResUsableRateRsp answer;
-        if (failures > 0) {
-            --failures;
-            answer.iTotalErrCode = 5;
-        }
-        for (const char* rate : {"10", "37.5"}) { // the later one counts
-            auto& entry = answer.lstResUsableRateList.Append();
-            entry.strResID = asked.lstStrResID.front().strFDN;
-            entry.strResUsableRate = rate;
-        }
-        manager->send(request.answer(AsnType(answer).encoded(), 0));
-    });
+    auto managers = std::make_unique<StandIns>(std::vector<Service>{
+        {3023, 0xB00588, answers<QAsnPMSGetResUsableRateReq>([&](const QAsnPMSGetResUsableRateReq& request) {
+             EXPECT_EQ(request.iInteval, 5);
+             QAsnPMSGetResUsableRateRsp answer;
+             if (failures > 0) answer.iTotalErrCode = failures--;
+             for (const char* rate : {"10", "37.5"}) // the later one counts
+                 answer.lstResUsableRateList.push_back(
+                     {.strResID = request.lstStrResID.front().strFDN, .strResUsableRate = rate});
+             return answer;
+         })}});
 
     const StPollingSettings settings{.sessions = 0};
     CSnmpMsgSchedule schedule(settings);
@@ -218,7 +206,7 @@ TEST(LinkUsage, IsAskedOfTheManagersOfTheNes) {
     failures = 1;
     const std::string missing = "missing " + std::to_string(rc::SendFailed);
     EXPECT_EQ(collect(), (Values{{"LINK=1", missing}, {"LINK=2", missing}}));
-    manager.reset();
+    managers.reset();
     EXPECT_EQ(collect(), (Values{{"LINK=1", missing}, {"LINK=2", missing}}));
     for (const ScheduledTask& task : tasks) EXPECT_EQ(task->uiResInProcess, 0u);
     ZarvoAppMgr::Destroy();

@@ -1,6 +1,7 @@
 // From the configured formula to the value of a record, against a real agent whose counters the test sets.
 #include "collect_core/library.h"
 #include "dbgate/testing/installation.h"
+#include "outside-services/stand_ins/stand_ins.h"
 #include "recording_handler.h"
 #include "snmp/testing/snmpd.h"
 #include "snmp_collector/clock.h"
@@ -45,8 +46,9 @@ protected:
                          "INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID,"
                          " INDICATOR_ID) VALUES (1, 100, 7, 1003)");
         installation.run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR)"
-                         " VALUES (13, 100, 1, 'NE-13', '127.0.0.1');"
-                         "INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (13);"
+                         " VALUES (13, 100, 1, 'NE-13', '127.0.0.1'), (14, 100, 1, 'NE-14', '127.0.0.1');"
+                         "INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (13), (14);"
+                         "INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION) VALUES (14, 1);"
                          "UPDATE INV_SNMP_PARA SET GET_COMMUNITY = '" +
                          stored("public") + "', PORT = " + port +
                          ";"
@@ -132,9 +134,11 @@ private:
 
 TEST_F(SnmpRoad, CountersBecomeValues) {
     const std::string none(INVALID_VALUE_TEXT);
-    for (const u32 devId : {12u, 13u}) { // by SNMP v2c and v3
+    const StandIns neManagers;
+    for (const u32 devId : {12u, 13u, 14u}) { // by SNMP v2c, v3, and over the NE channel
         SCOPED_TRACE(devId);
         const ScheduledTask port = interfaceOf(devId);
+        CSnmpDeviceInfo::getInstance().setProxyCollector(devId, devId == 14);
         setCounter(4294964290);
         EXPECT_EQ(pass(port), none + " 1 " + none) << "nothing to subtract yet";
         setCounter(4294967290);
