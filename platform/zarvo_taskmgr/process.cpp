@@ -30,7 +30,10 @@ u16 ZarvoGetProcId() { return g_self.load().procId; }
 u16 ZarvoGetProcHandle() { return g_self.load().procHandle; }
 
 u16 ZarvoGetDeskId() {
-    static const auto id = static_cast<u16>(ns_zarvosdk_wrap::NodeSettings().get("deskId", 1).asUInt());
+    static const u16 id = [] {
+        const Json::Value& setting = ns_zarvosdk_wrap::NodeSettings()["deskId"];
+        return static_cast<u16>(setting.isUInt() ? setting.asUInt() : 1);
+    }();
     return id;
 }
 

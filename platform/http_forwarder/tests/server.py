@@ -6,6 +6,10 @@ class Service(http.server.BaseHTTPRequestHandler):
     protocol_version = "HTTP/1.1"
 
     def answer(self):
+        if self.path == "/noise":
+            self.close_connection = True
+            self.wfile.write(b"HTTP/1.1 \x00\xff\r\nContent-Length: -5\r\n" + bytes(range(256)) * 99)
+            return
         body = self.rfile.read(int(self.headers.get("Content-Length", 0))).decode()
         status = 404 if self.path == "/missing" else 302 if self.path == "/moved" else 200
         if self.path == "/slow":

@@ -125,4 +125,31 @@ TEST(OtherHosts, OnlyListedKeysGetInAndGiveTheirCommands) {
     EXPECT_EQ(peer.readLine(), "4001.0.12345678");
 }
 
+// A setting of the wrong kind counts as absent; but who is on the bus must be said clearly.
+TEST(OtherHosts, DamagedSettings) {
+    g_hosts->enter("damaged");
+    const std::string root = g_hosts->directory + "/damaged";
+    std::filesystem::create_directories(root + "/etc");
+    const auto start = [&](const std::string& settings) {
+        std::ofstream(root + "/etc/platform.json") << settings;
+        return std::make_unique<ChildProcess>(PM_BINARY_DIR "/bin/taskmgr_peer",
+                                              std::initializer_list<std::string>{"4003", "0"});
+    };
+    for (const std::string& settings :
+         {std::string(), std::string("{\"deskId\": 1"), std::string("[7]"), std::string(5000, '['),
+          std::string(R"({"deskId": "x", "language": 3})"), std::string(R"({"deskId": -1})")}) {
+        const auto peer = start(settings);
+        EXPECT_EQ(peer->readLine(), "ready") << settings;
+        CmdMSG answer;
+        EXPECT_EQ(MessageBus({}, {}).ask(CmdMSG(1, {4003, 0}, ""), answer, 60s), Outcome::answered) << settings;
+    }
+    for (const char* bus :
+         {R"(7)", R"([])", R"({"listen": [1]})", R"({"listen": "tcp://nowhere"})", R"({"peers": [7]})",
+          R"({"peers": [{"proc": "x"}]})", R"({"peers": [{"proc": 1, "handle": 0, "publicKey": "short"}]})",
+          R"({"peers": [{"proc": 1, "endpoint": "tcp://127.0.0.1:1", "commands": ["none"],
+                                "publicKey": "0123456789012345678901234567890123456789"}]})"})
+        EXPECT_EQ(start(std::string(R"({"bus": )") + bus + "}")->readLine(), "refused") << bus;
+    g_hosts->enter("self");
+}
+
 } // namespace
