@@ -19,8 +19,6 @@ std::atomic<bool> g_isRemoteCollector = false;
 
 namespace {
 
-void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
-
 void loadSettings() {
     std::string root, resources;
     ns_zarvosdk_wrap::GrxGetServerPath(root);
@@ -49,16 +47,16 @@ bool startSnmpCollector() {
     createSnmpPortPool();
     if (insertCollectorInfoToDB(kSnmpCollectorProcess, static_cast<int>(g_nSnmpColProcHandle), "SNMPCollector") !=
         rc::Ok)
-        warn("The collector could not be registered in the database");
+        LogProcess::Warn("The collector could not be registered in the database");
     g_isRemoteCollector = setting("IS_REMOTE_COLLECTOR") != 0;
 
     PMSInitDevInfoAccLib(g_isRemoteCollector); // before anybody asks for a device
     if (!createCollectorTaskMgr()) {           // its tasks wait for the event loop
-        warn("SnmpCollAppMgr::main,The Task Manager cannot be intialized");
+        LogProcess::Warn("SnmpCollAppMgr::main,The Task Manager cannot be intialized");
         return false;
     }
     if (InitCollectorLib(g_isRemoteCollector, kCommandTaskMgr) != rc::Ok)
-        warn("initialize collector lib failed. it cannot receive the xFtpWatcher notify.");
+        LogProcess::Warn("initialize collector lib failed. it cannot receive the xFtpWatcher notify.");
     PMSInitDataAccessInfoLib();
     return true;
 }
@@ -74,19 +72,22 @@ void createSnmpPortPool() {
                                              static_cast<u16>(setting("SNMPCONFIG_SNMP_DYNAMIC_UDP_PORT_END")));
 }
 
-// "-p NUMBER" and something behind it: one of several collectors.
+// "-p NUMBER" and something behind it: one of several collectors. Without arguments the process is neither registered
+// nor logged.
 int Bootstrap(int argc, char** argv) {
-    const bool isDistributed = argc > 3 && std::strcmp(argv[1], "-p") == 0;
+    const bool isDistributed = argv && argc > 3 && std::strcmp(argv[1], "-p") == 0;
     const auto instance = isDistributed ? static_cast<u16>(std::strtol(argv[2], nullptr, 10)) : u16{0};
     if (isDistributed) g_nSnmpColProcHandle = instance;
-    LogProcess::Init(argv[0], instance);
-    if (ZarvoAppMgr::Instance()->InitProcessEnv(kSnmpCollectorProcess, instance) == 0)
-        warn("SnmpCollAppMgr::main,The PMS process can't be registered, the process exit");
+    if (argv) LogProcess::Init(argv[0], instance);
+    if (argv && ZarvoAppMgr::Instance()->InitProcessEnv(kSnmpCollectorProcess, instance) == 0)
+        LogProcess::Warn(isDistributed
+                             ? "SnmpCollAppMgr::main,The PMS process can't be registered, the distributed process exit"
+                             : "SnmpCollAppMgr::main,The PMS process can't be registered, the process exit");
     else if (startSnmpCollector()) {
         ZarvoRunEventLoop();
         finishSnmpCollector();
     }
-    CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector will exit now");
+    LogProcess::Info("SNMP Collector will exit now");
     LogProcess::Destroy();
     _exit(0); // threads that still wait for devices end here
 }

@@ -38,6 +38,10 @@ struct StBaseRes { // a resource as its rounds see it; a change of what it reads
     std::atomic<bool> bFirstCollection = true; // no earlier sample to subtract
 };
 
+inline bool isPolled(EnCollectionStatus half) {
+    return half != EnCollectionStatus::Suspended && half != EnCollectionStatus::Ended;
+}
+
 struct StCollectTask;
 struct StCollectRes : StBaseRes {
     std::weak_ptr<StCollectTask> pCollectTask; // its owner
@@ -49,7 +53,7 @@ struct StCollectRes : StBaseRes {
 struct StCollectTask {                         // the scheduler's entry for one collection
     CollectionRef pStPMCollection;             // shared with the registry
     std::shared_ptr<StCollectRes> pCollectRes; // null only in lists that name a collection
-    refl::CDateTime varNextCollectTime = MAX_VARDBDATE, varNENextCollectTime = MAX_VARDBDATE;
+    refl::CDateTime varNextCollectTime = MAX_VARDBDATE;
     u32 uCollectPeriod = 5;              // polling, minutes
     u32 uHaapPeriod = 5;                 // what a traffic group reports by
     std::atomic<u32> uiResInProcess = 0; // rounds that have not ended: the task is busy
@@ -87,14 +91,12 @@ struct StCollectRound : StBaseRound { // held by the device's queue, then by its
         : pCollectTask(earlier.pCollectTask),
           pCollectRes(earlier.pCollectRes),
           uiReqType(type),
-          varCollectTimeNE(earlier.varCollectTimeNE),
           inProcess(pCollectTask->uiResInProcess) {
         varCollectTime = earlier.varCollectTime;
     }
     const ScheduledTask pCollectTask; // a test has no other owner
     const std::shared_ptr<StCollectRes> pCollectRes;
     const EnReqType uiReqType;
-    refl::CDateTime varCollectTimeNE;
     bool bTimeoutRetried = false; // this one is the repetition
     const Counted inProcess;
 };

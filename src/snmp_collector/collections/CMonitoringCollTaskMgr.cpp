@@ -19,8 +19,6 @@ namespace {
 
 constexpr int kExcludedMainType = 0x05000140, kExcludedSubType = 2; // keep the MIB index they were created with
 
-void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
-
 // The half of a collection: its template, and with it its status.
 void takeMissingParts(_stPMCollectionInfo& survivor, const _stPMCollectionInfo& other) {
     if (survivor.uTmplID == 0) {
@@ -43,6 +41,10 @@ void dropPart(_stPMCollectionInfo& record, EnCollectionType part) {
     }
 }
 
+bool samePlan(const _stPMCollectionInfo& a, const _stPMCollectionInfo& b) {
+    return a.uScheduleID == b.uScheduleID && a.varStartTime == b.varStartTime && a.varEndTime == b.varEndTime;
+}
+
 EnCollectionType otherType(EnCollectionType type) { return type == Data ? Tca : type == Tca ? Data : None; }
 
 // Equal keys but for the type, where 2 stands for both; an empty MIB index fits any.
@@ -56,7 +58,7 @@ bool matches(const structCollectionIndex& record, const structCollectionIndex& w
 } // namespace
 
 std::string haapPlaceholderValues(long double limit) {
-    const auto whole = static_cast<u32>(std::clamp(limit, 0.0L, 4294967295.0L));
+    const u32 whole = limit >= 0 ? static_cast<u32>(std::min(limit, 4294967295.0L)) : 0; // also what is no number
     return '/' + std::string(TRAFFIC_LIMIT) + '=' + std::to_string(whole) + '/' + std::string(GRANULARITY) + "=5";
 }
 
@@ -134,7 +136,7 @@ CollectionList CMonitoringCollTaskMgr::getQDVSCollections(const _stPMCollectionI
     code =
         getQDVSCollByCollectionIndex(kSnmpCollectorProcess, g_nSnmpColProcHandle, wanted.oCollectionIndex, collections);
     if (code != rc::Ok) {
-        warn("Failed to get the collection info of QDVS");
+        LogProcess::Warn("Failed to get the collection info of QDVS");
         code = rc::QueryFailed;
     }
     collections.remove_if(
@@ -240,33 +242,38 @@ u32 CMonitoringCollTaskMgr::insertCollection(const std::list<CollectionRef>& col
         }
         const CollectionRef registered = entry->second;
         const CollectionPtr old = registered->get();
+        const EnCollectionType type = entry->first.enColType;
+        if (type != key.enColType && type != DataAndTca) { // the other half
+            if (old->uScheduleID != record->uScheduleID || old->varEndTime != record->varEndTime) {
+                insert(collection); // side by side, as after a split
+                continue;
+            }
+            registered->change([&](_stPMCollectionInfo& r) {
+                takeMissingParts(r, *record);
+                if (type != Tca) return;
+                r.oPMRes.strMibIndex = record->oPMRes.strMibIndex;
+                r.usQDVSInstance = record->usQDVSInstance;
+            });
+            if (type == Tca)
+                CPMSLogger::writeLog({EnLogLevel::Warn},
+                                     "TCA MIBIndex overwritten, ResourceID =%s, MibIndex for Collection:%s",
+                                     record->oPMRes.strResID.c_str(), record->oPMRes.strMibIndex.c_str());
+            rekey(entry, DataAndTca);
+            collection->change([merged = registered->get()](_stPMCollectionInfo& r) { r = *merged; });
+            known.push_back(collection);
+            result = rc::CollectionsMerged;
+            continue;
+        }
         result = rc::CollectionExists;
         if (old->usQDVSInstance != record->usQDVSInstance) {
             registered->change([&](_stPMCollectionInfo& r) { r.usQDVSInstance = record->usQDVSInstance; });
             continue;
         }
         known.push_back(collection);
-        if (old->uScheduleID != record->uScheduleID) {
+        if (old->uScheduleID != record->uScheduleID)
             CPMSLogger::writeLog({EnLogLevel::Warn},
                                  "Collection already exists, may be in pending delete q! Res id:%s, IndiGroup:%u",
                                  key.strResID.c_str(), key.ulIndiGroupID);
-            continue;
-        }
-        if (entry->first.enColType == key.enColType || entry->first.enColType == DataAndTca) continue;
-
-        result = rc::CollectionsMerged;
-        const bool takesIndex = entry->first.enColType == Tca;
-        if (takesIndex)
-            CPMSLogger::writeLog({EnLogLevel::Warn},
-                                 "TCA MIBIndex overwritten, ResourceID =%s, MibIndex for Collection:%s",
-                                 record->oPMRes.strResID.c_str(), record->oPMRes.strMibIndex.c_str());
-        registered->change([&](_stPMCollectionInfo& r) {
-            if (takesIndex) r.oPMRes.strMibIndex = record->oPMRes.strMibIndex;
-            takeMissingParts(r, *record);
-        });
-        rekey(entry, DataAndTca);
-        const CollectionPtr merged = registered->get();
-        collection->change([&](_stPMCollectionInfo& r) { r = *merged; });
     }
     return result;
 }
@@ -274,10 +281,12 @@ u32 CMonitoringCollTaskMgr::insertCollection(const std::list<CollectionRef>& col
 void CMonitoringCollTaskMgr::deleteCollection(const structCollectionIndex& key) {
     const std::lock_guard lock(m_lock);
     const auto entry = find(key);
-    if (entry == m_collections.end()) return warn("Failed to find the collection info in the Task Manager Map");
+    if (entry == m_collections.end())
+        return LogProcess::Warn("Failed to find the collection info in the Task Manager Map");
     if (entry->first.enColType == key.enColType) return erase(entry);
     if (entry->first.enColType != DataAndTca)
-        return warn("Failed to find the collection info in the Task Manager Map.The enColType is not same.");
+        return LogProcess::Warn(
+            "Failed to find the collection info in the Task Manager Map.The enColType is not same.");
     if (otherType(key.enColType) == None) return erase(entry);
     entry->second->change([&](_stPMCollectionInfo& record) { dropPart(record, key.enColType); });
     rekey(entry, otherType(key.enColType));
@@ -288,12 +297,9 @@ bool CMonitoringCollTaskMgr::mergeCollection(const structCollectionIndex& key) {
     const auto survivor = findExactly(key, key.enColType);
     const auto other =
         otherType(key.enColType) == None ? m_collections.end() : findExactly(key, otherType(key.enColType));
-    const auto samePlan = [](const _stPMCollectionInfo& a, const _stPMCollectionInfo& b) {
-        return a.uScheduleID == b.uScheduleID && a.varStartTime == b.varStartTime && a.varEndTime == b.varEndTime;
-    };
     if (survivor == m_collections.end() || other == m_collections.end() ||
         !samePlan(*survivor->second->get(), *other->second->get())) {
-        warn("Failed to find the collection info in the Task Manager Map to Merge");
+        LogProcess::Warn("Failed to find the collection info in the Task Manager Map to Merge");
         return false;
     }
     const CollectionPtr absorbed = other->second->get();
@@ -307,7 +313,7 @@ bool CMonitoringCollTaskMgr::splitCollection(const _stPMCollectionInfo& part, Co
     const std::lock_guard lock(m_lock);
     const auto entry = findExactly(part.oCollectionIndex, DataAndTca);
     if (entry == m_collections.end()) {
-        warn("Failed to find the collection info in the Task Manager Map to Split");
+        LogProcess::Warn("Failed to find the collection info in the Task Manager Map to Split");
         return false;
     }
     const EnCollectionType type = part.oCollectionIndex.enColType == Data ? Data : Tca;
@@ -316,7 +322,7 @@ bool CMonitoringCollTaskMgr::splitCollection(const _stPMCollectionInfo& part, Co
     record.oPMRes = merged->oPMRes;
     record.oCollectionIndex.uNeID = merged->oCollectionIndex.uNeID;
     (type == Data ? record.uTmplID : record.uTCATmplID) = type == Data ? merged->uTmplID : merged->uTCATmplID;
-    (type == Data ? record.uTCAMonitorStatus : record.uMonitorStatus) = EnCollectionStatus::NotStarted;
+    dropPart(record, otherType(type));
 
     entry->second->change([type](_stPMCollectionInfo& r) { dropPart(r, type); });
     rekey(entry, otherType(type));
@@ -372,8 +378,8 @@ u32 CMonitoringCollTaskMgr::updateCollResourceInfo(const CollectionList& collect
 }
 
 void CMonitoringCollTaskMgr::notifySchedule(const CollectionList& changed) {
-    if (!sendCollectTaskList(makeCollectTaskList(changed, EnCollectTaskOper::MibIndex)))
-        warn("Send internal msg in updateCollectionState");
+    if (!changed.empty() && !sendCollectTaskList(makeCollectTaskList(changed, EnCollectTaskOper::MibIndex)))
+        LogProcess::Warn("Send internal msg in updateCollectionState");
 }
 
 u32 CMonitoringCollTaskMgr::updateResMibIndex(const std::list<StResMibIndex>& resources) {
@@ -421,10 +427,10 @@ void CMonitoringCollTaskMgr::updateCollExportStatus(const _stPMCollectionInfo& c
         entry->second->change([&](_stPMCollectionInfo& r) { r.usQDVSInstance = collection.usQDVSInstance; });
 }
 
-int CMonitoringCollTaskMgr::setTimerForCollSchedule() {
+void CMonitoringCollTaskMgr::setTimerForCollSchedule() {
     constexpr long step = 10; // seconds: the schedules begin on such a boundary
     const long first = step - CollectClock::instance().now().secs() % step;
-    if (g_pSnmpCollectionSchedule) g_pSnmpCollectionSchedule->SetTaskTimeInterval(first);
-    if (g_pRTPScheduleTask) g_pRTPScheduleTask->SetTaskTimeInterval(first);
-    return 0;
+    const std::initializer_list<ZarvoTask*> schedules{g_pSnmpCollectionSchedule.get(), g_pRTPScheduleTask.get()};
+    for (ZarvoTask* const schedule : schedules)
+        if (schedule && schedule->SetTaskTimeInterval(first) < 0) LogProcess::Warn("Timer Initialize failed");
 }

@@ -44,7 +44,7 @@ public:
     u32 updateResMibIndex(const std::list<StResMibIndex>&);                      // and tells the schedule
     void updateCollectionHaapTrafficLimit(u32 tmplId, long double limit);        // likewise
     void updateCollExportStatus(const _stPMCollectionInfo&);
-    int setTimerForCollSchedule(); // starts the ticks of the schedules
+    void setTimerForCollSchedule(); // starts the ticks of the schedules
 
 private:
     using Map = std::map<structCollectionIndex, CollectionRef>;

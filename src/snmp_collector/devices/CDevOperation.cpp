@@ -130,12 +130,12 @@ u32 CCommonFunction::handleDeviceConfiguraion(const _stPMCollectionInfo& collect
 
 u32 CDevOperation::setOnDevice(Pdu& pdu, u32 neId) {
     if (pdu.get_vb_count() == 0) {
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "VB Count is zero");
+        LogProcess::Warn("VB Count is zero");
         return rc::Ok;
     }
     DevicePtr device;
     if (CSnmpDeviceInfo::getInstance().getDevInfoByDevID(neId, device) != rc::Ok || !device->pTarget) {
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to get the device info in CDevOperation::setOnDevice");
+        LogProcess::Warn("Failed to get the device info in CDevOperation::setOnDevice");
         return rc::NeManagerUnreachable;
     }
     int status = 0;

@@ -11,12 +11,10 @@ void CHandleTrapNotificationTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
         const CCmdInfoLogger scope(message);
         AsnSendTrapStrc trap;
         if (message->header.cmdCode != trapFromFault)
-            CPMSLogger::writeLog({EnLogLevel::Info},
-                                 "CHandleTrapNotificationTask::ZarvoTaskCmdRecv,Invalid Command Code");
+            LogProcess::Info("CHandleTrapNotificationTask::ZarvoTaskCmdRecv,Invalid Command Code");
         else if (!AsnDecode(trap, message->body))
-            CPMSLogger::writeLog({EnLogLevel::Info},
-                                 "Decode Failed, Task Manager: CHandleTrapNotificationTask, Function: "
-                                 "ZarvoTaskCmdRecv(), ASN Define: AsnSendTrapStrc");
+            LogProcess::Info("Decode Failed, Task Manager: CHandleTrapNotificationTask, Function: "
+                             "ZarvoTaskCmdRecv(), ASN Define: AsnSendTrapStrc");
         else
             handleTrapNotification(trap.strTrapPdu);
     }
@@ -33,8 +31,8 @@ void CHandleTrapNotificationTask::handleTrapNotification(const std::string& trap
         message.load(trapPdu) == 0 &&
         (message.is_v3_msg() ? message.unloadv3(pdu, sender, user) : message.unload(pdu, sender, version)) == 0;
     if (!isValid)
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "Invalid PDU for Bulk File Trap message from fault failed");
+        LogProcess::Warn("Invalid PDU for Bulk File Trap message from fault failed");
     else if (pdu.get_vb_count() != bindingsOfTransfer)
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "Invalid VB count for Trap message from fault failed");
-    CPMSLogger::writeLog({EnLogLevel::Info}, "Leaving CHandleTrapNotificationTask::handleTrapNotification");
+        LogProcess::Warn("Invalid VB count for Trap message from fault failed");
+    LogProcess::Info("Leaving CHandleTrapNotificationTask::handleTrapNotification");
 }

@@ -18,13 +18,6 @@ namespace {
 
 bool isValidId(u32 devId) { return devId != 0 && devId != std::numeric_limits<u32>::max(); }
 
-// For collection some device types count as another.
-u16 mappedDevType(u16 devTypeId) {
-    u32 mapped = 0;
-    return getDeviceMappingInfo(devTypeId, mapped) == rc::Ok && mapped > 0 && mapped < 65535 ? static_cast<u16>(mapped)
-                                                                                             : devTypeId;
-}
-
 bool isOnline(int status) { return status != 2 && status != DEV_POLL_STATUS_OFFLINE; }
 
 u32 failed(u32 code, const char* what) {
@@ -55,6 +48,12 @@ CSnmpDeviceInfo& CSnmpDeviceInfo::getInstance() {
 }
 
 CSnmpDeviceInfo::CSnmpDeviceInfo() { CDeviceMgrUtil::Init(); }
+
+u16 CSnmpDeviceInfo::mappedDevType(u16 devTypeId) {
+    u32 mapped = 0;
+    const bool isMapped = getDeviceMappingInfo(devTypeId, mapped) == rc::Ok && mapped > 0 && mapped < 65535;
+    return isMapped ? static_cast<u16>(mapped) : devTypeId;
+}
 
 CSnmpDeviceInfo::RecordPtr CSnmpDeviceInfo::find(u32 devId) const {
     const std::shared_lock lock(m_lock);
@@ -100,7 +99,7 @@ u32 CSnmpDeviceInfo::handleAddDeviceInfo(const std::list<u32>& devIds, bool skip
         StDeviceInfo device = record ? *record->get() : StDeviceInfo();
         result = makeDevInfo(property, *para->second, device);
         if (result != rc::Ok) {
-            CPMSLogger::writeLog({EnLogLevel::Warn}, "Error in loadDevsInfo() method, makeDevInfo method call failed");
+            LogProcess::Warn("Error in loadDevsInfo() method, makeDevInfo method call failed");
             continue;
         }
         device.bDeleted = false;
@@ -136,8 +135,11 @@ u32 CSnmpDeviceInfo::makeDevInfo(const stDevProperty& property, const stDevSNMPP
     std::string detailVersion;
     if (const u32 code = PMSGetDevDetailVersionByDevID(property.iDevID, detailVersion)) {
         failed(code, "Fail to get dev detail version by devID.");
-        return 0x39000007;
+        return rc::NoDeviceOfType;
     }
+    CPMSLogger::writeLog({EnLogLevel::Info},
+                         "the device version PMS got from zarvo is %s. the corresponding device id is %u",
+                         detailVersion.c_str(), property.iDevID);
     device.strDevDetailVersion = std::move(detailVersion);
 
     if (CDeviceMgrUtil::isProxyCollectorDevType(device.usDevTypeID)) {
@@ -269,12 +271,12 @@ void CSnmpDeviceInfo::loadMXUDevTypeID() {
     if (CSnmpCollDBEngine::getMxUDevTypeMap(types) != rc::Ok) return;
     const std::lock_guard lock(m_mxuLock);
     for (const auto& [mxu, type] : types) m_mxuTypes[mxu] = type;
-    CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP INIT : successfully loaded MXU Dev Type ID Map");
+    LogProcess::Info("SNMP INIT : successfully loaded MXU Dev Type ID Map");
     CPMSLogger::writeLog({EnLogLevel::Info}, "MXU Map Size is : %d", static_cast<int>(m_mxuTypes.size()));
 }
 
 void CSnmpDeviceInfo::unLoadMXUDevTypeIDMap() {
     const std::lock_guard lock(m_mxuLock);
     m_mxuTypes.clear();
-    CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP INIT : successfully Cleared MXU Dev Type ID Map");
+    LogProcess::Info("SNMP INIT : successfully Cleared MXU Dev Type ID Map");
 }

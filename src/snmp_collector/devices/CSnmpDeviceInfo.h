@@ -1,12 +1,10 @@
 #pragma once
 
 #include "common/device_records.h"
+#include "common/indicator_records.h"
 #include "common/result_codes.h"
 #include "messages/topology.h"
 
-#include "common/indicator_records.h"
-
-#include <atomic>
 #include <list>
 #include <map>
 #include <memory>
@@ -59,6 +57,7 @@ private:
     using RecordPtr = std::shared_ptr<Record>;
 
     RecordPtr find(u32 devId) const;
+    static u16 mappedDevType(u16 devTypeId); // for collection some types count as another
     static u32 makeDevInfo(const stDevProperty&, const stDevSNMPPara&, StDeviceInfo&);
     static u32 setSnmpPara(const stDevSNMPPara&, StDeviceInfo&);
     void handleSNMPV3Registration(const StDeviceInfo&);

@@ -16,12 +16,9 @@
 
 namespace {
 
-void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
-void fail(u32 code, const char* text) { CPMSLogger::writeLog({EnLogLevel::Error, code}, "%s", text); }
-
 template <class Message> bool decode(const ZarvoCmdMSG& command, Message& message, const char* failure) {
     if (AsnDecode(message, command.body)) return true;
-    warn(failure);
+    LogProcess::Warn(failure);
     return false;
 }
 
@@ -51,7 +48,7 @@ void CSnmpDeviceInfoTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
         if (found != std::end(handlers))
             (this->*found->handle)(*message);
         else
-            CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: Work Command Code Recieved");
+            LogProcess::Info("SNMP Collector: Work Command Code Recieved");
     }
     ZarvoSetTaskState(3);
 }
@@ -59,11 +56,11 @@ void CSnmpDeviceInfoTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
 // The parameters are read anew: the notification's own are not used.
 void CSnmpDeviceInfoTask::handleTopCmdDeviceSNMPChange(const ZarvoCmdMSG& message) {
     Pms_Server_Collector::AsnNESnmpParamUpdateRpt report;
-    CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: Update Device SNMP Para Request Received");
+    LogProcess::Info("SNMP Collector: Update Device SNMP Para Request Received");
     if (!decode(message, report, "Decode Failed, ASN Define: AsnNESnmpParamUpdateRpt")) return;
     const u32 neId = report.neID.asUnsigned();
     if (const u32 code = CSnmpDeviceInfo::getInstance().updateSNMPParaChange(neId))
-        fail(code, "The changed SNMP parameters of a device could not be read");
+        LogProcess::Error(code, "The changed SNMP parameters of a device could not be read");
     else
         CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId); // polled again, with the new ones
 }
@@ -77,13 +74,13 @@ void CSnmpDeviceInfoTask::handleTopCmdUpdateDeviceVerTypeID(const ZarvoCmdMSG& m
     device.strDevTypeName = report.neCommInfo.neTypeName;
     device.strDevDetailVersion = report.neCommInfo.neVersion;
     if (const u32 code = CSnmpDeviceInfo::getInstance().updateDevVersionbyID(device))
-        fail(code, "The version of a device could not be changed");
+        LogProcess::Error(code, "The version of a device could not be changed");
 }
 
 void CSnmpDeviceInfoTask::handleresCmdNotifyModAttribute(const ZarvoCmdMSG& message) {
     AsnResIfModifyResAttrReqSeqOf request;
     std::list<u32> changed;
-    warn("Received device attribute update notification");
+    LogProcess::Warn("Received device attribute update notification");
     if (!decode(message, request, "Asn Decode Failed ")) return;
     CSnmpDeviceInfo::getInstance().updateDevAttrInfo(request, changed);
     upgrade(changed);
@@ -94,9 +91,8 @@ void CSnmpDeviceInfoTask::handleTopoCmdUpdateAttrRes(const ZarvoCmdMSG& message)
     std::list<u32> changed;
     if (!decode(message, request, "EXT_API Decode Failed, ASN Define: AsnResourceNotifyList")) return;
     if (const u32 code = CSnmpDeviceInfo::getInstance().updateDevInfo(request, changed))
-        fail(code, "EXT_API Failure in updating Device Info");
-    else
-        upgrade(changed);
+        LogProcess::Error(code, "EXT_API Failure in updating Device Info");
+    upgrade(changed);
 }
 
 void CSnmpDeviceInfoTask::handleResourceRequest(const ZarvoCmdMSG& message) {
@@ -126,7 +122,7 @@ void CSnmpDeviceInfoTask::handleGatewayUpdateNotification(const ZarvoCmdMSG& mes
 void CSnmpDeviceInfoTask::handleDeviceTypeUpdateNotification(const ZarvoCmdMSG& message) {
     qinventoryne::QAsnNotefyUpdateDevTypeReq request;
     qinventoryne::QAsnNotefyUpdateDevTypeRsp response;
-    CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: Update device type notification received.");
+    LogProcess::Info("SNMP Collector: Update device type notification received.");
     if (!decode(message, request, "QAsnNotefyUpdateDevTypeReq Decode failed.")) {
         response.result.result = u32{rc::DecodeFailed};
         return CPMSCommonFunctions::sendResponseMsg(this, response, &message);
@@ -140,19 +136,24 @@ void CSnmpDeviceInfoTask::handleDeviceTypeUpdateNotification(const ZarvoCmdMSG& 
         structDeviceInfo known;
         PMSGetDeviceInfoByDevID(device.ulDevId, known);
         std::list<DevTypeInfo> types;
-        if (PMSGetDevTypeInfoByTypeIDAndVerID(device.usDevTypeID, static_cast<int>(known.nDevVersionID), types) !=
-                rc::Ok ||
-            CSnmpDeviceInfo::getInstance().updateDevVersionbyID(device) != rc::Ok) {
-            CPMSLogger::writeLog({EnLogLevel::Warn}, "The type of device %u could not be changed", device.ulDevId);
+        if (PMSGetDevTypeInfoByTypeIDAndVerID(device.usDevTypeID, static_cast<int>(known.nDevVersionID), types)) {
+            CPMSLogger::writeLog(
+                {EnLogLevel::Warn},
+                "CDeviceAdapterInterfaces::GetDevTypeInfoByDevTypeIDAndDevVersionID failed for device id :%u",
+                device.ulDevId);
             continue;
         }
         CPMSLogger::writeLog({EnLogLevel::Info},
                              "Update device for device id :%u, new device type ID is : %u, new device version is %s",
                              device.ulDevId, device.usDevTypeID, device.strDevDetailVersion.c_str());
+        CSnmpDeviceInfo::getInstance().updateDevVersionbyID(device); // one that is not polled here is not known here
         updated.push_back(device.ulDevId);
     }
     const bool isDone = !updated.empty() && updated.size() == request.updateDevTypeInfoLst.size();
-    warn(isDone ? "Success to update device type." : "Fail to update device type.");
+    if (isDone)
+        LogProcess::Info("Success to update device type.");
+    else
+        LogProcess::Warn("Fail to update device type.");
     response.result.result = isDone ? u32{rc::Ok} : u32{rc::Failed};
     CPMSCommonFunctions::sendResponseMsg(this, response, &message);
     upgrade(updated);

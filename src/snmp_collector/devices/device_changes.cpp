@@ -1,11 +1,9 @@
 // What inventory, topology and the SNMP settings tell about devices that are known already.
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 
-#include "data_store/config/device_types.h"
 #include "device_info/lookups.h"
 #include "device_info/polling/device_mgmt.h"
 #include "loggers/pms_logger.h"
-#include "pm_common/devices.h"
 
 #include <cstdlib>
 
@@ -31,11 +29,9 @@ u32 deviceOf(const AsnOcts& dn) {
     }
     const auto devId = static_cast<u32>(std::strtol(text.substr(2, text.size() - 3).c_str(), nullptr, 10));
     if (devId > 1) return devId;
-    CPMSLogger::writeLog({EnLogLevel::Warn}, " update not for device!");
+    LogProcess::Warn(" update not for device!");
     return 0;
 }
-
-void ignored(const char* why) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", why); }
 
 } // namespace
 
@@ -53,9 +49,7 @@ u32 CSnmpDeviceInfo::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeI
     if (version.empty())
         if (const u32 code = PMSGetDevDetailVersionByDevID(devId, version)) return code;
 
-    u32 mapped = 0;
-    if (getDeviceMappingInfo(devTypeId, mapped) == rc::Ok && mapped > 0 && mapped < 65535)
-        devTypeId = static_cast<u16>(mapped);
+    devTypeId = mappedDevType(devTypeId);
     const DevicePtr device = record->get();
     if (device->usDevTypeID == devTypeId) {
         if (device->strDevDetailVersion == version) {
@@ -65,12 +59,12 @@ u32 CSnmpDeviceInfo::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeI
         }
         record->change([&](StDeviceInfo& current) { current.strDevDetailVersion = version; });
     } else {
-        int versionId = 0;
-        if (const int code = CDeviceAdapterInterfaces::GetDevVersionIdByDevID(devId, versionId)) {
-            CPMSLogger::writeLog({EnLogLevel::Error, static_cast<u32>(code)},
-                                 "GetDevVersionIdByDevID failed for device id : %u", devId);
+        std::list<stDevProperty> properties;
+        if (const u32 code = PMSGetDevProperty({devId}, properties)) {
+            CPMSLogger::writeLog({EnLogLevel::Error, code}, "GetDevVersionIdByDevID failed for device id : %u", devId);
             return rc::NoTypeInfo;
         }
+        const int versionId = static_cast<int>(properties.front().iDevVersion);
         std::list<DevTypeInfo> types;
         if (const u32 code = PMSGetDevTypeInfoByTypeIDAndVerID(devTypeId, versionId, types)) return code;
         if (!types.empty())
@@ -88,9 +82,9 @@ u32 CSnmpDeviceInfo::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeI
 void CSnmpDeviceInfo::updateDevAttrInfo(const AsnResIfModifyResAttrReqSeqOf& notification, std::list<u32>& changed) {
     for (const AsnResourceTab& resource : notification) {
         if (resource.iResMainType != kDevice)
-            ignored("Not device update request , ignored");
+            LogProcess::Warn("Not device update request , ignored");
         else if (!resource.aResAttrTab)
-            ignored("Invalid input received");
+            LogProcess::Warn("Invalid input received");
         else if (const u32 devId = deviceOf(resource.aResDN))
             modify(devId, static_cast<u16>(resource.iResSubType), versionOf(resource.aResAttrTab), changed);
     }
@@ -102,14 +96,15 @@ u32 CSnmpDeviceInfo::updateDevInfo(const AsnResourceNotifyList& notification, st
         const u32 devId = deviceOf(resource.resDN);
         if (devId == 0) continue;
         u16 devTypeId = 0;
-        if (CDeviceAdapterInterfaces::GetDevTypeIDByDevID(devId, devTypeId) != 0) {
+        PMSForgetDevInfo(devId);
+        if (PMSGetDevTypeIDByDevID(devId, devTypeId) != rc::Ok) {
             CPMSLogger::writeLog({EnLogLevel::Warn},
                                  "CDeviceAdapterInterfaces::GetDevTypeIDByDevID failed for device id : %u", devId);
             result = rc::NoTypeInfo; // the others go on
             continue;
         }
         const std::string version = versionOf(resource.lstattr);
-        if (!version.empty()) ignored("got device version update notification!");
+        if (!version.empty()) LogProcess::Warn("got device version update notification!");
         modify(devId, devTypeId, version, changed);
     }
     return result;
@@ -117,17 +112,18 @@ u32 CSnmpDeviceInfo::updateDevInfo(const AsnResourceNotifyList& notification, st
 
 void CSnmpDeviceInfo::updateDevInfo(const AsnResourceReq& request, std::list<u32>& changed) {
     const AsnDistinguishedResource& resource = request.res;
-    if (!resource.maintype) return ignored("Invalid input received");
-    if (*resource.maintype != kDevice) return ignored("Not device update request , ignored");
-    if (!resource.subtype) return ignored("Invalid input received");
+    if (!resource.maintype) return LogProcess::Warn("Invalid input received");
+    if (*resource.maintype != kDevice) return LogProcess::Warn("Not device update request , ignored");
+    if (!resource.subtype) return LogProcess::Warn("Invalid input received");
     const std::string dn = resource.resDN.text();
     u32 devId = static_cast<u32>(std::strtoul(dn.c_str(), nullptr, 10));
     if (devId == 0 && dn.size() > 3) devId = static_cast<u32>(std::strtoul(dn.c_str() + 3, nullptr, 10)); // "NE=12"
-    if (devId < 2) return ignored(" update not for device!");
+    if (devId < 2) return LogProcess::Warn(" update not for device!");
     modify(devId, static_cast<u16>(*resource.subtype), versionOf(request.attrList), changed);
 }
 
 u32 CSnmpDeviceInfo::updateDevVersionbyID(const StDeviceInfo& newValues) {
+    PMSForgetDevInfo(newValues.ulDevId);
     const RecordPtr record = find(newValues.ulDevId);
     if (!record) {
         CPMSLogger::writeLog({EnLogLevel::Warn}, "The deviceID %u is not added in NMS yet!", newValues.ulDevId);

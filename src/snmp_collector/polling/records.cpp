@@ -90,7 +90,7 @@ ReportPtr newReport(const StCollectRound& round) {
     record->strResID = collection->oCollectionIndex.strResID;
     record->strResName = collection->oPMRes.strResName;
     record->varMonitorTime = round.varCollectTime;
-    record->varNEMonitorTime = round.varCollectTimeNE;
+    record->varNEMonitorTime = round.varCollectTime;
     record->uIndiGroupID = collection->oCollectionIndex.ulIndiGroupID;
     record->uGranularity = round.pCollectTask->uCollectPeriod;
     record->uCollType = collection->oCollectionIndex.enColType;

@@ -15,12 +15,11 @@ namespace {
 struct LoadingEnds {
     ~LoadingEnds() {
         if (CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB() != rc::Ok)
-            CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to initial the Attr Info");
+            LogProcess::Warn("Failed to initial the Attr Info");
         auto& registry = CMonitoringCollTaskMgr::getInstance();
         registry.setTimerForCollSchedule();
         registry.setInitialized(true);
-        CPMSLogger::writeLog({EnLogLevel::Warn},
-                             "CSnmpInitTask::initializeSnmpCollectionMap Init Collections Completed");
+        LogProcess::Warn("CSnmpInitTask::initializeSnmpCollectionMap Init Collections Completed");
     }
 };
 
@@ -56,8 +55,7 @@ std::vector<CollectionList> CSnmpCollectionLoader::makeGroupOfCollList(const Col
 u32 CSnmpCollectionLoader::createPersistentCollection(const CollectionList& collections) {
     const u32 code = CSnmpCreateCollectionTask::createPersistentCollection(collections);
     if (code != rc::Ok)
-        CPMSLogger::writeLog({EnLogLevel::Warn},
-                             "CSnmpCollectionLoader::createPersistentCollection,Failed to create the Persistent "
-                             "Collection");
+        LogProcess::Warn("CSnmpCollectionLoader::createPersistentCollection,Failed to create the Persistent "
+                         "Collection");
     return code;
 }

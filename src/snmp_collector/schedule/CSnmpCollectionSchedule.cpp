@@ -7,6 +7,9 @@
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/polling/CDataCollectionHandler.h"
 
+#include <algorithm>
+#include <system_error>
+
 namespace {
 
 structCollectionIndex withoutType(structCollectionIndex key) {
@@ -23,8 +26,12 @@ CSnmpCollectionSchedule::CSnmpCollectionSchedule(ZarvoTaskMgr* manager, const ch
 CSnmpCollectionSchedule::~CSnmpCollectionSchedule() = default;
 
 bool CSnmpCollectionSchedule::init() {
-    m_pSnmpProcessor = std::make_unique<CSnmpProcessor>(std::make_unique<CSnmpMsgSchedule>());
-    return true;
+    try {
+        m_pSnmpProcessor = std::make_unique<CSnmpProcessor>(std::make_unique<CSnmpMsgSchedule>());
+    } catch (const std::system_error&) {
+        LogProcess::Warn("CSnmpCollectionSchedule::init() Failed to active CSnmpProcessor threads");
+    }
+    return m_pSnmpProcessor != nullptr;
 }
 
 void CSnmpCollectionSchedule::sendInternalMsgToInitializeCollection() {
@@ -38,8 +45,7 @@ void CSnmpCollectionSchedule::sendInternalMsgToInitializeCollection() {
         {35334, "Failed to send message to read MaxMinInfo config xml"},
     };
     for (const auto& [code, failure] : messages)
-        if (!CPMSCommonFunctions::sendInternalMsg({}, 0, code, kCommandTaskMgr))
-            CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", failure);
+        if (!CPMSCommonFunctions::sendInternalMsg({}, 0, code, kCommandTaskMgr)) LogProcess::Warn(failure);
 }
 
 void CSnmpCollectionSchedule::pushSnmpReq(RoundPtr round) {
@@ -49,24 +55,30 @@ void CSnmpCollectionSchedule::passBegins() { m_pSnmpProcessor->schedule().checkA
 
 // ---- the map and its index
 
-void CSnmpCollectionSchedule::insert(const ScheduledTask& task, refl::CDateTime next) {
-    const auto place = m_mapTimeCollectTask.emplace(next, task);
-    m_byCollection.emplace(withoutType(task->pStPMCollection->get()->oCollectionIndex), place);
+CSnmpCollectionSchedule::Index::iterator CSnmpCollectionSchedule::entryOf(const ScheduledTask& task) {
+    const auto [first, last] = m_byCollection.equal_range(withoutType(task->pStPMCollection->get()->oCollectionIndex));
+    const auto entry = std::find_if(first, last, [&](const auto& known) { return known.second->second == task; });
+    return entry != last ? entry : m_byCollection.end();
 }
 
-void CSnmpCollectionSchedule::erase(const ScheduledTask& task) {
-    const auto [first, last] = m_byCollection.equal_range(withoutType(task->pStPMCollection->get()->oCollectionIndex));
-    for (auto entry = first; entry != last; ++entry) {
-        if (entry->second->second != task) continue;
-        m_mapTimeCollectTask.erase(entry->second);
-        m_byCollection.erase(entry);
-        return;
+void CSnmpCollectionSchedule::setNextTime(const ScheduledTask& task, refl::CDateTime next) {
+    const CollectionPtr collection = task->pStPMCollection->get();
+    if (next != MAX_VARDBDATE) CSnmpDevPollSchedule::getInstance()->pushDevPollTask({collection->oPMRes.uNeID, next});
+    task->varNextCollectTime = next;
+    if (const auto known = entryOf(task); known != m_byCollection.end()) {
+        auto node = m_mapTimeCollectTask.extract(known->second);
+        node.key() = next;
+        known->second = m_mapTimeCollectTask.insert(std::move(node));
+    } else {
+        m_byCollection.emplace(withoutType(collection->oCollectionIndex), m_mapTimeCollectTask.emplace(next, task));
     }
 }
 
-void CSnmpCollectionSchedule::move(const ScheduledTask& task, refl::CDateTime next) {
-    erase(task);
-    insert(task, next);
+void CSnmpCollectionSchedule::erase(const ScheduledTask& task) {
+    const auto known = entryOf(task);
+    if (known == m_byCollection.end()) return;
+    m_mapTimeCollectTask.erase(known->second);
+    m_byCollection.erase(known);
 }
 
 ScheduledTask CSnmpCollectionSchedule::find(const structCollectionIndex& key) const {
@@ -80,12 +92,4 @@ ScheduledTask CSnmpCollectionSchedule::find(const structCollectionIndex& key) co
             if (known.enColType == type && sameIndex) return task;
         }
     return nullptr;
-}
-
-// Moves a task that is scheduled, and has its device polled before it is due.
-void CSnmpCollectionSchedule::setNextTime(const ScheduledTask& task, refl::CDateTime next) {
-    if (next != MAX_VARDBDATE)
-        CSnmpDevPollSchedule::getInstance()->pushDevPollTask({task->pStPMCollection->get()->oPMRes.uNeID, next});
-    task->varNextCollectTime = task->varNENextCollectTime = next;
-    move(task, next);
 }

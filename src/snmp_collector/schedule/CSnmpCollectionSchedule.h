@@ -34,19 +34,20 @@ protected:
 
 private:
     using TimeMap = std::multimap<refl::CDateTime, ScheduledTask>;
-    using Key = structCollectionIndex; // without type: the halves of a collection stand side by side
+    using Index = std::multimap<structCollectionIndex, TimeMap::iterator>; // without type: halves stand side by side
     using TaskList = std::vector<ScheduledTask>;
 
     // tick.cpp
     void handleFirstTimer();
     bool isPassDue(refl::CDateTime now);
+    void countAnew();
     void pass(refl::CDateTime now);
     enum class Due { No, Collect, Ended };
     Due handleGetmonitorStatus(const StCollectTask&, bool hasEnded);
 
     // dispatch.cpp
-    void handleDataCollection(const TaskList& due, refl::CDateTime periodTime);
-    void addSnmpReqToGetQueue(const TaskList&, bool isTest);
+    void handleDataCollection(const TaskList& due, refl::CDateTime passTime);
+    void addSnmpReqToGetQueue(const TaskList&, refl::CDateTime time, bool isTest);
     void createCollectTask(const StCollectTaskOper&);
 
     // commands.cpp
@@ -67,15 +68,14 @@ private:
     void caculateTimeAndUpdateTask(const ScheduledTask&); // by its policy
 
     // the map and its index
-    void insert(const ScheduledTask&, refl::CDateTime next);
-    void move(const ScheduledTask&, refl::CDateTime next);
+    void setNextTime(const ScheduledTask&, refl::CDateTime next); // also of a new task; its device is polled before
     void erase(const ScheduledTask&);
     ScheduledTask find(const structCollectionIndex&) const; // a merged task stands for both types
-    void setNextTime(const ScheduledTask&, refl::CDateTime next);
+    Index::iterator entryOf(const ScheduledTask&);
 
     std::unique_ptr<CSnmpProcessor> m_pSnmpProcessor;
     TimeMap m_mapTimeCollectTask;
-    std::multimap<Key, TimeMap::iterator> m_byCollection;
+    Index m_byCollection;
     refl::CDateTime m_varNextTriggerTime;
     long m_nTimerId = 0;
     bool m_bFirstTimer = true;

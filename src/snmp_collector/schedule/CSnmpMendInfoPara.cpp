@@ -1,14 +1,12 @@
 #include "snmp_collector/schedule/CSnmpMendInfoPara.h"
 
-#include "loggers/pms_logger.h"
 #include "pm_common/schedules.h"
 #include "pm_common/texts.h"
+#include "tracelog/tracelog.h"
 
 #include <algorithm>
 
 namespace {
-
-void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
 
 int minuteOfDay(refl::CDateTime time) {
     const std::tm fields = time.As_tm();
@@ -35,11 +33,11 @@ bool CSnmpMendInfoPara::InTimeSegment(refl::CDateTime time) const {
 bool CSnmpMendInfoPara::CheckParameter(const std::list<refl::CDateTime>& starts, const std::list<refl::CDateTime>& ends,
                                        refl::CDateTime time) const {
     if (starts.size() != ends.size())
-        warn(" error in CheckParameter() ");
+        LogProcess::Warn(" error in CheckParameter() ");
     else if (varTaskStartTime > varTaskEndTime)
-        warn("task start date larger than end date");
+        LogProcess::Warn("task start date larger than end date");
     else if (time < varTaskStartTime || time > varTaskEndTime)
-        warn("the latest record not in task collection period");
+        LogProcess::Warn("the latest record not in task collection period");
     else
         return true;
     return false;
@@ -49,7 +47,7 @@ bool CSnmpMendInfoPara::ProcessDailyTimeSegment(refl::CDateTime time) const {
     std::list<refl::CDateTime> starts, ends;
     CPMSCommonFunctions::getVarTimeListFromStringList(lstTimeSegment, starts, ends);
     if (!CheckParameter(starts, ends, time)) {
-        warn("check parameter failed in ProcessDailyTimeSegment() ");
+        LogProcess::Warn("check parameter failed in ProcessDailyTimeSegment() ");
         return false;
     }
     for (auto start = starts.begin(), end = ends.begin(); start != starts.end(); ++start, ++end)
@@ -79,7 +77,7 @@ void CSnmpMendInfoPara::computeMendCount() {
     varLastRecordTime = varMendPosTime = varLatestRecordTime;
     const auto seconds = (varLastRecordTime - varPrevRecordTime).count() / 1000;
     const int missed = nPeriod > 0 ? static_cast<int>(seconds / (nPeriod * 60)) - 1 : 0;
-    if (missed < 1) return warn("the mend count is 0");
+    if (missed < 1) return LogProcess::Warn("the mend count is 0");
     nMendCount = missed;
     nMendIndex = 0;
 }

@@ -16,9 +16,9 @@ void CSnmpStaticMendTask::ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG* message)
     } else if (message->header.cmdCode == deleteRecord) {
         const auto record = takeObject<StMendRecord>(*message);
         if (record && deleteMissingRecords(record->strResID, static_cast<int>(record->uDevID), record->varCollectTime))
-            CPMSLogger::writeLog({EnLogLevel::Warn}, "Problem in begin deleting mend record");
+            LogProcess::Warn("Problem in begin deleting mend record");
     } else {
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "CSnmpStaticMendTask::ZarvoTaskCmdResp,Invalid Command");
+        LogProcess::Warn("CSnmpStaticMendTask::ZarvoTaskCmdResp,Invalid Command");
     }
 }
 
@@ -26,7 +26,10 @@ void CSnmpStaticMendTask::insertReQueryRes(std::shared_ptr<StCollectRes> resourc
     const ScheduledTask task = resource->pCollectTask.lock();
     if (!task) return;
     const long timer = SetTaskTimeInterval(task->uCollectPeriod * 6);
-    if (timer > 0) m_mapReQuery.emplace(timer, std::move(resource));
+    if (timer > 0)
+        m_mapReQuery.emplace(timer, std::move(resource));
+    else
+        LogProcess::Warn("Error in insertReQueryMO() method, no timer for the ReQuery Collect MO");
 }
 
 void CSnmpStaticMendTask::ZarvoTaskTimeInterval(long timerId) {
@@ -42,7 +45,7 @@ void CSnmpStaticMendTask::ZarvoTaskTimeInterval(long timerId) {
         return;
     }
     auto round = std::make_shared<StCollectRound>(task, entry.mapped(), EnReqType::Ordinary);
-    round->varCollectTime = round->varCollectTimeNE = withoutSeconds(CollectClock::instance().now());
+    round->varCollectTime = withoutSeconds(CollectClock::instance().now());
     if (g_pSnmpCollectionSchedule && g_pSnmpCollectionSchedule->processor())
         g_pSnmpCollectionSchedule->processor()->schedule().pushSnmpReq(std::move(round));
 }

@@ -12,16 +12,28 @@ using enum EnCollectTaskOper;
 
 namespace {
 constexpr u32 kChange = 35330, kRemove = 35331, kNotAllDone = 0x39000209;
-void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
+
+const char* failureOf(EnCollectTaskOper operation) {
+    switch (operation) {
+    case Delete: return "delete collect task failed";
+    case Template: return "Update tempalte failed";
+    case MibIndex: return "Update Collection MIB Index failed";
+    case PlanModified:
+    case PlanDeleted:
+    case PlanChanged: return "Update Monitor plan failed";
+    default: return "Update Collection status failed";
+    }
+}
+
 } // namespace
 
 void CSnmpCollectionSchedule::ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG* message) {
     if (ZarvoIsExit() || !CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) return;
     const u32 command = message->header.cmdCode;
-    if (command != kChange && command != kRemove) return warn("Unkown command code");
+    if (command != kChange && command != kRemove) return LogProcess::Warn("Unkown command code");
     const auto operations = takeObject<CollectTaskList>(*message);
     if (!operations || operations->empty())
-        return warn("CSnmpCollectionSchedule::ZarvoTaskCmdResp,invalid modify task list found");
+        return LogProcess::Warn("CSnmpCollectionSchedule::ZarvoTaskCmdResp,invalid modify task list found");
 
     const EnCollectTaskOper first = operations->front().enOperateType;
     if (command == kChange && (first == Create || first == Test)) {
@@ -33,15 +45,15 @@ void CSnmpCollectionSchedule::ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG* mess
         return;
     }
     if ((command == kRemove) != (first == Delete) || first > PlanChanged || static_cast<u32>(first) == 7)
-        return warn("Unkown Task Type");
-    if (updateCollectingTask(*operations) != rc::Ok) warn("Not all collections could be changed");
+        return LogProcess::Warn("Unkown Task Type");
+    if (updateCollectingTask(*operations) != rc::Ok) LogProcess::Warn(failureOf(first));
 }
 
 u32 CSnmpCollectionSchedule::updateCollectingTask(const CollectTaskList& operations) {
     u32 result = rc::Ok;
     for (const StCollectTaskOper& operation : operations) {
         if (!operation.pCollectTask || !operation.pCollectTask->pStPMCollection) {
-            warn("Invaild task info found in updateCollectingTask");
+            LogProcess::Warn("Invaild task info found in updateCollectingTask");
             result = kNotAllDone;
             continue;
         }
@@ -116,7 +128,7 @@ void CSnmpCollectionSchedule::updateCollectionStatus(EnCollectTaskOper operation
         next = caculateNextCollectTime(*task, MAX_VARDBDATE, operation == Start);
     } else if (collection->oCollectionIndex.enColType == EnCollectionType::DataAndTca) {
         const Status other = isTca ? collection->uMonitorStatus : collection->uTCAMonitorStatus;
-        if (other != Status::Suspended && other != Status::Ended) next = task->varNENextCollectTime;
+        if (isPolled(other)) next = task->varNextCollectTime;
     }
     setNextTime(task, next);
 }

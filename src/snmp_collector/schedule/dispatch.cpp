@@ -3,7 +3,6 @@
 
 #include "collect_core/library.h"
 #include "common/constants.h"
-#include "device_info/polling/poll_schedule.h"
 #include "loggers/pms_logger.h"
 #include "snmp_collector/clock.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
@@ -18,28 +17,23 @@ void CSnmpCollectionSchedule::handleDataCollection(const TaskList& due, refl::CD
                          due.size());
     if (due.empty()) return;
     CSnmpDeviceInfo::getInstance().updateDevStatus();
-    addSnmpReqToGetQueue(due, false);
+    addSnmpReqToGetQueue(due, passTime, false);
 
     const refl::CDateTime now = CollectClock::instance().now();
-    std::map<u32, std::set<refl::CDateTime>> polls; // a device is polled once for all that is due with it
     for (const ScheduledTask& task : due) {
         if (ZarvoIsExit()) return;
         const refl::CDateTime period = beginOfPeriod(passTime, task->uCollectPeriod);
         refl::CDateTime next = withoutSeconds(caculateNextCollectTime(*task, period, true));
-        const CollectionPtr collection = task->pStPMCollection->get();
         if (next <= now) { // the clock was set back
-            CPMSLogger::writeLog({EnLogLevel::Info},
-                                 "Special DST Case handling: Next Collect time same as curren collect time");
-            next += std::chrono::minutes(std::max(collection->oCollectionIndex.ulGranularity, 1u));
+            LogProcess::Info("Special DST Case handling: Next Collect time same as curren collect time");
+            const u32 granularity = task->pStPMCollection->get()->oCollectionIndex.ulGranularity;
+            next += std::chrono::minutes(std::max(granularity, 1u));
         }
-        if (next != MAX_VARDBDATE && polls[collection->oPMRes.uNeID].insert(next).second)
-            CSnmpDevPollSchedule::getInstance()->pushDevPollTask({collection->oPMRes.uNeID, next});
-        task->varNextCollectTime = task->varNENextCollectTime = next;
-        move(task, next);
+        setNextTime(task, next);
     }
 }
 
-void CSnmpCollectionSchedule::addSnmpReqToGetQueue(const TaskList& tasks, bool isTest) {
+void CSnmpCollectionSchedule::addSnmpReqToGetQueue(const TaskList& tasks, refl::CDateTime time, bool isTest) {
     if (!isTest) passBegins();
     auto& reports = CSnmpDataReportHandler::getInstance();
     std::map<u32, std::vector<RoundPtr>> rounds; // by device, whose requests go together
@@ -50,13 +44,15 @@ void CSnmpCollectionSchedule::addSnmpReqToGetQueue(const TaskList& tasks, bool i
         if (!resource) continue;
         const CollectionPtr collection = task->pStPMCollection->get();
         const u32 devId = collection->oPMRes.uNeID;
+        // What was missed belongs to the period in which it is made up for.
+        const refl::CDateTime collectTime =
+            isTest ? time : std::max(task->varNextCollectTime, beginOfPeriod(time, task->uCollectPeriod));
         const bool isOnline = resource->pDeviceInfo && resource->pDeviceInfo->get()->ucDevStatus;
         const bool isAsked =
             isOnline || CDevIPLinkUsageRateProcessor::isLinkUsageGroup(collection->oCollectionIndex.ulIndiGroupID);
         if (isAsked && task->bCollectable && resource->pPlan && task->uiResInProcess == 0) {
             auto round = std::make_shared<StCollectRound>(task, isTest ? EnReqType::Test : EnReqType::Ordinary);
-            round->varCollectTime = isTest ? CollectClock::instance().now() : task->varNextCollectTime;
-            round->varCollectTimeNE = isTest ? round->varCollectTime : task->varNENextCollectTime;
+            round->varCollectTime = collectTime;
             rounds[devId].push_back(std::move(round));
             continue;
         }
@@ -72,8 +68,7 @@ void CSnmpCollectionSchedule::addSnmpReqToGetQueue(const TaskList& tasks, bool i
             offline.insert(devId);
         else
             ++notFinished[devId];
-        reports.handleMissingReport(*task, *resource, task->varNextCollectTime, code,
-                                    CSnmpDataReportHandler::NotStarted);
+        reports.handleMissingReport(*task, *resource, collectTime, code, CSnmpDataReportHandler::NotStarted);
     }
     for (auto& [devId, requests] : rounds)
         for (RoundPtr& round : requests) pushSnmpReq(std::move(round));
@@ -94,24 +89,25 @@ void CSnmpCollectionSchedule::createCollectTask(const StCollectTaskOper& operati
     const structCollectionIndex& key = collection->oCollectionIndex;
     if (operation.enOperateType == EnCollectTaskOper::Test) {
         CSnmpDeviceInfo::getInstance().refreshDevConnStatusByID(collection->oPMRes.uNeID);
-        return addSnmpReqToGetQueue({task}, true);
+        return addSnmpReqToGetQueue({task}, CollectClock::instance().now(), true);
     }
 
-    using enum EnCollectionStatus;
     const auto status =
         key.enColType == EnCollectionType::Tca ? collection->uTCAMonitorStatus : collection->uMonitorStatus;
-    if (status == NoTask || status == Inactive) return;
+    if (status == EnCollectionStatus::NoTask || status == EnCollectionStatus::Inactive)
+        return LogProcess::Info("CSnmpCollectionSchedule::createCollectTask No need to create task");
     std::list<CollectionRef> known;
     const u32 result = CMonitoringCollTaskMgr::getInstance().insertCollection({task->pStPMCollection}, known);
     if (result == rc::Ok) {
-        const bool isWaiting = status == Suspended || status == Ended;
-        const refl::CDateTime next = isWaiting ? MAX_VARDBDATE : caculateNextCollectTime(*task, MAX_VARDBDATE, true);
-        insert(task, next);
-        setNextTime(task, next);
+        setNextTime(task, isPolled(status) ? caculateNextCollectTime(*task, MAX_VARDBDATE, true) : MAX_VARDBDATE);
         insertResTypeIDForIGID({task->pStPMCollection->get()});
     } else if (result == rc::CollectionsMerged) {
         // The other half is here already: from now on its task collects both.
-        if (const ScheduledTask merged = find(key)) handleUpdateCollectionTemplate(merged);
+        const ScheduledTask merged = find(key);
+        if (!merged) return;
+        handleUpdateCollectionTemplate(merged);
+        if (merged->varNextCollectTime == MAX_VARDBDATE && isPolled(status))
+            setNextTime(merged, caculateNextCollectTime(*merged, MAX_VARDBDATE, true));
     } else {
         CPMSLogger::writeLog(
             {EnLogLevel::Warn},

@@ -88,7 +88,6 @@ void CSnmpCollectionSchedule::handleDataTCAMonitorPlan(const _stPMCollectionInfo
         leaving->pCollectRes->pDeviceInfo = device;
         leaving->pCollectRes->pIndiGroupInfo = task->pCollectRes ? task->pCollectRes->pIndiGroupInfo : nullptr;
         leaving->pCollectRes->pCollectTask = leaving;
-        insert(leaving, MAX_VARDBDATE);
         handleUpdateCollectionTemplate(leaving);
         caculateTimeAndUpdateTask(leaving);
     }

@@ -54,7 +54,7 @@ refl::CDateTime caculateNextCollectTime(const StCollectTask& task, refl::CDateTi
     std::list<std::string> texts;
     CPMSCommonFunctions::GetTimeSegmentList(texts, *policy);
     if (texts.empty()) {
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "StartTime/EndTime format is not proper");
+        LogProcess::Warn("StartTime/EndTime format is not proper");
         return isPlain ? current + std::chrono::minutes(period) : current;
     }
     std::list<StartAndEndTime> segments;

@@ -34,8 +34,7 @@ void start(EnCollectionStatus& status, u16& exportMark) {
 
 void CSnmpCollectionSchedule::ZarvoTaskTimeInterval(long timerId) {
     if (ZarvoIsExit()) {
-        CPMSLogger::writeLog({EnLogLevel::Info},
-                             "SNMP collector is being stopped. Exiting from CSnmpCollectionSchedule");
+        LogProcess::Info("SNMP collector is being stopped. Exiting from CSnmpCollectionSchedule");
         DelTaskTimeInterval(timerId);
         return;
     }
@@ -55,6 +54,8 @@ void CSnmpCollectionSchedule::handleFirstTimer() {
 }
 
 bool CSnmpCollectionSchedule::isPassDue(refl::CDateTime now) {
+    if (m_varNextTriggerTime != MAX_VARDBDATE && m_varNextTriggerTime > now + 5min)
+        countAnew(); // the clock was set back
     const bool isFirst = m_varNextTriggerTime == MAX_VARDBDATE;
     if (now.As_tm().tm_min % 5 != 0 && (isFirst || withoutSeconds(m_varNextTriggerTime) > withoutSeconds(now)))
         return false;
@@ -62,6 +63,15 @@ bool CSnmpCollectionSchedule::isPassDue(refl::CDateTime now) {
     if (m_varNextTriggerTime > now) return false; // a second tick in the minute of a pass
     m_varNextTriggerTime += 5min;                 // one that was missed is made up for, a step each tick
     return true;
+}
+
+// From what the clock says now: what was planned would come too late.
+void CSnmpCollectionSchedule::countAnew() {
+    m_varNextTriggerTime = MAX_VARDBDATE;
+    TaskList planned;
+    for (const auto& [next, task] : m_mapTimeCollectTask)
+        if (next != MAX_VARDBDATE) planned.push_back(task);
+    for (const ScheduledTask& task : planned) setNextTime(task, caculateNextCollectTime(*task, MAX_VARDBDATE, true));
 }
 
 void CSnmpCollectionSchedule::pass(refl::CDateTime now) {
@@ -73,22 +83,22 @@ void CSnmpCollectionSchedule::pass(refl::CDateTime now) {
     for (const auto& [next, task] : m_mapTimeCollectTask) {
         if (++seen % 100 == 0 && ZarvoIsExit()) return;
         if (!task->bActive) continue;
-        const bool hasEnded = passTime >= task->pStPMCollection->get()->varEndTime;
+        const CollectionPtr collection = task->pStPMCollection->get();
+        const bool hasEnded = passTime >= collection->varEndTime;
         const u32 period = task->uCollectPeriod;
         const bool isOpen = period >= 60 || (period == 0 ? minute : minute % period) < 5; // shortly after its begin
         if (isOpen && next <= passTime) {
             const Due state = handleGetmonitorStatus(*task, hasEnded);
             if (state == Due::Collect) due.push_back(task);
             if (state == Due::Ended) ended.push_back(task);
-        } else if (hasEnded && next != MAX_VARDBDATE) {
+        } else if (hasEnded && collection->uMonitorStatus != Ended) {
             ended.push_back(task);
         }
     }
     handleDataCollection(due, passTime);
     for (const ScheduledTask& task : ended) { // stays registered, but is never due again
         task->pStPMCollection->change([](_stPMCollectionInfo& record) { record.uMonitorStatus = Ended; });
-        task->varNextCollectTime = MAX_VARDBDATE;
-        move(task, MAX_VARDBDATE);
+        setNextTime(task, MAX_VARDBDATE);
     }
 }
 

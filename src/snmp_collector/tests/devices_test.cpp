@@ -1,0 +1,146 @@
+// The devices that the collector knows, and what it is told about them.
+#include "dbgate/testing/installation.h"
+#include "device_info/lookups.h"
+#include "messages/pms_server_collector.h"
+#include "messages/qinventorydctools.h"
+#include "messages/topology.h"
+#include "snmp/codec.h"
+#include "snmp/target.h"
+#include "snmp_collector/devices/CHandleTrapNotificationTask.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
+#include "snmp_collector/devices/CSnmpDeviceInfoTask.h"
+#include "tracelog/log_capture.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr u32 kDevice = 31, kOther = 32, kV3 = 33, kWithoutPara = 34, kNoAddress = 35;
+
+class Devices : public testing::Test {
+protected:
+    Devices() {
+        installation.run(R"(
+            INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR, DETAIL_VERSION) VALUES
+                (31, 100, 1, 'NE-31', '127.0.0.1', 'V1'), (32, 100, 1, 'NE-32', '127.0.0.1', 'V1'),
+                (33, 100, 1, 'NE-33', '127.0.0.1', 'V1'), (34, 100, 1, 'NE-34', '127.0.0.1', 'V1'),
+                (35, 100, 1, 'NE-35', '', 'V1');
+            INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, TIMEOUT, RETRIES, USER_NAME, ENGINE_ID) VALUES
+                (31, 1, 1161, 8, 5, '', ''), (32, 0, 1161, 8, 5, '', ''), (33, 3, 1161, 8, 5, 'op', '8000010203'),
+                (35, 1, 1161, 8, 5, '', '');
+            INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (101, 'Bigger router', 'Router');
+            INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 1, 'V7'))");
+    }
+    ~Devices() override {
+        for (const u32 devId : {kDevice, kOther, kV3}) devices.deleteDeviceInfo(devId); // loaded anew by the next test
+    }
+    DevicePtr device(u32 devId, u32 expected = rc::Ok) {
+        DevicePtr found;
+        EXPECT_EQ(devices.getDevInfoByDevID(devId, found, true), expected) << devId;
+        return found;
+    }
+    template <class Task> static void tell(u32 command, const AsnType& body) {
+        ZarvoCmdMSG message(command, {}, body.encoded());
+        Task(nullptr, "task").ZarvoTaskCmdRecv(&message);
+    }
+
+    TestInstallation installation;
+    CSnmpDeviceInfo& devices = CSnmpDeviceInfo::getInstance();
+};
+
+AsnResAttrTab version(const char* text) { return {{}, 83, AsnOcts(text), 0}; }
+
+} // namespace
+
+TEST_F(Devices, AreLoadedWhenAskedFor) {
+    for (const u32 devId : {0u, ~0u}) device(devId, rc::InvalidDeviceId);
+    device(77, rc::NeManagerUnreachable); // which might know it
+    device(kWithoutPara, rc::NoSnmpParameters);
+    device(kNoAddress, rc::NoSnmpData);
+
+    const DevicePtr known = device(kOther);
+    EXPECT_EQ(known->pTarget->get_version(), version1);
+    EXPECT_EQ(known->pTarget->get_timeout(), 300) << "the installation's, not the device's own";
+    EXPECT_EQ(known->pTarget->get_retry(), 2);
+    EXPECT_EQ(device(kV3)->pTarget->get_version(), version3);
+
+    EXPECT_EQ(devices.deleteDeviceInfo(77), rc::InvalidDeviceId);
+    EXPECT_EQ(devices.deleteDeviceInfo(kOther), rc::Ok);
+    installation.run("UPDATE INV_DEVICE SET DEV_NAME = 'new' WHERE DEV_ID = 32");
+    EXPECT_EQ(device(kOther)->strDeviceName, "new");
+    EXPECT_EQ(known->strDeviceName, "NE-32") << "whoever holds the record keeps it";
+}
+
+TEST_F(Devices, ChangeWithTheirParameters) {
+    const DevicePtr before = device(kDevice);
+    installation.run("UPDATE INV_SNMP_PARA SET PORT = 1162 WHERE DEV_ID = 31");
+    Pms_Server_Collector::AsnNESnmpParamUpdateRpt report;
+    report.neID = kDevice;
+    tell<CSnmpDeviceInfoTask>(93, report);
+    EXPECT_EQ(device(kDevice)->stSnmpPara.iPortNum, 1162);
+    EXPECT_EQ(before->stSnmpPara.iPortNum, 1161);
+
+    qinventorydctools::QAsnDevicePropertiesLst gateways;
+    for (const bool isGateway : {false, true}) {
+        gateways.resize(1);
+        gateways.front().iDevID = kDevice;
+        gateways.front().bIsGateway = isGateway;
+        tell<CSnmpDeviceInfoTask>(54151, gateways);
+        EXPECT_EQ(device(kDevice)->bIsProxyCollector, !isGateway);
+    }
+}
+
+// Whatever tells of another type or version, the collections of the device are made anew.
+TEST_F(Devices, ChangeWithTheInventory) {
+    device(kDevice);
+    const LogCapture log(3);
+    const auto replanned = [&](const char* version, u16 type) {
+        EXPECT_EQ(device(kDevice)->strDevDetailVersion, version);
+        EXPECT_EQ(device(kDevice)->usDevTypeID, type);
+        std::size_t count = 0;
+        for (const LogLine& line : log.lines())
+            count += line.text.starts_with("No collections to be upgraded, Device ID 31");
+        return count;
+    };
+    AsnResIfModifyResAttrReqSeqOf attributes;
+    for (const auto& [dn, mainType] :
+         {std::pair{"NE31;", 2}, std::pair{"NE1", 1}, std::pair{"NE1;", 1}, std::pair{"NE31;", 1}}) {
+        AsnResourceTab resource{{}, AsnOcts(dn), mainType, 100, 0};
+        resource.aResAttrTab.getOrCreate().push_back(version("V2"));
+        attributes.push_back(resource);
+    }
+    tell<CSnmpDeviceInfoTask>(1567, attributes);
+    EXPECT_EQ(replanned("V2", 100), 1u);
+    tell<CSnmpDeviceInfoTask>(1567, attributes);
+    EXPECT_EQ(replanned("V2", 100), 1u) << "nothing new";
+
+    AsnResourceNotifyList topology;
+    for (const char* dn : {"NE77;", "NE31;"}) { // the first is unknown
+        AsnResourceNotify resource{{}, AsnOcts(dn)};
+        resource.lstattr.getOrCreate().push_back(version("V3"));
+        topology.push_back(resource);
+    }
+    tell<CSnmpDeviceInfoTask>(184, topology);
+    EXPECT_EQ(replanned("V3", 100), 2u);
+
+    AsnResourceReq request;
+    request.res.resDN = AsnOcts("NE=31");
+    request.res.maintype = 1;
+    request.res.subtype = 101;
+    tell<CSnmpDeviceInfoTask>(1542, request);
+    EXPECT_EQ(replanned("V7", 101), 3u);
+}
+
+TEST_F(Devices, TransferTrapsAreChecked) {
+    for (const int bindings : {-1, 9, 10, 11}) {
+        Pdu pdu;
+        for (int i = 0; i < bindings; ++i) pdu += Vb(Oid("1.3.6.1"), std::int32_t(i));
+        AsnSendTrapStrc trap;
+        if (bindings >= 0) trap.strTrapPdu = snmp::encode({.community = "public"}, Pdu::Trap, pdu);
+        const LogCapture log(3);
+        tell<CHandleTrapNotificationTask>(2256, trap);
+        EXPECT_TRUE(log.has("Leaving CHandleTrapNotificationTask::handleTrapNotification"));
+        EXPECT_EQ(log.has("Invalid PDU"), bindings < 0);
+        EXPECT_EQ(log.has("Invalid VB count"), bindings == 9 || bindings == 11) << bindings;
+    }
+}

@@ -1,0 +1,352 @@
+// When collections are due, and what changes do to collections that are scheduled.
+#include "common/schedule.h"
+#include "dbgate/testing/installation.h"
+#include "device_info/polling/device_mgmt.h"
+#include "pm_common/tests/server_zone.h"
+#include "snmp_collector/clock.h"
+#include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
+#include "snmp_collector/indicators/collect_resource.h"
+#include "snmp_collector/schedule/CSNMPCollectionProcessor.h"
+#include "snmp_collector/schedule/CSnmpCollectionSchedule.h"
+#include "snmp_collector/settings.h"
+#include "tracelog/log_capture.h"
+#include "zarvo_taskmgr/hand_over.h"
+
+#include <barrier>
+#include <gtest/gtest.h>
+
+using enum EnCollectionType;
+using enum EnCollectionStatus;
+
+namespace {
+
+refl::CDateTime at(const char* text) { // "2026-06-01 10:07"
+    std::tm fields{};
+    EXPECT_TRUE(::strptime(text, "%Y-%m-%d %H:%M", &fields)) << text;
+    fields.tm_isdst = -1;
+    return {fields, false};
+}
+std::string text(refl::CDateTime time) {
+    return time == MAX_VARDBDATE ? "never" : time.AsString("%Y-%m-%d %H:%M", false);
+}
+
+} // namespace
+
+TEST(NextCollectTime, FollowsThePolicy) {
+    const ServerZone zone(kBerlin);
+    const stSchedulePolicyInfo::Segment day{"08:00", "18:00"}, whole{"00:00", "23:59"};
+    const struct {
+        int type; // 0 every day, 1 weekdays, 2 days of the month
+        std::list<int> days;
+        std::array<stSchedulePolicyInfo::Segment, 3> segments;
+        u32 period;
+        const char *now, *next;
+    } cases[] = {
+        {0, {}, {whole}, 15, "2026-06-01 10:07", "2026-06-01 10:15"},
+        {0, {}, {whole}, 15, "2026-06-01 23:50", "2026-06-02 00:00"},
+        {0, {}, {whole}, 1440, "2026-06-01 10:07", "2026-06-02 00:00"},
+        {0, {}, {day}, 15, "2026-06-01 19:02", "2026-06-02 08:00"},
+        {0, {}, {day}, 15, "2026-03-28 19:02", "2026-03-29 08:00"}, // the night is an hour shorter
+        {0, {}, {{{"08:00", "10:00"}, {"14:10", "16:00"}}}, 15, "2026-06-01 11:00", "2026-06-01 14:15"},
+        {0, {}, {{{"08:10", "08:50"}}}, 60, "2026-06-01 19:00", "never"},
+        {1, {1, 3, 5}, {day}, 15, "2026-06-05 19:02", "2026-06-08 08:00"}, // from Friday to Monday
+        {1, {1, 3, 5}, {day}, 15, "2026-06-01 19:02", "2026-06-03 08:00"},
+        {1, {}, {day}, 15, "2026-06-01 09:00", "never"},
+        {2, {10, 20}, {day}, 15, "2026-12-25 10:00", "2027-01-10 08:00"},
+        {2, {31}, {day}, 15, "2026-05-31 19:00", "2026-07-31 08:00"}, // June has none
+    };
+    for (const auto& c : cases) {
+        const stSchedulePolicyInfo policy{.nScheduleType = c.type, .lstDays = c.days, .arrTimeSegment = c.segments};
+        std::list<std::string> texts;
+        std::list<StartAndEndTime> segments;
+        CPMSCommonFunctions::GetTimeSegmentList(texts, policy);
+        CPMSCommonFunctions::GetVarTimeListFromStringList(texts, segments);
+        EXPECT_EQ(text(getNextCollectTimeUseCycleType(policy, segments, c.period, true, at(c.now))), c.next) << c.now;
+    }
+}
+
+namespace {
+
+// Keeps the requests that go out, in place of the request workers.
+class Schedule : public CSnmpCollectionSchedule {
+public:
+    Schedule() : CSnmpCollectionSchedule(nullptr, "schedule") {}
+    std::vector<RoundPtr> take() { return std::exchange(m_rounds, {}); }
+
+private:
+    void pushSnmpReq(RoundPtr round) override { m_rounds.push_back(std::move(round)); }
+    void passBegins() override {}
+    std::vector<RoundPtr> m_rounds;
+};
+
+class ScheduleTest : public testing::Test {
+protected:
+    ScheduleTest() {
+        installation.run(R"(
+            INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES
+                (21, 100, 0, 'received'), (22, 100, 1, 'sent too much');
+            INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) VALUES
+                (21, 100, 7, 1001);
+            INSERT INTO PMS_TEMPLATE_THRESHOLD (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID,
+                                                SEQUENCE, TRIGGER_VALUE, CLEAR_VALUE, ALARM_LEVEL) VALUES
+                (22, 100, 7, 1002, 1, 1000, 900, 1))");
+        CollectClock::replace(&clock);
+        setTime("2026-06-01 10:07");
+    }
+    ~ScheduleTest() override {
+        for (const ScheduledTask& task : created)
+            for (const EnCollectionType type : {Data, Tca})
+                tell(EnCollectTaskOper::Delete, record(type, resourceOf(*task)));
+        EXPECT_EQ(schedule.size(), 0u);
+        std::barrier idle(setting("SNMP_COLL_PROCESSOR_THREAD_COUNT") + 1); // of the threads that configure devices
+        for (int i = setting("SNMP_COLL_PROCESSOR_THREAD_COUNT"); i > 0; --i)
+            CSNMPCollectionProcessor::getInstance().addMsgToQueue([&] { idle.arrive_and_wait(); });
+        idle.arrive_and_wait();
+        CollectClock::replace(nullptr);
+    }
+
+    static std::string resourceOf(const StCollectTask& task) {
+        return task.pStPMCollection->get()->oCollectionIndex.strResID;
+    }
+    static _stPMCollectionInfo record(EnCollectionType type, const std::string& resId = "NE=12,PORT=1") {
+        _stPMCollectionInfo one{.varStartTime = at("2026-01-01 00:00"), .varEndTime = at("2030-01-01 00:00")};
+        one.oCollectionIndex = {
+            .strResID = resId, .ulGranularity = 15, .ulIndiGroupID = 7, .uNeID = 12, .enColType = type};
+        one.oPMRes = {.strResID = resId, .strMibIndex = "1", .uNeID = 12, .nMainType = 6, .nSubType = -1};
+        if (type != Tca) one.uTmplID = 21;
+        if (type != Data) one.uTCATmplID = 22;
+        return one;
+    }
+
+    void setTime(const char* text) { clock.time = at(text) + std::chrono::seconds(5); }
+    std::vector<RoundPtr> tick(const char* text) {
+        setTime(text);
+        schedule.ZarvoTaskTimeInterval(1);
+        return schedule.take();
+    }
+    void tell(EnCollectTaskOper operation, const ScheduledTask& task) {
+        auto list = std::make_shared<CollectTaskList>(CollectTaskList{{operation, task}});
+        ZarvoCmdMSG message(operation == EnCollectTaskOper::Delete ? 35331 : 35330, {},
+                            HandOverTable::put(std::move(list), typeid(CollectTaskList)));
+        schedule.ZarvoTaskCmdResp(0, &message);
+    }
+    void tell(EnCollectTaskOper operation, const _stPMCollectionInfo& changed) {
+        tell(operation,
+             makeCollectTaskList({std::make_shared<_stPMCollectionInfo>(changed)}, operation)->front().pCollectTask);
+    }
+    ScheduledTask create(const _stPMCollectionInfo& collection,
+                         EnCollectTaskOper operation = EnCollectTaskOper::Create) {
+        auto task = std::make_shared<StCollectTask>();
+        task->pStPMCollection = std::make_shared<CSharedRecord<_stPMCollectionInfo>>(collection);
+        task->uCollectPeriod = collection.oCollectionIndex.ulGranularity;
+        task->pCollectRes = std::make_shared<StCollectRes>();
+        task->pCollectRes->pCollectTask = task;
+        DevicePtr device;
+        bool partial = false;
+        EXPECT_EQ(CSnmpDeviceInfo::getInstance().getDevInfoByDevID(12, task->pCollectRes->pDeviceInfo), rc::Ok);
+        EXPECT_EQ(
+            planOfCollection(collection, *task->pCollectRes->pDeviceInfo->get(), task->pCollectRes->pPlan, partial),
+            rc::Ok);
+        EXPECT_EQ(makeCollectResourceObject(*task, false), rc::Ok);
+        tell(operation, task);
+        if (operation == EnCollectTaskOper::Create) created.push_back(task);
+        return task;
+    }
+    static std::size_t indicators(const StCollectTask& task) { return task.pCollectRes->pPlan->lstSnmpIndiConf.size(); }
+
+    struct Clock : CollectClock {
+        refl::CDateTime now() const override { return time; }
+        refl::CDateTime time;
+    } clock;
+    TestInstallation installation;
+    Schedule schedule;
+    std::list<ScheduledTask> created;
+};
+
+} // namespace
+
+TEST_F(ScheduleTest, EachPeriodIsCollectedOnce) {
+    create(record(Data));
+    const struct {
+        const char *tick, *collects;
+    } steps[] = {
+        {"2026-06-01 10:10", ""},
+        {"2026-06-01 10:15", ""}, // a whole period after its creation
+        {"2026-06-01 10:30", "2026-06-01 10:30"},
+        {"2026-06-01 10:30", ""},
+        {"2026-06-01 10:31", ""},
+        {"2026-06-01 10:46", "2026-06-01 10:45"}, // the tick before it was missed
+        {"2026-06-01 10:50", ""},
+        {"2026-06-01 11:45", "2026-06-01 11:45"}, // the process stood still
+        {"2026-06-01 12:00", "2026-06-01 12:00"},
+        {"2026-05-31 09:02", ""}, // the clock was set back
+        {"2026-05-31 09:05", ""},
+        {"2026-05-31 09:30", "2026-05-31 09:30"},
+    };
+    for (const auto& step : steps) {
+        const auto rounds = tick(step.tick);
+        EXPECT_EQ(rounds.empty() ? "" : text(rounds.front()->varCollectTime), step.collects) << step.tick;
+    }
+}
+
+TEST_F(ScheduleTest, TheStatusOfBothHalvesDecides) {
+    const struct {
+        EnCollectionType type;
+        EnCollectionStatus data, tca;
+        bool isCollected;
+        EnCollectionStatus dataAfter, tcaAfter;
+    } cases[] = {
+        {Data, NotStarted, Ended, true, Monitoring, Ended},
+        {Data, Suspended, Monitoring, false, Suspended, Monitoring},
+        {Data, Ended, Monitoring, false, Ended, Monitoring},
+        {Data, ExportNotStarted, Ended, true, Monitoring, Ended},
+        {Data, ExportSuspended, Ended, false, ExportSuspended, Ended},
+        {Tca, Ended, NotStarted, true, Ended, Monitoring},
+        {DataAndTca, NotStarted, NotStarted, true, Monitoring, Monitoring},
+        {DataAndTca, Suspended, Monitoring, true, Suspended, Monitoring},
+        {DataAndTca, Suspended, Suspended, false, Suspended, Suspended},
+        {DataAndTca, Suspended, Ended, false, Ended, Ended},
+    };
+    int number = 0;
+    std::map<std::string, decltype(&*cases)> byResource;
+    for (const auto& c : cases) {
+        const ScheduledTask task = create(record(c.type, "NE=12,PORT=" + std::to_string(++number)));
+        byResource[resourceOf(*task)] = &c;
+        task->pStPMCollection->change([&](auto& r) { r.uMonitorStatus = c.data, r.uTCAMonitorStatus = c.tca; });
+    }
+    std::set<std::string> collected;
+    for (const RoundPtr& round : tick("2026-06-01 10:30")) collected.insert(resourceOf(*round->pCollectTask));
+    for (const ScheduledTask& task : created) {
+        const auto& c = *byResource[resourceOf(*task)];
+        const CollectionPtr after = task->pStPMCollection->get();
+        EXPECT_EQ(collected.contains(resourceOf(*task)), c.isCollected) << resourceOf(*task);
+        EXPECT_EQ(after->uMonitorStatus, c.dataAfter) << resourceOf(*task);
+        EXPECT_EQ(after->uTCAMonitorStatus, c.tcaAfter) << resourceOf(*task);
+    }
+
+    for (const ScheduledTask& task : created)
+        task->pStPMCollection->change([&](auto& r) { r.varEndTime = at("2026-06-01 10:45"); });
+    EXPECT_TRUE(tick("2026-06-01 10:45").empty()) << "their time is over";
+    for (const ScheduledTask& task : created) {
+        const auto& c = *byResource[resourceOf(*task)];
+        EXPECT_EQ(task->pStPMCollection->get()->uMonitorStatus, c.isCollected ? Ended : c.dataAfter);
+    }
+}
+
+TEST_F(ScheduleTest, WhatCannotBeAskedIsReportedMissing) {
+    const ScheduledTask task = create(record(Data));
+    auto running = tick("2026-06-01 10:30");
+    ASSERT_EQ(running.size(), 1u);
+    const LogCapture log(4);
+    EXPECT_TRUE(tick("2026-06-01 10:45").empty());
+    EXPECT_TRUE(log.has("PREVIOUS COLLECTION NOT FINISHED, Failed in Sending Request Count = 1,Device Id = 12"));
+    running.clear();
+    EXPECT_EQ(tick("2026-06-01 11:00").size(), 1u);
+
+    auto& states = *CPMSnmpDeviceMgmt::getInstance();
+    states.addDevPollingStatus(12, DEV_POLL_STATUS_OFFLINE);
+    EXPECT_TRUE(tick("2026-06-01 11:15").empty());
+    EXPECT_TRUE(log.has("Device Offline .. Not sending collection Request ,Device Id = 12"));
+    EXPECT_TRUE(task->pCollectRes->bFirstCollection);
+    states.addDevPollingStatus(12, DEV_POLL_STATUS_ONLINE);
+    EXPECT_EQ(tick("2026-06-01 11:30").size(), 1u);
+}
+
+TEST_F(ScheduleTest, HalvesWithOnePlanAreOneTask) {
+    const ScheduledTask data = create(record(Data));
+    _stPMCollectionInfo thresholds = record(Tca);
+    thresholds.uScheduleID = 1;
+    create(thresholds);
+    EXPECT_EQ(schedule.size(), 2u);
+
+    thresholds.uScheduleID = 0;
+    tell(EnCollectTaskOper::PlanChanged, thresholds);
+    EXPECT_EQ(schedule.size(), 1u);
+    auto rounds = tick("2026-06-01 10:30");
+    ASSERT_EQ(rounds.size(), 1u);
+    EXPECT_EQ(indicators(*rounds.front()->pCollectTask), 2u);
+
+    _stPMCollectionInfo suspended = record(Data);
+    suspended.uMonitorStatus = Suspended;
+    tell(EnCollectTaskOper::PlanModified, suspended);
+    EXPECT_EQ(schedule.size(), 1u);
+    rounds.clear();
+    EXPECT_EQ(tick("2026-06-01 10:45").size(), 1u) << "for the thresholds";
+    tell(EnCollectTaskOper::PlanModified, record(Data));
+
+    thresholds.varEndTime = at("2026-06-01 11:00");
+    tell(EnCollectTaskOper::PlanChanged, thresholds);
+    EXPECT_EQ(schedule.size(), 2u);
+    rounds = tick("2026-06-01 11:00");
+    ASSERT_EQ(rounds.size(), 1u) << "the thresholds have ended";
+    EXPECT_EQ(rounds.front()->pCollectTask->pStPMCollection->get()->oCollectionIndex.enColType, Data);
+    EXPECT_EQ(indicators(*rounds.front()->pCollectTask), 1u);
+}
+
+// Thresholds that rest, or live on the device, must not keep the data from being collected.
+TEST_F(ScheduleTest, DataJoinThresholdsThatRest) {
+    _stPMCollectionInfo resting = record(Tca);
+    resting.uTCAMonitorStatus = Suspended;
+    const ScheduledTask suspended = create(resting);
+    const ScheduledTask onDevice = create(record(Tca, "NE=12,PORT=2"));
+    onDevice->bActive = false;
+    EXPECT_TRUE(tick("2026-06-01 10:30").empty());
+    create(record(Data));
+    create(record(Data, "NE=12,PORT=2"));
+    EXPECT_EQ(schedule.size(), 2u);
+    const auto rounds = tick("2026-06-01 11:00");
+    EXPECT_EQ(rounds.size(), 2u);
+    for (const RoundPtr& round : rounds) EXPECT_EQ(text(round->varCollectTime), "2026-06-01 11:00");
+}
+
+TEST_F(ScheduleTest, CommandsTakeEffectAtOnce) {
+    const ScheduledTask task = create(record(DataAndTca));
+    const struct {
+        EnCollectTaskOper operation;
+        EnCollectionType type;
+        const char* next;
+    } steps[] = {
+        {EnCollectTaskOper::Suspend, Data, "2026-06-01 10:22"}, // the thresholds go on
+        {EnCollectTaskOper::Stop, Tca, "never"},
+        {EnCollectTaskOper::Start, Tca, "2026-06-01 10:22"},
+        {EnCollectTaskOper::NotStarted, Data, "2026-06-01 10:22"},
+    };
+    for (const auto& step : steps) {
+        const auto before = task->pCollectRes;
+        tell(step.operation, record(step.type));
+        EXPECT_EQ(text(task->varNextCollectTime), step.next);
+        EXPECT_EQ(task->pCollectRes == before, step.operation == EnCollectTaskOper::Start) << "counts anew";
+    }
+    const auto running = tick("2026-06-01 10:30");
+    ASSERT_EQ(running.size(), 1u);
+    tell(EnCollectTaskOper::MibIndex, record(Data));
+    EXPECT_NE(task->pCollectRes, running.front()->pCollectRes) << "the round ends as it has begun";
+
+    tell(EnCollectTaskOper::Delete, record(Tca));
+    EXPECT_EQ(schedule.size(), 1u);
+    EXPECT_EQ(indicators(*task), 1u);
+    tell(EnCollectTaskOper::Delete, record(Data));
+    EXPECT_EQ(schedule.size(), 0u);
+    EXPECT_TRUE(running.front()->pCollectTask->uiResInProcess > 0);
+
+    create(record(Data), EnCollectTaskOper::Test);
+    const auto rounds = schedule.take();
+    ASSERT_EQ(rounds.size(), 1u);
+    EXPECT_EQ(rounds.front()->uiReqType, EnReqType::Test);
+    EXPECT_EQ(schedule.size(), 0u);
+}
+
+TEST_F(ScheduleTest, TakesObjectsOfThisProcessOnly) {
+    const auto list =
+        makeCollectTaskList({std::make_shared<_stPMCollectionInfo>(record(Data))}, static_cast<EnCollectTaskOper>(7));
+    const LogCapture log(4);
+    for (const std::string& body :
+         {std::string("0x7fffdeadbeef"), std::string(), HandOverTable::put(list, typeid(CollectTaskList))}) {
+        ZarvoCmdMSG message(35330, {}, body);
+        schedule.ZarvoTaskCmdResp(0, &message);
+    }
+    EXPECT_TRUE(log.has("invalid modify task list found"));
+    EXPECT_TRUE(log.has("Unkown Task Type"));
+}
