@@ -33,6 +33,7 @@ protected:
     }
     ~Devices() override {
         for (const u32 devId : {kDevice, kOther, kV3}) devices.deleteDeviceInfo(devId); // loaded anew by the next test
+        ZarvoAppMgr::Destroy();
     }
     DevicePtr device(u32 devId, u32 expected = rc::Ok) {
         DevicePtr found;

@@ -81,17 +81,31 @@ private:
     std::vector<RoundPtr> m_rounds;
 };
 
+// A device, a group and templates of their own: caches outlive the installation.
+constexpr u32 kDevice = 41, kGroup = 41, kDataTemplate = 41, kTcaTemplate = 42;
+const char* const kConfiguration = R"(
+    INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) VALUES
+        (41, 100, 1, 'NE-41', '127.0.0.1');
+    INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION) VALUES (41, 1);
+    INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME) VALUES (41, 100, 'Traffic');
+    INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, FORMULA, VALUE_TYPE, COLUMN_NAME) VALUES
+        (4101, 41, 'received', '1.3.6.1.2.1.2.2.1.10.<INDEX>@', 2, 'I4101'),
+        (4102, 41, 'sent', '1.3.6.1.2.1.2.2.1.16.<INDEX>@', 2, 'I4102');
+    INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA)
+        SELECT 100, INDICATOR_ID, 1, 41, FORMULA FROM TDT_INDICATOR WHERE INDICATOR_GRP_ID = 41;
+    INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES
+        (41, 100, 0, 'received'), (42, 100, 1, 'sent too much');
+    INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) VALUES
+        (41, 100, 41, 4101);
+    INSERT INTO PMS_TEMPLATE_THRESHOLD (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID, SEQUENCE,
+                                        TRIGGER_VALUE, CLEAR_VALUE, ALARM_LEVEL) VALUES
+        (42, 100, 41, 4102, 1, 1000, 900, 1);
+)";
+
 class ScheduleTest : public testing::Test {
 protected:
     ScheduleTest() {
-        installation.run(R"(
-            INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES
-                (21, 100, 0, 'received'), (22, 100, 1, 'sent too much');
-            INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) VALUES
-                (21, 100, 7, 1001);
-            INSERT INTO PMS_TEMPLATE_THRESHOLD (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID,
-                                                SEQUENCE, TRIGGER_VALUE, CLEAR_VALUE, ALARM_LEVEL) VALUES
-                (22, 100, 7, 1002, 1, 1000, 900, 1))");
+        installation.run(kConfiguration);
         CollectClock::replace(&clock);
         setTime("2026-06-01 10:07");
     }
@@ -110,13 +124,13 @@ protected:
     static std::string resourceOf(const StCollectTask& task) {
         return task.pStPMCollection->get()->oCollectionIndex.strResID;
     }
-    static _stPMCollectionInfo record(EnCollectionType type, const std::string& resId = "NE=12,PORT=1") {
+    static _stPMCollectionInfo record(EnCollectionType type, const std::string& resId = "NE=41,PORT=1") {
         _stPMCollectionInfo one{.varStartTime = at("2026-01-01 00:00"), .varEndTime = at("2030-01-01 00:00")};
         one.oCollectionIndex = {
-            .strResID = resId, .ulGranularity = 15, .ulIndiGroupID = 7, .uNeID = 12, .enColType = type};
-        one.oPMRes = {.strResID = resId, .strMibIndex = "1", .uNeID = 12, .nMainType = 6, .nSubType = -1};
-        if (type != Tca) one.uTmplID = 21;
-        if (type != Data) one.uTCATmplID = 22;
+            .strResID = resId, .ulGranularity = 15, .ulIndiGroupID = kGroup, .uNeID = kDevice, .enColType = type};
+        one.oPMRes = {.strResID = resId, .strMibIndex = "1", .uNeID = kDevice, .nMainType = 6, .nSubType = -1};
+        if (type != Tca) one.uTmplID = kDataTemplate;
+        if (type != Data) one.uTCATmplID = kTcaTemplate;
         return one;
     }
 
@@ -145,7 +159,7 @@ protected:
         task->pCollectRes->pCollectTask = task;
         DevicePtr device;
         bool partial = false;
-        EXPECT_EQ(CSnmpDeviceInfo::getInstance().getDevInfoByDevID(12, task->pCollectRes->pDeviceInfo), rc::Ok);
+        EXPECT_EQ(CSnmpDeviceInfo::getInstance().getDevInfoByDevID(kDevice, task->pCollectRes->pDeviceInfo), rc::Ok);
         EXPECT_EQ(
             planOfCollection(collection, *task->pCollectRes->pDeviceInfo->get(), task->pCollectRes->pPlan, partial),
             rc::Ok);
@@ -212,7 +226,7 @@ TEST_F(ScheduleTest, TheStatusOfBothHalvesDecides) {
     int number = 0;
     std::map<std::string, decltype(&*cases)> byResource;
     for (const auto& c : cases) {
-        const ScheduledTask task = create(record(c.type, "NE=12,PORT=" + std::to_string(++number)));
+        const ScheduledTask task = create(record(c.type, "NE=41,PORT=" + std::to_string(++number)));
         byResource[resourceOf(*task)] = &c;
         task->pStPMCollection->change([&](auto& r) { r.uMonitorStatus = c.data, r.uTCAMonitorStatus = c.tca; });
     }
@@ -241,16 +255,16 @@ TEST_F(ScheduleTest, WhatCannotBeAskedIsReportedMissing) {
     ASSERT_EQ(running.size(), 1u);
     const LogCapture log(4);
     EXPECT_TRUE(tick("2026-06-01 10:45").empty());
-    EXPECT_TRUE(log.has("PREVIOUS COLLECTION NOT FINISHED, Failed in Sending Request Count = 1,Device Id = 12"));
+    EXPECT_TRUE(log.has("PREVIOUS COLLECTION NOT FINISHED, Failed in Sending Request Count = 1,Device Id = 41"));
     running.clear();
     EXPECT_EQ(tick("2026-06-01 11:00").size(), 1u);
 
     auto& states = *CPMSnmpDeviceMgmt::getInstance();
-    states.addDevPollingStatus(12, DEV_POLL_STATUS_OFFLINE);
+    states.addDevPollingStatus(kDevice, DEV_POLL_STATUS_OFFLINE);
     EXPECT_TRUE(tick("2026-06-01 11:15").empty());
-    EXPECT_TRUE(log.has("Device Offline .. Not sending collection Request ,Device Id = 12"));
+    EXPECT_TRUE(log.has("Device Offline .. Not sending collection Request ,Device Id = 41"));
     EXPECT_TRUE(task->pCollectRes->bFirstCollection);
-    states.addDevPollingStatus(12, DEV_POLL_STATUS_ONLINE);
+    states.addDevPollingStatus(kDevice, DEV_POLL_STATUS_ONLINE);
     EXPECT_EQ(tick("2026-06-01 11:30").size(), 1u);
 }
 
@@ -290,11 +304,11 @@ TEST_F(ScheduleTest, DataJoinThresholdsThatRest) {
     _stPMCollectionInfo resting = record(Tca);
     resting.uTCAMonitorStatus = Suspended;
     const ScheduledTask suspended = create(resting);
-    const ScheduledTask onDevice = create(record(Tca, "NE=12,PORT=2"));
+    const ScheduledTask onDevice = create(record(Tca, "NE=41,PORT=2"));
     onDevice->bActive = false;
     EXPECT_TRUE(tick("2026-06-01 10:30").empty());
     create(record(Data));
-    create(record(Data, "NE=12,PORT=2"));
+    create(record(Data, "NE=41,PORT=2"));
     EXPECT_EQ(schedule.size(), 2u);
     const auto rounds = tick("2026-06-01 11:00");
     EXPECT_EQ(rounds.size(), 2u);
