@@ -17,6 +17,12 @@ CollectionPtr collection(const std::string& resId, EnCollectionType type, const 
     return one;
 }
 
+class StoredSlaTests : public testing::TestWithParam<Database> {
+protected:
+    const TestInstallation installation{GetParam()};
+};
+INSTANTIATE_TEST_SUITE_P(Databases, StoredSlaTests, bothDatabases, databaseName);
+
 } // namespace
 
 TEST(SlaTests, AreSetUpOnceAndTakenDownWithTheirLastCollection) {
@@ -56,8 +62,7 @@ TEST(SlaTests, TheFarEndAndAnotherTestAreSetUpInAnyCase) {
     EXPECT_TRUE(tests.modifyAttrInfo(Suspended, Data, *data)) << "nobody else has joined";
 }
 
-TEST(SlaTests, AreReadFromTheDatabaseAtStart) {
-    const TestInstallation installation;
+TEST_P(StoredSlaTests, AreKnownAgainAfterARestart) {
     installation.run(R"(
         INSERT INTO PMS_TEST_PARAMETER (MONITOR_INST_ID, RES_ID, ATTR_ID, ATTR_VALUE) VALUES
             (1, 'member', '3', '10.0.0.1'), (1, 'member', '12', '64'), (1, 'member', '13', '<CAN_NULL>'),
@@ -80,6 +85,13 @@ TEST(SlaTests, AreReadFromTheDatabaseAtStart) {
     CollectionPtr thresholds = collection("B", Tca, "", {{"3", "10.0.0.2"}});
     EXPECT_TRUE(tests.insertAttrInfo(thresholds));
     EXPECT_EQ(thresholds->oPMRes.strMibIndex, "6") << "known by its parameters";
+
+    // Another collector has the NE for a while, and takes test A down.
+    tests.forgetNE(12);
+    installation.run("DELETE FROM PMS_COLLECTION WHERE RES_ID = 'A'");
+    EXPECT_EQ(tests.updateAttrInfoByDB(), rc::Ok);
+    thresholds = collection("A", Tca, "5");
+    EXPECT_FALSE(tests.insertAttrInfo(thresholds)) << "to be set up again";
 }
 
 TEST(SlaTests, ASecretThatCannotBeReadDoesNotGoToTheDevice) {
