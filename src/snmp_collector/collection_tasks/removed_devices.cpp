@@ -56,11 +56,12 @@ void removeDevice(u32 neId) {
     if (devices.deleteDeviceInfo(neId) != rc::Ok) warn("Failed to delete device info for Device ID ", neId);
 }
 
-void removeResources(const std::list<std::string>& resIds) {
+void stopSessionsOn(const std::list<std::string>& resIds, const char* source) {
     for (const std::string& resId : resIds)
         CPMSLogger::writeLog({EnLogLevel::Warn},
-                             "EXT_API Delete Resource Notification is received for Resource ID - %s", resId.c_str());
-    stopRTPsessionforResDeletion(resIds, kResourceRemoved);
+                             "EXT_API Delete Resource Notification is received for Resource ID - %s%s", resId.c_str(),
+                             source);
+    if (!resIds.empty()) stopRTPsessionforResDeletion(resIds, kResourceRemoved);
 }
 
 } // namespace
@@ -83,7 +84,7 @@ void CSnmpConfigTask::handleDelDevRequest(const ZarvoCmdMSG& message) {
     if (AsnDecode(request, message.body)) {
         const u32 neId = request.requestid.asUnsigned();
         warn("EXT_API Delete Device Notification is received for Device ID - ", neId);
-        removeResources({"NE=" + std::to_string(neId)});
+        stopSessionsOn({"NE=" + std::to_string(neId)}, " from topo");
         removeDevice(neId);
     } else {
         CPMSLogger::writeLog({EnLogLevel::Warn}, "EXT_API_ERROR Decode Failed in handleDelDevRequest()");
@@ -99,7 +100,7 @@ void CSnmpConfigTask::handledelResNotfnFrmTopo(const ZarvoCmdMSG& message) {
         CPMSLogger::writeLog({EnLogLevel::Warn}, "EXT_API_ERROR ASN Decode Failed, Task : CSnmpConfigTask, Function: "
                                                  "handledelResNotfnFrmTopo(), ASN Define: AsnResourceNotifyList");
     for (const AsnResourceNotify& resource : request) resIds.push_back(resource.resDN);
-    if (!resIds.empty()) removeResources(resIds);
+    stopSessionsOn(resIds, " from topo");
 }
 
 void CSnmpConfigTask::handledeleteResourceNotfn(const ZarvoCmdMSG& message) {
@@ -108,7 +109,7 @@ void CSnmpConfigTask::handledeleteResourceNotfn(const ZarvoCmdMSG& message) {
     if (!AsnDecode(request, message.body))
         CPMSLogger::writeLog({EnLogLevel::Warn}, "EXT_API_ERROR ASN Decode Failed in handledeleteResourceNotfn()");
     for (const qcommon::QAsnUniResID& resource : request.deletedResIDList) resIds.push_back(resource.strFDN);
-    if (!resIds.empty()) removeResources(resIds);
+    stopSessionsOn(resIds, "");
 }
 
 void CSnmpConfigTask::migrateNEs(const ZarvoCmdMSG& message) {
