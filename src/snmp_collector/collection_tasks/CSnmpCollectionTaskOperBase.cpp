@@ -77,35 +77,31 @@ template <bool begins> u32 upgrade(Task& task, const Task::UpdateReq& request, T
     return task.updateSNMPCollectionForDeviceUpgrade(request, response, begins);
 }
 
-const std::vector<Command>& commands() {
-    using T = Task;
-    static const std::vector<Command> all = {
-        command<T::CreateReq, T::CreateRsp>(0xB00B6C, "SNMP Collector: Create Collection Request Received",
-                                            &T::createSNMPCollection, "Failed to create collections", Entry::None),
-        testCommand(0x7B41),
-        testCommand(0x7B53),
-        command<T::ModifyReq, T::ModifyRsp>(0xB00B6D, "SNMP Collector: Modify Collection Request Received",
-                                            modifyInTurn, ""),
-        command<T::UpdateReq, T::UpdateRsp>(0xB00B6E, "SNMP Collector: Update Collection Status Request Received",
-                                            &T::updateSNMPCollection, "Failed to update Collection status"),
-        command<T::DeleteReq, T::DeleteRsp>(0xB00B6F, "SNMP Collector: Delete Collection Request Received",
-                                            &T::deleteSNMPCollection, "Failed to delete Collection"),
-        command<T::DeleteReq, T::DeleteRsp>(0x88F6, "SNMP Collector: Delete Collection for Export Request Received",
-                                            &T::deleteSNMPCollectionForExport, "Failed to delete Collection"),
-        command<T::UpdateReq, T::UpdateRsp>(0x7F6A, "SNMP Collector: Start Upgrade Device Collection Request Received",
-                                            upgrade<true>, "Failed to update Collection status", Entry::None),
-        command<T::UpdateReq, T::UpdateRsp>(0x7F67,
-                                            "SNMP Collector: Rollback Upgrade Device Collection Request Received",
-                                            upgrade<false>, "Failed to update Collection status", Entry::None),
-        command<T::DeleteReq, T::DeleteRsp>(0x81B3, "SNMP Collector: Finish Upgrade Device Collection Request Received",
-                                            &T::deleteSNMPCollectionForDeviceUpgrade,
-                                            "Failed to update Collection status", Entry::None),
-        command<T::TrendReq, T::TrendRsp>(0x169C8, "SNMP Collector: Update Trend Status Set Request Received",
-                                          &T::updateActiveTrendStatusSet,
-                                          "Failed to update Trend status in ACTIVE_TREND set!"),
-    };
-    return all;
-}
+using T = Task;
+const std::vector<Command> kCommands = {
+    command<T::CreateReq, T::CreateRsp>(0xB00B6C, "SNMP Collector: Create Collection Request Received",
+                                        &T::createSNMPCollection, "Failed to create collections", Entry::None),
+    testCommand(0x7B41),
+    testCommand(0x7B53),
+    command<T::ModifyReq, T::ModifyRsp>(0xB00B6D, "SNMP Collector: Modify Collection Request Received", modifyInTurn,
+                                        ""),
+    command<T::UpdateReq, T::UpdateRsp>(0xB00B6E, "SNMP Collector: Update Collection Status Request Received",
+                                        &T::updateSNMPCollection, "Failed to update Collection status"),
+    command<T::DeleteReq, T::DeleteRsp>(0xB00B6F, "SNMP Collector: Delete Collection Request Received",
+                                        &T::deleteSNMPCollection, "Failed to delete Collection"),
+    command<T::DeleteReq, T::DeleteRsp>(0x88F6, "SNMP Collector: Delete Collection for Export Request Received",
+                                        &T::deleteSNMPCollectionForExport, "Failed to delete Collection"),
+    command<T::UpdateReq, T::UpdateRsp>(0x7F6A, "SNMP Collector: Start Upgrade Device Collection Request Received",
+                                        upgrade<true>, "Failed to update Collection status", Entry::None),
+    command<T::UpdateReq, T::UpdateRsp>(0x7F67, "SNMP Collector: Rollback Upgrade Device Collection Request Received",
+                                        upgrade<false>, "Failed to update Collection status", Entry::None),
+    command<T::DeleteReq, T::DeleteRsp>(0x81B3, "SNMP Collector: Finish Upgrade Device Collection Request Received",
+                                        &T::deleteSNMPCollectionForDeviceUpgrade, "Failed to update Collection status",
+                                        Entry::None),
+    command<T::TrendReq, T::TrendRsp>(0x169C8, "SNMP Collector: Update Trend Status Set Request Received",
+                                      &T::updateActiveTrendStatusSet,
+                                      "Failed to update Trend status in ACTIVE_TREND set!"),
+};
 
 } // namespace
 
@@ -120,8 +116,8 @@ CSnmpCollectionTaskOperBase::CSnmpCollectionTaskOperBase(ZarvoTaskMgr* manager, 
 void CSnmpCollectionTaskOperBase::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
     if (CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) {
         const CCmdInfoLogger scope(message);
-        const auto command = std::ranges::find(commands(), message->header.cmdCode, &Command::code);
-        if (command == commands().end())
+        const auto command = std::ranges::find(kCommands, message->header.cmdCode, &Command::code);
+        if (command == kCommands.end())
             CPMSLogger::writeLog({EnLogLevel::Warn}, "Unknown Op type:, %u", message->header.cmdCode);
         else if (!CMonitoringCollTaskMgr::getInstance().isInitialized()) {
             say(EnLogLevel::Warn, "Initialization of SNMP Collector is in progress, please try again");

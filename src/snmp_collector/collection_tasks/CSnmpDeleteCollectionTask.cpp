@@ -8,6 +8,8 @@
 #include "snmp_collector/collection_tasks/sla_tests.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 
+#include <set>
+
 namespace {
 
 constexpr const char* kUnknown = "Delete collection from ASN failed";
@@ -62,14 +64,16 @@ u32 CSnmpDeleteCollectionTask::deleteSNMPCollectionForExport(const DeleteReq& re
 
     u32 result = steps.result(2, 1);
     CollectionList removed;
+    std::set<u32> neIds;
     for (const CollectionPtr& collection : steps.collections) {
         if (collection->usQDVSInstance == 2) { // collected here as well
             registry.updateCollExportStatus(*collection);
             continue;
         }
         removed.push_back(collection);
-        CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(collection->oPMRes.uNeID);
+        neIds.insert(collection->oPMRes.uNeID);
     }
+    for (const u32 neId : neIds) CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId);
     if (removed.empty())
         result = 1;
     else if (!sendCollectTaskList(makeCollectTaskList(removed, EnCollectTaskOper::Delete))) {

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <utility>
 
 using enum EnCollectionStatus;
 
@@ -39,6 +40,15 @@ void leave(u32& count) {
 
 } // namespace
 
+// A collection that is there already stays as it is.
+void CSnmpSlaAttributeData::Tests::enter(const StSlaAttrKey& key, StSlaResInfo user) {
+    StSlaAttrInfo& test = all[key];
+    if (userOf(test, user.strResID, user.enColType) != test.lstResInfo.end()) return;
+    test.uActiveCount += user.enStatus == Monitoring;
+    byResource.emplace(user.strResID, key.strMibIndex);
+    test.lstResInfo.push_back(std::move(user));
+}
+
 CSnmpSlaAttributeData& CSnmpSlaAttributeData::getInstance() {
     static CSnmpSlaAttributeData instance;
     return instance;
@@ -52,13 +62,8 @@ u32 CSnmpSlaAttributeData::updateAttrInfoByDB() {
         if (key.strAttrIdList.empty()) return;
         key.strMibIndex = last.MIB_INDEX;
         key.uPeriod = last.PERIOD_MINUTES;
-        StSlaAttrInfo& test = loaded[last.NE_ID][key];
-        const auto type = static_cast<EnCollectionType>(last.INSTANCE_TYPE);
-        const auto status = static_cast<EnCollectionStatus>(last.MONITOR_STATUS);
-        if (userOf(test, last.RES_ID, type) == test.lstResInfo.end()) {
-            test.lstResInfo.push_back({last.RES_ID, type, status});
-            test.uActiveCount += status == Monitoring;
-        }
+        loaded[last.NE_ID].enter(key, {last.RES_ID, static_cast<EnCollectionType>(last.INSTANCE_TYPE),
+                                       static_cast<EnCollectionStatus>(last.MONITOR_STATUS)});
         key = {};
     };
     const u32 code = query("CSnmpSlaAttributeDataDAO::updateAttrInfoByDB__JoinSql", dao::no_param,
@@ -98,81 +103,83 @@ bool CSnmpSlaAttributeData::insertAttrInfo(CollectionPtr& collection) {
 
     const std::lock_guard lock(m_lock);
     Tests& tests = m_tests[resource.uNeID];
-    const auto shared = std::ranges::find_if(tests, [&](const auto& entry) {
-        const auto& [known, test] = entry;
-        const bool isSame = known.strMibIndex == key.strMibIndex ||
-                            (known.uPeriod == key.uPeriod && known.strAttrIdList == key.strAttrIdList &&
-                             known.strAttrValueList == key.strAttrValueList);
-        return isSame && std::ranges::any_of(test.lstResInfo, [&](const StSlaResInfo& user) {
-                   return user.strResID == resource.strResID && user.enColType != type;
-               });
-    });
-    if (shared == tests.end()) {
-        tests.try_emplace(key, StSlaAttrInfo{1, {{resource.strResID, type, Monitoring}}});
-        return false;
+    for (auto known = tests.byResource.lower_bound({resource.strResID, {}});
+         known != tests.byResource.end() && known->first == resource.strResID; ++known) {
+        const auto place = tests.all.find({.strMibIndex = known->second});
+        auto& [other, test] = *place;
+        const bool isSame = other.strMibIndex == key.strMibIndex ||
+                            (other.uPeriod == key.uPeriod && other.strAttrIdList == key.strAttrIdList &&
+                             other.strAttrValueList == key.strAttrValueList);
+        const bool hasOtherType = std::ranges::any_of(test.lstResInfo, [&](const StSlaResInfo& user) {
+            return user.strResID == resource.strResID && user.enColType != type;
+        });
+        if (!isSame || !hasOtherType) continue;
+
+        const bool runs = test.uActiveCount > 0;
+        tests.enter(other, {resource.strResID, type, Suspended});
+        const auto user = userOf(test, resource.strResID, type);
+        if (std::exchange(user->enStatus, Monitoring) != Monitoring) ++test.uActiveCount;
+        auto joined = std::make_shared<_stPMCollectionInfo>(*collection);
+        joined->oPMRes.strMibIndex = joined->oCollectionIndex.strMibIndex = other.strMibIndex;
+        joined->bSharedTest = true;
+        collection = std::move(joined);
+        return runs;
     }
-    StSlaAttrInfo& test = shared->second;
-    if (const auto user = userOf(test, resource.strResID, type); user != test.lstResInfo.end())
-        user->enStatus = Monitoring;
-    else
-        test.lstResInfo.push_back({resource.strResID, type, Monitoring});
-    auto joined = std::make_shared<_stPMCollectionInfo>(*collection);
-    joined->oPMRes.strMibIndex = joined->oCollectionIndex.strMibIndex = shared->first.strMibIndex;
-    joined->bSharedTest = true;
-    collection = std::move(joined);
-    return test.uActiveCount++ > 0;
+    if (!tests.all.contains(key)) tests.enter(key, {resource.strResID, type, Monitoring});
+    return false;
+}
+
+std::optional<CSnmpSlaAttributeData::Place> CSnmpSlaAttributeData::find(const _stPMCollectionInfo& collection,
+                                                                        EnCollectionType type) {
+    const auto tests = m_tests.find(collection.oPMRes.uNeID);
+    if (tests == m_tests.end()) return {};
+    const auto test = tests->second.all.find({.strMibIndex = collection.oPMRes.strMibIndex});
+    if (test == tests->second.all.end()) return {};
+    const auto user = userOf(test->second, collection.oPMRes.strResID, type);
+    if (user == test->second.lstResInfo.end()) return {};
+    return Place{tests, test, user};
 }
 
 bool CSnmpSlaAttributeData::modifyAttrInfo(EnCollectionStatus status, EnCollectionType type,
                                            const _stPMCollectionInfo& collection) {
     const std::lock_guard lock(m_lock);
-    const auto tests = m_tests.find(collection.oPMRes.uNeID);
-    if (tests == m_tests.end()) return false;
-    const auto test = tests->second.find({.strMibIndex = collection.oPMRes.strMibIndex});
-    if (test == tests->second.end()) return false;
-    const auto user = userOf(test->second, collection.oPMRes.strResID, type);
-    if (user == test->second.lstResInfo.end()) return false;
-
-    u32& active = test->second.uActiveCount;
-    const bool wasActive = user->enStatus == Monitoring;
+    const auto place = find(collection, type);
+    if (!place) return false;
+    if (status != Monitoring && status != Suspended && status != Ended) {
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             "CSnmpSlaAttributeData::modifyAttrInfo, Unknown command code for status change");
+        return false;
+    }
+    u32& active = place->test->second.uActiveCount;
+    const bool wasActive = std::exchange(place->user->enStatus, status) == Monitoring;
     if (status == Monitoring) {
         const bool isFirst = active == 0;
         if (!wasActive) ++active;
-        user->enStatus = status;
         return isFirst;
     }
-    if (status == Suspended || status == Ended) {
-        if (wasActive) leave(active);
-        user->enStatus = status;
-        return active == 0;
-    }
-    CPMSLogger::writeLog({EnLogLevel::Warn},
-                         "CSnmpSlaAttributeData::modifyAttrInfo, Unknown command code for status change");
-    return false;
+    if (wasActive) leave(active);
+    return active == 0;
 }
 
 bool CSnmpSlaAttributeData::deleteAttrInfo(const _stPMCollectionInfo& collection, Removal removal) {
-    // A test is entered for its data collection. A threshold collection without an entry only read its values.
-    const EnCollectionType type = collection.oCollectionIndex.enColType;
-    const bool ownsUnknown = type != EnCollectionType::Tca;
-
     const std::lock_guard lock(m_lock);
-    const auto tests = m_tests.find(collection.oPMRes.uNeID);
-    if (tests == m_tests.end()) return ownsUnknown;
-    const auto test = tests->second.find({.strMibIndex = collection.oPMRes.strMibIndex});
-    if (test == tests->second.end()) return ownsUnknown;
-    StSlaAttrInfo& info = test->second;
-    const auto user = userOf(info, collection.oPMRes.strResID, type);
-    if (user == info.lstResInfo.end()) return ownsUnknown;
+    const auto place = find(collection, collection.oCollectionIndex.enColType);
+    // A test is entered for its data collection. A threshold collection without an entry only read its values.
+    if (!place) return collection.oCollectionIndex.enColType != EnCollectionType::Tca;
 
+    auto& [tests, test, user] = *place;
+    auto& [key, info] = *test;
     if (user->enStatus == Monitoring) leave(info.uActiveCount);
     if (removal == Removal::Ask && info.lstResInfo.size() == 1) {
         user->enStatus = kLeaving;
         return true;
     }
+    const std::string resId = user->strResID;
     info.lstResInfo.erase(user);
-    if (info.lstResInfo.empty()) tests->second.erase(test);
-    if (tests->second.empty()) m_tests.erase(tests);
+    if (std::ranges::find(info.lstResInfo, resId, &StSlaResInfo::strResID) == info.lstResInfo.end())
+        tests->second.byResource.erase({resId, key.strMibIndex});
+    if (info.lstResInfo.empty()) tests->second.all.erase(test);
+    if (tests->second.all.empty()) m_tests.erase(tests);
     return removal == Removal::Done;
 }
 

@@ -5,6 +5,8 @@
 #include <list>
 #include <map>
 #include <mutex>
+#include <optional>
+#include <set>
 #include <string>
 
 struct StSlaAttrKey {                            // a test on a device; its MIB index alone tells it from the others
@@ -44,7 +46,18 @@ public:
     void forgetNE(u32 neId); // it is gone, or another collector has it
 
 private:
-    using Tests = std::map<StSlaAttrKey, StSlaAttrInfo>;
+    struct Tests { // of an NE
+        std::map<StSlaAttrKey, StSlaAttrInfo> all;
+        std::set<std::pair<std::string, std::string>> byResource; // and MIB index of a test that its collections use
+        void enter(const StSlaAttrKey&, StSlaResInfo);
+    };
+    struct Place { // of a collection
+        std::map<u32, Tests>::iterator tests;
+        std::map<StSlaAttrKey, StSlaAttrInfo>::iterator test;
+        std::list<StSlaResInfo>::iterator user;
+    };
+    std::optional<Place> find(const _stPMCollectionInfo&, EnCollectionType);
+
     std::mutex m_lock;
     std::map<u32, Tests> m_tests; // by NE
 };
