@@ -1,9 +1,9 @@
 #include "asn_command/asn_command.h"
 
+#include "zarvo_sdk/testing/test_root.h"
 #include "zarvo_taskmgr/message_bus.h"
 #include "zarvo_taskmgr/task.h"
 
-#include <filesystem>
 #include <future>
 #include <gmock/gmock.h>
 
@@ -19,15 +19,7 @@ struct Question : CAsnCmd {
 
 class AsnCommand : public testing::Test {
 protected:
-    AsnCommand() {
-        char path[] = "/tmp/asnXXXXXX";
-        directory = ::mkdtemp(path);
-        ::setenv("PM_BUS_DIR", directory.c_str(), 1);
-    }
-    ~AsnCommand() override {
-        ZarvoAppMgr::Destroy();
-        std::filesystem::remove_all(directory);
-    }
+    ~AsnCommand() override { ZarvoAppMgr::Destroy(); }
     // A process that answers every request with what `answer` makes of it; with nothing it stays silent.
     static std::unique_ptr<MessageBus> process(u16 number,
                                                std::function<std::optional<std::string>(std::string)> answer) {
@@ -40,7 +32,7 @@ protected:
         self.set_value(made.get());
         return made;
     }
-    std::string directory;
+    const TestRoot root;
 };
 
 TEST_F(AsnCommand, EveryProcessAskedGivesOnePacket) {

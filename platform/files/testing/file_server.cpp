@@ -1,5 +1,7 @@
 #include "files/testing/file_server.h"
 
+#include "zarvo_sdk/testing/free_port.h"
+
 #include <arpa/inet.h>
 #include <csignal>
 #include <cstdlib>
@@ -22,23 +24,9 @@ std::string userName() {
     return entry ? entry->pw_name : "pm";
 }
 
-sockaddr_in loopback(uint16_t port) {
-    return {.sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {htonl(INADDR_LOOPBACK)}};
-}
-
-uint16_t freePort() {
-    const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
-    sockaddr_in address = loopback(0);
-    socklen_t size = sizeof address;
-    ::bind(socket, reinterpret_cast<sockaddr*>(&address), size);
-    ::getsockname(socket, reinterpret_cast<sockaddr*>(&address), &size);
-    ::close(socket);
-    return ntohs(address.sin_port);
-}
-
 bool answers(uint16_t port) {
     const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
-    const sockaddr_in address = loopback(port);
+    const sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {htonl(INADDR_LOOPBACK)}};
     const bool connected = ::connect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
     ::close(socket);
     return connected;
@@ -75,25 +63,11 @@ void signalAll(pid_t process, int number) {
 
 } // namespace
 
-TestRoot::TestRoot()
-    : path([] {
-          std::string name = fs::temp_directory_path() / "pm-XXXXXX";
-          return fs::path(::mkdtemp(name.data()));
-      }()) {
-    ::setenv("PM_ROOT", path.c_str(), 1);
-}
-
-TestRoot::~TestRoot() {
-    ::unsetenv("PM_ROOT");
-    std::error_code error;
-    fs::remove_all(path, error);
-}
-
 FileServer::FileServer(const std::string& kind, const fs::path& state, const fs::path& home, uint16_t wantedPort)
     : user(userName()),
       port(wantedPort) {
     for (int attempt = 0; attempt < 5; ++attempt) {
-        if (wantedPort == 0) port = freePort();
+        if (wantedPort == 0) port = freePort(SOCK_STREAM);
         process_ =
             start({PM_SOURCE_DIR "/hosts/file-server", kind, state, home, host, std::to_string(port)}, password + "\n");
         while (::waitpid(process_, nullptr, WNOHANG) == 0) {

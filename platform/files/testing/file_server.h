@@ -1,21 +1,11 @@
 #pragma once
 
+#include "zarvo_sdk/testing/test_root.h"
+
 #include <cstdint>
 #include <filesystem>
 #include <string>
 #include <sys/types.h>
-
-// A directory of its own for a test, and the root of an installation: PM_ROOT while it lives.
-class TestRoot {
-public:
-    TestRoot();
-    ~TestRoot();
-    TestRoot(const TestRoot&) = delete;
-    TestRoot& operator=(const TestRoot&) = delete;
-    std::filesystem::path operator/(const std::filesystem::path& name) const { return path / name; }
-
-    const std::filesystem::path path;
-};
 
 // A real FTP or SFTP server on a free port of this machine, started through hosts/file-server. It ends with the object.
 class FileServer {

@@ -1,6 +1,7 @@
 #include "http_forwarder/http_forwarder.h"
 #include "json_helpers/json_utils.h"
 #include "tracelog/log_capture.h"
+#include "zarvo_sdk/testing/test_root.h"
 #include "zarvo_taskmgr/process.h"
 
 #include <gtest/gtest.h>
@@ -70,16 +71,15 @@ Json::Value json(const SendHttpMsgRspStruct& answer) {
     return value;
 }
 
+const TestRoot root; // settings are read once in a process
+
 class HttpForwarder : public ::testing::Test {
 protected:
     static void SetUpTestSuite() {
-        root = mkdtemp((fs::temp_directory_path() / "http-XXXXXX").string().data());
-        setenv("PM_ROOT", root.c_str(), 1);
         fs::create_directory(root / "etc");
         std::ofstream(root / "etc/platform.json")
             << R"({"restGatewayCa": ")" << certificate("gateway").string() << "\"}";
     }
-    static void TearDownTestSuite() { fs::remove_all(root); }
 
     static fs::path certificate(const std::string& name) {
         const std::string file = root / (name + ".pem");
@@ -91,7 +91,6 @@ protected:
         return file;
     }
 
-    inline static fs::path root;
     LogCapture log;
 };
 

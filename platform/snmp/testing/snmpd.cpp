@@ -1,4 +1,5 @@
 #include "snmp/testing/snmpd.h"
+#include "zarvo_sdk/testing/free_port.h"
 #include <arpa/inet.h>
 #include <chrono>
 #include <csignal>
@@ -12,28 +13,12 @@
 
 namespace fs = std::filesystem;
 
-namespace {
-
-std::uint16_t freePort() {
-    const int fd = socket(AF_INET, SOCK_DGRAM, 0);
-    sockaddr_in own{};
-    own.sin_family = AF_INET;
-    own.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    socklen_t length = sizeof own;
-    bind(fd, reinterpret_cast<sockaddr*>(&own), length);
-    getsockname(fd, reinterpret_cast<sockaddr*>(&own), &length);
-    close(fd);
-    return ntohs(own.sin_port);
-}
-
-} // namespace
-
 Snmpd::Snmpd(const std::string& configuration) {
     std::string name = fs::temp_directory_path() / "snmpd-XXXXXX";
     m_directory = mkdtemp(name.data());
     std::ofstream(m_directory / "conf") << configuration;
     for (int tries = 0; tries < 10; ++tries) { // somebody else may take the port before the agent does
-        m_port = freePort();
+        m_port = freePort(SOCK_DGRAM);
         if (start()) return;
     }
     throw std::runtime_error("the SNMP agent does not start");

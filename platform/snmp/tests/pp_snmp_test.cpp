@@ -3,21 +3,16 @@
 #include "snmp/testing/snmpd.h"
 #include "snmp/v3.h"
 #include "zarvo_cipher/zarvo_cipher.h"
-#include <cstdlib>
+#include "zarvo_sdk/testing/test_root.h"
 #include <gtest/gtest.h>
 
 namespace {
 
 const std::string column = "1.3.6.1.4.1.32473.1.";
 
-struct PPSnmpTest : testing::Test {
-    static void SetUpTestSuite() {
-        std::string name = std::filesystem::temp_directory_path() / "pp_snmp-XXXXXX";
-        root = mkdtemp(name.data());
-        setenv("PM_ROOT", root.c_str(), 1);
-    }
-    static void TearDownTestSuite() { std::filesystem::remove_all(root); }
+const TestRoot root; // the keys of stored communities are read once in a process
 
+struct PPSnmpTest : testing::Test {
     static CTarget targetOf(std::uint16_t port, snmp_version version = version2c) {
         CTarget target(UdpAddress("127.0.0.1", port));
         std::string stored;
@@ -34,7 +29,6 @@ struct PPSnmpTest : testing::Test {
         return pdu;
     }
 
-    inline static std::filesystem::path root;
     int status = -1;
     PPSnmp session{status};
 };

@@ -2,6 +2,7 @@
 #include "tracelog/operation_log.h"
 #include "tracelog/shared_file.h"
 #include "tracelog/tracelog.h"
+#include "zarvo_sdk/testing/test_root.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -18,17 +19,6 @@ namespace fs = std::filesystem;
 using namespace ::testing;
 
 namespace {
-
-class Folder {
-public:
-    Folder() : m_path(mkdtemp((fs::temp_directory_path() / "tracelog-XXXXXX").string().data())) {}
-    ~Folder() { fs::remove_all(m_path); }
-    fs::path operator/(const char* name) const { return m_path / name; }
-    const fs::path& path() const { return m_path; }
-
-private:
-    fs::path m_path;
-};
 
 std::string contents(const fs::path& file) {
     std::ostringstream text;
@@ -94,10 +84,9 @@ TEST(LogCapture, KeepsLinesFromItsLevelUpwards) {
 
 // A process has one log for its whole life, so the host is one of its own.
 TEST(LogProcess, HostWritesItsFiles) {
-    const Folder root;
+    const TestRoot root;
     const pid_t host = fork();
     if (host == 0) {
-        setenv("PM_ROOT", root.path().c_str(), 1);
         fs::create_directory(root / "etc");
         std::ofstream(root / "etc/platform.json") << R"({"log": {"level": "debug", "megabytes": 1, "files": 9}})";
         if (!freopen((root / "stderr").c_str(), "w", stderr)) _exit(1);
@@ -142,7 +131,7 @@ TEST(LogProcess, HostWritesItsFiles) {
 }
 
 TEST(SharedFile, SeveralWritersTurnItOverWithoutLoss) {
-    const Folder folder;
+    const TestRoot folder;
     std::vector<std::jthread> writers;
     for (int writer = 0; writer < 4; ++writer)
         writers.emplace_back([&] {
@@ -151,7 +140,7 @@ TEST(SharedFile, SeveralWritersTurnItOverWithoutLoss) {
         });
     writers.clear();
     std::size_t lines = 0, files = 0;
-    for (const auto& file : fs::directory_iterator(folder.path())) {
+    for (const auto& file : fs::directory_iterator(folder.path)) {
         lines += linesOf(file).size();
         ++files;
     }

@@ -1,24 +1,21 @@
 #include "tracelog/log_capture.h"
 #include "xml_helpers/xml_file.h"
+#include "zarvo_sdk/testing/test_root.h"
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
 #include <fstream>
 
 namespace {
 
 class XmlFile : public ::testing::Test {
 protected:
-    XmlFile() : m_folder(mkdtemp((std::filesystem::temp_directory_path() / "xml-XXXXXX").string().data())) {}
-    ~XmlFile() override { std::filesystem::remove_all(m_folder); }
-
     std::optional<XmlElement> read(const std::string& text) {
         std::ofstream(m_folder / "a %41\xc3\xa4.xml") << text;
         return ReadXmlFile(m_folder / "a %41\xc3\xa4.xml");
     }
 
-    std::filesystem::path m_folder;
+    const TestRoot m_folder;
     LogCapture m_log;
 };
 
@@ -49,7 +46,7 @@ TEST_F(XmlFile, RefusedFilesAreLogged) {
         EXPECT_FALSE(read(text)) << text.substr(0, 80);
     }
     EXPECT_FALSE(ReadXmlFile(m_folder / "missing.xml"));
-    EXPECT_FALSE(ReadXmlFile(m_folder));
+    EXPECT_FALSE(ReadXmlFile(m_folder.path));
     EXPECT_EQ(m_log.lines().size(), 7u);
 }
 

@@ -2,6 +2,7 @@
 #include "zarvo_cipher/installation_keys.h"
 #include "zarvo_cipher/key_ring.h"
 #include "zarvo_cipher/zarvo_cipher.h"
+#include "zarvo_sdk/testing/test_root.h"
 
 #include <gtest/gtest.h>
 
@@ -17,15 +18,10 @@ namespace {
 
 constexpr int kFailed = 0x39000003;
 
-// The keys are read once in a process, so all tests share one installation.
+const TestRoot root; // the keys are read once in a process
+
 class Cipher : public ::testing::Test {
 protected:
-    static void SetUpTestSuite() {
-        root = mkdtemp((fs::temp_directory_path() / "cipher-XXXXXX").string().data());
-        setenv("PM_ROOT", root.c_str(), 1);
-    }
-    static void TearDownTestSuite() { fs::remove_all(root); }
-
     static std::string stored(const std::string& plain) {
         std::string stored;
         EXPECT_EQ(ZARVOAESCipher::encryptEx(plain, stored), 0);
@@ -36,8 +32,6 @@ protected:
         EXPECT_EQ(CPMSCommonFunctions::decryptPassword(stored, plain), 0);
         return plain;
     }
-
-    inline static fs::path root;
 };
 
 TEST_F(Cipher, ThereAndBack) {

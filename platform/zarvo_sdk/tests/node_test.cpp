@@ -1,5 +1,6 @@
 #include "zarvo_sdk/node.h"
 #include "zarvo_sdk/server_paths.h"
+#include "zarvo_sdk/testing/test_root.h"
 
 #include <gtest/gtest.h>
 
@@ -14,17 +15,16 @@ namespace {
 
 // The settings are read once in a process, so all looks at one installation.
 TEST(Node, PathsAndSettingsOfAnInstallation) {
-    std::string name = fs::temp_directory_path() / "node-XXXXXX";
-    const fs::path root = mkdtemp(name.data());
     std::string path;
     ASSERT_EQ(GrxGetServerPath(path), 1);
     EXPECT_EQ(path, fs::read_symlink("/proc/self/exe").parent_path().parent_path() / "");
 
+    const TestRoot root;
     setenv("PM_ROOT", (root / "missing").c_str(), 1);
     EXPECT_EQ(GrxGetServerPath(path), 0);
     EXPECT_EQ(path, root / "missing/");
 
-    setenv("PM_ROOT", (root.string() + "//").c_str(), 1);
+    setenv("PM_ROOT", (root.path.string() + "//").c_str(), 1);
     ASSERT_EQ(GrxGetServerPath(path, "", "rtsp/QZWPMS"), 1);
     EXPECT_EQ(path, root / "");
     EXPECT_EQ(ZarvoGetConfFullPath("zarvo.cfg"), root / "etc/zarvo.cfg");
@@ -38,9 +38,6 @@ TEST(Node, PathsAndSettingsOfAnInstallation) {
     EXPECT_FALSE(IsCloudNode());
     EXPECT_EQ(GetIRBaseURL(), "https://127.0.0.1:8443");
     EXPECT_EQ(NodeSettings()["log"]["files"].asInt(), 3);
-
-    unsetenv("PM_ROOT");
-    fs::remove_all(root);
 }
 
 } // namespace

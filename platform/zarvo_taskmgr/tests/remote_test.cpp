@@ -1,4 +1,5 @@
 // Two installations on one machine that talk over TCP: this process and a peer.
+#include "zarvo_sdk/testing/free_port.h"
 #include "zarvo_taskmgr/message_bus.h"
 #include "zarvo_taskmgr/testing/child_process.h"
 
@@ -6,10 +7,7 @@
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
-#include <netinet/in.h>
-#include <sys/socket.h>
 #include <thread>
-#include <unistd.h>
 #include <zmq.hpp>
 
 using namespace std::chrono_literals;
@@ -24,15 +22,7 @@ struct KeyPair {
     KeyPair() { ::zmq_curve_keypair(publicKey.data(), secretKey.data()); }
 };
 
-std::string freeEndpoint() {
-    const int probe = ::socket(AF_INET, SOCK_STREAM, 0);
-    sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}};
-    socklen_t size = sizeof address;
-    ::bind(probe, reinterpret_cast<sockaddr*>(&address), size);
-    ::getsockname(probe, reinterpret_cast<sockaddr*>(&address), &size);
-    ::close(probe);
-    return "tcp://127.0.0.1:" + std::to_string(ntohs(address.sin_port));
-}
+std::string freeEndpoint() { return "tcp://127.0.0.1:" + std::to_string(freePort(SOCK_STREAM)); }
 
 // The settings are read once in a process, so both installations are there before the first test.
 class Installations : public testing::Environment {

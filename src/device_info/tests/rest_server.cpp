@@ -3,6 +3,7 @@
 #include "json_helpers/json_utils.h"
 #include "pm_common/inventory.h"
 #include "zarvo_sdk/node.h"
+#include "zarvo_sdk/testing/test_root.h"
 
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/beast.hpp>
@@ -12,7 +13,6 @@
 #include <fstream>
 #include <thread>
 
-namespace fs = std::filesystem;
 namespace http = boost::beast::http;
 using boost::asio::ip::tcp;
 
@@ -53,15 +53,11 @@ RestServer::RestServer() {
             }).detach();
     }).detach();
 
-    std::string name = fs::temp_directory_path() / "gateway-XXXXXX";
-    const fs::path root = mkdtemp(name.data());
-    fs::create_directory(root / "etc");
+    const TestRoot root;
+    std::filesystem::create_directory(root / "etc");
     std::ofstream(root / "etc/platform.json")
         << R"({"restGateway": "http://127.0.0.1:)" << acceptor.local_endpoint().port() << "\"}";
-    setenv("PM_ROOT", root.c_str(), 1);
     EXPECT_NE(ns_zarvosdk_wrap::GetIRBaseURL(), "") << "the settings were read before";
-    unsetenv("PM_ROOT");
-    fs::remove_all(root);
 }
 
 std::pair<int, Json::Value> RestServer::answer(const Request& request) {
