@@ -1,0 +1,183 @@
+// The collector from its start to its end, as the launcher runs it.
+#include "dbgate/testing/installation.h"
+#include "messages/pms_server_collector.h"
+#include "messages/qinventoryne.h"
+#include "snmp/target.h"
+#include "snmp/testing/agent.h"
+#include "snmp/testing/snmpd.h"
+#include "snmp_collector/SnmpCollAppMgr.h"
+#include "snmp_collector/clock.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
+#include "snmp_collector/schedule/CSnmpCollectionSchedule.h"
+#include "zarvo_cipher/zarvo_cipher.h"
+#include "zarvo_taskmgr/message_bus.h"
+
+#include <gtest/gtest.h>
+#include <thread>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr const char* kConfiguration = R"(
+    INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) VALUES
+        (13, 100, 1, 'NE-13', '127.0.0.1');
+    INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (13);
+    INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, RES_NAME, NE_ID, MAIN_TYPE, TDT_NAME, MIB_INDEX) VALUES
+        (2, 'NE=13,PORT=1', 100, 'lo', 13, 6, 'Router', '1');
+    INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES
+        (2, 100, 1, 'too much');
+    INSERT INTO PMS_TEMPLATE_THRESHOLD (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID, SEQUENCE,
+                                        TRIGGER_VALUE, CLEAR_VALUE, ALARM_LEVEL) VALUES (2, 100, 7, 1001, 1, 9, 8, 1);
+    INSERT INTO PMS_MONITOR_INSTANCE (MONITOR_INST_ID, MONITOR_TMPL_ID, RES_ID, PMS_RES_TYPE_ID) VALUES
+        (5, 1, 'NE=12,PORT=1', 100), (6, 2, 'NE=12,PORT=1', 100);
+    INSERT INTO PMS_COLLECTION (RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, NE_ID, MAIN_TYPE, SUB_TYPE,
+                                MIB_INDEX, MONITOR_TMPL_ID, SCHEDULE_ID, MONITOR_STATUS, START_TIME, END_TIME, PROC_ID,
+                                PROC_HANDLE) VALUES
+        ('NE=12,PORT=1', 7, 15, 0, 12, 6, -1, '1', 1, 1, 1, '2020-01-01 00:00:00', '2037-01-01 00:00:00', 3011, 15),
+        ('NE=12,PORT=1', 7, 15, 1, 12, 6, -1, '1', 2, 1, 1, '2020-01-01 00:00:00', '2037-01-01 00:00:00', 3011, 15),
+        ('NE=13,PORT=1', 7, 15, 0, 13, 6, -1, '1', 1, 1, 1, '2020-01-01 00:00:00', '2037-01-01 00:00:00', 3011, 15);
+)";
+
+std::string stored(const std::string& secret) {
+    std::string enciphered;
+    EXPECT_EQ(ZARVOAESCipher::encryptEx(secret, enciphered), 0);
+    return enciphered;
+}
+
+bool eventually(const std::function<bool()>& happens) {
+    for (int i = 0; i < 1500 && !happens(); ++i) std::this_thread::sleep_for(20ms);
+    return happens();
+}
+
+struct Clock : CollectClock {
+    refl::CDateTime now() const override { return CollectClock::now() + offset.load(); }
+    std::chrono::steady_clock::time_point steady() const override { return CollectClock::steady() + offset.load(); }
+    void nextPeriod() { // its second second
+        const std::tm time = now().As_tm();
+        offset = offset.load() + 15min - std::chrono::minutes(time.tm_min % 15) - std::chrono::seconds(time.tm_sec - 1);
+    }
+    std::atomic<std::chrono::milliseconds> offset{};
+};
+
+// Another process, which gives commands.
+class Server {
+public:
+    void tell(u32 command, const AsnType& request) { EXPECT_TRUE(m_bus.send(message(command, request))); }
+    template <class Response> Response ask(u32 command, const AsnType& request) {
+        ZarvoCmdMSG answer;
+        EXPECT_EQ(m_bus.ask(message(command, request), answer, 20s), MessageBus::Outcome::answered);
+        Response response;
+        EXPECT_TRUE(AsnDecode(response, answer.body));
+        return response;
+    }
+
+private:
+    static ZarvoCmdMSG message(u32 command, const AsnType& request) {
+        ZarvoCmdMSG message(command, {kSnmpCollectorProcess, 15}, request.encoded());
+        message.header.srcProcId = 3010;
+        message.header.srcProcHandle = 0;
+        return message;
+    }
+    MessageBus m_bus{{3010, 0}, [](const ZarvoCmdMSG&) {}};
+};
+
+// While the collector runs on the main thread.
+void useCollector(const TestInstallation& installation, Clock& clock, SnmpAgent& first, SnmpAgent& second) {
+    auto& registry = CMonitoringCollTaskMgr::getInstance();
+    auto& devices = CSnmpDeviceInfo::getInstance();
+    ASSERT_TRUE(eventually([&] { return registry.isInitialized(); }));
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTOR WHERE PROC_ID = 3011 AND PROC_HANDLE = 15 AND "
+                                 "COLLECTOR_NAME = 'SNMPCollector'"),
+              "1");
+    _stPMCollectionInfo wanted, found;
+    wanted.oCollectionIndex = {.strResID = "NE=12,PORT=1", .ulGranularity = 15, .ulIndiGroupID = 7};
+    ASSERT_TRUE(eventually([&] {
+        return registry.getCollectionInfo(wanted, found) == rc::Ok &&
+               found.oCollectionIndex.enColType == EnCollectionType::DataAndTca;
+    }));
+    EXPECT_EQ(found.uTmplID, 1u);
+    EXPECT_EQ(found.uTCATmplID, 2u);
+    EXPECT_EQ(found.oCollectionIndex.uMonitorInstID, 5u);
+    DevicePtr device;
+    ASSERT_EQ(devices.getDevInfoByDevID(12, device), rc::Ok);
+    EXPECT_EQ(device->pTarget->get_timeout(), 300);
+    EXPECT_EQ(device->pTarget->get_retry(), 2);
+
+    // The device moves to another port between two periods.
+    for (int i = 0; i < 2; ++i) g_pSnmpCollectionSchedule->SetTaskTimeInterval(1); // the first tick replaces its timer
+    clock.nextPeriod();
+    clock.nextPeriod();
+    EXPECT_TRUE(eventually([&] { return !first.requests().empty(); }));
+    Server server;
+    installation.run("UPDATE INV_SNMP_PARA SET PORT = " + std::to_string(second.port()) + " WHERE DEV_ID = 12");
+    Pms_Server_Collector::AsnNESnmpParamUpdateRpt moved;
+    moved.neID = 12;
+    server.tell(93, moved);
+    EXPECT_TRUE(eventually([&] {
+        return devices.getDevInfoByDevID(12, device) == rc::Ok && device->stSnmpPara.iPortNum == second.port();
+    }));
+    const std::size_t asked = first.requests().size();
+    clock.nextPeriod();
+    EXPECT_TRUE(eventually([&] { return !second.requests().empty(); }));
+    EXPECT_EQ(first.requests().size(), asked);
+
+    qinventoryne::QAsnNotefyUpdateDevTypeReq types;
+    using Response = qinventoryne::QAsnNotefyUpdateDevTypeRsp;
+    EXPECT_EQ(server.ask<Response>(0xB02C18, types).result.result.asUnsigned(), rc::Failed);
+    for (const auto& [type, result] : {std::pair{100, u32{rc::Ok}}, std::pair{999, u32{rc::Failed}}}) {
+        auto& change = types.updateDevTypeInfoLst.Append();
+        change.neID = 12;
+        change.typeID = type;
+        EXPECT_EQ(server.ask<Response>(0xB02C18, types).result.result.asUnsigned(), result);
+    }
+
+    // Both devices have delivered, the second by SNMPv3.
+    EXPECT_TRUE(eventually([&] {
+        return installation.value("SELECT COUNT(*) FROM PMDataDB.sqlite_master WHERE name = 'PMS_7_15_R_20000'") == "1";
+    }));
+    EXPECT_TRUE(eventually([&] {
+        return installation.value("SELECT COUNT(DISTINCT LOGIC_ID) FROM PMDataDB.PMS_7_15_R_20000 WHERE I1001 >= 0") ==
+               "2";
+    }));
+}
+
+} // namespace
+
+// Ends its process: with 0 when all went well.
+TEST(Process, DISABLED_RunsUntilItIsStopped) {
+    const TestInstallation installation;
+    SnmpAgent first, second;
+    for (SnmpAgent* const agent : {&first, &second})
+        for (const char* const column : {"10.1", "16.1"})
+            agent->put(Vb(Oid(std::string("1.3.6.1.2.1.2.2.1.") + column), Counter32(1000)));
+    const Snmpd v3("createUser op SHA authpass1 AES privpass1\nrouser op priv\n");
+    installation.run(kConfiguration);
+    installation.run("UPDATE INV_SNMP_PARA SET TIMEOUT = 8, RETRIES = 5, PORT = " + std::to_string(first.port()) +
+                     ", GET_COMMUNITY = '" + stored("public") + "'");
+    installation.run("INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, USER_NAME, AUTH_PROTOCOL, AUTH_PWD, "
+                     "PRIV_PROTOCOL, PRIV_PWD) VALUES (13, 3, " +
+                     std::to_string(v3.port()) + ", 'op', 3, '" + stored("authpass1") + "', 4, '" +
+                     stored("privpass1") + "')");
+    Clock clock;
+    CollectClock::replace(&clock);
+    std::thread user([&] {
+        useCollector(installation, clock, first, second);
+        std::fflush(nullptr);
+        if (testing::Test::HasFailure()) _exit(1);
+        StopService();
+    });
+    char name[] = "snmp-collector";
+    char* arguments[] = {name, nullptr};
+    Bootstrap(1, arguments);
+}
+
+TEST(Process, StartsCollectsAndStops) {
+    const TestInstallation installation;
+    const std::string self = std::filesystem::read_symlink("/proc/self/exe"); // TMPDIR: what it leaves goes with us
+    EXPECT_EQ(std::system(("TMPDIR=" + installation.root.string() + ' ' + self +
+                           " --gtest_also_run_disabled_tests --gtest_filter=Process.DISABLED_*")
+                              .c_str()),
+              0);
+}
