@@ -9,5 +9,6 @@ enum : u32 {
     NoStyle = 0x39000308,              // of a template; also: no template applies
     IndicatorGroupFailed = 0x39000313, // its description could not be read
     FormulaNotPrepared = 0x39000498,
+    NoFtpDirectory = 0x39000A1E,
 };
 }

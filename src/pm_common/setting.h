@@ -4,8 +4,9 @@
 
 // A library's table of number settings: one row each, read by key. A key that is not in the table does not compile.
 //
-//   inline constexpr NumberSetting kSettings[] = {{"PM_COLLECT_CORE", "SNMP_TIMEOUT_VALUE", 3, 1, 10, 3, "seconds …"},
-//   …}; inline int setting(SettingKey<kSettings> key) { return key.read(); } … setting("SNMP_TIMEOUT_VALUE") …
+//   inline constexpr NumberSetting kSettings[] = {{"PM_COLLECT_CORE", "SNMP_TIMEOUT_VALUE", 3, 1, 10, 3, "seconds"}};
+//   inline int setting(SettingKey<kSettings> key) { return key.read(); }
+//   ... setting("SNMP_TIMEOUT_VALUE") ...
 
 struct NumberSetting {
     std::string_view section; // of the settings table; empty: the configuration files

@@ -6,8 +6,7 @@
 
 // The one rule by which a capability row fits a device. Both of the row's version columns have to fit:
 // - the pattern, against the device's detailed version: empty, "-1" and ".*" fit every device, "Section=from,to" a
-// range
-//   of versions, anything else is a regular expression for the whole version;
+//   range of versions, anything else is a regular expression for the whole version;
 // - the ids, a comma list, against the version id of the device type. Empty, "-1", a text that is no number list, or a
 //   device whose id is not known (0 or below) do not restrict.
 // A device whose version could not be read carries ".*" and fits only the rows for every version.

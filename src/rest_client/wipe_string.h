@@ -1,8 +1,5 @@
 #pragma once
 
-#include <string>
+#include "pm_common/confidential.h"
 
-// Overwrites a secret. Volatile, or the compiler would leave out what nobody reads.
-inline void wipeString(std::string& text) {
-    for (volatile char& character : text) character = '*';
-}
+inline constexpr auto& wipeString = CPMSCommonFunctions::hideCharacters; // secrets that have been used

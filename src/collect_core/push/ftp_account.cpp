@@ -1,4 +1,5 @@
 #include "collect_core/push/ftp_account.h"
+#include "collect_core/codes.h"
 #include "files/ftp_settings.h"
 #include "pm_common/files.h"
 #include "tracelog/tracelog.h"
@@ -34,7 +35,7 @@ u32 getThirdFtpInfo(const std::string& configName, _stFTPParam& account) {
     if (code == 0) account.strHomeDir = directory + "/pms";
     if (!account.strHomeDir.empty() && !CPMSCommonFunctions::isDirectoryExists(account.strHomeDir) &&
         ::mkdir(account.strHomeDir.c_str(), 0755) != 0)
-        LogProcess::Warn("Errorcode- " + std::to_string(0x39000A1E) +
+        LogProcess::Warn("Errorcode- " + std::to_string(rc::NoFtpDirectory) +
                          ", OUTPUT_DATA_FILE_ERROR:Failed to creat ftp directory: " + account.strHomeDir);
     return u32(code);
 }
