@@ -1,7 +1,7 @@
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/updates.h"
 #include "dbgate/testing/installation.h"
-#include "zarvo_taskmgr/process.h"
+#include "zarvo_taskmgr/task.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -82,6 +82,10 @@ TEST_P(Collections, AreLoadedInRanges) {
     for (const CollectionPtr& one : loaded) resources.insert(one->oPMRes.strResID);
     EXPECT_EQ(loaded.size(), all.size());
     EXPECT_EQ(resources.size(), all.size());
+
+    ZarvoSetExitFlag();
+    EXPECT_EQ(getCollectionList(3011, 0, loaded), rc::ProcessStopping);
+    ZarvoAppMgr::Destroy();
 }
 
 TEST_P(Collections, AreFoundByCollectorDeviceAndKey) {

@@ -43,10 +43,7 @@ void CQorvaneDataCollectionQueue::addToQueue(ReportPtr record) {
 }
 
 void CQorvaneDataCollectionQueue::svc() {
-    while (m_bRunning && !ZarvoIsExit()) {
-        processQueue();
-        m_stop.waitFor(5s, [this] { return !m_bRunning; });
-    }
+    while (!m_stop.waitFor(5s, [this] { return !m_bRunning; }) && !ZarvoIsExit()) processQueue();
 }
 
 void CQorvaneDataCollectionQueue::processQueue() {
