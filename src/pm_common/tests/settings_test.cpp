@@ -79,9 +79,6 @@ TEST(Settings, StoredValues) {
 
 TEST(Settings, LabelsAreFoundWithoutAHostThatAddsThem) {
     const PmInstallation installation;
-    const fs::path labels = "common/vivarevevadu/res/en_US/pm_collect_core.res";
-    fs::create_directories((installation.root / labels).parent_path());
-    fs::copy(fs::path(PM_SOURCE_DIR) / "config" / labels, installation.root / labels);
     EXPECT_EQ(ZarvoGetResString("MENU_SELECT_RMEP"), "Select Remote MEP");
     std::string text;
     EXPECT_EQ(readResourceFile("OPERATION_LOG_IPFPM_PM_ENABLE", text), 0);
