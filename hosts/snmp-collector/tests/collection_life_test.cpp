@@ -41,7 +41,7 @@ TEST_F(CollectionLife, FromTheCommandToTheStoredValueAndItsEnd) {
         "TDT_NAME, MIB_INDEX) VALUES (3, 'NE=12,PORT=3', 100, 'eth2', 12, 6, 'Router', '3')");
     setCounters(1000);
     const LogCapture log;
-    const auto created = collector.ask<QAsnCreateCollectionExRsp>(
+    const auto created = collector.server.ask<QAsnCreateCollectionExRsp>(
         kCreate, creation({collection(1), collection(2, false), collection(3)}));
     EXPECT_EQ(created.response.result, 2); // some
     EXPECT_EQ(created.precessState.collectionCount, 3);
@@ -51,41 +51,43 @@ TEST_F(CollectionLife, FromTheCommandToTheStoredValueAndItsEnd) {
     EXPECT_EQ(created.response.errList->front().objName->text(), port(2));
     EXPECT_EQ(rows("MONITOR_STATUS = 1"), "2");
 
-    ASSERT_TRUE(collector.eventually([&] { return log.has("insertCollection success, collection size:2"); }));
+    ASSERT_TRUE(eventually([&] { return log.has("insertCollection success, collection size:2"); }));
 
     // Two periods: the first has nothing to subtract.
-    collector.moveClockTo(15, 1);
-    EXPECT_TRUE(collector.eventually([&] { return asked(kOctets + "1") >= 1 && asked(kOctets + "3") >= 1; }));
+    collector.clock.moveTo(15, 1);
+    EXPECT_TRUE(eventually([&] { return asked(kOctets + "1") >= 1 && asked(kOctets + "3") >= 1; }));
     setCounters(901'000);
-    collector.moveClockTo(30, 1);
-    EXPECT_TRUE(collector.eventually([&] { return asked(kOctets + "3") >= 2; }));
+    collector.clock.moveTo(30, 1);
+    EXPECT_TRUE(eventually([&] { return asked(kOctets + "3") >= 2; }));
     const std::string table = "PMDataDB.PMS_7_15_R_20000";
-    ASSERT_TRUE(collector.eventually([&] {
+    ASSERT_TRUE(eventually([&] {
         return collector.installation.value("SELECT COUNT(*) FROM PMS_PARTITION_POLICY WHERE INDICATOR_GRP_ID = 7") ==
                "1";
     }));
-    EXPECT_TRUE(collector.eventually([&] {
+    EXPECT_TRUE(eventually([&] {
         return collector.installation.value("SELECT COUNT(*) FROM " + table + " WHERE I1001 BETWEEN 990 AND 1010") ==
                "2";
     })) << collector.installation.value("SELECT I1001 FROM " + table);
 
-    EXPECT_EQ(collector.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(1)})).response.result, 0);
+    EXPECT_EQ(
+        collector.server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(1)})).response.result, 0);
     EXPECT_EQ(rows("MONITOR_STATUS = 2"), "1");
     const std::size_t before = asked(kOctets + "1");
-    collector.moveClockTo(45, 1);
-    EXPECT_TRUE(collector.eventually([&] { return asked(kOctets + "3") >= 3; }));
+    collector.clock.moveTo(45, 1);
+    EXPECT_TRUE(eventually([&] { return asked(kOctets + "3") >= 3; }));
     EXPECT_EQ(asked(kOctets + "1"), before);
 
-    const auto deleted = collector.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({collection(1), collection(3)}));
+    const auto deleted =
+        collector.server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({collection(1), collection(3)}));
     EXPECT_EQ(deleted.response.result, 0);
     EXPECT_EQ(rows("1 = 1"), "0");
 }
 
 TEST_F(CollectionLife, ATestIsPolledAtOnce) {
     setCounters(5000);
-    collector.tell(kTest, creation({collection(1)}));
+    collector.server.tell(kTest, creation({collection(1)}));
     Pms_Server_Collector::AsnTestMonitorCollectionRsp result;
-    ASSERT_TRUE(AsnDecode(result, collector.nextRequest().body));
+    ASSERT_TRUE(AsnDecode(result, collector.server.nextRequest().body));
     EXPECT_EQ(result.pmTestData.testResult.errorCode, 0);
     ASSERT_EQ(result.pmTestData.pmValueList.size(), 2u);
     EXPECT_EQ(result.pmTestData.pmValueList.front().inidValue.text(), "5000.000000");

@@ -91,13 +91,13 @@ protected:
     void create(std::initializer_list<int> numbers) {
         QAsnCreateCollectionReq request = creation({});
         for (const int number : numbers) request.collectionList.push_back(collection(number));
-        EXPECT_EQ(collector.ask<QAsnCreateCollectionExRsp>(kCreate, request).response.result, 0);
-        for (const int number : numbers) EXPECT_TRUE(collector.eventually([=] { return isScheduled(number); }));
+        EXPECT_EQ(collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, request).response.result, 0);
+        for (const int number : numbers) EXPECT_TRUE(eventually([=] { return isScheduled(number); }));
     }
     void remove(std::initializer_list<QAsnCollectionConfig> configs) {
-        EXPECT_EQ(collector.ask<QAsnDeleteCollectionRsp>(kDelete, deletion(configs)).response.result, 0);
+        EXPECT_EQ(collector.server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion(configs)).response.result, 0);
         for (const QAsnCollectionConfig& config : configs)
-            EXPECT_TRUE(collector.eventually([&] { return !scheduled(config.collectionIndex); }));
+            EXPECT_TRUE(eventually([&] { return !scheduled(config.collectionIndex); }));
     }
 
     static std::vector<u32> codes(const qcommon::QAsnErrInfoReturn& response) {
@@ -149,14 +149,14 @@ TEST_F(Commands, CreateAnswersForEachKindOfCollection) {
         SCOPED_TRACE(test.what);
         QAsnCollectionConfig config = collection(101);
         test.change(config);
-        const auto answer = collector.ask<QAsnCreateCollectionExRsp>(kCreate, creation({config}));
+        const auto answer = collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({config}));
         EXPECT_EQ(answer.response.result, test.result);
         EXPECT_EQ(answer.precessState.collectionCount, 1);
         EXPECT_EQ(answer.precessState.finishedCount, test.finished);
         EXPECT_EQ(codes(answer.response), test.error == rc::Ok ? std::vector<u32>{} : std::vector{test.error});
         EXPECT_EQ(row(101, "MONITOR_STATUS"), test.stored);
         EXPECT_EQ(collector.installation.value("SELECT STATUS FROM PMS_ABNORMAL_INST_STATUS"), test.abnormal);
-        EXPECT_TRUE(collector.eventually([&] { return isScheduled(101) == test.isScheduled; }));
+        EXPECT_TRUE(eventually([&] { return isScheduled(101) == test.isScheduled; }));
 
         remove({collection(101)});
         collector.installation.run("DELETE FROM PMS_ABNORMAL_INST_STATUS");
@@ -168,8 +168,8 @@ TEST_F(Commands, ResourcesAreEnabledOnTheirDevice) {
     collector.agent.put(Vb(state, 2));
     QAsnCollectionConfig config = collection(101);
     config.perfResourceInfo.resType = {{}, 8, -1};
-    EXPECT_EQ(collector.ask<QAsnCreateCollectionExRsp>(kCreate, creation({config})).response.result, 0);
-    EXPECT_TRUE(collector.eventually([&] { return collector.agent.at(state).get_printable_value() == "1"; }));
+    EXPECT_EQ(collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({config})).response.result, 0);
+    EXPECT_TRUE(eventually([&] { return collector.agent.at(state).get_printable_value() == "1"; }));
     remove({config});
 }
 
@@ -183,15 +183,15 @@ TEST_F(Commands, StatusChanges) {
     for (const auto& [type, stored, expected] :
          {Case{2, "2", Suspended}, Case{1, "1", Monitoring}, Case{3, "3", Ended}, Case{0, "1", NotStarted}}) {
         SCOPED_TRACE(type);
-        const auto answer =
-            collector.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(type, {indexOf(101), indexOf(103)}));
+        const auto answer = collector.server.ask<QAsnUpdateCollectionStateRsp>(
+            kStatus, statusChange(type, {indexOf(101), indexOf(103)}));
         EXPECT_EQ(answer.response.result, 2) << "some";
         EXPECT_THAT(codes(answer.response), ElementsAre(u32{rc::UnknownCollection}));
         EXPECT_EQ(row(101, "MONITOR_STATUS"), stored);
-        EXPECT_TRUE(collector.eventually([&] { return status(101) == expected; }));
+        EXPECT_TRUE(eventually([&] { return status(101) == expected; }));
         EXPECT_EQ(status(102), Monitoring);
     }
-    const auto answer = collector.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(4, {indexOf(101)}));
+    const auto answer = collector.server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(4, {indexOf(101)}));
     EXPECT_EQ(answer.response.result, 1);
     EXPECT_THAT(codes(answer.response), ElementsAre(u32{rc::UnknownOperation}));
     remove({collection(101), collection(102)});
@@ -215,7 +215,7 @@ TEST_F(Commands, Modifications) {
         for (int i = 0; i < 3; ++i) plan.timeSegmentList.getOrCreate().Append();
         request.dataTemplateInfo.getOrCreate().templateID = 1;
         change(request);
-        return collector.ask<QAsnModifyCollectionRsp>(kModify, request).response;
+        return collector.server.ask<QAsnModifyCollectionRsp>(kModify, request).response;
     };
     const auto asItIs = [](auto&) {};
 
@@ -230,7 +230,7 @@ TEST_F(Commands, Modifications) {
     EXPECT_EQ(answer.result, 0);
     EXPECT_THAT(codes(answer), IsEmpty());
     EXPECT_EQ(row(101, "SCHEDULE_ID || ' ' || substr(END_TIME, 1, 10)"), "50 2036-06-01");
-    EXPECT_TRUE(collector.eventually([] { return scheduled(indexOf(101))->uScheduleID == 50; }));
+    EXPECT_TRUE(eventually([] { return scheduled(indexOf(101))->uScheduleID == 50; }));
     answer = modify({2}, [](auto& request) { request.monitorPlan->schedulePolicyID = AsnTinyInt(51); });
     EXPECT_EQ(answer.result, 1);
     EXPECT_THAT(codes(answer), ElementsAre(u32{rc::UnknownPlan}, u32{rc::UnknownPlan}));
@@ -239,7 +239,7 @@ TEST_F(Commands, Modifications) {
     EXPECT_THAT(codes(answer), ElementsAre(u32{rc::PlanNotCached}, u32{rc::PlanNotCached}));
     EXPECT_EQ(modify({4}, [](auto& request) { request.monitorPlan->schedulePolicyID = AsnTinyInt(52); }).result, 0);
     EXPECT_EQ(row(101, "SCHEDULE_ID"), "52");
-    EXPECT_TRUE(collector.eventually([] { return scheduled(indexOf(101))->uScheduleID == 52; }));
+    EXPECT_TRUE(eventually([] { return scheduled(indexOf(101))->uScheduleID == 52; }));
     answer = modify({3, 1}, [](auto& request) { request.monitorPlan.reset(); });
     EXPECT_EQ(answer.result, 1);
     EXPECT_EQ(codes(answer).size(), 2u);
@@ -259,8 +259,8 @@ TEST_F(Commands, Modifications) {
     EXPECT_EQ(answer.result, 2);
     EXPECT_THAT(codes(answer), ElementsAre(u32{rc::NotRegistered}));
     EXPECT_EQ(scheduled(indexOf(101))->uTmplID, 2u);
-    collector.moveClockTo(15, 1);
-    EXPECT_TRUE(collector.eventually([&] { return isAsked("10"); }));
+    collector.clock.moveTo(15, 1);
+    EXPECT_TRUE(eventually([&] { return isAsked("10"); }));
     EXPECT_FALSE(isAsked("16"));
     remove({collection(101), collection(102)});
 }
@@ -268,22 +268,23 @@ TEST_F(Commands, Modifications) {
 TEST_F(Commands, DeletionsThatFailInPart) {
     QAsnCollectionConfig virtualRouter = collection(101);
     virtualRouter.perfResourceInfo.resExtAttrList->push_back({{}, "VS_ID", "5"});
-    const auto created = collector.ask<QAsnCreateCollectionExRsp>(kCreate, creation({virtualRouter, collection(102)}));
+    const auto created =
+        collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({virtualRouter, collection(102)}));
     EXPECT_EQ(created.response.result, 0);
-    EXPECT_TRUE(collector.eventually([] { return isScheduled(101) && isScheduled(102); }));
+    EXPECT_TRUE(eventually([] { return isScheduled(101) && isScheduled(102); }));
     const char* const contexts = "SELECT COUNT(*) FROM PMS_LSVS_PARAM WHERE NE_ID = 12";
     EXPECT_EQ(collector.installation.value(contexts), "1");
 
     QAsnCollectionConfig unknown = collection(102);
     unknown.collectionIndex.indiGrpID = 99;
-    auto answer = collector.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({collection(101), unknown})).response;
+    auto answer = collector.server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({collection(101), unknown})).response;
     EXPECT_EQ(answer.result, 1);
     EXPECT_THAT(codes(answer), ElementsAre(u32{rc::Failed}));
-    EXPECT_TRUE(collector.eventually([] { return !isScheduled(101); }));
+    EXPECT_TRUE(eventually([] { return !isScheduled(101); }));
     EXPECT_TRUE(isScheduled(102));
     EXPECT_EQ(rows("1 = 1"), "1");
     EXPECT_EQ(collector.installation.value(contexts), "0");
-    EXPECT_EQ(collector.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({})).response.result, 1);
+    EXPECT_EQ(collector.server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({})).response.result, 1);
     remove({collection(102)});
 }
 
@@ -295,14 +296,14 @@ TEST_F(Commands, MalformedMessagesChangeNothing) {
         const LogCapture log;
         for (const std::string& body : {request.substr(0, request.size() / 2), std::string("0x7f0012345678"),
                                         std::string(2 << 20, '\x30'), std::string()})
-            collector.tellBytes(command, body);
-        EXPECT_TRUE(collector.eventually([&] {
+            collector.server.tellBytes(command, body);
+        EXPECT_TRUE(eventually([&] {
             return std::ranges::count_if(log.lines(), [](const LogLine& line) {
                        return line.text.find("Decode Failed") != line.text.npos;
                    }) == 4;
         })) << command;
     }
-    for (const u32 internal : {35328, 35330, 35331, 0x7F9F}) collector.tellBytes(internal, "0x7f0012345678");
+    for (const u32 internal : {35328, 35330, 35331, 0x7F9F}) collector.server.tellBytes(internal, "0x7f0012345678");
     EXPECT_EQ(row(101, "MONITOR_STATUS"), "1");
     EXPECT_EQ(status(101), Monitoring);
     remove({collection(101)});
@@ -311,36 +312,36 @@ TEST_F(Commands, MalformedMessagesChangeNothing) {
 TEST_F(Commands, DeviceUpgradeItsRollbackAndItsEnd) {
     create({101, 102});
     const auto tell = [&](u32 command, int type) {
-        return int(
-            collector.ask<QAsnUpdateCollectionStateRsp>(command, statusChange(type, {indexOf(101), indexOf(102)}))
-                .response.result);
+        return int(collector.server
+                       .ask<QAsnUpdateCollectionStateRsp>(command, statusChange(type, {indexOf(101), indexOf(102)}))
+                       .response.result);
     };
     EXPECT_EQ(tell(kUpgradeRollback, 1), 0) << "nothing was kept aside";
     EXPECT_EQ(rows("1 = 1"), "2");
     EXPECT_EQ(tell(kUpgradeBegins, 2), 0);
-    EXPECT_TRUE(collector.eventually([] { return status(101) == Suspended && status(102) == Suspended; }));
+    EXPECT_TRUE(eventually([] { return status(101) == Suspended && status(102) == Suspended; }));
     remove({collection(101)});
     EXPECT_EQ(tell(kUpgradeRollback, 1), 0);
     EXPECT_EQ(rows("MONITOR_STATUS = 1"), "2");
-    EXPECT_TRUE(collector.eventually([] { return status(101) == Monitoring && status(102) == Monitoring; }));
+    EXPECT_TRUE(eventually([] { return status(101) == Monitoring && status(102) == Monitoring; }));
 
     const auto ended =
-        collector.ask<QAsnDeleteCollectionRsp>(kUpgradeEnds, deletion({collection(101), collection(102)}));
+        collector.server.ask<QAsnDeleteCollectionRsp>(kUpgradeEnds, deletion({collection(101), collection(102)}));
     EXPECT_EQ(ended.response.result, 0);
-    EXPECT_TRUE(collector.eventually([] { return !isScheduled(101) && !isScheduled(102); }));
+    EXPECT_TRUE(eventually([] { return !isScheduled(101) && !isScheduled(102); }));
     EXPECT_EQ(collector.installation.value("SELECT COUNT(*) FROM PMS_COLLECTION_UPGRADE"), "0");
 }
 
 TEST_F(Commands, ExportToTheRemotePmSystemAndBack) {
     create({101, 102, 103});
-    collector.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(102)}));
-    collector.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(3, {indexOf(103)}));
-    EXPECT_TRUE(collector.eventually([] { return status(102) == Suspended && status(103) == Ended; }));
+    collector.server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(102)}));
+    collector.server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(3, {indexOf(103)}));
+    EXPECT_TRUE(eventually([] { return status(102) == Suspended && status(103) == Ended; }));
 
-    const auto exported =
-        collector.ask<QAsnDeleteCollectionRsp>(kExport, deletion({collection(101), collection(102), collection(103)}));
+    const auto exported = collector.server.ask<QAsnDeleteCollectionRsp>(
+        kExport, deletion({collection(101), collection(102), collection(103)}));
     EXPECT_EQ(exported.response.result, 0);
-    EXPECT_TRUE(collector.eventually([] { return !isScheduled(101) && !isScheduled(102) && !isScheduled(103); }));
+    EXPECT_TRUE(eventually([] { return !isScheduled(101) && !isScheduled(102) && !isScheduled(103); }));
     const auto stored = [&] {
         return row(101, "MONITOR_STATUS") + ' ' + row(102, "MONITOR_STATUS") + ' ' + row(103, "MONITOR_STATUS");
     };
@@ -348,10 +349,10 @@ TEST_F(Commands, ExportToTheRemotePmSystemAndBack) {
 
     Pms_Server_Collector::AsnRollbackCollectorReq back;
     back.neIDList.push_back(12);
-    EXPECT_EQ(collector.ask<Pms_Server_Collector::AsnRollbackCollectorRsp>(0xD338, back).response.errorCode, 0);
+    EXPECT_EQ(collector.server.ask<Pms_Server_Collector::AsnRollbackCollectorRsp>(0xD338, back).response.errorCode, 0);
     EXPECT_EQ(stored(), "1 2 3");
-    EXPECT_TRUE(collector.eventually(
-        [] { return status(101) == Monitoring && status(102) == Suspended && status(103) == Ended; }));
+    EXPECT_TRUE(
+        eventually([] { return status(101) == Monitoring && status(102) == Suspended && status(103) == Ended; }));
     remove({collection(101), collection(102), collection(103)});
 }
 
@@ -359,19 +360,19 @@ TEST_F(Commands, DevicesMoveAwayAndBackAndAreRemoved) {
     create({101, 102, 103});
     qcommon::QAsnNEIDList devices;
     devices.push_back(12);
-    EXPECT_EQ(collector.ask<qcommon::QAsnErrInfoReturn>(0x7F9D, devices).result, 0);
-    EXPECT_TRUE(collector.eventually([] { return !isScheduled(101) && !isScheduled(102) && !isScheduled(103); }));
+    EXPECT_EQ(collector.server.ask<qcommon::QAsnErrInfoReturn>(0x7F9D, devices).result, 0);
+    EXPECT_TRUE(eventually([] { return !isScheduled(101) && !isScheduled(102) && !isScheduled(103); }));
     EXPECT_EQ(rows("1 = 1"), "3");
     collector.installation.run("UPDATE PMS_COLLECTION SET MONITOR_STATUS = 11 WHERE RES_ID = '" + port(101) + "'");
-    EXPECT_EQ(collector.ask<qcommon::QAsnErrInfoReturn>(0x7F9C, devices).result, 0);
-    EXPECT_TRUE(collector.eventually([] { return isScheduled(102) && isScheduled(103); }));
+    EXPECT_EQ(collector.server.ask<qcommon::QAsnErrInfoReturn>(0x7F9C, devices).result, 0);
+    EXPECT_TRUE(eventually([] { return isScheduled(102) && isScheduled(103); }));
     EXPECT_FALSE(isScheduled(101)) << "the remote PM system has it";
     remove({collection(101)});
 
     AsnResHandsyncReq removed;
     removed.requestid = 12;
-    EXPECT_EQ(collector.ask<AsnResHandsyncRsp>(12345, removed).result, 0);
-    EXPECT_TRUE(collector.eventually([] { return !isScheduled(102) && !isScheduled(103); }));
+    EXPECT_EQ(collector.server.ask<AsnResHandsyncRsp>(12345, removed).result, 0);
+    EXPECT_TRUE(eventually([] { return !isScheduled(102) && !isScheduled(103); }));
     EXPECT_EQ(rows("1 = 1"), "0");
 }
 
@@ -387,8 +388,8 @@ TEST_F(Commands, TestsWithTwoEnds) {
         return config;
     };
     const auto ask = [&](int destination) {
-        return collector.ask<QAsnCreateCollectionExRsp>(kCreate,
-                                                        creation({end("false", 12), end("true", destination)}));
+        return collector.server.ask<QAsnCreateCollectionExRsp>(kCreate,
+                                                               creation({end("false", 12), end("true", destination)}));
     };
     CPMSCommonFunctions::SetKwtsConfigValue("PM", "SLA_PATHS_ON_DEVICES", "0", "");
     auto answer = ask(13);
@@ -404,7 +405,7 @@ TEST_F(Commands, TestsWithTwoEnds) {
         EXPECT_EQ(answer.response.result, 0);
         EXPECT_EQ(answer.precessState.finishedCount, 2);
         EXPECT_EQ(rows("NE_ID = 12"), "1");
-        EXPECT_TRUE(collector.eventually([&] { return scheduled(end("", 12).collectionIndex).has_value(); }));
+        EXPECT_TRUE(eventually([&] { return scheduled(end("", 12).collectionIndex).has_value(); }));
         if (destination == 13) remove({end("false", 12)});
     }
 
@@ -413,10 +414,10 @@ TEST_F(Commands, TestsWithTwoEnds) {
     auto& resource = moved.changedResMibIndexPairList.Append();
     resource.resID.strFDN = port(101);
     resource.newMibIndex = "7";
-    EXPECT_EQ(collector.ask<qcommon::QAsnErrInfoReturn>(31536, moved).result, 0);
+    EXPECT_EQ(collector.server.ask<qcommon::QAsnErrInfoReturn>(31536, moved).result, 0);
     const LogCapture log;
     QAsnCollectionConfig removed = end("false", 12);
     removed.collectionIndex.extAttrList.getOrCreate().push_back({{}, "MIB_INDEX", "7"});
     remove({removed});
-    EXPECT_TRUE(collector.eventually([&] { return log.has("delete collection success"); })) << "the schedule has it";
+    EXPECT_TRUE(eventually([&] { return log.has("delete collection success"); })) << "the schedule has it";
 }

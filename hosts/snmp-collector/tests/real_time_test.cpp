@@ -46,11 +46,11 @@ protected:
     // One period later all have been asked once more.
     void nextRound(std::size_t resources = 1) {
         const std::size_t before = asked();
-        collector.moveClock(10s);
-        EXPECT_TRUE(collector.eventually([&] { return asked() >= before + resources; }));
+        collector.clock.move(10s);
+        EXPECT_TRUE(eventually([&] { return asked() >= before + resources; }));
     }
     QAsnRTPDataRpt report(u32 code = 0x1003D) {
-        const ZarvoCmdMSG message = collector.nextRequest();
+        const ZarvoCmdMSG message = collector.server.nextRequest();
         EXPECT_EQ(message.header.cmdCode, code);
         QAsnRTPDataRpt data;
         EXPECT_TRUE(AsnDecode(data, message.body));
@@ -67,7 +67,7 @@ protected:
 
 TEST_F(RealTime, AClientSeesRatesUntilItStops) {
     setCounters(1000);
-    EXPECT_EQ(collector.ask<QAsnStartRTPRsp>(kStart, session(7, {interface(1)})).response.result, 0);
+    EXPECT_EQ(collector.server.ask<QAsnStartRTPRsp>(kStart, session(7, {interface(1)})).response.result, 0);
     nextRound(); // nothing to subtract yet
     setCounters(3000);
     nextRound();
@@ -90,42 +90,44 @@ TEST_F(RealTime, AClientSeesRatesUntilItStops) {
 
     QAsnHandShakeReq handshake;
     for (const int id : {7, 8}) handshake.sessionList.Append().sessionID = id;
-    const auto unknown = collector.ask<QAsnHandShakeRsp>(kHandshake, handshake).failedSessionList;
+    const auto unknown = collector.server.ask<QAsnHandShakeRsp>(kHandshake, handshake).failedSessionList;
     ASSERT_EQ(unknown.size(), 1u);
     EXPECT_EQ(unknown.front().sessionID, 8);
 
     QAsnUpdateRTPStatusReq status;
     status.sessionID = 7;
-    EXPECT_EQ(collector.ask<QAsnUpdateRTPStatusRsp>(kSuspend, status).response.result, 0);
+    EXPECT_EQ(collector.server.ask<QAsnUpdateRTPStatusRsp>(kSuspend, status).response.result, 0);
     status.oOperationStatus = 1;
-    EXPECT_EQ(collector.ask<QAsnUpdateRTPStatusRsp>(kResume, status).response.result, 0);
+    EXPECT_EQ(collector.server.ask<QAsnUpdateRTPStatusRsp>(kResume, status).response.result, 0);
 
     QAsnStopRTPRpt stop;
     stop.sessionID = 7;
-    collector.tell(kStop, stop);
-    EXPECT_TRUE(collector.eventually([&] {
-        return collector.ask<QAsnUpdateRTPStatusRsp>(kResume, status).response.result.asUnsigned() == rc::EmptyInput;
+    collector.server.tell(kStop, stop);
+    EXPECT_TRUE(eventually([&] {
+        return collector.server.ask<QAsnUpdateRTPStatusRsp>(kResume, status).response.result.asUnsigned() ==
+               rc::EmptyInput;
     }));
 }
 
 TEST_F(RealTime, AnUpdateKeepsWhatDoesNotChange) {
     setCounters(1000);
-    collector.ask<QAsnStartRTPRsp>(kStart, session(9, {interface(1), interface(2)}));
+    collector.server.ask<QAsnStartRTPRsp>(kStart, session(9, {interface(1), interface(2)}));
     nextRound(2);
     QAsnUpdateRTPReq update;
     update.sessionID = 9;
     update.oAsnResIndiInfo.assign({interface(1), interface(3)});
-    EXPECT_EQ(collector.ask<QAsnUpdateRTPRsp>(kUpdate, update).errorResponse.errorCode, 0);
+    EXPECT_EQ(collector.server.ask<QAsnUpdateRTPRsp>(kUpdate, update).errorResponse.errorCode, 0);
     setCounters(2000);
     nextRound(2);
     EXPECT_EQ(report().resDataList.front().resourceID.strFDN.text(), "NE=12,PORT=1"); // the other one is new
 
     // Silent clients are gone after ten minutes.
-    collector.moveClock(11min);
+    collector.clock.move(11min);
     QAsnUpdateRTPStatusReq status;
     status.sessionID = 9;
-    EXPECT_TRUE(collector.eventually([&] {
-        return collector.ask<QAsnUpdateRTPStatusRsp>(kSuspend, status).response.result.asUnsigned() == rc::EmptyInput;
+    EXPECT_TRUE(eventually([&] {
+        return collector.server.ask<QAsnUpdateRTPStatusRsp>(kSuspend, status).response.result.asUnsigned() ==
+               rc::EmptyInput;
     }));
 }
 
@@ -133,7 +135,7 @@ TEST_F(RealTime, OneAnswerForAllResources) {
     setCounters(1000);
     QAsnStartRTPReq request = session(11, {interface(1), interface(2), interface(3)});
     request.period = 3; // each waits for the others
-    EXPECT_EQ(collector.ask<QAsnStartRTPRsp>(kStartIPCommon, request).response.result, 0);
+    EXPECT_EQ(collector.server.ask<QAsnStartRTPRsp>(kStartIPCommon, request).response.result, 0);
     nextRound(3);
     nextRound(3);
     EXPECT_EQ(report(0xD33E).resDataList.size(), 3u);

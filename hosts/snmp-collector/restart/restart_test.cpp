@@ -1,0 +1,138 @@
+#include "collection_requests.h"
+#include "common/result_codes.h"
+#include "dbgate/testing/installation.h"
+#include "dbgate/testing/postgresql_server.h"
+#include "moved_clock.h"
+#include "pm_server.h"
+#include "seed_device.h"
+
+#include <csignal>
+#include <cstdio>
+#include <cstring>
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+
+using namespace requests;
+
+namespace {
+
+constexpr int kPorts = 3;
+
+// Enciphered by a process of the installation: this one has the keys of the first that it made.
+std::string storedCommunity() {
+    char line[256] = "";
+    FILE* const secret = ::popen("echo public | " PM_BINARY_DIR "/bin/secret", "r");
+    EXPECT_TRUE(std::fgets(line, sizeof line, secret));
+    ::pclose(secret);
+    return std::string(line, std::strcspn(line, "\n"));
+}
+
+// A collector in a process of its own. Its device counts 1000 octets a second on each port.
+class Restart : public testing::TestWithParam<Database> {
+protected:
+    Restart() { pollAgent(installation, agent, storedCommunity()); }
+    ~Restart() override { end(SIGKILL); }
+
+    void start() {
+        clock.moveTo(clock.now().As_tm().tm_min + 1, 1); // the schedule's ticks begin with a minute
+        m_process = ::fork();
+        if (m_process == 0) {
+            ::execl(PM_BINARY_DIR "/bin/collector_on_moved_clock", "collector_on_moved_clock", nullptr);
+            ::_exit(127);
+        }
+        ASSERT_TRUE(eventually([&] { // its collections are loaded
+            const auto answer = server.tryToAsk<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {}));
+            return answer && answer->response.result.asUnsigned() != rc::NotInitialised;
+        }));
+    }
+    void end(int signal) {
+        if (m_process <= 0) return;
+        ::kill(m_process, signal);
+        int status = 0;
+        ::waitpid(m_process, &status, 0);
+        EXPECT_EQ(status, signal == SIGTERM ? 0 : signal);
+        m_process = -1;
+    }
+
+    void createCollections() {
+        installation.run("INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, RES_NAME, NE_ID, MAIN_TYPE, "
+                         "TDT_NAME, MIB_INDEX) VALUES (3, 'NE=12,PORT=3', 100, 'eth2', 12, 6, 'Router', '3')");
+        const auto created =
+            server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(1), collection(2), collection(3)}));
+        ASSERT_EQ(created.response.result, 0);
+    }
+
+    // The next quarter of an hour, up to the `requests`th request of its polls.
+    bool nextPeriod(std::size_t requests = kPorts) {
+        const std::size_t before = agent.requests().size();
+        const std::tm now = clock.now().As_tm();
+        const int ahead = (15 - now.tm_min % 15) * 60 + 1 - now.tm_sec;
+        const auto then =
+            std::chrono::duration_cast<std::chrono::seconds>(clock.steady().time_since_epoch()).count() + ahead;
+        for (int port = 1; port <= kPorts; ++port)
+            for (const char* column : {"10.", "16."})
+                agent.put(Vb(Oid("1.3.6.1.2.1.2.2.1." + (column + std::to_string(port))),
+                             Counter32(static_cast<std::uint32_t>(then * 1000))));
+        clock.move(std::chrono::seconds(ahead));
+        return eventually([&] { return agent.requests().size() >= before + requests; }, std::chrono::seconds(5));
+    }
+
+    int values(const std::string& condition) {
+        if (m_table.empty()) {
+            if (installation.value("SELECT COUNT(*) FROM PMS_PARTITION_POLICY WHERE INDICATOR_GRP_ID = 7") == "0")
+                return 0;
+            std::this_thread::sleep_for(std::chrono::seconds(1)); // it is being made
+            m_table = "PMDataDB.PMS_7_15_R_20000";
+        }
+        return std::stoi(installation.value("SELECT COUNT(*) FROM " + m_table + " WHERE " + condition));
+    }
+    // Lets periods go by until each port has new values.
+    void valuesArrive() {
+        const int before = values(kRight);
+        for (int period = 0; period < 8; ++period) {
+            nextPeriod();
+            if (eventually([&] { return values(kRight) >= before + kPorts; }, std::chrono::seconds(1))) return;
+        }
+        ADD_FAILURE() << "no new values";
+    }
+    void expectNothingWrong() { EXPECT_EQ(values(std::string("NOT (") + kRight + ")"), 0); } // NULL is none
+
+    static constexpr const char* kRight = "I1001 BETWEEN 950 AND 1050";
+    TestInstallation installation{GetParam()};
+    SnmpAgent agent;
+    MovedClock clock{installation.root / "clock"};
+    PmServer server;
+
+private:
+    std::string m_table;
+    pid_t m_process = -1;
+};
+INSTANTIATE_TEST_SUITE_P(Databases, Restart, bothDatabases, databaseName);
+
+} // namespace
+
+TEST_P(Restart, GoesOnWhereItWasStopped) {
+    start();
+    createCollections();
+    valuesArrive();
+    for (const int signal : {SIGTERM, SIGKILL}) {
+        agent.answerAfter(std::chrono::milliseconds(200));
+        nextPeriod(1); // and ends in the middle of it
+        end(signal);
+        agent.answerAfter({});
+        start();
+        valuesArrive();
+    }
+    expectNothingWrong();
+}
+
+TEST_P(Restart, GoesOnWhenItsDeviceIsBack) {
+    start();
+    createCollections();
+    valuesArrive();
+    agent.beSilent(true);
+    for (int i = 0; i < 2; ++i) nextPeriod();
+    agent.beSilent(false);
+    valuesArrive();
+    expectNothingWrong();
+}

@@ -1,0 +1,41 @@
+#include "pm_server.h"
+
+#include "snmp_collector/SnmpCollAppMgr.h"
+
+#include <thread>
+
+namespace {
+constexpr CProcID kPmServer = {3010, 0};
+}
+
+PmServer::PmServer()
+    : m_bus(kPmServer, [this](ZarvoCmdMSG request) {
+          const std::lock_guard lock(m_lock);
+          m_requests.push_back(std::move(request));
+          m_arrived.notify_all();
+      }) {}
+
+ZarvoCmdMSG PmServer::command_(u32 code, std::string body) {
+    ZarvoCmdMSG message(code, {kSnmpCollectorProcess, 0}, std::move(body));
+    message.header.srcProcId = kPmServer.procId;
+    message.header.srcProcHandle = kPmServer.procHandle;
+    return message;
+}
+
+ZarvoCmdMSG PmServer::nextRequest(std::chrono::seconds patience) {
+    std::unique_lock lock(m_lock);
+    if (!m_arrived.wait_for(lock, patience, [this] { return !m_requests.empty(); })) {
+        ADD_FAILURE() << "nothing has come";
+        return {};
+    }
+    ZarvoCmdMSG request = std::move(m_requests.front());
+    m_requests.pop_front();
+    return request;
+}
+
+bool eventually(const std::function<bool()>& happens, std::chrono::seconds patience) {
+    for (const auto end = std::chrono::steady_clock::now() + patience; std::chrono::steady_clock::now() < end;
+         std::this_thread::sleep_for(std::chrono::milliseconds(20)))
+        if (happens()) return true;
+    return happens();
+}

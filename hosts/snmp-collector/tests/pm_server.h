@@ -1,0 +1,43 @@
+#pragma once
+
+#include "zarvo_taskmgr/message_bus.h"
+
+#include <asnkit/asnkit.h>
+#include <condition_variable>
+#include <gtest/gtest.h>
+#include <list>
+#include <mutex>
+
+bool eventually(const std::function<bool()>&, std::chrono::seconds patience = std::chrono::seconds(30));
+
+// The PM server, as the collector sees it.
+class PmServer {
+public:
+    PmServer();
+
+    template <class Response, class Request> Response ask(u32 command, const Request& request) {
+        auto response = tryToAsk<Response>(command, request);
+        EXPECT_TRUE(response);
+        return response.value_or(Response());
+    }
+    template <class Response, class Request> std::optional<Response> tryToAsk(u32 command, const Request& request) {
+        ZarvoCmdMSG answer;
+        const auto outcome = m_bus.ask(command_(command, AsnType(request).encoded()), answer, std::chrono::seconds(20));
+        Response response;
+        if (outcome != MessageBus::Outcome::answered || !AsnDecode(response, answer.body)) return {};
+        return response;
+    }
+    template <class Request> void tell(u32 command, const Request& request) {
+        tellBytes(command, AsnType(request).encoded());
+    }
+    void tellBytes(u32 command, std::string body) { EXPECT_TRUE(m_bus.send(command_(command, std::move(body)))); }
+    ZarvoCmdMSG nextRequest(std::chrono::seconds patience = std::chrono::seconds(30)); // that it gets
+
+private:
+    static ZarvoCmdMSG command_(u32 code, std::string body);
+
+    std::mutex m_lock;
+    std::condition_variable m_arrived;
+    std::list<ZarvoCmdMSG> m_requests;
+    MessageBus m_bus;
+};

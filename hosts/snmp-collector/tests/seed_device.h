@@ -1,0 +1,13 @@
+#pragma once
+
+#include "dbgate/testing/installation.h"
+#include "snmp/testing/agent.h"
+
+// Lets the device of the seed data be this agent, which is given up after two seconds. The community is "public", as
+// the installation stores it.
+inline void pollAgent(const TestInstallation& installation, const SnmpAgent& agent, const std::string& community) {
+    installation.run("UPDATE INV_SNMP_PARA SET PORT = " + std::to_string(agent.port()) + ", GET_COMMUNITY = '" +
+                     community + "'");
+    installation.run("INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'SNMP_TIMEOUT_VALUE', '1'), "
+                     "('PM_COLLECT_CORE', 'SNMP_RETRIES_COUNT', '1')");
+}
