@@ -122,10 +122,12 @@ public:
         }
         auto table = read();
         std::lock_guard lock(m_lock);
-        if (changes == m_changes) { // else it may lack what was stored meanwhile
+        const auto next = now + std::chrono::seconds(table ? 5 : 1);
+        if (!table && installation == m_installation) table = m_table; // what was known holds on
+        if (changes == m_changes) {                                    // else it may lack what was stored meanwhile
             m_table = table;
             m_installation = installation;
-            m_until = now + std::chrono::seconds(table ? 5 : 1);
+            m_until = next;
         }
         return table;
     }
@@ -146,7 +148,7 @@ private:
         dao::CCursorTable rows;
         const auto status = session.Select("pm_common::settings", dao::no_param, rows);
         if (status.GetErrCode() != 0) {
-            LogProcess::Error(rc::StatementFailed, "settings cannot be read, defaults hold: " + status.GetErrText());
+            LogProcess::Error(rc::StatementFailed, "settings cannot be read, those known hold: " + status.GetErrText());
             return nullptr;
         }
         auto table = std::make_shared<SettingsTable>();
@@ -159,7 +161,7 @@ private:
     }
 
     std::mutex m_lock;
-    std::shared_ptr<const SettingsTable> m_table; // null: could not be read
+    std::shared_ptr<const SettingsTable> m_table; // null: could not be read yet
     std::chrono::steady_clock::time_point m_until;
     const void* m_installation = nullptr;
     uint64_t m_changes = 0;

@@ -77,25 +77,16 @@ protected:
         return eventually([&] { return agent.requests().size() >= before + requests; }, std::chrono::seconds(5));
     }
 
-    int values(const std::string& condition) {
-        if (m_table.empty()) {
-            if (installation.value("SELECT COUNT(*) FROM PMS_PARTITION_POLICY WHERE INDICATOR_GRP_ID = 7") == "0")
-                return 0;
-            std::this_thread::sleep_for(std::chrono::seconds(1)); // it is being made
-            m_table = "PMDataDB.PMS_7_15_R_20000";
-        }
-        return std::stoi(installation.value("SELECT COUNT(*) FROM " + m_table + " WHERE " + condition));
-    }
     // Lets periods go by until each port has new values.
     void valuesArrive() {
-        const int before = values(kRight);
+        const int before = storedValues(kRight);
         for (int period = 0; period < 8; ++period) {
             nextPeriod();
-            if (eventually([&] { return values(kRight) >= before + kPorts; }, std::chrono::seconds(1))) return;
+            if (eventually([&] { return storedValues(kRight) >= before + kPorts; }, std::chrono::seconds(1))) return;
         }
         ADD_FAILURE() << "no new values";
     }
-    void expectNothingWrong() { EXPECT_EQ(values(std::string("NOT (") + kRight + ")"), 0); } // NULL is none
+    void expectNothingWrong() { EXPECT_EQ(storedValues(std::string("NOT (") + kRight + ")"), 0); } // NULL is none
 
     static constexpr const char* kRight = "I1001 BETWEEN 950 AND 1050";
     TestInstallation installation{GetParam()};
@@ -104,7 +95,6 @@ protected:
     PmServer server;
 
 private:
-    std::string m_table;
     pid_t m_process = -1;
 };
 INSTANTIATE_TEST_SUITE_P(Databases, Restart, bothDatabases, databaseName);
@@ -133,6 +123,20 @@ TEST_P(Restart, GoesOnWhenItsDeviceIsBack) {
     agent.beSilent(true);
     for (int i = 0; i < 2; ++i) nextPeriod();
     agent.beSilent(false);
+    valuesArrive();
+    expectNothingWrong();
+}
+
+TEST_P(Restart, StoresWhatItCollectsWhileTheDatabaseIsAway) {
+    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "is never away";
+    start();
+    createCollections();
+    valuesArrive();
+    const int before = storedValues(kRight);
+    PostgresqlServer::instance().stop();
+    for (int i = 0; i < 2; ++i) EXPECT_TRUE(nextPeriod());
+    PostgresqlServer::instance().start();
+    EXPECT_TRUE(eventually([&] { return storedValues(kRight) >= before + 2 * kPorts; }));
     valuesArrive();
     expectNothingWrong();
 }

@@ -2,6 +2,7 @@
 #include "common/result_codes.h"
 #include "messages/pms_server_collector.h"
 #include "running_collector.h"
+#include "seed_device.h"
 #include "snmp/values.h"
 #include "tracelog/log_capture.h"
 
@@ -59,15 +60,7 @@ TEST_F(CollectionLife, FromTheCommandToTheStoredValueAndItsEnd) {
     setCounters(901'000);
     collector.clock.moveTo(30, 1);
     EXPECT_TRUE(eventually([&] { return asked(kOctets + "3") >= 2; }));
-    const std::string table = "PMDataDB.PMS_7_15_R_20000";
-    ASSERT_TRUE(eventually([&] {
-        return collector.installation.value("SELECT COUNT(*) FROM PMS_PARTITION_POLICY WHERE INDICATOR_GRP_ID = 7") ==
-               "1";
-    }));
-    EXPECT_TRUE(eventually([&] {
-        return collector.installation.value("SELECT COUNT(*) FROM " + table + " WHERE I1001 BETWEEN 990 AND 1010") ==
-               "2";
-    })) << collector.installation.value("SELECT I1001 FROM " + table);
+    EXPECT_TRUE(eventually([] { return storedValues("I1001 BETWEEN 990 AND 1010") == 2; }));
 
     EXPECT_EQ(
         collector.server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(1)})).response.result, 0);

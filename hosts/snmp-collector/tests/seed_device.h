@@ -1,5 +1,6 @@
 #pragma once
 
+#include "dbgate/dbgate.h"
 #include "dbgate/testing/installation.h"
 #include "snmp/testing/agent.h"
 
@@ -10,4 +11,13 @@ inline void pollAgent(const TestInstallation& installation, const SnmpAgent& age
                      community + "'");
     installation.run("INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'SNMP_TIMEOUT_VALUE', '1'), "
                      "('PM_COLLECT_CORE', 'SNMP_RETRIES_COUNT', '1')");
+}
+
+// How many of its ports' quarters of an hour are stored. Their table comes with the first one.
+inline int storedValues(const std::string& condition) {
+    dao::CSqlSession session;
+    dao::CCursorTable rows;
+    session.ExecSql_OnlyForFrame("test", dao::SQL_SELECT,
+                                 "SELECT COUNT(*) FROM PMDataDB.PMS_7_15_R_20000 WHERE " + condition, {}, &rows);
+    return rows.FetchNextRow() ? std::stoi(rows[0].AsString()) : 0;
 }

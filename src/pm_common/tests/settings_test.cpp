@@ -71,10 +71,10 @@ TEST(Settings, StoredValues) {
     EXPECT_EQ(SetKwtsConfigValue("PM", "HOST_IP", "10.1.2.3", "PUBLIC"), 0u);
     EXPECT_EQ(ZARVOCommonUtils::hostipaddr(), "10.1.2.3");
 
-    // A database that fails: defaults, and no success for what was not stored.
+    // A database that fails: what was known holds on, and no success for what was not stored.
     installation.run("ALTER TABLE PMS_CONFIG RENAME TO PMS_CONFIG_GONE");
     EXPECT_NE(SetKwtsConfigValue("PM", "KEY", "x", "PUBLIC"), 0u);
-    EXPECT_EQ(getKwtsConfigValueFromDB("PM", "HOST_IP", "dflt"), "dflt");
+    EXPECT_EQ(getKwtsConfigValueFromDB("PM", "HOST_IP", "dflt"), "10.1.2.3");
 }
 
 TEST(Settings, LabelsAreFoundWithoutAHostThatAddsThem) {
