@@ -162,7 +162,7 @@ void readDataLines(const std::string& output, const Columns& columns, PMRows& ro
 
 PMRows getPMDataforIndiGroup(const std::list<std::string>& resIds, const refl::CDateTime& begin,
                              const refl::CDateTime& end, u32 indiGroupId, int granularity, const Columns& columns) {
-    PMRows rows;
+    PMRows rows, aggregated;
     std::map<u32, std::list<std::string>> byDevice;
     if (CDBUtility::getDeviceIdsandResourceIdMap(resIds, byDevice) != rc::Ok) {
         LogProcess::Info("Get device ids and resource id map failed");
@@ -172,7 +172,8 @@ PMRows getPMDataforIndiGroup(const std::list<std::string>& resIds, const refl::C
     for (const auto& [devId, ownResIds] : byDevice)
         for (const std::string& file : files[devId])
             if (std::string output; readDataFromFile(file, ownResIds, granularity, output))
-                readDataLines(output, columns, rows);
+                readDataLines(output, columns, file.ends_with("_A.csv") ? aggregated : rows);
+    CDBCollectionTableInterface::join(rows, std::move(aggregated), 0, columns.size()); // in place of what is missing
     return rows;
 }
 

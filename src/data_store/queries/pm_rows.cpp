@@ -221,10 +221,13 @@ u32 readRows(dao::CSqlSession& session, const PMQuestion& question, Fold fold, P
     for (const TableType type : question.tables) {
         const u32 code = getPMDataTableNames(session, question.indiGroupId, question.granularity, type, question.begin,
                                              question.end, tables);
-        if (code == rc::Ok) continue;
-        const bool isSecond = type == TableType::Raw && question.tables.size() > 1;
-        LogProcess::Error(code, isSecond ? "Get table name failed. (for raw data)" : "Get table name failed.");
+        if (code == rc::Ok || code == rc::NoRows) continue;
+        LogProcess::Error(code, "Get table name failed.");
         return code;
+    }
+    if (tables.empty()) {
+        LogProcess::Error(rc::NoRows, "Get table name failed.");
+        return rc::NoRows;
     }
 
     const std::string text = getPMDataWithPoolSql(session, question, tables);
@@ -252,19 +255,19 @@ u32 readRows(dao::CSqlSession& session, const PMQuestion& question, Fold fold, P
 }
 
 void join(PMRows& all, PMRows&& group, std::size_t firstColumn, std::size_t columns) {
-    std::unordered_set<PMRows::iterator, SameRow, SameRow> known(all.size() + group.size());
+    std::unordered_set<PMRows::iterator, SameRow, SameRow> known(all.size());
     for (auto row = all.begin(); row != all.end(); ++row) known.insert(row);
     while (!group.empty()) {
         const auto row = group.begin();
         std::vector<std::string> values = std::exchange(row->valueList, {});
-        const auto [target, isNew] = known.insert(row);
-        if (isNew) {
-            all.splice(all.end(), group, row);
-            row->valueList.resize(columns);
-        } else {
+        if (const auto found = known.find(row); found != known.end()) {
+            addMissing(values, **found, firstColumn);
             group.pop_front();
+        } else {
+            row->valueList.resize(columns);
+            addMissing(values, *row, firstColumn);
+            all.splice(all.end(), group, row);
         }
-        addMissing(values, **target, firstColumn);
     }
 }
 

@@ -50,7 +50,8 @@ u32 readRows(dao::CSqlSession&, const PMQuestion&, Fold, PMRows& out);
 std::string getPMDataWithPoolSql(dao::CSqlSession&, const PMQuestion&, const std::vector<DataTable>&);
 void GetPMDataAddtoReport(dao::CCursorTable&, const PMQuestion&, Fold, PMRows& out);
 
-// Puts the values of a group beside those of the others, from `firstColumn` on. All rows get `columns` values.
+// Puts the values of a group beside those of the others, from `firstColumn` on, where none stands yet. All rows get
+// `columns` values.
 void join(PMRows& all, PMRows&& group, std::size_t firstColumn, std::size_t columns);
 bool holds(double value, u32 compareOp, double threshold);
 // Conditions stand in the order of the values.

@@ -139,13 +139,16 @@ TEST_P(PMData, AResourceHasOneRowForItsAggregatedAndCollectedData) {
           (1, 12, '2026-01-31 10:00:00', 1, 2), (2, 12, '2026-01-31 10:00:00', 3, 4);
         INSERT INTO PMDataDB.PMS_7_60_A_20000 (LOGIC_ID, NET_ID, COLLECT_TIME, I1001) VALUES
           (1, 12, '2026-01-31 10:00:00', 9))");
-    for (const auto& [kind, expected] :
-         {std::pair(Raw, "1 10:00 9.0 2.0|2 10:00 3.0 4.0|"), {Sum, "1 10:00 12.000000 6.000000|"}}) {
+    const auto ask = [&](EnPerfDataQueryType kind) {
         PMRows rows;
         EXPECT_EQ(getPMData(resources, TEN, TEN, 60, EnumLogicType::Or, columns({1001, 1002}), rows, true, kind),
                   rc::Ok);
-        EXPECT_EQ(text(rows), expected);
-    }
+        return text(rows);
+    };
+    EXPECT_EQ(ask(Raw), "1 10:00 9.0 2.0|2 10:00 3.0 4.0|");
+    EXPECT_EQ(ask(Sum), "1 10:00 12.000000 6.000000|");
+    installation.run("DELETE FROM PMS_PARTITION_POLICY WHERE TABLE_NAME = 'PMS_7_60_R_20000'");
+    EXPECT_EQ(ask(Raw), "1 10:00 9.0 -|"); // nothing is collected in this period
 }
 
 TEST_P(PMData, ExtremesOfSeveralGroupsStandInPairs) {
