@@ -3,6 +3,7 @@
 #include "common/result_codes.h"
 #include "http_forwarder/http_forwarder.h"
 #include "json_helpers/json_utils.h"
+#include "pm_common/inventory_filter.h"
 #include "tracelog/tracelog.h"
 
 #include <json/value.h>
@@ -61,14 +62,6 @@ std::string pathOf(const UrlInfo& info) {
     return "/rest/resource/v3/instances/objects/" + (info.className.empty() ? t_className : info.className) +
            "?limit=1000&content-selector=" + enodeURIParams(selecting(info.attributes, "resId")) +
            "&condition=" + enodeURIParams(condition);
-}
-
-std::string textOf(const Json::Value& value) {
-    return value.isConvertibleTo(Json::stringValue) ? value.asString() : std::string();
-}
-
-std::string memberText(const Json::Value& object, const char* name) {
-    return object.isObject() ? textOf(object[name]) : std::string();
 }
 
 // Adds the objects of one answer; the marker of the next page, "" after the last.

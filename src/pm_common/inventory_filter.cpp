@@ -14,10 +14,6 @@ std::string lower(std::string text) {
     return text;
 }
 
-std::string textOf(const Value& value) {
-    return value.isConvertibleTo(Json::stringValue) ? value.asString() : std::string();
-}
-
 // One value, or those of an array.
 std::vector<std::string> textsOf(const Value& value) {
     if (!value.isArray()) return {textOf(value)};
@@ -112,6 +108,14 @@ std::optional<std::vector<std::string>> allowedValues(const Value& filter,
     for (const Value* part : parts)
         if (auto values = allowedValues(*part, attributes)) return values;
     return std::nullopt;
+}
+
+std::string textOf(const Value& value) {
+    return value.isConvertibleTo(Json::stringValue) ? value.asString() : std::string();
+}
+
+std::string memberText(const Value& object, const std::string& name) {
+    return object.isObject() ? textOf(object[name]) : std::string();
 }
 
 std::string storedName(const Value& object, std::string_view attribute) {

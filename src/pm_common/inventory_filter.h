@@ -20,3 +20,7 @@ std::optional<std::vector<std::string>> allowedValues(const Json::Value& filter,
 // The name under which an object has an attribute. Requests write "IP__asnumber" for "IP.asNumber", and "id" for
 // "resId". Empty: it has none.
 std::string storedName(const Json::Value& object, std::string_view attribute);
+
+// Texts, numbers and flags as text; "" for all else, and where there is no object.
+std::string textOf(const Json::Value&);
+std::string memberText(const Json::Value& object, const std::string& name);

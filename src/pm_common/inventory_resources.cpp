@@ -5,6 +5,7 @@
 #include "dbgate/dbgate.h"
 #include "frame_support/Names.h"
 #include "json_helpers/json_utils.h"
+#include "pm_common/inventory_filter.h"
 #include "pm_common/whole_number.h"
 #include "tracelog/tracelog.h"
 
@@ -23,10 +24,7 @@ struct Resource {
     uint32_t devId = 0;
     Json::Value attributes;
 
-    std::string text(const std::string& name) const {
-        const Json::Value value = attributes.isObject() ? attributes[name] : Json::Value();
-        return value.isConvertibleTo(Json::stringValue) ? value.asString() : std::string();
-    }
+    std::string text(const std::string& name) const { return memberText(attributes, name); }
 };
 
 uint32_t resources(const char* statement, const refl::CGnlClass& params, std::list<Resource>& found) {

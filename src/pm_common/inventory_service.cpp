@@ -282,19 +282,15 @@ Value interfaces(const Request& request) { // the ports with an address
     for (auto row = select("pm_common::portsOfDevices", {{"devIds", devIds}}); row.FetchNextRow();) {
         Value port;
         JsonUtils::ParseToJson(port, row["ATTRIBUTES"].as<std::string>());
-        const auto text = [&](const char* name) {
-            const Value value = port.isObject() ? port[name] : Value();
-            return value.isConvertibleTo(Json::stringValue) ? value.asString() : std::string();
-        };
-        const std::string address = text("IP.addrv4");
+        const std::string address = memberText(port, "IP.addrv4");
         if (address.empty() || total++ / pageSize != pageNo - 1) continue;
         const std::size_t slash = std::min(address.find('/'), address.size());
         Value entry;
         entry["devid"] = row["DEV_ID"].as<uint32_t>();
-        entry["iIfIndex"] = wholeNumber<int>(text("portIndex")).value_or(0);
+        entry["iIfIndex"] = wholeNumber<int>(memberText(port, "portIndex")).value_or(0);
         entry["szIfIPAddr"] = address.substr(0, slash);
         entry["szIfIPMask"] = slash < address.size() ? maskOf(address.substr(slash + 1)) : "";
-        entry["szPortDescr"] = text("name");
+        entry["szPortDescr"] = memberText(port, "name");
         answer["objList"].append(entry);
     }
     answer["currentPage"] = std::to_string(pageNo);
