@@ -28,6 +28,7 @@ public:
         ::listen(m_socket, 8);
         socklen_t size = sizeof m_address;
         ::getsockname(m_socket, reinterpret_cast<sockaddr*>(&m_address), &size);
+        m_thread = std::thread([this] { serve(); });
     }
     ~InventoryServer() {
         ::shutdown(m_socket, SHUT_RDWR);
@@ -66,7 +67,7 @@ private:
 
     const int m_socket = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
     sockaddr_in m_address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
-    std::thread m_thread{[this] { serve(); }};
+    std::thread m_thread;
 };
 
 const std::string kName = "1.3.6.1.2.1.1.5.0", kOctets = "1.3.6.1.2.1.31.1.1.1.6.1", kAbsent = "1.3.6.1.2.1.1.99.0";
