@@ -47,8 +47,10 @@ TEST(Oids, OfTheLatestData) {
     std::string oid;
     EXPECT_EQ(getSLALastestDataIndexOID(slaTemplate, "7", oid), rc::Ok);
     EXPECT_EQ(oid, "1.3.6.9.2.7");
-    EXPECT_EQ(getSLADataOID(slaTemplate, "7", ".12", oid), rc::Ok);
-    EXPECT_EQ(oid, "1.3.6.9.1.7.12.4");
+    for (const char* mibIndex : {"7", ".7"}) {
+        EXPECT_EQ(getSLADataOID(slaTemplate, mibIndex, ".12", oid), rc::Ok);
+        EXPECT_EQ(oid, "1.3.6.9.1.7.12.4");
+    }
     EXPECT_EQ(getSLALastestDataIndexOID("1.3.6.<INDEX>", "7", oid), rc::PlainTemplate);
     EXPECT_EQ(getSLADataOID("1.3.6.<INDEX>", "7", ".12", oid), rc::NoSlaTemplate);
     EXPECT_EQ(getSLALastestDataIndexOID("1.]3[", "7", oid), rc::NoSlaTemplate);

@@ -188,6 +188,49 @@ TEST_F(PollingTest, TheLatestIndexIsReadFirst) {
     EXPECT_TRUE(nothingIsOut());
 }
 
+TEST_F(PollingTest, ConstantsAreNotAskedFor) {
+    SnmpAgent agent;
+    count(agent, 65, 7);
+    const ScheduledTask polled = task(device(12, agent.port()), 65);
+    auto plan = std::make_shared<CollectPlan>(*polled->pCollectRes->pPlan);
+    std::fill_n(plan->templates.begin(), 64, "100"); // a packet of their own
+    polled->pCollectRes->pPlan = plan;
+    push(polled);
+    EXPECT_EQ(m_handler->outcomes(1), Outcomes{rc::Ok});
+    ASSERT_EQ(agent.requests().size(), 1u);
+    EXPECT_EQ(agent.requests()[0].get_vb_count(), 1);
+    const auto& objects = polled->pCollectRes->pMibObjList->objects;
+    EXPECT_EQ(objects[0].stCurValue, StSnmpValue(Unsigned(100)));
+    EXPECT_EQ(objects[64].stCurValue, StSnmpValue(Unsigned(7)));
+}
+
+// One answer holds the measurements of a clock since the last one.
+TEST_F(PollingTest, AClockTellsASeries) {
+    m_installation.run("UPDATE TDT_INDICATOR_GROUP SET BITS_TYPE = 1 WHERE INDICATOR_GRP_ID = 7");
+    SnmpAgent agent;
+    const std::string series("\0\0\0\2"
+                             "\0\0\16\20"
+                             "\0\0\0\12"
+                             "\0\0\16\21"
+                             "\0\0\0\13",
+                             20);
+    agent.put(Vb(Oid("1.3.9.7.0.0"), OctetStr(series)));
+    const ScheduledTask clock = task(device(12, agent.port()), 1);
+    clock->pStPMCollection->change([](auto& collection) {
+        collection.oCollectionIndex.ulIndiGroupID = 7;
+        collection.oPMRes.strMibIndex = ".7";
+    });
+    StructIndicatorInfo error{.ulIndicatorID = 1, .perfVarList = std::vector<std::string>{"1.3.9@A"}};
+    error.formulaItems = {{.type = 'I', .variable = 1}};
+    auto plan = std::make_shared<CollectPlan>();
+    plan->templates = {"1.3.9.<INDEX>.<TIMEBEGIN>.<TIMEEND>"};
+    plan->lstSnmpIndiConf = {{std::make_shared<const StructIndicatorInfo>(error), {}}};
+    clock->pCollectRes->pPlan = std::move(plan);
+    push(clock);
+    const std::vector<RoundEnd> records = m_handler->ends(2);
+    EXPECT_EQ(records[0].value(1) + ' ' + records[1].value(1), "10.00000 11.00000");
+}
+
 // One record for each resource and period, whatever is lost and whoever falls silent; and nobody waits for them.
 TEST_F(PollingTest, LossAndSilence) {
     constexpr std::size_t resources = 2000, perDevice = resources / 50;

@@ -98,9 +98,9 @@ protected:
         return task;
     }
 
-    // One period later: the values of rate, status and growth, or the code of the missing record.
-    std::string pass(const ScheduledTask& task) {
-        clock.offset = clock.offset.load() + 300s;
+    // The values of rate, status and growth, or the code of the missing record.
+    std::string pass(const ScheduledTask& task, std::chrono::seconds later = 300s) {
+        clock.offset = clock.offset.load() + later;
         processor->schedule().pushSnmpReq(std::make_shared<StCollectRound>(task, EnReqType::Ordinary));
         const std::vector<RoundEnd> ends = handler->ends(1);
         EXPECT_EQ(ends.size(), 1u);
@@ -145,26 +145,31 @@ TEST_F(SnmpRoad, CountersBecomeValues) {
         EXPECT_EQ(pass(port), "10.000000 1 3000");
         setCounter(5);
         EXPECT_EQ(pass(port), "0.036667 1 11") << "the counter has wrapped";
+        setCounter(3005);
+        EXPECT_EQ(pass(port, 0s), "10.000000 1 3000") << "at once: counts as a period";
     }
 }
 
 TEST_F(SnmpRoad, AnAgentStopsAndComesBack) {
     const std::string none(INVALID_VALUE_TEXT);
-    const ScheduledTask port = interfaceOf(12);
-    setCounter(1000);
-    pass(port);
-    setCounter(4000);
-    EXPECT_EQ(pass(port), "10.000000 1 3000");
+    for (const u32 devId : {12u, 13u}) {
+        SCOPED_TRACE(devId);
+        const ScheduledTask port = interfaceOf(devId);
+        setCounter(1000);
+        pass(port);
+        setCounter(4000);
+        EXPECT_EQ(pass(port), "10.000000 1 3000");
 
-    agent.stop();
-    EXPECT_EQ(pass(port), "missing " + std::to_string(rc::DeviceTimeout)) << "after a repetition";
-    EXPECT_FALSE(port->pCollectRes->pDeviceInfo->get()->ucDevStatus);
-    EXPECT_EQ(pass(port), "missing " + std::to_string(rc::DeviceOffline));
+        agent.stop();
+        EXPECT_EQ(pass(port), "missing " + std::to_string(rc::DeviceTimeout)) << "after a repetition";
+        EXPECT_FALSE(port->pCollectRes->pDeviceInfo->get()->ucDevStatus);
+        EXPECT_EQ(pass(port), "missing " + std::to_string(rc::DeviceOffline));
 
-    agent.restart();
-    CSnmpDeviceInfo::getInstance().setDevStatus(12, true);
-    setCounter(7000);
-    EXPECT_EQ(pass(port), none + " 1 " + none);
-    setCounter(10000);
-    EXPECT_EQ(pass(port), "10.000000 1 3000");
+        agent.restart();
+        CSnmpDeviceInfo::getInstance().setDevStatus(devId, true);
+        setCounter(7000);
+        EXPECT_EQ(pass(port), none + " 1 " + none);
+        setCounter(10000);
+        EXPECT_EQ(pass(port), "10.000000 1 3000");
+    }
 }
