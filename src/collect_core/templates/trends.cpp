@@ -13,10 +13,14 @@ CActiveTrendStatusSet& CActiveTrendStatusSet::getInstance() {
 }
 
 u32 CActiveTrendStatusSet::initializeActiveTrendStatusSetFromDB() {
+    std::set<StActiveTrendStatusSetItem> active;
+    const u32 code =
+        query("CActiveTrendStatusSetDAO::initializeActiveTrendStatusSetFromDB__WrapSql", {},
+              [&](StActiveTrendStatusSetItem item) { active.insert(std::move(item)); },
+              {.failed = {rc::QueryFailed, Say::Error, "Error in reading the PMS_MONITOR_INSTANCE table "}});
     std::lock_guard lock(m_lock);
-    return query("CActiveTrendStatusSetDAO::initializeActiveTrendStatusSetFromDB__WrapSql", {},
-                 [&](StActiveTrendStatusSetItem item) { m_items.insert(std::move(item)); },
-                 {.failed = {rc::QueryFailed, Say::Error, "Error in reading the PMS_MONITOR_INSTANCE table "}});
+    m_items.merge(active);
+    return code;
 }
 
 u32 CActiveTrendStatusSet::updateTrendStatus(const std::list<StActiveTrendStatusSetItem>& items,
