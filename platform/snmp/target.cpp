@@ -19,7 +19,7 @@ UdpAddress::UdpAddress(std::string_view ip, std::uint16_t port) {
         return;
     }
     m_address.sin6_family = AF_INET6;
-    set_port(port);
+    m_address.sin6_port = htons(port);
 }
 
 std::string UdpAddress::get_printable() const {

@@ -11,7 +11,6 @@ public:
     explicit UdpAddress(std::string_view ip, std::uint16_t port = 161); // IPv4 or IPv6, numeric: no name is looked up
     explicit UdpAddress(const sockaddr_in6& address) : m_address(address) {}
     bool valid() const { return m_address.sin6_family == AF_INET6; }
-    void set_port(std::uint16_t port) { m_address.sin6_port = htons(port); }
     std::string get_printable() const; // "10.0.0.1/161"
     const sockaddr_in6& socketAddress() const { return m_address; }
 
@@ -28,7 +27,6 @@ public:
     SnmpTarget& operator=(const SnmpTarget&) = default;
     bool valid() const; // address valid, version 0, 1 or 3
 
-    void set_address(UdpAddress address) { m_address = address; }
     void set_timeout(int hundredths) { m_timeout = hundredths; } // per try; 0: 100
     void set_retry(int retries) { m_retry = retries; }           // the whole wait is time-out × (retries + 1)
     void set_version(int version) { m_version = version; }       // as stored; a wrong one makes the target invalid
