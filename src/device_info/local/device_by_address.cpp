@@ -39,6 +39,9 @@ u32 ParseRespFromRest(const std::string& body, u32& devId) {
         LogProcess::Warn("Parse the strRspBody to jRspValue is nullValue or is not object.");
         return rc::Failed;
     }
+    LogProcess::Info("Parse the strRspBody to jRspValue success.");
+    loggedField<bool>(answer, "isTruncated", "ParseRespFromRest isTruncated:"); // one page is enough
+    loggedField<std::string>(answer, "marker", "ParseRespFromRest marker:");
     const Json::Value& objects = answer["objList"];
     if (!objects.isArray()) {
         LogProcess::Warn("strRspBody is not have objList or objList is not a Array.");

@@ -26,9 +26,11 @@ u32 ParseGetDevIPIfInfoFromRest(const Json::Value& answer, std::map<u32, std::li
         LogProcess::Warn("Parse the strRspBody to getQueryDevIPIfInfoRsp is nullValue.");
         return rc::Failed;
     }
+    LogProcess::Info("Parse the strRspBody to getQueryDevIPIfInfoRsp success.");
     if (const auto came = loggedField<std::string>(answer, "currentPage", "ParseSubMapInfoRespFromRest currentPage:");
         !came.empty())
         page = static_cast<int>(leadingNumber(came.c_str()));
+    loggedField<int>(answer, "totalNum", "ParseSubMapInfoRespFromRest totalNum:");
     pages = loggedField<int>(answer, "totalPageNo", "ParseSubMapInfoRespFromRest totalPageNo:");
     if (answer.isObject() && answer["objList"].isArray())
         for (const Json::Value& object : answer["objList"]) {

@@ -47,7 +47,10 @@ Json::Value requestFor(const std::vector<std::string>& nativeIds) {
 
 void ParseSnmpParaRespFromRest(const Json::Value& answer, std::list<stDevSNMPPara>& paras) {
     LogProcess::Info("******recieved the jRsp from Inventory. ");
-    if (answer.isNull()) LogProcess::Warn("Parse the strRspBody to rspSnmpPara is nullValue.");
+    if (answer.isNull())
+        LogProcess::Warn("Parse the strRspBody to rspSnmpPara is nullValue.");
+    else
+        LogProcess::Info("Parse the strRspBody to rspSnmpPara success.");
     if (answer.isObject() && answer["objList"].isArray())
         for (const Json::Value& object : answer["objList"]) {
             if (!object.isObject()) continue;
@@ -64,7 +67,9 @@ u32 PerformAndGetSnmpParaUrl(const std::vector<std::string>& nativeIds, std::lis
     Json::Value answer;
     const int code = CPMSCommonFunctions::sendUrlbyIR("POST", "/rest/resource/v2/nes/devsnmpparams/action/batch-query",
                                                       answer, requestFor(nativeIds), kRestSeconds);
-    if (code != 0) return failure(u32(code), "Call Function return Error:[sendUrlbyIR] failed to sendJsonMessage.");
+    if (code != 0)
+        return failure(u32(code), "Call Function return Error:CPMSCommonFunctions::sendUrlbyIR(\"POST\", url, "
+                                  "jsonRspBody, outputJson, true)\"[sendUrlbyIR] failed to sendJsonMessage.\"");
     ParseSnmpParaRespFromRest(answer, paras);
     return rc::Ok;
 }

@@ -51,6 +51,7 @@ u32 ParseSubMapInfoRespFromRest(const std::string& body, std::map<std::string, S
         LogProcess::Warn("Parse the strRspBody to jRspValue is nullValue.");
         return rc::Failed;
     }
+    LogProcess::Info("Parse the strRspBody to jRspValue success.");
     if (loggedField<bool>(answer, "hasNext", "ParseSubMapInfoRespFromRest isTruncated:"))
         marker = loggedField<std::string>(answer, "marker", "ParseSubMapInfoRespFromRest marker:");
     if (answer.isObject() && answer["dataList"].isArray())
@@ -64,10 +65,11 @@ u32 ParseSubMapInfoRespFromRest(const std::string& body, std::map<std::string, S
 } // namespace
 
 u32 CGrxCommonInterfaces::GetSubmapIdByDevFromZarvo(u32 devId, std::list<std::string>& submapIds) {
+    const std::string nativeId = ConvertNeIdToNativeId(devId);
+    LogProcess::Warn("After convert native id is:" + nativeId);
     const UrlInfo nodes{.className = "nodes", .attributes = R"(["nativeId"])"};
     StAnswerMap answer;
-    if (const u32 code =
-            topology::SplitPackGetAttribFromRss("objId", {ConvertNeIdToNativeId(devId)}, nodes, answer, "equal"))
+    if (const u32 code = topology::SplitPackGetAttribFromRss("objId", {nativeId}, nodes, answer, "equal"))
         return failure(code,
                        "[GetSubmapIdByDevFromZarvo:SplitPackGetAttribFromRss] subMapId failed, get from inventory");
     for (auto& [id, attributes] : answer) submapIds.push_back(attributes["objId"]);
@@ -82,7 +84,8 @@ u32 CGrxCommonInterfaces::GetBulkSubmapInfoFromZarvo(const std::list<std::string
         const std::string from = marker.empty() ? "" : "&marker=" + enodeURIParams(marker);
         std::string body, next;
         if (const int code = CPMSCommonFunctions::sendUrlbyIR("POST", url + from, body, Json::Value(), kRestSeconds))
-            return failure(u32(code), "[getPortInfo]failed to send JsonMessage.");
+            return failure(u32(code), page == 1 ? "[getPortInfo]failed to send JsonMessage."
+                                                : "[ParseSubMapInfoRespFromRest] failed to sendJsonMessage.");
         if (const u32 code = ParseSubMapInfoRespFromRest(body, byDevice, next))
             return failure(code, "[ParseSubMapInfoRespFromRest] failed to parse Port info which gets from Zarvo.");
         if (next.empty()) {

@@ -197,7 +197,9 @@ u32 CRemoteCommonInterfaces::getNEZoneInfo(u32 devId, CZoneInfo& zone) {
 
 u32 CRemoteCommonInterfaces::getNEtimeFromUTC(u32 devId, const _ZARVOSDateTime& utc, _ZARVOSDateTime& ne) {
     CZoneInfo zone;
-    if (const u32 code = getNEZoneInfo(devId, zone)) return code;
+    if (const u32 code = getNEZoneInfo(devId, zone))
+        return failure(code, "call getNEZoneInfo failed in CRemoteCommonInterfaces::getNEtimeFromUTC. for devID(" +
+                                 to_string(devId) + ").");
     if (zone.StandardTimeToLocalTime(utc, ne)) return rc::Ok;
     return failure(rc::NoNeTime,
                    "call StandardTimeToLocalTime failed in CRemoteCommonInterfaces::getNEtimeFromUTC. for "
@@ -207,7 +209,9 @@ u32 CRemoteCommonInterfaces::getNEtimeFromUTC(u32 devId, const _ZARVOSDateTime& 
 
 u32 CRemoteCommonInterfaces::getUTCtimeFromNEtime(u32 devId, _ZARVOSDateTime& utc, const _ZARVOSDateTime& ne) {
     CZoneInfo zone;
-    if (const u32 code = getNEZoneInfo(devId, zone)) return code;
+    if (const u32 code = getNEZoneInfo(devId, zone))
+        return failure(code, "call getNEZoneInfo failed in CRemoteCommonInterfaces::getUTCtimeFromNEtime. for devID(" +
+                                 to_string(devId) + ").");
     if (zone.LocalTimeToStandardTime(ne, utc)) return rc::Ok;
     return failure(rc::NoUtcTime,
                    "call LocalTimeToStandardTime failed in CRemoteCommonInterfaces::getUTCtimeFromNEtime. "

@@ -1,0 +1,55 @@
+// The library beside the program that plays the other services: everything goes through the bus to another process.
+#include "device_info/lookups.h"
+#include "device_info/proxy_devices.h"
+#include "device_info/remote/remote_lookups.h"
+#include "files/remote_files.h"
+#include "files/testing/file_server.h"
+#include "neighbours.h"
+#include "pm_common/settings.h"
+#include "zarvo_cipher/zarvo_cipher.h"
+#include "zarvo_taskmgr/testing/child_process.h"
+
+namespace {
+
+using OutsideServices = DeviceInfoTest;
+
+TEST_F(OutsideServices, TellWhereADevicesFilesAre) {
+    const FileServer files("sftp", installation.root / "sftp", installation.root / "home");
+    std::string password;
+    ASSERT_EQ(CPMSCommonFunctions::encryptPassword(files.password, password), 0);
+    installation.run("UPDATE INV_DEV_ACCESS SET FTP_PROTOCOL = 2, FTP_USER = '" + files.user + "', FTP_PWD = '" +
+                     password + "'");
+    CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "SFTP_PORT", std::to_string(files.port), "PUBLIC");
+    ChildProcess services(PM_BINARY_DIR "/bin/outside-services", {});
+    ASSERT_EQ(services.readLine(), "ready");
+
+    _StxFtpConfigInfo account;
+    setFtpConfig(12, &account, 3012);
+    EXPECT_EQ(account.nProtocolType, 3);
+    EXPECT_EQ(CPMSCommonFunctions::decryptPassword(account.strPassword, password), 0);
+    RemoteFiles client({RemoteServer::Protocol::sftp, account.strServerIP, static_cast<uint16_t>(account.nPort),
+                        account.strUserName, password},
+                       [](const std::string&) { return true; });
+    EXPECT_EQ(client.connect(), remoteDone) << client.error();
+}
+
+TEST_F(OutsideServices, ServeARemoteCollector) {
+    auto services =
+        std::make_unique<ChildProcess>(PM_BINARY_DIR "/bin/outside-services", std::initializer_list<std::string>{});
+    ASSERT_EQ(services->readLine(), "ready");
+    CRemoteCommonInterfaces devices;
+    std::string text;
+    std::list<stDevSNMPPara> paras;
+    EXPECT_EQ(devices.getDevName(12, text), 0);
+    EXPECT_EQ(text, "NE-12");
+    EXPECT_EQ(devices.getDevSNMPPara({12}, paras), 0);
+    EXPECT_EQ(paras.front().iPortNum, 1161);
+    CDeviceMgrUtil::disconnectProxyCollectorDevice(12);
+    EXPECT_FALSE(log.has("proxy collector")) << "it has answered";
+
+    services.reset();
+    EXPECT_EQ(devices.getDevIPByDevID(12, text), 0) << "from memory";
+    EXPECT_EQ(devices.getDevIPByDevID(13, text), 0x39000804);
+}
+
+} // namespace
