@@ -39,7 +39,7 @@ void addDevices() {
 template <class Response, class Request>
 void ask(benchmark::State &state, u32 command, const Request &request) {
   for (auto _ : state)
-    if (collector->ask<Response>(command, request).response.result != 0)
+    if (collector->server.ask<Response>(command, request).response.result != 0)
       state.SkipWithError("not all were handled");
   state.SetItemsProcessed(kCollections);
 }

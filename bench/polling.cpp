@@ -61,7 +61,7 @@ public:
 
     Clock::time_point beginPeriod() {
         m_minute = (m_minute + 15) % 60;
-        m_collector.moveClockTo(m_minute, 1);
+        m_collector.clock.moveTo(m_minute, 1);
         const auto start = Clock::now();
         const long timer = g_pSnmpCollectionSchedule->SetTaskTimeInterval(0); // ticks now
         std::this_thread::sleep_for(100ms);
@@ -97,7 +97,7 @@ Network::Network() {
         QAsnCreateCollectionReq request = creation({});
         for (int i = done; i < done + kAtOnce; ++i)
             request.collectionList.push_back(collection(1 + i % kPorts, true, kFirst + i / kPorts));
-        if (m_collector.ask<QAsnCreateCollectionExRsp>(kCreate, request).response.result != 0)
+        if (m_collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, request).response.result != 0)
             throw std::runtime_error("not all collections were created");
     }
     for (int i = 0; i < 2; ++i) { // the first period has nothing to subtract, the second makes the table
