@@ -1,8 +1,8 @@
-// One period of 100,000 collections of ten counters on 5,000 devices, in a running collector with the settings of an
-// ordinary installation. Seconds from the schedule's tick to the rows in the database: `others` of all devices that
-// answer at once, `all` of everything. Silent or lossy devices should not change `others`.
+// What one worker and one session send and read, against a bare loop of the message library.
 //
-// Then what one worker and one session send and read, against a bare loop of the message library.
+// Then periods of 100,000 collections of ten counters on 5,000 devices, in a running collector with the settings of an
+// ordinary installation: seconds from the schedule's tick until all rows are in the database, and until those are that
+// neither silent devices nor lost packets are to hold up, `others`.
 #include "../hosts/snmp-collector/tests/collection_requests.h"
 #include "../hosts/snmp-collector/tests/running_collector.h"
 #include "bare_loop.h"
@@ -29,6 +29,8 @@ namespace {
 constexpr int kDevices = 5000, kPorts = 20, kFirst = 1000, kCounters = 10, kCollections = kDevices * kPorts,
               kAtOnce = 20'000;
 
+constexpr const char* kThreads = "threads=2"; // of the simulated devices
+
 double secondsSince(Clock::time_point start) { return std::chrono::duration<double>(Clock::now() - start).count(); }
 
 double processorTime() {
@@ -44,6 +46,101 @@ double mostMemory() { // since then, MiB
         if (double kilobytes; word == "VmHWM:" && status >> kilobytes) return kilobytes / 1024;
     return 0;
 }
+
+// ---- one worker with one session
+
+// Counts the rounds that are out, in place of reports.
+class RoundsOut : public CDataCollectionHandler {
+public:
+    using CDataCollectionHandler::CDataCollectionHandler;
+
+    void push(const std::vector<ScheduledTask>& tasks) {
+        m_count = static_cast<int>(tasks.size());
+        m_pMsgSchedule->checkAndResetDeviceSendReceiveCount(); // as each pass does
+        for (const ScheduledTask& task : tasks)
+            m_pMsgSchedule->pushSnmpReq(std::make_shared<StCollectRound>(task, EnReqType::Ordinary));
+        for (int count; (count = m_count) > 0;) m_count.wait(count);
+    }
+    int failed() const { return m_failed; }
+
+private:
+    void handleDataReport(StCollectRound&) override { ended(); }
+    void reportFailure(StCollectRound&, u32) override {
+        ++m_failed;
+        ended();
+    }
+    void ended() {
+        if (--m_count == 0) m_count.notify_all();
+    }
+
+    std::atomic<int> m_count = 0, m_failed = 0;
+};
+
+std::vector<ScheduledTask> tasksOf(std::uint16_t port, int devices, int perDevice, int objects) {
+    std::string community;
+    CPMSCommonFunctions::encryptPassword("public", community);
+    auto plan = std::make_shared<CollectPlan>();
+    for (int i = 1; i <= objects; ++i) plan->templates.push_back("1.3.6.1.2.1.2.2.1.10." + std::to_string(i));
+    std::vector<ScheduledTask> tasks;
+    for (int i = 0; i < devices; ++i) {
+        CTarget target(UdpAddress(SimulatedDevices::address(i), port));
+        target.set_readcommunity(community);
+        StDeviceInfo info;
+        info.ulDevId = i + 1;
+        info.ucDevStatus = 1;
+        info.pTarget = std::make_shared<const SnmpTarget>(target);
+        const auto device = std::make_shared<CSharedRecord<StDeviceInfo>>(std::move(info));
+        for (int n = 0; n < perDevice; ++n) {
+            auto task = std::make_shared<StCollectTask>();
+            task->pStPMCollection = std::make_shared<CSharedRecord<_stPMCollectionInfo>>(_stPMCollectionInfo());
+            task->pCollectRes = std::make_shared<StCollectRes>();
+            task->pCollectRes->pPlan = plan;
+            task->pCollectRes->pDeviceInfo = device;
+            task->pCollectRes->pCollectTask = task;
+            task->pCollectRes->pMibObjList = std::make_unique<CSnmpMibObjList>();
+            task->pCollectRes->pMibObjList->objects.resize(objects);
+            tasks.push_back(std::move(task));
+        }
+    }
+    return tasks;
+}
+
+// Rounds of one packet a second, beside the bare loop, in turn.
+void oneSession(benchmark::State& state) {
+    constexpr int devices = 50, perDevice = 100, packets = devices * perDevice;
+    const int objects = static_cast<int>(state.range(0));
+    const TestInstallation installation;
+    const SimulatedDevices network({kThreads});
+    const std::vector<ScheduledTask> tasks = tasksOf(network.port(), devices, perDevice, objects);
+    CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "SNMP_PROCESS_THREAD_NUM", "1", "PUBLIC");
+    const StPollingSettings settings{.sessions = 1};
+    auto schedule = std::make_unique<CSnmpMsgSchedule>(settings);
+    auto handler = std::make_unique<RoundsOut>(*schedule);
+    RoundsOut& rounds = *handler;
+    const CSnmpProcessor processor(std::move(schedule), std::move(handler));
+    rounds.push(tasks); // makes the OIDs
+    std::vector<double> bare, ours, ratios;
+    for (auto _ : state) {
+        auto start = Clock::now();
+        bareLoop(network.port(), packets, objects, settings.devicesPerSession * settings.requestsPerDevice);
+        bare.push_back(packets / secondsSince(start));
+        start = Clock::now();
+        rounds.push(tasks);
+        ours.push_back(packets / secondsSince(start));
+        ratios.push_back(ours.back() / bare.back());
+    }
+    const auto median = [](std::vector<double>& values) {
+        std::ranges::nth_element(values, values.begin() + values.size() / 2);
+        return values[values.size() / 2];
+    };
+    if (rounds.failed() > 0) state.SkipWithError("packets were lost");
+    state.counters["bare/s"] = median(bare);
+    state.counters["session/s"] = median(ours);
+    state.counters["ratio"] = median(ratios);
+}
+BENCHMARK(oneSession)->Arg(10)->Arg(64)->Iterations(9)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+// ---- a running collector
 
 // The running collector and its devices, which can be replaced by others with their addresses.
 class Network {
@@ -83,7 +180,6 @@ private:
     Network();
     void enterDevices() const;
 
-    static constexpr const char* kThreads = "threads=2";
     std::optional<SimulatedDevices> m_devices{std::in_place, std::vector<std::string>{kThreads}};
     const std::uint16_t m_port = m_devices->port();
     RunningCollector m_collector;
@@ -182,98 +278,6 @@ void idle(benchmark::State& state) {
     state.counters["core%"] = (processorTime() - before) * 10;
 }
 BENCHMARK(idle)->Iterations(1);
-
-// ---- one worker with one session
-
-// Counts the rounds that are out, in place of reports.
-class RoundsOut : public CDataCollectionHandler {
-public:
-    using CDataCollectionHandler::CDataCollectionHandler;
-
-    void push(const std::vector<ScheduledTask>& tasks) {
-        m_count = static_cast<int>(tasks.size());
-        for (const ScheduledTask& task : tasks)
-            m_pMsgSchedule->pushSnmpReq(std::make_shared<StCollectRound>(task, EnReqType::Ordinary));
-        for (int count; (count = m_count) > 0;) m_count.wait(count);
-    }
-    int failed() const { return m_failed; }
-
-private:
-    void handleDataReport(StCollectRound&) override { ended(); }
-    void reportFailure(StCollectRound&, u32) override {
-        ++m_failed;
-        ended();
-    }
-    void ended() {
-        if (--m_count == 0) m_count.notify_all();
-    }
-
-    std::atomic<int> m_count = 0, m_failed = 0;
-};
-
-std::vector<ScheduledTask> tasksOf(std::uint16_t port, int devices, int perDevice, int objects) {
-    std::string community;
-    CPMSCommonFunctions::encryptPassword("public", community);
-    auto plan = std::make_shared<CollectPlan>();
-    for (int i = 1; i <= objects; ++i) plan->templates.push_back("1.3.6.1.2.1.2.2.1.10." + std::to_string(i));
-    std::vector<ScheduledTask> tasks;
-    for (int i = 0; i < devices; ++i) {
-        CTarget target(UdpAddress(SimulatedDevices::address(i), port));
-        target.set_readcommunity(community);
-        StDeviceInfo info;
-        info.ulDevId = i + 1;
-        info.ucDevStatus = 1;
-        info.pTarget = std::make_shared<const SnmpTarget>(target);
-        const auto device = std::make_shared<CSharedRecord<StDeviceInfo>>(std::move(info));
-        for (int n = 0; n < perDevice; ++n) {
-            auto task = std::make_shared<StCollectTask>();
-            task->pStPMCollection = std::make_shared<CSharedRecord<_stPMCollectionInfo>>(_stPMCollectionInfo());
-            task->pCollectRes = std::make_shared<StCollectRes>();
-            task->pCollectRes->pPlan = plan;
-            task->pCollectRes->pDeviceInfo = device;
-            task->pCollectRes->pCollectTask = task;
-            task->pCollectRes->pMibObjList = std::make_unique<CSnmpMibObjList>();
-            task->pCollectRes->pMibObjList->objects.resize(objects);
-            tasks.push_back(std::move(task));
-        }
-    }
-    return tasks;
-}
-
-// Rounds of one packet a second, beside the bare loop, in turn.
-void oneSession(benchmark::State& state) {
-    constexpr int devices = 50, perDevice = 100, packets = devices * perDevice;
-    const int objects = static_cast<int>(state.range(0));
-    Network& network = Network::instance();
-    network.replaceDevices();
-    const std::vector<ScheduledTask> tasks = tasksOf(network.port(), devices, perDevice, objects);
-    CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "SNMP_PROCESS_THREAD_NUM", "1", "PUBLIC");
-    const StPollingSettings settings{.sessions = 1};
-    auto schedule = std::make_unique<CSnmpMsgSchedule>(settings);
-    auto handler = std::make_unique<RoundsOut>(*schedule);
-    RoundsOut& rounds = *handler;
-    const CSnmpProcessor processor(std::move(schedule), std::move(handler));
-    rounds.push(tasks); // makes the OIDs
-    std::vector<double> bare, ours, ratios;
-    for (auto _ : state) {
-        auto start = Clock::now();
-        bareLoop(network.port(), packets, objects, settings.devicesPerSession * settings.requestsPerDevice);
-        bare.push_back(packets / secondsSince(start));
-        start = Clock::now();
-        rounds.push(tasks);
-        ours.push_back(packets / secondsSince(start));
-        ratios.push_back(ours.back() / bare.back());
-    }
-    const auto median = [](std::vector<double>& values) {
-        std::ranges::nth_element(values, values.begin() + values.size() / 2);
-        return values[values.size() / 2];
-    };
-    if (rounds.failed() > 0) state.SkipWithError("packets were lost");
-    state.counters["bare/s"] = median(bare);
-    state.counters["session/s"] = median(ours);
-    state.counters["ratio"] = median(ratios);
-}
-BENCHMARK(oneSession)->Arg(10)->Arg(64)->Iterations(9)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 } // namespace
 

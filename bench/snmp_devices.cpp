@@ -34,26 +34,6 @@ namespace {
 
 std::map<std::string, int> options{{"port", 0}, {"threads", 1}, {"loss", 0}, {"delay", 0}, {"silent", 0}};
 
-// A message written from its end, so that every length is known when it is written.
-class Writer {
-public:
-    void put(std::string_view bytes) { std::memcpy(m_begin -= bytes.size(), bytes.data(), bytes.size()); }
-    void put(unsigned char byte) { *--m_begin = static_cast<char>(byte); }
-    void close(unsigned char tag, const char* end) {
-        const std::size_t length = end - m_begin;
-        for (std::size_t rest = length; length > 127 && rest; rest >>= 8) put(static_cast<unsigned char>(rest));
-        put(static_cast<unsigned char>(length > 255 ? 0x82 : length > 127 ? 0x81 : length));
-        put(tag);
-    }
-    void clear() { m_begin = m_buffer.data() + m_buffer.size(); }
-    const char* begin() const { return m_begin; }
-    std::string_view message() const { return {m_begin, m_buffer.data() + m_buffer.size()}; }
-
-private:
-    std::array<char, 65536> m_buffer;
-    char* m_begin = nullptr;
-};
-
 std::string answerTo(std::string_view request, Clock::time_point now) {
     static const auto start = now;
     const auto message = take(request, 0x30);
@@ -72,8 +52,7 @@ std::string answerTo(std::string_view request, Clock::time_point now) {
         if (!binding) return {};
         bindings.push_back(*binding);
     }
-    thread_local Writer writer;
-    writer.clear();
+    snmp::ber::Writer writer;
     const char* const end = writer.begin();
     const auto counter = static_cast<std::uint32_t>((now - start) / std::chrono::microseconds(100));
     for (auto binding = bindings.rbegin(); binding != bindings.rend(); ++binding) {
@@ -84,22 +63,16 @@ std::string answerTo(std::string_view request, Clock::time_point now) {
         if (pdu->tag == Pdu::Set) {
             writer.put(value);
         } else if (pdu->tag == Pdu::GetNext) {
-            writer.close(static_cast<unsigned char>(SnmpSyntax::EndOfMibView), bindingEnd);
+            writer.element(static_cast<int>(SnmpSyntax::EndOfMibView), {});
         } else {
-            std::uint32_t left = counter;
-            do writer.put(static_cast<unsigned char>(left));
-            while ((left >>= 8) != 0);
-            if (*writer.begin() & 0x80) writer.put(static_cast<unsigned char>(0));
-            writer.close(static_cast<unsigned char>(SnmpSyntax::Counter32), bindingEnd);
+            writer.number(static_cast<int>(SnmpSyntax::Counter32), counter);
         }
         writer.put(binding->substr(0, binding->size() - value.size()));
         writer.close(0x30, bindingEnd);
     }
     writer.close(0x30, end);
     writer.put(std::string_view("\x02\x01\x00\x02\x01\x00", 6)); // no error
-    const char* const idEnd = writer.begin();
-    writer.put(id->content);
-    writer.close(id->tag, idEnd);
+    writer.element(id->tag, id->content);
     writer.close(Pdu::Response, end);
     const char* const head = message->data();
     writer.put({head, static_cast<std::size_t>(community->content.data() + community->content.size() - head)});

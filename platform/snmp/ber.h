@@ -1,11 +1,18 @@
 #pragma once
 
+#include <array>
+#include <concepts>
 #include <cstddef>
+#include <cstring>
 #include <optional>
 #include <string_view>
 
-// What is read of a message before, or without, decoding it.
+// The elements that SNMP messages are made of.
 namespace snmp::ber {
+
+enum Tag : unsigned char { Integer = 0x02, OctetString = 0x04, Null = 0x05, ObjectId = 0x06, Sequence = 0x30 };
+
+// ---- reading
 
 struct Element {
     unsigned char tag = 0;
@@ -45,5 +52,61 @@ inline std::optional<long> takeInteger(std::string_view& bytes) {
     for (const unsigned char byte : content->substr(1)) value = value * 256 + byte;
     return value;
 }
+
+// Every element ends inside its parent.
+inline bool wellNested(std::string_view elements, int depth = 0) {
+    constexpr unsigned char bitString = 0x03, constructed = 0x20;
+    while (!elements.empty()) {
+        const auto element = take(elements);
+        if (!element || (element->tag == bitString && element->content.empty())) return false;
+        if ((element->tag & constructed) && (depth == 8 || !wellNested(element->content, depth + 1))) return false;
+    }
+    return true;
+}
+
+// ---- writing
+
+// A message written from its end, so that every length is known when it is written.
+class Writer {
+public:
+    const char* begin() const { return m_begin; }
+    std::string_view message() const { return {m_begin, m_buffer.data() + m_buffer.size()}; }
+    bool overflown() const { return m_overflown; } // it is longer than a message can be
+
+    void put(std::string_view bytes) {
+        m_overflown |= bytes.size() > static_cast<std::size_t>(m_begin - m_buffer.data());
+        if (!m_overflown) std::memcpy(m_begin -= bytes.size(), bytes.data(), bytes.size());
+    }
+    void put(unsigned char byte) { put(std::string_view(reinterpret_cast<const char*>(&byte), 1)); }
+
+    void close(int tag, const char* end) { // around what has been written since `end` was the begin
+        const std::size_t length = end - m_begin;
+        unsigned char bytes = 0x80;
+        for (std::size_t rest = length; length > 127 && rest; rest >>= 8, ++bytes)
+            put(static_cast<unsigned char>(rest));
+        put(length > 127 ? bytes : static_cast<unsigned char>(length));
+        put(static_cast<unsigned char>(tag));
+    }
+    void element(int tag, std::string_view content) {
+        const char* const end = m_begin;
+        put(content);
+        close(tag, end);
+    }
+    template <std::integral Number> void number(int tag, Number value) {
+        const char* const end = m_begin;
+        unsigned char byte = 0;
+        do {
+            put(byte = static_cast<unsigned char>(value));
+            value >>= 8;
+        } while (value != 0 && value != static_cast<Number>(-1));
+        if ((byte ^ value) & 0x80) put(static_cast<unsigned char>(value)); // else it would have the other sign
+        close(tag, end);
+    }
+
+private:
+    std::array<char, 65507> m_buffer; // as much as UDP takes
+    char* m_begin = m_buffer.data() + m_buffer.size();
+    bool m_overflown = false;
+};
 
 } // namespace snmp::ber

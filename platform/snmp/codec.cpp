@@ -1,446 +1,184 @@
 #include "snmp/codec.h"
 #include "snmp/ber.h"
-#include <algorithm>
-#include <cstring>
-#include <list>
-#include <map>
-#include <mutex>
-#include <openssl/sha.h>
-
-// The only file that includes these: they define common words as macros and types.
-#include <net-snmp/net-snmp-config.h>
-
-#include <net-snmp/net-snmp-includes.h>
-
-#include <net-snmp/library/keytools.h>
-#include <net-snmp/library/lcd_time.h>
-#include <net-snmp/library/scapi.h>
-#include <net-snmp/library/snmpusm.h>
+#include "snmp/target.h"
+#include <ranges>
+#include <span>
 
 namespace snmp {
 namespace {
 
-constexpr oid usmStats[] = {1, 3, 6, 1, 6, 3, 15, 1, 1};
+// ---- writing
 
-void start() {
-    [[maybe_unused]] static const bool started = [] {
-        netsnmp_register_loghandler(NETSNMP_LOGHANDLER_NONE, LOG_DEBUG); // else every bad packet goes to stderr
-        for (const int setting : {NETSNMP_DS_LIB_DONT_READ_CONFIGS, NETSNMP_DS_LIB_DONT_PERSIST_STATE,
-                                  NETSNMP_DS_LIB_REVERSE_ENCODE, NETSNMP_DS_LIB_NO_DISCOVERY})
-            netsnmp_ds_set_boolean(NETSNMP_DS_LIBRARY_ID, setting, 1);
-        netsnmp_set_mib_directory("/dev/null"); // no MIB is loaded
-        set_persistent_directory("/dev/null");  // where it would make one for certificates
-        init_snmp("pm");
+struct ValueWriter { // false: a message cannot hold the value
+    ber::Writer& writer;
+    SnmpSyntax syntax;
+
+    bool operator()(std::monostate) const { return element({}); }
+    bool operator()(const OctetStr& octets) const {
+        return (syntax != SnmpSyntax::IpAddress || octets.size() == 4) && element(octets);
+    }
+    bool operator()(const Oid& oid) const { return oid.valid() && element(oid.content()); }
+    bool operator()(std::integral auto number) const {
+        writer.number(static_cast<int>(syntax), number);
         return true;
-    }();
+    }
+    bool element(std::string_view content) const {
+        writer.element(static_cast<int>(syntax), content);
+        return true;
+    }
+};
+
+// ---- reading
+
+// Two's complement. A counter that should begin with a zero byte may lack it.
+std::optional<std::uint64_t> numberOf(std::string_view bytes) {
+    if (bytes.empty() || bytes.size() > 9) return {};
+    std::uint64_t number = bytes.front() & 0x80 ? UINT64_MAX : 0;
+    for (const unsigned char byte : bytes) number = number << 8 | byte;
+    return number;
 }
 
-// The library's parser trusts inner lengths: a message goes to it only when every element ends inside its parent.
-bool wellNested(std::string_view elements, int depth = 0) {
-    while (!elements.empty()) {
-        const auto element = ber::take(elements);
-        if (!element || (element->tag == ASN_BIT_STR && element->content.empty())) return false;
-        const bool constructed = element->tag & ASN_CONSTRUCTOR;
-        if (constructed && (depth == 8 || !wellNested(element->content, depth + 1))) return false;
+bool readValue(const ber::Element& value, Vb& binding) {
+    const auto syntax = static_cast<SnmpSyntax>(value.tag);
+    switch (syntax) {
+    case SnmpSyntax::Null:
+    case SnmpSyntax::NoSuchObject:
+    case SnmpSyntax::NoSuchInstance:
+    case SnmpSyntax::EndOfMibView: binding.set_value(syntax, {}); return true;
+    case SnmpSyntax::Octets:
+    case SnmpSyntax::Bits:
+    case SnmpSyntax::IpAddress:
+    case SnmpSyntax::Opaque: binding.set_value(syntax, OctetStr(value.content)); return true;
+    case SnmpSyntax::ObjectId: {
+        Oid oid = Oid::fromMessage(value.content);
+        const bool valid = oid.valid();
+        binding.set_value(syntax, std::move(oid));
+        return valid;
     }
+    case SnmpSyntax::Integer32:
+    case SnmpSyntax::Counter32:
+    case SnmpSyntax::Gauge32:
+    case SnmpSyntax::TimeTicks:
+    case SnmpSyntax::UInteger32:
+    case SnmpSyntax::Counter64: break;
+    default: return false;
+    }
+    const auto number = numberOf(value.content);
+    if (!number) return false;
+    if (syntax == SnmpSyntax::Integer32)
+        binding.set_value(syntax, std::int64_t{static_cast<std::int32_t>(*number)});
+    else
+        binding.set_value(syntax, syntax == SnmpSyntax::Counter64 ? *number : *number & UINT32_MAX);
     return true;
 }
 
-netsnmp_session anySession() { // both calls want one; it never sees a socket
-    netsnmp_session session{};
-    session.version = SNMP_DEFAULT_VERSION;
-    session.securityModel = SNMP_SEC_MODEL_USM;
-    session.sndMsgMaxSize = session.rcvMsgMaxSize = maxSent;
-    return session;
-}
-
-// ---- from values to the library's variables
-
-// The library's own form of a PDU's bindings, until the next one of this thread. It points into the PDU where it can.
-class Variables {
-public:
-    Variables(const Pdu& pdu, bool withValues) {
-        thread_local std::vector<netsnmp_variable_list> list; // a kilobyte each
-        const std::size_t count = pdu.get_vb_count();
-        if (count == 0) return;
-        if (list.size() < count) list.resize(count);
-        m_first = list.data();
-        netsnmp_variable_list* variable = m_first;
-        for (const Vb& vb : pdu) {
-            m_complete = m_complete && vb.get_oid().valid();
-            variable->next_variable = variable + 1;
-            variable->name = variable->name_loc;
-            variable->name_length = vb.get_oid().numbers().size();
-            std::ranges::copy(vb.get_oid().numbers(), variable->name);
-            variable->type = ASN_NULL;
-            variable->val.string = variable->buf;
-            variable->val_len = 0;
-            if (withValues)
-                std::visit([&](const auto& value) { set(*variable, vb.get_syntax(), value); }, vb.content());
-            ++variable;
-        }
-        variable[-1].next_variable = nullptr;
+bool readPdu(ber::Element element, Pdu& pdu) {
+    if (element.tag < Pdu::Get || element.tag > Pdu::Report) return false;
+    pdu.set_type(element.tag);
+    if (element.tag == Pdu::TrapV1) { // enterprise, address, two kinds, time
+        for (int i = 0; i < 5; ++i)
+            if (!ber::take(element.content)) return false;
+    } else {
+        const auto id = ber::takeInteger(element.content), status = ber::takeInteger(element.content),
+                   index = ber::takeInteger(element.content);
+        if (!id || !status || !index) return false;
+        pdu.set_error(static_cast<int>(*status), static_cast<int>(*index));
     }
-
-    bool complete() const { return m_complete; }
-    netsnmp_variable_list* first() const { return m_first; }
-
-private:
-    void set(netsnmp_variable_list& variable, SnmpSyntax syntax, std::monostate) {
-        variable.type = static_cast<u_char>(syntax);
+    auto list = ber::take(element.content, ber::Sequence);
+    if (!list) return false;
+    std::size_t count = 0;
+    for (std::string_view rest = *list; ber::take(rest);) ++count;
+    pdu.reserve(count);
+    while (!list->empty()) {
+        auto binding = ber::take(*list, ber::Sequence);
+        const auto name = binding ? ber::take(*binding, ber::ObjectId) : std::nullopt;
+        const auto value = name ? ber::take(*binding) : std::nullopt;
+        if (!value) return false;
+        Vb vb(Oid::fromMessage(*name));
+        if (!vb.get_oid().valid() || !readValue(*value, vb)) return false;
+        pdu += std::move(vb);
     }
-    void set(netsnmp_variable_list& variable, SnmpSyntax syntax, std::int64_t number) {
-        variable.type = static_cast<u_char>(syntax);
-        *variable.val.integer = number;
-        variable.val_len = sizeof *variable.val.integer;
-    }
-    void set(netsnmp_variable_list& variable, SnmpSyntax syntax, std::uint64_t number) {
-        if (syntax != SnmpSyntax::Counter64) return set(variable, syntax, static_cast<std::int64_t>(number));
-        variable.type = ASN_COUNTER64;
-        *variable.val.counter64 = {number >> 32, number & UINT32_MAX};
-        variable.val_len = sizeof *variable.val.counter64;
-    }
-    void set(netsnmp_variable_list& variable, SnmpSyntax syntax, const OctetStr& octets) {
-        m_complete = m_complete && (syntax != SnmpSyntax::IpAddress || octets.size() == 4);
-        variable.type = static_cast<u_char>(syntax);
-        variable.val.string = reinterpret_cast<u_char*>(const_cast<char*>(octets.data()));
-        variable.val_len = octets.size();
-    }
-    void set(netsnmp_variable_list& variable, SnmpSyntax syntax, const Oid& value) {
-        m_complete = m_complete && value.valid();
-        auto& numbers = m_objectIds.emplace_back(value.numbers().begin(), value.numbers().end());
-        variable.type = static_cast<u_char>(syntax);
-        variable.val.objid = numbers.data();
-        variable.val_len = numbers.size() * sizeof(oid);
-    }
-
-    netsnmp_variable_list* m_first = nullptr;
-    std::list<std::vector<oid>> m_objectIds;
-    bool m_complete = true;
-};
-
-std::string build(netsnmp_pdu& pdu) {
-    netsnmp_session session = anySession();
-    std::size_t size = 4096, used = 0; // grows as needed
-    auto* buffer = static_cast<u_char*>(std::malloc(size));
-    std::string message;
-    if (snmp_build(&buffer, &size, &used, &session, &pdu) == 0 && used <= maxSent)
-        message.assign(reinterpret_cast<char*>(buffer + size - used), used); // written from the end
-    std::free(buffer);
-    return message;
-}
-
-// ---- and back
-
-struct FreePdu {
-    void operator()(netsnmp_pdu* pdu) const { snmp_free_pdu(pdu); }
-};
-
-Oid toOid(const oid* from, std::size_t count) {
-    std::array<std::uint32_t, MAX_OID_LEN> numbers;
-    std::copy_n(from, count, numbers.begin());
-    return Oid(std::span(numbers).first(count));
-}
-
-// The library takes numbers out of opaque octets; readers get the octets back.
-Vb::Content opaque(const netsnmp_variable_list& variable) {
-    u_char octets[32];
-    std::size_t left = sizeof octets;
-    const auto type = variable.type;
-    u_char* end = nullptr;
-    if (type == ASN_OPAQUE_FLOAT) end = asn_build_float(octets, &left, type, variable.val.floatVal, sizeof(float));
-    if (type == ASN_OPAQUE_DOUBLE) end = asn_build_double(octets, &left, type, variable.val.doubleVal, sizeof(double));
-    if (type == ASN_OPAQUE_I64)
-        end = asn_build_signed_int64(octets, &left, type, variable.val.counter64, sizeof(counter64));
-    if (type == ASN_OPAQUE_U64 || type == ASN_OPAQUE_COUNTER64)
-        end = asn_build_unsigned_int64(octets, &left, type, variable.val.counter64, sizeof(counter64));
-    return end ? OctetStr(octets + 2, end) : OctetStr();
-}
-
-Vb binding(const netsnmp_variable_list& variable) {
-    Vb vb(toOid(variable.name, variable.name_length));
-    const auto syntax = static_cast<SnmpSyntax>(variable.type);
-    switch (variable.type) {
-    case ASN_INTEGER: vb.set_value(syntax, std::int64_t{*variable.val.integer}); break;
-    case ASN_COUNTER:
-    case ASN_GAUGE:
-    case ASN_TIMETICKS:
-    case ASN_UINTEGER: vb.set_value(syntax, std::uint64_t{static_cast<u_long>(*variable.val.integer)}); break;
-    case ASN_COUNTER64:
-        vb.set_value(syntax, std::uint64_t{variable.val.counter64->high << 32 | variable.val.counter64->low});
-        break;
-    case ASN_OCTET_STR:
-    case ASN_BIT_STR:
-    case ASN_IPADDRESS:
-    case ASN_OPAQUE:
-        vb.set_value(syntax, OctetStr(reinterpret_cast<const char*>(variable.val.string), variable.val_len));
-        break;
-    case ASN_OBJECT_ID: vb.set_value(syntax, toOid(variable.val.objid, variable.val_len / sizeof(oid))); break;
-    case ASN_NULL:
-    case SNMP_NOSUCHOBJECT:
-    case SNMP_NOSUCHINSTANCE:
-    case SNMP_ENDOFMIBVIEW: vb.set_value(syntax, {}); break;
-    default: vb.set_value(SnmpSyntax::Opaque, opaque(variable));
-    }
-    return vb;
-}
-
-std::optional<std::int32_t> parse(char* bytes, std::size_t size, Pdu& pdu) {
-    netsnmp_session session = anySession();
-    const std::unique_ptr<netsnmp_pdu, FreePdu> read(static_cast<netsnmp_pdu*>(std::calloc(1, sizeof(netsnmp_pdu))));
-    if (snmp_parse(nullptr, &session, read.get(), reinterpret_cast<u_char*>(bytes), size) != 0) return {};
-    pdu = {};
-    pdu.set_type(read->command);
-    if (read->command != SNMP_MSG_TRAP)
-        pdu.set_error(static_cast<int>(read->errstat), static_cast<int>(read->errindex));
-    for (const auto* variable = read->variables; variable; variable = variable->next_variable)
-        pdu += binding(*variable);
-    return static_cast<std::int32_t>(read->reqid);
+    return true;
 }
 
 } // namespace
 
 std::optional<Envelope> readEnvelope(std::string_view bytes) {
-    const auto message = ber::take(bytes, ASN_SEQUENCE | ASN_CONSTRUCTOR);
+    const auto message = ber::take(bytes, ber::Sequence);
     if (!message) return {};
     std::string_view rest = *message;
     const auto version = ber::takeInteger(rest);
     if (!version) return {};
     Envelope envelope{.version = static_cast<int>(*version)};
-    if (*version == SNMP_VERSION_1 || *version == SNMP_VERSION_2c) {
-        const auto community = ber::take(rest, ASN_OCTET_STR);
+    if (*version == version1 || *version == version2c) {
+        const auto community = ber::take(rest, ber::OctetString);
         const auto pdu = ber::take(rest);
         if (!community || !pdu) return {};
         envelope.community = *community;
         std::string_view content = pdu->content;
-        if (pdu->tag != SNMP_MSG_TRAP) envelope.id = static_cast<std::int32_t>(ber::takeInteger(content).value_or(0));
+        if (pdu->tag != Pdu::TrapV1) envelope.id = static_cast<std::int32_t>(ber::takeInteger(content).value_or(0));
         return envelope;
     }
-    if (*version != SNMP_VERSION_3) return {};
-    auto global = ber::take(rest, ASN_SEQUENCE | ASN_CONSTRUCTOR);
-    auto parameters = ber::take(rest, ASN_OCTET_STR);
+    if (*version != version3) return {};
+    auto global = ber::take(rest, ber::Sequence);
+    auto parameters = ber::take(rest, ber::OctetString);
     if (!global || !parameters) return {};
     const auto id = ber::takeInteger(*global), maxSize = ber::takeInteger(*global);
-    const auto flags = ber::take(*global, ASN_OCTET_STR);
-    auto security = ber::take(*parameters, ASN_SEQUENCE | ASN_CONSTRUCTOR);
+    const auto flags = ber::take(*global, ber::OctetString);
+    auto security = ber::take(*parameters, ber::Sequence);
     if (!id || !maxSize || !flags || flags->size() != 1 || !security) return {};
-    const auto engineId = ber::take(*security, ASN_OCTET_STR);
+    const auto engineId = ber::take(*security, ber::OctetString);
     const auto boots = ber::takeInteger(*security), time = ber::takeInteger(*security);
-    const auto user = ber::take(*security, ASN_OCTET_STR);
-    if (!engineId || !boots || !time || !user || !wellNested(*security)) return {};
+    const auto user = ber::take(*security, ber::OctetString);
+    if (!engineId || !boots || !time || !user || !ber::wellNested(*security)) return {};
     envelope.id = static_cast<std::int32_t>(*id);
     envelope.engineId = *engineId;
     envelope.user = *user;
-    envelope.level =
-        1 + ((*flags)[0] & SNMP_MSG_FLAG_AUTH_BIT ? 1 : 0) + ((*flags)[0] & SNMP_MSG_FLAG_PRIV_BIT ? 1 : 0);
+    envelope.level = 1 + ((*flags)[0] & 0x01 ? 1 : 0) + ((*flags)[0] & 0x02 ? 1 : 0);
     return envelope;
 }
 
+bool write(ber::Writer& writer, std::int32_t id, int type, const Pdu& pdu) {
+    const bool asks = type == Pdu::Get || type == Pdu::GetNext; // without values
+    const char* const end = writer.begin();
+    for (const Vb& vb : std::span(pdu.begin(), pdu.end()) | std::views::reverse) {
+        const char* const bindingEnd = writer.begin();
+        if (asks)
+            writer.element(ber::Null, {});
+        else if (!std::visit(ValueWriter{writer, vb.get_syntax()}, vb.content()))
+            return false;
+        if (!vb.get_oid().valid()) return false;
+        writer.element(ber::ObjectId, vb.get_oid().content());
+        writer.close(ber::Sequence, bindingEnd);
+    }
+    writer.close(ber::Sequence, end);
+    const bool answers = type == Pdu::Response;
+    writer.number(ber::Integer, answers ? pdu.get_error_index() : 0);
+    writer.number(ber::Integer, answers ? pdu.get_error_status() : 0);
+    writer.number(ber::Integer, id);
+    writer.close(type, end);
+    return true;
+}
+
 std::string encode(const Envelope& envelope, int type, const Pdu& pdu) {
-    start();
-    const Variables variables(pdu, type != Pdu::Get && type != Pdu::GetNext);
-    if (!variables.complete()) return {};
-    netsnmp_pdu message{};
-    message.version = envelope.version;
-    message.command = type;
-    message.reqid = envelope.id;
-    if (type == Pdu::Response) {
-        message.errstat = pdu.get_error_status();
-        message.errindex = pdu.get_error_index();
-    }
-    message.variables = variables.first();
-    if (!envelope.community.empty()) {
-        message.community = reinterpret_cast<u_char*>(const_cast<char*>(envelope.community.data()));
-        message.community_len = envelope.community.size();
-    }
-    return build(message);
+    ber::Writer writer;
+    const char* const end = writer.begin();
+    if (!write(writer, envelope.id, type, pdu)) return {};
+    writer.element(ber::OctetString, envelope.community);
+    writer.number(ber::Integer, envelope.version);
+    writer.close(ber::Sequence, end);
+    return std::string(writer.overflown() ? std::string_view() : writer.message());
 }
 
 bool decode(std::string_view message, Pdu& pdu) {
-    start();
-    return wellNested(message) && parse(const_cast<char*>(message.data()), message.size(), pdu); // only read
-}
-
-// ---- SNMPv3
-
-struct V3User {
-    std::shared_ptr<EngineClock> clock;
-    usmUser* keys = usm_create_user();
-
-    V3User() = default;
-    V3User(const V3User&) = delete;
-    ~V3User() { usm_free_user(keys); }
-};
-
-namespace {
-
-// The library keeps users and engine times for the whole process, and searches them from the head for every message.
-// Here they hold the user and the engine of one message only, which also is all that needs the lock.
-class OneUser {
-public:
-    explicit OneUser(V3User& user) : m_user(user) {
-        usm_add_user(user.keys);
-        set_enginetime(user.keys->engineID, user.keys->engineIDLen, 0, 0, FALSE);
-        if (enginetime* entry = engine()) {
-            entry->engineBoot = user.clock->boots;
-            entry->engineTime = user.clock->time;
-            entry->lastReceivedEngineTime = user.clock->heard;
-            entry->authenticatedFlag = user.clock->authentic;
-        }
-    }
-    ~OneUser() {
-        if (const enginetime* entry = engine())
-            *m_user.clock = {entry->engineBoot, entry->engineTime, entry->authenticatedFlag,
-                             entry->lastReceivedEngineTime};
-        free_enginetime(m_user.keys->engineID, m_user.keys->engineIDLen);
-        usm_remove_user(m_user.keys);
-        m_user.keys->next = m_user.keys->prev = nullptr;
-    }
-    OneUser(const OneUser&) = delete;
-
-    static inline std::mutex s_mutex;
-
-private:
-    enginetime* engine() const { return search_enginetime_list(m_user.keys->engineID, m_user.keys->engineIDLen); }
-
-    const std::lock_guard<std::mutex> m_lock{s_mutex};
-    V3User& m_user;
-};
-
-template <class T> T* copied(const T* from, std::size_t count) { // the library frees it
-    auto* copy = static_cast<T*>(std::malloc(std::max<std::size_t>(1, count * sizeof(T))));
-    if (count) std::memcpy(copy, from, count * sizeof(T));
-    return copy;
-}
-
-struct Protocol {
-    const oid* name = nullptr;
-    std::size_t length = 0;
-};
-
-struct Key {
-    u_char bytes[USM_AUTH_KU_LEN]{};
-    std::size_t length = sizeof bytes;
-};
-
-// Making a key from a pass phrase takes milliseconds, and thousands of devices share one.
-bool masterKey(const Protocol& hash, const OctetStr& passPhrase, Key& key) {
-    static std::mutex mutex;
-    static std::map<std::pair<const oid*, std::array<u_char, SHA256_DIGEST_LENGTH>>, Key> known;
-    std::pair<const oid*, std::array<u_char, SHA256_DIGEST_LENGTH>> id{hash.name, {}};
-    const auto* text = reinterpret_cast<const u_char*>(passPhrase.data());
-    SHA256(text, passPhrase.size(), id.second.data());
-    {
-        const std::lock_guard lock(mutex);
-        if (const auto found = known.find(id); found != known.end()) {
-            key = found->second;
-            return true;
-        }
-    }
-    if (generate_Ku(hash.name, hash.length, text, passPhrase.size(), key.bytes, &key.length)) return false;
-    const std::lock_guard lock(mutex);
-    known.emplace(id, key);
+    pdu = {};
+    auto content = ber::take(message, ber::Sequence);
+    if (!content || !ber::takeInteger(*content) || !ber::take(*content, ber::OctetString)) return false;
+    const auto element = ber::take(*content);
+    Pdu read;
+    if (!element || !readPdu(*element, read)) return false;
+    pdu = std::move(read);
     return true;
-}
-
-bool makeKey(const Protocol& hash, const OctetStr& passPhrase, const usmUser& user, u_char*& key, std::size_t& length) {
-    Key master, local;
-    if (!masterKey(hash, passPhrase, master) || generate_kul(hash.name, hash.length, user.engineID, user.engineIDLen,
-                                                             master.bytes, master.length, local.bytes, &local.length))
-        return false;
-    key = copied(local.bytes, sizeof local.bytes); // whole, as usm_extend_user_kul lengthens it in place
-    length = local.length;
-    return true;
-}
-
-} // namespace
-
-void forget(EngineClock& clock) {
-    const std::lock_guard lock(OneUser::s_mutex);
-    clock = {};
-}
-
-std::shared_ptr<V3User> makeUser(std::shared_ptr<EngineClock> clock, std::string_view engineId, std::string_view name,
-                                 int authProtocol, const OctetStr& authPassword, int privProtocol,
-                                 const OctetStr& privPassword) {
-    start();
-    static const std::map<int, int> ciphers{{1, USM_CREATE_USER_PRIV_NONE},
-                                            {2, USM_CREATE_USER_PRIV_DES},
-                                            {4, USM_CREATE_USER_PRIV_AES},
-                                            {20, USM_CREATE_USER_PRIV_AES192},
-                                            {21, USM_CREATE_USER_PRIV_AES256}};
-    const auto cipherType = ciphers.find(privProtocol);
-    Protocol hash, cipher;
-    hash.name = sc_get_auth_oid(authProtocol, &hash.length); // our numbers are the library's
-    if (cipherType != ciphers.end()) cipher.name = sc_get_priv_oid(cipherType->second, &cipher.length);
-    const bool authenticates = authProtocol != 1, encrypts = privProtocol != 1;
-    if (!hash.name || !cipher.name || (encrypts && !authenticates)) return nullptr;
-
-    auto user = std::make_shared<V3User>();
-    user->clock = std::move(clock);
-    usmUser& keys = *user->keys;
-    keys.engineID = copied(reinterpret_cast<const u_char*>(engineId.data()), keys.engineIDLen = engineId.size());
-    keys.name = strdup(std::string(name).c_str());
-    keys.secName = strdup(std::string(name).c_str());
-    std::free(keys.authProtocol); // both were set to "none"
-    std::free(keys.privProtocol);
-    keys.authProtocol = copied(hash.name, keys.authProtocolLen = hash.length);
-    keys.privProtocol = copied(cipher.name, keys.privProtocolLen = cipher.length);
-    keys.userStatus = RS_ACTIVE;
-    if (authenticates && !makeKey(hash, authPassword, keys, keys.authKey, keys.authKeyLen)) return nullptr;
-    if (encrypts && (!makeKey(hash, privPassword, keys, keys.privKey, keys.privKeyLen) ||
-                     usm_extend_user_kul(&keys, USM_PRIV_KU_LEN) != SNMPERR_SUCCESS))
-        return nullptr;
-    return user;
-}
-
-int securityLevel(const V3User& user) { return 1 + (user.keys->authKeyLen > 0) + (user.keys->privKeyLen > 0); }
-
-std::string_view engineId(const V3User& user) {
-    return {reinterpret_cast<const char*>(user.keys->engineID), user.keys->engineIDLen};
-}
-
-std::string encode(const Envelope& envelope, int type, const Pdu& pdu, V3User& user) {
-    const Variables variables(pdu, type != Pdu::Get && type != Pdu::GetNext);
-    const int level = pdu.get_security_level() ? pdu.get_security_level() : securityLevel(user);
-    if (!variables.complete() || level > securityLevel(user)) return {};
-    const auto text = [](const OctetStr& octets) { return const_cast<char*>(octets.data()); };
-    const auto bytes = [](char* octets) { return reinterpret_cast<u_char*>(octets); };
-
-    netsnmp_pdu message{};
-    message.version = SNMP_VERSION_3;
-    message.command = type;
-    message.reqid = message.msgid = envelope.id;
-    message.variables = variables.first();
-    message.securityModel = SNMP_SEC_MODEL_USM;
-    message.securityLevel = level;
-    message.securityName = user.keys->secName;
-    message.securityNameLen = std::strlen(user.keys->secName);
-    message.securityEngineID = user.keys->engineID;
-    message.securityEngineIDLen = user.keys->engineIDLen;
-    const OctetStr& context = pdu.get_context_engine_id();
-    message.contextEngineID = context.empty() ? user.keys->engineID : bytes(text(context));
-    message.contextEngineIDLen = context.empty() ? user.keys->engineIDLen : context.size();
-    message.contextName = text(pdu.get_context_name());
-    message.contextNameLen = pdu.get_context_name().size();
-
-    const OneUser guard(user);
-    return build(message);
-}
-
-std::optional<std::int32_t> decode(std::string message, Pdu& pdu, V3User& user) {
-    if (!wellNested(message)) return {};
-    const OneUser guard(user);
-    return parse(message.data(), message.size(), pdu);
-}
-
-int usmReport(const Pdu& pdu) {
-    const auto numbers = pdu.get_vb(0).get_oid().numbers();
-    constexpr std::size_t prefix = std::size(usmStats);
-    if (numbers.size() != prefix + 2 || !std::equal(std::begin(usmStats), std::end(usmStats), numbers.begin()) ||
-        numbers[prefix] > DecryptionError || numbers[prefix + 1] != 0)
-        return 0;
-    return static_cast<int>(numbers[prefix]);
 }
 
 } // namespace snmp

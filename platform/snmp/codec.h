@@ -21,6 +21,12 @@ struct Envelope {
 // Reads the envelope and nothing else; none when the message is damaged or not SNMP.
 ZARVO_API std::optional<Envelope> readEnvelope(std::string_view message);
 
+namespace ber {
+class Writer;
+}
+// The PDU alone; false when a binding has no valid OID or value. GET and GETNEXT carry no values.
+bool write(ber::Writer&, std::int32_t id, int type, const Pdu&);
+
 // For v1 and v2c. The message is empty when a binding has no valid OID or value. GET and GETNEXT carry no values.
 ZARVO_API std::string encode(const Envelope&, int type, const Pdu&);
 ZARVO_API bool decode(std::string_view message, Pdu&);

@@ -33,13 +33,16 @@ std::size_t contentLength(std::int64_t value) {
     return contentLength(static_cast<std::uint64_t>(value < 0 ? ~value : value));
 }
 std::size_t contentLength(const OctetStr& value) { return value.size(); }
-std::size_t contentLength(const Oid& value) {
-    const auto numbers = value.numbers();
-    if (numbers.empty()) return 0;
-    const auto bytes = [](std::uint64_t number) { return std::max<std::size_t>(1, (std::bit_width(number) + 6) / 7); };
-    std::size_t length = bytes(numbers[0] * 40ull + numbers[1]);
-    for (std::size_t i = 2; i < numbers.size(); ++i) length += bytes(numbers[i]);
-    return length;
+std::size_t contentLength(const Oid& value) { return value.content().size(); }
+
+// The next number of an OID's content, which holds seven bits in each byte.
+std::uint32_t takeNumber(std::string_view& content) {
+    std::uint32_t number = 0;
+    for (bool more = true; more; content.remove_prefix(1)) {
+        more = content.front() & 0x80;
+        number = number << 7 | (content.front() & 0x7f);
+    }
+    return number;
 }
 
 } // namespace
@@ -86,29 +89,56 @@ Oid::Oid(std::span<const std::uint32_t> numbers) {
     // A message holds the first two as one number, first * 40 + second.
     if (numbers.size() < 2 || numbers.size() > maxOidNumbers || numbers[0] > 2) return;
     if (numbers[1] > (numbers[0] < 2 ? 39 : UINT32_MAX - 80)) return;
-    if (numbers.size() > m_short.size()) {
-        m_long = std::make_shared<const std::vector<std::uint32_t>>(numbers.begin(), numbers.end());
-    } else {
-        std::ranges::copy(numbers, m_short.begin());
-        m_shortCount = static_cast<std::uint32_t>(numbers.size());
-    }
+    const auto add = [this](std::uint32_t number) {
+        for (int shift = 28; shift > 0; shift -= 7)
+            if (number >> shift) m_content += static_cast<char>(0x80 | (number >> shift & 0x7f));
+        m_content += static_cast<char>(number & 0x7f);
+    };
+    add(numbers[0] * 40 + numbers[1]);
+    for (const std::uint32_t number : numbers.subspan(2)) add(number);
 }
 
-bool Oid::operator==(const Oid& other) const { return std::ranges::equal(numbers(), other.numbers()); }
+Oid Oid::fromMessage(std::string_view content) {
+    Oid oid;
+    std::size_t count = 1;
+    std::uint64_t number = 0;
+    for (const unsigned char byte : content) {
+        if (number == 0 && byte == 0x80) continue; // some agents fill up with zeros
+        number = number << 7 | (byte & 0x7f);
+        if (number > UINT32_MAX) return {};
+        oid.m_content += static_cast<char>(byte);
+        if (byte & 0x80) continue;
+        number = 0;
+        ++count;
+    }
+    if (content.empty()) return Oid("0.0");
+    return count <= maxOidNumbers && !(content.back() & 0x80) ? oid : Oid();
+}
+
+std::vector<std::uint32_t> Oid::numbers() const {
+    std::vector<std::uint32_t> numbers;
+    for (std::string_view rest = m_content; !rest.empty();) {
+        const std::uint32_t number = takeNumber(rest);
+        if (numbers.empty()) numbers.push_back(std::min(number / 40, 2u));
+        numbers.push_back(numbers.size() == 1 ? number - numbers[0] * 40 : number);
+    }
+    return numbers;
+}
 
 std::strong_ordering Oid::operator<=>(const Oid& other) const {
-    const auto left = numbers(), right = other.numbers();
-    return std::lexicographical_compare_three_way(left.begin(), left.end(), right.begin(), right.end());
+    std::string_view left = m_content, right = other.m_content;
+    while (!left.empty() && !right.empty())
+        if (const auto order = takeNumber(left) <=> takeNumber(right); order != 0) return order;
+    return left.size() <=> right.size();
 }
 
 std::string Oid::get_printable() const {
-    std::string text(numbers().size() * 11, '\0');
-    char* at = text.data();
+    std::string text;
     for (const std::uint32_t number : numbers()) {
-        if (at != text.data()) *at++ = '.';
-        at = std::to_chars(at, text.data() + text.size(), number).ptr;
+        char digits[10];
+        if (!text.empty()) text += '.';
+        text.append(digits, std::to_chars(std::begin(digits), std::end(digits), number).ptr);
     }
-    text.resize(at - text.data());
     return text;
 }
 

@@ -42,19 +42,16 @@ public:
     Oid() = default;                                      // invalid
     explicit Oid(std::string_view dotted);                // "1.3.6.1.2.1.1.5.0"; anything else is invalid, never cut
     explicit Oid(std::span<const std::uint32_t> numbers); // invalid if a message cannot hold it
-    bool valid() const { return !numbers().empty(); }
+    static Oid fromMessage(std::string_view content);     // invalid if damaged
+    bool valid() const { return !m_content.empty(); }
     std::string get_printable() const; // no leading dot: answers are matched by this text
-    std::span<const std::uint32_t> numbers() const {
-        return m_long ? std::span(*m_long) : std::span(m_short).first(m_shortCount);
-    }
-    bool operator==(const Oid&) const;
-    std::strong_ordering operator<=>(const Oid&) const;
+    std::vector<std::uint32_t> numbers() const;
+    const std::string& content() const { return m_content; } // as a message holds it
+    bool operator==(const Oid&) const = default;
+    std::strong_ordering operator<=>(const Oid&) const; // number by number
 
 private:
-    // Requests copy OIDs by the dozen: the usual ones take no memory of their own.
-    std::array<std::uint32_t, 15> m_short{};
-    std::uint32_t m_shortCount = 0;
-    std::shared_ptr<const std::vector<std::uint32_t>> m_long; // up to 128, in place of the short ones
+    std::string m_content; // devices have millions of them: the usual ones take no memory of their own
 };
 
 class ZARVO_API IpAddress { // the SNMP type, four octets
@@ -132,6 +129,7 @@ public:
     static constexpr int Get = 0xA0, GetNext = 0xA1, Response = 0xA2, Set = 0xA3, TrapV1 = 0xA4, Inform = 0xA6,
                          Trap = 0xA7, Report = 0xA8;
 
+    void reserve(std::size_t bindings) { m_bindings.reserve(bindings); }
     Pdu& operator+=(Vb);
     int get_vb_count() const { return static_cast<int>(m_bindings.size()); }
     const Vb& get_vb(int index) const; // from 0; outside: an invalid binding

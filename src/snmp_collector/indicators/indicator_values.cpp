@@ -163,13 +163,14 @@ std::string valueText(long double value, bool isWhole) {
 std::string fixedText(long double value, int decimals) {
     constexpr std::array<long double, 10> powers{1, 1e1L, 1e2L, 1e3L, 1e4L, 1e5L, 1e6L, 1e7L, 1e8L, 1e9L};
     if (decimals >= 0 && decimals <= 9 && std::fabs(value) < 1e15L) {
-        const long double magnitude = std::fabs(value), whole = std::floor(magnitude);
-        const long double scaled = (magnitude - whole) * powers[decimals], down = std::floor(scaled);
-        const long double rest = scaled - down;
+        const long double magnitude = std::fabs(value);
+        auto integer = static_cast<std::int64_t>(magnitude);
+        const long double scaled = (magnitude - integer) * powers[decimals];
+        auto fraction = static_cast<std::int64_t>(scaled);
+        const long double rest = scaled - fraction;
         if (std::fabs(rest - 0.5L) > 1e-6L) { // else the digits behind decide, which printf knows exactly
-            auto integer = static_cast<std::uint64_t>(whole);
-            auto fraction = static_cast<std::uint64_t>(down) + (rest > 0.5L);
-            if (fraction == static_cast<std::uint64_t>(powers[decimals])) ++integer, fraction = 0;
+            fraction += rest > 0.5L;
+            if (fraction == static_cast<std::int64_t>(powers[decimals])) ++integer, fraction = 0;
             char buffer[40];
             char* end = buffer;
             if (std::signbit(value)) *end++ = '-';

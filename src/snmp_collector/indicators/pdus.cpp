@@ -19,6 +19,8 @@ void fillPackets(CSnmpMibObjList& list, std::size_t most, PacketList& packets, c
     for (std::size_t first = 0; first < list.objects.size(); first += most) {
         StPacket packet;
         const std::size_t end = std::min(first + most, list.objects.size());
+        packet.pdu.reserve(end - first + 1); // mending adds one
+        packet.objects.reserve(end - first);
         for (std::size_t i = first; i < end; ++i)
             if (addObject(i, packet.pdu)) packet.objects.push_back(static_cast<std::uint16_t>(i));
         if (!packet.objects.empty()) packets.push_back(std::move(packet));
