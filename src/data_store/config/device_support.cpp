@@ -1,12 +1,10 @@
 #include "data_store/config/device_support.h"
-
 #include "common/cache.h"
 #include "data_store/codes.h"
 #include "data_store/query.h"
 #include "device_info/lookups.h"
 #include "pm_common/loaded.h"
 #include "pm_common/version_matching.h"
-
 #include <algorithm>
 
 using enum Say;

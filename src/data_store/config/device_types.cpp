@@ -1,5 +1,4 @@
 #include "data_store/config/device_types.h"
-
 #include "data_store/query.h"
 
 using enum Say;

@@ -1,5 +1,4 @@
 #include "data_store/config/indicator_groups.h"
-
 #include "data_store/query.h"
 
 using enum Say;

@@ -1,7 +1,5 @@
 #include "data_store/config/indicators.h"
-
 #include "data_store/query.h"
-
 #include <algorithm>
 
 using enum Say;

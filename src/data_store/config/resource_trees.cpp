@@ -1,12 +1,10 @@
 #include "data_store/config/resource_trees.h"
-
 #include "data_store/config/resource_types.h"
 #include "data_store/config/static_info.h"
 #include "data_store/query.h"
 #include "data_store/settings.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/whole_number.h"
-
 #include <optional>
 
 using enum Say;

@@ -1,5 +1,4 @@
 #include "data_store/config/resource_types.h"
-
 #include "data_store/codes.h"
 #include "data_store/config/device_types.h"
 #include "data_store/config/templates.h"

@@ -1,5 +1,4 @@
 #include "data_store/config/static_info.h"
-
 #include "data_store/query.h"
 #include "frame_support/Names.h"
 #include "pm_common/messages.h"

@@ -98,7 +98,10 @@ dao::CExecStatus TableWriter::write(std::span<const ReportPtr> records) {
     dao::CTransaction transaction(session);
     for (auto& [insert, part] : rows) {
         std::ranges::stable_sort(part, {}, &DataRow::logicId); // in the order of the key they take half the time
-        if (const auto status = insert->run(part, session); status.GetErrCode() != 0) return status;
+        const auto status = insert->run(part, session);
+        if (status.GetDBMSErrCode() == dao::CExecStatus::NoSuchTable) // gone since then: the next prepare() makes it
+            return failure(rc::NoConnection, status.GetErrText());
+        if (status.GetErrCode() != 0) return status;
     }
     return transaction.Commit();
 }

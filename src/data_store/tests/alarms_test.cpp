@@ -39,6 +39,7 @@ protected:
         installation.run("INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, RES_NAME, NE_ID) VALUES" +
                          ports + "; INSERT INTO PMS_SV_100_MONINST (MONITOR_INST_ID, LOGIC_ID) VALUES (1, 1), (2, 2)");
     }
+    ~Alarms() override { PMSFinishDataAccessInfoLib(); }
     void raise(const std::list<StructTCAAlarmInfo>& alarms) {
         std::vector<long> logicIds;
         for (const auto& record : alarms) logicIds.push_back(std::stol(record.stAlarmKey.strResID.substr(11)));

@@ -6,7 +6,6 @@
 #include "dbgate/testing/postgresql_server.h"
 #include "zarvo_taskmgr/process.h"
 #include "zarvo_taskmgr/testing/child_process.h"
-
 #include <algorithm>
 #include <atomic>
 #include <csignal>

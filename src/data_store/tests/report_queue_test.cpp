@@ -1,12 +1,11 @@
 #include "data_store/store/report_queue.h"
 #include "data_store/store/writer_pool.h"
 #include "tracelog/log_capture.h"
-#include <gtest/gtest.h>
-
 #include <algorithm>
 #include <array>
 #include <atomic>
 #include <future>
+#include <gtest/gtest.h>
 #include <stdexcept>
 
 using namespace std::chrono_literals;

@@ -1,6 +1,7 @@
 #include "data_store/library.h"
 #include "data_store/store/data_processor.h"
 #include "data_store/store/report_store.h"
+#include "data_store/store/table_writer.h"
 #include "data_store/tables/data_tables.h"
 #include "dbgate/testing/installation.h"
 #include "tracelog/log_capture.h"
@@ -110,6 +111,12 @@ TEST_P(ReportStore, ARecordGoesToTheTableOfItsTime) {
     store(record("a", {{1001, "2"}}, 0, now + 1h), record("a", {{1001, "3"}}, 2, now - 1h));
     EXPECT_EQ(value("COUNT(*)", "a"), "2");
     EXPECT_EQ(installation.value("SELECT I1001 FROM PMDataDB.PMS_7_15_R_20001"), "2");
+
+    const ReportPtr late[] = {record("a", {{1001, "4"}})};
+    TableWriter writer(7, 15);
+    EXPECT_EQ(writer.prepare(late).GetErrCode(), 0);
+    installation.run("DROP TABLE PMDataDB.PMS_7_15_R_20000");
+    EXPECT_EQ(writer.write(late).GetErrCode(), dao::CExecStatus::MayWorkLater);
 }
 
 TEST_P(ReportStore, ABadRecordKeepsNoOtherOut) {
