@@ -34,6 +34,7 @@ SubmapStruct nodeOf(const Json::Value& object) {
 
 std::string PerformGetSubMapInfoUrl() {
     const std::string filter = JsonUtils::ToText(Json::Value()); // all nodes
+    LogProcess::Info("NE writerReq.write(jFilter): " + filter);
     const std::string url = std::string(kTopologyPath) + "tsnodes?limit=" + kPageLimit +
                             "&content-selector=&condition=" + enodeURIParams(filter);
     LogProcess::Info("restUrlOfNE: " + url);

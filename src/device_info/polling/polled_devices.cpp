@@ -47,6 +47,10 @@ u32 PolledDevices::makeDeviceInfo(const stDevSNMPPara& para, const stDevProperty
     device.usDevVersionID = static_cast<u16>(property.iDevVersion);
     device.strDeviceName = property.strDevName;
     device.strDeviceIpAddress = property.strDevIPAddr;
+    if (LogProcess::isDebugEnabled()) {
+        LogProcess::Debug("The strDeviceIpAddress is : " + property.strDevIPAddr);
+        LogProcess::Debug("The usPort is : " + to_string(para.iPortNum));
+    }
     const UdpAddress address(property.strDevIPAddr, static_cast<u16>(para.iPortNum));
     if (!address.valid())
         return failure(rc::NoSnmpData, "Error in making SNMP target info, invalid IP address " + property.strDevIPAddr +
