@@ -28,11 +28,13 @@ void load(benchmark::State& state, Database database) {
                      "SELECT 'NE=' || (n / 20) || ',EQUIPMENT=1,FRAME=0,SLOT=3,PORT=' || n, 7, 15, 0,"
                      " 'GigabitEthernet0/3/' || (n % 20), n / 20, 6, 0, '1.' || n, n % 1000 + 1, 1, 1,"
                      " '2026-01-01 00:00:00', '2036-01-01 00:00:00', 0, 3011, 1 FROM number");
+    installation.run("INSERT INTO PMS_MONITOR_INSTANCE (MONITOR_INST_ID, MONITOR_TMPL_ID, RES_ID, PMS_RES_TYPE_ID) "
+                     "SELECT ROW_NUMBER() OVER (ORDER BY RES_ID), MONITOR_TMPL_ID, RES_ID, 100 FROM PMS_COLLECTION");
     for (auto _ : state) {
         const std::size_t before = memoryInUse();
         CollectionList collections;
         if (CDBConfigReaderInterface::getCollectionList(3011, 1, collections, 0) != rc::Ok ||
-            collections.size() != kCollections)
+            collections.size() != kCollections || collections.back()->oCollectionIndex.uMonitorInstID == 0)
             state.SkipWithError("collections are missing");
         state.counters["bytes each"] = double(memoryInUse() - before) / kCollections;
     }

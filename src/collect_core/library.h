@@ -9,6 +9,7 @@
 // Start and end of the library, and the functions that reach its caches. The others stand with what they do:
 // collections/, templates/, indicators/ and formula/.
 
+// Before it, finished files stay where they are: every process that stores data calls it, and the next one at its end.
 ZARVO_API u32 InitCollectorLib(u32 isRemoteCollector, u32 taskMgrId);
 ZARVO_API void finalizeCollectorLib(); // returns when all data handed in are stored
 ZARVO_API u32 insertCollectorInfoToDB(int procId, int procHandle, const std::string& collectorName);

@@ -1,8 +1,9 @@
 -- Loading. Each select gives whole rows, and the monitoring instance of their template and resource.
 
--- The "+" has both databases use the index of the NEs, whose ranges are small.
+-- The "+" leaves both databases the indexes of the NEs, whose ranges are small, and of the instances' resources. Without
+-- it PostgreSQL looks for the largest instance from the end of their table, for every row.
 -- name: getCollectionList__JoinSql
-SELECT C.*, (SELECT MAX(I.MONITOR_INST_ID) FROM {PMSDBName}.PMS_MONITOR_INSTANCE I
+SELECT C.*, (SELECT MAX(+I.MONITOR_INST_ID) FROM {PMSDBName}.PMS_MONITOR_INSTANCE I
               WHERE I.RES_ID = C.RES_ID AND I.MONITOR_TMPL_ID = C.MONITOR_TMPL_ID) AS MONITOR_INST_ID
   FROM {PMSDBName}.PMS_COLLECTION C
  WHERE +PROC_ID = :procId AND +PROC_HANDLE BETWEEN :handle.first AND :handle.last
@@ -14,7 +15,7 @@ SELECT C.*, (SELECT MAX(I.MONITOR_INST_ID) FROM {PMSDBName}.PMS_MONITOR_INSTANCE
 SELECT NE_ID, COUNT(*) FROM {PMSDBName}.PMS_COLLECTION WHERE PROC_ID = :procId GROUP BY NE_ID ORDER BY NE_ID
 
 -- name: getCollectionForBulkTaskByCollIndex__WrapSql
-SELECT C.*, (SELECT MAX(I.MONITOR_INST_ID) FROM {PMSDBName}.PMS_MONITOR_INSTANCE I
+SELECT C.*, (SELECT MAX(+I.MONITOR_INST_ID) FROM {PMSDBName}.PMS_MONITOR_INSTANCE I
               WHERE I.RES_ID = C.RES_ID AND I.MONITOR_TMPL_ID = C.MONITOR_TMPL_ID) AS MONITOR_INST_ID
   FROM {PMSDBName}.PMS_COLLECTION C
  WHERE RES_ID = :key.strResID AND INDICATOR_GRP_ID = :key.ulIndiGroupID AND PERIOD_MINUTES = :key.ulGranularity
