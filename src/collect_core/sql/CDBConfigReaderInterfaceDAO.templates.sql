@@ -12,7 +12,7 @@ SELECT {columns} FROM {PMDataDBName}.{table} WHERE LOGIC_ID = :logicId AND COLLE
 
 -- name: checkIfTemplateUsed__WrapSql_1
 SELECT 1 FROM {PMSDBName}.PMS_COLLECTION
- WHERE MONITOR_TMPL_ID = :id AND PROC_ID = :procId AND PROC_HANDLE = :procHandle LIMIT 1
+ WHERE MONITOR_TMPL_ID = :id AND +PROC_ID = :procId AND +PROC_HANDLE = :procHandle LIMIT 1
 
 -- name: checkIfTemplateUsed__WrapSql_2
 SELECT 1 FROM {PMSDBName}.PMS_COLLECTION
