@@ -38,6 +38,10 @@ struct StBaseRes { // a resource as its rounds see it; a change of what it reads
     std::atomic<bool> bFirstCollection = true; // no earlier sample to subtract
 };
 
+// Of one half of a collection: data, or thresholds.
+template <class Record> auto& statusOf(Record& record, EnCollectionType half) {
+    return half == EnCollectionType::Tca ? record.uTCAMonitorStatus : record.uMonitorStatus;
+}
 inline bool isPolled(EnCollectionStatus half) {
     return half != EnCollectionStatus::Suspended && half != EnCollectionStatus::Ended;
 }

@@ -112,13 +112,12 @@ void CSnmpCollectionSchedule::deleteCollection(const _stPMCollectionInfo& receiv
 void CSnmpCollectionSchedule::updateCollectionStatus(EnCollectTaskOper operation, const _stPMCollectionInfo& received,
                                                      const ScheduledTask& task) {
     using Status = EnCollectionStatus;
-    const bool isTca = received.oCollectionIndex.enColType == EnCollectionType::Tca;
+    const EnCollectionType half = received.oCollectionIndex.enColType;
     const Status status = operation == NotStarted ? Status::NotStarted
                           : operation == Suspend  ? Status::Suspended
                           : operation == Start    ? Status::Monitoring
                                                   : Status::Ended;
-    task->pStPMCollection->change(
-        [=](_stPMCollectionInfo& record) { (isTca ? record.uTCAMonitorStatus : record.uMonitorStatus) = status; });
+    task->pStPMCollection->change([=](_stPMCollectionInfo& record) { statusOf(record, half) = status; });
     const CollectionPtr collection = task->pStPMCollection->get();
 
     // What stops begins anew when it goes on.
@@ -127,8 +126,8 @@ void CSnmpCollectionSchedule::updateCollectionStatus(EnCollectTaskOper operation
     if (operation == NotStarted || operation == Start) {
         next = caculateNextCollectTime(*task, MAX_VARDBDATE, operation == Start);
     } else if (collection->oCollectionIndex.enColType == EnCollectionType::DataAndTca) {
-        const Status other = isTca ? collection->uMonitorStatus : collection->uTCAMonitorStatus;
-        if (isPolled(other)) next = task->varNextCollectTime;
+        using enum EnCollectionType;
+        if (isPolled(statusOf(*collection, half == Tca ? Data : Tca))) next = task->varNextCollectTime;
     }
     setNextTime(task, next);
 }

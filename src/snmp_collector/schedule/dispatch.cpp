@@ -92,8 +92,7 @@ void CSnmpCollectionSchedule::createCollectTask(const StCollectTaskOper& operati
         return addSnmpReqToGetQueue({task}, CollectClock::instance().now(), true);
     }
 
-    const auto status =
-        key.enColType == EnCollectionType::Tca ? collection->uTCAMonitorStatus : collection->uMonitorStatus;
+    const EnCollectionStatus status = statusOf(*collection, key.enColType);
     if (status == EnCollectionStatus::NoTask || status == EnCollectionStatus::Inactive)
         return LogProcess::Info("CSnmpCollectionSchedule::createCollectTask No need to create task");
     std::list<CollectionRef> known;
@@ -103,7 +102,7 @@ void CSnmpCollectionSchedule::createCollectTask(const StCollectTaskOper& operati
         insertResTypeIDForIGID({task->pStPMCollection->get()});
     } else if (result == rc::CollectionsMerged) {
         // The other half is here already: from now on its task collects both.
-        const ScheduledTask merged = find(key);
+        const ScheduledTask merged = find(task->pStPMCollection->get()->oCollectionIndex);
         if (!merged) return;
         handleUpdateCollectionTemplate(merged);
         if (merged->varNextCollectTime == MAX_VARDBDATE && isPolled(status))

@@ -34,20 +34,17 @@ void CSnmpCollectionSchedule::handleMonitorPlan(const _stPMCollectionInfo& recei
 
 void CSnmpCollectionSchedule::handleDataOrTCAMonitorPlan(const _stPMCollectionInfo& received,
                                                          const ScheduledTask& task) {
-    const bool isTca = received.oCollectionIndex.enColType == Tca;
+    const EnCollectionType half = received.oCollectionIndex.enColType;
     task->pStPMCollection->change([&](_stPMCollectionInfo& record) {
         record.uScheduleID = received.uScheduleID;
         record.varStartTime = received.varStartTime;
         record.varEndTime = received.varEndTime;
-        if (isTca)
-            record.uTCAMonitorStatus = received.uTCAMonitorStatus;
-        else
-            record.uMonitorStatus = received.uMonitorStatus;
+        statusOf(record, half) = statusOf(received, half);
     });
     beginAnewWhenAtRest(*task);
 
     structCollectionIndex otherKey = task->pStPMCollection->get()->oCollectionIndex;
-    otherKey.enColType = isTca ? Data : Tca;
+    otherKey.enColType = half == Tca ? Data : Tca;
     const ScheduledTask other = find(otherKey);
     if (other && other != task &&
         CMonitoringCollTaskMgr::getInstance().mergeCollection(task->pStPMCollection->get()->oCollectionIndex)) {
@@ -61,13 +58,9 @@ void CSnmpCollectionSchedule::handleDataTCAMonitorPlan(const _stPMCollectionInfo
     const CollectionPtr collection = task->pStPMCollection->get();
     if (collection->uScheduleID == received.uScheduleID && collection->varStartTime == received.varStartTime &&
         collection->varEndTime == received.varEndTime) {
-        const bool isTca = received.oCollectionIndex.enColType == Tca;
-        task->pStPMCollection->change([&](_stPMCollectionInfo& record) {
-            if (isTca)
-                record.uTCAMonitorStatus = received.uTCAMonitorStatus;
-            else
-                record.uMonitorStatus = received.uMonitorStatus;
-        });
+        const EnCollectionType half = received.oCollectionIndex.enColType;
+        task->pStPMCollection->change(
+            [&](_stPMCollectionInfo& record) { statusOf(record, half) = statusOf(received, half); });
         beginAnewWhenAtRest(*task);
         return caculateTimeAndUpdateTask(task);
     }

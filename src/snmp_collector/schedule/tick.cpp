@@ -12,13 +12,7 @@ namespace {
 
 constexpr u16 kForRemoteSystem = 2;
 
-// A half of a collection that a pass finds. Stored states that wait become running ones.
-enum class Half { Suspended, Ended, Running };
-
-Half halfOf(EnCollectionStatus status) {
-    if (status == Suspended || status == ExportSuspended) return Half::Suspended;
-    return status == Ended ? Half::Ended : Half::Running;
-}
+bool isSuspended(EnCollectionStatus half) { return half == Suspended || half == ExportSuspended; }
 
 bool isExported(EnCollectionStatus status) {
     return status == ExportMonitoring || status == ExportSuspended || status == ExportNotStarted;
@@ -105,30 +99,28 @@ void CSnmpCollectionSchedule::pass(refl::CDateTime now) {
 CSnmpCollectionSchedule::Due CSnmpCollectionSchedule::handleGetmonitorStatus(const StCollectTask& task, bool hasEnded) {
     const CollectionPtr old = task.pStPMCollection->get();
     const EnCollectionType type = old->oCollectionIndex.enColType;
-    const bool hasData = type != EnCollectionType::Tca,
-               hasTca = type == EnCollectionType::Tca || type == EnCollectionType::DataAndTca;
-    _stPMCollectionInfo record = *old;
-    if (hasData) start(record.uMonitorStatus, record.usQDVSInstance);
-    if (hasTca) start(record.uTCAMonitorStatus, record.usQDVSInstance);
+    const bool hasData = type != EnCollectionType::Tca, hasTca = !hasData || type == EnCollectionType::DataAndTca;
+    EnCollectionStatus data = old->uMonitorStatus, tca = old->uTCAMonitorStatus;
+    u16 exportMark = old->usQDVSInstance;
+    if (hasData) start(data, exportMark);
+    if (hasTca) start(tca, exportMark);
 
-    const Half data = hasData ? halfOf(record.uMonitorStatus) : halfOf(record.uTCAMonitorStatus);
-    const Half tca = hasTca ? halfOf(record.uTCAMonitorStatus) : data;
+    const EnCollectionStatus first = hasData ? data : tca, second = hasTca ? tca : data;
     Due result = Due::Collect;
-    if (data == Half::Suspended && tca == Half::Suspended) {
+    if (isSuspended(first) && isSuspended(second)) {
         result = Due::No;
-    } else if (hasEnded || (data == Half::Ended && tca == Half::Ended)) {
-        if (hasData) record.uMonitorStatus = Ended;
-        if (hasTca) record.uTCAMonitorStatus = Ended;
+    } else if (hasEnded || (first == Ended && second == Ended)) {
+        if (hasData) data = Ended;
+        if (hasTca) tca = Ended;
         result = Due::Ended;
-    } else if (data != Half::Running && tca != Half::Running) {
+    } else if ((first == Ended && isSuspended(second)) || (isSuspended(first) && second == Ended)) {
         result = Due::Ended;
     }
-    if (record.uMonitorStatus != old->uMonitorStatus || record.uTCAMonitorStatus != old->uTCAMonitorStatus ||
-        record.usQDVSInstance != old->usQDVSInstance)
-        task.pStPMCollection->change([&](_stPMCollectionInfo& r) {
-            r.uMonitorStatus = record.uMonitorStatus;
-            r.uTCAMonitorStatus = record.uTCAMonitorStatus;
-            r.usQDVSInstance = record.usQDVSInstance;
+    if (data != old->uMonitorStatus || tca != old->uTCAMonitorStatus || exportMark != old->usQDVSInstance)
+        task.pStPMCollection->change([=](_stPMCollectionInfo& record) {
+            record.uMonitorStatus = data;
+            record.uTCAMonitorStatus = tca;
+            record.usQDVSInstance = exportMark;
         });
     return result;
 }

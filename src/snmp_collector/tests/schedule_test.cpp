@@ -114,10 +114,11 @@ protected:
             for (const EnCollectionType type : {Data, Tca})
                 tell(EnCollectTaskOper::Delete, record(type, resourceOf(*task)));
         EXPECT_EQ(schedule.size(), 0u);
-        std::barrier idle(setting("SNMP_COLL_PROCESSOR_THREAD_COUNT") + 1); // of the threads that configure devices
-        for (int i = setting("SNMP_COLL_PROCESSOR_THREAD_COUNT"); i > 0; --i)
-            CSNMPCollectionProcessor::getInstance().addMsgToQueue([&] { idle.arrive_and_wait(); });
-        idle.arrive_and_wait();
+        const int threads = setting("SNMP_COLL_PROCESSOR_THREAD_COUNT"); // have they configured all devices?
+        const auto idle = std::make_shared<std::barrier<>>(threads + 1);
+        for (int i = 0; i < threads; ++i)
+            CSNMPCollectionProcessor::getInstance().addMsgToQueue([idle] { idle->arrive_and_wait(); });
+        idle->arrive_and_wait();
         CollectClock::replace(nullptr);
     }
 

@@ -133,14 +133,18 @@ void useCollector(const TestInstallation& installation, Clock& clock, SnmpAgent&
         EXPECT_EQ(server.ask<Response>(0xB02C18, types).result.result.asUnsigned(), result);
     }
 
-    // Both devices have delivered, the second by SNMPv3.
+    // Both devices deliver rates, the second by SNMPv3.
     EXPECT_TRUE(eventually([&] {
         return installation.value("SELECT COUNT(*) FROM PMDataDB.sqlite_master WHERE name = 'PMS_7_15_R_20000'") == "1";
     }));
-    EXPECT_TRUE(eventually([&] {
-        return installation.value("SELECT COUNT(DISTINCT LOGIC_ID) FROM PMDataDB.PMS_7_15_R_20000 WHERE I1001 >= 0") ==
-               "2";
-    }));
+    const auto delivering = [&] {
+        return installation.value("SELECT COUNT(DISTINCT LOGIC_ID) FROM PMDataDB.PMS_7_15_R_20000 WHERE I1001 >= 0");
+    };
+    for (int periods = 0; periods < 15 && delivering() != "2"; ++periods) {
+        clock.nextPeriod();
+        std::this_thread::sleep_for(2s); // records are handed over
+    }
+    EXPECT_EQ(delivering(), "2");
 }
 
 } // namespace
