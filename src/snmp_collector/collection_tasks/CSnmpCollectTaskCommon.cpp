@@ -2,6 +2,8 @@
 
 #include "snmp_collector/SnmpCollAppMgr.h"
 
+#include <future>
+
 CollectTaskListPtr makeCollectTaskList(const CollectionList& collections, EnCollectTaskOper operation) {
     auto list = std::make_shared<CollectTaskList>();
     for (const CollectionPtr& collection : collections) {
@@ -16,6 +18,18 @@ bool sendCollectTaskList(CollectTaskListPtr list) {
     constexpr u32 change = 35330, remove = 35331;
     const bool removes = !list->empty() && list->front().enOperateType == EnCollectTaskOper::Delete;
     return sendInternalObject(std::move(list), kCollectionSchedule, removes ? remove : change, kScheduleTaskMgr);
+}
+
+bool applyCollectTaskList(CollectTaskListPtr list) {
+    const auto dealtWith = std::make_shared<std::promise<void>>();
+    const std::future<void> end = dealtWith->get_future();
+    CollectTaskList* const tasks = list.get();
+    if (!sendCollectTaskList({tasks, [=, list = std::move(list)](CollectTaskList*) { dealtWith->set_value(); }}))
+        return false;
+    using namespace std::chrono_literals;
+    for (int i = 0; i < 100 && !ZarvoIsExit(); ++i) // a schedule that is very busy has it later
+        if (end.wait_for(100ms) == std::future_status::ready) break;
+    return true;
 }
 
 void fillAsnErrInfo(qcommon::QAsnErrInfoReturn& response, const structCollectionIndex& collection, u32 code) {

@@ -14,6 +14,8 @@ CollectTaskListPtr makeCollectTaskList(const CollectionList&, EnCollectTaskOper)
 
 // True: the schedule has the list or will have it. False: it never will.
 bool sendCollectTaskList(CollectTaskListPtr);
+// The same for new collections. Returns when the schedule has them: the next command finds them registered.
+bool applyCollectTaskList(CollectTaskListPtr);
 
 // One entry of a response: group, period and type, the resource, and the code.
 void fillAsnErrInfo(qcommon::QAsnErrInfoReturn&, const structCollectionIndex&, u32 code);

@@ -41,7 +41,7 @@ u32 NewCollectTasks::makeCollectTask(CollectionList& collections) {
     for (const auto& [devId, tasks] : toEnable) CSNMPCollectionProcessor::getInstance().writeDeviceConfiguration(tasks);
     if (!collections.empty()) result = rc::ProcessStopping;
     collections.splice(collections.begin(), polled);
-    if (list->empty() || sendCollectTaskList(std::move(list))) return result;
+    if (list->empty() || applyCollectTaskList(std::move(list))) return result;
     CPMSLogger::writeLog({EnLogLevel::Error, rc::Failed},
                          "CSnmpCreateCollectionTask::makeCollectTask, Failed to send message.");
     failed.splice(failed.end(), collections);
