@@ -2,6 +2,7 @@
 #include "common/result_codes.h"
 #include "dbgate/testing/installation.h"
 #include "dbgate/testing/postgresql_server.h"
+#include "messages/pms_server_collector.h"
 #include "moved_clock.h"
 #include "pm_server.h"
 #include "seed_device.h"
@@ -9,10 +10,13 @@
 #include <csignal>
 #include <cstdio>
 #include <cstring>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+#include <ranges>
+#include <set>
 #include <sys/wait.h>
 
 using namespace requests;
+using testing::ElementsAre;
 
 namespace {
 
@@ -77,6 +81,21 @@ protected:
         return eventually([&] { return agent.requests().size() >= before + requests; }, std::chrono::seconds(5));
     }
 
+    std::set<std::string> portsOfNextPeriod(std::size_t expected) {
+        const std::size_t before = agent.requests().size();
+        nextPeriod(expected);
+        std::set<std::string> ports;
+        eventually([&] { // the device may be asked first whether it is there
+            const std::string octets = "1.3.6.1.2.1.2.2.1.10.";
+            for (const Pdu& request : agent.requests() | std::views::drop(before))
+                for (const Vb& binding : request)
+                    if (const std::string oid = binding.get_printable_oid(); oid.starts_with(octets))
+                        ports.insert(oid.substr(octets.size()));
+            return ports.size() >= expected;
+        });
+        return ports;
+    }
+
     // Lets periods go by until each port has new values.
     void valuesArrive() {
         const int before = storedValues(kRight);
@@ -139,4 +158,48 @@ TEST_P(Restart, StoresWhatItCollectsWhileTheDatabaseIsAway) {
     EXPECT_TRUE(eventually([&] { return storedValues(kRight) >= before + 2 * kPorts; }));
     valuesArrive();
     expectNothingWrong();
+}
+
+TEST_P(Restart, KeepsWhatCommandsHaveChanged) {
+    const auto row = [&](int number) {
+        return installation.value("SELECT MONITOR_STATUS || ' ' || SCHEDULE_ID || ' ' || RES_NAME FROM PMS_COLLECTION "
+                                  "WHERE RES_ID = '" +
+                                  port(number) + "'");
+    };
+    start();
+    createCollections();
+    EXPECT_EQ(server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(1)})).response.result, 0);
+    EXPECT_EQ(server.ask<QAsnDeleteCollectionRsp>(kExport, deletion({collection(2)})).response.result, 0);
+    QAsnModifyCollectionReq change;
+    change.operationList.assign({5, 4});
+    change.modifyCollectionLst.push_back(collection(3));
+    change.modifyCollectionLst.back().perfResourceInfo.resName = "uplink";
+    auto& plan = change.monitorPlan.getOrCreate() = always();
+    plan.schedulePolicyID = AsnTinyInt(50);
+    plan.repeatPeriod = AsnTinyInt(0);
+    plan.dateSegmentList.getOrCreate();
+    for (int i = 0; i < 3; ++i) plan.timeSegmentList.getOrCreate().Append();
+    EXPECT_EQ(server.ask<QAsnModifyCollectionRsp>(kModify, change).response.result, 0);
+    // An upgrade deletes a collection, and is rolled back.
+    EXPECT_EQ(server.ask<QAsnUpdateCollectionStateRsp>(kUpgradeBegins, statusChange(1, {indexOf(3)})).response.result,
+              0);
+    EXPECT_EQ(server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({collection(3)})).response.result, 0);
+    EXPECT_EQ(server.ask<QAsnUpdateCollectionStateRsp>(kUpgradeRollback, statusChange(1, {indexOf(3)})).response.result,
+              0);
+    EXPECT_EQ(row(1), "2 0 " + port(1));
+    EXPECT_EQ(row(2), "11 0 " + port(2));
+    EXPECT_EQ(row(3), "1 50 uplink");
+
+    end(SIGKILL);
+    start();
+    EXPECT_THAT(portsOfNextPeriod(1), ElementsAre("3"));
+    Pms_Server_Collector::AsnRollbackCollectorReq back;
+    back.neIDList.push_back(12);
+    EXPECT_EQ(server.ask<Pms_Server_Collector::AsnRollbackCollectorRsp>(0xD338, back).response.errorCode, 0);
+    EXPECT_EQ(row(2), "1 0 " + port(2));
+    EXPECT_THAT(portsOfNextPeriod(2), ElementsAre("2", "3"));
+    EXPECT_EQ(server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({collection(1), collection(2), collection(3)}))
+                  .response.result,
+              0);
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION"), "0");
 }

@@ -288,11 +288,77 @@ TEST_F(Commands, DeletionsThatFailInPart) {
     remove({collection(102)});
 }
 
+TEST_F(Commands, WhatTheDatabaseRefusesFailsAlone) {
+    // No row of port 102 can have ended.
+    collector.installation.run("CREATE INDEX refuse ON PMS_COLLECTION (json(CASE WHEN RES_ID = '" + port(102) +
+                               "' AND MONITOR_STATUS = 3 THEN 'no JSON' ELSE '1' END))");
+    QAsnCollectionConfig ended = collection(102);
+    ended.monitorStatus = 3;
+    const auto created =
+        collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(101), ended, collection(103)}));
+    EXPECT_EQ(created.response.result, 2);
+    EXPECT_EQ(created.precessState.finishedCount, 2);
+    EXPECT_THAT(codes(created.response), ElementsAre(u32{rc::RowsNotStored}));
+    EXPECT_EQ(rows("1 = 1"), "2");
+    EXPECT_TRUE(eventually([] { return isScheduled(101) && isScheduled(103); }));
+    EXPECT_FALSE(isScheduled(102));
+
+    create({102});
+    const auto changed =
+        collector.server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(3, {indexOf(101), indexOf(102)}));
+    EXPECT_EQ(changed.response.result, 2);
+    EXPECT_THAT(codes(changed.response), ElementsAre(u32{rc::QueryFailed}));
+    EXPECT_TRUE(eventually([] { return status(101) == Ended; }));
+    EXPECT_EQ(status(102), Monitoring);
+    collector.installation.run("DROP INDEX refuse");
+    remove({collection(101), collection(102), collection(103)});
+}
+
+TEST_F(Commands, AreRefusedWhileTheStoredCollectionsAreLoaded) {
+    auto& registry = CMonitoringCollTaskMgr::getInstance();
+    registry.setInitialized(false);
+    for (const u32 command :
+         {kCreate, kTest, kModify, kStatus, kDelete, kExport, kUpgradeBegins, kUpgradeRollback, kUpgradeEnds}) {
+        const auto answer =
+            collector.server.ask<QAsnDeleteCollectionRsp>(command, deletion({})).response; // all begin so
+        EXPECT_EQ(answer.result.asUnsigned(), rc::NotInitialised) << command;
+        const bool hasEntry = command < kUpgradeRollback || command > kUpgradeEnds;
+        EXPECT_EQ(codes(answer).size(), hasEntry && command != kCreate ? 1u : 0u) << command;
+    }
+    registry.setInitialized(true);
+}
+
+TEST_F(Commands, AnotherHostGivesOnlyThoseThatItMay) {
+    create({101});
+    const LogCapture log;
+    qcommon::QAsnNEIDList devices;
+    devices.push_back(12);
+    AsnEmsIfDelDevReq device;
+    device.iDevID = 12;
+    for (const u32 command : {kDelete, kExport, kUpgradeEnds})
+        collector.otherHost.send(command, AsnType(deletion({collection(101)})).encoded());
+    collector.otherHost.send(kCreate, AsnType(creation({collection(102)})).encoded());
+    collector.otherHost.send(0x7F9D, AsnType(devices).encoded());
+    collector.otherHost.send(0xD338, AsnType(devices).encoded());
+    collector.otherHost.send(13, AsnType(device).encoded());
+    collector.otherHost.send(kStatus, AsnType(statusChange(2, {indexOf(101)})).encoded());
+    EXPECT_TRUE(eventually([] { return status(101) == Suspended; }));
+    EXPECT_EQ(rows("1 = 1"), "1");
+    EXPECT_EQ(std::ranges::count_if(
+                  log.lines(),
+                  [](const LogLine& line) { return line.text.find("PROCESS_COMMAND Received") != line.text.npos; }),
+              1);
+    remove({collection(101)});
+}
+
 // They are cut, of another kind, too long, or only for the process itself.
 TEST_F(Commands, MalformedMessagesChangeNothing) {
     create({101});
     const std::string request = AsnType(deletion({collection(101)})).encoded();
-    for (const u32 command : {kCreate, kModify, kStatus, kDelete, kExport, kUpgradeBegins, kUpgradeEnds}) {
+    const std::initializer_list<u32> commands = {
+        kCreate, kTest, kModify, kStatus, kDelete, kExport, kUpgradeBegins, kUpgradeEnds, 13,    186,    12345,  31536,
+        31558,   31559, 31560,   31561,   31568,   32346,   0x7F9C,         0x7F9D,       54105, 0xD338, 0x169C8};
+    for (const u32 command : commands) {
         const LogCapture log;
         for (const std::string& body : {request.substr(0, request.size() / 2), std::string("0x7f0012345678"),
                                         std::string(2 << 20, '\x30'), std::string()})
@@ -420,4 +486,33 @@ TEST_F(Commands, TestsWithTwoEnds) {
     removed.collectionIndex.extAttrList.getOrCreate().push_back({{}, "MIB_INDEX", "7"});
     remove({removed});
     EXPECT_TRUE(eventually([&] { return log.has("delete collection success"); })) << "the schedule has it";
+}
+
+// A data and a threshold collection read the same test. Only the data collection has work on the device.
+TEST_F(Commands, TestsThatCollectionsShare) {
+    CPMSCommonFunctions::SetKwtsConfigValue("PM", "SLA_PATHS_ON_DEVICES", "1", "");
+    QAsnCollectionConfig data = collection(101);
+    data.collectionIndex.indiGrpID = kSlaGroup;
+    data.dataTemplateInfo->templateID = 4;
+    data.perfResourceInfo.resExtAttrList->push_back({{}, "3", "10.0.0.1"});
+    data.collectionExtAttrList.getOrCreate().push_back({{}, "IS_DESTINATION", "false"});
+    QAsnCollectionConfig thresholds = data;
+    thresholds.collectionIndex.collectionType = 1;
+    thresholds.dataTemplateInfo.reset();
+    thresholds.tcaTemplateInfo.getOrCreate().templateID = 4;
+    const auto created = collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({data, thresholds}));
+    EXPECT_EQ(created.response.result, 0);
+    EXPECT_THAT(codes(created.response), IsEmpty());
+    EXPECT_EQ(rows("1 = 1"), "2");
+
+    collector.agent.beSilent(true);
+    auto deleted = collector.server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({thresholds, data}));
+    EXPECT_EQ(deleted.response.result, 1);
+    EXPECT_THAT(codes(deleted.response), ElementsAre(u32{rc::DeviceOffline}, u32{rc::DeviceOffline}));
+    EXPECT_EQ(rows("1 = 1"), "2");
+    deleted = collector.server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({thresholds}));
+    EXPECT_EQ(deleted.response.result, 0);
+    EXPECT_EQ(rows("1 = 1"), "1");
+    collector.agent.beSilent(false);
+    remove({data});
 }

@@ -2,6 +2,7 @@
 
 #include "dbgate/testing/installation.h"
 #include "moved_clock.h"
+#include "other_host.h"
 #include "pm_server.h"
 #include "snmp/testing/agent.h"
 
@@ -16,6 +17,7 @@ public:
     ~RunningCollector();
 
     TestInstallation installation;
+    OtherHost otherHost{installation.root, {kSnmpCollectorProcess, 0}, R"(["0xB00B6E"])"}; // may change their status
     SnmpAgent agent;
     MovedClock clock{installation.root / "clock"};
     PmServer server;
