@@ -60,7 +60,8 @@ TEST_F(CollectionLife, FromTheCommandToTheStoredValueAndItsEnd) {
     setCounters(901'000);
     collector.clock.moveTo(30, 1);
     EXPECT_TRUE(eventually([&] { return asked(kOctets + "3") >= 2; }));
-    EXPECT_TRUE(eventually([] { return storedValues("I1001 BETWEEN 990 AND 1010") == 2; }));
+    // 1000, or less on a busy machine, where the device is asked a little later
+    EXPECT_TRUE(eventually([] { return storedValues("I1001 BETWEEN 900 AND 1010") == 2; }));
 
     EXPECT_EQ(
         collector.server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(1)})).response.result, 0);

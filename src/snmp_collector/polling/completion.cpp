@@ -18,6 +18,10 @@ bool isHistoryBased(const StCollectRes& resource) {
     return resource.pIndiGroupInfo && resource.pIndiGroupInfo->bHistoryBase;
 }
 
+std::string resIdOf(const StCollectRound& round) {
+    return round.pCollectTask->pStPMCollection->get()->oCollectionIndex.strResID;
+}
+
 // Year, month, day, hour, minutes and seconds of an SNMP DateAndTime, in the NE's time.
 refl::CDateTime recordTime(const std::string& octets, const CSnmpMendInfoPara& mend, bool historyBased,
                            bool isMending) {
@@ -58,7 +62,6 @@ bool CDataCollectionHandler::updateReceivedVb(StCollectRound& round, const Oid& 
 
 void CDataCollectionHandler::handleDataReport(StCollectRound& round) {
     StCollectRes& resource = *round.pCollectRes;
-    const std::string resId = round.pCollectTask->pStPMCollection->get()->oCollectionIndex.strResID;
     if (CSnmpMendInfoPara* mend = mendOf(resource)) {
         const refl::CDateTime latest = mend->varLatestRecordTime;
         if (round.uiReqType != EnReqType::Mending) {
@@ -66,7 +69,7 @@ void CDataCollectionHandler::handleDataReport(StCollectRound& round) {
                 return reportFailure(round, rc::NoNewRecord);
         } else if (latest >= mend->varMendPosTime || !mend->InTimeSegment(latest)) {
             CPMSLogger::writeLog({EnLogLevel::Warn}, "The latest record time isn't correct, the MO ID is %s",
-                                 resId.c_str());
+                                 resIdOf(round).c_str());
             if (mend->nRepeats++ >= kMostRepeats) return;
             mend->addMendCount(1);
             return autoMendData(round);
@@ -80,7 +83,7 @@ void CDataCollectionHandler::handleDataReport(StCollectRound& round) {
     if (backwards)
         CPMSLogger::writeLog({EnLogLevel::Warn},
                              "The device counter overturn, the MO ID is %s, next period will be the first collection",
-                             resId.c_str());
+                             resIdOf(round).c_str());
     else if (round.uiReqType != EnReqType::Test)
         autoMendData(round);
 }
@@ -91,7 +94,7 @@ void CDataCollectionHandler::autoMendData(StCollectRound& round) {
     if (round.uiReqType != EnReqType::Mending) mend->computeMendCount();
     if (!mend->hasMoreToMend()) return;
     CPMSLogger::writeLog({EnLogLevel::Info}, "Lose some collect time data then mend data, the MO ID is %s",
-                         round.pCollectTask->pStPMCollection->get()->oCollectionIndex.strResID.c_str());
+                         resIdOf(round).c_str());
     m_pMsgSchedule->pushSnmpReq(std::make_shared<StCollectRound>(round, EnReqType::Mending));
 }
 
