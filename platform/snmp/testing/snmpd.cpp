@@ -31,14 +31,22 @@ Snmpd::~Snmpd() {
 
 void Snmpd::restart() {
     stop();
-    if (!start()) throw std::runtime_error("the SNMP agent does not start again");
+    startAgain();
 }
 
 void Snmpd::restartAsNew(const std::string& configuration) {
     stop();
     for (const auto& entry : fs::directory_iterator(m_directory)) fs::remove_all(entry);
     std::ofstream(m_directory / "conf") << configuration;
-    if (!start()) throw std::runtime_error("the SNMP agent does not start again");
+    startAgain();
+}
+
+void Snmpd::startAgain() {
+    for (int tries = 0; tries < 50; ++tries) { // a script that it has started may keep the port a little longer
+        if (start()) return;
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+    throw std::runtime_error("the SNMP agent does not start again");
 }
 
 bool Snmpd::start() {

@@ -20,6 +20,7 @@ public:
 
 private:
     bool start();
+    void startAgain();
 
     std::filesystem::path m_directory;
     std::uint16_t m_port = 0;
