@@ -87,8 +87,9 @@ namespace VYK {
 
 int init(void*) {
     std::string root;
-    if (!ns_zarvosdk_wrap::GrxGetRootPath(root) || makeAll(root, writtenDirectories) != 0 || makeAll(treeRoot(), serviceDirectories) != 0 ||
-        makeDirectories(root + "run", 0700) != 0 || prepareUploads(root + "ftp") != 0)
+    if (!ns_zarvosdk_wrap::GrxGetRootPath(root) || makeAll(root, writtenDirectories) != 0 ||
+        makeAll(treeRoot(), serviceDirectories) != 0 || makeDirectories(root + "run", 0700) != 0 ||
+        prepareUploads(root + "ftp") != 0)
         return -1;
 
     std::map<std::string, std::vector<FTPAccountInfo>> all;

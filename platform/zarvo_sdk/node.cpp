@@ -16,7 +16,8 @@ Json::Value readSettings() {
     Json::Value settings;
     std::string error;
     try {
-        if (Json::parseFromStream(Json::CharReaderBuilder(), file, &settings, &error) && settings.isObject()) return settings;
+        if (Json::parseFromStream(Json::CharReaderBuilder(), file, &settings, &error) && settings.isObject())
+            return settings;
     } catch (const Json::Exception& e) {
         error = e.what();
     }
