@@ -46,7 +46,10 @@ void CSnmpCollectionSchedule::ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG* mess
     }
     if ((command == kRemove) != (first == Delete) || first > PlanChanged || static_cast<u32>(first) == 7)
         return LogProcess::Warn("Unkown Task Type");
-    if (updateCollectingTask(*operations) != rc::Ok) LogProcess::Warn(failureOf(first));
+    if (updateCollectingTask(*operations) != rc::Ok)
+        LogProcess::Warn(failureOf(first));
+    else if (first == Delete)
+        CPMSLogger::writeLog({EnLogLevel::Info}, "delete collection success, collection size:%zu", size());
 }
 
 u32 CSnmpCollectionSchedule::updateCollectingTask(const CollectTaskList& operations) {
@@ -106,7 +109,6 @@ void CSnmpCollectionSchedule::deleteCollection(const _stPMCollectionInfo& receiv
     erase(task);
     deleteLogicIDByColl({task->pStPMCollection->get()});
     registry.deleteCollection(received.oCollectionIndex);
-    CPMSLogger::writeLog({EnLogLevel::Info}, "delete collection success, collection size:%zu", size());
 }
 
 void CSnmpCollectionSchedule::updateCollectionStatus(EnCollectTaskOper operation, const _stPMCollectionInfo& received,
