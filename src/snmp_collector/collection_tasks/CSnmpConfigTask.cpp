@@ -4,19 +4,17 @@
 #include "collect_core/library.h"
 #include "collect_core/templates/template_checks.h"
 #include "loggers/asn_info_logger.h"
-#include "loggers/cmd_info_logger.h"
 #include "messages/asncommon.h"
 #include "messages/asnrcgetsyncdata.h"
 #include "messages/qpmsreschange.h"
 #include "messages/qpmsservercollector.h"
-#include "pm_common/messages.h"
 #include "pm_common/settings.h"
 #include "pm_common/texts.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+#include "snmp_collector/command_handlers.h"
 #include "snmp_collector/realtime/CRTPScheduleTask.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
@@ -26,12 +24,6 @@ using namespace qPMSServerCollectorBase;
 namespace {
 
 void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
-
-template <class Message> bool decode(const ZarvoCmdMSG& command, Message& message, const char* failure) {
-    if (AsnDecode(message, command.body)) return true;
-    warn(failure);
-    return false;
-}
 
 // Does a collection of this collector use it?
 bool isUsed(u32 id, EnCheckType use) {
@@ -48,11 +40,7 @@ std::list<u32> unusedOf(const QAsnDelTmplScheduleNotfy& request, EnCheckType use
 } // namespace
 
 void CSnmpConfigTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
-    using Handler = void (CSnmpConfigTask::*)(const ZarvoCmdMSG&);
-    static constexpr struct {
-        u32 command;
-        Handler handle;
-    } handlers[] = {
+    static constexpr CommandHandler<CSnmpConfigTask> handlers[] = {
         {13, &CSnmpConfigTask::handleDeleteDeviceNotification},
         {186, &CSnmpConfigTask::handledelResNotfnFrmTopo},
         {12345, &CSnmpConfigTask::handleDelDevRequest},
@@ -69,16 +57,7 @@ void CSnmpConfigTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
         {54105, &CSnmpConfigTask::handleModifyHaapTrafficLimit},
         {54119, &CSnmpConfigTask::getQorvaneTCAConn},
     };
-    if (CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) {
-        const CCmdInfoLogger scope(message);
-        const auto found =
-            std::ranges::find_if(handlers, [&](const auto& entry) { return entry.command == message->header.cmdCode; });
-        if (found != std::end(handlers))
-            (this->*found->handle)(*message);
-        else
-            warn("CSnmpConfigTask::ZarvoTaskCmdRecv,Invalid Command Code");
-    }
-    ZarvoSetTaskState(3);
+    serveCommand(*this, *message, handlers, "CSnmpConfigTask::ZarvoTaskCmdRecv,Invalid Command Code");
 }
 
 void CSnmpConfigTask::deleteSchedulePolicy(const ZarvoCmdMSG& message) {

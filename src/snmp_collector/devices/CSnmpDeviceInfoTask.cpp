@@ -3,24 +3,15 @@
 #include "device_info/lookups.h"
 #include "device_info/polling/poll_schedule.h"
 #include "device_info/proxy_devices.h"
-#include "loggers/cmd_info_logger.h"
 #include "messages/pms_server_collector.h"
 #include "messages/qinventorydctools.h"
 #include "messages/qinventoryne.h"
 #include "messages/topology.h"
-#include "pm_common/messages.h"
 #include "snmp_collector/collection_tasks/CSnmpNEUpgradeHandler.h"
+#include "snmp_collector/command_handlers.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 
-#include <algorithm>
-
 namespace {
-
-template <class Message> bool decode(const ZarvoCmdMSG& command, Message& message, const char* failure) {
-    if (AsnDecode(message, command.body)) return true;
-    LogProcess::Warn(failure);
-    return false;
-}
 
 void upgrade(const std::list<u32>& changed) {
     if (!changed.empty()) CSnmpNEUpgradeHandler::handleNEUpgrade(changed);
@@ -29,10 +20,7 @@ void upgrade(const std::list<u32>& changed) {
 } // namespace
 
 void CSnmpDeviceInfoTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
-    static constexpr struct {
-        u32 command;
-        void (CSnmpDeviceInfoTask::*handle)(const ZarvoCmdMSG&);
-    } handlers[] = {
+    static constexpr CommandHandler<CSnmpDeviceInfoTask> handlers[] = {
         {93, &CSnmpDeviceInfoTask::handleTopCmdDeviceSNMPChange},
         {184, &CSnmpDeviceInfoTask::handleTopoCmdUpdateAttrRes},
         {1542, &CSnmpDeviceInfoTask::handleResourceRequest},
@@ -41,16 +29,7 @@ void CSnmpDeviceInfoTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
         {54151, &CSnmpDeviceInfoTask::handleGatewayUpdateNotification},
         {0xB02C18, &CSnmpDeviceInfoTask::handleDeviceTypeUpdateNotification},
     };
-    if (CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) {
-        const CCmdInfoLogger scope(message);
-        const auto found =
-            std::ranges::find_if(handlers, [&](const auto& entry) { return entry.command == message->header.cmdCode; });
-        if (found != std::end(handlers))
-            (this->*found->handle)(*message);
-        else
-            LogProcess::Info("SNMP Collector: Work Command Code Recieved");
-    }
-    ZarvoSetTaskState(3);
+    serveCommand(*this, *message, handlers, "SNMP Collector: Work Command Code Recieved");
 }
 
 // The parameters are read anew: the notification's own are not used.

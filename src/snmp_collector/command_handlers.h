@@ -1,0 +1,37 @@
+#pragma once
+
+#include "loggers/cmd_info_logger.h"
+#include "pm_common/messages.h"
+
+#include <algorithm>
+#include <span>
+
+// For tasks that serve several commands, each with a function of its own.
+
+template <class Task> struct CommandHandler {
+    u32 command;
+    void (Task::*handle)(const ZarvoCmdMSG&);
+};
+
+// Has a command that its sender may give handled, and ends the task.
+template <class Task> void serveCommand(Task& task, const ZarvoCmdMSG& message,
+                                        std::type_identity_t<std::span<const CommandHandler<Task>>> handlers,
+                                        const char* unknown,
+                                        const LocationInfo& place = std::source_location::current()) {
+    if (CPMSCommonFunctions::checkUserRightAndTrustDomain(&message)) {
+        const CCmdInfoLogger scope(&message, EnLogLevel::Info, place);
+        const auto found = std::ranges::find(handlers, message.header.cmdCode, &CommandHandler<Task>::command);
+        if (found != handlers.end())
+            (task.*found->handle)(message);
+        else
+            LogProcess::Warn(unknown, place);
+    }
+    task.ZarvoSetTaskState(3);
+}
+
+template <class Message> bool decode(const ZarvoCmdMSG& command, Message& message, const char* failure,
+                                     const LocationInfo& place = std::source_location::current()) {
+    if (AsnDecode(message, command.body)) return true;
+    LogProcess::Warn(failure, place);
+    return false;
+}
