@@ -8,6 +8,7 @@
 #include "snmp/pp_snmp.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
+#include "snmp_qx_transport/snmp_over_qx.h"
 
 #include <algorithm>
 #include <limits>
@@ -138,11 +139,15 @@ u32 CDevOperation::setOnDevice(Pdu& pdu, u32 neId) {
         LogProcess::Warn("Failed to get the device info in CDevOperation::setOnDevice");
         return rc::NeManagerUnreachable;
     }
-    int status = 0;
-    PPSnmp session(status);
-    CPMSCommonFunctions::SetSecParamToPdu(device.get(), pdu, nullptr);
     const Pdu request = pdu;
-    if (status == 0) status = session.set(pdu, *device->pTarget);
+    int status = 0;
+    if (device->bIsProxyCollector) {
+        status = SnmpOverQx(neId).set(pdu, CPMSCommonFunctions::getSnmpOverQxTarget());
+    } else {
+        PPSnmp session(status);
+        CPMSCommonFunctions::SetSecParamToPdu(device.get(), pdu, nullptr);
+        if (status == 0) status = session.set(pdu, *device->pTarget);
+    }
     if (status == 0) return rc::Ok;
     if (status == snmp::Timeout) CSnmpDeviceInfo::getInstance().setDevStatus(neId, false);
     const u32 code = CPMSCommonFunctions::getSNMPErrorCode(status);

@@ -17,6 +17,26 @@ u32 failed(u32 code, unsigned long status, const char* text) {
     return code;
 }
 
+u32 readObject(const StDeviceInfo& device, bool overNeChannel, const std::string& oid, Vb& answer) {
+    Pdu pdu;
+    pdu += Vb(Oid(oid));
+    int result = 0;
+    if (overNeChannel) {
+        result = SnmpOverQx(device.ulDevId).get(pdu, getSnmpOverQxTarget());
+    } else {
+        CPMSCommonFunctions::SetSecParamToPdu(&device, pdu, nullptr);
+        int status = 0;
+        PPSnmp session(status);
+        if (status != 0) return failed(kNoSession, status, "init snmp failed.");
+        if (!device.pTarget) return failed(rc::MissingRecord, 0, "Error to get snmp value.");
+        result = session.get_checked(pdu, *device.pTarget);
+    }
+    if (result == snmp::Timeout) CSnmpDeviceInfo::getInstance().setDevStatus(device.ulDevId, false);
+    if (result != 0) return failed(kReadFailed, result, "Error to get snmp value.");
+    answer = pdu.get_vb(0);
+    return rc::Ok;
+}
+
 } // namespace
 
 u32 checkIfResourceEnabled(const std::string& enableOid, u32 devId) {
@@ -25,19 +45,10 @@ u32 checkIfResourceEnabled(const std::string& enableOid, u32 devId) {
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "Get dev info,Failed. dev Id : %u", devId);
         return code;
     }
-    Pdu pdu;
-    pdu += Vb(Oid(enableOid));
-    CPMSCommonFunctions::SetSecParamToPdu(device.get(), pdu, nullptr);
-    int status = 0;
-    PPSnmp session(status);
-    if (status != 0) return failed(kNoSession, status, "init snmp failed.");
-    if (!device->pTarget) return failed(rc::MissingRecord, 0, "Error to get snmp value.");
-    if (const int result = session.get_checked(pdu, *device->pTarget)) {
-        if (result == snmp::Timeout) CSnmpDeviceInfo::getInstance().setDevStatus(devId, false);
-        return failed(kReadFailed, result, "Error to get snmp value.");
-    }
+    Vb answer;
     std::int64_t value = 0;
-    if (pdu.get_vb(0).get_value(value) != 0) return kNoNumber;
+    if (const u32 code = readObject(*device, device->bIsProxyCollector, enableOid, answer)) return code;
+    if (answer.get_value(value) != 0) return kNoNumber;
     if (value != 1) return rc::Ok;
     CPMSLogger::writeLog({EnLogLevel::Info}, "Resource is already eanbled for the device ID %u", devId);
     return 1;
@@ -48,27 +59,11 @@ u32 getLastestDataIndex(const StDeviceInfo& device, const std::string& slaTempla
     if (indexOid.empty())
         if (const u32 code = getSLALastestDataIndexOID(slaTemplate, mibIndex, indexOid))
             return failed(code, code, "get SLA Lastest Data Index OID failed.");
-
-    Pdu pdu;
-    pdu += Vb(Oid(indexOid));
-    int result = 0;
     const int method =
         CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID, device.strDevDetailVersion, indiGroupId);
-    if (method == 2 || device.bIsProxyCollector) {
-        result = SnmpOverQx(device.ulDevId).get(pdu, getSnmpOverQxTarget());
-    } else {
-        CPMSCommonFunctions::SetSecParamToPdu(&device, pdu, nullptr);
-        int status = 0;
-        PPSnmp session(status);
-        if (status != 0) return failed(kNoSession, status, "init snmp failed.");
-        result = device.pTarget ? session.get_checked(pdu, *device.pTarget) : static_cast<int>(rc::NoSnmpTarget);
-    }
-    if (result != 0) {
-        if (result == snmp::Timeout) CSnmpDeviceInfo::getInstance().setDevStatus(device.ulDevId, false);
-        return failed(kReadFailed, result, "Error to get snmp value.");
-    }
-
-    return latestIndexOf(pdu.get_vb(0), latestIndex);
+    Vb answer;
+    const u32 code = readObject(device, method == 2 || device.bIsProxyCollector, indexOid, answer);
+    return code != rc::Ok ? code : latestIndexOf(answer, latestIndex);
 }
 
 u32 latestIndexOf(const Vb& binding, std::string& latestIndex) {

@@ -1,5 +1,6 @@
 // What collections write to their device: a resource enabled, and the thresholds of a template.
 #include "dbgate/testing/installation.h"
+#include "outside-services/stand_ins/stand_ins.h"
 #include "snmp/testing/agent.h"
 #include "snmp_collector/devices/CDevOperation.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
@@ -32,6 +33,8 @@ protected:
         collection.oPMRes = {.strMibIndex = "7", .uNeID = kDevice};
         collection.uTCATmplID = kTemplate;
     }
+
+    ~DeviceWrites() override { ZarvoAppMgr::Destroy(); } // which met the managers in this installation
 
     // Indicators from 1001 on, each with four objects on the device.
     static void describe(StCollectRes& resource, u32 indicators) {
@@ -86,12 +89,17 @@ TEST_F(DeviceWrites, ThresholdsInSetsOfAtMost52) {
 }
 
 TEST_F(DeviceWrites, AResourceIsEnabledOnce) {
+    const StandIns neManagers;
     const std::string enabled = "1.3.6.1.4.1.98.7";
-    agent.put(Vb(Oid(enabled), std::int32_t(2)));
     collection.oPMRes.strEnableFormula = "1.3.6.1.4.1.98.<INDEX>";
-    for (int i = 0; i < 2; ++i) {
-        EXPECT_EQ(CCommonFunction::handleDeviceConfiguraion(collection, resource, isPolled), rc::Ok);
-        EXPECT_EQ(at(enabled), "1");
-        EXPECT_EQ(agent.requests().size(), i == 0 ? 2u : 3u) << "read, written; read";
+    for (const bool isBehindProxy : {false, true}) {
+        CSnmpDeviceInfo::getInstance().setProxyCollector(kDevice, isBehindProxy);
+        agent.put(Vb(Oid(enabled), std::int32_t(2)));
+        const std::size_t before = agent.requests().size();
+        for (const std::size_t requests : {2, 3}) { // read, written; read
+            EXPECT_EQ(CCommonFunction::handleDeviceConfiguraion(collection, resource, isPolled), rc::Ok);
+            EXPECT_EQ(at(enabled), "1");
+            EXPECT_EQ(agent.requests().size() - before, requests);
+        }
     }
 }

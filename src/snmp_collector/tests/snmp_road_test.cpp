@@ -65,6 +65,7 @@ protected:
     ~SnmpRoad() override {
         processor.reset();
         CollectClock::replace(nullptr);
+        ZarvoAppMgr::Destroy(); // which met the managers in this installation
     }
 
     static std::string stored(const std::string& secret) {
