@@ -10,6 +10,7 @@
 #include "snmp_collector/reports/CQorvaneDataCollectionQueue.h"
 
 #include <numeric>
+#include <sstream>
 
 using namespace std::chrono_literals;
 
@@ -93,58 +94,19 @@ TEST(ClockReports, EachSampleBecomesARecord) {
     const struct {
         const char* what;
         int type;
-        std::vector<std::string> texts;   // one for each object of an answer
+        std::vector<std::string> texts;   // one for each object of an answer: its fields
         std::vector<std::string> records; // second and values
     } cases[] = {
-        {"TIE: time, value",
-         1,
-         {"00000002"
-          "00000E10"
-          "0000000A"
-          "00000E11"
-          "7FEEEEEE"},
-         {"3600 10.00000", "3601 -1879048191.00000"}},
-        {"TOFF: value, time",
-         2,
-         {"00000001"
-          "FFFFFFFE"
-          "00000E10"},
-         {"3600 -2.00000"}},
+        {"TIE: time, value", 1, {"2  E10 A  E11 7FEEEEEE"}, {"3600 10.00000", "3601 -1879048191.00000"}},
+        {"TOFF: value, time", 2, {"1  FFFFFFFE E10"}, {"3600 -2.00000"}},
         {"MTIE: time, interval, value",
          3,
-         {"00000002"
-          "00000E10"
-          "00000064"
-          "00000001"
-          "00000E10"
-          "000000C8"
-          "00000003",
-          "00000001"
-          "00000E10"
-          "00000064"
-          "00000002"},
+         {"2  E10 64 1  E10 C8 3", "1  E10 64 2"},
          {"3600 1.00000 2.00000 5.000000", "3600 3.00000 10.000000"}},
-        {"another interval",
-         4,
-         {"00000001"
-          "00000E10"
-          "00000064"
-          "00000001"},
-         {"3600 1.00000 100.000000"}},
-        {"shorter than it says",
-         1,
-         {"00000009"
-          "00000E10"
-          "0000000A"
-          "00000E"},
-         {"3600 10.00000"}},
-        {"no number",
-         1,
-         {"0000.001"
-          "00000E10"
-          "0000000A"},
-         {"missing"}},
-        {"nothing", 2, {"00000000"}, {"missing"}},
+        {"another interval", 4, {"1  E10 64 1"}, {"3600 1.00000 100.000000"}},
+        {"shorter than it says", 1, {"9  E10 A  E11"}, {"3600 10.00000"}},
+        {"no number", 1, {"0000.001  E10 A"}, {"missing"}},
+        {"nothing", 2, {"0"}, {"missing"}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -152,7 +114,10 @@ TEST(ClockReports, EachSampleBecomesARecord) {
         StCollectRound round(task, EnReqType::Ordinary);
         for (const std::string& text : c.texts) {
             if (c.type < 3 || round.lstBitsValues.empty()) round.lstBitsValues.emplace_back();
-            round.lstBitsValues.back().push_back({.stValue = text});
+            std::string digits;
+            std::istringstream fields(text);
+            for (std::string field; fields >> field;) digits += std::string(8 - field.size(), '0') + field;
+            round.lstBitsValues.back().push_back({.stValue = digits});
         }
         handler.handleBITSDataReport(round, c.type);
         std::vector<std::string> records;
