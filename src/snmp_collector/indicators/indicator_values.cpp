@@ -48,7 +48,7 @@ OperandValue currentValue(const CSnmpMibObj& object, std::string_view name, int 
     return {OperandValue::Text, 0, text.substr(0, kLongestText)};
 }
 
-OperandValue fieldOfText(const CSnmpMibObj& object, const CollectPlan::Operand& operand) {
+OperandValue fieldOfText(const CSnmpMibObj& object, const std::string& name, const CollectPlan::Operand& operand) {
     const auto* text = std::get_if<std::string>(&object.stCurValue);
     if (text && operand.field >= 0) {
         const auto fields = CPMSCommonFunctions::SplitStr(*text, operand.separator);
@@ -56,7 +56,8 @@ OperandValue fieldOfText(const CSnmpMibObj& object, const CollectPlan::Operand& 
         if (field < fields.size() && isNumberText(fields[field]))
             return {.value = std::strtod(fields[field].c_str(), nullptr)};
     }
-    CPMSLogger::writeLog({EnLogLevel::Warn}, "String spliting failed! The field is %d", operand.field);
+    CPMSLogger::writeLog({EnLogLevel::Warn}, "String spliting failed! The oid str is:%s, field %d", name.c_str(),
+                         operand.field);
     return {OperandValue::Invalid};
 }
 
@@ -87,7 +88,7 @@ OperandValue valueOf(const CollectPlan::Operand& operand, const StBaseRes& resou
     const std::string& name = resource.pPlan->templates[place];
     switch (operand.rule) {
     case Current: return currentValue(object, name, valueType);
-    case Field: return fieldOfText(object, operand);
+    case Field: return fieldOfText(object, name, operand);
     case DateTime: {
         const auto* text = std::get_if<std::string>(&object.stCurValue);
         return {OperandValue::Text, 0, text ? ConverHexStringToDataTimeString(*text) : std::string(EMPTY_VALUE_TEXT)};

@@ -1,5 +1,6 @@
 #include "collect_core/formula/formula.h"
 #include "common/constants.h"
+#include "dbgate/testing/installation.h"
 #include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
 #include "snmp_collector/indicators/CSnmpIndi.h"
 #include "snmp_collector/indicators/indicator_values.h"
@@ -156,6 +157,57 @@ TEST(Values, OfOneIndicator) {
     first.bFirstCollection = true;
     EXPECT_EQ(first.value().kind, Invalid);
     EXPECT_EQ(first.value(0s).value, 4000); // a test has one sample only
+}
+
+// From the operand texts of the configuration to a plan, and by it to values.
+TEST(Plans, TellHowOperandsAreRead) {
+    const TestInstallation installation;
+    installation.run("INSERT INTO TDT_MIB_OID (OID) VALUES ('1.3.7.<INDEX>@'), ('1.3.8.<INDEX>@'), ('8'),"
+                     " ('1.3.7.<HQOS_TYPE>.<INDEX>@')");
+    const auto indicator = [](u32 id, std::vector<std::string> operands) {
+        StructIndicatorInfo info{.ulIndicatorID = id, .perfVarList = std::move(operands)};
+        info.formulaItems = {{.type = 'I', .variable = 1}};
+        return std::make_shared<const StructIndicatorInfo>(std::move(info));
+    };
+    const struct {
+        const char* operand;
+        const char* value;
+    } cases[] = {
+        {"1.3.7.<INDEX>@", "2"},
+        {"1.3.7.<INDEX>@d", "600"},
+        {"1.3.7.<INDEX>@s", "1600"},
+        {"1.3.8.<INDEX>@S", "3;7;9"},
+        {"1.3.8.<INDEX>@v{;\"f1}", "7"},
+        {"1.3.8.<INDEX>@v{;\"f3}", "none"},
+        {"1.3.8.<INDEX>@v{;}", "none"},
+        {"8", "8"},
+        {"1.3.7.<HQOS_TYPE>.<INDEX>@D", "600"}, // the device has no value for it
+    };
+    IndicatorList indicators{indicator(17021, {"1.3.7.<INDEX>@"})};
+    for (const auto& c : cases) indicators.push_back(indicator(static_cast<u32>(indicators.size()), {c.operand}));
+    PlanPtr plan, same;
+    ASSERT_EQ(planFor(indicators, {}, plan), rc::Ok);
+    EXPECT_EQ(planFor(indicators, {}, same), rc::Ok);
+    EXPECT_EQ(plan, same);
+    EXPECT_EQ(plan->lstSnmpIndiConf.back().pInfo->ulIndicatorID, 17021u) << "needs the others' values";
+    EXPECT_EQ(plan->templates.size(), 4u);
+
+    StBaseRes resource;
+    resource.pPlan = plan;
+    resource.bFirstCollection = false;
+    resource.pMibObjList = std::make_unique<CSnmpMibObjList>();
+    for (const std::string& name : plan->templates) {
+        CSnmpMibObj& object = resource.pMibObjList->objects.emplace_back();
+        if (name == "1.3.7.<INDEX>") object.stPrevValue = Unsigned{1000}, object.stCurValue = Unsigned{1600};
+        if (name == "1.3.8.<INDEX>") object.stCurValue = "3;7;9";
+        if (name == "8") object.stCurValue = Unsigned{8};
+    }
+    for (std::size_t i = 0; i < std::size(cases); ++i) {
+        const IndicatorResult result = evaluate(plan->lstSnmpIndiConf[i], resource, 300s);
+        const std::string value = result.kind == IndicatorResult::Number ? fixedText(result.value, 0) : result.text;
+        EXPECT_EQ(value.empty() ? "none" : value, cases[i].value) << cases[i].operand;
+    }
+    EXPECT_EQ(planFor({indicator(1, {"1.3.99.<INDEX>@"})}, {}, plan), rc::UnknownMibOid);
 }
 
 TEST(Values, AreWrittenAsPrintfDoes) {
