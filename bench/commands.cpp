@@ -1,8 +1,8 @@
 // The PM server's commands for 20,000 collections at once, from the request to
 // its answer, in a running collector. They build on one another, so each runs
 // once.
-#include "../hosts/snmp-collector/tests/collection_requests.h"
-#include "../hosts/snmp-collector/tests/running_collector.h"
+#include "collection_requests.h"
+#include "running_collector.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 
 #include <benchmark/benchmark.h>

@@ -3,10 +3,10 @@
 // Then periods of 100,000 collections of ten counters on 5,000 devices, in a running collector with the settings of an
 // ordinary installation: seconds from the schedule's tick until all rows are in the database, and until those are that
 // neither silent devices nor lost packets are to hold up, `others`.
-#include "../hosts/snmp-collector/tests/collection_requests.h"
-#include "../hosts/snmp-collector/tests/running_collector.h"
 #include "bare_loop.h"
+#include "collection_requests.h"
 #include "pm_common/settings.h"
+#include "running_collector.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/polling/CDataCollectionHandler.h"
 #include "snmp_collector/schedule/CSnmpCollectionSchedule.h"

@@ -1,7 +1,7 @@
 // The collector's program, on a clock that a test moves.
 #include "common/host.h"
+#include "moved_clock.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
-#include "tests/moved_clock.h"
 
 #include <cstdlib>
 
