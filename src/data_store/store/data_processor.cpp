@@ -113,6 +113,7 @@ void CDataProcessorInterface::finish() {
         database->normalWriters.finish();
     }
     if (auto& files = m_stores->files) {
+        files->thresholds.close(); // both wait for a full disk at once
         files->writers.finish();
         files->thresholdWriters.finish();
     }
