@@ -19,8 +19,8 @@ namespace {
 
 constexpr int kExcludedMainType = 0x05000140, kExcludedSubType = 2; // keep the MIB index they were created with
 
-// The half of a collection: its template, and with it its status.
-void takeMissingParts(_stPMCollectionInfo& survivor, const _stPMCollectionInfo& other) {
+// A template comes with its status, and data with the MIB index and the mark for the remote system.
+void takeOtherHalf(_stPMCollectionInfo& survivor, const _stPMCollectionInfo& other) {
     if (survivor.uTmplID == 0) {
         survivor.uTmplID = other.uTmplID;
         survivor.uMonitorStatus = other.uMonitorStatus;
@@ -29,6 +29,10 @@ void takeMissingParts(_stPMCollectionInfo& survivor, const _stPMCollectionInfo& 
         survivor.uTCATmplID = other.uTCATmplID;
         survivor.uTCAMonitorStatus = other.uTCAMonitorStatus;
     }
+    if (other.oCollectionIndex.enColType != Data) return;
+    survivor.oPMRes.strMibIndex = other.oPMRes.strMibIndex;
+    survivor.oCollectionIndex.strMibIndex = other.oCollectionIndex.strMibIndex;
+    survivor.usQDVSInstance = other.usQDVSInstance;
 }
 
 void dropPart(_stPMCollectionInfo& record, EnCollectionType part) {
@@ -248,16 +252,11 @@ u32 CMonitoringCollTaskMgr::insertCollection(const std::list<CollectionRef>& col
                 insert(collection); // side by side, as after a split
                 continue;
             }
-            registered->change([&](_stPMCollectionInfo& r) {
-                takeMissingParts(r, *record);
-                if (type != Tca) return;
-                r.oPMRes.strMibIndex = record->oPMRes.strMibIndex;
-                r.usQDVSInstance = record->usQDVSInstance;
-            });
             if (type == Tca)
                 CPMSLogger::writeLog({EnLogLevel::Warn},
                                      "TCA MIBIndex overwritten, ResourceID =%s, MibIndex for Collection:%s",
                                      record->oPMRes.strResID.c_str(), record->oPMRes.strMibIndex.c_str());
+            registered->change([&](_stPMCollectionInfo& r) { takeOtherHalf(r, *record); });
             rekey(entry, DataAndTca);
             collection->change([merged = registered->get()](_stPMCollectionInfo& r) { r = *merged; });
             known.push_back(collection);
@@ -303,7 +302,7 @@ bool CMonitoringCollTaskMgr::mergeCollection(const structCollectionIndex& key) {
         return false;
     }
     const CollectionPtr absorbed = other->second->get();
-    survivor->second->change([&](_stPMCollectionInfo& record) { takeMissingParts(record, *absorbed); });
+    survivor->second->change([&](_stPMCollectionInfo& record) { takeOtherHalf(record, *absorbed); });
     erase(other);
     rekey(survivor, DataAndTca);
     return true;

@@ -179,9 +179,10 @@ TEST(Process, DISABLED_RunsUntilItIsStopped) {
 
 TEST(Process, StartsCollectsAndStops) {
     const TestInstallation installation;
-    const std::string self = std::filesystem::read_symlink("/proc/self/exe"); // TMPDIR: what it leaves goes with us
-    EXPECT_EQ(std::system(("TMPDIR=" + installation.root.string() + ' ' + self +
-                           " --gtest_also_run_disabled_tests --gtest_filter=Process.DISABLED_*")
-                              .c_str()),
+    const std::string self = std::filesystem::read_symlink("/proc/self/exe");
+    const std::string environment = "TMPDIR=" + installation.root.string() + // what it leaves goes with us
+                                    " TSAN_OPTIONS=\"$TSAN_OPTIONS report_thread_leaks=0\" "; // it joins nobody
+    EXPECT_EQ(std::system(
+                  (environment + self + " --gtest_also_run_disabled_tests --gtest_filter=Process.DISABLED_*").c_str()),
               0);
 }
