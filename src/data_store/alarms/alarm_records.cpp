@@ -116,17 +116,12 @@ u32 updateTCADataToDBBulk(const std::list<StructTCAAlarmInfo>& records, const st
     std::string workTable;
     CPMSCommonFunctions::generateTmpTableName(workTable, "TMP_TCA_");
     dao::CSqlSession session;
-    dao::CTransaction transaction(session); // so that the work table is gone whatever happens
-    if (const auto status = createTCATempTable(closedNow(records), workTable, session); status.GetErrCode() != 0) {
+    auto status = createTCATempTable(closedNow(records), workTable, session);
+    if (status.GetErrCode() != 0)
         LogProcess::Info("failed to create Temp Table for update alarm: " + status.GetErrText());
-        return codeOf(status);
-    }
-    auto status = updateTCAAlarmTable(workTable, activeTable, session);
-    if (status.GetErrCode() == 0) {
-        CPMSCommonFunctions::dropTable("PMSDB." + workTable, session);
-        status = transaction.Commit();
-    }
-    if (status.GetErrCode() != 0) LogProcess::Info("failed to update Alarm tca table: " + status.GetErrText());
+    else if (status = updateTCAAlarmTable(workTable, activeTable, session); status.GetErrCode() != 0)
+        LogProcess::Info("failed to update Alarm tca table: " + status.GetErrText());
+    CPMSCommonFunctions::dropTable(workTable, session);
     return codeOf(status);
 }
 

@@ -10,7 +10,7 @@ UPDATE {PMDataDBName}.{strActiveTable}
 
 -- name: createTCATempTable__JoinSql
 -- {value} = TMP_TCA_1
-CREATE TABLE {PMSDBName}.{value} (
+CREATE TEMPORARY TABLE {value} (
   RES_ID                 TEXT      NOT NULL,
   GRANULARITY            INTEGER   NOT NULL,
   INDICATOR_GRP_ID       BIGINT    NOT NULL,
@@ -24,17 +24,13 @@ CREATE TABLE {PMSDBName}.{value} (
 )
 
 -- Without it, SQLite takes a minute for 10,000 alarms.
--- name: createTCATempTable__JoinSql_2 [sqlite]
+-- name: createTCATempTable__JoinSql_2
 -- {value} = TMP_TCA_1
-CREATE INDEX {PMSDBName}.{value}_KEY ON {value} (RES_ID, INDICATOR_ID)
-
--- name: createTCATempTable__JoinSql_2 [postgresql]
--- {value} = TMP_TCA_1
-CREATE INDEX {value}_KEY ON {PMSDBName}.{value} (RES_ID, INDICATOR_ID)
+CREATE INDEX {value}_KEY ON {value} (RES_ID, INDICATOR_ID)
 
 -- name: createTCATempTable__WrapSql
 -- {strTCATmpTableName} = TMP_TCA_1
-INSERT INTO {PMSDBName}.{strTCATmpTableName}
+INSERT INTO {strTCATmpTableName}
        (RES_ID, GRANULARITY, INDICATOR_GRP_ID, INDICATOR_ID, IS_HIGH, ALARM_LEVEL, RAISED_TIME, CLEARED_TIME,
         CLEAR_VALUE, QORVANE_CLEAR_ALARM_ID)
 VALUES (:alarms.RES_ID, :alarms.GRANULARITY, :alarms.INDICATOR_GRP_ID, :alarms.INDICATOR_ID, :alarms.IS_HIGH,
@@ -46,7 +42,7 @@ VALUES (:alarms.RES_ID, :alarms.GRANULARITY, :alarms.INDICATOR_GRP_ID, :alarms.I
 -- {strTCATempTableName} = TMP_TCA_1
 UPDATE {PMDataDBName}.{strActiveTable} AS A
    SET CLEARED_TIME = T.CLEARED_TIME, CLEAR_VALUE = T.CLEAR_VALUE, QORVANE_CLEAR_ALARM_ID = T.QORVANE_CLEAR_ALARM_ID
-  FROM {PMSDBName}.{strTCATempTableName} T
+  FROM {strTCATempTableName} T
  WHERE A.RES_ID = T.RES_ID AND A.GRANULARITY = T.GRANULARITY AND A.INDICATOR_GRP_ID = T.INDICATOR_GRP_ID
    AND A.INDICATOR_ID = T.INDICATOR_ID AND A.IS_HIGH = T.IS_HIGH AND A.ALARM_LEVEL = T.ALARM_LEVEL
    AND A.RAISED_TIME = T.RAISED_TIME AND A.CLEARED_TIME IS NULL
