@@ -1,8 +1,14 @@
 #include "common/result_codes.h"
+#include "messages/ipqm_pms_asn.h"
+#include "messages/qpmsreschange.h"
 #include "messages/qpmsrtp.h"
+#include "pm_common/settings.h"
 #include "running_collector.h"
+#include "snmp/testing/snmpd.h"
 #include "snmp/values.h"
+#include "tracelog/log_capture.h"
 
+#include <fstream>
 #include <gtest/gtest.h>
 
 using namespace qPMSRTP;
@@ -11,132 +17,294 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr u32 kStart = 0xB00617, kStartIPCommon = 0x88E7, kUpdate = 0xB00618, kHandshake = 0xB00619, kStop = 0x1003E,
-              kSuspend = 0x1003F, kResume = 0x10040, kResourceGone = 32346;
+              kStopIPCommon = 0xB02A12, kSuspend = 0x1003F, kResume = 0x10040;
+constexpr u32 kDataReport = 0x1003D, kIPCommonReport = 0xD33E;
 
-QAsnCollectionResIndiInfo interface(int number, std::initializer_list<int> indicators = {1001}) {
+QAsnCollectionResIndiInfo port(int number, std::initializer_list<int> indicators = {1001}, int group = 7,
+                               int device = 12) {
     QAsnCollectionResIndiInfo info;
-    info.resourceInfo.neID = AsnTinyInt(12);
-    info.resourceInfo.resID.strFDN = "NE=12,PORT=" + std::to_string(number);
+    info.resourceInfo.neID = AsnTinyInt(device);
+    info.resourceInfo.resID.strFDN = "NE=" + std::to_string(device) + ",PORT=" + std::to_string(number);
     info.resourceInfo.resType = qinvPMSBase::QAsnResType{{}, 6, -1};
     info.resourceInfo.resExtAttrList.getOrCreate().push_back({{}, "MIB_INDEX", std::to_string(number)});
-    auto& group = info.indiGroupList.Append();
-    group.indiGroupID = 7;
-    for (const int id : indicators) group.indiConfList.Append().indicatorId = id;
+    auto& wanted = info.indiGroupList.Append();
+    wanted.indiGroupID = group;
+    for (const int id : indicators) wanted.indiConfList.Append().indicatorId = id;
     return info;
 }
 
 QAsnStartRTPReq session(int id, std::initializer_list<QAsnCollectionResIndiInfo> resources) {
     QAsnStartRTPReq request;
     request.sessionID = id;
-    request.period = 10;
+    request.period = 60;
     request.resIndiInfoLst.assign(resources);
     return request;
 }
 
+double value(const QAsnResData& data) {
+    return data.indiValueList.empty() ? -1 : std::strtod(data.indiValueList.front().indiValue.c_str(), nullptr);
+}
+
+// A device with a real agent and one counter, which notes when it is read.
+class CountingDevice {
+public:
+    explicit CountingDevice(const std::filesystem::path& directory)
+        : m_directory(directory),
+          m_agent("rocommunity public 127.0.0.1\n"
+                  "pass_persist .1.3.6.1.2.1.2.2.1.10.1 /bin/sh " +
+                  (directory / "counter").string() + '\n') {
+        std::filesystem::create_directory(directory);
+        std::ofstream(directory / "counter") << "cd " << directory << R"(
+            while read request; do
+                case $request in
+                    PING) echo PONG ;;
+                    get) read oid; echo $oid; echo counter; cat value; echo >>asked ;;
+                    *) read oid; echo NONE ;;
+                esac
+            done)";
+    }
+    std::uint16_t port() const { return m_agent.port(); }
+    void count(int value) {
+        std::ofstream(m_directory / "next") << value << '\n';
+        std::filesystem::rename(m_directory / "next", m_directory / "value");
+    }
+    std::size_t asked() const {
+        std::error_code none;
+        const auto size = std::filesystem::file_size(m_directory / "asked", none);
+        return none ? 0 : size;
+    }
+    void stop() { m_agent.stop(); }
+    void restart() { m_agent.restart(); }
+
+private:
+    const std::filesystem::path m_directory;
+    Snmpd m_agent;
+};
+
 class RealTime : public testing::Test {
 protected:
     RunningCollector& collector = RunningCollector::instance();
+    PmServer& client = collector.server;
 
     void setCounters(std::uint32_t value) {
         for (const char* object : {"10.1", "10.2", "10.3", "16.1"})
             collector.agent.put(Vb(Oid(std::string("1.3.6.1.2.1.2.2.1.") + object), Counter32(value)));
     }
-    std::size_t asked() { return collector.agent.requests().size(); }
+    std::size_t asked() const { return collector.agent.requests().size(); }
 
-    // One period later all have been asked once more.
+    // Into the next minute, far from its end.
+    void nextPeriod() { collector.clock.move(std::chrono::seconds(70 - collector.clock.now().secs() % 60)); }
     void nextRound(std::size_t resources = 1) {
         const std::size_t before = asked();
-        collector.clock.move(10s);
+        nextPeriod();
         EXPECT_TRUE(eventually([&] { return asked() >= before + resources; }));
     }
-    QAsnRTPDataRpt report(u32 code = 0x1003D) {
-        const ZarvoCmdMSG message = collector.server.nextRequest();
-        EXPECT_EQ(message.header.cmdCode, code);
-        QAsnRTPDataRpt data;
-        EXPECT_TRUE(AsnDecode(data, message.body));
-        return data;
+    template <class Report> Report next(u32 code) {
+        Report report;
+        while (!HasFailure())
+            if (const ZarvoCmdMSG message = client.nextRequest(); message.header.cmdCode == code) {
+                EXPECT_TRUE(AsnDecode(report, message.body));
+                break;
+            }
+        return report;
     }
-    static double value(const QAsnRTPDataRpt& data) {
-        return data.resDataList.empty() || data.resDataList.front().indiValueList.empty()
-                   ? -1
-                   : std::strtod(data.resDataList.front().indiValueList.front().indiValue.c_str(), nullptr);
+    QAsnResDataList report(int sessionId, u32 code = kDataReport) { // never empty
+        auto data = next<QAsnRTPDataRpt>(code);
+        while (data.sessionID != sessionId && !HasFailure()) data = next<QAsnRTPDataRpt>(code);
+        if (data.resDataList.empty()) data.resDataList.Append();
+        return data.resDataList;
+    }
+    // The answer comes before the schedule has what is polled from now on.
+    u32 start(u32 command, const QAsnStartRTPReq& request) {
+        const LogCapture log;
+        const u32 result = client.ask<QAsnStartRTPRsp>(command, request).response.result.asUnsigned();
+        EXPECT_TRUE(eventually([&] { return scheduled(log) == request.resIndiInfoLst.size(); }));
+        return result;
+    }
+    u32 update(const QAsnUpdateRTPReq& request, std::size_t started) {
+        const LogCapture log;
+        const u32 result = client.ask<QAsnUpdateRTPRsp>(kUpdate, request).errorResponse.errorCode.asUnsigned();
+        EXPECT_TRUE(eventually([&] { return scheduled(log) == started; }));
+        return result;
+    }
+    static std::size_t scheduled(const LogCapture& log) {
+        const auto lines = log.lines();
+        return std::ranges::count_if(
+            lines, [](const LogLine& line) { return line.text.find("createRTPCollectTask") != std::string::npos; });
+    }
+    u32 setStatus(u32 command, int sessionId) {
+        QAsnUpdateRTPStatusReq request;
+        request.sessionID = sessionId;
+        request.oOperationStatus = command == kResume;
+        return client.ask<QAsnUpdateRTPStatusRsp>(command, request).response.result.asUnsigned();
+    }
+    void stop(int sessionId) {
+        QAsnStopRTPRpt request;
+        request.sessionID = sessionId;
+        client.tell(kStop, request);
+        EXPECT_TRUE(eventually([&] { return setStatus(kResume, sessionId) == rc::EmptyInput; }));
     }
 };
 
 } // namespace
 
-TEST_F(RealTime, AClientSeesRatesUntilItStops) {
-    setCounters(1000);
-    EXPECT_EQ(collector.server.ask<QAsnStartRTPRsp>(kStart, session(7, {interface(1)})).response.result, 0);
-    nextRound(); // nothing to subtract yet
-    setCounters(3000);
-    nextRound();
-    QAsnRTPDataRpt data = report();
-    EXPECT_EQ(data.sessionID, 7);
-    ASSERT_EQ(data.resDataList.size(), 1u);
-    EXPECT_EQ(data.resDataList.front().errorResponse.errorCode, 0);
+TEST_F(RealTime, AClientSeesRatesAndFailuresOfItsDevice) {
+    CountingDevice device(collector.installation.root / "device");
+    collector.installation.run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) VALUES "
+                               "(50, 100, 1, 'NE-50', '127.0.0.1')");
+    collector.installation.run("INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, GET_COMMUNITY) SELECT 50, VERSION, " +
+                               std::to_string(device.port()) + ", GET_COMMUNITY FROM INV_SNMP_PARA WHERE DEV_ID = 12");
+    collector.installation.run("INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (50)");
+    const auto nextReading = [&](int count) {
+        device.count(count);
+        const std::size_t before = device.asked();
+        nextPeriod();
+        EXPECT_TRUE(eventually([&] { return device.asked() > before; }));
+    };
+
+    EXPECT_EQ(start(kStart, session(7, {port(1, {1001}, 7, 50)})), 0);
+    nextReading(1000); // nothing to subtract yet
+    nextReading(13000);
+    QAsnResData data = report(7).front();
+    EXPECT_EQ(data.resourceID.strFDN.text(), "NE=50,PORT=1");
+    EXPECT_EQ(data.errorResponse.errorCode, 0);
     EXPECT_NEAR(value(data), 200, 30);
 
-    // A silent device is told, and its first round afterwards is none.
-    collector.agent.beSilent(true);
-    nextRound();
-    data = report();
-    EXPECT_NE(data.resDataList.front().errorResponse.errorCode, 0);
-    EXPECT_TRUE(data.resDataList.front().indiValueList.empty());
-    collector.agent.beSilent(false);
-    nextRound();
-    nextRound();
-    EXPECT_EQ(value(report()), 0);
+    device.stop();
+    nextPeriod();
+    data = report(7).front();
+    EXPECT_EQ(data.errorResponse.errorCode.asUnsigned(), u32{rc::DeviceTimeout});
+    EXPECT_TRUE(data.indiValueList.empty());
 
-    QAsnHandShakeReq handshake;
-    for (const int id : {7, 8}) handshake.sessionList.Append().sessionID = id;
-    const auto unknown = collector.server.ask<QAsnHandShakeRsp>(kHandshake, handshake).failedSessionList;
-    ASSERT_EQ(unknown.size(), 1u);
-    EXPECT_EQ(unknown.front().sessionID, 8);
-
-    QAsnUpdateRTPStatusReq status;
-    status.sessionID = 7;
-    EXPECT_EQ(collector.server.ask<QAsnUpdateRTPStatusRsp>(kSuspend, status).response.result, 0);
-    status.oOperationStatus = 1;
-    EXPECT_EQ(collector.server.ask<QAsnUpdateRTPStatusRsp>(kResume, status).response.result, 0);
-
-    QAsnStopRTPRpt stop;
-    stop.sessionID = 7;
-    collector.server.tell(kStop, stop);
-    EXPECT_TRUE(eventually([&] {
-        return collector.server.ask<QAsnUpdateRTPStatusRsp>(kResume, status).response.result.asUnsigned() ==
-               rc::EmptyInput;
-    }));
+    device.restart();
+    nextReading(20000); // the first one afterwards tells nothing
+    nextReading(44000);
+    EXPECT_NEAR(value(report(7).front()), 400, 60);
+    stop(7);
 }
 
-TEST_F(RealTime, AnUpdateKeepsWhatDoesNotChange) {
+TEST_F(RealTime, ASessionChangesWhileItRuns) {
     setCounters(1000);
-    collector.server.ask<QAsnStartRTPRsp>(kStart, session(9, {interface(1), interface(2)}));
+    start(kStart, session(9, {port(1), port(2)}));
     nextRound(2);
-    QAsnUpdateRTPReq update;
-    update.sessionID = 9;
-    update.oAsnResIndiInfo.assign({interface(1), interface(3)});
-    EXPECT_EQ(collector.server.ask<QAsnUpdateRTPRsp>(kUpdate, update).errorResponse.errorCode, 0);
+    QAsnUpdateRTPReq change;
+    change.sessionID = 9;
+    change.oAsnResIndiInfo.assign({port(1), port(3)});
+    EXPECT_EQ(update(change, 1), 0);
     setCounters(2000);
     nextRound(2);
-    EXPECT_EQ(report().resDataList.front().resourceID.strFDN.text(), "NE=12,PORT=1"); // the other one is new
+    EXPECT_EQ(report(9).front().resourceID.strFDN.text(), "NE=12,PORT=1"); // the other one is new
 
-    // Silent clients are gone after ten minutes.
-    collector.clock.move(11min);
-    QAsnUpdateRTPStatusReq status;
-    status.sessionID = 9;
-    EXPECT_TRUE(eventually([&] {
-        return collector.server.ask<QAsnUpdateRTPStatusRsp>(kSuspend, status).response.result.asUnsigned() ==
-               rc::EmptyInput;
-    }));
+    change.oAsnResIndiInfo.push_back(port(4, {1001}, 8)); // there is no such group
+    EXPECT_EQ(update(change, 0), 0x39000AE9);
+
+    // What is changed while the session rests, rests too.
+    EXPECT_EQ(setStatus(kSuspend, 9), 0);
+    change.oAsnResIndiInfo.assign({port(1, {1001, 1002})});
+    EXPECT_EQ(update(change, 1), 0);
+    const std::size_t before = asked();
+    nextPeriod();
+    std::this_thread::sleep_for(2s); // ticks
+    EXPECT_EQ(asked(), before);
+    EXPECT_EQ(setStatus(kResume, 9), 0);
+    nextRound();
+    setCounters(3000);
+    nextRound();
+    EXPECT_EQ(report(9).front().indiValueList.size(), 2u);
+
+    // A client that is not heard of is gone after ten minutes.
+    start(kStart, session(10, {port(1)}));
+    QAsnHandShakeReq handshake;
+    for (const int id : {9, 8}) handshake.sessionList.Append().sessionID = id;
+    collector.clock.move(6min);
+    const auto unknown = client.ask<QAsnHandShakeRsp>(kHandshake, handshake).failedSessionList;
+    ASSERT_EQ(unknown.size(), 1u);
+    EXPECT_EQ(unknown.front().sessionID, 8);
+    collector.clock.move(5min);
+    EXPECT_TRUE(eventually([&] { return setStatus(kResume, 10) == rc::EmptyInput; }));
+    EXPECT_EQ(setStatus(kResume, 9), 0);
+    stop(9);
 }
 
 TEST_F(RealTime, OneAnswerForAllResources) {
     setCounters(1000);
-    QAsnStartRTPReq request = session(11, {interface(1), interface(2), interface(3)});
-    request.period = 3; // each waits for the others
-    EXPECT_EQ(collector.server.ask<QAsnStartRTPRsp>(kStartIPCommon, request).response.result, 0);
+    const QAsnStartRTPReq request = session(11, {port(1), port(2), port(3)});
+    EXPECT_EQ(start(kStartIPCommon, request), 0);
     nextRound(3);
     nextRound(3);
-    EXPECT_EQ(report(0xD33E).resDataList.size(), 3u);
+    EXPECT_EQ(report(11, kIPCommonReport).size(), 3u);
+
+    // Nothing is left of it: the next request of that number gets an answer of its own.
+    EXPECT_EQ(start(kStartIPCommon, request), 0);
+    ipqm_pms_asn::AsnStopRTPRpt end;
+    end.requestID = 11;
+    EXPECT_EQ(client.ask<QAsnStartRTPRsp>(kStopIPCommon, end).response.result, 0);
+    EXPECT_EQ(client.ask<QAsnStartRTPRsp>(kStopIPCommon, end).response.result.asUnsigned(), u32{rc::EmptyInput});
+}
+
+TEST_F(RealTime, ResourcesMoveAndGo) {
+    setCounters(1000);
+    start(kStart, session(12, {port(1)}));
+    start(kStartIPCommon, session(13, {port(1), port(2)}));
+    nextRound(3);
+
+    qPMSResChange::QAsnMibIndexChangedRpt moved;
+    moved.changedResMibIndexPairList.Append().resID.strFDN = "NE=12,PORT=1";
+    moved.changedResMibIndexPairList.front().newMibIndex = "3";
+    client.ask<qcommon::QAsnErrInfoReturn>(31536, moved);
+    const std::size_t before = asked();
+    nextRound(3);
+    const auto requests = collector.agent.requests();
+    EXPECT_EQ(std::count_if(requests.begin() + before, requests.end(),
+                            [](const Pdu& pdu) { return pdu.get_vb(0).get_oid() == Oid("1.3.6.1.2.1.2.2.1.10.3"); }),
+              2);
+
+    qPMSResChange::QAsnResDeleteRpt gone;
+    gone.deletedResIDList.Append().strFDN = "NE=12,PORT=1";
+    client.tell(32346, gone);
+    const auto sessions = next<QAsnRTPResDelRpt>(65697).sessionDelList;
+    ASSERT_EQ(sessions.size(), 2u);
+    EXPECT_EQ(sessions.front().sessionID, 12);
+    EXPECT_EQ(report(13, kIPCommonReport).size(), 2u) << "its client waits for both";
+    EXPECT_EQ(setStatus(kResume, 12), rc::EmptyInput);
+}
+
+// The device keeps a record for each second, and tells the number of the latest.
+TEST_F(RealTime, SamplesOfEachSecond) {
+    for (const char* row : {
+             "TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME) VALUES (7510, 100, 'Each second')",
+             "TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, UNIT, FORMULA, VALUE_TYPE, DECIMALS, "
+             "COLUMN_NAME) VALUES (1100, 7510, 'Packets', '1/s', '1.3.6.9.1.<INDEX>.[1.3.6.9.2.<INDEX>].4@', 2, 3, "
+             "'I1100')",
+             "TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA) "
+             "SELECT 100, INDICATOR_ID, 1, INDICATOR_GRP_ID, FORMULA FROM TDT_INDICATOR WHERE INDICATOR_ID = 1100",
+             "TDT_MIB_OID (OID) SELECT FORMULA FROM TDT_INDICATOR WHERE INDICATOR_ID = 1100",
+         })
+        collector.installation.run(std::string("INSERT INTO ") + row);
+    const auto configure = [&](const char* settings) {
+        static int files = 0;
+        const auto path = collector.installation.root / ("settings" + std::to_string(++files));
+        std::ofstream(path) << settings;
+        CResourceFileManager::getInstance()->addResourceFile(path);
+    };
+    configure("ENABLE_1SEC_RTP = 1\nSNMP_MIBOBJ_NUM_PER_PKT = 4\n"); // so that a round has several packets
+    const auto setLatest = [&](int number) {
+        for (int i = 0; i <= number; ++i)
+            collector.agent.put(Vb(Oid("1.3.6.9.1.1." + std::to_string(i) + ".4"), Counter32(i * 100)));
+        collector.agent.put(Vb(Oid("1.3.6.9.2.1"), number));
+    };
+
+    setLatest(7); // 0 to 7: fewer than the period has seconds
+    QAsnStartRTPReq request = session(14, {port(1, {1100}, 7510)});
+    request.period = 10;
+    EXPECT_EQ(start(kStart, request), 0);
+    nextPeriod();
+    const QAsnResDataList first = report(14);
+    EXPECT_EQ(first.size(), 7u);
+    for (const QAsnResData& data : first) EXPECT_EQ(value(data), 100);
+    setLatest(17);
+    nextPeriod();
+    EXPECT_EQ(report(14).size(), 10u);
+    stop(14);
+    configure("ENABLE_1SEC_RTP = 0\nSNMP_MIBOBJ_NUM_PER_PKT = 64\n");
 }

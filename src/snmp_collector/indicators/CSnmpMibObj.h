@@ -28,6 +28,7 @@ struct CSnmpMibObj { // one operand of one resource
 };
 
 struct CSnmpMibObjList { // in the order of the plan's templates
+    explicit CSnmpMibObjList(std::size_t count = 0) : objects(count) {}
     std::vector<CSnmpMibObj> objects;
     std::mutex m_lock; // packets over the NE channel come back on several threads
 

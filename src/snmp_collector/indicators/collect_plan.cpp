@@ -6,6 +6,7 @@
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
 #include "snmp_collector/indicators/CSnmpIndi.h"
+#include "snmp_collector/indicators/indicator_values.h"
 
 #include <algorithm>
 #include <cctype>
@@ -15,8 +16,6 @@
 using CDataCollectionCommonFunctions::getMibIndexType;
 
 namespace {
-
-constexpr u32 kMaximumBandwidthUse = 17021; // taken from the other values of its record
 
 class PlanBuilder {
 public:

@@ -11,12 +11,6 @@ namespace {
 
 constexpr u32 kHaapGroup = 7301; // 5-minute traffic, reported in the period that was asked for
 
-std::unique_ptr<CSnmpMibObjList> objectsFor(const CollectPlan& plan) {
-    auto list = std::make_unique<CSnmpMibObjList>();
-    list->objects.resize(plan.templates.size());
-    return list;
-}
-
 // The schedule of a collection whose missed periods are read again.
 std::unique_ptr<CSnmpMendInfoPara> FormMendingInfo(const StCollectTask& task, const StCollectRes& resource) {
     auto mend = std::make_unique<CSnmpMendInfoPara>();
@@ -72,7 +66,7 @@ u32 makeCollectResourceObject(StCollectTask& task, bool persistent) {
         CPMSLogger::writeLog({EnLogLevel::Error, rc::NoIndicators}, "pCollectMO->lstSnmpIndiConf is empty!");
         return persistent ? u32{rc::Ok} : u32{rc::NoIndicators};
     }
-    resource.pMibObjList = objectsFor(*resource.pPlan);
+    resource.pMibObjList = std::make_unique<CSnmpMibObjList>(resource.pPlan->templates.size());
     resource.bFirstCollection = true;
     if (resource.pIndiGroupInfo && resource.pIndiGroupInfo->bMended)
         resource.pMendPara = FormMendingInfo(task, resource);
@@ -106,7 +100,7 @@ std::shared_ptr<StCollectRes> withMibIndex(const StCollectRes& old) {
     fresh->pDeviceInfo = old.pDeviceInfo;
     fresh->pCollectTask = old.pCollectTask;
     fresh->oTestReply = old.oTestReply;
-    if (fresh->pPlan) fresh->pMibObjList = objectsFor(*fresh->pPlan);
+    if (fresh->pPlan) fresh->pMibObjList = std::make_unique<CSnmpMibObjList>(fresh->pPlan->templates.size());
     if (old.pMendPara) fresh->pMendPara = std::make_unique<CSnmpMendInfoPara>(*old.pMendPara);
     return fresh;
 }

@@ -44,7 +44,7 @@ OperandValue currentValue(const CSnmpMibObj& object, std::string_view name, int 
     const auto* octets = std::get_if<std::string>(&object.stCurValue);
     if (!octets) return {.value = CSnmpIndi::toLongDouble(object)};
     const std::string text = octets->c_str(); // up to the first zero byte
-    if (isNumberText(text)) return {.value = std::strtod(text.c_str(), nullptr)};
+    if (isNumberText(text)) return {.value = std::strtod(text.c_str(), nullptr), .text = text};
     return {OperandValue::Text, 0, text.substr(0, kLongestText)};
 }
 
@@ -119,20 +119,31 @@ IndicatorResult evaluate(const CollectPlan::Indicator& indicator, const StBaseRe
     const StructIndicatorInfo& info = *indicator.pInfo;
     const bool mayBeNegative = info.nValueType == 4 || info.nValueType == 5 || info.isConditionFormula;
     StFormulaValues values;
-    std::optional<std::string> text;
+    bool isText = false;
+    std::string text;
     for (const CollectPlan::Operand& operand : indicator.operands) {
         OperandValue value = valueOf(operand, resource, info.nValueType, interval);
         switch (value.kind) {
         case OperandValue::Invalid: return {};
         case OperandValue::Backwards: return {.kind = IndicatorResult::Backwards};
-        case OperandValue::Text: text = std::move(value.text); continue;
-        case OperandValue::Number: break;
+        case OperandValue::Text:
+            isText = true;
+            text = std::move(value.text);
+            continue;
+        case OperandValue::Number:
+            if (!value.text.empty()) text = std::move(value.text);
         }
         if (value.value < 0 && !mayBeNegative) return {};
         if (values.ulCount < values.ldValues.size()) values.ldValues[values.ulCount++] = value.value;
     }
-    if (text) return {IndicatorResult::Text, FORMULA_INVALID_VALUE, std::move(*text)};
-    return {IndicatorResult::Number, anotherCompute(info.formulaItems, values, info.isConditionFormula), {}};
+    if (isText) return {IndicatorResult::Text, FORMULA_INVALID_VALUE, std::move(text)};
+    return {IndicatorResult::Number, anotherCompute(info.formulaItems, values, info.isConditionFormula),
+            std::move(text)};
+}
+
+void calculateMaxBWUtilization(long double& larger, u32 indicatorId, const std::string& value) {
+    constexpr u32 in = 24, out = 25;
+    if (indicatorId == in || indicatorId == out) larger = std::max(larger, std::strtold(value.c_str(), nullptr));
 }
 
 std::string ConverHexStringToDataTimeString(std::string_view hex) {

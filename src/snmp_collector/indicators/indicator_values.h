@@ -19,11 +19,16 @@ long double anotherCompute(std::span<const CItem>, const StFormulaValues&, bool 
 struct IndicatorResult {
     enum Kind { Number, Text, Invalid, Backwards } kind = Invalid;
     long double value = FORMULA_INVALID_VALUE;
-    std::string text; // as read from the device
+    std::string text; // as read from the device; a number may have come as one, too
 };
-// An interval of 0: there is one sample only, a test's, and counters count as they stand. Indicator 17021 is not for
-// this: its value comes from the record. Number may still be FORMULA_INVALID_VALUE, when the formula has no result.
+// An interval of 0: there is one sample only, a test's, and counters count as they stand. Number may still be
+// FORMULA_INVALID_VALUE, when the formula has no result.
 IndicatorResult evaluate(const CollectPlan::Indicator&, const StBaseRes&, std::chrono::milliseconds interval);
+
+// Indicator 17021 has no formula: it is the larger of the two directions that stand before it in a record. Called for
+// each value of the record in order.
+inline constexpr u32 kMaximumBandwidthUse = 17021;
+void calculateMaxBWUtilization(long double& larger, u32 indicatorId, const std::string& value);
 
 // A date and time as the device gives it, in hexadecimal digits, as "2026-1-31 10:15:00+01:00"; "--": it is none.
 std::string ConverHexStringToDataTimeString(std::string_view hex);

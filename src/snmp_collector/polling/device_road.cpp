@@ -26,6 +26,9 @@ DeviceRoad::DeviceRoad(DevicePtr to, u32 indiGroupId, std::string virtualSystem)
 }
 
 int DeviceRoad::get(CPPSnmp& session, const Pdu& pdu, const SnmpTarget& to, Answered answered) const {
+    constexpr std::size_t longestPdu = 1400; // bytes that an Ethernet frame carries whole
+    if (const std::size_t length = pdu.get_asn1_length(); length > longestPdu)
+        CPMSLogger::writeLog({EnLogLevel::Info}, "The Pdu Length is %zu, Please Change the configuration", length);
     const int result =
         overNeChannel ? SnmpOverQx(device->ulDevId)
                             .get(pdu, to,
@@ -38,11 +41,14 @@ int DeviceRoad::get(CPPSnmp& session, const Pdu& pdu, const SnmpTarget& to, Answ
                                 answered(reason, answer);
                             },
                             context);
-    if (result == snmp::Ok) return result;
-    CPMSLogger::writeLog({EnLogLevel::Error, static_cast<u32>(result)},
-                         "DEV_COMMUN_ERROR:get operation failed in CDataCollectionHandler::handleDataCollectionReq");
-    CDeviceInfoLogger::logDeviceOperInfo(device.get(), {pdu}, rc::RequestNotSent, EnLogLevel::Info);
+    if (result != snmp::Ok)
+        CDeviceInfoLogger::logDeviceOperInfo(device.get(), {pdu}, rc::RequestNotSent, EnLogLevel::Info);
     return result;
+}
+
+int resultOf(int reason, const Pdu& answer) {
+    if (reason != snmp::Answered) return reason;
+    return answer.get_type() == Pdu::Report ? snmp::reportCode(answer) : answer.get_error_status();
 }
 
 std::string virtualSystemOf(u32 indiGroupId, u32 devId, const std::string& resId) {

@@ -20,4 +20,7 @@ public:
     std::optional<SnmpTarget> target; // none: the device has no address
 };
 
+// What became of a request: 0, it was answered; else why not, or the status that refuses it.
+int resultOf(int reason, const Pdu& answer);
+
 std::string virtualSystemOf(u32 indiGroupId, u32 devId, const std::string& resId);

@@ -16,7 +16,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr u32 kMaximumBandwidthUse = 17021, kBandwidthUseIn = 24, kBandwidthUseOut = 25;
 constexpr std::size_t kLongestName = 19;
 constexpr int kWholeNumber = 1;
 
@@ -34,15 +33,6 @@ StIndicatorValue describe(const StructIndicatorInfo& indicator) {
 }
 
 namespace {
-
-// The larger of the two directions that the record holds already.
-long double calculateMaxBWUtilization(const StructResourceData& record) {
-    long double most[2] = {0, 0};
-    for (const StIndicatorValue& value : record.lstIndiValue)
-        if ((value.uIndiID == kBandwidthUseIn || value.uIndiID == kBandwidthUseOut) && value.strValue)
-            most[value.uIndiID - kBandwidthUseIn] = std::strtold(value.strValue->c_str(), nullptr);
-    return std::max(most[0], most[1]);
-}
 
 std::string fillIndiValue(long double value, const StructIndicatorInfo& indicator) {
     if (!isInvalidValue(value)) {
@@ -104,13 +94,14 @@ bool CDataCollectionHandler::addReportToDB(StCollectRound& round) {
         round.uiReqType == EnReqType::Test ? 0s : std::chrono::seconds(round.pCollectTask->uRespInterval);
     ReportPtr record = newReport(round);
     bool hasValue = false, backwards = false;
+    long double bandwidthUse = 0;
     {
         const std::lock_guard lock(resource.pMibObjList->m_lock);
         for (const CollectPlan::Indicator& planned : resource.pPlan->lstSnmpIndiConf) {
             const StructIndicatorInfo& indicator = *planned.pInfo;
             StIndicatorValue value = describe(indicator);
             if (indicator.ulIndicatorID == kMaximumBandwidthUse) {
-                value.strValue = fillIndiValue(calculateMaxBWUtilization(*record), indicator);
+                value.strValue = fillIndiValue(bandwidthUse, indicator);
             } else {
                 IndicatorResult result = evaluate(planned, resource, interval);
                 hasValue |= result.kind == IndicatorResult::Number || result.kind == IndicatorResult::Text;
@@ -122,6 +113,7 @@ bool CDataCollectionHandler::addReportToDB(StCollectRound& round) {
                         : fillIndiValue(result.kind == IndicatorResult::Number ? result.value : FORMULA_INVALID_VALUE,
                                         indicator);
             }
+            calculateMaxBWUtilization(bandwidthUse, indicator.ulIndicatorID, *value.strValue);
             record->lstIndiValue.push_back(std::move(value));
         }
     }

@@ -119,13 +119,10 @@ u32 Sending::createPDUToSend(const StPduRequest& request, PacketList& packets) c
 }
 
 u32 Sending::sendPackets(const StPduRequest& request) const {
-    constexpr std::size_t longestPdu = 1400; // bytes that an Ethernet frame carries whole
     PacketList packets;
     if (const u32 code = createPDUToSend(request, packets)) return failed(code);
     m_data->round().uiPacketsCount = static_cast<u32>(packets.size());
     for (StPacket& packet : packets) {
-        if (const std::size_t length = packet.pdu.get_asn1_length(); length > longestPdu)
-            CPMSLogger::writeLog({EnLogLevel::Info}, "The Pdu Length is %zu, Please Change the configuration", length);
         const u32 result = get(packet.pdu, *m_road.target,
                                [data = m_data, objects = std::move(packet.objects)](int reason, const Pdu& answer) {
                                    data->snmpCallback(reason, answer, objects);
@@ -137,7 +134,10 @@ u32 Sending::sendPackets(const StPduRequest& request) const {
 
 u32 Sending::get(const Pdu& pdu, const SnmpTarget& target, DeviceRoad::Answered answered) const {
     const int result = m_road.get(*m_session, pdu, target, std::move(answered));
-    return result == snmp::Ok ? u32{rc::Ok} : failed(result);
+    if (result == snmp::Ok) return rc::Ok;
+    CPMSLogger::writeLog({EnLogLevel::Error, static_cast<u32>(result)},
+                         "DEV_COMMUN_ERROR:get operation failed in CDataCollectionHandler::handleDataCollectionReq");
+    return failed(result);
 }
 
 } // namespace

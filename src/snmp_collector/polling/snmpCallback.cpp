@@ -5,6 +5,7 @@
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
 #include "snmp_collector/polling/CDataCollectionHandler.h"
+#include "snmp_collector/polling/device_road.h"
 #include "snmp_collector/reports/CSnmpDataReportHandler.h"
 
 using namespace CDataCollectionCommonFunctions;
@@ -13,11 +14,6 @@ using namespace std::chrono;
 constexpr u32 kNoMatch = 0x39000458;
 
 namespace {
-
-// What the agent refuses with; 0: it has answered.
-int statusOf(const Pdu& answer) {
-    return answer.get_type() == Pdu::Report ? snmp::reportCode(answer) : answer.get_error_status();
-}
 
 std::string oidsOf(const Pdu& pdu) {
     std::string text;
@@ -88,7 +84,7 @@ bool StSnmpCallbackData::isAnswer(int reason, const Pdu& pdu) {
     device().enContact = reason == snmp::Timeout ? StDeviceReqHolder::Silent : StDeviceReqHolder::Answers;
     if (reason != snmp::Timeout) device().lastHeard = steady_clock::now();
 
-    const int status = reason != snmp::Answered ? reason : statusOf(pdu);
+    const int status = resultOf(reason, pdu);
     if (status == 0) return true;
     if (LogProcess::isDebugEnabled()) { // a silent device would fill the log
         const bool isRefused = reason == snmp::Answered;

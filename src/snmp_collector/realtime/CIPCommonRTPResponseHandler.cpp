@@ -34,12 +34,12 @@ void CIPCommonRTPResponseHandler::updtDataRptIntoRespHandlerMap(const qPMSRTP::Q
         if (++collected.received < collected.expected) return;
         answer = std::move(collected.merged);
     }
+    deleteReqObjFromRespHandlerMap(sessionId); // its client may begin another one as soon as it has the answer
     if (CPMSCommonFunctions::sendExternalReqMsg(answer, client,
                                                 {.procId = kSnmpCollectorProcess, .taskMgrId = kRtpSchedule}) == 0)
         CPMSLogger::writeLog({EnLogLevel::Info}, "IP Common response sent successfully");
     else
         CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to send RTP Result to IPCommon.");
-    deleteReqObjFromRespHandlerMap(sessionId);
 }
 
 void CIPCommonRTPResponseHandler::deleteReqObjFromRespHandlerMap(u32 sessionId) {

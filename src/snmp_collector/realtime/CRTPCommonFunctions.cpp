@@ -8,12 +8,6 @@
 namespace CRTPCommonFunctions {
 namespace {
 
-template <class List> void send(List list, EnRTPOperation operation) {
-    if (!sendInternalObject(std::make_shared<List>(std::move(list)), kRtpSchedule, u32(operation), kScheduleTaskMgr))
-        CPMSLogger::writeLog({EnLogLevel::Warn},
-                             "CRTPCommonFunctions::sendMsgtoRTPSchedulingTask Failed to send message");
-}
-
 qcommon::QAsnDateTimeType brokenDown(refl::CDateTime time) {
     const std::tm tm = time.As_tm();
     return {{}, tm.tm_year + 1900, tm.tm_mon + 1, tm.tm_mday, tm.tm_hour, tm.tm_min, tm.tm_sec};
@@ -21,10 +15,14 @@ qcommon::QAsnDateTimeType brokenDown(refl::CDateTime time) {
 
 } // namespace
 
-void sendMsgtoRTPSchedulingTask(RTPTaskList tasks) { send(std::move(tasks), EnRTPOperation::Start); }
-void sendMsgtoRTPSchedulingTask(RTPRecordList records, EnRTPOperation operation) {
-    send(std::move(records), operation);
+void sendMsgtoRTPSchedulingTask(RTPTaskList tasks) {
+    constexpr u32 start = 0xB00617;
+    if (!sendInternalObject(std::make_shared<RTPTaskList>(std::move(tasks)), kRtpSchedule, start, kScheduleTaskMgr))
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             "CRTPCommonFunctions::sendMsgtoRTPSchedulingTask Failed to send message");
 }
+
+bool isReachable(const StDeviceInfo& device) { return device.ucDevStatus || device.bIsProxyCollector; }
 
 qPMSRTP::QAsnResData& addResData(qPMSRTP::QAsnRTPDataRpt& report, const StRTPReqInfo& record, refl::CDateTime time,
                                  u32 code) {

@@ -44,7 +44,9 @@ struct StRTPClientKey { // a client of a session, whichever of its tasks has sen
 };
 inline StRTPClientKey clientOf(const StRTPReqInfo& record) { return {record.nRequestId, record.oClient}; }
 
-struct StRTPCollectRes : StBaseRes {};
+struct StRTPCollectRes : StBaseRes {
+    std::shared_ptr<const std::string> pMibIndex; // that its OIDs are made with
+};
 
 struct StRTPCollectTask { // the schedule's entry for one request record
     refl::CDateTime varNextCollectTime = MAX_VARDBDATE;
@@ -74,13 +76,11 @@ struct StRTPCollectRound : StBaseRound {
 };
 using RTPRoundPtr = std::shared_ptr<StRTPCollectRound>;
 
-enum class EnRTPOperation : u32 { Start = 0xB00617, Stop = 0x1003E, Suspend = 0x1003F, Resume = 0x10040 };
-
 namespace CRTPCommonFunctions {
 
-// To the schedule. What it cannot have is not watched.
-void sendMsgtoRTPSchedulingTask(RTPTaskList); // begin
-void sendMsgtoRTPSchedulingTask(RTPRecordList, EnRTPOperation);
+void sendMsgtoRTPSchedulingTask(RTPTaskList); // they are polled from now on
+
+bool isReachable(const StDeviceInfo&); // else nothing is sent
 
 // One entry of a report: the resource, and why it has no values.
 qPMSRTP::QAsnResData& addResData(qPMSRTP::QAsnRTPDataRpt&, const StRTPReqInfo&, refl::CDateTime, u32 code);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "snmp_collector/indicators/indicator_values.h"
 #include "snmp_collector/polling/CPPSnmp.h"
 #include "snmp_collector/realtime/CSnmpRTPMsgSchedule.h"
 
@@ -27,13 +28,14 @@ public:
 };
 
 // Turns a round into packets, and its answers into a report for the client.
-class CRTPDataCollectionHandler {
-public:
-    void handleRTPReq(CSnmpRTPMsgSchedule::Request, StRTPSession&); // never waits for an answer
+namespace CRTPDataCollectionHandler {
 
-    static void handleRTPReport(StRTPCollectRound&);     // every packet was answered
-    static void handle1SecRTPReport(StRTPCollectRound&); // likewise, with a sample for each second
-};
+void handleRTPReq(CSnmpRTPMsgSchedule::Request, StRTPSession&); // waits for a place, not for the answer
 
-// The value of an indicator as clients get it. Text: as read from the device, for values that are no numbers.
-std::string fillComputedIndiValueInAsn(long double value, const StructIndicatorInfo&, const std::string* text);
+void handleRTPReport(StRTPCollectRound&);     // every packet was answered
+void handle1SecRTPReport(StRTPCollectRound&); // likewise, with a sample for each second
+
+} // namespace CRTPDataCollectionHandler
+
+// As clients get it, within the indicator's limits. Devices of type QLT5400 may use more than 100 %.
+std::string fillComputedIndiValueInAsn(const IndicatorResult&, const StructIndicatorInfo&, bool isQLT5400);

@@ -12,19 +12,25 @@
 
 namespace {
 
-constexpr long kTick = 5; // seconds
+constexpr std::chrono::seconds kTick{5};
 
 void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
 
-// Other OIDs and no samples; a round that is out finishes on the old ones.
-std::shared_ptr<StRTPCollectRes> withoutSamples(const StRTPCollectRes& old) {
+// The same resource for other OIDs, without samples. A round that is out finishes on the old one.
+std::shared_ptr<StRTPCollectRes> withMibIndex(const StRTPCollectRes& old, std::shared_ptr<const std::string> mibIndex) {
     auto fresh = std::make_shared<StRTPCollectRes>();
     fresh->pPlan = old.pPlan;
     fresh->pIndiGroupInfo = old.pIndiGroupInfo;
     fresh->pDeviceInfo = old.pDeviceInfo;
-    fresh->pMibObjList = std::make_unique<CSnmpMibObjList>();
-    fresh->pMibObjList->objects.resize(old.pPlan->templates.size());
+    fresh->pMibObjList = std::make_unique<CSnmpMibObjList>(old.pPlan->templates.size());
+    fresh->pMibIndex = std::move(mibIndex);
     return fresh;
+}
+
+// The next round has nothing to subtract. A report that is being made is not disturbed.
+void beginAnew(StRTPCollectRes& resource) {
+    const std::lock_guard lock(resource.pMibObjList->m_lock);
+    resource.bFirstCollection = true;
 }
 
 } // namespace
@@ -47,39 +53,33 @@ bool CRTPScheduleTask::init() {
     return false;
 }
 
-std::size_t CRTPScheduleTask::size() const {
-    const std::lock_guard lock(m_mutex);
-    return m_mapRTPCollectTask.size();
-}
-
 void CRTPScheduleTask::ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG* message) {
     if (!CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) return;
-    const auto operation = static_cast<EnRTPOperation>(message->header.cmdCode);
-    if (operation == EnRTPOperation::Start) {
-        const auto tasks = takeObject<RTPTaskList>(*message);
-        return tasks ? insertRTPCollectInfo(*tasks)
-                     : warn("CRTPScheduleTask::ZarvoTaskCmdResp,invalid RTP Collection list found");
-    }
-    const auto records = takeObject<RTPRecordList>(*message);
-    if (!records) return warn("CRTPScheduleTask::ZarvoTaskCmdResp,invalid RTP Collection list found");
-    switch (operation) {
-    case EnRTPOperation::Stop: return deleteRTPCollectInfo(*records);
-    case EnRTPOperation::Suspend: return suspendRTPCollectInfo(*records);
-    case EnRTPOperation::Resume: return resumeRTPCollectInfo(*records);
-    default: warn("Unkown command code");
-    }
+    if (const auto tasks = takeObject<RTPTaskList>(*message))
+        insertRTPCollectInfo(*tasks);
+    else
+        warn("CRTPScheduleTask::ZarvoTaskCmdResp,invalid RTP Collection list found");
 }
 
 void CRTPScheduleTask::insertRTPCollectInfo(const RTPTaskList& tasks) {
-    const refl::CDateTime now = CollectClock::instance().now();
-    const std::lock_guard lock(m_mutex);
+    const refl::CDateTime now = std::max(CollectClock::instance().now(), m_varTakenUntil);
     for (const RTPTask& task : tasks) {
-        task->varNextCollectTime = getNextRTPTime(now, task->pReqInfo->ulPeriod);
-        m_mapRTPCollectTask.emplace(task->varNextCollectTime, task);
+        const StRTPReqInfo& record = *task->pReqInfo;
+        createRTPCollectTask(task, getNextRTPTime(now, record.ulPeriod));
+        CPMSLogger::writeLog(
+            {EnLogLevel::Warn},
+            "CRTPScheduleTask::createRTPCollectTask Calculate next collect time, the REs id is %s, the "
+            "Indigrp ID is %u,the Period is %u, the time is %s",
+            record.strResID.c_str(), record.ulIndiGroupID, record.ulPeriod,
+            task->varNextCollectTime.AsString("%Y-%m-%d %H:%M:%S").c_str());
     }
 }
 
-// What is suspended or stopped shows when it is due next.
+void CRTPScheduleTask::createRTPCollectTask(const RTPTask& task, refl::CDateTime next) {
+    task->varNextCollectTime = next;
+    m_mapRTPCollectTask.emplace(next, task);
+}
+
 void CRTPScheduleTask::suspendRTPCollectInfo(const RTPRecordList& records) {
     for (const RTPRecord& record : records) record->bSuspended = true;
 }
@@ -93,12 +93,13 @@ void CRTPScheduleTask::deleteRTPCollectInfo(const RTPRecordList& records) {
 void CRTPScheduleTask::updateResMibIndex(const std::list<StResMibIndex>& resources) {
     std::map<std::string_view, const std::string*> changed;
     for (const StResMibIndex& resource : resources) changed[resource.strResID] = &resource.strMibIndex;
-    const std::lock_guard lock(m_mutex);
-    for (auto& [time, task] : m_mapRTPCollectTask) {
-        const auto resource = changed.find(task->pReqInfo->strResID);
+    for (const RTPRecord& record : CRTPSessionInfo::getInstance().all()) {
+        const auto resource = changed.find(record->strResID);
         if (resource == changed.end()) continue;
-        task->pReqInfo->strMibIndex.change([&](std::string& mibIndex) { mibIndex = *resource->second; });
-        task->pCollectRes = withoutSamples(*task->pCollectRes);
+        record->strMibIndex.change([&](std::string& mibIndex) { mibIndex = *resource->second; });
+        CPMSLogger::writeLog({EnLogLevel::Debug},
+                             "CRTPScheduleTask::updateResMibIndex - MibIndex changed for %s to : %s",
+                             record->strResID.c_str(), resource->second->c_str());
     }
 }
 
@@ -106,7 +107,7 @@ void CRTPScheduleTask::ZarvoTaskTimeInterval(long timerId) {
     if (m_bFirstTick) {
         m_bFirstTick = false;
         DelTaskTimeInterval(timerId);
-        SetTaskTimeInterval(kTick);
+        SetTaskTimeInterval(kTick.count());
     }
     deleteRTPCollectInfo(CHandShakeInfoMap::getInstance().checkHandShakeStatus());
 
@@ -125,49 +126,53 @@ void CRTPScheduleTask::ZarvoTaskTimeInterval(long timerId) {
             continue;
         }
         if (record.bSuspended)
-            task->pCollectRes->bFirstCollection = true; // it begins anew when it goes on
+            beginAnew(*task->pCollectRes);
         else
             pushToCollectionQueue(task, refreshedDevices);
 
-        refl::CDateTime next = task->varNextCollectTime + std::chrono::seconds(record.ulPeriod);
-        if (next <= now) next = getNextRTPTime(now, record.ulPeriod); // shorter than a tick, or held up
-        const std::lock_guard lock(m_mutex);
-        task->varNextCollectTime = next;
-        m_mapRTPCollectTask.emplace(next, task);
+        const refl::CDateTime next = task->varNextCollectTime + std::chrono::seconds(record.ulPeriod);
+        createRTPCollectTask(task, next > m_varTakenUntil // else it is shorter than a tick, or was held up
+                                       ? next
+                                       : getNextRTPTime(m_varTakenUntil, record.ulPeriod));
     }
 }
 
+// A tick takes what is due nearest to it: ticks come a little early or late, and no round may fall between two.
 RTPTaskList CRTPScheduleTask::takeDue(refl::CDateTime now) {
+    const refl::CDateTime until = now + std::chrono::milliseconds(kTick) / 2;
+    const bool isClockSetBack = until < m_varTakenUntil;
+    m_varTakenUntil = until;
+    if (isClockSetBack) // what was planned would come too late
+        for (const auto& [time, task] : std::exchange(m_mapRTPCollectTask, {}))
+            createRTPCollectTask(task, getNextRTPTime(until, task->pReqInfo->ulPeriod));
+
     RTPTaskList due;
-    const std::lock_guard lock(m_mutex);
-    const auto later = m_mapRTPCollectTask.upper_bound(now);
+    const auto later = m_mapRTPCollectTask.upper_bound(until);
     for (auto entry = m_mapRTPCollectTask.begin(); entry != later; ++entry) due.push_back(entry->second);
     m_mapRTPCollectTask.erase(m_mapRTPCollectTask.begin(), later);
     return due;
 }
 
 void CRTPScheduleTask::pushToCollectionQueue(const RTPTask& task, std::set<u32>& refreshedDevices) {
-    auto round = std::make_shared<StRTPCollectRound>(task);
-    StRTPCollectRes& resource = *round->pCollectRes;
-    const u32 devId = task->pReqInfo->uNeID;
-    if (refreshedDevices.insert(devId).second) {
-        CSnmpDeviceInfo::getInstance().refreshDevConnStatusByID(devId);
-        CSnmpDevPollSchedule::getInstance()->pushDevPollTask({devId, CollectClock::instance().now()});
+    const StRTPReqInfo& record = *task->pReqInfo;
+    if (auto mibIndex = record.strMibIndex.get(); mibIndex != task->pCollectRes->pMibIndex)
+        task->pCollectRes = withMibIndex(*task->pCollectRes, std::move(mibIndex));
+    if (refreshedDevices.insert(record.uNeID).second) {
+        CSnmpDeviceInfo::getInstance().refreshDevConnStatusByID(record.uNeID);
+        CSnmpDevPollSchedule::getInstance()->pushDevPollTask({record.uNeID, CollectClock::instance().now()});
     }
-    const DevicePtr device = resource.pDeviceInfo->get();
-    const bool isOnline = device->ucDevStatus || device->bIsProxyCollector;
-    round->varCollectTime = task->varNextCollectTime;
-    const bool isBusy = task->uPushCount > 1; // this round counts, too
-    if (isOnline && !isBusy) return pushSnmpReq(std::move(round));
+    const DevicePtr device = task->pCollectRes->pDeviceInfo->get();
+    const bool isOnline = CRTPCommonFunctions::isReachable(*device), isBusy = task->uPushCount > 0;
+    if (isOnline && !isBusy) {
+        auto round = std::make_shared<StRTPCollectRound>(task);
+        round->varCollectTime = task->varNextCollectTime;
+        return m_pSnmpRTPMsgSchedule->pushSnmpReq(std::move(round));
+    }
     CPMSLogger::writeLog({EnLogLevel::Warn},
                          isOnline ? "The previous RTP collection is not finished, the Res ID is %s, device status %d"
                                   : "Device not online not processing RTP request, the Res ID is %s, device status %d",
-                         task->pReqInfo->strResID.c_str(), device->ucDevStatus);
-    resource.bFirstCollection = true;
-    CRTPCommonFunctions::processErrorRTPData(*task->pReqInfo, round->varCollectTime,
+                         record.strResID.c_str(), device->ucDevStatus);
+    beginAnew(*task->pCollectRes);
+    CRTPCommonFunctions::processErrorRTPData(*task->pReqInfo, task->varNextCollectTime,
                                              isOnline ? u32{rc::DeviceTimeout} : u32{rc::DeviceOffline});
-}
-
-void CRTPScheduleTask::pushSnmpReq(RTPRoundPtr round) {
-    if (m_pSnmpRTPMsgSchedule) m_pSnmpRTPMsgSchedule->pushSnmpReq(std::move(round));
 }

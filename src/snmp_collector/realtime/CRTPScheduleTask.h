@@ -5,7 +5,6 @@
 
 #include <map>
 #include <memory>
-#include <mutex>
 #include <set>
 
 class CSnmpRTPMsgSchedule;
@@ -18,27 +17,25 @@ public:
     CRTPScheduleTask(ZarvoTaskMgr*, const char* name);
     ~CRTPScheduleTask() override;
 
-    bool init(); // request workers
-    void ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG*) override;
+    bool init();                                                  // request workers
+    void ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG*) override; // resources to be polled from now on
     void ZarvoTaskTimeInterval(long timerId) override;
 
-    void updateResMibIndex(const std::list<StResMibIndex>&); // from any thread
-    std::size_t size() const;
-
-protected:
-    virtual void pushSnmpReq(RTPRoundPtr);
-
-private:
-    void insertRTPCollectInfo(const RTPTaskList&);
+    // From any thread. The schedule heeds them when a resource is due next.
     static void suspendRTPCollectInfo(const RTPRecordList&);
     static void resumeRTPCollectInfo(const RTPRecordList&);
     static void deleteRTPCollectInfo(const RTPRecordList&);
+    static void updateResMibIndex(const std::list<StResMibIndex>&);
 
+private:
+    void insertRTPCollectInfo(const RTPTaskList&);
+    void createRTPCollectTask(const RTPTask&, refl::CDateTime next);
     RTPTaskList takeDue(refl::CDateTime now);
     void pushToCollectionQueue(const RTPTask&, std::set<u32>& refreshedDevices);
 
-    mutable std::mutex m_mutex;
+    // Messages and ticks come one at a time.
     std::multimap<refl::CDateTime, RTPTask> m_mapRTPCollectTask;
+    refl::CDateTime m_varTakenUntil = refl::CDateTime::Null(); // by the last tick
     std::unique_ptr<CSnmpRTPMsgSchedule> m_pSnmpRTPMsgSchedule;
     std::unique_ptr<CSnmpRTPReqProcessor> m_pSnmpRTPReqProcessor; // uses the queue
     bool m_bFirstTick = true;

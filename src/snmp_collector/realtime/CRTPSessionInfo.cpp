@@ -18,6 +18,13 @@ RTPRecordList CRTPSessionInfo::getRTPSessionInfo(u32 sessionId) const {
     return session == m_sessions.end() ? RTPRecordList() : session->second;
 }
 
+RTPRecordList CRTPSessionInfo::all() const {
+    RTPRecordList records;
+    const std::lock_guard lock(m_lock);
+    for (const auto& [id, session] : m_sessions) records.insert(records.end(), session.begin(), session.end());
+    return records;
+}
+
 RTPRecordList CRTPSessionInfo::removeRTPSessionInfo(u32 sessionId) {
     const std::lock_guard lock(m_lock);
     const auto session = m_sessions.extract(sessionId);

@@ -13,6 +13,7 @@ public:
 
     void insertRTPSessionInfo(u32 sessionId, RTPRecord);
     RTPRecordList getRTPSessionInfo(u32 sessionId) const;
+    RTPRecordList all() const;
 
     // These take out what they answer.
     RTPRecordList removeRTPSessionInfo(u32 sessionId);

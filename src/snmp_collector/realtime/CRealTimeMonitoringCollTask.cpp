@@ -3,7 +3,7 @@
 #include "loggers/cmd_info_logger.h"
 #include "messages/ipqm_pms_asn.h"
 #include "snmp_collector/realtime/CHandShakeInfoMap.h"
-#include "snmp_collector/realtime/CIPCommonRTPResponseHandler.h"
+#include "snmp_collector/realtime/CRTPScheduleTask.h"
 #include "snmp_collector/realtime/CRTPSessionInfo.h"
 
 #include <algorithm>
@@ -23,14 +23,6 @@ template <class Message> bool decode(const ZarvoCmdMSG& command, Message& messag
 }
 
 constexpr const char* kStopFailure = "Decode Failed in Stop RTP request CRealTimeMonitoringTask:QAsnStopRTPRept";
-
-// 0x39000018: the session watches nothing.
-u32 setSuspended(u32 sessionId, EnRTPOperation operation) {
-    RTPRecordList records = CRTPSessionInfo::getInstance().getRTPSessionInfo(sessionId);
-    if (records.empty()) return rc::EmptyInput;
-    CRTPCommonFunctions::sendMsgtoRTPSchedulingTask(std::move(records), operation);
-    return rc::Ok;
-}
 
 } // namespace
 
@@ -106,22 +98,31 @@ void CRealTimeMonitoringTask::handleStopAllRTPReq(const ZarvoCmdMSG& message) {
 }
 
 void CRealTimeMonitoringTask::handleSuspendRTPReq(const ZarvoCmdMSG& message) {
-    QAsnUpdateRTPStatusReq request;
-    QAsnUpdateRTPStatusRsp response;
-    if (!decode(message, request, "Decode Failed in Suspend RTP request CRealTimeMonitoringTask:QAsnSusResRTPReq"))
-        return;
-    if (request.oOperationStatus == 0)
-        response.response.result = setSuspended(request.sessionID.asUnsigned(), EnRTPOperation::Suspend);
-    CPMSCommonFunctions::sendResponseMsg(this, response, &message);
+    setStatus(message, 0, CRTPScheduleTask::suspendRTPCollectInfo,
+              "Decode Failed in Suspend RTP request CRealTimeMonitoringTask:QAsnSusResRTPReq");
 }
 
 void CRealTimeMonitoringTask::handleResumeRTPReq(const ZarvoCmdMSG& message) {
+    setStatus(message, 1, CRTPScheduleTask::resumeRTPCollectInfo,
+              "Decode Failed in Resume RTP request CRealTimeMonitoringTask:QAsnSusResRTPReq");
+}
+
+// A request for another status than the command's changes nothing.
+void CRealTimeMonitoringTask::setStatus(const ZarvoCmdMSG& message, int status, void (*set)(const RTPRecordList&),
+                                        const char* decodeFailure) {
     QAsnUpdateRTPStatusReq request;
     QAsnUpdateRTPStatusRsp response;
-    if (!decode(message, request, "Decode Failed in Resume RTP request CRealTimeMonitoringTask:QAsnSusResRTPReq"))
-        return;
-    if (request.oOperationStatus == 1)
-        response.response.result = setSuspended(request.sessionID.asUnsigned(), EnRTPOperation::Resume);
+    if (!decode(message, request, decodeFailure)) return;
+    if (request.oOperationStatus == status) {
+        const u32 sessionId = request.sessionID.asUnsigned();
+        const RTPRecordList records = CRTPSessionInfo::getInstance().getRTPSessionInfo(sessionId);
+        set(records);
+        if (records.empty()) {
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "There is no RTP Session to be suspended or resumed: %u",
+                                 sessionId);
+            response.response.result = u32{rc::EmptyInput};
+        }
+    }
     CPMSCommonFunctions::sendResponseMsg(this, response, &message);
 }
 

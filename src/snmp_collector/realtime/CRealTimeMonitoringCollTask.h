@@ -15,6 +15,7 @@ private:
     void handleStopAllRTPReq(const ZarvoCmdMSG&);
     void handleSuspendRTPReq(const ZarvoCmdMSG&);
     void handleResumeRTPReq(const ZarvoCmdMSG&);
+    void setStatus(const ZarvoCmdMSG&, int status, void (*set)(const RTPRecordList&), const char* decodeFailure);
     void handleUpdateRTPSessionInfo(const ZarvoCmdMSG&);
     void handleHandShakeRequest(const ZarvoCmdMSG&);
     void handleSessionHandShake(const ZarvoCmdMSG&);
@@ -22,6 +23,7 @@ private:
 
 // ---- session_start.cpp
 
+RTPRecord recordOf(const qPMSBase::QAsnPerfResource&, const qPMSBase::QAsnPerfDataIndiGroup&); // of no session yet
 RTPRecordList getRTPSessionInfoFromAsn(const qPMSRTP::QAsnStartRTPReq&, const ZarvoCmdMSG& command);
 // 0 when one can be watched; the others are left out.
 u32 processStartRTPInfo(const RTPRecordList&);

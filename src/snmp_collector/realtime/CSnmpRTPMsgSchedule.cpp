@@ -34,12 +34,12 @@ std::vector<CSnmpRTPMsgSchedule::Request> CSnmpRTPMsgSchedule::getReqFromQueue()
     StDevReqHolder& holder = *m_dqReadyHolder.front();
     m_dqReadyHolder.pop_front();
     holder.bInReadyQueue = false;
-    while (fits(holder)) {
+    do {
         const u32 packets = packetsOf(*holder.dqRTPReq.front());
         holder.ulInProcessCount += packets;
         taken.push_back({std::move(holder.dqRTPReq.front()), {*this, holder, packets}});
         holder.dqRTPReq.pop_front();
-    }
+    } while (fits(holder));
     return taken;
 }
 
@@ -64,7 +64,6 @@ void CSnmpRTPMsgSchedule::makeReady(StDevReqHolder& holder) {
 }
 
 void CSnmpRTPMsgSchedule::give(StDevReqHolder& holder, u32 places) {
-    if (places == 0) return;
     const std::lock_guard lock(m_lock);
     holder.ulInProcessCount -= places;
     makeReady(holder);

@@ -32,15 +32,19 @@ public:
             : m_queue(other.m_queue),
               m_holder(other.m_holder),
               m_left(other.m_left.exchange(0)) {}
-        ~Places() { m_queue->give(*m_holder, m_left); }
+        ~Places() { give(m_left); }
         void packetIsBack() {
             u32 left = m_left;
             while (left > 0 && !m_left.compare_exchange_weak(left, left - 1)) {
             }
-            if (left > 0) m_queue->give(*m_holder, 1);
+            give(left > 0);
         }
 
     private:
+        void give(u32 places) { // the queue is gone before the last answers over the NE channel
+            if (places > 0 && !ZarvoIsExit()) m_queue->give(*m_holder, places);
+        }
+
         CSnmpRTPMsgSchedule* m_queue;
         StDevReqHolder* m_holder;
         std::atomic<u32> m_left;

@@ -9,10 +9,10 @@ CSnmpRTPReqProcessor::~CSnmpRTPReqProcessor() {
 }
 
 int CSnmpRTPReqProcessor::svc() {
-    const auto session = std::make_shared<StRTPSession>(static_cast<u32>(setting("SNMP_MAX_PROCESS_COUNT")));
-    if (session->status != 0) {
+    StRTPSession session(static_cast<u32>(setting("SNMP_MAX_PROCESS_COUNT")));
+    if (session.status != 0) {
         CPMSLogger::writeLog(
-            {EnLogLevel::Error, static_cast<unsigned long>(session->status)},
+            {EnLogLevel::Error, static_cast<unsigned long>(session.status)},
             "Error in CSnmpRTPReqProcessor::svc,getting Snmp Engine or TargetSNMP++ Session Create Fail");
         return 0;
     }
@@ -21,8 +21,7 @@ int CSnmpRTPReqProcessor::svc() {
         elect_new_leader();
         if (requests.empty()) break;
         for (auto& request : requests) try {
-                session->waitForPlace(packetsOf(*request.pRound));
-                m_pDataHandler.handleRTPReq(std::move(request), *session);
+                CRTPDataCollectionHandler::handleRTPReq(std::move(request), session);
             } catch (const std::exception& e) {
                 CPMSLogger::writeLog({EnLogLevel::Warn}, "Catch One exception in snmp message process: %s", e.what());
             }

@@ -15,5 +15,4 @@ private:
     int svc() override;
 
     CSnmpRTPMsgSchedule& m_pSnmpRTPMsgSchedule;
-    CRTPDataCollectionHandler m_pDataHandler;
 };

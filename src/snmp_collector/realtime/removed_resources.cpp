@@ -2,6 +2,8 @@
 
 #include "loggers/pms_logger.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
+#include "snmp_collector/clock.h"
+#include "snmp_collector/realtime/CRTPScheduleTask.h"
 #include "snmp_collector/realtime/CRTPSessionInfo.h"
 
 namespace {
@@ -26,13 +28,17 @@ void sendMsgToClientToStopRTP(const RTPRecordList& records, u32 clientCommand) {
     }
 }
 
-void stop(RTPRecordList records, u32 clientCommand) {
+void stop(const RTPRecordList& records, u32 clientCommand) {
     if (records.empty()) {
         CPMSLogger::writeLog({EnLogLevel::Warn}, "There is no RTP Session to be stopped for Migrated device");
         return;
     }
     sendMsgToClientToStopRTP(records, clientCommand); // before the values stop
-    CRTPCommonFunctions::sendMsgtoRTPSchedulingTask(std::move(records), EnRTPOperation::Stop);
+    // An answer for several resources is still to come.
+    for (const RTPRecord& record : records)
+        if (record->uClientKind != EnClientKind::Session)
+            CRTPCommonFunctions::processErrorRTPData(*record, CollectClock::instance().now(), rc::MissingRecord);
+    CRTPScheduleTask::deleteRTPCollectInfo(records);
 }
 
 } // namespace
@@ -41,12 +47,12 @@ void handleStopRTPSessionForNERemoval(const std::list<u32>& neIds, u32 clientCom
     RTPRecordList records;
     for (const u32 neId : neIds)
         records.splice(records.end(), CRTPSessionInfo::getInstance().getRTPSessionInfoByDevId(neId));
-    stop(std::move(records), clientCommand);
+    stop(records, clientCommand);
 }
 
 void stopRTPsessionforResDeletion(const std::list<std::string>& resIds, u32 clientCommand) {
     RTPRecordList records;
     for (const std::string& resId : resIds)
         records.splice(records.end(), CRTPSessionInfo::getInstance().getRTPSessionInfoByResId(resId));
-    stop(std::move(records), clientCommand);
+    stop(records, clientCommand);
 }

@@ -14,8 +14,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr u32 kMaximumBandwidthUse = 17021, kBandwidthUseIn = 24, kBandwidthUseOut = 25;
-
 bool mayBeNegative(const StructIndicatorInfo& indicator) {
     return indicator.nValueType == 4 || indicator.nValueType == 5;
 }
@@ -36,7 +34,7 @@ void prepareReportData(StRTPCollectRound& round, refl::CDateTime time, std::chro
     const StRTPCollectRes& resource = *round.pCollectRes;
     const bool isQLT5400 = CCommonDBInterface::isQLT5400DevType(resource.pDeviceInfo->get()->usDevTypeID);
     auto& entry = CRTPCommonFunctions::addResData(report, *round.pCollectTask->pReqInfo, time, rc::Ok);
-    long double bandwidthUse = 0; // the larger of the two directions, which stand before it
+    long double bandwidthUse = 0;
     for (const CollectPlan::Indicator& planned : resource.pPlan->lstSnmpIndiConf) {
         const StructIndicatorInfo& indicator = *planned.pInfo;
         auto& value = entry.indiValueList.Append();
@@ -44,22 +42,23 @@ void prepareReportData(StRTPCollectRound& round, refl::CDateTime time, std::chro
         IndicatorResult result{IndicatorResult::Number, bandwidthUse, {}};
         if (indicator.ulIndicatorID != kMaximumBandwidthUse) result = evaluate(planned, resource, interval);
         if (result.kind == IndicatorResult::Backwards) continue; // no value
-        const bool isText = result.kind == IndicatorResult::Text;
-        value.indiValue = AsnOcts(fillComputedIndiValueInAsn(computeRawMaxMinValues(result.value, indicator, isQLT5400),
-                                                             indicator, isText ? &result.text : nullptr));
-        if (indicator.ulIndicatorID == kBandwidthUseIn || indicator.ulIndicatorID == kBandwidthUseOut)
-            bandwidthUse = std::max(bandwidthUse, std::strtold(value.indiValue.c_str(), nullptr));
+        value.indiValue = AsnOcts(fillComputedIndiValueInAsn(result, indicator, isQLT5400));
+        calculateMaxBWUtilization(bandwidthUse, indicator.ulIndicatorID, value.indiValue);
     }
 }
 
 } // namespace
 
-std::string fillComputedIndiValueInAsn(long double value, const StructIndicatorInfo& indicator,
-                                       const std::string* text) {
+std::string fillComputedIndiValueInAsn(const IndicatorResult& result, const StructIndicatorInfo& indicator,
+                                       bool isQLT5400) {
     constexpr int wholeNumber = 1, scientific = 12, negativeWholeNumber = 4;
+    const long double value = computeRawMaxMinValues(result.value, indicator, isQLT5400);
     const int type = indicator.nValueType, decimals = indicator.usPrecision < 16 ? indicator.usPrecision : 0;
     if ((type == wholeNumber && value >= 0) || type == negativeWholeNumber) return fixedText(value, 0);
-    if (type != 2 && type != 3 && type != 5 && type != scientific) return text ? *text : fixedText(value, 6);
+    if (type != 2 && type != 3 && type != 5 && type != scientific) {
+        const bool isText = result.kind == IndicatorResult::Text || !result.text.empty();
+        return isText ? result.text : fixedText(value, 6);
+    }
     if (!isInvalidValue(value)) {
         if (type == scientific) {
             double rounded = static_cast<double>(value);
@@ -80,10 +79,10 @@ std::string fillComputedIndiValueInAsn(long double value, const StructIndicatorI
 
 void CRTPDataCollectionHandler::handleRTPReport(StRTPCollectRound& round) {
     StRTPCollectRes& resource = *round.pCollectRes;
-    if (resource.bFirstCollection.exchange(false)) return; // the next round has something to subtract
     qPMSRTP::QAsnRTPDataRpt report;
     {
         const std::lock_guard lock(resource.pMibObjList->m_lock);
+        if (resource.bFirstCollection.exchange(false)) return; // the next round has something to subtract
         prepareReportData(round, round.varCollectTime, round.pCollectTask->ulRespInterval, report);
     }
     CRTPCommonFunctions::sendRTPreport(*round.pCollectTask->pReqInfo, report);

@@ -1,6 +1,7 @@
 // A round's way to its device and back.
 #include "loggers/pms_logger.h"
 #include "pm_common/snmp_requests.h"
+#include "pm_common/texts.h"
 #include "snmp_collector/clock.h"
 #include "snmp_collector/devices/CDevOperation.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
@@ -39,7 +40,9 @@ class StRTPCallbackCtx {
 public:
     StRTPCallbackCtx(CSnmpRTPMsgSchedule::Request request, DeviceRoad road)
         : m_request(std::move(request)),
-          m_road(std::move(road)) {}
+          m_road(std::move(road)) {
+        fail(rc::Failed); // until its packets are made
+    }
     ~StRTPCallbackCtx() {
         if (ZarvoIsExit()) return;
         try {
@@ -65,7 +68,7 @@ private:
     u32 createPdus(const StPduRequest&, PacketList&);
     u32 createPduToSendfor1Sec(const StPduRequest&, PacketList&);
     static void sendPackets(const Self&, StRTPSession&, const StPduRequest&);
-    static bool get(const Self&, StRTPSession&, const Pdu&, std::function<void(int reason, const Pdu&)>);
+    static bool get(const Self&, StRTPSession&, const Pdu&, DeviceRoad::Answered);
 
     CSnmpRTPMsgSchedule::Request m_request;
     const DeviceRoad m_road;
@@ -76,42 +79,54 @@ private:
     std::map<std::string, Asked> mapSentOid; // one-second rounds: which sample an OID is
 };
 
-bool StRTPCallbackCtx::get(const Self& self, StRTPSession& session, const Pdu& pdu,
-                           std::function<void(int reason, const Pdu&)> answered) {
-    session.packetSent();
-    const int result = self->m_road.get(session.snmp, pdu, *self->m_road.target,
-                                        [&session, answered = std::move(answered)](int reason, const Pdu& answer) {
-                                            session.packetIsBack();
-                                            answered(reason, answer);
-                                        });
+// Requests over the NE channel take no place in the session, which is gone before the last of them is back.
+bool StRTPCallbackCtx::get(const Self& self, StRTPSession& session, const Pdu& pdu, DeviceRoad::Answered answered) {
+    const bool fromSession = !self->m_road.overNeChannel;
+    if (fromSession) session.packetSent();
+    const int result =
+        self->m_road.get(session.snmp, pdu, *self->m_road.target,
+                         [&session, fromSession, answered = std::move(answered)](int reason, const Pdu& answer) {
+                             if (fromSession) session.packetIsBack();
+                             answered(reason, answer);
+                         });
     if (result == snmp::Ok) return true;
-    session.packetIsBack();
+    if (fromSession) session.packetIsBack();
+    CPMSLogger::writeLog({EnLogLevel::Error, static_cast<u32>(result)},
+                         "DEV_COMMUN_ERROR:get operation failed in CRTPDataCollectionHandler::handleRTPReq, the reason "
+                         "is %s",
+                         getErrorMsg(result).c_str());
     self->fail(result);
     return false;
 }
 
 void StRTPCallbackCtx::start(const Self& self, StRTPSession& session) {
-    const StRTPReqInfo& record = *self->round().pCollectTask->pReqInfo;
-    StRTPCollectRes& resource = *self->round().pCollectRes;
-    if (!self->m_road.target) return self->fail(rc::NoSnmpTarget);
-    if (!self->m_road.overNeChannel && self->m_road.target->get_version() == version3)
-        CSnmpDeviceInfo::getInstance().handleV3Registration(*self->m_road.device);
+    const DeviceRoad& road = self->m_road;
+    if (!CRTPCommonFunctions::isReachable(*road.device)) {
+        CPMSLogger::writeLog({EnLogLevel::Info},
+                             "CRTPDataCollectionHandler::msgProcess, The Device with ID %u is offline, collection "
+                             "request not sent",
+                             road.device->ulDevId);
+        return self->fail(rc::DeviceOffline);
+    }
+    if (!road.target) return self->fail(rc::NoSnmpTarget);
+    if (!road.overNeChannel) {
+        session.waitForPlace(packetsOf(self->round()));
+        if (road.target->get_version() == version3) CSnmpDeviceInfo::getInstance().handleV3Registration(*road.device);
+    }
 
-    // The text lives as long as the requests that refer to it.
-    const auto mibIndex = record.strMibIndex.get();
+    StRTPCollectRes& resource = *self->round().pCollectRes;
     const StPduRequest request{.resource = resource,
-                               .device = *self->m_road.device,
-                               .mibIndex = *mibIndex,
+                               .device = *road.device,
+                               .mibIndex = *resource.pMibIndex,
                                .granularity = 15,
-                               .context = self->m_road.context};
+                               .context = road.context};
     const auto indexObjects = latestIndexObjects(request);
     if (indexObjects.empty()) return sendPackets(self, session, request);
     Pdu pdu;
     for (const std::string& object : indexObjects) pdu += Vb(Oid(object));
-    if (!self->m_road.overNeChannel) CPMSCommonFunctions::SetSecParamToPdu(self->m_road.device.get(), pdu, nullptr);
+    if (!road.overNeChannel) CPMSCommonFunctions::SetSecParamToPdu(road.device.get(), pdu, nullptr);
     get(self, session, pdu,
-        [self, &session, mibIndex, request = StPduRequest(request), indexObjects](int reason,
-                                                                                  const Pdu& answer) mutable {
+        [self, &session, request = StPduRequest(request), indexObjects](int reason, const Pdu& answer) mutable {
             if (!self->isAnswer(reason, answer)) return;
             if (const u32 code = takeLatestIndexes(answer, indexObjects, request.latestIndexes))
                 return self->fail(code);
@@ -161,6 +176,7 @@ void StRTPCallbackCtx::sendPackets(const Self& self, StRTPSession& session, cons
     PacketList packets;
     if (const u32 code = self->createPdus(request, packets)) return self->fail(code);
     self->round().uiPacketsCount = static_cast<u32>(packets.size());
+    self->round().uiResult = rc::Ok;
     for (StPacket& packet : packets)
         if (!get(self, session, packet.pdu, [self, objects = std::move(packet.objects)](int reason, const Pdu& answer) {
                 self->m_request.places.packetIsBack();
@@ -170,9 +186,7 @@ void StRTPCallbackCtx::sendPackets(const Self& self, StRTPSession& session, cons
 }
 
 bool StRTPCallbackCtx::isAnswer(int reason, const Pdu& answer) {
-    const int status = reason != snmp::Answered           ? reason
-                       : answer.get_type() == Pdu::Report ? snmp::reportCode(answer)
-                                                          : answer.get_error_status();
+    const int status = resultOf(reason, answer);
     if (status == 0) return true;
     CPMSLogger::writeLog({EnLogLevel::Warn, static_cast<unsigned long>(status)},
                          "RTP :::Receiving synchronous message has errors. ResID:%s, ErrorCode is %d, Error "
@@ -220,6 +234,11 @@ void StRTPCallbackCtx::end() {
         return task.bOneSecond ? CRTPDataCollectionHandler::handle1SecRTPReport(round())
                                : CRTPDataCollectionHandler::handleRTPReport(round());
     }
+    if (round().uiPacketsCount > 0)
+        CPMSLogger::writeLog(
+            {EnLogLevel::Warn},
+            "The received PDU number is not the same with expected. ResID:%s, ReceivePdu size:%u, PacketsCount:%u",
+            task.pReqInfo->strResID.c_str(), round().uiMatchedPdu.load(), round().uiPacketsCount);
     round().pCollectRes->bFirstCollection = true;
     u32 code = CPMSCommonFunctions::getSNMPErrorCode(round().uiResult);
     std::string text;

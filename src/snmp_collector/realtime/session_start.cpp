@@ -10,7 +10,6 @@
 #include "snmp_collector/realtime/CIPCommonRTPResponseHandler.h"
 #include "snmp_collector/realtime/CRTPSessionInfo.h"
 #include "snmp_collector/realtime/CRealTimeMonitoringCollTask.h"
-#include "snmp_collector/realtime/session_records.h"
 #include "snmp_collector/settings.h"
 
 #include <algorithm>
@@ -46,55 +45,53 @@ IndicatorList getIndiListForRTP(const StRTPReqInfo& record, const IndicatorList&
     return wanted;
 }
 
+std::optional<std::string> mibIndexOf(const qPMSBase::QAsnPerfResource& resource) {
+    if (resource.resExtAttrList)
+        for (const qPMSBase::QAsnExtParam& param : *resource.resExtAttrList)
+            if (param.paramName == "MIB_INDEX") return param.paramValue;
+    return {};
+}
+
 // Null: the record cannot be watched.
 RTPTask makeRTPCollectObject(const RTPRecord& record) {
-    const auto refuse = [](const char* why, unsigned id) {
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "%s%u", why, id);
+    const u32 group = record->ulIndiGroupID;
+    const auto refuse = [](const std::string& why, unsigned id) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "%s%u", why.c_str(), id);
         return nullptr;
     };
     auto resource = std::make_shared<StRTPCollectRes>();
-    if (getIndicatorGroupDetailByID(record->ulIndiGroupID, resource->pIndiGroupInfo) != rc::Ok)
-        return refuse("Get indi group info failed. IndiGrpId:", record->ulIndiGroupID);
+    if (getIndicatorGroupDetailByID(group, resource->pIndiGroupInfo) != rc::Ok)
+        return refuse("Get indi group info failed. Resource id:" + record->strResID + ", IndiGrpId:", group);
     auto& devices = CSnmpDeviceInfo::getInstance();
     if (devices.getDevInfoByDevID(record->uNeID, resource->pDeviceInfo) != rc::Ok)
         return refuse("Get dev info, Failed. dev Id:", record->uNeID);
     devices.refreshDevConnStatusByID(record->uNeID);
 
     IndicatorList ofGroup;
-    const auto version = versionFor(*resource->pDeviceInfo->get(), record->ulIndiGroupID);
-    if (getIndiInfoLstByIndiGrpID(record->ulIndiGroupID, version, ofGroup, *record->strMibIndex.get(),
-                                  record->nMainType, record->nSubType) != rc::Ok)
-        return refuse("Get Indicator info Failed. IG Id:", record->ulIndiGroupID);
+    const auto version = versionFor(*resource->pDeviceInfo->get(), group);
+    resource->pMibIndex = record->strMibIndex.get();
+    if (getIndiInfoLstByIndiGrpID(group, version, ofGroup, *resource->pMibIndex, record->nMainType, record->nSubType) !=
+        rc::Ok)
+        return refuse("Get Indicator info Failed. IG Id:", group);
     const IndicatorList wanted = getIndiListForRTP(*record, ofGroup);
     if (wanted.empty() || planFor(wanted, {}, resource->pPlan) != rc::Ok)
-        return refuse("Make Collect INfo Failed. IG Id:", record->ulIndiGroupID);
-    resource->pMibObjList = std::make_unique<CSnmpMibObjList>();
-    resource->pMibObjList->objects.resize(resource->pPlan->templates.size());
+        return refuse("Make Collect INfo Failed. IG Id:", group);
+    resource->pMibObjList = std::make_unique<CSnmpMibObjList>(resource->pPlan->templates.size());
 
     auto task = std::make_shared<StRTPCollectTask>();
     task->pReqInfo = record;
     task->pCollectRes = std::move(resource);
-    task->bOneSecond = isSampledEachSecond(record->ulIndiGroupID);
+    task->bOneSecond = isSampledEachSecond(group);
     return task;
 }
 
 } // namespace
 
-std::string mibIndexOf(const qPMSBase::QAsnPerfResource& resource, bool& isThere) {
-    isThere = false;
-    if (resource.resExtAttrList)
-        for (const qPMSBase::QAsnExtParam& param : *resource.resExtAttrList)
-            if (param.paramName == "MIB_INDEX") {
-                isThere = true;
-                return param.paramValue;
-            }
-    return {};
-}
-
 RTPRecord recordOf(const qPMSBase::QAsnPerfResource& resource, const qPMSBase::QAsnPerfDataIndiGroup& group) {
     auto record = std::make_shared<StRTPReqInfo>();
     record->strResID = resource.resID.strFDN;
     record->strResName = resource.resName.valueOrDefault();
+    record->strMibIndex.change([&](std::string& mibIndex) { mibIndex = mibIndexOf(resource).value_or(""); });
     record->uNeID = resource.neID.valueOrDefault().asUnsigned();
     const auto type = resource.resType.valueOrDefault();
     record->nMainType = type.resMainType;
@@ -102,7 +99,6 @@ RTPRecord recordOf(const qPMSBase::QAsnPerfResource& resource, const qPMSBase::Q
     record->ulIndiGroupID = group.indiGroupID.asUnsigned();
     for (const qPMSBase::QAsnDataIndiConf& indicator : group.indiConfList)
         record->lstIndiID.push_back(indicator.indicatorId.asUnsigned());
-    record->varReplyDeadline = CollectClock::instance().now();
     return record;
 }
 
@@ -111,17 +107,14 @@ RTPRecordList getRTPSessionInfoFromAsn(const qPMSRTP::QAsnStartRTPReq& request, 
     const u32 resources = code == kIPCommon ? static_cast<u32>(request.resIndiInfoLst.size()) : 1;
     const refl::CDateTime now = CollectClock::instance().now();
     RTPRecordList records;
-    for (const auto& [resource, groups] : request.resIndiInfoLst)
+    for (const auto& [resource, groups] : request.resIndiInfoLst) {
+        if (!mibIndexOf(resource)) {
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "The MIB Index not present for RTP getRTPSessionInfo");
+            continue;
+        }
         for (const auto& group : groups) {
-            bool hasMibIndex = false;
-            const std::string mibIndex = mibIndexOf(resource, hasMibIndex);
-            if (!hasMibIndex) {
-                CPMSLogger::writeLog({EnLogLevel::Warn}, "The MIB Index not present for RTP getRTPSessionInfo");
-                continue;
-            }
             const RTPRecord record = recordOf(resource, group);
             record->nRequestId = request.sessionID.asUnsigned();
-            record->strMibIndex.change([&](std::string& text) { text = mibIndex; });
             record->oClient = replyAddress(command, 0);
             // Slow devices answer one resource after the other.
             const bool isSlow = resource.tdtName.valueOrDefault() == "K8TRANS";
@@ -136,6 +129,7 @@ RTPRecordList getRTPSessionInfoFromAsn(const qPMSRTP::QAsnStartRTPReq& request, 
             }
             records.push_back(record);
         }
+    }
     return records;
 }
 

@@ -2,20 +2,15 @@
 #include "loggers/pms_logger.h"
 #include "snmp_collector/realtime/CHandShakeInfoMap.h"
 #include "snmp_collector/realtime/CIPCommonRTPResponseHandler.h"
+#include "snmp_collector/realtime/CRTPScheduleTask.h"
 #include "snmp_collector/realtime/CRTPSessionInfo.h"
 #include "snmp_collector/realtime/CRealTimeMonitoringCollTask.h"
-#include "snmp_collector/realtime/session_records.h"
 
 #include <algorithm>
 
 namespace {
 
-enum : u32 { NoRecords = 0x39000AE5, NoSession = 0x39000AE6, NothingDone = 0x39000AE7, PartlyDone = 0x39000AE9 };
-
-void stop(RTPRecordList records) {
-    for (const RTPRecord& record : records) CRTPSessionInfo::getInstance().removeRTPReqfromRTPSession(*record);
-    if (!records.empty()) CRTPCommonFunctions::sendMsgtoRTPSchedulingTask(std::move(records), EnRTPOperation::Stop);
-}
+enum : u32 { NoRecords = 0x39000AE5, NoSession = 0x39000AE6, PartlyDone = 0x39000AE9 };
 
 } // namespace
 
@@ -23,12 +18,7 @@ u32 updateRTPSessions(const qPMSRTP::QAsnUpdateRTPReq& request) {
     const u32 sessionId = request.sessionID.asUnsigned();
     RTPRecordList wanted;
     for (const auto& [resource, groups] : request.oAsnResIndiInfo)
-        for (const auto& group : groups) {
-            const RTPRecord record = recordOf(resource, group);
-            bool isThere = false;
-            record->strMibIndex.change([&](std::string& text) { text = mibIndexOf(resource, isThere); });
-            wanted.push_back(record);
-        }
+        for (const auto& group : groups) wanted.push_back(recordOf(resource, group));
     if (wanted.empty()) return NoRecords;
     RTPRecordList known = CRTPSessionInfo::getInstance().getRTPSessionInfo(sessionId);
     if (known.empty()) {
@@ -44,7 +34,7 @@ u32 updateRTPSessions(const qPMSRTP::QAsnUpdateRTPReq& request) {
     std::map<std::string, std::string> mibIndexes; // of resources that are watched already
     for (const RTPRecord& record : known) mibIndexes.try_emplace(record->strResID, *record->strMibIndex.get());
 
-    RTPRecordList started;
+    RTPRecordList added, modified;
     for (const RTPRecord& record : wanted) {
         record->nRequestId = sessionId;
         record->oClient = first->oClient;
@@ -55,17 +45,21 @@ u32 updateRTPSessions(const qPMSRTP::QAsnUpdateRTPReq& request) {
         const auto same = std::ranges::find_if(known, [&](const RTPRecord& old) {
             return old->strResID == record->strResID && old->ulIndiGroupID == record->ulIndiGroupID;
         });
-        const bool isUnchanged = same != known.end() && !hasNewPeriod && (*same)->lstIndiID == record->lstIndiID;
-        if (isUnchanged)
-            known.erase(same); // goes on
+        if (same == known.end())
+            added.push_back(record);
+        else if (hasNewPeriod || (*same)->lstIndiID != record->lstIndiID)
+            modified.push_back(record); // the old one stays among those that end
         else
-            started.push_back(record); // an old one with other indicators stays among those that end
+            known.erase(same); // goes on
     }
-    const bool hasStopped = !known.empty();
-    const std::size_t toStart = started.size();
-    stop(std::move(known));
-    if (toStart == 0 || processStartRTPInfo(started) == rc::Ok) return rc::Ok;
-    return hasStopped ? PartlyDone : NothingDone;
+    CRTPScheduleTask::deleteRTPCollectInfo(known);
+    for (const RTPRecord& record : known) CRTPSessionInfo::getInstance().removeRTPReqfromRTPSession(*record);
+    bool isComplete = true;
+    for (const RTPRecordList& records : {added, modified})
+        isComplete &= records.empty() || processStartRTPInfo(records) == rc::Ok;
+    if (CRTPSessionInfo::getInstance().getRTPSessionInfo(sessionId).empty())
+        CHandShakeInfoMap::getInstance().deleteHandShakeInfo({clientOf(*first)});
+    return isComplete ? u32{rc::Ok} : u32{PartlyDone};
 }
 
 u32 processStopRTPInfo(const std::list<u32>& sessionIds) {
@@ -81,6 +75,6 @@ u32 processStopRTPInfo(const std::list<u32>& sessionIds) {
     }
     for (const RTPRecord& record : records) clients.insert(clientOf(*record));
     CHandShakeInfoMap::getInstance().deleteHandShakeInfo(clients);
-    CRTPCommonFunctions::sendMsgtoRTPSchedulingTask(std::move(records), EnRTPOperation::Stop);
+    CRTPScheduleTask::deleteRTPCollectInfo(records);
     return rc::Ok;
 }

@@ -138,7 +138,7 @@ TEST(Values, OfOneIndicator) {
         {"A@A", {{{}, std::int64_t{1}}}, 2, Number, 1},
         {"A@A", {{{}, std::int64_t{-1}}}, 2, Invalid, 0},
         {"A@A", {{{}, std::int64_t{-1}}}, 5, Number, -1},
-        {"A@A", {{{}, std::string("12.5")}}, 2, Number, 12.5L},
+        {"A@A", {{{}, std::string("12.5")}}, 2, Number, 12.5L, "12.5"},
         {"A@A", {{{}, std::string("up")}}, 2, Text, 0, "up"},
         {"A@T", {{{}, std::string("07EA011F0A0F00002B0100")}}, 2, Text, 0, "2026-01-31 10:15:00+01:00"},
         {"A@T", {{{}, std::string("07EA")}}, 2, Text, 0, "--"},
