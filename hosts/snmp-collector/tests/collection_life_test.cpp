@@ -82,6 +82,7 @@ TEST_F(CollectionLife, ATestIsPolledAtOnce) {
     collector.server.tell(kTest, creation({collection(1)}));
     Pms_Server_Collector::AsnTestMonitorCollectionRsp result;
     ASSERT_TRUE(AsnDecode(result, collector.server.nextRequest().body));
+    EXPECT_EQ(result.nResult, 1);
     EXPECT_EQ(result.pmTestData.testResult.errorCode, 0);
     ASSERT_EQ(result.pmTestData.pmValueList.size(), 2u);
     EXPECT_EQ(result.pmTestData.pmValueList.front().inidValue.text(), "5000.000000");
