@@ -91,18 +91,17 @@ void SnmpAgent::receive() {
     const auto envelope = snmp::readEnvelope(message);
     Pdu pdu;
     if (!envelope || !snmp::decode(message, pdu)) return;
-    std::size_t number;
-    {
-        const std::lock_guard lock(m_mutex);
-        m_requests.push_back(pdu);
-        number = m_requests.size();
-    }
+    const std::size_t number = ++m_received;
     const auto chosen = [number](std::size_t permille) {
         return number * permille / 1000 != (number - 1) * permille / 1000;
     };
-    if (m_silent || chosen(m_lost)) return;
-
     const Pdu request = pdu;
+    const auto note = [&] { // when its answer is certain: a test that sees it may change the objects
+        const std::lock_guard lock(m_mutex);
+        m_requests.push_back(request);
+    };
+    if (m_silent || chosen(m_lost)) return note();
+
     this->answer(pdu, envelope->version);
     answer.message = snmp::encode(*envelope, Pdu::Response, pdu);
     if (answer.message.empty()) { // longer than a message can be
@@ -110,6 +109,7 @@ void SnmpAgent::receive() {
         pdu.set_error(1, 0);
         answer.message = snmp::encode(*envelope, Pdu::Response, pdu);
     }
+    note();
     const auto due = Clock::now() + m_delay.load();
     if (chosen(m_repeated)) m_answers.emplace(due, answer);
     m_answers.emplace(due, std::move(answer));

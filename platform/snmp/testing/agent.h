@@ -55,5 +55,6 @@ private:
 
     struct Answer;
     std::multimap<Clock::time_point, Answer> m_answers; // on their way; the thread's own
+    std::size_t m_received = 0;                         // likewise
     std::thread m_thread;
 };
