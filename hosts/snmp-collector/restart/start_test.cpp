@@ -2,16 +2,16 @@
 #include "dbgate/testing/installation.h"
 #include "messages/pms_server_collector.h"
 #include "messages/qinventoryne.h"
+#include "moved_clock.h"
+#include "pm_server.h"
+#include "seed_device.h"
 #include "snmp/target.h"
 #include "snmp/testing/agent.h"
 #include "snmp/testing/snmpd.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
-#include "snmp_collector/clock.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
-#include "snmp_collector/schedule/CSnmpCollectionSchedule.h"
 #include "zarvo_cipher/zarvo_cipher.h"
-#include "zarvo_taskmgr/message_bus.h"
 
 #include <gtest/gtest.h>
 #include <thread>
@@ -46,45 +46,8 @@ std::string stored(const std::string& secret) {
     return enciphered;
 }
 
-bool eventually(const std::function<bool()>& happens) {
-    for (int i = 0; i < 1500 && !happens(); ++i) std::this_thread::sleep_for(20ms);
-    return happens();
-}
-
-struct Clock : CollectClock {
-    refl::CDateTime now() const override { return CollectClock::now() + offset.load(); }
-    std::chrono::steady_clock::time_point steady() const override { return CollectClock::steady() + offset.load(); }
-    void nextPeriod() { // its second second
-        const std::tm time = now().As_tm();
-        offset = offset.load() + 15min - std::chrono::minutes(time.tm_min % 15) - std::chrono::seconds(time.tm_sec - 1);
-    }
-    std::atomic<std::chrono::milliseconds> offset{};
-};
-
-// Another process, which gives commands.
-class Server {
-public:
-    void tell(u32 command, const AsnType& request) { EXPECT_TRUE(m_bus.send(message(command, request))); }
-    template <class Response> Response ask(u32 command, const AsnType& request) {
-        ZarvoCmdMSG answer;
-        EXPECT_EQ(m_bus.ask(message(command, request), answer, 20s), MessageBus::Outcome::answered);
-        Response response;
-        EXPECT_TRUE(AsnDecode(response, answer.body));
-        return response;
-    }
-
-private:
-    static ZarvoCmdMSG message(u32 command, const AsnType& request) {
-        ZarvoCmdMSG message(command, {kSnmpCollectorProcess, 15}, request.encoded());
-        message.header.srcProcId = 3010;
-        message.header.srcProcHandle = 0;
-        return message;
-    }
-    MessageBus m_bus{{3010, 0}, [](const ZarvoCmdMSG&) {}};
-};
-
 // While the collector runs on the main thread.
-void useCollector(const TestInstallation& installation, Clock& clock, SnmpAgent& first, SnmpAgent& second) {
+void useCollector(const TestInstallation& installation, MovedClock& clock, SnmpAgent& first, SnmpAgent& second) {
     auto& registry = CMonitoringCollTaskMgr::getInstance();
     auto& devices = CSnmpDeviceInfo::getInstance();
     ASSERT_TRUE(eventually([&] { return registry.isInitialized(); }));
@@ -106,11 +69,12 @@ void useCollector(const TestInstallation& installation, Clock& clock, SnmpAgent&
     EXPECT_EQ(device->pTarget->get_retry(), 2);
 
     // The device moves to another port between two periods.
-    for (int i = 0; i < 2; ++i) g_pSnmpCollectionSchedule->SetTaskTimeInterval(1); // the first tick replaces its timer
-    clock.nextPeriod();
-    clock.nextPeriod();
+    lookAtTheClockOften();
+    const auto nextPeriod = [&] { clock.moveTo(clock.now().As_tm().tm_min / 15 * 15 + 15, 1); };
+    nextPeriod();
+    nextPeriod();
     EXPECT_TRUE(eventually([&] { return !first.requests().empty(); }));
-    Server server;
+    PmServer server;
     installation.run("UPDATE INV_SNMP_PARA SET PORT = " + std::to_string(second.port()) + " WHERE DEV_ID = 12");
     Pms_Server_Collector::AsnNESnmpParamUpdateRpt moved;
     moved.neID = 12;
@@ -119,7 +83,7 @@ void useCollector(const TestInstallation& installation, Clock& clock, SnmpAgent&
         return devices.getDevInfoByDevID(12, device) == rc::Ok && device->stSnmpPara.iPortNum == second.port();
     }));
     const std::size_t asked = first.requests().size();
-    clock.nextPeriod();
+    nextPeriod();
     EXPECT_TRUE(eventually([&] { return !second.requests().empty(); }));
     EXPECT_EQ(first.requests().size(), asked);
 
@@ -134,17 +98,11 @@ void useCollector(const TestInstallation& installation, Clock& clock, SnmpAgent&
     }
 
     // Both devices deliver rates, the second by SNMPv3.
-    EXPECT_TRUE(eventually([&] {
-        return installation.value("SELECT COUNT(*) FROM PMDataDB.sqlite_master WHERE name = 'PMS_7_15_R_20000'") == "1";
-    }));
-    const auto delivering = [&] {
-        return installation.value("SELECT COUNT(DISTINCT LOGIC_ID) FROM PMDataDB.PMS_7_15_R_20000 WHERE I1001 >= 0");
+    const auto areStored = [] {
+        return storedValues("LOGIC_ID = 1 AND I1001 >= 0") && storedValues("LOGIC_ID = 2 AND I1001 >= 0");
     };
-    for (int periods = 0; periods < 15 && delivering() != "2"; ++periods) {
-        clock.nextPeriod();
-        std::this_thread::sleep_for(2s); // records are handed over
-    }
-    EXPECT_EQ(delivering(), "2");
+    for (int periods = 0; periods < 15 && !eventually(areStored, 2s); ++periods) nextPeriod();
+    EXPECT_TRUE(areStored());
 }
 
 } // namespace
@@ -164,8 +122,7 @@ TEST(Process, DISABLED_RunsUntilItIsStopped) {
                      "PRIV_PROTOCOL, PRIV_PWD) VALUES (13, 3, " +
                      std::to_string(v3.port()) + ", 'op', 3, '" + stored("authpass1") + "', 4, '" +
                      stored("privpass1") + "')");
-    Clock clock;
-    CollectClock::replace(&clock);
+    MovedClock clock(installation.root / "clock");
     std::thread user([&] {
         useCollector(installation, clock, first, second);
         std::fflush(nullptr);
