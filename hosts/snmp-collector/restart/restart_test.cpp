@@ -38,7 +38,7 @@ protected:
     ~Restart() override { end(SIGKILL); }
 
     void start() {
-        clock.moveTo(clock.now().As_tm().tm_min + 1, 1); // the schedule's ticks begin with a minute
+        clock.moveTo(clock.now().As_tm().tm_min / 15 * 15 + 15, 1); // a whole period before the first poll
         m_process = ::fork();
         if (m_process == 0) {
             ::execl(PM_BINARY_DIR "/bin/collector_on_moved_clock", "collector_on_moved_clock", nullptr);
