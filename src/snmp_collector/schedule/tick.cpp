@@ -48,8 +48,8 @@ void CSnmpCollectionSchedule::handleFirstTimer() {
 }
 
 bool CSnmpCollectionSchedule::isPassDue(refl::CDateTime now) {
-    if (m_varNextTriggerTime != MAX_VARDBDATE && m_varNextTriggerTime > now + 5min)
-        countAnew(); // the clock was set back
+    // The clock was set back. After a smaller step, periods would be collected twice.
+    if (m_varNextTriggerTime != MAX_VARDBDATE && m_varNextTriggerTime > now + 1h) countAnew();
     const bool isFirst = m_varNextTriggerTime == MAX_VARDBDATE;
     if (now.As_tm().tm_min % 5 != 0 && (isFirst || withoutSeconds(m_varNextTriggerTime) > withoutSeconds(now)))
         return false;

@@ -5,6 +5,8 @@
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/schedule/CSnmpCollectionLoader.h"
 #include "snmp_collector/schedule/CSnmpMendInfoPara.h"
+#include "snmp_collector/schedule/CSnmpStaticMendTask.h"
+#include "zarvo_taskmgr/hand_over.h"
 
 #include <gtest/gtest.h>
 #include <thread>
@@ -83,4 +85,14 @@ TEST(Mending, CountsThePeriodsInTheSchedule) {
         while (mend.hasMoreToMend()) EXPECT_EQ(mend.nextMendIndex(), ++index);
         EXPECT_EQ(index, missed);
     }
+}
+
+TEST(Mending, ForgetsAPeriodOnCommand) {
+    const TestInstallation installation;
+    installation.run("INSERT INTO PMS_MISSING_DATA VALUES (12, 'A', '2026-06-01 10:00:00'), "
+                     "(12, 'A', '2026-06-01 10:15:00')");
+    const auto record = std::make_shared<StMendRecord>(12, "A", refl::CDateTime(2026, 6, 1, 10, 0, 0, 0, true));
+    ZarvoCmdMSG message(31543, {}, HandOverTable::put(record, typeid(StMendRecord)));
+    CSnmpStaticMendTask(nullptr, "mend").ZarvoTaskCmdResp(0, &message);
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_MISSING_DATA"), "1");
 }
