@@ -19,7 +19,7 @@ using enum EnCollectionStatus;
 
 namespace {
 
-constexpr u32 kSlaGroup = 9;
+constexpr u32 kSlaGroup = 9, kPeriodGroup = 10;
 
 // Besides the device of the seed data: 13 like it, 14 without SNMP parameters, 15 offline.
 const char* const kConfiguration = R"(
@@ -31,19 +31,23 @@ const char* const kConfiguration = R"(
         SELECT DEV_ID + 3, VERSION, PORT, GET_COMMUNITY FROM INV_SNMP_PARA WHERE DEV_ID = 12;
     INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (13), (14), (15);
     INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME, GRP_TYPE) VALUES
-        (8, 100, 'not for this device type', 0), (9, 100, 'SLA test', 2);
+        (8, 100, 'not for this device type', 0), (9, 100, 'SLA test', 2),
+        (10, 100, 'the device has its period too', 0);
+    INSERT INTO TDT_NE_MGR_INDI_GROUP (DEV_TYPE_ID, INDICATOR_GRP_ID, NE_INDICATOR_GRP_ID, PERIOD_LIST) VALUES
+        (100, 10, 710, '15,30');
     INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, UNIT, FORMULA, VALUE_TYPE, DECIMALS,
                                COLUMN_NAME) VALUES
         (1003, 7, 'not for this device type', '', '1.3.6.1.2.1.2.2.1.11.<INDEX>@', 2, 3, 'I1003'),
         (1004, 8, 'not for this device type', '', '1.3.6.1.2.1.2.2.1.11.<INDEX>@', 2, 3, 'I1004'),
-        (1005, 9, 'Delay', 'ms', '1.3.6.1.2.1.2.2.1.17.<INDEX>@A', 2, 3, 'I1005');
+        (1005, 9, 'Delay', 'ms', '1.3.6.1.2.1.2.2.1.17.<INDEX>@A', 2, 3, 'I1005'),
+        (1006, 10, 'Errors', '', '1.3.6.1.2.1.2.2.1.17.<INDEX>@A', 2, 3, 'I1006');
     INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA)
-        SELECT 100, INDICATOR_ID, 1, INDICATOR_GRP_ID, FORMULA FROM TDT_INDICATOR WHERE INDICATOR_ID = 1005;
+        SELECT 100, INDICATOR_ID, 1, INDICATOR_GRP_ID, FORMULA FROM TDT_INDICATOR WHERE INDICATOR_ID IN (1005, 1006);
     INSERT INTO TDT_MIB_OID (OID) VALUES ('1.3.6.1.2.1.2.2.1.17.<INDEX>@A');
     INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES
         (2, 100, 0, 'received only'), (3, 100, 0, 'more than the device has'), (4, 100, 0, 'SLA');
     INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) VALUES
-        (2, 100, 7, 1001), (3, 100, 7, 1001), (3, 100, 7, 1003), (3, 100, 8, 1004), (4, 100, 9, 1005);
+        (2, 100, 7, 1001), (3, 100, 7, 1001), (3, 100, 7, 1003), (3, 100, 8, 1004), (4, 100, 9, 1005), (2, 100, 10, 1006);
     INSERT INTO TDT_RES_ENABLE_FORMULA (MAIN_TYPE_ID, SUB_TYPE_ID, DEV_TYPE_ID, FORMULA) VALUES
         (8, -1, 100, '1.3.6.1.2.1.2.2.1.7.<INDEX>');
 )";
@@ -106,6 +110,40 @@ protected:
             for (const auto& entry : *response.errList) codes.push_back(entry.errCode.asUnsigned());
         return codes;
     }
+};
+
+// Sets and clears periods on its devices, with the results that a test wants.
+class NeManager {
+public:
+    enum Command : u32 { Set = 0xB00C58, Clear = 0xB00C57 };
+
+    std::vector<u32> commandsFor(std::list<u32> results, const std::function<void()>& happens) {
+        const auto replace = [this](std::list<u32> next) {
+            const std::lock_guard lock(m_lock);
+            m_results = std::move(next);
+            return std::exchange(m_commands, {});
+        };
+        replace(std::move(results));
+        happens();
+        return replace({});
+    }
+
+private:
+    void answer(const ZarvoCmdMSG& request) {
+        const std::lock_guard lock(m_lock);
+        m_commands.push_back(request.header.cmdCode);
+        QAsnPMSSetPeriodRsp response;
+        if (!m_results.empty()) {
+            response.result = m_results.front();
+            m_results.pop_front();
+        }
+        m_bus.send(request.answer(AsnType(response).encoded(), 1));
+    }
+
+    std::mutex m_lock;
+    std::list<u32> m_results;
+    std::vector<u32> m_commands;
+    MessageBus m_bus{{126, 0}, [this](const ZarvoCmdMSG& request) { answer(request); }};
 };
 
 using testing::ElementsAre;
@@ -515,4 +553,36 @@ TEST_F(Commands, TestsThatCollectionsShare) {
     EXPECT_EQ(rows("1 = 1"), "1");
     collector.agent.beSilent(false);
     remove({data});
+}
+
+TEST_F(Commands, PeriodsOnDevices) {
+    using enum NeManager::Command;
+    constexpr u32 notSet = 0x39000219;
+    NeManager manager;
+    QAsnCollectionConfig config = collection(101);
+    config.collectionIndex.indiGrpID = kPeriodGroup;
+    config.dataTemplateInfo->templateID = 2;
+    std::vector<u32> failed;
+    const auto create = [&] {
+        failed = codes(collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({config})).response);
+    };
+    const auto remove = [&] {
+        failed = codes(collector.server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({config})).response);
+    };
+    EXPECT_THAT(manager.commandsFor({5, 6}, create), ElementsAre(Set, Clear));
+    EXPECT_THAT(failed, ElementsAre(notSet));
+    EXPECT_EQ(collector.installation.value("SELECT STATUS FROM PMS_ABNORMAL_INST_STATUS"), "16");
+    EXPECT_EQ(rows("1 = 1"), "0");
+    EXPECT_THAT(manager.commandsFor({5, 0, 0}, create), ElementsAre(Set, Clear, Set));
+    EXPECT_THAT(failed, IsEmpty());
+    EXPECT_THAT(manager.commandsFor({}, create), IsEmpty()) << "it is there";
+    EXPECT_THAT(manager.commandsFor({7}, remove), ElementsAre(Clear));
+    EXPECT_THAT(failed, ElementsAre(notSet));
+    EXPECT_EQ(rows("1 = 1"), "1");
+    EXPECT_THAT(manager.commandsFor({0}, remove), ElementsAre(Clear));
+    EXPECT_EQ(rows("1 = 1"), "0");
+
+    config.collectionIndex.period = 60; // the manager does not know it
+    EXPECT_THAT(manager.commandsFor({}, create), IsEmpty());
+    EXPECT_THAT(manager.commandsFor({}, remove), IsEmpty());
 }
