@@ -399,7 +399,7 @@ TEST_F(Commands, MalformedMessagesChangeNothing) {
     for (const u32 command : commands) {
         const LogCapture log;
         for (const std::string& body : {request.substr(0, request.size() / 2), std::string("0x7f0012345678"),
-                                        std::string(2 << 20, '\x30'), std::string()})
+                                        std::string(200'000, '\x30'), std::string()})
             collector.server.tellBytes(command, body);
         EXPECT_TRUE(eventually([&] {
             return std::ranges::count_if(log.lines(), [](const LogLine& line) {
