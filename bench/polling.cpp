@@ -1,8 +1,8 @@
 // What one worker and one session send and read, against a bare loop of the message library.
 //
 // Then periods of 100,000 collections of ten counters on 5,000 devices, in a running collector with the settings of an
-// ordinary installation: seconds from the schedule's tick until all rows are in the database, and until those are that
-// neither silent devices nor lost packets are to hold up, `others`.
+// ordinary installation: seconds from the schedule's tick until all rows are in the database, and until `most` are,
+// nine tenths of them, which neither silent devices nor lost packets are to hold up.
 #include "bare_loop.h"
 #include "collection_requests.h"
 #include "pm_common/settings.h"
@@ -168,10 +168,10 @@ public:
     int stored() const {
         return std::stoi(m_collector.installation.value("SELECT MAX(ROWID) FROM PMDataDB.PMS_7_15_R_20000"));
     }
-    static void waitUntilIdle() {
+    static void waitUntilIdle() { // the last records wait for two seconds
         for (double used = 1; used > 0.05;) {
             const double before = processorTime();
-            std::this_thread::sleep_for(1s);
+            std::this_thread::sleep_for(3s);
             used = processorTime() - before;
         }
     }
@@ -243,10 +243,10 @@ int answering(int silent) {
     return devices * kPorts;
 }
 
-void period(benchmark::State& state, const std::string& behaviour, int others, int all) {
+void period(benchmark::State& state, const std::string& behaviour, int most, int all) {
     Network& network = Network::instance();
     network.replaceDevices(behaviour);
-    double othersAfter = 0, memory = 0, processor = 0;
+    double mostAfter = 0, memory = 0, processor = 0;
     for (auto _ : state) {
         network.waitUntilIdle();
         forgetMostMemory();
@@ -257,18 +257,15 @@ void period(benchmark::State& state, const std::string& behaviour, int others, i
             while (network.stored() < known + records && secondsSince(start) < 60) std::this_thread::sleep_for(20ms);
             return secondsSince(start);
         };
-        othersAfter += waitFor(others);
+        mostAfter += waitFor(most);
         state.SetIterationTime(waitFor(all));
         memory = std::max(memory, mostMemory());
         processor += processorTime() - before;
     }
-    state.counters["others"] = benchmark::Counter(othersAfter, benchmark::Counter::kAvgIterations);
+    state.counters["most"] = benchmark::Counter(mostAfter, benchmark::Counter::kAvgIterations);
     state.counters["processor"] = benchmark::Counter(processor, benchmark::Counter::kAvgIterations);
     state.counters["MiB"] = memory;
 }
-BENCHMARK_CAPTURE(period, all answer, "silent=0", kCollections * 95 / 100, kCollections)->Iterations(3);
-BENCHMARK_CAPTURE(period, 500 silent devices, "silent=100", answering(100), answering(100))->Iterations(1);
-BENCHMARK_CAPTURE(period, 5 % of the packets lost, "loss=50", kCollections * 95 / 100, kCollections)->Iterations(1);
 
 // Between two periods: per cent of one core.
 void idle(benchmark::State& state) {
@@ -277,7 +274,22 @@ void idle(benchmark::State& state) {
     for (auto _ : state) std::this_thread::sleep_for(10s);
     state.counters["core%"] = (processorTime() - before) * 10;
 }
+
+constexpr int kMost = kCollections * 9 / 10; // with 5 % of the packets lost these are read at the first try
+BENCHMARK_CAPTURE(period, all answer, "silent=0", kMost, kCollections)
+    ->Iterations(3)
+    ->UseManualTime()
+    ->Unit(benchmark::kSecond);
 BENCHMARK(idle)->Iterations(1);
+BENCHMARK_CAPTURE(period, 5 % of the packets lost, "loss=50", kMost, kCollections)
+    ->Iterations(1)
+    ->UseManualTime()
+    ->Unit(benchmark::kSecond);
+// The last: whoever was silent has nothing to subtract in the next period.
+BENCHMARK_CAPTURE(period, 500 silent devices, "silent=100", answering(100), answering(100))
+    ->Iterations(1)
+    ->UseManualTime()
+    ->Unit(benchmark::kSecond);
 
 } // namespace
 

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <netinet/in.h>
+#include <spawn.h>
 #include <stdexcept>
 #include <string>
 #include <sys/wait.h>
@@ -29,12 +30,12 @@ public:
         argv.push_back(nullptr);
         int ends[2];
         if (pipe(ends) != 0) throw std::runtime_error("no pipe");
-        m_process = fork();
-        if (m_process == 0) {
-            dup2(ends[1], STDOUT_FILENO);
-            execv(program.c_str(), argv.data());
-            _exit(127);
-        }
+        // Not fork(): for every page that it shares the process would pay later.
+        posix_spawn_file_actions_t actions;
+        posix_spawn_file_actions_init(&actions);
+        posix_spawn_file_actions_adddup2(&actions, ends[1], STDOUT_FILENO);
+        posix_spawn(&m_process, program.c_str(), &actions, nullptr, argv.data(), environ);
+        posix_spawn_file_actions_destroy(&actions);
         close(ends[1]);
         char line[16]{};
         const bool started = read(ends[0], line, sizeof line - 1) > 0;

@@ -1,9 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <concepts>
 #include <cstddef>
-#include <cstring>
 #include <optional>
 #include <string_view>
 
@@ -75,7 +75,7 @@ public:
 
     void put(std::string_view bytes) {
         m_overflown |= bytes.size() > static_cast<std::size_t>(m_begin - m_buffer.data());
-        if (!m_overflown) std::memcpy(m_begin -= bytes.size(), bytes.data(), bytes.size());
+        if (!m_overflown) m_begin = std::copy_backward(bytes.begin(), bytes.end(), m_begin);
     }
     void put(unsigned char byte) { put(std::string_view(reinterpret_cast<const char*>(&byte), 1)); }
 

@@ -12,6 +12,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <malloc.h>
 #include <unistd.h>
 
 std::atomic<u32> g_nSnmpColProcHandle = ~0u;
@@ -38,6 +39,7 @@ void loadSettings() {
 } // namespace
 
 bool startSnmpCollector() {
+    mallopt(M_ARENA_MAX, 8); // with one for each thread, what a period has freed is held many times over
     loadSettings();
     ZarvoAppMgr& process = *ZarvoAppMgr::Instance();
     if (g_nSnmpColProcHandle == ~0u) {

@@ -17,9 +17,10 @@ CSnmpCallbackProcessor::~CSnmpCallbackProcessor() {
 
 void CSnmpCallbackProcessor::svc() {
     LogProcess::Debug("Starting CSnmpCallbackProcessor process");
+    const std::stop_callback onExit(ZarvoExitToken(), [this] { m_session.stopEvents(); });
     while (m_bRunning && !ZarvoIsExit()) {
         try {
-            m_session.SNMPProcessEvents(500ms);
+            m_session.SNMPProcessEvents(1min); // both flags end it
         } catch (const std::exception& e) { // of one callback; the others go on
             LogProcess::Error(rc::Failed, std::string("exception in an SNMP callback: ") + e.what());
         }
