@@ -97,12 +97,12 @@ u32 CSnmpDeviceInfo::handleAddDeviceInfo(const std::list<u32>& devIds, bool skip
         overrideTimes(*para->second);
         RecordPtr record = find(property.iDevID);
         StDeviceInfo device = record ? *record->get() : StDeviceInfo();
+        if (device.bDeleted) device = {}; // comes back as a new one
         result = makeDevInfo(property, *para->second, device);
         if (result != rc::Ok) {
             LogProcess::Warn("Error in loadDevsInfo() method, makeDevInfo method call failed");
             continue;
         }
-        device.bDeleted = false;
         if (!skipV3Registration) handleSNMPV3Registration(device);
         if (record) {
             record->change([&](StDeviceInfo& current) { current = std::move(device); });

@@ -66,9 +66,11 @@ TEST_F(Devices, AreLoadedWhenAskedFor) {
     EXPECT_EQ(device(kV3)->pTarget->get_version(), version3);
 
     EXPECT_EQ(devices.deleteDeviceInfo(77), rc::InvalidDeviceId);
+    devices.setProxyCollector(kOther, true);
     EXPECT_EQ(devices.deleteDeviceInfo(kOther), rc::Ok);
     installation.run("UPDATE INV_DEVICE SET DEV_NAME = 'new' WHERE DEV_ID = 32");
     EXPECT_EQ(device(kOther)->strDeviceName, "new");
+    EXPECT_FALSE(device(kOther)->bIsProxyCollector);
     EXPECT_EQ(known->strDeviceName, "NE-32") << "whoever holds the record keeps it";
 }
 
