@@ -69,7 +69,7 @@ u32 createSLAPduToSend(const StPduRequest&, u32 indiGroupId, PacketList&); // te
 std::vector<std::string> latestIndexObjects(const StPduRequest&); // what these templates need to know first
 u32 takeLatestIndexes(const Pdu& answer, const std::vector<std::string>& objects, LatestIndexes&);
 
-bool isOverNeChannel(const StDeviceInfo&); // reached through its manager
+std::size_t objectsPerPacket(const StDeviceInfo&); // of ordinary objects; fewer through the device's manager
 using CPMSCommonFunctions::getSnmpOverQxTarget;
 
 // ---- values.cpp

@@ -53,15 +53,14 @@ std::size_t objectsPerPacket() { return setting("SNMP_MIBOBJ_NUM_PER_PKT"); }
 
 } // namespace
 
-bool isOverNeChannel(const StDeviceInfo& device) {
-    return device.bIsProxyCollector || CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID) == 2;
+std::size_t objectsPerPacket(const StDeviceInfo& device) {
+    const bool isOverNeChannel =
+        device.bIsProxyCollector || CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID) == 2;
+    return isOverNeChannel ? setting("SNMP_OVER_QX_MIBOBJ_NUM_PER_PKT") : objectsPerPacket();
 }
 
 u32 createPduToSend(const StPduRequest& request, PacketList& packets) {
     CSnmpMibObjList& list = *request.resource.pMibObjList;
-    const std::size_t most =
-        isOverNeChannel(request.device) ? setting("SNMP_OVER_QX_MIBOBJ_NUM_PER_PKT") : objectsPerPacket();
-
     // Without an object that tells which record an index means, history cannot be read.
     const CSnmpMendInfoPara* mend = request.mend && !request.mend->strRecordTimeOid.empty() ? request.mend : nullptr;
     const bool historyBase = request.resource.pIndiGroupInfo && request.resource.pIndiGroupInfo->bHistoryBase;
@@ -69,7 +68,7 @@ u32 createPduToSend(const StPduRequest& request, PacketList& packets) {
     if (mend) history = (request.isMending ? request.mend->nextMendIndex() : 0) + historyBase;
 
     const auto& templates = request.resource.pPlan->templates;
-    fillPackets(list, most, packets, [&](std::size_t i, Pdu& pdu) {
+    fillPackets(list, objectsPerPacket(request.device), packets, [&](std::size_t i, Pdu& pdu) {
         CSnmpMibObj& object = list.objects[i];
         if (isConstant(object)) return false;
         const bool isNew = !object.strOid.valid() || history;

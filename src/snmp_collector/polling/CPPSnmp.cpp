@@ -67,19 +67,16 @@ int noSession() {
 } // namespace
 
 CPPSnmp::CPPSnmp(int& status) {
-    if (CPortPoolMgr::instance()->getAvailablePort(poolName(), m_usPort) != 0) {
+    if (CPortPoolMgr::instance()->getAvailablePort(poolName(), m_usPort.number) != 0) {
         LogProcess::Warn("Failed to get port");
         status = snmp::Failed;
         return;
     }
-    m_pSnmp = std::make_unique<CSnmp>(status, m_usPort);
+    m_pSnmp = std::make_unique<CSnmp>(status, m_usPort.number);
     if (status != snmp::Ok) LogProcess::Info("SnmpSession::SNMP++ Session Init Fail!");
 }
 
-CPPSnmp::~CPPSnmp() {
-    m_pSnmp.reset();
-    CPortPoolMgr::instance()->releasePort(poolName(), m_usPort);
-}
+CPPSnmp::LocalPort::~LocalPort() { CPortPoolMgr::instance()->releasePort(poolName(), number); }
 
 int CPPSnmp::get(Pdu& pdu, const SnmpTarget& stored, const std::string& context) {
     if (!m_pSnmp) return noSession();

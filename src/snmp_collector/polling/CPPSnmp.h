@@ -37,7 +37,6 @@ private:
 class CPPSnmp {
 public:
     explicit CPPSnmp(int& status); // -1: no port
-    ~CPPSnmp();
     CPPSnmp(const CPPSnmp&) = delete;
     CPPSnmp& operator=(const CPPSnmp&) = delete;
 
@@ -49,8 +48,11 @@ public:
     EventListHolder* get_eventListHolder() const;
 
 private:
-    std::unique_ptr<CSnmp> m_pSnmp;
-    std::uint16_t m_usPort = 0;
+    struct LocalPort {
+        ~LocalPort();
+        std::uint16_t number = 0;
+    } m_usPort;
+    std::unique_ptr<CSnmp> m_pSnmp; // until its last callback has ended, which may send on it
 };
 
 // The process's SNMPv3 engine and users.

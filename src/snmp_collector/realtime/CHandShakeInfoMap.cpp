@@ -5,6 +5,14 @@
 #include "snmp_collector/realtime/CRTPSessionInfo.h"
 #include "snmp_collector/settings.h"
 
+namespace {
+
+void note(const char* what, u32 sessionId) {
+    CPMSLogger::writeLog({EnLogLevel::Info}, "%s for RTP task ID [%u].", what, sessionId);
+}
+
+} // namespace
+
 CHandShakeInfoMap& CHandShakeInfoMap::getInstance() {
     static CHandShakeInfoMap instance;
     return instance;
@@ -12,14 +20,16 @@ CHandShakeInfoMap& CHandShakeInfoMap::getInstance() {
 
 CHandShakeInfoMap::CHandShakeInfoMap() : m_timeout(setting("SNMP_RTP_TIME_OUT_COUNT")) {}
 
-void CHandShakeInfoMap::insertHandShakeInfo(const RTPRecordList& records) {
+void CHandShakeInfoMap::insertHandShakeInfo(const StRTPClientKey& client) {
+    note("insertHandShakeInfo", client.nRequestId);
     const auto now = CollectClock::instance().steady();
     const std::lock_guard lock(m_lock);
-    for (const RTPRecord& record : records) m_clients[clientOf(*record)] = now;
+    m_clients[client] = now;
 }
 
 std::set<u32> CHandShakeInfoMap::updateLastHandshakeTime(const std::set<u32>& sessionIds,
                                                          const StReceiverIdentity& client) {
+    for (const u32 id : sessionIds) note("updateLastHandshakeTime", id);
     const auto now = CollectClock::instance().steady();
     std::set<u32> unknown;
     const std::lock_guard lock(m_lock);
@@ -32,6 +42,7 @@ std::set<u32> CHandShakeInfoMap::updateLastHandshakeTime(const std::set<u32>& se
 }
 
 void CHandShakeInfoMap::updateLastHandshakeTimeAndSession(u32 sessionId) {
+    note("updateLastHandshakeTimeAndSession", sessionId);
     const auto now = CollectClock::instance().steady();
     const std::lock_guard lock(m_lock);
     for (auto& [client, heard] : m_clients)

@@ -13,7 +13,7 @@ public:
     static CHandShakeInfoMap& getInstance();
     CHandShakeInfoMap();
 
-    void insertHandShakeInfo(const RTPRecordList&);
+    void insertHandShakeInfo(const StRTPClientKey&);
     std::set<u32> updateLastHandshakeTime(const std::set<u32>& sessionIds,
                                           const StReceiverIdentity&); // the unknown ones
     void updateLastHandshakeTimeAndSession(u32 sessionId);            // of any client

@@ -1,12 +1,10 @@
 #include "snmp_collector/realtime/CRealTimeMonitoringCollTask.h"
 
-#include "loggers/cmd_info_logger.h"
 #include "messages/ipqm_pms_asn.h"
+#include "snmp_collector/command_handlers.h"
 #include "snmp_collector/realtime/CHandShakeInfoMap.h"
 #include "snmp_collector/realtime/CRTPScheduleTask.h"
 #include "snmp_collector/realtime/CRTPSessionInfo.h"
-
-#include <algorithm>
 
 using namespace qPMSRTP;
 
@@ -16,21 +14,12 @@ constexpr u32 kStopRequest = 0xB02A12, kStopRequests = 0xB02A13;
 
 void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
 
-template <class Message> bool decode(const ZarvoCmdMSG& command, Message& message, const char* failure) {
-    if (AsnDecode(message, command.body)) return true;
-    warn(failure);
-    return false;
-}
-
 constexpr const char* kStopFailure = "Decode Failed in Stop RTP request CRealTimeMonitoringTask:QAsnStopRTPRept";
 
 } // namespace
 
 void CRealTimeMonitoringTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
-    static constexpr struct {
-        u32 command;
-        void (CRealTimeMonitoringTask::*handle)(const ZarvoCmdMSG&);
-    } handlers[] = {
+    static constexpr CommandHandler<CRealTimeMonitoringTask> handlers[] = {
         {0xB00617, &CRealTimeMonitoringTask::handleStartRTPRequest},
         {0x88E7, &CRealTimeMonitoringTask::handleStartRTPRequest},
         {0xB02A14, &CRealTimeMonitoringTask::handleStartRTPRequest},
@@ -44,16 +33,7 @@ void CRealTimeMonitoringTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
         {0xB00619, &CRealTimeMonitoringTask::handleHandShakeRequest},
         {0xB00AC8, &CRealTimeMonitoringTask::handleSessionHandShake},
     };
-    if (CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) {
-        const CCmdInfoLogger scope(message);
-        const auto found =
-            std::ranges::find_if(handlers, [&](const auto& entry) { return entry.command == message->header.cmdCode; });
-        if (found != std::end(handlers))
-            (this->*found->handle)(*message);
-        else
-            warn("Wrong Command Code received");
-    }
-    ZarvoSetTaskState(3);
+    serveCommand(*this, *message, handlers, "Wrong Command Code received");
 }
 
 void CRealTimeMonitoringTask::handleStartRTPRequest(const ZarvoCmdMSG& message) {

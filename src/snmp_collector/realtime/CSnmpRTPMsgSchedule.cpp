@@ -1,6 +1,7 @@
 #include "snmp_collector/realtime/CSnmpRTPMsgSchedule.h"
 
 #include "loggers/pms_logger.h"
+#include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
 #include "snmp_collector/settings.h"
 
 #include <algorithm>
@@ -8,7 +9,8 @@
 u32 packetsOf(const StRTPCollectRound& round) {
     const std::size_t samples = round.pCollectTask->bOneSecond ? round.pCollectTask->pReqInfo->ulPeriod : 1;
     const std::size_t objects = round.pCollectRes->pPlan->templates.size() * samples;
-    const std::size_t perPacket = setting("SNMP_MIBOBJ_NUM_PER_PKT");
+    const std::size_t perPacket =
+        CDataCollectionCommonFunctions::objectsPerPacket(*round.pCollectRes->pDeviceInfo->get());
     return static_cast<u32>(std::max<std::size_t>((objects + perPacket - 1) / perPacket, 1));
 }
 

@@ -149,7 +149,7 @@ u32 processStartRTPInfo(const RTPRecordList& wanted) {
     for (const RTPRecord& record : records)
         CRTPSessionInfo::getInstance().insertRTPSessionInfo(record->nRequestId, record);
     if (records.front()->uClientKind == EnClientKind::Session)
-        CHandShakeInfoMap::getInstance().insertHandShakeInfo(records);
+        CHandShakeInfoMap::getInstance().insertHandShakeInfo(clientOf(*records.front()));
     else
         CIPCommonRTPResponseHandler::getInstance().insertReqObjIntoRespHandlerMap(records);
     CRTPCommonFunctions::sendMsgtoRTPSchedulingTask(std::move(tasks));
