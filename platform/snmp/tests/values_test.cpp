@@ -1,3 +1,4 @@
+#include "snmp/ber.h"
 #include "snmp/codec.h"
 #include "snmp/target.h"
 #include <gtest/gtest.h>
@@ -94,6 +95,33 @@ TEST(SnmpValues, SurviveTheirMessage) {
     }
     const std::size_t envelope = 4 + 3 + 8; // SEQUENCE, version, community
     EXPECT_EQ(pdu.get_asn1_length(), message.size() - envelope);
+}
+
+// Devices get some encodings wrong, and are understood all the same. What is damaged is refused.
+TEST(SnmpValues, AreReadFromSloppyAgents) {
+    using namespace std::string_view_literals;
+    namespace ber = snmp::ber;
+    const auto read = [](SnmpSyntax syntax, std::string_view content) -> std::string {
+        ber::Writer writer;
+        const char* const end = writer.begin();
+        writer.element(static_cast<int>(syntax), content);
+        writer.element(ber::ObjectId, "\x2b\x80\x06"sv); // a zero too many
+        for (const int tag : {int{ber::Sequence}, int{ber::Sequence}}) writer.close(tag, end);
+        for (int i = 0; i < 3; ++i) writer.number(ber::Integer, 0);
+        writer.close(Pdu::Response, end);
+        writer.element(ber::OctetString, "public");
+        writer.number(ber::Integer, 1);
+        writer.close(ber::Sequence, end);
+        Pdu pdu;
+        if (!snmp::decode(writer.message(), pdu)) return "refused";
+        return pdu.get_vb(0).get_printable_oid() + " = " + pdu.get_vb(0).get_printable_value();
+    };
+    EXPECT_EQ(read(SnmpSyntax::Counter32, "\xff\xff\xff\xfe"sv), "1.3.6 = 4294967294");
+    EXPECT_EQ(read(SnmpSyntax::Counter64, "\xff\xff\xff\xff\xff\xff\xff\xfe"sv), "1.3.6 = 18446744073709551614");
+    EXPECT_EQ(read(SnmpSyntax::Integer32, "\0\0\0\0\x05"sv), "1.3.6 = 5");
+    EXPECT_EQ(read(SnmpSyntax::ObjectId, ""sv), "1.3.6 = 0.0");
+    EXPECT_EQ(read(SnmpSyntax::ObjectId, "\x2b\x86"sv), "refused");
+    EXPECT_EQ(read(SnmpSyntax::Integer32, ""sv), "refused");
 }
 
 } // namespace
