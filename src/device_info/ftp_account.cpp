@@ -36,7 +36,7 @@ bool askDeviceManager(u32 devId, u32 senderProcessId, QAsnGetNETelnetParaRsp& ac
     else if (answer->header.cmdCode != kGetTelnetPara)
         failure(0, "Invalid DMS response");
     else if (!AsnDecode(accounts, answer->body))
-        failure(rc::Failed, "ASN1 decode failure");
+        failure(rc::Failed, "ASN1 encode failure");
     else
         return accounts.oResult.iCode == 0;
     return false;

@@ -36,13 +36,14 @@ u32 askNeManagers(qcommon::QAsnNEIDList batch, std::list<stDevProperty>& propert
 
     NEP::CAsnNECmd command;
     NEP::CNEPHelper::New_MultiNECmdImpl(command, TE_Q_CMD_GET_NE, request, request.neList, 60s);
-    command.Send();
+    const auto unreachable = [](unsigned long code) -> u32 {
+        failure(u32(code), "GetCheckRightErrString CAsnNECmd::Send failed ");
+        return rc::NeManagerUnreachable;
+    };
+    if (!command.Send()) return unreachable(rc::SendFailed);
     unsigned long code = 0;
     for (qinventoryne::QAsnGetNEInfoRsp answer; command.Receive(code, answer);) {
-        if (code != 0) {
-            failure(u32(code), "GetCheckRightErrString CAsnNECmd::Send failed ");
-            return rc::NeManagerUnreachable;
-        }
+        if (code != 0) return unreachable(code);
         if (answer.result.result != 0)
             return failure(answer.result.result.asUnsigned(), "oQAsnGetNEInfoRsp returned failed ");
         for (const auto& ne : answer.neInfoList) properties.push_back(propertyOf(ne));

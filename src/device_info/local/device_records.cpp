@@ -23,11 +23,14 @@ u32 askTopology(CGrxCommonInterfaces& source, u32 devId, structDeviceInfo& info,
                              to_string(info.usDevTypeID) + (gap.empty() ? "" : ", ") + "DevName - " +
                              info.strDeviceName,
                          place);
+    else if (code == rc::NoDeviceProperty)
+        LogProcess::Warn("getOTNDeviceInfoFromTopoDB failed for device id :" + gap + to_string(devId) + gap +
+                             ", device is not exists.",
+                         place);
     else
-        LogProcess::Warn(
-            "getOTNDeviceInfoFromTopoDB failed for device id :" + gap + to_string(devId) + gap +
-                (code == rc::NoDeviceProperty ? ", device is not exists." : ", invoking trans QASN failed."),
-            place);
+        LogProcess::Warn("getOTNDeviceInfoFromTopoDB failed for device id : " + to_string(devId) + gap +
+                             ", invoking trans QASN failed.",
+                         place);
     return code;
 }
 

@@ -22,8 +22,7 @@ template <class Take> u32 queryPmModes(qcommon::QAsnNEIDList neIds, Take take) {
     CAsnInfoLogger::logAsnInfo(request, 0, EnLogLevel::Warn);
     NEP::CAsnNECmd command;
     NEP::CNEPHelper::New_MultiNECmdImpl(command, kQueryGlobalInfo, request, request.neIDList, 60s);
-    command.Send();
-    u32 result = rc::Ok;
+    u32 result = command.Send() ? rc::Ok : rc::Failed;
     unsigned long code = 0;
     for (qip8021agop::QAsnQueryEthOamGlobalInfoRsp answer; command.Receive(code, answer);) {
         CAsnInfoLogger::logAsnInfo(answer, code, EnLogLevel::Warn);

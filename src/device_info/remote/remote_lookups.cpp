@@ -145,7 +145,7 @@ template <class T, class Read> u32 CRemoteCommonInterfaces::askForKnown(const Id
             out[devId] = read(*device->second);
             any = true;
         } else
-            LogProcess::Warn(failedIn(place) + ", Dev ID is : " + to_string(devId), place);
+            LogProcess::Warn("failed in " + place.getMethodName() + ", Dev ID is : " + to_string(devId), place);
     }
     return any ? rc::Ok : failure(otherwise, place.getMethodName() + " all failed !", place);
 }
