@@ -71,12 +71,16 @@ u32 CPMSnmpDeviceMgmt::syncPollDevStatusAndUpdateMemory(u32 devId) {
     bool online = true;
     if (isPolled(*device)) {
         Pdu pdu = createDevPollPdu(*device);
-        const bool hasEngine = handleV3Registration(device.get()) != rc::DeviceTimeout;
-        online = hasEngine && session->get(pdu, pollTarget(*device)) != snmp::Timeout;
+        const u32 registered = handleV3Registration(device.get());
+        const bool hasEngine = registered != rc::DeviceTimeout;
+        const int result = hasEngine ? session->get(pdu, pollTarget(*device)) : snmp::Timeout;
+        online = result != snmp::Timeout;
         LogProcess::Debug((online ? "Device Polling Status: Device is online, Device ID:"
                                   : "Device Polling Status: Device is offline, Device ID:") +
                           to_string(devId));
-        if (device->pTarget->get_version() == version3 && hasEngine && (!online || pdu.get_type() == Pdu::Report))
+        const bool isStranger = registered == rc::Ok && result == snmp::Failed; // an engine without our user
+        if (device->pTarget->get_version() == version3 && hasEngine &&
+            (!online || isStranger || pdu.get_type() == Pdu::Report))
             online = resetV3Registration(*device) == rc::Ok;
     }
     addDevPollingStatus(devId, online ? DEV_POLL_STATUS_ONLINE : DEV_POLL_STATUS_OFFLINE);
@@ -128,7 +132,7 @@ void CPMSnmpDeviceMgmt::handleSnmpCallback(int reason, const Pdu& answer, const 
         (online ? "Device Polling: Device is online, Device ID:" : "Device Polling: Device is offline, Device ID:") +
         id);
     addDevPollingStatus(device.ulDevId, online ? DEV_POLL_STATUS_ONLINE : DEV_POLL_STATUS_OFFLINE);
-    if (!isV3 || (online && answer.get_type() != Pdu::Report)) return;
+    if (!isV3 || (reason == snmp::Answered && answer.get_type() != Pdu::Report)) return;
     LogProcess::Warn((online ? "Report received for V3 device, sending to reset. Device ID:"
                              : "Device is offline, sending to reset. Device ID:") +
                      id);

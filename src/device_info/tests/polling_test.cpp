@@ -126,6 +126,15 @@ TEST_F(Polling, FollowsAnSnmpV3DeviceToItsNewEngine) {
     EXPECT_EQ(polls.getDevPollingStatus(21, true), 1);
     EXPECT_EQ(count("V3 User added successfully"), 2) << "at once";
 
+    // Another device in its place, at another address.
+    Snmpd successor("exactEngineID 0x80001f8804000004\n" + user);
+    installation.run("UPDATE INV_SNMP_PARA SET PORT = " + std::to_string(successor.port()) + " WHERE DEV_ID = 21");
+    const auto reports = count("Report received for V3 device");
+    polls.getDevPollingStatus({"21"}, statuses, true);
+    EXPECT_EQ(count("Report received for V3 device"), reports + 1);
+    EXPECT_EQ(polls.getDevPollingStatus(21, true), 1);
+    EXPECT_EQ(count("V3 User added successfully"), 3);
+
     EXPECT_EQ(polls.removeSnmpv3RegInfo(device.get()), SNMPv3_MP_OK);
     agent.stop();
     EXPECT_EQ(polls.handleV3Registration(device.get()), 0x39000430);
