@@ -6,9 +6,10 @@ SELECT VERSION_IDS, OS_VERSION, FORMULA, TCA_VALUE_OID_1, TCA_VALUE_OID_2, TCA_R
    AND INDICATOR_ID IN (:indiIds...)
  ORDER BY INDICATOR_ID, VERSION_IDS, OS_VERSION
 
+-- The last row counts: one for the sub type itself comes after one for any.
 -- name: getPMsResTypebyMainTypeSubType__ExecSql
-SELECT DISTINCT PMS_RES_TYPE_ID FROM {PMSDBName}.TDT_RES_TYPE_MAP
- WHERE TDT_MAIN_TYPE_ID = :nMainType AND TDT_SUB_TYPE_ID IN (:nSubType, -1) ORDER BY PMS_RES_TYPE_ID
+SELECT PMS_RES_TYPE_ID FROM {PMSDBName}.TDT_RES_TYPE_MAP
+ WHERE TDT_MAIN_TYPE_ID = :nMainType AND TDT_SUB_TYPE_ID IN (:nSubType, -1) ORDER BY TDT_SUB_TYPE_ID, PMS_RES_TYPE_ID
 
 -- A row for the sub type itself comes before one for any.
 -- name: getResTypeIDByTDTResTypeInfo__WrapSql

@@ -1,4 +1,5 @@
 #include "collect_core/codes.h"
+#include "collect_core/indicators/device_indicators.h"
 #include "collect_core/interface_manager.h"
 #include "collect_core/library.h"
 #include "data_store/config/device_support.h"
@@ -106,6 +107,11 @@ TEST_P(IndicatorLists, ADeviceInsideTheNeMeasuresItsOwnResources) {
     EXPECT_EQ(collectorLib().resolveTDTResTypeList({type}, resTypeIds), rc::Failed);
     EXPECT_EQ(delivered(13), 2u); // nothing inside
     EXPECT_EQ(delivered(12), 1u);
+
+    installation.run("INSERT INTO TDT_RES_TYPE_MAP VALUES (50, 'Router', 6, 3)");
+    int resType = 0;
+    EXPECT_EQ(getPMsResTypebyMainTypeSubType(resType, 6, 3), rc::Ok);
+    EXPECT_EQ(resType, 50); // the sub type's own
 }
 
 TEST_P(IndicatorLists, AFormulaMayDependOnTheMode) {
