@@ -66,7 +66,7 @@ u32 CDataCollectionPool::getGroup(u32 indiGroupId, std::shared_ptr<const StIndiG
         StIndicatorGroupInfo group;
         if (const u32 failed = getIndiGroupInfoByIndiGroupID(indiGroupId, group); failed != rc::Ok) return failed;
         std::list<StructIndicatorInfo> indicators;
-        if (const u32 failed = getIndiListByIndiGroupID(indiGroupId, indicators, 2); failed != rc::Ok) return failed;
+        if (const u32 failed = getIndiListByIndiGroupID(indiGroupId, indicators, 0); failed != rc::Ok) return failed;
         fresh.strHeader1 = group.strGroupText1;
         fresh.strHeader2 = group.strGroupText3;
         for (const StructIndicatorInfo& indicator : indicators) fresh.lstIndiID.push_back(indicator.ulIndicatorID);
