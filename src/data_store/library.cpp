@@ -66,5 +66,6 @@ u32 getLogicIdByResIdIndiGrp(const std::string& resId, u32 indiGroupId, long& lo
 }
 
 u32 updatelogicIdByResIDTypeID(const std::string& resId, long resTypeId, long& logicId) {
-    return CLogicIdInfo::getInstance().updateLogicIdByResID(resId, resTypeId, logicId);
+    CLogicIdInfo::getInstance().updateLogicIdByResID(resId, resTypeId, logicId);
+    return rc::Ok;
 }

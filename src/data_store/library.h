@@ -31,5 +31,6 @@ ZARVO_API u32 ClearTCADataByInstIDLst(const std::list<u32>& instanceIds);
 ZARVO_API u32 insertResTypeIDForIndiGroupID(const CollectionList&);
 ZARVO_API u32 deleteLogicIDByCollectioList(const CollectionList&);
 ZARVO_API u32 updateTemplateIDbyResIDTypeID(const std::string& resId, u32 granularity, u32 indiGroupId, u32 templateId);
-ZARVO_API u32 getLogicIdByResIdIndiGrp(const std::string& resId, u32 indiGroupId, long& logicId);  // -1: none
-ZARVO_API u32 updatelogicIdByResIDTypeID(const std::string& resId, long resTypeId, long& logicId); // reads it anew
+ZARVO_API u32 getLogicIdByResIdIndiGrp(const std::string& resId, u32 indiGroupId, long& logicId); // -1: none
+// Reads it anew; rc::Ok even if there is none.
+ZARVO_API u32 updatelogicIdByResIDTypeID(const std::string& resId, long resTypeId, long& logicId);
