@@ -59,3 +59,9 @@ CREATE INDEX {PMDataDBName}.{name}_NET ON {name} (NET_ID, COLLECT_TIME)
 -- name: createCollectionTable__ExecSql_2_index [postgresql]
 -- {name} = PMS_7_15_R_20000
 CREATE INDEX {name}_NET ON {PMDataDBName}.{name} (NET_ID, COLLECT_TIME)
+
+-- name: createCollectionTable__ExecSql_2_column
+-- {table} = PMDataDB.PMS_7_15_R_20000
+-- {column} = I1003
+-- {type} = NUMERIC
+ALTER TABLE {table} ADD COLUMN {column} {type}

@@ -67,6 +67,9 @@ dao::CExecStatus TableWriter::open(Table& table, TableType type, dao::CSqlSessio
             createCollectionTable(m_indiGroupId, m_granularity, int(type), sequence, session, true, "", MIN_VARDBDATE);
         columns = dao::TableColumns(session, name);
         if (columns.empty()) return failure(code, "no table " + name);
+    } else if (CDBCollectionTableInterface::addNewColumns(session, m_indiGroupId, type, table.place, columns) ==
+               rc::NoConnection) {
+        return failure(rc::NoConnection, "no columns for new indicators of " + name);
     }
     table.insert.emplace(table.place, columns);
     return {};

@@ -4,6 +4,8 @@
 #include "data_store/query.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/database.h"
+#include <algorithm>
+#include <boost/algorithm/string/predicate.hpp>
 #include <cstdlib>
 #include <utility>
 
@@ -38,7 +40,7 @@ std::string sqlType(int valueType) {
 }
 
 // A column for each indicator of the group; an extreme has a second one, for its time.
-dao::CExecStatus columnsOf(const DataTableKey& table, dao::CSqlSession& session, std::string& columns) {
+dao::CExecStatus columnsOf(const DataTableKey& table, dao::CSqlSession& session, std::vector<dao::CColumn>& columns) {
     const bool isExtreme = table.type() == TableType::Maximum || table.type() == TableType::Minimum;
     dao::CCursorTable rows;
     const auto status =
@@ -48,25 +50,27 @@ dao::CExecStatus columnsOf(const DataTableKey& table, dao::CSqlSession& session,
         int valueType = 0;
         rows >> name >> valueType;
         if (!dao::IsName(name)) continue;
-        columns += (columns.empty() ? "" : ", ") + name + " " + sqlType(valueType);
-        if (isExtreme) columns += ", " + name + "_T TIMESTAMP";
+        columns.push_back({name, sqlType(valueType)});
+        if (isExtreme) columns.push_back({name + "_T", "TIMESTAMP"});
     }
     if (status.GetErrCode() != 0 || !columns.empty()) return status;
     return {dao::CExecStatus::Failed, dao::CExecStatus::Other, "an indicator group without indicators"};
 }
 
 dao::CExecStatus createDataTable(const DataTableKey& table, dao::CSqlSession& session) {
-    std::string columns, fourth = "NE_COLLECT_TIME TIMESTAMP", key = "LOGIC_ID, COLLECT_TIME";
+    std::string definitions, fourth = "NE_COLLECT_TIME TIMESTAMP", key = "LOGIC_ID, COLLECT_TIME";
     if (CBitsConfigInterface::getInstance()->isCreateBITSTable(table.ulIndiGroupID)) {
         fourth = "\"offset\" DOUBLE PRECISION NOT NULL";
         key += ", \"offset\"";
     }
+    std::vector<dao::CColumn> columns;
     auto status = columnsOf(table, session, columns);
+    for (const auto& [name, type] : columns) definitions += (definitions.empty() ? "" : ", ") + name + " " + type;
     if (status.GetErrCode() == 0)
         status = session.ExecAnySql_Impl("CDBCollectionTableInterfaceDAO::createCollectionTable__ExecSql_2",
                                          {{"name", table.name()},
                                           {"fourth", dao::SqlText{fourth}},
-                                          {"columns", dao::SqlText{columns}},
+                                          {"columns", dao::SqlText{definitions}},
                                           {"key", dao::SqlText{key}}});
     if (status.GetErrCode() == 0)
         status = session.ExecAnySql_Impl("CDBCollectionTableInterfaceDAO::createCollectionTable__ExecSql_2_index",
@@ -154,6 +158,25 @@ u32 getPMDataTableNames(dao::CSqlSession& session, u32 indiGroupId, int granular
                                        found);
     tables.insert(tables.end(), found.begin(), found.end());
     return status.GetErrCode() == 0 && found.empty() ? rc::NoRows : codeOf(status);
+}
+
+u32 addNewColumns(dao::CSqlSession& session, u32 indiGroupId, TableType type, const DataTable& table,
+                  std::vector<dao::CColumn>& columns) {
+    const std::string name = table.database + "." + table.name;
+    std::vector<dao::CColumn> wanted;
+    const u32 code = codeOf(columnsOf({.ulIndiGroupID = indiGroupId, .nTableType = int(type)}, session, wanted));
+    std::erase_if(wanted, [&](const dao::CColumn& one) {
+        return std::ranges::any_of(columns, [&](const auto& known) { return boost::iequals(known.name, one.name); });
+    });
+    for (const dao::CColumn& column : wanted) {
+        const auto status =
+            session.ExecAnySql_Impl("CDBCollectionTableInterfaceDAO::createCollectionTable__ExecSql_2_column",
+                                    {{"table", name}, {"column", column.name}, {"type", dao::SqlText{column.type}}});
+        LogProcess::Info("New column " + column.name + " of " + name + " " + status.GetErrText());
+        if (codeOf(status) == rc::NoConnection) return rc::NoConnection;
+    }
+    if (!wanted.empty()) columns = dao::TableColumns(session, name); // another writer may have been quicker
+    return columns.empty() ? rc::NoConnection : code;
 }
 
 u32 getCurrentTable(u32 indiGroupId, u32 granularity, std::string& table) {

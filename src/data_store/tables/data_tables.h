@@ -24,6 +24,9 @@ u32 getPMDataTableNames(dao::CSqlSession&, u32 indiGroupId, int granularity, Tab
 // The raw table in use.
 extern "C" u32 getCurrentTable(u32 indiGroupId, u32 granularity, std::string& table);
 
+// For indicators that the group has got since the table was made. `columns` are those of the table, before and after.
+u32 addNewColumns(dao::CSqlSession&, u32 indiGroupId, TableType, const DataTable&, std::vector<dao::CColumn>& columns);
+
 bool isCollectionTableExists(u32 indiGroupId, int granularity, int tableType, dao::CSqlSession&);
 
 // Makes a table, and for some periods those that go with it. The first of its kind holds any time; a later one takes

@@ -92,6 +92,13 @@ TEST_P(ReportStore, WhatARecordSaysStandsInItsTable) {
     EXPECT_EQ(value("COUNT(*)", "new"), "2");
     EXPECT_EQ(value("MIN(I1001)", "new"), "2");
     EXPECT_EQ(value("MIN(I1004)", "new"), "0A0B");
+
+    // An indicator that the group gets later
+    installation.run("INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, COLUMN_NAME) VALUES"
+                     " (1005, 7, 'added', 'I1005')");
+    store(record("new", {{1005, "6"}}), record("top", {{1005, "7"}}, 4));
+    EXPECT_EQ(value("MAX(I1005)", "new"), "6");
+    EXPECT_EQ(value("I1005_T", "top", "MAX"), "2026-01-31 09:55:00");
 }
 
 TEST_P(ReportStore, ClockMeasurementsHaveARowForEachOffset) {
