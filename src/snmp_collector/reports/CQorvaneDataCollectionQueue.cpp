@@ -87,11 +87,11 @@ bool CQorvaneDataCollectionQueue::send(std::span<const ReportPtr> records) const
             group.lstIndiData.push_back({static_cast<int>(value.uIndiID), value.strValue.value_or("")});
         request.lstNEIndiData.push_back({static_cast<int>(record->uDevID), {std::move(group)}});
     }
-    StIndiDataResp response;
+    StIndiDataResp response{.retCode = -1}; // which an answer that says nothing leaves
     const int result = httpProxySendCollectData(request, response, kTimeout);
     if (result != 0)
         CPMSLogger::writeLog({EnLogLevel::Warn}, "%zu records not sent to the remote PM system: 0x%X", records.size(),
-                             static_cast<unsigned>(result));
+                             static_cast<unsigned>(response.retCode));
     else if (response.retCode != 0) // it would refuse them again
         CPMSLogger::writeLog({EnLogLevel::Warn}, "The remote PM system has refused %zu records: %d", records.size(),
                              response.retCode);

@@ -8,6 +8,7 @@
 #include "snmp_collector/reports/CDataCollectionQueue.h"
 #include "snmp_collector/reports/CHAAPDataCollectProcessor.h"
 #include "snmp_collector/reports/CQorvaneDataCollectionQueue.h"
+#include "tracelog/log_capture.h"
 
 #include <numeric>
 #include <sstream>
@@ -225,4 +226,10 @@ TEST(Export, DISABLED_InRequestsOfAThousand) {
     EXPECT_EQ(sent[1], numbers(1000, 2000));
     EXPECT_EQ(sent[2], numbers(1000, 2000));
     EXPECT_EQ(sent[3], numbers(2000, 2600));
+
+    const LogCapture log;
+    qdvs.willAnswer("<html>");
+    add(0, 1);
+    queue.processQueue();
+    EXPECT_TRUE(log.has("has refused 1 records"));
 }
