@@ -15,6 +15,7 @@ def quoted(text):
 
 
 path, period, *resources = map(os.fsencode, sys.argv[1:])
+resources = set(resources)
 with open(path, "rb") as file:
     file.readline()
     sys.stdout.buffer.write(file.readline())

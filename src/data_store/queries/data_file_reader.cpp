@@ -169,10 +169,17 @@ PMRows getPMDataforIndiGroup(const std::list<std::string>& resIds, const refl::C
         return rows;
     }
     auto files = getDataFilesByDevice(getTimeFolders(begin, end, indiGroupId, granularity), granularity);
-    for (const auto& [devId, ownResIds] : byDevice)
-        for (const std::string& file : files[devId])
-            if (std::string output; readDataFromFile(file, ownResIds, granularity, output))
-                readDataLines(output, columns, file.ends_with("_A.csv") ? aggregated : rows);
+    constexpr std::size_t COMMAND_LINE = 1 << 20; // the system takes twice as much
+    for (auto& [devId, ownResIds] : byDevice)
+        while (!ownResIds.empty()) {
+            std::list<std::string> part;
+            for (std::size_t size = 0; size < COMMAND_LINE && !ownResIds.empty();
+                 size += part.back().size() + sizeof(char*))
+                part.splice(part.end(), ownResIds, ownResIds.begin());
+            for (const std::string& file : files[devId])
+                if (std::string output; readDataFromFile(file, part, granularity, output))
+                    readDataLines(output, columns, file.ends_with("_A.csv") ? aggregated : rows);
+        }
     CDBCollectionTableInterface::join(rows, std::move(aggregated), 0, columns.size()); // in place of what is missing
     return rows;
 }

@@ -106,3 +106,20 @@ TEST_F(DataFileReader, FindsWhatWasStored) {
     EXPECT_THAT(ask({3}, EnumLogicType::Or, {indicator(1001)}), IsEmpty());
     EXPECT_TRUE(log.has("NE=12;PORT=3 has forbidden words. Skip it."));
 }
+
+TEST_F(DataFileReader, TakesMoreResourcesThanACommandLine) {
+    installation.run(
+        "WITH RECURSIVE N (I) AS (SELECT 10 UNION ALL SELECT I + 1 FROM N WHERE I < 20000) "
+        "INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, RES_NAME, NE_ID, MAIN_TYPE, TDT_NAME)"
+        " SELECT I, printf('NE=12,PORT=%0120d', I), 100, 'eth', 12, 6, 'Router' FROM N");
+    ReportPtr one = record("NE=12,PORT=1", 15min, 7, {{1001, "5"}});
+    EXPECT_EQ(processor.insertPMSAggData(one), rc::Ok);
+    processor.finish();
+    std::list<long> logicIds{1};
+    for (long id = 10; id <= 20000; ++id) logicIds.push_back(id);
+    PMRows rows;
+    EXPECT_EQ(getPMData(logicIds, time0, time0 + 1h, 15, EnumLogicType::Or, {indicator(1001)}, rows, false,
+                        EnPerfDataQueryType::Raw),
+              rc::Ok);
+    EXPECT_THAT(values(rows), ElementsAre(ElementsAre("5")));
+}
