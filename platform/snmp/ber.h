@@ -75,7 +75,7 @@ public:
 
     void put(std::string_view bytes) {
         m_overflown |= bytes.size() > static_cast<std::size_t>(m_begin - m_buffer.data());
-        if (!m_overflown) m_begin = std::copy_backward(bytes.begin(), bytes.end(), m_begin);
+        if (!m_overflown) bytes.copy(m_begin -= bytes.size(), bytes.size());
     }
     void put(unsigned char byte) { put(std::string_view(reinterpret_cast<const char*>(&byte), 1)); }
 
