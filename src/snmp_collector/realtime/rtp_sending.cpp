@@ -67,8 +67,10 @@ private:
 
     u32 createPdus(const StPduRequest&, PacketList&);
     u32 createPduToSendfor1Sec(const StPduRequest&, PacketList&);
+    static void findDevice(const Self&, StRTPSession&);
+    static void ask(const Self&, StRTPSession&);
     static void sendPackets(const Self&, StRTPSession&, const StPduRequest&);
-    static bool get(const Self&, StRTPSession&, const Pdu&, DeviceRoad::Answered);
+    static bool get(const Self&, StRTPSession&, const Pdu&, const SnmpTarget&, DeviceRoad::Answered);
 
     CSnmpRTPMsgSchedule::Request m_request;
     const DeviceRoad m_road;
@@ -80,11 +82,12 @@ private:
 };
 
 // Requests over the NE channel take no place in the session, which is gone before the last of them is back.
-bool StRTPCallbackCtx::get(const Self& self, StRTPSession& session, const Pdu& pdu, DeviceRoad::Answered answered) {
+bool StRTPCallbackCtx::get(const Self& self, StRTPSession& session, const Pdu& pdu, const SnmpTarget& target,
+                           DeviceRoad::Answered answered) {
     const bool fromSession = !self->m_road.overNeChannel;
     if (fromSession) session.packetSent();
     const int result =
-        self->m_road.get(session.snmp, pdu, *self->m_road.target,
+        self->m_road.get(session.snmp, pdu, target,
                          [&session, fromSession, answered = std::move(answered)](int reason, const Pdu& answer) {
                              if (fromSession) session.packetIsBack();
                              answered(reason, answer);
@@ -109,11 +112,29 @@ void StRTPCallbackCtx::start(const Self& self, StRTPSession& session) {
         return self->fail(rc::DeviceOffline);
     }
     if (!road.target) return self->fail(rc::NoSnmpTarget);
-    if (!road.overNeChannel) {
-        session.waitForPlace(packetsOf(self->round()));
-        if (road.target->get_version() == version3) CSnmpDeviceInfo::getInstance().handleV3Registration(*road.device);
-    }
+    if (!road.overNeChannel) session.waitForPlace(packetsOf(self->round()));
+    const bool isKnown =
+        road.overNeChannel || road.target->get_version() != version3 || self->round().pCollectTask->bAnswered;
+    isKnown ? ask(self, session) : findDevice(self, session);
+}
 
+// Registration waits for the device, so only one that is there is registered: it tells its SNMPv3 engine first.
+void StRTPCallbackCtx::findDevice(const Self& self, StRTPSession& session) {
+    UTarget target(self->m_road.target->get_address());
+    target.set_timeout(self->m_road.target->get_timeout());
+    target.set_retry(self->m_road.target->get_retry());
+    get(self, session, {}, target, [self, &session](int reason, const Pdu& answer) {
+        if (reason == snmp::Answered)
+            ask(self, session);
+        else
+            self->isAnswer(reason, answer);
+    });
+}
+
+void StRTPCallbackCtx::ask(const Self& self, StRTPSession& session) {
+    const DeviceRoad& road = self->m_road;
+    if (!road.overNeChannel && road.target->get_version() == version3)
+        CSnmpDeviceInfo::getInstance().handleV3Registration(*road.device);
     StRTPCollectRes& resource = *self->round().pCollectRes;
     const StPduRequest request{.resource = resource,
                                .device = *road.device,
@@ -125,7 +146,7 @@ void StRTPCallbackCtx::start(const Self& self, StRTPSession& session) {
     Pdu pdu;
     for (const std::string& object : indexObjects) pdu += Vb(Oid(object));
     if (!road.overNeChannel) CPMSCommonFunctions::SetSecParamToPdu(road.device.get(), pdu, nullptr);
-    get(self, session, pdu,
+    get(self, session, pdu, *road.target,
         [self, &session, request = StPduRequest(request), indexObjects](int reason, const Pdu& answer) mutable {
             if (!self->isAnswer(reason, answer)) return;
             if (const u32 code = takeLatestIndexes(answer, indexObjects, request.latestIndexes))
@@ -178,10 +199,11 @@ void StRTPCallbackCtx::sendPackets(const Self& self, StRTPSession& session, cons
     self->round().uiPacketsCount = static_cast<u32>(packets.size());
     self->round().uiResult = rc::Ok;
     for (StPacket& packet : packets)
-        if (!get(self, session, packet.pdu, [self, objects = std::move(packet.objects)](int reason, const Pdu& answer) {
-                self->m_request.places.packetIsBack();
-                self->snmpCallback(reason, answer, objects);
-            }))
+        if (!get(self, session, packet.pdu, *self->m_road.target,
+                 [self, objects = std::move(packet.objects)](int reason, const Pdu& answer) {
+                     self->m_request.places.packetIsBack();
+                     self->snmpCallback(reason, answer, objects);
+                 }))
             return;
 }
 
@@ -226,7 +248,8 @@ void StRTPCallbackCtx::snmpCallback(int reason, const Pdu& answer, std::span<con
 
 void StRTPCallbackCtx::end() {
     StRTPCollectTask& task = *round().pCollectTask;
-    if (round().uiResult == rc::Ok && round().uiMatchedPdu == round().uiPacketsCount) {
+    task.bAnswered = round().uiResult == rc::Ok && round().uiMatchedPdu == round().uiPacketsCount;
+    if (task.bAnswered) {
         const auto now = CollectClock::instance().steady();
         task.ulRespInterval = std::chrono::duration_cast<std::chrono::milliseconds>(now - task.lastResponse);
         if (task.ulRespInterval.count() == 0) task.ulRespInterval = std::chrono::seconds(task.pReqInfo->ulPeriod);
