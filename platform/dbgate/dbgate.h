@@ -83,6 +83,8 @@ private:
     bool m_open = true, m_begun = false;
 };
 
+ZARVO_API unsigned Outages(); // how many statements of this process have found the database away
+
 struct CColumn {
     std::string name, type;
 };

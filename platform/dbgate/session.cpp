@@ -5,9 +5,12 @@
 #include "tracelog/tracelog.h"
 
 #include <algorithm>
+#include <atomic>
 
 namespace dao {
 namespace {
+
+std::atomic<unsigned> s_outages = 0;
 
 CExecStatus failed(std::string text) { return {CExecStatus::Failed, CExecStatus::Other, std::move(text)}; }
 
@@ -32,6 +35,7 @@ CExecStatus CSqlSession::withConnection(std::string_view label, const std::funct
     } catch (const std::exception& error) {
         status = failed(error.what());
     }
+    if (status.GetErrCode() == CExecStatus::MayWorkLater) ++s_outages;
     if (m_transactions > 0 && !(m_connection && m_connection->hasTransaction())) m_lost = status;
     if (m_connection && !m_connection->isAlive()) Pool::instance().giveBack(std::move(m_connection));
     if (LogProcess::isDebugEnabled()) LogProcess::Debug(std::string(label) + ": " + status.GetErrText());
@@ -111,6 +115,8 @@ void CTransaction::close() { // what was not committed is undone
     if (m_begun && m_session.m_connection) m_session.m_connection->rollback();
     if (--m_session.m_transactions == 0) m_session.m_lost.reset();
 }
+
+unsigned Outages() { return s_outages; }
 
 std::vector<CColumn> TableColumns(CSqlSession& session, std::string_view table) {
     static const StatementFile statements("dbgate", R"(

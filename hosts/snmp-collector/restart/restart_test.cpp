@@ -1,5 +1,6 @@
 #include "collection_requests.h"
 #include "common/result_codes.h"
+#include "dbgate/dbgate.h"
 #include "dbgate/testing/installation.h"
 #include "dbgate/testing/postgresql_server.h"
 #include "messages/pms_server_collector.h"
@@ -37,14 +38,20 @@ protected:
     Restart() { pollAgent(installation, agent, storedCommunity()); }
     ~Restart() override { end(SIGKILL); }
 
-    void start() {
+    void launch() {
         clock.moveTo(clock.now().As_tm().tm_min / 15 * 15 + 15, 1); // a whole period before the first poll
         m_process = ::fork();
         if (m_process == 0) {
             ::execl(PM_BINARY_DIR "/bin/collector_on_moved_clock", "collector_on_moved_clock", nullptr);
             ::_exit(127);
         }
-        ASSERT_TRUE(eventually([&] { // its collections are loaded
+    }
+    void start() {
+        launch();
+        awaitCollections();
+    }
+    void awaitCollections() {
+        ASSERT_TRUE(eventually([&] {
             const auto answer = server.tryToAsk<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {}));
             return answer && answer->response.result.asUnsigned() != rc::NotInitialised;
         }));
@@ -158,6 +165,25 @@ TEST_P(Restart, StoresWhatItCollectsWhileTheDatabaseIsAway) {
     EXPECT_TRUE(eventually([&] { return storedValues(kRight) >= before + 2 * kPorts; }));
     valuesArrive();
     expectNothingWrong();
+}
+
+TEST_P(Restart, LoadsItsCollectionsWhenTheDatabaseIsBack) {
+    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "is never away";
+    start();
+    createCollections();
+    end(SIGTERM);
+    {
+        dao::CSqlSession session;
+        dao::CTransaction transaction(session); // holds the collector up in the middle of loading
+        session.ExecSql_OnlyForFrame("test", dao::SQL_ANY, "LOCK TABLE TDT_INDICATOR_GROUP");
+        launch();
+        ASSERT_TRUE(
+            eventually([&] { return installation.value("SELECT COUNT(*) FROM pg_locks WHERE NOT granted") != "0"; }));
+        PostgresqlServer::instance().stop();
+    }
+    PostgresqlServer::instance().start();
+    awaitCollections();
+    EXPECT_THAT(portsOfNextPeriod(kPorts), ElementsAre("1", "2", "3"));
 }
 
 TEST_P(Restart, KeepsWhatCommandsHaveChanged) {

@@ -163,6 +163,7 @@ u32 CSnmpCreateCollectionTask::createPersistentCollection(const CollectionList& 
     if (stored.empty()) return rc::Ok;
     NewCollectTasks tasks{.purpose = NewCollectTasks::Persistent};
     const u32 code = tasks.makeCollectTask(stored);
+    if (code == rc::NoConnection) return code;
     for (const CollectionPtr& collection : tasks.failed) {
         CPMSLogger::writeLog({EnLogLevel::Warn},
                              "CSnmpCreateCollectionTask:createPersistentCollection Could not create Collection for "

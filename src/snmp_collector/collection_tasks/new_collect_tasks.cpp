@@ -1,6 +1,7 @@
 #include "snmp_collector/collection_tasks/new_collect_tasks.h"
 
 #include "collect_core/library.h"
+#include "dbgate/dbgate.h"
 #include "loggers/pms_logger.h"
 #include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
 #include "snmp_collector/devices/CDevOperation.h"
@@ -18,6 +19,7 @@ u32 NewCollectTasks::makeCollectTask(CollectionList& collections) {
     auto list = std::make_shared<CollectTaskList>();
     CollectionList polled;
     u32 result = rc::Ok;
+    const unsigned outages = dao::Outages();
     while (!collections.empty() && !ZarvoIsExit()) {
         const auto entry = collections.begin();
         auto task = std::make_shared<StCollectTask>();
@@ -27,7 +29,9 @@ u32 NewCollectTasks::makeCollectTask(CollectionList& collections) {
         task->pCollectRes->pCollectTask = task;
         task->pCollectRes->oTestReply = testReply;
         u32 code = rc::Ok;
-        switch (make(task, code)) {
+        const Fate fate = make(task, code);
+        if (purpose == Persistent && dao::Outages() != outages) return rc::NoConnection; // all are loaded again
+        switch (fate) {
         case Fate::Polled:
             list->push_back({operation, std::move(task)});
             polled.splice(polled.end(), collections, entry);

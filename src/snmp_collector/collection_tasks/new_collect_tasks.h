@@ -21,7 +21,8 @@ struct NewCollectTasks {
     std::set<u32> silent = {};                               // devices
     std::map<u32, std::vector<ScheduledTask>> toEnable = {}; // by device: nobody waits for it
 
-    // What stays in the list is in service. 0, or the code of the last collection that is not.
+    // What stays in the list is in service. 0, or the code of the last collection that is not. Stored collections are
+    // taken together: 0x39000101 when the database was away meanwhile, and none is in service.
     u32 makeCollectTask(CollectionList&);
 
 private:

@@ -1,6 +1,7 @@
 #include "snmp_collector/schedule/CSnmpCollectionLoader.h"
 
 #include "collect_core/collections/loading.h"
+#include "dbgate/dbgate.h"
 #include "loggers/pms_logger.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/clock.h"
@@ -9,13 +10,25 @@
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/schedule/CSNMPCollectionProcessor.h"
 
+#include <thread>
+
 namespace {
+
+// What the database leaves out now would be missing until the next start.
+template <class Work> void whileDatabaseIsAway(const Work& isDone) {
+    for (unsigned outages = dao::Outages(); !isDone() && dao::Outages() != outages && !ZarvoIsExit();
+         outages = dao::Outages())
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+}
 
 // When the last group has let go of it, commands may come.
 struct LoadingEnds {
     ~LoadingEnds() {
-        if (CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB() != rc::Ok)
-            LogProcess::Warn("Failed to initial the Attr Info");
+        whileDatabaseIsAway([] {
+            const bool isDone = CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB() == rc::Ok;
+            if (!isDone) LogProcess::Warn("Failed to initial the Attr Info");
+            return isDone;
+        });
         auto& registry = CMonitoringCollTaskMgr::getInstance();
         registry.setTimerForCollSchedule();
         registry.setInitialized(true);
@@ -31,8 +44,9 @@ u32 CSnmpCollectionLoader::createAllCollectionInfo() {
     if (code != rc::Ok && code != rc::NoRows) return code;
     const auto ending = std::make_shared<LoadingEnds>();
     for (CollectionList& group : makeGroupOfCollList(collections))
-        CSNMPCollectionProcessor::getInstance().addMsgToQueue(
-            [group = std::move(group), ending] { createPersistentCollection(group); });
+        CSNMPCollectionProcessor::getInstance().addMsgToQueue([group = std::move(group), ending] {
+            whileDatabaseIsAway([&] { return createPersistentCollection(group) != rc::NoConnection; });
+        });
     return rc::Ok;
 }
 
