@@ -141,9 +141,9 @@ IndicatorResult evaluate(const CollectPlan::Indicator& indicator, const StBaseRe
             std::move(text)};
 }
 
-void calculateMaxBWUtilization(long double& larger, u32 indicatorId, const std::string& value) {
-    constexpr u32 in = 24, out = 25;
-    if (indicatorId == in || indicatorId == out) larger = std::max(larger, std::strtold(value.c_str(), nullptr));
+void StBandwidthUse::add(u32 indicatorId, const std::string& value) {
+    if (indicatorId == 24) in = std::strtold(value.c_str(), nullptr);
+    if (indicatorId == 25) out = std::strtold(value.c_str(), nullptr);
 }
 
 std::string ConverHexStringToDataTimeString(std::string_view hex) {

@@ -2,6 +2,7 @@
 
 #include "snmp_collector/collect_task.h"
 
+#include <algorithm>
 #include <array>
 #include <chrono>
 #include <span>
@@ -25,10 +26,13 @@ struct IndicatorResult {
 // FORMULA_INVALID_VALUE, when the formula has no result.
 IndicatorResult evaluate(const CollectPlan::Indicator&, const StBaseRes&, std::chrono::milliseconds interval);
 
-// Indicator 17021 has no formula: it is the larger of the two directions that stand before it in a record. Called for
-// each value of the record in order.
+// Indicator 17021 has no formula: it is the larger of the two directions that stand before it in a record.
 inline constexpr u32 kMaximumBandwidthUse = 17021;
-void calculateMaxBWUtilization(long double& larger, u32 indicatorId, const std::string& value);
+struct StBandwidthUse {
+    long double in = 0, out = 0;                         // 0: the record doesn't have it
+    void add(u32 indicatorId, const std::string& value); // each value of the record
+    long double calculateMaxBWUtilization() const { return std::max(in, out); }
+};
 
 // A date and time as the device gives it, in hexadecimal digits, as "2026-1-31 10:15:00+01:00"; "--": it is none.
 std::string ConverHexStringToDataTimeString(std::string_view hex);

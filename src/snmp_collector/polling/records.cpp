@@ -94,14 +94,14 @@ bool CDataCollectionHandler::addReportToDB(StCollectRound& round) {
         round.uiReqType == EnReqType::Test ? 0s : std::chrono::seconds(round.pCollectTask->uRespInterval);
     ReportPtr record = newReport(round);
     bool hasValue = false, backwards = false;
-    long double bandwidthUse = 0;
+    StBandwidthUse bandwidthUse;
     {
         const std::lock_guard lock(resource.pMibObjList->m_lock);
         for (const CollectPlan::Indicator& planned : resource.pPlan->lstSnmpIndiConf) {
             const StructIndicatorInfo& indicator = *planned.pInfo;
             StIndicatorValue value = describe(indicator);
             if (indicator.ulIndicatorID == kMaximumBandwidthUse) {
-                value.strValue = fillIndiValue(bandwidthUse, indicator);
+                value.strValue = fillIndiValue(bandwidthUse.calculateMaxBWUtilization(), indicator);
             } else {
                 IndicatorResult result = evaluate(planned, resource, interval);
                 hasValue |= result.kind == IndicatorResult::Number || result.kind == IndicatorResult::Text;
@@ -113,7 +113,7 @@ bool CDataCollectionHandler::addReportToDB(StCollectRound& round) {
                         : fillIndiValue(result.kind == IndicatorResult::Number ? result.value : FORMULA_INVALID_VALUE,
                                         indicator);
             }
-            calculateMaxBWUtilization(bandwidthUse, indicator.ulIndicatorID, *value.strValue);
+            bandwidthUse.add(indicator.ulIndicatorID, *value.strValue);
             record->lstIndiValue.push_back(std::move(value));
         }
     }

@@ -34,16 +34,16 @@ void prepareReportData(StRTPCollectRound& round, refl::CDateTime time, std::chro
     const StRTPCollectRes& resource = *round.pCollectRes;
     const bool isQLT5400 = CCommonDBInterface::isQLT5400DevType(resource.pDeviceInfo->get()->usDevTypeID);
     auto& entry = CRTPCommonFunctions::addResData(report, *round.pCollectTask->pReqInfo, time, rc::Ok);
-    long double bandwidthUse = 0;
+    StBandwidthUse bandwidthUse;
     for (const CollectPlan::Indicator& planned : resource.pPlan->lstSnmpIndiConf) {
         const StructIndicatorInfo& indicator = *planned.pInfo;
         auto& value = entry.indiValueList.Append();
         value.indiID = indicator.ulIndicatorID;
-        IndicatorResult result{IndicatorResult::Number, bandwidthUse, {}};
+        IndicatorResult result{IndicatorResult::Number, bandwidthUse.calculateMaxBWUtilization(), {}};
         if (indicator.ulIndicatorID != kMaximumBandwidthUse) result = evaluate(planned, resource, interval);
         if (result.kind == IndicatorResult::Backwards) continue; // no value
         value.indiValue = AsnOcts(fillComputedIndiValueInAsn(result, indicator, isQLT5400));
-        calculateMaxBWUtilization(bandwidthUse, indicator.ulIndicatorID, value.indiValue);
+        bandwidthUse.add(indicator.ulIndicatorID, value.indiValue);
     }
 }
 

@@ -86,6 +86,13 @@ TEST_F(Records, ValuesAsText) {
     const auto& values = ends.front().record->lstIndiValue;
     ASSERT_EQ(values.size(), std::size(cases));
     for (std::size_t i = 0; i < values.size(); ++i) EXPECT_EQ(values[i].strValue, cases[i].text) << cases[i].sample;
+
+    // Two directions without a value have no larger one.
+    StCollectRound silent(
+        taskOf({{.ulIndicatorID = 24}, {.ulIndicatorID = 25}, {.ulIndicatorID = 17021}}, {"-1", "-1", ""}),
+        EnReqType::Ordinary);
+    EXPECT_FALSE(handler.addReportToDB(silent));
+    EXPECT_EQ(handler.ends(1).front().value(17021), none);
 }
 
 // The device keeps its latest records: those that were not asked for in their time are read afterwards.
