@@ -127,7 +127,7 @@ void CSnmpCollectionSchedule::updateCollectionStatus(EnCollectTaskOper operation
     refl::CDateTime next = MAX_VARDBDATE;
     if (operation == NotStarted || operation == Start) {
         next = caculateNextCollectTime(*task, MAX_VARDBDATE, operation == Start);
-    } else if (collection->oCollectionIndex.enColType == EnCollectionType::DataAndTca) {
+    } else if (collection->oCollectionIndex.enColType != half) { // the other half may go on
         using enum EnCollectionType;
         if (isPolled(statusOf(*collection, half == Tca ? Data : Tca))) next = task->varNextCollectTime;
     }

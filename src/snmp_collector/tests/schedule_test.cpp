@@ -323,6 +323,8 @@ TEST_F(ScheduleTest, CommandsTakeEffectAtOnce) {
         EnCollectionType type;
         const char* next;
     } steps[] = {
+        {EnCollectTaskOper::Suspend, DataAndTca, "never"},
+        {EnCollectTaskOper::Start, DataAndTca, "2026-06-01 10:22"},
         {EnCollectTaskOper::Suspend, Data, "2026-06-01 10:22"}, // the thresholds go on
         {EnCollectTaskOper::Stop, Tca, "never"},
         {EnCollectTaskOper::Start, Tca, "2026-06-01 10:22"},
