@@ -40,4 +40,4 @@ void CDataCollectionQueue::waitForRecords(std::chrono::milliseconds limit, const
     m_filled.waitFor(limit, [&] { return !running || (m_good > 0 && m_good >= m_maxRecords / 5); });
 }
 void CDataCollectionQueue::wake() { m_filled.signal(); }
-bool CDataCollectionQueue::isCrowded() const { return m_good >= m_maxRecords / 2; }
+bool CDataCollectionQueue::isCrowded() const { return m_good > 0 && m_good >= m_maxRecords / 2; }
