@@ -44,9 +44,8 @@ u32 CSnmpCollectionLoader::createAllCollectionInfo() {
     if (code != rc::Ok && code != rc::NoRows) return code;
     const auto ending = std::make_shared<LoadingEnds>();
     for (CollectionList& group : makeGroupOfCollList(collections))
-        CSNMPCollectionProcessor::getInstance().addMsgToQueue([group = std::move(group), ending] {
-            whileDatabaseIsAway([&] { return createPersistentCollection(group) != rc::NoConnection; });
-        });
+        CSNMPCollectionProcessor::getInstance().addMsgToQueue(
+            [group = std::move(group), ending] { createPersistentCollection(group); });
     return rc::Ok;
 }
 
@@ -67,7 +66,11 @@ std::vector<CollectionList> CSnmpCollectionLoader::makeGroupOfCollList(const Col
 }
 
 u32 CSnmpCollectionLoader::createPersistentCollection(const CollectionList& collections) {
-    const u32 code = CSnmpCreateCollectionTask::createPersistentCollection(collections);
+    u32 code = rc::Ok;
+    whileDatabaseIsAway([&] {
+        code = CSnmpCreateCollectionTask::createPersistentCollection(collections);
+        return code != rc::NoConnection;
+    });
     if (code != rc::Ok)
         LogProcess::Warn("CSnmpCollectionLoader::createPersistentCollection,Failed to create the Persistent "
                          "Collection");

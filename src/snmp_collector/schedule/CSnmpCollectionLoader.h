@@ -14,5 +14,6 @@ public:
     // 0 when loading has begun or there is nothing to load; else the database could not tell.
     static u32 createAllCollectionInfo();
     static std::vector<CollectionList> makeGroupOfCollList(const CollectionList&); // those that have ended say so
-    static u32 createPersistentCollection(const CollectionList&);                  // one group, now
+    // One group, now. Waits for a database that is away.
+    static u32 createPersistentCollection(const CollectionList&);
 };
