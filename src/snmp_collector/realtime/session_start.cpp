@@ -63,7 +63,8 @@ RTPTask makeRTPCollectObject(const RTPRecord& record) {
     if (getIndicatorGroupDetailByID(group, resource->pIndiGroupInfo) != rc::Ok)
         return refuse("Get indi group info failed. Resource id:" + record->strResID + ", IndiGrpId:", group);
     auto& devices = CSnmpDeviceInfo::getInstance();
-    if (devices.getDevInfoByDevID(record->uNeID, resource->pDeviceInfo) != rc::Ok)
+    constexpr bool isRegisteredLater = true; // by its first round: the client does not wait for the device
+    if (devices.getDevInfoByDevID(record->uNeID, resource->pDeviceInfo, isRegisteredLater) != rc::Ok)
         return refuse("Get dev info, Failed. dev Id:", record->uNeID);
     devices.refreshDevConnStatusByID(record->uNeID);
 
