@@ -125,7 +125,7 @@ int Snmp::Impl::start(int type, const Pdu& pdu, const SnmpTarget& target, Callba
         added = m_requests.emplace(request->id, request).second;
         if (added) schedule(*request);
     }
-    m_socket.send(message, target.get_address());
+    m_socket.send(std::move(message), target.get_address());
     return snmp::Ok;
 }
 
@@ -141,6 +141,7 @@ int Snmp::Impl::startAndWait(int type, Pdu& pdu, const SnmpTarget& target) {
         wakeAll();
     });
     if (started != snmp::Ok) return started;
+    snmp::UdpSocket::sendGathered();
     process({}, &finished);
     if (result == snmp::Ok) pdu = std::move(answer);
     return result;

@@ -42,3 +42,12 @@ private:
     std::unique_ptr<Impl> m_impl;
 };
 using EventListHolder = Snmp;
+
+// While it lives, what its thread sends is gathered and leaves in few system calls; a request that the thread waits for
+// leaves at once. One at a time.
+class ZARVO_API SnmpSendsTogether {
+public:
+    SnmpSendsTogether();
+    ~SnmpSendsTogether();
+    SnmpSendsTogether(const SnmpSendsTogether&) = delete;
+};

@@ -33,20 +33,17 @@ public:
     int fd() const { return m_fd; }
 
     // What cannot leave is lost like any other message: the request's time-outs tell.
-    void send(const std::string& message, const UdpAddress& to) const {
-        if (m_family == AF_INET && !IN6_IS_ADDR_V4MAPPED(&to.socketAddress().sin6_addr)) return;
-        const Address address(to.socketAddress(), m_family);
-        sendto(m_fd, message.data(), message.size(), 0, address, address.length);
-    }
+    void send(std::string message, const UdpAddress& to) const;
+    static void sendGathered(); // what SnmpSendsTogether holds back of this thread
 
     ssize_t receive(std::span<char> buffer) const { return recv(m_fd, buffer.data(), buffer.size(), MSG_DONTWAIT); }
 
-private:
     struct Address { // as the socket's family wants it
-        sockaddr_in6 v6;
+        sockaddr_in6 v6{};
         sockaddr_in v4{};
         socklen_t length = sizeof v6;
 
+        Address() = default;
         Address(const sockaddr_in6& address, int family) : v6(address) {
             if (family == AF_INET6) return;
             length = sizeof v4;
@@ -54,11 +51,11 @@ private:
             v4.sin_port = address.sin6_port;
             std::memcpy(&v4.sin_addr, &address.sin6_addr.s6_addr[12], sizeof v4.sin_addr);
         }
-        operator const sockaddr*() const {
-            return length == sizeof v6 ? reinterpret_cast<const sockaddr*>(&v6)
-                                       : reinterpret_cast<const sockaddr*>(&v4);
-        }
+        void* data() { return length == sizeof v6 ? static_cast<void*>(&v6) : &v4; }
+        operator const sockaddr*() const { return static_cast<const sockaddr*>(const_cast<Address*>(this)->data()); }
     };
+
+private:
     static int open(int family) { return socket(family, SOCK_DGRAM | SOCK_CLOEXEC, 0); }
 
     int m_family, m_fd;

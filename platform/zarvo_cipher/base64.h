@@ -13,7 +13,7 @@ inline std::string toBase64(const std::string& bytes) {
 }
 
 // None unless it is exactly what toBase64 gives.
-inline std::optional<std::string> fromBase64(const std::string& text) {
+inline std::optional<std::string> fromBase64(std::string_view text) {
     std::string bytes(text.size() / 4 * 3 + 3, '\0');
     const int size =
         EVP_DecodeBlock(reinterpret_cast<unsigned char*>(bytes.data()),

@@ -86,8 +86,8 @@ int ZARVOAESCipher::decryptEx(const std::string& stored, std::string& plain) {
     if (stored.empty()) return result("", plain);
     const unsigned number = keyNumber(stored);
     const auto key = number ? KeyRing::installation().find(number) : std::nullopt;
-    const auto sealed = key ? fromBase64(stored.substr(stored.find(':') + 1)) : std::nullopt;
-    return result(sealed ? decrypt(*key, *sealed) : std::nullopt, plain);
+    auto sealed = key ? fromBase64(std::string_view(stored).substr(stored.find(':') + 1)) : std::nullopt;
+    return result(sealed ? decrypt(*key, std::move(*sealed)) : std::nullopt, plain);
 }
 
 int ZARVOAESCipher::keyTransform(const std::string& stored, std::string& converted) {

@@ -55,6 +55,32 @@ TEST_F(SnmpSession, AnswersReplaceTheRequest) {
     EXPECT_EQ(change.get_error_status(), 0x41FB0007);
 }
 
+TEST_F(SnmpSession, SendsManyTogether) {
+    int otherStatus = -1;
+    Snmp other(otherStatus);
+    agent.put({Oid(table + "1"), 5});
+    const auto target = targetOf(agent.port());
+    std::atomic<int> answered = 0;
+    const auto ask = [&](Snmp& from) {
+        EXPECT_EQ(
+            from.get(asking(table + "1"), target,
+                     [&](int reason, Snmp&, const Pdu&, const SnmpTarget&) { answered += reason == snmp::Answered; }),
+            snmp::Ok);
+    };
+    {
+        const SnmpSendsTogether together;
+        for (int i = 0; i < 40; ++i) ask(session);
+        ask(other);
+        Pdu pdu = asking(table + "1");
+        EXPECT_EQ(session.get(pdu, target), snmp::Ok); // waits, so all have left
+        for (int i = 0; i < 3; ++i) ask(session);
+    }
+    while (session.SNMPProcessEvents() + other.SNMPProcessEvents() > 0) {
+    }
+    EXPECT_EQ(answered, 44);
+    EXPECT_EQ(agent.requests().size(), 45u); // none had to be repeated
+}
+
 TEST_F(SnmpSession, RefusesWhatCannotBeSent) {
     const auto target = targetOf(agent.port());
     auto wrongVersion = target;

@@ -17,16 +17,18 @@ CSnmpProcessor::~CSnmpProcessor() {
 }
 
 int CSnmpProcessor::svc() {
+    std::vector<StReqToSend> requests;
     while (!m_pMsgSchedule->isStopped() && become_leader()) {
-        std::vector<StReqToSend> requests;
         CPPSnmp* const session = m_pMsgSchedule->GetAvailableSnmpToSendRequest(requests);
         elect_new_leader();
         if (session) msgProcessSnmpObject(*session, requests);
+        requests.clear();
     }
     return 0;
 }
 
 void CSnmpProcessor::msgProcessSnmpObject(CPPSnmp& session, std::vector<StReqToSend>& requests) {
+    const SnmpSendsTogether together;
     std::map<u32, int> offline; // requests by device
     for (StReqToSend& request : requests) {
         StDeviceReqHolder& device = *request.pHolder;
