@@ -4,8 +4,9 @@
 #include "zarvo_sdk/types.h"
 #include <string>
 
-// The table of threshold alarms in use, and its change: make the new one and its indexes; then, in one transaction, enter
-// it in the policy and move the open alarms. All of it can be repeated, for alarms that were on their way to the old one.
+// The table of threshold alarms in use, and its change: make the new one and its indexes; then, in one transaction,
+// enter it in the policy and move the open alarms. All of it can be repeated, for alarms that were on their way to the
+// old one.
 namespace CDBTCATableInterface {
 
 u32 getActualTableForTCAlarm(dao::CSqlSession&, std::string& table); // leaves the name alone when none is in use

@@ -21,7 +21,7 @@ void CSnmpCallbackProcessor::svc() {
     while (m_bRunning && !ZarvoIsExit()) {
         try {
             m_session.SNMPProcessEvents(1min); // both flags end it
-        } catch (const std::exception& e) { // of one callback; the others go on
+        } catch (const std::exception& e) {    // of one callback; the others go on
             LogProcess::Error(rc::Failed, std::string("exception in an SNMP callback: ") + e.what());
         }
     }

@@ -16,7 +16,7 @@ namespace {
 
 enum BitsType { TIE = 1, TOFF = 2, MTIE = 3, MTIEOther = 4 };
 
-constexpr std::size_t kDigits = 8; // of a field: 32 bits in hexadecimal
+constexpr std::size_t kDigits = 8;                      // of a field: 32 bits in hexadecimal
 constexpr std::size_t kSeriesWidth = 2, kMTIEWidth = 3; // fields of a record
 constexpr u32 kMissing = 0x7FEEEEEE;
 

@@ -3,6 +3,7 @@
 #include "loggers/device_info_logger.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/lsvs.h"
+#include "pm_common/snmp_requests.h"
 #include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
 #include "snmp_qx_transport/snmp_over_qx.h"
 
@@ -44,6 +45,20 @@ int DeviceRoad::get(CPPSnmp& session, const Pdu& pdu, const SnmpTarget& to, Answ
     if (result != snmp::Ok)
         CDeviceInfoLogger::logDeviceOperInfo(device.get(), {pdu}, rc::RequestNotSent, EnLogLevel::Info);
     return result;
+}
+
+UTarget DeviceRoad::withoutUser() const {
+    UTarget plain(target->get_address());
+    plain.set_timeout(target->get_timeout());
+    plain.set_retry(target->get_retry());
+    return plain;
+}
+
+Pdu DeviceRoad::asking(const std::vector<std::string>& objects) const {
+    Pdu pdu;
+    for (const std::string& object : objects) pdu += Vb(Oid(object));
+    if (!overNeChannel) CPMSCommonFunctions::SetSecParamToPdu(device.get(), pdu, nullptr);
+    return pdu;
 }
 
 int resultOf(int reason, const Pdu& answer) {

@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <optional>
+#include <vector>
 
 // How packets reach a device: from the collector's own ports, or over the NE channel of its manager.
 class DeviceRoad {
@@ -13,6 +14,9 @@ public:
 
     using Answered = std::function<void(int reason, const Pdu&)>;
     int get(CPPSnmp&, const Pdu&, const SnmpTarget&, Answered) const; // 0: sent, and `answered` will be called once
+
+    UTarget withoutUser() const; // asks an SNMPv3 device for its engine, which it tells to everybody
+    Pdu asking(const std::vector<std::string>& objects) const;
 
     const DevicePtr device;
     const std::string context; // the virtual system that the resource belongs to; empty: none

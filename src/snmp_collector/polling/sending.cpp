@@ -89,10 +89,7 @@ u32 Sending::start() const {
 
 // Asks for its SNMPv3 engine, which every device tells. Once it has answered, the round begins anew.
 u32 Sending::findDevice() const {
-    UTarget target(m_road.target->get_address());
-    target.set_timeout(m_road.target->get_timeout());
-    target.set_retry(m_road.target->get_retry());
-    return get({}, target, [data = m_data](int reason, const Pdu& answer) {
+    return get({}, m_road.withoutUser(), [data = m_data](int reason, const Pdu& answer) {
         if (reason != snmp::Answered) return data->snmpCallback(reason, answer, {});
         data->device().enContact = StDeviceReqHolder::Answers;
         data->pushAgain(false);
@@ -100,10 +97,7 @@ u32 Sending::findDevice() const {
 }
 
 u32 Sending::readLatestIndexes(const StPduRequest& request, const std::vector<std::string>& objects) const {
-    Pdu pdu;
-    for (const std::string& object : objects) pdu += Vb(Oid(object));
-    if (!m_road.overNeChannel) CPMSCommonFunctions::SetSecParamToPdu(m_road.device.get(), pdu, nullptr);
-    return get(pdu, *m_road.target,
+    return get(m_road.asking(objects), *m_road.target,
                [sending = *this, request = StPduRequest(request), objects](int reason, const Pdu& answer) mutable {
                    if (!sending.m_data->isAnswer(reason, answer)) return;
                    if (const u32 code = takeLatestIndexes(answer, objects, request.latestIndexes))

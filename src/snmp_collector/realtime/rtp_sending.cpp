@@ -120,10 +120,7 @@ void StRTPCallbackCtx::start(const Self& self, StRTPSession& session) {
 
 // Registration waits for the device, so only one that is there is registered: it tells its SNMPv3 engine first.
 void StRTPCallbackCtx::findDevice(const Self& self, StRTPSession& session) {
-    UTarget target(self->m_road.target->get_address());
-    target.set_timeout(self->m_road.target->get_timeout());
-    target.set_retry(self->m_road.target->get_retry());
-    get(self, session, {}, target, [self, &session](int reason, const Pdu& answer) {
+    get(self, session, {}, self->m_road.withoutUser(), [self, &session](int reason, const Pdu& answer) {
         if (reason == snmp::Answered)
             ask(self, session);
         else
@@ -143,10 +140,7 @@ void StRTPCallbackCtx::ask(const Self& self, StRTPSession& session) {
                                .context = road.context};
     const auto indexObjects = latestIndexObjects(request);
     if (indexObjects.empty()) return sendPackets(self, session, request);
-    Pdu pdu;
-    for (const std::string& object : indexObjects) pdu += Vb(Oid(object));
-    if (!road.overNeChannel) CPMSCommonFunctions::SetSecParamToPdu(road.device.get(), pdu, nullptr);
-    get(self, session, pdu, *road.target,
+    get(self, session, road.asking(indexObjects), *road.target,
         [self, &session, request = StPduRequest(request), indexObjects](int reason, const Pdu& answer) mutable {
             if (!self->isAnswer(reason, answer)) return;
             if (const u32 code = takeLatestIndexes(answer, indexObjects, request.latestIndexes))
