@@ -65,6 +65,7 @@ protected:
         loop.join();
         ZarvoAppMgr::Destroy();
         server.reset();
+        ::unsetenv("PM_BUS_DIR");
         std::filesystem::remove_all(directory);
     }
     // The name of the receiver that `send` reaches, "nobody" when it says so itself.
