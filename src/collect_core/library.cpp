@@ -16,8 +16,8 @@ u32 insertCollectorInfoToDB(int procId, int procHandle, const std::string& colle
         session.Insert("CCollectorLibInterfaceMgrDAO::insertCollectorInfoToDB__WrapSql",
                        {{"nProcID", procId}, {"nProcHandleID", procHandle}, {"zstrCollectorName", collectorName}});
     if (status.GetErrCode() != 0) {
-        report({rc::InsertFailed, Say::Error, "Collector not registered"}, status.GetErrText(),
-               std::source_location::current());
+        logOutcome({rc::InsertFailed, Say::Error, "Collector not registered"}, status.GetErrText(),
+                   std::source_location::current());
         return rc::InsertFailed;
     }
     LogProcess::Debug(status.GetRowsDone() == 0 ? "Success : collector info already exists."

@@ -30,7 +30,7 @@ inline u32 codeOf(const dao::CExecStatus& status) {
 }
 
 // The line of an outcome, the driver's text behind its own. A failed statement leaves one in any case.
-inline void report(const Outcome& outcome, const std::string& driverText, const LocationInfo& where) {
+inline void logOutcome(const Outcome& outcome, const std::string& driverText, const LocationInfo& where) {
     const std::string text = outcome.text.empty() ? driverText
                              : driverText.empty() ? outcome.text
                                                   : outcome.text + ": " + driverText;
@@ -82,12 +82,12 @@ template <class Row> u32 query(dao::CSqlSession& session, std::string_view id, c
         if (any) return rc::Ok;
     }
     if (status.GetErrCode() == 0) {
-        report(answers.empty, {}, where);
+        logOutcome(answers.empty, {}, where);
         return answers.empty.code;
     }
     Outcome failed = answers.failed;
     if (failed.code == rc::Ok) failed.code = codeOf(status);
-    report(failed, status.GetErrText(), where);
+    logOutcome(failed, status.GetErrText(), where);
     return failed.code;
 }
 
@@ -117,7 +117,7 @@ template <class List, class Write> u32 writeAll(const List& items, List& failed,
         reason = status.GetErrText();
     }
     if (failed.size() == before) return rc::Ok;
-    report(
+    logOutcome(
         {code, Say::Error, std::to_string(failed.size() - before) + " of " + std::to_string(items.size()) + " failed"},
         reason, where);
     return code;

@@ -3,7 +3,9 @@
 #include "pm_common/setting.h"
 #include <climits>
 
-// Every number setting of the library. Those without a section stand in pm_data_store.cfg.
+// Every number setting of the library. Those without a section stand in pm_data_store.cfg, the others in PMS_CONFIG.
+// All records for the database go through the queue and the writers whose settings say AGG, aggregated or not. Nothing
+// fills the normal report queue.
 inline constexpr NumberSetting kStoreSettings[] = {
     {"PM", "DATA_SAVE_STYLE", 1, 1, 2, 1, "2: collected data go into files, else into the database"},
     {"PM", "MAX_DB_RECORDS", 30000, 1, INT_MAX, 30000, "records that the normal report queue holds"},
@@ -15,5 +17,6 @@ inline constexpr NumberSetting kStoreSettings[] = {
 };
 inline int setting(SettingKey<kStoreSettings> key) { return key.read(); }
 
-// PMS_RES_TYPE_FILTER of the same file: the resource types that the display's tree shows, ids with commas; empty: all.
+// PMS_RES_TYPE_FILTER of pm_data_store.cfg: the resource types that the display's tree shows, ids with commas; empty:
+// all.
 inline std::string resTypeFilter() { return CPMSCommonFunctions::getKwtsConfigValue("PMS_RES_TYPE_FILTER", ""); }

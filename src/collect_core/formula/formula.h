@@ -13,6 +13,9 @@
 //
 // Operators, from the loosest: < > = & (>=) # (<=) $ (<>) ~ (==), + -, * /. E (a times ten to the power of what
 // follows) and L (logarithm of what follows) reach up to the next comparison, closing bracket or end.
+//
+// A new one is a single character: normalise.cpp has its spelling and lets it end an operand, postfix.cpp says how it
+// binds, compute.cpp what it gives. So no operand may hold the spelling, nor the character outside a tag.
 namespace ZARVO_API CFormulaExcept {
 
 // Spellings of stored formulas: ">=" to "&", "LG" to "L" and so on.

@@ -18,6 +18,18 @@ template <class T> T number(std::string_view text) {
     return value;
 }
 
+// Adds the operand that begins at `at`, and tells where it ends.
+std::size_t takeOperand(std::string_view text, std::size_t at, std::vector<std::string>& tokens) {
+    const bool isNumber = text[at] == '{';
+    const std::size_t end = std::min(text.find(isNumber ? '}' : ']', at), text.size());
+    const std::string_view inside = text.substr(at + 1, end - at - 1);
+    if (end < text.size() && inside.find_first_not_of(isNumber ? "0123456789." : "0123456789") == inside.npos)
+        tokens.emplace_back(text.substr(at, end - at + 1));
+    else
+        LogProcess::Warn("Formula is wrong  !!!");
+    return end;
+}
+
 } // namespace
 
 int CreateReversePolishNotation(std::string_view text, std::vector<std::string>& tokens) {
@@ -37,13 +49,7 @@ int CreateReversePolishNotation(std::string_view text, std::vector<std::string>&
                 continue;
             }
             afterValue = true;
-            const std::size_t end = std::min(text.find(c == '{' ? '}' : ']', at), text.size());
-            const std::string_view inside = text.substr(at + 1, end - at - 1);
-            if (end < text.size() && inside.find_first_not_of(c == '{' ? "0123456789." : "0123456789") == inside.npos)
-                tokens.emplace_back(text.substr(at, end - at + 1));
-            else
-                LogProcess::Warn("Formula is wrong  !!!");
-            at = end;
+            at = takeOperand(text, at, tokens);
         } else if (c == '(') {
             if (afterValue) return 1;
             operators += c;

@@ -42,7 +42,7 @@ std::vector<ThresholdRow> thresholdRows(const _stTmplOperateInfo& request) {
 // True: written. Otherwise a line says what was not.
 bool written(const dao::CExecStatus& status, const std::string& text,
              const LocationInfo& where = std::source_location::current()) {
-    if (status.GetErrCode() != 0) report({rc::StatementFailed, Say::Error, text}, status.GetErrText(), where);
+    if (status.GetErrCode() != 0) logOutcome({rc::StatementFailed, Say::Error, text}, status.GetErrText(), where);
     return status.GetErrCode() == 0;
 }
 

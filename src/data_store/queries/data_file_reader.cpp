@@ -74,6 +74,7 @@ std::map<u32, std::list<std::string>> getDataFilesByDevice(const std::list<std::
 
 // ---- what the analysis script says of a file
 
+// Runs any program: its name comes first, its output is added. True: it ended well.
 bool callPerlScript(std::vector<std::string> arguments, std::string& output) {
     std::vector<char*> texts;
     for (std::string& argument : arguments) texts.push_back(argument.data());

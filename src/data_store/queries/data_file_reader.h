@@ -2,7 +2,7 @@
 
 #include "data_store/queries/pm_data.h"
 
-// The same questions where collected data are kept in files.
+// The questions over several groups, where collected data are kept in files.
 namespace CFlatFileDataMgrInterFace {
 
 u32 getPMData(const std::list<std::string>& resIds, refl::CDateTime begin, refl::CDateTime end, int granularity,

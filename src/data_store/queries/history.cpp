@@ -191,42 +191,55 @@ u32 getFilterData(dao::CSqlSession& session, const QAsnPMFilter& filter, const S
     return failure;
 }
 
+// Of the network elements that filters name; a filter that is not selective has no answer without one.
+struct DeviceTypes {
+    std::map<u32, u16> byDevice;
+    std::map<u16, std::string> tdtNames;
+
+    u32 read(dao::CSqlSession& session, const qpfmpms::QAsnPMFilterList& filters) {
+        std::list<u16> typeIds;
+        for (const QAsnPMFilter& filter : filters) {
+            const u32 neId = filter.neID.asUnsigned();
+            u16 type = 0;
+            if (isSelective(filter)) continue;
+            if (PMSGetDevTypeIDByDevID(neId, type) == rc::Ok) {
+                byDevice.emplace(neId, type);
+                typeIds.push_back(type);
+            } else {
+                LogProcess::Warn("Failed to get device type ID by device ID, device ID - " + std::to_string(neId));
+            }
+        }
+        const u32 code = CDBCollectionTableInterface::getTDTNameByDeviceTypeIDList(typeIds, session, tdtNames);
+        if (code != rc::Ok)
+            LogProcess::Info(
+                "call method failed, Failed to get device type ID , TDT name map for device type ID list  ");
+        return code;
+    }
+
+    bool isKnown(u32 neId) const {
+        const auto type = byDevice.find(neId);
+        if (type == byDevice.end())
+            LogProcess::Warn("Device type ID not found");
+        else if (!tdtNames.contains(type->second))
+            LogProcess::Warn("TDT details not found");
+        else
+            return true;
+        return false;
+    }
+};
+
 } // namespace
 
 u32 CDBCollectionTableInterface::GetHisPM(const qpfmpms::QAsnPMFilterList& filters, int startTime, int endTime,
                                           int queryMode, QAsnPMRecordList& records) {
     dao::CSqlSession session;
-    std::map<u32, u16> deviceTypes;
-    std::list<u16> typeIds;
-    for (const QAsnPMFilter& filter : filters) {
-        const u32 neId = filter.neID.asUnsigned();
-        u16 type = 0;
-        if (isSelective(filter)) continue;
-        if (PMSGetDevTypeIDByDevID(neId, type) == rc::Ok) {
-            deviceTypes.emplace(neId, type);
-            typeIds.push_back(type);
-        } else {
-            LogProcess::Warn("Failed to get device type ID by device ID, device ID - " + std::to_string(neId));
-        }
-    }
-    std::map<u16, std::string> tdtNames;
-    if (const u32 code = getTDTNameByDeviceTypeIDList(typeIds, session, tdtNames); code != rc::Ok) {
-        LogProcess::Info("call method failed, Failed to get device type ID , TDT name map for device type ID list  ");
-        return code;
-    }
+    DeviceTypes deviceTypes;
+    if (const u32 code = deviceTypes.read(session, filters); code != rc::Ok) return code;
 
     LogProcess::Info("Total count is : " + std::to_string(filters.size()));
     std::size_t errors = 0;
     for (const QAsnPMFilter& filter : filters) {
-        const auto type = deviceTypes.find(filter.neID.asUnsigned());
-        if (!isSelective(filter) && type == deviceTypes.end()) {
-            LogProcess::Warn("Device type ID not found");
-            continue;
-        }
-        if (!isSelective(filter) && !tdtNames.contains(type->second)) {
-            LogProcess::Warn("TDT details not found");
-            continue;
-        }
+        if (!isSelective(filter) && !deviceTypes.isKnown(filter.neID.asUnsigned())) continue;
         StHisPMQueryInfo info{startTime, endTime, queryMode, {}};
         if (getTableAndColumnNamesForGetHisPM(session, filter, info) != rc::Ok) {
             LogProcess::Warn("getTableAndColumnNamesForGetHisPM has failed!!!");

@@ -8,7 +8,7 @@ enum class EnPerfDataQueryType : int { Raw = 0, Sum, Average, Maximum, Minimum, 
 // Values of a time range, added to the caller's lists: one row for each resource and collect time.
 namespace ZARVO_API CDBCollectionTableInterface {
 
-// Of one indicator group
+// Of one indicator group, from the database alone
 extern "C" u32 getPMData(const std::list<std::string>& resIds, refl::CDateTime begin, refl::CDateTime end,
                          int indiGroupId, int granularity, EnumLogicType, const std::list<structIndiFormulaInfo>&,
                          PMRows&, dao::CSqlSession&, bool aggregated);
@@ -16,7 +16,7 @@ u32 getPMData(const std::list<long>& logicIds, refl::CDateTime begin, refl::CDat
               int granularity, EnumLogicType, const std::list<structIndiFormulaInfo>&, PMRows&, dao::CSqlSession&,
               bool aggregated);
 
-// Of the groups that the indicators belong to, joined
+// Of the groups that the indicators belong to, joined; from files where data are kept in them
 u32 getPMData(const std::list<long>& logicIds, refl::CDateTime begin, refl::CDateTime end, int granularity,
               EnumLogicType, const std::list<structIndiFormulaInfo>&, PMRows&, bool aggregated, EnPerfDataQueryType);
 u32 getPMData(const std::list<long>& logicIds, refl::CDateTime begin, refl::CDateTime end, int granularity,

@@ -21,7 +21,7 @@ public:
         std::vector<std::unique_ptr<Record>> records;
         bool queued = false, taken = false;
     };
-    struct Patience { // of writers whose store is away
+    struct Patience { // of writers whose store is away: they try without end, but for a closed queue
         std::chrono::milliseconds retry{1000}, afterClose{30000};
     };
 

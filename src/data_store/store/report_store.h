@@ -18,7 +18,7 @@ struct DataReportKey { // what shares a data table
 
 class CDataReportQueue : public ReportQueue<DataReportKey, StructResourceData> {
 public:
-    static CDataReportQueue& getInstance(); // the normal one; the data processor fills one of its own
+    static CDataReportQueue& getInstance(); // the normal one. All records go through the data processor's own
     explicit CDataReportQueue(bool aggregated);
 };
 

@@ -4,7 +4,9 @@
 #include "dbgate/dbgate.h"
 #include "zarvo_sdk/export.h"
 
-struct CollectionRow { // of PMS_COLLECTION, its members named like the columns
+// A row of PMS_COLLECTION, its members named like the columns. Selects fill what is named here; a new column also needs
+// the schema, toRow, toCollection and the insert statement.
+struct CollectionRow {
     std::string RES_ID;
     u32 INDICATOR_GRP_ID = 0, PERIOD_MINUTES = 0;
     EnCollectionType COLLECTION_TYPE = EnCollectionType::Data;

@@ -1,6 +1,6 @@
 #include "snmp_collector/reports/CDataTransferProcessor.h"
 
-#include "collect_core/pm_data.h"
+#include "collect_core/store_records.h"
 #include "loggers/pms_logger.h"
 
 using namespace std::chrono_literals;

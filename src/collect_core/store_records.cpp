@@ -1,4 +1,4 @@
-#include "collect_core/pm_data.h"
+#include "collect_core/store_records.h"
 #include "data_store/library.h"
 #include "tracelog/tracelog.h"
 
