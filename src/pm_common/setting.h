@@ -9,7 +9,7 @@
 //   ... setting("SNMP_TIMEOUT_VALUE") ...
 
 struct NumberSetting {
-    std::string_view section; // of the settings table; empty: the configuration files
+    std::string_view section; // of the table PMS_CONFIG; empty: it stands in the configuration files
     std::string_view key;
     int dflt;        // without an entry
     int least, most; // accepted

@@ -4,7 +4,8 @@
 
 #include <climits>
 
-// Every number setting of the SNMP collector.
+// Every number setting of the SNMP collector. NumberSetting tells what the columns mean, and where an installation sets
+// them.
 inline constexpr std::string_view kCore = "PM_COLLECT_CORE";
 inline constexpr NumberSetting kCollectorSettings[] = {
     // the process
@@ -39,7 +40,7 @@ inline constexpr NumberSetting kCollectorSettings[] = {
     {"", "SLA_THREAD", 3, 1, 20, 3, "threads that set up test paths"},
 
     // real-time monitoring
-    {kCore, "SNMP_RTP_PROCESS_THREAD_NUM", 12, 1, 4, 5, "real-time workers, each with a session"},
+    {kCore, "SNMP_RTP_PROCESS_THREAD_NUM", 5, 1, 4, 5, "real-time workers, each with a session"},
     {"", "SNMP_RTP_TIME_OUT_COUNT", 10, 1, 10, 10, "minutes after which a client that is not heard of is gone"},
     {"", "ENABLE_1SEC_RTP", 0, INT_MIN, INT_MAX, 0, "1: groups 7510 and 7511 are sampled each second"},
 };

@@ -1,4 +1,5 @@
-// Which task serves which command, and the tasks that live as long as the process.
+// Which task gets which command, and the tasks that live as long as the process. What a task does with a command stands
+// in its ZarvoTaskCmdRecv; some get commands that they only log as unknown.
 #include "loggers/pms_logger.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/collection_tasks/CQDVSRollBackSNMPTask.h"
@@ -11,7 +12,7 @@
 #include "snmp_collector/devices/CHandleTrapNotificationTask.h"
 #include "snmp_collector/devices/CSnmpDeviceInfoTask.h"
 #include "snmp_collector/realtime/CRTPScheduleTask.h"
-#include "snmp_collector/realtime/CRealTimeMonitoringCollTask.h"
+#include "snmp_collector/realtime/CRealTimeMonitoringTask.h"
 #include "snmp_collector/schedule/CSnmpCollectionSchedule.h"
 #include "snmp_collector/schedule/CSnmpStaticMendTask.h"
 #include "snmp_collector/settings.h"

@@ -58,7 +58,7 @@ long double CSnmpIndi::counterToLongDouble(const CSnmpMibObj& object) {
 
 long double CSnmpIndi::getValueForCounterType(const CSnmpMibObj& object, bool wrapped, std::string_view name) {
     if (!isUsable(object.stCurValue, name) || !isUsable(object.stPrevValue, name)) return 0;
-    std::uint64_t delta = bits(object.stCurValue) - bits(object.stPrevValue); // a Counter64 may wrap
-    if (wrapped && std::holds_alternative<Unsigned>(object.stCurValue)) delta += std::uint64_t{1} << 32;
+    std::uint64_t delta = bits(object.stCurValue) - bits(object.stPrevValue);
+    if (wrapped) delta += std::uint64_t{1} << 32;
     return static_cast<long double>(delta);
 }

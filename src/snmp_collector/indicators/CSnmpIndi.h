@@ -14,7 +14,8 @@ std::string_view getRulePart(std::string_view operand);
 long double toLongDouble(const CSnmpMibObj&);        // of the current sample
 long double counterToLongDouble(const CSnmpMibObj&); // of the one before
 
-// What a counter has grown by; 0 when a sample is one that devices give for "no value". `name` is the object's.
+// What a counter has grown by, also over its end when isValueOverturned() says that it wrapped; 0 when a sample is one
+// that devices give for "no value". `name` is the object's.
 long double getValueForCounterType(const CSnmpMibObj&, bool wrapped, std::string_view name);
 
 } // namespace CSnmpIndi

@@ -24,6 +24,8 @@ struct CSnmpMibObj { // one operand of one resource
     bool bUsed = false; // has its binding of this answer
 
     void pushValue(StSnmpValue); // the first sample fills both
+
+    // True: it went backwards, so the device has begun anew. An Unsigned that is smaller has `wrapped` instead.
     bool isValueOverturned(bool& wrapped) const;
 };
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/report_records.h"
-#include "snmp_collector/polling/CSnmpProcessor.h"
+#include "snmp_collector/polling/CSnmpMsgSchedule.h"
 
 // Turns a round into packets, its answers into samples, and the samples into a record. What belongs to a round stands
 // in the round, so one handler serves all threads.

@@ -1,7 +1,6 @@
 #include "snmp_collector/polling/CSnmpProcessor.h"
 
 #include "loggers/pms_logger.h"
-#include "snmp_collector/polling/CDataCollectionHandler.h"
 #include "snmp_collector/settings.h"
 
 CSnmpProcessor::CSnmpProcessor(std::unique_ptr<CSnmpMsgSchedule> schedule,

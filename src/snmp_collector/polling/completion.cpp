@@ -1,4 +1,4 @@
-// The answers of a round, its end, and the periods that were missed before it.
+// A complete round on its way to its record, and missed periods, which are read again from devices that keep them.
 #include "snmp_collector/polling/CDataCollectionHandler.h"
 
 #include "loggers/pms_logger.h"

@@ -6,6 +6,7 @@
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
 #include "snmp_collector/polling/CDataCollectionHandler.h"
+#include "snmp_collector/polling/StSnmpCallbackData.h"
 #include "snmp_collector/polling/device_road.h"
 
 #include <algorithm>

@@ -9,7 +9,7 @@
 #include "snmp_collector/realtime/CHandShakeInfoMap.h"
 #include "snmp_collector/realtime/CIPCommonRTPResponseHandler.h"
 #include "snmp_collector/realtime/CRTPSessionInfo.h"
-#include "snmp_collector/realtime/CRealTimeMonitoringCollTask.h"
+#include "snmp_collector/realtime/CRealTimeMonitoringTask.h"
 #include "snmp_collector/settings.h"
 
 #include <algorithm>

@@ -4,7 +4,7 @@
 #include "snmp_collector/realtime/CIPCommonRTPResponseHandler.h"
 #include "snmp_collector/realtime/CRTPScheduleTask.h"
 #include "snmp_collector/realtime/CRTPSessionInfo.h"
-#include "snmp_collector/realtime/CRealTimeMonitoringCollTask.h"
+#include "snmp_collector/realtime/CRealTimeMonitoringTask.h"
 
 #include <algorithm>
 

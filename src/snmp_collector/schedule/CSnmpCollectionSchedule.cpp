@@ -5,7 +5,7 @@
 #include "loggers/pms_logger.h"
 #include "pm_common/messages.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
-#include "snmp_collector/polling/CDataCollectionHandler.h"
+#include "snmp_collector/polling/CSnmpProcessor.h"
 
 #include <algorithm>
 #include <system_error>

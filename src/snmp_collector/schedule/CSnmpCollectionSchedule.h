@@ -48,9 +48,9 @@ private:
     // dispatch.cpp
     void handleDataCollection(const TaskList& due, refl::CDateTime passTime);
     void addSnmpReqToGetQueue(const TaskList&, refl::CDateTime time, bool isTest);
-    void createCollectTask(const StCollectTaskOper&);
 
     // commands.cpp
+    void createCollectTask(const StCollectTaskOper&);
     u32 updateCollectingTask(const CollectTaskList&);
     void updateCollectionConf(EnCollectTaskOper, const StCollectTask& received, const ScheduledTask&);
     void deleteCollection(const _stPMCollectionInfo& received, const ScheduledTask&);

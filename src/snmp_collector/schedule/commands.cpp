@@ -5,7 +5,9 @@
 #include "common/constants.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/messages.h"
+#include "snmp_collector/clock.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/indicators/collect_resource.h"
 
 using enum EnCollectTaskOper;
@@ -50,6 +52,40 @@ void CSnmpCollectionSchedule::ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG* mess
         LogProcess::Warn(failureOf(first));
     else if (first == Delete)
         CPMSLogger::writeLog({EnLogLevel::Info}, "delete collection success, collection size:%zu", size());
+}
+
+void CSnmpCollectionSchedule::createCollectTask(const StCollectTaskOper& operation) {
+    const ScheduledTask& task = operation.pCollectTask;
+    if (!task || !task->pStPMCollection) return;
+    const CollectionPtr collection = task->pStPMCollection->get();
+    const structCollectionIndex& key = collection->oCollectionIndex;
+    if (operation.enOperateType == EnCollectTaskOper::Test) {
+        CSnmpDeviceInfo::getInstance().refreshDevConnStatusByID(collection->oPMRes.uNeID);
+        return addSnmpReqToGetQueue({task}, CollectClock::instance().now(), true);
+    }
+
+    const EnCollectionStatus status = statusOf(*collection, key.enColType);
+    if (status == EnCollectionStatus::NoTask || status == EnCollectionStatus::Inactive)
+        return LogProcess::Info("CSnmpCollectionSchedule::createCollectTask No need to create task");
+    std::list<CollectionRef> known;
+    const u32 result = CMonitoringCollTaskMgr::getInstance().insertCollection({task->pStPMCollection}, known);
+    if (result == rc::Ok) {
+        setNextTime(task, isPolled(status) ? caculateNextCollectTime(*task, MAX_VARDBDATE, true) : MAX_VARDBDATE);
+        insertResTypeIDForIGID({task->pStPMCollection->get()});
+    } else if (result == rc::CollectionsMerged) {
+        // The other half is here already: from now on its task collects both.
+        const ScheduledTask merged = find(task->pStPMCollection->get()->oCollectionIndex);
+        if (!merged) return;
+        handleUpdateCollectionTemplate(merged);
+        if (merged->varNextCollectTime == MAX_VARDBDATE && isPolled(status))
+            setNextTime(merged, caculateNextCollectTime(*merged, MAX_VARDBDATE, true));
+    } else {
+        CPMSLogger::writeLog(
+            {EnLogLevel::Warn},
+            "insertCollection failed, collection has existed.ResID: %s, Granularity: %u, IndiGroupID: %u, "
+            "ColType: %d",
+            key.strResID.c_str(), key.ulGranularity, key.ulIndiGroupID, static_cast<int>(key.enColType));
+    }
 }
 
 u32 CSnmpCollectionSchedule::updateCollectingTask(const CollectTaskList& operations) {

@@ -1,16 +1,29 @@
 // Due collections go to the request scheduler, and back into the map with their next time.
 #include "snmp_collector/schedule/CSnmpCollectionSchedule.h"
 
-#include "collect_core/library.h"
 #include "common/constants.h"
 #include "loggers/pms_logger.h"
 #include "snmp_collector/clock.h"
-#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/reports/CDevIPLinkUsageRateProcessor.h"
 #include "snmp_collector/reports/CSnmpDataReportHandler.h"
 
 #include <set>
+
+namespace {
+
+bool isOnline(const StCollectRes& resource) { return resource.pDeviceInfo && resource.pDeviceInfo->get()->ucDevStatus; }
+
+// Why a task cannot be polled now; Ok: it can.
+u32 hindranceOf(const StCollectTask& task) {
+    const StCollectRes& resource = *task.pCollectRes;
+    const u32 group = task.pStPMCollection->get()->oCollectionIndex.ulIndiGroupID;
+    if (!task.bCollectable || !resource.pPlan) return rc::IndicatorNotSupported;
+    if (!isOnline(resource) && !CDevIPLinkUsageRateProcessor::isLinkUsageGroup(group)) return rc::DeviceOffline;
+    return task.uiResInProcess == 0 ? rc::Ok : rc::PreviousUnfinished;
+}
+
+} // namespace
 
 void CSnmpCollectionSchedule::handleDataCollection(const TaskList& due, refl::CDateTime passTime) {
     CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP Collector: PM SNMP Data Collection Started, List Size: %zu",
@@ -42,29 +55,23 @@ void CSnmpCollectionSchedule::addSnmpReqToGetQueue(const TaskList& tasks, refl::
     for (const ScheduledTask& task : tasks) {
         const std::shared_ptr<StCollectRes>& resource = task->pCollectRes;
         if (!resource) continue;
-        const CollectionPtr collection = task->pStPMCollection->get();
-        const u32 devId = collection->oPMRes.uNeID;
+        const u32 devId = task->pStPMCollection->get()->oPMRes.uNeID;
         // What was missed belongs to the period in which it is made up for.
         const refl::CDateTime collectTime =
             isTest ? time : std::max(task->varNextCollectTime, beginOfPeriod(time, task->uCollectPeriod));
-        const bool isOnline = resource->pDeviceInfo && resource->pDeviceInfo->get()->ucDevStatus;
-        const bool isAsked =
-            isOnline || CDevIPLinkUsageRateProcessor::isLinkUsageGroup(collection->oCollectionIndex.ulIndiGroupID);
-        if (isAsked && task->bCollectable && resource->pPlan && task->uiResInProcess == 0) {
+        const u32 code = hindranceOf(*task);
+        if (code == rc::Ok) {
             auto round = std::make_shared<StCollectRound>(task, isTest ? EnReqType::Test : EnReqType::Ordinary);
             round->varCollectTime = collectTime;
             rounds[devId].push_back(std::move(round));
             continue;
         }
         resource->bFirstCollection = true;
-        const u32 code = !task->bCollectable || !resource->pPlan ? u32{rc::IndicatorNotSupported}
-                         : !isAsked                              ? u32{rc::DeviceOffline}
-                                                                 : u32{rc::PreviousUnfinished};
         if (isTest) {
             reports.handleMissingReportForTestTask(*task, *resource, code);
             continue;
         }
-        if (!isOnline)
+        if (!isOnline(*resource))
             offline.insert(devId);
         else
             ++notFinished[devId];
@@ -80,38 +87,4 @@ void CSnmpCollectionSchedule::addSnmpReqToGetQueue(const TaskList& tasks, refl::
             {EnLogLevel::Warn},
             "!!!!! PREVIOUS COLLECTION NOT FINISHED, Failed in Sending Request Count = %u,Device Id = %u", count,
             devId);
-}
-
-void CSnmpCollectionSchedule::createCollectTask(const StCollectTaskOper& operation) {
-    const ScheduledTask& task = operation.pCollectTask;
-    if (!task || !task->pStPMCollection) return;
-    const CollectionPtr collection = task->pStPMCollection->get();
-    const structCollectionIndex& key = collection->oCollectionIndex;
-    if (operation.enOperateType == EnCollectTaskOper::Test) {
-        CSnmpDeviceInfo::getInstance().refreshDevConnStatusByID(collection->oPMRes.uNeID);
-        return addSnmpReqToGetQueue({task}, CollectClock::instance().now(), true);
-    }
-
-    const EnCollectionStatus status = statusOf(*collection, key.enColType);
-    if (status == EnCollectionStatus::NoTask || status == EnCollectionStatus::Inactive)
-        return LogProcess::Info("CSnmpCollectionSchedule::createCollectTask No need to create task");
-    std::list<CollectionRef> known;
-    const u32 result = CMonitoringCollTaskMgr::getInstance().insertCollection({task->pStPMCollection}, known);
-    if (result == rc::Ok) {
-        setNextTime(task, isPolled(status) ? caculateNextCollectTime(*task, MAX_VARDBDATE, true) : MAX_VARDBDATE);
-        insertResTypeIDForIGID({task->pStPMCollection->get()});
-    } else if (result == rc::CollectionsMerged) {
-        // The other half is here already: from now on its task collects both.
-        const ScheduledTask merged = find(task->pStPMCollection->get()->oCollectionIndex);
-        if (!merged) return;
-        handleUpdateCollectionTemplate(merged);
-        if (merged->varNextCollectTime == MAX_VARDBDATE && isPolled(status))
-            setNextTime(merged, caculateNextCollectTime(*merged, MAX_VARDBDATE, true));
-    } else {
-        CPMSLogger::writeLog(
-            {EnLogLevel::Warn},
-            "insertCollection failed, collection has existed.ResID: %s, Granularity: %u, IndiGroupID: %u, "
-            "ColType: %d",
-            key.strResID.c_str(), key.ulGranularity, key.ulIndiGroupID, static_cast<int>(key.enColType));
-    }
 }

@@ -2,6 +2,7 @@
 #include "pm_common/settings.h"
 #include "recording_handler.h"
 #include "snmp/testing/agent.h"
+#include "snmp_collector/polling/CSnmpProcessor.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 

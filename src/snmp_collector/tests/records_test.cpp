@@ -3,6 +3,7 @@
 #include "recording_handler.h"
 #include "snmp/testing/agent.h"
 #include "snmp_collector/indicators/CMaxMinInfoMgr.h"
+#include "snmp_collector/polling/CSnmpProcessor.h"
 #include "snmp_collector/reports/CAnalyzeDataReliability.h"
 #include "snmp_collector/reports/CDataCollectionQueue.h"
 #include "zarvo_cipher/zarvo_cipher.h"

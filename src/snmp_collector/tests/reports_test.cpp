@@ -6,6 +6,7 @@
 #include "recording_handler.h"
 #include "rest_client/testing/qdvs.h"
 #include "snmp_collector/reports/CDataCollectionQueue.h"
+#include "snmp_collector/reports/CDevIPLinkUsageRateProcessor.h"
 #include "snmp_collector/reports/CHAAPDataCollectProcessor.h"
 #include "snmp_collector/reports/CQorvaneDataCollectionQueue.h"
 #include "tracelog/log_capture.h"

@@ -7,6 +7,7 @@
 #include "snmp_collector/clock.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/indicators/collect_resource.h"
+#include "snmp_collector/polling/CSnmpProcessor.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
 #include <fstream>

@@ -1,4 +1,5 @@
-// What becomes of the packets of a round, and of the round when the last one is back.
+#include "snmp_collector/polling/StSnmpCallbackData.h"
+
 #include "loggers/pms_logger.h"
 #include "pm_common/snmp_requests.h"
 #include "snmp_collector/clock.h"

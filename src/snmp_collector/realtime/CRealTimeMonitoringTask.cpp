@@ -1,4 +1,4 @@
-#include "snmp_collector/realtime/CRealTimeMonitoringCollTask.h"
+#include "snmp_collector/realtime/CRealTimeMonitoringTask.h"
 
 #include "messages/ipqm_pms_asn.h"
 #include "snmp_collector/command_handlers.h"
