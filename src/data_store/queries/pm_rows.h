@@ -8,7 +8,7 @@
 
 struct structIndiFormulaInfo { // one requested indicator
     u32 indicatorId = 0;
-    std::string columnName;
+    std::string columnName;                   // in the data tables: COLUMN_NAME of TDT_INDICATOR
     std::optional<std::string> thresholdText; // what a condition compares with
     u32 valueType = 0;                        // 2 and 3: a number with `precision` decimals; 6: a time
     u16 precision = 0;
