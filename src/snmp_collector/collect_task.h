@@ -124,4 +124,5 @@ struct StCollectTaskOper {
     EnCollectTaskOper enOperateType = EnCollectTaskOper::Create;
     ScheduledTask pCollectTask;
 };
-using CollectTaskList = std::list<StCollectTaskOper>; // what 35330 and 35331 hand over
+using CollectTaskList = std::list<StCollectTaskOper>;
+inline constexpr u32 kChangeTasks = 35330, kRemoveTasks = 35331; // hand one to the schedule

@@ -15,9 +15,9 @@ CollectTaskListPtr makeCollectTaskList(const CollectionList& collections, EnColl
 }
 
 bool sendCollectTaskList(CollectTaskListPtr list) {
-    constexpr u32 change = 35330, remove = 35331;
     const bool removes = !list->empty() && list->front().enOperateType == EnCollectTaskOper::Delete;
-    return sendInternalObject(std::move(list), kCollectionSchedule, removes ? remove : change, kScheduleTaskMgr);
+    return sendInternalObject(std::move(list), kCollectionSchedule, removes ? kRemoveTasks : kChangeTasks,
+                              kScheduleTaskMgr);
 }
 
 bool applyCollectTaskList(CollectTaskListPtr list) {

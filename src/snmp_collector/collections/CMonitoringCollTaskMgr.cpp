@@ -237,44 +237,51 @@ u32 CMonitoringCollTaskMgr::insertCollection(const std::list<CollectionRef>& col
     const std::lock_guard lock(m_lock);
     for (const CollectionRef& collection : collections) {
         if (!collection) continue;
-        const CollectionPtr record = collection->get();
-        const structCollectionIndex& key = record->oCollectionIndex;
+        const structCollectionIndex key = collection->get()->oCollectionIndex;
         const auto entry = find(key);
-        if (entry == m_collections.end()) {
+        u32 code = rc::Ok;
+        if (entry == m_collections.end())
             insert(collection);
-            continue;
-        }
-        const CollectionRef registered = entry->second;
-        const CollectionPtr old = registered->get();
-        const EnCollectionType type = entry->first.enColType;
-        if (type != key.enColType && type != DataAndTca) { // the other half
-            if (old->uScheduleID != record->uScheduleID || old->varEndTime != record->varEndTime) {
-                insert(collection); // side by side, as after a split
-                continue;
-            }
-            if (type == Tca)
-                CPMSLogger::writeLog({EnLogLevel::Warn},
-                                     "TCA MIBIndex overwritten, ResourceID =%s, MibIndex for Collection:%s",
-                                     record->oPMRes.strResID.c_str(), record->oPMRes.strMibIndex.c_str());
-            registered->change([&](_stPMCollectionInfo& r) { takeOtherHalf(r, *record); });
-            rekey(entry, DataAndTca);
-            collection->change([merged = registered->get()](_stPMCollectionInfo& r) { r = *merged; });
-            known.push_back(collection);
-            result = rc::CollectionsMerged;
-            continue;
-        }
-        result = rc::CollectionExists;
-        if (old->usQDVSInstance != record->usQDVSInstance) {
-            registered->change([&](_stPMCollectionInfo& r) { r.usQDVSInstance = record->usQDVSInstance; });
-            continue;
-        }
-        known.push_back(collection);
-        if (old->uScheduleID != record->uScheduleID)
-            CPMSLogger::writeLog({EnLogLevel::Warn},
-                                 "Collection already exists, may be in pending delete q! Res id:%s, IndiGroup:%u",
-                                 key.strResID.c_str(), key.ulIndiGroupID);
+        else if (entry->first.enColType == key.enColType || entry->first.enColType == DataAndTca)
+            code = insertKnown(collection, entry->second, known);
+        else
+            code = insertOtherHalf(collection, entry, known);
+        if (code != rc::Ok) result = code;
     }
     return result;
+}
+
+u32 CMonitoringCollTaskMgr::insertOtherHalf(const CollectionRef& collection, Map::iterator entry,
+                                            std::list<CollectionRef>& known) {
+    const CollectionRef registered = entry->second;
+    const CollectionPtr record = collection->get(), old = registered->get();
+    if (old->uScheduleID != record->uScheduleID || old->varEndTime != record->varEndTime) {
+        insert(collection); // side by side, as after a split
+        return rc::Ok;
+    }
+    if (entry->first.enColType == Tca)
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "TCA MIBIndex overwritten, ResourceID =%s, MibIndex for Collection:%s",
+                             record->oPMRes.strResID.c_str(), record->oPMRes.strMibIndex.c_str());
+    registered->change([&](_stPMCollectionInfo& r) { takeOtherHalf(r, *record); });
+    rekey(entry, DataAndTca);
+    collection->change([merged = registered->get()](_stPMCollectionInfo& r) { r = *merged; });
+    known.push_back(collection);
+    return rc::CollectionsMerged;
+}
+
+u32 CMonitoringCollTaskMgr::insertKnown(const CollectionRef& collection, const CollectionRef& registered,
+                                        std::list<CollectionRef>& known) {
+    const CollectionPtr record = collection->get(), old = registered->get();
+    if (old->usQDVSInstance != record->usQDVSInstance) {
+        registered->change([&](_stPMCollectionInfo& r) { r.usQDVSInstance = record->usQDVSInstance; });
+        return rc::CollectionExists;
+    }
+    known.push_back(collection);
+    if (old->uScheduleID != record->uScheduleID)
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             "Collection already exists, may be in pending delete q! Res id:%s, IndiGroup:%u",
+                             record->oCollectionIndex.strResID.c_str(), record->oCollectionIndex.ulIndiGroupID);
+    return rc::CollectionExists;
 }
 
 void CMonitoringCollTaskMgr::deleteCollection(const structCollectionIndex& key) {

@@ -57,6 +57,8 @@ private:
     Map::iterator find(structCollectionIndex key);
     Map::iterator findExactly(structCollectionIndex key, EnCollectionType type);
     void insert(const CollectionRef&);
+    u32 insertOtherHalf(const CollectionRef&, Map::iterator, std::list<CollectionRef>& known);
+    u32 insertKnown(const CollectionRef&, const CollectionRef& registered, std::list<CollectionRef>& known);
     void erase(Map::iterator);
     void rekey(Map::iterator, EnCollectionType);
     template <class F> int forResource(const std::string& resId, F change);

@@ -15,7 +15,8 @@ struct StDataReliabilityInfo {
     std::list<std::string> lstExtraInfo; // stands in the warning, a line each
 };
 
-// Warns of values that differ from the first value of their resource and indicator by more than a percentage.
+// Warns of values that differ from the first value of their resource and indicator by more than a percentage. The
+// collector itself gives it none.
 class CAnalyzeDataReliability {
 public:
     static CAnalyzeDataReliability& getInstance();

@@ -53,6 +53,8 @@ private:
     void createCollectTask(const StCollectTaskOper&);
     u32 updateCollectingTask(const CollectTaskList&);
     void updateCollectionConf(EnCollectTaskOper, const StCollectTask& received, const ScheduledTask&);
+    // Indicators, and what they need on the device, as the task's own record now says.
+    void handleUpdateCollectionTemplate(const ScheduledTask&);
     void deleteCollection(const _stPMCollectionInfo& received, const ScheduledTask&);
     void updateCollectionStatus(EnCollectTaskOper, const _stPMCollectionInfo& received, const ScheduledTask&);
 
@@ -60,9 +62,6 @@ private:
     void handleMonitorPlan(const _stPMCollectionInfo& received, const ScheduledTask&);
     void handleDataOrTCAMonitorPlan(const _stPMCollectionInfo& received, const ScheduledTask&);
     void handleDataTCAMonitorPlan(const _stPMCollectionInfo& received, const ScheduledTask&);
-
-    // template_change.cpp: indicators, and what they need on the device, as the task's own record now says
-    void handleUpdateCollectionTemplate(const ScheduledTask&);
 
     // next_time.cpp
     void caculateTimeAndUpdateTask(const ScheduledTask&); // by its policy

@@ -11,7 +11,8 @@ struct StMendRecord { // a period that is still missing
     refl::CDateTime varCollectTime;
 };
 
-// Static task 2: asks a resource once more a little later, and forgets missing periods.
+// Static task 2: asks a resource once more a little later, and forgets missing periods. It waits
+// for commands, which the collector itself does not send.
 class CSnmpStaticMendTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;

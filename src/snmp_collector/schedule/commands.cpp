@@ -9,11 +9,12 @@
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/indicators/collect_resource.h"
+#include "snmp_collector/schedule/CSNMPCollectionProcessor.h"
 
 using enum EnCollectTaskOper;
 
 namespace {
-constexpr u32 kChange = 35330, kRemove = 35331, kNotAllDone = 0x39000209;
+constexpr u32 kNotAllDone = 0x39000209;
 
 const char* failureOf(EnCollectTaskOper operation) {
     switch (operation) {
@@ -32,13 +33,13 @@ const char* failureOf(EnCollectTaskOper operation) {
 void CSnmpCollectionSchedule::ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG* message) {
     if (ZarvoIsExit() || !CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) return;
     const u32 command = message->header.cmdCode;
-    if (command != kChange && command != kRemove) return LogProcess::Warn("Unkown command code");
+    if (command != kChangeTasks && command != kRemoveTasks) return LogProcess::Warn("Unkown command code");
     const auto operations = takeObject<CollectTaskList>(*message);
     if (!operations || operations->empty())
         return LogProcess::Warn("CSnmpCollectionSchedule::ZarvoTaskCmdResp,invalid modify task list found");
 
     const EnCollectTaskOper first = operations->front().enOperateType;
-    if (command == kChange && (first == Create || first == Test)) {
+    if (command == kChangeTasks && (first == Create || first == Test)) {
         for (const StCollectTaskOper& operation : *operations) {
             if (ZarvoIsExit()) return;
             createCollectTask(operation);
@@ -46,7 +47,7 @@ void CSnmpCollectionSchedule::ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG* mess
         CPMSLogger::writeLog({EnLogLevel::Info}, "insertCollection success, collection size:%zu", size());
         return;
     }
-    if ((command == kRemove) != (first == Delete) || first > PlanChanged || static_cast<u32>(first) == 7)
+    if ((command == kRemoveTasks) != (first == Delete) || first > PlanChanged || static_cast<u32>(first) == 7)
         return LogProcess::Warn("Unkown Task Type");
     if (updateCollectingTask(*operations) != rc::Ok)
         LogProcess::Warn(failureOf(first));
@@ -130,6 +131,30 @@ void CSnmpCollectionSchedule::updateCollectionConf(EnCollectTaskOper operation, 
     case PlanChanged: return handleMonitorPlan(*received, task);
     default: CPMSLogger::writeLog({EnLogLevel::Warn}, "Unknown Op type: %u", static_cast<u32>(operation));
     }
+}
+
+void CSnmpCollectionSchedule::handleUpdateCollectionTemplate(const ScheduledTask& task) {
+    const CollectionPtr collection = task->pStPMCollection->get();
+    const u32 devId = collection->oPMRes.uNeID;
+    DevicePtr device;
+    if (const u32 code = CSnmpDeviceInfo::getInstance().getDevInfoByDevID(devId, device)) {
+        CPMSLogger::writeLog({EnLogLevel::Error, code}, "Get dev info, Failed. dev Id: %u", devId);
+        return;
+    }
+    PlanPtr plan;
+    bool partial = false;
+    u32 code = planOfCollection(*collection, *device, plan, partial);
+    if (code == rc::Ok) code = modifyCollectResourceObject(task, plan);
+    if (code != rc::Ok) {
+        CPMSLogger::writeLog({EnLogLevel::Error, code}, "Get Indi Lst, Failed. tmpl Id: %u", collection->templateId());
+        if (code == rc::IndicatorNotSupported && task->pCollectRes) { // the task stays, but asks for nothing
+            task->pCollectRes = withMibIndex(*task->pCollectRes);
+            task->pCollectRes->pPlan.reset();
+        }
+        return;
+    }
+    task->bActive = task->bCollectable = true;
+    CSNMPCollectionProcessor::getInstance().writeDeviceConfiguration({task}); // waits for the device
 }
 
 void CSnmpCollectionSchedule::deleteCollection(const _stPMCollectionInfo& received, const ScheduledTask& task) {
