@@ -8,7 +8,7 @@
 #include "pm_common/settings.h"
 #include "running_collector.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
-#include "snmp_collector/polling/CDataCollectionHandler.h"
+#include "snmp_collector/polling/CSnmpProcessor.h"
 #include "snmp_collector/schedule/CSnmpCollectionSchedule.h"
 #include "snmp_devices.h"
 #include "tracelog/tracelog.h"
