@@ -22,7 +22,7 @@ CCmdInfoLogger::~CCmdInfoLogger() {
 }
 
 void CCmdInfoLogger::logCmdProcess(bool received) const {
-    CPMSLogger::PMSLogger(m_level, 0,
+    CPMSLogger::PMSLogger({m_level, m_location}, 0,
                           "PROCESS_COMMAND %s CommandCode : %u, SenderProcID : %u, SenderProcHandle : %u. %s.",
                           received ? "Received" : "Finished processing", m_cmdCode, m_procId, m_procHandle,
                           CPMSLogger::prepareLocationInfo(m_location).c_str());

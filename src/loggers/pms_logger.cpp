@@ -8,27 +8,28 @@ bool isOff(EnLogLevel level) {
 }
 } // namespace
 
-void CPMSLogger::PMSLogger(EnLogLevel level, unsigned long code, const char* format, ...) {
+void CPMSLogger::PMSLogger(const Level& level, unsigned long code, const char* format, ...) {
     va_list arguments;
     va_start(arguments, format);
     PMSFlushLog(level, code, format, arguments);
     va_end(arguments);
 }
 
-void CPMSLogger::PMSFlushLog(EnLogLevel level, unsigned long code, const char* format, va_list arguments) {
+void CPMSLogger::PMSFlushLog(const Level& at, unsigned long code, const char* format, va_list arguments) {
+    const auto& [level, place] = at;
     if (isOff(level)) return;
 
     char text[4096];
     if (vsnprintf_s(text, sizeof text, sizeof text - 1, format, arguments) < 0)
-        LogProcess::Info("vsnprintf_s operation faild");
+        LogProcess::Info("vsnprintf_s operation faild", place);
     if (std::strstr(text, "CM MAC")) return; // addresses of subscribers' modems stay out of the log
 
     switch (level) {
-    case EnLogLevel::Debug: return LogProcess::Debug(text);
-    case EnLogLevel::Info: return LogProcess::Info(text);
-    case EnLogLevel::Warn: return LogProcess::Warn(text);
-    case EnLogLevel::Error: return LogProcess::Error(static_cast<unsigned>(code), text);
-    default: LogProcess::Warn("Log Level is not correct.");
+    case EnLogLevel::Debug: return LogProcess::Debug(text, place);
+    case EnLogLevel::Info: return LogProcess::Info(text, place);
+    case EnLogLevel::Warn: return LogProcess::Warn(text, place);
+    case EnLogLevel::Error: return LogProcess::Error(static_cast<unsigned>(code), text, place);
+    default: LogProcess::Warn("Log Level is not correct.", place);
     }
 }
 
@@ -42,7 +43,7 @@ void CPMSLogger::writeLog(const Line& line, const char* format, ...) {
     for (const char c : prepareLocationInfo(line.location)) whole.append(c == '%' ? 2 : 1, c);
     va_list arguments;
     va_start(arguments, format);
-    PMSFlushLog(line.level, line.code, whole.c_str(), arguments);
+    PMSFlushLog({line.level, line.location}, line.code, whole.c_str(), arguments);
     va_end(arguments);
 }
 

@@ -12,11 +12,12 @@ namespace {
 constexpr Json::ArrayIndex idsPerQuery = 200;
 
 // A request that is a text of its own.
-int askWithText(int operType, const std::string& request, Json::Value& reply, int timeout, const char* failure) {
+int askWithText(int operType, const std::string& request, Json::Value& reply, int timeout, const char* failure,
+                const LocationInfo& place = std::source_location::current()) {
     Json::Value document;
     JsonTransferImpl::getInstance().transfer(request, document);
     const int code = PMHTTPCmd::Instance().sendJsonMessage(operType, document, reply, timeout);
-    if (code != 0) LogProcess::Error(code, failure);
+    if (code != 0) LogProcess::Error(code, failure, place);
     return code;
 }
 
@@ -30,13 +31,14 @@ int askForDevices(const std::string& request, std::vector<Record>& devices, int 
     return 0;
 }
 
-template <class Record> bool parseText(const std::string& text, Record& record, const char* failure) {
+template <class Record> bool parseText(const std::string& text, Record& record, const char* failure,
+                                       const LocationInfo& place = std::source_location::current()) {
     Json::Value document;
     const int result = PMHTTPCmd::parseJsonResponse(text, document);
     if (result == 0)
         JsonTransferImpl::getInstance().transfer(document, record);
     else
-        LogProcess::Error(result, failure);
+        LogProcess::Error(result, failure, place);
     return result == 0;
 }
 

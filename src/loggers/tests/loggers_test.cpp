@@ -36,7 +36,6 @@ TEST(PMSLogger, WritesByLevel) {
                                         wrong, wrong));
     EXPECT_EQ(log.lines()[4].code, 0x39000003u);
     EXPECT_EQ(log.lines()[3].code, 0u);
-    EXPECT_EQ(log.lines()[4].method, "PMSFlushLog");
 }
 
 TEST(PMSLogger, CutsLongTextsAndDropsModemAddresses) {
@@ -52,8 +51,12 @@ TEST(PMSLogger, NamesThePlace) {
     LogCapture log;
     CPMSLogger::writeLog({EnLogLevel::Warn}, "text");
     CPMSLogger::writeLog({EnLogLevel::Warn, 0, LocationInfo("100%s.cpp", "bar", 1)}, "%d", 5);
+    CPMSLogger::PMSLogger(EnLogLevel::Warn, 0, "text");
     EXPECT_THAT(log.lines()[0].text, MatchesRegex("text .*::TestBody\\|loggers_test.cpp:[0-9]+"));
     EXPECT_EQ(log.lines()[1].text, "5 100%s::bar|100%s.cpp:1");
+    std::vector<std::string> methods;
+    for (const LogLine& line : log.lines()) methods.push_back(line.method);
+    EXPECT_THAT(methods, ElementsAre("TestBody", "bar", "TestBody"));
 }
 
 TEST(CmdInfoLogger, BracketsTheCommand) {

@@ -21,8 +21,6 @@ struct Command {
     Handler serve, refuse; // refuse: while the stored collections are being loaded
 };
 
-void say(EnLogLevel level, const char* text) { CPMSLogger::writeLog({level}, "%s", text); }
-
 template <class Request> bool decode(const ZarvoCmdMSG& message, Request& request) {
     if (AsnDecode(request, message.body)) return true;
     const std::string name(typeName(request));
@@ -50,7 +48,7 @@ Command command(u32 code, const char* received, Operation operation, const char*
         Request request;
         if (!decode(message, request)) return;
         Response response;
-        if (std::invoke(operation, task, request, response) != rc::Ok) say(EnLogLevel::Info, failure);
+        if (std::invoke(operation, task, request, response) != rc::Ok) LogProcess::Info(failure);
         CPMSCommonFunctions::sendResponseMsg(&task, response, &message);
     };
     return {code, received, serve, refusal<Response>(entry)};
@@ -69,7 +67,7 @@ Command testCommand(u32 code) {
 u32 modifyInTurn(Task& task, const Task::ModifyReq& request, Task::ModifyRsp& response) {
     for (const AsnTinyInt operation : request.operationList)
         if (task.modifySNMPCollection(request, operation, response) != rc::Ok)
-            say(EnLogLevel::Info, "Failed to modify Collection");
+            LogProcess::Info("Failed to modify Collection");
     return rc::Ok;
 }
 
@@ -120,10 +118,10 @@ void CSnmpCollectionTaskOperBase::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
         if (command == kCommands.end())
             CPMSLogger::writeLog({EnLogLevel::Warn}, "Unknown Op type:, %u", message->header.cmdCode);
         else if (!CMonitoringCollTaskMgr::getInstance().isInitialized()) {
-            say(EnLogLevel::Warn, "Initialization of SNMP Collector is in progress, please try again");
+            LogProcess::Warn("Initialization of SNMP Collector is in progress, please try again");
             command->refuse(*this, *message);
         } else {
-            say(EnLogLevel::Info, command->received);
+            LogProcess::Info(command->received);
             command->serve(*this, *message);
         }
     }
@@ -131,6 +129,6 @@ void CSnmpCollectionTaskOperBase::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
 }
 
 u32 CSnmpCollectionTaskOperBase::refuse() {
-    say(EnLogLevel::Info, "Base collection op task call!");
+    LogProcess::Info("Base collection op task call!");
     return rc::Failed;
 }

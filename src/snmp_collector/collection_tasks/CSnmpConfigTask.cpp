@@ -23,8 +23,6 @@ using namespace qPMSServerCollectorBase;
 
 namespace {
 
-void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
-
 // Does a collection of this collector use it?
 bool isUsed(u32 id, EnCheckType use) {
     return checkIfTemplateUsed(id, kSnmpCollectorProcess, g_nSnmpColProcHandle, use);
@@ -64,14 +62,14 @@ void CSnmpConfigTask::deleteSchedulePolicy(const ZarvoCmdMSG& message) {
     QAsnDelTmplScheduleNotfy request;
     if (!decode(message, request, "Decode Failed in Delte Schedule Policy CSnmpConfigTask::ZarvoTaskCmdRecv")) return;
     if (g_isRemoteCollector || delSchedulePolicy(unusedOf(request, EnCheckType::SchedulePolicy)) != rc::Ok)
-        warn("Failed to delete the schedule policies");
+        LogProcess::Warn("Failed to delete the schedule policies");
 }
 
 void CSnmpConfigTask::deleteTemplate(const ZarvoCmdMSG& message) {
     QAsnDelTmplScheduleNotfy request;
     if (!decode(message, request, "Decode Failed in Delete Template CSnmpConfigTask::ZarvoTaskCmdRecv")) return;
     if (g_isRemoteCollector || delMonitoringTemplate(unusedOf(request, EnCheckType::Template)) != rc::Ok)
-        warn("Failed to delete the monitoring templates");
+        LogProcess::Warn("Failed to delete the monitoring templates");
 }
 
 void CSnmpConfigTask::updateSchedulePolicy(const ZarvoCmdMSG& message) {
@@ -79,9 +77,9 @@ void CSnmpConfigTask::updateSchedulePolicy(const ZarvoCmdMSG& message) {
     if (!decode(message, request, "Decode Failed in Update Schedule Policy CSnmpConfigTask::ZarvoTaskCmdRecv")) return;
     const u32 id = request.schedulePolicyID.asUnsigned();
     if (isUsed(id, EnCheckType::SchedulePolicy))
-        warn("The Schedule is being Used, will not be deleted or Modified");
+        LogProcess::Warn("The Schedule is being Used, will not be deleted or Modified");
     else if (delSchedulePolicy({id}) != rc::Ok)
-        warn("Failed to update the schedule policy");
+        LogProcess::Warn("Failed to update the schedule policy");
 }
 
 void CSnmpConfigTask::updateMonitorTemplate(const ZarvoCmdMSG& message) {
@@ -89,13 +87,13 @@ void CSnmpConfigTask::updateMonitorTemplate(const ZarvoCmdMSG& message) {
     QAsnPerfDataTemplate data;
     QAsnPerfTCATemplate thresholds;
     const bool isData = message.header.cmdCode == dataTemplate;
-    warn(isData ? "Modify Data Monitoring template notification Received"
-                : "Modify TCA Monitoring template notification Received");
+    LogProcess::Warn(isData ? "Modify Data Monitoring template notification Received"
+                            : "Modify TCA Monitoring template notification Received");
     constexpr const char* failure = "Decode Failed in updateMonitorTemplate";
     if (!(isData ? decode(message, data, failure) : decode(message, thresholds, failure))) return;
     const u32 id = (isData ? data.templateID : thresholds.templateID).asUnsigned();
     if (!isUsed(id, EnCheckType::Template)) {
-        if (delMonitoringTemplate({id}) != rc::Ok) warn("Failed to update the Monitoring template");
+        if (delMonitoringTemplate({id}) != rc::Ok) LogProcess::Warn("Failed to update the Monitoring template");
     } else if (updateTempateInfo(id) != rc::Ok)
         CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to update Template Info, Template ID - %u", id);
 }
@@ -114,14 +112,14 @@ void CSnmpConfigTask::updateMibIndex(const ZarvoCmdMSG& message) {
                              changed.strResID.c_str(), changed.strMibIndex.c_str());
     }
     if (resources.empty()) {
-        warn("EXT_API_ERROR CSnmpConfigTask::updateMibIndex The mib index notification has empty list");
+        LogProcess::Warn("EXT_API_ERROR CSnmpConfigTask::updateMibIndex The mib index notification has empty list");
         CAsnInfoLogger::logAsnInfo(request, rc::EmptyInput, EnLogLevel::Error);
         response.result = u32{rc::EmptyInput};
     } else {
         if (::updateResMibIndex(resources) != rc::Ok)
-            warn("CSnmpConfigTask::updateMibIndex,Failed to update the DB for Mib Index");
+            LogProcess::Warn("CSnmpConfigTask::updateMibIndex,Failed to update the DB for Mib Index");
         if (CMonitoringCollTaskMgr::getInstance().updateResMibIndex(resources) != rc::Ok)
-            warn("CSnmpConfigTask::updateMibIndex,Failed to update the Mib Index");
+            LogProcess::Warn("CSnmpConfigTask::updateMibIndex,Failed to update the Mib Index");
         if (g_pRTPScheduleTask) g_pRTPScheduleTask->updateResMibIndex(resources);
     }
     CPMSCommonFunctions::sendResponseMsg(this, response, &message);
@@ -146,6 +144,6 @@ void CSnmpConfigTask::getQorvaneTCAConn(const ZarvoCmdMSG& message) {
     CPMSLogger::writeLog({EnLogLevel::Info}, "Recieved request to check Qorvane TCA processor connectivity");
     ASNCommon::AsnErrorResponse response;
     response.errorCode = CQorvaneSNMPInterface::getInstance()->checkTCAConnection();
-    if (response.errorCode != 0) warn("Failed to get the status of TCA processor");
+    if (response.errorCode != 0) LogProcess::Warn("Failed to get the status of TCA processor");
     CPMSCommonFunctions::sendResponseMsg(this, response, &message);
 }

@@ -20,8 +20,6 @@ namespace {
 
 constexpr u32 kPeriodNotSet = 0x39000219, kNotSupported = 2;
 
-void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
-
 // ---- aggregation periods
 
 bool supportsAggregation(u32 devId) {
@@ -98,7 +96,7 @@ u32 CSnmpCreateCollectionTask::createSNMPCollection(const CreateReq& request, Cr
                    "getCollectionListFromReqObj failed.");
     response.precessState.collectionCount = steps.requested;
     if (steps.collections.empty()) {
-        warn("Empty request found.");
+        LogProcess::Warn("Empty request found.");
         response.response.result = 1;
         return rc::NoCollectionLeft;
     }
@@ -142,7 +140,7 @@ u32 CSnmpCreateCollectionTask::createSNMPTestCollection(const CreateReq& request
         return records.code;
     }
     if (records.collections.empty()) {
-        warn("Empty request found.");
+        LogProcess::Warn("Empty request found.");
         return rc::NoCollectionLeft;
     }
     NewCollectTasks tasks{.purpose = NewCollectTasks::Test, .testReply = client};

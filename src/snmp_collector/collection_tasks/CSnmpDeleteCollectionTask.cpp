@@ -14,8 +14,6 @@ namespace {
 
 constexpr const char* kUnknown = "Delete collection from ASN failed";
 
-void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
-
 u32 removeTasks(StepList& steps) {
     const int result = steps.isComplete() && !steps.collections.empty() ? 0 : 1;
     steps.finish(EnCollectTaskOper::Delete, result, "Send internal msg in deleteSNMPCollection");
@@ -60,7 +58,7 @@ u32 CSnmpDeleteCollectionTask::deleteSNMPCollectionForExport(const DeleteReq& re
         }
         collection = std::move(exported);
     }
-    if (setQDVSCollection(steps.collections) != rc::Ok) warn("Failed to change collection state to QDVS");
+    if (setQDVSCollection(steps.collections) != rc::Ok) LogProcess::Warn("Failed to change collection state to QDVS");
 
     u32 result = steps.result(2, 1);
     CollectionList removed;
@@ -77,7 +75,7 @@ u32 CSnmpDeleteCollectionTask::deleteSNMPCollectionForExport(const DeleteReq& re
     if (removed.empty())
         result = 1;
     else if (!sendCollectTaskList(makeCollectTaskList(removed, EnCollectTaskOper::Delete))) {
-        warn("Send internal msg in deleteSNMPCollectionForExport");
+        LogProcess::Warn("Send internal msg in deleteSNMPCollectionForExport");
         fillASNResponse(removed, response.response, rc::Failed);
         result = 1;
     }

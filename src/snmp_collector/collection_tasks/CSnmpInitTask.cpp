@@ -13,9 +13,7 @@
 #include "snmp_collector/indicators/CMaxMinInfoMgr.h"
 #include "snmp_collector/schedule/CSnmpCollectionLoader.h"
 
-namespace {
-void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
-} // namespace
+namespace {} // namespace
 
 void CSnmpInitTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
     if (message->isInternal() && CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) {
@@ -25,14 +23,14 @@ void CSnmpInitTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
         case 35332: initializeAlarmMap(); break;
         case 35334: loadMaxMinInfo(); break;
         case 35335: initDevicePollingStatus(); break;
-        default: warn("CSnmpInitTask::ZarvoTaskCmdRecv,Invalid Command Code");
+        default: LogProcess::Warn("CSnmpInitTask::ZarvoTaskCmdRecv,Invalid Command Code");
         }
     }
     ZarvoSetTaskState(3);
 }
 
 void CSnmpInitTask::initializeSnmpCollectionMap() {
-    warn("CSnmpInitTask::initializeSnmpCollectionMap Init Collections Started");
+    LogProcess::Warn("CSnmpInitTask::initializeSnmpCollectionMap Init Collections Started");
     // The first requests need them.
     CHandleLSVSFeature::Instance()->loadLSVSParamsFromDB();
     auto& devices = CSnmpDeviceInfo::getInstance();
@@ -54,7 +52,7 @@ void CSnmpInitTask::initializeAlarmMap() {
 
 void CSnmpInitTask::loadMaxMinInfo() {
     if (CMaxMinInfoMgr::getInstance().LoadMaxMinInfo() != rc::Ok)
-        warn("CSnmpInitTask::ZarvoTaskCmdRecv,Error while parsing IndicatorMaxMinCfg.xml file.");
+        LogProcess::Warn("CSnmpInitTask::ZarvoTaskCmdRecv,Error while parsing IndicatorMaxMinCfg.xml file.");
 }
 
 void CSnmpInitTask::initDevicePollingStatus() {

@@ -12,8 +12,6 @@ namespace {
 
 enum PlanOperation { Modified = 2, Deleted = 3 }; // any other: another plan
 
-void say(EnLogLevel level, const char* text) { CPMSLogger::writeLog({level}, "%s", text); }
-
 // What the plan refers to; the times are each collection's own.
 u32 changeSchedulePolicy(const ModifyRequest& request, int operation) {
     if (operation == Modified) {
@@ -43,20 +41,20 @@ u32 CSnmpModifyCollectionTask::modifySNMPCollection(const ModifyReq& request, in
     Answer& answer = response.response;
     switch (operation) {
     case 0:
-        say(EnLogLevel::Info, "SNMP Collector: Modify Template Info Request Received");
+        LogProcess::Info("SNMP Collector: Modify Template Info Request Received");
         return modifyCollectionTemplate(request, answer);
     case 2:
-        say(EnLogLevel::Debug, "SNMP Collector: Modify Monitor Plan Request Received");
+        LogProcess::Debug("SNMP Collector: Modify Monitor Plan Request Received");
         return modifyMonitorPlan(request, operation, EnCollectTaskOper::PlanModified, answer);
     case 3:
-        say(EnLogLevel::Warn, "SNMP Collector: Delete Monitor plan Request Received");
+        LogProcess::Warn("SNMP Collector: Delete Monitor plan Request Received");
         return modifyMonitorPlan(request, operation, EnCollectTaskOper::PlanDeleted, answer);
     case 4:
     case 8:
-        say(EnLogLevel::Info, "SNMP Collector: Change Monitor Plan Request Received");
+        LogProcess::Info("SNMP Collector: Change Monitor Plan Request Received");
         return modifyMonitorPlan(request, operation, EnCollectTaskOper::PlanChanged, answer);
     case 5:
-        say(EnLogLevel::Info, "SNMP Collector: Modify Resource Attribute Request Received");
+        LogProcess::Info("SNMP Collector: Modify Resource Attribute Request Received");
         return modifyResourceInfo(request, answer);
     case 9: return modifySLAParameter(request, answer);
     case 12: return modifyTemplateID(request, answer);

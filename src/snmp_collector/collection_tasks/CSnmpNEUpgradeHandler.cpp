@@ -5,8 +5,7 @@
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 
 void CSnmpNEUpgradeHandler::handleNEUpgrade(const std::list<u32>& devIds) {
-    const auto warn = [](const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); };
-    if (devIds.empty()) return warn("No Nes to be upgraded");
+    if (devIds.empty()) return LogProcess::Warn("No Nes to be upgraded");
     CollectionList collections;
     for (const u32 devId : devIds) {
         CollectionList ofDevice = CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(devId);
@@ -14,7 +13,7 @@ void CSnmpNEUpgradeHandler::handleNEUpgrade(const std::list<u32>& devIds) {
             CPMSLogger::writeLog({EnLogLevel::Warn}, "No collections to be upgraded, Device ID %u", devId);
         collections.splice(collections.end(), ofDevice);
     }
-    if (collections.empty()) return warn("No collections to be upgraded");
+    if (collections.empty()) return LogProcess::Warn("No collections to be upgraded");
     if (!sendCollectTaskList(makeCollectTaskList(collections, EnCollectTaskOper::Template)))
-        warn("Send internal msg failed");
+        LogProcess::Warn("Send internal msg failed");
 }

@@ -16,7 +16,9 @@ u32 attributeId(const std::string& text) { // 0: not a number
     return id;
 }
 
-void warn(const char* text, u32 devId) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s%u", text, devId); }
+void warn(const char* text, u32 devId, const LocationInfo& place = std::source_location::current()) {
+    CPMSLogger::writeLog({EnLogLevel::Warn, 0, place}, "%s%u", text, devId);
+}
 
 // The far end of a test may stand on a device of another collector. Only a client that measures the path itself has to
 // know that it could not be set up.

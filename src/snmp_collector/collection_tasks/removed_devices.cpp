@@ -21,7 +21,9 @@ namespace {
 
 constexpr u32 kNeRemoved = 122, kResourceRemoved = 65697; // what real-time clients are told
 
-void warn(const char* text, u32 id) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s%u", text, id); }
+void warn(const char* text, u32 id, const LocationInfo& place = std::source_location::current()) {
+    CPMSLogger::writeLog({EnLogLevel::Warn, 0, place}, "%s%u", text, id);
+}
 
 void removeTasks(const CollectionList& collections) {
     if (!collections.empty() && !sendCollectTaskList(makeCollectTaskList(collections, EnCollectTaskOper::Delete)))

@@ -18,8 +18,6 @@ namespace {
 
 constexpr u32 kTestNotTakenDown = 0x39000A0F;
 
-void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
-
 bool isSla(const CollectionPtr& collection) {
     return CCommonFunction::IsSLA(collection->oCollectionIndex.ulIndiGroupID);
 }
@@ -124,7 +122,7 @@ u32 leaveTest(const _stPMCollectionInfo& collection, const _stPMCollectionResour
     if (!tests.deleteAttrInfo(collection, Ask)) return rc::Ok; // others use it
     PathParams params;
     if (getPathParamList(requested, params) != rc::Ok)
-        warn("Failed to get the param list for the resource .. still trying to delete");
+        LogProcess::Warn("Failed to get the param list for the resource .. still trying to delete");
     const u32 devId = collection.oPMRes.uNeID;
     DevicePtr device;
     if (const u32 code = devices.find(devId, device)) {
@@ -160,7 +158,7 @@ u32 updateTest(const _stPMCollectionInfo& collection, EnCollectionStatus status)
         return rc::Ok;
     DevicePtr device;
     if (const u32 code = CSnmpDeviceInfo::getInstance().getDevInfoByDevID(known.oPMRes.uNeID, device)) {
-        warn("CSnmpModifyCollectionTask::updateSLACollectionStatus,Failed to get the device info");
+        LogProcess::Warn("CSnmpModifyCollectionTask::updateSLACollectionStatus,Failed to get the device info");
         return code;
     }
     const u32 code =

@@ -27,13 +27,11 @@ constexpr StatusChange kChanges[] = {
     {EnCollectionStatus::Ended, EnCollectTaskOper::Stop},
 };
 
-void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
-
 u32 checkRegistered(const CollectionList& collections, CollectionList& failed) {
     for (const CollectionPtr& collection : collections) {
         _stPMCollectionInfo known;
         if (CMonitoringCollTaskMgr::getInstance().getCollectionInfo(*collection, known) == rc::Ok) continue;
-        warn("Failed to get the collection info");
+        LogProcess::Warn("Failed to get the collection info");
         failed.push_back(collection);
     }
     return failed.empty() ? rc::Ok : rc::UnknownCollection;

@@ -14,12 +14,13 @@ void deleteErrCollection(CollectionList& collections, const CollectionList& fail
     if (!gone.empty()) collections.remove_if([&](const CollectionPtr& c) { return gone.contains(c); });
 }
 
-StepList::StepList(RequestRecords records, qcommon::QAsnErrInfoReturn& answer, const char* failure)
+StepList::StepList(RequestRecords records, qcommon::QAsnErrInfoReturn& answer, const char* failure,
+                   const LocationInfo& place)
     : collections(std::move(records.collections)),
       requested(collections.size() + records.failed.size()),
       response(answer) {
     if (records.code == rc::Ok) return;
-    CPMSLogger::writeLog({EnLogLevel::Error, records.code}, "%s", failure);
+    CPMSLogger::writeLog({EnLogLevel::Error, records.code, place}, "%s", failure);
     fillASNResponse(records.failed, response, records.code);
 }
 
@@ -28,10 +29,10 @@ void StepList::fail(const CollectionList& failed, u32 code) {
     deleteErrCollection(collections, failed);
 }
 
-bool StepList::finish(EnCollectTaskOper operation, u32 result, const char* failure) {
+bool StepList::finish(EnCollectTaskOper operation, u32 result, const char* failure, const LocationInfo& place) {
     response.result = result;
     if (collections.empty() || sendCollectTaskList(makeCollectTaskList(collections, operation))) return true;
-    CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", failure);
+    CPMSLogger::writeLog({EnLogLevel::Warn, 0, place}, "%s", failure);
     fillASNResponse(collections, response, rc::Failed);
     response.result = 1;
     return false;

@@ -13,7 +13,8 @@ void deleteErrCollection(CollectionList&, const CollectionList& failed); // by i
 // The collections of a command on their way through its steps. What a step fails leaves the list and is told in the
 // answer; the next step goes on with the others.
 struct StepList {
-    StepList(RequestRecords, qcommon::QAsnErrInfoReturn&, const char* failure);
+    StepList(RequestRecords, qcommon::QAsnErrInfoReturn&, const char* failure,
+             const LocationInfo& = std::source_location::current());
 
     CollectionList collections;
     const std::size_t requested;
@@ -22,12 +23,13 @@ struct StepList {
     void fail(const CollectionList& failed, u32 code);
 
     // step(collections, failed) -> code. Without a collection there is no step.
-    template <class Step> u32 run(const char* failure, const Step& step) {
+    template <class Step>
+    u32 run(const char* failure, const Step& step, const LocationInfo& place = std::source_location::current()) {
         if (collections.empty()) return rc::Ok;
         CollectionList failed;
         const u32 code = step(collections, failed);
         if (code != rc::Ok || !failed.empty()) {
-            CPMSLogger::writeLog({EnLogLevel::Error, code}, "%s", failure);
+            CPMSLogger::writeLog({EnLogLevel::Error, code, place}, "%s", failure);
             fail(failed, code);
         }
         return code;
@@ -37,5 +39,6 @@ struct StepList {
     u32 result(u32 some, u32 none) const { return isComplete() ? 0 : collections.empty() ? none : some; }
 
     // The last step: the schedule gets what is left. False: it does not, and the result is 1.
-    bool finish(EnCollectTaskOper, u32 result, const char* failure);
+    bool finish(EnCollectTaskOper, u32 result, const char* failure,
+                const LocationInfo& = std::source_location::current());
 };

@@ -14,8 +14,6 @@
 
 namespace {
 
-void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
-
 u32 getProtocolByIndicatorGrpId(int& protocol, u32 indiGroupId) {
     return query("CSnmpModifyCollectionTaskDAO::getProtocolByIndicatorGrpId__WrapSql",
                  {{"indicatorGrpId", indiGroupId}}, [&](int value) { protocol = value; });
@@ -92,11 +90,11 @@ u32 CSnmpModifyCollectionTask::modifyCollectionTemplate(const ModifyReq& request
 
 u32 CSnmpModifyCollectionTask::modifyTemplateID(const ModifyReq& request, Answer& answer) {
     if (!request.dataTemplateInfo) {
-        warn("Template ID Modification :- Current/Old Template ID not found!!!");
+        LogProcess::Warn("Template ID Modification :- Current/Old Template ID not found!!!");
         return rc::MissingRecord;
     }
     if (!request.tcaTemplateInfo) {
-        warn("Template ID Modification :- New/Modified Template ID not found!!!");
+        LogProcess::Warn("Template ID Modification :- New/Modified Template ID not found!!!");
         return rc::MissingRecord;
     }
     const u32 oldTmplId = request.dataTemplateInfo->templateID.asUnsigned();

@@ -20,8 +20,8 @@ bool isValidId(u32 devId) { return devId != 0 && devId != std::numeric_limits<u3
 
 bool isOnline(int status) { return status != 2 && status != DEV_POLL_STATUS_OFFLINE; }
 
-u32 failed(u32 code, const char* what) {
-    CPMSLogger::writeLog({EnLogLevel::Error, code}, "%s", what);
+u32 failed(u32 code, const char* what, const LocationInfo& place = std::source_location::current()) {
+    CPMSLogger::writeLog({EnLogLevel::Error, code, place}, "%s", what);
     return code;
 }
 

@@ -147,8 +147,8 @@ u32 CSnmpDeviceInfo::updateSNMPParaChange(u32 devId) {
     const RecordPtr record = find(devId);
     if (!record) return rc::Ok;
     PMSForgetDevInfo(devId);
-    const auto failed = [](u32 code, const char* what) {
-        CPMSLogger::writeLog({EnLogLevel::Error, code}, "%s", what);
+    const auto failed = [](u32 code, const char* what, const LocationInfo& place = std::source_location::current()) {
+        CPMSLogger::writeLog({EnLogLevel::Error, code, place}, "%s", what);
         return code;
     };
     std::list<stDevProperty> properties;

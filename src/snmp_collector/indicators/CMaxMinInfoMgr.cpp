@@ -13,8 +13,8 @@
 
 namespace {
 
-u32 failed(const std::string& why) {
-    CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", why.c_str());
+u32 failed(const std::string& why, const LocationInfo& place = std::source_location::current()) {
+    CPMSLogger::writeLog({EnLogLevel::Warn, 0, place}, "%s", why.c_str());
     return rc::Failed;
 }
 

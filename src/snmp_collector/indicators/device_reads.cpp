@@ -12,8 +12,9 @@ namespace {
 
 constexpr u32 kNoSession = 0x39000210, kReadFailed = 0x39000413, kNoNumber = 0x39000410;
 
-u32 failed(u32 code, unsigned long status, const char* text) {
-    CPMSLogger::writeLog({EnLogLevel::Error, status}, "%s", text);
+u32 failed(u32 code, unsigned long status, const char* text,
+           const LocationInfo& place = std::source_location::current()) {
+    CPMSLogger::writeLog({EnLogLevel::Error, status, place}, "%s", text);
     return code;
 }
 

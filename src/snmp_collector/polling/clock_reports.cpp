@@ -20,7 +20,9 @@ constexpr std::size_t kDigits = 8;                      // of a field: 32 bits i
 constexpr std::size_t kSeriesWidth = 2, kMTIEWidth = 3; // fields of a record
 constexpr u32 kMissing = 0x7FEEEEEE;
 
-void refuse(const char* why) { CPMSLogger::writeLog({EnLogLevel::Error, rc::Failed}, "%s", why); }
+void refuse(const char* why, const LocationInfo& place = std::source_location::current()) {
+    LogProcess::Error(rc::Failed, why, place);
+}
 
 // The records of a text: a count, then so many records of `width` fields. A text with other characters is refused, and
 // `valid` with all that follow it in the report.

@@ -14,8 +14,6 @@ namespace {
 
 constexpr std::chrono::seconds kTick{5};
 
-void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
-
 // The same resource for other OIDs, without samples. A round that is out finishes on the old one.
 std::shared_ptr<StRTPCollectRes> withMibIndex(const StRTPCollectRes& old, std::shared_ptr<const std::string> mibIndex) {
     auto fresh = std::make_shared<StRTPCollectRes>();
@@ -58,7 +56,7 @@ void CRTPScheduleTask::ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG* message) {
     if (const auto tasks = takeObject<RTPTaskList>(*message))
         insertRTPCollectInfo(*tasks);
     else
-        warn("CRTPScheduleTask::ZarvoTaskCmdResp,invalid RTP Collection list found");
+        LogProcess::Warn("CRTPScheduleTask::ZarvoTaskCmdResp,invalid RTP Collection list found");
 }
 
 void CRTPScheduleTask::insertRTPCollectInfo(const RTPTaskList& tasks) {
@@ -116,7 +114,7 @@ void CRTPScheduleTask::ZarvoTaskTimeInterval(long timerId) {
     for (const RTPTask& task : takeDue(now)) {
         StRTPReqInfo& record = *task->pReqInfo;
         if (record.uClientKind != EnClientKind::Session && !record.bStopMark && now >= record.varReplyDeadline) {
-            warn("IP Common RTP Timed Out");
+            LogProcess::Warn("IP Common RTP Timed Out");
             CRTPCommonFunctions::processErrorRTPData(record, now, rc::DeviceTimeout);
         }
         if (record.bStopMark) {

@@ -12,8 +12,6 @@ namespace {
 
 constexpr u32 kStopRequest = 0xB02A12, kStopRequests = 0xB02A13;
 
-void warn(const char* text) { CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", text); }
-
 constexpr const char* kStopFailure = "Decode Failed in Stop RTP request CRealTimeMonitoringTask:QAsnStopRTPRept";
 
 } // namespace
@@ -43,7 +41,7 @@ void CRealTimeMonitoringTask::handleStartRTPRequest(const ZarvoCmdMSG& message) 
     if (!decode(message, request, "Decode Failed in Start RTP request CRealTimeMonitoringTask:QAsnStartRTPReq"))
         response.response.result = u32{rc::EncodeFailed}; // the code that clients know
     else if (const u32 code = processStartRTPInfo(getRTPSessionInfoFromAsn(request, message))) {
-        warn("Failed to perform start operation for the RTP resources");
+        LogProcess::Warn("Failed to perform start operation for the RTP resources");
         response.response.result = code;
         response.response.errList.getOrCreate().Append().errCode = notStarted;
     }
@@ -73,7 +71,7 @@ void CRealTimeMonitoringTask::handleStopAllRTPReq(const ZarvoCmdMSG& message) {
         if (!decode(message, sessions, kStopFailure)) return;
         for (const AsnInt id : sessions.sessionIDlst) ids.push_back(id.asUnsigned());
     }
-    if (ids.empty()) return warn("CRealTimeMonitoringTask::ZarvoTaskCmdRecv No RTP Sessions to stop");
+    if (ids.empty()) return LogProcess::Warn("CRealTimeMonitoringTask::ZarvoTaskCmdRecv No RTP Sessions to stop");
     processStopRTPInfo(ids);
 }
 
