@@ -18,30 +18,40 @@ constexpr std::size_t kPack = 50;
 constexpr int kSeconds = 60;
 thread_local std::string t_className;
 
+Json::Value groupOf(const UrlInfo::Condition& condition) {
+    Json::Value item;
+    item["name"] = condition.attribute;
+    item["operator"] = condition.op;
+    if (condition.op == "in" || condition.op == "not in" || condition.values.size() > 1) {
+        item["value"] = Json::arrayValue;
+        for (const std::string& value : condition.values) item["value"].append(value);
+    } else if (!condition.values.empty())
+        item["value"] = condition.values.front();
+    Json::Value group;
+    group["logOp"] = "and";
+    group["simple"].append(item);
+    return group;
+}
+
+// One word joins the parts of a group, so another group begins where the word changes: (a and b) or c.
 Json::Value document(const UrlInfo& info) {
-    Json::Value groups(Json::arrayValue);
-    std::string logOp = "and";
+    Json::Value filter;
     for (const UrlInfo::Condition& condition : info.conditions) {
-        Json::Value item;
-        item["name"] = condition.attribute;
-        item["operator"] = condition.op;
-        if (condition.op == "in" || condition.op == "not in" || condition.values.size() > 1) {
-            item["value"] = Json::arrayValue;
-            for (const std::string& value : condition.values) item["value"].append(value);
-        } else if (!condition.values.empty())
-            item["value"] = condition.values.front();
-        Json::Value group;
-        group["logOp"] = "and";
-        group["simple"].append(item);
-        groups.append(group);
-        if (groups.size() > 1) logOp = condition.logOp;
+        if (filter.isNull()) {
+            filter = groupOf(condition);
+            continue;
+        }
+        const char* const logOp = condition.logOp == "or" ? "or" : "and";
+        if (!filter.isMember("complex") || filter["logOp"] != logOp) {
+            Json::Value before;
+            before.swap(filter);
+            filter["complex"].append(before);
+            filter["logOp"] = logOp;
+        }
+        filter["complex"].append(groupOf(condition));
     }
     Json::Value all;
-    if (groups.size() == 1) all["filter"] = groups[0];
-    if (groups.size() > 1) {
-        all["filter"]["complex"] = groups;
-        all["filter"]["logOp"] = logOp;
-    }
+    all["filter"] = filter;
     return all;
 }
 
@@ -79,7 +89,8 @@ uint32_t addPage(const std::string& body, StAnswerMap& answer, std::string& next
             for (const std::string& name : object.getMemberNames()) it->second[name] = textOf(object[name]);
             it->second["objId"] = key;
         }
-    const bool more = page.isObject() && page["isTruncated"].isBool() && page["isTruncated"].asBool();
+    const Json::Value truncated = page.isObject() ? page["isTruncated"] : Json::Value();
+    const bool more = truncated.isConvertibleTo(Json::booleanValue) && truncated.asBool();
     nextMarker = more ? memberText(page, "marker") : std::string();
     return rc::Ok;
 }
@@ -93,12 +104,13 @@ uint32_t getPage(const std::string& path, StAnswerMap& answer, std::string& next
 
 // The pages from `marker` on.
 uint32_t getPages(const std::string& path, std::string marker, StAnswerMap& answer) {
-    while (!marker.empty()) {
-        std::string next;
+    for (std::set<std::string> known; !marker.empty();) {
+        if (!known.insert(marker).second) {
+            LogProcess::Error(rc::Failed, "The inventory's pages have no end, the marker comes again: " + marker);
+            return rc::Failed;
+        }
         const std::string from = marker == "0" ? "" : "&marker=" + CPMSCommonFunctions::enodeURIParams(marker);
-        if (const uint32_t code = getPage(path + from, answer, next)) return code;
-        if (next == marker) break; // a service that does not move on
-        marker = std::move(next);
+        if (const uint32_t code = getPage(path + from, answer, marker)) return code;
     }
     return rc::Ok;
 }

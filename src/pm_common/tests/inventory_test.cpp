@@ -97,6 +97,41 @@ TEST_F(Inventory, Conditions) {
                                                            Pair("objId", "p1"), Pair("resId", "p1")))));
 }
 
+TEST_F(Inventory, ConditionsFoldFromLeftToRight) {
+    const struct {
+        const char *second, *third;
+        std::list<std::string> found;
+    } cases[] = {
+        {"and", "and", {}},
+        {"and", "or", {"p1", "p3"}},
+        {"or", "and", {"p3"}},
+        {"or", "or", {"p1", "p2", "p3"}},
+    };
+    for (const auto& c : cases) {
+        UrlInfo info{.className = "FixedNetworkLTP", .attributes = R"(["name"])"};
+        info.insert("equal", "neNativeId", "NE=12", "and");
+        info.insert("contain", "name", "0/0/1", c.second);
+        info.insert("equal", "portIndex", "100", c.third);
+        StAnswerMap answer;
+        std::string next;
+        EXPECT_EQ(GetAttribFromRSS(info, answer, "0", next), 0u);
+        EXPECT_EQ(keys(answer), c.found) << c.second << " " << c.third;
+    }
+}
+
+TEST_F(Inventory, PagesWithoutEnd) {
+    NETP::SetLocalService([](const std::string&, const std::string& path, const Json::Value&) {
+        requests.push_back(path);
+        Json::Value page;
+        page["isTruncated"] = 1;
+        page["marker"] = path.ends_with("=a") ? "b" : "a";
+        return std::pair(200, page);
+    });
+    StAnswerMap answer;
+    EXPECT_EQ(SplitPackGetAttribFromRss("name", {}, {.className = "IGPLink"}, answer, "not in"), rc::Failed);
+    EXPECT_EQ(requests.size(), 3u); // "0", "a", "b"
+}
+
 TEST_F(Inventory, PacksAndPages) {
     addPorts(2300);
     std::list<std::string> values;
