@@ -1,10 +1,10 @@
 #include "device_info/device_adapters.h"
 
-#include "device_info/failure.h"
 #include "device_info/lookups.h"
 #include "loggers/asn_info_logger.h"
 #include "messages/qdevcharacterop.h"
 #include "ne_gateway/ne_gateway.h"
+#include "pm_common/failure.h"
 
 #include <cstdlib>
 #include <set>

@@ -1,7 +1,7 @@
 #include "common/result_codes.h"
-#include "device_info/failure.h"
 #include "device_info/lookups.h"
 #include "messages/qunitedmgrtelnet.h"
+#include "pm_common/failure.h"
 #include "pm_common/messages.h"
 #include "pm_common/setting.h"
 

@@ -2,9 +2,9 @@
 
 #include "common/device_records.h"
 #include "common/result_codes.h"
-#include "device_info/failure.h"
 #include "loggers/asn_info_logger.h"
 #include "messages/pmsproxyasn.h"
+#include "pm_common/failure.h"
 #include "pm_common/messages.h"
 #include "pm_common/settings.h"
 #include "pm_common/texts.h"

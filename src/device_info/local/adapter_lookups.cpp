@@ -1,7 +1,7 @@
 #include "device_info/codes.h"
-#include "device_info/failure.h"
 #include "device_info/local/local_lookups.h"
 #include "pm_common/devices.h"
+#include "pm_common/failure.h"
 
 using Adapter = CDeviceAdapterInterfaces;
 using std::to_string;

@@ -1,8 +1,8 @@
-#include "device_info/failure.h"
 #include "device_info/local/json_fields.h"
 #include "device_info/local/local_lookups.h"
 #include "device_info/local/rest.h"
 #include "json_helpers/json_utils.h"
+#include "pm_common/failure.h"
 #include "pm_common/inventory.h"
 
 using CPMSCommonFunctions::enodeURIParams;

@@ -1,9 +1,9 @@
 #include "device_info/device_batches.h"
-#include "device_info/failure.h"
 #include "device_info/local/local_lookups.h"
 #include "messages/qinventoryne.h"
 #include "ne_gateway/ne_gateway.h"
 #include "pm_common/devices.h"
+#include "pm_common/failure.h"
 #include "zarvo_sdk/node.h"
 
 #include <unordered_set>

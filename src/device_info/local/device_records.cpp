@@ -1,7 +1,7 @@
 #include "dbgate/dbgate.h"
-#include "device_info/failure.h"
 #include "device_info/local/local_lookups.h"
 #include "pm_common/devices.h"
+#include "pm_common/failure.h"
 
 #include <set>
 

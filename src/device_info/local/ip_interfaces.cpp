@@ -1,7 +1,7 @@
-#include "device_info/failure.h"
 #include "device_info/local/json_fields.h"
 #include "device_info/local/local_lookups.h"
 #include "device_info/local/rest.h"
+#include "pm_common/failure.h"
 #include "pm_common/inventory.h"
 
 namespace {

@@ -1,11 +1,11 @@
 #include "device_info/device_batches.h"
-#include "device_info/failure.h"
 #include "device_info/local/local_lookups.h"
 #include "loggers/asn_info_logger.h"
 #include "messages/qaccessgdm.h"
 #include "messages/qpmsreschange.h"
 #include "ne_gateway/ne_gateway.h"
 #include "pm_common/confidential.h"
+#include "pm_common/failure.h"
 
 // What only NE managers tell. Callers read the map: an NE manager that fails leaves its share out.
 

@@ -1,9 +1,9 @@
-#include "device_info/failure.h"
 #include "device_info/local/json_fields.h"
 #include "device_info/local/local_lookups.h"
 #include "device_info/local/rest.h"
 #include "device_info/local/topology_attributes.h"
 #include "json_helpers/json_utils.h"
+#include "pm_common/failure.h"
 
 using CPMSCommonFunctions::enodeURIParams;
 

@@ -1,7 +1,7 @@
 #include "device_info/local/topology_attributes.h"
 
-#include "device_info/failure.h"
 #include "device_info/local/rest.h"
+#include "pm_common/failure.h"
 
 #include <json/value.h>
 

@@ -1,10 +1,10 @@
 #include "common/result_codes.h"
 #include "device_info/device_batches.h"
-#include "device_info/failure.h"
 #include "device_info/polling/device_mgmt.h"
 #include "loggers/asn_info_logger.h"
 #include "messages/qip8021agop.h"
 #include "ne_gateway/ne_gateway.h"
+#include "pm_common/failure.h"
 
 using namespace std::chrono_literals;
 using std::to_string;

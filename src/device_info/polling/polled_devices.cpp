@@ -1,8 +1,8 @@
 #include "device_info/polling/polled_devices.h"
 
 #include "device_info/common_interfaces.h"
-#include "device_info/failure.h"
 #include "device_info/proxy_devices.h"
+#include "pm_common/failure.h"
 #include "snmp/target.h"
 
 using std::to_string;

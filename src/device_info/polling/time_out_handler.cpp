@@ -1,11 +1,11 @@
 #include "device_info/polling/time_out_handler.h"
 
 #include "common/result_codes.h"
-#include "device_info/failure.h"
 #include "device_info/polling/device_mgmt.h"
 #include "device_info/polling/poll_snmp.h"
 #include "device_info/polling/polled_devices.h"
 #include "device_info/polling/settings.h"
+#include "pm_common/failure.h"
 #include "pm_common/loaded.h"
 #include "snmp/v3.h"
 

@@ -1,6 +1,6 @@
 #include "common/result_codes.h"
-#include "device_info/failure.h"
 #include "device_info/polling/device_mgmt.h"
+#include "pm_common/failure.h"
 #include "snmp/v3.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 

@@ -2,7 +2,7 @@
 
 #include "device_info/codes.h"
 #include "device_info/device_batches.h"
-#include "device_info/failure.h"
+#include "pm_common/failure.h"
 #include "pm_common/messages.h"
 
 #include <algorithm>
