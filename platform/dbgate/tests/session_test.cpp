@@ -362,26 +362,17 @@ TEST(BrokenConnection, failsOneStatement) {
     EXPECT_EQ(ask(session), 0);
 }
 
-// The chain of libraries that tells the layer its databases; without the first one it asks nobody.
+// The last in the chain of libraries that tells the layer its databases; without the first one it asks nobody.
 TEST(ProductInterface, namesTheDatabases) {
     void* const host = dlopen(PM_BINARY_DIR "/lib/libt4100_dao_interface.so", RTLD_NOW | RTLD_LOCAL);
     ASSERT_TRUE(host) << dlerror();
     const auto entry =
         reinterpret_cast<impl_dao::CProductInterface* (*)()>(dlsym(host, "GetProductInterfaceForDBGATE"));
     ASSERT_TRUE(entry);
-    {
-        const TestInstallation installation;
-        std::map<std::string, refl::CValue> config;
-        EXPECT_EQ(entry()->GetDBConfigMap(config), 1);
-        EXPECT_EQ(config["connection"].AsString(), "sqlite:" + (installation.root / "db").string());
-    }
-    if (!dlopen("libpm_dao_interface.so", RTLD_NOW | RTLD_LOCAL)) GTEST_SKIP() << dlerror();
-    for (const auto& [name, expected] : {std::pair("PMSDB_2", "PMSDB_2"), {"", "PMSDB"}, {nullptr, "PMSDB"}}) {
-        name ? setenv("PMS_DB_NAME", name, 1) : unsetenv("PMS_DB_NAME");
-        const TestInstallation installation;
-        EXPECT_EQ(dao::DefaultDBName(), expected);
-        EXPECT_EQ(installation.value("SELECT count(*) FROM {PMSDBName}.PMS_RESOURCE"), "1");
-    }
+    const TestInstallation installation;
+    std::map<std::string, refl::CValue> config;
+    EXPECT_EQ(entry()->GetDBConfigMap(config), 1);
+    EXPECT_EQ(config["connection"].AsString(), "sqlite:" + (installation.root / "db").string());
 }
 
 } // namespace

@@ -1,0 +1,104 @@
+#include "dbgate/KeyChangeHandler.h"
+#include "dbgate/testing/installation.h"
+#include "zarvo_cipher/installation_keys.h"
+#include "zarvo_cipher/zarvo_cipher.h"
+#include "zarvo_sdk/testing/test_root.h"
+
+#include <memory>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// A process reads its keys from one place, so all installations of this program have the same ones.
+const fs::path& keys() {
+    static const TestRoot root;
+    static const fs::path file = [] {
+        std::string ignored;
+        EXPECT_EQ(ZARVOAESCipher::encryptEx("", ignored), 0);
+        return root / "etc/cipher.keys";
+    }();
+    return file;
+}
+
+std::string stored(const std::string& plain) {
+    keys();
+    std::string value;
+    EXPECT_EQ(ZARVOAESCipher::encryptEx(plain, value), 0);
+    return value;
+}
+
+std::string keyOf(const std::string& value) { return value.substr(0, value.find(':')); }
+
+class KeyChange : public testing::TestWithParam<Database> {
+protected:
+    KeyChange() {
+        fs::create_symlink(keys(), installation.root / "etc/cipher.keys");
+        put("a", first);
+        put("b", "damaged");
+        put("c", last);
+        put("d", "");
+    }
+    void put(const std::string& resource, const std::string& value) {
+        installation.run("INSERT INTO PMS_DATA_ATTRIBUTE VALUES ('" + resource + "', 218, '" + value + "')");
+    }
+    std::string value(const std::string& resource) const {
+        return installation.value("SELECT DATA_ATTR_VALUE FROM PMS_DATA_ATTRIBUTE WHERE DATA_RES_ID = '" + resource +
+                                  "'");
+    }
+    static int runProgram() { return std::system(PM_BINARY_DIR "/bin/key-change 2>/dev/null"); }
+
+    const std::string first = stored("first"), last = stored("last");
+    const TestInstallation installation{GetParam()};
+};
+INSTANTIATE_TEST_SUITE_P(Databases, KeyChange, bothDatabases, databaseName);
+
+TEST_P(KeyChange, convertsWhatCanBeRead) {
+    ASSERT_EQ(runProgram(), 0);
+    for (const auto& [resource, before, plain] : {std::tuple("a", first, "first"), {"c", last, "last"}}) {
+        std::string found;
+        EXPECT_EQ(ZARVOAESCipher::decryptEx(value(resource), found), 0);
+        EXPECT_EQ(found, plain);
+        EXPECT_NE(keyOf(value(resource)), keyOf(before));
+    }
+    EXPECT_EQ(value("b"), "damaged");
+    EXPECT_EQ(value("d"), "");
+}
+
+TEST_P(KeyChange, rollbackGoesBehindTheFirstUpdate) {
+    const std::unique_ptr<KeyChangeHandler> handler(_make_KeyChangeHandler());
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_EQ(AddCipherKey(), 0);
+        const std::string before = value("a");
+        EXPECT_EQ(handler->Update(), 0);
+        EXPECT_NE(value("a"), before);
+    }
+    EXPECT_EQ(handler->Rollback(), 0);
+    EXPECT_EQ(value("a"), first);
+    EXPECT_EQ(value("b"), "damaged");
+    EXPECT_EQ(value("c"), last);
+}
+
+TEST_P(KeyChange, putsEverythingBackWhenOneCannotBeWritten) {
+    installation.run("ALTER TABLE PMS_DATA_ATTRIBUTE RENAME TO PMS_BEFORE; CREATE TABLE PMS_DATA_ATTRIBUTE ("
+                     "DATA_RES_ID TEXT, DATA_ATTR_ID INTEGER, DATA_ATTR_VALUE TEXT, CHECK (DATA_RES_ID <> 'c' OR "
+                     "DATA_ATTR_VALUE = '" +
+                     last + "')); INSERT INTO PMS_DATA_ATTRIBUTE SELECT * FROM PMS_BEFORE");
+    EXPECT_NE(runProgram(), 0);
+    EXPECT_EQ(value("a"), first);
+    EXPECT_EQ(value("c"), last);
+}
+
+TEST_P(KeyChange, findsItsDatabaseAmongSeveral) {
+    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "has no others";
+    installation.run("CREATE SCHEMA PMSDB_2");
+    EXPECT_NE(runProgram(), 0);
+    EXPECT_EQ(value("a"), first);
+    installation.run("CREATE SCHEMA PMSDB_1; CREATE TABLE PMSDB_1.PMS_DATA_ATTRIBUTE AS "
+                     "SELECT * FROM PMSDB.PMS_DATA_ATTRIBUTE");
+    EXPECT_EQ(runProgram(), 0);
+    EXPECT_EQ(value("a"), first);
+    EXPECT_NE(installation.value("SELECT DATA_ATTR_VALUE FROM PMSDB_1.PMS_DATA_ATTRIBUTE ORDER BY DATA_RES_ID"), first);
+}
+
+} // namespace
