@@ -4,6 +4,7 @@
 // that. Ends with Ctrl-C; the collections stay.
 #include "common/constants.h"
 #include "data_store/query.h"
+#include "messages/commands.h"
 #include "messages/qpmsrtp.h"
 #include "messages/qpmsservercollector.h"
 #include "pm_common/messages.h"
@@ -139,11 +140,10 @@ int main(int argc, char** argv) {
 
     MessageBus bus(kSelf, [&](const ZarvoCmdMSG& message) { show(message, indicators); });
     qPMSServerCollector::QAsnCreateCollectionExRsp created;
-    constexpr u32 createCollections = 0xB00B6C, startSession = 0xB00617, keepSession = 0xB00AC8;
     do { // refused while the collector loads
         std::this_thread::sleep_for(1s);
         created = {};
-    } while (!ask(bus, createCollections, creationOf(resources), created) ||
+    } while (!ask(bus, cmd::CreateCollections, creationOf(resources), created) ||
              created.response.result.asUnsigned() == rc::NotInitialised);
     std::cout
         << created.precessState.finishedCount
@@ -152,7 +152,7 @@ int main(int argc, char** argv) {
         << std::endl;
 
     qPMSRTP::QAsnStartRTPRsp started;
-    if (!ask(bus, startSession, sessionOf(resources, indicators, argc > 1 ? std::atoi(argv[1]) : 10), started) ||
+    if (!ask(bus, cmd::StartRTP, sessionOf(resources, indicators, argc > 1 ? std::atoi(argv[1]) : 10), started) ||
         started.response.result != 0) {
         std::cerr << "The collector refuses the session: 0x" << std::hex << started.response.result.asUnsigned()
                   << '\n';
@@ -166,6 +166,6 @@ int main(int argc, char** argv) {
         qPMSRTP::QAsnPMSRtpSessionHandShake alive;
         qPMSRTP::QAsnPMSRtpSessionHandShakeRsp answer;
         alive.sessionID = 1;
-        ask(bus, keepSession, alive, answer);
+        ask(bus, cmd::SessionHandShake, alive, answer);
     }
 }

@@ -5,6 +5,7 @@
 #include "collect_core/templates/template_checks.h"
 #include "collect_core/templates/template_loading.h"
 #include "data_store/config/indicator_groups.h"
+#include "messages/commands.h"
 #include "pm_common/settings.h"
 #include "tracelog/tracelog.h"
 #include "zarvo_taskmgr/task_creator.h"
@@ -18,7 +19,7 @@ u32 CCollectorLibInterfaceMgr::InitCollectorLib() {
     std::lock_guard lock(m_startLock);
     if (bInitialised) return rc::Ok;
     const ZarvoTaskRow tasks[] = {
-        {1, "ReceivePushFileTask", createTask<ReceivePushFileTask>, {SEND_PUSH_FILE_INFO}, CmdSource::ownProcess}};
+        {1, "ReceivePushFileTask", createTask<ReceivePushFileTask>, {cmd::SEND_PUSH_FILE_INFO}, CmdSource::ownProcess}};
     ZarvoTaskCreator::Instance()->registerTable(tasks);
     const auto isMissing = [](u16 taskMgr, const char* text) {
         if (ZarvoAppMgr::Instance()->FindTaskMgrByID(taskMgr)) return false;

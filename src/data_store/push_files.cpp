@@ -1,5 +1,6 @@
 #include "data_store/push_files.h"
 #include "data_store/store/data_folders.h"
+#include "messages/commands.h"
 #include "pm_common/files.h"
 #include "pm_common/messages.h"
 #include "pm_common/threads.h"
@@ -74,7 +75,8 @@ void PushFilesMap::notifyDataCompletion(const refl::CDateTime& period) {
 }
 
 bool PushFilesMap::SendMsgToRemoteCollLib(const std::list<StPushFiles>& files) {
-    if (sendInternalObject(std::make_shared<std::list<StPushFiles>>(files), 0, SEND_PUSH_FILE_INFO, 250)) return true;
+    if (sendInternalObject(std::make_shared<std::list<StPushFiles>>(files), 0, cmd::SEND_PUSH_FILE_INFO, 250))
+        return true;
     LogProcess::Error(0, "Send internal msg in SendMsgToRemoteCollLib()");
     return false;
 }

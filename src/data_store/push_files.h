@@ -18,8 +18,6 @@ struct StPushFiles {
     std::set<std::string> setFileName;
 };
 
-inline constexpr u32 SEND_PUSH_FILE_INFO = 0x7F61; // carries a std::list<StPushFiles>
-
 // What has been written and is not pushed yet, by period. A list on disk keeps it for the next process.
 class PushFilesMap {
 public:

@@ -2,6 +2,7 @@
 
 #include "device_info/lookups.h"
 #include "loggers/asn_info_logger.h"
+#include "messages/commands.h"
 #include "messages/qdevcharacterop.h"
 #include "ne_gateway/ne_gateway.h"
 #include "pm_common/failure.h"
@@ -14,7 +15,7 @@ using namespace qdevcharacterop;
 
 namespace {
 
-constexpr u32 kVirtualCluster = 1490, kGetManageCapability = 0xB00C45;
+constexpr u32 kVirtualCluster = 1490;
 
 // The devices that can manage one of the types, once for each that they name.
 std::list<u32> matchVirtualClusterManageCapability(const std::list<u32>& clusters, const std::set<u32>& typeIds) {
@@ -22,7 +23,7 @@ std::list<u32> matchVirtualClusterManageCapability(const std::list<u32>& cluster
     for (const u32 devId : clusters) request.lstDevID.push_back(devId);
     CAsnInfoLogger::logAsnInfo(request, 0, EnLogLevel::Warn);
     NEP::CAsnNECmd command;
-    NEP::CNEPHelper::New_MultiNECmdImpl(command, kGetManageCapability, request, request.lstDevID, 60s);
+    NEP::CNEPHelper::New_MultiNECmdImpl(command, cmd::GetManageCapability, request, request.lstDevID, 60s);
     if (!command.Send()) LogProcess::Warn("Fail to send cmd");
 
     std::list<u32> matching;

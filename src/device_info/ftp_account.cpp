@@ -1,5 +1,6 @@
 #include "common/result_codes.h"
 #include "device_info/lookups.h"
+#include "messages/commands.h"
 #include "messages/qunitedmgrtelnet.h"
 #include "pm_common/failure.h"
 #include "pm_common/messages.h"
@@ -11,7 +12,6 @@ using namespace qunitedmgrtelnet;
 namespace {
 
 constexpr CProcID kDeviceManager{3022, 0};
-constexpr u32 kGetTelnetPara = 0xb00451;
 
 constexpr NumberSetting kPorts[] = {
     {"PM_COLLECT_CORE", "FTP_PORT", 21, 1, 65535, 21, "where devices serve FTP"},
@@ -22,7 +22,7 @@ int port(SettingKey<kPorts> key) { return key.read(); }
 bool askDeviceManager(u32 devId, u32 senderProcessId, QAsnGetNETelnetParaRsp& accounts) {
     QAsnGetNETelnetParaReq query;
     query.neIDList.push_back(devId);
-    CmdMSG request(kGetTelnetPara, kDeviceManager, {});
+    CmdMSG request(cmd::GetTelnetParameters, kDeviceManager, {});
     request.header.srcProcId = static_cast<u16>(senderProcessId);
     if (!AsnEncode(query, request.body)) {
         failure(0, "ASN1 encode failure");
@@ -33,7 +33,7 @@ bool askDeviceManager(u32 devId, u32 senderProcessId, QAsnGetNETelnetParaRsp& ac
         failure(0, "call sendSyncMsg() failed");
     else if (!answer)
         LogProcess::Warn("pCmdMsgRsp is NULL");
-    else if (answer->header.cmdCode != kGetTelnetPara)
+    else if (answer->header.cmdCode != cmd::GetTelnetParameters)
         failure(0, "Invalid DMS response");
     else if (!AsnDecode(accounts, answer->body))
         failure(rc::Failed, "ASN1 encode failure");

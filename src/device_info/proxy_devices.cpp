@@ -3,6 +3,7 @@
 #include "common/device_records.h"
 #include "common/result_codes.h"
 #include "loggers/asn_info_logger.h"
+#include "messages/commands.h"
 #include "messages/pmsproxyasn.h"
 #include "pm_common/failure.h"
 #include "pm_common/messages.h"
@@ -16,7 +17,6 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr CProcID kProxyCollector{3013, 0};
-constexpr u32 kDisconnect = 54150;
 
 // Read once: any thread may look into it.
 const std::set<u16>& proxyDevTypes() {
@@ -52,7 +52,7 @@ u32 CDeviceMgrUtil::disconnectProxyCollectorDevice(u32 devId) {
     }
     std::unique_ptr<CmdMSG> answer;
     const bool sent = CPMSCommunicator::getInstance()->sendSyncMsg(
-        CmdMSG(kDisconnect, kProxyCollector, std::move(body)), answer, 31s);
+        CmdMSG(cmd::DisconnectDevice, kProxyCollector, std::move(body)), answer, 31s);
     if (!answer) {
         const u32 code = sent ? failure(rc::MissingRecord, "Failed to get response from proxy collector")
                               : failure(rc::SendFailed, "Failed to send the request to proxy collector");

@@ -125,4 +125,3 @@ struct StCollectTaskOper {
     ScheduledTask pCollectTask;
 };
 using CollectTaskList = std::list<StCollectTaskOper>;
-inline constexpr u32 kChangeTasks = 35330, kRemoveTasks = 35331; // hand one to the schedule

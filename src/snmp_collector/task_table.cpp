@@ -1,6 +1,7 @@
 // Which task gets which command, and the tasks that live as long as the process. What a task does with a command stands
-// in its ZarvoTaskCmdRecv; some get commands that they only log as unknown.
+// in its own table; bare numbers are commands that tasks only log as unknown.
 #include "loggers/pms_logger.h"
+#include "messages/commands.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/collection_tasks/CQDVSRollBackSNMPTask.h"
 #include "snmp_collector/collection_tasks/CSnmpConfigTask.h"
@@ -30,20 +31,26 @@ ZarvoTaskRow row(const char* name, std::vector<u32> commands, CmdSource source =
 }
 
 const ZarvoTaskRow SnmpCollTaskCreatorTable[] = {
-    row<CSnmpInitTask>("CSnmpInitTask", {35328, 35332, 35333, 35334, 35335}, CmdSource::ownProcess),
-    row<CSnmpCreateCollectionTask>("CSnmpCreateCollectionTask", {0xB00B6C, 0x7B41, 0x7F60, 0x7B53, 0xB00C58, 0xB00C57}),
-    row<CSnmpModifyCollectionTask>("CSnmpModifyCollectionTask", {0xB00B6D, 0xB00B6E, 0x169C8, 0x7F6A, 0x7F67}),
-    row<CSnmpDeleteCollectionTask>("CSnmpDeleteCollectionTask", {0xB00B6F, 0x63, 0x64, 0x7F68, 0x88F6, 0x81B3}),
-    row<CSnmpConfigTask>("CSnmpConfigTask", {13, 186, 195, 12345, 31536, 31537, 31542, 31558, 31559, 31560, 31561,
-                                             31568, 32346, 32614, 54105, 54119}),
-    row<CSnmpConfigTask>("CSnmpConfigTask", {CSnmpNEMigrationTask::NEMigrationIn, CSnmpNEMigrationTask::NEMigrationOut},
+    row<CSnmpInitTask>("CSnmpInitTask",
+                       {cmd::LoadCollections, cmd::LoadAlarms, 35333, cmd::ReadMaxMinInfo, cmd::PollDevices},
+                       CmdSource::ownProcess),
+    // Three classes share the table of CSnmpCollectionTaskOperBase.
+    row<CSnmpCreateCollectionTask>("CSnmpCreateCollectionTask",
+                                   {cmd::CreateCollections, cmd::TestCollections, cmd::TestWithAttributes, 0x7F60,
+                                    cmd::SetPeriod, cmd::ClearPeriod}),
+    row<CSnmpModifyCollectionTask>("CSnmpModifyCollectionTask",
+                                   {cmd::ModifyCollections, cmd::UpdateCollectionStatus, cmd::UpdateTrendStatus,
+                                    cmd::BeginDeviceUpgrade, cmd::RollBackDeviceUpgrade}),
+    row<CSnmpDeleteCollectionTask>("CSnmpDeleteCollectionTask", {cmd::DeleteCollections, cmd::DeleteForExport,
+                                                                 cmd::EndDeviceUpgrade, 99, 100, 0x7F68}),
+    row<CSnmpConfigTask>("CSnmpConfigTask", commandsOf<CSnmpConfigTask>({195, cmd::MoveNEsOut, cmd::MoveNEsIn})),
+    row<CSnmpConfigTask>("CSnmpConfigTask", {cmd::NEsMigratedIn, cmd::NEsMigratedOut}, // in place of the row above
                          CmdSource::ownProcess),
-    row<CSnmpNEMigrationTask>("CSnmpNEMigrationTask", {0x7F9C, 0x7F9D}),
-    row<CRealTimeMonitoringTask>("CRealTimeMonitoringTask", {0xB00617, 0xB02A14, 0x1003E, 0x10091, 0x1003F, 0x10040,
-                                                             0xB00619, 0xB00AC8, 0xB00618, 0x88E7, 0xB02A12, 0xB02A13}),
-    row<CHandleTrapNotificationTask>("CHandleTrapNotificationTask", {2256}),
-    row<CSnmpDeviceInfoTask>("CSnmpDeviceInfoTask", {0xB02C18, 93, 1542, 32617, 184, 1567, 54151}),
-    row<CQDVSRollBackSNMPTask>("CQDVSRollBackSNMPTask", {0xD338}),
+    row<CSnmpNEMigrationTask>("CSnmpNEMigrationTask", {cmd::MigrateNEsIn, cmd::MigrateNEsOut}),
+    row<CRealTimeMonitoringTask>("CRealTimeMonitoringTask", commandsOf<CRealTimeMonitoringTask>()),
+    row<CHandleTrapNotificationTask>("CHandleTrapNotificationTask", {cmd::TrapReceived}),
+    row<CSnmpDeviceInfoTask>("CSnmpDeviceInfoTask", commandsOf<CSnmpDeviceInfoTask>()),
+    row<CQDVSRollBackSNMPTask>("CQDVSRollBackSNMPTask", {cmd::RollBackRemote}),
 };
 
 template <class Task>

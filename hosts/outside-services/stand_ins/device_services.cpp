@@ -1,3 +1,4 @@
+#include "messages/commands.h"
 #include "outside-services/stand_ins/inventory.h"
 #include "outside-services/stand_ins/services.h"
 
@@ -117,15 +118,15 @@ QAsnGetQuibMeterInfobyIFRsp probes(const QAsnGetQuibMeterInfobyIFReq& request) {
 std::vector<Service> deviceServices() {
     using namespace qPMSACCESS;
     return {
-        {kProxyCollector, 54150, answers<PMSProxyAsn::AsnDevDisconnectReq>(disconnect)},
-        {kProxyCollector, 54149, answers<PMSProxyAsn::AsnFileTransferReq>(transferFile)},
-        {kDeviceManager, 0xB00451, answers<qunitedmgrtelnet::QAsnGetNETelnetParaReq>(loginParameters)},
-        {kLinkUsage, 0xB00588, answers<qinvPMSResChange::QAsnPMSGetResUsableRateReq>(linkUsage)},
-        {kOamAdapter, 0xB00A55, answers<QAsnGetOAMResourceLstReq>(flows)},
-        {kOamAdapter, 0xB00A56, answers<QAsnGetOAMResDetailReq>(flowDetails)},
-        {kOamAdapter, 0xB00AAE, answers<QAsnGetOAMCollectSideNELstReq>(collectingNes)},
-        {kProbeManager, 0xB00C8A, answers<QAsnGetQuibMeterInfobyIFReq>(probes)},
-        {kAccessManager, 0xB00DE5, agreesTo<QAsnStartDLMMeasureReq, QAsnStartDLMMeasureRsp>()},
-        {kAccessManager, 0xB00DE6, agreesTo<QAsnDeleteDLMMeasureReq, QAsnDeleteDLMMeasureRsp>()},
+        {kProxyCollector, cmd::DisconnectDevice, answers<PMSProxyAsn::AsnDevDisconnectReq>(disconnect)},
+        {kProxyCollector, cmd::TransferFile, answers<PMSProxyAsn::AsnFileTransferReq>(transferFile)},
+        {kDeviceManager, cmd::GetTelnetParameters, answers<qunitedmgrtelnet::QAsnGetNETelnetParaReq>(loginParameters)},
+        {kLinkUsage, cmd::GetUsageRates, answers<qinvPMSResChange::QAsnPMSGetResUsableRateReq>(linkUsage)},
+        {kOamAdapter, cmd::GetOAMResources, answers<QAsnGetOAMResourceLstReq>(flows)},
+        {kOamAdapter, cmd::GetOAMDetails, answers<QAsnGetOAMResDetailReq>(flowDetails)},
+        {kOamAdapter, cmd::GetOAMNEs, answers<QAsnGetOAMCollectSideNELstReq>(collectingNes)},
+        {kProbeManager, cmd::GetProbes, answers<QAsnGetQuibMeterInfobyIFReq>(probes)},
+        {kAccessManager, cmd::StartDLMMeasure, agreesTo<QAsnStartDLMMeasureReq, QAsnStartDLMMeasureRsp>()},
+        {kAccessManager, cmd::DeleteDLMMeasure, agreesTo<QAsnDeleteDLMMeasureReq, QAsnDeleteDLMMeasureRsp>()},
     };
 }

@@ -1,3 +1,4 @@
+#include "messages/commands.h"
 #include "outside-services/stand_ins/inventory.h"
 #include "outside-services/stand_ins/services.h"
 
@@ -159,20 +160,20 @@ qsnmpoverqx::QAsnSnmpRsp exchangeSnmp(const qsnmpoverqx::QAsnSnmpReq& request) {
 std::vector<Service> neManagerServices(u16 process) {
     using namespace qPMSServerCollector;
     return {
-        {process, 0x280012, answers<qinventoryne::QAsnGetNEInfoReq>(neInfo)},
-        {process, 0xB00F9F, answers<qPMSResChange::QAsnGetCommunicationsParaReq>(communications)},
-        {process, 0xB0098A, agreesTo<AsnNull, qaccessgdm::QAsnUncouplingDevInfoRsp>()},
-        {process, 0xB02E78, answers<qip8021agop::QAsnQueryEthOamGlobalInfoReq>(pmModes)},
-        {process, 0xB02E79, answers<qip8021agop::QAsnModifyEthOamGlobalInfoReq>(setPmModes)},
-        {process, 0xB00C45,
+        {process, cmd::TE_Q_CMD_GET_NE, answers<qinventoryne::QAsnGetNEInfoReq>(neInfo)},
+        {process, cmd::GetCommunicationsPara, answers<qPMSResChange::QAsnGetCommunicationsParaReq>(communications)},
+        {process, cmd::QCMD_UNCOUPILING_DEVTYPE, agreesTo<AsnNull, qaccessgdm::QAsnUncouplingDevInfoRsp>()},
+        {process, cmd::QueryEthOamInfo, answers<qip8021agop::QAsnQueryEthOamGlobalInfoReq>(pmModes)},
+        {process, cmd::ModifyEthOamInfo, answers<qip8021agop::QAsnModifyEthOamGlobalInfoReq>(setPmModes)},
+        {process, cmd::GetManageCapability,
          agreesTo<qdevcharacterop::QAsnVCManageCapabilityReq, qdevcharacterop::QAsnVCManageCapabilityRsp>()},
-        {process, 0xB00C57, agreesTo<QAsnPMSSetPeriodReq, QAsnPMSSetPeriodRsp>()},
-        {process, 0xB00C58, agreesTo<QAsnPMSSetPeriodReq, QAsnPMSSetPeriodRsp>()},
-        {process, 0xB00588, answers<qinvPMSResChange::QAsnPMSGetResUsableRateReq>(deviceUsage)},
-        {process, 0xB00D52, answers<QAsnGetBulkFileReq>(fetchFile)},
-        {process, 0xB00A65, answers<qinterfaceop::QAsnGetIfIndexByFDNReq>(interfaceIndexes)},
-        {process, 0xB00B8C, answers<qtransinventoryne::QAsnGetPTNTransNEInfoReq>(addresses)},
-        {process, 0xB02DC1, answers<qPMSOAM::QAsnOAMInfoReq>(endPoints)},
-        {process, 0xB02F01, answers<qsnmpoverqx::QAsnSnmpReq>(exchangeSnmp)},
+        {process, cmd::ClearPeriod, agreesTo<QAsnPMSSetPeriodReq, QAsnPMSSetPeriodRsp>()},
+        {process, cmd::SetPeriod, agreesTo<QAsnPMSSetPeriodReq, QAsnPMSSetPeriodRsp>()},
+        {process, cmd::GetUsageRates, answers<qinvPMSResChange::QAsnPMSGetResUsableRateReq>(deviceUsage)},
+        {process, cmd::GetBulkFile, answers<QAsnGetBulkFileReq>(fetchFile)},
+        {process, cmd::GetIfIndexByFDN, answers<qinterfaceop::QAsnGetIfIndexByFDNReq>(interfaceIndexes)},
+        {process, cmd::GetTransNEInfo, answers<qtransinventoryne::QAsnGetPTNTransNEInfoReq>(addresses)},
+        {process, cmd::GetOAMInfo, answers<qPMSOAM::QAsnOAMInfoReq>(endPoints)},
+        {process, cmd::ExchangeSnmp, answers<qsnmpoverqx::QAsnSnmpReq>(exchangeSnmp)},
     };
 }

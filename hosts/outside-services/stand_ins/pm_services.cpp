@@ -1,3 +1,4 @@
+#include "messages/commands.h"
 #include "outside-services/stand_ins/inventory.h"
 #include "outside-services/stand_ins/services.h"
 
@@ -140,15 +141,15 @@ std::optional<std::string> takeDataFiles(const CmdMSG& msg) {
 
 std::vector<Service> pmServices() {
     return {
-        {kPmServer, 0x7E4D, answers<qcommon::QAsnNEIDList>(remoteDevices)},
-        {kPmServer, 0x7B41}, // test results
-        {kPmServer, 0x7B53},
-        {kPmServer, 31815},
-        {kPmServer, 32804},
-        {kPmServer, 33209},
-        {kPmServer, 0xB0079B},
-        {kDataSynchronisation, 0x7F50, takeDataFiles},
-        {kTextFiles, 4001},
-        {kTl1Agent, 0x141AF89},
+        {kPmServer, cmd::GetRemoteDevices, answers<qcommon::QAsnNEIDList>(remoteDevices)},
+        {kPmServer, cmd::TestWithAttributes}, // test results
+        {kPmServer, cmd::TestCollections},
+        {kPmServer, cmd::ReportDevices},
+        {kPmServer, cmd::CustomPeriodSet},
+        {kPmServer, cmd::DumpData},
+        {kPmServer, cmd::CMD_FWD_DELETE_COLLECTIONS_TO_PMSDM},
+        {kDataSynchronisation, cmd::AnnounceFiles, takeDataFiles},
+        {kTextFiles, cmd::WriteTextFile},
+        {kTl1Agent, cmd::TL1FileReady},
     };
 }

@@ -1,5 +1,6 @@
 #include "outside-services/stand_ins/trap_relay.h"
 
+#include "messages/commands.h"
 #include "messages/topology.h"
 #include "outside-services/stand_ins/inventory.h"
 #include "tracelog/tracelog.h"
@@ -14,8 +15,6 @@
 using boost::asio::ip::udp;
 
 struct TrapRelay::Impl {
-    static constexpr u32 kTrap = 2256;
-
     MessageBus bus{{}, {}};
     boost::asio::io_context context;
     udp::socket socket;
@@ -45,7 +44,7 @@ struct TrapRelay::Impl {
         report.ulDevID = *device;
         std::string body;
         if (!AsnEncode(report, body)) return;
-        for (const u16 collector : {3011, 3012}) bus.send(CmdMSG(kTrap, {collector, 0}, body));
+        for (const u16 collector : {3011, 3012}) bus.send(CmdMSG(cmd::TrapReceived, {collector, 0}, body));
     }
 };
 

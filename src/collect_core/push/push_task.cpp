@@ -4,6 +4,7 @@
 #include "data_store/locked_file.h"
 #include "loggers/cmd_info_logger.h"
 #include "messages/asnrcgetsyncdata.h"
+#include "messages/commands.h"
 #include "pm_common/loaded.h"
 #include "pm_common/messages.h"
 #include "pm_common/settings.h"
@@ -69,7 +70,7 @@ u32 notifyFileTransfer(const StPushFiles& files, const std::string& remotePath) 
     constexpr u16 DATA_SYNCHRONISATION = 3014;
     const ASNRCGetSyncData::AsnPMDataTransferInfo info = {
         {}, remotePath, files.ulIndiGroupID, CPMSCommonFunctions::CDateTimetoUTC(files.varCollectTime, 1980)};
-    CmdMSG request(0x7F50, {DATA_SYNCHRONISATION, 0}, {});
+    CmdMSG request(cmd::AnnounceFiles, {DATA_SYNCHRONISATION, 0}, {});
     if (!AsnEncode(info, request.body)) {
         LogProcess::Error(rc::EncodeFailed, "Encode Failed, Function: notifyFileTransfer(), ASN Define: AsnType");
         return rc::EncodeFailed;

@@ -4,7 +4,8 @@
 #include "pm_common/threads.h"
 #include "zarvo_taskmgr/task.h"
 
-// Takes files that the data store has finished (command 0x7F61) and has them announced where other systems fetch them.
+// Takes files that the data store has finished (SEND_PUSH_FILE_INFO) and has them announced where other systems fetch
+// them.
 class ReceivePushFileTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;

@@ -8,6 +8,7 @@
 #include "files/remote_files.h"
 #include "files/testing/file_server.h"
 #include "messages/asnrcgetsyncdata.h"
+#include "messages/commands.h"
 #include "pm_common/messages.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_taskmgr/message_bus.h"
@@ -101,7 +102,7 @@ TEST_F(Push, FilesAreFetchedBeforeTheyLeave) {
     const auto push = [&](std::set<std::string> names) {
         auto list = std::make_shared<std::list<StPushFiles>>();
         list->push_back({local, period, 5, std::move(names)});
-        EXPECT_TRUE(sendInternalObject(list, 0, SEND_PUSH_FILE_INFO, 250));
+        EXPECT_TRUE(sendInternalObject(list, 0, cmd::SEND_PUSH_FILE_INFO, 250));
     };
     LogCapture log;
     write(local / "a.csv", "first\n");

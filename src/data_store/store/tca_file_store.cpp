@@ -2,6 +2,7 @@
 #include "data_store/settings.h"
 #include "data_store/store/data_files.h"
 #include "data_store/store/data_folders.h"
+#include "messages/commands.h"
 #include "messages/qpmsnbipqm.h"
 #include "pm_common/messages.h"
 
@@ -29,7 +30,7 @@ void notifyTXTDm(const std::string& path, const refl::CDateTime& time) {
     ready.dateTime = {{},           clock.tm_year + 1900, clock.tm_mon + 1, clock.tm_mday, clock.tm_hour,
                       clock.tm_min, clock.tm_sec};
     ready.pmDataFileList.push_back(path);
-    CmdMSG message(4001, {TEXT_FILE_SERVICE, 0}, {});
+    CmdMSG message(cmd::WriteTextFile, {TEXT_FILE_SERVICE, 0}, {});
     if (!AsnEncode(ready, message.body)) {
         LogProcess::Warn("Encode Failed, CDataCollectionPool::notifyTXTDm,");
         return;

@@ -2,6 +2,7 @@
 #include "data_store/store/data_file_store.h"
 #include "data_store/store/tca_file_store.h"
 #include "dbgate/testing/installation.h"
+#include "messages/commands.h"
 #include "messages/qpmsnbipqm.h"
 #include "pm_common/messages.h"
 #include "zarvo_taskmgr/message_bus.h"
@@ -211,7 +212,7 @@ TEST_F(ReadyFiles, AreHandedOnWhenTheirPeriodIsComplete) {
     map.addPushFile("/later", 5, "a", time + 15min);
     map.notifyDataCompletion(time); // nobody takes them yet
 
-    const ZarvoTaskRow rows[] = {{1, "PushReceiver", createTask<PushReceiver>, {SEND_PUSH_FILE_INFO}}};
+    const ZarvoTaskRow rows[] = {{1, "PushReceiver", createTask<PushReceiver>, {cmd::SEND_PUSH_FILE_INFO}}};
     ZarvoTaskCreator::Instance()->registerTable(rows);
     const std::jthread loop(ZarvoRunEventLoop);
     map.notifyDataCompletion(time);

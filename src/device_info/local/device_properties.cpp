@@ -1,5 +1,6 @@
 #include "device_info/device_batches.h"
 #include "device_info/local/local_lookups.h"
+#include "messages/commands.h"
 #include "messages/qinventoryne.h"
 #include "ne_gateway/ne_gateway.h"
 #include "pm_common/devices.h"
@@ -11,8 +12,6 @@
 using namespace std::chrono_literals;
 
 namespace {
-
-constexpr u32 TE_Q_CMD_GET_NE = 0x280012;
 
 stDevProperty propertyOf(const qinventoryne::QAsnNEInfo& ne) {
     stDevProperty property;
@@ -35,7 +34,7 @@ u32 askNeManagers(qcommon::QAsnNEIDList batch, std::list<stDevProperty>& propert
     wanted.version.getOrCreate();
 
     NEP::CAsnNECmd command;
-    NEP::CNEPHelper::New_MultiNECmdImpl(command, TE_Q_CMD_GET_NE, request, request.neList, 60s);
+    NEP::CNEPHelper::New_MultiNECmdImpl(command, cmd::TE_Q_CMD_GET_NE, request, request.neList, 60s);
     const auto unreachable = [](unsigned long code) -> u32 {
         failure(u32(code), "GetCheckRightErrString CAsnNECmd::Send failed ");
         return rc::NeManagerUnreachable;

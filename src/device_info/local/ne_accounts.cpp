@@ -1,6 +1,7 @@
 #include "device_info/device_batches.h"
 #include "device_info/local/local_lookups.h"
 #include "loggers/asn_info_logger.h"
+#include "messages/commands.h"
 #include "messages/qaccessgdm.h"
 #include "messages/qpmsreschange.h"
 #include "ne_gateway/ne_gateway.h"
@@ -12,8 +13,6 @@
 using namespace std::chrono_literals;
 
 namespace {
-
-constexpr u32 kGetCommunicationsPara = 0xb00f9f, QCMD_UNCOUPILING_DEVTYPE = 0xb0098a;
 
 void fillDevAccountMapInfo(const qPMSResChange::QAsnGetCommunicationsParaRsp& answer,
                            std::map<u32, stDeviceAccountInfo>& accounts) {
@@ -43,7 +42,7 @@ void fillDevAccountMapInfo(const qPMSResChange::QAsnGetCommunicationsParaRsp& an
 void getDevAccountInfoFromNEMgr(qPMSResChange::QAsnGetCommunicationsParaReq request,
                                 std::map<u32, stDeviceAccountInfo>& accounts) {
     NEP::CAsnNECmd command;
-    NEP::CNEPHelper::New_MultiNECmdImpl(command, kGetCommunicationsPara, request, request.nelist, 120s);
+    NEP::CNEPHelper::New_MultiNECmdImpl(command, cmd::GetCommunicationsPara, request, request.nelist, 120s);
     LogProcess::Warn("Before sending to nemgr");
     command.Send();
     LogProcess::Warn("After sending to nemgr");
@@ -73,7 +72,7 @@ u32 CGrxCommonInterfaces::getDevAccountInfo(const std::list<u32>& devIds,
 }
 
 u32 CGrxCommonInterfaces::getAccessSupportsNeSerialDeviceTypeMap(std::map<u32, StructDevTypeInfo>& byType) {
-    NEP::CAsnNEMgrBcastCmd command(QCMD_UNCOUPILING_DEVTYPE, AsnNull{}, 60s);
+    NEP::CAsnNEMgrBcastCmd command(cmd::QCMD_UNCOUPILING_DEVTYPE, AsnNull{}, 60s);
     command.Send();
     unsigned long code = 0;
     for (qaccessgdm::QAsnUncouplingDevInfoRsp answer; command.Receive(code, answer);) {

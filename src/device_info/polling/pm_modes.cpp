@@ -2,6 +2,7 @@
 #include "device_info/device_batches.h"
 #include "device_info/polling/device_mgmt.h"
 #include "loggers/asn_info_logger.h"
+#include "messages/commands.h"
 #include "messages/qip8021agop.h"
 #include "ne_gateway/ne_gateway.h"
 #include "pm_common/failure.h"
@@ -11,7 +12,6 @@ using std::to_string;
 
 namespace {
 
-constexpr u32 kQueryGlobalInfo = 0xB02E78;
 constexpr int kEnabled = 1, kDisabled = 2;
 
 // Asks the NE managers for zxY1731PmModeEnable; 0, or the code of one that failed.
@@ -21,7 +21,7 @@ template <class Take> u32 queryPmModes(qcommon::QAsnNEIDList neIds, Take take) {
     request.neIDList = std::move(neIds);
     CAsnInfoLogger::logAsnInfo(request, 0, EnLogLevel::Warn);
     NEP::CAsnNECmd command;
-    NEP::CNEPHelper::New_MultiNECmdImpl(command, kQueryGlobalInfo, request, request.neIDList, 60s);
+    NEP::CNEPHelper::New_MultiNECmdImpl(command, cmd::QueryEthOamInfo, request, request.neIDList, 60s);
     u32 result = command.Send() ? rc::Ok : rc::Failed;
     unsigned long code = 0;
     for (qip8021agop::QAsnQueryEthOamGlobalInfoRsp answer; command.Receive(code, answer);) {

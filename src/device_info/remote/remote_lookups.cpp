@@ -2,6 +2,7 @@
 
 #include "device_info/codes.h"
 #include "device_info/device_batches.h"
+#include "messages/commands.h"
 #include "pm_common/failure.h"
 #include "pm_common/messages.h"
 
@@ -15,7 +16,6 @@ using Ids = std::list<u32>;
 namespace {
 
 constexpr CProcID kPmServer{3010, 0};
-constexpr u32 kGetDevices = 0x7E4D;
 
 // A record has some 800 bytes, and an answer has to stay below 100,000.
 constexpr std::size_t kBatch = 50;
@@ -61,7 +61,8 @@ u32 CRemoteCommonInterfaces::GetDevInfoFromPMsServer(const qcommon::QAsnNEIDList
         return rc::EncodeFailed;
     }
     std::unique_ptr<CmdMSG> answer;
-    if (!CPMSCommunicator::getInstance()->sendSyncMsg(CmdMSG(kGetDevices, kPmServer, std::move(body)), answer, 30s))
+    if (!CPMSCommunicator::getInstance()->sendSyncMsg(CmdMSG(cmd::GetRemoteDevices, kPmServer, std::move(body)), answer,
+                                                      30s))
         return failure(rc::NoServerAnswer, "Failed to send message in GetDevInfoFromPMsServer.");
     if (!answer) return failure(rc::NoServerAnswer, "get Dev all info failed.ASN Define: AsnlstRemoteDevAllInfo");
     AsnlstRemoteDevAllInfo records;

@@ -3,6 +3,7 @@
 #include "collect_core/collections/loading.h"
 #include "data_store/query.h"
 #include "loggers/cmd_info_logger.h"
+#include "messages/commands.h"
 #include "messages/pms_server_collector.h"
 #include "pm_common/messages.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
@@ -10,7 +11,7 @@
 
 namespace {
 
-constexpr u32 kRollback = 0xD338, kSingleForm = 17;
+constexpr u32 kSingleForm = 17;
 
 struct StatusPair { // as exported, and as collected here
     u32 from, to;
@@ -47,7 +48,7 @@ CollectionPtr localised(const CollectionPtr& exported) {
 void CQDVSRollBackSNMPTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
     if (CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) {
         const CCmdInfoLogger scope(message);
-        if (message->header.cmdCode == kRollback) {
+        if (message->header.cmdCode == cmd::RollBackRemote) {
             handleQDVSRollBack(*message);
             Pms_Server_Collector::AsnRollbackCollectorRsp response; // the sender counts on a 0, whatever has happened
             CPMSCommonFunctions::sendResponseMsg(this, response, message);

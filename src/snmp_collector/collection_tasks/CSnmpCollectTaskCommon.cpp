@@ -1,5 +1,6 @@
 #include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
 
+#include "messages/commands.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 
 #include <future>
@@ -16,7 +17,7 @@ CollectTaskListPtr makeCollectTaskList(const CollectionList& collections, EnColl
 
 bool sendCollectTaskList(CollectTaskListPtr list) {
     const bool removes = !list->empty() && list->front().enOperateType == EnCollectTaskOper::Delete;
-    return sendInternalObject(std::move(list), kCollectionSchedule, removes ? kRemoveTasks : kChangeTasks,
+    return sendInternalObject(std::move(list), kCollectionSchedule, removes ? cmd::RemoveTasks : cmd::ChangeTasks,
                               kScheduleTaskMgr);
 }
 

@@ -3,6 +3,7 @@
 #include "common/result_codes.h"
 #include "loggers/cmd_info_logger.h"
 #include "loggers/pms_logger.h"
+#include "messages/commands.h"
 #include "pm_common/settings.h"
 #include "pm_common/texts.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
@@ -77,28 +78,32 @@ template <bool begins> u32 upgrade(Task& task, const Task::UpdateReq& request, T
 
 using T = Task;
 const std::vector<Command> kCommands = {
-    command<T::CreateReq, T::CreateRsp>(0xB00B6C, "SNMP Collector: Create Collection Request Received",
+    command<T::CreateReq, T::CreateRsp>(cmd::CreateCollections, "SNMP Collector: Create Collection Request Received",
                                         &T::createSNMPCollection, "Failed to create collections", Entry::None),
-    testCommand(0x7B41),
-    testCommand(0x7B53),
-    command<T::ModifyReq, T::ModifyRsp>(0xB00B6D, "SNMP Collector: Modify Collection Request Received", modifyInTurn,
-                                        ""),
-    command<T::UpdateReq, T::UpdateRsp>(0xB00B6E, "SNMP Collector: Update Collection Status Request Received",
+    testCommand(cmd::TestWithAttributes),
+    testCommand(cmd::TestCollections),
+    command<T::ModifyReq, T::ModifyRsp>(cmd::ModifyCollections, "SNMP Collector: Modify Collection Request Received",
+                                        modifyInTurn, ""),
+    command<T::UpdateReq, T::UpdateRsp>(cmd::UpdateCollectionStatus,
+                                        "SNMP Collector: Update Collection Status Request Received",
                                         &T::updateSNMPCollection, "Failed to update Collection status"),
-    command<T::DeleteReq, T::DeleteRsp>(0xB00B6F, "SNMP Collector: Delete Collection Request Received",
+    command<T::DeleteReq, T::DeleteRsp>(cmd::DeleteCollections, "SNMP Collector: Delete Collection Request Received",
                                         &T::deleteSNMPCollection, "Failed to delete Collection"),
-    command<T::DeleteReq, T::DeleteRsp>(0x88F6, "SNMP Collector: Delete Collection for Export Request Received",
+    command<T::DeleteReq, T::DeleteRsp>(cmd::DeleteForExport,
+                                        "SNMP Collector: Delete Collection for Export Request Received",
                                         &T::deleteSNMPCollectionForExport, "Failed to delete Collection"),
-    command<T::UpdateReq, T::UpdateRsp>(0x7F6A, "SNMP Collector: Start Upgrade Device Collection Request Received",
+    command<T::UpdateReq, T::UpdateRsp>(cmd::BeginDeviceUpgrade,
+                                        "SNMP Collector: Start Upgrade Device Collection Request Received",
                                         upgrade<true>, "Failed to update Collection status", Entry::None),
-    command<T::UpdateReq, T::UpdateRsp>(0x7F67, "SNMP Collector: Rollback Upgrade Device Collection Request Received",
+    command<T::UpdateReq, T::UpdateRsp>(cmd::RollBackDeviceUpgrade,
+                                        "SNMP Collector: Rollback Upgrade Device Collection Request Received",
                                         upgrade<false>, "Failed to update Collection status", Entry::None),
-    command<T::DeleteReq, T::DeleteRsp>(0x81B3, "SNMP Collector: Finish Upgrade Device Collection Request Received",
-                                        &T::deleteSNMPCollectionForDeviceUpgrade, "Failed to update Collection status",
-                                        Entry::None),
-    command<T::TrendReq, T::TrendRsp>(0x169C8, "SNMP Collector: Update Trend Status Set Request Received",
-                                      &T::updateActiveTrendStatusSet,
-                                      "Failed to update Trend status in ACTIVE_TREND set!"),
+    command<T::DeleteReq, T::DeleteRsp>(
+        cmd::EndDeviceUpgrade, "SNMP Collector: Finish Upgrade Device Collection Request Received",
+        &T::deleteSNMPCollectionForDeviceUpgrade, "Failed to update Collection status", Entry::None),
+    command<T::TrendReq, T::TrendRsp>(
+        cmd::UpdateTrendStatus, "SNMP Collector: Update Trend Status Set Request Received",
+        &T::updateActiveTrendStatusSet, "Failed to update Trend status in ACTIVE_TREND set!"),
 };
 
 } // namespace

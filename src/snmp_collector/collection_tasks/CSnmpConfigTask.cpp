@@ -6,13 +6,13 @@
 #include "loggers/asn_info_logger.h"
 #include "messages/asncommon.h"
 #include "messages/asnrcgetsyncdata.h"
+#include "messages/commands.h"
 #include "messages/qpmsreschange.h"
 #include "messages/qpmsservercollector.h"
 #include "pm_common/settings.h"
 #include "pm_common/texts.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
-#include "snmp_collector/command_handlers.h"
 #include "snmp_collector/realtime/CRTPScheduleTask.h"
 
 #include <cmath>
@@ -37,25 +37,29 @@ std::list<u32> unusedOf(const QAsnDelTmplScheduleNotfy& request, EnCheckType use
 
 } // namespace
 
-void CSnmpConfigTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
+std::span<const CommandHandler<CSnmpConfigTask>> CSnmpConfigTask::commands() {
     static constexpr CommandHandler<CSnmpConfigTask> handlers[] = {
-        {13, &CSnmpConfigTask::handleDeleteDeviceNotification},
-        {186, &CSnmpConfigTask::handledelResNotfnFrmTopo},
-        {12345, &CSnmpConfigTask::handleDelDevRequest},
-        {31536, &CSnmpConfigTask::updateMibIndex},
-        {31537, &CSnmpConfigTask::updateMibIndex},
-        {31558, &CSnmpConfigTask::deleteSchedulePolicy},
-        {31559, &CSnmpConfigTask::updateSchedulePolicy},
-        {31560, &CSnmpConfigTask::updateMonitorTemplate},
-        {31561, &CSnmpConfigTask::deleteTemplate},
-        {31568, &CSnmpConfigTask::updateMonitorTemplate},
-        {32346, &CSnmpConfigTask::handledeleteResourceNotfn},
-        {32670, &CSnmpConfigTask::migrateNEs},
-        {32671, &CSnmpConfigTask::migrateNEs},
-        {54105, &CSnmpConfigTask::handleModifyHaapTrafficLimit},
-        {54119, &CSnmpConfigTask::getQorvaneTCAConn},
+        {cmd::DeviceDeleted, &CSnmpConfigTask::handleDeleteDeviceNotification},
+        {cmd::ResourcesDeleted, &CSnmpConfigTask::handledelResNotfnFrmTopo},
+        {cmd::DeleteDevice, &CSnmpConfigTask::handleDelDevRequest},
+        {cmd::MibIndexesChanged, &CSnmpConfigTask::updateMibIndex},
+        {cmd::MibIndexesUpdated, &CSnmpConfigTask::updateMibIndex},
+        {cmd::DeleteSchedules, &CSnmpConfigTask::deleteSchedulePolicy},
+        {cmd::UpdateSchedule, &CSnmpConfigTask::updateSchedulePolicy},
+        {cmd::UpdateTCATemplate, &CSnmpConfigTask::updateMonitorTemplate},
+        {cmd::DeleteTemplates, &CSnmpConfigTask::deleteTemplate},
+        {cmd::UpdateDataTemplate, &CSnmpConfigTask::updateMonitorTemplate},
+        {cmd::MonitoredResourcesDeleted, &CSnmpConfigTask::handledeleteResourceNotfn},
+        {cmd::NEsMigratedIn, &CSnmpConfigTask::migrateNEs},
+        {cmd::NEsMigratedOut, &CSnmpConfigTask::migrateNEs},
+        {cmd::UpdateTrafficLimits, &CSnmpConfigTask::handleModifyHaapTrafficLimit},
+        {cmd::GetTCAProcessorStatus, &CSnmpConfigTask::getQorvaneTCAConn},
     };
-    serveCommand(*this, *message, handlers, "CSnmpConfigTask::ZarvoTaskCmdRecv,Invalid Command Code");
+    return handlers;
+}
+
+void CSnmpConfigTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
+    serveCommand(*this, *message, commands(), "CSnmpConfigTask::ZarvoTaskCmdRecv,Invalid Command Code");
 }
 
 void CSnmpConfigTask::deleteSchedulePolicy(const ZarvoCmdMSG& message) {
@@ -83,10 +87,9 @@ void CSnmpConfigTask::updateSchedulePolicy(const ZarvoCmdMSG& message) {
 }
 
 void CSnmpConfigTask::updateMonitorTemplate(const ZarvoCmdMSG& message) {
-    constexpr u32 dataTemplate = 31568;
     QAsnPerfDataTemplate data;
     QAsnPerfTCATemplate thresholds;
-    const bool isData = message.header.cmdCode == dataTemplate;
+    const bool isData = message.header.cmdCode == cmd::UpdateDataTemplate;
     LogProcess::Warn(isData ? "Modify Data Monitoring template notification Received"
                             : "Modify TCA Monitoring template notification Received");
     constexpr const char* failure = "Decode Failed in updateMonitorTemplate";

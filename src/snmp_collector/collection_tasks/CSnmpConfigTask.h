@@ -1,5 +1,6 @@
 #pragma once
 
+#include "snmp_collector/command_handlers.h"
 #include "zarvo_taskmgr/task.h"
 
 // What other services announce: templates, schedules, MIB indexes and limits have changed, devices and resources are
@@ -8,6 +9,7 @@ class CSnmpConfigTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;
     void ZarvoTaskCmdRecv(ZarvoCmdMSG*) override;
+    static std::span<const CommandHandler<CSnmpConfigTask>> commands();
 
 private:
     // templates, schedules, indexes, limits

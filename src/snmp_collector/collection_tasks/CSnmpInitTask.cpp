@@ -4,6 +4,7 @@
 #include "collect_core/library.h"
 #include "device_info/polling/poll_schedule.h"
 #include "loggers/cmd_info_logger.h"
+#include "messages/commands.h"
 #include "pm_common/lsvs.h"
 #include "pm_common/messages.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
@@ -19,10 +20,10 @@ void CSnmpInitTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
     if (message->isInternal() && CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) {
         const CCmdInfoLogger scope(message);
         switch (message->header.cmdCode) {
-        case 35328: initializeSnmpCollectionMap(); break;
-        case 35332: initializeAlarmMap(); break;
-        case 35334: loadMaxMinInfo(); break;
-        case 35335: initDevicePollingStatus(); break;
+        case cmd::LoadCollections: initializeSnmpCollectionMap(); break;
+        case cmd::LoadAlarms: initializeAlarmMap(); break;
+        case cmd::ReadMaxMinInfo: loadMaxMinInfo(); break;
+        case cmd::PollDevices: initDevicePollingStatus(); break;
         default: LogProcess::Warn("CSnmpInitTask::ZarvoTaskCmdRecv,Invalid Command Code");
         }
     }

@@ -2,6 +2,7 @@
 
 #include "common/result_codes.h"
 #include "loggers/cmd_info_logger.h"
+#include "messages/commands.h"
 #include "messages/qcommon.h"
 #include "pm_common/messages.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
@@ -10,8 +11,8 @@ void CSnmpNEMigrationTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
     if (CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) {
         const CCmdInfoLogger scope(message);
         switch (message->header.cmdCode) {
-        case 0x7F9C: NEMigration(*message, NEMigrationIn); break;
-        case 0x7F9D: NEMigration(*message, NEMigrationOut); break;
+        case cmd::MigrateNEsIn: NEMigration(*message, cmd::NEsMigratedIn); break;
+        case cmd::MigrateNEsOut: NEMigration(*message, cmd::NEsMigratedOut); break;
         default: CPMSLogger::writeLog({EnLogLevel::Warn}, "Unknown Op type: %u", message->header.cmdCode);
         }
     }

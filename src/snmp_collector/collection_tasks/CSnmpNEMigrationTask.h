@@ -11,8 +11,7 @@ public:
     using ZarvoGnlTask::ZarvoGnlTask;
     void ZarvoTaskCmdRecv(ZarvoCmdMSG*) override;
 
-    enum : u32 { NEMigrationIn = 0x7F9E, NEMigrationOut = 0x7F9F }; // internal, with a NeList
-    using NeList = std::list<u32>;
+    using NeList = std::list<u32>; // goes along with the internal commands
 
 private:
     void NEMigration(const ZarvoCmdMSG&, u32 internalCommand);

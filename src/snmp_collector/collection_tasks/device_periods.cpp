@@ -2,6 +2,7 @@
 
 #include "collect_core/library.h"
 #include "loggers/pms_logger.h"
+#include "messages/commands.h"
 #include "messages/qpmsservercollector.h"
 #include "ne_gateway/ne_gateway.h"
 #include "snmp_collector/collection_tasks/abnormal_collections.h"
@@ -14,7 +15,7 @@
 namespace {
 
 constexpr u32 kPeriodRefused = 0x39000219;
-enum class Period : u32 { Set = 0xB00C58, Clear = 0xB00C57 }; // commands of the manager
+enum class Period : u32 { Set = cmd::SetPeriod, Clear = cmd::ClearPeriod };
 
 using Unanswered = std::map<u32, int>; // requests by NE; after two the command does not ask its manager again
 

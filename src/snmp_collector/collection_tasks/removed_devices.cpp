@@ -3,6 +3,7 @@
 #include "collect_core/collections/updates.h"
 #include "device_info/polling/poll_schedule.h"
 #include "device_info/proxy_devices.h"
+#include "messages/commands.h"
 #include "messages/qpmsreschange.h"
 #include "messages/topology.h"
 #include "pm_common/lsvs.h"
@@ -18,8 +19,6 @@
 #include "snmp_collector/schedule/CSnmpCollectionLoader.h"
 
 namespace {
-
-constexpr u32 kNeRemoved = 122, kResourceRemoved = 65697; // what real-time clients are told
 
 void warn(const char* text, u32 id, const LocationInfo& place = std::source_location::current()) {
     CPMSLogger::writeLog({EnLogLevel::Warn, 0, place}, "%s%u", text, id);
@@ -53,7 +52,7 @@ void removeDevice(u32 neId) {
     const bool isProxied = devices.getDevInfoByDevID(neId, device) == rc::Ok && device->bIsProxyCollector;
     DelCollectionByNEID(neId);
     if (isProxied) CDeviceMgrUtil::disconnectProxyCollectorDevice(neId);
-    handleStopRTPSessionForNERemoval({neId}, kNeRemoved);
+    handleStopRTPSessionForNERemoval({neId}, cmd::RTPDeviceDeleted);
     CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId);
     if (devices.deleteDeviceInfo(neId) != rc::Ok) warn("Failed to delete device info for Device ID ", neId);
 }
@@ -63,7 +62,7 @@ void stopSessionsOn(const std::list<std::string>& resIds, const char* source) {
         CPMSLogger::writeLog({EnLogLevel::Warn},
                              "EXT_API Delete Resource Notification is received for Resource ID - %s%s", resId.c_str(),
                              source);
-    if (!resIds.empty()) stopRTPsessionforResDeletion(resIds, kResourceRemoved);
+    if (!resIds.empty()) stopRTPsessionforResDeletion(resIds, cmd::RTPResourceDeleted);
 }
 
 } // namespace
@@ -117,7 +116,7 @@ void CSnmpConfigTask::handledeleteResourceNotfn(const ZarvoCmdMSG& message) {
 void CSnmpConfigTask::migrateNEs(const ZarvoCmdMSG& message) {
     const auto neIds = takeObject<CSnmpNEMigrationTask::NeList>(message);
     if (!neIds || neIds->empty()) return;
-    if (message.header.cmdCode == CSnmpNEMigrationTask::NEMigrationOut) {
+    if (message.header.cmdCode == cmd::NEsMigratedOut) {
         for (const u32 neId : *neIds) {
             removeTasks(CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(neId));
             CSnmpSlaAttributeData::getInstance().forgetNE(neId);

@@ -1,16 +1,16 @@
 #include "snmp_collector/devices/CHandleTrapNotificationTask.h"
 
 #include "loggers/cmd_info_logger.h"
+#include "messages/commands.h"
 #include "messages/topology.h"
 #include "pm_common/messages.h"
 #include "snmp/message.h"
 
 void CHandleTrapNotificationTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
-    constexpr u32 trapFromFault = 2256;
     if (CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) {
         const CCmdInfoLogger scope(message);
         AsnSendTrapStrc trap;
-        if (message->header.cmdCode != trapFromFault)
+        if (message->header.cmdCode != cmd::TrapReceived)
             LogProcess::Info("CHandleTrapNotificationTask::ZarvoTaskCmdRecv,Invalid Command Code");
         else if (!AsnDecode(trap, message->body))
             LogProcess::Info("Decode Failed, Task Manager: CHandleTrapNotificationTask, Function: "

@@ -3,12 +3,12 @@
 #include "device_info/lookups.h"
 #include "device_info/polling/poll_schedule.h"
 #include "device_info/proxy_devices.h"
+#include "messages/commands.h"
 #include "messages/pms_server_collector.h"
 #include "messages/qinventorydctools.h"
 #include "messages/qinventoryne.h"
 #include "messages/topology.h"
 #include "snmp_collector/collection_tasks/CSnmpNEUpgradeHandler.h"
-#include "snmp_collector/command_handlers.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 
 namespace {
@@ -19,17 +19,21 @@ void upgrade(const std::list<u32>& changed) {
 
 } // namespace
 
-void CSnmpDeviceInfoTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
+std::span<const CommandHandler<CSnmpDeviceInfoTask>> CSnmpDeviceInfoTask::commands() {
     static constexpr CommandHandler<CSnmpDeviceInfoTask> handlers[] = {
-        {93, &CSnmpDeviceInfoTask::handleTopCmdDeviceSNMPChange},
-        {184, &CSnmpDeviceInfoTask::handleTopoCmdUpdateAttrRes},
-        {1542, &CSnmpDeviceInfoTask::handleResourceRequest},
-        {1567, &CSnmpDeviceInfoTask::handleresCmdNotifyModAttribute},
-        {32617, &CSnmpDeviceInfoTask::handleTopCmdUpdateDeviceVerTypeID},
-        {54151, &CSnmpDeviceInfoTask::handleGatewayUpdateNotification},
-        {0xB02C18, &CSnmpDeviceInfoTask::handleDeviceTypeUpdateNotification},
+        {cmd::SnmpParametersChanged, &CSnmpDeviceInfoTask::handleTopCmdDeviceSNMPChange},
+        {cmd::DeviceAttributesChanged, &CSnmpDeviceInfoTask::handleTopoCmdUpdateAttrRes},
+        {cmd::ResourceUpdated, &CSnmpDeviceInfoTask::handleResourceRequest},
+        {cmd::DeviceResourceChanged, &CSnmpDeviceInfoTask::handleresCmdNotifyModAttribute},
+        {cmd::DeviceVersionChanged, &CSnmpDeviceInfoTask::handleTopCmdUpdateDeviceVerTypeID},
+        {cmd::GatewayChanged, &CSnmpDeviceInfoTask::handleGatewayUpdateNotification},
+        {cmd::DeviceTypeChanged, &CSnmpDeviceInfoTask::handleDeviceTypeUpdateNotification},
     };
-    serveCommand(*this, *message, handlers, "SNMP Collector: Work Command Code Recieved");
+    return handlers;
+}
+
+void CSnmpDeviceInfoTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
+    serveCommand(*this, *message, commands(), "SNMP Collector: Work Command Code Recieved");
 }
 
 // The parameters are read anew: the notification's own are not used.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "snmp_collector/command_handlers.h"
 #include "zarvo_taskmgr/task.h"
 
 // Inventory and topology tell that devices have changed: parameters, type, version, attributes, gateways.
@@ -7,6 +8,7 @@ class CSnmpDeviceInfoTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;
     void ZarvoTaskCmdRecv(ZarvoCmdMSG*) override;
+    static std::span<const CommandHandler<CSnmpDeviceInfoTask>> commands();
 
 private:
     void handleTopCmdDeviceSNMPChange(const ZarvoCmdMSG&);

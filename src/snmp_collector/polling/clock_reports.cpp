@@ -1,4 +1,5 @@
 // Clock measurements: one answer holds a series, and each of its samples becomes a record.
+#include "messages/commands.h"
 #include "snmp_collector/polling/CDataCollectionHandler.h"
 
 #include "common/constants.h"
@@ -78,12 +79,11 @@ ReportPtr clockReport(const StCollectRound& round, u32 seconds) {
 }
 
 void dumpPMDataForTOFF(const std::string& resId) { // a long series: the data manager writes it out at once
-    constexpr u32 dump = 33209;
     constexpr int toffIndicator = 87001;
     ASNCommon::AsnResourceIdIndicatorId message;
     message.strResId = AsnOcts(resId);
     message.indicatorId = toffIndicator;
-    const StReceiverIdentity dataManager{.cmdCode = dump, .procId = 3010, .taskMgrId = 3};
+    const StReceiverIdentity dataManager{.cmdCode = cmd::DumpData, .procId = 3010, .taskMgrId = 3};
     if (CPMSCommonFunctions::sendExternalReqMsg(message, dataManager,
                                                 {.procId = kSnmpCollectorProcess, .taskMgrId = 1}))
         CPMSLogger::writeLog({EnLogLevel::Warn}, "Send Test Result to sever failed.");

@@ -1,5 +1,6 @@
 // A round's way out: its packets, and the road to its device. Nothing here waits for a device.
 #include "loggers/pms_logger.h"
+#include "messages/commands.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/lsvs.h"
 #include "pm_common/snmp_requests.h"
@@ -23,9 +24,8 @@ bool isSla(const StCollectRes& resource) {
 // The virtual system that the resource belongs to; empty: none. The tests of a device are its own.
 std::string contextOf(const StCollectRes& resource, const _stPMCollectionInfo& collection) {
     if (isSla(resource)) return {};
-    constexpr u32 testWithAttributes = 31553; // its resource is not registered yet
     const std::string context =
-        resource.oTestReply && resource.oTestReply->cmdCode == testWithAttributes && !collection.lstExtAttr.empty()
+        resource.oTestReply && resource.oTestReply->cmdCode == cmd::TestWithAttributes && !collection.lstExtAttr.empty()
             ? CHandleLSVSFeature::Instance()->getLSVSFromExtAttr(collection.lstExtAttr)
             : virtualSystemOf(collection.oCollectionIndex.ulIndiGroupID, collection.oPMRes.uNeID,
                               collection.oPMRes.strResID);

@@ -1,6 +1,7 @@
 #include "snmp_collector/realtime/CRTPCommonFunctions.h"
 
 #include "loggers/pms_logger.h"
+#include "messages/commands.h"
 #include "pm_common/texts.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/realtime/CIPCommonRTPResponseHandler.h"
@@ -16,8 +17,8 @@ qcommon::QAsnDateTimeType brokenDown(refl::CDateTime time) {
 } // namespace
 
 void sendMsgtoRTPSchedulingTask(RTPTaskList tasks) {
-    constexpr u32 start = 0xB00617;
-    if (!sendInternalObject(std::make_shared<RTPTaskList>(std::move(tasks)), kRtpSchedule, start, kScheduleTaskMgr))
+    if (!sendInternalObject(std::make_shared<RTPTaskList>(std::move(tasks)), kRtpSchedule, cmd::StartRTP,
+                            kScheduleTaskMgr))
         CPMSLogger::writeLog({EnLogLevel::Warn},
                              "CRTPCommonFunctions::sendMsgtoRTPSchedulingTask Failed to send message");
 }
@@ -39,17 +40,16 @@ qPMSRTP::QAsnResData& addResData(qPMSRTP::QAsnRTPDataRpt& report, const StRTPReq
 }
 
 void sendRTPreport(StRTPReqInfo& record, const qPMSRTP::QAsnRTPDataRpt& report) {
-    constexpr u32 dataReport = 0x1003D, ipCommonReport = 0xD33E, ipCommonBatchReport = 0xD368;
     StReceiverIdentity client = record.oClient;
     if (record.uClientKind == EnClientKind::Session) {
-        client.cmdCode = dataReport;
+        client.cmdCode = cmd::RTPData;
         if (CPMSCommonFunctions::sendExternalReqMsg(report, client,
                                                     {.procId = kSnmpCollectorProcess, .taskMgrId = kRtpSchedule}) != 0)
             CPMSLogger::writeLog({EnLogLevel::Info}, "Send Test Result to sever failed.");
         return;
     }
     if (record.bStopMark.exchange(true)) return; // it has its one report
-    client.cmdCode = record.uClientKind == EnClientKind::IPCommon ? ipCommonReport : ipCommonBatchReport;
+    client.cmdCode = record.uClientKind == EnClientKind::IPCommon ? cmd::IPCommonData : cmd::IPCommonBatchData;
     CIPCommonRTPResponseHandler::getInstance().updtDataRptIntoRespHandlerMap(report, client);
 }
 

@@ -1,7 +1,7 @@
 #include "snmp_collector/realtime/CRealTimeMonitoringTask.h"
 
+#include "messages/commands.h"
 #include "messages/ipqm_pms_asn.h"
-#include "snmp_collector/command_handlers.h"
 #include "snmp_collector/realtime/CHandShakeInfoMap.h"
 #include "snmp_collector/realtime/CRTPScheduleTask.h"
 #include "snmp_collector/realtime/CRTPSessionInfo.h"
@@ -10,28 +10,30 @@ using namespace qPMSRTP;
 
 namespace {
 
-constexpr u32 kStopRequest = 0xB02A12, kStopRequests = 0xB02A13;
-
 constexpr const char* kStopFailure = "Decode Failed in Stop RTP request CRealTimeMonitoringTask:QAsnStopRTPRept";
 
 } // namespace
 
-void CRealTimeMonitoringTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
+std::span<const CommandHandler<CRealTimeMonitoringTask>> CRealTimeMonitoringTask::commands() {
     static constexpr CommandHandler<CRealTimeMonitoringTask> handlers[] = {
-        {0xB00617, &CRealTimeMonitoringTask::handleStartRTPRequest},
-        {0x88E7, &CRealTimeMonitoringTask::handleStartRTPRequest},
-        {0xB02A14, &CRealTimeMonitoringTask::handleStartRTPRequest},
-        {0x1003E, &CRealTimeMonitoringTask::handleStopRTPRequest},
-        {kStopRequest, &CRealTimeMonitoringTask::handleStopRTPRequest},
-        {0x10091, &CRealTimeMonitoringTask::handleStopAllRTPReq},
-        {kStopRequests, &CRealTimeMonitoringTask::handleStopAllRTPReq},
-        {0x1003F, &CRealTimeMonitoringTask::handleSuspendRTPReq},
-        {0x10040, &CRealTimeMonitoringTask::handleResumeRTPReq},
-        {0xB00618, &CRealTimeMonitoringTask::handleUpdateRTPSessionInfo},
-        {0xB00619, &CRealTimeMonitoringTask::handleHandShakeRequest},
-        {0xB00AC8, &CRealTimeMonitoringTask::handleSessionHandShake},
+        {cmd::StartRTP, &CRealTimeMonitoringTask::handleStartRTPRequest},
+        {cmd::StartIPCommon, &CRealTimeMonitoringTask::handleStartRTPRequest},
+        {cmd::StartIPCommonBatch, &CRealTimeMonitoringTask::handleStartRTPRequest},
+        {cmd::StopRTP, &CRealTimeMonitoringTask::handleStopRTPRequest},
+        {cmd::StopIPCommon, &CRealTimeMonitoringTask::handleStopRTPRequest},
+        {cmd::StopAllRTP, &CRealTimeMonitoringTask::handleStopAllRTPReq},
+        {cmd::StopIPCommonBatch, &CRealTimeMonitoringTask::handleStopAllRTPReq},
+        {cmd::SuspendRTP, &CRealTimeMonitoringTask::handleSuspendRTPReq},
+        {cmd::ResumeRTP, &CRealTimeMonitoringTask::handleResumeRTPReq},
+        {cmd::UpdateRTP, &CRealTimeMonitoringTask::handleUpdateRTPSessionInfo},
+        {cmd::HandShake, &CRealTimeMonitoringTask::handleHandShakeRequest},
+        {cmd::SessionHandShake, &CRealTimeMonitoringTask::handleSessionHandShake},
     };
-    serveCommand(*this, *message, handlers, "Wrong Command Code received");
+    return handlers;
+}
+
+void CRealTimeMonitoringTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
+    serveCommand(*this, *message, commands(), "Wrong Command Code received");
 }
 
 void CRealTimeMonitoringTask::handleStartRTPRequest(const ZarvoCmdMSG& message) {
@@ -51,7 +53,7 @@ void CRealTimeMonitoringTask::handleStartRTPRequest(const ZarvoCmdMSG& message) 
 void CRealTimeMonitoringTask::handleStopRTPRequest(const ZarvoCmdMSG& message) {
     QAsnStopRTPRpt session;
     ipqm_pms_asn::AsnStopRTPRpt request;
-    const bool isRequest = message.header.cmdCode == kStopRequest;
+    const bool isRequest = message.header.cmdCode == cmd::StopIPCommon;
     if (!(isRequest ? decode(message, request, kStopFailure) : decode(message, session, kStopFailure))) return;
     const u32 code = processStopRTPInfo({(isRequest ? request.requestID : session.sessionID).asUnsigned()});
     if (!isRequest) return;
@@ -64,7 +66,7 @@ void CRealTimeMonitoringTask::handleStopAllRTPReq(const ZarvoCmdMSG& message) {
     QAsnStopAllRTPRpt sessions;
     ipqm_pms_asn::AsnStopBatchRtpRpt requests;
     std::list<u32> ids;
-    if (message.header.cmdCode == kStopRequests) {
+    if (message.header.cmdCode == cmd::StopIPCommonBatch) {
         if (!decode(message, requests, kStopFailure)) return;
         for (const AsnInt id : requests.lstRequestID) ids.push_back(id.asUnsigned());
     } else {

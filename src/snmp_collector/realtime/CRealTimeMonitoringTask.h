@@ -1,5 +1,6 @@
 #pragma once
 
+#include "snmp_collector/command_handlers.h"
 #include "snmp_collector/realtime/CRTPCommonFunctions.h"
 #include "zarvo_taskmgr/task.h"
 
@@ -8,6 +9,7 @@ class CRealTimeMonitoringTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;
     void ZarvoTaskCmdRecv(ZarvoCmdMSG*) override;
+    static std::span<const CommandHandler<CRealTimeMonitoringTask>> commands();
 
 private:
     void handleStartRTPRequest(const ZarvoCmdMSG&);

@@ -2,6 +2,7 @@
 #include "collect_core/indicators/device_indicators.h"
 #include "collect_core/library.h"
 #include "loggers/pms_logger.h"
+#include "messages/commands.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/database.h"
 #include "snmp_collector/clock.h"
@@ -17,8 +18,6 @@
 using namespace std::chrono;
 
 namespace {
-
-constexpr u32 kIPCommon = 0x88E7, kIPCommonBatch = 0xB02A14;
 
 bool isSampledEachSecond(u32 indiGroupId) {
     return (indiGroupId == 7510 || indiGroupId == 7511) && setting("ENABLE_1SEC_RTP") == 1;
@@ -105,7 +104,7 @@ RTPRecord recordOf(const qPMSBase::QAsnPerfResource& resource, const qPMSBase::Q
 
 RTPRecordList getRTPSessionInfoFromAsn(const qPMSRTP::QAsnStartRTPReq& request, const ZarvoCmdMSG& command) {
     const u32 code = command.header.cmdCode, period = request.period.asUnsigned();
-    const u32 resources = code == kIPCommon ? static_cast<u32>(request.resIndiInfoLst.size()) : 1;
+    const u32 resources = code == cmd::StartIPCommon ? static_cast<u32>(request.resIndiInfoLst.size()) : 1;
     const refl::CDateTime now = CollectClock::instance().now();
     RTPRecordList records;
     for (const auto& [resource, groups] : request.resIndiInfoLst) {
@@ -121,10 +120,10 @@ RTPRecordList getRTPSessionInfoFromAsn(const qPMSRTP::QAsnStartRTPReq& request, 
             const bool isSlow = resource.tdtName.valueOrDefault() == "K8TRANS";
             record->ulPeriod = isSlow ? period * resources : period;
             const u32 timeout = isSlow ? record->ulPeriod : period * resources + 2;
-            if (code == kIPCommon) {
+            if (code == cmd::StartIPCommon) {
                 record->uClientKind = EnClientKind::IPCommon;
                 record->varReplyDeadline = now + seconds(5) * timeout;
-            } else if (code == kIPCommonBatch) {
+            } else if (code == cmd::StartIPCommonBatch) {
                 record->uClientKind = EnClientKind::IPCommonBatch;
                 record->varReplyDeadline = now + seconds(5) * record->ulPeriod;
             }

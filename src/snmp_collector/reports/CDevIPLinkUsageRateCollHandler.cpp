@@ -1,6 +1,7 @@
 #include "snmp_collector/reports/CDevIPLinkUsageRateCollHandler.h"
 
 #include "loggers/pms_logger.h"
+#include "messages/commands.h"
 #include "messages/qinvpmsreschange.h"
 #include "ne_gateway/ne_gateway.h"
 #include "snmp_collector/polling/CDataCollectionHandler.h"
@@ -14,8 +15,6 @@ using namespace qinvPMSResChange;
 using namespace std::chrono_literals;
 
 namespace {
-
-constexpr u32 kGetUsageRates = 0xB00588;
 
 ReportPtr reportOf(const StCollectRound& round, const std::unordered_map<std::string, std::string>& rates) {
     const CollectionPtr collection = round.pCollectTask->pStPMCollection->get();
@@ -79,10 +78,10 @@ CDevIPLinkUsageRateCollHandler::processCollectionRequest(u32 answeringProcess, s
     std::unique_ptr<CAsnCmd> command;
     if (answeringProcess == CDevIPLinkUsageRateProcessor::kFixedProcess) {
         const CProcID process{static_cast<u16>(answeringProcess), 0};
-        command = std::make_unique<CAsnPhyCmd>(kGetUsageRates, request, process, m_uTimeout);
+        command = std::make_unique<CAsnPhyCmd>(cmd::GetUsageRates, request, process, m_uTimeout);
     } else {
         auto toManagers = std::make_unique<NEP::CAsnNECmd>();
-        NEP::CNEPHelper::New_MultiNECmdImpl(*toManagers, kGetUsageRates, request, request.lstStrResID, 60s);
+        NEP::CNEPHelper::New_MultiNECmdImpl(*toManagers, cmd::GetUsageRates, request, request.lstStrResID, 60s);
         command = std::move(toManagers);
     }
     command->Send();

@@ -3,6 +3,7 @@
 #include "common/constants.h"
 #include "device_info/polling/poll_schedule.h"
 #include "loggers/pms_logger.h"
+#include "messages/commands.h"
 #include "pm_common/messages.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/polling/CSnmpProcessor.h"
@@ -39,10 +40,10 @@ void CSnmpCollectionSchedule::sendInternalMsgToInitializeCollection() {
         u32 code;
         const char* failure;
     } messages[] = {
-        {35328, "CSnmpCollectionSchedule :: InitEnv Failed to send message to initialize"},
-        {35335, "Failed to send message to initialize DevicepollingStatus"},
-        {35332, "Failed to send message to initialize"},
-        {35334, "Failed to send message to read MaxMinInfo config xml"},
+        {cmd::LoadCollections, "CSnmpCollectionSchedule :: InitEnv Failed to send message to initialize"},
+        {cmd::PollDevices, "Failed to send message to initialize DevicepollingStatus"},
+        {cmd::LoadAlarms, "Failed to send message to initialize"},
+        {cmd::ReadMaxMinInfo, "Failed to send message to read MaxMinInfo config xml"},
     };
     for (const auto& [code, failure] : messages)
         if (!CPMSCommonFunctions::sendInternalMsg({}, 0, code, kCommandTaskMgr)) LogProcess::Warn(failure);

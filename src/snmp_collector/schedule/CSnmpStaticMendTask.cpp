@@ -2,6 +2,7 @@
 
 #include "collect_core/collections/updates.h"
 #include "loggers/pms_logger.h"
+#include "messages/commands.h"
 #include "pm_common/messages.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/clock.h"
@@ -9,11 +10,10 @@
 #include "snmp_collector/schedule/CSnmpCollectionSchedule.h"
 
 void CSnmpStaticMendTask::ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG* message) {
-    constexpr u32 reQuery = 31542, deleteRecord = 31543;
     if (!CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) return;
-    if (message->header.cmdCode == reQuery) {
+    if (message->header.cmdCode == cmd::AskAgain) {
         if (auto resource = takeObject<StCollectRes>(*message)) insertReQueryRes(std::move(resource));
-    } else if (message->header.cmdCode == deleteRecord) {
+    } else if (message->header.cmdCode == cmd::DeleteMendRecord) {
         const auto record = takeObject<StMendRecord>(*message);
         if (record && deleteMissingRecords(record->strResID, static_cast<int>(record->uDevID), record->varCollectTime))
             LogProcess::Warn("Problem in begin deleting mend record");

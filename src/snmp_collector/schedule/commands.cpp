@@ -1,4 +1,5 @@
 // The internal commands by which the schedule learns of new, changed and deleted collections.
+#include "messages/commands.h"
 #include "snmp_collector/schedule/CSnmpCollectionSchedule.h"
 
 #include "collect_core/library.h"
@@ -33,13 +34,13 @@ const char* failureOf(EnCollectTaskOper operation) {
 void CSnmpCollectionSchedule::ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG* message) {
     if (ZarvoIsExit() || !CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) return;
     const u32 command = message->header.cmdCode;
-    if (command != kChangeTasks && command != kRemoveTasks) return LogProcess::Warn("Unkown command code");
+    if (command != cmd::ChangeTasks && command != cmd::RemoveTasks) return LogProcess::Warn("Unkown command code");
     const auto operations = takeObject<CollectTaskList>(*message);
     if (!operations || operations->empty())
         return LogProcess::Warn("CSnmpCollectionSchedule::ZarvoTaskCmdResp,invalid modify task list found");
 
     const EnCollectTaskOper first = operations->front().enOperateType;
-    if (command == kChangeTasks && (first == Create || first == Test)) {
+    if (command == cmd::ChangeTasks && (first == Create || first == Test)) {
         for (const StCollectTaskOper& operation : *operations) {
             if (ZarvoIsExit()) return;
             createCollectTask(operation);
@@ -47,7 +48,7 @@ void CSnmpCollectionSchedule::ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG* mess
         CPMSLogger::writeLog({EnLogLevel::Info}, "insertCollection success, collection size:%zu", size());
         return;
     }
-    if ((command == kRemoveTasks) != (first == Delete) || first > PlanChanged || static_cast<u32>(first) == 7)
+    if ((command == cmd::RemoveTasks) != (first == Delete) || first > PlanChanged || static_cast<u32>(first) == 7)
         return LogProcess::Warn("Unkown Task Type");
     if (updateCollectingTask(*operations) != rc::Ok)
         LogProcess::Warn(failureOf(first));
