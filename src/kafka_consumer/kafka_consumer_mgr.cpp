@@ -1,0 +1,263 @@
+#include "kafka_consumer/kafka_consumer_mgr.h"
+
+#include "common/result_codes.h"
+#include "common/text.h"
+#include "json_helpers/json_utils.h"
+#include "kafka_access/kafka_client.h"
+#include "tracelog/tracelog.h"
+#include "zarvo_taskmgr/process.h"
+
+#include <algorithm>
+#include <condition_variable>
+#include <map>
+#include <mutex>
+#include <thread>
+#include <tuple>
+#include <unordered_set>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+struct PMSKafkaSubscribeInfo {
+    std::string groupName;
+    std::map<std::string, std::shared_ptr<CPMSKafkaConsumerInterface>> handlers; // by topic
+    std::unordered_set<std::string> syncTopics;
+};
+
+struct PMSKafkaTopicEvent {
+    std::string topic;
+    int partition = 0;
+    long offset = 0;
+    Json::Value body;
+
+    auto place() const { return std::tie(topic, partition, offset); }
+};
+using TopicEvents = std::vector<PMSKafkaTopicEvent>;
+
+class Consumer {
+public:
+    void start();
+    void stop();
+    bool waitForEnd(std::chrono::milliseconds);
+
+    PMSKafkaSubscribeInfo m_subscribeInfo; // the threads have a copy
+
+private:
+    void FetchConsumerEventLoop(const PMSKafkaSubscribeInfo&);
+    int Subscribe(const PMSKafkaSubscribeInfo&);
+    void FetchEventLoop();
+    void RunConsumerLoop(const PMSKafkaSubscribeInfo&);
+    void handleEvents(const PMSKafkaSubscribeInfo&, TopicEvents);
+
+    bool goesOn();
+    void pause();
+    void leave();
+
+    CKafkaClient m_objKafkaConsumer;
+    std::mutex m_Mutex;
+    std::condition_variable_any m_changed;
+    TopicEvents m_topicEvents; // fetched, in the order of their arrival
+    bool m_KafkaConsumerRunning = false;
+    int m_threadsAtWork = 0;
+    std::thread m_fetchThread, m_consumerThread;
+};
+
+Consumer& consumer() {
+    static Consumer& consumer = *new Consumer; // never ends: a handler that hangs must not hold up the process's exit
+    return consumer;
+}
+
+// ---- start and end
+
+void Consumer::start() {
+    LogProcess::Info("[CPMSKafkaConsumerMgr::Start] begin");
+    {
+        const std::lock_guard lock(m_Mutex);
+        if (m_KafkaConsumerRunning) {
+            LogProcess::Info("[CPMSKafkaConsumerMgr::Start] already start");
+            return;
+        }
+    }
+    if (m_subscribeInfo.groupName.empty() || m_subscribeInfo.handlers.empty()) {
+        LogProcess::Info("[CPMSKafkaConsumerMgr::Register] groupName or handler empty error");
+        return;
+    }
+    for (std::thread* const before : {&m_fetchThread, &m_consumerThread})
+        if (before->joinable()) before->join();
+
+    m_topicEvents.clear(); // these come again
+    m_KafkaConsumerRunning = true;
+    m_threadsAtWork = 2;
+    m_fetchThread = std::thread([this, info = m_subscribeInfo] {
+        FetchConsumerEventLoop(info);
+        leave();
+    });
+    m_consumerThread = std::thread([this, info = m_subscribeInfo] {
+        RunConsumerLoop(info);
+        leave();
+    });
+    LogProcess::Info("[CPMSKafkaConsumerMgr::Start] end and start thread loop");
+}
+
+void Consumer::stop() {
+    {
+        const std::lock_guard lock(m_Mutex);
+        m_KafkaConsumerRunning = false;
+    }
+    m_changed.notify_all();
+}
+
+bool Consumer::waitForEnd(std::chrono::milliseconds time) {
+    std::unique_lock lock(m_Mutex);
+    return m_changed.wait_for(lock, time, [this] { return m_threadsAtWork == 0; });
+}
+
+bool Consumer::goesOn() {
+    const std::lock_guard lock(m_Mutex);
+    return m_KafkaConsumerRunning && !ZarvoIsExit();
+}
+
+void Consumer::pause() {
+    std::unique_lock lock(m_Mutex);
+    m_changed.wait_for(lock, ZarvoExitToken(), 5s, [this] { return !m_KafkaConsumerRunning; });
+}
+
+// The last thread closes the client: the event at work is still to be committed when nothing is fetched any more.
+void Consumer::leave() {
+    std::unique_lock lock(m_Mutex);
+    if (m_threadsAtWork == 1) {
+        lock.unlock();
+        if (const int code = m_objKafkaConsumer.closeConsumer())
+            LogProcess::Error(code, "[CPMSKafkaConsumerMgr::FetchConsumerEvent] closeConsumer failed");
+        lock.lock();
+    }
+    --m_threadsAtWork;
+    m_changed.notify_all();
+}
+
+// ---- the fetch thread
+
+void Consumer::FetchConsumerEventLoop(const PMSKafkaSubscribeInfo& info) {
+    if (const int code = Subscribe(info))
+        LogProcess::Error(code, "[CPMSKafkaConsumerMgr::FetchConsumerEvent] Subscribe failed");
+    else
+        FetchEventLoop();
+}
+
+int Consumer::Subscribe(const PMSKafkaSubscribeInfo& info) {
+    std::vector<std::string> topics;
+    for (const auto& [topic, handler] : info.handlers) topics.push_back(topic);
+    for (bool isCreated = false; goesOn(); pause()) {
+        if (!isCreated) {
+            if (const int code = m_objKafkaConsumer.initConsumer({{"group.id", info.groupName}})) {
+                LogProcess::Error(code, "[CPMSKafkaConsumerMgr::FetchConsumerEvent] initConsumer failed");
+                continue;
+            }
+            isCreated = true;
+        }
+        const int code = m_objKafkaConsumer.subscribe(topics);
+        if (code == 0) {
+            LogProcess::Info("[CPMSKafkaConsumerMgr::FetchConsumerEvent] group: " + info.groupName +
+                             ", subscribe topics size:" + convertToString(topics.size()));
+            return 0;
+        }
+        LogProcess::Error(code, "[CPMSKafkaConsumerMgr::FetchConsumerEvent] subscribe failed");
+    }
+    return rc::Failed;
+}
+
+void Consumer::FetchEventLoop() {
+    while (goesOn()) {
+        PMSKafkaTopicEvent event;
+        std::string message;
+        if (m_objKafkaConsumer.fetchEvent(event.topic, message, event.partition, event.offset) != 0) continue;
+        LogProcess::Info("[CPMSKafkaConsumerMgr::FetchEventLoop] fetchEvent topic: " + event.topic + ", partition: " +
+                         convertToString(event.partition) + ", offset: " + convertToString(event.offset) + ", ret: 0");
+        if (JsonUtils::ParseToJson(event.body, message) != 0) {
+            LogProcess::Warn("[CPMSKafkaConsumerMgr::FetchEventLoop] Parse json failed.");
+            continue;
+        }
+        const std::lock_guard lock(m_Mutex);
+        m_topicEvents.push_back(std::move(event));
+    }
+}
+
+// ---- the consumer thread
+
+CPMSKafkaConsumerInterface* GetHandlerByTopic(const PMSKafkaSubscribeInfo& info, const std::string& topic) {
+    const auto found = info.handlers.find(topic);
+    return found == info.handlers.end() ? nullptr : found->second.get();
+}
+
+int handle(CPMSKafkaConsumerInterface& handler, const PMSKafkaTopicEvent& event) {
+    try {
+        return handler.HandleEvent(event.topic, event.body);
+    } catch (const std::exception& e) {
+        LogProcess::Error(rc::Failed, "exception in the handler of " + event.topic + ": " + e.what());
+    } catch (...) {
+        LogProcess::Error(rc::Failed, "exception in the handler of " + event.topic);
+    }
+    return rc::Failed;
+}
+
+void Consumer::RunConsumerLoop(const PMSKafkaSubscribeInfo& info) {
+    for (; goesOn(); pause()) {
+        TopicEvents events;
+        {
+            const std::lock_guard lock(m_Mutex);
+            events.swap(m_topicEvents);
+        }
+        handleEvents(info, std::move(events));
+    }
+    LogProcess::Info(
+        "[CPMSKafkaConsumerMgr::RunConsumerLoop] ZarvoExit or UnRegister has been called, cur thread exit");
+}
+
+void Consumer::handleEvents(const PMSKafkaSubscribeInfo& info, TopicEvents events) {
+    std::ranges::stable_sort(events, {}, &PMSKafkaTopicEvent::place);
+    const auto again = std::ranges::unique(events, {}, &PMSKafkaTopicEvent::place); // fetched twice
+    events.erase(again.begin(), again.end());
+    for (auto event = events.begin(); event != events.end() && goesOn(); ++event) {
+        const std::string& topic = event->topic;
+        LogProcess::Info("[CPMSKafkaConsumerMgr::RunConsumerLoop] curEvent topic： " + topic);
+        const bool isLast = std::next(event) == events.end() || std::next(event)->topic != topic;
+        if (isLast || !info.syncTopics.contains(topic)) {
+            auto* const handler = GetHandlerByTopic(info, topic);
+            if (!handler) // registered as a pattern, "^..."
+                LogProcess::Warn("[CPMSKafkaConsumerMgr::RunConsumerLoop] GetHandlerByTopic ptr is null, topic name: " +
+                                 topic);
+            else if (const int result = handle(*handler, *event))
+                LogProcess::Error(result,
+                                  "[CPMSKafkaConsumerMgr::RunConsumerLoop] HandleEvent failed, topic name: " + topic);
+        }
+        const long result = m_objKafkaConsumer.commit(topic, event->partition, event->offset);
+        LogProcess::Info("[CPMSKafkaConsumerMgr::RunConsumerLoop] commit " + topic + " - " +
+                         convertToString(event->partition) + " - " + convertToString(event->offset) +
+                         ", ret: " + convertToString(static_cast<unsigned long>(result)));
+    }
+}
+
+} // namespace
+
+void CPMSKafkaConsumerMgr::RegisterGroupName(const std::string& group) {
+    LogProcess::Info("[CPMSKafkaConsumerMgr::RegisterGroupName] regist groupName begin: " + group);
+    consumer().m_subscribeInfo.groupName = group;
+}
+
+void CPMSKafkaConsumerMgr::Register(const std::string& topic,
+                                    const std::shared_ptr<CPMSKafkaConsumerInterface>& handler) {
+    LogProcess::Info("[CPMSKafkaConsumerMgr::Register] topic regist handler begin: " + topic);
+    if (topic.empty() || !handler)
+        LogProcess::Warn("[CPMSKafkaConsumerMgr::Register] topic empty or handler nullptr error");
+    else
+        consumer().m_subscribeInfo.handlers[topic] = handler;
+}
+
+void CPMSKafkaConsumerMgr::PushSyncTopics(const std::vector<std::string>& topics) {
+    consumer().m_subscribeInfo.syncTopics.insert(topics.begin(), topics.end());
+}
+
+void CPMSKafkaConsumerMgr::Start() { consumer().start(); }
+void CPMSKafkaConsumerMgr::LogoutKafkaConsumer() { consumer().stop(); }
+bool CPMSKafkaConsumerMgr::WaitForEnd(std::chrono::milliseconds time) { return consumer().waitForEnd(time); }

@@ -1,0 +1,173 @@
+#include "kafka_access/testing/kafka_cluster.h"
+#include "kafka_consumer/kafka_consumer_mgr.h"
+#include "tracelog/log_capture.h"
+#include "zarvo_sdk/testing/test_root.h"
+
+#include <algorithm>
+#include <csignal>
+#include <fcntl.h>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <mutex>
+#include <semaphore>
+#include <sys/wait.h>
+#include <thread>
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+
+namespace {
+
+bool eventually(const std::function<bool()>& condition) {
+    for (const auto end = std::chrono::steady_clock::now() + 40s; std::chrono::steady_clock::now() < end;) {
+        if (condition()) return true;
+        std::this_thread::sleep_for(10ms);
+    }
+    return false;
+}
+
+// An installation whose events come from a broker on this machine.
+class KafkaConsumer : public testing::Test {
+protected:
+    KafkaConsumer() {
+        std::filesystem::create_directories(root / "etc");
+        std::ofstream(root / "etc/platform.json")
+            << R"({"kafka": {"session.timeout.ms": 6000, "bootstrap.servers": ")" << cluster.servers() << "\"}}";
+    }
+    const TestRoot root;
+    KafkaCluster cluster;
+};
+
+class Handler : public CPMSKafkaConsumerInterface {
+public:
+    int HandleEvent(const std::string& topic, const Json::Value& body) override {
+        {
+            const std::lock_guard lock(m_lock);
+            m_seen.push_back(topic + body["n"].asString());
+        }
+        if (body["then"] == "wait") goOn.acquire();
+        if (body["then"] == "throw") throw 1;
+        return body["then"] == "fail";
+    }
+    std::vector<std::string> seen() {
+        const std::lock_guard lock(m_lock);
+        return m_seen;
+    }
+    bool hasSeen(std::size_t events) {
+        return eventually([&] { return seen().size() >= events; });
+    }
+    std::binary_semaphore goOn{0};
+
+private:
+    std::mutex m_lock;
+    std::vector<std::string> m_seen;
+};
+
+TEST_F(KafkaConsumer, HandsEventsOnInOrder) {
+    namespace Mgr = CPMSKafkaConsumerMgr;
+    const LogCapture log;
+    const auto handler = std::make_shared<Handler>();
+    cluster.createTopic("a", 2);
+    for (const char* const topic : {"b", "first"}) cluster.createTopic(topic);
+
+    Mgr::Start();
+    EXPECT_TRUE(log.has("groupName or handler empty error"));
+    Mgr::RegisterGroupName("pms");
+    Mgr::Register("", handler);
+    for (const char* const topic : {"a", "b", "first"}) Mgr::Register(topic, handler);
+    Mgr::PushSyncTopics({"b", "nobody's"});
+    cluster.send("first", R"({"n": 0, "then": "wait"})");
+    Mgr::Start();
+    Mgr::Start();
+
+    // All that arrives while a handler is at work is one batch.
+    ASSERT_TRUE(handler->hasSeen(1));
+    for (const char* const text : {R"({"n": 1})", R"({"n": 2})", R"({"n": 3})"}) cluster.send("b", text);
+    cluster.send("a", R"({"n": 4, "then": "throw"})", 1);
+    for (const char* const text : {R"({"n": 5, "then": "fail"})", "no JSON", R"({"n": 6})"}) cluster.send("a", text);
+    EXPECT_TRUE(eventually([&] {
+        return std::ranges::count_if(log.lines(), [](const LogLine& line) {
+                   return line.text.find("fetchEvent topic: ") != std::string::npos;
+               }) == 8;
+    }));
+    handler->goOn.release();
+    EXPECT_TRUE(handler->hasSeen(5));
+    EXPECT_THAT(handler->seen(), ElementsAre("first0", "a5", "a6", "a4", "b3"));
+
+    // What was not handed on before the end comes again.
+    cluster.send("b", R"({"n": 7, "then": "wait"})");
+    ASSERT_TRUE(handler->hasSeen(6));
+    cluster.send("b", R"({"n": 8})");
+    Mgr::LogoutKafkaConsumer();
+    EXPECT_FALSE(Mgr::WaitForEnd(100ms));
+    handler->goOn.release();
+    Mgr::Start();
+    EXPECT_TRUE(handler->hasSeen(7));
+    Mgr::LogoutKafkaConsumer();
+    EXPECT_TRUE(Mgr::WaitForEnd(10s));
+    EXPECT_THAT(handler->seen(), ElementsAre("first0", "a5", "a6", "a4", "b3", "b7", "b8"));
+}
+
+class Program { // kafka-consumer, and what it prints
+public:
+    Program() {
+        int ends[2];
+        EXPECT_EQ(::pipe2(ends, O_CLOEXEC), 0);
+        m_process = ::fork();
+        if (m_process == 0) {
+            ::dup2(ends[1], STDOUT_FILENO);
+            ::execl(PM_BINARY_DIR "/bin/kafka-consumer", "kafka-consumer", "pms", "events", nullptr);
+            ::_exit(127);
+        }
+        ::close(ends[1]);
+        m_output = ::fdopen(ends[0], "r");
+    }
+    ~Program() { std::fclose(m_output); }
+
+    int next() { // the event's number; -1: the program has ended
+        char line[64] = "";
+        int number = -1;
+        if (std::fgets(line, sizeof line, m_output)) std::sscanf(line, "events {\"n\":%d}", &number);
+        return number;
+    }
+    int end(int signal) {
+        ::kill(m_process, signal);
+        int status = 0;
+        ::waitpid(m_process, &status, 0);
+        return status;
+    }
+
+private:
+    pid_t m_process;
+    FILE* m_output;
+};
+
+TEST_F(KafkaConsumer, AfterAKillOneEventMayComeAgain) {
+    constexpr int events = 300;
+    cluster.createTopic("events");
+    for (int i = 0; i < events; ++i) cluster.send("events", "{\"n\": " + std::to_string(i) + "}");
+    int expected = 0;
+    {
+        Program program;
+        while (expected < events / 2) ASSERT_EQ(program.next(), expected++);
+        program.end(SIGKILL);
+        for (int number; (number = program.next()) != -1;) ASSERT_EQ(number, expected++);
+        EXPECT_LT(expected, events);
+    }
+    {
+        Program program;
+        const int first = program.next();
+        EXPECT_TRUE(first == expected - 1 || first == expected) << first << " after " << expected - 1;
+        for (int number = first; number < events - 1;) ASSERT_EQ(program.next(), ++number);
+        EXPECT_EQ(program.end(SIGTERM), 0);
+    }
+    // The next one gets only what is new, and ends although nobody reads what it prints.
+    cluster.send("events", "{\"n\": 1000}");
+    Program program;
+    EXPECT_EQ(program.next(), 1000);
+    cluster.send("events", "{\"text\": \"" + std::string(200000, 'x') + "\"}");
+    std::this_thread::sleep_for(6s);
+    EXPECT_EQ(program.end(SIGTERM), 0);
+}
+
+} // namespace
