@@ -1,11 +1,11 @@
 #include "snmp_collector/collection_tasks/device_periods.h"
 
+#include "collect_core/collections/abnormal_collections.h"
 #include "collect_core/library.h"
 #include "loggers/pms_logger.h"
 #include "messages/commands.h"
 #include "messages/qpmsservercollector.h"
 #include "ne_gateway/ne_gateway.h"
-#include "snmp_collector/collection_tasks/abnormal_collections.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/collections/CSnmpCollDBEngine.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "collect_core/collections/abnormal_collections.h"
 #include "pm_common/messages.h"
 #include "snmp_collector/collect_task.h"
-#include "snmp_collector/collection_tasks/abnormal_collections.h"
 
 #include <map>
 #include <optional>

@@ -1,16 +1,15 @@
 #include "snmp_collector/collection_tasks/request_records.h"
 
+#include "collect_core/collections/abnormal_collections.h"
 #include "collect_core/library.h"
 #include "common/constants.h"
-#include "loggers/pms_logger.h"
-#include "pm_common/times.h"
-#include "snmp_collector/collection_tasks/abnormal_collections.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CDevOperation.h"
 
 #include <algorithm>
 
 using namespace qPMSServerCollectorBase;
+using namespace requests;
 using qPMSBase::QAsnExtParamList;
 
 namespace {
@@ -18,86 +17,11 @@ namespace {
 constexpr std::string_view MIB_INDEX = "MIB_INDEX", IS_DESTINATION = "IS_DESTINATION",
                            IS_QDVS_INSTANCE = "IS_QDVS_INSTANCE";
 
-template <class Params> const QAsnExtParamList* valueOf(const Params& params) { return params ? &*params : nullptr; }
-
-const qPMSBase::QAsnExtParam* find(const QAsnExtParamList* params, std::string_view name) {
-    if (!params) return nullptr;
-    const auto found = std::ranges::find(*params, name, &qPMSBase::QAsnExtParam::paramName);
-    return found == params->end() ? nullptr : &*found;
-}
-
 // The parameters of a test. What may be null is sent as the empty text.
 void addTestParameters(const QAsnExtParamList& params, std::list<_stExtAttr>& out) {
     for (const auto& [name, value] : params)
         if (name != MIB_INDEX && name != IS_QDVS_INSTANCE)
             out.push_back({name, value.find("<CAN_NULL>") == value.npos ? std::string(value) : std::string()});
-}
-
-bool isQdvsInstance(const QAsnExtParamList* params) {
-    return params && std::ranges::any_of(*params, [](const auto& param) {
-               return param.paramName == IS_QDVS_INSTANCE && param.paramValue == "TRUE";
-           });
-}
-
-structCollectionIndex keyOf(const QAsnCollectionIndex& index) {
-    structCollectionIndex key;
-    key.strResID = index.resID.strFDN;
-    key.ulGranularity = index.period.asUnsigned();
-    key.ulIndiGroupID = index.indiGrpID.asUnsigned();
-    key.enColType = static_cast<EnCollectionType>(int(index.collectionType));
-    key.uMonitorInstID = index.monitorInstID.valueOrDefault().asUnsigned();
-    return key;
-}
-
-void setResource(_stPMCollectionInfo& record, const QAsnCollectionResource& resource) {
-    record.oPMRes.strResID = resource.resID;
-    record.oPMRes.strResName = resource.resName;
-    record.oPMRes.uNeID = record.oCollectionIndex.uNeID = resource.neID.asUnsigned();
-    record.oPMRes.nMainType = resource.resType.resMainType;
-    record.oPMRes.nSubType = resource.resType.resSubType;
-    record.oPMRes.enPerfResStyle = static_cast<EnPerfResStyle>(int(resource.perfResStyle));
-}
-
-void setMibIndex(_stPMCollectionInfo& record, const std::string& mibIndex) {
-    record.oPMRes.strMibIndex = record.oCollectionIndex.strMibIndex = mibIndex;
-}
-
-void setTimes(_stPMCollectionInfo& record, const QAsnMonitorPlan& plan) {
-    record.uScheduleID = plan.schedulePolicyID.valueOrDefault().asUnsigned();
-    if (!CPMSCommonFunctions::getVarDateTimeFromAsnOcts(plan.collectionStartTime, record.varStartTime)) {
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to get the Start Time for collection");
-        record.varStartTime = MIN_VARDBDATE;
-    }
-    if (!CPMSCommonFunctions::getVarDateTimeFromAsnOcts(plan.collectionEndTime, record.varEndTime)) {
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to get the End Time for collection");
-        record.varEndTime = MAX_VARDBDATE;
-    }
-}
-
-u32 refuse(const _stPMCollectionInfo& record, u32 code, const char* why) {
-    CPMSLogger::writeLog({EnLogLevel::Warn}, "%s Res id:%s, IndiGroup ID :%u", why,
-                         record.oCollectionIndex.strResID.c_str(), record.oCollectionIndex.ulIndiGroupID);
-    return code;
-}
-
-u32 checkGroup(const _stPMCollectionInfo& record) {
-    std::shared_ptr<const StIndicatorGroupInfo> group;
-    const u32 code = getIndicatorGroupDetailByID(record.oCollectionIndex.ulIndiGroupID, group);
-    return code == rc::Ok ? code : refuse(record, code, "Indi Group Info not found in the collection!");
-}
-
-// One record for each element; fill(element, record) -> code. With a failure given, whatever fails is told as that.
-template <class Elements, class Fill>
-RequestRecords recordsOf(const Elements& elements, const Fill& fill, u32 failure = rc::Ok) {
-    RequestRecords result;
-    for (const auto& element : elements) {
-        auto record = std::make_shared<_stPMCollectionInfo>();
-        const u32 code = fill(element, *record);
-        if (code != rc::Ok && (code != rc::Failed || result.code == rc::Ok)) result.code = code; // Failed says least
-        (code == rc::Ok ? result.collections : result.failed).push_back(std::move(record));
-    }
-    if (result.code != rc::Ok && failure != rc::Ok) result.code = failure;
-    return result;
 }
 
 u32 fillNewCollection(const QAsnCollectionConfig& config, const QAsnMonitorPlan* plan, const GroupSet& collectedHere,
@@ -186,7 +110,7 @@ RequestRecords getCollectionResInfo(const qPMSServerCollector::QAsnDeleteCollect
         std::string mibIndex;
         if (CMonitoringCollTaskMgr::getInstance().getMibIndex(record, mibIndex) != rc::Ok) {
             refuse(record, rc::Ok, "Collection in memory not found.");
-            mibIndex = "0";
+            mibIndex = std::string(1, '0');
         }
         record.oPMRes.lstExtAttr.push_back({std::string(MIB_INDEX), mibIndex});
         return u32{rc::Ok};
@@ -275,26 +199,4 @@ RequestRecords getModifySLACollectionListFromReqObj(const ModifyRequest& request
             return u32{rc::Ok};
         },
         rc::InvalidCollection);
-}
-
-u32 getNewSchedulePolicyFromAsn(stSchedulePolicyInfo& policy, const ModifyRequest& request) {
-    const QAsnMonitorPlan* plan = request.monitorPlan ? &*request.monitorPlan : nullptr;
-    if (!plan || !plan->timeSegmentList || !plan->dateSegmentList || !plan->repeatPeriod || !plan->schedulePolicyID) {
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "Invalid Schedule Info.Schedule ID:%u", policy.ulSchedulePolicyID);
-        return rc::PlanNotCached;
-    }
-    policy.nScheduleType = *plan->repeatPeriod;
-    policy.ulSchedulePolicyID = plan->schedulePolicyID->asUnsigned();
-    for (const AsnTinyInt day : *plan->dateSegmentList) {
-        policy.lstDays.push_back(day);
-        policy.strDayString += (policy.strDayString.empty() ? "" : ",") + std::to_string(int(day));
-    }
-    if (plan->timeSegmentList->size() != policy.arrTimeSegment.size()) {
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "Invaild time segment.Schedule ID:%u", policy.ulSchedulePolicyID);
-        return rc::PlanNotCached;
-    }
-    auto segment = policy.arrTimeSegment.begin();
-    for (const QAsnTimeSegment& given : *plan->timeSegmentList)
-        *segment++ = {given.dataCollectionStartTime, given.dataCollectionEndTime};
-    return rc::Ok;
 }

@@ -1,19 +1,12 @@
 #pragma once
 
-#include "common/collection_records.h"
-#include "common/schedule.h"
-#include "messages/qpmsservercollector.h"
+#include "collect_core/collections/requests.h"
 
 #include <set>
 
 // Requests of the PM server as collection records.
 
 using GroupSet = std::set<u32>; // groups that are collected here too when the remote PM system has them
-
-struct RequestRecords {
-    CollectionList collections, failed;
-    u32 code = rc::Ok; // of the last failure that has one of its own
-};
 
 RequestRecords getCollectionListFromReqObj(const qPMSServerCollector::QAsnCreateCollectionReq&, const GroupSet&);
 RequestRecords getCollectionResInfo(const qPMSServerCollector::QAsnDeleteCollectionReq&, const GroupSet&);
@@ -25,5 +18,3 @@ RequestRecords getModifyCollectionResInfo(const ModifyRequest&);
 RequestRecords fillModifyPlanCollections(const ModifyRequest&);
 RequestRecords getTemplateCollections(const ModifyRequest&);
 RequestRecords getModifySLACollectionListFromReqObj(const ModifyRequest&);
-
-u32 getNewSchedulePolicyFromAsn(stSchedulePolicyInfo&, const ModifyRequest&);

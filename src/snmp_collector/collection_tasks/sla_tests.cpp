@@ -1,8 +1,8 @@
 #include "snmp_collector/collection_tasks/sla_tests.h"
 
+#include "collect_core/collections/abnormal_collections.h"
 #include "snmp_collector/collection_tasks/CSnmpSlaAttributeData.h"
 #include "snmp_collector/collection_tasks/CSnmpSlaProcessor.h"
-#include "snmp_collector/collection_tasks/abnormal_collections.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CDevOperation.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"

@@ -2,11 +2,17 @@
 
 #include "pm_common/database.h"
 
-enum class EnAbnormal : u32 { NoIndicators = 0, NoMibIndex = 8, DeviceFailed = 16, ActivationRefused = 18 };
+enum class EnAbnormal : u32 {
+    NoIndicators = 0,
+    NoMibIndex = 8,
+    DeviceFailed = 16,
+    ActivationRefused = 18,
+    TaskNotSetUp = 19
+};
 
 // Why collections do not work, for the operator. A request can have thousands of them: they are stored together, when
 // this goes.
-class AbnormalCollections {
+class ZARVO_API AbnormalCollections {
 public:
     AbnormalCollections() = default;
     AbnormalCollections(const AbnormalCollections&) = delete;

@@ -1,4 +1,4 @@
-#include "snmp_collector/collection_tasks/abnormal_collections.h"
+#include "collect_core/collections/abnormal_collections.h"
 
 #include "loggers/pms_logger.h"
 
