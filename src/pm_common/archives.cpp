@@ -29,6 +29,11 @@ int check(const Archive& a, int result) {
     return result;
 }
 
+int addFastGzip(archive* a) {
+    const int result = archive_write_add_filter_gzip(a);
+    return result < ARCHIVE_WARN ? result : archive_write_set_filter_option(a, "gzip", "compression-level", "1");
+}
+
 // An archive that appears under its name when it is complete.
 class NewArchive {
 public:
@@ -95,6 +100,7 @@ std::string withoutSlash(std::string name) {
 // The entries of an archive, apart from those named in `without`.
 void copyEntries(const fs::path& from, NewArchive& to, const std::set<std::string>& without) {
     Archive old(archive_read_new());
+    archive_read_support_filter_gzip(old.get());
     archive_read_support_format_tar(old.get());
     archive_read_support_format_empty(old.get());
     check(old, archive_read_open_filename(old.get(), from.c_str(), 65536));
@@ -139,6 +145,19 @@ void compress(const fs::path& file) {
     fs::remove(file);
 }
 
+class AllowedPaths { // gives the local form of a path, or throws
+public:
+    AllowedPaths() { CPMSCommonFunctions::GetWhiteListForPathChecked(m_prefixes); }
+    fs::path operator()(const std::string& path) const {
+        if (CPMSCommonFunctions::checkForbiddenchrsProcessForPath(path, m_prefixes))
+            return withoutSlash(VYK::getAbsolutePath(path));
+        throw std::runtime_error(path + " may not be used");
+    }
+
+private:
+    std::list<std::string> m_prefixes;
+};
+
 // 0, or -1 with the reason in the log.
 template <class F> int done(const std::string& what, F work) {
     try {
@@ -158,14 +177,24 @@ int runCommand(int mode, const std::string& dir, const std::string& archive, con
     if (mode == 3) return removePath(dir);
     if (mode != 1 && mode != 2 && mode != 5) return -1;
 
-    std::list<std::string> prefixes;
-    GetWhiteListForPathChecked(prefixes);
-    const auto local = [&](const std::string& path) {
-        if (checkForbiddenchrsProcessForPath(path, prefixes)) return fs::path(withoutSlash(VYK::getAbsolutePath(path)));
-        throw std::runtime_error(path + " may not be used");
-    };
+    const AllowedPaths local;
     if (mode == 5) return done("compressing " + dir, [&] { compress(local(dir)); });
     return done("packing " + dir, [&] { pack(local(dir), local(archive), pattern, mode == 2); });
+}
+
+int addToTarGz(const std::string& archive, const std::vector<std::string>& files) {
+    const AllowedPaths local;
+    return done("packing " + archive, [&] {
+        const fs::path path = local(archive);
+        NewArchive tar(path, archive_write_set_format_gnutar, addFastGzip);
+        std::set<std::string> added;
+        for (const std::string& file : files) {
+            const fs::path source = local(file);
+            tar.addTree(source.parent_path(), source.filename(), added);
+        }
+        if (fs::exists(path)) copyEntries(path, tar, added);
+        tar.finish();
+    });
 }
 
 int zipFile(const std::string& folder, std::string& archive) {

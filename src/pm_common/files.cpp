@@ -164,8 +164,11 @@ void GetWhiteListForPathChecked(std::list<std::string>& prefixes) {
     if (const auto settings = settingsTable())
         for (const auto& [name, value] : *settings) {
             const std::string& key = name.second;
-            if (key.starts_with("BASE_DIR") || key == "FILELIST_SAVED_PATH" || key == "PW_FTPDATA_TMP_DIR") add(value);
+            if (key.starts_with("BASE_DIR") || key == "FILELIST_SAVED_PATH" || key == "PW_FTPDATA_TMP_DIR" ||
+                key == "nbiFileGenPath")
+                add(value);
         }
+    add(getKwtsConfigValue("BASE_DIR_SYS", ""));
     forEachPiece(getKwtsConfigValue("PATH_WHITE_LIST", ""), ",", add);
 }
 

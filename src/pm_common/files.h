@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <list>
 #include <string>
+#include <vector>
 
 // Directories, paths from outside, archives. No process is started and no shell runs.
 namespace ZARVO_API CPMSCommonFunctions {
@@ -34,6 +35,8 @@ int movePath(const std::string& source, const std::string& destination);
 // replaced; 3 remove the tree `dir`; 5 gzip the file `dir` into the same name + ".gz", refused when that exists, the
 // plain file gone afterwards. Archives appear under their final name when complete.
 int runCommand(int mode, const std::string& dir, const std::string& archive, const std::string& pattern);
+// Files into a .tar.gz in one stream, each under its name alone. What the archive holds stays, but for equal names.
+int addToTarGz(const std::string& archive, const std::vector<std::string>& files);
 int zipFile(const std::string& folder, std::string& archive);           // <folder>/<folder's name>.zip, itself left out
 bool isOverUncompressFileSize(const std::string& path, uint64_t limit); // stops inflating there; unreadable: false
 } // namespace CPMSCommonFunctions

@@ -49,7 +49,7 @@ bool sendInternalMsg(std::string data, u16 receiver, u32 cmdCode, u16 taskMgr) {
 
 int sendExternalReqMsg(const AsnType& message, const StReceiverIdentity& receiver, const _StSenderIdentity& sender) {
     CmdMSG msg(receiver.cmdCode, {receiver.procId, receiver.procHandle}, {});
-    if (!AsnEncode(message, msg.body)) return rc::EncodeFailed;
+    if (!AsnEncode(message, msg.body, MessageBus::maxBody)) return rc::EncodeFailed;
     msg.header.dstDeskId = receiver.deskId;
     msg.header.dstCmdHandle = receiver.cmdHandle;
     msg.header.dstTaskMgrId = receiver.taskMgrId;

@@ -14,16 +14,6 @@ off_t keepWholeLines(int fd) {
     return size == before || ::ftruncate(fd, size) == 0 ? size : before;
 }
 
-bool writeAll(int fd, std::string_view text) {
-    while (!text.empty()) {
-        const ssize_t written = ::write(fd, text.data(), text.size());
-        if (written < 0 && errno == EINTR) continue;
-        if (written <= 0) return false;
-        text.remove_prefix(std::size_t(written));
-    }
-    return true;
-}
-
 const StIndicatorValue* findValue(const StructResourceData& record, u32 indicatorId, std::size_t expectedAt) {
     const auto& values = record.lstIndiValue;
     if (expectedAt < values.size() && values[expectedAt].uIndiID == indicatorId) return &values[expectedAt];
@@ -41,8 +31,7 @@ u32 CDataFile::openFile(bool& existed) {
                          ",OUTPUT_DATA_FILE_ERROR:failed to open - " + m_path + ": " + std::strerror(errno));
         return rc::FileFailed;
     }
-    m_size = keepWholeLines(m_file.fd());
-    existed = m_size > 0;
+    existed = keepWholeLines(m_file.fd()) > 0;
     return rc::Ok;
 }
 
@@ -52,10 +41,8 @@ u32 CDataFile::closeFile() {
         LogProcess::Error(rc::FileFailed, "CDataFile::closeFile,file does not exists :" + m_path);
         return rc::FileFailed;
     }
-    bool written = writeAll(m_file.fd(), m_text);
+    bool written = appendTo(m_file.fd(), m_text);
     const int error = errno;
-    if (!written && ::ftruncate(m_file.fd(), m_size) != 0)
-        LogProcess::Warn("Cannot take back a part of a text from " + m_path);
     written = m_file.close() && written;
     if (written) return rc::Ok;
     LogProcess::Warn("OUTPUT_DATA_FILE_ERROR:failed to write - " + m_path + ": " + std::strerror(error));

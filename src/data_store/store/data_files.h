@@ -2,7 +2,7 @@
 
 #include "common/report_records.h"
 #include "data_store/alarms/alarm_records.h"
-#include "data_store/locked_file.h"
+#include "pm_common/locked_file.h"
 #include <span>
 #include <string>
 #include <vector>
@@ -21,7 +21,6 @@ protected:
 private:
     const std::string m_path;
     LockedFile m_file;
-    off_t m_size = 0;
 };
 
 struct StIndiGroupFileInfo { // what a data file says about its indicator group

@@ -125,6 +125,15 @@ TEST_F(Files, Archives) {
               "a.csv\nc.txt\nsub/\nsub/b.csv\n");
     EXPECT_THAT(output("ls -A " + dir.string()), testing::Not(testing::HasSubstr(".part")));
 
+    const fs::path tgz = dir / "hour.tar.gz";
+    EXPECT_EQ(addToTarGz(tgz, {data / "a.csv", data / "sub/b.csv"}), 0);
+    write(data / "a.csv", "newest");
+    EXPECT_EQ(addToTarGz(tgz, {data / "a.csv", data / "c.txt"}), 0); // takes over what is there
+    EXPECT_EQ(output("tar tzf " + tgz.string() + " | sort"), "a.csv\nb.csv\nc.txt\n");
+    EXPECT_EQ(output("tar xzOf " + tgz.string() + " a.csv"), "newest");
+    EXPECT_EQ(addToTarGz(tgz, {data / "missing.csv"}), -1);
+    EXPECT_EQ(output("tar xzOf " + tgz.string() + " c.txt"), "third");
+
     EXPECT_EQ(runCommand(3, data, data, ""), 0);
     EXPECT_FALSE(fs::exists(data));
     EXPECT_EQ(runCommand(1, "/etc", tar, "passwd"), -1);

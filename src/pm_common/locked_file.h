@@ -1,11 +1,17 @@
 #pragma once
 
+#include "zarvo_sdk/export.h"
+
 #include <fcntl.h>
 #include <string>
+#include <string_view>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
+
+// At the end of the file: all of the text or, on a full disk for instance, nothing of it. errno tells why.
+ZARVO_API bool appendTo(int fd, std::string_view text);
 
 // A data file that nobody else writes, moves or removes while this object lives.
 class LockedFile {
