@@ -84,4 +84,11 @@ CAsnNEMgrBcastCmd::CAsnNEMgrBcastCmd(u32 cmdCode, const AsnType& request, std::c
     for (const u16 manager : managers) add({manager, 0}, cmdCode, request, timeout);
 }
 
+u32 AskNE(u32 neId, u32 cmdCode, const AsnType& request, AsnTarget response, std::chrono::seconds timeout) {
+    CAsnNECmd command;
+    CNEPHelper::New_SingleNECmdImpl(command, neId, cmdCode, request, timeout);
+    unsigned long code = 0;
+    return command.Send() && command.Receive(code, response) ? static_cast<u32>(code) : kNotAnswered;
+}
+
 } // namespace NEP

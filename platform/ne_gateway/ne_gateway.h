@@ -48,4 +48,8 @@ template <class List> void CNEPHelper::New_MultiNECmdImpl(CAsnNECmd& cmd, u32 cm
     neList = whole;
 }
 
+// Asks the manager of one NE and waits for its answer: 0, or why there is none.
+constexpr u32 kNotAnswered = 0x39000012;
+ZARVO_API u32 AskNE(u32 neId, u32 cmdCode, const AsnType& request, AsnTarget response, std::chrono::seconds timeout);
+
 } // namespace NEP
