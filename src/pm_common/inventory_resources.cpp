@@ -1,6 +1,6 @@
 #include "pm_common/inventory.h"
 
-#include "common/resource_list.h"
+#include "common/resource_list_plugin.h"
 #include "common/result_codes.h"
 #include "dbgate/dbgate.h"
 #include "frame_support/Names.h"
@@ -88,12 +88,11 @@ private:
 // The plug-in exports the names of the other resource lists too, so it is opened with symbols of its own, and stays.
 uint32_t fromOamPlugin(int userId, const std::list<StructResFilter>& filters, int operation,
                        std::list<StResAttrPair>& pairs) {
-    using Entry = uint64_t (*)(int, const std::list<StructResFilter>&, int, std::list<StResAttrPair>&);
     static const auto entry = [] {
         void* library = ::dlopen("libpm_oam_resources.so", RTLD_NOW | RTLD_LOCAL);
         void* found = library ? ::dlsym(library, "getResourceAttribute") : nullptr;
         if (!found) LogProcess::Error(rc::Failed, std::string("no OAM resources: ") + ::dlerror());
-        return reinterpret_cast<Entry>(found);
+        return reinterpret_cast<decltype(&getResourceAttribute)>(found);
     }();
     return entry ? static_cast<uint32_t>(entry(userId, filters, operation, pairs)) : uint32_t(rc::Failed);
 }

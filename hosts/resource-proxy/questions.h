@@ -1,0 +1,5 @@
+#pragma once
+
+#include <string>
+
+std::string answerTo(const std::string& question); // a line of JSON

@@ -1,0 +1,21 @@
+#pragma once
+
+// OAM resources, flows with their end points. The OAM adapter knows them; each call becomes requests to it.
+#include "common/resource_list_plugin.h"
+
+namespace OAMResourceProxy {
+
+using Resources = std::list<stResourceKeyInfo>;
+
+u64 getResListByResID(const std::list<StructResFilter>&, Resources&);
+u64 getResListByNeID(const std::list<StResType>&, u32 neId, Resources&);
+u64 getResListByNeIDList(int userId, const std::list<StResType>&, const std::list<int>& neIds,
+                         const std::list<_stFilterCondition>&, Resources&);
+u64 getResListByResType(int userId, const std::list<StResType>&, const std::list<_stFilterCondition>&, Resources&);
+u64 getCollectSideNEList(int userId, std::list<StructNeInfo>&);
+
+// Operation 0: a pair of resource and MIB index, "12.3", and behind it pairs of an attribute's key and value. 1: the
+// number of the flow's instance.
+u64 getResourceAttribute(const std::list<StructResFilter>&, int attrOperation, std::list<StResAttrPair>&);
+
+} // namespace OAMResourceProxy

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "common/result_codes.h"
+#include "tracelog/tracelog.h"
+
+#include <exception>
+#include <string>
+
+// The body of a function that a plug-in exports: its entry and exit are traced, and nothing is thrown into the caller's
+// program. What is thrown all the same ends as 0x39000003.
+template <class Call>
+auto entryPoint(const Call& call, const LocationInfo& place = std::source_location::current()) noexcept
+    -> decltype(call()) {
+    const _TraceFunction trace(place);
+    std::string reason = "something that is no exception";
+    try {
+        return call();
+    } catch (const std::exception& e) {
+        reason = e.what();
+    } catch (...) {
+    }
+    LogProcess::Error(rc::Failed, "Ended by " + reason, place);
+    return rc::Failed;
+}

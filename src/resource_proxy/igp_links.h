@@ -1,0 +1,38 @@
+#pragma once
+
+// IGP links. They name their ports by NE and address, and their NEs by native id.
+#include "resource_proxy/links.h"
+
+namespace resource_proxy {
+
+namespace CResProxyQueryResByResType {
+
+// One page of those that fulfil the conditions.
+u64 QueryIGPLink(int userId, const Conditions&, Resources&, const std::string& reqMarker, std::string& rspMarker);
+
+u64 GetIGPLinkResInfoFromInventory(const Filters&, StAnswerMap& links); // by native id
+u64 QueryInterfaceInfoByLtpID(const std::list<std::string>& ltpIds, const std::string& alias, StAnswerMap& ports);
+u64 QueryNEInfoByMEID(const std::list<std::string>& meIds, const std::string& name, const std::string& asNumber,
+                      StAnswerMap& nes);
+void ConstructIGPLinkResourceList(const StAnswerMap& links, const StAnswerMap& ports, const StAnswerMap& nes,
+                                  Resources&);
+
+} // namespace CResProxyQueryResByResType
+
+// Ports and NEs by what IGP links call them.
+struct PortIPAndNENativeId {
+    std::string neNativeId, ipv4;
+    auto operator<=>(const PortIPAndNENativeId&) const = default;
+};
+class IGPLinkEnds {
+public:
+    IGPLinkEnds(const StAnswerMap& ports, const StAnswerMap& nes);
+    const Attributes* port(const std::string& meId, const std::string& ipv4) const; // null: unknown
+    const Attributes* ne(const std::string& meId) const;
+
+private:
+    std::map<PortIPAndNENativeId, const Attributes*> m_ports;
+    std::map<std::string, const Attributes*> m_nes;
+};
+
+} // namespace resource_proxy
