@@ -7,19 +7,17 @@
 
 using namespace std::chrono;
 
-namespace {
-
-void logged(const char* where, const std::function<void()>& call) {
+bool callLogged(const char* where, const std::function<void()>& call) {
     try {
         call();
+        return true;
     } catch (const std::exception& e) {
         LogProcess::Error(0, std::string("exception in ") + where + ": " + e.what());
     } catch (...) {
         LogProcess::Error(0, std::string("exception in ") + where);
     }
+    return false;
 }
-
-} // namespace
 
 // ---- leader and followers
 
@@ -30,7 +28,7 @@ int LF_ThreadPool::activate(int threads) {
     if (!m_threads.empty()) return 0;
     try {
         for (int i = 0; i < std::max(threads, 1); ++i)
-            m_threads.emplace_back([this] { logged("a thread pool", [this] { svc(); }); });
+            m_threads.emplace_back([this] { callLogged("a thread pool", [this] { svc(); }); });
     } catch (const std::system_error& e) {
         LogProcess::Error(0, std::string("only ") + std::to_string(m_threads.size()) + " threads started: " + e.what());
     }
@@ -138,7 +136,7 @@ private:
         std::unique_lock lock(m_lock);
         while (!m_changed.wait_until(lock, ZarvoExitToken(), m_next, [this] { return m_dropped; }) && !ZarvoIsExit()) {
             lock.unlock();
-            logged("a timer's call", m_onTimeout);
+            callLogged("a timer's call", m_onTimeout);
             lock.lock();
             if (m_interval <= seconds(0)) return;
             const auto late = std::max(steady_clock::now() - m_next, steady_clock::duration(0));

@@ -3,6 +3,8 @@
 #include "zarvo_sdk/export.h"
 #include "zarvo_taskmgr/process.h"
 
+#include <algorithm>
+#include <array>
 #include <chrono>
 #include <condition_variable>
 #include <cstdint>
@@ -14,6 +16,7 @@
 #include <optional>
 #include <string>
 #include <thread>
+#include <utility>
 #include <vector>
 
 // Threads, queues and timers. Every wait ends when the process is told to stop.
@@ -35,6 +38,9 @@ private:
     std::thread::id m_leader;
     std::vector<std::thread> m_threads;
 };
+
+// Makes the call. Whatever it throws is logged with the place, and the answer is false.
+ZARVO_API bool callLogged(const char* where, const std::function<void()>& call);
 
 class ZARVO_API CReqSemaphore {
 public:
@@ -96,6 +102,80 @@ private:
     std::condition_variable_any m_filled;
     std::deque<T> m_items;
     bool m_closed = false;
+};
+
+// A queue with threads that live as long as it. Lower lists are served first.
+template <class Request, std::size_t Lists = 1> class RequestWorkers : public LF_ThreadPool {
+public:
+    void addMsgToQueue(Request request, std::size_t list = 0, bool first = false) {
+        {
+            std::lock_guard lock(m_lock);
+            m_lists[list].insert(first ? m_lists[list].begin() : m_lists[list].end(), std::move(request));
+        }
+        m_filled.notify_one();
+    }
+    std::deque<Request> removeFromParsingQueue(std::size_t list = 0) { // all that wait in one list
+        std::lock_guard lock(m_lock);
+        return std::exchange(m_lists[list], {});
+    }
+    void stop() { // first in the destructor of every heir; what still waits is dropped
+        {
+            std::lock_guard lock(m_lock);
+            m_stopped = true;
+        }
+        m_filled.notify_all();
+        wait();
+    }
+
+protected:
+    virtual void processMsg(Request&) = 0;
+    int svc() override {
+        while (std::optional<Request> request = next()) callLogged("a request", [&] { processMsg(*request); });
+        return 0;
+    }
+
+private:
+    std::optional<Request> next() {
+        std::unique_lock lock(m_lock);
+        const auto filled = [this] {
+            return std::ranges::find_if(m_lists, [](const auto& list) { return !list.empty(); });
+        };
+        m_filled.wait(lock, ZarvoExitToken(), [&] { return m_stopped || filled() != m_lists.end(); });
+        if (m_stopped || ZarvoIsExit()) return std::nullopt;
+        const auto list = filled();
+        std::optional<Request> request(std::move(list->front()));
+        list->pop_front();
+        return request;
+    }
+
+    std::mutex m_lock;
+    std::condition_variable_any m_filled;
+    std::array<std::deque<Request>, Lists> m_lists;
+    bool m_stopped = false;
+};
+
+// The items of one command, worked off side by side; then the threads end.
+template <class Item> class ItemPool : public LF_ThreadPool {
+public:
+    void open(std::vector<Item> items, int threads) { // then wait()
+        for (Item& item : items) m_items.push(std::move(item));
+        if (activate(threads) != 0) svc(); // no thread could be started
+    }
+
+protected:
+    virtual void process(Item&) = 0; // what it throws fails this item alone
+    virtual void failed(Item&) {}    // after a throw: stores the item's result
+    int svc() override {
+        while (!ZarvoIsExit()) {
+            std::optional<Item> item = m_items.tryPop();
+            if (!item) break;
+            if (!callLogged("an item of a command", [&] { process(*item); })) failed(*item);
+        }
+        return 0;
+    }
+
+private:
+    WorkQueue<Item> m_items;
 };
 
 // Interval 0 fires once. A first delay of 0 fires at once, a negative one moves up by whole intervals. Calls of one

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "pm_common/clock.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
-#include "snmp_collector/clock.h"
 #include "snmp_collector/realtime/CRTPScheduleTask.h"
 #include "snmp_collector/schedule/CSnmpCollectionSchedule.h"
 

@@ -2,8 +2,8 @@
 
 #include "device_info/common_interfaces.h"
 #include "device_info/proxy_devices.h"
+#include "device_info/snmp_target.h"
 #include "pm_common/failure.h"
-#include "snmp/target.h"
 
 using std::to_string;
 
@@ -51,8 +51,7 @@ u32 PolledDevices::makeDeviceInfo(const stDevSNMPPara& para, const stDevProperty
         LogProcess::Debug("The strDeviceIpAddress is : " + property.strDevIPAddr);
         LogProcess::Debug("The usPort is : " + to_string(para.iPortNum));
     }
-    const UdpAddress address(property.strDevIPAddr, static_cast<u16>(para.iPortNum));
-    if (!address.valid())
+    if (!UdpAddress(property.strDevIPAddr).valid())
         return failure(rc::NoSnmpData, "Error in making SNMP target info, invalid IP address " + property.strDevIPAddr +
                                            " for device ID" + id);
 
@@ -68,13 +67,8 @@ u32 PolledDevices::makeDeviceInfo(const stDevSNMPPara& para, const stDevProperty
             LogProcess::Info("Can not find " + id + " in mapAccountInfo.");
     }
 
-    SnmpTarget target = para.iVersion == version3 ? SnmpTarget(UTarget(address)) : SnmpTarget(CTarget(address));
-    target.set_version(para.iVersion);
-    target.set_timeout(para.usTimeout * 100);
-    target.set_retry(para.usRetries);
-    target.set_security_name(para.strUserName); // of the engine that its registration finds
-    target.set_readcommunity(para.strGetCommunity);
-    target.set_writecommunity(para.strSetCommunity);
+    SnmpTarget target = makeSnmpTarget(para, property.strDevIPAddr);
+    target.set_engine_id({}); // its registration finds the engine
     device.pTarget = std::make_shared<const SnmpTarget>(std::move(target));
     return rc::Ok;
 }

@@ -49,6 +49,41 @@ TEST(Threads, OneLeaderAtATimeTakesTheWork) {
     pool.work.close();
 }
 
+TEST(Threads, RequestsGoByListAndOneThatThrowsEndsNoThread) {
+    struct Requests : RequestWorkers<int, 2> {
+        ~Requests() override { stop(); }
+        void processMsg(int& request) override {
+            if (request < 0) throw std::runtime_error("no");
+            done.push_back(request);
+            ++count;
+        }
+        std::vector<int> done;
+        std::atomic<int> count = 0;
+    } requests;
+    requests.addMsgToQueue(9, 1);
+    for (const int request : {-1, 2, 3}) requests.addMsgToQueue(request);
+    requests.addMsgToQueue(1, 0, true);
+    requests.addMsgToQueue(4, 1);
+    requests.activate(1);
+    EXPECT_TRUE(within(10s, [&] { return requests.count == 5; }));
+    EXPECT_THAT(requests.done, testing::ElementsAre(1, 2, 3, 9, 4));
+}
+
+TEST(Threads, TheItemsOfACommandAreWorkedOffAndAThrowFailsOneAlone) {
+    struct Items : ItemPool<int*> {
+        ~Items() override { wait(); }
+        void process(int*& item) override {
+            if (*item == 7) throw 1;
+            *item *= 2;
+        }
+        void failed(int*& item) override { *item = -1; }
+    } pool;
+    std::vector<int> results{1, 7, 3};
+    pool.open({&results[0], &results[1], &results[2]}, 2);
+    pool.wait();
+    EXPECT_THAT(results, testing::ElementsAre(2, -1, 6));
+}
+
 TEST(Threads, EveryWaitEndsWithTheProcess) {
     Workers pool;
     pool.activate(3);

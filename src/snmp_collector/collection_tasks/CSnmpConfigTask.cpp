@@ -9,6 +9,7 @@
 #include "messages/commands.h"
 #include "messages/qpmsreschange.h"
 #include "messages/qpmsservercollector.h"
+#include "pm_common/command_handlers.h"
 #include "pm_common/settings.h"
 #include "pm_common/texts.h"
 #include "snmp_collector/SnmpCollAppMgr.h"

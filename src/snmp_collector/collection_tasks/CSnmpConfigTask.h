@@ -1,6 +1,6 @@
 #pragma once
 
-#include "snmp_collector/command_handlers.h"
+#include "pm_common/command_handlers.h"
 #include "zarvo_taskmgr/task.h"
 
 // What other services announce: templates, schedules, MIB indexes and limits have changed, devices and resources are

@@ -12,6 +12,8 @@
 
 #include <map>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 constexpr u32 kPeriodRefused = 0x39000219;
@@ -42,12 +44,9 @@ u32 SendMessagetoDWVDm(const _stPMCollectionInfo& collection, Period operation, 
     entry.indiGrpId = manager->uNeIndiGroupID;
     entry.period = key.ulGranularity;
 
-    NEP::CAsnNECmd command;
-    NEP::CNEPHelper::New_SingleNECmdImpl(command, resource.uNeID, static_cast<u32>(operation), request,
-                                         std::chrono::seconds(60));
-    unsigned long failure = 0;
     qPMSServerCollector::QAsnPMSSetPeriodRsp response;
-    if (!command.Send() || !command.Receive(failure, response)) {
+    const u32 failure = NEP::AskNE(resource.uNeID, static_cast<u32>(operation), request, response, 60s);
+    if (failure == NEP::kNotAnswered) {
         CPMSLogger::writeLog({EnLogLevel::Error, rc::SendFailed},
                              "Failed to Send QAsnPMSSetPeriodReq Message to DWV !!!");
         ++unanswered[resource.uNeID];
@@ -56,7 +55,7 @@ u32 SendMessagetoDWVDm(const _stPMCollectionInfo& collection, Period operation, 
     if (failure == 0) return response.result.asUnsigned();
     CPMSLogger::writeLog({EnLogLevel::Error, failure},
                          "Failed to Send QAsnPMSSetPeriodReq. NEP::CAsnNECmd::Receive() returned error");
-    return static_cast<u32>(failure);
+    return failure;
 }
 
 u32 setPeriodONDevice(const _stPMCollectionInfo& collection, Unanswered& unanswered) {

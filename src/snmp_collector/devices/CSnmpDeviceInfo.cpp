@@ -4,9 +4,9 @@
 #include "device_info/lookups.h"
 #include "device_info/polling/device_mgmt.h"
 #include "device_info/proxy_devices.h"
+#include "device_info/snmp_target.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/capabilities.h"
-#include "snmp/target.h"
 #include "snmp_collector/collections/CSnmpCollDBEngine.h"
 #include "snmp_collector/settings.h"
 
@@ -163,25 +163,13 @@ u32 CSnmpDeviceInfo::makeDevInfo(const stDevProperty& property, const stDevSNMPP
 }
 
 u32 CSnmpDeviceInfo::setSnmpPara(const stDevSNMPPara& para, StDeviceInfo& device) {
-    UdpAddress address(device.strDeviceIpAddress, static_cast<u16>(para.iPortNum));
-    if (!address.valid() && device.bIsProxyCollector)
-        address = UdpAddress("127.0.0.1", static_cast<u16>(para.iPortNum));
-    if (!address.valid()) {
+    SnmpTarget target = makeSnmpTarget(para, device.strDeviceIpAddress);
+    if (!target.get_address().valid() && device.bIsProxyCollector) target = makeSnmpTarget(para, "127.0.0.1");
+    if (!target.get_address().valid()) {
         CPMSLogger::writeLog({EnLogLevel::Warn},
                              "SNMP SET : Error in setSnmpPara() for retrieving invalid IP address %s",
                              device.strDeviceIpAddress.c_str());
         return rc::NoSnmpData;
-    }
-    SnmpTarget target = para.iVersion == version3 ? SnmpTarget(UTarget(address)) : SnmpTarget(CTarget(address));
-    target.set_version(para.iVersion);
-    target.set_timeout(para.usTimeout * 100);
-    target.set_retry(para.usRetries);
-    if (para.iVersion == version3) {
-        target.set_engine_id(para.engineId);
-        target.set_security_name(para.strUserName);
-    } else {
-        target.set_readcommunity(para.strGetCommunity); // still encrypted: sessions decrypt a copy for one send
-        target.set_writecommunity(para.strSetCommunity);
     }
     device.stSnmpPara = para;
     if (target.valid()) device.pTarget = std::make_shared<const SnmpTarget>(std::move(target));

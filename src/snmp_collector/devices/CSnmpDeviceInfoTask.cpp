@@ -8,6 +8,7 @@
 #include "messages/qinventorydctools.h"
 #include "messages/qinventoryne.h"
 #include "messages/topology.h"
+#include "pm_common/command_handlers.h"
 #include "snmp_collector/collection_tasks/CSnmpNEUpgradeHandler.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 

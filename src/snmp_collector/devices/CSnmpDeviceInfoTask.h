@@ -1,6 +1,6 @@
 #pragma once
 
-#include "snmp_collector/command_handlers.h"
+#include "pm_common/command_handlers.h"
 #include "zarvo_taskmgr/task.h"
 
 // Inventory and topology tell that devices have changed: parameters, type, version, attributes, gateways.

@@ -1,8 +1,8 @@
 #include "snmp_collector/polling/StSnmpCallbackData.h"
 
 #include "loggers/pms_logger.h"
+#include "pm_common/clock.h"
 #include "pm_common/snmp_requests.h"
-#include "snmp_collector/clock.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
 #include "snmp_collector/polling/CDataCollectionHandler.h"

@@ -1,7 +1,7 @@
 #include "snmp_collector/realtime/CHandShakeInfoMap.h"
 
 #include "loggers/pms_logger.h"
-#include "snmp_collector/clock.h"
+#include "pm_common/clock.h"
 #include "snmp_collector/realtime/CRTPSessionInfo.h"
 #include "snmp_collector/settings.h"
 

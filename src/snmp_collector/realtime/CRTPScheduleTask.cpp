@@ -2,7 +2,7 @@
 
 #include "device_info/polling/poll_schedule.h"
 #include "loggers/pms_logger.h"
-#include "snmp_collector/clock.h"
+#include "pm_common/clock.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/realtime/CHandShakeInfoMap.h"
 #include "snmp_collector/realtime/CRTPSessionInfo.h"

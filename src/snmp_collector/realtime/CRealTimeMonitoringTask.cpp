@@ -2,6 +2,7 @@
 
 #include "messages/commands.h"
 #include "messages/ipqm_pms_asn.h"
+#include "pm_common/command_handlers.h"
 #include "snmp_collector/realtime/CHandShakeInfoMap.h"
 #include "snmp_collector/realtime/CRTPScheduleTask.h"
 #include "snmp_collector/realtime/CRTPSessionInfo.h"

@@ -1,8 +1,8 @@
 #include "snmp_collector/realtime/removed_resources.h"
 
 #include "loggers/pms_logger.h"
+#include "pm_common/clock.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
-#include "snmp_collector/clock.h"
 #include "snmp_collector/realtime/CRTPScheduleTask.h"
 #include "snmp_collector/realtime/CRTPSessionInfo.h"
 

@@ -1,8 +1,8 @@
 // A round's way to its device and back.
 #include "loggers/pms_logger.h"
+#include "pm_common/clock.h"
 #include "pm_common/snmp_requests.h"
 #include "pm_common/texts.h"
-#include "snmp_collector/clock.h"
 #include "snmp_collector/devices/CDevOperation.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"

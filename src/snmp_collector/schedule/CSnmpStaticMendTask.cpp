@@ -3,9 +3,9 @@
 #include "collect_core/collections/updates.h"
 #include "loggers/pms_logger.h"
 #include "messages/commands.h"
+#include "pm_common/clock.h"
 #include "pm_common/messages.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
-#include "snmp_collector/clock.h"
 #include "snmp_collector/polling/CSnmpProcessor.h"
 #include "snmp_collector/schedule/CSnmpCollectionSchedule.h"
 

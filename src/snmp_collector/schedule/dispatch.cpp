@@ -3,7 +3,7 @@
 
 #include "common/constants.h"
 #include "loggers/pms_logger.h"
-#include "snmp_collector/clock.h"
+#include "pm_common/clock.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/reports/CDevIPLinkUsageRateProcessor.h"
 #include "snmp_collector/reports/CSnmpDataReportHandler.h"

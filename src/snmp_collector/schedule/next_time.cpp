@@ -3,7 +3,7 @@
 #include "collect_core/library.h"
 #include "common/constants.h"
 #include "loggers/pms_logger.h"
-#include "snmp_collector/clock.h"
+#include "pm_common/clock.h"
 
 using namespace std::chrono_literals;
 using CPMSCommonFunctions::IsTodayCollectDay;

@@ -1,7 +1,7 @@
 // The stored collections at start, and the periods that a device still has.
 #include "dbgate/testing/installation.h"
+#include "pm_common/clock.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
-#include "snmp_collector/clock.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/schedule/CSnmpCollectionLoader.h"
 #include "snmp_collector/schedule/CSnmpMendInfoPara.h"

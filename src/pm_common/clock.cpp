@@ -1,4 +1,4 @@
-#include "snmp_collector/clock.h"
+#include "pm_common/clock.h"
 
 #include <atomic>
 

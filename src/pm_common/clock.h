@@ -1,11 +1,12 @@
 #pragma once
 
 #include "typereflect/DateTime.h"
+#include "zarvo_sdk/export.h"
 
 #include <chrono>
 
 // What time it is, for schedules and response times. Tests move it.
-struct CollectClock {
+struct ZARVO_API CollectClock {
     virtual ~CollectClock() = default;
     virtual refl::CDateTime now() const { return refl::CDateTime::Now(); }
     virtual std::chrono::steady_clock::time_point steady() const { return std::chrono::steady_clock::now(); }

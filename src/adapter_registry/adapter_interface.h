@@ -1,0 +1,122 @@
+#pragma once
+
+#include "common/collection_records.h"
+#include "common/device_records.h"
+#include "common/indicator_records.h"
+#include "common/report_records.h"
+#include "common/result_codes.h"
+
+#include <list>
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <tuple>
+#include <variant>
+#include <vector>
+
+// What the engine and the device adapters tell each other. An adapter is reached through CAdapterFactory alone. One
+// that keeps a task beyond a call copies the pointer; what it wants otherwise it changes in a copy of its own.
+
+enum class ADAPTER_INTER_FACE_TYPE : int { Config = 1, Data = 2, Reserved = 3, Utility = 4 };
+
+struct StAdapterIdentifier {
+    u32 DevTypeId = 0;
+    ADAPTER_INTER_FACE_TYPE enAdapterType = ADAPTER_INTER_FACE_TYPE::Config;
+    EnCollectorType enCollectionType = EnCollectorType::Bulk;
+    auto operator<=>(const StAdapterIdentifier&) const = default;
+};
+struct StAdapaterInfo {
+    u32 DevTypeID = 0;
+    std::string strDllName;
+};
+
+struct StTaskThreshold {
+    u32 ulIndicatorID = 0;
+    bool bIsHighOrLow = true;
+    double dFirstValue = 0, dSecondValue = 0;
+};
+
+struct stCollectionTask { // what one device collects together
+    u32 ulDevID = 0;
+    EnCollectionType enCollType = EnCollectionType::Data; // a stored task of type 2 says 0, its key 2
+    enum Kind : u32 { Stored = 0, RealTime = 3 } nOperType = Stored;
+    int nGranularityType = 0;
+    u32 ulGranularity = 0;    // the collections' period; 0 in the device tasks of the bulk timer
+    u32 ulDevGranularity = 0; // the period on the device
+    u32 ulIndiGroupID = 0;
+    EnCollectorType enCollectorType = EnCollectorType::None; // the one that its indicators were selected with
+    CollectionList lstCollection;
+    _StxFtpConfigInfo oXFtpConfig; // no server address: not set
+    std::vector<StTaskThreshold> lstThreshold;
+    IndicatorList vecIndicator;
+    std::list<_stExtAttr> lstRoleAttr;
+    std::list<std::string> lstExtInfo;
+};
+using CollectTaskPtr = std::shared_ptr<const stCollectionTask>;
+using CollectTaskSet = std::set<CollectTaskPtr>;
+
+struct _StCollectionError { // one failed collection, its own index copied
+    structCollectionIndex oCollectionIndex;
+    u32 ulErrCode = rc::Failed;
+    auto key() const {
+        const auto& i = oCollectionIndex;
+        return std::tie(i.strResID, i.enColType, i.ulGranularity, i.ulIndiGroupID, i.uMonitorInstID, i.uNeID,
+                        ulErrCode);
+    }
+    friend bool operator<(const _StCollectionError& a, const _StCollectionError& b) { return a.key() < b.key(); }
+};
+using CollectionErrorSet = std::set<_StCollectionError>;
+
+struct taskInfo { // on the device
+    std::string strTaskName;
+    std::string strCurDir; // index of the current directory
+};
+struct _StCollectTaskDetails {
+    u32 ulNeID = 0, ulIndiGrpID = 0;
+    int nColGranularity = 0;
+    EnCollectionType enColType = EnCollectionType::Data;
+    auto operator<=>(const _StCollectTaskDetails&) const = default;
+};
+struct StIndicatorChange {
+    IndicatorList vecAddedIndicator, vecRemovedIndicator;
+    std::vector<StTaskThreshold> lstAddedThreshold, lstRemovedThreshold, lstChangedThreshold;
+};
+
+enum class EnTaskChange : u32 {
+    Ftp = 0,
+    Plan = 2,
+    AddIndicators = 5,
+    RemoveIndicators = 6,
+    Thresholds = 8,
+    CustomPeriod = 10
+};
+using TaskChangeArgument = std::variant<std::monostate,                      // Plan
+                                        const _StxFtpConfigInfo*,            // Ftp
+                                        const StIndicatorChange*,            // AddIndicators, RemoveIndicators
+                                        const std::vector<StTaskThreshold>*, // Thresholds: the list before the change
+                                        u32>;                                // CustomPeriod: its id
+
+class CDataReportListener {
+public:
+    virtual ~CDataReportListener() = default;
+    virtual int processPMData(const std::vector<std::shared_ptr<const StCollectionReport>>& reports, bool bFinal) = 0;
+};
+
+class CDeviceAdaptorInterface { // called from several threads at once; 0 is success
+public:
+    virtual ~CDeviceAdaptorInterface() = default;
+    virtual u32 getPerfData(const CollectTaskSet&, CDataReportListener&) { return rc::Ok; }
+    virtual u32 parseBulkFile(const CollectTaskSet&, CDataReportListener&, const std::string& /*trapInfo*/) {
+        return rc::Ok;
+    }
+    virtual u32 getTsakIndexMap(u32 /*devId*/, std::map<int, taskInfo>&) { return rc::Ok; }
+    virtual u32 ApplyConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) { return rc::Ok; }
+    virtual u32 DeleteConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) { return rc::Ok; }
+    virtual u32 ModifyConfigOnDevice(const CollectTaskPtr&, EnTaskChange, const TaskChangeArgument&) { return rc::Ok; }
+    virtual u32 updateCollectionStatus(bool /*active*/, const CollectTaskSet&, CollectionErrorSet&) { return rc::Ok; }
+    virtual u32 DeleteForExport(const CollectTaskSet&, CollectionErrorSet&) { return rc::Ok; }
+    virtual u32 getDevTaskVersion(const CollectTaskSet&, std::map<_StCollectTaskDetails, std::string>&) {
+        return rc::Failed;
+    }
+};
