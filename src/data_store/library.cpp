@@ -25,6 +25,8 @@ int insertPMSAggData(ReportPtr& record, int storeType, void*) {
     return int(CDataProcessorInterface::getInstance(storeType).insertPMSAggData(record, storeType));
 }
 
+bool PMSWaitUntilStored() { return CDataProcessorInterface::getInstance().waitUntilStored(); }
+
 void notifyDataCompletion(const refl::CDateTime& period) {
     CDataProcessorInterface::getInstance(1).notifyDataCompletion(period);
 }

@@ -19,6 +19,8 @@ ZARVO_API void initCDBCollectTabIface(bool withMendReason);
 // Data. A record is stored when its pointer is null afterwards; after the end of the library it stays the caller's,
 // with rc::ProcessStopping. Waits while the store is full.
 ZARVO_API int insertPMSAggData(ReportPtr& record, int storeType, void* pool);
+// Returns when everything accepted before is stored, or was refused. False: the library's end has given records up.
+ZARVO_API bool PMSWaitUntilStored();
 ZARVO_API void notifyDataCompletion(const refl::CDateTime& period); // files only: pushes what has been written up to it
 
 // Threshold alarms

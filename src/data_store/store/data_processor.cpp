@@ -107,6 +107,11 @@ void CDataProcessorInterface::notifyDataCompletion(const refl::CDateTime& period
     m_stores->files->thresholdWriters.notifyDataCompletion(period);
 }
 
+bool CDataProcessorInterface::waitUntilStored() {
+    auto& [database, files] = *m_stores;
+    return database ? database->aggregated.waitUntilWritten() : files->data.waitUntilWritten();
+}
+
 void CDataProcessorInterface::finish() {
     if (auto& database = m_stores->database) {
         database->writers.finish();

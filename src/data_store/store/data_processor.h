@@ -22,6 +22,7 @@ public:
     u32 clearInstAlarmStatus(const std::list<StructTCAAlarmInfo>&);
     u32 ClearTCAAlarmByInstIDLst(const std::list<u32>& instanceIds);
     void notifyDataCompletion(const refl::CDateTime& period);
+    bool waitUntilStored();
     void finish(); // takes nothing more, and returns when everything is written
 
 private:

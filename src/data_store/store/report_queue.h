@@ -3,10 +3,12 @@
 #include "zarvo_sdk/types.h"
 #include <chrono>
 #include <condition_variable>
+#include <cstdint>
 #include <deque>
 #include <map>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <thread>
 #include <utility>
 #include <vector>
@@ -20,6 +22,7 @@ public:
         Key key;
         std::vector<std::unique_ptr<Record>> records;
         bool queued = false, taken = false;
+        std::uint64_t first = 0, firstTaken = 0; // the number of the first record in it, and in its writer's hands
     };
     struct Patience { // of writers whose store is away: they try without end, but for a closed queue
         std::chrono::milliseconds retry{1000}, afterClose{30000};
@@ -36,6 +39,8 @@ public:
         const auto [place, fresh] = m_reports.try_emplace(key);
         StDataResult& report = place->second;
         if (fresh) report.key = key;
+        ++m_accepted;
+        if (report.records.empty()) m_unfinished.insert(report.first = m_accepted);
         report.records.push_back(std::move(record));
         ++m_count;
         if (!report.queued && !report.taken) makeReady(report);
@@ -51,6 +56,7 @@ public:
         m_ready.pop_front();
         report.queued = false;
         report.taken = true;
+        report.firstTaken = report.first;
         taken.key = report.key;
         taken.records.clear();
         taken.records.swap(report.records);
@@ -60,15 +66,26 @@ public:
         return true;
     }
 
-    // Written: what has come for it meanwhile is ready.
-    void releaseReport(const Key& key) {
+    // Written, or given up: what has come for it meanwhile is ready.
+    void releaseReport(const Key& key, bool isWritten = true) {
         std::lock_guard lock(m_lock);
         const auto place = m_reports.find(key);
         place->second.taken = false;
+        m_unfinished.erase(place->second.firstTaken);
+        m_allWritten = m_allWritten && isWritten;
+        m_finished.notify_all();
         if (place->second.records.empty())
             m_reports.erase(place);
         else
             makeReady(place->second);
+    }
+
+    // Returns when every record that was accepted before has been written. False: some have been given up.
+    bool waitUntilWritten() {
+        std::unique_lock lock(m_lock);
+        m_finished.wait(lock,
+                        [this, last = m_accepted] { return m_unfinished.empty() || *m_unfinished.begin() > last; });
+        return m_allWritten;
     }
 
     // Between two tries to write a report. False: the queue has been closed for too long.
@@ -97,10 +114,12 @@ private:
     const std::size_t m_limit;
     const Patience m_patience;
     std::mutex m_lock;
-    std::condition_variable m_places, m_work;
+    std::condition_variable m_places, m_work, m_finished;
     std::map<Key, StDataResult> m_reports;
     std::deque<StDataResult*> m_ready;
     std::size_t m_count = 0; // records that no writer has taken
-    bool m_closed = false;
+    std::uint64_t m_accepted = 0;
+    std::set<std::uint64_t> m_unfinished; // the first records of all reports
+    bool m_closed = false, m_allWritten = true;
     std::chrono::steady_clock::time_point m_closedAt;
 };

@@ -24,7 +24,7 @@ public:
             if (!report.records.empty())
                 LogProcess::Error(rc::RowsNotStored, "Records lost, their store did not come back: " +
                                                          std::to_string(report.records.size()));
-            m_queue.releaseReport(report.key);
+            m_queue.releaseReport(report.key, report.records.empty());
         }
     }
 

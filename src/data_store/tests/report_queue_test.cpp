@@ -63,7 +63,7 @@ TEST(ReportQueue, EveryRecordIsWrittenOnceWhateverTheStoreDoes) {
         std::this_thread::sleep_for(5ms);
     }
     for (auto& caller : callers) caller.join();
-    pool.finish();
+    EXPECT_TRUE(queue.waitUntilWritten());
 
     std::vector<int> all;
     for (const auto& numbers : pool.written) all.insert(all.end(), numbers.begin(), numbers.end());
@@ -101,6 +101,24 @@ TEST(ReportQueue, HoldsItsCallersBackAndLetsThemGoWithTheirRecords) {
     EXPECT_FALSE(queue.getReqFromDataQueue(next));
 }
 
+TEST(ReportQueue, TellsWhenWhatCameBeforeIsWritten) {
+    Queue queue(10);
+    EXPECT_TRUE(queue.waitUntilWritten());
+    add(queue, 0, 1);
+    Queue::StDataResult report;
+    queue.getReqFromDataQueue(report);
+    auto first = std::async(std::launch::async, [&] { return queue.waitUntilWritten(); });
+    EXPECT_EQ(first.wait_for(20ms), std::future_status::timeout);
+    add(queue, 0, 2);
+    auto second = std::async(std::launch::async, [&] { return queue.waitUntilWritten(); });
+    queue.releaseReport(report.key);
+    EXPECT_TRUE(first.get());
+    EXPECT_EQ(second.wait_for(20ms), std::future_status::timeout);
+    queue.getReqFromDataQueue(report);
+    queue.releaseReport(report.key);
+    EXPECT_TRUE(second.get());
+}
+
 TEST(ReportQueue, GivesUpWhenTheStoreStaysAwayAfterTheEnd) {
     LogCapture log;
     Queue queue(10, {1ms, 30ms});
@@ -109,4 +127,5 @@ TEST(ReportQueue, GivesUpWhenTheStoreStaysAwayAfterTheEnd) {
     for (int i = 0; i < 3; ++i) add(queue, 0, i);
     pool.finish();
     EXPECT_TRUE(log.has("Records lost"));
+    EXPECT_FALSE(queue.waitUntilWritten());
 }
