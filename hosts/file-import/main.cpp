@@ -1,0 +1,22 @@
+#include "collect_core/library.h"
+#include "common/host.h"
+#include "file_import/import_task.h"
+
+#include <iostream>
+
+int main(int, char** argv) {
+    constexpr u16 importTaskMgr = 1;
+    prepareHost();
+    registerHost(argv[0], {3018, 0});
+    if (ZarvoCreateGnlTaskmgrFromDesc({{111, 1}, {112, 1}, {importTaskMgr, 1}}) != 0 || InitCollectorLib(0, 111) != 0) {
+        std::cerr << "file-import cannot start: see the log\n";
+        return 1;
+    }
+    auto* const manager = ZarvoAppMgr::Instance()->FindTaskMgrByID(importTaskMgr);
+    const auto task = std::make_shared<TransPMFileTask>(manager, "TransPMFileTask");
+    manager->TMInsertStaticTask(task, 1);
+    task->init();
+    ZarvoRunEventLoop();
+    finalizeCollectorLib();
+    endHost();
+}

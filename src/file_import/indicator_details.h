@@ -1,0 +1,21 @@
+#pragma once
+
+#include "zarvo_sdk/types.h"
+
+#include <memory>
+#include <string>
+#include <unordered_map>
+
+struct IndicatorStruct {
+    int groupId = 0;
+    u32 valueType = 1;
+    u16 decimals = 0;
+    std::string name;
+};
+using IndicatorDetails = std::unordered_map<int, IndicatorStruct>; // by id
+
+// What the configuration database says of the indicators.
+namespace TransPMFileCollectionDBInterface {
+u32 init();                                                    // reads them; not while archives are read
+std::shared_ptr<const IndicatorDetails> getIndicatorsDetail(); // null: not read yet, or there are none
+} // namespace TransPMFileCollectionDBInterface
