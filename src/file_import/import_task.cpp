@@ -52,9 +52,9 @@ void TransPMFileTask::ZarvoTaskTimeInterval(long timerId) {
 }
 
 void TransPMFileTask::parseFiles() {
-    using namespace TransPMFileCollectionDBInterface;
-    if (!getIndicatorsDetail()) init();
-    if (!getIndicatorsDetail()) return LogProcess::Warn("Archives wait until the indicators are known");
+    namespace indicators = TransPMFileCollectionDBInterface;
+    if (!indicators::getIndicatorsDetail()) indicators::init();
+    if (!indicators::getIndicatorsDetail()) return LogProcess::Warn("Archives wait until the indicators are known");
 
     constexpr const char* suffix = "tar.gz";
     std::vector<TransPMFile> files;

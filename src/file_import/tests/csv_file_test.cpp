@@ -1,0 +1,65 @@
+#include "file_import/csv_file.h"
+#include "tracelog/log_capture.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+const IndicatorDetails kIndicators{{5, {20, 2, 3, "five"}}, {7, {10, 1, 0, "seven"}}, {8, {20, 2, 3, "eight"}}};
+
+// Its records in short: <device>/<resource>/<name> g<group> <time>/<granularity> <id>=<value>...; "!" behind them: the
+// text was not read to its end.
+std::string recordsOf(const std::string& text) {
+    std::string all;
+    TransPMCSVFile_V2_0LineCommand command(kIndicators, [&](ReportPtr record) {
+        all += std::to_string(record->uDevID) + '/' + record->strResID + '/' + record->strResName + " g" +
+               std::to_string(record->uIndiGroupID) + ' ' + record->varMonitorTime.AsString("%Y-%m-%d %H:%M", true) +
+               '/' + std::to_string(record->uGranularity);
+        for (const StIndicatorValue& value : record->lstIndiValue)
+            all += ' ' + std::to_string(value.uIndiID) + '=' + *value.strValue;
+        all += '\n';
+        return true;
+    });
+    return ParseCSV(text, command) ? all : all + '!';
+}
+
+} // namespace
+
+TEST(CsvFile, Texts) {
+    const std::string head = "VERSION,2.0\nNEINFO,12\nTIME,202403011015,15\n", time = " 2024-03-01 10:15/15 ";
+    const struct {
+        std::string text, records;
+    } cases[] = {
+        {"", ""},
+        {head + "DATA,,R1,GE0/0/1,5:1,7:2,8:3\n",
+         "12/R1/GE0/0/1 g10" + time + "7=2\n12/R1/GE0/0/1 g20" + time + "5=1 8=3\n"},
+        {head + "DATA,,R1,N,12:,:3,abc,7:2:1\r\n\r\nDATA,,R2,N,7:3", "12/R1/N g10" + time + "7=2:1\n"},
+        {head + "DATA,,R1,N\nNMSINFO\nDATA,,R1,N,6:1\n", ""},
+        {head + "DATA,,\"a,\n\"\"b\",\"\",7:\"1\"\n", "12/a,\nb/ g10" + time + "7=1\n"},
+        {"TIME,202403011015,15\nDATA,,R,N,7:1\nNEINFO, 13x\nDATA,,R,N,7:1\n",
+         "0/R/N g10" + time + "7=1\n13/R/N g10" + time + "7=1\n"},
+        {head + "DATA,,R,N,7:1\nUNKNOWN\nDATA,,R,N,7:2\n", "12/R/N g10" + time + "7=1\n!"},
+        {"NEINFO\n", "!"},
+        {"TIME,202403011015\n", "!"},
+        {"VERSION\n", "!"},
+        {"VERSION,2.00\n", "!"},
+        {"version,2.0\n", "!"},
+        {"\nVERSION,2.0\n", "!"},
+        {"\xef\xbb\xbfVERSION,2.0\n", "!"},
+        {"VERSION,3.0", ""}, // no line without its end
+    };
+    for (const auto& [text, records] : cases) EXPECT_EQ(recordsOf(text), records) << text;
+}
+
+TEST(CsvFile, SaysOnceWhatItLeavesOut) {
+    const LogCapture log;
+    std::string data;
+    for (int i = 0; i < 3; ++i) data += "DATA,,R,N,9999:1,7:1\n";
+    EXPECT_EQ(recordsOf(data), "");
+    for (const char* const time : {"", "20240301101", "202402301015", "202403012415", "in the morning"})
+        EXPECT_EQ(recordsOf("TIME," + std::string(time) + ",15\n" + data), "") << time;
+    EXPECT_EQ(log.lines().size(), 6u);
+    recordsOf("TIME,202403011015,15\n" + data);
+    EXPECT_EQ(log.lines().size(), 7u);
+    EXPECT_TRUE(log.has("Indicator 9999 not supported!"));
+}
