@@ -1,0 +1,131 @@
+#include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
+
+#include "bulk_engine/entry/bulk_engine.h"
+#include "bulk_engine/operations/CCommonUtility.h"
+#include "bulk_engine/operations/CDeleteBulkTaskStrategy.h"
+#include "bulk_engine/operations/adapter_calls.h"
+#include "bulk_engine/operations/collection_claim.h"
+#include "collect_core/collections/abnormal_collections.h"
+#include "collect_core/collections/updates.h"
+
+#include <algorithm>
+#include <optional>
+
+using namespace CCommonUtility;
+
+namespace {
+
+constexpr u32 kOnlyWarns = 2; // the collection works, with less than was asked for
+
+u32 apply(CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+    return adapter.ApplyConfigOnDevice(tasks, errors);
+}
+const AdapterCall kApply = {
+    apply, "failed to get the Device ,Adapter for Device Type ID - %u, Adapter Type - %d",
+    "failed to set the task on the Device completely ,Adapter for Device Type ID - %u, Adapter Type - %d"};
+
+void tell(_StColOperResponse& response, const structCollectionIndex& index, u32 code) {
+    const auto known = std::ranges::find(response.lstFailed, index, &StColOperEntry::oIndex);
+    if (known != response.lstFailed.end())
+        known->ulCode = code;
+    else
+        response.lstFailed.push_back({index, code});
+}
+
+CollectionList knownOf(const CollectionList& collections) {
+    CollectionList known;
+    CollectionPtr found;
+    for (const CollectionPtr& collection : collections)
+        if (CCollectTaskInfo::getInstance()->getCollectionByIndex(collection->oCollectionIndex, found) == rc::Ok)
+            known.push_back(found);
+    return known;
+}
+
+} // namespace
+
+u32 CCreateBulkTaskStrategy::applyOnDevices(const CollectionList& collections, CollectionList& refused,
+                                            _StColOperResponse& response) {
+    CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
+    CollectTaskSet tasks;
+    store.getCollectTask(collections, tasks);
+    CollectionErrorSet errors;
+    const u32 result = callAdapters(tasks, kApply, errors);
+    AbnormalCollections abnormal;
+    for (const auto& [index, code] : errors) {
+        CollectionPtr collection;
+        if (store.getCollectionByIndex(index, collection) != rc::Ok) continue;
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             "Res_ID - %s, IndiGrpID - %u, Periods - %u, collType - %d, collStats - %u, ErrCode - %u",
+                             index.strResID.c_str(), index.ulIndiGroupID, index.ulGranularity, int(index.enColType),
+                             index.uCollStatus, code);
+        tell(response, index, code);
+        abnormal.add(*collection, EnAbnormal::TaskNotSetUp, code);
+        if (code != kOnlyWarns) refused.push_back(std::move(collection));
+    }
+    return result;
+}
+
+u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, CollectionList& failed,
+                                            _StColOperResponse& response, bool isPersistent) {
+    CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
+    if (isPersistent) {
+        const u32 code = store.insertCollectTaskInfoinMem(collections, failed, response, true);
+        return collections.empty() ? code : u32{rc::Ok};
+    }
+
+    const CollectionClaim claim(collections);
+    const CollectionList known = knownOf(collections); // in effect before; a failure leaves them so
+    u32 code = store.insertCollectTaskInfoinMem(collections, failed, response, false);
+    const auto takeBack = [&](CollectionList& refused) {
+        if (refused.empty()) return;
+        deleteErrCollection(collections, refused);
+        CollectionList fresh = refused;
+        deleteErrCollection(fresh, known);
+        if (!fresh.empty()) store.removeCollections(fresh);
+        failed.splice(failed.end(), refused);
+    };
+
+    CollectionList refused;
+    if (!collections.empty()) code = applyOnDevices(collections, refused, response);
+    takeBack(refused);
+    if (!collections.empty() && !store.isMimicPersistent()) {
+        CollectionList notStored;
+        code = insertCollectionToDB(collections, notStored);
+        if (!notStored.empty()) {
+            CollectionErrorSet errors;
+            CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(notStored, errors);
+            fillCollectionResults(notStored, code, response);
+            takeBack(notStored);
+        }
+    }
+    if (collections.empty()) return code;
+
+    CollectionList exported; // the remote PM system collects them
+    std::ranges::copy_if(collections, std::back_inserter(exported),
+                         [](const CollectionPtr& collection) { return collection->usQDVSInstance == 1; });
+    if (!exported.empty()) store.removeCollections(exported);
+    return rc::Ok;
+}
+
+u32 CCreateBulkTaskStrategy::insertCollectionToDB(const CollectionList& collections, CollectionList& failed) {
+    const u32 code = insertCollectionInfo(ZarvoGetProcId(), g_usProcHandle, collections, failed);
+    if (code == rc::Ok) return code;
+    CPMSLogger::writeLog({EnLogLevel::Error, code}, "Call insertCollectionInfoFailed");
+    if (failed.empty()) failed = collections;
+    return code;
+}
+
+u32 CCreateBulkTaskStrategy::createRTPInstance(const CollectionList& collections, CollectionList& failed,
+                                               _StColOperResponse& response) {
+    CollectTaskSet tasks;
+    createRTPCollectTasks(collections, tasks);
+    CollectionErrorSet errors;
+    callAdapters(tasks, kApply, errors);
+    for (const auto& [index, code] : errors) {
+        tell(response, index, code);
+        const auto collection = std::ranges::find(
+            collections, index, [](const CollectionPtr& one) -> const auto& { return one->oCollectionIndex; });
+        if (collection != collections.end()) failed.push_back(*collection);
+    }
+    return rc::Ok;
+}

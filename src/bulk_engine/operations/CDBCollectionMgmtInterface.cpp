@@ -1,0 +1,98 @@
+#include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
+
+#include "data_store/query.h"
+#include "data_store/tables/collection_rows.h"
+#include "loggers/db_logger.h"
+
+using enum Say;
+
+namespace {
+
+std::vector<CollectionRow> rowsOf(const CollectionList& collections) {
+    std::vector<CollectionRow> rows;
+    for (const CollectionPtr& collection : collections) rows.push_back(toRow(*collection));
+    return rows;
+}
+
+} // namespace
+
+u32 CDBCollectionMgmtInterface::getDBCollectionInfo(const std::list<u32>& procIds,
+                                                    qVIVArevevaduLoad::QAsnCollectionInfoRsp& load) {
+    u32 collections = 0, devices = 0, last = 0;
+    const u32 code =
+        query("CDBCollectionMgmtInterfaceDAO::getDBCollectionInfo__WrapSql_2", {{"strProcIdList", procIds}},
+              [&](u32 devId, u32 count) {
+                  collections += count;
+                  if (devId != std::exchange(last, devId)) ++devices;
+              },
+              {.failed = {rc::StatementFailed, Error, "Failed to GetErrEnum"}});
+    if (code != rc::Ok) return code;
+    load.numberOfCollection = collections;
+    load.numberOfDevice = devices;
+    return rc::Ok;
+}
+
+u32 CDBCollectionMgmtInterface::getDevIdBaseOnResInfo(const std::string& resId, u32 indiGrpId, u32& devId) {
+    devId = 0;
+    return query("CDBCollectionMgmtInterfaceDAO::getDevIdBaseOnResInfo__WrapSql",
+                 {{"zstrResId", resId}, {"indiGrpID", indiGrpId}}, [&](u32 id) { devId = id; },
+                 {.failed = {rc::QueryFailed, Error}, .empty = {rc::QueryFailed, Error, "No rows read."}});
+}
+
+u32 CDBCollectionMgmtInterface::updateTempateIdInTaskKey(StTaskKey& key) {
+    return query("CDBCollectionMgmtInterfaceDAO::updateTempateIdInTaskKey__WrapSql", {{"key", key}},
+                 [&](u32 tmplId) { key.nTmplID = tmplId; },
+                 {.failed = {rc::QueryFailed}, .empty = {rc::QueryFailed, Error, "No rows read."}});
+}
+
+u32 CDBCollectionMgmtInterface::deleteFromCollectionTable(std::list<StColOperEntry>& done,
+                                                          std::list<StColOperEntry>& failed,
+                                                          dao::CSqlSession& session) {
+    std::list<structCollectionIndex> keys, kept;
+    for (const StColOperEntry& entry : done) keys.push_back(entry.oIndex);
+    writeAll(keys, kept, rc::Failed, [&](const std::list<structCollectionIndex>& part) {
+        return session.Delete("CDBCollectionMgmtInterfaceDAO::deleteFromCollectionTable__WrapSql", {{"keys", part}});
+    });
+    for (const structCollectionIndex& key : kept) {
+        done.remove_if([&](const StColOperEntry& entry) { return entry.oIndex == key; });
+        failed.push_back({key, rc::Failed});
+    }
+    return rc::Ok;
+}
+
+u32 CDBCollectionMgmtInterface::updatePeriodInCollectionTable(const CollectionList& collections, u32 newPeriod) {
+    dao::CSqlSession session;
+    CollectionList failed;
+    return writeAll(collections, failed, rc::StatementFailed, [&](const CollectionList& part) {
+        return session.Update("CDBCollectionMgmtInterfaceDAO::updatePeriodInCollectionTable__WrapSql",
+                              {{"rows", rowsOf(part)}, {"ulPeriod", newPeriod}});
+    });
+}
+
+u32 CDBCollectionMgmtInterface::updateCollectionStatusInCollectionTable(const CollectionList& collections,
+                                                                        EnCollectionStatus status,
+                                                                        dao::CSqlSession& session) {
+    CollectionList failed;
+    return writeAll(collections, failed, rc::StatementFailed, [&](const CollectionList& part) {
+        return session.Update("CDBCollectionMgmtInterfaceDAO::updateCollectionStatusInCollectionTable__WrapSql",
+                              {{"rows", rowsOf(part)}, {"enStatus", status}});
+    });
+}
+
+u32 CDBCollectionMgmtInterface::addNeUpdateToDbToNotifyQorvane(u32 neId) {
+    dao::CSqlSession session;
+    const refl::CGnlClass params = {{"neId", neId}, {"now", refl::CDateTime::Now()}};
+    u32 result = rc::Ok;
+    if (session.Insert("CDBCollectionMgmtInterfaceDAO::addNeUpdateToDbToNotifyQorvane__WrapSql", params).GetErrCode())
+        if (const auto status =
+                session.Update("CDBCollectionMgmtInterfaceDAO::addNeUpdateToDbToNotifyQorvane__JoinSql", params);
+            status.GetErrCode() != 0) {
+            LogProcess::Error(rc::StatementFailed, status.GetErrText());
+            result = rc::StatementFailed;
+        }
+    const auto status =
+        session.Insert("CDBCollectionMgmtInterfaceDAO::addNeUpdateToDbToNotifyQorvane__WrapSql_2", params);
+    if (status.GetErrCode() == 0) return result;
+    LogProcess::Error(rc::StatementFailed, status.GetErrText());
+    return rc::StatementFailed;
+}

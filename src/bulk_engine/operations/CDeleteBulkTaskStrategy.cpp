@@ -1,0 +1,31 @@
+#include "bulk_engine/operations/CDeleteBulkTaskStrategy.h"
+
+#include "bulk_engine/operations/CCollectTaskInfo.h"
+#include "bulk_engine/operations/adapter_calls.h"
+#include "pm_common/database.h"
+
+namespace {
+
+// The tasks of a device that is being upgraded, and comes back, stay.
+u32 removeTasks(CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+    const u32 devId = (*tasks.begin())->ulDevID;
+    return CCommonDBInterface::checkDevExist(devId, "PMS_UPGRADE_EXPORT_NE")
+               ? u32{rc::Ok}
+               : adapter.DeleteConfigOnDevice(tasks, errors);
+}
+
+} // namespace
+
+u32 CDeleteBulkTaskStrategy::deleteBulkTaskFromDevice(const CollectionList& collections, CollectionErrorSet& errors) {
+    CollectTaskSet tasks;
+    CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks);
+    callAdapters(tasks,
+                 {removeTasks,
+                  "CDeleteBulkTaskStrategy::deleteBulkTaskFromDevice : Failed to get the Device , Adapter for Device "
+                  "Type ID - %u, Adapter Type - %d Adapter Type - %d",
+                  "CDeleteBulkTaskStrategy::deleteBulkTaskFromDevice : Failed to set the task on the Device , "
+                  "ApplyConfigOnDevice(), Adapter for Device Type ID - %u, Adapter Type - %d Adapter Type - %d, "
+                  "ErrorCode - %u"},
+                 errors);
+    return rc::Ok;
+}

@@ -1,0 +1,113 @@
+#include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
+
+#include "bulk_engine/operations/CCommonUtility.h"
+#include "bulk_engine/operations/adapter_calls.h"
+#include "collect_core/collections/updates.h"
+#include "messages/qpmsreschange.h"
+#include "pm_common/failure.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr const char* kNoAdapter =
+    " Failed to get the Device , Adapter for Device Type ID - %u, Adapter Type - %d Adapter Type - %d";
+
+void PrintDeviceErrorList(const CollectionErrorSet& errors) {
+    for (const _StCollectionError& error : errors)
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed:: RES_ID = %s", error.oCollectionIndex.strResID.c_str());
+}
+
+// Of the collections' tasks as they are now.
+void callForAll(const CollectionList& collections,
+                u32 (CDeviceAdaptorInterface::*operation)(const CollectTaskSet&, CollectionErrorSet&),
+                const char* refused) {
+    CollectTaskSet tasks;
+    CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks);
+    CollectionErrorSet errors;
+    const auto call = [=](CDeviceAdaptorInterface& adapter, const CollectTaskSet& part, CollectionErrorSet& failed) {
+        return (adapter.*operation)(part, failed);
+    };
+    callAdapters(tasks, {call, kNoAdapter, refused}, errors);
+    PrintDeviceErrorList(errors);
+}
+
+} // namespace
+
+u32 CModifyBulkTaskStrategy::processModifyRequest(const Request& request, u32 operation, Answer& answer) {
+    switch (operation) {
+    case 0:
+        LogProcess::Warn("SNMP Bulk Collector: Modify Template Info Request Received ");
+        return modifyCollectionTemplate(request, answer);
+    case 12: LogProcess::Warn("Updating KPI template..."); return changeTemplateOfCollections(request, answer);
+    case 2:
+    case 3:
+    case 4:
+    case 8: return modifyMonitorPlan(request, operation, answer);
+    case 5: LogProcess::Warn("SNMP Bulk Collector: Modify Resource Attribute Request Received "); return rc::Ok;
+    default: return rc::Ok;
+    }
+}
+
+u32 CModifyBulkTaskStrategy::modifyOnDevice(const CollectTaskSet& tasks, TaskList& failed, EnTaskChange change,
+                                            const TaskChangeArgument& argument) {
+    const auto modify = [&](CDeviceAdaptorInterface& adapter, const CollectTaskSet& part, CollectionErrorSet& errors) {
+        u32 result = rc::Ok;
+        for (const CollectTaskPtr& task : part)
+            if (const u32 code = adapter.ModifyConfigOnDevice(task, change, argument)) {
+                errors.insert({task->lstCollection.front()->oCollectionIndex, code});
+                result = code;
+            }
+        return result;
+    };
+    CollectionErrorSet errors;
+    callAdapters(tasks, {modify, kNoAdapter, "Failed to get the Perf Data"}, errors);
+    std::set<structCollectionIndex> refused;
+    for (const _StCollectionError& error : errors) refused.insert(error.oCollectionIndex);
+    std::ranges::copy_if(tasks, std::back_inserter(failed), [&](const CollectTaskPtr& task) {
+        return refused.contains(task->lstCollection.front()->oCollectionIndex);
+    });
+    return rc::Ok;
+}
+
+u32 CModifyBulkTaskStrategy::modifyFTPParam(const CollectTaskPtr& task, const _StxFtpConfigInfo& settings) {
+    TaskList failed;
+    modifyOnDevice({task}, failed, EnTaskChange::Ftp, &settings);
+    return failed.empty() ? rc::Ok : rc::Failed;
+}
+
+CollectionList CModifyBulkTaskStrategy::remakeOnDevice(const CollectionList& collections,
+                                                       const CCollectTaskInfo::Change& change,
+                                                       CollectionList& notPlaced) {
+    callForAll(collections, &CDeviceAdaptorInterface::DeleteConfigOnDevice, "Delete Failed...");
+    CCollectTaskInfo::getInstance()->changeCollections(collections, change, &notPlaced);
+    CollectionList placed = collections, changed;
+    CCommonUtility::deleteErrCollection(placed, notPlaced);
+    for (const CollectionPtr& collection : placed) {
+        auto copy = std::make_shared<_stPMCollectionInfo>(*collection);
+        change(*copy);
+        changed.push_back(std::move(copy));
+    }
+    CollectionList made = notPlaced; // these go back as they were
+    made.insert(made.end(), changed.begin(), changed.end());
+    callForAll(made, &CDeviceAdaptorInterface::ApplyConfigOnDevice, "Create Failed...");
+    return changed;
+}
+
+void CModifyBulkTaskStrategy::modifyResource(const ZarvoCmdMSG& message) {
+    qPMSResChange::QAsnResAttrChangeRpt report;
+    if (!AsnDecode(report, message.body)) {
+        LogProcess::Warn("ASN Decode Failed, Function: modifyResource()");
+        return;
+    }
+    CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
+    for (const auto& [resource, name] : report.changedResAttrList) {
+        const auto rename = [&](_stPMCollectionInfo& collection) { collection.oPMRes.strResName = name; };
+        store.changeCollections(store.getCollectionsOfResource(resource.strFDN), rename);
+        const CollectionList renamed = store.getCollectionsOfResource(resource.strFDN);
+        if (renamed.empty()) continue;
+        CollectionList failed;
+        dao::CSqlSession session;
+        if (updateResInfo({renamed.front()}, failed, session) != rc::Ok) return; // one statement names all rows
+    }
+}

@@ -1,0 +1,225 @@
+#include "bulk_engine/operations/COperationHandlerTask.h"
+
+#include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
+#include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
+#include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
+#include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
+#include "bulk_engine/operations/collection_claim.h"
+#include "bulk_engine/operations/plain_functions.h"
+#include "bulk_engine/scheduling/CCollectionRspHelper.h"
+#include "messages/commands.h"
+#include "pm_common/command_handlers.h"
+#include "pm_common/failure.h"
+
+#include <algorithm>
+#include <atomic>
+
+using namespace qPMSServerCollector;
+using namespace CCommonUtility;
+
+namespace {
+
+std::atomic<bool> isInitialised = false;
+
+// The stored collections of a request, and what it says of the others.
+void getCollectionFromCollectionIndex(const QAsnCollectionConfigList& request, CollectionList& found,
+                                      CollectionList& missing) {
+    for (const auto& config : request) {
+        const structCollectionIndex index = requests::keyOf(config.collectionIndex);
+        CollectionPtr known;
+        if (CCollectTaskInfo::getInstance()->getCollectionByIndex(index, known) == rc::Ok) {
+            found.push_back(std::move(known));
+            continue;
+        }
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             "Get collection info from CCollectTaskInfo failed. ResID:%s, Period:%u, IndiGrp:%u",
+                             index.strResID.c_str(), index.ulGranularity, index.ulIndiGroupID);
+        auto record = std::make_shared<_stPMCollectionInfo>();
+        record->oCollectionIndex = index;
+        missing.push_back(std::move(record));
+    }
+}
+
+// Suspended collections that a change request wants monitored.
+void resume(const QAsnCollectionConfigList& request) {
+    CollectionList collections;
+    for (const auto& config : request) {
+        CollectionPtr known;
+        if (config.monitorStatus == 1 &&
+            CCollectTaskInfo::getInstance()->getCollectionByIndex(requests::keyOf(config.collectionIndex), known) ==
+                rc::Ok &&
+            (known->uMonitorStatus == EnCollectionStatus::Suspended ||
+             known->uMonitorStatus == EnCollectionStatus::Ended))
+            collections.push_back(std::move(known));
+    }
+    if (collections.empty()) return;
+    FailureMap failures;
+    constexpr u32 start = 4;
+    if (const u32 code = CUpdateInstanceStatStrategy().updateInstanceStatus(collections, failures, start))
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             "COperationHandlerTask::handleModifyCollectionReq :Method call  Failed : "
+                             "updateInstanceStatus, ErrorCode :%u",
+                             code);
+}
+
+} // namespace
+
+void COperationHandlerTask::setInitStatus(bool initialised) { isInitialised = initialised; }
+bool COperationHandlerTask::getInitStatus() { return isInitialised; }
+
+void COperationHandlerTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
+    using Task = COperationHandlerTask;
+    static constexpr CommandHandler<Task> handlers[] = {
+        {cmd::CreateCollections, &Task::handleCreateCollectionReq},
+        {cmd::ModifyCollections, &Task::handleModifyCollectionReq},
+        {cmd::UpdateCollectionStatus, &Task::handleUpdateCollStatusReq},
+        {cmd::DeleteCollections, &Task::handleDeleteCollectionReq},
+        {cmd::DeleteForExport, &Task::handleDeleteCollectionReqForExport},
+        {cmd::GetLoad, &Task::getCollectionInfoBulk},
+        {cmd::GetLoadPtn, &Task::getCollectionInfoBulk},
+        {cmd::GetLoadTransmission, &Task::getCollectionInfoTransmission},
+        {cmd::DeleteSchedules, &Task::deleteSchedulePolicy},
+        {cmd::UpdateSchedule, &Task::updateSchedulePolicy},
+        {cmd::UpdateTCATemplate, &Task::updateMonitorTemplate},
+        {cmd::UpdateDataTemplate, &Task::updateMonitorTemplate},
+        {cmd::DeleteTemplates, &Task::deleteTemplate},
+        {cmd::SetCustomPeriod, &Task::setCustomPeriod},
+    };
+    serveCommand(*this, *message, handlers, "Unknown command code found");
+}
+
+void COperationHandlerTask::handleCreateCollectionReq(const ZarvoCmdMSG& message) {
+    if (isRefused<QAsnCreateCollectionExRsp>(message)) return;
+    _StColOperResponse response;
+    QAsnCreateCollectionReq request;
+    RequestRecords records;
+    u32 code = rc::Ok;
+    if (!AsnDecode(request, message.body))
+        code = failure(rc::DecodeFailed, "QAsnCreateCollectionReq Decode failed.");
+    else
+        records = getCollectionListFromReqObj(request);
+
+    auto& [collections, failed, convertCode] = records;
+    const CollectionClaim claim(collections);
+    if (code == rc::Ok && convertCode == rc::Ok) { // with one that cannot be read none is created
+        code = isServedByPlainFunctions(collections)
+                   ? sendToDevice(collections, std::mem_fn(&CDeviceAdaptorInterface::ApplyConfigOnDevice), response)
+                   : createCollection(collections, failed, response, false);
+        if (code != rc::Ok)
+            CPMSLogger::writeLog({EnLogLevel::Error, code},
+                                 "Call createCollection failed. PMCollection.size: %zu,ErrPMCollection.size: %zu",
+                                 collections.size(), failed.size());
+    }
+    fillColOperResponse(response, collections, failed, code);
+    CCollectionRspHelper::getInstance()->sendCreateCollectionRsp(this, response, &message);
+}
+
+u32 COperationHandlerTask::createCollection(CollectionList& collections, CollectionList& failed,
+                                            _StColOperResponse& response, bool isPersistent) {
+    CPMSLogger::writeLog({EnLogLevel::Warn}, "Create collection request received.Collection list size = %zu",
+                         collections.size());
+    if (collections.empty()) {
+        LogProcess::Warn("zlstPMCollection is empty.");
+        return rc::EmptyRequest;
+    }
+    if (!isPersistent) {
+        CollectionList offline;
+        checkDevStatusOfCollection(collections, offline);
+        fillCollectionResults(offline, rc::DeviceOffline, response);
+        failed.splice(failed.end(), offline);
+        if (collections.empty()) {
+            LogProcess::Warn("zlstPMCollection is empty after Call CCommonUtility::checkDevStatusOfCollection.");
+            return rc::DeviceOffline;
+        }
+    }
+    const u32 code = CCreateBulkTaskStrategy().createInstance(collections, failed, response, isPersistent);
+    if (code != rc::Ok)
+        CPMSLogger::writeLog({EnLogLevel::Error, code}, "Call CCreateBulkTaskStrategy::createInstance failed");
+    return code;
+}
+
+void COperationHandlerTask::handleModifyCollectionReq(const ZarvoCmdMSG& message) {
+    if (isRefused<QAsnModifyCollectionRsp>(message)) return;
+    QAsnModifyCollectionReq request;
+    if (!decode(message, request,
+                "Decode Failed in COperationHandlerTask::handleModifyCollectionReq() - ASN Structure - "
+                "QAsnModifyCollectionReq"))
+        return;
+    CCollectionRspHelper& helper = *CCollectionRspHelper::getInstance();
+    QAsnModifyCollectionRsp answer;
+    const auto send = [&] { CPMSCommonFunctions::sendResponseMsg(this, answer, &message); };
+    CollectionList found, missing;
+    getCollectionFromCollectionIndex(request.modifyCollectionLst, found, missing);
+    if (found.empty()) {
+        helper.fillErrInfoReturn(missing, answer.response, rc::Ok);
+        answer.response.result = u32{rc::Failed};
+        return send();
+    }
+    const CollectionClaim claim(found);
+    CollectionList offline;
+    checkDevStatusOfCollection(found, offline);
+    if (found.empty()) {
+        helper.fillErrInfoReturn(offline, answer.response, rc::DeviceOffline);
+        return send();
+    }
+    request.modifyCollectionLst.remove_if([&](const auto& config) {
+        const structCollectionIndex index = requests::keyOf(config.collectionIndex);
+        return std::ranges::any_of(offline, [&](const auto& one) { return one->oCollectionIndex == index; });
+    });
+    for (const AsnTinyInt operation : request.operationList)
+        if (CModifyBulkTaskStrategy().processModifyRequest(request, operation.asUnsigned(), answer.response) !=
+            rc::Ok) {
+            LogProcess::Warn("Failed to modify Bulk Collection");
+            send(); // and once more at the end
+        }
+    resume(request.modifyCollectionLst);
+    send();
+}
+
+void COperationHandlerTask::handleUpdateCollStatusReq(const ZarvoCmdMSG& message) {
+    if (isRefused<QAsnUpdateCollectionStateRsp>(message)) return;
+    _StColOperResponse response;
+    QAsnUpdateCollectionStateReq request;
+    CollectionList collections, exported;
+    FailureMap failures;
+    if (decode(message, request,
+               "COperationHandlerTask::handleUpdateCollStatusReq : Decode Failed : QAsnUpdateCollectionStateReq"))
+        collections = getUpdateCollectionList(request);
+    for (auto next = collections.begin(); next != collections.end();) // the remote PM system has these
+        if (const auto entry = next++; (*entry)->usQDVSInstance == 1)
+            exported.splice(exported.end(), collections, entry);
+
+    const CollectionClaim claim(collections);
+    u32 taskStatus = 0;
+    if (!collections.empty() && convCollStatusToTaskStatus(request.collectionOpType, taskStatus) == rc::Ok) {
+        if (isServedByPlainFunctions(collections))
+            sendToDevice(
+                collections,
+                [=](CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+                    return adapter.updateCollectionStatus(taskStatus == 4, tasks, errors);
+                },
+                response);
+        else if (const u32 code = CUpdateInstanceStatStrategy().updateInstanceStatus(collections, failures, taskStatus))
+            CPMSLogger::writeLog({EnLogLevel::Warn},
+                                 "COperationHandlerTask::handleUpdateCollStatusReq : "
+                                 "CUpdateInstanceStatStrategy::updateInstanceStatus Call Failed, ErrorCode : %u",
+                                 code);
+    }
+    fillCollectionResults(exported, rc::Ok, response);
+    fillColOperResponse(response, collections, failures);
+    CCollectionRspHelper::getInstance()->sendUpdateCollectionStateRsp(this, response, &message);
+}
+
+void COperationHandlerTask::getCollectionInfoBulk(const ZarvoCmdMSG& message) {
+    qVIVArevevaduLoad::QAsnCollectionInfoRsp answer;
+    if (CDBCollectionMgmtInterface::getDBCollectionInfo({ZarvoGetProcId()}, answer) != rc::Ok)
+        LogProcess::Warn("Failed to get the collection infoFunction: getDBCollectionInfo()");
+    CPMSCommonFunctions::sendResponseMsg(this, answer, &message);
+}
+
+void COperationHandlerTask::getCollectionInfoTransmission(const ZarvoCmdMSG& message) {
+    qVIVArevevaduLoad::QAsnCollectionInfoRsp answer;
+    if (CDBCollectionMgmtInterface::getDBCollectionInfo({188, 185, 184, 181}, answer) != rc::Ok)
+        LogProcess::Warn("Failed to get the collection infoFunction: getDBCollectionInfo()");
+    CPMSCommonFunctions::sendResponseMsg(this, answer, &message);
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "bulk_engine/operations/CCommonUtility.h"
+#include "pm_common/messages.h"
+
+// The PM server's commands for bulk collections, their templates and schedules. Other tasks call the static operations.
+class ZARVO_API COperationHandlerTask : public ZarvoGnlTask {
+public:
+    using ZarvoGnlTask::ZarvoGnlTask;
+    void ZarvoTaskCmdRecv(ZarvoCmdMSG*) override;
+
+    static void setInitStatus(bool initialised); // the stored collections are here; before, commands are refused
+    static bool getInitStatus();
+
+    // What is in effect stays in the list, the rest moves to `failed`. isPersistent: on devices and in the table
+    // already.
+    static u32 createCollection(CollectionList&, CollectionList& failed, _StColOperResponse&, bool isPersistent);
+    // From the devices, the store and, unless their rows are to stay, the table.
+    static _StColOperResponse deleteMonitoringCollection(const CollectionList&, bool keepDatabase = false);
+
+private:
+    // commands that change collections
+    void handleCreateCollectionReq(const ZarvoCmdMSG&);
+    void handleModifyCollectionReq(const ZarvoCmdMSG&);
+    void handleUpdateCollStatusReq(const ZarvoCmdMSG&);
+    void handleDeleteCollectionReq(const ZarvoCmdMSG&);
+    void handleDeleteCollectionReqForExport(const ZarvoCmdMSG&);
+    static _StColOperResponse deleteMonitoringCollectionForExport(const CollectionList&);
+
+    void getCollectionInfoBulk(const ZarvoCmdMSG&);
+    void getCollectionInfoTransmission(const ZarvoCmdMSG&);
+
+    // templates and schedules
+    void deleteSchedulePolicy(const ZarvoCmdMSG&);
+    void deleteTemplate(const ZarvoCmdMSG&);
+    void updateSchedulePolicy(const ZarvoCmdMSG&);
+    void updateMonitorTemplate(const ZarvoCmdMSG&);
+    void setCustomPeriod(const ZarvoCmdMSG&);
+
+    template <class Response> bool isRefused(const ZarvoCmdMSG&);
+};
+
+// While the stored collections are being loaded: answers the command, and is true.
+template <class Response> bool COperationHandlerTask::isRefused(const ZarvoCmdMSG& message) {
+    if (getInitStatus()) return false;
+    LogProcess::Warn("Initialization of Qx Collector is in progress, please try again");
+    Response response;
+    response.response.result = u32{rc::NotInitialised};
+    CPMSCommonFunctions::sendResponseMsg(this, response, &message);
+    return true;
+}

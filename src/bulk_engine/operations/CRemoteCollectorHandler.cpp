@@ -1,0 +1,60 @@
+#include "bulk_engine/operations/CRemoteCollectorHandler.h"
+
+#include "bulk_engine/entry/bulk_engine.h"
+#include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
+#include "bulk_engine/operations/COperationHandlerTask.h"
+#include "collect_core/collections/loading.h"
+#include "collect_core/collections/updates.h"
+#include "loggers/asn_info_logger.h"
+#include "messages/commands.h"
+#include "messages/q_nedeployment.h"
+#include "pm_common/command_handlers.h"
+#include "pm_common/failure.h"
+
+CRemoteCollectorHandler* CRemoteCollectorHandler::getInstance() {
+    static CRemoteCollectorHandler instance;
+    return &instance;
+}
+
+u32 CRemoteCollectorHandler::handleMoveOutNEForRemote(const ZarvoCmdMSG& message) {
+    q_nedeployment::QAsnMoveNEReq request;
+    if (!AsnDecode(request, message.body))
+        return failure(rc::DecodeFailed,
+                       "CRemoteCollectorHandler::handleMoveOutNEForRemoteASN decode failed:QAsnMoveNEReq");
+    CAsnInfoLogger::logAsnInfo(request, 0, EnLogLevel::Warn);
+    const _StMoveNEInfo move{request.userID.asUnsigned(), request.neID.asUnsigned(), request.dstProcID,
+                             request.dstProcHandle};
+    if (const u32 code = updateCollectionResIdForNEId(move, g_usProcHandle)) { // the NE stays
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to Update the ProcHandle for NeId in DB %u", move.nNeId);
+        return code;
+    }
+    CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
+    if (const CollectionList collections = store.getCollectionsOfDevice(move.nNeId); !collections.empty()) {
+        COperationHandlerTask::deleteMonitoringCollection(collections, true);
+        if (const CollectionList refused = store.getCollectionsOfDevice(move.nNeId); !refused.empty())
+            store.removeCollections(refused); // what is left on the device is the other collector's
+    }
+    CmdMSG forward(cmd::MoveNEsIn, {static_cast<u16>(move.nDstProcID), static_cast<u16>(move.nDstProcHandle)}, {});
+    if (!AsnEncode(request, forward.body)) return failure(rc::Failed, "Encode Failed,  ASN Define: oAsnMoveNEReq");
+    if (!CPMSCommunicator::getInstance()->sendAsyncMsg(std::move(forward)))
+        LogProcess::Warn("The other collector is not there, and finds the collections at its start");
+    return rc::Ok;
+}
+
+void CRemoteCollectorHandler::handleMoveInNEForRemote(const ZarvoCmdMSG& message) {
+    q_nedeployment::QAsnMoveNEReq request;
+    if (!decode(message, request, "ASN decode failed:QAsnMoveNEReq")) return;
+    CAsnInfoLogger::logAsnInfo(request, 0, EnLogLevel::Warn);
+    CollectionList collections, failed;
+    getCollectionList(request.dstProcID.asUnsigned(), request.dstProcHandle.asUnsigned(), collections,
+                      request.neID.asUnsigned());
+    if (collections.empty()) {
+        LogProcess::Warn("No Test Present to Move InCRemoteCollectorHandler::getCollectionListForNEID");
+        return;
+    }
+    // They stay here, whatever the device says: their rows are this collector's.
+    _StColOperResponse response;
+    u32 code = COperationHandlerTask::createCollection(collections, failed, response, true);
+    if (!collections.empty()) code = CCreateBulkTaskStrategy().applyOnDevices(collections, failed, response);
+    if (code != rc::Ok || !failed.empty()) LogProcess::Warn("Failed to create collection during Move In");
+}

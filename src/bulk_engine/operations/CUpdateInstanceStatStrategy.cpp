@@ -1,0 +1,75 @@
+#include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
+
+#include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
+#include "bulk_engine/operations/adapter_calls.h"
+#include "bulk_engine/operations/collection_claim.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr u32 kOnlyWarns = 2;
+
+EnCollectionStatus statusOf(u32 taskStatus) {
+    return taskStatus == 4   ? EnCollectionStatus::Monitoring
+           : taskStatus == 3 ? EnCollectionStatus::Suspended
+                             : EnCollectionStatus::Inactive;
+}
+
+} // namespace
+
+u32 CUpdateInstanceStatStrategy::updateInstanceStatus(CollectionList& collections, CCommonUtility::FailureMap& failures,
+                                                      u32 taskStatus) {
+    const CollectionClaim claim(collections);
+    const EnCollectionStatus status = statusOf(taskStatus);
+    const auto change = [=](CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+        CollectionErrorSet refused;
+        const u32 code = adapter.updateCollectionStatus(status == EnCollectionStatus::Monitoring, tasks, refused);
+        for (const _StCollectionError& error : refused)
+            if (code == rc::Ok)
+                errors.insert(error);
+            else if (error.ulErrCode != kOnlyWarns)
+                errors.insert({error.oCollectionIndex, code});
+        return code;
+    };
+    CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
+    CollectTaskSet tasks;
+    store.getCollectTask(collections, tasks);
+    CollectionErrorSet errors;
+    callAdapters(tasks,
+                 {change,
+                  "COperationHandlerTask::updateInstanceStatus : Failed to get the Device , Adapter for Device Type ID "
+                  "- %u, Adapter Type - %d Adapter Type - %d",
+                  "COperationHandlerTask::updateInstanceStatus : Failed to set the task on the Device , "
+                  "updateCollectionStatus(), Adapter for Device Type ID - %u, Adapter Type - %d Adapter Type - %d, "
+                  "ErrorCode - %u",
+                  rc::NoAdapter},
+                 errors);
+    std::map<structCollectionIndex, u32> codes;
+    for (const _StCollectionError& error : errors) codes.emplace(error.oCollectionIndex, error.ulErrCode);
+    for (auto next = collections.begin(); next != collections.end();) {
+        const auto entry = next++;
+        const auto code = codes.find((*entry)->oCollectionIndex);
+        if (code == codes.end()) continue;
+        CollectionList& failed = failures[code->second];
+        failed.splice(failed.end(), collections, entry);
+    }
+    if (collections.empty()) return rc::Ok;
+
+    store.changeCollections(collections, [=](_stPMCollectionInfo& collection) {
+        collection.uMonitorStatus = collection.uTCAMonitorStatus = status;
+    });
+    const u32 code = updateDBForstatusChange(collections, status);
+    if (code == rc::Ok) return code;
+    CPMSLogger::writeLog({EnLogLevel::Warn},
+                         "COperationHandlerTask::updateInstanceStatus : updateDBForstatusChange Method Call Failed "
+                         "ErrorCode - %u",
+                         code);
+    failures[code].splice(failures[code].end(), collections);
+    return code;
+}
+
+u32 CUpdateInstanceStatStrategy::updateDBForstatusChange(const CollectionList& collections, EnCollectionStatus status) {
+    dao::CSqlSession session;
+    return CDBCollectionMgmtInterface::updateCollectionStatusInCollectionTable(collections, status, session);
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "bulk_engine/operations/CCommonUtility.h"
+
+// Starts and suspends collections: on their devices, in the store and in the table.
+class ZARVO_API CUpdateInstanceStatStrategy {
+public:
+    // Task status 4 starts, 3 suspends, any other makes inactive. The list keeps those that have the new status.
+    u32 updateInstanceStatus(CollectionList&, CCommonUtility::FailureMap&, u32 taskStatus);
+    u32 updateDBForstatusChange(const CollectionList&, EnCollectionStatus);
+};

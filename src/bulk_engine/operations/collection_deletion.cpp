@@ -1,0 +1,172 @@
+// Collections end, or the remote PM system takes them over.
+#include "bulk_engine/entry/bulk_engine.h"
+#include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
+#include "bulk_engine/operations/CDeleteBulkTaskStrategy.h"
+#include "bulk_engine/operations/COperationHandlerTask.h"
+#include "bulk_engine/operations/adapter_calls.h"
+#include "bulk_engine/operations/collection_claim.h"
+#include "bulk_engine/operations/plain_functions.h"
+#include "bulk_engine/scheduling/CCollectionRspHelper.h"
+#include "collect_core/collections/loading.h"
+#include "collect_core/collections/updates.h"
+#include "device_info/polling/poll_schedule.h"
+#include "loggers/asn_info_logger.h"
+
+#include <algorithm>
+#include <functional>
+
+using namespace qPMSServerCollector;
+using namespace CCommonUtility;
+
+namespace {
+
+constexpr u32 kDevicesRefused = 0x39000217;
+
+// For the remote PM system's collections, which are not in the store, the stored row.
+CollectionList getCollectionListFromDeleteReq(const QAsnDeleteCollectionReq& request) {
+    CollectionList collections;
+    for (const auto& config : request.collectionList) {
+        auto record = std::make_shared<_stPMCollectionInfo>();
+        record->oCollectionIndex = requests::keyOf(config.collectionIndex);
+        if (requests::isQdvsInstance(requests::valueOf(config.collectionIndex.extAttrList)) &&
+            getQDVSCollByCollectionIndex(ZarvoGetProcId(), g_usProcHandle, record->oCollectionIndex, collections) ==
+                rc::Ok)
+            continue;
+        collections.push_back(std::move(record));
+    }
+    return collections;
+}
+
+void getCollectionsToDelete(const CollectionList& requested, CollectionList& toDelete, CollectionList& notFound) {
+    for (const CollectionPtr& collection : requested) {
+        const structCollectionIndex& index = collection->oCollectionIndex;
+        CollectionPtr known;
+        if (const u32 code = CCollectTaskInfo::getInstance()->getCollectionByIndex(index, known)) {
+            CPMSLogger::writeLog({EnLogLevel::Error, code},
+                                 "Get collection info from CBulkDataMap failed. ResID:%s, Period:%u, IndiGrp:%u, "
+                                 "enColType:%d, monitorInstID:%u",
+                                 index.strResID.c_str(), index.ulGranularity, index.ulIndiGroupID, int(index.enColType),
+                                 index.uMonitorInstID);
+            notFound.push_back(collection);
+        } else
+            toDelete.push_back(std::move(known));
+    }
+}
+
+u32 resultOf(const _StColOperResponse& response, std::size_t requested) {
+    return response.lstFailed.empty() ? 0 : response.lstFailed.size() < requested ? 2 : 1;
+}
+
+void keepFailed(CollectionList& collections, const _StColOperResponse& response) {
+    std::set<structCollectionIndex> failed;
+    for (const StColOperEntry& entry : response.lstFailed) failed.insert(entry.oIndex);
+    collections.remove_if([&](const CollectionPtr& one) { return failed.contains(one->oCollectionIndex); });
+}
+
+// Rows that stay keep their collections.
+void deleteCollectionInfoFromDb(CollectionList& collections, _StColOperResponse& response) {
+    for (const CollectionPtr& collection : collections) response.lstSucceeded.push_back({collection->oCollectionIndex});
+    dao::CSqlSession session;
+    CDBCollectionMgmtInterface::deleteFromCollectionTable(response.lstSucceeded, response.lstFailed, session);
+    keepFailed(collections, response);
+}
+
+} // namespace
+
+void COperationHandlerTask::handleDeleteCollectionReq(const ZarvoCmdMSG& message) {
+    if (isRefused<QAsnDeleteCollectionRsp>(message)) return;
+    _StColOperResponse response;
+    QAsnDeleteCollectionReq request;
+    CollectionList collections;
+    if (!AsnDecode(request, message.body))
+        response.ulResult = rc::DecodeFailed;
+    else {
+        CAsnInfoLogger::logAsnInfo(request, 0, EnLogLevel::Debug);
+        collections = getCollectionListFromDeleteReq(request);
+    }
+    const CollectionClaim claim(collections);
+    if (isServedByPlainFunctions(collections)) {
+        const u32 code =
+            sendToDevice(collections, std::mem_fn(&CDeviceAdaptorInterface::DeleteConfigOnDevice), response);
+        fillColOperResponse(response, collections, {}, code);
+    } else if (!collections.empty()) {
+        CollectionList exported; // in the store for the deletion alone, so that their tasks are found
+        std::ranges::copy_if(collections, std::back_inserter(exported),
+                             [](const CollectionPtr& one) { return one->usQDVSInstance == 1; });
+        if (!exported.empty()) {
+            CollectionList entered = exported, failed;
+            _StColOperResponse ignored;
+            CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(entered, failed, ignored, true);
+        }
+        response = deleteMonitoringCollection(collections);
+        if (!exported.empty()) CCollectTaskInfo::getInstance()->removeCollections(exported);
+    }
+    CCollectionRspHelper::getInstance()->sendDeleteCollectionRsp(this, response, &message);
+}
+
+_StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const CollectionList& collections,
+                                                                     bool keepDatabase) {
+    const CollectionClaim claim(collections);
+    _StColOperResponse response;
+    CollectionList toDelete, notFound;
+    getCollectionsToDelete(collections, toDelete, notFound);
+    if (toDelete.empty() || !notFound.empty()) fillColOperResponse(response, {}, notFound, rc::Ok);
+    if (toDelete.empty()) return response;
+
+    CollectionErrorSet errors;
+    CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(toDelete, errors);
+    for (const _StCollectionError& error : errors)
+        response.lstFailed.push_back({error.oCollectionIndex, error.ulErrCode});
+    keepFailed(toDelete, response);
+    if (toDelete.empty()) {
+        response.ulResult = kDevicesRefused;
+        return response;
+    }
+    if (!keepDatabase) deleteCollectionInfoFromDb(toDelete, response);
+    if (!toDelete.empty()) CCollectTaskInfo::getInstance()->removeCollections(toDelete);
+    response.ulResult = resultOf(response, collections.size());
+    return response;
+}
+
+void COperationHandlerTask::handleDeleteCollectionReqForExport(const ZarvoCmdMSG& message) {
+    LogProcess::Warn("Bulk Collector: Delete Collection for Export Request Received ");
+    if (isRefused<QAsnDeleteCollectionRsp>(message)) return;
+    _StColOperResponse response;
+    QAsnDeleteCollectionReq request;
+    CollectionList collections;
+    if (AsnDecode(request, message.body))
+        collections = getCollectionListFromDeleteReq(request);
+    else
+        response.ulResult = rc::DecodeFailed;
+    const CollectionClaim claim(collections);
+    if (!collections.empty()) response = deleteMonitoringCollectionForExport(collections);
+    CCollectionRspHelper::getInstance()->sendDeleteCollectionRsp(this, response, &message);
+}
+
+_StColOperResponse COperationHandlerTask::deleteMonitoringCollectionForExport(const CollectionList& collections) {
+    _StColOperResponse response;
+    CollectionList toExport, notFound;
+    getCollectionsToDelete(collections, toExport, notFound);
+    if (toExport.empty() || !notFound.empty()) fillColOperResponse(response, {}, notFound, rc::Ok);
+    if (toExport.empty()) return response;
+
+    CollectTaskSet tasks;
+    CCollectTaskInfo::getInstance()->getCollectTask(toExport, tasks);
+    std::erase_if(tasks, [](const CollectTaskPtr& task) { return task->enCollectorType != EnCollectorType::Y1731; });
+    CollectionErrorSet ignored; // logged
+    callAdapters(tasks,
+                 {std::mem_fn(&CDeviceAdaptorInterface::DeleteForExport),
+                  "Failed to get the Device, Adapter for Device Type ID - %u, Adapter Type - %d",
+                  "Failed to set the task on the Device , Adapter for Device Type ID - %u, Adapter Type - %d"},
+                 ignored);
+    if (const u32 code = setQDVSCollection(toExport)) {
+        response.ulResult = code;
+        return response;
+    }
+    std::set<u32> devices;
+    for (const CollectionPtr& collection : toExport) devices.insert(collection->oPMRes.uNeID);
+    for (const u32 devId : devices) CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(devId);
+    CCollectTaskInfo::getInstance()->removeCollections(toExport);
+    response.ulResult = resultOf(response, collections.size());
+    return response;
+}

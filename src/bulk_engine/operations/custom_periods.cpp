@@ -1,0 +1,74 @@
+// The length of a custom period has changed, and the collections of the old length follow.
+#include "bulk_engine/entry/bulk_engine.h"
+#include "bulk_engine/operations/CCommonUtility.h"
+#include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
+#include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
+#include "bulk_engine/operations/collection_claim.h"
+#include "collect_core/collections/loading.h"
+#include "loggers/pms_logger.h"
+
+#include <mutex>
+
+std::list<StCustPeriodChange>
+CModifyBulkTaskStrategy::getAsnCustPeriodObjFromReq(const qPMSServerCollector::AsnSetPmsPeriodList& request) {
+    std::list<StCustPeriodChange> changes;
+    for (const auto& change : request) {
+        changes.push_back(
+            {change.iOldPeriodValue.asUnsigned(), change.iNewPeriodValue.asUnsigned(), change.iPeriodId.asUnsigned()});
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Old Period= %u, New Period = %u,Period Id =%u",
+                             changes.back().iOldPeriodValue, changes.back().iNewPeriodValue, changes.back().iPeriodId);
+    }
+    return changes;
+}
+
+u32 CModifyBulkTaskStrategy::modifyPeriodOnDevice(const std::list<StCustPeriodChange>& changes) {
+    static std::mutex running;
+    const std::unique_lock run(running, std::try_to_lock);
+    if (!run) return rc::ChangeRunning;
+    u32 result = rc::Failed;
+    std::list<CollectionClaim> claims;
+    std::list<std::pair<CollectionList, u32>> moved; // with their old periods: their rows still have them
+    for (const StCustPeriodChange& change : changes) {
+        CollectionList collections;
+        result = getCustomCollectionList(ZarvoGetProcId(), g_usProcHandle, collections, change.iOldPeriodValue);
+        if (result != rc::Ok || collections.empty()) {
+            LogProcess::Warn("Failed to load/empty the collections during modify custom period");
+            continue;
+        }
+        claims.emplace_back(collections);
+        modifyDefaultTaskOnDevice(change.iPeriodId, change.iNewPeriodValue, collections);
+        CollectionList notPlaced;
+        remakeOnDevice(
+            collections,
+            [&](_stPMCollectionInfo& collection) {
+                collection.oCollectionIndex.ulGranularity = change.iNewPeriodValue;
+                collection.oCollectionIndex.nGranularityType = int(change.iPeriodId);
+            },
+            notPlaced);
+        CCommonUtility::deleteErrCollection(collections, notPlaced);
+        moved.emplace_back(std::move(collections), change.iNewPeriodValue);
+    }
+    for (const auto& [collections, newPeriod] : moved)
+        if (CDBCollectionMgmtInterface::updatePeriodInCollectionTable(collections, newPeriod) != rc::Ok)
+            LogProcess::Warn("Failed to update collections in DB");
+    return result;
+}
+
+void CModifyBulkTaskStrategy::modifyDefaultTaskOnDevice(u32 periodId, u32 newPeriod,
+                                                        const CollectionList& collections) {
+    CollectTaskSet tasks;
+    CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks);
+    std::map<u32, CollectTaskPtr> byDevice; // one stands for its device
+    for (const CollectTaskPtr& task : tasks) byDevice.try_emplace(task->ulDevID, task);
+    CollectTaskSet changed;
+    for (const auto& [devId, task] : byDevice) {
+        auto copy = std::make_shared<stCollectionTask>(*task);
+        copy->ulDevGranularity = newPeriod;
+        changed.insert(std::move(copy));
+    }
+    TaskList failed;
+    modifyOnDevice(changed, failed, EnTaskChange::CustomPeriod, periodId);
+    for (const CollectTaskPtr& task : failed)
+        CPMSLogger::writeLog({EnLogLevel::Error, rc::Failed}, "Modify Default task on device failed,Device ID - %u",
+                             task->ulDevID);
+}

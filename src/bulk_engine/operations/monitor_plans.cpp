@@ -1,0 +1,108 @@
+// Collections are monitored at other times.
+#include "bulk_engine/operations/CCommonUtility.h"
+#include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
+#include "bulk_engine/scheduling/CCollectionRspHelper.h"
+#include "collect_core/collections/updates.h"
+#include "collect_core/library.h"
+#include "pm_common/texts.h"
+
+#include <map>
+
+namespace {
+
+using Request = CModifyBulkTaskStrategy::Request;
+using Answer = CModifyBulkTaskStrategy::Answer;
+enum PlanOperation : u32 { Modified = 2, Deleted = 3 }; // any other: another plan
+
+RequestRecords fillModifyPlanCollections(const Request& request) {
+    return recordsOf(request.modifyCollectionLst, [&](const auto& config, _stPMCollectionInfo& record) {
+        record.oCollectionIndex = requests::keyOf(config.collectionIndex);
+        requests::setResource(record, config.perfResourceInfo);
+        record.uMonitorStatus = record.uTCAMonitorStatus =
+            static_cast<EnCollectionStatus>(config.monitorStatus.asUnsigned());
+        if (request.dataTemplateInfo) record.uTmplID = request.dataTemplateInfo->templateID.asUnsigned();
+        if (!request.monitorPlan) return u32{rc::PlanNotCached};
+        requests::setTimes(record, *request.monitorPlan);
+        return u32{rc::Ok};
+    });
+}
+
+u32 logFailure(const char* text, u32 policyId, u32 code) {
+    CPMSLogger::writeLog({EnLogLevel::Warn}, text, policyId, code, getErrorMsg(code).c_str());
+    return code;
+}
+
+// The policy that the plan names. Unchanged: it names none.
+u32 modifySchedulePolicy(const Request& request) {
+    const u32 id = request.monitorPlan->schedulePolicyID.valueOrDefault().asUnsigned();
+    if (id == 0) return rc::Ok;
+    CCollectorLibInterfaceMgr::PolicyPtr known;
+    if (const u32 code = getSchedulePolicyByID(id, known)) {
+        logFailure("get SchedulePolicy info failed.ID:%u, ErrorCode:%u, ErrorInfo:%s", id, code);
+        return rc::UnknownPlan;
+    }
+    stSchedulePolicyInfo policy;
+    if (const u32 code = getNewSchedulePolicyFromAsn(policy, request))
+        return logFailure("get info from asnfailed. ScheduleId:%u, ErrorCode:%u, ErrorInfo:%s", id, code);
+    if (const u32 code = updateMonitorPlan(policy))
+        return logFailure("update monitor plan Info failed. ScheduleId:%u, ErrorCode:%u, ErrorInfo:%s", id, code);
+    return rc::Ok;
+}
+
+u32 addSchedulePolicy(const Request& request) {
+    stSchedulePolicyInfo policy;
+    if (const u32 code = getNewSchedulePolicyFromAsn(policy, request))
+        return logFailure("get info from asnfailed. ScheduleId:%u, ErrorCode:%u, ErrorInfo:%s",
+                          policy.ulSchedulePolicyID, code);
+    if (const u32 code = addMonitorPlan(policy))
+        return logFailure("add monitor plan Info failed. ScheduleId:%u, ErrorCode:%u, ErrorInfo:%s",
+                          policy.ulSchedulePolicyID, code);
+    return rc::Ok;
+}
+
+} // namespace
+
+u32 CModifyBulkTaskStrategy::modifyMonitorPlan(const Request& request, u32 operation, Answer& answer) {
+    CCollectionRspHelper& helper = *CCollectionRspHelper::getInstance();
+    LogProcess::Warn(operation == Modified  ? "SNMP Bulk Collector: Modify Monitor Plan Request Received "
+                     : operation == Deleted ? "SNMP Collector: Delete Monitor plan Request Received "
+                                            : "SNMP Bulk Collector: Change Monitor Plan Request Received ");
+    auto [collections, withoutPlan, planCode] = fillModifyPlanCollections(request);
+    if (collections.empty()) {
+        if (!withoutPlan.empty()) helper.fillErrInfoReturn(withoutPlan, answer, planCode);
+        answer.result = 1;
+        return rc::PlanNotCached;
+    }
+    if (operation != Deleted)
+        if (const u32 code = operation == Modified ? modifySchedulePolicy(request) : addSchedulePolicy(request)) {
+            helper.fillErrInfoReturn(collections, answer, code);
+            answer.result = 1;
+            return code;
+        }
+    const auto& policyId = request.monitorPlan->schedulePolicyID;
+    if (operation == Modified && policyId && *policyId == 0) // told, and the plan's times are changed all the same
+        helper.fillErrInfoReturn(collections, answer, rc::UnknownPlan);
+
+    CollectionList failed;
+    if (const u32 code = updateCollectionInfo(collections, failed, static_cast<_enCollectionModifyOpFlag>(operation))) {
+        helper.fillErrInfoReturn(failed, answer, code);
+        CCommonUtility::deleteErrCollection(collections, failed);
+    }
+    if (!collections.empty()) {
+        CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
+        const _stPMCollectionInfo& plan = *collections.front(); // of all
+        store.changeCollections(collections, [&](_stPMCollectionInfo& collection) {
+            collection.varStartTime = plan.varStartTime;
+            collection.varEndTime = plan.varEndTime;
+            collection.uScheduleID = plan.uScheduleID;
+        });
+        CollectTaskSet tasks;
+        store.getCollectTask(collections, tasks);
+        TaskList notTold; // adapters that know no plans refuse: the schedule is the engine's
+        modifyOnDevice(tasks, notTold, EnTaskChange::Plan, {});
+        if (!notTold.empty()) LogProcess::Warn("Failed to modify monitor plan on device");
+    }
+    const u32 result = failed.empty() ? 0 : collections.empty() ? 1 : 2;
+    answer.result = result;
+    return result;
+}

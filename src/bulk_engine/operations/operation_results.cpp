@@ -1,0 +1,78 @@
+// The outcome of operations on collections.
+#include "adapter_registry/CDeviceInfoMgr.h"
+#include "bulk_engine/operations/CCommonUtility.h"
+#include "collect_core/collections/abnormal_collections.h"
+#include "device_info/lookups.h"
+#include "pm_common/failure.h"
+#include "pm_common/settings.h"
+
+#include <set>
+
+namespace CCommonUtility {
+
+void fillCollectionResults(const CollectionList& collections, u32 code, _StColOperResponse& response) {
+    std::set<structCollectionIndex> told;
+    for (const StColOperEntry& entry : response.lstFailed) told.insert(entry.oIndex);
+    for (const CollectionPtr& collection : collections)
+        if (told.insert(collection->oCollectionIndex).second)
+            response.lstFailed.push_back({collection->oCollectionIndex, code});
+}
+
+void fillColOperResponse(_StColOperResponse& response, const CollectionList& done, const CollectionList& failed,
+                         u32 code) {
+    response.ulResult = code;
+    fillCollectionResults(failed, code, response);
+    for (const CollectionPtr& collection : done) response.lstSucceeded.push_back({collection->oCollectionIndex});
+    if (code == rc::Ok && (response.lstSucceeded.empty() || !response.lstFailed.empty()))
+        response.ulResult = failure(rc::NoneSucceeded, "No Successfully Created Collections");
+}
+
+void fillColOperResponse(_StColOperResponse& response, CollectionList& done, const FailureMap& failures) {
+    for (const auto& [code, failed] : failures) {
+        deleteErrCollection(done, failed);
+        fillCollectionResults(failed, code, response);
+    }
+    fillCollectionResults(done, rc::Ok, response);
+    if (response.ulResult == rc::Ok) response.ulResult = rc::NoneSucceeded; // the entries tell
+}
+
+void deleteErrCollection(CollectionList& collections, const CollectionList& failed) {
+    if (collections.empty() || failed.empty()) return;
+    std::set<structCollectionIndex> gone;
+    for (const CollectionPtr& collection : failed) gone.insert(collection->oCollectionIndex);
+    collections.remove_if([&](const CollectionPtr& collection) { return gone.contains(collection->oCollectionIndex); });
+}
+
+u32 convCollStatusToTaskStatus(int collectionStatus, u32& taskStatus) {
+    if (collectionStatus < 0 || collectionStatus > 3) {
+        LogProcess::Warn(" CCommonUtility::convCollStatusToTaskStatus: Unknown Collection Status Recieved");
+        return rc::UnknownOperation;
+    }
+    taskStatus = collectionStatus == 1 ? 4 : 3;
+    return rc::Ok;
+}
+
+void checkDevStatusOfCollection(CollectionList& collections, CollectionList& failed) {
+    std::map<u32, int> statuses; // of the devices that are asked
+    std::list<std::string> asked;
+    for (const CollectionPtr& collection : collections) {
+        const u32 devId = collection->oPMRes.uNeID;
+        if (!statuses.try_emplace(devId, 1).second) continue;
+        DevicePtr device;
+        CDeviceInfoMgr::getInstance()->getDeviceInfo(devId, device);
+        if (!device || !device->bIsProxyCollector) asked.push_back(std::to_string(devId));
+    }
+    if (!asked.empty()) PMSGetNodeStatusByNodeIDList(asked, statuses, true);
+    for (const auto& [devId, status] : statuses)
+        if (status != 1) CPMSLogger::writeLog({EnLogLevel::Warn}, "Dev:%u is not online.", devId);
+
+    AbnormalCollections abnormal;
+    for (auto next = collections.begin(); next != collections.end();) {
+        const auto entry = next++;
+        if (statuses[(*entry)->oPMRes.uNeID] == 1) continue;
+        abnormal.add(**entry, EnAbnormal::DeviceFailed, rc::DeviceOffline);
+        failed.splice(failed.end(), collections, entry);
+    }
+}
+
+} // namespace CCommonUtility

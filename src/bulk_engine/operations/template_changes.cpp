@@ -1,0 +1,238 @@
+// A template has gained or lost indicators or thresholds, or collections get another one.
+#include "bulk_engine/operations/CCommonUtility.h"
+#include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
+#include "bulk_engine/operations/adapter_calls.h"
+#include "bulk_engine/operations/task_preparation.h"
+#include "bulk_engine/scheduling/CBulkCache.h"
+#include "bulk_engine/scheduling/CCollectionRspHelper.h"
+#include "collect_core/collections/updates.h"
+#include "collect_core/library.h"
+#include "data_store/query.h"
+
+#include <algorithm>
+
+namespace {
+
+using Request = CModifyBulkTaskStrategy::Request;
+using Answer = CModifyBulkTaskStrategy::Answer;
+
+// The template that a request brings to collections of a type; 0: none.
+u32 templateFor(const Request& request, EnCollectionType type) {
+    using enum EnCollectionType;
+    if (type == Tca) return request.tcaTemplateInfo ? request.tcaTemplateInfo->templateID.asUnsigned() : 0;
+    const bool hasData = type == Data || type == DataAndTca;
+    return hasData && request.dataTemplateInfo ? request.dataTemplateInfo->templateID.asUnsigned() : 0;
+}
+
+// The stored collections that a request names; the answer tells of the others.
+CollectionList collectionsOf(const Request& request, Answer& answer) {
+    CollectionList collections;
+    for (const auto& config : request.modifyCollectionLst) {
+        const structCollectionIndex index = requests::keyOf(config.collectionIndex);
+        CollectionPtr known;
+        const u32 code = !requests::find(requests::valueOf(config.perfResourceInfo.resExtAttrList), "MIB_INDEX")
+                             ? u32{rc::InvalidCollection}
+                         : templateFor(request, index.enColType) == 0
+                             ? u32{rc::NothingToChange}
+                             : CCollectTaskInfo::getInstance()->getCollectionByIndex(index, known);
+        if (code == rc::Ok) {
+            collections.push_back(std::move(known));
+            continue;
+        }
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             code == rc::InvalidCollection
+                                 ? "Mib Index not found in the collection! Res id:%s, IndiGroup ID :%u"
+                             : code == rc::NothingToChange
+                                 ? "Empty template info found. Res id:%s, IndiGroup ID :%u"
+                                 : "Unable to find collection from m_mapCollections based on Collection Index!! Res "
+                                   "id:%s, IndiGroup ID :%u",
+                             index.strResID.c_str(), index.ulIndiGroupID);
+        CCollectionRspHelper::getInstance()->addErrInfo(answer, index, code);
+    }
+    return collections;
+}
+
+u32 finish(const Request& request, const CollectionList& changed, Answer& answer, u32 code) {
+    answer.result = changed.empty() ? 1 : changed.size() == request.modifyCollectionLst.size() ? 0 : 2;
+    return changed.empty() ? u32{rc::NothingToChange} : code;
+}
+
+// The data store keeps the template of each resource.
+void rememberTemplate(const Request& request, const CollectionList& collections) {
+    for (const CollectionPtr& collection : collections) {
+        const structCollectionIndex& index = collection->oCollectionIndex;
+        updateTemplateIDbyResIDTypeID(index.strResID, index.ulGranularity, index.ulIndiGroupID,
+                                      templateFor(request, index.enColType));
+    }
+}
+
+u32 reloadTemplate(u32 tmplId) {
+    const u32 code = updateTempateInfo(tmplId);
+    if (code != rc::Ok) LogProcess::Warn("modifyTemplate:Failed to update template info in memory");
+    CBulkCache::getInstance()->reloadTemplateAttr(tmplId);
+    return code;
+}
+
+// Is any group of the template collected in bulk?
+u32 getProtocolByTemplateId(u32 tmplId, bool& hasBulk) {
+    hasBulk = false;
+    return query(
+        "CModifyBulkTaskStrategyDAO::getProtocolByTemplateId__ExecSql", {{"iTemplate", tmplId}},
+        [&](int protocol) { hasBulk = hasBulk || protocol == 2 || protocol == 6 || protocol == 7 || protocol == 8; },
+        {.failed = {rc::StatementFailed, Say::Error}});
+}
+
+bool contains(const IndicatorList& indicators, u32 id) {
+    return std::ranges::any_of(indicators, [=](const IndicatorPtr& one) { return one->ulIndicatorID == id; });
+}
+
+void compareTaskIndicators(const stCollectionTask& before, const stCollectionTask& now, StIndicatorChange& change) {
+    for (const IndicatorPtr& indicator : now.vecIndicator)
+        if (!contains(before.vecIndicator, indicator->ulIndicatorID)) change.vecAddedIndicator.push_back(indicator);
+    for (const IndicatorPtr& indicator : before.vecIndicator)
+        if (!contains(now.vecIndicator, indicator->ulIndicatorID)) change.vecRemovedIndicator.push_back(indicator);
+    const auto isKnown = [&](const StTaskThreshold& one) {
+        return std::ranges::any_of(before.lstThreshold, [&](const StTaskThreshold& old) {
+            return old.ulIndicatorID == one.ulIndicatorID && old.bIsHighOrLow == one.bIsHighOrLow &&
+                   old.dFirstValue == one.dFirstValue && old.dSecondValue == one.dSecondValue;
+        });
+    };
+    for (const StTaskThreshold& threshold : now.lstThreshold)
+        if (contains(change.vecAddedIndicator, threshold.ulIndicatorID))
+            change.lstAddedThreshold.push_back(threshold);
+        else if (!isKnown(threshold))
+            change.lstChangedThreshold.push_back(threshold);
+    for (const StTaskThreshold& threshold : before.lstThreshold)
+        if (contains(change.vecRemovedIndicator, threshold.ulIndicatorID))
+            change.lstRemovedThreshold.push_back(threshold);
+}
+
+CollectTaskPtr withThresholds(const CollectTaskPtr& task, const IndicatorList& indicators,
+                              const std::vector<StTaskThreshold>& thresholds) {
+    auto copy = std::make_shared<stCollectionTask>(*task);
+    copy->vecIndicator = indicators;
+    copy->lstThreshold = thresholds;
+    return copy;
+}
+
+} // namespace
+
+u32 CModifyBulkTaskStrategy::modifyCollectionTemplate(const Request& request, Answer& answer) {
+    const CollectionList collections = collectionsOf(request, answer);
+    if (collections.empty()) return finish(request, collections, answer, rc::Ok);
+    CollectTaskSet tasks;
+    CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks);
+    TaskList failed;
+    const u32 code = modifyTemplate(tasks, failed);
+    rememberTemplate(request, collections);
+    return finish(request, collections, answer, code);
+}
+
+u32 CModifyBulkTaskStrategy::changeTemplateOfCollections(const Request& request, Answer& answer) {
+    CollectionList collections = collectionsOf(request, answer);
+    std::map<u32, bool> isBulk; // by template
+    for (const CollectionPtr& collection : collections) {
+        const u32 tmplId = templateFor(request, collection->oCollectionIndex.enColType);
+        const auto [known, isNew] = isBulk.try_emplace(tmplId);
+        if (!isNew) continue;
+        if (const u32 code = getProtocolByTemplateId(tmplId, known->second)) return code;
+        if (!known->second)
+            CPMSLogger::writeLog({EnLogLevel::Warn},
+                                 "Template ID : %u doesn't have Bulk protocol indicator group, so don't need to check "
+                                 "whether indicator support or not !",
+                                 tmplId);
+        reloadTemplate(tmplId);
+    }
+    collections.remove_if([&](const CollectionPtr& collection) {
+        return !isBulk[templateFor(request, collection->oCollectionIndex.enColType)];
+    });
+
+    const auto change = [&](_stPMCollectionInfo& collection) {
+        const EnCollectionType type = collection.oCollectionIndex.enColType;
+        collection.uTmplID = templateFor(request, type);
+        if (type != EnCollectionType::Data) collection.uTCATmplID = collection.uTmplID;
+    };
+    const auto refuse = [&](const CollectionList& refused) {
+        CCommonUtility::deleteErrCollection(collections, refused);
+        for (const CollectionPtr& collection : refused)
+            CCollectionRspHelper::getInstance()->addErrInfo(answer, collection->oCollectionIndex,
+                                                            rc::IndicatorNotSupported);
+    };
+    CollectionList wanted, refused; // what a device does not deliver keeps its template, and its task there
+    for (const CollectionPtr& collection : collections) {
+        auto copy = std::make_shared<_stPMCollectionInfo>(*collection);
+        change(*copy);
+        wanted.push_back(std::move(copy));
+    }
+    CollectTaskSet tasks;
+    createCollectTasksFromCollections(wanted, tasks, refused);
+    refuse(refused);
+    if (!collections.empty()) {
+        CollectionList notPlaced, notStored;
+        const CollectionList changed = remakeOnDevice(collections, change, notPlaced);
+        refuse(notPlaced);
+        updateCollectionInfo(changed, notStored, _enCollectionModifyOpFlag::Template);
+        rememberTemplate(request, changed);
+    }
+    return finish(request, collections, answer, rc::Ok);
+}
+
+u32 CModifyBulkTaskStrategy::modifyTemplate(const CollectTaskSet& tasks, TaskList& failed) {
+    std::set<u32> reloaded;
+    for (const CollectTaskPtr& task : tasks)
+        if (const u32 tmplId = task->lstCollection.front()->templateId(); reloaded.insert(tmplId).second)
+            if (const u32 code = reloadTemplate(tmplId)) return code;
+
+    std::mutex lock;
+    TaskList refused;
+    const auto bringInLine = [&](const CollectTaskSet& ofDevice) {
+        TaskList notChanged;
+        for (const CollectTaskPtr& task : ofDevice) followTemplate(task, notChanged);
+        const std::lock_guard guard(lock);
+        refused.splice(refused.end(), notChanged);
+    };
+    CollectionErrorSet unfinished;
+    forEachDevice(tasks, bringInLine, unfinished);
+    const bool any = !refused.empty() || !unfinished.empty(), all = refused.size() >= tasks.size();
+    failed.splice(failed.end(), refused);
+    return all ? rc::Failed : any ? rc::PartlyFailed : rc::Ok;
+}
+
+void CModifyBulkTaskStrategy::followTemplate(const CollectTaskPtr& task, TaskList& failed) {
+    const _stPMCollectionInfo& collection = *task->lstCollection.front();
+    stCollectionTask now = *task;
+    bool partial = false;
+    if (const u32 code = prepareCollectTaskInfo(now, collection, partial, false)) {
+        CPMSLogger::writeLog({EnLogLevel::Error, code}, "getIndiInfoLst failed.Dev Id:%u, Tmplid:%u, IndiGrp Id:%u",
+                             task->ulDevID, collection.templateId(), task->ulIndiGroupID);
+        return;
+    }
+    StIndicatorChange change;
+    compareTaskIndicators(*task, now, change);
+    bool isDone = addDeleteIndicators(change, now.vecIndicator, task, failed);
+    if (isDone && !change.lstChangedThreshold.empty()) {
+        TaskList refused;
+        modifyOnDevice({withThresholds(task, now.vecIndicator, change.lstChangedThreshold)}, refused,
+                       EnTaskChange::Thresholds, &task->lstThreshold);
+        isDone = refused.empty();
+        failed.splice(failed.end(), refused);
+    }
+    if (isDone) // else the next change finds the same difference
+        CCollectTaskInfo::getInstance()->changeTask(taskKeyOf(collection), [&](stCollectionTask& stored) {
+            stored.vecIndicator = now.vecIndicator;
+            stored.lstThreshold = now.lstThreshold;
+            stored.lstRoleAttr = now.lstRoleAttr;
+        });
+}
+
+bool CModifyBulkTaskStrategy::addDeleteIndicators(const StIndicatorChange& change, const IndicatorList& now,
+                                                  const CollectTaskPtr& task, TaskList& failed) {
+    const std::size_t before = failed.size();
+    if (!change.vecAddedIndicator.empty())
+        modifyOnDevice({withThresholds(task, now, change.lstAddedThreshold)}, failed, EnTaskChange::AddIndicators,
+                       &change);
+    if (!change.vecRemovedIndicator.empty())
+        modifyOnDevice({withThresholds(task, now, change.lstRemovedThreshold)}, failed, EnTaskChange::RemoveIndicators,
+                       &change);
+    return failed.size() == before;
+}

@@ -1,0 +1,39 @@
+-- The load of collectors.
+-- name: getDBCollectionInfo__WrapSql_2
+SELECT NE_ID, COUNT(*) FROM {PMSDBName}.PMS_COLLECTION WHERE PROC_ID IN (:strProcIdList...)
+ GROUP BY NE_ID ORDER BY NE_ID
+
+-- name: getDevIdBaseOnResInfo__WrapSql
+SELECT DISTINCT NE_ID FROM {PMSDBName}.PMS_COLLECTION WHERE RES_ID = :zstrResId AND INDICATOR_GRP_ID = :indiGrpID
+
+-- name: updateTempateIdInTaskKey__WrapSql
+SELECT DISTINCT MONITOR_TMPL_ID FROM {PMSDBName}.PMS_COLLECTION
+ WHERE NE_ID = :key.nDevId AND INDICATOR_GRP_ID = :key.nIndiGrpID AND PERIOD_MINUTES = :key.nGranularity
+   AND COLLECTION_TYPE = :key.enCollType
+
+-- name: deleteFromCollectionTable__WrapSql
+DELETE FROM {PMSDBName}.PMS_COLLECTION
+ WHERE RES_ID = :keys.strResID AND INDICATOR_GRP_ID = :keys.ulIndiGroupID AND PERIOD_MINUTES = :keys.ulGranularity
+   AND COLLECTION_TYPE = :keys.enColType
+
+-- name: updatePeriodInCollectionTable__WrapSql
+UPDATE {PMSDBName}.PMS_COLLECTION SET PERIOD_MINUTES = :ulPeriod
+ WHERE RES_ID = :rows.RES_ID AND INDICATOR_GRP_ID = :rows.INDICATOR_GRP_ID AND PERIOD_MINUTES = :rows.PERIOD_MINUTES
+   AND COLLECTION_TYPE = :rows.COLLECTION_TYPE
+
+-- name: updateCollectionStatusInCollectionTable__WrapSql
+UPDATE {PMSDBName}.PMS_COLLECTION SET MONITOR_STATUS = :enStatus
+ WHERE RES_ID = :rows.RES_ID AND INDICATOR_GRP_ID = :rows.INDICATOR_GRP_ID AND PERIOD_MINUTES = :rows.PERIOD_MINUTES
+   AND COLLECTION_TYPE = :rows.COLLECTION_TYPE
+
+-- The traffic analysis is told that an NE has changed: as a new one, else as a change, and when.
+-- name: addNeUpdateToDbToNotifyQorvane__WrapSql
+INSERT INTO {PMSDBName}.PMS_SYNCHVERSIONINFO (ITEM_ID, ITEM_TYPE) VALUES (:neId, 1)
+
+-- name: addNeUpdateToDbToNotifyQorvane__JoinSql
+UPDATE {PMSDBName}.PMS_SYNCHVERSIONINFO SET VERSION_NUMBER = VERSION_NUMBER + 1, OPERATION_TYPE = 5
+ WHERE ITEM_ID = :neId AND ITEM_TYPE = 1
+
+-- name: addNeUpdateToDbToNotifyQorvane__WrapSql_2
+INSERT INTO {PMSDBName}.PMS_SYNCH_NE_NOTIFY (NE_ID, CHANGE_TIME) VALUES (:neId, :now)
+    ON CONFLICT (NE_ID) DO UPDATE SET CHANGE_TIME = excluded.CHANGE_TIME

@@ -1,0 +1,5 @@
+-- How the groups of a template are collected.
+-- name: getProtocolByTemplateId__ExecSql
+SELECT DISTINCT PROTOCOL FROM {PMSDBName}.TDT_DEVICE_TYPE_INDICATOR
+ WHERE INDICATOR_GRP_ID IN
+       (SELECT INDICATOR_GRP_ID FROM {PMSDBName}.PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = :iTemplate)
