@@ -1,17 +1,21 @@
 // The program with both plug-ins, with the inventory behind a REST gateway and without one.
+#include "common/resource_list_plugin.h"
 #include "device_info/tests/rest_server.h"
 #include "json_helpers/json_utils.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "resource_proxy/tests/network.h"
 #include "zarvo_sdk/node.h"
+#include "zarvo_taskmgr/task.h"
 #include "zarvo_taskmgr/testing/child_process.h"
 
 #include <gmock/gmock.h>
 #include <json/writer.h>
 
 #include <csignal>
+#include <dlfcn.h>
 #include <fstream>
 #include <sys/stat.h>
+#include <thread>
 
 namespace {
 
@@ -83,6 +87,28 @@ TEST_F(ResourceProxy, OpensBothPlugins) {
     EXPECT_EQ(answers[2]["code"], 0) << "only cloud nodes know devices of outside makers";
     EXPECT_EQ(answers[3]["filled"][0]["lstItem"][0][1], "ma") << answers[3];
     for (std::size_t i = 4; i < answers.size(); ++i) EXPECT_TRUE(answers[i].isMember("error")) << i;
+}
+
+TEST_F(ResourceProxy, PluginsComeAndGo) {
+    network.run("INSERT INTO INV_OBJECT (OBJ_CLASS, RES_ID, DEV_ID, ATTRIBUTES) VALUES ('OAMFlow', 'f1', 12, '{}')");
+    const StandIns outside;
+    for (int round = 0; round < 3; ++round)
+        for (const auto& [library, mainType] :
+             {std::pair("/lib/libpm_resource_proxy.so", 7340553), {"/lib/libpm_oam_resources.so", 7200}}) {
+            void* const plugin = ::dlopen((std::string(PM_BINARY_DIR) + library).c_str(), RTLD_NOW | RTLD_LOCAL);
+            ASSERT_TRUE(plugin) << ::dlerror();
+            const auto ask = reinterpret_cast<decltype(&getResListByResType)>(::dlsym(plugin, "getResListByResType"));
+            std::vector<std::jthread> threads;
+            for (int i = 0; i < 4; ++i)
+                threads.emplace_back([ask, mainType = mainType] {
+                    std::list<stResourceKeyInfo> found;
+                    EXPECT_EQ(ask(1, {{mainType, 0}}, {}, found), 0u);
+                    EXPECT_EQ(found.size(), 1u);
+                });
+            threads.clear();
+            EXPECT_EQ(::dlclose(plugin), 0);
+        }
+    ZarvoAppMgr::Destroy();
 }
 
 TEST_F(ResourceProxy, EndsOnASignal) {
