@@ -1,12 +1,14 @@
 # One call makes a library, its statements and its tests from a folder:
 #
-#   pm_library(<name> [LINK <library>...] [PRIVATE <library>...] [OUTPUT <file name>] [PLUGIN])
+#   pm_library(<name> [LINK <library>...] [PRIVATE <library>...] [OUTPUT <file name>] [PLUGIN]
+#              [FOLDER <folder>])
 #
 # Sources are all *.cpp of the folder and its sub-folders, but for tests/ and testing/. Statements in sql/ are compiled
 # in. tests/*.cpp become the program <name>_tests; it holds the library's own objects, so that tests reach what the
-# library hides. LINK is what the library's headers need, PRIVATE what only its sources need.
+# library hides. LINK is what the library's headers need, PRIVATE what only its sources need. FOLDER is where build and
+# installation have it, if not in lib/.
 function(pm_library name)
-    cmake_parse_arguments(ARG "PLUGIN" "OUTPUT" "LINK;PRIVATE" ${ARGN})
+    cmake_parse_arguments(ARG "PLUGIN" "OUTPUT;FOLDER" "LINK;PRIVATE" ${ARGN})
 
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
     list(FILTER sources EXCLUDE REGEX "^${CMAKE_CURRENT_SOURCE_DIR}/(.*/)?(tests|testing)/")
@@ -36,7 +38,14 @@ function(pm_library name)
     if(ARG_OUTPUT)
         set_target_properties(${name} PROPERTIES OUTPUT_NAME ${ARG_OUTPUT})
     endif()
-    install(TARGETS ${name} LIBRARY DESTINATION lib)
+    if(ARG_FOLDER)
+        file(RELATIVE_PATH lib /${ARG_FOLDER} /lib)
+        set_target_properties(${name} PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/${ARG_FOLDER}
+                              INSTALL_RPATH "$ORIGIN/${lib}")
+        install(TARGETS ${name} LIBRARY DESTINATION ${ARG_FOLDER})
+    else()
+        install(TARGETS ${name} LIBRARY DESTINATION lib)
+    endif()
 
     pm_tests(${name} ${name}_objects ${ARG_PRIVATE})
 endfunction()

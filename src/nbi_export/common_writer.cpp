@@ -1,0 +1,201 @@
+#include "nbi_export/common_writer.h"
+
+#include "files/vyk.h"
+#include "nbi_export/codes.h"
+#include "nbi_export/old_folders.h"
+#include "nbi_export/settings.h"
+#include "pm_common/failure.h"
+#include "pm_common/files.h"
+#include "pm_common/messages.h"
+#include "pm_common/threads.h"
+#include "pm_common/whole_number.h"
+
+#include <unistd.h>
+
+namespace nbi_export {
+
+namespace {
+
+constexpr std::string_view kStaging = "tmp";
+
+bool hasFixedFile(const CNBIConfigData& config) { return config.writerType == 3; }
+
+std::string dataFolder(const CNBIConfigData& config) {
+    return (config.nbiFileGenPath.empty() ? "pms" : config.nbiFileGenPath) + "/data";
+}
+
+std::string finalName(std::string folder) {
+    if (folder.ends_with(kStaging)) folder.resize(folder.size() - kStaging.size());
+    return folder;
+}
+
+// The folder itself once it has its name, else its staging folder.
+std::string whereItIs(const std::string& folder) {
+    return VYK::isDirectory(folder) ? folder : folder + std::string(kStaging);
+}
+
+void copyToServer(const std::string& folder) {
+    std::string archive, path;
+    for (int attempt = 0; CPMSCommonFunctions::zipFile(folder, archive) != 0; ++attempt) {
+        failure(rc::Failed, (attempt == 0 ? "Failed zip file: " : "Retry zip file failed: ") + folder);
+        if (attempt > 0) return;
+    }
+    LogProcess::Info("Success zip file: " + folder);
+    if (!VYK::getVYKPathByAbsPath(archive, path))
+        LogProcess::Info("Get Vyk zip path faild, the pushFileVykPath is: " + path);
+    else if (VYK::syncToServer(path) == 0)
+        LogProcess::Info("Success to put zip file to VYK server: " + path);
+    else
+        LogProcess::Info("Fail to put zip file to VYK server: " + path);
+}
+
+} // namespace
+
+// ---- a data set
+
+u32 CPMSCommonFileWriter_R::createFolderHandle(const CNBIConfigData& config, CNBIDataHandle& data, int storageMode) {
+    std::string& folder = data.folderPath;
+    const std::lock_guard lock(m_lock); // no folder gets its name meanwhile
+    if (hasFixedFile(config)) {
+        folder = config.nbiFileGenPath;
+    } else {
+        const std::string root = dataFolder(config);
+        folder = (storageMode == 0 ? VYK::getAbsolutePath(root) : root) + "/" + std::to_string(data.groupId) + "/" +
+                 std::to_string(data.granularity) +
+                 data.collectionTime.AsString("/%Y%m%d/%H%M", config.timeFormatFlag == 0);
+        folder = whereItIs(folder);
+    }
+    return VYK::mkdir(folder) == 0 ? rc::Ok : failure(rc::NoFolder, "Failed to Create the Directory !!!");
+}
+
+NBIFilePtr CPMSCommonFileWriter_R::createHandle(const CNBIConfigData& config, const CNBIDataHandle& data,
+                                                int storageMode) {
+    const std::string heading = data.headText + "," + data.headSuffix;
+    if (hasFixedFile(config)) return start(data.folderPath + "/" + config.fixedFileName, heading, data.titleLine);
+
+    const std::string folder = finalName(data.folderPath);
+    auto place = enter(folder, storageMode);
+    const std::string name = "/PM_IG" + std::to_string(data.groupId) + "_" + std::to_string(data.deviceId) + "_" +
+                             std::to_string(data.granularity) +
+                             data.collectionTime.AsString("_%Y%m%d_%H%M.csv", config.timeFormatFlag == 0);
+    return start(whereItIs(folder) + name, heading, data.titleLine, std::move(place));
+}
+
+u32 CPMSCommonFileWriter_R::finishHandle(NBIFilePtr& file, const CNBIDataHandle& data, bool success, int storageMode) {
+    const u32 code = TextFileWriter::finishHandle(file, data, success, storageMode);
+    if (code != rc::Ok) return code;
+    const auto info = std::make_shared<StNBIFileInfo>(
+        StNBIFileInfo{data.collectionTime, static_cast<CCommFileHandle&>(*file).getFilePath()});
+    if (!sendInternalObject(info, 3, NBI_FILE_FINISHED, 1))
+        LogProcess::Warn("Failed to send the Internal message for NBI File");
+    return rc::Ok;
+}
+
+void CPMSCommonFileWriter_R::PrepareForPushOrPull(NBIFilePtr& file, const CNBIConfigData& config, int) {
+    if (!file) {
+        LogProcess::Warn("Can not get file handle.");
+        return;
+    }
+    const std::string path = static_cast<CCommFileHandle&>(*file).getFilePath();
+    LogProcess::Info("The strFileFullPath is: " + path);
+    if (!hasFixedFile(config)) {
+        const std::lock_guard lock(m_lock);
+        m_folders[finalName(path.substr(0, path.rfind('/')))].isReady = true;
+    }
+    file.reset(); // and with it its place in the folder
+}
+
+// ---- its folder
+
+std::shared_ptr<void> CPMSCommonFileWriter_R::enter(const std::string& folder, int storageMode) {
+    const std::lock_guard lock(m_lock);
+    StFolder& entry = m_folders[folder];
+    ++entry.openFiles;
+    entry.storageMode = storageMode;
+    return {nullptr, [this, folder](void*) { leave(folder); }};
+}
+
+void CPMSCommonFileWriter_R::leave(const std::string& folder) {
+    {
+        const std::lock_guard lock(m_lock);
+        const auto entry = m_folders.find(folder);
+        if (--entry->second.openFiles > 0) return;
+        if (!entry->second.isReady) {
+            m_folders.erase(entry);
+            return;
+        }
+    }
+    handOn(folder);
+}
+
+void CPMSCommonFileWriter_R::handOn(const std::string& folder) {
+    bool wasStaged = false, hasName = false;
+    int storageMode = 1;
+    for (int attempt = 0; !hasName && attempt < 4; ++attempt) {
+        if (attempt > 0) {
+            failure(u32(errno), folder + "- Rename Folder Failed..Trying Once again...");
+            pause();
+        }
+        const std::lock_guard lock(m_lock);
+        const auto entry = m_folders.find(folder);
+        // Somebody writes in it again and will hand it on, or has done so.
+        if (entry == m_folders.end() || entry->second.openFiles > 0) return;
+        storageMode = entry->second.storageMode;
+        wasStaged = !VYK::isDirectory(folder);
+        hasName = !wasStaged || VYK::rename(folder + std::string(kStaging), folder) == 0;
+        if (hasName || attempt == 3) m_folders.erase(entry);
+    }
+    if (wasStaged && hasName) {
+        LogProcess::Info(folder + "- Rename Folder Success");
+        if (storageMode == 0) copyToServer(folder);
+    }
+    sendReptTrfStatNotification(folder);
+    if (wasStaged) {
+        pause();
+        removeEmptyFolders(folder.substr(0, folder.rfind('/')));
+    }
+}
+
+// Staging folders of data sets that came to nothing.
+void CPMSCommonFileWriter_R::removeEmptyFolders(const std::string& parent) {
+    std::list<std::string> names;
+    VYK::readDir(parent, names);
+    for (const std::string& name : names) {
+        const std::string path = parent + "/" + name;
+        const std::lock_guard lock(m_lock);
+        if (name.find(kStaging) == std::string::npos || m_folders.contains(finalName(path))) continue;
+        if (::rmdir(VYK::getAbsolutePath(path).c_str()) == 0) continue;
+        LogProcess::Info("SystemCall():del dir failed");
+        LogProcess::Info(path);
+        return;
+    }
+}
+
+void CPMSCommonFileWriter_R::pause() const {
+    CReqSemaphore().waitFor(m_pause, [] { return false; });
+}
+
+// ---- old files
+
+u32 CPMSCommonFileWriter_R::clearOverdueFile(const refl::CDateTime& now, const CNBIConfigData& config) {
+    if (setting("DATA_SAVE_STYLE") == 2) {
+        LogProcess::Info("Data saved in file so no need to delete");
+        return rc::Ok;
+    }
+    const std::string data = dataFolder(config);
+    if (!VYK::isDirectory(data)) {
+        LogProcess::Warn("Path " + data + " is not exist.");
+        return rc::Ok;
+    }
+    for (const std::string& group : numberedFolders(data))
+        for (const std::string& period : numberedFolders(group)) {
+            const int minutes = wholeNumber<int>(period.substr(period.rfind('/') + 1)).value_or(0);
+            const int days = minutes >= 1 && minutes <= 60 ? config.keepDaysShortPeriod : config.keepDaysLongPeriod;
+            removeOldDays(period, now, days);
+            if (days != 1) continue;
+            for (const std::string& day : numberedFolders(period)) dealWithOverPeriods(day, config.keepPeriodCount);
+        }
+    return rc::Ok;
+}
+
+} // namespace nbi_export

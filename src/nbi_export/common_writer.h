@@ -1,0 +1,44 @@
+#pragma once
+
+#include "nbi_export/text_writer.h"
+
+#include <chrono>
+#include <map>
+#include <mutex>
+
+namespace nbi_export {
+
+// A file for each indicator group, device and period, in a folder for each group and time: <root>/<group>/<minutes>/
+// <YYYYMMDD>/<HHMM>. While files are being written in it, the folder is called "<HHMM>tmp"; the last one out gives it
+// its name and tells the TL1 agent. With writer type 3 every data set goes into one configured file.
+class CPMSCommonFileWriter_R : public TextFileWriter {
+public:
+    explicit CPMSCommonFileWriter_R(std::chrono::milliseconds pause = std::chrono::seconds(1)) : m_pause(pause) {}
+
+    u32 createFolderHandle(const CNBIConfigData&, CNBIDataHandle&, int storageMode) override;
+    NBIFilePtr createHandle(const CNBIConfigData&, const CNBIDataHandle&, int storageMode) override;
+    u32 finishHandle(NBIFilePtr&, const CNBIDataHandle&, bool success, int storageMode) override;
+    void PrepareForPushOrPull(NBIFilePtr&, const CNBIConfigData&, int storageMode) override;
+    u32 clearOverdueFile(const refl::CDateTime& now, const CNBIConfigData&) override;
+
+private:
+    struct StFolder {
+        int openFiles = 0, storageMode = 1;
+        bool isReady = false; // a data set has come to its end in it
+    };
+
+    std::shared_ptr<void> enter(const std::string& folder, int storageMode);
+    void leave(const std::string& folder);
+    void handOn(const std::string& folder);
+    void removeEmptyFolders(const std::string& parent);
+    void pause() const;
+
+    const std::chrono::milliseconds m_pause; // before another attempt, and before empty folders are removed
+    std::mutex m_lock;
+    std::map<std::string, StFolder> m_folders; // with open files, by their final names
+};
+
+// The files of a folder that have been finished, told to the TL1 agent.
+void sendReptTrfStatNotification(const std::string& folder);
+
+} // namespace nbi_export

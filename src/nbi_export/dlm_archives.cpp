@@ -1,0 +1,134 @@
+#include "nbi_export/dlm_archives.h"
+
+#include "nbi_export/codes.h"
+#include "nbi_export/directories.h"
+#include "nbi_export/settings.h"
+#include "pm_common/failure.h"
+#include "pm_common/files.h"
+
+#include <filesystem>
+
+namespace fs = std::filesystem;
+
+namespace nbi_export {
+
+namespace {
+
+std::string northbound() { return northboundDirectory(CPMSCommonFunctions::getKwtsConfigValue("BASE_DIR_SYS", "")); }
+
+template <class T> std::shared_ptr<T> shared() {
+    static std::mutex lock;
+    static std::weak_ptr<T> one;
+    const std::lock_guard guard(lock);
+    std::shared_ptr<T> held = one.lock();
+    if (!held) one = held = std::make_shared<T>();
+    return held;
+}
+
+// Finished files and nothing else: while they are written, they have another ending.
+void addFiles(const std::string& directory, std::vector<std::string>& files) {
+    std::error_code error;
+    for (fs::directory_iterator entry(directory, error), end; !error && entry != end; entry.increment(error))
+        if (entry->path().extension() == ".csv") files.push_back(entry->path());
+}
+
+// The files of staging directories into the archive, and away when it has them.
+bool pack(const std::string& archive, const std::vector<std::string>& directories) {
+    std::list<std::string> allowed;
+    CPMSCommonFunctions::GetWhiteListForPathChecked(allowed);
+    std::vector<std::string> files;
+    for (const std::string& directory : directories)
+        if (CPMSCommonFunctions::checkForbiddenchrsProcessForPath(directory, allowed))
+            addFiles(directory, files);
+        else
+            failure(rc::PathRefused, "The directory of " + directory + " has a commond injection risk.");
+    if (!files.empty()) {
+        CPMSCommonFunctions::createDir(fs::path(archive).parent_path());
+        if (CPMSCommonFunctions::addToTarGz(archive, files) != 0) return false;
+        changeFilePermissionAndOwner(archive);
+    }
+    std::error_code ignored;
+    for (const std::string& file : files) fs::remove(file, ignored);
+    for (const fs::path directory : directories) // those that are empty
+        if (fs::remove(directory, ignored)) fs::remove(directory.parent_path(), ignored);
+    return true;
+}
+
+} // namespace
+
+// ---- archives made
+
+std::shared_ptr<CPMSDLMFileCompressor> CPMSDLMFileCompressor::getInstance() { return shared<CPMSDLMFileCompressor>(); }
+
+CPMSDLMFileCompressor::CPMSDLMFileCompressor() : m_archivePrefix(filePrefix()) {
+    const StTimer times = timer(refl::CDateTime::Now());
+    m_timer = CTimerHandlerTask::instance()->registerForTimer([this] { handle_timeout(refl::CDateTime::Now()); },
+                                                              times.firstSeconds, times.intervalSeconds);
+    LogProcess::Debug("Initial timer for Compressing DLM NB files, nDelayTime = " + std::to_string(times.firstSeconds) +
+                      ", nDLMTimerInternalSec = " + std::to_string(times.intervalSeconds));
+}
+
+CPMSDLMFileCompressor::StTimer CPMSDLMFileCompressor::timer(const refl::CDateTime& now) {
+    int interval = setting("PMS_NB_DLM_NBINTERFACE_TIMER_INTERVAL_MINS");
+    interval = interval > 60 ? interval / 60 * 60 : std::max(interval / 15 * 15, 15);
+    int minute = setting("PMS_NB_DLM_GENERATE_DELAY_TIME_MINS");
+    if (minute >= interval) minute = 50;
+    return {(minute - now.As_tm().tm_min + 60) * 60L, interval * 60L}; // in the next hour
+}
+
+void CPMSDLMFileCompressor::addDirectoryToCompress(const std::string& directory, const std::string& archives) {
+    const std::lock_guard lock(m_lock);
+    m_directories.emplace(directory, archives);
+}
+
+u32 CPMSDLMFileCompressor::handle_timeout(const refl::CDateTime& now) {
+    std::map<std::string, std::string> directories;
+    {
+        const std::lock_guard lock(m_lock);
+        directories.swap(m_directories);
+    }
+    if (directories.empty()) {
+        LogProcess::Debug("DLM NB File Path Empty. NO DLM NB file is generated. Current time is: " +
+                          now.AsString("%Y-%m-%d %H:%M"));
+        return 14;
+    }
+    std::map<std::string, std::vector<std::string>> archives;
+    for (const auto& [directory, target] : directories) archives[target].push_back(directory);
+    u32 result = rc::Ok;
+    for (const auto& [target, staged] : archives) {
+        if (pack(target + "/" + m_archivePrefix + now.AsString("_%d%m%y_%H00.tar.gz"), staged)) continue;
+        result = rc::Failed;
+        for (const std::string& directory : staged) addDirectoryToCompress(directory, target); // for the next time
+    }
+    return result;
+}
+
+// ---- and removed
+
+std::shared_ptr<CPMSDLMDataFileDeleter> CPMSDLMDataFileDeleter::getInstance() {
+    return shared<CPMSDLMDataFileDeleter>();
+}
+
+CPMSDLMDataFileDeleter::CPMSDLMDataFileDeleter()
+    : m_timer([] {
+          const std::tm now = refl::CDateTime::Now().As_tm();
+          const int hours = setting("PMS_NB_DLM_DELETION_TIMER_TIME") - now.tm_hour;
+          return CTimerHandlerTask::instance()->registerForTimer([] { handle_timeout(refl::CDateTime::Now()); },
+                                                                 hours * 3600L - now.tm_min * 60 - now.tm_sec, 86400);
+      }()) {}
+
+void CPMSDLMDataFileDeleter::handle_timeout(const refl::CDateTime& now) {
+    const int days = setting("PMS_NB_DLM_OLD_FILE_DELETION_DAYS_LIMIT");
+    const std::string firstKept = (now - std::chrono::hours(24) * days).AsString("%Y%m%d");
+    for (const char* group : kModelGroups) {
+        const std::string directory = northbound() + "/" + group;
+        LogProcess::Debug("Deleting Files for directory ... " + directory);
+        for (const auto& [time, path] : archivesIn(directory)) {
+            if (time >= firstKept) break;
+            LogProcess::Debug("File to be delete: " + path);
+            if (CPMSCommonFunctions::removePath(path) != 0) LogProcess::Warn("Delete file " + path + " Failed!");
+        }
+    }
+}
+
+} // namespace nbi_export

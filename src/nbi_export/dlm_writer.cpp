@@ -1,0 +1,153 @@
+#include "nbi_export/dlm_writer.h"
+
+#include "nbi_export/codes.h"
+#include "nbi_export/directories.h"
+#include "nbi_export/dlm_archives.h"
+#include "nbi_export/file_format.h"
+#include "nbi_export/new_file.h"
+#include "nbi_export/settings.h"
+#include "pm_common/failure.h"
+#include "pm_common/files.h"
+
+#include <atomic>
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+#include <mutex>
+
+namespace fs = std::filesystem;
+
+namespace nbi_export {
+
+namespace {
+
+std::atomic<bool> g_oldFoldersAreDone = false;
+
+struct DLMFile : CNBIFile {
+    DLMFile(const std::string& path, const CNBIDataHandle& data)
+        : file(path),
+          northbound(northboundDirectory(data.baseDir)),
+          archives(northbound + "/" + modelGroup(data.deviceType)),
+          deviceName(data.deviceName) {}
+
+    NewFile file;
+    const std::string northbound, archives; // directories
+    const std::string deviceName;
+    int columns = 0;
+    bool isWhole = true;
+};
+
+// Removes the oldest archives of both groups.
+u32 handleOldTarFileDeletion(const std::string& northbound) {
+    LogProcess::Info("NO Disk space available ... We need to delete old Tar files");
+    const auto count = std::size_t(setting("NO_OF_TAR_FILES_TO_BE_DELETED_LOWDISK_SPACE"));
+    bool isAnyRemoved = false;
+    for (const char* group : kModelGroups) {
+        std::size_t removed = 0;
+        for (const auto& [time, path] : archivesIn(northbound + "/" + group)) {
+            if (removed++ == count) break;
+            if (CPMSCommonFunctions::removePath(path) != 0) continue;
+            LogProcess::Warn("File Deletion success FileName= " + path);
+            isAnyRemoved = true;
+        }
+    }
+    return isAnyRemoved ? u32(rc::Ok) : u32(rc::NoOldArchive);
+}
+
+// All of the text; on a full disk old archives give way to it.
+u32 write(DLMFile& open, std::string_view text) {
+    if (!open.isWhole) return rc::NoOldArchive;
+    if (open.file.append(text)) return rc::Ok;
+    static std::mutex makingRoom; // for one writer at a time: the others have it then, too
+    const std::lock_guard lock(makingRoom);
+    while (!open.file.append(text)) {
+        const int error = errno;
+        if ((error == ENOSPC || error == EDQUOT) && handleOldTarFileDeletion(open.northbound) == rc::Ok) continue;
+        open.isWhole = false;
+        failure(rc::NoSpaceLeft, open.file.path() + ": " + std::strerror(error) +
+                                     ". NO old File Found. No disk space available to create new files.");
+        return rc::NoOldArchive;
+    }
+    return rc::Ok;
+}
+
+// What an earlier process has staged is archived with the rest, and its folders go.
+void handleOldDirDeletion(const std::string& northbound, CPMSDLMFileCompressor& compressor) {
+    for (const std::string group : kModelGroups) {
+        std::error_code error;
+        fs::recursive_directory_iterator entry(northbound + "/PMS_TEMP/" + group + "_SYS", error), end;
+        for (; !error && entry != end; entry.increment(error))
+            if (std::error_code gone; entry->is_directory(gone))
+                compressor.addDirectoryToCompress(entry->path(), northbound + "/" + group);
+    }
+}
+
+} // namespace
+
+CPMSDLMFileWriter_R::CPMSDLMFileWriter_R(std::shared_ptr<CPMSDLMFileCompressor> compressor)
+    : m_compressor(std::move(compressor)),
+      m_deleter(setting("PMS_NB_DLM_WHETHER_TO_DELETE_OLD_CSV_FILE") ? CPMSDLMDataFileDeleter::getInstance()
+                                                                     : nullptr) {}
+
+NBIFilePtr CPMSDLMFileWriter_R::createHandle(const CNBIConfigData& config, const CNBIDataHandle& data, int) {
+    const std::string northbound = northboundDirectory(data.baseDir), group = modelGroup(data.deviceType);
+    const std::string time = data.collectionTime.AsString("%d_%m_%Y_%H_%M");
+    std::string folder = northbound + "/PMS_TEMP/" + group + "_SYS/" + time;
+    if (const int count = setting("DSL_FOLDER_COUNT"); count > 1 && group == "DSLAM")
+        folder += "/" + std::to_string(data.deviceId % count + 1);
+    if (const int code = CPMSCommonFunctions::createDir(folder); code != 0) {
+        failure(u32(code),
+                "Directory name:" + folder + " does not existed, Creation of this directory is not successful");
+        return {};
+    }
+    if (!g_oldFoldersAreDone.exchange(true)) handleOldDirDeletion(northbound, *m_compressor);
+
+    const std::string name =
+        asFileName(config.supplierId + "_" + config.emsId + "_" + data.deviceName + "_SYS_" + time);
+    const std::string path = folder + "/" + name + ".csv";
+    if (CPMSCommonFunctions::isFileExists(path)) {
+        LogProcess::Warn("File already exists: " + path);
+        return {};
+    }
+    const std::string header = headerOf(config, EnNBFileType::Sys,
+                                        {{"FileName", name},
+                                         {"SupplierID", config.supplierId},
+                                         {"EmsID", config.emsId},
+                                         {"DeviceID", data.deviceName},
+                                         {"FileVersionNum", "2"},
+                                         {"FileCreationTime", refl::CDateTime::Now().AsString("%d%m%Y%H%M%S")}});
+    auto open = std::make_unique<DLMFile>(path, data);
+    if (!open->file) LogProcess::Warn("Failed to create file,Null Pointer: " + path);
+    if (!open->file || header.empty() || write(*open, header) != rc::Ok) return {};
+    open->columns = int(config.meEntries.at(EnNBFileType::Sys).size());
+    return open;
+}
+
+u32 CPMSDLMFileWriter_R::writeData(const NBIFilePtr& file, const DLMSysRows& rows) {
+    if (!file) return failure(rc::NoFileHandle, "writeData: Can not get file handle.");
+    auto& open = static_cast<DLMFile&>(*file);
+    std::string text;
+    for (const auto& [moType, row] : rows) {
+        for (const std::string* field : {&open.deviceName, &row.moId, &moType, &row.endTime})
+            text.append(*field) += ',';
+        appendValues(text, row.values, open.columns);
+        text += ",\n";
+    }
+    return write(open, text);
+}
+
+u32 CPMSDLMFileWriter_R::finishHandle(NBIFilePtr& file, const CNBIDataHandle&, bool success, int) {
+    if (!file) return failure(rc::NoFileHandle, "finishHandle: Can not get file handle.");
+    const NBIFilePtr taken = std::move(file);
+    auto& open = static_cast<DLMFile&>(*taken);
+    if (!success) return failure(rc::DataSetGivenUp, "Input false, file closed.");
+    if (const u32 code = write(open, "EOF\n"); code != rc::Ok) return code;
+    if (!open.file.finish()) return failure(rc::Failed, "Cannot finish " + open.file.path());
+    LogProcess::Warn("File write completed: " + open.file.path());
+    m_compressor->addDirectoryToCompress(fs::path(open.file.path()).parent_path(), open.archives);
+    return rc::Ok;
+}
+
+void doneWithOldFolders(bool done) { g_oldFoldersAreDone = done; }
+
+} // namespace nbi_export

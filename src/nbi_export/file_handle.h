@@ -1,0 +1,33 @@
+#pragma once
+
+#include "common/nbi_writer.h"
+#include "nbi_export/new_file.h"
+
+#include <memory>
+#include <optional>
+
+namespace nbi_export {
+
+// A text file whose first line tells how many rows it has. A relative path lies in the file service's tree.
+class CCommFileHandle : public CNBIFile {
+public:
+    // The place in its folder is given up when the file is done with.
+    explicit CCommFileHandle(std::shared_ptr<void> place = {}) : m_place(std::move(place)) {}
+
+    u32 setFilePath(const std::string& path);
+    u32 writeHead(const std::string& heading);
+    void writeText(std::string_view text, bool isRow); // nothing when it is a value that could not be measured
+    void writeStream(std::string_view rows, u32 rowCount);
+    u32 finishFile(); // not 0: something of it could not be written, and it is gone
+    const std::string& getFilePath() const { return m_path; }
+    bool isFinished() const { return m_isFinished; }
+
+private:
+    const std::shared_ptr<void> m_place;
+    std::string m_path, m_heading;
+    std::optional<NewFile> m_file;
+    u32 m_rowCount = 0;
+    bool m_isWhole = true, m_isFinished = false;
+};
+
+} // namespace nbi_export

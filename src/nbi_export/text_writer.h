@@ -1,0 +1,21 @@
+#pragma once
+
+#include "nbi_export/file_handle.h"
+
+namespace nbi_export {
+
+// What the common and the KWTS writer share: text files, and a list of them in each folder.
+class TextFileWriter : public CNBIFileWriter, public CNBIFileCleaner {
+public:
+    u32 getWriterType() const override { return 0; }
+    void writeData(const NBIFilePtr&, std::string_view row) override;
+    void writeData(const NBIFilePtr&, std::string_view rows, u32 rowCount) override;
+    u32 finishHandle(NBIFilePtr&, const CNBIDataHandle&, bool success, int storageMode) override;
+
+protected:
+    // Opens the file and writes what stands above its rows. Null when that fails; nothing is left then.
+    static NBIFilePtr start(const std::string& path, const std::string& heading, const std::string& titleLine,
+                            std::shared_ptr<void> place = {});
+};
+
+} // namespace nbi_export
