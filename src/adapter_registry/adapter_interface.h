@@ -120,3 +120,16 @@ public:
         return rc::Failed;
     }
 };
+
+class CDeviceModifyTaskAdapter { // of an adapter, for its tasks
+public:
+    virtual ~CDeviceModifyTaskAdapter() = default;
+    virtual u32 handleDelMOsRequestForExport(const CollectTaskSet&, CollectionErrorSet&) { return rc::Ok; }
+};
+
+class CDeviceUtilAdapter { // of an adapter that writes northbound files
+public:
+    virtual ~CDeviceUtilAdapter() = default;
+    virtual bool isNBFileMode() { return false; }
+    virtual void writeNBFile(const StructResourceData&) {}
+};

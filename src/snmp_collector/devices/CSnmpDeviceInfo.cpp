@@ -1,24 +1,16 @@
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 
-#include "data_store/config/device_types.h"
 #include "device_info/lookups.h"
 #include "device_info/polling/device_mgmt.h"
 #include "device_info/proxy_devices.h"
-#include "device_info/snmp_target.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/capabilities.h"
 #include "snmp_collector/collections/CSnmpCollDBEngine.h"
 #include "snmp_collector/settings.h"
 
-#include <limits>
-#include <set>
 #include <unordered_map>
 
 namespace {
-
-bool isValidId(u32 devId) { return devId != 0 && devId != std::numeric_limits<u32>::max(); }
-
-bool isOnline(int status) { return status != 2 && status != DEV_POLL_STATUS_OFFLINE; }
 
 u32 failed(u32 code, const char* what, const LocationInfo& place = std::source_location::current()) {
     CPMSLogger::writeLog({EnLogLevel::Error, code, place}, "%s", what);
@@ -48,18 +40,6 @@ CSnmpDeviceInfo& CSnmpDeviceInfo::getInstance() {
 }
 
 CSnmpDeviceInfo::CSnmpDeviceInfo() { CDeviceMgrUtil::Init(); }
-
-u16 CSnmpDeviceInfo::mappedDevType(u16 devTypeId) {
-    u32 mapped = 0;
-    const bool isMapped = getDeviceMappingInfo(devTypeId, mapped) == rc::Ok && mapped > 0 && mapped < 65535;
-    return isMapped ? static_cast<u16>(mapped) : devTypeId;
-}
-
-CSnmpDeviceInfo::RecordPtr CSnmpDeviceInfo::find(u32 devId) const {
-    const std::shared_lock lock(m_lock);
-    const auto found = m_devices.find(devId);
-    return found != m_devices.end() ? found->second : nullptr;
-}
 
 u32 CSnmpDeviceInfo::getDevInfoByDevID(u32 devId, DeviceRef& device, bool skipV3Registration) {
     if (!isValidId(devId)) return rc::InvalidDeviceId;
@@ -95,8 +75,8 @@ u32 CSnmpDeviceInfo::handleAddDeviceInfo(const std::list<u32>& devIds, bool skip
             continue;
         }
         overrideTimes(*para->second);
-        RecordPtr record = find(property.iDevID);
-        StDeviceInfo device = record ? *record->get() : StDeviceInfo();
+        const RecordPtr known = find(property.iDevID);
+        StDeviceInfo device = known ? *known->get() : StDeviceInfo();
         if (device.bDeleted) device = {}; // comes back as a new one
         result = makeDevInfo(property, *para->second, device);
         if (result != rc::Ok) {
@@ -104,76 +84,19 @@ u32 CSnmpDeviceInfo::handleAddDeviceInfo(const std::list<u32>& devIds, bool skip
             continue;
         }
         if (!skipV3Registration) handleSNMPV3Registration(device);
-        if (record) {
-            record->change([&](StDeviceInfo& current) { current = std::move(device); });
-        } else {
-            record = std::make_shared<Record>(std::move(device));
-            const std::unique_lock lock(m_lock);
-            m_devices.try_emplace(property.iDevID, std::move(record));
-        }
+        enter(std::move(device));
     }
     return result;
 }
 
 u32 CSnmpDeviceInfo::makeDevInfo(const stDevProperty& property, const stDevSNMPPara& para, StDeviceInfo& device) {
-    device.ulDevId = property.iDevID;
-    device.strDeviceName = property.strDevName;
-    device.strDeviceIpAddress = property.strDevIPAddr;
-    device.usOrigDevTypeID = property.iDevTypeID;
-    device.usDevTypeID = mappedDevType(property.iDevTypeID);
     device.usDevVersionID = static_cast<u16>(property.iDevVersion);
-    device.ucDevStatus = getInstance().getDevConnStatus(property.iDevID, false);
-
-    std::list<DevTypeInfo> types;
-    device.strDevTypeName.clear();
-    if (PMSGetDevTypeInfoByTypeIDAndVerID(device.usDevTypeID, static_cast<int>(property.iDevVersion), types) ==
-            rc::Ok &&
-        !types.empty()) {
-        device.strDevTypeName = types.front().strDevTypeName;
-        device.strDevVersion = types.front().strDevVersionName;
-    }
-    std::string detailVersion;
-    if (const u32 code = PMSGetDevDetailVersionByDevID(property.iDevID, detailVersion)) {
-        failed(code, "Fail to get dev detail version by devID.");
-        return rc::NoDeviceOfType;
-    }
-    CPMSLogger::writeLog({EnLogLevel::Info},
-                         "the device version PMS got from zarvo is %s. the corresponding device id is %u",
-                         detailVersion.c_str(), property.iDevID);
-    device.strDevDetailVersion = std::move(detailVersion);
-
-    if (CDeviceMgrUtil::isProxyCollectorDevType(device.usDevTypeID)) {
-        std::map<u32, stDeviceAccountInfo> accounts;
-        GetDevAccountInfo({property.iDevID}, accounts);
-        const auto account = accounts.find(property.iDevID);
-        if (account != accounts.end()) {
-            device.bIsProxyCollector = CDeviceMgrUtil::isProxyCollectDevice(account->second);
-            CPMSLogger::writeLog({EnLogLevel::Warn}, "Use %s proxy collector for device : %u",
-                                 device.bIsProxyCollector ? "Qx" : "IP", property.iDevID);
-        } else {
-            CPMSLogger::writeLog({EnLogLevel::Info}, "Can not find %u in mapAccountInfo.", property.iDevID);
-        }
-    }
-    if (CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID) == 2) return rc::Ok; // has no address
-    const u32 code = setSnmpPara(para, device);
-    if (code != rc::Ok)
-        CPMSLogger::writeLog({EnLogLevel::Error, code}, "SNMP SET : Failed to set SNMP Para for Device Id %u",
-                             property.iDevID);
-    return code;
+    device.ucDevStatus = getDevConnStatus(property.iDevID, false);
+    return CDeviceRecords::makeDevInfo(property, para, device);
 }
 
-u32 CSnmpDeviceInfo::setSnmpPara(const stDevSNMPPara& para, StDeviceInfo& device) {
-    SnmpTarget target = makeSnmpTarget(para, device.strDeviceIpAddress);
-    if (!target.get_address().valid() && device.bIsProxyCollector) target = makeSnmpTarget(para, "127.0.0.1");
-    if (!target.get_address().valid()) {
-        CPMSLogger::writeLog({EnLogLevel::Warn},
-                             "SNMP SET : Error in setSnmpPara() for retrieving invalid IP address %s",
-                             device.strDeviceIpAddress.c_str());
-        return rc::NoSnmpData;
-    }
-    device.stSnmpPara = para;
-    if (target.valid()) device.pTarget = std::make_shared<const SnmpTarget>(std::move(target));
-    return rc::Ok;
+bool CSnmpDeviceInfo::isReachedBySnmp(const StDeviceInfo& device) const {
+    return CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID) != 2;
 }
 
 void CSnmpDeviceInfo::loadAllNEInfo() {
@@ -207,12 +130,6 @@ void CSnmpDeviceInfo::handleSNMPV3Registration(const StDeviceInfo& device) {
 
 // ---- is it online?
 
-bool CSnmpDeviceInfo::getDevConnStatus(u32 devId, bool pollFirst) {
-    int status = 0;
-    PMSGetNodeStatusByNodeID(std::to_string(devId) + ".0", status, pollFirst);
-    return isOnline(status);
-}
-
 void CSnmpDeviceInfo::setDevStatus(u32 devId, bool online) {
     const RecordPtr record = find(devId);
     if (record && record->get()->ucDevStatus != online)
@@ -227,13 +144,11 @@ void CSnmpDeviceInfo::refreshDevConnStatusByID(u32 devId) {
 void CSnmpDeviceInfo::updateDevStatus() {
     std::list<std::string> nodeIds;
     std::list<u32> devIds;
-    {
-        const std::shared_lock lock(m_lock);
-        for (const auto& [devId, record] : m_devices) {
-            if (record->get()->bDeleted) continue;
-            devIds.push_back(devId);
-            nodeIds.push_back(std::to_string(devId) + ".0");
-        }
+    for (const RecordPtr& record : records()) {
+        const DevicePtr device = record->get();
+        if (device->bDeleted) continue;
+        devIds.push_back(device->ulDevId);
+        nodeIds.push_back(std::to_string(device->ulDevId) + ".0");
     }
     std::map<u32, int> statuses;
     if (!nodeIds.empty()) PMSGetNodeStatusByNodeIDList(nodeIds, statuses, false);

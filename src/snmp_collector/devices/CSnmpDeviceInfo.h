@@ -1,22 +1,18 @@
 #pragma once
 
-#include "common/device_records.h"
+#include "collect_core/devices/device_records.h"
 #include "common/indicator_records.h"
-#include "common/result_codes.h"
 #include "messages/topology.h"
 
 #include <list>
 #include <map>
-#include <memory>
 #include <mutex>
-#include <shared_mutex>
 
 // How the configuration is asked for what a device delivers by SNMP.
 _stDevVersion deviceVersion(const StDeviceInfo&);
 
-// The devices that this collector polls: one shared record each, loaded when first asked for. The cache alone changes
-// them; a change is a new record that takes the old one's place whole. No lock is held over a query.
-class CSnmpDeviceInfo {
+// The devices that this collector polls, loaded when first asked for.
+class CSnmpDeviceInfo : public CDeviceRecords {
 public:
     static CSnmpDeviceInfo& getInstance();
     CSnmpDeviceInfo();
@@ -43,7 +39,6 @@ public:
 
     // ---- is it online?
 
-    bool getDevConnStatus(u32 devId, bool pollFirst);
     void setDevStatus(u32 devId, bool online); // what a request has found
     void refreshDevConnStatusByID(u32 devId);
     void updateDevStatus(); // of all devices
@@ -53,18 +48,11 @@ public:
     void unLoadMXUDevTypeIDMap();
 
 private:
-    using Record = CSharedRecord<StDeviceInfo>;
-    using RecordPtr = std::shared_ptr<Record>;
-
-    RecordPtr find(u32 devId) const;
-    static u16 mappedDevType(u16 devTypeId); // for collection some types count as another
-    static u32 makeDevInfo(const stDevProperty&, const stDevSNMPPara&, StDeviceInfo&);
-    static u32 setSnmpPara(const stDevSNMPPara&, StDeviceInfo&);
+    u32 makeDevInfo(const stDevProperty&, const stDevSNMPPara&, StDeviceInfo&);
+    bool isReachedBySnmp(const StDeviceInfo&) const override;
     void handleSNMPV3Registration(const StDeviceInfo&);
     void modify(u32 devId, u16 devTypeId, const std::string& version, std::list<u32>& changed);
 
-    mutable std::shared_mutex m_lock;
-    std::map<u32, RecordPtr> m_devices;
     std::mutex m_mxuLock;
     std::map<u16, u16> m_mxuTypes;
 };

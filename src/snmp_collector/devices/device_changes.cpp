@@ -1,37 +1,15 @@
 // What inventory, topology and the SNMP settings tell about devices that are known already.
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 
+#include "collect_core/devices/changed_resources.h"
 #include "device_info/lookups.h"
 #include "device_info/polling/device_mgmt.h"
 #include "loggers/pms_logger.h"
 
-#include <cstdlib>
-
 namespace {
 
-constexpr int kVersionAttribute = 83, kDevice = 1;
+constexpr int kDevice = 1;
 constexpr u32 kNothingNew = 0x39000496;
-
-// The text of an attribute list's version; empty: the inventory knows it.
-template <class List> std::string versionOf(const List& attributes) {
-    if (!attributes) return {};
-    for (const AsnResAttrTab& attribute : *attributes)
-        if (attribute.iResAttrID == kVersionAttribute) return attribute.strValue.text();
-    return {};
-}
-
-// "NE12;": the number behind the first two characters. 0: not a device.
-u32 deviceOf(const AsnOcts& dn) {
-    const std::string text = dn.text();
-    if (text.size() < 4) {
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "Invalid dn received = %s", text.c_str());
-        return 0;
-    }
-    const auto devId = static_cast<u32>(std::strtol(text.substr(2, text.size() - 3).c_str(), nullptr, 10));
-    if (devId > 1) return devId;
-    LogProcess::Warn(" update not for device!");
-    return 0;
-}
 
 } // namespace
 
@@ -86,7 +64,8 @@ void CSnmpDeviceInfo::updateDevAttrInfo(const AsnResIfModifyResAttrReqSeqOf& not
         else if (!resource.aResAttrTab)
             LogProcess::Warn("Invalid input received");
         else if (const u32 devId = deviceOf(resource.aResDN))
-            modify(devId, static_cast<u16>(resource.iResSubType), versionOf(resource.aResAttrTab), changed);
+            modify(devId, static_cast<u16>(resource.iResSubType), versionOf(resource.aResAttrTab).value_or(""),
+                   changed);
     }
 }
 
@@ -103,7 +82,7 @@ u32 CSnmpDeviceInfo::updateDevInfo(const AsnResourceNotifyList& notification, st
             result = rc::NoTypeInfo; // the others go on
             continue;
         }
-        const std::string version = versionOf(resource.lstattr);
+        const std::string version = versionOf(resource.lstattr).value_or("");
         if (!version.empty()) LogProcess::Warn("got device version update notification!");
         modify(devId, devTypeId, version, changed);
     }
@@ -115,11 +94,8 @@ void CSnmpDeviceInfo::updateDevInfo(const AsnResourceReq& request, std::list<u32
     if (!resource.maintype) return LogProcess::Warn("Invalid input received");
     if (*resource.maintype != kDevice) return LogProcess::Warn("Not device update request , ignored");
     if (!resource.subtype) return LogProcess::Warn("Invalid input received");
-    const std::string dn = resource.resDN.text();
-    u32 devId = static_cast<u32>(std::strtoul(dn.c_str(), nullptr, 10));
-    if (devId == 0 && dn.size() > 3) devId = static_cast<u32>(std::strtoul(dn.c_str() + 3, nullptr, 10)); // "NE=12"
-    if (devId < 2) return LogProcess::Warn(" update not for device!");
-    modify(devId, static_cast<u16>(*resource.subtype), versionOf(request.attrList), changed);
+    if (const u32 devId = deviceOf(resource.resDN))
+        modify(devId, static_cast<u16>(*resource.subtype), versionOf(request.attrList).value_or(""), changed);
 }
 
 u32 CSnmpDeviceInfo::updateDevVersionbyID(const StDeviceInfo& newValues) {

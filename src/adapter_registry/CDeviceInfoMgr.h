@@ -1,0 +1,48 @@
+#pragma once
+
+#include "collect_core/devices/device_records.h"
+#include "messages/topology.h"
+
+#include <condition_variable>
+#include <list>
+#include <mutex>
+#include <set>
+
+class ZarvoTask;
+class ZarvoCmdMSG;
+
+// The devices of the bulk collector and its adapters, loaded when first asked for.
+class ZARVO_API CDeviceInfoMgr : public CDeviceRecords {
+public:
+    static CDeviceInfoMgr* getInstance();
+
+    // 0x39000006: no such id; 0x39000003: the device is unknown or has no SNMP parameters. Waits for the inventory when
+    // the device is new, and for no other device.
+    u32 getDeviceInfo(u32 devId, DevicePtr& device);
+    u32 deleteDeviceInfo(u32 devId); // it is loaded anew when asked for again
+
+    // 0, or 0x39000003 when an SNMPv3 device can't be asked. Repeated calls cost nothing.
+    u32 handleSNMPV3DeviceRegistration(const StDeviceInfo&);
+    void reAddZARVOsnmpv3User(const StDeviceInfo&); // for a device whose engine may have changed
+
+    // ---- notifications; they change devices that are known, others are loaded as they are
+
+    // `upgraded` gets the devices that have another software version.
+    u32 updateDevInfo(const AsnResourceNotifyList&, std::list<u32>& upgraded);
+    u32 updateDevInfo(const AsnResourceReq&);
+    void updateDeviceType(ZarvoTask*, const ZarvoCmdMSG*); // answers the command
+    void updateDevName(const AsnNodeAttr&);
+    u32 modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId, std::string version); // "": as the inventory says
+    u32 updateSNMPParaChange(u32 devId);
+
+private:
+    CDeviceInfoMgr();
+    bool isReachedBySnmp(const StDeviceInfo& device) const override { return device.bIsSnmpDevice; }
+    u32 load(u32 devId, StDeviceInfo&) const;
+    DevicePtr findLive(u32 devId); // null: to be loaded
+
+    class Loading; // one thread at a time loads a device
+    std::mutex m_loadLock;
+    std::condition_variable m_loaded;
+    std::set<u32> m_loading;
+};

@@ -1,0 +1,61 @@
+#include "adapter_registry/adapter_services.h"
+
+#include "adapter_registry/CDeviceInfoMgr.h"
+#include "loggers/pms_logger.h"
+#include "pm_common/database.h"
+#include "pm_common/failure.h"
+#include "pm_common/messages.h"
+
+refl::CDateTime CColFrameProvidedUtil::getCollectPeriodStdTime(const refl::CDateTime& time, int periodMinutes) {
+    const int minute = time.As_tm().tm_min;
+    const std::chrono::milliseconds withinMinute(time.msecs() % 60'000);
+    return time - withinMinute - std::chrono::minutes(periodMinutes > 0 ? minute % periodMinutes : minute);
+}
+
+u32 CDeviceAdapterProvidedUtil::sendMsgToNeMgr(const AsnType& request, AsnTarget response, u32 cmdCode, CProcID to,
+                                               std::chrono::seconds timeout) {
+    std::string body;
+    if (!AsnEncode(request, body)) return failure(rc::EncodeFailed, "Encode Failed, ASN Define: pReqAsnType.");
+    std::unique_ptr<CmdMSG> answer;
+    if (!CPMSCommunicator::getInstance()->sendSyncMsg(CmdMSG(cmdCode, to, std::move(body)), answer, timeout))
+        return failure(rc::SendFailed, "Failed to send sync msg out.");
+    if (!answer) return failure(rc::SendFailed, "Msg received from is NULL.");
+    if (!AsnDecode(response, answer->body))
+        return failure(rc::DecodeFailed, "Decode Failed, ASN Define: pRspAsnType !!!");
+    return rc::Ok;
+}
+
+namespace {
+
+bool isReachable(u32 devId) {
+    CDeviceInfoMgr& devices = *CDeviceInfoMgr::getInstance();
+    if (devices.getDevConnStatus(devId, true)) return true;
+    DevicePtr device;
+    return devices.getDeviceInfo(devId, device) == rc::Ok && device->bIsProxyCollector;
+}
+
+} // namespace
+
+void CDeviceAdapterProvidedUtil::checkDeviceStatusOfCollection(const CollectTaskSet& tasks, CollectionErrorSet& errors,
+                                                               CollectTaskSet& online) {
+    constexpr u32 kDevice = 16; // what is wrong with the collection, for the operator
+    std::map<u32, bool> reachable;
+    std::list<StAbnormalInst> abnormal;
+    for (const CollectTaskPtr& task : tasks) {
+        if (task->lstCollection.empty()) continue;
+        const auto [status, isNew] = reachable.try_emplace(task->ulDevID);
+        if (isNew) status->second = isReachable(task->ulDevID);
+        if (status->second) {
+            online.insert(task);
+            continue;
+        }
+        for (const CollectionPtr& collection : task->lstCollection) {
+            errors.insert({collection->oCollectionIndex, rc::DeviceOffline});
+            abnormal.push_back({collection->oCollectionIndex, kDevice, rc::DeviceOffline});
+        }
+        CPMSLogger::writeLog({EnLogLevel::Debug}, "Dev:%u is not online.", task->ulDevID);
+    }
+    if (abnormal.empty()) return;
+    if (const u32 code = CPMSCommonFunctions::InsertAbnomalInstStatusTbl(abnormal))
+        failure(code, "Insert PMS_ABNORMAL_INST_STATUS failed.");
+}

@@ -1,0 +1,10 @@
+-- name: getDevTypeIDForAccess__WrapSql
+SELECT DEV_TYPE_ID FROM {PMSDBName}.TDT_DEVICE_TYPE WHERE TDT_NAME = :varAccessTDT
+
+-- name: loadAdapterInfoFromDatabase__WrapSql
+SELECT DEV_TYPE_ID, DLL_NAME FROM {PMSDBName}.PMS_ADAPTER WHERE COLLECTOR_TYPE = :enCollectType
+ ORDER BY DEV_TYPE_ID, DLL_NAME
+
+-- name: updateDevVersion__WrapSql
+UPDATE {PMSDBName}.PMS_BULK_DEV_TASK SET DEV_VERSION = :devVersion
+ WHERE NE_ID = :task.ulNeID AND INDI_GRP = :task.ulIndiGrpID AND GRANULARITY = :task.nColGranularity

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "adapter_registry/adapter_interface.h"
+
+#include <functional>
+#include <mutex>
+#include <utility>
+
+// A device adapter for tests: keeps what it is told and answers as the test says. Its plug-in is pm_recording_adapter:
+//
+//   installation.run("INSERT INTO PMS_ADAPTER VALUES (100, 2, 'pm_recording_adapter')");
+//   auto& adapter = *static_cast<RecordingAdapter*>(findAdapter({100}));
+//
+// While PM_RECORDING_ADAPTER_FAILS is in the environment, the plug-in doesn't start.
+class RecordingAdapter : public CDeviceAdaptorInterface {
+public:
+    struct Call {
+        std::string operation; // "ApplyConfigOnDevice"
+        CollectTaskSet tasks;
+    };
+    std::vector<Call> takeCalls() { // those since the last time
+        const std::lock_guard lock(m_lock);
+        return std::exchange(m_calls, {});
+    }
+    // Null: everything works. May fill the errors.
+    std::function<u32(const std::string& operation, const CollectTaskSet&, CollectionErrorSet&)> answer;
+
+    u32 getPerfData(const CollectTaskSet& tasks, CDataReportListener&) override { return called("getPerfData", tasks); }
+    u32 parseBulkFile(const CollectTaskSet& tasks, CDataReportListener&, const std::string& trapInfo) override {
+        return called("parseBulkFile " + trapInfo, tasks);
+    }
+    u32 ApplyConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) override {
+        return called("ApplyConfigOnDevice", tasks, errors);
+    }
+    u32 DeleteConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) override {
+        return called("DeleteConfigOnDevice", tasks, errors);
+    }
+    u32 ModifyConfigOnDevice(const CollectTaskPtr& task, EnTaskChange change, const TaskChangeArgument&) override {
+        return called("ModifyConfigOnDevice " + std::to_string(static_cast<u32>(change)), {task});
+    }
+    u32 updateCollectionStatus(bool active, const CollectTaskSet& tasks, CollectionErrorSet& errors) override {
+        return called(active ? "resume" : "suspend", tasks, errors);
+    }
+    u32 DeleteForExport(const CollectTaskSet& tasks, CollectionErrorSet& errors) override {
+        return called("DeleteForExport", tasks, errors);
+    }
+
+private:
+    u32 called(const std::string& operation, const CollectTaskSet& tasks) {
+        CollectionErrorSet errors;
+        return called(operation, tasks, errors);
+    }
+    u32 called(const std::string& operation, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+        {
+            const std::lock_guard lock(m_lock);
+            m_calls.push_back({operation, tasks});
+        }
+        return answer ? answer(operation, tasks, errors) : u32(rc::Ok);
+    }
+
+    std::mutex m_lock;
+    std::vector<Call> m_calls;
+};
