@@ -4,6 +4,8 @@
 #include "adapter_registry/CDeviceAdapterFactory.h"
 #include "adapter_registry/testing/recording_adapter.h"
 #include "dbgate/testing/installation.h"
+#include "pm_common/settings.h"
+#include "snmp/testing/agent.h"
 #include "tracelog/log_capture.h"
 
 #include <gtest/gtest.h>
@@ -36,6 +38,9 @@ struct Listener : CDataReportListener {
 
 TEST_F(Adapters, AreStartedWhenAskedFor) {
     const LogCapture log(3);
+    ::setenv("PM_RECORDING_ADAPTER_FAILS", "1", 1);
+    EXPECT_FALSE(findAdapter({100}));
+    ::unsetenv("PM_RECORDING_ADAPTER_FAILS");
     CDeviceAdaptorInterface* const adapter = findAdapter({100});
     ASSERT_TRUE(adapter);
     EXPECT_EQ(findAdapter({101, Data}), adapter) << "one object for all kinds and types";
@@ -54,15 +59,6 @@ TEST_F(Adapters, AreStartedWhenAskedFor) {
     factory.initialize(EnCollectorType::Bulk);
     installation.run("DELETE FROM PMS_ADAPTER");
     EXPECT_EQ(findAdapter({101}), adapter);
-}
-
-TEST_F(Adapters, ThatDoNotStartAreTriedAgain) {
-    ::setenv("PM_RECORDING_ADAPTER_FAILS", "1", 1);
-    // Only the first start of the process can fail.
-    const bool isFirst = !findAdapter({100});
-    ::unsetenv("PM_RECORDING_ADAPTER_FAILS");
-    EXPECT_TRUE(findAdapter({100}));
-    if (!isFirst) GTEST_SKIP() << "another test has started it";
 }
 
 TEST_F(Adapters, AreFoundByManyThreads) {
@@ -101,15 +97,11 @@ TEST_F(Adapters, OfAccessDevicesAreChosen) {
     EXPECT_EQ(CAdapterDBInterface::loadAdapterInfoFromDatabase(none, EnCollectorType::NeChannel, 0), rc::NoRows);
 
     for (const auto& [value, library, warned] :
-         {std::tuple{"7", "_dlm", true}, {"-1", "_dlm", true}, {"1", "_qv", false}}) {
-        installation.run("DELETE FROM PMS_CONFIG WHERE CONFIG_KEY = 'IS_JX_OR_QV'");
-        installation.run("INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'IS_JX_OR_QV', '" + std::string(value) +
-                         "')");
-        TestInstallation* const fresh = &installation;
-        (void)fresh;
+         {std::tuple{"7", "dlm", true}, {"-1", "dlm", true}, {"1", "qv", false}}) {
+        CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "IS_JX_OR_QV", value, "PUBLIC");
         const LogCapture log(3);
         EXPECT_FALSE(findAdapter({200}));
-        EXPECT_TRUE(log.has("Loading adapter:pm_adapter" + std::string(library))) << value;
+        EXPECT_TRUE(log.has(std::string("Loading adapter:pm_adapter_") + library)) << value;
         EXPECT_EQ(log.has("Wrong value configured for IS_JX_OR_QV"), warned);
     }
 }
@@ -128,9 +120,11 @@ TEST_F(Adapters, CanBePlainFunctions) {
     EXPECT_EQ(adapter->getPerfData({task}, listener), 1u);
     EXPECT_EQ(adapter->ApplyConfigOnDevice({task}, errors), rc::Failed);
     EXPECT_EQ(adapter->DeleteConfigOnDevice({task}, errors), rc::Ok) << "a task without collections isn't asked for";
+
+    const SnmpAgent device;
+    installation.run("UPDATE INV_SNMP_PARA SET PORT = " + std::to_string(device.port()));
     task->lstCollection.push_back(std::make_shared<_stPMCollectionInfo>());
-    EXPECT_EQ(adapter->getDevTaskVersion({}, *std::make_unique<std::map<_StCollectTaskDetails, std::string>>()),
-              rc::Failed);
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({task}, errors), 11u);
 }
 
 TEST_F(Adapters, WriteNorthboundFilesOfTheirOwn) {

@@ -5,6 +5,7 @@
 #include "device_info/proxy_devices.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/capabilities.h"
+#include "snmp/target.h"
 #include "snmp_collector/collections/CSnmpCollDBEngine.h"
 #include "snmp_collector/settings.h"
 
