@@ -103,6 +103,7 @@ u32 prepareCollectTaskInfo(stCollectionTask& task, const _stPMCollectionInfo& co
     task.enCollectorType = device.version.enCollectProtocol;
 
     const _stPMCollectionResource& resource = collection.oPMRes;
+    task.vecIndicator.clear();
     const u32 code = getIndiInfoLst(device.version, collection.uTmplID, task.ulIndiGroupID, task.vecIndicator, partial,
                                     resource.strMibIndex, resource.nMainType, resource.nSubType, collection.uTCATmplID);
     if (code == rc::Ok)

@@ -1,0 +1,490 @@
+// The PM server's commands: what they answer, and what then stands in the table, on the device and in the schedule.
+#include "bulk_device.h"
+#include "bulk_engine/entry/CCollFWTaskMgr.h"
+#include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
+#include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
+#include "bulk_engine/operations/COperationHandlerTask.h"
+#include "bulk_engine/operations/CRemoteCollectorHandler.h"
+#include "bulk_engine/scheduling/CScheduleTask.h"
+#include "collect_core/collections/loading.h"
+#include "device_info/polling/device_mgmt.h"
+#include "messages/commands.h"
+#include "messages/q_nedeployment.h"
+#include "snmp/testing/agent.h"
+#include "zarvo_taskmgr/message_bus.h"
+#include "zarvo_taskmgr/task_creator.h"
+
+#include <future>
+
+using namespace qPMSServerCollector;
+using qPMSServerCollectorBase::QAsnCollectionConfig;
+
+namespace {
+
+constexpr CProcID kCollector = {3012, 31};
+const ZarvoTaskRow kRows[] = {{kOperationTaskMgr,
+                               "COperationHandlerTask",
+                               createTask<COperationHandlerTask>,
+                               {cmd::CreateCollections, cmd::ModifyCollections, cmd::UpdateCollectionStatus,
+                                cmd::DeleteCollections, cmd::DeleteForExport, cmd::GetLoad, cmd::SetCustomPeriod}}};
+
+std::string hex(u32 code) {
+    char text[16];
+    std::snprintf(text, sizeof text, "%X", code);
+    return text;
+}
+std::string bytes(const AsnType& message) { return message.encoded(); }
+int portOf(const std::string& resId) { return std::atoi(resId.c_str() + resId.find("PORT=") + 5); }
+
+class Operations : public BulkDevice {
+protected:
+    Operations() {
+        static SnmpAgent agent;
+        device = &agent;
+        installation.run("UPDATE INV_SNMP_PARA SET PORT = " + std::to_string(agent.port()));
+        ZarvoAppMgr::Instance()->InitProcessEnv(kCollector.procId, kCollector.procHandle);
+        g_usProcHandle = kCollector.procHandle;
+        ZarvoCreateGnlTaskmgrFromDesc({{kOperationTaskMgr, 4}});
+        ZarvoTaskCreator::Instance()->registerTable(kRows);
+        loop = std::thread(ZarvoRunEventLoop);
+        COperationHandlerTask::setInitStatus(true);
+        adapter().answer = nullptr;
+    }
+    ~Operations() override {
+        adapter().answer = nullptr;
+        ZarvoAppMgr::Instance()->ExitThreads();
+        loop.join();
+        ZarvoAppMgr::Destroy();
+    }
+    void TearDown() override {
+        if (const CollectionList left = store().getCollectionsOfDevice(12); !left.empty())
+            store().removeCollections(left);
+    }
+
+    static CCollectTaskInfo& store() { return *CCollectTaskInfo::getInstance(); }
+
+    // "<result> <port>:<code> ..."
+    std::string ask(u32 command, std::string body) {
+        ZarvoCmdMSG request(command, kCollector, std::move(body)), answer;
+        MessageBus server({0, 0}, nullptr);
+        if (server.ask(request, answer, std::chrono::seconds(20)) != MessageBus::Outcome::answered) return "no answer";
+        QAsnDeleteCollectionRsp response;
+        QAsnCreateCollectionExRsp created;
+        const bool isCreation = command == cmd::CreateCollections;
+        if (!(isCreation ? AsnDecode(created, answer.body) : AsnDecode(response, answer.body))) return "unreadable";
+        const qcommon::QAsnErrInfoReturn& told = isCreation ? created.response : response.response;
+        std::string text = hex(told.result.asUnsigned());
+        if (told.errList)
+            for (const auto& entry : *told.errList)
+                text += ' ' + std::to_string(portOf(*entry.objName)) + ':' + hex(entry.errCode.asUnsigned());
+        return text;
+    }
+    std::string ask(u32 command, const AsnType& request) { return ask(command, bytes(request)); }
+
+    // "<operation> <port>,<port>" of each call
+    std::string calls() {
+        std::string text;
+        for (const RecordingAdapter::Call& call : adapter().takeCalls())
+            text += (text.empty() ? "" : "; ") + call.operation.substr(0, call.operation.find("ConfigOnDevice")) +
+                    (call.operation.starts_with("Modify") ? call.operation.substr(20) : "") + ' ' + ports(call.tasks);
+        return text;
+    }
+    static std::string ports(const CollectTaskSet& tasks) {
+        std::set<int> numbers;
+        for (const CollectTaskPtr& task : tasks)
+            for (const CollectionPtr& one : task->lstCollection) numbers.insert(portOf(one->oCollectionIndex.strResID));
+        std::string text;
+        for (const int number : numbers) text += (text.empty() ? "" : ",") + std::to_string(number);
+        return text;
+    }
+    std::string rows() { // "<port>:<status> ..."
+        return installation.value(
+            "SELECT group_concat(SUBSTR(RES_ID, 12) || ':' || MONITOR_STATUS, ' ') FROM (SELECT * FROM PMS_COLLECTION "
+            "ORDER BY RES_ID)");
+    }
+    std::string due() { // what the adapter is asked for in the next period
+        CScheduleTask& schedule = *CCollFWTaskMgr::getInstance()->getScheduleTask();
+        adapter().takeCalls();
+        clock.time = clock.time + std::chrono::minutes(15);
+        schedule.processCurrentTimer(clock.time);
+        schedule.finishCalls();
+        std::string text;
+        for (const RecordingAdapter::Call& call : adapter().takeCalls()) text += ports(call.tasks);
+        return text;
+    }
+
+    static QAsnCollectionConfig config(int port, int status = 1) {
+        QAsnCollectionConfig config;
+        auto& index = config.collectionIndex;
+        index.resID.strFDN = "NE=12,PORT=" + std::to_string(port);
+        index.indiGrpID = 7;
+        index.period = 15;
+        config.dataTemplateInfo.getOrCreate().templateID = 1;
+        config.monitorStatus = status;
+        auto& resource = config.perfResourceInfo;
+        resource.neID = 12;
+        resource.resID = resource.resName = index.resID.strFDN;
+        resource.resType = {{}, 6, -1};
+        resource.perfResStyle = 1;
+        resource.resExtAttrList.getOrCreate().push_back({{}, "MIB_INDEX", std::to_string(port)});
+        return config;
+    }
+    static QAsnCreateCollectionReq creation(std::initializer_list<int> ports) {
+        QAsnCreateCollectionReq request;
+        for (const int port : ports) request.collectionList.push_back(config(port));
+        auto& plan = request.monitorPlan.getOrCreate();
+        plan.collectionStartTime = "2020-01-01 00:00:00";
+        plan.collectionEndTime = "2037-12-30 00:00:00";
+        return request;
+    }
+    static QAsnDeleteCollectionReq deletion(std::initializer_list<int> ports) {
+        QAsnDeleteCollectionReq request;
+        for (const int port : ports) request.collectionList.push_back(config(port));
+        return request;
+    }
+    static QAsnUpdateCollectionStateReq status(int operation, std::initializer_list<int> ports) {
+        QAsnUpdateCollectionStateReq request;
+        request.collectionOpType = operation;
+        for (const int port : ports) request.collectionList.push_back(config(port).collectionIndex);
+        return request;
+    }
+    static QAsnModifyCollectionReq change(int operation, std::initializer_list<int> ports) {
+        QAsnModifyCollectionReq request;
+        request.operationList.push_back(operation);
+        for (const int port : ports) request.modifyCollectionLst.push_back(config(port));
+        request.monitorPlan.getOrCreate() = *creation({}).monitorPlan;
+        return request;
+    }
+    // Lets the adapter refuse an operation for one port.
+    void refuse(std::string operation, int port, u32 code, u32 result = rc::Ok) {
+        adapter().answer = [=](const std::string& called, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+            if (!called.starts_with(operation)) return u32{rc::Ok};
+            for (const CollectTaskPtr& task : tasks)
+                for (const CollectionPtr& one : task->lstCollection)
+                    if (portOf(one->oCollectionIndex.strResID) == port) errors.insert({one->oCollectionIndex, code});
+            return result;
+        };
+    }
+
+    SnmpAgent* device;
+    FixedClock clock{refl::CDateTime(2026, 5, 4, 10, 1)};
+    std::thread loop;
+};
+
+} // namespace
+
+TEST_F(Operations, FromCreationToDeletion) {
+    const struct {
+        u32 command;
+        std::string request;
+        const char *answer, *calls, *rows, *due;
+    } steps[] = {
+        {cmd::CreateCollections, bytes(creation({1, 2, 3})), "0", "Apply 1,2,3", "1:1 2:1 3:1", "1,2,3"},
+        {cmd::CreateCollections, bytes(creation({3})), "0", "Apply 3", "1:1 2:1 3:1", "1,2,3"}, // once more
+        {cmd::UpdateCollectionStatus, bytes(status(2, {1})), "39000204 1:0", "suspend 1", "1:2 2:1 3:1", "2,3"},
+        {cmd::UpdateCollectionStatus, bytes(status(7, {2})), "39000204 2:0", "", "1:2 2:1 3:1", "2,3"},
+        {cmd::ModifyCollections, bytes(change(3, {1})), "0", "Modify 2 1; resume 1", "1:1 2:1 3:1", "1,2,3"},
+        {cmd::DeleteForExport, bytes(deletion({3})), "0", "", "1:1 2:1 3:11", "1,2"},
+        {cmd::DeleteCollections, bytes(deletion({1, 9})), "2 9:0", "Delete 1", "2:1 3:11", "2"},
+        {cmd::DeleteCollections, bytes(deletion({2})), "0", "Delete 2", "3:11", ""},
+        {cmd::DeleteCollections, bytes(deletion({2})), "39000204 2:0", "", "3:11", ""},
+        {cmd::DeleteCollections, bytes(deletion({})), "0", "", "3:11", ""},
+        {cmd::CreateCollections, "?", "39000002", "", "3:11", ""},
+        {cmd::DeleteCollections, "?", "39000002", "", "3:11", ""},
+    };
+    for (const auto& step : steps) {
+        EXPECT_EQ(ask(step.command, step.request), step.answer) << &step - steps;
+        EXPECT_EQ(calls(), step.calls) << &step - steps;
+        EXPECT_EQ(rows(), step.rows) << &step - steps;
+        EXPECT_EQ(due(), step.due) << &step - steps;
+    }
+}
+
+// Whatever refuses a collection, the others go on, and it is left as it was.
+TEST_F(Operations, PartialFailuresAreTold) {
+    struct Sql {
+        const char *before = "SELECT 1", *after = "SELECT 1";
+    };
+    const Sql noSecondRow = {"CREATE INDEX FULL ON PMS_COLLECTION (abs(CASE SUBSTR(RES_ID, -1) WHEN '2' THEN "
+                             "-9223372036854775807 - 1 END))",
+                             "DROP INDEX FULL"},
+              away = {"ALTER TABLE PMS_COLLECTION RENAME TO AWAY", "ALTER TABLE AWAY RENAME TO PMS_COLLECTION"};
+    const struct {
+        const char* operation; // that the adapter refuses for port 2, with the code
+        u32 code, result;
+        Sql database;
+        u32 command;
+        std::string request;
+        const char *answer, *calls, *rows, *due;
+    } cases[] = {
+        {"Apply", 5, 0, {}, cmd::CreateCollections, bytes(creation({1, 2})), "39000204 2:5", "Apply 1,2", "1:1", "1"},
+        {"Apply",
+         2,
+         1,
+         {},
+         cmd::CreateCollections,
+         bytes(creation({1, 2})),
+         "39000204 2:2",
+         "Apply 1,2",
+         "1:1 2:1",
+         "1,2"},
+        {"", 0, 0, noSecondRow, cmd::CreateCollections, bytes(creation({1, 2})), "39000204 2:39000225",
+         "Apply 1,2; Delete 2", "1:1", "1"},
+        {"Delete", 5, 0, {}, cmd::DeleteCollections, bytes(deletion({1, 2})), "2 2:5", "Delete 1,2", "2:1", "2"},
+        {"Delete",
+         5,
+         0,
+         {},
+         cmd::DeleteCollections,
+         bytes(deletion({2})),
+         "39000217 2:5",
+         "Delete 2",
+         "1:1 2:1",
+         "1,2"},
+        {"", 0, 0, away, cmd::DeleteCollections, bytes(deletion({1, 2})), "1 1:39000003 2:39000003", "Delete 1,2",
+         "1:1 2:1", "1,2"},
+        {"suspend",
+         5,
+         0,
+         {},
+         cmd::UpdateCollectionStatus,
+         bytes(status(2, {1, 2})),
+         "39000204 2:5 1:0",
+         "suspend 1,2",
+         "1:2 2:1",
+         "2"},
+        {"suspend",
+         5,
+         9,
+         {},
+         cmd::UpdateCollectionStatus,
+         bytes(status(2, {1, 2})),
+         "39000204 2:9 1:0",
+         "suspend 1,2",
+         "1:2 2:1",
+         "2"},
+        {"suspend",
+         2,
+         9,
+         {},
+         cmd::UpdateCollectionStatus,
+         bytes(status(2, {1, 2})),
+         "39000204 1:0 2:0",
+         "suspend 1,2",
+         "1:2 2:2",
+         ""},
+    };
+    for (const auto& c : cases) {
+        if (c.command != cmd::CreateCollections) ask(cmd::CreateCollections, creation({1, 2}));
+        calls();
+        if (*c.operation) refuse(c.operation, 2, c.code, c.result);
+        installation.run(c.database.before);
+        EXPECT_EQ(ask(c.command, c.request), c.answer) << &c - cases;
+        installation.run(c.database.after);
+        EXPECT_EQ(calls(), c.calls) << &c - cases;
+        EXPECT_EQ(rows(), c.rows) << &c - cases;
+        adapter().answer = nullptr;
+        EXPECT_EQ(due(), c.due) << &c - cases;
+        ask(cmd::DeleteCollections, deletion({1, 2}));
+        EXPECT_EQ(rows(), "");
+    }
+}
+
+TEST_F(Operations, AreRefusedAsAWhole) {
+    QAsnCreateCollectionReq unreadable = creation({1, 2});
+    unreadable.collectionList.back().perfResourceInfo.resExtAttrList->clear();
+    EXPECT_EQ(ask(cmd::CreateCollections, unreadable), "39000204 2:0");
+    EXPECT_EQ(installation.value("SELECT STATUS FROM PMS_ABNORMAL_INST_STATUS WHERE RES_ID LIKE '%=2'"), "8");
+    EXPECT_EQ(ask(cmd::ModifyCollections, change(3, {1})), "39000003");
+
+    installation.run("UPDATE PMS_ADAPTER SET DLL_NAME = 'pm_missing'");
+    CAdapterFactory::finalise();
+    EXPECT_EQ(ask(cmd::CreateCollections, creation({1})), "39000003 1:39000003");
+    installation.run("UPDATE PMS_ADAPTER SET DLL_NAME = 'pm_recording_adapter'");
+
+    device->beSilent(true);
+    EXPECT_EQ(ask(cmd::CreateCollections, creation({1})), "39000020 1:39000020");
+    device->beSilent(false);
+    COperationHandlerTask::setInitStatus(false);
+    for (const u32 command : {cmd::CreateCollections, cmd::DeleteCollections, cmd::DeleteForExport})
+        EXPECT_EQ(ask(command, creation({1})), "39000B5C");
+    EXPECT_EQ(rows(), "");
+    EXPECT_EQ(calls(), "");
+}
+
+// The second command finds what the first has left, whichever comes first.
+TEST_F(Operations, OnOneCollectionFollowEachOther) {
+    std::atomic<int> inside = 0, together = 0;
+    adapter().answer = [&](const std::string& called, const CollectTaskSet&, CollectionErrorSet&) {
+        if (called != "getPerfData" && ++inside > 1) ++together;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        --inside;
+        return u32{rc::Ok};
+    };
+    for (int round = 0; round < 5; ++round) {
+        std::list<std::future<std::string>> answers;
+        for (const bool creates : {true, false, true, false})
+            answers.push_back(std::async(std::launch::async, [=, this] {
+                return creates ? ask(cmd::CreateCollections, creation({1, 2}))
+                               : ask(cmd::DeleteCollections, deletion({2, 1}));
+            }));
+        for (auto& answer : answers) answer.get();
+        const std::string stored = rows();
+        EXPECT_TRUE(stored == "" || stored == "1:1 2:1") << stored;
+        EXPECT_EQ(store().getCollectionsOfDevice(12).size(), stored.empty() ? 0u : 2u);
+    }
+    EXPECT_EQ(together, 0);
+}
+
+// Keys, templates and states are those that the commands gave, for each type; each can be deleted by its key.
+TEST_F(Operations, AreForgottenByNoRestart) {
+    installation.run(R"(
+        INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES (2, 100, 1, 'T');
+        INSERT INTO PMS_TEMPLATE_THRESHOLD (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID, SEQUENCE,
+            TRIGGER_VALUE, CLEAR_VALUE, ALARM_LEVEL) VALUES (2, 100, 7, 1001, 1, 80, 70, 1))");
+    QAsnCreateCollectionReq request = creation({1, 1, 1});
+    int type = 0;
+    for (QAsnCollectionConfig& config : request.collectionList) {
+        config.collectionIndex.collectionType = type;
+        if (type++ != 1) continue;
+        config.dataTemplateInfo.reset();
+        config.tcaTemplateInfo.getOrCreate().templateID = 2;
+    }
+    EXPECT_EQ(ask(cmd::CreateCollections, request), "0");
+    EXPECT_EQ(ask(cmd::UpdateCollectionStatus, status(2, {1})), "39000204 1:0");
+    const auto held = [&] {
+        std::set<std::string> texts;
+        for (const CollectionPtr& one : store().getCollectionsOfDevice(12))
+            texts.insert(std::to_string(int(one->oCollectionIndex.enColType)) + ' ' +
+                         std::to_string(one->templateId()) + ' ' + std::to_string(int(one->uMonitorStatus)));
+        return texts;
+    };
+    const std::set<std::string> before = held();
+    EXPECT_EQ(before, (std::set<std::string>{"0 1 2", "1 2 1", "2 1 1"}));
+
+    store().removeCollections(store().getCollectionsOfDevice(12)); // what a process forgets
+    CollectionList stored, failed;
+    _StColOperResponse response;
+    EXPECT_EQ(getCollectionList(kCollector.procId, kCollector.procHandle, stored), rc::Ok);
+    calls();
+    EXPECT_EQ(COperationHandlerTask::createCollection(stored, failed, response, true), rc::Ok);
+    EXPECT_EQ(calls(), "") << "the devices have them";
+    EXPECT_EQ(held(), before);
+
+    QAsnDeleteCollectionReq all;
+    for (const QAsnCollectionConfig& config : request.collectionList) all.collectionList.push_back(config);
+    EXPECT_EQ(ask(cmd::DeleteCollections, all), "0");
+    EXPECT_EQ(rows(), "");
+}
+
+// Other indicators of a template, another template, and other thresholds: what a device is told, and what is kept.
+TEST_F(Operations, FollowTheirTemplates) {
+    installation.run(R"(
+        INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES
+            (2, 100, 0, 'Received'), (3, 100, 0, 'Of another group');
+        INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) VALUES
+            (2, 100, 7, 1001), (3, 100, 8, 1))");
+    EXPECT_EQ(ask(cmd::CreateCollections, creation({1, 2})), "0");
+    calls();
+    const auto indicators = [](int port) {
+        CollectTaskSet tasks;
+        CollectionPtr known;
+        structCollectionIndex index{
+            .strResID = "NE=12,PORT=" + std::to_string(port), .ulGranularity = 15, .ulIndiGroupID = 7};
+        EXPECT_EQ(store().getCollectionByIndex(index, known), rc::Ok);
+        store().getCollectTask({known}, tasks);
+        std::string text = std::to_string(known->uTmplID) + ":";
+        for (const CollectTaskPtr& task : tasks)
+            for (const IndicatorPtr& one : task->vecIndicator) text += ' ' + std::to_string(one->ulIndicatorID);
+        return text;
+    };
+    const auto withTemplate = [](int operation, int port, int tmplId) {
+        QAsnModifyCollectionReq request = change(operation, {port});
+        request.dataTemplateInfo.getOrCreate().templateID = tmplId;
+        return request;
+    };
+    const struct {
+        const char* sql;
+        int operation, port, tmplId;
+        const char *answer, *calls, *first, *second;
+    } steps[] = {
+        {"DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 1 AND INDICATOR_ID = 1002", 0, 1, 1, "0",
+         "Modify 6 1", "1: 1001", "1: 1001"},
+        {"INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) VALUES "
+         "(1, 100, 7, 1002)",
+         0, 2, 1, "0", "Modify 5 2", "1: 1001 1002", "1: 1001 1002"},
+        {"SELECT 1", 0, 2, 1, "0", "", "1: 1001 1002", "1: 1001 1002"},
+        {"SELECT 1", 12, 1, 2, "0", "Delete 1; Apply 1", "2: 1001", "1: 1001 1002"},
+        {"SELECT 1", 12, 1, 3, "1", "", "2: 1001", "1: 1001 1002"},
+    };
+    for (const auto& step : steps) {
+        installation.run(step.sql);
+        EXPECT_EQ(ask(cmd::ModifyCollections, withTemplate(step.operation, step.port, step.tmplId)), step.answer)
+            << &step - steps;
+        EXPECT_EQ(calls(), step.calls) << &step - steps;
+        EXPECT_EQ(indicators(1), step.first) << &step - steps;
+        EXPECT_EQ(indicators(2), step.second) << &step - steps;
+    }
+    EXPECT_EQ(installation.value("SELECT MONITOR_TMPL_ID FROM PMS_COLLECTION WHERE RES_ID LIKE '%=1'"), "2");
+    EXPECT_EQ(due(), "1,2");
+}
+
+TEST_F(Operations, FollowACustomPeriod) {
+    EXPECT_EQ(ask(cmd::CreateCollections, creation({1, 2})), "0");
+    calls();
+    const std::list<StCustPeriodChange> changes = {{5, 6, 1}, {15, 30, 2}};
+    EXPECT_EQ(CModifyBulkTaskStrategy().modifyPeriodOnDevice(changes), rc::Ok);
+    EXPECT_EQ(calls(), "Modify 10 1,2; Delete 1,2; Apply 1,2");
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION WHERE PERIOD_MINUTES = 30"), "2");
+    for (const CollectionPtr& one : store().getCollectionsOfDevice(12)) {
+        EXPECT_EQ(one->oCollectionIndex.ulGranularity, 30u);
+        EXPECT_EQ(one->oCollectionIndex.nGranularityType, 2);
+    }
+    EXPECT_EQ(due(), "") << "10:16";
+    EXPECT_EQ(due(), "1,2");
+}
+
+// The rows go first: when they stay, so does everything else.
+TEST_F(Operations, MoveWithTheirNE) {
+    EXPECT_EQ(ask(cmd::CreateCollections, creation({1, 2})), "0");
+    calls();
+    q_nedeployment::QAsnMoveNEReq move;
+    move.neID = 12;
+    move.dstProcID = kCollector.procId;
+    move.dstProcHandle = 77;
+    const ZarvoCmdMSG out(cmd::MoveNEsOut, kCollector, bytes(move));
+    CRemoteCollectorHandler& mover = *CRemoteCollectorHandler::getInstance();
+    installation.run("ALTER TABLE PMS_COLLECTION RENAME TO AWAY");
+    EXPECT_EQ(mover.handleMoveOutNEForRemote(out), rc::QueryFailed);
+    installation.run("ALTER TABLE AWAY RENAME TO PMS_COLLECTION");
+    EXPECT_EQ(calls(), "");
+    EXPECT_EQ(mover.handleMoveOutNEForRemote(out), rc::Ok);
+    EXPECT_EQ(calls(), "Delete 1,2");
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION WHERE PROC_HANDLE = 77"), "2");
+    EXPECT_EQ(due(), "");
+
+    refuse("Apply", 2, 5);
+    mover.handleMoveInNEForRemote(ZarvoCmdMSG(cmd::MoveNEsIn, kCollector, bytes(move)));
+    EXPECT_EQ(calls(), "Apply 1,2");
+    adapter().answer = nullptr;
+    EXPECT_EQ(due(), "1,2") << "this collector has the rows";
+}
+
+TEST_F(Operations, PassNewUploadSettingsOn) {
+    EXPECT_EQ(ask(cmd::CreateCollections, creation({1, 2})), "0");
+    calls();
+    CCreateBulkTaskStrategy strategy;
+    EXPECT_EQ(strategy.handleUpdateXFtpParam({12}), rc::Ok);
+    EXPECT_EQ(calls(), "") << "they are the same";
+    std::list<FTPAccountInfo> accounts;
+    ASSERT_EQ(FTPAccountIF::GetFTPAccountInfoByAppName("PM", accounts), 0);
+    accounts.front().sftpPassword = "new";
+    ASSERT_EQ(FTPAccountIF::SetFTPAccountInfo("PM", accounts.front()), 0);
+    CxFTPConfigInfo::fetchXFTPConfig();
+    refuse("Modify", 0, 0, 5);
+    for (const char* expected : {"Modify 0 1,2", "Modify 0 1,2", ""}) { // refused, done, nothing left to do
+        EXPECT_EQ(strategy.handleUpdateXFtpParam({12}), rc::Ok);
+        EXPECT_EQ(calls(), expected);
+        adapter().answer = nullptr;
+    }
+}
