@@ -60,7 +60,7 @@ public:
     }
 
     TestInstallation installation;
-    PmServer server;
+    PmServer server{{kSnmpCollectorProcess, 0}};
 
 private:
     void enterDevices() const {

@@ -1,5 +1,6 @@
 // The collector's program, on a clock that a test moves.
 #include "common/host.h"
+#include "look_often.h"
 #include "moved_clock.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 

@@ -7,6 +7,7 @@
 #include "moved_clock.h"
 #include "pm_server.h"
 #include "seed_device.h"
+#include "snmp_collector/SnmpCollAppMgr.h"
 
 #include <csignal>
 #include <cstdio>
@@ -22,15 +23,6 @@ using testing::ElementsAre;
 namespace {
 
 constexpr int kPorts = 3;
-
-// Enciphered by a process of the installation: this one has the keys of the first that it made.
-std::string storedCommunity() {
-    char line[256] = "";
-    FILE* const secret = ::popen("echo public | " PM_BINARY_DIR "/bin/secret", "r");
-    EXPECT_TRUE(std::fgets(line, sizeof line, secret));
-    ::pclose(secret);
-    return std::string(line, std::strcspn(line, "\n"));
-}
 
 // A collector in a process of its own. Its device counts 1000 octets a second on each port.
 class Restart : public testing::TestWithParam<Database> {
@@ -118,7 +110,7 @@ protected:
     TestInstallation installation{GetParam()};
     SnmpAgent agent;
     MovedClock clock{installation.root / "clock"};
-    PmServer server;
+    PmServer server{{kSnmpCollectorProcess, 0}};
 
 private:
     pid_t m_process = -1;

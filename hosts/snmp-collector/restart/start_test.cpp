@@ -2,6 +2,7 @@
 #include "dbgate/testing/installation.h"
 #include "messages/pms_server_collector.h"
 #include "messages/qinventoryne.h"
+#include "look_often.h"
 #include "moved_clock.h"
 #include "pm_server.h"
 #include "seed_device.h"
@@ -74,7 +75,7 @@ void useCollector(const TestInstallation& installation, MovedClock& clock, SnmpA
     nextPeriod();
     nextPeriod();
     EXPECT_TRUE(eventually([&] { return !first.requests().empty(); }));
-    PmServer server;
+    PmServer server{{kSnmpCollectorProcess, 0}};
     installation.run("UPDATE INV_SNMP_PARA SET PORT = " + std::to_string(second.port()) + " WHERE DEV_ID = 12");
     Pms_Server_Collector::AsnNESnmpParamUpdateRpt moved;
     moved.neID = 12;

@@ -1,5 +1,6 @@
 #include "running_collector.h"
 
+#include "look_often.h"
 #include "seed_device.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"

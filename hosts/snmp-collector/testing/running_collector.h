@@ -5,6 +5,7 @@
 #include "other_host.h"
 #include "pm_server.h"
 #include "snmp/testing/agent.h"
+#include "snmp_collector/SnmpCollAppMgr.h"
 
 #include <thread>
 
@@ -20,7 +21,7 @@ public:
     OtherHost otherHost{installation.root, {kSnmpCollectorProcess, 0}, R"(["0xB00B6E"])"}; // may change their status
     SnmpAgent agent;
     MovedClock clock{installation.root / "clock"};
-    PmServer server;
+    PmServer server{{kSnmpCollectorProcess, 0}};
 
 private:
     std::thread m_eventLoop;

@@ -4,6 +4,18 @@
 #include "dbgate/testing/installation.h"
 #include "snmp/testing/agent.h"
 
+#include <cstdio>
+#include <cstring>
+
+// Enciphered by a process of the installation: this one has the keys of the first that it made.
+inline std::string storedCommunity() {
+    char line[256] = "";
+    FILE* const secret = ::popen("echo public | " PM_BINARY_DIR "/bin/secret", "r");
+    EXPECT_TRUE(std::fgets(line, sizeof line, secret));
+    ::pclose(secret);
+    return std::string(line, std::strcspn(line, "\n"));
+}
+
 // Lets the device of the seed data be this agent, which is given up after two seconds. The community is "public", as
 // the installation stores it.
 inline void pollAgent(const TestInstallation& installation, const SnmpAgent& agent, const std::string& community) {

@@ -10,10 +10,10 @@
 
 bool eventually(const std::function<bool()>&, std::chrono::seconds patience = std::chrono::seconds(30));
 
-// The PM server, as the collector sees it.
+// The PM server, as a collector sees it.
 class PmServer {
 public:
-    PmServer();
+    explicit PmServer(CProcID collector); // the one that it commands
 
     template <class Response, class Request> Response ask(u32 command, const Request& request) {
         auto response = tryToAsk<Response>(command, request);
@@ -34,8 +34,9 @@ public:
     ZarvoCmdMSG nextRequest(std::chrono::seconds patience = std::chrono::seconds(30)); // that it gets
 
 private:
-    static ZarvoCmdMSG command_(u32 code, std::string body);
+    ZarvoCmdMSG command_(u32 code, std::string body) const;
 
+    const CProcID m_collector;
     std::mutex m_lock;
     std::condition_variable m_arrived;
     std::list<ZarvoCmdMSG> m_requests;

@@ -1,10 +1,8 @@
 #pragma once
 
 #include "pm_common/clock.h"
-#include "snmp_collector/SnmpCollAppMgr.h"
-#include "snmp_collector/realtime/CRTPScheduleTask.h"
-#include "snmp_collector/schedule/CSnmpCollectionSchedule.h"
 
+#include <atomic>
 #include <fcntl.h>
 #include <filesystem>
 #include <new>
@@ -12,7 +10,7 @@
 #include <system_error>
 #include <unistd.h>
 
-// The collector's clock, which tests move on. How far it is ahead stands in a file, for a collector in another process.
+// A collector's clock, which tests move on. How far it is ahead stands in a file, for a collector in another process.
 class MovedClock : public CollectClock {
 public:
     explicit MovedClock(const std::filesystem::path& file) {
@@ -47,11 +45,3 @@ private:
     using Offset = std::atomic<std::int64_t>; // milliseconds
     Offset* m_offset;
 };
-
-// The schedules look at the clock each second. Their first tick replaces its timer, so there are two.
-inline void lookAtTheClockOften() {
-    for (int i = 0; i < 2; ++i) {
-        g_pSnmpCollectionSchedule->SetTaskTimeInterval(1);
-        g_pRTPScheduleTask->SetTaskTimeInterval(1);
-    }
-}

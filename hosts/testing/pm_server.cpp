@@ -1,22 +1,21 @@
 #include "pm_server.h"
 
-#include "snmp_collector/SnmpCollAppMgr.h"
-
 #include <thread>
 
 namespace {
 constexpr CProcID kPmServer = {3010, 0};
 }
 
-PmServer::PmServer()
-    : m_bus(kPmServer, [this](ZarvoCmdMSG request) {
+PmServer::PmServer(CProcID collector)
+    : m_collector(collector),
+      m_bus(kPmServer, [this](ZarvoCmdMSG request) {
           const std::lock_guard lock(m_lock);
           m_requests.push_back(std::move(request));
           m_arrived.notify_all();
       }) {}
 
-ZarvoCmdMSG PmServer::command_(u32 code, std::string body) {
-    ZarvoCmdMSG message(code, {kSnmpCollectorProcess, 0}, std::move(body));
+ZarvoCmdMSG PmServer::command_(u32 code, std::string body) const {
+    ZarvoCmdMSG message(code, m_collector, std::move(body));
     message.header.srcProcId = kPmServer.procId;
     message.header.srcProcHandle = kPmServer.procHandle;
     return message;
