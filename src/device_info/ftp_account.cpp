@@ -6,7 +6,6 @@
 #include "pm_common/messages.h"
 #include "pm_common/setting.h"
 
-using namespace std::chrono_literals;
 using namespace qunitedmgrtelnet;
 
 namespace {
@@ -19,17 +18,15 @@ constexpr NumberSetting kPorts[] = {
 };
 int port(SettingKey<kPorts> key) { return key.read(); }
 
-bool askDeviceManager(u32 devId, u32 senderProcessId, QAsnGetNETelnetParaRsp& accounts) {
+u32 askDeviceManager(const std::list<u32>& devIds, u32 senderProcessId, QAsnGetNETelnetParaRsp& accounts) {
     QAsnGetNETelnetParaReq query;
-    query.neIDList.push_back(devId);
+    for (const u32 devId : devIds) query.neIDList.push_back(devId);
     CmdMSG request(cmd::GetTelnetParameters, kDeviceManager, {});
     request.header.srcProcId = static_cast<u16>(senderProcessId);
-    if (!AsnEncode(query, request.body)) {
-        failure(0, "ASN1 encode failure");
-        return false;
-    }
+    if (!AsnEncode(query, request.body)) return failure(rc::Failed, "ASN1 encode failure");
+    const auto timeout = std::chrono::seconds(std::max<std::size_t>(10, devIds.size() / 1000 * 5));
     std::unique_ptr<CmdMSG> answer;
-    if (!CPMSCommunicator::getInstance()->sendSyncMsg(std::move(request), answer, 10s))
+    if (!CPMSCommunicator::getInstance()->sendSyncMsg(std::move(request), answer, timeout))
         failure(0, "call sendSyncMsg() failed");
     else if (!answer)
         LogProcess::Warn("pCmdMsgRsp is NULL");
@@ -38,8 +35,18 @@ bool askDeviceManager(u32 devId, u32 senderProcessId, QAsnGetNETelnetParaRsp& ac
     else if (!AsnDecode(accounts, answer->body))
         failure(rc::Failed, "ASN1 encode failure");
     else
-        return accounts.oResult.iCode == 0;
-    return false;
+        return rc::Ok;
+    return rc::Failed;
+}
+
+void fill(_StxFtpConfigInfo& config, const QAsnResTelnetPara& login, const std::string& ip) {
+    const bool isFtp = login.iProctocolType == 0;
+    config.strFetchDir = CPMSCommonFunctions::getKwtsConfigValueFromDB("PM_COLLECT_CORE", "FTP_BASE_DIR", "y1731");
+    config.strServerIP = ip;
+    config.strUserName = login.strLoginUser.text();
+    config.strPassword = login.strLoginPwd.text();
+    config.nProtocolType = isFtp ? 1 : 3;
+    config.nPort = static_cast<u32>(isFtp ? port("FTP_PORT") : port("SFTP_PORT"));
 }
 
 } // namespace
@@ -48,15 +55,27 @@ void CDeviceInfoCommonInterface::setFtpConfig(u32 devId, _StxFtpConfigInfo* conf
     std::string ip;
     PMSGetDevIPByDevID(devId, ip);
     QAsnGetNETelnetParaRsp accounts;
-    if (!askDeviceManager(devId, senderProcessId, accounts) || !config) return;
+    if (askDeviceManager({devId}, senderProcessId, accounts) != rc::Ok || accounts.oResult.iCode != 0 || !config)
+        return;
+    for (const QAsnDevTelnetPara& account : accounts.oTelnetParaLst) fill(*config, account.oResTelnetPara, ip);
+}
+
+u32 CDeviceInfoCommonInterface::getFtpConfigs(const std::list<u32>& devIds, std::map<u32, _StxFtpConfigInfo>& configs,
+                                              u32 senderProcessId) {
+    QAsnGetNETelnetParaRsp accounts;
+    if (const u32 code = askDeviceManager(devIds, senderProcessId, accounts)) return code;
+    if (accounts.oResult.iCode != 0) return rc::Ok;
+    std::map<u32, std::string> ips;
+    PMSGetDevIPByDevID(devIds, ips);
     for (const QAsnDevTelnetPara& account : accounts.oTelnetParaLst) {
         const QAsnResTelnetPara& login = account.oResTelnetPara;
-        const bool isFtp = login.iProctocolType == 0;
-        config->strFetchDir = CPMSCommonFunctions::getKwtsConfigValueFromDB("PM_COLLECT_CORE", "FTP_BASE_DIR", "y1731");
-        config->strServerIP = ip;
-        config->strUserName = login.strLoginUser.text();
-        config->strPassword = login.strLoginPwd.text();
-        config->nProtocolType = isFtp ? 1 : 3;
-        config->nPort = static_cast<u32>(isFtp ? port("FTP_PORT") : port("SFTP_PORT"));
+        const u32 devId = login.iDevID ? login.iDevID->asUnsigned() : account.neID.asUnsigned();
+        const auto ip = ips.find(devId);
+        if (login.strLoginUser.text().empty() || login.strLoginPwd.text().empty() || configs.contains(devId)) continue;
+        if (ip == ips.end())
+            LogProcess::Warn("Y1731 Get Device IP by DevId failed");
+        else
+            fill(configs[devId], login, ip->second);
     }
+    return rc::Ok;
 }

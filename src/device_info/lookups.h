@@ -64,7 +64,10 @@ inline u32 PMSGetNodeStatusByNodeIDList(const std::list<std::string>& nodeIds, s
 // The account with which a device's files are fetched; members that the device manager does not know stay as they are.
 namespace ZARVO_API CDeviceInfoCommonInterface {
 void setFtpConfig(u32 devId, _StxFtpConfigInfo*, u32 senderProcessId);
-}
+// The same for many devices with one question. Those without address, user or password are left out.
+u32 getFtpConfigs(const std::list<u32>& devIds, std::map<u32, _StxFtpConfigInfo>&, u32 senderProcessId);
+} // namespace CDeviceInfoCommonInterface
+using CDeviceInfoCommonInterface::getFtpConfigs;
 using CDeviceInfoCommonInterface::setFtpConfig;
 
 // the topology

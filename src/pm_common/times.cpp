@@ -32,15 +32,18 @@ CDateTime atClock(const _ZARVOSDateTime& clock, const CDateTime& fractionOf, boo
     return {clock.year, clock.month, clock.day, clock.hour, clock.minute, clock.second, ms, utc};
 }
 
-// False: nothing known of the device's zone. Where it shows the same time as the server there is nothing to do: taking
-// the value apart would lose which of two equal hours is meant.
-template <class F> bool withZoneOf(uint32_t devId, CDateTime& time, F convert) {
-    CZoneInfo zone;
-    if (CDeviceAdapterInterfaces::GetZoneInfo(devId, zone) != 0) return false;
+// Where the device shows the same time as the server there is nothing to do: taking the value apart would lose which of
+// two equal hours is meant.
+bool showsServerTime(const CZoneInfo& zone, const CDateTime& time) {
     _ZARVOSDateTime there;
-    if (!time.isValid() || (zone.StandardTimeToLocalTime(clockOf(time, true), there) && there == clockOf(time, false)))
-        return true;
-    return convert(zone);
+    return !time.isValid() ||
+           (zone.StandardTimeToLocalTime(clockOf(time, true), there) && there == clockOf(time, false));
+}
+
+using Conversion = bool(CDateTime&, const CZoneInfo&);
+bool withZoneOf(uint32_t devId, CDateTime& time, Conversion& convert) { // false: nothing known of the device's zone
+    CZoneInfo zone;
+    return CDeviceAdapterInterfaces::GetZoneInfo(devId, zone) == 0 && convert(time, zone);
 }
 
 } // namespace
@@ -51,20 +54,19 @@ CDateTime getCurrentUTCTime() { return CDateTime::Now(); }
 void getUTCVarDateTime(const CDateTime& local, CDateTime& utc) { utc = local; }
 void getVarDateTimeFrmVarDBDateTime(const CDateTime& stored, CDateTime& out) { out = stored; }
 
-bool convUTCTimetoNETime(CDateTime& time, uint32_t devId) {
-    return withZoneOf(devId, time, [&](const CZoneInfo& zone) {
-        _ZARVOSDateTime there;
-        return zone.StandardTimeToLocalTime(clockOf(time, true), there) &&
-               assignIfValid(atClock(there, time, false), time);
-    });
+bool convUTCTimetoNETime(CDateTime& time, const CZoneInfo& zone) {
+    if (showsServerTime(zone, time)) return true;
+    _ZARVOSDateTime there;
+    return zone.StandardTimeToLocalTime(clockOf(time, true), there) && assignIfValid(atClock(there, time, false), time);
+}
+bool convNETimetoUTCTime(CDateTime& time, const CZoneInfo& zone) {
+    if (showsServerTime(zone, time)) return true;
+    _ZARVOSDateTime utc;
+    return zone.LocalTimeToStandardTime(clockOf(time, false), utc) && assignIfValid(atClock(utc, time, true), time);
 }
 
-bool convNETimetoUTCTime(CDateTime& time, uint32_t devId) {
-    return withZoneOf(devId, time, [&](const CZoneInfo& zone) {
-        _ZARVOSDateTime utc;
-        return zone.LocalTimeToStandardTime(clockOf(time, false), utc) && assignIfValid(atClock(utc, time, true), time);
-    });
-}
+bool convUTCTimetoNETime(CDateTime& time, uint32_t devId) { return withZoneOf(devId, time, convUTCTimetoNETime); }
+bool convNETimetoUTCTime(CDateTime& time, uint32_t devId) { return withZoneOf(devId, time, convNETimetoUTCTime); }
 
 void ACETimeToVarDateTime(const std::tm& localTime, CDateTime& out) { out = CDateTime(localTime, false); }
 

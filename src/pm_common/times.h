@@ -7,6 +7,7 @@
 #include <ctime>
 #include <string>
 
+class CZoneInfo;
 struct AsnOcts;
 struct UTCTime;
 
@@ -20,6 +21,8 @@ void getVarDateTimeFrmVarDBDateTime(const refl::CDateTime& stored, refl::CDateTi
 // out between the two calls; everything stored, sent or compared with Now() is an instant. Unknown device: false.
 bool convUTCTimetoNETime(refl::CDateTime& time, uint32_t devId);
 bool convNETimetoUTCTime(refl::CDateTime& time, uint32_t devId);
+bool convUTCTimetoNETime(refl::CDateTime& time, const CZoneInfo&); // for callers that know the zone
+bool convNETimetoUTCTime(refl::CDateTime& time, const CZoneInfo&);
 
 void ACETimeToVarDateTime(const std::tm& localTime, refl::CDateTime& out);                // an impossible date: null
 void UTCString2CDateTime(const std::string& utcText, refl::CDateTime& out);               // "2026-01-31 10:15:00"

@@ -48,6 +48,11 @@ void CDeviceRecords::enter(StDeviceInfo device) {
     record->change([&](StDeviceInfo& current) { current = std::move(device); });
 }
 
+void CDeviceRecords::setProxyCollector(u32 devId, bool isProxyCollector) {
+    if (const RecordPtr record = find(devId))
+        record->change([=](StDeviceInfo& device) { device.bIsProxyCollector = isProxyCollector; });
+}
+
 u16 CDeviceRecords::mappedDevType(u16 devTypeId) {
     u32 mapped = 0;
     const bool isMapped = getDeviceMappingInfo(devTypeId, mapped) == rc::Ok && mapped > 0 && mapped < 65535;

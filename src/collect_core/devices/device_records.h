@@ -14,6 +14,7 @@ class ZARVO_API CDeviceRecords {
 public:
     virtual ~CDeviceRecords() = default;
     bool getDevConnStatus(u32 devId, bool pollFirst); // is it online?
+    void setProxyCollector(u32 devId, bool isProxyCollector);
 
 protected:
     using Record = CSharedRecord<StDeviceInfo>;

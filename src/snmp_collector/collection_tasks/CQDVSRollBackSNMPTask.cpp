@@ -1,49 +1,13 @@
 #include "snmp_collector/collection_tasks/CQDVSRollBackSNMPTask.h"
 
+#include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/loading.h"
-#include "data_store/query.h"
 #include "loggers/cmd_info_logger.h"
 #include "messages/commands.h"
 #include "messages/pms_server_collector.h"
 #include "pm_common/messages.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/schedule/CSnmpCollectionLoader.h"
-
-namespace {
-
-constexpr u32 kSingleForm = 17;
-
-struct StatusPair { // as exported, and as collected here
-    u32 from, to;
-    const char* failure;
-};
-constexpr StatusPair kStatuses[] = {
-    {17, 1, "Failed to update the collection status"},
-    {11, 1, "Failed to update the EXPORT_RUNNING information."},
-    {13, 2, "Failed to update the EXPORTING_SUSPENDED information."},
-    {15, 0, "Failed to update the EXPORTING_NOTSTARTED information."},
-    {18, 3, "Failed to update the EXPORTING_TERMINATED information."},
-    {20, 4, "Failed to Update the EXPORTING_PARTIALLY_RUNNING information."},
-};
-
-// The statuses that stand for one another: each has a second form, but for 17.
-u32 secondForm(u32 status) { return status == kSingleForm ? status : status + 1; }
-
-// As it is collected from now on.
-CollectionPtr localised(const CollectionPtr& exported) {
-    auto collection = std::make_shared<_stPMCollectionInfo>(*exported);
-    const bool isServedByBoth = exported->uMonitorStatus >= EnCollectionStatus::ExportMonitoring;
-    collection->usQDVSInstance = isServedByBoth ? 2 : 0; // and stays so
-    for (EnCollectionStatus* status : {&collection->uMonitorStatus, &collection->uTCAMonitorStatus})
-        for (const auto& [from, to, failure] : kStatuses)
-            if (const u32 stored = static_cast<u32>(*status); stored == from || stored == secondForm(from)) {
-                *status = EnCollectionStatus{to};
-                break;
-            }
-    return collection;
-}
-
-} // namespace
 
 void CQDVSRollBackSNMPTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
     if (CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) {
@@ -83,18 +47,5 @@ void CQDVSRollBackSNMPTask::handleQDVSRollBack(const ZarvoCmdMSG& message) {
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "Failed to Schedule Collection list");
         return;
     }
-    for (const auto& [from, to, failure] : kStatuses)
-        if (const u32 code = updateCollectionDB(from, to, lstNEID))
-            CPMSLogger::writeLog({EnLogLevel::Error, code}, "%s", failure);
-}
-
-u32 CQDVSRollBackSNMPTask::updateCollectionDB(u32 from, u32 to, const std::list<u32>& neIds) {
-    dao::CSqlSession session;
-    const auto status = session.Update(from == kSingleForm ? "CQDVSRollBackSNMPTaskDAO::updateCollectionDB__WrapSql1"
-                                                           : "CQDVSRollBackSNMPTaskDAO::updateCollectionDB__WrapSql",
-                                       {{"nToMonitorStatus", to},
-                                        {"nFromMonitorStatus", from},
-                                        {"in_nFromMonitorStatus_1", secondForm(from)},
-                                        {"neIds", neIds}});
-    return status.GetErrCode() == 0 ? rc::Ok : rc::IndexFailed;
+    localiseRows(lstNEID);
 }

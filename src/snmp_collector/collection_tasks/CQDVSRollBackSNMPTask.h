@@ -13,5 +13,4 @@ public:
 
 private:
     void handleQDVSRollBack(const ZarvoCmdMSG&);
-    static u32 updateCollectionDB(u32 from, u32 to, const std::list<u32>& neIds);
 };

@@ -1,5 +1,6 @@
 #include "snmp_collector/collection_tasks/CSnmpConfigTask.h"
 
+#include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/updates.h"
 #include "collect_core/library.h"
 #include "collect_core/templates/template_checks.h"
@@ -11,7 +12,6 @@
 #include "messages/qpmsservercollector.h"
 #include "pm_common/command_handlers.h"
 #include "pm_common/settings.h"
-#include "pm_common/texts.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/realtime/CRTPScheduleTask.h"
@@ -107,14 +107,7 @@ void CSnmpConfigTask::updateMibIndex(const ZarvoCmdMSG& message) {
     if (!decode(message, request, "EXT_API_ERROR Decode Failed in Mib index change CSnmpConfigTask::updateMibIndex"))
         return;
     qcommon::QAsnErrInfoReturn response;
-    std::list<StResMibIndex> resources;
-    for (const auto& [resource, mibIndex] : request.changedResMibIndexPairList) {
-        StResMibIndex& changed = resources.emplace_back(StResMibIndex{resource.strFDN, mibIndex});
-        CPMSCommonFunctions::ParseAndGetMainTypeAndSubType(resource.strMOC, changed.nMainTypeID, changed.nSubTypeID);
-        CPMSLogger::writeLog({EnLogLevel::Info},
-                             "EXT_API Interface:updateMibIndex Resource Details:: ResID:%s, MibIndex:%s",
-                             changed.strResID.c_str(), changed.strMibIndex.c_str());
-    }
+    const std::list<StResMibIndex> resources = mibIndexesOf(request);
     if (resources.empty()) {
         LogProcess::Warn("EXT_API_ERROR CSnmpConfigTask::updateMibIndex The mib index notification has empty list");
         CAsnInfoLogger::logAsnInfo(request, rc::EmptyInput, EnLogLevel::Error);

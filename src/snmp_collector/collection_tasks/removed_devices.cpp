@@ -1,4 +1,5 @@
 // Devices and resources that are gone, and NEs that move between collectors.
+#include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/updates.h"
 #include "device_info/polling/poll_schedule.h"
@@ -10,7 +11,6 @@
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
 #include "snmp_collector/collection_tasks/CSnmpConfigTask.h"
-#include "snmp_collector/collection_tasks/CSnmpNEMigrationTask.h"
 #include "snmp_collector/collection_tasks/CSnmpSlaAttributeData.h"
 #include "snmp_collector/collection_tasks/sla_tests.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
@@ -114,7 +114,7 @@ void CSnmpConfigTask::handledeleteResourceNotfn(const ZarvoCmdMSG& message) {
 }
 
 void CSnmpConfigTask::migrateNEs(const ZarvoCmdMSG& message) {
-    const auto neIds = takeObject<CSnmpNEMigrationTask::NeList>(message);
+    const auto neIds = takeObject<MigratedNEs>(message);
     if (!neIds || neIds->empty()) return;
     if (message.header.cmdCode == cmd::NEsMigratedOut) {
         for (const u32 neId : *neIds) {

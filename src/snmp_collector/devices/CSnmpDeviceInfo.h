@@ -35,7 +35,6 @@ public:
     void updateDevInfo(const AsnResourceReq&, std::list<u32>& changed);
     u32 updateDevVersionbyID(const StDeviceInfo& newValues); // type and version
     u32 updateSNMPParaChange(u32 devId);                     // reads the device anew
-    void setProxyCollector(u32 devId, bool isProxyCollector);
 
     // ---- is it online?
 

@@ -114,11 +114,6 @@ u32 CSnmpDeviceInfo::updateDevVersionbyID(const StDeviceInfo& newValues) {
     return rc::Ok;
 }
 
-void CSnmpDeviceInfo::setProxyCollector(u32 devId, bool isProxyCollector) {
-    if (const RecordPtr record = find(devId))
-        record->change([=](StDeviceInfo& device) { device.bIsProxyCollector = isProxyCollector; });
-}
-
 u32 CSnmpDeviceInfo::updateSNMPParaChange(u32 devId) {
     const RecordPtr record = find(devId);
     if (!record) return rc::Ok;

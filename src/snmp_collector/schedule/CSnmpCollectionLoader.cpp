@@ -1,7 +1,7 @@
 #include "snmp_collector/schedule/CSnmpCollectionLoader.h"
 
 #include "collect_core/collections/loading.h"
-#include "dbgate/dbgate.h"
+#include "collect_core/collections/while_database_is_away.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/clock.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
@@ -10,16 +10,7 @@
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/schedule/CSNMPCollectionProcessor.h"
 
-#include <thread>
-
 namespace {
-
-// What the database leaves out now would be missing until the next start.
-template <class Work> void whileDatabaseIsAway(const Work& isDone) {
-    for (unsigned outages = dao::Outages(); !isDone() && dao::Outages() != outages && !ZarvoIsExit();
-         outages = dao::Outages())
-        std::this_thread::sleep_for(std::chrono::seconds(1));
-}
 
 // When the last group has let go of it, commands may come.
 struct LoadingEnds {

@@ -1,0 +1,82 @@
+#include "collect_core/collections/collector_commands.h"
+
+#include "dbgate/dbgate.h"
+#include "loggers/pms_logger.h"
+#include "messages/qpmsreschange.h"
+#include "pm_common/messages.h"
+#include "pm_common/texts.h"
+
+namespace {
+
+constexpr u32 kSingleForm = 17;
+
+struct StatusPair { // as exported, and as collected here
+    u32 from, to;
+    const char* failure;
+};
+constexpr StatusPair kStatuses[] = {
+    {17, 1, "Failed to update the collection status"},
+    {11, 1, "Failed to update the EXPORT_RUNNING information."},
+    {13, 2, "Failed to update the EXPORTING_SUSPENDED information."},
+    {15, 0, "Failed to update the EXPORTING_NOTSTARTED information."},
+    {18, 3, "Failed to update the EXPORTING_TERMINATED information."},
+    {20, 4, "Failed to Update the EXPORTING_PARTIALLY_RUNNING information."},
+};
+
+// The statuses that stand for one another: each has a second form, but for 17.
+u32 secondForm(u32 status) { return status == kSingleForm ? status : status + 1; }
+
+} // namespace
+
+std::list<StResMibIndex> mibIndexesOf(const qPMSResChange::QAsnMibIndexChangedRpt& report) {
+    std::list<StResMibIndex> resources;
+    for (const auto& [resource, mibIndex] : report.changedResMibIndexPairList) {
+        StResMibIndex& changed = resources.emplace_back(StResMibIndex{resource.strFDN, mibIndex});
+        CPMSCommonFunctions::ParseAndGetMainTypeAndSubType(resource.strMOC, changed.nMainTypeID, changed.nSubTypeID);
+        CPMSLogger::writeLog({EnLogLevel::Info},
+                             "EXT_API Interface:updateMibIndex Resource Details:: ResID:%s, MibIndex:%s",
+                             changed.strResID.c_str(), changed.strMibIndex.c_str());
+    }
+    return resources;
+}
+
+void handOverNEs(ZarvoTask& task, const ZarvoCmdMSG& message, u32 internalCommand, u16 taskMgr) {
+    qcommon::QAsnNEIDList request;
+    qcommon::QAsnErrInfoReturn response;
+    if (!AsnDecode(request, message.body)) {
+        LogProcess::Warn("ASN Decode Failed, ASN Define: QAsnNEIDList");
+        response.result = u32{rc::DecodeFailed};
+    } else {
+        auto neIds = std::make_shared<MigratedNEs>();
+        for (const AsnTinyInt id : request) neIds->push_back(id.asUnsigned());
+        if (!sendInternalObject(std::move(neIds), 0, internalCommand, taskMgr)) {
+            LogProcess::Warn("Send internal msg in CSnmpNEMigrationTask::NEMigrationIn");
+            response.result = u32{rc::Failed};
+        }
+    }
+    CPMSCommonFunctions::sendResponseMsg(&task, response, &message);
+}
+
+CollectionPtr localised(const CollectionPtr& exported) {
+    auto collection = std::make_shared<_stPMCollectionInfo>(*exported);
+    const bool isServedByBoth = exported->uMonitorStatus >= EnCollectionStatus::ExportMonitoring;
+    collection->usQDVSInstance = isServedByBoth ? 2 : 0; // and stays so
+    for (EnCollectionStatus* status : {&collection->uMonitorStatus, &collection->uTCAMonitorStatus})
+        for (const auto& [from, to, failure] : kStatuses)
+            if (const u32 stored = static_cast<u32>(*status); stored == from || stored == secondForm(from)) {
+                *status = EnCollectionStatus{to};
+                break;
+            }
+    return collection;
+}
+
+void localiseRows(const std::list<u32>& neIds) {
+    dao::CSqlSession session;
+    for (const auto& [from, to, failure] : kStatuses) {
+        const auto status = session.Update("rollback::localiseRows", {{"nToMonitorStatus", to},
+                                                                      {"nFromMonitorStatus", from},
+                                                                      {"secondForm", secondForm(from)},
+                                                                      {"neIds", neIds}});
+        if (status.GetErrCode() != 0) CPMSLogger::writeLog({EnLogLevel::Error, rc::IndexFailed}, "%s", failure);
+    }
+}
