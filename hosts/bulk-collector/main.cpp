@@ -1,0 +1,20 @@
+#include "bulk_engine/entry/bulk_engine.h"
+#include "bulk_engine/scheduling/CDLMBulkFileScrutator.h"
+#include "bulk_engine/scheduling/CxFTPConfigInfo.h"
+#include "collect_core/library.h"
+#include "common/host.h"
+
+int main(int, char** argv) {
+    constexpr int trapThreads = 2;
+    prepareHost();
+    registerHost(argv[0], {kBulkCollectorProcess, 0});
+    ZarvoCreateGnlTaskmgrFromDesc({{kTrapTaskMgr, trapThreads}});
+    setCollectorType(EnCollectorType::Bulk);
+    CxFTPConfigInfo::registerAppWithCollectorForFTP({"PM"});
+    initializeExt(nullptr);
+    InitCollectorLib(0, kOperationTaskMgr);
+    if (!g_bDLMBulkTrapHandle) CDLMBulkFileScrutator::getInstance()->activate(1);
+    ZarvoRunEventLoop();
+    finalizeColFW();
+    endHost();
+}

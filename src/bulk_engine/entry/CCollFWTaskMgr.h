@@ -1,0 +1,19 @@
+#pragma once
+
+#include "zarvo_sdk/export.h"
+
+#include <memory>
+#include <mutex>
+
+class CScheduleTask;
+
+// Owns the schedule of the collections.
+class ZARVO_API CCollFWTaskMgr {
+public:
+    static CCollFWTaskMgr* getInstance();
+    CScheduleTask* getScheduleTask(); // never null; made, with its task manager, by the first call
+
+private:
+    std::once_flag m_once;
+    std::shared_ptr<CScheduleTask> m_pScheduleTask;
+};

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "bulk_engine/operations/CCollectTaskInfo.h"
+
+#include <compare>
+#include <list>
+#include <map>
+#include <set>
+#include <shared_mutex>
+
+struct StTmplAttr {
+    int type = 0; // 1 LM, 2 DM
+    int value = 0;
+};
+struct StY1731InfoKey {
+    u32 ulIndicatorID = 0;
+    int type = 0, value = 0; // of an attribute
+    auto operator<=>(const StY1731InfoKey&) const = default;
+};
+
+// What collect tasks take from their templates. Everything is read once, and the template of a task again after
+// removeTmplIdFromCache.
+class ZARVO_API CBulkCache {
+public:
+    static CBulkCache* getInstance();
+
+    u32 getTmplIdFromKey(StTaskKey&); // fills nTmplID
+    void removeTmplIdFromCache(const StTaskKey&);
+
+    void getTemplateAttr(u32 tmplId, std::list<StTmplAttr>&);
+    void reloadTemplateAttr(u32 tmplId);
+
+    bool isCachedId(u32 indiGrpId) const;                  // a group of Y.1731 indicators
+    std::string getY1731Info(const StY1731InfoKey&) const; // the formula in place of the indicator's own; or empty
+
+    CBulkCache();
+
+private:
+    u32 loadY1731Info();
+    static u32 getTemplateAttrInfo(u32 tmplId, std::list<StTmplAttr>&);
+
+    struct StTmplIdKey {
+        u32 ulDevID, ulGranularity, ulIndiGrpID;
+        auto operator<=>(const StTmplIdKey&) const = default;
+    };
+    std::shared_mutex m_lock; // never held over a query
+    std::map<u32, std::list<StTmplAttr>> m_mapTmplAttr;
+    std::map<StTmplIdKey, u32> m_mapTmplId;
+    std::map<StY1731InfoKey, std::string> m_mapY1731Info; // these two never change
+    std::set<u32> m_setY1731IndiGrp;
+};

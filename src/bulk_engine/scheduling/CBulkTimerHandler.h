@@ -1,0 +1,23 @@
+#pragma once
+
+#include "adapter_registry/adapter_interface.h"
+#include "zarvo_taskmgr/task.h"
+
+// Has the history files of PW and Y.1731 devices fetched: at minutes 5, 20, 35 and 50, then each period.
+class CBulkTimerHandler : public ZarvoGnlTask {
+public:
+    CBulkTimerHandler(ZarvoTaskMgr*, const char* name);
+
+    void start(refl::CDateTime now);
+    void ZarvoTaskTimeInterval(long timerId) override;
+    void handle_timeout();
+
+private:
+    static u32 fillCollectionRequest(CollectTaskSet&);
+    static u32 getSupportPWBulkDevID(std::list<u32>& devIds);
+
+    long m_lBulkTimerId = 0;
+    bool m_bFirstTick = true;
+};
+
+long secondsToFirstTick(refl::CDateTime now);

@@ -1,0 +1,114 @@
+#include "bulk_engine/scheduling/CDLMBulkFileScrutator.h"
+
+#include "adapter_registry/CDeviceInfoMgr.h"
+#include "bulk_engine/entry/bulk_engine.h"
+#include "bulk_engine/scheduling/CCommonFunctions.h"
+#include "bulk_engine/settings.h"
+#include "bulk_engine/tasks/bulk_files.h"
+#include "device_info/lookups.h"
+#include "loggers/pms_logger.h"
+#include "pm_common/capabilities.h"
+#include "pm_common/clock.h"
+#include "pm_common/files.h"
+
+CDLMBulkFileScrutator* CDLMBulkFileScrutator::getInstance() {
+    static CDLMBulkFileScrutator instance;
+    return &instance;
+}
+
+CDLMBulkFileScrutator::CDLMBulkFileScrutator() : m_interval(engineSetting("DLM_BULK_FILE_CHECK_INTERVAL")) {}
+
+CDLMBulkFileScrutator::~CDLMBulkFileScrutator() {
+    {
+        const std::lock_guard lock(m_lock);
+        m_running = false;
+    }
+    m_stopping.notify_all();
+    wait();
+}
+
+bool CDLMBulkFileScrutator::isNESupportRename(u32 devId) {
+    structNoTrapKey key;
+    DevicePtr device;
+    structDeviceInfo summary;
+    if (devId == 0)
+        ;
+    else if (CDeviceInfoMgr::getInstance()->getDeviceInfo(devId, device) == rc::Ok && device)
+        key = {device->usDevTypeID, device->strDevDetailVersion};
+    else if (PMSGetDeviceInfoByDevID(devId, summary) == rc::Ok)
+        key = {summary.usDevTypeID, summary.strDevDetailVersion};
+    else
+        LogProcess::Warn("Failed to PMSGetDeviceInfoByDevID while getting NeSupportrename info");
+    return CBulkDevAttributeMap::getInstance()->getRenameSupportByDeviceTypeId(key) == 1;
+}
+
+void CDLMBulkFileScrutator::expectFiles(const std::string& bulkFile, const std::list<std::string>& files,
+                                        refl::CDateTime deadline) {
+    const std::lock_guard lock(m_lock);
+    m_mapBulkFileInfo[bulkFile] = {files, deadline};
+}
+
+void CDLMBulkFileScrutator::forgetOverdue() {
+    const refl::CDateTime now = CollectClock::instance().now();
+    const std::lock_guard lock(m_lock);
+    std::erase_if(m_mapBulkFileInfo, [&](const auto& entry) {
+        if (entry.second.deadline >= now) return false;
+        LogProcess::Warn("Due to time limit request deleted is " + entry.first);
+        return true;
+    });
+}
+
+// Where the device uploads, as the first of its tasks that the name tells has it.
+std::string CDLMBulkFileScrutator::getDLMFTPPath(const std::string& bulkFile) {
+    int devId = 0;
+    std::set<int> indexes;
+    CCommonFunctions::parseBulkFileName(bulkFile, devId, indexes);
+    if (devId <= 0 || indexes.empty()) {
+        LogProcess::Warn("No Task Information(Index) found In file Name :" + bulkFile);
+        return {};
+    }
+    const bool isY1731 = bulkFile.find("Y1731_EXT") != std::string::npos;
+    auto* const adapter =
+        adapterOf(static_cast<u32>(devId), {isY1731 ? EnCollectorType::Y1731 : EnCollectorType::Bulk});
+    const auto tasks = adapter ? tasksInRows(*adapter, static_cast<u32>(devId), indexes) : std::nullopt;
+    return tasks && !tasks->empty() ? (*tasks->begin())->oXFtpConfig.strBaseDir : std::string();
+}
+
+std::list<std::string> CDLMBulkFileScrutator::scanBulkFileDir() {
+    std::map<std::string, _stFileNameInfo> expected;
+    {
+        const std::lock_guard lock(m_lock);
+        expected = m_mapBulkFileInfo;
+    }
+    std::list<std::string> complete;
+    for (auto& [bulkFile, info] : expected) { // without the lock: devices and directories take their time
+        const std::string uploads = getDLMFTPPath(bulkFile);
+        const std::string dir = (uploads.ends_with('/') ? uploads : uploads + '/') + kBulkStatisticsDir + '/';
+        info.missing.remove_if([&](const std::string& file) { return CPMSCommonFunctions::isFileExists(dir + file); });
+        const std::lock_guard lock(m_lock);
+        const auto known = m_mapBulkFileInfo.find(bulkFile);
+        if (known == m_mapBulkFileInfo.end()) continue;
+        known->second.missing = info.missing;
+        if (!info.missing.empty()) continue;
+        m_mapBulkFileInfo.erase(known);
+        complete.push_back(bulkFile);
+    }
+    return complete;
+}
+
+int CDLMBulkFileScrutator::svc() {
+    std::unique_lock lock(m_lock);
+    while (m_running && !ZarvoIsExit()) {
+        lock.unlock();
+        callLogged("CDLMBulkFileScrutator", [&] {
+            forgetOverdue();
+            for (const std::string& bulkFile : scanBulkFileDir()) {
+                LogProcess::Warn("Destination file received from scanner to parse is " + bulkFile);
+                parseDLMNoTrapFile(bulkFile);
+            }
+        });
+        lock.lock();
+        m_stopping.wait_for(lock, ZarvoExitToken(), m_interval, [&] { return !m_running; });
+    }
+    return 0;
+}

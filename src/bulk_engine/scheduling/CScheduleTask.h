@@ -1,0 +1,44 @@
+#pragma once
+
+#include "adapter_registry/adapter_interface.h"
+#include "bulk_engine/scheduling/timeline.h"
+#include "zarvo_sdk/export.h"
+#include "zarvo_taskmgr/task.h"
+
+#include <future>
+#include <mutex>
+
+// Knows when each collection is due, and has the adapters asked for its data then. Reached through
+// CCollFWTaskMgr::getInstance()->getScheduleTask().
+class ZARVO_API CScheduleTask : public ZarvoGnlTask {
+public:
+    using ZarvoGnlTask::ZarvoGnlTask;
+
+    // Both take records as they were entered into the store. Before a record is replaced, the old one is removed.
+    void add(const CollectionList&);
+    void remove(const CollectionList&);
+
+    void ZarvoTaskTimeInterval(long timerId) override; // each minute
+    void processCurrentTimer(refl::CDateTime now);
+    void finishCalls(); // waits for adapters that still work on what they were asked for
+
+private:
+    struct StStatusTime { // when collections take which task status
+        refl::CDateTime time;
+        u32 taskStatus;
+        auto operator<=>(const StStatusTime&) const = default;
+    };
+
+    CollectionList takeDueCollections(refl::CDateTime now);
+    void sendForDataCollection(CollectionList);
+    void callAdapter(const StAdapterIdentifier&, CollectTaskSet);
+    void handlePushCollectTask(refl::CDateTime now);
+    static void sendUpdateNotification(u32 taskStatus, const CollectionList&);
+
+    std::mutex m_lock; // of both schedules, never held while others are called
+    Timeline<refl::CDateTime> m_collectTimes;
+    Timeline<StStatusTime> m_statusTimes;
+
+    std::mutex m_callsLock;
+    std::list<std::future<void>> m_calls;
+};

@@ -1,0 +1,96 @@
+#include "bulk_engine/scheduling/CCommonFunctions.h"
+#include "bulk_engine/settings.h"
+#include "data_store/file_utility.h"
+#include "loggers/pms_logger.h"
+#include "pm_common/clock.h"
+#include "pm_common/files.h"
+#include "zarvo_sdk/server_paths.h"
+
+#include <filesystem>
+
+using refl::CDateTime;
+using namespace std::chrono_literals;
+
+namespace {
+
+std::list<std::string> foldersIn(const std::string& dir) {
+    std::list<std::string> names;
+    CFileUtility::getFilesFolders(dir, names, true);
+    return names;
+}
+
+void deleteOlder(const std::string& dir, const std::string& limit) { // folders that are named by their time
+    for (const std::string& name : foldersIn(dir)) {
+        if (name.substr(0, limit.size()) >= limit) {
+            LogProcess::Info(name + " need not be deleted");
+            continue;
+        }
+        LogProcess::Info("Deleting Directory " + name);
+        CFileUtility::deleteDirectory(dir + '/' + name);
+    }
+}
+
+std::string y1731Directory() { // empty: the installation has none
+    constexpr const char* marker = "Y1731_DEFAULT_DIR";
+    const std::string set = CPMSCommonFunctions::getKwtsConfigValueFromDB(kEngineSection, "PW_FTPDATA_TMP_DIR", marker);
+    const std::string share = ns_zarvosdk_wrap::GetEnvValue("_APP_SHARE_DIR");
+    if (share.empty()) {
+        LogProcess::Warn("failed to get the _APP_SHARE_DIR");
+        return {};
+    }
+    if (set != marker) {
+        if (!CPMSCommonFunctions::isSpecialCharacterPresent(set)) return set + "/Y1731";
+        LogProcess::Error(rc::DirectoryFailed,
+                          "DirPath contains special character : " + set + " , switching to default dir");
+    }
+    return share + "/common/vivarevevadu/ftpdata/Y1731";
+}
+
+} // namespace
+
+CDateTime getTimeToDelFolder(int days, const std::string& time, CDateTime now) {
+    const int hour = std::atoi(time.substr(0, 2).c_str()), minute = std::atoi(time.substr(3, 2).c_str());
+    const std::tm today = now.As_tm();
+    CDateTime next(today.tm_year + 1900, today.tm_mon + 1, today.tm_mday, hour, minute);
+    if (std::pair(hour, minute) < std::pair(today.tm_hour, today.tm_min)) next += 24h;
+    return next + 24h * days;
+}
+
+void CCommonFunctions::delOldKSL8Directory(const CollectTaskSet& tasks) {
+    if (tasks.empty()) return LogProcess::Warn("Empty collect task found in delOldKSL8Directory");
+    const CDateTime now = CollectClock::instance().now();
+    if (!m_nextKSL8Deletion) {
+        std::string time = CPMSCommonFunctions::getKwtsConfigValueFromDB(kEngineSection, "TMPDIR_DEL_TIME", "01:00");
+        if (time.size() != 5) time = "01:00";
+        m_daysToDeletion = engineSetting("TMPDIR_DEL_DAYS");
+        m_nextKSL8Deletion = getTimeToDelFolder(m_daysToDeletion, time, now);
+        return;
+    }
+    const std::string& uploads = (*tasks.begin())->oXFtpConfig.strBaseDir;
+    if (*m_nextKSL8Deletion >= now || uploads.empty()) return;
+    LogProcess::Warn("Timer comes for deleting backup folder of KSL8");
+    // The devices' folders stay: they upload into them.
+    std::error_code error;
+    for (const std::string& device : foldersIn(uploads + "/Bulk_Stat/KSL"))
+        for (const auto& file : std::filesystem::directory_iterator(uploads + "/Bulk_Stat/KSL/" + device, error))
+            std::filesystem::remove_all(file.path(), error);
+    *m_nextKSL8Deletion += 24h * m_daysToDeletion;
+}
+
+void CCommonFunctions::delOldY1731Directory() {
+    const CDateTime now = CollectClock::instance().now();
+    if (!m_nextY1731Deletion) {
+        const std::tm fields = now.As_tm();
+        m_nextY1731Deletion = CDateTime(now.secs() - fields.tm_min * 60 - fields.tm_sec, 0) + 1h;
+        return;
+    }
+    if (*m_nextY1731Deletion >= now) return;
+    LogProcess::Warn("Timer comes for deleting old folders for Y1731");
+    const std::string days = y1731Directory();
+    if (days.empty()) return;
+    const CDateTime oldest = now - 3h;
+    const std::string day = oldest.AsString("%Y%m%d");
+    deleteOlder(days, day);
+    deleteOlder(days + '/' + day, oldest.AsString("%H%M"));
+    *m_nextY1731Deletion += 1h;
+}

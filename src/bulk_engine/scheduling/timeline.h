@@ -1,0 +1,87 @@
+#pragma once
+
+#include "common/collection_records.h"
+
+#include <map>
+#include <set>
+#include <utility>
+#include <vector>
+
+// What decides about a collection's next time: collections with the same key are due together.
+struct StScheduleKey {
+    u32 ulDevID = 0, ulScheduleID = 0, ulGranularity = 0; // minutes
+    refl::CDateTime varStartTime, varEndTime;
+
+    StScheduleKey() = default;
+    explicit StScheduleKey(const _stPMCollectionInfo& collection)
+        : ulDevID(collection.oPMRes.uNeID),
+          ulScheduleID(collection.uScheduleID),
+          ulGranularity(collection.oCollectionIndex.ulGranularity),
+          varStartTime(collection.varStartTime),
+          varEndTime(collection.varEndTime) {}
+    auto operator<=>(const StScheduleKey&) const = default;
+};
+
+// Collections by the time at which they are due. All of a key are due at one time, so a collection is found by its key.
+template <class Time> class Timeline {
+public:
+    using Collections = std::vector<CollectionPtr>;
+    struct Due {
+        StScheduleKey key;
+        Time time;
+        Collections collections;
+    };
+
+    bool contains(const StScheduleKey& key) const { return m_keys.contains(key); }
+
+    // A key that is there already keeps its time, and a collection its record.
+    void add(const StScheduleKey& key, const Time& time, const Collections& collections) {
+        const auto [entry, isNew] = m_keys.try_emplace(key, Entry{time, {}});
+        if (isNew) m_times[time].insert(key);
+        entry->second.collections.insert(collections.begin(), collections.end());
+    }
+    void remove(const CollectionPtr& collection) {
+        const auto entry = m_keys.find(StScheduleKey(*collection));
+        if (entry == m_keys.end()) return;
+        entry->second.collections.erase(collection);
+        if (entry->second.collections.empty()) remove(entry->first);
+    }
+    void remove(StScheduleKey key) {
+        leave(m_keys.at(key).time, key);
+        m_keys.erase(key);
+    }
+    void move(const StScheduleKey& key, const Time& time) { // nothing when all its collections have gone meanwhile
+        const auto entry = m_keys.find(key);
+        if (entry == m_keys.end()) return;
+        leave(std::exchange(entry->second.time, time), key);
+        m_times[time].insert(key);
+    }
+    template <class IsDue> std::vector<Due> due(const IsDue& isDue) const { // in the order of their times; they stay
+        std::vector<Due> found;
+        for (auto at = m_times.begin(); at != m_times.end() && isDue(at->first); ++at)
+            for (const StScheduleKey& key : at->second) {
+                const auto& collections = m_keys.at(key).collections;
+                found.push_back({key, at->first, {collections.begin(), collections.end()}});
+            }
+        return found;
+    }
+
+private:
+    struct ByIndex {
+        bool operator()(const CollectionPtr& a, const CollectionPtr& b) const {
+            return a->oCollectionIndex < b->oCollectionIndex;
+        }
+    };
+    struct Entry {
+        Time time;
+        std::set<CollectionPtr, ByIndex> collections;
+    };
+    void leave(const Time& time, const StScheduleKey& key) {
+        const auto at = m_times.find(time);
+        at->second.erase(key);
+        if (at->second.empty()) m_times.erase(at);
+    }
+
+    std::map<StScheduleKey, Entry> m_keys;
+    std::map<Time, std::set<StScheduleKey>> m_times;
+};

@@ -1,0 +1,205 @@
+#include "bulk_engine/tasks/CConfigTask.h"
+
+#include "adapter_registry/CDeviceInfoMgr.h"
+#include "bulk_engine/entry/bulk_engine.h"
+#include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
+#include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
+#include "bulk_engine/operations/COperationHandlerTask.h"
+#include "bulk_engine/operations/CRemoteCollectorHandler.h"
+#include "bulk_engine/scheduling/CxFTPConfigInfo.h"
+#include "bulk_engine/tasks/CNEUpgradeProcessor.h"
+#include "collect_core/collections/collector_commands.h"
+#include "collect_core/collections/loading.h"
+#include "collect_core/collections/updates.h"
+#include "collect_core/devices/changed_resources.h"
+#include "device_info/polling/poll_schedule.h"
+#include "device_info/proxy_devices.h"
+#include "messages/commands.h"
+#include "messages/pms_server_collector.h"
+#include "messages/q_nedeployment.h"
+#include "messages/qinventorydctools.h"
+#include "messages/qpmsreschange.h"
+#include "messages/topology.h"
+#include "pm_common/clock.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+CNotificationTimes notificationTimes;
+
+void updateDeviceXftp(u32 devId) {
+    _StxFtpConfigInfo settings;
+    if (const u32 code = CxFTPConfigInfo::getXFTPConfg(settings, devId))
+        CPMSLogger::writeLog({EnLogLevel::Error, code}, "Failed to get the FTP Param for device id %u", devId);
+    else
+        CCreateBulkTaskStrategy().updateXFtpParam(devId, settings);
+}
+
+void removeDevice(u32 devId) {
+    LogProcess::Warn("Delete Device Notification is received for Device ID - " + std::to_string(devId));
+    notificationTimes.removeDeviceNotificationTime(devId);
+
+    // Those of the remote PM system are on the device, too.
+    CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
+    CollectionList exported, failed;
+    _StColOperResponse response;
+    getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, exported, devId);
+    if (!exported.empty()) store.insertCollectTaskInfoinMem(exported, failed, response, true);
+    if (const CollectionList collections = store.getCollectionsOfDevice(devId); !collections.empty())
+        COperationHandlerTask::deleteMonitoringCollection(collections);
+
+    CDeviceInfoMgr& devices = *CDeviceInfoMgr::getInstance();
+    DevicePtr device;
+    if (devices.getDeviceInfo(devId, device) == rc::Ok && device && device->bIsProxyCollector)
+        CDeviceMgrUtil::disconnectProxyCollectorDevice(devId);
+    if (const u32 code = devices.deleteDeviceInfo(devId))
+        LogProcess::Error(code, "Failed to delete device info for Device ID " + std::to_string(devId));
+    CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(devId);
+}
+
+} // namespace
+
+bool CNotificationTimes::isDuplicateNotification(u32 devId) {
+    const refl::CDateTime now = CollectClock::instance().now();
+    const std::lock_guard lock(m_lock);
+    const auto [last, isFirst] = m_accepted.try_emplace(devId, now);
+    if (!isFirst && last->second > now - 10min) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Last notification was within TEN minutes...Time: %s",
+                             last->second.AsString("%Y-%m-%d %H:%M:%S").c_str());
+        return true;
+    }
+    last->second = now;
+    return false;
+}
+
+void CNotificationTimes::removeDeviceNotificationTime(u32 devId) {
+    const std::lock_guard lock(m_lock);
+    m_accepted.erase(devId);
+}
+
+std::span<const CommandHandler<CConfigTask>> CConfigTask::commands() {
+    static constexpr CommandHandler<CConfigTask> handlers[] = {
+        {cmd::DeviceDeleted, &CConfigTask::handleDeleteDeviceNotification},
+        {cmd::DeleteDevice, &CConfigTask::handleDeleteTransDevice},
+        {cmd::SnmpParametersChanged, &CConfigTask::handleDeviceSNMPChanged},
+        {cmd::DeviceAttributesChanged, &CConfigTask::handleUpdateAttribute},
+        {cmd::ResourceUpdated, &CConfigTask::handleUpdateResource},
+        {cmd::GatewayChanged, &CConfigTask::handleGatewayUpdateNotification},
+        {cmd::DeviceTypeChanged, &CConfigTask::handleDeviceTypeUpdateNotification},
+        {cmd::MibIndexesChanged, &CConfigTask::updateMibIndex},
+        {cmd::ResourceAttributesChanged, &CConfigTask::modifyResource},
+        {cmd::MoveNEsOut, &CConfigTask::moveNEOut},
+        {cmd::MoveNEsIn, &CConfigTask::moveNEIn},
+    };
+    return handlers;
+}
+
+void CConfigTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
+    serveCommand(*this, *message, commands(), "Unknown command code found ");
+}
+
+void CConfigTask::handleDeleteDeviceNotification(const ZarvoCmdMSG& message) {
+    AsnEmsIfDelDevReq request;
+    if (decode(message, request, "Decode Failed, ASN Define: AsnEmsIfDelDevReq"))
+        removeDevice(request.iDevID.asUnsigned());
+}
+
+void CConfigTask::handleDeleteTransDevice(const ZarvoCmdMSG& message) {
+    AsnResHandsyncReq request;
+    AsnResHandsyncRsp response;
+    if (decode(message, request, "Decode Failed, ASN Define: oAsnResHandsyncReq"))
+        removeDevice(request.requestid.asUnsigned());
+    else
+        response.result = 1;
+    CPMSCommonFunctions::sendResponseMsg(this, response, &message);
+}
+
+void CConfigTask::handleDeviceSNMPChanged(const ZarvoCmdMSG& message) {
+    Pms_Server_Collector::AsnNESnmpParamUpdateRpt report;
+    if (!decode(message, report, "EXT_API ASN decode failed : QAsnNESnmpParamUpdateRpt")) return;
+    const u32 devId = report.neID.asUnsigned();
+    CPMSLogger::writeLog({EnLogLevel::Info}, "EXT_API Interface:updateSNMPParaChange Device Details:: DevID: %u",
+                         devId);
+    if (const u32 code = CDeviceInfoMgr::getInstance()->updateSNMPParaChange(devId))
+        CPMSLogger::writeLog({EnLogLevel::Error, code},
+                             "EXT_API Failed to update Bulk Device SNMP PAra for device id %u", devId);
+    CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(devId);
+}
+
+void CConfigTask::handleUpdateResource(const ZarvoCmdMSG& message) {
+    AsnResourceReq request;
+    if (!decode(message, request, "EXT_API Decode Failed, ASN Define : oAsnResourceReq")) return;
+    const u32 devId = deviceOf(request.res.resDN);
+    CPMSLogger::writeLog({EnLogLevel::Info}, "EXT_API Interface:handleUpdateResource Device Details:: DevID: %u",
+                         devId);
+    if (const u32 code = CDeviceInfoMgr::getInstance()->updateDevInfo(request))
+        CPMSLogger::writeLog({EnLogLevel::Error, code}, "EXT_API Failure in updating Device Info for device id %u",
+                             devId);
+    else
+        updateDeviceXftp(devId);
+}
+
+void CConfigTask::handleUpdateAttribute(const ZarvoCmdMSG& message) {
+    AsnResourceNotifyList notifications;
+    std::list<u32> changed;
+    if (!decode(message, notifications, "EXT_API Decode Failed, ASN Define: AsnResourceNotifyList")) return;
+    if (const u32 code = CDeviceInfoMgr::getInstance()->updateDevInfo(notifications, changed))
+        return LogProcess::Error(code, "EXT_API Failure in updating Device Info");
+    if (ZarvoGetProcId() != kBulkCollectorProcess)
+        return LogProcess::Info("No need to process synchronization, it is not Bulk collector");
+    for (const u32 devId : changed) {
+        if (notificationTimes.isDuplicateNotification(devId)) {
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "Received duplicate notification device ID - %u", devId);
+            continue;
+        }
+        updateDeviceXftp(devId);
+        if (CCollectTaskInfo::getInstance()->addNewPerfIndiForExistingCollectTaskMemory(devId) == rc::Ok)
+            CNEUpgradeProcessor::getInstance()->addDevice(devId, false);
+    }
+}
+
+void CConfigTask::handleGatewayUpdateNotification(const ZarvoCmdMSG& message) {
+    qinventorydctools::QAsnDevicePropertiesLst request;
+    if (!decode(message, request, "Decode Failed, ASN Define: QAsnDevicePropertiesLst")) return;
+    for (const qinventorydctools::QAsnDeviceProperties& properties : request) {
+        stDeviceAccountInfo account;
+        account.bIsGateway = properties.bIsGateway;
+        account.bUseSSH = properties.bUseSSH;
+        account.iDevProtocol = properties.iDevProtocol;
+        CDeviceInfoMgr::getInstance()->setProxyCollector(properties.iDevID.asUnsigned(),
+                                                         CDeviceMgrUtil::isProxyCollectDevice(account));
+    }
+}
+
+void CConfigTask::handleDeviceTypeUpdateNotification(const ZarvoCmdMSG& message) {
+    LogProcess::Info("Collector FW: Update device type notification received.");
+    CDeviceInfoMgr::getInstance()->updateDeviceType(this, &message);
+}
+
+void CConfigTask::updateMibIndex(const ZarvoCmdMSG& message) {
+    qPMSResChange::QAsnMibIndexChangedRpt report;
+    if (!decode(message, report, "Decode Failed in Mib index change")) return;
+    const std::list<StResMibIndex> resources = mibIndexesOf(report);
+    if (resources.empty()) return LogProcess::Info("The mib index notification has empty list");
+    if (const u32 code = updateResMibIndex(resources)) LogProcess::Error(code, "Failed to update the DB for Mib Index");
+    CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
+    for (const StResMibIndex& resource : resources) {
+        const CollectionList collections = store.getCollectionsOfResource(resource.strResID);
+        if (collections.empty()) LogProcess::Info("No collection Found Res id: " + resource.strResID);
+        store.changeCollections(collections, [&](_stPMCollectionInfo& collection) {
+            collection.oPMRes.strMibIndex = collection.oCollectionIndex.strMibIndex = resource.strMibIndex;
+        });
+    }
+}
+
+void CConfigTask::modifyResource(const ZarvoCmdMSG& message) { CModifyBulkTaskStrategy().modifyResource(message); }
+
+void CConfigTask::moveNEOut(const ZarvoCmdMSG& message) {
+    q_nedeployment::QAsnMoveNERsp response;
+    response.errCode = CRemoteCollectorHandler::getInstance()->handleMoveOutNEForRemote(message);
+    CPMSCommonFunctions::sendResponseMsg(this, response, &message);
+}
+void CConfigTask::moveNEIn(const ZarvoCmdMSG& message) {
+    CRemoteCollectorHandler::getInstance()->handleMoveInNEForRemote(message);
+}

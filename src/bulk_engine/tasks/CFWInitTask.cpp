@@ -1,0 +1,91 @@
+#include "bulk_engine/tasks/CFWInitTask.h"
+
+#include "adapter_registry/CAdapterFactory.h"
+#include "bulk_engine/entry/bulk_engine.h"
+#include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
+#include "bulk_engine/operations/COperationHandlerTask.h"
+#include "bulk_engine/tasks/CNEUpgradeProcessor.h"
+#include "collect_core/collections/collector_commands.h"
+#include "collect_core/collections/loading.h"
+#include "collect_core/collections/while_database_is_away.h"
+#include "device_info/polling/poll_schedule.h"
+#include "messages/commands.h"
+#include "pm_common/clock.h"
+
+std::span<const CommandHandler<CFWInitTask>> CFWInitTask::commands() {
+    static constexpr CommandHandler<CFWInitTask> handlers[] = {
+        {cmd::StartFramework, &CFWInitTask::init},
+        {cmd::StartDevicePolls, &CFWInitTask::initBulkDevicePollingStatus},
+        {cmd::NEsMigratedIn, &CFWInitTask::NEMigragtionInInternal},
+        {cmd::NEsMigratedOut, &CFWInitTask::NEMigragtionOutInternal},
+    };
+    return handlers;
+}
+
+void CFWInitTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
+    serveCommand(*this, *message, commands(), "Unknown command code found in CBulkInitTask::ZarvoTaskCmdRecv");
+}
+
+void CFWInitTask::init(const ZarvoCmdMSG&) {
+    CAdapterFactory::getInstance()->setCollectorType(g_enCollectorType);
+    loadAllBulkTaskInfo();
+    COperationHandlerTask::setInitStatus(true);
+}
+
+void CFWInitTask::loadAllBulkTaskInfo() {
+    const u16 process = ZarvoGetProcId();
+    CollectionList collections;
+    u32 code = rc::Ok;
+    whileDatabaseIsAway([&] {
+        collections.clear();
+        code = getCollectionList(process, g_usProcHandle, collections);
+        return code == rc::Ok || code == rc::NoRows;
+    });
+    if (code != rc::Ok && code != rc::NoRows)
+        LogProcess::Error(code, "Load collection for DB failed for Bulk Collector");
+
+    const bool isPersistent = !CCollectTaskInfo::getInstance()->isMimicPersistent();
+    whileDatabaseIsAway([&] { // those that failed are tried again
+        if (collections.empty()) return true;
+        CollectionList failed;
+        _StColOperResponse response;
+        code = COperationHandlerTask::createCollection(collections, failed, response, isPersistent);
+        collections = std::move(failed);
+        return code == rc::Ok;
+    });
+    if (code != rc::Ok && code != rc::NoRows) LogProcess::Warn("Failed to create collection during initialization");
+    if (process == kBulkCollectorProcess) CNEUpgradeProcessor::getInstance()->addDevice(0, false);
+}
+
+void CFWInitTask::initBulkDevicePollingStatus(const ZarvoCmdMSG&) {
+    std::list<u32> devIds;
+    if (getDevIdListByProcessId({{ZarvoGetProcId(), ZarvoGetProcHandle()}}, devIds) != rc::Ok) return;
+    const refl::CDateTime now = CollectClock::instance().now();
+    for (const u32 devId : devIds) CSnmpDevPollSchedule::getInstance()->pushDevPollTask({devId, now});
+}
+
+void CFWInitTask::NEMigragtionInInternal(const ZarvoCmdMSG& message) {
+    const auto neIds = takeObject<MigratedNEs>(message);
+    if (!neIds) return LogProcess::Warn("CFWInitTask::NEMigragtionInInternal, no NEs have been handed over");
+    CollectionList collections, failed;
+    if (const u32 code = getCollectionbyNElst(kBulkCollectorProcess, *neIds, collections);
+        code != rc::Ok && code != rc::NoRows)
+        return LogProcess::Error(code, "Call getCollectionbyNElst failed");
+    if (collections.empty()) return;
+    CCreateBulkTaskStrategy strategy;
+    _StColOperResponse response;
+    if (const u32 code = strategy.createInstance(collections, failed, response, false))
+        LogProcess::Error(code, "Failed to generate Bulk tasks");
+    strategy.handleUpdateXFtpParam(*neIds);
+}
+
+void CFWInitTask::NEMigragtionOutInternal(const ZarvoCmdMSG& message) {
+    const auto neIds = takeObject<MigratedNEs>(message);
+    if (!neIds) return LogProcess::Warn("CFWInitTask::NEMigragtionOutInternal, no NEs have been handed over");
+    CollectionList collections;
+    if (const u32 code = getCollectionbyNElst(kBulkCollectorProcess, *neIds, collections);
+        code != rc::Ok && code != rc::NoRows)
+        return LogProcess::Error(code, "Call getCollectionbyNElst failed in NEMigragtionOutInternal ErrCode(" +
+                                           std::to_string(code) + ")");
+    if (!collections.empty()) COperationHandlerTask::deleteMonitoringCollection(collections);
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "pm_common/threads.h"
+#include "typereflect/DateTime.h"
+#include "zarvo_sdk/types.h"
+
+#include <list>
+
+// Brings the tasks on devices in line with their software some time after an upgrade. What fails is tried again every
+// quarter of an hour.
+class ZARVO_API CNEUpgradeProcessor : public LF_ThreadPool {
+public:
+    static CNEUpgradeProcessor* getInstance();
+    CNEUpgradeProcessor(); // starts its thread
+    ~CNEUpgradeProcessor() override;
+
+    void addDevice(u32 devId, bool retry); // 0: all devices
+    bool getDueDevice(u32& devId);
+
+private:
+    struct Entry {
+        u32 devId;
+        refl::CDateTime due;
+    };
+    int svc() override;
+    void processDevice(u32 devId);
+    void processForAllDevice();
+
+    std::mutex m_lock;
+    std::condition_variable_any m_stopping;
+    bool m_running = true;
+    std::list<Entry> m_entries;
+};

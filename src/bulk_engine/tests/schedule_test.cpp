@@ -1,0 +1,125 @@
+// When collections are due, and what then reaches their adapter.
+#include "bulk_device.h"
+#include "bulk_engine/entry/CCollFWTaskMgr.h"
+#include "bulk_engine/scheduling/CBulkTimerHandler.h"
+#include "bulk_engine/scheduling/CScheduleTask.h"
+#include "bulk_engine/scheduling/next_period.h"
+#include "zarvo_taskmgr/task.h"
+
+#include <numeric>
+
+using refl::CDateTime;
+
+namespace {
+
+class Zone { // of this process, while it lives
+public:
+    explicit Zone(const char* rule) {
+        ::setenv("TZ", rule, 1);
+        ::tzset();
+    }
+    ~Zone() {
+        ::unsetenv("TZ");
+        ::tzset();
+    }
+};
+
+CDateTime at(const char* text) { // "2026-05-04 10:07"
+    int year, month, day, hour, minute;
+    std::sscanf(text, "%d-%d-%d %d:%d", &year, &month, &day, &hour, &minute);
+    return {year, month, day, hour, minute};
+}
+
+stSchedulePolicyInfo policy(int type, std::list<int> days, const char* begin = "00:00", const char* end = "23:59") {
+    stSchedulePolicyInfo policy{.nScheduleType = type, .lstDays = std::move(days)};
+    policy.arrTimeSegment[0] = {begin, end};
+    return policy;
+}
+
+} // namespace
+
+TEST(BulkTimer, BeginsAtAQuarterOfAnHourAndFiveMinutes) {
+    for (const auto& [minute, second, wait] :
+         {std::tuple{0, 0, 300}, {4, 30, 30}, {5, 0, 0}, {6, 0, 840}, {7, 30, 750}, {19, 59, 1}})
+        EXPECT_EQ(secondsToFirstTick(CDateTime(2026, 5, 4, 10, minute, second)), wait) << minute << ':' << second;
+}
+
+TEST(NextPeriod, FollowsThePolicy) {
+    const Zone berlin("CET-1CEST,M3.5.0,M10.5.0/3");
+    const auto always = policy(0, {}), office = policy(0, {}, "08:00", "18:00");
+    const struct {
+        stSchedulePolicyInfo policy;
+        u32 period;
+        const char *start, *now, *next;
+    } cases[] = {
+        // 4 May 2026 is a Monday
+        {always, 15, "2020-01-01 00:00", "2026-05-04 10:07", "2026-05-04 10:15"},
+        {always, 15, "2020-01-01 00:00", "2026-05-04 10:15", "2026-05-04 10:30"},
+        {always, 15, "2020-01-01 00:00", "2026-05-04 23:50", "2026-05-05 00:00"},
+        {always, 1440, "2020-01-01 00:00", "2026-05-04 10:07", "2026-05-05 00:00"},
+        {office, 60, "2020-01-01 00:00", "2026-05-04 07:10", "2026-05-04 08:00"},
+        {office, 60, "2020-01-01 00:00", "2026-05-04 18:30", "2026-05-05 08:00"},
+        {always, 10080, "2026-04-06 00:00", "2026-05-04 10:07", "2026-05-11 00:00"},
+        {always, 10080, "2026-04-08 00:00", "2026-05-04 10:07", "2026-05-06 00:00"},
+        {policy(1, {1}, "08:00", "18:00"), 60, "2020-01-01 00:00", "2026-05-04 18:30", "2026-05-11 08:00"},
+        {policy(1, {5, 3}), 60, "2020-01-01 00:00", "2026-05-04 18:30", "2026-05-06 00:00"},
+        {policy(2, {31}), 60, "2020-01-01 00:00", "2026-04-04 18:30", "2026-05-01 00:00"},
+        {policy(2, {15}), 60, "2020-01-01 00:00", "2026-12-20 18:30", "2027-01-01 00:00"},
+        {policy(2, {15, 20}), 60, "2020-01-01 00:00", "2026-12-15 23:30", "2026-12-20 00:00"},
+        // not begun
+        {office, 60, "2026-06-01 15:00", "2026-05-04 10:07", "2026-06-01 08:00"},
+        {always, 60, "2026-05-04 15:00", "2026-05-04 10:07", "2026-05-04 15:00"},
+        // the clock is moved on at 2:00 on 29 March, and back at 3:00 on 25 October
+        {always, 60, "2020-01-01 00:00", "2026-03-29 01:30", "2026-03-29 03:00"},
+        {office, 60, "2020-01-01 00:00", "2026-03-28 20:00", "2026-03-29 08:00"},
+        {always, 1440, "2020-01-01 00:00", "2026-03-29 10:00", "2026-03-30 00:00"},
+        {always, 60, "2020-01-01 00:00", "2026-10-25 03:10", "2026-10-25 04:00"},
+        {always, 1440, "2020-01-01 00:00", "2026-10-25 10:00", "2026-10-26 00:00"},
+    };
+    for (const auto& [schedule, period, start, now, next] : cases)
+        EXPECT_EQ(calculateNextPeriod(schedule, period, at(start), at(now)).AsString("%Y-%m-%d %H:%M"), next)
+            << period << " from " << now;
+}
+
+// Hours begin with those of the device, which is half an hour ahead.
+TEST_F(BulkDevice, IsDueByItsOwnClock) {
+    installation.run("UPDATE INV_DEVICE SET TIME_ZONE = 'XXX-00:30' WHERE DEV_ID = 12");
+    const CDateTime now(2026, 5, 4, 10, 7, 0, 0, true);
+    NextPeriods periods(now, {12});
+    _stPMCollectionInfo record = *collection(1);
+    record.oCollectionIndex.ulGranularity = 60;
+    EXPECT_EQ(periods.getNextPeriod(StScheduleKey(record)).AsString("%H:%M", true), "10:30");
+    record.oCollectionIndex.ulGranularity = 1440;
+    EXPECT_EQ(periods.getNextPeriod(StScheduleKey(record)).AsString("%d %H:%M", false), "05 00:00");
+}
+
+TEST_F(BulkDevice, IsAskedForItsDataWhenTheyAreDue) {
+    FixedClock clock(CDateTime(2026, 5, 4, 10, 7));
+    CScheduleTask& schedule = *CCollFWTaskMgr::getInstance()->getScheduleTask();
+    const auto callsAt = [&](int hour, int minute) {
+        clock.time = CDateTime(2026, 5, 4, hour, minute);
+        schedule.processCurrentTimer(clock.time);
+        schedule.finishCalls();
+        std::string calls;
+        for (const auto& [operation, tasks] : adapter().takeCalls())
+            for (const CollectTaskPtr& task : tasks) {
+                std::set<std::string> ports;
+                for (const CollectionPtr& each : task->lstCollection) ports.insert(' ' + each->oPMRes.strMibIndex);
+                calls += operation + std::accumulate(ports.begin(), ports.end(), std::string());
+                EXPECT_EQ(task->oXFtpConfig.strBaseDir, "/upload/pm/");
+            }
+        return calls;
+    };
+    auto ending = std::make_shared<_stPMCollectionInfo>(*collection(3));
+    ending->varEndTime = CDateTime(2026, 5, 4, 12, 20);
+    const CollectionPtr first = collection(1), second = collection(2);
+    enter({first, second, ending});
+    EXPECT_EQ(callsAt(10, 14), "");
+    EXPECT_EQ(callsAt(10, 15), "getPerfData 1 2 3");
+    EXPECT_EQ(callsAt(10, 16), "");
+    CCollectTaskInfo::getInstance()->removeCollections({second});
+    EXPECT_EQ(callsAt(12, 10), "getPerfData 1 3") << "once for all that were missed";
+    EXPECT_EQ(callsAt(12, 21), "getPerfData 1 3suspend 3") << "its end comes with this tick";
+    EXPECT_EQ(callsAt(12, 30), "getPerfData 1");
+    EXPECT_EQ(callsAt(12, 31), "");
+}

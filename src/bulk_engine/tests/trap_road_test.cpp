@@ -1,0 +1,177 @@
+// From a device's trap to its adapter, with real traps.
+#include "bulk_device.h"
+#include "bulk_engine/scheduling/CCommonFunctions.h"
+#include "bulk_engine/tasks/CTrapNotificationTask.h"
+#include "messages/commands.h"
+#include "messages/topology.h"
+#include "snmp/testing/snmpd.h"
+#include "tracelog/log_capture.h"
+#include "zarvo_cipher/zarvo_cipher.h"
+
+#include <arpa/inet.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+namespace {
+
+std::string sentBySnmptrap(const std::string& credentials, const std::string& bindings) {
+    const int socket = ::socket(AF_INET, SOCK_DGRAM, 0);
+    sockaddr_in own{};
+    own.sin_family = AF_INET;
+    own.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t length = sizeof own;
+    ::bind(socket, reinterpret_cast<sockaddr*>(&own), length);
+    ::getsockname(socket, reinterpret_cast<sockaddr*>(&own), &length);
+    const std::string command = "SNMP_PERSISTENT_DIR=/dev/null MIBS= snmptrap " + credentials +
+                                " 127.0.0.1:" + std::to_string(ntohs(own.sin_port)) + " 100 1.3.6.1.4.1.32473.0.1" +
+                                bindings + " 2>/dev/null";
+    EXPECT_EQ(std::system(command.c_str()), 0) << command;
+    std::string message(65536, '\0');
+    pollfd wait{socket, POLLIN, 0};
+    ::poll(&wait, 1, 5000);
+    message.resize(std::max<ssize_t>(0, ::recv(socket, message.data(), message.size(), MSG_DONTWAIT)));
+    ::close(socket);
+    return message;
+}
+
+std::string bindingsOf(const std::string& clientFiles, const std::string& destination, const std::string& state,
+                       const std::string& third = "") {
+    const std::string oid = " 1.3.6.1.4.1.32473.1.";
+    return oid + "1 i 0" + oid + "2 i 0" + third + oid + "3 i 0" + oid + "4 i 3" + oid + "5 s '" + clientFiles + "'" +
+           oid + "6 s '" + destination + "'" + oid + "7 " + state;
+}
+
+class TrapRoad : public BulkDevice {
+protected:
+    static void handle(const std::string& trap, u32 devId = 12) {
+        AsnSendTrapStrc report;
+        report.strTrapPdu.assign(trap);
+        report.ulDevID = devId;
+        ZarvoCmdMSG message(cmd::TrapReceived, {kBulkCollectorProcess, 0}, AsnType(report).encoded());
+        CTrapNotificationTask(nullptr, "CTrapNotificationTask").ZarvoTaskCmdRecv(&message);
+    }
+    std::string callsOf(const std::string& trap) {
+        handle(trap);
+        std::string calls;
+        for (const auto& [operation, tasks] : adapter().takeCalls())
+            calls += operation + " " + std::to_string(tasks.size()) + ";";
+        return calls;
+    }
+
+    FixedClock clock{refl::CDateTime(2026, 5, 4, 10, 37, 12)};
+    const std::string v2 = "-v2c -c public";
+    const std::string known = "a|D12_G15_T1_I7_x";
+    const std::string expected = "parseBulkFile f.csv@FTPINDEX3@FTPCLIENTFILEa|D12_G15_T1_I7_x@FTPSTATUS2@TRAPTYPE1@"
+                                 "CURRTIME10:00:00 04/05/2026@ 1;";
+};
+
+} // namespace
+
+TEST_F(TrapRoad, BringsAFileToItsAdapter) {
+    enter({collection(1)});
+    EXPECT_EQ(callsOf(sentBySnmptrap(v2, bindingsOf(known, "f.csv", "i 2"))), expected);
+    const struct {
+        std::string clientFiles, state, warning;
+    } refused[] = {
+        {known, "i 3", "FTP state is not success, the FTP Client state is nFTPClientState :3"},
+        {known, "s 2", "the FTP Client state is nFTPClientState :9"},
+        {"D12_G15_T1_I7_x", "i 2", "There is no client file Name for DestFileName - f.csv"},
+        {"a|D12_G15_T9_I7_x", "i 2", "Failed to get Collection Task for stDevKey"},
+        {"a|D12", "i 2", "Failed to Get TaskKey From FileName"},
+        {known, "i 2 1.3.6.1.4.1.32473.1.8 i 1", "Size of Trap Msg is 8"},
+    };
+    for (const auto& [clientFiles, state, warning] : refused) {
+        const LogCapture log(4);
+        EXPECT_EQ(callsOf(sentBySnmptrap(v2, bindingsOf(clientFiles, "f.csv", state))), "") << warning;
+        EXPECT_TRUE(log.has(warning)) << warning;
+    }
+}
+
+TEST_F(TrapRoad, FindsTasksOfEveryType) {
+    enter({collection(1, EnCollectionType::DataAndTca)});
+    EXPECT_EQ(callsOf(sentBySnmptrap(v2, bindingsOf(known, "f.csv", "i 2"))), expected);
+}
+
+TEST_F(TrapRoad, ChangesNothingForOthers) {
+    enter({collection(1)});
+    const std::string trap = sentBySnmptrap(v2, bindingsOf(known, "f.csv", "i 2"));
+    handle(trap, 99);
+    for (std::size_t length = 0; length < trap.size(); length += 3) handle(trap.substr(0, length));
+    for (std::size_t at = 0; at < 40; ++at) { // damaged in its frame
+        std::string damaged = trap;
+        damaged[at] = static_cast<char>(0xFF);
+        handle(damaged);
+    }
+    handle(std::string(20000, '0'));
+    for (const auto& call : adapter().takeCalls()) EXPECT_TRUE(call.operation.starts_with("parseBulkFile"));
+    EXPECT_EQ(CCollectTaskInfo::getInstance()->getCollectionsOfDevice(12).size(), 1u);
+}
+
+// The stored engine id is that of an engine which the device no longer has.
+TEST_F(TrapRoad, AsksADeviceForItsNewEngine) {
+    const Snmpd agent("createUser op SHA-256 \"authpass1\" AES \"privpass1\"\nrwuser op priv\n"
+                      "exactEngineID 0x80001f8804aabbccdd\n");
+    std::string auth, priv;
+    ASSERT_EQ(ZARVOAESCipher::encryptEx("authpass1", auth), 0);
+    ASSERT_EQ(ZARVOAESCipher::encryptEx("privpass1", priv), 0);
+    installation.run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) VALUES "
+                     "(13, 100, 1, 'NE-13', '127.0.0.1'); INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (13);"
+                     "INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, USER_NAME, AUTH_PROTOCOL, AUTH_PWD, "
+                     "PRIV_PROTOCOL, PRIV_PWD, ENGINE_ID) VALUES (13, 3, " +
+                     std::to_string(agent.port()) + ", 'op', 5, '" + auth + "', 4, '" + priv +
+                     "', '80001f8804ffffffff')");
+    auto third = std::make_shared<_stPMCollectionInfo>(*collection(1));
+    third->oPMRes.uNeID = third->oCollectionIndex.uNeID = 13;
+    third->oPMRes.strResID = third->oCollectionIndex.strResID = "NE=13,PORT=1";
+    enter({third});
+    const std::string v3 = "-v3 -e 0x80001f8804aabbccdd -u op -l authPriv -a SHA-256 -A authpass1 -x AES -X privpass1";
+    const std::string names = "a|D13_G15_T1_I7_x";
+    handle(sentBySnmptrap(v3, bindingsOf(names, "f.csv", "i 2", " 1.3.6.1.4.1.32473.1.9 i 17")), 13);
+    EXPECT_EQ(adapter().takeCalls().size(), 1u);
+    handle(sentBySnmptrap(v3 + "x", bindingsOf(names, "f.csv", "i 2", " 1.3.6.1.4.1.32473.1.9 i 17")), 13);
+    EXPECT_TRUE(adapter().takeCalls().empty()) << "of somebody with another key";
+}
+
+TEST(BulkFileNames, TellTheirTask) {
+    const struct {
+        std::string name;
+        u32 result, device, period, tmpl, group;
+    } cases[] = {
+        {"D21_G15_T4_I180_x", 0, 21, 15, 4, 180},
+        {"D7_G15_I3.dat", 0, 7, 15, 9, 3},
+        {"I3", 0, 9, 9, 9, 3},
+        {"nothing", 0, 9, 9, 9, 9},
+        {"D7", rc::Failed, 9, 9, 9, 9},
+        {"", rc::Failed, 9, 9, 9, 9},
+    };
+    for (const auto& [name, result, device, period, tmpl, group] : cases) {
+        StTaskKey key{9, 9, 9, EnCollectionType::Data, 9};
+        EXPECT_EQ(CCommonFunctions::getTaskKeyFromFileName(name, key), result) << name;
+        EXPECT_EQ(key, (StTaskKey{device, group, period, EnCollectionType::Data, tmpl})) << name;
+    }
+}
+
+TEST(BulkFileNames, TellTheRowsOnTheDevice) {
+    using Rows = std::set<int>;
+    const struct {
+        std::string text;
+        int device;
+        Rows rows;
+    } cases[] = {
+        {"version2|x|12|1:5,2:6", 12, {5, 6}},
+        {"version2|bulk_statistics|12|041000|6/3@FTPINDEX1@FTPCLIENTFILEa|b|9:9@", 12, {3}},
+        {"version2|x|12|5", 12, {-1}},
+        {"version2|x|0|1:5", 0, {}},
+        {"version2|12", 0, {}},
+        {"a|b|c|Y1731_EXT|version2|x|12|1:5", 12, {5}},
+        {"no separator", 0, {}},
+    };
+    for (const auto& [text, device, rows] : cases) {
+        int found = -1;
+        Rows indexes;
+        CCommonFunctions::parseBulkFileName(text, found, indexes);
+        EXPECT_EQ(found, device) << text;
+        EXPECT_EQ(indexes, rows) << text;
+    }
+}
