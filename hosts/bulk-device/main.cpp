@@ -1,0 +1,108 @@
+// A managed device in one program, for tests and by hand: its tasks write statistics files, which it uploads.
+#include "bulk-device/agent.h"
+#include "bulk-device/bulk_file_tables.h"
+#include "common/host.h"
+#include "tracelog/tracelog.h"
+
+#include <filesystem>
+#include <iostream>
+#include <map>
+
+namespace {
+
+constexpr const char* kUsage = R"(bulk-device OPTION...
+  --listen 127.0.0.21:1161   its SNMP agent; each device has an address of its own
+  --read public              community that may read
+  --write private            community that may write
+  --user NAME PASSWORD       SNMPv3 user, SHA and AES; the password is its privacy password too
+  --period 60                seconds after which running tasks write their files
+  --account pm@127.0.0.1     where the device uploads them; the password stands on standard input
+  --ports 21,22              FTP and SFTP port of all servers
+  --trap 127.0.0.1:1162      who is told of uploads
+  --rows 20                  a task table with so many rows is full
+  --refuse OID               SETs of objects below it are refused
+  --silent                   never answers
+)";
+
+struct Options {
+    std::map<std::string, std::string> values;
+    std::string of(const std::string& name, const std::string& dflt = "") const {
+        const auto found = values.find(name);
+        return found != values.end() ? found->second : dflt;
+    }
+};
+
+Options read(int argc, char** argv) {
+    Options options;
+    for (int i = 1; i < argc; ++i) {
+        const std::string name = argv[i];
+        const int arguments = name == "--silent" ? 0 : name == "--user" ? 2 : 1;
+        if (std::string(kUsage).find("  " + name + ' ') == std::string::npos || i + arguments >= argc)
+            throw std::invalid_argument(kUsage);
+        std::string& value = options.values[name];
+        for (int n = 0; n < arguments; ++n) value += (n ? " " : "") + std::string(argv[++i]);
+    }
+    return options;
+}
+
+UploadSettings uploadSettings(const Options& options, const std::string& directory) {
+    const std::string listen = options.of("--listen", "127.0.0.21:1161");
+    UploadSettings settings{
+        .address = listen.substr(0, listen.find(':')), .trapAddress = options.of("--trap"), .directory = directory};
+    const std::string ports = options.of("--ports", "21,22"), account = options.of("--account");
+    settings.ftpPort = static_cast<u16>(std::stoi(ports));
+    settings.sftpPort = static_cast<u16>(std::stoi(ports.substr(ports.find(',') + 1)));
+    if (const auto at = account.find('@'); at != std::string::npos) {
+        std::string password;
+        std::getline(std::cin, password);
+        settings.own = {RemoteServer::Protocol::ftp, account.substr(at + 1), 0, account.substr(0, at), password};
+    }
+    return settings;
+}
+
+std::vector<std::string> configuration(const Options& options) {
+    if (options.values.contains("--silent")) return {};
+    std::vector<std::string> lines{"rocommunity " + options.of("--read", "public"),
+                                   "rwcommunity " + options.of("--write", "private")};
+    if (const std::string user = options.of("--user"); !user.empty()) {
+        const std::string name = user.substr(0, user.find(' ')), password = user.substr(user.find(' ') + 1);
+        lines.push_back("createUser " + name + " SHA \"" + password + "\" AES \"" + password + '"');
+        lines.push_back("rwuser " + name);
+    }
+    return lines;
+}
+
+void run(const Options& options, const std::string& directory) {
+    Uploads uploads(uploadSettings(options, directory));
+    BulkFileTables tables({std::stoi(options.of("--rows", "20")), Oid(options.of("--refuse"))}, uploads);
+    startAgent({options.of("--listen", "127.0.0.21:1161"), directory, configuration(options)}, {&tables});
+    std::cout << "ready" << std::endl;
+
+    using Clock = std::chrono::steady_clock;
+    const std::chrono::seconds period(std::stoi(options.of("--period", "60")));
+    for (auto end = Clock::now() + period; !ZarvoIsExit();) {
+        serveAgent(std::chrono::milliseconds(100));
+        if (Clock::now() < end) continue;
+        end += period;
+        tables.endOfPeriod();
+    }
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    try {
+        const Options options = read(argc, argv);
+        prepareHost();
+        std::string directory = std::filesystem::temp_directory_path() / "bulk-device-XXXXXX";
+        if (!::mkdtemp(directory.data())) throw std::runtime_error("no directory: " + directory);
+        struct Removed {
+            ~Removed() { std::filesystem::remove_all(directory); }
+            const std::string& directory;
+        } const removed{directory};
+        run(options, directory);
+    } catch (const std::exception& error) {
+        std::cerr << error.what() << '\n';
+        return 1;
+    }
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "files/remote_files.h"
+#include "pm_common/threads.h"
+#include "zarvo_sdk/types.h"
+
+#include <string>
+
+struct Upload {
+    RemoteServer server;
+    u32 row = 0;            // of the upload table; 0: the device's own idea
+    std::string clientFile; // names as they stand in the table and in the trap
+    std::string destination;
+    std::string content;
+};
+
+struct UploadSettings {
+    std::string address;             // the device's own, from which its traps come
+    std::string trapAddress;         // "127.0.0.1:1162"; empty: no traps
+    u16 ftpPort = 21, sftpPort = 22; // of all servers
+    RemoteServer own{};              // for files that nobody asked for; no host: none are sent
+    std::string directory;           // for files on their way
+};
+
+// Sends files one after the other, and tells of each by a transfer trap.
+class Uploads : public RequestWorkers<Upload> {
+public:
+    explicit Uploads(UploadSettings);
+    ~Uploads() override { stop(); }
+
+    void start(Upload);
+    // Of a task that is named "D<device>_…"; `place` is "<directory>/<row>".
+    void startByItself(const std::string& task, const std::string& place, std::string content);
+
+private:
+    void processMsg(Upload&) override;
+    void sendTrap(const Upload&, bool succeeded);
+
+    const UploadSettings m_settings;
+};
+
+// Where a file lies on the server: "version2|bulk_statistics|12|231215|6/3" in the folder bulk_statistics.
+std::string remotePath(const std::string& destination);
