@@ -39,11 +39,18 @@ struct StBaseRes { // a resource as its rounds see it; a change of what it reads
 };
 
 // Of one half of a collection: data, or thresholds.
-template <class Record> auto& statusOf(Record& record, EnCollectionType half) {
+inline constexpr u32 kHaapGroup = 7301; // 5-minute traffic, reported in the period that was asked for
+
+inline EnCollectionStatus statusOf(const _stPMCollectionInfo& record, EnCollectionType half) {
     return half == EnCollectionType::Tca ? record.uTCAMonitorStatus : record.uMonitorStatus;
 }
+inline void setStatus(_stPMCollectionInfo& record, EnCollectionType type, EnCollectionStatus status) { // 2: of both
+    if (type != EnCollectionType::Tca) record.uMonitorStatus = status;
+    if (type == EnCollectionType::Tca || type == EnCollectionType::DataAndTca) record.uTCAMonitorStatus = status;
+}
 inline bool isPolled(EnCollectionStatus half) {
-    return half != EnCollectionStatus::Suspended && half != EnCollectionStatus::Ended;
+    return half != EnCollectionStatus::Suspended && half != EnCollectionStatus::ExportSuspended &&
+           half != EnCollectionStatus::Ended;
 }
 
 struct StCollectTask;

@@ -297,6 +297,7 @@ TEST_F(Commands, Modifications) {
     EXPECT_EQ(answer.result, 2);
     EXPECT_THAT(codes(answer), ElementsAre(u32{rc::NotRegistered}));
     EXPECT_EQ(scheduled(indexOf(101))->uTmplID, 2u);
+    EXPECT_EQ(row(101, "MONITOR_TMPL_ID"), "2") << "also after the next start";
     collector.clock.moveTo(15, 1);
     EXPECT_TRUE(eventually([&] { return isAsked("10"); }));
     EXPECT_FALSE(isAsked("16"));
@@ -425,6 +426,7 @@ TEST_F(Commands, DeviceUpgradeItsRollbackAndItsEnd) {
     EXPECT_EQ(tell(kUpgradeBegins, 2), 0);
     EXPECT_TRUE(eventually([] { return status(101) == Suspended && status(102) == Suspended; }));
     remove({collection(101)});
+    collector.server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(102)}));
     EXPECT_EQ(tell(kUpgradeRollback, 1), 0);
     EXPECT_EQ(rows("MONITOR_STATUS = 1"), "2");
     EXPECT_TRUE(eventually([] { return status(101) == Monitoring && status(102) == Monitoring; }));
@@ -442,8 +444,10 @@ TEST_F(Commands, ExportToTheRemotePmSystemAndBack) {
     collector.server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(3, {indexOf(103)}));
     EXPECT_TRUE(eventually([] { return status(102) == Suspended && status(103) == Ended; }));
 
-    const auto exported = collector.server.ask<QAsnDeleteCollectionRsp>(
-        kExport, deletion({collection(101), collection(102), collection(103)}));
+    QAsnCollectionConfig marked = collection(102); // as the PM server marks what the remote system gets
+    marked.collectionIndex.extAttrList.getOrCreate().push_back({{}, "IS_QDVS_INSTANCE", "TRUE"});
+    const auto exported =
+        collector.server.ask<QAsnDeleteCollectionRsp>(kExport, deletion({collection(101), marked, collection(103)}));
     EXPECT_EQ(exported.response.result, 0);
     EXPECT_TRUE(eventually([] { return !isScheduled(101) && !isScheduled(102) && !isScheduled(103); }));
     const auto stored = [&] {
@@ -461,7 +465,11 @@ TEST_F(Commands, ExportToTheRemotePmSystemAndBack) {
 }
 
 TEST_F(Commands, DevicesMoveAwayAndBackAndAreRemoved) {
-    create({101, 102, 103});
+    create({101, 102});
+    QAsnCollectionConfig both = collection(103); // data and thresholds in one
+    both.collectionIndex.collectionType = 2;
+    EXPECT_EQ(collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({both})).response.result, 0);
+    EXPECT_TRUE(eventually([] { return isScheduled(103); }));
     qcommon::QAsnNEIDList devices;
     devices.push_back(12);
     EXPECT_EQ(collector.server.ask<qcommon::QAsnErrInfoReturn>(0x7F9D, devices).result, 0);
@@ -519,6 +527,7 @@ TEST_F(Commands, TestsWithTwoEnds) {
     resource.resID.strFDN = port(101);
     resource.newMibIndex = "7";
     EXPECT_EQ(collector.server.ask<qcommon::QAsnErrInfoReturn>(31536, moved).result, 0);
+    EXPECT_EQ(row(101, "MIB_INDEX"), "7");
     const LogCapture log;
     QAsnCollectionConfig removed = end("false", 12);
     removed.collectionIndex.extAttrList.getOrCreate().push_back({{}, "MIB_INDEX", "7"});
@@ -536,6 +545,7 @@ TEST_F(Commands, TestsThatCollectionsShare) {
     data.collectionExtAttrList.getOrCreate().push_back({{}, "IS_DESTINATION", "false"});
     QAsnCollectionConfig thresholds = data;
     thresholds.collectionIndex.collectionType = 1;
+    thresholds.collectionIndex.monitorInstID = AsnTinyInt(8); // an instance of its own
     thresholds.dataTemplateInfo.reset();
     thresholds.tcaTemplateInfo.getOrCreate().templateID = 4;
     const auto created = collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({data, thresholds}));
@@ -581,6 +591,20 @@ TEST_F(Commands, PeriodsOnDevices) {
     EXPECT_EQ(rows("1 = 1"), "1");
     EXPECT_THAT(manager.commandsFor({0}, remove), ElementsAre(Clear));
     EXPECT_EQ(rows("1 = 1"), "0");
+
+    // Thresholds of the same key share the period.
+    create();
+    QAsnCollectionConfig thresholds = config;
+    thresholds.collectionIndex.collectionType = 1;
+    thresholds.dataTemplateInfo.reset();
+    thresholds.tcaTemplateInfo.getOrCreate().templateID = 2;
+    std::swap(config, thresholds);
+    create();
+    EXPECT_TRUE(eventually([&] { return rows("1 = 1") == "2" && scheduled(config.collectionIndex)->uTCATmplID == 2; }));
+    EXPECT_THAT(manager.commandsFor({}, remove), IsEmpty()) << "the data need it";
+    std::swap(config, thresholds);
+    EXPECT_TRUE(eventually([&] { return scheduled(config.collectionIndex)->uTCATmplID == 0; }));
+    EXPECT_THAT(manager.commandsFor({0}, remove), ElementsAre(Clear));
 
     config.collectionIndex.period = 60; // the manager does not know it
     EXPECT_THAT(manager.commandsFor({}, create), IsEmpty());

@@ -17,7 +17,7 @@ _stPMCollectionInfo collection(const std::string& resId, u32 neId = 12, u32 peri
     one.uScheduleID = 1;
     one.oCollectionIndex = {.strResID = resId, .ulGranularity = period, .ulIndiGroupID = 7, .uNeID = neId};
     one.oPMRes = {
-        .strResID = resId, .strResName = "eth0", .strMibIndex = "4", .uNeID = neId, .nMainType = 6, .nSubType = 2};
+        .strResID = resId, .strResName = "eth0", .strMibIndex = "4", .uNeID = neId, .nMainType = 6, .nSubType = 4};
     return one;
 }
 CollectionPtr kept(_stPMCollectionInfo one) { return std::make_shared<const _stPMCollectionInfo>(std::move(one)); }
@@ -47,7 +47,7 @@ TEST_P(Collections, ComeBackAsTheyWereStored) {
         _stPMCollectionInfo one = collection("NE=12,PORT=1", 12, 20);
         one.oCollectionIndex.enColType = type;
         one.uTmplID = type == Tca ? 0 : 1;
-        one.uTCATmplID = type == Data ? 0 : 1;
+        one.uTCATmplID = type == Tca ? 1 : 0;
         one.uMonitorStatus = one.uTCAMonitorStatus = type == Tca ? Suspended : Monitoring;
         all.push_back(kept(one));
     }
@@ -66,7 +66,7 @@ TEST_P(Collections, ComeBackAsTheyWereStored) {
                   std::tie(before.uTmplID, before.uTCATmplID, before.uMonitorStatus, before.uTCAMonitorStatus));
         EXPECT_EQ(std::tie(after.varStartTime, after.varEndTime), std::tie(before.varStartTime, before.varEndTime));
         EXPECT_EQ(after.oPMRes.strResName, "eth0");
-        EXPECT_EQ(after.oPMRes.nSubType, 2);
+        EXPECT_EQ(after.oPMRes.nSubType, 4);
     }
     EXPECT_EQ(deleteCollectionInfo({loaded.front()}, failed), rc::Ok);
     EXPECT_EQ(stored("COUNT(*)"), "2");
@@ -179,12 +179,19 @@ TEST_P(Collections, TakeTheirChanges) {
 
 TEST_P(Collections, FollowTheirResourcesAndDevices) {
     const u16 self = ZarvoGetProcId();
-    store({kept(collection("a")), kept(collection("b")), kept(collection("c", 13))}, self, 1);
+    _stPMCollectionInfo fixed = collection("d", 13), traffic = collection("e", 13);
+    fixed.oPMRes.nSubType = 2;
+    traffic.oCollectionIndex.ulIndiGroupID = 7301;
+    store({kept(collection("a")), kept(collection("b")), kept(collection("c", 13)), kept(fixed), kept(traffic)}, self,
+          1);
     installation.run("INSERT INTO PMS_KSL8_RES_INFO VALUES (12, 'task', '4', 0, 0)");
-    EXPECT_EQ(updateResMibIndex({{"a", "5", 6, 3}, {"b", "6", 6, 0}, {"c", "7", 0, 0}}), rc::Ok);
+    EXPECT_EQ(updateResMibIndex(
+                  {{"a", "5", 6, 3}, {"b", "6", 6, 0}, {"c", "7", -1, -1}, {"d", "8", -1, -1}, {"e", "9", -1, -1}}),
+              rc::Ok);
     EXPECT_EQ(stored("MIB_INDEX", "RES_ID = 'a'"), "4"); // another sub type
     EXPECT_EQ(stored("MIB_INDEX", "RES_ID = 'b'"), "6");
-    EXPECT_EQ(stored("MIB_INDEX", "RES_ID = 'c'"), "7");
+    EXPECT_EQ(stored("MIB_INDEX", "RES_ID = 'c'"), "7");                            // of any type
+    EXPECT_EQ(stored("COUNT(*)", "RES_ID IN ('d', 'e') AND MIB_INDEX = '4'"), "2"); // keep theirs
     EXPECT_EQ(installation.value("SELECT MIB_INDEX FROM PMS_KSL8_RES_INFO"), "6");
 
     EXPECT_EQ(updateCollectionResIdForNEId({0, 12, 3012, 9}, 1), rc::Ok);

@@ -45,9 +45,7 @@ _stPMCollectionInfo toCollection(CollectionRow row) {
     collection.varStartTime = row.START_TIME;
     collection.varEndTime = row.END_TIME;
     collection.uScheduleID = row.SCHEDULE_ID;
-    if (row.COLLECTION_TYPE != EnCollectionType::Tca) collection.uTmplID = row.MONITOR_TMPL_ID;
-    if (row.COLLECTION_TYPE == EnCollectionType::Tca || row.COLLECTION_TYPE == EnCollectionType::DataAndTca)
-        collection.uTCATmplID = row.MONITOR_TMPL_ID;
+    (row.COLLECTION_TYPE == EnCollectionType::Tca ? collection.uTCATmplID : collection.uTmplID) = row.MONITOR_TMPL_ID;
     collection.uMonitorStatus = collection.uTCAMonitorStatus = row.MONITOR_STATUS; // as requests fill them
 
     structCollectionIndex& index = collection.oCollectionIndex;

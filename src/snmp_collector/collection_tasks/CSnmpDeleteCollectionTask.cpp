@@ -50,8 +50,9 @@ u32 CSnmpDeleteCollectionTask::deleteSNMPCollectionForExport(const DeleteReq& re
 
     for (CollectionPtr& collection : steps.collections) { // the remote PM system gets them as they are: suspended, say
         auto exported = std::make_shared<_stPMCollectionInfo>(*collection);
-        _stPMCollectionInfo known;
-        if (registry.getCollectionInfo(*collection, known) == rc::Ok) {
+        _stPMCollectionInfo here = *collection, known;
+        here.usQDVSInstance = 0; // among those that run here, not those that are exported already
+        if (registry.getCollectionInfo(here, known) == rc::Ok) {
             exported->uMonitorStatus = known.uMonitorStatus;
             exported->uTCAMonitorStatus = known.uTCAMonitorStatus;
             exported->oPMRes.uNeID = known.oPMRes.uNeID;

@@ -11,6 +11,7 @@
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 
 #include <map>
+#include <set>
 
 using namespace std::chrono_literals;
 
@@ -72,6 +73,16 @@ u32 setPeriodONDevice(const _stPMCollectionInfo& collection, Unanswered& unanswe
     return code;
 }
 
+// Data and thresholds of one key share the device's period.
+bool isNeededByOtherHalf(const _stPMCollectionInfo& collection, const std::set<structCollectionIndex>& leaving) {
+    using enum EnCollectionType;
+    structCollectionIndex other = collection.oCollectionIndex;
+    if (other.enColType != Data && other.enColType != Tca) return false;
+    other.enColType = other.enColType == Data ? Tca : Data;
+    other.uMonitorInstID = 0;
+    return !leaving.contains(other) && CMonitoringCollTaskMgr::getInstance().isRegistered(other, other.enColType);
+}
+
 u32 clearCollectionPeriod(const _stPMCollectionInfo& collection, Unanswered& unanswered) {
     _stPMCollectionInfo registered = collection;
     if (CMonitoringCollTaskMgr::getInstance().isCollectionAlreadySet(collection.oCollectionIndex,
@@ -113,5 +124,13 @@ u32 checkforMendingCollection(const CollectionList& collections, CollectionList&
 }
 
 u32 checkforClearingMendingCollection(const CollectionList& collections, CollectionList& failed) {
-    return changePeriods(collections, failed, clearCollectionPeriod);
+    std::set<structCollectionIndex> leaving;
+    for (const CollectionPtr& collection : collections) {
+        structCollectionIndex key = collection->oCollectionIndex;
+        key.uMonitorInstID = 0;
+        leaving.insert(std::move(key));
+    }
+    return changePeriods(collections, failed, [&](const _stPMCollectionInfo& collection, Unanswered& unanswered) {
+        return isNeededByOtherHalf(collection, leaving) ? u32{rc::Ok} : clearCollectionPeriod(collection, unanswered);
+    });
 }

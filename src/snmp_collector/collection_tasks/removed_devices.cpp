@@ -35,12 +35,17 @@ void DelCollectionByNEID(u32 neId) {
         CPMSLogger::writeLog({EnLogLevel::Warn}, "No Collection to delete for delete device Notification");
         return;
     }
-    CollectionList failed; // they go all the same
+    CollectionList rows = collections, failed;          // they go all the same
+    for (const CollectionPtr& collection : collections) // the two halves may have one row, of type 2
+        if (collection->oCollectionIndex.enColType == EnCollectionType::Data) {
+            auto both = std::make_shared<_stPMCollectionInfo>(*collection);
+            both->oCollectionIndex.enColType = EnCollectionType::DataAndTca;
+            rows.push_back(std::move(both));
+        }
     if (deleteSLACollections(collections, failed) != rc::Ok)
         warn("Failed to delete collection from memory for Device ID", neId);
     CSnmpSlaAttributeData::getInstance().forgetNE(neId);
-    if (deleteCollectionInfo(collections, failed) != rc::Ok)
-        warn("Failed to delete collection from DB for Device ID", neId);
+    if (deleteCollectionInfo(rows, failed) != rc::Ok) warn("Failed to delete collection from DB for Device ID", neId);
     if (CHandleLSVSFeature::Instance()->removeLSVSParamsForDelDev(neId) != rc::Ok)
         warn("Fail to remove LS/VS params while delete device : ", neId);
     removeTasks(collections);

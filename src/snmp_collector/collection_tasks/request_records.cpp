@@ -79,6 +79,14 @@ u32 fillNewCollection(const QAsnCollectionConfig& config, const QAsnMonitorPlan*
     return rc::Ok;
 }
 
+// What the remote PM system has is collected here too for some groups, but their thresholds are not.
+void setExportMark(_stPMCollectionInfo& record, const QAsnExtParamList* params, const GroupSet& collectedHere) {
+    const structCollectionIndex& key = record.oCollectionIndex;
+    if (isQdvsInstance(params))
+        record.usQDVSInstance =
+            key.enColType == EnCollectionType::Data && collectedHere.contains(key.ulIndiGroupID) ? 2 : 1;
+}
+
 } // namespace
 
 RequestRecords getCollectionListFromReqObj(const qPMSServerCollector::QAsnCreateCollectionReq& request,
@@ -97,9 +105,7 @@ RequestRecords getCollectionResInfo(const qPMSServerCollector::QAsnDeleteCollect
         key.uNeID = config.collectionIndex.resID.neID.asUnsigned();
         if (checkGroup(record) != rc::Ok) return u32{rc::Failed};
         const QAsnExtParamList* params = valueOf(config.collectionIndex.extAttrList);
-        if (isQdvsInstance(params))
-            record.usQDVSInstance =
-                key.enColType == EnCollectionType::Data && collectedHere.contains(key.ulIndiGroupID) ? 2 : 1;
+        setExportMark(record, params, collectedHere);
         if (!CCommonFunction::IsSLA(key.ulIndiGroupID)) return u32{rc::Ok};
 
         if (params) addTestParameters(*params, record.oPMRes.lstExtAttr);
@@ -125,7 +131,7 @@ RequestRecords getUpdateCollectionList(const qPMSServerCollector::QAsnUpdateColl
             const structCollectionIndex& key = record.oCollectionIndex = keyOf(index);
             if (const u32 code = checkGroup(record)) return code;
             const QAsnExtParamList* params = valueOf(index.extAttrList);
-            if (isQdvsInstance(params)) record.usQDVSInstance = collectedHere.contains(key.ulIndiGroupID) ? 2 : 1;
+            setExportMark(record, params, collectedHere);
             if (!CCommonFunction::IsSLA(key.ulIndiGroupID)) return u32{rc::Ok};
 
             if (!params) return refuse(record, rc::NoExtAttributes, "Ext attr list not found in the collection!");

@@ -218,7 +218,8 @@ u32 deleteSLACollections(const CollectionList& collections, CollectionList& fail
     std::multimap<structCollectionIndex, CollectionPtr> thresholds;
     for (const CollectionPtr& collection : collections) {
         if (!isSla(collection)) continue;
-        const structCollectionIndex& key = collection->oCollectionIndex;
+        structCollectionIndex key = collection->oCollectionIndex;
+        key.uMonitorInstID = 0; // differs between data and thresholds
         if (const u32 code = deleteSLACollectionfromNE(*collection, devices)) {
             result = code;
             failed.push_back(collection);
@@ -230,6 +231,7 @@ u32 deleteSLACollections(const CollectionList& collections, CollectionList& fail
         structCollectionIndex key = collection->oCollectionIndex;
         if (key.enColType != EnCollectionType::Data) continue;
         key.enColType = EnCollectionType::Tca;
+        key.uMonitorInstID = 0;
         const auto [first, last] = thresholds.equal_range(key);
         const auto twin = std::find_if(first, last, [&](const auto& e) { return sameCollection(e.first, key); });
         if (twin == last) continue;

@@ -58,9 +58,8 @@ void scheduleRestored(const CollectionList& collections) {
     CollectionList restored;
     for (const CollectionPtr& collection : collections) {
         const structCollectionIndex& key = collection->oCollectionIndex;
-        u32 neId = 0;
         CollectionPtr stored;
-        if (CMonitoringCollTaskMgr::getInstance().isCollectionAlreadySet(key, neId) != rc::Ok)
+        if (!CMonitoringCollTaskMgr::getInstance().isRegistered(key, key.enColType))
             getCollectionForBulkTaskByCollIndex(kSnmpCollectorProcess, g_nSnmpColProcHandle, key, stored);
         if (stored) restored.push_back(std::move(stored));
     }
@@ -104,6 +103,11 @@ u32 CSnmpModifyCollectionTask::updateSNMPCollectionForDeviceUpgrade(const Update
                                       "PMS_COLLECTION table data."
                                     : "updateSNMPCollectionForDeviceUpgrade(): Error while restoring PMS_COLLECTION "
                                       "table data from temp tables.");
-    if (!begins) scheduleRestored(steps.collections);
+    if (!begins) {
+        steps.run("Update collection in DB failed", [=](const CollectionList& list, CollectionList& failed) {
+            return storeStatus(list, failed, kChanges[type].status);
+        });
+        scheduleRestored(steps.collections);
+    }
     return tellSchedule(steps, kChanges[type].operation);
 }

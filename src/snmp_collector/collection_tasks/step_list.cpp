@@ -17,6 +17,7 @@ void deleteErrCollection(CollectionList& collections, const CollectionList& fail
 StepList::StepList(RequestRecords records, qcommon::QAsnErrInfoReturn& answer, const char* failure,
                    const LocationInfo& place)
     : collections(std::move(records.collections)),
+      claim(collections),
       requested(collections.size() + records.failed.size()),
       response(answer) {
     if (records.code == rc::Ok) return;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "collect_core/collections/collection_claim.h"
 #include "loggers/pms_logger.h"
 #include "messages/qcommon.h"
 #include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
@@ -17,6 +18,7 @@ struct StepList {
              const LocationInfo& = std::source_location::current());
 
     CollectionList collections;
+    const CollectionClaim claim; // until the schedule has been told: it and the rows follow the same order
     const std::size_t requested;
     qcommon::QAsnErrInfoReturn& response;
 

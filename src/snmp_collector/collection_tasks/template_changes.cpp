@@ -1,4 +1,5 @@
 // Another content of a template, and another template in place of the old one.
+#include "collect_core/collections/updates.h"
 #include "collect_core/library.h"
 #include "data_store/query.h"
 #include "pm_common/capabilities.h"
@@ -63,6 +64,20 @@ bool supportsTemplate(const _stPMCollectionInfo& collection, u32 indiGroupId, in
     return supported;
 }
 
+u32 storeTemplate(const CollectionList& collections, CollectionList& failed, u32 tmplId) {
+    CollectionList changed, notStored;
+    std::map<CollectionPtr, CollectionPtr> asked;
+    for (const CollectionPtr& collection : collections) {
+        auto copy = std::make_shared<_stPMCollectionInfo>(*collection);
+        (collection->oCollectionIndex.enColType == EnCollectionType::Tca ? copy->uTCATmplID : copy->uTmplID) = tmplId;
+        asked.emplace(copy, collection);
+        changed.push_back(std::move(copy));
+    }
+    const u32 code = updateCollectionInfo(changed, notStored, _enCollectionModifyOpFlag::Template);
+    for (const CollectionPtr& collection : notStored) failed.push_back(asked[collection]);
+    return code;
+}
+
 bool tellSchedule(StepList& steps) { // it makes the collect tasks anew
     return steps.finish(EnCollectTaskOper::Template, steps.collections.empty() ? 1 : steps.result(2, 1),
                         "Send internal msg in CSnmpModifyCollectionTask::modifyCollectionTemplate");
@@ -122,6 +137,9 @@ u32 CSnmpModifyCollectionTask::modifyTemplateID(const ModifyReq& request, Answer
         steps.run("Template could not be changed", [=](const CollectionList& list, CollectionList& failed) {
             return CMonitoringCollTaskMgr::getInstance().updateCollTmplId(list, failed, oldTmplId, newTmplId);
         });
+    steps.run("Template could not be stored", [=](const CollectionList& list, CollectionList& failed) {
+        return storeTemplate(list, failed, newTmplId);
+    });
     if (!tellSchedule(steps)) return rc::Failed;
     if (!steps.collections.empty()) return code;
     answer.errList.getOrCreate().Append().errCode = u32{rc::IndicatorNotSupported};

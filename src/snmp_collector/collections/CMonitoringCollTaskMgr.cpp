@@ -17,7 +17,13 @@ using enum EnCollectionType;
 
 namespace {
 
-constexpr int kExcludedMainType = 0x05000140, kExcludedSubType = 2; // keep the MIB index they were created with
+constexpr int kExcludedMainType = 0x05000140, kExcludedSubType = 2;
+
+// Keep the MIB index that they were created with, as their rows do.
+bool keepsMibIndex(const _stPMCollectionInfo& record) {
+    return record.oPMRes.nMainType == kExcludedMainType || record.oPMRes.nSubType == kExcludedSubType ||
+           record.oCollectionIndex.ulIndiGroupID == kHaapGroup;
+}
 
 // A template comes with its status, and data with the MIB index and the mark for the remote system.
 void takeOtherHalf(_stPMCollectionInfo& survivor, const _stPMCollectionInfo& other) {
@@ -43,6 +49,10 @@ void dropPart(_stPMCollectionInfo& record, EnCollectionType part) {
         record.uTCATmplID = 0;
         record.uTCAMonitorStatus = EnCollectionStatus::NotStarted;
     }
+}
+
+bool hasPart(const _stPMCollectionInfo& record, EnCollectionType type) {
+    return type == Data ? record.uTmplID != 0 : type == Tca ? record.uTCATmplID != 0 : true;
 }
 
 bool samePlan(const _stPMCollectionInfo& a, const _stPMCollectionInfo& b) {
@@ -133,6 +143,13 @@ u32 CMonitoringCollTaskMgr::isCollectionAlreadySet(const structCollectionIndex& 
             found = true;
         }
     return found ? rc::Ok : rc::Failed;
+}
+
+bool CMonitoringCollTaskMgr::isRegistered(const structCollectionIndex& key, EnCollectionType type) {
+    const std::lock_guard lock(m_lock);
+    if (findExactly(key, type) != m_collections.end()) return true;
+    const auto merged = findExactly(key, DataAndTca);
+    return merged != m_collections.end() && hasPart(*merged->second->get(), type);
 }
 
 CollectionList CMonitoringCollTaskMgr::getQDVSCollections(const _stPMCollectionInfo& wanted, u32& code) {
@@ -242,7 +259,8 @@ u32 CMonitoringCollTaskMgr::insertCollection(const std::list<CollectionRef>& col
         u32 code = rc::Ok;
         if (entry == m_collections.end())
             insert(collection);
-        else if (entry->first.enColType == key.enColType || entry->first.enColType == DataAndTca)
+        else if (entry->first.enColType == key.enColType ||
+                 (entry->first.enColType == DataAndTca && hasPart(*entry->second->get(), key.enColType)))
             code = insertKnown(collection, entry->second, known);
         else
             code = insertOtherHalf(collection, entry, known);
@@ -272,7 +290,8 @@ u32 CMonitoringCollTaskMgr::insertOtherHalf(const CollectionRef& collection, Map
 u32 CMonitoringCollTaskMgr::insertKnown(const CollectionRef& collection, const CollectionRef& registered,
                                         std::list<CollectionRef>& known) {
     const CollectionPtr record = collection->get(), old = registered->get();
-    if (old->usQDVSInstance != record->usQDVSInstance) {
+    const bool bringsMark = old->oCollectionIndex.enColType != DataAndTca || record->oCollectionIndex.enColType != Tca;
+    if (bringsMark && old->usQDVSInstance != record->usQDVSInstance) {
         registered->change([&](_stPMCollectionInfo& r) { r.usQDVSInstance = record->usQDVSInstance; });
         return rc::CollectionExists;
     }
@@ -351,9 +370,9 @@ u32 CMonitoringCollTaskMgr::updateCollTmplId(const CollectionList& collections, 
             auto entry = findExactly(key, key.enColType);
             if (!fits(entry)) entry = findExactly(key, DataAndTca);
             if ((found = fits(entry)))
-                entry->second->change([=](_stPMCollectionInfo& record) {
-                    record.uTmplID = newTmplId;
-                    if (record.uTCATmplID == oldTmplId) record.uTCATmplID = newTmplId;
+                entry->second->change([&](_stPMCollectionInfo& record) {
+                    if (key.enColType != Tca) record.uTmplID = newTmplId;
+                    if (key.enColType == Tca || record.uTCATmplID == oldTmplId) record.uTCATmplID = newTmplId;
                 });
         }
         updateTemplateIDbyResIDTypeID(key.strResID, key.ulGranularity, key.ulIndiGroupID, newTmplId);
@@ -396,8 +415,7 @@ u32 CMonitoringCollTaskMgr::updateResMibIndex(const std::list<StResMibIndex>& re
         for (const StResMibIndex& resource : resources) {
             const int found = forResource(resource.strResID, [&](const CollectionRef& registered) {
                 const CollectionPtr old = registered->get();
-                if (old->oPMRes.nMainType == kExcludedMainType || old->oPMRes.nSubType == kExcludedSubType)
-                    return false;
+                if (keepsMibIndex(*old)) return false;
                 registered->change([&](_stPMCollectionInfo& r) {
                     r.oPMRes.strMibIndex = r.oCollectionIndex.strMibIndex = resource.strMibIndex;
                 });
@@ -419,7 +437,7 @@ void CMonitoringCollTaskMgr::updateCollectionHaapTrafficLimit(u32 tmplId, long d
     {
         const std::lock_guard lock(m_lock);
         for (const auto& [key, collection] : m_collections) {
-            if (collection->get()->uTmplID != tmplId) continue;
+            if (collection->get()->uTmplID != tmplId || key.ulIndiGroupID != kHaapGroup) continue;
             collection->change([&](_stPMCollectionInfo& r) { r.oPMRes.strMibIndex = values; });
             changed.push_back(collection->get());
         }

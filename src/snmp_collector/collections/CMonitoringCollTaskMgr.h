@@ -24,6 +24,7 @@ public:
     // ---- questions; a key finds a merged entry too, and failing that the entry of the other type
 
     u32 isCollectionAlreadySet(const structCollectionIndex&, u32& neId); // of any type
+    bool isRegistered(const structCollectionIndex&, EnCollectionType);   // of this type, by itself or merged
     u32 getCollectionInfo(const _stPMCollectionInfo& wanted, _stPMCollectionInfo& found);
     u32 getMibIndex(const _stPMCollectionInfo& wanted, std::string& mibIndex); // of the same type or a merged entry
     u32 getResourceID(const std::string& mibIndex, std::string& resId);

@@ -76,7 +76,8 @@ bool CCommonFunction::IsSLA(u32 indiGroupId) {
 
 CCommonFunction::EnDeviceWrites CCommonFunction::deviceWritesOf(const _stPMCollectionInfo& collection) {
     const EnCollectionType type = collection.oCollectionIndex.enColType;
-    if (type == EnCollectionType::Tca || type == EnCollectionType::DataAndTca) return EnDeviceWrites::Thresholds;
+    if (type == EnCollectionType::Tca || (type == EnCollectionType::DataAndTca && collection.uTCATmplID != 0))
+        return EnDeviceWrites::Thresholds;
     return collection.oPMRes.strEnableFormula.empty() ? EnDeviceWrites::None : EnDeviceWrites::Enabling;
 }
 

@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr u32 kHaapGroup = 7301; // 5-minute traffic, reported in the period that was asked for
-
 // The schedule of a collection whose missed periods are read again.
 std::unique_ptr<CSnmpMendInfoPara> FormMendingInfo(const StCollectTask& task, const StCollectRes& resource) {
     auto mend = std::make_unique<CSnmpMendInfoPara>();

@@ -84,6 +84,8 @@ ReportPtr newReport(const StCollectRound& round) {
     record->uIndiGroupID = collection->oCollectionIndex.ulIndiGroupID;
     record->uGranularity = round.pCollectTask->uCollectPeriod;
     record->uCollType = collection->oCollectionIndex.enColType;
+    if (record->uCollType == EnCollectionType::DataAndTca && !isPolled(collection->uMonitorStatus))
+        record->uCollType = EnCollectionType::Tca; // read for the thresholds alone
     record->uErrCode = round.uiResult;
     return record;
 }

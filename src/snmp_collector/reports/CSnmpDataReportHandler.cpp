@@ -11,8 +11,6 @@ using Pms_Server_Collector::AsnTestMonitorCollectionRsp;
 
 namespace {
 
-constexpr u32 kHaapGroup = 7301;
-
 // The code that operators read; the text is for tests.
 u32 operatorCode(u32 code, u16 devTypeId, std::string& reason) {
     reason = "Error in SNMP";

@@ -181,7 +181,7 @@ void CSnmpCollectionSchedule::updateCollectionStatus(EnCollectTaskOper operation
                           : operation == Suspend  ? Status::Suspended
                           : operation == Start    ? Status::Monitoring
                                                   : Status::Ended;
-    task->pStPMCollection->change([=](_stPMCollectionInfo& record) { statusOf(record, half) = status; });
+    task->pStPMCollection->change([=](_stPMCollectionInfo& record) { setStatus(record, half, status); });
     const CollectionPtr collection = task->pStPMCollection->get();
 
     // What stops begins anew when it goes on.

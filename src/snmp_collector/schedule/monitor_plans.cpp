@@ -26,10 +26,10 @@ void beginAnewWhenAtRest(StCollectTask& task) {
 
 void CSnmpCollectionSchedule::handleMonitorPlan(const _stPMCollectionInfo& received, const ScheduledTask& task) {
     const EnCollectionType type = task->pStPMCollection->get()->oCollectionIndex.enColType;
-    if (type == DataAndTca)
-        handleDataTCAMonitorPlan(received, task);
-    else if (type == received.oCollectionIndex.enColType)
+    if (type == received.oCollectionIndex.enColType)
         handleDataOrTCAMonitorPlan(received, task);
+    else if (type == DataAndTca)
+        handleDataTCAMonitorPlan(received, task);
 }
 
 void CSnmpCollectionSchedule::handleDataOrTCAMonitorPlan(const _stPMCollectionInfo& received,
@@ -39,10 +39,11 @@ void CSnmpCollectionSchedule::handleDataOrTCAMonitorPlan(const _stPMCollectionIn
         record.uScheduleID = received.uScheduleID;
         record.varStartTime = received.varStartTime;
         record.varEndTime = received.varEndTime;
-        statusOf(record, half) = statusOf(received, half);
+        setStatus(record, half, statusOf(received, half));
     });
     beginAnewWhenAtRest(*task);
 
+    if (half == DataAndTca) return caculateTimeAndUpdateTask(task);
     structCollectionIndex otherKey = task->pStPMCollection->get()->oCollectionIndex;
     otherKey.enColType = half == Tca ? Data : Tca;
     const ScheduledTask other = find(otherKey);
@@ -60,7 +61,7 @@ void CSnmpCollectionSchedule::handleDataTCAMonitorPlan(const _stPMCollectionInfo
         collection->varEndTime == received.varEndTime) {
         const EnCollectionType half = received.oCollectionIndex.enColType;
         task->pStPMCollection->change(
-            [&](_stPMCollectionInfo& record) { statusOf(record, half) = statusOf(received, half); });
+            [&](_stPMCollectionInfo& record) { setStatus(record, half, statusOf(received, half)); });
         beginAnewWhenAtRest(*task);
         return caculateTimeAndUpdateTask(task);
     }

@@ -71,7 +71,7 @@ void CSnmpCollectionSchedule::countAnew() {
 void CSnmpCollectionSchedule::pass(refl::CDateTime now) {
     CUtilityLogger timer("SNMP_SCHED_LOG:Collection Schedule timer processing");
     const u32 minute = now.As_tm().tm_min;
-    const refl::CDateTime passTime = now - std::chrono::minutes(minute % 5);
+    const refl::CDateTime passTime = withoutSeconds(now) - std::chrono::minutes(minute % 5);
     TaskList due, ended;
     int seen = 0;
     for (const auto& [next, task] : m_mapTimeCollectTask) {

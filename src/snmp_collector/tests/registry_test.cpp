@@ -64,6 +64,17 @@ TEST_F(Registry, HalvesWithOnePlanJoin) {
     }
 }
 
+TEST_F(Registry, ThresholdsJoinACollectionForBothThatHasNone) {
+    _stPMCollectionInfo both = collection(DataAndTca);
+    both.uTCATmplID = 0;
+    EXPECT_EQ(insert(both), rc::Ok);
+    EXPECT_FALSE(registry.isRegistered(both.oCollectionIndex, Tca));
+    EXPECT_EQ(insert(collection(Tca)), rc::CollectionsMerged);
+    EXPECT_EQ(entries(), (Entries{"0 1/2 5", "1 1/2 5"}));
+    EXPECT_TRUE(registry.isRegistered(both.oCollectionIndex, Tca));
+    EXPECT_EQ(insert(collection(Tca)), rc::CollectionExists);
+}
+
 TEST_F(Registry, HalvesPartAndMeetAgain) {
     _stPMCollectionInfo other = collection(Tca);
     other.uScheduleID = 3;
@@ -87,9 +98,12 @@ TEST_F(Registry, HalvesPartAndMeetAgain) {
 TEST_F(Registry, ChangesReachEveryEntryOfAResource) {
     _stPMCollectionInfo fixed = collection(Data, "B");
     fixed.oPMRes.nSubType = 2;
-    for (const auto& one : {collection(DataAndTca), fixed}) EXPECT_EQ(insert(one), rc::Ok);
-    EXPECT_EQ(registry.updateResMibIndex({{"A", "9"}, {"B", "9"}, {"C", "9"}}), rc::NotRegistered);
-    EXPECT_EQ(entries(), (Entries{"0 1/2 9", "1 1/2 9", "0 1/0 5"}));
+    _stPMCollectionInfo traffic = collection(Data, "D");
+    traffic.oCollectionIndex.ulIndiGroupID = 7301;
+    traffic.uTmplID = 8;
+    for (const auto& one : {collection(DataAndTca), fixed, traffic}) EXPECT_EQ(insert(one), rc::Ok);
+    EXPECT_EQ(registry.updateResMibIndex({{"A", "9"}, {"B", "9"}, {"C", "9"}, {"D", "9"}}), rc::NotRegistered);
+    EXPECT_EQ(entries(), (Entries{"0 1/2 9", "1 1/2 9", "0 1/0 5", "0 8/0 5"}));
     std::string resId;
     EXPECT_EQ(registry.getResourceID("9", resId), rc::Ok);
     EXPECT_EQ(resId, "A");
@@ -101,12 +115,16 @@ TEST_F(Registry, ChangesReachEveryEntryOfAResource) {
     CollectionList notFound;
     EXPECT_EQ(registry.updateCollTmplId(listOf(collection(Data)), notFound, 2, 8), rc::Ok);
     EXPECT_EQ(entries().front(), "0 8/8 9");
+    EXPECT_EQ(registry.updateCollTmplId(listOf(collection(Tca)), notFound, 8, 2), rc::Ok);
+    EXPECT_EQ(entries().front(), "0 8/2 9") << "the data keep theirs";
     EXPECT_EQ(registry.updateCollTmplId(listOf(collection(Data, "C")), notFound, 2, 8), rc::NotRegistered);
     EXPECT_EQ(registry.updateCollResourceInfo(listOf(collection(Data, "C")), notFound), rc::NotRegistered);
     EXPECT_EQ(notFound.size(), 2u);
 
     registry.updateCollectionHaapTrafficLimit(8, 1e30L);
-    EXPECT_EQ(entries().front(), "0 8/8 /<TRAFFIC_LIMIT>=4294967295/<GRANULARITY>=5");
+    EXPECT_EQ(entries(),
+              (Entries{"0 8/2 9", "1 8/2 9", "0 1/0 5", "0 8/0 /<TRAFFIC_LIMIT>=4294967295/<GRANULARITY>=5"}))
+        << "the template's other collections keep their MIB index";
     EXPECT_EQ(haapPlaceholderValues(std::numeric_limits<long double>::quiet_NaN()),
               "/<TRAFFIC_LIMIT>=0/<GRANULARITY>=5");
 }

@@ -29,7 +29,8 @@ refl::CDateTime at(const char* text) { // "2026-06-01 10:07"
     return {fields, false};
 }
 std::string text(refl::CDateTime time) {
-    return time == MAX_VARDBDATE ? "never" : time.AsString("%Y-%m-%d %H:%M", false);
+    if (time == MAX_VARDBDATE) return "never";
+    return time.AsString(time.As_tm().tm_sec == 0 ? "%Y-%m-%d %H:%M" : "%Y-%m-%d %H:%M:%S", false);
 }
 
 } // namespace
@@ -298,6 +299,23 @@ TEST_F(ScheduleTest, HalvesWithOnePlanAreOneTask) {
     ASSERT_EQ(rounds.size(), 1u) << "the thresholds have ended";
     EXPECT_EQ(rounds.front()->pCollectTask->pStPMCollection->get()->oCollectionIndex.enColType, Data);
     EXPECT_EQ(indicators(*rounds.front()->pCollectTask), 1u);
+}
+
+// Requested as one collection for both, it has one plan and one status.
+TEST_F(ScheduleTest, ACollectionForBothFollowsItsPlan) {
+    _stPMCollectionInfo both = record(DataAndTca);
+    both.uTCATmplID = 0;
+    const ScheduledTask task = create(both);
+    tell(EnCollectTaskOper::Suspend, both);
+    both.uMonitorStatus = Suspended;
+    both.varEndTime = at("2026-06-01 11:00");
+    tell(EnCollectTaskOper::PlanChanged, both);
+    EXPECT_EQ(schedule.size(), 1u);
+    EXPECT_EQ(task->pStPMCollection->get()->varEndTime, at("2026-06-01 11:00"));
+    EXPECT_TRUE(tick("2026-06-01 10:30").empty()) << "still suspended";
+    both.uMonitorStatus = Monitoring;
+    tell(EnCollectTaskOper::PlanChanged, both);
+    EXPECT_EQ(tick("2026-06-01 10:45").size(), 1u);
 }
 
 // Thresholds that rest, or live on the device, must not keep the data from being collected.
