@@ -4,8 +4,8 @@
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CDeleteBulkTaskStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
-#include "bulk_engine/operations/collection_claim.h"
 #include "collect_core/collections/abnormal_collections.h"
+#include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/updates.h"
 
 #include <algorithm>

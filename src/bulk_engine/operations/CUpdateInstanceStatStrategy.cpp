@@ -2,7 +2,7 @@
 
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/adapter_calls.h"
-#include "bulk_engine/operations/collection_claim.h"
+#include "collect_core/collections/collection_claim.h"
 
 #include <algorithm>
 

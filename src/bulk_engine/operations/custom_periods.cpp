@@ -3,7 +3,7 @@
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
-#include "bulk_engine/operations/collection_claim.h"
+#include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/loading.h"
 #include "loggers/pms_logger.h"
 
