@@ -2,10 +2,14 @@
 #include "collection_requests.h"
 #include "common/result_codes.h"
 #include "dbgate/testing/installation.h"
+#include "messages/commands.h"
+#include "messages/topology.h"
 #include "pm_server.h"
 #include "seed_device.h"
+#include "snmp/testing/snmptrap.h"
 
 #include <csignal>
+#include <fstream>
 #include <sys/wait.h>
 
 using namespace requests;
@@ -43,6 +47,15 @@ protected:
         EXPECT_EQ(status, signal == SIGTERM ? 0 : signal);
         m_process = -1;
     }
+    void create() {
+        const auto created = server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(1)}));
+        EXPECT_EQ(created.response.result.asUnsigned(), 0u) << toString(created);
+        EXPECT_EQ(rows(), "1");
+    }
+    bool logHas(const std::string& text) const {
+        std::ifstream log(installation.root / "log/bulk-collector.0.log");
+        return std::string(std::istreambuf_iterator(log), {}).find(text) != std::string::npos;
+    }
     std::string rows() { return installation.value("SELECT COUNT(*) FROM PMS_COLLECTION WHERE PROC_ID = 3012"); }
 
     TestInstallation installation{GetParam()};
@@ -58,9 +71,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, BulkCollector, bothDatabases, databaseName);
 
 TEST_P(BulkCollector, KeepsItsCollections) {
     start();
-    const auto created = server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(1)}));
-    EXPECT_EQ(created.response.result.asUnsigned(), 0u) << toString(created);
-    EXPECT_EQ(rows(), "1");
+    create();
     for (const int signal : {SIGTERM, SIGKILL}) {
         end(signal);
         start();
@@ -68,5 +79,29 @@ TEST_P(BulkCollector, KeepsItsCollections) {
     const auto deleted = server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({collection(1)}));
     EXPECT_EQ(deleted.response.result.asUnsigned(), 0u) << toString(deleted);
     EXPECT_EQ(rows(), "0");
+    end(SIGTERM);
+}
+
+TEST_P(BulkCollector, BringsFilesAndNEsToTheirPlace) {
+    start();
+    create();
+    AsnSendTrapStrc trap;
+    trap.strTrapPdu.assign(
+        snmptrap("-v2c -c public HOST 100 1.3.6.1.4.1.32473.0.1 1.3.1 i 0 1.3.2 i 0 1.3.3 i 0 1.3.4 i 3 "
+                 "1.3.5 s 'a|D12_G15_T1_I7_x' 1.3.6 s f.csv 1.3.7 i 2"));
+    trap.ulDevID = 12;
+    server.tell(cmd::TrapReceived, trap);
+    EXPECT_TRUE(eventually([&] { return logHas("Calling ParseBulkFile of DLM Adapter"); }));
+
+    qcommon::QAsnNEIDList nes;
+    nes.push_back(12);
+    EXPECT_EQ(server.ask<qcommon::QAsnErrInfoReturn>(cmd::MigrateNEsIn, nes).result.asUnsigned(), 0u);
+    EXPECT_EQ(server.ask<qcommon::QAsnErrInfoReturn>(cmd::MigrateNEsOut, nes).result.asUnsigned(), 0u);
+    EXPECT_TRUE(eventually([&] { return rows() == "0"; }));
+
+    // What only the process may tell itself.
+    server.tell(cmd::StartFramework, nes);
+    server.tell(cmd::NEsMigratedIn, nes);
+    EXPECT_TRUE(eventually([&] { return logHas("from outside was dropped"); }));
     end(SIGTERM);
 }

@@ -1,38 +1,13 @@
 #include "snmp/codec.h"
 #include "snmp/message.h"
+#include "snmp/testing/snmptrap.h"
 #include "snmp/v3.h"
-#include <arpa/inet.h>
 #include <gtest/gtest.h>
-#include <poll.h>
 #include <random>
-#include <sys/socket.h>
-#include <unistd.h>
 
 namespace {
 
 const std::string engineId = "\x80\x01\x02\x03\x04", user = "op";
-
-// What snmptrap sends with these arguments.
-std::string trap(const std::string& arguments) {
-    const int fd = socket(AF_INET, SOCK_DGRAM, 0);
-    sockaddr_in own{};
-    own.sin_family = AF_INET;
-    own.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    socklen_t length = sizeof own;
-    bind(fd, reinterpret_cast<sockaddr*>(&own), length);
-    getsockname(fd, reinterpret_cast<sockaddr*>(&own), &length);
-    const auto at = arguments.find("HOST");
-    const std::string host = "127.0.0.1:" + std::to_string(ntohs(own.sin_port));
-    const std::string command = "SNMP_PERSISTENT_DIR=/dev/null MIBS= snmptrap " + arguments.substr(0, at) + host +
-                                arguments.substr(at + 4) + " 2>/dev/null";
-    EXPECT_EQ(std::system(command.c_str()), 0) << command;
-    std::string message(65536, '\0');
-    pollfd wait{fd, POLLIN, 0};
-    poll(&wait, 1, 5000);
-    message.resize(std::max<ssize_t>(0, recv(fd, message.data(), message.size(), MSG_DONTWAIT)));
-    close(fd);
-    return message;
-}
 
 const std::string bindings = " 1.3.6.1.4.1.32473.2.1 i 5 1.3.6.1.4.1.32473.2.2 s text";
 const std::string v1 = "-v1 -c public HOST 1.3.6.1.4.1.32473 10.0.0.1 6 17 100" + bindings;
@@ -53,7 +28,7 @@ TEST(SnmpMessage, ReadsTrapsOfEveryVersion) {
         Pdu pdu;
         OctetStr community, engine;
         snmp_version version;
-        ASSERT_EQ(message.load(trap(arguments)), 0);
+        ASSERT_EQ(message.load(snmptrap(arguments)), 0);
         EXPECT_FALSE(message.is_v3_msg());
         EXPECT_EQ(message.unload(pdu, community, version), 0);
         EXPECT_EQ(valuesOf(pdu), "5;text;");
@@ -66,7 +41,7 @@ TEST(SnmpMessage, ReadsTrapsOfEveryVersion) {
     Pdu pdu;
     OctetStr engine, name;
     snmp_version version;
-    ASSERT_EQ(message.load(trap(v3)), 0);
+    ASSERT_EQ(message.load(snmptrap(v3)), 0);
     EXPECT_TRUE(message.is_v3_msg());
     EXPECT_EQ(message.unload(pdu, name, version), -1);
     EXPECT_EQ(message.unloadv3(pdu, engine, name), -1); // nobody has registered the user yet
@@ -104,7 +79,7 @@ TEST(SnmpMessage, DamagedMessagesAreHarmless) {
     const std::string openV3 = "-v3 -e 0x8001020304 -u op -l noAuthNoPriv HOST 100 1.3.6.1.4.1.32473.0.17" + bindings;
     std::mt19937 random(1);
     int read = 0;
-    for (const std::string& original : {trap(v1), trap(v2), trap(v3), trap(openV3)}) {
+    for (const std::string& original : {snmptrap(v1), snmptrap(v2), snmptrap(v3), snmptrap(openV3)}) {
         ASSERT_FALSE(original.empty());
         for (int i = 0; i < 10000; ++i) {
             std::string bytes = original;

@@ -14,9 +14,8 @@ CSmartMemPool<4104> g_pBulkColMemPool("BulkCollector");
 
 namespace {
 
-void load(const std::string& path, const char* what) {
-    if (!CResourceFileManager::getInstance()->addResourceFile(path))
-        LogProcess::Warn(std::string("Load error ") + what + " configuration file failed. Path: " + path);
+void load(const std::string& path, const char* failure) {
+    if (!CResourceFileManager::getInstance()->addResourceFile(path)) LogProcess::Warn(failure);
 }
 
 } // namespace
@@ -27,9 +26,10 @@ int initialize(const std::list<StHostCallBack>* callBacks) {
     if (callBacks) CRegisterCallBack::getInstance()->registerCallBack(*callBacks);
     std::string root;
     ns_zarvosdk_wrap::GrxGetServerPath(root);
-    load(ZarvoGetConfFullPath("zarvo.cfg"), "Zarvo");
+    load(ZarvoGetConfFullPath("zarvo.cfg"), "Load error Zarvo configuration file failed");
     g_bDLMBulkTrapHandle = engineSetting("DLM_BULK_TRAP_HANDLE") == 1; // of the installation, not of the next file
-    load(root + "etc/oss_cfg/pms/common/vivarevevadu/conf/pm_bulk_engine.cfg", "PMS");
+    load(root + "etc/oss_cfg/pms/common/vivarevevadu/conf/pm_bulk_engine.cfg",
+         "Load error PMS configuration file failed");
     g_usProcHandle = ZarvoGetProcHandle();
     LogProcess::Debug("Collector ProcHandle is " + std::to_string(g_usProcHandle));
     createTaskMgr();

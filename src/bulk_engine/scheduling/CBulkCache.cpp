@@ -25,8 +25,9 @@ u32 CBulkCache::getTmplIdFromKey(StTaskKey& key) {
         }
     }
     if (const u32 code = CDBCollectionMgmtInterface::updateTempateIdInTaskKey(key)) {
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to get template id for device id:%u, indi grp: %u, gran: %u",
-                             key.nDevId, key.nIndiGrpID, key.nGranularity);
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             "Failed to get template id for device id:%ul, indi grp: %ul, gran: %ul", key.nDevId,
+                             key.nIndiGrpID, key.nGranularity);
         return code;
     }
     const std::lock_guard lock(m_lock);

@@ -60,6 +60,7 @@ void CTrapNotificationTask::handleTrapNotification(const AsnSendTrapStrc& trap) 
                                 std::to_string(pdu.get_vb_count()) + ", which is not match the size of trap.");
 
     StTransfer transfer{textOf(pdu.get_vb(Destination)), 0, textOf(pdu.get_vb(ClientFiles))};
+    LogProcess::Warn("Destination File name received from device is -->" + transfer.destination);
     pdu.get_vb(ClientIndex).get_value(transfer.clientIndex);
     if (const u32 state = clientStateOf(pdu.get_vb(ClientState)); state != kTransferred)
         return CPMSLogger::writeLog({EnLogLevel::Warn},

@@ -75,6 +75,7 @@ std::optional<CollectTaskSet> tasksInRows(CDeviceAdaptorInterface& adapter, u32 
 
 void giveToAdapter(CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, const std::string& trapInfo) {
     if (tasks.empty()) return;
+    LogProcess::Warn("Calling ParseBulkFile of DLM Adapter");
     if (adapter.parseBulkFile(tasks, *CFWDataReportListener::getInstance(), trapInfo) != rc::Ok)
         LogProcess::Warn("Failed to call parseBulkFile");
 }

@@ -5,34 +5,14 @@
 #include "messages/commands.h"
 #include "messages/topology.h"
 #include "snmp/testing/snmpd.h"
+#include "snmp/testing/snmptrap.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_cipher/zarvo_cipher.h"
-
-#include <arpa/inet.h>
-#include <poll.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
 namespace {
 
 std::string sentBySnmptrap(const std::string& credentials, const std::string& bindings) {
-    const int socket = ::socket(AF_INET, SOCK_DGRAM, 0);
-    sockaddr_in own{};
-    own.sin_family = AF_INET;
-    own.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    socklen_t length = sizeof own;
-    ::bind(socket, reinterpret_cast<sockaddr*>(&own), length);
-    ::getsockname(socket, reinterpret_cast<sockaddr*>(&own), &length);
-    const std::string command = "SNMP_PERSISTENT_DIR=/dev/null MIBS= snmptrap " + credentials +
-                                " 127.0.0.1:" + std::to_string(ntohs(own.sin_port)) + " 100 1.3.6.1.4.1.32473.0.1" +
-                                bindings + " 2>/dev/null";
-    EXPECT_EQ(std::system(command.c_str()), 0) << command;
-    std::string message(65536, '\0');
-    pollfd wait{socket, POLLIN, 0};
-    ::poll(&wait, 1, 5000);
-    message.resize(std::max<ssize_t>(0, ::recv(socket, message.data(), message.size(), MSG_DONTWAIT)));
-    ::close(socket);
-    return message;
+    return snmptrap(credentials + " HOST 100 1.3.6.1.4.1.32473.0.1" + bindings);
 }
 
 std::string bindingsOf(const std::string& clientFiles, const std::string& destination, const std::string& state,

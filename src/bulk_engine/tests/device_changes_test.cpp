@@ -1,0 +1,137 @@
+// Devices and resources that change, and NEs that come and go.
+#include "adapter_registry/CDeviceInfoMgr.h"
+#include "bulk_device.h"
+#include "bulk_engine/tasks/CBulkRTPTask.h"
+#include "bulk_engine/tasks/CConfigTask.h"
+#include "bulk_engine/tasks/CQDVSRollBackHandlerTask.h"
+#include "collect_core/collections/updates.h"
+#include "messages/commands.h"
+#include "messages/pms_server_collector.h"
+#include "messages/qinventorydctools.h"
+#include "messages/qpmsreschange.h"
+#include "messages/realtimeperformance.h"
+#include "messages/topology.h"
+#include "snmp/testing/agent.h"
+#include "tracelog/log_capture.h"
+
+namespace {
+
+class DeviceChanges : public BulkDevice {
+protected:
+    DeviceChanges() {
+        installation.run("UPDATE INV_SNMP_PARA SET PORT = " + std::to_string(agent.port()));
+        CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12); // as an earlier installation had it
+    }
+
+    template <class Task> static void give(u32 command, const AsnType& request) {
+        ZarvoCmdMSG message(command, {kBulkCollectorProcess, 0}, request.encoded());
+        Task(nullptr, "task").ZarvoTaskCmdRecv(&message);
+    }
+    void store(const CollectionList& collections, u16 process = kBulkCollectorProcess) { // their rows
+        CollectionList failed;
+        EXPECT_EQ(insertCollectionInfo(process, 0, collections, failed), 0u);
+    }
+    std::string calls() {
+        std::string names;
+        for (const auto& call : adapter().takeCalls()) names += call.operation + ' ';
+        return names;
+    }
+
+    const SnmpAgent agent;
+    CCollectTaskInfo& collections = *CCollectTaskInfo::getInstance();
+};
+
+} // namespace
+
+TEST_F(DeviceChanges, ResourcesGetOtherMibIndexes) {
+    enter({collection(1), collection(2), collection(1, EnCollectionType::DataAndTca)});
+    store({collection(1), collection(2)}, ZarvoGetProcId());
+    qPMSResChange::QAsnMibIndexChangedRpt report;
+    auto& change = report.changedResMibIndexPairList.Append();
+    change.resID.strFDN = "NE=12,PORT=1";
+    change.resID.strMOC = "6";
+    change.newMibIndex = "17";
+    give<CConfigTask>(cmd::MibIndexesChanged, report);
+    std::multiset<std::string> indexes;
+    for (const CollectionPtr& each : collections.getCollectionsOfDevice(12)) indexes.insert(each->oPMRes.strMibIndex);
+    EXPECT_EQ(indexes, (std::multiset<std::string>{"17", "17", "2"}));
+    EXPECT_EQ(installation.value("SELECT MIB_INDEX FROM PMS_COLLECTION WHERE RES_ID = 'NE=12,PORT=1'"), "17");
+}
+
+TEST_F(DeviceChanges, ADeletedDeviceTakesItsCollectionsAlong) {
+    for (const u32 command : {cmd::DeviceDeleted, cmd::DeleteDevice}) {
+        enter({collection(1)});
+        store({collection(1)});
+        AsnEmsIfDelDevReq notification;
+        notification.iDevID = 12;
+        AsnResHandsyncReq request;
+        request.requestid = 12;
+        give<CConfigTask>(command, command == cmd::DeviceDeleted ? AsnType(notification) : AsnType(request));
+        EXPECT_TRUE(collections.getCollectionsOfDevice(12).empty());
+        EXPECT_EQ(calls(), "DeleteConfigOnDevice ");
+        EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION"), "0");
+    }
+}
+
+TEST_F(DeviceChanges, ReachItsRecord) {
+    DevicePtr device;
+    ASSERT_EQ(CDeviceInfoMgr::getInstance()->getDeviceInfo(12, device), 0u);
+    qinventorydctools::QAsnDevicePropertiesLst gateways;
+    auto& properties = gateways.Append();
+    properties.iDevID = 12;
+    properties.iDevProtocol = 1;
+    give<CConfigTask>(cmd::GatewayChanged, gateways);
+    CDeviceInfoMgr::getInstance()->getDeviceInfo(12, device);
+    EXPECT_TRUE(device->bIsProxyCollector);
+
+    installation.run("UPDATE INV_SNMP_PARA SET TIMEOUT = 4");
+    Pms_Server_Collector::AsnNESnmpParamUpdateRpt parameters;
+    parameters.neID = 12;
+    give<CConfigTask>(cmd::SnmpParametersChanged, parameters);
+    CDeviceInfoMgr::getInstance()->getDeviceInfo(12, device);
+    EXPECT_EQ(device->stSnmpPara.usTimeout, 4);
+}
+
+TEST_F(DeviceChanges, CutMessagesChangeNothing) {
+    enter({collection(1)});
+    const LogCapture log(4);
+    for (const auto& handler : CConfigTask::commands()) {
+        ZarvoCmdMSG message(handler.command, {kBulkCollectorProcess, 0}, "\x30\x82\xff");
+        CConfigTask(nullptr, "task").ZarvoTaskCmdRecv(&message);
+    }
+    EXPECT_TRUE(log.has("Decode Failed"));
+    EXPECT_EQ(collections.getCollectionsOfDevice(12).size(), 1u);
+    EXPECT_EQ(calls(), "");
+}
+
+TEST_F(DeviceChanges, CollectionsComeBackFromTheRemoteSystem) {
+    auto exported = std::make_shared<_stPMCollectionInfo>(*collection(1));
+    exported->uMonitorStatus = EnCollectionStatus::QdvsSuspended;
+    store({exported});
+    Pms_Server_Collector::AsnRollbackCollectorReq request;
+    request.neIDList.push_back(12);
+    give<CQDVSRollBackHandlerTask>(cmd::RollBackRemote, request);
+    const CollectionList back = collections.getCollectionsOfDevice(12);
+    ASSERT_EQ(back.size(), 1u);
+    EXPECT_EQ(back.front()->uMonitorStatus, EnCollectionStatus::Suspended);
+    EXPECT_EQ(installation.value("SELECT MONITOR_STATUS FROM PMS_COLLECTION"), "2");
+    collections.removeCollections(back);
+}
+
+TEST_F(DeviceChanges, RealTimeTasksEndWithTheirSession) {
+    RealTimePerformance::AsnUpdateRTPStatusReqLst request;
+    for (const int session : {4, 5}) {
+        auto& ended = request.Append();
+        ended.requestID = session;
+        ended.lstProcInfo.Append().neID = 12;
+        ended.lstProcInfo.Append().neID = 99; // unknown
+    }
+    give<CBulkRTPTask>(cmd::StopBulkRTP, request);
+    const auto ended = adapter().takeCalls();
+    ASSERT_EQ(ended.size(), 1u);
+    std::set<std::string> sessions;
+    for (const CollectTaskPtr& task : ended[0].tasks)
+        for (const _stExtAttr& attribute : task->lstCollection.front()->lstExtAttr)
+            sessions.insert(attribute.strKey + attribute.strValue);
+    EXPECT_EQ(sessions, (std::set<std::string>{"CLIENT_SESSION_ID4", "CLIENT_SESSION_ID5"}));
+}
