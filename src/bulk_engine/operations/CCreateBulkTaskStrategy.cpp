@@ -68,10 +68,7 @@ u32 CCreateBulkTaskStrategy::applyOnDevices(const CollectionList& collections, C
 u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, CollectionList& failed,
                                             _StColOperResponse& response, bool isPersistent) {
     CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
-    if (isPersistent) {
-        const u32 code = store.insertCollectTaskInfoinMem(collections, failed, response, true);
-        return collections.empty() ? code : u32{rc::Ok};
-    }
+    if (isPersistent) return store.insertCollectTaskInfoinMem(collections, failed, response, true);
 
     const CollectionClaim claim(collections);
     const CollectionList known = knownOf(collections); // in effect before; a failure leaves them so

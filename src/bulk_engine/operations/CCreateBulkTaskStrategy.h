@@ -7,7 +7,7 @@
 class ZARVO_API CCreateBulkTaskStrategy {
 public:
     // What is in effect stays in the list, the rest moves to `failed`. isPersistent: on devices and in the table
-    // already.
+    // already; then any failure is the result.
     u32 createInstance(CollectionList&, CollectionList& failed, _StColOperResponse&, bool isPersistent);
     u32 createRTPInstance(const CollectionList&, CollectionList& failed, _StColOperResponse&); // 0
     u32 insertCollectionToDB(const CollectionList&, CollectionList& failed);

@@ -102,9 +102,9 @@ void COperationHandlerTask::handleCreateCollectionReq(const ZarvoCmdMSG& message
     auto& [collections, failed, convertCode] = records;
     const CollectionClaim claim(collections);
     if (code == rc::Ok && convertCode == rc::Ok) { // with one that cannot be read none is created
-        code = isServedByPlainFunctions(collections)
-                   ? sendToDevice(collections, std::mem_fn(&CDeviceAdaptorInterface::ApplyConfigOnDevice), response)
-                   : createCollection(collections, failed, response, false);
+        const auto apply = std::mem_fn(&CDeviceAdaptorInterface::ApplyConfigOnDevice);
+        if (!handleQxBulkCollection(collections, apply, response, code))
+            code = createCollection(collections, failed, response, false);
         if (code != rc::Ok)
             CPMSLogger::writeLog({EnLogLevel::Error, code},
                                  "Call createCollection failed. PMCollection.size: %zu,ErrPMCollection.size: %zu",
@@ -173,6 +173,10 @@ void COperationHandlerTask::handleModifyCollectionReq(const ZarvoCmdMSG& message
             send(); // and once more at the end
         }
     resume(request.modifyCollectionLst);
+    if (!offline.empty()) {
+        helper.fillErrInfoReturn(offline, answer.response, rc::DeviceOffline);
+        if (answer.response.result == 0) answer.response.result = 2;
+    }
     send();
 }
 
@@ -192,14 +196,14 @@ void COperationHandlerTask::handleUpdateCollStatusReq(const ZarvoCmdMSG& message
     const CollectionClaim claim(collections);
     u32 taskStatus = 0;
     if (!collections.empty() && convCollStatusToTaskStatus(request.collectionOpType, taskStatus) == rc::Ok) {
-        if (isServedByPlainFunctions(collections))
-            sendToDevice(
-                collections,
-                [=](CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
-                    return adapter.updateCollectionStatus(taskStatus == 4, tasks, errors);
-                },
-                response);
-        else if (const u32 code = CUpdateInstanceStatStrategy().updateInstanceStatus(collections, failures, taskStatus))
+        const auto change = [=](CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks,
+                                CollectionErrorSet& errors) {
+            return adapter.updateCollectionStatus(taskStatus == 4, tasks, errors);
+        };
+        u32 code = rc::Ok;
+        if (!handleQxBulkCollection(collections, change, response, code))
+            code = CUpdateInstanceStatStrategy().updateInstanceStatus(collections, failures, taskStatus);
+        if (code != rc::Ok)
             CPMSLogger::writeLog({EnLogLevel::Warn},
                                  "COperationHandlerTask::handleUpdateCollStatusReq : "
                                  "CUpdateInstanceStatStrategy::updateInstanceStatus Call Failed, ErrorCode : %u",

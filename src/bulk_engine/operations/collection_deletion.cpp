@@ -85,11 +85,11 @@ void COperationHandlerTask::handleDeleteCollectionReq(const ZarvoCmdMSG& message
         collections = getCollectionListFromDeleteReq(request);
     }
     const CollectionClaim claim(collections);
-    if (isServedByPlainFunctions(collections)) {
-        const u32 code =
-            sendToDevice(collections, std::mem_fn(&CDeviceAdaptorInterface::DeleteConfigOnDevice), response);
+    u32 code = rc::Ok;
+    if (handleQxBulkCollection(collections, std::mem_fn(&CDeviceAdaptorInterface::DeleteConfigOnDevice), response,
+                               code))
         fillColOperResponse(response, collections, {}, code);
-    } else if (!collections.empty()) {
+    else if (!collections.empty()) {
         CollectionList exported; // in the store for the deletion alone, so that their tasks are found
         std::ranges::copy_if(collections, std::back_inserter(exported),
                              [](const CollectionPtr& one) { return one->usQDVSInstance == 1; });

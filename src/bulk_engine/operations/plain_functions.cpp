@@ -5,11 +5,7 @@
 #include "bulk_engine/operations/adapter_calls.h"
 #include "pm_common/settings.h"
 
-bool isServedByPlainFunctions(const CollectionList& collections) {
-    return !collections.empty() && g_enCollectorType == EnCollectorType::Qx &&
-           collections.front()->oCollectionIndex.enColType == EnCollectionType::None &&
-           CPMSCommonFunctions::getKwtsConfigIntValue("MEM_OPTIMIZATION", 0) == 1;
-}
+namespace {
 
 u32 sendToDevice(CollectionList& collections, const DeviceOperation& operation, _StColOperResponse& response) {
     CollectTaskSet tasks;
@@ -28,4 +24,16 @@ u32 sendToDevice(CollectionList& collections, const DeviceOperation& operation, 
         collections.remove_if([&](const auto& one) { return one->oCollectionIndex == error.oCollectionIndex; });
     }
     return code;
+}
+
+} // namespace
+
+bool handleQxBulkCollection(CollectionList& collections, const DeviceOperation& operation, _StColOperResponse& response,
+                            u32& code) {
+    if (collections.empty() || g_enCollectorType != EnCollectorType::Qx ||
+        collections.front()->oCollectionIndex.enColType != EnCollectionType::None ||
+        CPMSCommonFunctions::getKwtsConfigIntValue("MEM_OPTIMIZATION", 0) != 1)
+        return false;
+    code = sendToDevice(collections, operation, response);
+    return true;
 }

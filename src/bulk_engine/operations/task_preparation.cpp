@@ -104,10 +104,14 @@ u32 prepareCollectTaskInfo(stCollectionTask& task, const _stPMCollectionInfo& co
 
     const _stPMCollectionResource& resource = collection.oPMRes;
     task.vecIndicator.clear();
-    const u32 code = getIndiInfoLst(device.version, collection.uTmplID, task.ulIndiGroupID, task.vecIndicator, partial,
+    const u32 tmplId = collection.templateId(); // a stored threshold collection has it in the second place alone
+    const unsigned outages = dao::Outages();
+    const u32 code = getIndiInfoLst(device.version, tmplId, task.ulIndiGroupID, task.vecIndicator, partial,
                                     resource.strMibIndex, resource.nMainType, resource.nSubType, collection.uTCATmplID);
     if (code == rc::Ok)
-        updateRoleBasedAttributes(collection.templateId(), task);
+        updateRoleBasedAttributes(tmplId, task);
+    else if (dao::Outages() != outages)
+        return rc::NoConnection;
     else {
         LogProcess::Error(code, " Device does not support this indicator getIndiInfoLst failed.");
         if (!bIsPersistent) return rc::IndicatorNotSupported;

@@ -174,6 +174,9 @@ protected:
 } // namespace
 
 TEST_F(Operations, FromCreationToDeletion) {
+    QAsnDeleteCollectionReq exported = deletion({3});
+    exported.collectionList.front().collectionIndex.extAttrList.getOrCreate().push_back(
+        {{}, "IS_QDVS_INSTANCE", "TRUE"});
     const struct {
         u32 command;
         std::string request;
@@ -189,8 +192,9 @@ TEST_F(Operations, FromCreationToDeletion) {
         {cmd::DeleteCollections, bytes(deletion({2})), "0", "Delete 2", "3:11", ""},
         {cmd::DeleteCollections, bytes(deletion({2})), "39000204 2:0", "", "3:11", ""},
         {cmd::DeleteCollections, bytes(deletion({})), "0", "", "3:11", ""},
-        {cmd::CreateCollections, "?", "39000002", "", "3:11", ""},
-        {cmd::DeleteCollections, "?", "39000002", "", "3:11", ""},
+        {cmd::DeleteCollections, bytes(exported), "0", "Delete 3", "", ""}, // back from the remote PM system
+        {cmd::CreateCollections, "?", "39000002", "", "", ""},
+        {cmd::DeleteCollections, "?", "39000002", "", "", ""},
     };
     for (const auto& step : steps) {
         EXPECT_EQ(ask(step.command, step.request), step.answer) << &step - steps;
@@ -486,5 +490,22 @@ TEST_F(Operations, PassNewUploadSettingsOn) {
         EXPECT_EQ(strategy.handleUpdateXFtpParam({12}), rc::Ok);
         EXPECT_EQ(calls(), expected);
         adapter().answer = nullptr;
+    }
+}
+
+// As the names of uploaded files tell them: without a type, and some without a template.
+TEST_F(Operations, TasksAreFoundByIncompleteKeys) {
+    enter({collection(1, EnCollectionType::DataAndTca), collection(2, EnCollectionType::DataAndTca)});
+    for (const auto& [key, found] : {std::pair{StTaskKey{12, 7, 15, EnCollectionType::Data, 1}, true},
+                                     {StTaskKey{12, 7, 15, EnCollectionType::Data, 0}, true},
+                                     {StTaskKey{12, 7, 15, EnCollectionType::DataAndTca, 0}, true},
+                                     {StTaskKey{12, 7, 15, EnCollectionType::Data, 2}, false},
+                                     {StTaskKey{12, 7, 15, EnCollectionType::Tca, 0}, false},
+                                     {StTaskKey{12, 7, 30, EnCollectionType::Data, 0}, false},
+                                     {StTaskKey{12, 6, 15, EnCollectionType::Data, 0}, false},
+                                     {StTaskKey{13, 7, 15, EnCollectionType::Data, 0}, false}}) {
+        CollectTaskPtr task;
+        EXPECT_EQ(store().getCollectTaskByKey(key, task), found);
+        EXPECT_EQ(task ? ports({task}) : "", found ? "1,2" : "");
     }
 }
