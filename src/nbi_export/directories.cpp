@@ -16,7 +16,7 @@ namespace nbi_export {
 namespace {
 
 // "" for a name without a time.
-std::string archiveTime(const std::string& name) {
+std::string getFileDate(const std::string& name) {
     const std::string stem = name.substr(0, name.find(".tar"));
     if (stem.size() < 12) return {};
     const std::string time = stem.substr(stem.size() - 11), day = time.substr(0, 2), month = time.substr(2, 2);
@@ -57,7 +57,7 @@ std::multimap<std::string, std::string> archivesIn(const std::string& directory)
     std::error_code error;
     for (std::filesystem::directory_iterator entry(directory, error), end; !error && entry != end;
          entry.increment(error))
-        if (const std::string time = archiveTime(entry->path().filename()); !time.empty())
+        if (const std::string time = getFileDate(entry->path().filename()); !time.empty())
             archives.emplace(time, entry->path());
     return archives;
 }

@@ -35,7 +35,20 @@ struct DLMFile : CNBIFile {
     const std::string deviceName;
     int columns = 0;
     bool isWhole = true;
+    std::string text; // of the latest rows: its memory serves the next ones
 };
+
+// The folder in which a data set is staged; "" when it cannot be made.
+std::string createSYSDirectories(const std::string& northbound, const CNBIDataHandle& data) {
+    const std::string group = modelGroup(data.deviceType);
+    std::string folder = northbound + "/PMS_TEMP/" + group + "_SYS/" + data.collectionTime.AsString("%d_%m_%Y_%H_%M");
+    if (const int count = setting("DSL_FOLDER_COUNT"); count > 1 && group == "DSLAM")
+        folder += "/" + std::to_string(data.deviceId % count + 1);
+    const int code = CPMSCommonFunctions::createDir(folder);
+    if (code == 0) return folder;
+    failure(u32(code), "Directory name:" + folder + " does not existed, Creation of this directory is not successful");
+    return {};
+}
 
 // Removes the oldest archives of both groups.
 u32 handleOldTarFileDeletion(const std::string& northbound) {
@@ -90,35 +103,31 @@ CPMSDLMFileWriter_R::CPMSDLMFileWriter_R(std::shared_ptr<CPMSDLMFileCompressor> 
                                                                      : nullptr) {}
 
 NBIFilePtr CPMSDLMFileWriter_R::createHandle(const CNBIConfigData& config, const CNBIDataHandle& data, int) {
-    const std::string northbound = northboundDirectory(data.baseDir), group = modelGroup(data.deviceType);
-    const std::string time = data.collectionTime.AsString("%d_%m_%Y_%H_%M");
-    std::string folder = northbound + "/PMS_TEMP/" + group + "_SYS/" + time;
-    if (const int count = setting("DSL_FOLDER_COUNT"); count > 1 && group == "DSLAM")
-        folder += "/" + std::to_string(data.deviceId % count + 1);
-    if (const int code = CPMSCommonFunctions::createDir(folder); code != 0) {
-        failure(u32(code),
-                "Directory name:" + folder + " does not existed, Creation of this directory is not successful");
-        return {};
-    }
+    const std::string northbound = northboundDirectory(data.baseDir), folder = createSYSDirectories(northbound, data);
+    if (folder.empty()) return {};
     if (!g_oldFoldersAreDone.exchange(true)) handleOldDirDeletion(northbound, *m_compressor);
 
-    const std::string name =
-        asFileName(config.supplierId + "_" + config.emsId + "_" + data.deviceName + "_SYS_" + time);
+    const std::string name = asFileName(config.supplierId + "_" + config.emsId + "_" + data.deviceName + "_SYS" +
+                                        data.collectionTime.AsString("_%d_%m_%Y_%H_%M"));
     const std::string path = folder + "/" + name + ".csv";
     if (CPMSCommonFunctions::isFileExists(path)) {
         LogProcess::Warn("File already exists: " + path);
         return {};
     }
-    const std::string header = headerOf(config, EnNBFileType::Sys,
-                                        {{"FileName", name},
-                                         {"SupplierID", config.supplierId},
-                                         {"EmsID", config.emsId},
-                                         {"DeviceID", data.deviceName},
-                                         {"FileVersionNum", "2"},
-                                         {"FileCreationTime", refl::CDateTime::Now().AsString("%d%m%Y%H%M%S")}});
     auto open = std::make_unique<DLMFile>(path, data);
-    if (!open->file) LogProcess::Warn("Failed to create file,Null Pointer: " + path);
-    if (!open->file || header.empty() || write(*open, header) != rc::Ok) return {};
+    if (!open->file) {
+        LogProcess::Warn("Failed to create file,Null Pointer: " + path);
+        return {};
+    }
+    const bool hasFormat = writeHeader(open->text, config, EnNBFileType::Sys,
+                                       {{"FileName", name},
+                                        {"SupplierID", config.supplierId},
+                                        {"EmsID", config.emsId},
+                                        {"DeviceID", data.deviceName},
+                                        {"FileVersionNum", "2"},
+                                        {"FileCreationTime", refl::CDateTime::Now().AsString("%d%m%Y%H%M%S")}}) &&
+                           writeBodyHeader(open->text, config, EnNBFileType::Sys);
+    if (!hasFormat || write(*open, open->text) != rc::Ok) return {};
     open->columns = int(config.meEntries.at(EnNBFileType::Sys).size());
     return open;
 }
@@ -126,7 +135,8 @@ NBIFilePtr CPMSDLMFileWriter_R::createHandle(const CNBIConfigData& config, const
 u32 CPMSDLMFileWriter_R::writeData(const NBIFilePtr& file, const DLMSysRows& rows) {
     if (!file) return failure(rc::NoFileHandle, "writeData: Can not get file handle.");
     auto& open = static_cast<DLMFile&>(*file);
-    std::string text;
+    std::string& text = open.text;
+    text.clear();
     for (const auto& [moType, row] : rows) {
         for (const std::string* field : {&open.deviceName, &row.moId, &moType, &row.endTime})
             text.append(*field) += ',';

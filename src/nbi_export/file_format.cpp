@@ -19,42 +19,43 @@ const std::map<std::string, V>* layoutOf(const NBIFieldTable<V>& tables, EnNBFil
     return nullptr;
 }
 
-// The texts by position; `textOf` gives that of a name. What has no valid position or no label is left out.
-template <class TextOf>
-std::vector<std::string> arranged(const std::map<std::string, StNBIField>& layout, const TextOf& textOf) {
-    std::vector<std::string> texts(layout.size());
+// The names by position. What has no valid position or no label is left out.
+std::vector<std::string> arranged(const std::map<std::string, StNBIField>& layout) {
+    std::vector<std::string> names(layout.size());
     for (const auto& [name, field] : layout)
-        if (field.position >= 1 && std::size_t(field.position) <= texts.size() && !field.label.empty())
-            texts[std::size_t(field.position) - 1] = textOf(name, field.label);
-    return texts;
+        if (field.position >= 1 && std::size_t(field.position) <= names.size() && !field.label.empty())
+            names[std::size_t(field.position) - 1] = name;
+    return names;
 }
 
 } // namespace
 
-std::string headerOf(const CNBIConfigData& config, EnNBFileType type,
-                     const std::map<std::string_view, std::string>& fields) {
-    const auto* mainHeader = layoutOf(config.mainHeaderFields, type, "Header");
-    const auto* columns = layoutOf(config.bodyHeaderColumns, type, "Body Header");
+bool writeHeader(std::string& text, const CNBIConfigData& config, EnNBFileType type,
+                 const std::map<std::string_view, std::string>& fields) {
+    const auto* layout = layoutOf(config.mainHeaderFields, type, "Header");
+    if (!layout) return false;
+    for (const std::string& name : arranged(*layout)) {
+        if (const auto field = fields.find(name); field != fields.end())
+            text += layout->at(name).label + "," + field->second;
+        text += "\n";
+    }
+    text += "\n";
+    return true;
+}
+
+bool writeBodyHeader(std::string& text, const CNBIConfigData& config, EnNBFileType type) {
+    const auto* layout = layoutOf(config.bodyHeaderColumns, type, "Body Header");
     const auto* elements = layoutOf(config.meEntries, type, "ME");
-    if (!mainHeader || !columns || !elements) return {};
-
-    std::string header;
-    for (const std::string& line : arranged(*mainHeader, [&](const std::string&name, const std::string&label) {
-             const auto field = fields.find(name);
-             return field == fields.end() ? std::string() : label + "," + field->second;
-         }))
-        header += line + "\n";
-    header += "\n";
-
-    std::vector<std::string> titles = arranged(*columns, [](const std::string& name, const std::string& label) {
-        constexpr std::string_view known[] = {"DeviceID", "MOID", "MOType", "CollectionEndTime"};
-        return std::ranges::find(known, name) == std::end(known) ? std::string() : label;
-    });
-    std::erase(titles, "");
+    if (!layout || !elements) return false;
+    std::vector<std::string> titles;
+    for (const std::string& name : arranged(*layout))
+        if (name == "DeviceID" || name == "MOID" || name == "MOType" || name == "CollectionEndTime")
+            titles.push_back(layout->at(name).label);
     for (const auto& [name, element] : *elements)
         if (std::ranges::find(titles, element.column) == titles.end()) titles.push_back(element.column);
-    for (const std::string& title : titles) header += (&title == &titles.front() ? "" : ",") + title;
-    return header + "\n";
+    for (const std::string& title : titles) text += title + ",";
+    text.back() = '\n';
+    return true;
 }
 
 void appendValues(std::string& row, const std::map<int, std::string>& values, int columns) {

@@ -6,9 +6,11 @@
 
 namespace nbi_export {
 
-// What stands above the rows of a file: a line for each field of the main header, an empty line, the column titles. The
-// configuration lays it out; without a layout the result is empty.
-std::string headerOf(const CNBIConfigData&, EnNBFileType, const std::map<std::string_view, std::string>& fields);
+// What stands above the rows of a file, added to its text as the configuration lays it out: a line for each field and
+// an empty one; then the titles of the columns. False: it has no layout for the type.
+bool writeHeader(std::string& text, const CNBIConfigData&, EnNBFileType,
+                 const std::map<std::string_view, std::string>& fields);
+bool writeBodyHeader(std::string& text, const CNBIConfigData&, EnNBFileType);
 
 // One text for each column, with commas between them. What could not be measured is left empty.
 void appendValues(std::string& row, const std::map<int, std::string>& values, int columns);

@@ -59,7 +59,7 @@ u32 addToFilelist(const std::string& name, const refl::CDateTime& periodEnd) {
 }
 
 // The day in a file's name, "…<marker>DD_MM_YYYY…", as YYYYMMDD. A name without one is never old.
-int dayIn(const std::string& name, const std::string& marker) {
+int getFileDate(const std::string& name, const std::string& marker) {
     int day = 0, month = 0, year = 0;
     const std::size_t at = name.find(marker);
     const bool isThere =
@@ -70,7 +70,7 @@ int dayIn(const std::string& name, const std::string& marker) {
 void deleteFiles(const std::string& directory, const std::string& marker, int firstKept) {
     std::error_code error;
     for (fs::directory_iterator entry(directory, error), end; !error && entry != end; entry.increment(error)) {
-        if (dayIn(entry->path().filename(), marker) >= firstKept) continue;
+        if (getFileDate(entry->path().filename(), marker) >= firstKept) continue;
         LogProcess::Debug("File to be delete: " + entry->path().string());
         CPMSCommonFunctions::removePath(entry->path());
     }
@@ -92,13 +92,15 @@ u32 CProvisioFileWriter::initialProcessing(const CNBIConfigData& config, const C
         LogProcess::Warn("File already exists: " + path);
         return rc::Failed;
     }
-    const std::string header = headerOf(config, EnNBFileType::Provisio,
-                                        {{"FileName", name},
-                                         {"SupplierID", supplierId()},
-                                         {"EmsID", emsId()},
-                                         {"FileVersionNum", "01"},
-                                         {"FileCreationTime", refl::CDateTime::Now().AsString("%d%m%Y%H%M%S")}});
-    if (header.empty()) return rc::Failed;
+    std::string header;
+    const bool hasFormat = writeHeader(header, config, EnNBFileType::Provisio,
+                                       {{"FileName", name},
+                                        {"SupplierID", supplierId()},
+                                        {"EmsID", emsId()},
+                                        {"FileVersionNum", "01"},
+                                        {"FileCreationTime", refl::CDateTime::Now().AsString("%d%m%Y%H%M%S")}}) &&
+                           writeBodyHeader(header, config, EnNBFileType::Provisio);
+    if (!hasFormat) return rc::Failed;
     const auto file =
         std::make_shared<StProvisioFile>(path + ".csv", int(config.meEntries.at(EnNBFileType::Provisio).size()));
     if (!file->file || !file->file.append(header)) {
