@@ -6,6 +6,8 @@
 #include "pm_common/failure.h"
 #include "pm_common/files.h"
 
+#include <cerrno>
+#include <cstring>
 #include <filesystem>
 
 namespace nbi_export {
@@ -49,7 +51,9 @@ void CCommFileHandle::writeText(std::string_view text, bool isRow) {
 
 void CCommFileHandle::writeStream(std::string_view rows, u32 rowCount) {
     m_rowCount += rowCount;
-    m_isWhole = m_isWhole && m_file && m_file->append(rows);
+    if (!m_isWhole || !m_file || m_file->append(rows)) return;
+    m_isWhole = false; // which finishFile tells the caller
+    LogProcess::Warn("Cannot write " + m_path + ": " + std::strerror(errno));
 }
 
 u32 CCommFileHandle::finishFile() {
