@@ -12,12 +12,16 @@
 
 namespace {
 
-// How the device is managed, as the category of its type tells; types without one are asked by SNMP.
-bool isSnmpType(u16 devTypeId) {
+// Is it managed by SNMP? The category of its type tells; without one it is.
+bool checkIfSNMP(u16 devTypeId) {
     dao::CSqlSession session;
     std::string tdtName;
     CPMSCommonDBUtility::getTDTNameByDeviceTypeID(devTypeId, tdtName, session);
-    return tdtName != "IP-PTN" && tdtName != "TRANSMISSION" && tdtName != "K8TRANS";
+    const bool isSnmp = tdtName != "IP-PTN" && tdtName != "TRANSMISSION" && tdtName != "K8TRANS";
+    LogProcess::Info(
+        (isSnmp ? "The Device Protocol has been set to SNMP." : "The Device Protocol has been set to QX protocol.") +
+        tdtName);
+    return isSnmp;
 }
 
 } // namespace
@@ -85,8 +89,8 @@ u32 CDeviceInfoMgr::getDeviceInfo(u32 devId, DevicePtr& device) {
                 if (const u32 code = CPMSnmpDeviceMgmt::getInstance()->handleV3Registration(&loaded))
                     return failure(code, "makeDevInfo handleV3Registration failed!");
             }
-            found = std::make_shared<const StDeviceInfo>(loaded);
             enter(std::move(loaded));
+            found = find(devId)->get();
         }
     }
     device = std::move(found);
@@ -102,7 +106,7 @@ u32 CDeviceInfoMgr::load(u32 devId, StDeviceInfo& device) const {
                           which);
         return rc::Failed;
     }
-    device.bIsSnmpDevice = isSnmpType(properties.front().iDevTypeID);
+    device.bIsSnmpDevice = checkIfSNMP(properties.front().iDevTypeID);
     std::list<stDevSNMPPara> paras;
     if (device.bIsSnmpDevice) {
         if (const u32 code = PMSGetDevSNMPPara({devId}, paras); code != rc::Ok || paras.empty()) {

@@ -6,14 +6,37 @@
 #include "device_info/lookups.h"
 #include "loggers/pms_logger.h"
 #include "messages/qinventoryne.h"
+#include "pm_common/confidential.h"
 #include "pm_common/devices.h"
 #include "pm_common/failure.h"
 #include "pm_common/messages.h"
+#include "typereflect/Fields.h"
+#include "zarvo_cipher/zarvo_cipher.h"
+
+#include <array>
 
 void overrideTimes(stDevSNMPPara& para) {
     if (const int timeout = setting("SNMP_TIMEOUT_VALUE")) para.usTimeout = static_cast<u16>(timeout);
     if (const int retries = setting("SNMP_RETRIES_COUNT")) para.usRetries = static_cast<u16>(retries);
 }
+
+namespace {
+
+// Do the parameters differ? A secret looks another way each time that it is enciphered.
+bool checkUpdate(stDevSNMPPara now, stDevSNMPPara known) {
+    const auto secretsOf = [](stDevSNMPPara& para) {
+        return std::array{&para.strGetCommunity, &para.strSetCommunity, &para.strAuthPwd, &para.strPrivPwd};
+    };
+    for (stDevSNMPPara* para : {&now, &known})
+        for (std::string* secret : secretsOf(*para))
+            if (std::string plain; CPMSCommonFunctions::decryptPassword(*secret, plain) == 0) secret->swap(plain);
+    const bool differ = refl::fields(now) != refl::fields(known);
+    for (stDevSNMPPara* para : {&now, &known})
+        for (std::string* secret : secretsOf(*para)) CPMSCommonFunctions::hideCharacters(*secret);
+    return differ;
+}
+
+} // namespace
 
 u32 CDeviceInfoMgr::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId, std::string version) {
     const RecordPtr record = find(devId);
@@ -127,6 +150,11 @@ u32 CDeviceInfoMgr::updateSNMPParaChange(u32 devId) {
     if (properties.empty() || paras.empty() || !old->bIsSnmpDevice) return rc::Ok;
 
     overrideTimes(paras.front());
+    if (properties.front().strDevIPAddr == old->strDeviceIpAddress && !checkUpdate(paras.front(), old->stSnmpPara)) {
+        CPMSLogger::writeLog({EnLogLevel::Debug},
+                             "all SNMP parameter of update device is same SNMP Para for Device Id %u", devId);
+        return rc::Ok;
+    }
     StDeviceInfo device = *old;
     if (const u32 code = makeDevInfo(properties.front(), paras.front(), device))
         return failure(code, "Can not update device info, makeDevInfo method call failed");

@@ -87,12 +87,20 @@ u32 CDeviceRecords::makeDevInfo(const stDevProperty& property, const stDevSNMPPa
     if (CDeviceMgrUtil::isProxyCollectorDevType(device.usDevTypeID)) updateProxyDeviceInfo(device);
     if (!isReachedBySnmp(device)) return rc::Ok;
 
+    const u32 code = setSnmpPara(para, device);
+    if (code != rc::Ok)
+        CPMSLogger::writeLog({EnLogLevel::Error, code}, "SNMP SET : Failed to set SNMP Para for Device Id %u",
+                             property.iDevID);
+    return code;
+}
+
+u32 CDeviceRecords::setSnmpPara(const stDevSNMPPara& para, StDeviceInfo& device) {
     SnmpTarget target = makeSnmpTarget(para, device.strDeviceIpAddress);
     if (!target.get_address().valid() && device.bIsProxyCollector) target = makeSnmpTarget(para, "127.0.0.1");
     if (!target.get_address().valid()) {
-        CPMSLogger::writeLog({EnLogLevel::Error, rc::NoSnmpData},
-                             "Failed to set SNMP Para for Device Id %u: retrieving invalid IP address %s",
-                             property.iDevID, device.strDeviceIpAddress.c_str());
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             "SNMP SET : Error in setSnmpPara() for retrieving invalid IP address %s",
+                             device.strDeviceIpAddress.c_str());
         return rc::NoSnmpData;
     }
     device.stSnmpPara = para;

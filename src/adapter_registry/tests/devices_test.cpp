@@ -1,0 +1,200 @@
+// The devices of the bulk collector, and what notifications change.
+#include "adapter_registry/CDeviceInfoMgr.h"
+#include "adapter_registry/adapter_services.h"
+#include "dbgate/testing/installation.h"
+#include "messages/qinventoryne.h"
+#include "outside-services/stand_ins/stand_ins.h"
+#include "snmp/target.h"
+#include "snmp/testing/agent.h"
+#include "tracelog/log_capture.h"
+#include "zarvo_taskmgr/task.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+namespace {
+
+constexpr u32 kDevice = 31, kOther = 32, kQx = 33, kNoAddress = 34, kProxied = 35;
+
+class BulkDevices : public testing::Test {
+protected:
+    BulkDevices() {
+        installation.run(R"(
+            INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES
+                (101, 'Bigger router', 'Router'), (102, 'Transport', 'TRANSMISSION'), (103, 'Proxied', 'Router');
+            INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 1, 'V7');
+            INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR, DETAIL_VERSION) VALUES
+                (31, 100, 1, 'NE-31', '127.0.0.1', 'R1'), (32, 100, 1, 'NE-32', '127.0.0.1', 'R1'),
+                (33, 102, 1, 'NE-33', '', 'R1'), (34, 100, 1, 'NE-34', '', 'R1'), (35, 103, 1, 'NE-35', '', 'R1');
+            INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, TIMEOUT, RETRIES) VALUES
+                (31, 1, 1161, 8, 5), (32, 0, 1161, 8, 5), (34, 1, 1161, 8, 5), (35, 1, 1161, 8, 5))");
+    }
+    ~BulkDevices() override {
+        for (const u32 devId : {kDevice, kOther, kQx, kProxied}) devices.deleteDeviceInfo(devId);
+        ZarvoAppMgr::Destroy();
+    }
+    DevicePtr device(u32 devId, u32 expected = rc::Ok) {
+        DevicePtr found;
+        EXPECT_EQ(devices.getDeviceInfo(devId, found), expected) << devId;
+        return found;
+    }
+
+    TestInstallation installation;
+    CDeviceInfoMgr& devices = *CDeviceInfoMgr::getInstance();
+};
+
+} // namespace
+
+TEST_F(BulkDevices, AreLoadedWhenAskedFor) {
+    for (const u32 devId : {0u, ~0u}) device(devId, rc::InvalidDeviceId);
+    device(77, rc::Failed);
+    device(kNoAddress, rc::NoSnmpData);
+    EXPECT_FALSE(device(kQx)->pTarget) << "not managed by SNMP";
+
+    const DevicePtr known = device(kDevice);
+    EXPECT_EQ(known->pTarget->get_version(), version2c);
+    EXPECT_EQ(known->pTarget->get_timeout(), 800);
+    EXPECT_EQ(known->strDevVersion, "V1");
+    EXPECT_EQ(device(kDevice), known);
+
+    EXPECT_EQ(devices.deleteDeviceInfo(77), rc::InvalidDeviceId);
+    EXPECT_EQ(devices.deleteDeviceInfo(kDevice), rc::Ok);
+    installation.run("UPDATE INV_DEVICE SET DEV_NAME = 'new' WHERE DEV_ID = 31");
+    EXPECT_EQ(device(kDevice)->strDeviceName, "new");
+    EXPECT_EQ(known->strDeviceName, "NE-31") << "whoever holds the record keeps it";
+
+    std::vector<std::jthread> threads;
+    for (int i = 0; i < 8; ++i) threads.emplace_back([this] { EXPECT_TRUE(device(kOther)); });
+}
+
+TEST_F(BulkDevices, ChangeWithTheInventory) {
+    const DevicePtr before = device(kDevice);
+    installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 101, DETAIL_VERSION = 'R2' WHERE DEV_ID = 31");
+
+    AsnResourceNotifyList notification;
+    for (const char* dn : {"NE=1", "NE=77;", "NE=31;"}) notification.push_back(AsnResourceNotify{{}, AsnOcts(dn)});
+    std::list<u32> upgraded;
+    EXPECT_EQ(devices.updateDevInfo(notification, upgraded), rc::Ok);
+    EXPECT_TRUE(upgraded.empty()) << "no word of a version";
+    EXPECT_EQ(device(kDevice)->usDevTypeID, 101);
+    EXPECT_EQ(device(kDevice)->strDevVersion, "V7");
+    EXPECT_EQ(device(kDevice)->strDevDetailVersion, "R2");
+    EXPECT_EQ(before->usDevTypeID, 100);
+
+    notification.back().lstattr.getOrCreate().push_back({{}, 83, AsnOcts("R3"), 0});
+    EXPECT_EQ(devices.updateDevInfo(notification, upgraded), rc::Ok);
+    EXPECT_EQ(upgraded, std::list<u32>{kDevice});
+    EXPECT_EQ(device(kDevice)->strDevDetailVersion, "R3");
+
+    AsnResourceReq request;
+    request.res.resDN = AsnOcts("31");
+    request.res.maintype = 2;
+    request.res.subtype = 100;
+    EXPECT_EQ(devices.updateDevInfo(request), rc::Failed) << "a part of the device";
+    request.res.maintype = 1;
+    EXPECT_EQ(devices.updateDevInfo(request), rc::Ok);
+    EXPECT_EQ(device(kDevice)->usDevTypeID, 100);
+
+    AsnNodeAttr node;
+    node.strNodeID = AsnOcts("NE=31");
+    node.strLabel = AsnOcts("Town hall");
+    devices.updateDevName(node);
+    EXPECT_EQ(device(kDevice)->strDeviceName, "Town hall");
+}
+
+TEST_F(BulkDevices, ChangeWithTheirParameters) {
+    EXPECT_EQ(devices.updateSNMPParaChange(77), rc::Ok) << "not known, nothing to change";
+    const DevicePtr before = device(kDevice);
+    EXPECT_EQ(devices.updateSNMPParaChange(kDevice), rc::Ok);
+    EXPECT_EQ(device(kDevice), before) << "nothing new";
+    installation.run("UPDATE INV_SNMP_PARA SET PORT = 1162 WHERE DEV_ID = 31");
+    EXPECT_EQ(devices.updateSNMPParaChange(kDevice), rc::Ok);
+    EXPECT_EQ(device(kDevice)->stSnmpPara.iPortNum, 1162);
+
+    installation.run("UPDATE INV_DEVICE SET IP_ADDR = '', DEV_NAME = 'half' WHERE DEV_ID = 31");
+    EXPECT_EQ(devices.updateSNMPParaChange(kDevice), rc::NoSnmpData);
+    EXPECT_EQ(device(kDevice)->strDeviceName, "NE-31") << "a failure changes nothing";
+}
+
+// Collections of devices that don't answer are reported, one error each, and tried no further.
+TEST_F(BulkDevices, ThatAreOfflineGetNoTasks) {
+    const SnmpAgent agent;
+    installation.run("UPDATE INV_SNMP_PARA SET TIMEOUT = 1, RETRIES = 0; UPDATE INV_SNMP_PARA SET PORT = " +
+                     std::to_string(agent.port()) + " WHERE DEV_ID = 31");
+    CollectTaskSet tasks;
+    for (const auto& [devId, collections] : {std::pair{kDevice, 1}, {kOther, 2}, {kOther, 0}}) {
+        auto task = std::make_shared<stCollectionTask>();
+        task->ulDevID = devId;
+        for (int i = 0; i < collections; ++i) {
+            auto collection = std::make_shared<_stPMCollectionInfo>();
+            collection->oCollectionIndex.strResID = "NE=" + std::to_string(devId) + ",PORT=" + std::to_string(i);
+            task->lstCollection.push_back(collection);
+        }
+        tasks.insert(task);
+    }
+    CollectionErrorSet errors;
+    CollectTaskSet online;
+    CDeviceAdapterProvidedUtil::checkDeviceStatusOfCollection(tasks, errors, online);
+    ASSERT_EQ(online.size(), 1u);
+    EXPECT_EQ((*online.begin())->ulDevID, kDevice);
+    ASSERT_EQ(errors.size(), 2u);
+    EXPECT_EQ(errors.begin()->oCollectionIndex.strResID, "NE=32,PORT=0");
+    EXPECT_EQ(errors.begin()->ulErrCode, rc::DeviceOffline);
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_ABNORMAL_INST_STATUS"), "2");
+}
+
+TEST_F(BulkDevices, AreChangedByTheirType) {
+    using namespace qinventoryne;
+    device(kDevice);
+    QAsnNotefyUpdateDevTypeReq request;
+    const auto update = [&] {
+        ZarvoTask task(nullptr, "task");
+        const ZarvoCmdMSG message(0xB02C18, {}, AsnType(request).encoded());
+        const LogCapture log(3);
+        devices.updateDeviceType(&task, &message);
+        return log.has("Success to update device type.");
+    };
+    EXPECT_FALSE(update()) << "no device is named";
+    for (const u32 devId : {kDevice, 77u}) { // the second is not known
+        QAsnNotefyUpdateDevTypeInfo& info = request.updateDevTypeInfoLst.emplace_back();
+        info.neID = devId;
+        info.typeID = 101;
+        info.version = AsnOcts("R5");
+    }
+    EXPECT_TRUE(update());
+    EXPECT_EQ(device(kDevice)->usDevTypeID, 101);
+    EXPECT_EQ(device(kDevice)->strDevDetailVersion, "R5");
+}
+
+TEST_F(BulkDevices, HaveManagersThatAdaptersAsk) {
+    constexpr u32 kAnswered = 1, kDamaged = 2;
+    const CProcID manager{30, 0};
+    const StandIns outside({{30, kAnswered, answers<AsnNodeAttr>([](const AsnNodeAttr& node) {
+                                 AsnResourceReq answer;
+                                 answer.res.resDN = node.strNodeID;
+                                 return answer;
+                             })},
+                            {30, kDamaged, [](const CmdMSG&) { return std::string("?"); }}});
+    AsnNodeAttr request;
+    request.strNodeID = AsnOcts("NE=31");
+    AsnResourceReq response;
+    const auto ask = [&](u32 command, CProcID to) {
+        return CDeviceAdapterProvidedUtil::sendMsgToNeMgr(request, response, command, to, std::chrono::seconds(10));
+    };
+    EXPECT_EQ(ask(kAnswered, manager), rc::Ok);
+    EXPECT_EQ(response.res.resDN.text(), "NE=31");
+    EXPECT_EQ(ask(kDamaged, manager), rc::DecodeFailed);
+    EXPECT_EQ(ask(kAnswered, {31, 0}), rc::SendFailed);
+}
+
+TEST(Periods, BeginWithinTheirHour) {
+    const auto begin = [](int minutes, int minute, int second) {
+        return CColFrameProvidedUtil::getCollectPeriodStdTime({2026, 1, 31, 10, minute, second, 500}, minutes)
+            .AsString("%H:%M:%S");
+    };
+    EXPECT_EQ(begin(15, 37, 25), "10:30:00");
+    EXPECT_EQ(begin(15, 14, 59), "10:00:00");
+    EXPECT_EQ(begin(7, 37, 0), "10:35:00");
+    for (const int minutes : {0, 60, 1440}) EXPECT_EQ(begin(minutes, 37, 25), "10:00:00");
+}
