@@ -14,6 +14,8 @@ struct StTaskKey {
 };
 ZARVO_API StTaskKey taskKeyOf(const _stPMCollectionInfo&);
 
+struct CollectionStore;
+
 // The collections of this process, and the tasks made of those that one device collects together. Its records are never
 // changed: a change is a copy that takes the old one's place. No lock of the records is held over a query, a device or
 // the schedule.
@@ -46,9 +48,7 @@ public:
     bool isMimicPersistent() const { return m_nIsMimicPersistent == 1; } // no collection has a row
 
 private:
-    struct Store;
-    class Changes;
-    const std::unique_ptr<Store> m_store;
+    const std::unique_ptr<CollectionStore> m_store;
     const int m_nIsMimicPersistent;
 };
 

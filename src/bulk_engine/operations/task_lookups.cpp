@@ -1,0 +1,122 @@
+// Questions to the store of collections and tasks.
+#include "bulk_engine/operations/collection_store.h"
+#include "loggers/pms_logger.h"
+
+namespace {
+
+void logMissingTask(const StTaskKey& key) {
+    CPMSLogger::writeLog({EnLogLevel::Warn},
+                         "Failed to get StCollectTask for Colletion : Device ID - %u, Granularity - %u, Collection "
+                         "Type - %d, Indi Group Id - %u",
+                         key.nDevId, key.nGranularity, int(key.enCollType), key.nIndiGrpID);
+}
+
+} // namespace
+
+StTaskKey taskKeyOf(const _stPMCollectionInfo& collection) {
+    const structCollectionIndex& index = collection.oCollectionIndex;
+    return {collection.oPMRes.uNeID, index.ulIndiGroupID, index.ulGranularity, index.enColType,
+            collection.templateId()};
+}
+
+bool CCollectTaskInfo::getCollectTaskByKey(const StTaskKey& wanted, CollectTaskPtr& found) const {
+    const std::shared_lock guard(m_store->lock);
+    const auto device = m_store->m_mapCollectTask.find(wanted.nDevId);
+    if (device == m_store->m_mapCollectTask.end()) return false;
+    const auto give = [&](const StTaskKey& key, const Task& task) {
+        auto whole = std::make_shared<stCollectionTask>(*task.header);
+        const auto [first, last] = m_store->collectionsOf(key);
+        whole->lstCollection.assign(first, last);
+        found = std::move(whole);
+        return true;
+    };
+    using enum EnCollectionType;
+    for (const EnCollectionType type : {wanted.enCollType, Tca, DataAndTca}) {
+        StTaskKey key = wanted;
+        key.enCollType = type;
+        const auto task = device->second.lower_bound(key);
+        if (task != device->second.end() &&
+            (task->first == key || (key.nTmplID == 0 && task->first.nGranularity == key.nGranularity &&
+                                    task->first.nIndiGrpID == key.nIndiGrpID && task->first.enCollType == type)))
+            return give(task->first, task->second);
+        if (wanted.enCollType != Data) break;
+    }
+    return false;
+}
+
+bool CCollectTaskInfo::getCollectTasksByDevId(u32 devId, CollectTaskSet& tasks) const {
+    const std::shared_lock guard(m_store->lock);
+    const auto device = m_store->m_mapCollectTask.find(devId);
+    if (device == m_store->m_mapCollectTask.end()) return false;
+    for (const auto& [key, task] : device->second) {
+        auto whole = std::make_shared<stCollectionTask>(*task.header);
+        const auto [first, last] = m_store->collectionsOf(key);
+        whole->lstCollection.assign(first, last);
+        tasks.insert(std::move(whole));
+    }
+    return true;
+}
+
+void CCollectTaskInfo::getCollectTask(const CollectionList& collections, CollectTaskSet& tasks) const {
+    std::unordered_map<StTaskKey, std::shared_ptr<stCollectionTask>, HashOfKey> byKey;
+    {
+        const std::shared_lock guard(m_store->lock);
+        for (const CollectionPtr& given : collections) {
+            const CollectionPtr stored = m_store->find(given->oCollectionIndex);
+            const StTaskKey key = taskKeyOf(stored ? *stored : *given);
+            auto& task = byKey[key];
+            if (!task) {
+                const Task* known = stored ? m_store->find(key) : nullptr;
+                if (!known) {
+                    byKey.erase(key);
+                    logMissingTask(key);
+                    continue;
+                }
+                task = std::make_shared<stCollectionTask>(*known->header);
+            }
+            task->nGranularityType = stored->oCollectionIndex.nGranularityType;
+            task->lstCollection.push_back(stored);
+        }
+    }
+    for (auto& [key, task] : byKey)
+        if (task->vecIndicator.empty() && task->lstThreshold.empty())
+            CPMSLogger::writeLog({EnLogLevel::Warn},
+                                 "Device does not support this indicator group, Device ID - %u, Granularity - "
+                                 "%u,CollectionType - %d, Indi Group Id - %u",
+                                 key.nDevId, key.nGranularity, int(key.enCollType), key.nIndiGrpID);
+        else
+            tasks.insert(std::move(task));
+}
+
+u32 CCollectTaskInfo::getCollectionByIndex(const structCollectionIndex& index, CollectionPtr& found) const {
+    const std::shared_lock guard(m_store->lock);
+    CollectionPtr known = m_store->find(index);
+    if (!known) return rc::UnknownCollection;
+    found = std::move(known);
+    return rc::Ok;
+}
+
+CollectionList CCollectTaskInfo::getCollectionsOfDevice(u32 devId) const {
+    CollectionList found;
+    const std::shared_lock guard(m_store->lock);
+    if (const auto device = m_store->m_mapCollectTask.find(devId); device != m_store->m_mapCollectTask.end())
+        for (const auto& [key, task] : device->second) {
+            const auto [first, last] = m_store->collectionsOf(key);
+            found.insert(found.end(), first, last);
+        }
+    return found;
+}
+
+CollectionList CCollectTaskInfo::getCollectionsOfResource(const std::string& resId) const {
+    const std::shared_lock guard(m_store->lock);
+    const auto [first, last] = m_store->m_mapCollections.get<ByResource>().equal_range(resId);
+    return {first, last};
+}
+
+std::list<u32> CCollectTaskInfo::getAllDeviceIds() const {
+    std::list<u32> ids;
+    const std::shared_lock guard(m_store->lock);
+    for (const auto& [devId, tasks] : m_store->m_mapCollectTask) ids.push_back(devId);
+    ids.sort();
+    return ids;
+}
