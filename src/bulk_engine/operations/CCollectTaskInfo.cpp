@@ -1,6 +1,7 @@
 #include "bulk_engine/operations/CCollectTaskInfo.h"
 
 #include "bulk_engine/entry/CCollFWTaskMgr.h"
+#include "bulk_engine/operations/adapter_calls.h"
 #include "bulk_engine/operations/collection_store.h"
 #include "bulk_engine/operations/task_preparation.h"
 #include "bulk_engine/scheduling/CBulkCache.h"
@@ -151,10 +152,9 @@ u32 CCollectTaskInfo::insertCollectTaskInfoinMem(CollectionList& collections, Co
             if (m_store->find(index)) continue;
             u32 code = rc::Ok;
             const Task* task = changes.enter(*entry, prepared, code);
-            constexpr u32 someIndicators = 2;
             if (task && task->partial) {
-                response.lstFailed.push_back({index, someIndicators});
-                abnormal.add(**entry, EnAbnormal::NoIndicators, someIndicators);
+                response.lstFailed.push_back({index, kOnlyWarns});
+                abnormal.add(**entry, EnAbnormal::NoIndicators, kOnlyWarns);
             }
             if (task) continue;
             response.lstFailed.push_back({index, code});

@@ -15,8 +15,6 @@ using namespace CCommonUtility;
 
 namespace {
 
-constexpr u32 kOnlyWarns = 2; // the collection works, with less than was asked for
-
 u32 apply(CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
     return adapter.ApplyConfigOnDevice(tasks, errors);
 }
@@ -24,12 +22,13 @@ const AdapterCall kApply = {
     apply, "failed to get the Device ,Adapter for Device Type ID - %u, Adapter Type - %d",
     "failed to set the task on the Device completely ,Adapter for Device Type ID - %u, Adapter Type - %d"};
 
-void tell(_StColOperResponse& response, const structCollectionIndex& index, u32 code) {
-    const auto known = std::ranges::find(response.lstFailed, index, &StColOperEntry::oIndex);
-    if (known != response.lstFailed.end())
-        known->ulCode = code;
-    else
-        response.lstFailed.push_back({index, code});
+// A collection has one entry, with its last code.
+void tell(_StColOperResponse& response, const CollectionErrorSet& errors) {
+    std::map<structCollectionIndex, u32> codes;
+    for (const auto& [index, code] : errors) codes[index] = code;
+    for (StColOperEntry& entry : response.lstFailed)
+        if (const auto code = codes.extract(entry.oIndex)) entry.ulCode = code.mapped();
+    for (const auto& [index, code] : codes) response.lstFailed.push_back({index, code});
 }
 
 CollectionList knownOf(const CollectionList& collections) {
@@ -50,6 +49,7 @@ u32 CCreateBulkTaskStrategy::applyOnDevices(const CollectionList& collections, C
     store.getCollectTask(collections, tasks);
     CollectionErrorSet errors;
     const u32 result = callAdapters(tasks, kApply, errors);
+    tell(response, errors);
     AbnormalCollections abnormal;
     for (const auto& [index, code] : errors) {
         CollectionPtr collection;
@@ -58,7 +58,6 @@ u32 CCreateBulkTaskStrategy::applyOnDevices(const CollectionList& collections, C
                              "Res_ID - %s, IndiGrpID - %u, Periods - %u, collType - %d, collStats - %u, ErrCode - %u",
                              index.strResID.c_str(), index.ulIndiGroupID, index.ulGranularity, int(index.enColType),
                              index.uCollStatus, code);
-        tell(response, index, code);
         abnormal.add(*collection, EnAbnormal::TaskNotSetUp, code);
         if (code != kOnlyWarns) refused.push_back(std::move(collection));
     }
@@ -89,8 +88,10 @@ u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, Collect
         CollectionList notStored;
         code = insertCollectionToDB(collections, notStored);
         if (!notStored.empty()) {
+            CollectionList fresh = notStored;
+            deleteErrCollection(fresh, known);
             CollectionErrorSet errors;
-            CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(notStored, errors);
+            CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(fresh, errors);
             fillCollectionResults(notStored, code, response);
             takeBack(notStored);
         }
@@ -118,11 +119,11 @@ u32 CCreateBulkTaskStrategy::createRTPInstance(const CollectionList& collections
     createRTPCollectTasks(collections, tasks);
     CollectionErrorSet errors;
     callAdapters(tasks, kApply, errors);
-    for (const auto& [index, code] : errors) {
-        tell(response, index, code);
-        const auto collection = std::ranges::find(
-            collections, index, [](const CollectionPtr& one) -> const auto& { return one->oCollectionIndex; });
-        if (collection != collections.end()) failed.push_back(*collection);
-    }
+    tell(response, errors);
+    std::set<structCollectionIndex> refused;
+    for (const _StCollectionError& error : errors) refused.insert(error.oCollectionIndex);
+    std::ranges::copy_if(collections, std::back_inserter(failed), [&](const CollectionPtr& collection) {
+        return refused.contains(collection->oCollectionIndex);
+    });
     return rc::Ok;
 }

@@ -53,10 +53,9 @@ u32 CDBCollectionMgmtInterface::deleteFromCollectionTable(std::list<StColOperEnt
     writeAll(keys, kept, rc::Failed, [&](const std::list<structCollectionIndex>& part) {
         return session.Delete("CDBCollectionMgmtInterfaceDAO::deleteFromCollectionTable__WrapSql", {{"keys", part}});
     });
-    for (const structCollectionIndex& key : kept) {
-        done.remove_if([&](const StColOperEntry& entry) { return entry.oIndex == key; });
-        failed.push_back({key, rc::Failed});
-    }
+    const std::set<structCollectionIndex> stay(kept.begin(), kept.end());
+    done.remove_if([&](const StColOperEntry& entry) { return stay.contains(entry.oIndex); });
+    for (const structCollectionIndex& key : stay) failed.push_back({key, rc::Failed});
     return rc::Ok;
 }
 

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr u32 kOnlyWarns = 2;
-
 EnCollectionStatus statusOf(u32 taskStatus) {
     return taskStatus == 4   ? EnCollectionStatus::Monitoring
            : taskStatus == 3 ? EnCollectionStatus::Suspended

@@ -6,6 +6,8 @@
 #include <functional>
 #include <map>
 
+inline constexpr u32 kOnlyWarns = 2; // code of a collection that works, with less than was asked for
+
 // Works on the tasks of each device, 16 devices at once. What was not finished gets an error.
 ZARVO_API void forEachDevice(const CollectTaskSet&, const std::function<void(const CollectTaskSet&)>& work,
                              CollectionErrorSet&);
