@@ -9,16 +9,12 @@ using namespace bulk_file;
 
 namespace {
 
-enum Status { WrongType = 7, WrongValue = 10, NoCreation = 11, InconsistentValue = 12, NotWritable = 17 };
-
 constexpr int kFtpRows = 4, kRunning = 2, kSftp = 3;
 
 struct Place {
     const MibObject* column;
-    u32 row;
+    std::string row;
 };
-
-std::string cell(std::string_view column, u32 row) { return std::string(column) + '.' + std::to_string(row); }
 
 // None: no column that the system writes.
 std::optional<Place> placeOf(const Oid& oid) {
@@ -26,11 +22,7 @@ std::optional<Place> placeOf(const Oid& oid) {
     const auto dot = text.rfind('.');
     const auto column = std::ranges::find(kWritableObjects, std::string_view(text).substr(0, dot), &MibObject::oid);
     if (column == kWritableObjects.end()) return std::nullopt;
-    return Place{&*column, oid.numbers().back()};
-}
-
-bool isBelow(const Oid& oid, std::string_view arc) {
-    return (oid.get_printable() + '.').starts_with(std::string(arc) + '.');
+    return Place{&*column, text.substr(dot + 1)};
 }
 
 std::string_view statusColumn(const Place& place) {
@@ -40,39 +32,10 @@ std::string_view statusColumn(const Place& place) {
 } // namespace
 
 BulkFileTables::BulkFileTables(Faults faults, Uploads& uploads)
-    : Mib(kMibArc),
+    : ObjectTree(kMibArc),
       m_faults(std::move(faults)),
       m_uploads(uploads) {
     countRows();
-}
-
-const Vb* BulkFileTables::find(const Oid& oid) const {
-    const auto found = m_objects.find(oid);
-    return found != m_objects.end() ? &found->second : nullptr;
-}
-
-const Vb* BulkFileTables::next(const Oid& oid) const {
-    const auto found = m_objects.upper_bound(oid);
-    return found != m_objects.end() ? &found->second : nullptr;
-}
-
-int BulkFileTables::number(std::string_view column, u32 row) const {
-    int value = 0;
-    if (const Vb* found = find(Oid(cell(column, row)))) found->get_value(value);
-    return value;
-}
-
-std::string BulkFileTables::text(std::string_view column, u32 row) const {
-    const Vb* found = find(Oid(cell(column, row)));
-    return found ? found->get_printable_value() : "";
-}
-
-std::vector<u32> BulkFileTables::rowsOf(std::string_view rowStatus) const {
-    std::vector<u32> rows;
-    for (const Vb* object = next(Oid(rowStatus)); object && isBelow(object->get_oid(), rowStatus);
-         object = next(object->get_oid()))
-        rows.push_back(object->get_oid().numbers().back());
-    return rows;
 }
 
 // ---- what a SET may do
@@ -81,7 +44,7 @@ BulkFileTables::Refusal BulkFileTables::check(const std::vector<Vb>& set) const 
     const auto statusOf = [&](const Place& place) { // that the SET gives the row; 0: none
         int status = 0;
         for (const Vb& binding : set)
-            if (binding.get_oid() == Oid(cell(statusColumn(place), place.row))) binding.get_value(status);
+            if (binding.get_oid() == cell(statusColumn(place), place.row)) binding.get_value(status);
         return status;
     };
     for (std::size_t i = 0; i < set.size(); ++i) {
@@ -89,12 +52,13 @@ BulkFileTables::Refusal BulkFileTables::check(const std::vector<Vb>& set) const 
         if (m_faults.refused.valid() && isBelow(oid, m_faults.refused.get_printable())) return {WrongValue, i};
         const std::optional<Place> place = placeOf(oid);
         if (!place) {
-            const bool isTable = isBelow(oid, zxBulkFileTable) || isBelow(oid, zxFtpClientTable);
-            if (isTable || find(oid) == find(Oid(zxBulkFileTableNextIndex.oid))) return {NotWritable, i};
+            for (const std::string_view own : {zxBulkFileTable, zxFtpClientTable, zxBulkFileTableNextIndex.oid,
+                                               zxBulkFileTableTaskCount.oid, zxFtpClientNextIndex.oid})
+                if (isBelow(oid, own)) return {NotWritable, i};
             continue;
         }
         if (set[i].get_syntax() != place->column->syntax) return {WrongType, i};
-        const bool exists = find(Oid(cell(statusColumn(*place), place->row)));
+        const bool exists = find(cell(statusColumn(*place), place->row));
         const int status = statusOf(*place);
         if (status != 0 && status != kCreateAndGo && status != kDestroy) return {WrongValue, i};
         if (status == kCreateAndGo && (exists || isTakenBySameResources(set, place->row)))
@@ -105,15 +69,15 @@ BulkFileTables::Refusal BulkFileTables::check(const std::vector<Vb>& set) const 
 }
 
 // A device has one task for each type of resources.
-bool BulkFileTables::isTakenBySameResources(const std::vector<Vb>& set, u32 row) const {
+bool BulkFileTables::isTakenBySameResources(const std::vector<Vb>& set, const std::string& row) const {
     const auto given = [&](std::string_view column) {
         int value = 0;
         for (const Vb& binding : set)
-            if (binding.get_oid() == Oid(cell(column, row))) binding.get_value(value);
+            if (binding.get_oid() == cell(column, row)) binding.get_value(value);
         return value;
     };
     const int mainType = given(zxBulkFileResMainType), subType = given(zxBulkFileResSubType);
-    return mainType != 0 && std::ranges::any_of(rowsOf(zxBulkFileRowStatus), [&](u32 other) {
+    return mainType != 0 && std::ranges::any_of(indexesOf(zxBulkFileRowStatus), [&](const std::string& other) {
                return number(zxBulkFileResMainType, other) == mainType &&
                       number(zxBulkFileResSubType, other) == subType;
            });
@@ -121,16 +85,14 @@ bool BulkFileTables::isTakenBySameResources(const std::vector<Vb>& set, u32 row)
 
 // ---- what it does
 
-void BulkFileTables::put(Vb binding) { m_objects.insert_or_assign(binding.get_oid(), std::move(binding)); }
-
-void BulkFileTables::removeRow(std::string_view table, u32 row) {
+void BulkFileTables::removeRow(std::string_view table, const std::string& row) {
     std::erase_if(m_objects, [&](const auto& object) {
-        return isBelow(object.first, table) && object.first.numbers().back() == row;
+        return isBelow(object.first, table) && object.first.get_printable().ends_with('.' + row);
     });
 }
 
 void BulkFileTables::store(const std::vector<Vb>& set) {
-    std::vector<u32> uploads;
+    std::vector<std::string> uploads;
     for (const Vb& binding : set) {
         put(binding);
         const std::optional<Place> place = placeOf(binding.get_oid());
@@ -140,32 +102,32 @@ void BulkFileTables::store(const std::vector<Vb>& set) {
         if (status == kDestroy)
             removeRow(isTask ? zxBulkFileTable : zxFtpClientTable, place->row);
         else if (isTask)
-            put(Vb(Oid(cell(zxBulkFileCurrentDir, place->row)), OctetStr("1")));
+            put(Vb(cell(zxBulkFileCurrentDir, place->row), OctetStr("1")));
         else
             uploads.push_back(place->row);
     }
     countRows();
-    for (const u32 row : uploads) upload(row);
+    for (const std::string& row : uploads) upload(row);
 }
 
 void BulkFileTables::countRows() {
-    const auto nextOf = [](const std::vector<u32>& rows, int most) {
+    const auto nextOf = [](const std::vector<std::string>& rows, int most) {
         for (int row = 1; row <= most; ++row)
-            if (!std::ranges::binary_search(rows, static_cast<u32>(row))) return row;
+            if (!std::ranges::count(rows, std::to_string(row))) return row;
         return -1;
     };
-    const std::vector<u32> tasks = rowsOf(zxBulkFileRowStatus);
+    const std::vector<std::string> tasks = indexesOf(zxBulkFileRowStatus);
     put(Vb(Oid(zxBulkFileTableNextIndex.oid), std::int32_t(nextOf(tasks, m_faults.rows))));
     put(Vb(Oid(zxBulkFileTableTaskCount.oid), static_cast<std::int32_t>(tasks.size())));
-    put(Vb(Oid(zxFtpClientNextIndex.oid), std::int32_t(nextOf(rowsOf(zxFtpClientRowStatus), kFtpRows))));
+    put(Vb(Oid(zxFtpClientNextIndex.oid), std::int32_t(nextOf(indexesOf(zxFtpClientRowStatus), kFtpRows))));
 }
 
-void BulkFileTables::upload(u32 row) {
+void BulkFileTables::upload(const std::string& row) {
     Upload upload;
     upload.server = {
         number(zxFtpClientProtocol, row) == kSftp ? RemoteServer::Protocol::sftp : RemoteServer::Protocol::ftp,
         text(zxFtpClientServerAddress, row), 0, text(zxFtpClientUserName, row), text(zxFtpClientPassword, row)};
-    upload.row = row;
+    upload.row = static_cast<u32>(std::stoul(row));
     upload.clientFile = text(zxFtpClientLocalFile, row);
     upload.destination = text(zxFtpClientRemoteFile, row);
     upload.content = "asked for " + upload.clientFile + '\n';
@@ -173,11 +135,11 @@ void BulkFileTables::upload(u32 row) {
 }
 
 void BulkFileTables::endOfPeriod() {
-    for (const u32 row : rowsOf(zxBulkFileRowStatus)) {
+    for (const std::string& row : indexesOf(zxBulkFileRowStatus)) {
         if (number(zxBulkFileTaskStatus, row) != kRunning) continue;
         const std::string directory = text(zxBulkFileCurrentDir, row), name = text(zxBulkFileTaskName, row);
-        m_uploads.startByItself(name, directory + '/' + std::to_string(row),
+        m_uploads.startByItself(name, directory + '/' + row,
                                 "task " + name + "\nitems " + text(zxBulkFileCapItems, row) + '\n');
-        put(Vb(Oid(cell(zxBulkFileCurrentDir, row)), std::to_string(std::stoi(directory) % 99 + 1)));
+        put(Vb(cell(zxBulkFileCurrentDir, row), std::to_string(std::stoi(directory) % 99 + 1)));
     }
 }

@@ -1,6 +1,7 @@
 // A managed device in one program, for tests and by hand: its tasks write statistics files, which it uploads.
 #include "bulk-device/agent.h"
 #include "bulk-device/bulk_file_tables.h"
+#include "bulk-device/bulk_statistics_tables.h"
 #include "common/host.h"
 #include "tracelog/tracelog.h"
 
@@ -19,6 +20,7 @@ constexpr const char* kUsage = R"(bulk-device OPTION...
   --account pm@127.0.0.1     where the device uploads them; the password stands on standard input
   --ports 21,22              FTP and SFTP port of all servers
   --trap 127.0.0.1:1162      who is told of uploads
+  --history DIRECTORY        where tasks with a name leave their files, for those who fetch them
   --rows 20                  a task table with so many rows is full
   --refuse OID               SETs of objects below it are refused
   --silent                   never answers
@@ -75,7 +77,8 @@ std::vector<std::string> configuration(const Options& options) {
 void run(const Options& options, const std::string& directory) {
     Uploads uploads(uploadSettings(options, directory));
     BulkFileTables tables({std::stoi(options.of("--rows", "20")), Oid(options.of("--refuse"))}, uploads);
-    startAgent({options.of("--listen", "127.0.0.21:1161"), directory, configuration(options)}, {&tables});
+    BulkStatisticsTables named(options.of("--history"), uploads);
+    startAgent({options.of("--listen", "127.0.0.21:1161"), directory, configuration(options)}, {&tables, &named});
     std::cout << "ready" << std::endl;
 
     using Clock = std::chrono::steady_clock;
@@ -85,6 +88,7 @@ void run(const Options& options, const std::string& directory) {
         if (Clock::now() < end) continue;
         end += period;
         tables.endOfPeriod();
+        named.endOfPeriod();
     }
 }
 

@@ -1,10 +1,12 @@
 // The device, asked by SNMP as the adapters do, with real file servers.
 #include "adapter_registry/CDevTable.h"
 #include "adapters/bulk_file/bulk_file_mib.h"
+#include "adapters/bulk_statistics/bulk_statistics_mib.h"
 #include "dbgate/testing/installation.h"
 #include "device_info/polling/device_mgmt.h"
 #include "device_info/snmp_target.h"
 #include "files/testing/file_server.h"
+#include "pm_common/texts.h"
 #include "snmp/codec.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 #include "zarvo_sdk/testing/free_port.h"
@@ -180,4 +182,48 @@ TEST_F(BulkDevice, UploadsFiles) {
     const std::string first = traps.next(), second = traps.next();
     EXPECT_TRUE(first.starts_with("0 version2|1/1 version2|bulk_statistics|12|") && first.ends_with("|1/1 2")) << first;
     EXPECT_TRUE(second.starts_with("0 version2|2/1 ")) << "the next directory: " << second;
+}
+
+// Tasks with names: made, measured, their files uploaded, and gone with all that belongs to them.
+TEST_F(BulkDevice, KeepsTasksWithNames) {
+    namespace mib = bulk_statistics;
+    using CPMSCommonFunctions::EncodeAscii;
+    std::filesystem::create_directory(installation.root / "history");
+    start("--history " + (installation.root / "history").string());
+    CDevTable table(session, device());
+    const std::string task = EncodeAscii("n12_g15"), resource = task + ".22.1.42", server = EncodeAscii("PMS_127001");
+    const auto write = [&](const mib::MibObject& column, const std::string& index, auto value) {
+        table.addToVBList(column, index, value);
+        return table.write();
+    };
+    EXPECT_NE(write(mib::kResourceRowStatus, resource, std::int32_t(4)), rc::Ok) << "no such task";
+    EXPECT_EQ(table.updateStatus("1.3.6.1.4.1.32473.5.25.190.1.1", 0, 1), rc::Ok);
+
+    table.addToVBList(mib::kServerAddress, server, OctetStr("127.0.0.1"));
+    table.addToVBList(mib::kServerUser, server, ftp.user);
+    table.addToVBList(mib::kServerPassword, server, ftp.password);
+    table.addToVBList(mib::kServerProtocol, server, std::int32_t(1));
+    table.addToVBList(mib::kServerRowStatus, server, std::int32_t(4));
+    EXPECT_EQ(table.write(), rc::Ok);
+    EXPECT_EQ(write(mib::kUploadRowStatus, server, std::int32_t(4)), rc::Ok);
+
+    for (const bool isFirst : {true, false}) {
+        table.addToVBList(mib::kTaskTransfer, task, std::int32_t(2));
+        table.addToVBList(mib::kTaskGranularity, task, std::int32_t(15));
+        table.addToVBList(mib::kTaskRowStatus, task, std::int32_t(4));
+        EXPECT_EQ(table.write() == rc::Ok, isFirst);
+    }
+    EXPECT_EQ(write(mib::kResourceRowStatus, resource, std::int32_t(4)), rc::Ok);
+    EXPECT_EQ(read(table, std::string(mib::zxPMStatisticsTaskInstanceType) + '.' + resource), 22);
+
+    EXPECT_EQ(traps.next(), "0 n12_g15_2 n12_g15_2 2") << "every second period";
+    EXPECT_TRUE(std::filesystem::exists(installation.root / "ftp/n12_g15_2"));
+    EXPECT_TRUE(std::filesystem::exists(installation.root / "history/A_1.txt"));
+    EXPECT_GE(read(table, std::string(mib::zxPMCurrentFileIndex) + '.' + task), 2);
+    EXPECT_EQ(write(mib::kFileList, server, OctetStr("n12_g15:1")), rc::Ok);
+    EXPECT_EQ(traps.next(), "0 n12_g15_1 n12_g15_1 2") << "at once";
+
+    EXPECT_EQ(write(mib::kTaskRowStatus, task, std::int32_t(6)), rc::Ok);
+    EXPECT_NE(read(table, std::string(mib::zxPMStatisticsTaskInstanceType) + '.' + resource), 22);
+    EXPECT_NE(write(mib::kResourceRowStatus, resource, std::int32_t(6)), rc::Ok);
 }

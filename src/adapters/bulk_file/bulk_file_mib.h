@@ -29,6 +29,8 @@ inline constexpr MibObject
     zxBulkFileTaskType{"1.3.6.1.4.1.32473.6.103.1.1.4.1.3", SnmpSyntax::Integer32},
     zxBulkFileTaskMode{"1.3.6.1.4.1.32473.6.103.1.1.4.1.4", SnmpSyntax::Integer32},
     zxBulkFilePeriodType{"1.3.6.1.4.1.32473.6.103.1.1.4.1.5", SnmpSyntax::Integer32},
+    // 1, with some families
+    zxBulkFileTaskSix{"1.3.6.1.4.1.32473.6.103.1.1.4.1.6", SnmpSyntax::Integer32},
     // 2: running
     zxBulkFileTaskStatus{"1.3.6.1.4.1.32473.6.103.1.1.4.1.7", SnmpSyntax::Integer32},
     // a number as text; the device's alone
@@ -64,9 +66,9 @@ inline constexpr MibObject
 inline constexpr int kCreateAndGo = 4, kDestroy = 6; // of both row statuses
 
 inline constexpr std::array kWritableObjects{
-    zxBulkFileTaskName,    zxBulkFileTaskType,   zxBulkFileTaskMode,   zxBulkFilePeriodType,  zxBulkFileTaskStatus,
-    zxBulkFileResMainType, zxBulkFileResSubType, zxBulkFileRowStatus,  zxBulkFileStartTime,   zxBulkFileCapItems,
-    zxFtpClientProtocol,   zxFtpClientOperation, zxFtpClientLocalFile, zxFtpClientRemoteFile, zxFtpClientServerAddress,
-    zxFtpClientUserName,   zxFtpClientPassword,  zxFtpClientRowStatus, zxFtpClientServerPort};
+    zxBulkFileTaskSix,        zxBulkFileTaskName,    zxBulkFileTaskType,   zxBulkFileTaskMode,   zxBulkFilePeriodType,
+    zxBulkFileTaskStatus,     zxBulkFileResMainType, zxBulkFileResSubType, zxBulkFileRowStatus,  zxBulkFileStartTime,
+    zxBulkFileCapItems,       zxFtpClientProtocol,   zxFtpClientOperation, zxFtpClientLocalFile, zxFtpClientRemoteFile,
+    zxFtpClientServerAddress, zxFtpClientUserName,   zxFtpClientPassword,  zxFtpClientRowStatus, zxFtpClientServerPort};
 
 } // namespace bulk_file

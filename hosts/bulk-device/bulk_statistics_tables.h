@@ -1,0 +1,25 @@
+#pragma once
+
+#include "bulk-device/object_tree.h"
+#include "bulk-device/uploads.h"
+
+// The tables of bulk_statistics_mib.h as a device keeps them.
+class BulkStatisticsTables : public ObjectTree {
+public:
+    // In this folder its tasks' files lie, as a file server shows them; empty: nobody fetches them.
+    BulkStatisticsTables(std::string history, Uploads&);
+
+    void endOfPeriod(); // each task writes a file, and uploads it when its transfer period is over
+
+    Refusal check(const std::vector<Vb>&) const override;
+    void store(const std::vector<Vb>&) override;
+
+private:
+    void removeRow(std::string_view rowStatus, const std::string& index);
+    void writeFile(const std::string& task);
+    void upload(const std::string& server, const std::string& task, int number);
+    void uploadList(const std::string& server, const std::string& files);
+
+    const std::string m_history;
+    Uploads& m_uploads;
+};

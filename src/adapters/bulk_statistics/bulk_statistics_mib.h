@@ -1,0 +1,73 @@
+#pragma once
+
+#include "snmp/values.h"
+
+#include <array>
+#include <string_view>
+
+// The MIB of devices whose statistics tasks have names: a row's index is its name, as EncodeAscii of pm_common gives
+// it. Adapters and the test device both go by it.
+namespace bulk_statistics {
+
+struct MibObject {
+    std::string_view oid;
+    SnmpSyntax syntax;
+    constexpr operator std::string_view() const { return oid; }
+};
+
+inline constexpr std::string_view kMibArc = "1.3.6.1.4.1.32473.5.25.190";
+
+inline constexpr MibObject zxBulkStatEnable{"1.3.6.1.4.1.32473.5.25.190.1.1.0", SnmpSyntax::Integer32}; // 1: enabled
+
+// ---- tasks, by name
+
+inline constexpr MibObject kTaskName{"1.3.6.1.4.1.32473.5.25.190.1.5.1.1", SnmpSyntax::Octets},
+    kTaskState{"1.3.6.1.4.1.32473.5.25.190.1.5.1.2", SnmpSyntax::Integer32},         // 1, when the task is made
+    kTaskRecordFile{"1.3.6.1.4.1.32473.5.25.190.1.5.1.3", SnmpSyntax::Integer32},    // 2: none
+    kTaskThreshold{"1.3.6.1.4.1.32473.5.25.190.1.5.1.4", SnmpSyntax::Integer32},     // 1: enabled
+    kTaskGranularity{"1.3.6.1.4.1.32473.5.25.190.1.5.1.5", SnmpSyntax::Integer32},   // minutes
+    kTaskTransfer{"1.3.6.1.4.1.32473.5.25.190.1.5.1.6", SnmpSyntax::Integer32},      // periods between two uploads
+    zxPMCurrentFileIndex{"1.3.6.1.4.1.32473.5.25.190.1.5.1.7", SnmpSyntax::Gauge32}, // the newest file; 0: none yet
+    kTaskRowStatus{"1.3.6.1.4.1.32473.5.25.190.1.5.1.16", SnmpSyntax::Integer32},
+    kTaskType{"1.3.6.1.4.1.32473.5.25.190.1.5.1.19", SnmpSyntax::Integer32},
+    kTaskPeriod{"1.3.6.1.4.1.32473.5.25.190.1.5.1.20", SnmpSyntax::Gauge32}; // seconds
+
+// ---- what a task measures: rows by task, then object type and name; indicator; or threshold
+
+inline constexpr MibObject zxPMStatisticsTaskInstanceType{"1.3.6.1.4.1.32473.5.25.190.1.6.1.1", SnmpSyntax::Integer32},
+    kResourceRowStatus{"1.3.6.1.4.1.32473.5.25.190.1.6.1.3", SnmpSyntax::Integer32},
+    kIndicatorRowStatus{"1.3.6.1.4.1.32473.5.25.190.1.7.1.2", SnmpSyntax::Integer32},
+    kThresholdFirstHigh{"1.3.6.1.4.1.32473.5.25.190.1.8.1.2", SnmpSyntax::Gauge32}, // words of two 64-bit numbers
+    kThresholdFirstLow{"1.3.6.1.4.1.32473.5.25.190.1.8.1.3", SnmpSyntax::Gauge32},
+    kThresholdSecondHigh{"1.3.6.1.4.1.32473.5.25.190.1.8.1.4", SnmpSyntax::Gauge32},
+    kThresholdSecondLow{"1.3.6.1.4.1.32473.5.25.190.1.8.1.5", SnmpSyntax::Gauge32},
+    kThresholdRowStatus{"1.3.6.1.4.1.32473.5.25.190.1.8.1.50", SnmpSyntax::Integer32},
+    kFileName{"1.3.6.1.4.1.32473.5.25.190.1.12.1.2", SnmpSyntax::Octets}; // by task and file number
+
+// ---- where files are uploaded: rows by a name for the server
+
+inline constexpr MibObject kServerState{"1.3.6.1.4.1.32473.5.25.190.2.1.1.5", SnmpSyntax::Integer32}, // 1, when made
+    kServerAddress{"1.3.6.1.4.1.32473.5.25.190.2.1.1.6", SnmpSyntax::Octets},
+    kServerPort{"1.3.6.1.4.1.32473.5.25.190.2.1.1.7", SnmpSyntax::Integer32},
+    kServerUser{"1.3.6.1.4.1.32473.5.25.190.2.1.1.8", SnmpSyntax::Octets},
+    kServerPassword{"1.3.6.1.4.1.32473.5.25.190.2.1.1.9", SnmpSyntax::Octets}, // in plain text
+    kServerDirectory{"1.3.6.1.4.1.32473.5.25.190.2.1.1.12", SnmpSyntax::Octets},
+    kServerProtocol{"1.3.6.1.4.1.32473.5.25.190.2.1.1.13", SnmpSyntax::Integer32}, // 1: FTP
+    kServerRowStatus{"1.3.6.1.4.1.32473.5.25.190.2.1.1.14", SnmpSyntax::Integer32},
+    kServerVpnType{"1.3.6.1.4.1.32473.5.25.190.2.1.1.15", SnmpSyntax::Integer32},
+    kUploadServer{"1.3.6.1.4.1.32473.5.25.190.2.2.1.2", SnmpSyntax::Octets}, // the server's name
+    kUploadRowStatus{"1.3.6.1.4.1.32473.5.25.190.2.2.1.3", SnmpSyntax::Integer32},
+    kFileList{"1.3.6.1.4.1.32473.5.25.190.2.3.1.3", SnmpSyntax::Octets}; // "<task>:<number>,…": wanted now
+
+inline constexpr int kCreateAndGo = 4, kDestroy = 6; // of all row statuses
+
+// A table's row status, and the other columns that the system writes.
+inline constexpr std::array kRowStatuses{kTaskRowStatus,      kResourceRowStatus, kIndicatorRowStatus,
+                                         kThresholdRowStatus, kServerRowStatus,   kUploadRowStatus};
+inline constexpr std::array kWritableColumns{
+    kTaskState,          kTaskRecordFile,  kTaskThreshold,      kTaskGranularity,   kTaskTransfer,
+    kTaskType,           kTaskPeriod,      kThresholdFirstHigh, kThresholdFirstLow, kThresholdSecondHigh,
+    kThresholdSecondLow, kServerState,     kServerAddress,      kServerPort,        kServerUser,
+    kServerPassword,     kServerDirectory, kServerProtocol,     kServerVpnType,     kUploadServer};
+
+} // namespace bulk_statistics
