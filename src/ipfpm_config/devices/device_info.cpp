@@ -1,0 +1,83 @@
+#include "ipfpm_config/devices/device_info.h"
+
+#include "device_info/lookups.h"
+#include "ipfpm_config/codes.h"
+#include "ipfpm_config/devices/common_functions.h"
+#include "ipfpm_config/devices/communicator.h"
+#include "ipfpm_config/settings.h"
+#include "messages/commands.h"
+#include "messages/qtransinventoryne.h"
+#include "pm_common/devices.h"
+#include "pm_common/loaded.h"
+
+using std::to_string;
+
+CIPFPMDeviceInfoMgr& CIPFPMDeviceInfoMgr::getInstance() {
+    static auto& instance = *new OnePerInstallation<CIPFPMDeviceInfoMgr>;
+    return instance.get();
+}
+
+u32 CIPFPMDeviceInfoMgr::getDeviceInfo(u32 devId, stIPFPMDevInfo& device) {
+    if (devId == 0 || devId == ~0u) {
+        LogProcess::Warn("Error in CIPFPMDeviceInfoMgr::getDeviceInfo(),devID: " + to_string(devId));
+        return rc::InvalidDeviceId;
+    }
+    std::list<stDevProperty> properties;
+    if (CDeviceAdapterInterfaces::GetDevProperty({devId}, properties) != 0 || properties.empty()) {
+        failure(rc::NoDeviceProperty, "Could not get device property, Device ID: " + to_string(devId));
+        return rc::Failed;
+    }
+    std::list<stDevSNMPPara> paras;
+    if (PMSGetDevSNMPPara({devId}, paras) != 0 || paras.empty())
+        return failure(rc::NoSnmpParameters,
+                       "Call Func failure, Func: PMSGetDevSNMPPara(), Device ID: " + to_string(devId));
+    return makeDevInfo(properties.front(), std::move(paras.front()), device);
+}
+
+u32 CIPFPMDeviceInfoMgr::makeDevInfo(const stDevProperty& property, stDevSNMPPara para, stIPFPMDevInfo& device) {
+    if (property.strDevDetailVersion.empty())
+        return failure(rc::NoDeviceOfType,
+                       "Could not get device detail version for device id : " + to_string(property.iDevID));
+    if (const int timeout = setting("IPFPM_SNMP_TIMEOUT_VALUE")) para.usTimeout = static_cast<u16>(timeout);
+    if (const int retries = setting("IPFPM_SNMP_RETRIES_COUNT")) para.usRetries = static_cast<u16>(retries);
+    device = {};
+    device.ulDevId = property.iDevID;
+    device.usDevTypeID = property.iDevTypeID;
+    device.strDevDetailVersion = property.strDevDetailVersion;
+    device.strDeviceIpAddress = property.strDevIPAddr;
+    if (std::list<DevTypeInfo> types;
+        PMSGetDevTypeInfoByTypeIDAndVerID(property.iDevTypeID, static_cast<int>(property.iDevVersion), types) ==
+            rc::Ok &&
+        !types.empty()) {
+        device.strDevTypeName = types.front().strDevTypeName;
+        device.strDevVersion = types.front().strDevVersionName;
+    }
+    device.stSnmpPara = std::move(para);
+    if (CIPFPMCommonFunctions::getSnmpTypeByDevInfo(device) == 2)
+        device.strKWBAddress = GetKWBIpByDevID(property.iDevID);
+    return rc::Ok;
+}
+
+std::string CIPFPMDeviceInfoMgr::GetKWBIpByDevID(u32 devId) {
+    {
+        const std::lock_guard lock(m_lock);
+        if (const std::string* known = entryOf(m_kwbAddresses, devId)) return *known;
+    }
+    qtransinventoryne::QAsnGetPTNTransNEInfoReq request;
+    request.lstNEID.push_back(devId);
+    qtransinventoryne::QAsnGetPTNTranNEInfoRsp response;
+    if (CIPFPMComnunicatorInterface::sendNECmd(request, cmd::GetTransNEInfo, devId, response) != 0 ||
+        response.errMsg.result != 0) {
+        LogProcess::Warn("CBaseConfMibOperator::ReplaceMcpDcpID: Get KWB device IP failed!");
+        return {};
+    }
+    for (const auto& ne : response.lstNEInfo) {
+        if (!ne.strIP || ne.neID.asUnsigned() != devId) continue;
+        const std::string address = ne.strIP->text();
+        if (address.empty()) break;
+        const std::lock_guard lock(m_lock);
+        return m_kwbAddresses[devId] = address;
+    }
+    LogProcess::Warn("CIPFPMDeviceInfoMgr::GetKWBIpByDevID, can't find KWB info in response!");
+    return {};
+}

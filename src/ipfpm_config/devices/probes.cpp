@@ -1,0 +1,126 @@
+#include "ipfpm_config/devices/probes.h"
+
+#include "asn_command/asn_command.h"
+#include "ipfpm_config/codes.h"
+#include "ipfpm_config/devices/common_functions.h"
+#include "ipfpm_config/devices/device_info.h"
+#include "messages/commands.h"
+#include "messages/qpmsoam.h"
+#include "pm_common/confidential.h"
+#include "pm_common/failure.h"
+#include "zarvo_cipher/zarvo_cipher.h"
+
+using std::to_string;
+
+namespace {
+
+constexpr CProcID kProbeManager = {4061, 0};
+constexpr std::size_t kMaxInterfaces = 200; // of a request; the last NE's may exceed it
+
+using ProbesByInterface = std::map<std::string, stQuibMeterInfo>;
+
+std::string macOf(const qPMSOAM::QAsnQuibMeterInfo& probe) {
+    if (!probe.poExAttrList) {
+        LogProcess::Warn("[GetSFPInfo]ResID:" + probe.strFDN.text() + ",SFP MAC is empty.");
+        return {};
+    }
+    for (const auto& attribute : *probe.poExAttrList)
+        if (attribute.name.text() == "AE_MAC") return attribute.value.text();
+    return {};
+}
+
+void SendMsgToQuiMeterNemgr(const qPMSOAM::QAsnGetQuibMeterInfobyIFReq& request, ProbesByInterface& probes) {
+    qPMSOAM::QAsnGetQuibMeterInfobyIFRsp response;
+    CAsnPhyCmd command(cmd::GetProbes, request, kProbeManager, std::chrono::seconds(60));
+    unsigned long code = rc::SendFailed;
+    if (command.Send()) command.Receive(code, response);
+    if (code == 0) code = response.errMsg.errorCode.asUnsigned();
+    if (code != 0) {
+        failure(static_cast<u32>(code), "Send msg to QuiMeterNemgr fail.");
+        return;
+    }
+    for (const auto& probe : response.quibMeterInfoLst) {
+        stQuibMeterInfo info{.strMAC = macOf(probe), .strESN = probe.strESN.text()};
+        LogProcess::Info("[GetSFPInfo]ResID:" + probe.strFDN.text() + ",SFP MAC:" + info.strMAC +
+                         ",ESN:" + info.strESN);
+        for (const auto& snc : probe.sncLst) info.sncList.push_back({snc.neID.asUnsigned(), snc.state});
+        probes.try_emplace(probe.strFDN.text(), std::move(info));
+    }
+}
+
+// The stored secret with something behind it, stored again.
+int append(std::string& stored, const std::string& suffix) {
+    std::string plain, changed;
+    int code = CPMSCommonFunctions::decryptPassword(stored, plain);
+    std::string longer = plain + suffix;
+    if (code == 0) code = CPMSCommonFunctions::encryptPassword(longer, changed);
+    CPMSCommonFunctions::hideCharacters(plain);
+    CPMSCommonFunctions::hideCharacters(longer);
+    if (code == 0) stored = std::move(changed);
+    return code;
+}
+
+u32 writeThrough(u32 sncId, const SfpWrite& what) {
+    const std::string id = to_string(sncId);
+    stIPFPMDevInfo snc;
+    if (const u32 code = CIPFPMDeviceInfoMgr::getInstance().getDeviceInfo(sncId, snc))
+        return failure(code, "Can not get getDeviceInfo of SNC. SNC ID is " + id);
+    if (!CIPFPMCommonFunctions::isDeviceSupportIPFPM(snc))
+        return failure(rc::SncWithoutIpfpm, "The SNC does not support IPFPM and SNC ID is " + id);
+    if (what.mac)
+        if (const u32 code = CIPFPMCommonFunctions::AddMACToSNMPPara(*what.mac, snc)) return failure(code, what.noMac);
+    if (const u32 code = what.write(snc)) return failure(code, what.failed + id);
+    LogProcess::Info(what.done + id);
+    return rc::Ok;
+}
+
+} // namespace
+
+ProbesByInterface CIPFPMCommonFunctions::GetQuiMeterInfofromNemgr(const InterfacesByNe& interfaces) {
+    ProbesByInterface probes;
+    qPMSOAM::QAsnGetQuibMeterInfobyIFReq request;
+    for (const auto& [neId, fdns] : interfaces) {
+        for (const std::string& fdn : fdns) request.ifLst.push_back({.strFDN = fdn, .neID = neId});
+        if (request.ifLst.size() < kMaxInterfaces && neId != interfaces.rbegin()->first) continue;
+        SendMsgToQuiMeterNemgr(request, probes);
+        request.ifLst.clear();
+    }
+    return probes;
+}
+
+u32 CIPFPMCommonFunctions::AddMACToSNMPPara(const std::string& mac, stIPFPMDevInfo& device) {
+    if (mac.empty()) return rc::NoProbeAddress;
+    stDevSNMPPara para = device.stSnmpPara;
+    if (para.iVersion == 3) {
+        para.strContextName = "SFPAGENT=" + mac;
+    } else {
+        for (std::string* const community : {&para.strGetCommunity, &para.strSetCommunity})
+            if (const int code = append(*community, "@SFPAGENT=" + mac)) return static_cast<u32>(code);
+    }
+    device.stSnmpPara = std::move(para);
+    return rc::Ok;
+}
+
+u32 SetUpMibToSFP(const std::list<stIPFPMSNCItem>& sncs, const SfpWrite& what) {
+    constexpr int online = 1;
+    u32 result = rc::Ok;
+    for (const stIPFPMSNCItem& snc : sncs) {
+        if (snc.iState != online) {
+            LogProcess::Warn("This communication between Quib and SNC is not online. SNCID is" + to_string(snc.neID));
+            if (what.offlineLast || result == rc::Ok) result = rc::SncOffline;
+            continue;
+        }
+        result = writeThrough(snc.neID, what);
+        if (result == rc::Ok) break;
+    }
+    return result;
+}
+
+u32 SetUpMibToSFP(u32 neId, const std::string& interfaceFdn, SfpWrite what) {
+    const auto probes = CIPFPMCommonFunctions::GetQuiMeterInfofromNemgr({{neId, {interfaceFdn}}});
+    const auto probe = probes.find(interfaceFdn);
+    if (probe == probes.end()) return failure(rc::NoSnc, "Can not get SNC info of this IF. ResID:" + interfaceFdn);
+    if (probe->second.sncList.empty()) return failure(rc::NoSnc, "SNC info of this IF is empty. ResID:" + interfaceFdn);
+    what.mac = probe->second.strMAC;
+    return SetUpMibToSFP(probe->second.sncList, what);
+}

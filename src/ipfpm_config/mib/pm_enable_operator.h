@@ -1,0 +1,19 @@
+#pragma once
+
+#include "ipfpm_config/mib/mib_params.h"
+#include "ipfpm_config/records.h"
+
+// Switches the loss and delay measurement of an instance.
+class CPMEnableMibOperator {
+public:
+    static CPMEnableMibOperator& getInstance();
+    CPMEnableMibOperator();
+
+    // On the device, or through the SNCs of the probe that measures for it. 0, or why it failed.
+    u32 SetPMConfMib(const stIPFPMDevInfo&, const stPMEnableItem&, int scene);
+
+private:
+    u32 SetUpMibToDevice(const stIPFPMDevInfo&, const stPMEnableItem&, int scene);
+
+    MibParamCache<stPMParamQuery> m_params;
+};

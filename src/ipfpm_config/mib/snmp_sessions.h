@@ -1,0 +1,34 @@
+#pragma once
+
+#include "common/device_records.h"
+
+class Pdu;
+class Vb;
+
+// One request to one device; the answer takes the place of the PDU. The result is 0, the status with which the device
+// refuses, a system code as for SNMPv3 reports, or a negative result of the SNMP library.
+
+class SnmpSession { // over UDP
+public:
+    explicit SnmpSession(StDeviceInfo device); // the target is made from its SNMP parameters
+    int GetNodes(Pdu&);
+    int SetNodes(Pdu&);
+
+private:
+    int SetupParams(Pdu&); // SNMPv3: user, boot counter, security
+    int exchange(Pdu&, bool writes);
+
+    StDeviceInfo m_device;
+};
+
+class SnmpSessionOverQx { // over the NE channel: through the manager of the device
+public:
+    explicit SnmpSessionOverQx(u32 deviceId) : m_deviceId(deviceId) {}
+    int GetNodes(Pdu&);
+    int SetNodes(Pdu&); // waits up to ten minutes
+
+private:
+    const u32 m_deviceId;
+};
+
+std::string valueForLog(const Vb&); // texts masked: they may be secrets

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "pm_common/setting.h"
+
+#include <climits>
+
+// Every number setting of the IPFPM configurator. NumberSetting tells what the columns mean, and where an installation
+// sets them.
+inline constexpr NumberSetting kIpfpmSettings[] = {
+    {"", "IPFPM_TASK_MGR_ID_THREAD_COUNT", 3, INT_MIN, 10, 10, "threads for commands; below 1: one"},
+    {"", "IPFPM_BASE_CONF_TASK_THREAD_COUNT", 4, INT_MIN, 10, 10, "devices at once, base configuration and detection"},
+    {"", "IPFPM_PM_ENABLE_TASK_THREAD_COUNT", 3, INT_MIN, 10, 10, "devices at once, switching measurements"},
+    {"", "IPFPM_SNMP_TIMEOUT_VALUE", 0, 1, 5, 0, "seconds to wait for an answer; 0: the device's own"},
+    {"", "IPFPM_SNMP_RETRIES_COUNT", 0, 1, 3, 0, "repetitions of a request; 0: the device's own"},
+};
+inline int setting(SettingKey<kIpfpmSettings> key) { return key.read(); }
+
+inline constexpr const char *kSettingsSection = "PM", *kColourFlagKey = "IPFPM_DCP_MEASURE_COLOR_FLAG_VALUE";

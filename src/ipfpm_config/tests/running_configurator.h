@@ -1,0 +1,94 @@
+#pragma once
+
+#include "asnkit/asnkit.h"
+#include "dbgate/testing/installation.h"
+#include "outside-services/stand_ins/stand_ins.h"
+#include "snmp/testing/agent.h"
+#include "zarvo_taskmgr/testing/child_process.h"
+
+#include <csignal>
+#include <fstream>
+#include <iterator>
+
+using namespace std::chrono_literals;
+
+inline const std::string kMib = "1.3.6.1.4.1.32473.5.25.";
+
+inline bool eventually(const std::function<bool()>& happens) {
+    for (const auto end = std::chrono::steady_clock::now() + 30s; std::chrono::steady_clock::now() < end;
+         std::this_thread::sleep_for(20ms))
+        if (happens()) return true;
+    return happens();
+}
+
+inline std::string textOf(const std::filesystem::path& file) {
+    std::ifstream text(file);
+    return {std::istreambuf_iterator<char>(text), {}};
+}
+
+inline std::string outputOf(const std::string& command) { // its first line
+    FILE* const program = ::popen(command.c_str(), "r");
+    char line[2000] = "";
+    EXPECT_TRUE(std::fgets(line, sizeof line, program));
+    EXPECT_EQ(::pclose(program), 0);
+    return std::string(line).substr(0, std::string_view(line).find('\n'));
+}
+
+// What the device was told: "316.1.1.8.1.2.5=4 ..." for each request, below the OID that all of them begin with.
+inline std::vector<std::string> setsOf(const SnmpAgent& agent) {
+    std::vector<std::string> sets;
+    for (const Pdu& request : agent.requests()) {
+        if (request.get_type() != Pdu::Set) continue;
+        std::string text;
+        for (const Vb& binding : request)
+            text += (text.empty() ? "" : " ") + binding.get_printable_oid().substr(kMib.size()) + "=" +
+                    binding.get_printable_value();
+        sets.push_back(text);
+    }
+    return sets;
+}
+
+// The program ipfpm-configurator with the shipped tables, the other services, and a device, 12, that stores what is
+// set.
+class RunningConfigurator {
+public:
+    explicit RunningConfigurator(Database database = Database::Sqlite, int threads = 4) : installation(database) {
+        std::ofstream(installation.root / "etc/platform.json") << R"({"log": {"level": "debug"}})";
+        std::ofstream(installation.root / "etc/zarvo.cfg", std::ios::app)
+            << "\nIPFPM_BASE_CONF_TASK_THREAD_COUNT = " << threads << '\n';
+        installation.run(textOf(PM_SOURCE_DIR "/database/ipfpm.sql"));
+        installation.run("UPDATE INV_SNMP_PARA SET TIMEOUT = 1, RETRIES = 0, PORT = " + std::to_string(agent.port()) +
+                         ", GET_COMMUNITY = '" + stored("public") + "', SET_COMMUNITY = '" + stored("private") + "'");
+    }
+
+    // In the installation's form, as the device tables hold it.
+    static std::string stored(const std::string& secret) {
+        return outputOf("echo '" + secret + "' | " PM_BINARY_DIR "/bin/secret");
+    }
+
+    void start() { program.emplace(PM_BINARY_DIR "/bin/ipfpm-configurator", std::initializer_list<std::string>{}); }
+    int stop() {
+        program->signal(SIGTERM);
+        return program->wait();
+    }
+    std::string log() const { return textOf(installation.root / "log/ipfpm-configurator.0.log"); }
+
+    template <class Response, class Request> Response ask(u32 command, const Request& request) {
+        if (!program) start();
+        ZarvoCmdMSG answer;
+        auto outcome = MessageBus::Outcome::notSent;
+        eventually([&] { // it is there
+            outcome = outside.ask(3010, ZarvoCmdMSG(command, {3016, 0}, AsnType(request).encoded()), answer, 100s);
+            return outcome != MessageBus::Outcome::notSent;
+        });
+        Response response;
+        EXPECT_EQ(outcome, MessageBus::Outcome::answered);
+        EXPECT_TRUE(AsnDecode(response, answer.body));
+        return response;
+    }
+
+    TestInstallation installation;
+    SnmpAgent agent{"0.0.0.0"};
+    StandIns outside;
+    std::optional<ChildProcess> program;
+};
