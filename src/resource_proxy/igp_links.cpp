@@ -77,9 +77,7 @@ u64 GetIGPLinkNeInfoFromInv(const IGPLinkFilter& filter, const StAnswerMap& link
 } // namespace
 
 u64 CResProxyQueryResByResType::GetIGPLinkResInfoFromInventory(const Filters& filters, StAnswerMap& links) {
-    std::list<std::string> nativeIds;
-    for (const StructResFilter& filter : filters) nativeIds.push_back(filter.resId);
-    const u32 code = SplitPackGetAttribFromRss("nativeId", nativeIds, kLinks, links, "in");
+    const u32 code = SplitPackGetAttribFromRss("nativeId", resIdsOf(filters), kLinks, links, "in");
     return code ? failure(code, "Get IGPLink ressource info from inventory faild.") : 0;
 }
 

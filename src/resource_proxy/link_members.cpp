@@ -3,8 +3,6 @@
 #include "resource_proxy/igp_links.h"
 #include "resource_proxy/queries.h"
 
-#include <algorithm>
-
 namespace resource_proxy {
 namespace {
 
@@ -42,18 +40,13 @@ u64 queryLinkMember(const Filters& filters, Resources& result) {
     static const UrlInfo linkInfo{"FixedNetworkLink", R"(["resId","nativeId","refAEndNE","aEndME","refAEndLTP"])", {}},
         neInfo{"FixedNetworkElement", R"(["resId","name","version","ipAddress"])", {}},
         portInfo{"FixedNetworkLTP", R"(["resId","nativeId","name","description","IP__addrv4","bandwidth"])", {}};
-    std::list<std::string> nativeIds;
-    for (const StructResFilter& filter : filters) nativeIds.push_back(filter.resId);
+    const std::string asked = "[queryLinkMember:SplitPackGetAttribFromRss] ", failed = " failed, get inventory";
     StAnswerMap links, nes, ports;
-    if (const u32 code = CPMSCommonFunctions::SplitPackGetAttribFromRss("nativeId", nativeIds, linkInfo, links, "in"))
-        return failure(code, "[queryLinkMember:SplitPackGetAttribFromRss] Link failed, get inventory");
-    if (const u64 code = queryEnds(
-            links,
-            {{neInfo, {"refAEndNE"}, nes, "[queryLinkMember:SplitPackGetAttribFromRss] ne failed, get inventory"},
-             {portInfo,
-              {"refAEndLTP"},
-              ports,
-              "[queryLinkMember:SplitPackGetAttribFromRss] port failed, get inventory"}}))
+    if (const u32 code =
+            CPMSCommonFunctions::SplitPackGetAttribFromRss("nativeId", resIdsOf(filters), linkInfo, links, "in"))
+        return failure(code, asked + "Link" + failed);
+    if (const u64 code = queryEnds(links, {{neInfo, {"refAEndNE"}, nes, asked + "ne" + failed},
+                                           {portInfo, {"refAEndLTP"}, ports, asked + "port" + failed}}))
         return code;
     for (const auto& [resId, link] : links)
         result.push_back(linkWithMember(text(link, "nativeId"), kAttributes, link, nes[text(link, "refAEndNE")],

@@ -3,8 +3,6 @@
 #include "pm_common/texts.h"
 #include "resource_proxy/queries.h"
 
-#include <algorithm>
-
 namespace resource_proxy {
 namespace {
 

@@ -12,12 +12,6 @@ namespace {
 
 using namespace CResProxyUtility;
 
-std::list<std::string> resIdsOf(const Filters& filters) {
-    std::list<std::string> resIds;
-    for (const StructResFilter& filter : filters) resIds.push_back(filter.resId);
-    return resIds;
-}
-
 std::optional<long> convertResIDToNeID(const std::string& resId) { // "NE=7,FR=1": 7
     const std::size_t key = resId.find("NE=");
     if (key == resId.npos || resId.find(",FR=") == resId.npos) return std::nullopt;
@@ -31,17 +25,18 @@ u64 queryIPLink(const Filters& filters, Resources& result) {
         if (!link) continue;
         std::string leftName;
         CDeviceAdapterInterfaces::GetDevNameByDevID(link->leftDevId, leftName);
-        stResourceKeyInfo& record = result.emplace_back();
-        record = {.devId = link->leftDevId,
-                  .tdtName = "JKV",
-                  .resId = filter.resId,
-                  .resName = leftName + "(" + link->leftIp + "):" + link->rightDevName + "(" + link->rightIp + ")",
-                  .mainType = filter.mainType,
-                  .subType = 1};
+        stResourceKeyInfo record{.devId = link->leftDevId,
+                                 .tdtName = "JKV",
+                                 .resId = filter.resId,
+                                 .resName = leftName + "(" + link->leftIp + "):" + link->rightDevName + "(" +
+                                            link->rightIp + ")",
+                                 .mainType = filter.mainType,
+                                 .subType = 1};
         fillAttribute("DST_IP", link->rightIp, record.lstExtAttr);
         fillAttribute("SRC_DEV_NAME", leftName, record.lstExtAttr);
         fillAttribute("DEST_DEV_NAME", link->rightDevName, record.lstExtAttr);
         fillAttribute("SRC_IP", link->leftIp, record.lstExtAttr);
+        result.push_back(std::move(record));
     }
     return 0;
 }
@@ -87,14 +82,10 @@ u64 queryLink(int userId, const LinkType& type, const Filters& filters, Resource
     StAnswerMap links, nes, ports;
     if (const u32 code = SplitPackGetAttribFromRss("nativeId", resIdsOf(filters), urlInfo.link, links, "in"))
         return failure(code, "[queryLink:SplitPackGetAttribFromRss] Link failed, get from inventory");
-    if (const u64 code = queryEnds(links, {{urlInfo.srcne,
-                                            {"refAEndNE", "refZEndNE"},
-                                            nes,
-                                            "[queryLink:SplitPackGetAttribFromRss] ne failed, get inventory"},
-                                           {urlInfo.srcport,
-                                            {"refAEndLTP", "refZEndLTP"},
-                                            ports,
-                                            "[queryLink:SplitPackGetAttribFromRss] port failed, get inventory"}}))
+    const std::string asked = "[queryLink:SplitPackGetAttribFromRss] ", failed = " failed, get inventory";
+    if (const u64 code =
+            queryEnds(links, {{urlInfo.srcne, {"refAEndNE", "refZEndNE"}, nes, asked + "ne" + failed},
+                              {urlInfo.srcport, {"refAEndLTP", "refZEndLTP"}, ports, asked + "port" + failed}}))
         return code;
 
     Resources found;

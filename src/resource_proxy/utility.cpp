@@ -9,6 +9,12 @@
 
 namespace resource_proxy {
 
+std::list<std::string> resIdsOf(const Filters& filters) {
+    std::list<std::string> resIds;
+    for (const StructResFilter& filter : filters) resIds.push_back(filter.resId);
+    return resIds;
+}
+
 long leadingNumber(const std::string& text) { return std::strtol(text.c_str(), nullptr, 10); }
 
 u64 notSupported(int mainType, int subType, const LocationInfo& place) {

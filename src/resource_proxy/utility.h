@@ -14,6 +14,7 @@ using Types = std::list<StResType>;
 using Filters = std::list<StructResFilter>;
 using Conditions = std::list<_stFilterCondition>;
 
+std::list<std::string> resIdsOf(const Filters&);
 long leadingNumber(const std::string&); // "12abc": 12; without a digit 0
 
 // Logs it and gives the code for it.
