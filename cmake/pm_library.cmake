@@ -70,6 +70,9 @@ function(pm_tests name)
     add_test(NAME ${name} COMMAND ${name}_tests)
     set_tests_properties(${name} PROPERTIES TIMEOUT 300
         ENVIRONMENT "TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/tsan.supp")
+    if(PM_SANITIZE) # whose dlopen does not look where the calling library would
+        set_property(TEST ${name} APPEND PROPERTY ENVIRONMENT "LD_LIBRARY_PATH=${CMAKE_LIBRARY_OUTPUT_DIRECTORY}")
+    endif()
 endfunction()
 
 # A program from the folder's *.cpp.
