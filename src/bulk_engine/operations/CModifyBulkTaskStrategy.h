@@ -34,7 +34,7 @@ public:
 private:
     u32 modifyCollectionTemplate(const Request&, Answer&);
     u32 changeTemplateOfCollections(const Request&, Answer&);
-    void followTemplate(const CollectTaskPtr&, TaskList& failed);
+    void followTemplate(CollectTaskPtr, TaskList& failed);
     u32 modifyMonitorPlan(const Request&, u32 operation, Answer&);
     void modifyDefaultTaskOnDevice(u32 periodId, u32 newPeriod, const CollectionList&);
     // Their tasks are deleted on the devices, changed, and made there again. Gives the changed collections.

@@ -171,7 +171,10 @@ u32 CModifyBulkTaskStrategy::changeTemplateOfCollections(const Request& request,
         CollectionList notPlaced, notStored;
         const CollectionList changed = remakeOnDevice(collections, change, notPlaced);
         refuse(notPlaced);
-        updateCollectionInfo(changed, notStored, _enCollectionModifyOpFlag::Template);
+        if (const u32 code = updateCollectionInfo(changed, notStored, _enCollectionModifyOpFlag::Template)) {
+            CCollectionRspHelper::getInstance()->fillErrInfoReturn(notStored, answer, code);
+            CCommonUtility::deleteErrCollection(collections, notStored); // the next start gives them the old one
+        }
         rememberTemplate(request, changed);
     }
     return finish(request, collections, answer, rc::Ok);
@@ -198,8 +201,10 @@ u32 CModifyBulkTaskStrategy::modifyTemplate(const CollectTaskSet& tasks, TaskLis
     return all ? rc::Failed : any ? rc::PartlyFailed : rc::Ok;
 }
 
-void CModifyBulkTaskStrategy::followTemplate(const CollectTaskPtr& task, TaskList& failed) {
-    const _stPMCollectionInfo& collection = *task->lstCollection.front();
+void CModifyBulkTaskStrategy::followTemplate(CollectTaskPtr task, TaskList& failed) {
+    const CollectionPtr first = task->lstCollection.front();
+    const _stPMCollectionInfo& collection = *first;
+    CCollectTaskInfo::getInstance()->getCollectTaskByKey(taskKeyOf(collection), task); // with all that share it
     stCollectionTask now = *task;
     bool partial = false;
     if (const u32 code = prepareCollectTaskInfo(now, collection, partial, false)) {

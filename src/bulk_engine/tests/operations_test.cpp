@@ -413,10 +413,10 @@ TEST_F(Operations, FollowTheirTemplates) {
         const char *answer, *calls, *first, *second;
     } steps[] = {
         {"DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 1 AND INDICATOR_ID = 1002", 0, 1, 1, "0",
-         "Modify 6 1", "1: 1001", "1: 1001"},
+         "Modify 6 1,2", "1: 1001", "1: 1001"},
         {"INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) VALUES "
          "(1, 100, 7, 1002)",
-         0, 2, 1, "0", "Modify 5 2", "1: 1001 1002", "1: 1001 1002"},
+         0, 2, 1, "0", "Modify 5 1,2", "1: 1001 1002", "1: 1001 1002"},
         {"SELECT 1", 0, 2, 1, "0", "", "1: 1001 1002", "1: 1001 1002"},
         {"SELECT 1", 12, 1, 2, "0", "Delete 1; Apply 1", "2: 1001", "1: 1001 1002"},
         {"SELECT 1", 12, 1, 3, "1", "", "2: 1001", "1: 1001 1002"},
