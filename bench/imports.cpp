@@ -143,5 +143,5 @@ void largeArchives(benchmark::State& state) {
 
 BENCHMARK(fromMemory)->Name("import/from memory")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(3);
 BENCHMARK(fromArchives)->Name("import/from archives")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(3);
-BENCHMARK(largeArchives)->Name("import/large archives")->Arg(4)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK(largeArchives)->Name("import/large archives")->Arg(1)->Arg(4)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
 BENCHMARK_MAIN();

@@ -1,6 +1,6 @@
 #include "file_import/csv_file.h"
 
-#include "pm_common/loaded.h"
+#include "tracelog/tracelog.h"
 
 #include <algorithm>
 #include <charconv>
@@ -107,7 +107,7 @@ void TransPMCSVFile_V2_0LineCommand::readValues(const Fields& fields) {
         const auto colon = field.find(':');
         if (colon == std::string_view::npos || colon == 0 || colon + 1 == field.size()) continue;
         const int id = number<int>(field.substr(0, colon));
-        if (const auto* details = entryOf(m_indicators, id))
+        if (const auto* details = TransPMFileCollectionDBInterface::getDetailByInidcator(m_indicators, id))
             m_values.push_back({id, details, field.substr(colon + 1)});
         else if (m_unsupported.insert(id).second)
             LogProcess::Warn("Indicator " + std::to_string(id) + " not supported!");

@@ -7,6 +7,9 @@
 #include "pm_common/threads.h"
 #include "tracelog/tracelog.h"
 
+#include <tuple>
+#include <unistd.h>
+
 // Reads files side by side and stores their records. A file gets ".bak" behind its name when everything in it is
 // stored; any other keeps its name, and its turn comes again.
 template <class File> class TransPMFileProccessor : public ItemPool<File> {
@@ -16,29 +19,41 @@ public:
 protected:
     void process(File& file) override {
         const std::string name = file.getFullFileName();
-        LogProcess::Info("Parse file " + name + " begin.");
-        struct stat before {
-        }, after{};
-        VYK::stat(name, &before);
-        std::size_t count = 0;
+        const std::string thread = std::to_string(::gettid());
+        const auto version = versionOf(name);
+        LogProcess::Info("** Thread (" + thread + ") is doing. Parse file " + name + " begin.");
+        std::size_t count = 0, valuesInStore = 0;
         const bool isRead = file.do_parse([&](ReportList& records) {
             logRecords(records);
             count += records.size();
-            return processPMData(&records, nullptr);
+            for (const ReportPtr& record : records) valuesInStore += record->lstIndiValue.size();
+            if (const int code = processPMData(&records, nullptr)) return code;
+            if (valuesInStore > kValuesInStore) {
+                valuesInStore = 0;
+                PMSWaitUntilStored();
+            }
+            return 0;
         });
-        if (!isRead) return LogProcess::Error(0x39000B42, "Parse file " + name + " failed.");
+        if (!isRead)
+            return LogProcess::Error(0x39000B42, "Thread " + thread + " is done. Parse file " + name + " failed.");
         if (!PMSWaitUntilStored())
             return LogProcess::Warn("TransPMFileProccessor::svc, Failed to insert the Data in the data base");
-        LogProcess::Info("send " + std::to_string(count) + " datas to DB, file " + name + " finish.");
+        LogProcess::Info("** Thread (" + thread + ") done. send " + std::to_string(count) + " datas to DB, file " +
+                         name + " finish.");
 
-        // Another one may have taken its place meanwhile.
-        if (VYK::stat(name, &after) != 0 || after.st_ino != before.st_ino || after.st_size != before.st_size ||
-            after.st_mtim.tv_sec != before.st_mtim.tv_sec || after.st_mtim.tv_nsec != before.st_mtim.tv_nsec)
-            return;
+        if (versionOf(name) != version) return; // another one has taken its place
         if (VYK::rename(name, name + ".bak") != 0) LogProcess::Warn(name + " cannot be renamed and will be read again");
     }
 
 private:
+    static constexpr std::size_t kValuesInStore = 200000; // of one file: they take much more memory than their text
+
+    static auto versionOf(const std::string& name) {
+        struct stat file {};
+        VYK::stat(name, &file);
+        return std::tuple(file.st_ino, file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec);
+    }
+
     static void logRecords(const ReportList& records) {
         if (!LogProcess::isDebugEnabled()) return;
         for (const ReportPtr& record : records) {

@@ -18,4 +18,8 @@ using IndicatorDetails = std::unordered_map<int, IndicatorStruct>; // by id
 namespace TransPMFileCollectionDBInterface {
 u32 init();                                                    // reads them; not while archives are read
 std::shared_ptr<const IndicatorDetails> getIndicatorsDetail(); // null: not read yet, or there are none
+inline const IndicatorStruct* getDetailByInidcator(const IndicatorDetails& all, int id) { // null: not known
+    const auto found = all.find(id);
+    return found == all.end() ? nullptr : &found->second;
+}
 } // namespace TransPMFileCollectionDBInterface

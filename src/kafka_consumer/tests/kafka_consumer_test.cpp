@@ -2,15 +2,14 @@
 #include "kafka_consumer/kafka_consumer_mgr.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_sdk/testing/test_root.h"
+#include "zarvo_taskmgr/testing/child_process.h"
 
 #include <algorithm>
 #include <csignal>
-#include <fcntl.h>
 #include <fstream>
 #include <gmock/gmock.h>
 #include <mutex>
 #include <semaphore>
-#include <sys/wait.h>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -108,38 +107,17 @@ TEST_F(KafkaConsumer, HandsEventsOnInOrder) {
     EXPECT_THAT(handler->seen(), ElementsAre("first0", "a5", "a6", "a4", "b3", "b7", "b8"));
 }
 
-class Program { // kafka-consumer, and what it prints
-public:
-    Program() {
-        int ends[2];
-        EXPECT_EQ(::pipe2(ends, O_CLOEXEC), 0);
-        m_process = ::fork();
-        if (m_process == 0) {
-            ::dup2(ends[1], STDOUT_FILENO);
-            ::execl(PM_BINARY_DIR "/bin/kafka-consumer", "kafka-consumer", "pms", "events", nullptr);
-            ::_exit(127);
-        }
-        ::close(ends[1]);
-        m_output = ::fdopen(ends[0], "r");
-    }
-    ~Program() { std::fclose(m_output); }
-
+struct Program : ChildProcess {
+    Program() : ChildProcess(PM_BINARY_DIR "/bin/kafka-consumer", {"pms", "events"}) {}
     int next() { // the event's number; -1: the program has ended
-        char line[64] = "";
         int number = -1;
-        if (std::fgets(line, sizeof line, m_output)) std::sscanf(line, "events {\"n\":%d}", &number);
+        std::sscanf(readLine().c_str(), "events {\"n\":%d}", &number);
         return number;
     }
-    int end(int signal) {
-        ::kill(m_process, signal);
-        int status = 0;
-        ::waitpid(m_process, &status, 0);
-        return status;
+    int end() {
+        signal(SIGTERM);
+        return wait();
     }
-
-private:
-    pid_t m_process;
-    FILE* m_output;
 };
 
 TEST_F(KafkaConsumer, AfterAKillOneEventMayComeAgain) {
@@ -150,7 +128,7 @@ TEST_F(KafkaConsumer, AfterAKillOneEventMayComeAgain) {
     {
         Program program;
         while (expected < events / 2) ASSERT_EQ(program.next(), expected++);
-        program.end(SIGKILL);
+        program.signal(SIGKILL);
         for (int number; (number = program.next()) != -1;) ASSERT_EQ(number, expected++);
         EXPECT_LT(expected, events);
     }
@@ -159,7 +137,7 @@ TEST_F(KafkaConsumer, AfterAKillOneEventMayComeAgain) {
         const int first = program.next();
         EXPECT_TRUE(first == expected - 1 || first == expected) << first << " after " << expected - 1;
         for (int number = first; number < events - 1;) ASSERT_EQ(program.next(), ++number);
-        EXPECT_EQ(program.end(SIGTERM), 0);
+        EXPECT_EQ(program.end(), 0);
     }
     // The next one gets only what is new, and ends although nobody reads what it prints.
     cluster.send("events", "{\"n\": 1000}");
@@ -167,7 +145,7 @@ TEST_F(KafkaConsumer, AfterAKillOneEventMayComeAgain) {
     EXPECT_EQ(program.next(), 1000);
     cluster.send("events", "{\"text\": \"" + std::string(200000, 'x') + "\"}");
     std::this_thread::sleep_for(6s);
-    EXPECT_EQ(program.end(SIGTERM), 0);
+    EXPECT_EQ(program.end(), 0);
 }
 
 } // namespace
