@@ -63,10 +63,14 @@ void CCollectTaskInfo::getCollectTask(const CollectionList& collections, Collect
         const std::shared_lock guard(m_store->lock);
         for (const CollectionPtr& given : collections) {
             const CollectionPtr stored = m_store->find(given->oCollectionIndex);
-            const StTaskKey key = taskKeyOf(stored ? *stored : *given);
+            if (!stored) { // it has gone meanwhile
+                logMissingTask(taskKeyOf(*given));
+                continue;
+            }
+            const StTaskKey key = taskKeyOf(*stored);
             auto& task = byKey[key];
             if (!task) {
-                const Task* known = stored ? m_store->find(key) : nullptr;
+                const Task* known = m_store->find(key);
                 if (!known) {
                     byKey.erase(key);
                     logMissingTask(key);

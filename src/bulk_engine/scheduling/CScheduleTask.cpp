@@ -25,18 +25,6 @@ std::list<u32> devicesOf(const CollectionList& collections) {
     return {devIds.begin(), devIds.end()};
 }
 
-CollectionList resolve(const auto& collections, const char* unknown) { // as the store has them now
-    CollectionList current;
-    for (const CollectionPtr& collection : collections) {
-        CollectionPtr record;
-        if (CCollectTaskInfo::getInstance()->getCollectionByIndex(collection->oCollectionIndex, record) == rc::Ok)
-            current.push_back(std::move(record));
-        else
-            LogProcess::Error(rc::UnknownCollection, unknown);
-    }
-    return current;
-}
-
 // Collections of devices that don't answer leave the list, unless a proxy collector stands in for the device.
 void handleOfflineDevieCollections(CollectionList& collections) {
     constexpr int offline[] = {2, 3};
@@ -85,6 +73,16 @@ CollectTaskSet checkIfFTPConfigured(const CollectTaskSet& tasks) {
         ready.insert(std::move(current));
     }
     return ready;
+}
+
+AdapterTaskMap readyTasks(CollectionList collections) {
+    handleOfflineDevieCollections(collections);
+    CollectTaskSet tasks;
+    CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks);
+    const CollectTaskSet ready = checkIfFTPConfigured(tasks);
+    CPMSLogger::writeLog({EnLogLevel::Warn}, "print setCollectTask size is %zu, setFTPCollectTask size is %zu",
+                         tasks.size(), ready.size());
+    return makeAdapterTaskMap(ready, ADAPTER_INTER_FACE_TYPE::Data);
 }
 
 std::map<StScheduleKey, refl::CDateTime> nextTimes(const std::vector<StScheduleKey>& keys, refl::CDateTime now) {
@@ -161,24 +159,16 @@ CollectionList CScheduleTask::takeDueCollections(refl::CDateTime now) {
 
     CollectionList collections;
     for (const auto& entry : due)
-        for (CollectionPtr& record :
-             resolve(entry.collections, "Problem!..Collection present in Scheduler but not in main map"))
-            if (record->uMonitorStatus == EnCollectionStatus::Monitoring) collections.push_back(std::move(record));
+        for (const CollectionPtr& collection : entry.collections)
+            if (collection->uMonitorStatus == EnCollectionStatus::Monitoring) collections.push_back(collection);
     return collections;
 }
 
 void CScheduleTask::sendForDataCollection(CollectionList collections) {
     CxFTPConfigInfo::fetchXFTPConfig();
-    handleOfflineDevieCollections(collections);
-    CollectTaskSet tasks;
-    CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks);
-    const CollectTaskSet ready = checkIfFTPConfigured(tasks);
-    CPMSLogger::writeLog({EnLogLevel::Warn}, "print setCollectTask size is %zu, setFTPCollectTask size is %zu",
-                         tasks.size(), ready.size());
-
-    AdapterTaskMap byAdapter = makeAdapterTaskMap(ready, ADAPTER_INTER_FACE_TYPE::Data);
+    AdapterTaskMap byAdapter = readyTasks(std::move(collections));
     if (!byAdapter.empty()) CCommonFunctions::getInstance()->delOldKSL8Directory(byAdapter.begin()->second);
-    for (auto& [adapter, itsTasks] : byAdapter) callAdapter(adapter, std::move(itsTasks));
+    for (auto& [adapter, tasks] : byAdapter) callAdapter(adapter, std::move(tasks));
 }
 
 // Each adapter on a thread of its own: some wait for a certain second of the hour.
@@ -233,7 +223,7 @@ void CScheduleTask::handlePushCollectTask(refl::CDateTime now) {
 }
 
 void CScheduleTask::sendUpdateNotification(u32 taskStatus, const CollectionList& collections) {
-    CollectionList current = resolve(collections, "Problem!..Collection present in Schdeuler but not in main map");
+    CollectionList current = collections;
     current.remove_if([](const CollectionPtr& c) { // after a restart: long done
         return c->uMonitorStatus == EnCollectionStatus::Suspended || c->uMonitorStatus == EnCollectionStatus::Ended;
     });
