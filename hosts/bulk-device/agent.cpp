@@ -15,6 +15,11 @@ extern "C" void init_usmUser();
 
 namespace {
 
+std::vector<oid> numbersOf(const Oid& name) {
+    const std::vector<std::uint32_t> numbers = name.numbers();
+    return {numbers.begin(), numbers.end()};
+}
+
 Oid oidOf(const netsnmp_variable_list& variable) {
     const std::vector<std::uint32_t> numbers(variable.name, variable.name + variable.name_length);
     return Oid(numbers);
@@ -62,8 +67,7 @@ int handle(netsnmp_mib_handler*, netsnmp_handler_registration* registration, net
         } else if (info->mode == MODE_GETNEXT) {
             const Vb* found = mib.next(oidOf(variable));
             if (!found) continue; // the library goes on behind the arc
-            const std::vector<std::uint32_t> numbers = found->get_oid().numbers();
-            const std::vector<oid> name(numbers.begin(), numbers.end());
+            const std::vector<oid> name = numbersOf(found->get_oid());
             snmp_set_var_objid(&variable, name.data(), name.size());
             answer(variable, *found);
         } else {
@@ -97,14 +101,15 @@ void startAgent(const AgentSettings& settings, const std::vector<Mib*>& mibs) {
     netsnmp_ds_set_boolean(NETSNMP_DS_APPLICATION_ID, NETSNMP_DS_AGENT_DONT_LOG_TCPWRAPPERS_CONNECTS, 1);
     netsnmp_ds_set_string(NETSNMP_DS_LIBRARY_ID, NETSNMP_DS_LIB_OPTIONALCONFIG, file.c_str());
     netsnmp_ds_set_string(NETSNMP_DS_APPLICATION_ID, NETSNMP_DS_AGENT_PORTS, ("udp:" + settings.listen).c_str());
-    char withoutSmux[] = "-smux"; // it would take TCP port 199
+    netsnmp_ds_set_string(NETSNMP_DS_LIBRARY_ID, NETSNMP_DS_LIB_CLIENT_ADDR,
+                          settings.listen.substr(0, settings.listen.find(':')).c_str()); // traps come from there
+    char withoutSmux[] = "-smux";                                                        // it would take TCP port 199
     add_to_init_list(withoutSmux);
     init_agent("bulk-device");
     init_vacm_vars();
     init_usmUser();
     for (Mib* mib : mibs) {
-        const std::vector<std::uint32_t> numbers = mib->arc.numbers();
-        const std::vector<oid> arc(numbers.begin(), numbers.end());
+        const std::vector<oid> arc = numbersOf(mib->arc);
         netsnmp_handler_registration* registration =
             netsnmp_create_handler_registration("device", handle, arc.data(), arc.size(), HANDLER_CAN_RWRITE);
         registration->my_reg_void = mib;
@@ -126,4 +131,17 @@ void serveAgent(std::chrono::milliseconds atMost) {
         snmp_timeout();
     run_alarms();
     netsnmp_check_outstanding_agent_requests();
+}
+
+void sendTrap(const Oid& trap, const std::vector<Vb>& bindings) {
+    netsnmp_variable_list* list = nullptr;
+    const auto add = [&](const Oid& name) -> netsnmp_variable_list& {
+        const std::vector<oid> numbers = numbersOf(name);
+        return *snmp_varlist_add_variable(&list, numbers.data(), numbers.size(), ASN_NULL, nullptr, 0);
+    };
+    const std::vector<oid> kind = numbersOf(trap);
+    snmp_set_var_typed_value(&add(Oid("1.3.6.1.6.3.1.1.4.1.0")), ASN_OBJECT_ID, kind.data(), kind.size() * sizeof(oid));
+    for (const Vb& binding : bindings) answer(add(binding.get_oid()), binding);
+    send_v2trap(list);
+    snmp_free_varbind(list);
 }

@@ -35,3 +35,4 @@ struct AgentSettings {
 // Net-SNMP's agent, v1, v2c and SNMPv3. There is one in a process.
 void startAgent(const AgentSettings&, const std::vector<Mib*>&); // throws when it can't listen
 void serveAgent(std::chrono::milliseconds atMost);               // answers what has come, or waits that long
+void sendTrap(const Oid& trap, const std::vector<Vb>&);          // to those that the configuration names

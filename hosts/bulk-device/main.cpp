@@ -15,7 +15,7 @@ constexpr const char* kUsage = R"(bulk-device OPTION...
   --listen 127.0.0.21:1161   its SNMP agent; each device has an address of its own
   --read public              community that may read
   --write private            community that may write
-  --user NAME PASSWORD       SNMPv3 user, SHA and AES; the password is its privacy password too
+  --user NAME PASSWORD       SNMPv3 user, SHA and AES, also of traps; the password is its privacy password too
   --period 60                seconds after which running tasks write their files
   --account pm@127.0.0.1     where the device uploads them; the password stands on standard input
   --ports 21,22              FTP and SFTP port of all servers
@@ -48,9 +48,7 @@ Options read(int argc, char** argv) {
 }
 
 UploadSettings uploadSettings(const Options& options, const std::string& directory) {
-    const std::string listen = options.of("--listen", "127.0.0.21:1161");
-    UploadSettings settings{
-        .address = listen.substr(0, listen.find(':')), .trapAddress = options.of("--trap"), .directory = directory};
+    UploadSettings settings{.directory = directory};
     const std::string ports = options.of("--ports", "21,22"), account = options.of("--account");
     settings.ftpPort = static_cast<u16>(std::stoi(ports));
     settings.sftpPort = static_cast<u16>(std::stoi(ports.substr(ports.find(',') + 1)));
@@ -66,25 +64,42 @@ std::vector<std::string> configuration(const Options& options) {
     if (options.values.contains("--silent")) return {};
     std::vector<std::string> lines{"rocommunity " + options.of("--read", "public"),
                                    "rwcommunity " + options.of("--write", "private")};
-    if (const std::string user = options.of("--user"); !user.empty()) {
-        const std::string name = user.substr(0, user.find(' ')), password = user.substr(user.find(' ') + 1);
-        lines.push_back("createUser " + name + " SHA \"" + password + "\" AES \"" + password + '"');
-        lines.push_back("rwuser " + name);
+    const std::string user = options.of("--user"), trap = options.of("--trap");
+    if (user.empty()) {
+        if (!trap.empty()) lines.push_back("trap2sink " + trap + " public");
+        return lines;
     }
+    const std::string name = user.substr(0, user.find(' ')), password = '"' + user.substr(user.find(' ') + 1) + '"';
+    lines.push_back("createUser " + name + " SHA " + password + " AES " + password);
+    lines.push_back("rwuser " + name);
+    if (!trap.empty())
+        lines.push_back("trapsess -v 3 -l authPriv -u " + name + " -a SHA -A " + password + " -x AES -X " + password +
+                        ' ' + trap);
     return lines;
+}
+
+// An SNMPv3 trap tells its kind once more.
+void report(std::vector<Vb> upload, bool isV3) {
+    const Oid trap(kTransferTrap);
+    if (isV3) upload.insert(upload.begin() + 2, Vb(Oid(std::string(kTransferTrap) + ".0"), std::int32_t(1)));
+    sendTrap(trap, upload);
 }
 
 void run(const Options& options, const std::string& directory) {
     Uploads uploads(uploadSettings(options, directory));
     BulkFileTables tables({std::stoi(options.of("--rows", "20")), Oid(options.of("--refuse"))}, uploads);
     BulkStatisticsTables named(options.of("--history"), uploads);
-    startAgent({options.of("--listen", "127.0.0.21:1161"), directory, configuration(options)}, {&tables, &named});
+    PlainObjects twampThresholds("1.3.6.1.4.1.32473.5.25.333"), megSwitches("1.3.6.1.4.1.32473.5.25.235");
+    startAgent({options.of("--listen", "127.0.0.21:1161"), directory, configuration(options)},
+               {&tables, &named, &twampThresholds, &megSwitches});
     std::cout << "ready" << std::endl;
 
     using Clock = std::chrono::steady_clock;
     const std::chrono::seconds period(std::stoi(options.of("--period", "60")));
     for (auto end = Clock::now() + period; !ZarvoIsExit();) {
         serveAgent(std::chrono::milliseconds(100));
+        for (std::vector<Vb>& upload : uploads.takeReports())
+            report(std::move(upload), options.values.contains("--user"));
         if (Clock::now() < end) continue;
         end += period;
         tables.endOfPeriod();

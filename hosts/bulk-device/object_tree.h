@@ -51,3 +51,13 @@ protected:
 
     std::map<Oid, Vb> m_objects;
 };
+
+// Objects that do nothing but keep what is written.
+class PlainObjects : public ObjectTree {
+public:
+    using ObjectTree::ObjectTree;
+    Refusal check(const std::vector<Vb>&) const override { return {}; }
+    void store(const std::vector<Vb>& set) override {
+        for (const Vb& binding : set) put(binding);
+    }
+};

@@ -2,9 +2,12 @@
 
 #include "files/remote_files.h"
 #include "pm_common/threads.h"
+#include "snmp/values.h"
 #include "zarvo_sdk/types.h"
 
 #include <string>
+
+inline constexpr std::string_view kTransferTrap = "1.3.6.1.4.1.32473.6.103.2.1.3";
 
 struct Upload {
     RemoteServer server;
@@ -15,28 +18,28 @@ struct Upload {
 };
 
 struct UploadSettings {
-    std::string address;             // the device's own, from which its traps come
-    std::string trapAddress;         // "127.0.0.1:1162"; empty: no traps
     u16 ftpPort = 21, sftpPort = 22; // of all servers
     RemoteServer own{};              // for files that nobody asked for; no host: none are sent
     std::string directory;           // for files on their way
 };
 
-// Sends files one after the other, and tells of each by a transfer trap.
+// Sends files one after the other.
 class Uploads : public RequestWorkers<Upload> {
 public:
     explicit Uploads(UploadSettings);
     ~Uploads() override { stop(); }
 
     void start(Upload);
+    std::vector<std::vector<Vb>> takeReports(); // what transfer traps tell of the uploads that have ended
     // Of a task that is named "D<device>_…"; `place` is "<directory>/<row>".
     void startByItself(const std::string& task, const std::string& place, std::string content);
 
 private:
     void processMsg(Upload&) override;
-    void sendTrap(const Upload&, bool succeeded);
 
     const UploadSettings m_settings;
+    std::mutex m_reportLock;
+    std::vector<std::vector<Vb>> m_reports;
 };
 
 // Where a file lies on the server: "version2|bulk_statistics|12|231215|6/3" in the folder bulk_statistics.

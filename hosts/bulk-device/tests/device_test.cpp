@@ -7,7 +7,7 @@
 #include "device_info/snmp_target.h"
 #include "files/testing/file_server.h"
 #include "pm_common/texts.h"
-#include "snmp/codec.h"
+#include "snmp/message.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 #include "zarvo_sdk/testing/free_port.h"
 #include "zarvo_taskmgr/testing/child_process.h"
@@ -43,12 +43,18 @@ public:
         sockaddr_in from{};
         socklen_t size = sizeof from;
         const auto length = ::recvfrom(m_socket, message, sizeof message, 0, reinterpret_cast<sockaddr*>(&from), &size);
-        Pdu trap;
-        if (length <= 0 || !snmp::decode({message, static_cast<std::size_t>(length)}, trap)) return "none";
+        SnmpMessage trap;
+        if (length <= 0 || trap.load({message, static_cast<std::size_t>(length)}) != 0) return "none";
         EXPECT_EQ(::inet_ntoa(from.sin_addr), std::string(kAddress));
-        EXPECT_EQ(trap.get_vb_count(), 9);
+        Pdu pdu;
+        OctetStr community, engineId, user;
+        snmp_version version;
+        EXPECT_EQ(trap.is_v3_msg() ? trap.unloadv3(pdu, engineId, user) : trap.unload(pdu, community, version), 0);
+        const int count = pdu.get_vb_count();
+        EXPECT_EQ(count, trap.is_v3_msg() ? 8 : 7);
         std::string text;
-        for (int i = 5; i < 9; ++i) text += (i > 5 ? " " : "") + trap.get_vb(i).get_printable_value();
+        for (int i = count - 4; i < count; ++i)
+            text += pdu.get_vb(i).get_printable_value() + (i < count - 1 ? " " : "");
         return text;
     }
 
@@ -70,11 +76,11 @@ protected:
     void start(const std::string& options = "") {
         std::ofstream(installation.root / "password") << ftp.password << '\n';
         port = freePort(SOCK_DGRAM);
-        const std::string command =
-            std::string("exec " PM_BINARY_DIR "/bin/bulk-device --listen ") + kAddress + ':' + std::to_string(port) +
-            " --ports " + std::to_string(ftp.port) + ',' + std::to_string(sftp.port) + " --account " + ftp.user +
-            "@127.0.0.1 --trap 127.0.0.1:" + traps.port + " --period 1 --user operator 'open Sesame' " + options +
-            " < " + (installation.root / "password").string();
+        const std::string command = std::string("exec " PM_BINARY_DIR "/bin/bulk-device --listen ") + kAddress + ':' +
+                                    std::to_string(port) + " --ports " + std::to_string(ftp.port) + ',' +
+                                    std::to_string(sftp.port) + " --account " + ftp.user +
+                                    "@127.0.0.1 --trap 127.0.0.1:" + traps.port + " --period 1 " + options + " < " +
+                                    (installation.root / "password").string();
         process.emplace("/bin/sh", std::initializer_list<std::string>{"-c", command});
         ASSERT_EQ(process->readLine(), "ready");
     }
@@ -121,7 +127,7 @@ protected:
 } // namespace
 
 TEST_F(BulkDevice, KeepsTasksInEveryVersion) {
-    start("--rows 2 --refuse " + std::string(zxBulkFileStartTime));
+    start("--user operator 'open Sesame' --rows 2 --refuse " + std::string(zxBulkFileStartTime));
     for (const int version : {version1, version2c, version3}) {
         const DevicePtr record = device(version);
         ASSERT_EQ(CPMSnmpDeviceMgmt::getInstance()->handleV3Registration(record.get()), rc::Ok);
@@ -139,6 +145,9 @@ TEST_F(BulkDevice, KeepsTasksInEveryVersion) {
         table.addToVBList(zxBulkFileStartTime, "1", OctetStr("12:00"));
         EXPECT_NE(table.write(), rc::Ok);
         EXPECT_EQ(table.updateStatus(zxBulkFileTaskStatus, 1, 2), rc::Ok);
+        if (version == version3) {
+            EXPECT_TRUE(traps.next().starts_with("0 version2|1/1 "));
+        }
         EXPECT_NE(table.updateStatus(zxBulkFileTaskStatus, 3, 2), rc::Ok) << "no such row";
         for (const int row : {1, 2}) EXPECT_EQ(table.updateStatus(zxBulkFileRowStatus, row, kDestroy), rc::Ok);
         EXPECT_NE(read(table, std::string(zxBulkFileResMainType) + ".1"), 6);
