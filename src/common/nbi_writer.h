@@ -64,12 +64,11 @@ public:
     virtual void registerCleaner(CNBIFileCleaner*) = 0; // valid until finalizeWriterAdapter
 };
 
-// Tells the own process of a finished file: command 4000 to static task 3 of manager 1.
+// A finished file, told to the own process (cmd::NBIFileFinished).
 struct StNBIFileInfo {
     refl::CDateTime collectionTime;
     std::string path;
 };
-inline constexpr u32 NBI_FILE_FINISHED = 4000;
 
 extern "C" {
 // The first call makes the writer that the configuration asks for, and adds it to the list; every later one makes the

@@ -142,5 +142,6 @@ enum : u32 {
     StartFramework = 0x9A00,  // the bulk collector's start
     StartDevicePolls = 0x9A01,
     SEND_PUSH_FILE_INFO = 0x7F61, // std::list<StPushFiles>
+    NBIFileFinished = 4000,       // StNBIFileInfo, for static task 3 of manager 1
 };
 } // namespace cmd

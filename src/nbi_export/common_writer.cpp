@@ -1,6 +1,7 @@
 #include "nbi_export/common_writer.h"
 
 #include "files/vyk.h"
+#include "messages/commands.h"
 #include "nbi_export/codes.h"
 #include "nbi_export/old_folders.h"
 #include "nbi_export/settings.h"
@@ -86,7 +87,7 @@ u32 CPMSCommonFileWriter_R::finishHandle(NBIFilePtr& file, const CNBIDataHandle&
     if (code != rc::Ok) return code;
     const auto info = std::make_shared<StNBIFileInfo>(
         StNBIFileInfo{data.collectionTime, static_cast<CCommFileHandle&>(*file).getFilePath()});
-    if (!sendInternalObject(info, 3, NBI_FILE_FINISHED, 1))
+    if (!sendInternalObject(info, 3, cmd::NBIFileFinished, 1))
         LogProcess::Warn("Failed to send the Internal message for NBI File");
     return rc::Ok;
 }

@@ -1,4 +1,5 @@
 // The built plug-in as its callers use it: opened by name below the installation's root.
+#include "messages/commands.h"
 #include "messages/qpmstl1nbi.h"
 #include "nbi_installation.h"
 #include "pm_common/messages.h"
@@ -47,7 +48,7 @@ struct FinishedFiles : ZarvoTask { // static task 3 of manager 1
     void ZarvoTaskCmdResp(ZarvoErrorCode, CmdMSG* msg) override {
         const auto file = takeObject<StNBIFileInfo>(*msg);
         const std::lock_guard guard(lock);
-        if (msg->header.cmdCode == NBI_FILE_FINISHED && file) paths.push_back(file->path);
+        if (msg->header.cmdCode == cmd::NBIFileFinished && file) paths.push_back(file->path);
     }
     std::mutex lock;
     std::vector<std::string> paths;
@@ -71,7 +72,7 @@ protected:
 
     void receive(const CmdMSG& msg) {
         qpmsTL1NBI::QAsnTL1FileReadyRtp report;
-        EXPECT_EQ(msg.header.cmdCode, 0x141AF89u);
+        EXPECT_EQ(msg.header.cmdCode, u32(cmd::TL1FileReady));
         EXPECT_TRUE(AsnDecode(report, msg.body));
         EXPECT_EQ(int(report.oResult.result), 0);
         const std::lock_guard guard(lock);
