@@ -11,6 +11,7 @@
 
 #include <atomic>
 #include <filesystem>
+#include <optional>
 
 namespace fs = std::filesystem;
 using namespace std::chrono_literals;
@@ -18,13 +19,13 @@ using namespace std::chrono_literals;
 namespace nbi_export {
 
 struct StProvisioFile {
-    StProvisioFile(const std::string& path, int columns) : file(path), columns(columns) {}
+    StProvisioFile(const std::string& path, int columns) : path(path), columns(columns), file(path) {}
 
-    std::mutex lock; // for what follows
-    NewFile file;
-    bool isOpen = true, isWhole = true;
-
+    const std::string path;
     const int columns;
+    std::mutex lock;             // for the next two
+    std::optional<NewFile> file; // until the end of the period
+    bool isWhole = true;
     std::atomic<int> waiting = 0; // tables of rows
 };
 
@@ -103,7 +104,7 @@ u32 CProvisioFileWriter::initialProcessing(const CNBIConfigData& config, const C
     if (!hasFormat) return rc::Failed;
     const auto file =
         std::make_shared<StProvisioFile>(path + ".csv", int(config.meEntries.at(EnNBFileType::Provisio).size()));
-    if (!file->file || !file->file.append(header)) {
+    if (!*file->file || !file->file->append(header)) {
         LogProcess::Warn("Failed to create file: " + path);
         return rc::Failed;
     }
@@ -132,9 +133,9 @@ void CProvisioFileWriter::processMsg(StProvisioRequest& request) {
     }
     {
         const std::lock_guard lock(file.lock);
-        if (!file.isOpen)
+        if (!file.file)
             LogProcess::Debug("Incorrect input");
-        else if (!file.file.append(text))
+        else if (!file.file->append(text))
             file.isWhole = false;
     }
     --file.waiting;
@@ -156,12 +157,12 @@ u32 CProvisioFileWriter::finalProcessing(const CNBIDataHandle& data) {
         const std::lock_guard lock(m_lock);
         m_file.reset();
     }
-    const std::string path = file->file.path(), compressed = fs::path(path).replace_extension("gz");
+    const std::string path = file->path, compressed = fs::path(path).replace_extension("gz");
     {
         const std::lock_guard lock(file->lock);
-        file->isOpen = false;
-        if (!file->isWhole || !file->file.append("EOF\n") || !file->file.finish())
-            return failure(rc::Failed, "Cannot write " + path);
+        const bool isDone = file->isWhole && file->file->append("EOF\n") && file->file->finish();
+        file->file.reset();
+        if (!isDone) return failure(rc::Failed, "Cannot write " + path);
     }
     LogProcess::Debug("File write completed: " + path);
     if (const u32 code = zipAndRemoveCsvFile(path, compressed); code != rc::Ok) return code;
