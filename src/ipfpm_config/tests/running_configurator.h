@@ -52,7 +52,10 @@ inline std::vector<std::string> setsOf(const SnmpAgent& agent) {
 // set.
 class RunningConfigurator {
 public:
-    explicit RunningConfigurator(Database database = Database::Sqlite, int threads = 4) : installation(database) {
+    explicit RunningConfigurator(Database database = Database::Sqlite, int threads = 4,
+                                 const std::vector<Service>& ownServices = {})
+        : installation(database),
+          outside(with(ownServices)) {
         std::ofstream(installation.root / "etc/platform.json") << R"({"log": {"level": "debug"}})";
         std::ofstream(installation.root / "etc/zarvo.cfg", std::ios::app)
             << "\nIPFPM_BASE_CONF_TASK_THREAD_COUNT = " << threads << '\n';
@@ -89,6 +92,13 @@ public:
 
     TestInstallation installation;
     SnmpAgent agent{"0.0.0.0"};
-    StandIns outside;
+    StandIns outside; // a test may serve some commands itself
     std::optional<ChildProcess> program;
+
+private:
+    static std::vector<Service> with(const std::vector<Service>& ownServices) {
+        std::vector<Service> all = outsideServices();
+        all.insert(all.end(), ownServices.begin(), ownServices.end());
+        return all;
+    }
 };

@@ -1,0 +1,59 @@
+// What comes back, or is put right, works without a restart.
+#include "dbgate/testing/postgresql_server.h"
+#include "ipfpm_config/codes.h"
+#include "ipfpm_config/records.h"
+#include "messages/commands.h"
+#include "messages/qpmsoam.h"
+#include "running_configurator.h"
+#include "snmp/testing/snmpd.h"
+
+#include <gmock/gmock.h>
+
+using namespace qPMSOAM;
+using testing::HasSubstr;
+
+namespace {
+
+u32 createMcp(RunningConfigurator& configurator) {
+    QAsnConfigIPFPMReq request;
+    auto& item = request.configIPFPMReqItemLst.Append();
+    item.neID = 12;
+    auto& mcp = item.operatorItemLst.Append();
+    mcp.iRole = int{kMcp};
+    mcp.iOperationType = int{kCreate};
+    mcp.paramItemLst.push_back({{}, "zxIpfpmMcpInstId", "5"});
+    const auto response = configurator.ask<QAsnConfigIPFPMRsp>(cmd::ConfigureIPFPM, request);
+    return response.resultList.empty() ? ~0u : response.resultList.front().errMsg.errorCode.asUnsigned();
+}
+
+} // namespace
+
+TEST(Outages, ADatabaseThatIsAwayWhenTheProcessStarts) {
+    RunningConfigurator configurator(Database::Postgresql);
+    PostgresqlServer::instance().stop();
+    EXPECT_EQ(createMcp(configurator), rc::InvalidDeviceId);
+    PostgresqlServer::instance().start();
+    EXPECT_TRUE(eventually([&] { return createMcp(configurator) == 0; }));
+    EXPECT_THAT(setsOf(configurator.agent), testing::Contains("316.1.1.8.1.2.5=4"));
+}
+
+TEST(Outages, AWrongSnmpv3UserAndItsCorrection) {
+    RunningConfigurator configurator;
+    const auto script = configurator.installation.root / "takes-all";
+    std::ofstream(script) << "exit 0\n";
+    const Snmpd agent("createUser op SHA authpass1 AES privpass1\nrwuser op priv\n"
+                      "pass -p 10 .1.3.6.1.4.1.32473.5.25 /bin/sh " +
+                      script.string() + "\n");
+    configurator.installation.run(
+        "UPDATE INV_SNMP_PARA SET VERSION = 3, TIMEOUT = 2, PORT = " + std::to_string(agent.port()) +
+        ", USER_NAME = 'nobody', AUTH_PROTOCOL = 3, AUTH_PWD = '" + configurator.stored("authpass1") +
+        "', PRIV_PROTOCOL = 4, PRIV_PWD = '" + configurator.stored("privpass1") + "'");
+    EXPECT_EQ(createMcp(configurator), rc::McpFailed);
+    configurator.installation.run("UPDATE INV_SNMP_PARA SET USER_NAME = 'op'");
+    EXPECT_EQ(createMcp(configurator), 0u);
+    EXPECT_EQ(configurator.stop(), 0);
+    EXPECT_THAT(configurator.log(), HasSubstr("0x39000a05"));
+    EXPECT_THAT(configurator.log(), testing::Not(HasSubstr("privpass1")));
+    EXPECT_THAT(textOf(configurator.installation.root / "run/snmpv3_boot_counter"),
+                testing::MatchesRegex("[0-9a-f]+ [0-9]+\n"));
+}
