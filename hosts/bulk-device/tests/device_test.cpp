@@ -201,7 +201,7 @@ TEST_F(BulkDevice, KeepsTasksWithNames) {
     start("--history " + (installation.root / "history").string());
     CDevTable table(session, device());
     const std::string task = EncodeAscii("n12_g15"), resource = task + ".22.1.42", server = EncodeAscii("PMS_127001");
-    const auto write = [&](const mib::MibObject& column, const std::string& index, auto value) {
+    const auto write = [&](const MibObject& column, const std::string& index, auto value) {
         table.addToVBList(column, index, value);
         return table.write();
     };

@@ -1,19 +1,12 @@
 #pragma once
 
-#include "snmp/values.h"
+#include "adapter_registry/mib_object.h"
 
 #include <array>
-#include <string_view>
 
 // The MIB through which devices are told to write statistics files and to upload them. Adapters and the test device
 // both go by it.
 namespace bulk_file {
-
-struct MibObject {
-    std::string_view oid;
-    SnmpSyntax syntax;
-    constexpr operator std::string_view() const { return oid; }
-};
 
 inline constexpr std::string_view kMibArc = "1.3.6.1.4.1.32473.6.103";
 
@@ -62,8 +55,6 @@ inline constexpr MibObject
     zxFtpClientRowStatus{"1.3.6.1.4.1.32473.6.103.2.1.2.1.11", SnmpSyntax::Integer32},
     // with SFTP alone
     zxFtpClientServerPort{"1.3.6.1.4.1.32473.6.103.2.1.2.1.12", SnmpSyntax::Integer32};
-
-inline constexpr int kCreateAndGo = 4, kDestroy = 6; // of both row statuses
 
 inline constexpr std::array kWritableObjects{
     zxBulkFileTaskSix,        zxBulkFileTaskName,    zxBulkFileTaskType,   zxBulkFileTaskMode,   zxBulkFilePeriodType,

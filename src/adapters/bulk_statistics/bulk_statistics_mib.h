@@ -1,19 +1,12 @@
 #pragma once
 
-#include "snmp/values.h"
+#include "adapter_registry/mib_object.h"
 
 #include <array>
-#include <string_view>
 
 // The MIB of devices whose statistics tasks have names: a row's index is its name, as EncodeAscii of pm_common gives
 // it. Adapters and the test device both go by it.
 namespace bulk_statistics {
-
-struct MibObject {
-    std::string_view oid;
-    SnmpSyntax syntax;
-    constexpr operator std::string_view() const { return oid; }
-};
 
 inline constexpr std::string_view kMibArc = "1.3.6.1.4.1.32473.5.25.190";
 
@@ -58,8 +51,6 @@ inline constexpr MibObject kServerState{"1.3.6.1.4.1.32473.5.25.190.2.1.1.5", Sn
     kUploadServer{"1.3.6.1.4.1.32473.5.25.190.2.2.1.2", SnmpSyntax::Octets}, // the server's name
     kUploadRowStatus{"1.3.6.1.4.1.32473.5.25.190.2.2.1.3", SnmpSyntax::Integer32},
     kFileList{"1.3.6.1.4.1.32473.5.25.190.2.3.1.3", SnmpSyntax::Octets}; // "<task>:<number>,…": wanted now
-
-inline constexpr int kCreateAndGo = 4, kDestroy = 6; // of all row statuses
 
 // A table's row status, and the other columns that the system writes.
 inline constexpr std::array kRowStatuses{kTaskRowStatus,      kResourceRowStatus, kIndicatorRowStatus,
