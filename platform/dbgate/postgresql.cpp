@@ -118,7 +118,8 @@ private:
         if (kind == "22") // a value that doesn't fit its column stands there in quotes
             if (const auto from = text.find('"'), to = text.rfind('"'); from != to)
                 text.replace(from, to - from + 1, "...");
-        if (!isAlive() || kind == "08" || kind == "40" || kind == "53" || kind == "57")
+        const bool takesNoWrites = state == "25006" || state == "55P03"; // a standby; a table that is locked
+        if (!isAlive() || takesNoWrites || kind == "08" || kind == "40" || kind == "53" || kind == "57")
             return {CExecStatus::MayWorkLater, CExecStatus::Other, text};
         const long dbmsCode = state == "23505"   ? CExecStatus::DuplicateKey
                               : state == "42P07" ? CExecStatus::AlreadyExists
@@ -132,8 +133,12 @@ private:
 
 } // namespace
 
+// A host that goes without a word is noticed within half a minute; what the installation's string says holds.
+constexpr const char* kTimeouts = "connect_timeout=10 keepalives_idle=10 keepalives_interval=5 keepalives_count=3 "
+                                  "tcp_user_timeout=30000 ";
+
 std::unique_ptr<Connection> openPostgresql(const Configuration& configuration, const std::string& target) {
-    return std::make_unique<PostgresqlConnection>(configuration, target);
+    return std::make_unique<PostgresqlConnection>(configuration, kTimeouts + target);
 }
 
 } // namespace dao

@@ -332,6 +332,21 @@ TEST(FullDisk, letsTheStatementWorkLater) {
     EXPECT_EQ(insert().GetErrCode(), 0);
 }
 
+TEST(ServerThatTakesNoWrites, letsTheStatementWorkLater) {
+    const TestInstallation installation(Database::Postgresql);
+    dao::CSqlSession session;
+    for (const auto& [state, code] : {std::pair{"25006", CExecStatus::MayWorkLater}, // a standby
+                                      std::pair{"55P03", CExecStatus::MayWorkLater}, // a lock that is held
+                                      std::pair{"23514", CExecStatus::Failed}})
+        EXPECT_EQ(session
+                      .ExecSql_OnlyForFrame("test", dao::SQL_ANY,
+                                            std::string("DO $$ BEGIN RAISE EXCEPTION USING ERRCODE = '") + state +
+                                                "'; END $$")
+                      .GetErrCode(),
+                  code)
+            << state;
+}
+
 TEST(BrokenConnection, failsOneStatement) {
     const TestInstallation installation(Database::Postgresql);
     PostgresqlServer& server = PostgresqlServer::instance();

@@ -1,3 +1,8 @@
+-- Resources that were entered by hand may have ids that the counter would give next.
+-- name: raiseLogicIdCounter
+UPDATE {PMSDBName}.PMS_ID_VALUE SET ID_VALUE = (SELECT MAX(LOGIC_ID) FROM {PMSDBName}.PMS_RESOURCE)
+ WHERE ID_NAME = 'LogicID' AND ID_VALUE < (SELECT MAX(LOGIC_ID) FROM {PMSDBName}.PMS_RESOURCE)
+
 -- A resource that data arrive for. What the records do not say of it stands in its collections, if it has any.
 -- name: addResources
 INSERT INTO {PMSDBName}.PMS_RESOURCE

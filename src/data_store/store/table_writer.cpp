@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
+#include <numeric>
 #include <string_view>
 
 namespace {
@@ -121,23 +122,31 @@ u32 TableWriter::addResources(std::span<const ReportPtr> records, const std::vec
     std::map<std::string_view, const StructResourceData*> resources;
     for (std::size_t i = 0; i < records.size(); ++i)
         if (logicIds[i] == -1) resources.emplace(records[i]->strResID, records[i].get());
-    dao::CSqlSession session;
-    u32 id = 0;
-    if (const u32 code = CCommonDBInterface::getMaxId("LogicID", id, int(resources.size()), session); code != rc::Ok)
-        return code;
-
-    std::vector<u32> ids, devices;
+    std::vector<u32> devices;
     std::vector<std::string_view> resIds, names;
     for (const auto& [resId, record] : resources) {
-        ids.push_back(id--);
         resIds.push_back(resId);
         names.push_back(record->strResName);
         devices.push_back(record->uDevID);
     }
-    return codeOf(session.Insert("CDataReportPoolDAO::addResources", {{"logicIds", ids},
-                                                                      {"resIds", resIds},
-                                                                      {"names", names},
-                                                                      {"neIds", devices},
-                                                                      {"resTypeId", m_resTypeId},
-                                                                      {"indiGroupId", m_indiGroupId}}));
+    dao::CSqlSession session;
+    const auto insert = [&] {
+        u32 last = 0;
+        if (const u32 code = CCommonDBInterface::getMaxId("LogicID", last, int(resources.size()), session))
+            return failure(code, "no new logic ids");
+        std::vector<u32> ids(resources.size());
+        std::iota(ids.begin(), ids.end(), last + 1 - u32(ids.size()));
+        return session.Insert("CDataReportPoolDAO::addResources", {{"logicIds", ids},
+                                                                   {"resIds", resIds},
+                                                                   {"names", names},
+                                                                   {"neIds", devices},
+                                                                   {"resTypeId", m_resTypeId},
+                                                                   {"indiGroupId", m_indiGroupId}});
+    };
+    dao::CExecStatus status = insert();
+    if (status.GetDBMSErrCode() == dao::CExecStatus::DuplicateKey) {
+        session.Update("CDataReportPoolDAO::raiseLogicIdCounter", dao::no_param);
+        status = insert();
+    }
+    return codeOf(status);
 }

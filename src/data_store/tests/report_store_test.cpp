@@ -126,6 +126,14 @@ TEST_P(ReportStore, ARecordGoesToTheTableOfItsTime) {
     EXPECT_EQ(writer.write(late).GetErrCode(), dao::CExecStatus::MayWorkLater);
 }
 
+// The counter of ids knows nothing of them.
+TEST_P(ReportStore, ResourcesEnteredByHandKeepNoOtherOut) {
+    installation.run("INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, NE_ID) VALUES "
+                     "(2, 'NE=12,PORT=2', 100, 12), (3, 'NE=12,PORT=3', 100, 12), (9, 'NE=12,PORT=9', 100, 12)");
+    store(record("a", {{1001, "1"}}), record("b", {{1001, "2"}}), record("NE=12,PORT=3", {{1001, "3"}}));
+    EXPECT_EQ(value("I1001", "a") + value("I1001", "b") + value("I1001", "NE=12,PORT=3"), "123");
+}
+
 TEST_P(ReportStore, ABadRecordKeepsNoOtherOut) {
     LogCapture log;
     std::vector<ReportPtr> records;

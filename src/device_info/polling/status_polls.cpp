@@ -50,6 +50,8 @@ void checkSent(int result, CPollSnmp& session, const StDeviceInfo& device) {
     if (result == snmp::Ok) return;
     --session.m_nPendingReq; // no outcome will come
     LogProcess::Warn("failed to snmp get device status, Device ID:" + to_string(device.ulDevId));
+    if (device.pTarget->get_version() == version3) // perhaps its user is registered for an engine that is gone
+        CDeviceTimeOutHandler::getInstance()->addTimeOutDevice(device.ulDevId);
 }
 
 } // namespace

@@ -9,6 +9,7 @@
 #include "messages/qip8021agop.h"
 #include "neighbours.h"
 #include "pm_common/settings.h"
+#include "snmp/pp_snmp.h"
 #include "snmp/testing/agent.h"
 #include "snmp/testing/snmpd.h"
 #include "snmp/v3.h"
@@ -138,6 +139,26 @@ TEST_F(Polling, FollowsAnSnmpV3DeviceToItsNewEngine) {
     EXPECT_EQ(polls.removeSnmpv3RegInfo(device.get()), SNMPv3_MP_OK);
     agent.stop();
     EXPECT_EQ(polls.handleV3Registration(device.get()), 0x39000430);
+}
+
+// A live session has found the new engine; the user is registered for the old one.
+TEST_F(Polling, RegistersAReplacedDeviceThatAnotherSessionHasFound) {
+    const std::string user = "createUser op SHA authpass1 AES privpass1\nrouser op priv\n";
+    Snmpd agent("exactEngineID 0x80001f8804000021\n" + user);
+    addDevices(22, 1, agent.port(), "3, '', 'op', 3, '" + stored("authpass1") + "', 4, '" + stored("privpass1") + "'");
+    installation.run("UPDATE INV_DEVICE SET IP_ADDR = '127.0.0.1' WHERE DEV_ID = 22");
+    std::map<u32, int> statuses;
+    polls.getDevPollingStatus({"22"}, statuses, true);
+    EXPECT_EQ(statuses[22], 1);
+
+    agent.restartAsNew("exactEngineID 0x80001f8804000022\n" + user);
+    int status = 0;
+    PPSnmp live(status);
+    Pdu report;
+    live.get(report, UTarget(UdpAddress("127.0.0.1", agent.port())));
+    polls.getDevPollingStatus({"22"}, statuses, true);
+    waitUntil([&] { return log.has("V3 User added successfully, Device ID:22"); });
+    EXPECT_EQ(polls.getDevPollingStatus(22, true), 1);
 }
 
 TEST_F(Polling, SchedulePollsAheadOfTheTimeAsked) {

@@ -115,7 +115,7 @@ void CSnmpDeviceInfoTask::handleDeviceTypeUpdateNotification(const ZarvoCmdMSG& 
     for (const auto& change : request.updateDevTypeInfoLst) {
         StDeviceInfo device;
         device.ulDevId = change.neID.asUnsigned();
-        device.usDevTypeID = device.usOrigDevTypeID = static_cast<u16>(change.typeID.asUnsigned());
+        device.usDevTypeID = static_cast<u16>(change.typeID.asUnsigned());
         device.strDevDetailVersion = change.version;
         structDeviceInfo known;
         PMSGetDeviceInfoByDevID(device.ulDevId, known);

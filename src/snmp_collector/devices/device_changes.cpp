@@ -105,10 +105,11 @@ u32 CSnmpDeviceInfo::updateDevVersionbyID(const StDeviceInfo& newValues) {
         CPMSLogger::writeLog({EnLogLevel::Warn}, "The deviceID %u is not added in NMS yet!", newValues.ulDevId);
         return rc::Failed;
     }
+    const u16 mapped = mappedDevType(newValues.usDevTypeID); // asked without the record's lock
     record->change([&](StDeviceInfo& device) {
         device.strDevTypeName = newValues.strDevTypeName;
-        device.usDevTypeID = newValues.usDevTypeID;
-        device.usOrigDevTypeID = newValues.usOrigDevTypeID;
+        device.usDevTypeID = mapped;
+        device.usOrigDevTypeID = newValues.usDevTypeID;
         device.strDevDetailVersion = newValues.strDevDetailVersion;
     });
     return rc::Ok;

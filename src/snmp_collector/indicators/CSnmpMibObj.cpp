@@ -28,6 +28,8 @@ CSnmpMibObj* CSnmpMibObjList::takeUnusedMibObj(const Oid& oid, std::size_t asked
     return found;
 }
 
-void CSnmpMibObjList::resetUsedFlags() {
+void CSnmpMibObjList::endOfAnswer(std::span<const std::uint16_t> asked) {
+    for (const std::uint16_t place : asked)
+        if (!objects[place].bUsed) objects[place].pushValue({});
     for (CSnmpMibObj& object : objects) object.bUsed = false;
 }

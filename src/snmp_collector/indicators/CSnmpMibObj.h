@@ -5,6 +5,7 @@
 #include <compare>
 #include <cstdint>
 #include <mutex>
+#include <span>
 #include <string>
 #include <variant>
 #include <vector>
@@ -35,5 +36,5 @@ struct CSnmpMibObjList { // in the order of the plan's templates
     std::mutex m_lock; // packets over the NE channel come back on several threads
 
     CSnmpMibObj* takeUnusedMibObj(const Oid&, std::size_t asked); // the object at that place if it fits, else a search
-    void resetUsedFlags();
+    void endOfAnswer(std::span<const std::uint16_t> asked);       // what was left out has no value now
 };

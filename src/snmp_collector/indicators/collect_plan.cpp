@@ -32,17 +32,25 @@ public:
             CollectPlan::Operand operand;
             if (const u32 code = object(text, operand.object)) return code;
             setRule(text, operand);
-            if (const auto at = text.find(HQOS_TYPE); at != text.npos && at > 0) {
-                const std::string without = std::string(text).erase(at - 1, HQOS_TYPE.size() + 1);
-                const auto known = m_places.find(CSnmpIndi::getPlaceholderPart(without));
-                operand.withoutHqos =
-                    known != m_places.end() ? static_cast<std::int16_t>(known->second) : CollectPlan::Operand::missing;
-            }
             if (text.find('[') != text.npos) m_plan.bCollecting = true;
             prepared.operands.push_back(std::move(operand));
         }
         m_plan.lstSnmpIndiConf.push_back(std::move(prepared));
         return rc::Ok;
+    }
+
+    // Operands for a class of service lead to the plain ones, which may stand in a later indicator.
+    void linkHqosOperands() {
+        for (CollectPlan::Indicator& indicator : m_plan.lstSnmpIndiConf)
+            for (std::size_t i = 0; i < indicator.operands.size(); ++i) {
+                const std::string& text = (*indicator.pInfo->perfVarList)[i];
+                const auto at = text.find(HQOS_TYPE);
+                if (at == text.npos || at == 0) continue;
+                const std::string plain = std::string(text).erase(at - 1, HQOS_TYPE.size() + 1);
+                const auto known = m_places.find(CSnmpIndi::getPlaceholderPart(plain));
+                indicator.operands[i].withoutHqos =
+                    known != m_places.end() ? static_cast<std::int16_t>(known->second) : CollectPlan::Operand::missing;
+            }
     }
 
 private:
@@ -130,6 +138,7 @@ u32 planFor(const IndicatorList& indicators, const std::vector<StructResIndicato
             CPMSLogger::writeLog({EnLogLevel::Error, code}, "addMibObj method call failed");
             return code;
         }
+    builder.linkHqosOperands();
     fresh->lstExtraConf = extra;
     fresh->hexType = CDataCollectionCommonFunctions::checkIfHexString(ordered);
 

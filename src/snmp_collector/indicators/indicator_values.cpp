@@ -85,6 +85,8 @@ OperandValue valueOf(const CollectPlan::Operand& operand, const StBaseRes& resou
         place = operand.withoutHqos;
     }
     const CSnmpMibObj& object = objects[place];
+    if (!object.strOid.valid() && std::holds_alternative<std::monostate>(object.stCurValue))
+        return {OperandValue::Invalid}; // its template gives no OID for this resource
     const std::string& name = resource.pPlan->templates[place];
     switch (operand.rule) {
     case Current: return currentValue(object, name, valueType);

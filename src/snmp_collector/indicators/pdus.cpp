@@ -27,8 +27,13 @@ void fillPackets(CSnmpMibObjList& list, std::size_t most, PacketList& packets, c
     }
 }
 
-u32 packetsMade(const CSnmpMibObjList& list, const char* failure) {
-    if (!list.objects.empty()) return rc::Ok;
+bool isConstant(const CSnmpMibObj& object) {
+    return !object.strOid.valid() && !std::holds_alternative<std::monostate>(object.stCurValue);
+}
+
+// A resource of constants alone needs no packet.
+u32 packetsMade(const CSnmpMibObjList& list, const PacketList& packets, const char* failure) {
+    if (!packets.empty() || std::ranges::any_of(list.objects, isConstant)) return rc::Ok;
     CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", failure);
     return rc::NoPdu;
 }
@@ -43,10 +48,6 @@ bool complete(CSnmpMibObj& object, const std::string& oid) {
     object.strOid = Oid(oid);
     if (LogProcess::isDebugEnabled()) LogProcess::Debug("The strTotalMibOid is:" + oid);
     return object.strOid.valid();
-}
-
-bool isConstant(const CSnmpMibObj& object) {
-    return !object.strOid.valid() && !std::holds_alternative<std::monostate>(object.stCurValue);
 }
 
 std::size_t objectsPerPacket() { return setting("SNMP_MIBOBJ_NUM_PER_PKT"); }
@@ -84,7 +85,7 @@ u32 createPduToSend(const StPduRequest& request, PacketList& packets) {
                                    : mend->strRecordTimeOid + request.mibIndex + '.' + std::to_string(*history)));
         CPMSCommonFunctions::SetSecParamToPdu(&request.device, packet.pdu, request.context.c_str());
     }
-    return packetsMade(list, "Error in createPduToSend() method, no pdu to send");
+    return packetsMade(list, packets, "Error in createPduToSend() method, no pdu to send");
 }
 
 u32 createPduForBITS(const StPduRequest& request, PacketList& packets) {
@@ -101,7 +102,7 @@ u32 createPduForBITS(const StPduRequest& request, PacketList& packets) {
             packet.pdu += Vb(Oid(request.mend->strRecordTimeOid + request.mibIndex + ".0"));
         CPMSCommonFunctions::SetSecParamToPdu(&request.device, packet.pdu, nullptr);
     }
-    return packetsMade(list, "Error in createPduToSend() method, no pdu to send");
+    return packetsMade(list, packets, "Error in createPduToSend() method, no pdu to send");
 }
 
 u32 createSLAPduToSend(const StPduRequest& request, u32 indiGroupId, PacketList& packets) {
@@ -150,7 +151,7 @@ u32 createSLAPduToSend(const StPduRequest& request, u32 indiGroupId, PacketList&
     if (CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID, device.strDevDetailVersion, indiGroupId) !=
         2)
         for (StPacket& packet : packets) CPMSCommonFunctions::SetSecParamToPdu(&device, packet.pdu, nullptr);
-    return packetsMade(list, "Error in createSLAPduToSend() method, no pdu to send");
+    return packetsMade(list, packets, "Error in createSLAPduToSend() method, no pdu to send");
 }
 
 std::vector<std::string> latestIndexObjects(const StPduRequest& request) {

@@ -123,7 +123,7 @@ void StSnmpCallbackData::storeValues(const Pdu& pdu, std::span<const std::uint16
                 const std::size_t asked = isObject ? objects[place++] : resource.pMibObjList->objects.size();
                 hasMatch |= m_handler.updateReceivedVb(round(), binding.get_oid(), std::move(value), asked);
             }
-            resource.pMibObjList->resetUsedFlags();
+            resource.pMibObjList->endOfAnswer(objects);
             m_answered.insert(m_answered.end(), objects.begin(), objects.end());
         }
     }

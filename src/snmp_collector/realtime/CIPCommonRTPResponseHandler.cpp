@@ -12,7 +12,7 @@ CIPCommonRTPResponseHandler& CIPCommonRTPResponseHandler::getInstance() {
 void CIPCommonRTPResponseHandler::insertReqObjIntoRespHandlerMap(const RTPRecordList& records) {
     if (records.empty()) return;
     const std::lock_guard lock(m_lock);
-    m_sessions[records.front()->nRequestId] = {.expected = records.size()};
+    m_sessions[records.front()->nRequestId] = {.records = records};
 }
 
 void CIPCommonRTPResponseHandler::updtDataRptIntoRespHandlerMap(const qPMSRTP::QAsnRTPDataRpt& report,
@@ -31,7 +31,7 @@ void CIPCommonRTPResponseHandler::updtDataRptIntoRespHandlerMap(const qPMSRTP::Q
         collected.merged.sessionID = report.sessionID;
         collected.merged.resDataList.insert(collected.merged.resDataList.end(), report.resDataList.begin(),
                                             report.resDataList.end());
-        if (++collected.received < collected.expected) return;
+        if (++collected.received < collected.records.size()) return;
         answer = std::move(collected.merged);
     }
     deleteReqObjFromRespHandlerMap(sessionId); // its client may begin another one as soon as it has the answer
@@ -43,11 +43,14 @@ void CIPCommonRTPResponseHandler::updtDataRptIntoRespHandlerMap(const qPMSRTP::Q
 }
 
 void CIPCommonRTPResponseHandler::deleteReqObjFromRespHandlerMap(u32 sessionId) {
+    RTPRecordList records;
     {
         const std::lock_guard lock(m_lock);
-        if (m_sessions.erase(sessionId) == 0) return;
+        const auto session = m_sessions.extract(sessionId);
+        if (session.empty()) return;
+        records = std::move(session.mapped().records);
         CPMSLogger::writeLog({EnLogLevel::Warn}, "IP Common RTP session removed, id = %u , Map Size %zu", sessionId,
                              m_sessions.size());
     }
-    CRTPSessionInfo::getInstance().removeRTPSessionInfo(sessionId);
+    for (const RTPRecord& record : records) CRTPSessionInfo::getInstance().removeRTPReqfromRTPSession(*record);
 }

@@ -19,7 +19,8 @@ public:
 
 private:
     struct Collected {
-        std::size_t expected = 0, received = 0; // reports
+        RTPRecordList records;    // another client's session may have the same number
+        std::size_t received = 0; // reports
         qPMSRTP::QAsnRTPDataRpt merged;
     };
     std::mutex m_lock;

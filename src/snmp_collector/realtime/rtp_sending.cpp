@@ -233,7 +233,7 @@ void StRTPCallbackCtx::snmpCallback(int reason, const Pdu& answer, std::span<con
             continue;
         hasMatch = true;
     }
-    resource.pMibObjList->resetUsedFlags();
+    if (!round().pCollectTask->bOneSecond) resource.pMibObjList->endOfAnswer(objects);
     if (hasMatch)
         ++round().uiMatchedPdu;
     else

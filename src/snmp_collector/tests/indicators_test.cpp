@@ -173,6 +173,7 @@ TEST(Plans, TellHowOperandsAreRead) {
         const char* operand;
         const char* value;
     } cases[] = {
+        {"1.3.7.<HQOS_TYPE>.<INDEX>@D", "600"}, // has no value: the plain one below stands in
         {"1.3.7.<INDEX>@", "2"},
         {"1.3.7.<INDEX>@d", "600"},
         {"1.3.7.<INDEX>@s", "1600"},
@@ -181,7 +182,6 @@ TEST(Plans, TellHowOperandsAreRead) {
         {"1.3.8.<INDEX>@v{;\"f3}", "none"},
         {"1.3.8.<INDEX>@v{;}", "none"},
         {"8", "8"},
-        {"1.3.7.<HQOS_TYPE>.<INDEX>@D", "600"}, // the device has no value for it
     };
     IndicatorList indicators{indicator(17021, {"1.3.7.<INDEX>@"})};
     for (const auto& c : cases) indicators.push_back(indicator(static_cast<u32>(indicators.size()), {c.operand}));
@@ -208,6 +208,25 @@ TEST(Plans, TellHowOperandsAreRead) {
         EXPECT_EQ(value.empty() ? "none" : value, cases[i].value) << cases[i].operand;
     }
     EXPECT_EQ(planFor({indicator(1, {"1.3.99.<INDEX>@"})}, {}, plan), rc::UnknownMibOid);
+}
+
+// Its rate begins anew with the next value, and does not reach back over two periods.
+TEST(Samples, WhatAnAnswerLeavesOutHasNoValue) {
+    CSnmpMibObjList list(2);
+    for (const std::uint32_t value : {10u, 20u}) {
+        for (CSnmpMibObj& object : list.objects) {
+            object.pushValue(Unsigned{value});
+            object.bUsed = true;
+        }
+        list.endOfAnswer(std::vector<std::uint16_t>{0, 1});
+    }
+    list.objects[0].pushValue(Unsigned{30});
+    list.objects[0].bUsed = true;
+    list.endOfAnswer(std::vector<std::uint16_t>{0, 1});
+    EXPECT_EQ(list.objects[0].stPrevValue, StSnmpValue(Unsigned{20}));
+    EXPECT_EQ(list.objects[1].stCurValue, StSnmpValue());
+    list.objects[1].pushValue(Unsigned{40});
+    EXPECT_EQ(list.objects[1].stPrevValue, StSnmpValue(Unsigned{40}));
 }
 
 TEST(Values, AreWrittenAsPrintfDoes) {

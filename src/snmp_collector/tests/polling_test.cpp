@@ -205,6 +205,18 @@ TEST_F(PollingTest, ConstantsAreNotAskedFor) {
     EXPECT_EQ(objects[64].stCurValue, StSnmpValue(Unsigned(7)));
 }
 
+TEST_F(PollingTest, WithoutAnOidThereIsNoValue) {
+    SnmpAgent agent;
+    count(agent, 1, 7);
+    const ScheduledTask polled = task(device(12, agent.port()), 2);
+    auto plan = std::make_shared<CollectPlan>(*polled->pCollectRes->pPlan);
+    plan->templates = {"", ""};
+    polled->pCollectRes->pPlan = plan;
+    push(polled);
+    EXPECT_EQ(m_handler->outcomes(1), Outcomes{rc::NoPdu});
+    EXPECT_TRUE(agent.requests().empty());
+}
+
 // One answer holds the measurements of a clock since the last one.
 TEST_F(PollingTest, AClockTellsASeries) {
     m_installation.run("UPDATE TDT_INDICATOR_GROUP SET BITS_TYPE = 1 WHERE INDICATOR_GRP_ID = 7");

@@ -1,6 +1,8 @@
 #include "common/constants.h"
+#include "snmp_collector/realtime/CIPCommonRTPResponseHandler.h"
 #include "snmp_collector/realtime/CRTPDataCollectionHandler.h"
 #include "snmp_collector/realtime/CRTPScheduleTask.h"
+#include "snmp_collector/realtime/CRTPSessionInfo.h"
 
 #include <gtest/gtest.h>
 
@@ -35,6 +37,20 @@ TEST(RealTimeValues, AsClientsGetThem) {
         indicator.strUnit = c.unit;
         EXPECT_EQ(fillComputedIndiValueInAsn(c.result, indicator, c.isQLT5400), c.text) << "type " << c.type;
     }
+}
+
+// Clients choose their numbers by themselves.
+TEST(RealTimeSessions, AnAnswerEndsThoseOfItsOwnClient) {
+    const auto record = [] {
+        auto one = std::make_shared<StRTPReqInfo>();
+        one->nRequestId = 5;
+        CRTPSessionInfo::getInstance().insertRTPSessionInfo(5, one);
+        return one;
+    };
+    const RTPRecord session = record(), answered = record();
+    CIPCommonRTPResponseHandler::getInstance().insertReqObjIntoRespHandlerMap({answered});
+    CIPCommonRTPResponseHandler::getInstance().deleteReqObjFromRespHandlerMap(5);
+    EXPECT_EQ(CRTPSessionInfo::getInstance().removeRTPSessionInfo(5), RTPRecordList{session});
 }
 
 TEST(RealTimeSchedule, RoundsBeginOnTheGridOfTheHour) {
