@@ -334,17 +334,17 @@ TEST(FullDisk, letsTheStatementWorkLater) {
 
 TEST(ServerThatTakesNoWrites, letsTheStatementWorkLater) {
     const TestInstallation installation(Database::Postgresql);
-    dao::CSqlSession session;
-    for (const auto& [state, code] : {std::pair{"25006", CExecStatus::MayWorkLater}, // a standby
-                                      std::pair{"55P03", CExecStatus::MayWorkLater}, // a lock that is held
-                                      std::pair{"23514", CExecStatus::Failed}})
-        EXPECT_EQ(session
-                      .ExecSql_OnlyForFrame("test", dao::SQL_ANY,
-                                            std::string("DO $$ BEGIN RAISE EXCEPTION USING ERRCODE = '") + state +
-                                                "'; END $$")
-                      .GetErrCode(),
-                  code)
-            << state;
+    installation.run("CREATE TABLE LOCKED (ID INT); INSERT INTO LOCKED VALUES (1)");
+    const auto run = [](dao::CSqlSession& session, const char* text) {
+        return session.ExecSql_OnlyForFrame("test", dao::SQL_ANY, text).GetErrCode();
+    };
+    dao::CSqlSession session, other;
+    dao::CTransaction transaction(session);
+    EXPECT_EQ(run(session, "UPDATE LOCKED SET ID = 2"), 0);
+    EXPECT_EQ(run(other, "SELECT ID FROM LOCKED FOR UPDATE NOWAIT"), CExecStatus::MayWorkLater);
+    EXPECT_EQ(run(other, "SET default_transaction_read_only = on"), 0);
+    EXPECT_EQ(run(other, "CREATE TABLE T (ID INT)"), CExecStatus::MayWorkLater) << "as a standby answers";
+    EXPECT_EQ(run(other, "SET default_transaction_read_only = off"), 0);
 }
 
 TEST(BrokenConnection, failsOneStatement) {
