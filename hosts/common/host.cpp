@@ -5,11 +5,16 @@
 #include "zarvo_sdk/server_paths.h"
 #include "zarvo_taskmgr/task.h"
 
+#include <cerrno>
+#include <chrono>
 #include <csignal>
 #include <cstdlib>
 #include <iostream>
 #include <thread>
 #include <unistd.h>
+
+// A database server that is frozen, while its host answers, would be waited for without end.
+constexpr std::chrono::seconds kPatience{300};
 
 void prepareHost(std::function<void()> stop) {
     std::string root;
@@ -24,9 +29,15 @@ void prepareHost(std::function<void()> stop) {
     sigaddset(&signals, SIGINT);
     ::pthread_sigmask(SIG_BLOCK, &signals, nullptr); // for all threads that follow
     std::thread([signals, stop = std::move(stop)] {
-        for (int signal = 0;;) {
-            sigwait(&signals, &signal);
-            stop();
+        for (bool isStopping = false;;) {
+            const timespec patience{kPatience.count(), 0};
+            if (sigtimedwait(&signals, nullptr, isStopping ? &patience : nullptr) >= 0) {
+                isStopping = true;
+                stop();
+            } else if (errno == EAGAIN) {
+                LogProcess::Error(0, "The process could not end by itself: something it waits for does not answer");
+                std::_Exit(1);
+            }
         }
     }).detach();
 }

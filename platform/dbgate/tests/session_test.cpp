@@ -1,4 +1,5 @@
 #include "dbgate/ProductInterface.h"
+#include "dbgate/connection.h"
 #include "dbgate/dbgate.h"
 #include "dbgate/statements.h"
 #include "dbgate/testing/installation.h"
@@ -7,11 +8,14 @@
 
 #include <gmock/gmock.h>
 
+#include <arpa/inet.h>
 #include <dlfcn.h>
 #include <fstream>
 #include <list>
 #include <numeric>
+#include <sys/socket.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -345,6 +349,26 @@ TEST(ServerThatTakesNoWrites, letsTheStatementWorkLater) {
     EXPECT_EQ(run(other, "SET default_transaction_read_only = on"), 0);
     EXPECT_EQ(run(other, "CREATE TABLE T (ID INT)"), CExecStatus::MayWorkLater) << "as a standby answers";
     EXPECT_EQ(run(other, "SET default_transaction_read_only = off"), 0);
+}
+
+// Its host takes connections, but nobody answers.
+TEST(FrozenServer, isGivenUp) {
+    const TestInstallation installation(Database::Postgresql);
+    const int listener = ::socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+    socklen_t length = sizeof address;
+    ASSERT_EQ(::bind(listener, reinterpret_cast<sockaddr*>(&address), length), 0);
+    ASSERT_EQ(::listen(listener, 1), 0);
+    ASSERT_EQ(::getsockname(listener, reinterpret_cast<sockaddr*>(&address), &length), 0);
+    dao::Configuration configuration;
+    configuration.connection = "postgresql:host=127.0.0.1 port=" + std::to_string(ntohs(address.sin_port));
+    try {
+        dao::Connection::open(configuration);
+        ADD_FAILURE();
+    } catch (const CExecStatus& status) {
+        EXPECT_EQ(status.GetErrCode(), CExecStatus::MayWorkLater);
+    }
+    ::close(listener);
 }
 
 TEST(BrokenConnection, failsOneStatement) {

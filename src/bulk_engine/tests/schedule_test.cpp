@@ -100,15 +100,15 @@ TEST_F(BulkDevice, IsAskedForItsDataWhenTheyAreDue) {
         clock.time = CDateTime(2026, 5, 4, hour, minute);
         schedule.processCurrentTimer(clock.time);
         schedule.finishCalls();
-        std::string calls;
+        std::set<std::string> calls; // of several workers
         for (const auto& [operation, tasks] : adapter().takeCalls())
             for (const CollectTaskPtr& task : tasks) {
                 std::set<std::string> ports;
                 for (const CollectionPtr& each : task->lstCollection) ports.insert(' ' + each->oPMRes.strMibIndex);
-                calls += operation + std::accumulate(ports.begin(), ports.end(), std::string());
+                calls.insert(operation + std::accumulate(ports.begin(), ports.end(), std::string()));
                 EXPECT_EQ(task->oXFtpConfig.strBaseDir, "/upload/pm/");
             }
-        return calls;
+        return std::accumulate(calls.begin(), calls.end(), std::string());
     };
     auto ending = std::make_shared<_stPMCollectionInfo>(*collection(3));
     ending->varEndTime = CDateTime(2026, 5, 4, 12, 20);
