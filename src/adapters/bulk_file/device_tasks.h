@@ -1,0 +1,78 @@
+#pragma once
+
+#include "adapter_registry/adapter_interface.h"
+#include "adapter_registry/row_users.h"
+#include "typereflect/DateTime.h"
+#include "zarvo_sdk/export.h"
+
+#include <shared_mutex>
+
+// The tasks that an adapter has made on its devices, and where they are stored.
+namespace bulk_file {
+
+struct stDevInfoKey {
+    u32 ulDevID = 0, ulGranularity = 0;
+    int nType = -1, nSubType = 0; // resource type; unknown: -1 and the indicator group
+    auto operator<=>(const stDevInfoKey&) const = default;
+};
+struct StDeviceTask {
+    stDevInfoKey key;
+    int iDevTaskIndex = 0, iIndicatorGrpId = 0; // row on the device; the group that made it
+    int iTaskStatus = 1;                        // 0: suspended
+    std::string strTaskName, strDevVersion, strCurDir;
+    refl::CDateTime dtTaskTime = refl::CDateTime::Null(); // start of mending
+};
+using TaskPtr = std::shared_ptr<const StDeviceTask>;
+using ResourceUsers = RowUsers<std::string>; // by resource id
+
+struct TaskTable {
+    virtual ~TaskTable() = default;
+    virtual u32 load(std::vector<StDeviceTask>&, ResourceUsers&) = 0;
+    // For tables with a row for each resource: those that were stored are left in the list.
+    virtual u32 UpdtTaskInfoInDB(const StDeviceTask&, std::vector<std::string>& resources) = 0;
+    virtual u32 deleteResIDFromDBByDevID(const StDeviceTask&, const std::vector<std::string>&) { return rc::Ok; }
+    virtual u32 deleteTaskInfo(const StDeviceTask&) = 0;
+    virtual u32 updateTaskMonitoringStatus(const std::vector<std::string>& names, bool active) = 0;
+};
+
+// PMS_BULK_DEV_TASK, of one adapter.
+class ZARVO_API BulkTaskTable : public TaskTable {
+public:
+    explicit BulkTaskTable(std::string_view adapter) : m_adapter(adapter) {}
+    u32 load(std::vector<StDeviceTask>&, ResourceUsers&) override;
+    // A device has given the row to this task. Others that are stored for it go, and the PM server deletes their
+    // collections.
+    u32 UpdtTaskInfoInDB(const StDeviceTask&, std::vector<std::string>& resources) override;
+    u32 deleteTaskInfo(const StDeviceTask&) override;
+    u32 updateTaskMonitoringStatus(const std::vector<std::string>& names, bool active) override;
+
+private:
+    const std::string m_adapter;
+};
+
+class ZARVO_API CDevInfoMgmt {
+public:
+    explicit CDevInfoMgmt(std::unique_ptr<TaskTable>);
+    u32 init();                              // from the table; repeated after a failure
+    TaskPtr find(const stDevInfoKey&) const; // null: none
+    std::vector<TaskPtr> getAllTaskInfo() const;
+    u32 getTsakIndexMap(u32 devId, std::map<int, taskInfo>&) const; // the same tasks by their rows
+    void UpdtTaskInfo(TaskPtr); // takes the place of the one with its key, and of one in its row
+    void remove(const stDevInfoKey&);
+    void updateCurrDirInTaskIndexMap(u32 devId, int devTaskIndex, std::string directory);
+    ResourceUsers& users() { return m_users; }
+    TaskTable& table() { return *m_table; }
+
+private:
+    using Tasks = std::map<stDevInfoKey, TaskPtr>;
+    template <class Map> static auto ofDevice(Map&, u32 devId); // begin and end
+
+    const std::unique_ptr<TaskTable> m_table;
+    ResourceUsers m_users;
+    std::mutex m_loading;
+    bool m_isLoaded = false;
+    mutable std::shared_mutex m_lock;
+    Tasks m_tasks;
+};
+
+} // namespace bulk_file
