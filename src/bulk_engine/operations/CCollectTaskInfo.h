@@ -40,6 +40,7 @@ public:
     bool getCollectTaskByKey(const StTaskKey&, CollectTaskPtr&) const;
     bool getCollectTasksByDevId(u32 devId, CollectTaskSet&) const;
     void getCollectTask(const CollectionList&, CollectTaskSet&) const; // tasks with exactly these collections
+    void getTasksOfRecords(CollectionList, CollectTaskSet&) const;     // the same for the store's own records
     u32 getCollectionByIndex(const structCollectionIndex&, CollectionPtr&) const;
     CollectionList getCollectionsOfDevice(u32 devId) const;
     CollectionList getCollectionsOfResource(const std::string& resId) const;

@@ -58,38 +58,41 @@ bool CCollectTaskInfo::getCollectTasksByDevId(u32 devId, CollectTaskSet& tasks) 
 }
 
 void CCollectTaskInfo::getCollectTask(const CollectionList& collections, CollectTaskSet& tasks) const {
-    std::unordered_map<StTaskKey, std::shared_ptr<stCollectionTask>, HashOfKey> byKey;
+    CollectionList records;
     {
         const std::shared_lock guard(m_store->lock);
-        for (const CollectionPtr& given : collections) {
-            const CollectionPtr stored = m_store->find(given->oCollectionIndex);
-            if (!stored) { // it has gone meanwhile
+        for (const CollectionPtr& given : collections)
+            if (CollectionPtr stored = m_store->find(given->oCollectionIndex))
+                records.push_back(std::move(stored));
+            else
                 logMissingTask(taskKeyOf(*given));
-                continue;
-            }
-            const StTaskKey key = taskKeyOf(*stored);
-            auto& task = byKey[key];
-            if (!task) {
-                const Task* known = m_store->find(key);
-                if (!known) {
-                    byKey.erase(key);
-                    logMissingTask(key);
-                    continue;
-                }
-                task = std::make_shared<stCollectionTask>(*known->header);
-            }
-            task->nGranularityType = stored->oCollectionIndex.nGranularityType;
-            task->lstCollection.push_back(stored);
-        }
     }
-    for (auto& [key, task] : byKey)
-        if (task->vecIndicator.empty() && task->lstThreshold.empty())
+    getTasksOfRecords(std::move(records), tasks);
+}
+
+void CCollectTaskInfo::getTasksOfRecords(CollectionList records, CollectTaskSet& tasks) const {
+    std::unordered_map<StTaskKey, CollectionList, HashOfKey> byKey;
+    while (!records.empty()) {
+        CollectionList& group = byKey[taskKeyOf(*records.front())];
+        group.splice(group.end(), records, records.begin());
+    }
+    const std::shared_lock guard(m_store->lock);
+    for (auto& [key, group] : byKey) {
+        const Task* known = m_store->find(key);
+        if (!known)
+            logMissingTask(key); // it has gone meanwhile
+        else if (known->header->vecIndicator.empty() && known->header->lstThreshold.empty())
             CPMSLogger::writeLog({EnLogLevel::Warn},
                                  "Device does not support this indicator group, Device ID - %u, Granularity - "
                                  "%u,CollectionType - %d, Indi Group Id - %u",
                                  key.nDevId, key.nGranularity, int(key.enCollType), key.nIndiGrpID);
-        else
+        else {
+            auto task = std::make_shared<stCollectionTask>(*known->header);
+            task->nGranularityType = group.back()->oCollectionIndex.nGranularityType;
+            task->lstCollection = std::move(group);
             tasks.insert(std::move(task));
+        }
+    }
 }
 
 u32 CCollectTaskInfo::getCollectionByIndex(const structCollectionIndex& index, CollectionPtr& found) const {

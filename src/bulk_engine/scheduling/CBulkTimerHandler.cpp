@@ -51,12 +51,12 @@ CBulkTimerHandler::CBulkTimerHandler(ZarvoTaskMgr* manager, const char* name) : 
         LogProcess::Warn("Failed to active CPWGetDevPMMode threads");
 }
 
-void CBulkTimerHandler::start(refl::CDateTime now) { m_lBulkTimerId = SetTaskTimeInterval(secondsToFirstTick(now)); }
+void CBulkTimerHandler::start(refl::CDateTime now) { SetTaskTimeInterval(secondsToFirstTick(now)); }
 
 void CBulkTimerHandler::ZarvoTaskTimeInterval(long timerId) {
     if (std::exchange(m_bFirstTick, false)) {
         DelTaskTimeInterval(timerId);
-        m_lBulkTimerId = SetTaskTimeInterval(60l * engineSetting("PW_BULK_COLLECT_PERIOD"));
+        SetTaskTimeInterval(60l * engineSetting("PW_BULK_COLLECT_PERIOD"));
     }
     handle_timeout();
 }

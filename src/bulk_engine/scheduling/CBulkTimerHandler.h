@@ -16,7 +16,6 @@ private:
     static u32 fillCollectionRequest(CollectTaskSet&);
     static u32 getSupportPWBulkDevID(std::list<u32>& devIds);
 
-    long m_lBulkTimerId = 0;
     bool m_bFirstTick = true;
 };
 

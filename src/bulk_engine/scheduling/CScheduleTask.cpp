@@ -20,9 +20,12 @@ namespace {
 constexpr u32 kSuspend = 3, kMakeInactive = 2; // task statuses
 
 std::list<u32> devicesOf(const CollectionList& collections) {
-    std::set<u32> devIds;
-    for (const CollectionPtr& collection : collections) devIds.insert(collection->oPMRes.uNeID);
-    return {devIds.begin(), devIds.end()};
+    std::list<u32> devIds; // a device's collections mostly stand together
+    for (const CollectionPtr& collection : collections)
+        if (devIds.empty() || devIds.back() != collection->oPMRes.uNeID) devIds.push_back(collection->oPMRes.uNeID);
+    devIds.sort();
+    devIds.unique();
+    return devIds;
 }
 
 // Collections of devices that don't answer leave the list, unless a proxy collector stands in for the device.
@@ -78,7 +81,7 @@ CollectTaskSet checkIfFTPConfigured(const CollectTaskSet& tasks) {
 AdapterTaskMap readyTasks(CollectionList collections) {
     handleOfflineDevieCollections(collections);
     CollectTaskSet tasks;
-    CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks);
+    CCollectTaskInfo::getInstance()->getTasksOfRecords(std::move(collections), tasks);
     const CollectTaskSet ready = checkIfFTPConfigured(tasks);
     CPMSLogger::writeLog({EnLogLevel::Warn}, "print setCollectTask size is %zu, setFTPCollectTask size is %zu",
                          tasks.size(), ready.size());
