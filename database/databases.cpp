@@ -66,6 +66,7 @@ void makeSqlite(const fs::path& folder, const fs::path& scripts) {
 
 void makePostgresql(const std::string& target, const fs::path& scripts) {
     const std::unique_ptr<PGconn, decltype(&PQfinish)> server(PQconnectdb(target.c_str()), PQfinish);
+    if (PQstatus(server.get()) != CONNECTION_OK) throw std::runtime_error(PQerrorMessage(server.get()));
     const auto run = [&](const std::string& commands) {
         const std::unique_ptr<PGresult, decltype(&PQclear)> result(PQexec(server.get(), commands.c_str()), PQclear);
         const auto status = PQresultStatus(result.get());

@@ -115,8 +115,7 @@ CREATE TABLE PMS_SYNCH_NE_NOTIFY (                  -- one row for each NE, with
 
 -- ---------- Resources and monitoring instances ------------------------------------------------------------------
 
--- Resources under monitoring and their logic ids, the key of all PM data. A collection whose resource has no row
--- stores nothing.
+-- Resources under monitoring and their logic ids, the key of all PM data.
 -- The PM server writes them, and the data store for a resource that it doesn't find.
 CREATE TABLE PMS_RESOURCE (
   LOGIC_ID         BIGINT  NOT NULL PRIMARY KEY,    -- from PMS_ID_VALUE 'LogicID'

@@ -8,6 +8,7 @@
 #include "zarvo_cipher/zarvo_cipher.h"
 #include "zarvo_sdk/server_paths.h"
 
+#include <algorithm>
 #include <iostream>
 #include <map>
 #include <sstream>
@@ -40,7 +41,7 @@ std::vector<Secret> readSecrets() {
     return secrets;
 }
 
-void store(const Secret& secret) {
+bool store(const Secret& secret) {
     std::string stored;
     const std::string place = secret.column + " of device " + std::to_string(secret.device);
     if (ZARVOAESCipher::encryptEx(secret.text, stored) != 0) throw std::runtime_error("cannot encipher " + place);
@@ -51,7 +52,9 @@ void store(const Secret& secret) {
                                                       {"column", secret.column},
                                                       {"stored", stored},
                                                       {"device", secret.device}});
-    if (status.GetRowsDone() != 1) throw std::runtime_error("no place for " + place + " " + status.GetErrText());
+    if (status.GetRowsDone() == 1) return true;
+    std::cerr << "create-databases: no place for " << place << ' ' << status.GetErrText() << '\n';
+    return false;
 }
 
 } // namespace
@@ -66,8 +69,10 @@ int main(int count, char** arguments) {
     try {
         const auto secrets = readSecrets();
         MakeDatabases(count == 2 ? arguments[1] : root + "database");
-        for (const Secret& secret : secrets) store(secret);
-        return 0;
+        const auto refused = std::ranges::count_if(secrets, [](const Secret& secret) { return !store(secret); });
+        if (refused == 0) return 0;
+        std::cerr << "create-databases: the databases are made, without these secrets. Enter what `secret` prints.\n";
+        return 1;
     } catch (const std::exception& error) {
         std::cerr << "create-databases: " << error.what() << '\n';
         return 1;

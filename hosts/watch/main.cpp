@@ -92,9 +92,13 @@ void show(const ZarvoCmdMSG& message, const std::map<u32, Indicator>& indicators
         if (resource.errorResponse.errorCode != 0)
             line << "  no values: 0x" << std::hex << resource.errorResponse.errorCode.asUnsigned();
         for (const qPMSBase::QAsnIndiValue& value : resource.indiValueList)
-            if (const auto indicator = indicators.find(value.indiID.asUnsigned()); indicator != indicators.end())
-                line << "  " << indicator->second.name << ' ' << value.indiValue.text() << ' '
-                     << indicator->second.unit;
+            if (const auto indicator = indicators.find(value.indiID.asUnsigned()); indicator != indicators.end()) {
+                line << "  " << indicator->second.name << ' ';
+                if (value.indiValue.text() == INVALID_VALUE_TEXT)
+                    line << "no value yet";
+                else
+                    line << value.indiValue.text() << ' ' << indicator->second.unit;
+            }
         std::cout << line.str() << std::endl;
     }
 }
@@ -112,7 +116,8 @@ void showStored(const std::map<u32, Indicator>& indicators, refl::CDateTime& sin
                   [&](refl::CDateTime time, std::string resId, std::optional<double> value) {
                       latest = std::max(latest, time);
                       std::cout << clockTime(time) << "  stored  " << resId << "  " << indicator.name << ' '
-                                << (value ? std::to_string(*value) + ' ' + indicator.unit : "no value yet")
+                                << (value && !isInvalidValue(*value) ? std::to_string(*value) + ' ' + indicator.unit
+                                                                     : "no value yet")
                                 << std::endl;
                   });
         }
