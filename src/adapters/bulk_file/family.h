@@ -1,0 +1,46 @@
+#pragma once
+
+#include "adapter_registry/adapter_interface.h"
+
+#include <set>
+
+struct structBulkDevTypeAttr;
+
+namespace bulk_file {
+
+enum class Column : u32 { // of the task table; bulk_file_mib.h says what they hold
+    Name = 2,
+    Type = 3,
+    Mode = 4,
+    Period = 5,
+    Six = 6,
+    MainType = 9,
+    SubType = 10,
+    RowStatus = 11,
+    StartTime = 13,
+    CapItems = 15
+};
+
+struct StTaskRow { // what the device is told of a task
+    int iDevTaskIndex = -1, type = -1, mode = 2, period = 1, mainType = -1, subType = -1;
+    std::string strStartTime = "00:00";
+    std::set<int> capItems; // of all indicator groups that share the row
+};
+
+struct StFtpClientRow { // one upload
+    int index = 0;
+    std::string clientFile, destFile;
+};
+
+struct Family {               // all that tells one family of devices from the next: constants and small functions
+    std::string_view adapter; // PMS_BULK_DEV_TASK.ADAPTER: "dlm", "kz"
+    std::string_view name;    // in log texts: C<name>AdapterInterface
+    // The row has task type and resource types already.
+    void (*fillRow)(StTaskRow&, const stCollectionTask&, const StDeviceInfo&, const structBulkDevTypeAttr&);
+    std::vector<Column> (*rowColumns)(const StDeviceInfo&);             // in the order of the SET
+    u32 (*capItems)(const stCollectionTask&, std::set<int>&) = nullptr; // none is a failure; null: the family has none
+    int (*fixedRow)(u32 indicatorGrpId) = nullptr;                      // 0, or null: the device is asked
+    bool tellsProtocol = true;                                          // of uploads; false: they say FTP and no port
+};
+
+} // namespace bulk_file

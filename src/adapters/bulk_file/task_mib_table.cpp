@@ -1,0 +1,201 @@
+#include "adapters/bulk_file/bulk_file_mib.h"
+#include "adapters/bulk_file/mib_tables.h"
+#include "loggers/device_info_logger.h"
+#include "pm_common/capabilities.h"
+#include "pm_common/failure.h"
+#include "pm_common/snmp_requests.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace bulk_file {
+
+namespace {
+
+constexpr int kRunning = 2, kNoSuchName = 2, kLastSearchedRow = 20, kLargestCapItem = 4095;
+
+std::string devIdOf(const DevicePtr& device) { return std::to_string(device ? device->ulDevId : 0); }
+
+u32 codeOf(int result, const DevicePtr& device, std::string& text) {
+    u32 code = static_cast<u32>(result);
+    if (CPMSCommonFunctions::isSNMPErrorCode(code)) return code;
+    return CPMSCommonFunctions::getNmsErrorMsgForSnmpResult(result, device ? device->usOrigDevTypeID : u16{0}, text);
+}
+u32 codeOf(int result, const DevicePtr& device) {
+    std::string text;
+    return codeOf(result, device, text);
+}
+
+} // namespace
+
+OctetStr getCapItemBitArray(const std::set<int>& items) {
+    OctetStr bits;
+    for (const int item : items) {
+        if (item < 0 || item > kLargestCapItem) continue;
+        const auto octet = static_cast<std::size_t>(item / 8);
+        if (bits.size() <= octet) bits.resize(octet + 1);
+        bits[octet] = static_cast<char>(bits[octet] | 0x80 >> item % 8);
+    }
+    return bits;
+}
+
+TaskMibTable::TaskMibTable(const Family& family, PPSnmp& session, DevicePtr device, CollectTaskPtr task)
+    : CDevTable(session, std::move(device), std::move(task)),
+      m_family(family) {}
+
+// ---- a row to be written
+
+u32 TaskMibTable::init(const std::set<int>& capItems) {
+    if (!m_pStSnmpDeviceInfo) return failure(rc::NoSnmpTarget, "No device for a task");
+    if (!m_pstColTask || m_pstColTask->lstCollection.empty())
+        return failure(rc::UnknownCollection, "lstPMCollection is empty or null.");
+    const StDeviceInfo& device = *m_pStSnmpDeviceInfo;
+    const stCollectionTask& task = *m_pstColTask;
+    const structBulkDevTypeAttr* attributes = CBulkDevAttributeMap::getInstance()->getBulkDevTypeAttribute(
+        {device.usDevTypeID, device.usDevVersionID, task.ulIndiGroupID, task.ulGranularity}, device.strDevVersion);
+    if (!attributes)
+        return failure(rc::NoBulkAttributes, "BulkDevTypeAttribute for deviceID:" + devIdOf(m_pStSnmpDeviceInfo));
+
+    const _stPMCollectionResource& resource = task.lstCollection.front()->oPMRes;
+    m_row = {.type = attributes->taskType, .mainType = resource.nMainType, .subType = resource.nSubType};
+    m_row.capItems = capItems;
+    m_family.fillRow(m_row, task, device, *attributes);
+    return getNextIndex();
+}
+
+u32 TaskMibTable::getNextIndex() {
+    const int fixed = m_family.fixedRow ? m_family.fixedRow(m_pstColTask->ulIndiGroupID) : 0;
+    if (fixed > 0) {
+        CPMSLogger::writeLog({EnLogLevel::Info}, "SNMP_AGENT_FLAG is configured, BulkFileIndex = %d, Indi Grp ID:%d",
+                             fixed, m_pstColTask->ulIndiGroupID);
+        m_row.iDevTaskIndex = fixed;
+        return rc::Ok;
+    }
+    int index = 0;
+    if (const int result = read(zxBulkFileTableNextIndex, index))
+        return failure(codeOf(result, m_pStSnmpDeviceInfo),
+                       "Failed to get zxBulkFileTableNextIndex,device id :" + devIdOf(m_pStSnmpDeviceInfo));
+    if (index == -1)
+        return failure(rc::DeviceTableFull, "Bulk File Next index is reached to maximum value, for DeviceId : " +
+                                                devIdOf(m_pStSnmpDeviceInfo));
+    if (index < 1) return failure(rc::SnmpFailed, "The device names row " + std::to_string(index) + " as its next one");
+    m_row.iDevTaskIndex = index;
+    return rc::Ok;
+}
+
+void TaskMibTable::FillVBList(const StDeviceTask& task) {
+    const std::string row = std::to_string(m_row.iDevTaskIndex);
+    for (const Column column : m_family.rowColumns(*m_pStSnmpDeviceInfo)) {
+        const std::string object = std::string(zxBulkFileTable) + '.' + std::to_string(static_cast<u32>(column));
+        const auto add = [&](auto value) { addToVBList(object, row, std::move(value)); };
+        switch (column) {
+        case Column::Name: add(OctetStr(task.strTaskName)); break;
+        case Column::Type: add(std::int32_t(m_row.type)); break;
+        case Column::Mode: add(std::int32_t(m_row.mode)); break;
+        case Column::Period: add(std::int32_t(m_row.period)); break;
+        case Column::Six: add(std::int32_t(1)); break;
+        case Column::MainType: add(std::int32_t(m_row.mainType)); break;
+        case Column::SubType: add(std::int32_t(m_row.subType)); break;
+        case Column::RowStatus: add(std::int32_t(kCreateAndGo)); break;
+        case Column::StartTime: add(OctetStr(m_row.strStartTime)); break;
+        case Column::CapItems: add(getCapItemBitArray(m_row.capItems)); break;
+        }
+    }
+}
+
+u32 TaskMibTable::writeBulkTaskInfo() {
+    Pdu sent;
+    const int result = send(sent);
+    if (result == 0) {
+        LogProcess::Info("SNMP set command on the device is successful from CDLMTaskMibTable::writeBulkTaskInfo()");
+        return rc::Ok;
+    }
+    std::string text = "Set operation failed";
+    const u32 code = codeOf(result, m_pStSnmpDeviceInfo, text);
+    CDeviceInfoLogger::logDeviceOperInfo(m_pStSnmpDeviceInfo.get(), {sent}, code, EnLogLevel::Warn);
+    return failure(code, "DEV_COMMUN_ERROR:" + text);
+}
+
+u32 TaskMibTable::AddTaskInfoOnDevice(StDeviceTask& task) {
+    FillVBList(task);
+    if (const u32 code = writeBulkTaskInfo())
+        return failure(code, "CDLMTaskMibTable::AddTaskInfoOnDevice, Failed to write Task Info");
+    task.iDevTaskIndex = m_row.iDevTaskIndex;
+    return rc::Ok;
+}
+
+// ---- rows that exist
+
+TaskMibTable::Row TaskMibTable::isCurrentTaskMatching(int index) {
+    Pdu pdu;
+    for (const std::string_view column : {zxBulkFileResMainType.oid, zxBulkFileResSubType.oid})
+        pdu += Vb(Oid(std::string(column) + '.' + std::to_string(index)));
+    const int result = exchange(pdu, Pdu::Get);
+    if (result == kNoSuchName) return Row::Absent;
+    if (result != 0 || pdu.get_vb_count() != 2) return Row::Unreadable;
+    int mainType = 0, subType = 0;
+    if (!pdu.get_vb(0).has_value() || pdu.get_vb(0).get_value(mainType) != 0 || pdu.get_vb(1).get_value(subType) != 0)
+        return Row::Absent;
+    if (mainType == m_row.mainType && subType == m_row.subType) return Row::Ours;
+    return mainType == 0 && subType == 0 ? Row::Absent : Row::Other;
+}
+
+u32 TaskMibTable::getTaskIndexOnDevice(const std::map<int, taskInfo>& known, int& index) {
+    int count = 0;
+    if (const int result = read(zxBulkFileTableTaskCount, count)) return codeOf(result, m_pStSnmpDeviceInfo);
+    for (int row = 1; count > 0 && row <= kLastSearchedRow; ++row) {
+        switch (isCurrentTaskMatching(row)) {
+        case Row::Absent: continue;
+        case Row::Unreadable: return failure(rc::SnmpFailed, "Failed to get task info from device");
+        case Row::Ours:
+            if (known.contains(row)) break;
+            index = row;
+            return rc::Ok;
+        case Row::Other: break;
+        }
+        --count;
+    }
+    return failure(rc::Failed, "SNMP get, no such task on device");
+}
+
+u32 TaskMibTable::reCreateTaskOnDevice(StDeviceTask& task, const std::map<int, taskInfo>& known) {
+    const auto own = std::ranges::find(
+        known, task.strTaskName, [](const auto& row) -> auto& { return row.second.strTaskName; });
+    int index = own != known.end() ? own->first : 0;
+    if (index == 0)
+        if (const u32 code = getTaskIndexOnDevice(known, index))
+            return failure(code, "Call CDLMTaskMibTable::getTaskIndexOnDevice. Failed to get TaskIndex on device");
+    if (const u32 code = deleteTaskInfoOnDevice(index))
+        return failure(code, "Call CDLMTaskMibTable::deleteTaskInfoOnDevice. Failed to delete task from NE");
+    if (const u32 code = getNextIndex()) return code;
+    return AddTaskInfoOnDevice(task);
+}
+
+u32 TaskMibTable::deleteTaskInfoOnDevice(int devTaskIndex) {
+    addToVBList(zxBulkFileRowStatus, std::to_string(devTaskIndex), std::int32_t(kDestroy));
+    const u32 code = writeBulkTaskInfo();
+    return code == rc::Ok ? code : failure(code, "CDLMTaskMibTable::deleteTaskInfoOnDeviceFailed to write task Info");
+}
+
+u32 TaskMibTable::setTaskOnDeviceToRunning(int devTaskIndex) {
+    addToVBList(zxBulkFileTaskStatus, std::to_string(devTaskIndex), std::int32_t(kRunning));
+    const u32 code = writeBulkTaskInfo();
+    return code == rc::Ok ? code : failure(code, "Fail to set task to running ");
+}
+
+u32 TaskMibTable::getCurDirPath(int devTaskIndex, std::int64_t& directory) {
+    Pdu pdu;
+    pdu += Vb(Oid(std::string(zxBulkFileCurrentDir) + '.' + std::to_string(devTaskIndex)));
+    const int result = exchange(pdu, Pdu::Get);
+    OctetStr text;
+    if (result != 0 || pdu.get_vb(0).get_value(text) != 0) {
+        const u32 code = result != 0 ? codeOf(result, m_pStSnmpDeviceInfo) : u32{rc::NoValue};
+        CDeviceInfoLogger::logDeviceOperInfo(m_pStSnmpDeviceInfo.get(), {pdu}, code, EnLogLevel::Error);
+        return failure(code, "DEV_COMMUN_ERROR: get operation failed in CDLMTaskMibTable::getCurDirPath");
+    }
+    directory = std::strtoll(text.c_str(), nullptr, 10);
+    if (directory == 0) LogProcess::Warn("ZERO Curr Dir Index received, CurrDir:" + text);
+    return rc::Ok;
+}
+
+} // namespace bulk_file

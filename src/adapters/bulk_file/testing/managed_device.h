@@ -1,0 +1,41 @@
+#pragma once
+
+#include "adapter_registry/CDeviceInfoMgr.h"
+#include "dbgate/testing/installation.h"
+#include "zarvo_cipher/zarvo_cipher.h"
+#include "zarvo_sdk/testing/free_port.h"
+#include "zarvo_taskmgr/testing/child_process.h"
+
+// A bulk-device as device 12 of the installation, whose type writes statistics files.
+class ManagedDevice {
+public:
+    explicit ManagedDevice(const TestInstallation& installation, const std::string& options = "")
+        : m_port(std::to_string(freePort(SOCK_DGRAM))),
+          process("/bin/sh",
+                  {"-c", "exec " PM_BINARY_DIR "/bin/bulk-device --listen 127.0.0.1:" + m_port + ' ' + options}) {
+        EXPECT_EQ(process.readLine(), "ready");
+        const auto enciphered = [](const std::string& text) {
+            std::string stored;
+            ZARVOAESCipher::encryptEx(text, stored);
+            return stored;
+        };
+        installation.run("UPDATE INV_SNMP_PARA SET TIMEOUT = 1, RETRIES = 1, PORT = " + m_port + ", GET_COMMUNITY = '" +
+                         enciphered("public") + "', SET_COMMUNITY = '" + enciphered("private") + "' WHERE DEV_ID = 12");
+        CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+    }
+    ~ManagedDevice() { CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12); }
+    ManagedDevice(const ManagedDevice&) = delete;
+    ManagedDevice& operator=(const ManagedDevice&) = delete;
+
+    static DevicePtr record() {
+        DevicePtr device;
+        EXPECT_EQ(CDeviceInfoMgr::getInstance()->getDeviceInfo(12, device), rc::Ok);
+        return device;
+    }
+
+private:
+    const std::string m_port;
+
+public:
+    ChildProcess process;
+};
