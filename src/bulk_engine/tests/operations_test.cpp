@@ -2,6 +2,7 @@
 #include "bulk_device.h"
 #include "bulk_engine/entry/CCollFWTaskMgr.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
+#include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/operations/CRemoteCollectorHandler.h"
@@ -507,5 +508,21 @@ TEST_F(Operations, TasksAreFoundByIncompleteKeys) {
         CollectTaskPtr task;
         EXPECT_EQ(store().getCollectTaskByKey(key, task), found);
         EXPECT_EQ(task ? ports({task}) : "", found ? "1,2" : "");
+    }
+}
+
+TEST_F(Operations, TablesTellOthers) {
+    EXPECT_EQ(ask(cmd::CreateCollections, creation({1, 2})), "0");
+    installation.run("INSERT INTO PMS_COLLECTION SELECT 'NE=13', 7, 15, 0, '', 13, 6, -1, '1', 1, 0, 1, START_TIME, "
+                     "END_TIME, 0, PROC_ID, PROC_HANDLE FROM PMS_COLLECTION LIMIT 1");
+    qVIVArevevaduLoad::QAsnCollectionInfoRsp load;
+    EXPECT_EQ(CDBCollectionMgmtInterface::getDBCollectionInfo({kCollector.procId, 188}, load), rc::Ok);
+    EXPECT_EQ(load.numberOfCollection, 3);
+    EXPECT_EQ(load.numberOfDevice, 2);
+
+    for (const char* version : {"1 1", "2 5", "3 5"}) { // a new NE, then its changes
+        EXPECT_EQ(CDBCollectionMgmtInterface::addNeUpdateToDbToNotifyQorvane(12), rc::Ok);
+        EXPECT_EQ(installation.value("SELECT VERSION_NUMBER || ' ' || OPERATION_TYPE FROM PMS_SYNCHVERSIONINFO"),
+                  version);
     }
 }
