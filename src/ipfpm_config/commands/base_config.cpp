@@ -64,10 +64,10 @@ InterfacesByNe interfacesOf(stIPFPMBaseConfReq& request, IsMeant isMeant) {
 }
 
 void replaceIfFDNtoIfindex(stIPFPMBaseConfReq& request) {
-    const InterfaceIndexes indexes(interfacesOf(request, namesTlp));
+    const InterfaceIndexes indexes = getIfIndexFromNeMgr(interfacesOf(request, namesTlp));
     for (stIPFPMBaseConfItem& item : request.itemList)
         forEachParam(item.operatorList, namesTlp,
-                     [&](auto&, stIPFPMParamItem& param) { param.srtValue = indexes.of(param.srtValue); });
+                     [&](auto&, stIPFPMParamItem& param) { param.srtValue = indexText(indexes, param.srtValue); });
 }
 
 void replaceIfFDNtoQuibMeterInfo(stIPFPMBaseConfReq& request) {

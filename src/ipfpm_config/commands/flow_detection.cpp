@@ -12,7 +12,6 @@
 #include "pm_common/failure.h"
 #include "pm_common/inventory.h"
 
-#include <algorithm>
 #include <cstdlib>
 
 using namespace qPMSOAM;
@@ -135,11 +134,13 @@ Failure detect(stDetectFlowItem& item) {
     if (const u32 code = GetRSGIFIndexInfo(item.lstIFInfo)) return {code};
     const auto interfaces = item.lstIFInfo; // a pass leaves those that took it
     item.oFlowInfo.iDirection = 1;
-    if (const u32 code = DetectFlowByRSGIFLst(item)) return {code, "FORWARD_DETECT"};
+    if (const u32 code = DetectFlowByRSGIFLst(item))
+        return {failure(code, "Failed to detect forward flow info by RSG info."), "FORWARD_DETECT"};
     item.lstIFInfo = interfaces;
     item.oFlowInfo.iDirection = 2;
     ExChangeDetectSrcDstIP(item.oFlowInfo);
-    if (const u32 code = DetectFlowByRSGIFLst(item)) return {code, "BACKWARD_DETECT"};
+    if (const u32 code = DetectFlowByRSGIFLst(item))
+        return {failure(code, "Failed to detect backward flow info by RSG info."), "BACKWARD_DETECT"};
     ExChangeDetectSrcDstIP(item.oFlowInfo);
     return {};
 }

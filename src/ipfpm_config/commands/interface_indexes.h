@@ -3,12 +3,9 @@
 #include "ipfpm_config/devices/common_functions.h"
 
 // Requests name interfaces by their FDN, devices by their index.
-class InterfaceIndexes {
-public:
-    // Asks the NE managers, one request for each NE; after a failure the NEs that follow are not asked.
-    explicit InterfaceIndexes(const CIPFPMCommonFunctions::InterfacesByNe&);
-    std::string of(const std::string& fdn) const; // "NA" for one that was not found
+using InterfaceIndexes = std::map<std::string, u32>;
 
-private:
-    std::map<std::string, u32> m_indexes;
-};
+// Asks the NE managers, one request for each NE; after a failure the NEs that follow are not asked.
+InterfaceIndexes getIfIndexFromNeMgr(const CIPFPMCommonFunctions::InterfacesByNe&);
+
+std::string indexText(const InterfaceIndexes&, const std::string& fdn); // "NA" for one that was not found

@@ -22,8 +22,8 @@ std::vector<stTlpInfoQuery> readFromAsnForQueryTLPInfo(const QAsnIPFPMGetTlpInfo
         interfaces[query.neID].push_back(query.strIfFDN);
         queries.push_back(std::move(query));
     }
-    const InterfaceIndexes indexes(interfaces);
-    for (stTlpInfoQuery& query : queries) query.strIfIndex = indexes.of(query.strIfFDN);
+    const InterfaceIndexes indexes = getIfIndexFromNeMgr(interfaces);
+    for (stTlpInfoQuery& query : queries) query.strIfIndex = indexText(indexes, query.strIfFDN);
     return queries;
 }
 

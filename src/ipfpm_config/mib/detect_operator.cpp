@@ -62,6 +62,13 @@ u32 FillMibParam(const KeyValues& values, std::vector<stMibParam>& params, bool 
     return rc::Ok;
 }
 
+u32 ConstructMibParam(const stDetectFlowItem& item, MibGroups& groups) {
+    const KeyValues values = keyValuesOf(item);
+    for (stMibParamGroup& group : groups)
+        if (const u32 code = FillMibParam(values, group.Params, item.iOperation == kQuery)) return code;
+    return rc::Ok;
+}
+
 void FillQueryDetectResult(const MibGroups& groups, stDetectFlowItem& item) {
     KeyValues found;
     for (const stMibParamGroup& group : groups)
@@ -114,11 +121,9 @@ u32 CIPFPMDetectMibOperator::SetUpMibToDevice(const stIPFPMDevInfo& device, stDe
     if (groups.empty())
         return failure(rc::MibNotSupported,
                        "DevID " + id + ", DevType " + to_string(device.usDevTypeID) + " can not support Detect MIB.");
-    const bool isQuery = item.iOperation == kQuery;
-    const KeyValues values = keyValuesOf(item);
-    for (stMibParamGroup& group : groups)
-        if (const u32 code = FillMibParam(values, group.Params, isQuery)) return code;
+    if (const u32 code = ConstructMibParam(item, groups)) return code;
 
+    const bool isQuery = item.iOperation == kQuery;
     CIPFPMSnmpUtil snmp(device);
     const u32 code = isQuery ? snmp.GetMibPdus(groups) : snmp.SetMibPdus(groups);
     const std::string what =

@@ -57,6 +57,13 @@ u32 ReplaceMibParamValue(const KeyValues& values, std::vector<stMibParam>& param
     return rc::Ok;
 }
 
+u32 ReplacePMMibParam(const stPMEnableItem& item, MibGroups& groups) {
+    const KeyValues values = ConstructPMKeyValueList(item);
+    for (stMibParamGroup& group : groups)
+        if (const u32 code = ReplaceMibParamValue(values, group.Params)) return code;
+    return rc::Ok;
+}
+
 } // namespace
 
 CPMEnableMibOperator& CPMEnableMibOperator::getInstance() {
@@ -83,8 +90,6 @@ u32 CPMEnableMibOperator::SetUpMibToDevice(const stIPFPMDevInfo& device, const s
                          " can not support the MIB");
         return rc::MibNotSupported;
     }
-    const KeyValues values = ConstructPMKeyValueList(item);
-    for (stMibParamGroup& group : groups)
-        if (const u32 code = ReplaceMibParamValue(values, group.Params)) return code;
+    if (const u32 code = ReplacePMMibParam(item, groups)) return code;
     return CIPFPMSnmpUtil(device).SetMibPdus(std::move(groups));
 }

@@ -53,8 +53,8 @@ SnmpSession::SnmpSession(StDeviceInfo device) : m_device(std::move(device)) {
         std::make_shared<const SnmpTarget>(makeSnmpTarget(m_device.stSnmpPara, m_device.strDeviceIpAddress));
 }
 
-int SnmpSession::GetNodes(Pdu& pdu) { return exchange(pdu, false); }
-int SnmpSession::SetNodes(Pdu& pdu) { return exchange(pdu, true); }
+int SnmpSession::GetNodes(Pdu& pdu) { return exchange(pdu, &PPSnmp::get_checked); }
+int SnmpSession::SetNodes(Pdu& pdu) { return exchange(pdu, &PPSnmp::set); }
 
 int SnmpSession::SetupParams(Pdu& pdu) {
     if (m_device.stSnmpPara.iVersion != version3) return snmp::Ok;
@@ -64,7 +64,7 @@ int SnmpSession::SetupParams(Pdu& pdu) {
     return static_cast<int>(CPMSnmpDeviceMgmt::getInstance()->handleV3Registration(&m_device));
 }
 
-int SnmpSession::exchange(Pdu& pdu, bool writes) {
+int SnmpSession::exchange(Pdu& pdu, int (PPSnmp::*request)(Pdu&, const SnmpTarget&)) {
     if (const int code = SetupParams(pdu)) return code;
     int result = snmp::Ok;
     PPSnmp session(result);
@@ -72,15 +72,12 @@ int SnmpSession::exchange(Pdu& pdu, bool writes) {
         LogProcess::Info("SnmpSession::SNMP++ Session Init Fail!");
         return result;
     }
-    const auto send = [&] {
-        return writes ? session.set(pdu, *m_device.pTarget) : session.get_checked(pdu, *m_device.pTarget);
-    };
-    const Pdu request = pdu; // an answer takes its place, also a report
-    result = send();
+    const Pdu sent = pdu; // an answer takes its place, also a report
+    result = (session.*request)(pdu, *m_device.pTarget);
     if (m_device.stSnmpPara.iVersion == version3 && asksForRegistration(result) &&
         CPMSnmpDeviceMgmt::getInstance()->resetV3Registration(m_device) == 0) {
-        pdu = request;
-        result = send();
+        pdu = sent;
+        result = (session.*request)(pdu, *m_device.pTarget);
     }
     return result;
 }
@@ -88,18 +85,21 @@ int SnmpSession::exchange(Pdu& pdu, bool writes) {
 // ---- over the NE channel
 
 int SnmpSessionOverQx::GetNodes(Pdu& pdu) {
-    logBindings("send PDU:", pdu);
-    const int result = SnmpOverQx(m_deviceId).get(pdu, CPMSCommonFunctions::getSnmpOverQxTarget());
-    logBindings("recevied PDU:", pdu);
-    return result;
+    return exchange(pdu, &SnmpOverQx::get, CPMSCommonFunctions::getSnmpOverQxTarget());
 }
 
 int SnmpSessionOverQx::SetNodes(Pdu& pdu) {
     constexpr int tenMinutes = 60000; // in hundredths of a second
     SnmpTarget target = CPMSCommonFunctions::getSnmpOverQxTarget();
     target.set_timeout(tenMinutes);
+    return exchange(pdu, &SnmpOverQx::set, target);
+}
+
+int SnmpSessionOverQx::exchange(Pdu& pdu, int (SnmpOverQx::*request)(Pdu&, const SnmpTarget&),
+                                const SnmpTarget& target) {
     logBindings("send PDU:", pdu);
-    const int result = SnmpOverQx(m_deviceId).set(pdu, target);
+    SnmpOverQx manager(m_deviceId);
+    const int result = (manager.*request)(pdu, target);
     logBindings("recevied PDU:", pdu);
     return result;
 }

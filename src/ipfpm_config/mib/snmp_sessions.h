@@ -2,7 +2,9 @@
 
 #include "common/device_records.h"
 
+class PPSnmp;
 class Pdu;
+class SnmpOverQx;
 class Vb;
 
 // One request to one device; the answer takes the place of the PDU. The result is 0, the status with which the device
@@ -16,7 +18,7 @@ public:
 
 private:
     int SetupParams(Pdu&); // SNMPv3: user, boot counter, security
-    int exchange(Pdu&, bool writes);
+    int exchange(Pdu&, int (PPSnmp::*request)(Pdu&, const SnmpTarget&));
 
     StDeviceInfo m_device;
 };
@@ -28,6 +30,8 @@ public:
     int SetNodes(Pdu&); // waits up to ten minutes
 
 private:
+    int exchange(Pdu&, int (SnmpOverQx::*request)(Pdu&, const SnmpTarget&), const SnmpTarget&);
+
     const u32 m_deviceId;
 };
 

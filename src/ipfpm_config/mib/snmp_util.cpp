@@ -60,7 +60,7 @@ void logParam(const stMibParam& param, const Oid& oid) {
 
 // What stands behind the OIDs of a group's objects: its row, ".0" for an object that is alone.
 std::string instanceOf(const std::vector<stMibParam>& params) {
-    if (params.size() == 1) return ".0";
+    if (params.size() == 1 && params.front().AttrRole != kIndex) return ".0";
     std::string instance;
     for (const stMibParam& param : params)
         if (param.AttrRole == kIndex) instance += "." + param.DefaultValue;
@@ -72,7 +72,7 @@ Pdu ConstructPduByParamList(const stMibParamGroup& group, bool withValues) {
     const std::string instance = instanceOf(params);
     Pdu pdu;
     for (const stMibParam& param : params) {
-        if (param.AttrRole == kIndex && params.size() > 1) continue;
+        if (param.AttrRole == kIndex) continue;
         Vb binding(Oid(param.OID + instance));
         logParam(param, binding.get_oid());
         if (withValues) SetVbFromNode(param, binding);

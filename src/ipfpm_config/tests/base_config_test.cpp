@@ -131,6 +131,7 @@ TEST_F(BaseConfig, EachFailureHasItsCodeAndPlace) {
          0,
          0,
          ""},
+        {"row without a value", 12, kTlp, kCreate, {{"zxIpfpmDcpTlpId", "3"}}, none, 0, 0, ""},
         {"probe without an interface", 12, kProbeDcp, kCreate, {}, none, 0, rc::NoSnc, ""},
         {"device that is silent", 15, kMcp, kCreate, five, none, 0, rc::McpFailed, "127.0.0.1/5"},
         {"device without SNMP parameters", 13, kMcp, kCreate, five, none, 0, rc::InvalidDeviceId, ""},
@@ -152,8 +153,22 @@ TEST_F(BaseConfig, EachFailureHasItsCodeAndPlace) {
         EXPECT_EQ(error.errMsg.valueOrDefault(), test.text);
     }
     EXPECT_THAT(setsOf(configurator.agent), testing::Contains("316.2.1.5.1.2.3=1")) << "the interface's index";
+    EXPECT_THAT(setsOf(configurator.agent), testing::Each(testing::Not(testing::HasSubstr("316.2.1.5.1.1"))));
 
     EXPECT_EQ(configure({}).errMsg.errorCode.asUnsigned(), rc::DecodeFailed) << "nothing to do";
+}
+
+TEST_F(BaseConfig, ReachesDevicesBehindTheNeChannel) {
+    configurator.installation.run("INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (100, 2)");
+    const auto mcp = request({{{}, 1, 12, {{point(kMcp, kCreate, {{"zxIpfpmMcpInstId", "5"}})}}}});
+    EXPECT_EQ(configure(mcp).resultList.front().errMsg.errorCode, 0);
+    EXPECT_THAT(setsOf(configurator.agent),
+                testing::ElementsAre("316.1.1.1.1.0=1 316.1.1.1.2.0=127.0.0.1 316.1.1.1.3.0=65030", "164.1.1.0=1",
+                                     "316.1.1.8.1.2.5=4"));
+    configurator.agent.onSet = [](const Pdu&) { return 0x41FB0004; };
+    EXPECT_EQ(configure(mcp).resultList.front().errMsg.errorCode, 0x40070078);
+    EXPECT_EQ(configurator.stop(), 0);
+    EXPECT_THAT(configurator.log(), testing::HasSubstr("recevied PDU:"));
 }
 
 TEST_F(BaseConfig, WhatFollowsAFailureIsNotWritten) {
