@@ -15,7 +15,8 @@ public:
 
     u32 init(const std::set<int>& capItems); // next free row, and what will stand in it. 0x39000519: none is free
     u32 AddTaskInfoOnDevice(StDeviceTask&);  // under the task's name; gives it the row
-    // In place of its own row, else of one with its resource types that is not known.
+    // In place of its own row, else of one with its resource types that is not known. Refused, it has row 0 when the
+    // old one is gone.
     u32 reCreateTaskOnDevice(StDeviceTask&, const std::map<int, taskInfo>& known);
     u32 deleteTaskInfoOnDevice(int devTaskIndex);
     u32 setTaskOnDeviceToRunning(int devTaskIndex);

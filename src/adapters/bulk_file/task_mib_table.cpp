@@ -167,6 +167,7 @@ u32 TaskMibTable::reCreateTaskOnDevice(StDeviceTask& task, const std::map<int, t
             return failure(code, "Call CDLMTaskMibTable::getTaskIndexOnDevice. Failed to get TaskIndex on device");
     if (const u32 code = deleteTaskInfoOnDevice(index))
         return failure(code, "Call CDLMTaskMibTable::deleteTaskInfoOnDevice. Failed to delete task from NE");
+    task.iDevTaskIndex = 0;
     if (const u32 code = getNextIndex()) return code;
     return AddTaskInfoOnDevice(task);
 }

@@ -1,0 +1,71 @@
+#include "adapters/bulk_file/task_adapter.h"
+#include "loggers/pms_logger.h"
+
+#include <algorithm>
+
+namespace bulk_file {
+
+AdapterInterface::AdapterInterface(const Family& family, CDevInfoMgmt& tasks, NormalTaskAdapter& adapter)
+    : m_family(family),
+      m_tasks(tasks),
+      m_adapter(adapter) {}
+
+template <class Work> u32 AdapterInterface::logged(const char* operation, const CollectTaskSet& tasks,
+                                                   CollectionErrorSet& errors, const Work& work) const {
+    const std::string name = "C" + std::string(m_family.name) + "AdapterInterface::" + operation;
+    CPMSLogger::writeLog({EnLogLevel::Info}, "DEVICE_ADAPTOR Name:%s, lstColTask.size():%d ", name.c_str(),
+                         static_cast<int>(tasks.size()));
+    const u32 code = work();
+    CPMSLogger::writeLog({EnLogLevel::Info}, "DEVICE_ADAPTOR Name:%s, setErrTasks.size():%d, ErrorCode:%d",
+                         name.c_str(), static_cast<int>(errors.size()), code);
+    return code;
+}
+
+u32 AdapterInterface::getTsakIndexMap(u32 devId, std::map<int, taskInfo>& rows) {
+    return m_tasks.getTsakIndexMap(devId, rows);
+}
+
+u32 AdapterInterface::ApplyConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+    return logged("ApplyConfigOnDevice", tasks, errors, [&] { return m_adapter.handleAddMOsRequest(tasks, errors); });
+}
+
+u32 AdapterInterface::DeleteConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+    return logged("DeleteConfigOnDevice", tasks, errors, [&] { return m_adapter.handleDelMOsRequest(tasks, errors); });
+}
+
+u32 AdapterInterface::ModifyConfigOnDevice(const CollectTaskPtr& task, EnTaskChange change, const TaskChangeArgument&) {
+    if (change != EnTaskChange::AddIndicators && change != EnTaskChange::RemoveIndicators) return rc::Ok;
+    CollectionErrorSet none;
+    return logged("ModifyConfigOnDevice", {task}, none, [&] { return m_adapter.handleModifyRequest(task); });
+}
+
+u32 AdapterInterface::updateCollectionStatus(bool active, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+    LogProcess::Info(active ? "updateCollectionStatusTask : Task Resume Request Received"
+                            : "updateCollectionStatusTask : Suspend Request Received");
+    return logged("updateCollectionStatus", tasks, errors,
+                  [&] { return m_adapter.handleSuspend_ResumeRqst(active, tasks, errors); });
+}
+
+u32 AdapterInterface::DeleteForExport(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+    return m_adapter.handleDelMOsRequestForExport(tasks, errors);
+}
+
+// The table has them: an upgrade of a device changes them there.
+u32 AdapterInterface::getDevTaskVersion(const CollectTaskSet& tasks,
+                                        std::map<_StCollectTaskDetails, std::string>& versions) {
+    std::vector<StDeviceTask> stored;
+    ResourceUsers unused;
+    m_tasks.table().load(stored, unused);
+    std::map<std::pair<u32, u32>, std::string> byGroup; // the first one counts
+    for (StDeviceTask& task : stored)
+        byGroup.try_emplace({task.key.ulDevID, static_cast<u32>(task.iIndicatorGrpId)}, std::move(task.strDevVersion));
+    for (const CollectTaskPtr& task : tasks) {
+        const auto found = byGroup.find({task->ulDevID, task->ulIndiGroupID});
+        versions.try_emplace(
+            {task->ulDevID, task->ulIndiGroupID, static_cast<int>(task->ulGranularity), task->enCollType},
+            found != byGroup.end() ? found->second : "");
+    }
+    return rc::Ok;
+}
+
+} // namespace bulk_file

@@ -1,0 +1,235 @@
+#include "adapter_registry/CDeviceInfoMgr.h"
+#include "adapters/bulk_file/task_adapter.h"
+#include "bulk_engine/operations/CCollectTaskInfo.h"
+#include "collect_core/indicators/device_indicators.h"
+#include "pm_common/failure.h"
+
+#include <algorithm>
+
+namespace bulk_file {
+
+namespace {
+
+RowUser userOf(const _stPMCollectionInfo& collection) {
+    const structCollectionIndex& index = collection.oCollectionIndex;
+    return {index.ulIndiGroupID, index.ulGranularity, index.enColType};
+}
+
+void addErrors(const stCollectionTask& task, u32 code, CollectionErrorSet& errors) {
+    for (const CollectionPtr& collection : task.lstCollection) errors.insert({collection->oCollectionIndex, code});
+}
+
+// The device's record, ready for SNMP.
+u32 findDevice(u32 devId, DevicePtr& device) {
+    CDeviceInfoMgr& devices = *CDeviceInfoMgr::getInstance();
+    if (const u32 code = devices.getDeviceInfo(devId, device))
+        return failure(code, "Failed to get device information for DevID = " + std::to_string(devId));
+    if (device->stSnmpPara.iVersion == version3) devices.handleSNMPV3DeviceRegistration(*device);
+    return rc::Ok;
+}
+
+} // namespace
+
+std::string getTaskName(u32 devId, u32 granularity, u32 indicatorGrpId) {
+    return "D" + std::to_string(devId) + "_G" + std::to_string(static_cast<int>(granularity)) + "_I" +
+           std::to_string(indicatorGrpId);
+}
+
+NormalTaskAdapter::NormalTaskAdapter(const Family& family, CDevInfoMgmt& tasks) : m_family(family), m_tasks(tasks) {}
+
+stDevInfoKey NormalTaskAdapter::keyOf(const stCollectionTask& task) const {
+    u32 type = 0;
+    if (CDBConfigReaderInterface::getResTypeIdbyIndiGrpID(task.ulIndiGroupID, type) != rc::Ok)
+        return {task.ulDevID, task.ulGranularity, -1, static_cast<int>(task.ulIndiGroupID)};
+    return {task.ulDevID, task.ulGranularity, static_cast<int>(type), 0};
+}
+
+// ---- create
+
+u32 NormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+    if (tasks.empty())
+        return failure(rc::Failed, "CDLMDeviceNormalTaskAdapter::handleAddMOsRequest, CollectTask list received for "
+                                   "creating task on device is empty");
+    std::size_t failed = 0;
+    for (const CollectTaskPtr& task : tasks) {
+        const u32 code = create(task);
+        if (code == rc::Ok) continue;
+        ++failed;
+        addErrors(*task, code, errors);
+        LogProcess::Warn("CDLMDeviceNormalTaskAdapter::handleAddMOsRequest, Failed to create task info on device: " +
+                         std::to_string(task->ulDevID));
+    }
+    return failed == 0 ? rc::Ok : failed == tasks.size() ? rc::Failed : rc::PartlyFailed;
+}
+
+u32 NormalTaskAdapter::create(const CollectTaskPtr& task) {
+    if (task->ulDevID == 0 || task->ulGranularity == 0)
+        return failure(rc::Failed, "CDLMDevInfoMgmt::CreateTaskOnDevice, Device Key is not valid");
+    DevicePtr device;
+    if (const u32 code = findDevice(task->ulDevID, device)) return code;
+
+    const stDevInfoKey key = keyOf(*task);
+    ResourceUsers& users = m_tasks.users();
+    const auto lock = users.lockDevice(task->ulDevID);
+    const TaskPtr existing = m_tasks.find(key);
+    StDeviceTask made = existing ? *existing : StDeviceTask{.key = key};
+    if (!existing) {
+        made.iIndicatorGrpId = static_cast<int>(task->ulIndiGroupID);
+        made.strTaskName = getTaskName(task->ulDevID, task->ulGranularity, task->ulIndiGroupID);
+    }
+    if (!existing || !users.groups(task->ulDevID, made.strTaskName).contains(task->ulIndiGroupID)) {
+        made.strDevVersion = device->strDevVersion;
+        if (const u32 code = writeRow(task, device, made, existing != nullptr)) return code;
+    }
+    for (const CollectionPtr& collection : task->lstCollection)
+        users.add(userOf(*collection), task->ulDevID, made.strTaskName, {collection->oCollectionIndex.strResID});
+    return rc::Ok;
+}
+
+// On the device first, then in the table, then here.
+u32 NormalTaskAdapter::writeRow(const CollectTaskPtr& task, const DevicePtr& device, StDeviceTask& made, bool exists) {
+    int status = 0;
+    PPSnmp session(status);
+    if (status != 0) return failure(rc::NoSnmpSession, "Error in getting Snmp Engine SNMP++ Session Creation Failed");
+    std::set<int> others, items;
+    if (m_family.capItems) {
+        if (const u32 code = m_family.capItems(*task, items)) return code;
+        if (exists) capItemsOfOthers(*task, made.strTaskName, others);
+        items.insert(others.begin(), others.end());
+    }
+    TaskMibTable table(m_family, session, device, task);
+    // A full table has room again once the old row is gone.
+    if (const u32 code = table.init(items); code != rc::Ok && !(exists && code == rc::DeviceTableFull)) return code;
+    const u32 code = exists ? joined(table, made) : CreateTaskOnDevice(table, made);
+    if (code != rc::Ok) {
+        if (exists && made.iDevTaskIndex == 0) keepOthers(table, made, others);
+        return failure(code, "CDLMDevInfoMgmt::CreateTaskOnOneDevice failed, device id is " +
+                                 std::to_string(device->ulDevId));
+    }
+    table.setTaskOnDeviceToRunning(made.iDevTaskIndex);
+
+    std::vector<std::string> resources;
+    const u32 stored = m_tasks.table().UpdtTaskInfoInDB(made, resources);
+    if (stored != rc::Ok && !exists) {
+        table.deleteTaskInfoOnDevice(made.iDevTaskIndex);
+        return failure(stored,
+                       "CDLMDeviceNormalTaskAdapter::handleAddMOsRequest, Failed to update template information "
+                       "in Memory and DB");
+    }
+    m_tasks.UpdtTaskInfo(std::make_shared<const StDeviceTask>(made));
+    return stored;
+}
+
+// The old row is gone and the new one refused: those who had it get theirs back.
+void NormalTaskAdapter::keepOthers(TaskMibTable& table, StDeviceTask& task, const std::set<int>& capItems) {
+    if (!capItems.empty() && table.init(capItems) == rc::Ok && table.AddTaskInfoOnDevice(task) == rc::Ok) {
+        table.setTaskOnDeviceToRunning(task.iDevTaskIndex);
+        std::vector<std::string> none;
+        m_tasks.table().UpdtTaskInfoInDB(task, none);
+        m_tasks.UpdtTaskInfo(std::make_shared<const StDeviceTask>(task));
+        return;
+    }
+    m_tasks.table().deleteTaskInfo(task);
+    m_tasks.remove(task.key);
+}
+
+// Of the other groups that share the row, as the store knows them.
+void NormalTaskAdapter::capItemsOfOthers(const stCollectionTask& task, const std::string& name,
+                                         std::set<int>& items) const {
+    for (const u32 group : m_tasks.users().groups(task.ulDevID, name)) {
+        CollectTaskPtr other;
+        if (group == task.ulIndiGroupID ||
+            !CCollectTaskInfo::getInstance()->getCollectTaskByKey({task.ulDevID, group, task.ulGranularity}, other))
+            continue;
+        m_family.capItems(*other, items);
+    }
+}
+
+u32 NormalTaskAdapter::CreateTaskOnDevice(TaskMibTable& table, StDeviceTask& task) {
+    return table.AddTaskInfoOnDevice(task);
+}
+
+u32 NormalTaskAdapter::joined(TaskMibTable& table, StDeviceTask& task) {
+    std::map<int, taskInfo> known;
+    m_tasks.getTsakIndexMap(task.key.ulDevID, known);
+    return table.reCreateTaskOnDevice(task, known);
+}
+
+u32 NormalTaskAdapter::handleModifyRequest(const CollectTaskPtr& task) {
+    DevicePtr device;
+    if (const u32 code = findDevice(task->ulDevID, device)) return code;
+    const auto lock = m_tasks.users().lockDevice(task->ulDevID);
+    const TaskPtr existing = m_tasks.find(keyOf(*task));
+    if (!existing) return failure(rc::Failed, "CDLMDeviceNormalTaskAdapter::handleDelMOsRequest, Task does not exists");
+    StDeviceTask made = *existing;
+    return writeRow(task, device, made, true);
+}
+
+// ---- delete
+
+u32 NormalTaskAdapter::handleDelMOsRequest(const CollectTaskSet& tasks, CollectionErrorSet&) {
+    u32 result = rc::Ok;
+    for (const CollectTaskPtr& task : tasks)
+        if (const u32 code = remove(task, true)) result = code;
+    return result;
+}
+
+u32 NormalTaskAdapter::handleDelMOsRequestForExport(const CollectTaskSet& tasks, CollectionErrorSet&) {
+    u32 result = rc::Ok;
+    for (const CollectTaskPtr& task : tasks)
+        if (const u32 code = remove(task, false)) result = code;
+    return result;
+}
+
+u32 NormalTaskAdapter::remove(const CollectTaskPtr& task, bool alsoOnDevice) {
+    const u32 devId = task->ulDevID;
+    ResourceUsers& users = m_tasks.users();
+    const stDevInfoKey key = keyOf(*task);
+    const auto lock = users.lockDevice(devId);
+    const TaskPtr existing = m_tasks.find(key);
+    if (!existing) {
+        LogProcess::Warn("CDLMDeviceNormalTaskAdapter::handleDelMOsRequest, Task does not exists");
+        return rc::Ok;
+    }
+    for (const CollectionPtr& collection : task->lstCollection)
+        users.remove(userOf(*collection), devId, existing->strTaskName, {collection->oCollectionIndex.strResID});
+    if (!users.groups(devId, existing->strTaskName).empty()) return rc::Ok;
+
+    if (alsoOnDevice) { // which may refuse: the record goes all the same
+        DevicePtr device;
+        int status = 0;
+        PPSnmp session(status);
+        if (status != 0 || findDevice(devId, device) != rc::Ok ||
+            TaskMibTable(m_family, session, device).deleteTaskInfoOnDevice(existing->iDevTaskIndex) != rc::Ok)
+            LogProcess::Warn("CDLMDeviceNormalTaskAdapter::handleDelMOsRequest, Failed to delete task on Device");
+    }
+    if (const u32 code = m_tasks.table().deleteTaskInfo(*existing)) return code;
+    m_tasks.remove(key);
+    return rc::Ok;
+}
+
+// ---- suspend and resume: the device goes on
+
+bool NormalTaskAdapter::isNeededByOthers(const stCollectionTask& task, const std::string& name) const {
+    const std::set<u32> groups = m_tasks.users().groups(task.ulDevID, name);
+    return std::ranges::any_of(
+        CCollectTaskInfo::getInstance()->getCollectionsOfDevice(task.ulDevID), [&](const CollectionPtr& other) {
+            const structCollectionIndex& index = other->oCollectionIndex;
+            return other->uMonitorStatus == EnCollectionStatus::Monitoring && groups.contains(index.ulIndiGroupID) &&
+                   index.ulGranularity == task.ulGranularity &&
+                   std::ranges::none_of(task.lstCollection,
+                                        [&](const CollectionPtr& own) { return own->oCollectionIndex == index; });
+        });
+}
+
+u32 NormalTaskAdapter::handleSuspend_ResumeRqst(bool active, const CollectTaskSet& tasks, CollectionErrorSet&) {
+    std::vector<std::string> names;
+    for (const CollectTaskPtr& task : tasks) {
+        const TaskPtr existing = m_tasks.find(keyOf(*task));
+        if (existing && (active || !isNeededByOthers(*task, existing->strTaskName)))
+            names.push_back(existing->strTaskName);
+    }
+    return m_tasks.table().updateTaskMonitoringStatus(names, active);
+}
+
+} // namespace bulk_file

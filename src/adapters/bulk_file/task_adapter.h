@@ -1,0 +1,62 @@
+#pragma once
+
+#include "adapters/bulk_file/mib_tables.h"
+
+// Collections become tasks on devices. Collections of one device, resource type and period share a row, which the last
+// one takes away.
+namespace bulk_file {
+
+ZARVO_API std::string getTaskName(u32 devId, u32 granularity, u32 indicatorGrpId); // "D1001_G15_I7"
+
+class ZARVO_API NormalTaskAdapter : public CDeviceModifyTaskAdapter {
+public:
+    NormalTaskAdapter(const Family&, CDevInfoMgmt&);
+
+    u32 handleAddMOsRequest(const CollectTaskSet&, CollectionErrorSet&);
+    u32 handleDelMOsRequest(const CollectTaskSet&, CollectionErrorSet&);
+    u32 handleModifyRequest(const CollectTaskPtr&); // it has other indicators: its row is made anew
+    u32 handleSuspend_ResumeRqst(bool active, const CollectTaskSet&, CollectionErrorSet&);
+    u32 handleDelMOsRequestForExport(const CollectTaskSet&,
+                                     CollectionErrorSet&) override; // the devices keep their tasks
+
+    virtual stDevInfoKey keyOf(const stCollectionTask&) const;
+
+protected: // a family's own steps
+    virtual u32 CreateTaskOnDevice(TaskMibTable&, StDeviceTask&);
+    virtual u32 joined(TaskMibTable&, StDeviceTask&); // a further group on the row
+
+    const Family& m_family;
+    CDevInfoMgmt& m_tasks;
+
+private:
+    u32 create(const CollectTaskPtr&);
+    u32 writeRow(const CollectTaskPtr&, const DevicePtr&, StDeviceTask&, bool exists);
+    void keepOthers(TaskMibTable&, StDeviceTask&, const std::set<int>& capItems);
+    void capItemsOfOthers(const stCollectionTask&, const std::string& name, std::set<int>&) const;
+    u32 remove(const CollectTaskPtr&, bool alsoOnDevice);
+    bool isNeededByOthers(const stCollectionTask&, const std::string& name) const;
+};
+
+// What all families answer. A family derives from it what it does with files.
+class ZARVO_API AdapterInterface : public CDeviceAdaptorInterface {
+public:
+    AdapterInterface(const Family&, CDevInfoMgmt&, NormalTaskAdapter&);
+
+    u32 getTsakIndexMap(u32 devId, std::map<int, taskInfo>&) override;
+    u32 ApplyConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
+    u32 DeleteConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
+    u32 ModifyConfigOnDevice(const CollectTaskPtr&, EnTaskChange, const TaskChangeArgument&) override;
+    u32 updateCollectionStatus(bool active, const CollectTaskSet&, CollectionErrorSet&) override;
+    u32 DeleteForExport(const CollectTaskSet&, CollectionErrorSet&) override;
+    u32 getDevTaskVersion(const CollectTaskSet&, std::map<_StCollectTaskDetails, std::string>&) override;
+
+private:
+    template <class Work>
+    u32 logged(const char* operation, const CollectTaskSet&, CollectionErrorSet&, const Work&) const;
+
+    const Family& m_family;
+    CDevInfoMgmt& m_tasks;
+    NormalTaskAdapter& m_adapter;
+};
+
+} // namespace bulk_file

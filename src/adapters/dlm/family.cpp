@@ -1,0 +1,85 @@
+#include "adapters/dlm/family.h"
+
+#include "adapters/bulk_file/static_info.h"
+#include "adapters/dlm/settings.h"
+#include "pm_common/capabilities.h"
+#include "pm_common/clock.h"
+
+namespace dlm {
+
+using namespace bulk_file;
+
+namespace {
+
+constexpr StFormatFile kFormats[] = {
+    {EnNBFileType::Dsl, "PMS_NB_DLM_DSL_FORMAT_FILE", "NB_DLM_DSL_Format.xml"},
+    {EnNBFileType::Segment, "PMS_NB_DLM_SEG_FORMAT_FILE", "NB_DLM_SEGMENT_Format.xml"},
+    {EnNBFileType::Gfast, "PMS_NB_DLM_GFAST_FORMAT_FILE", "NB_DLM_GFAST_Format.xml"},
+    {EnNBFileType::GfastSegment, "PMS_NB_DLM_GFAST_SEG_FORMAT_FILE", "NB_DLM_GFAST_SEGMENT_Format.xml"},
+    {EnNBFileType::Eth, "PMS_NB_DLM_CVLAN_ETH_FORMAT_FILE", "NB_DLM_CVALN_ETH_Format.xml"},
+    {EnNBFileType::GponUni, "PMS_NB_DLM_GPON_UNI_FORMAT_FILE", "NB_DLM_GPON_UNI_Format.xml"},
+    {EnNBFileType::GponOnt, "PMS_NB_DLM_GPON_ONT_FORMAT_FILE", "NB_DLM_GPON_ONT_Format.xml"},
+    {EnNBFileType::GponOntEth, "PMS_NB_DLM_GPON_ONT_ETH_FORMAT_FILE", "NB_DLM_GPON_ONT_ETH_Format.xml"},
+    {EnNBFileType::EponUni, "PMS_NB_DLM_EPON_UNI_FORMAT_FILE", "NB_DLM_EPON_UNI_Format.xml"},
+    {EnNBFileType::EponOnt, "PMS_NB_DLM_EPON_ONT_FORMAT_FILE", "NB_DLM_EPON_ONT_Format.xml"},
+    {EnNBFileType::EponOntEth, "PMS_NB_DLM_EPON_ONT_ETH_FORMAT_FILE", "NB_DLM_EPON_ONT_ETH_Format.xml"},
+    {EnNBFileType::Xlin, "PMS_NB_XLIN_FORMAT_FILE", "NB_XLIN_Format.xml"},
+    {EnNBFileType::GfastXlin, "PMS_NB_DLM_GFAST_XLIN_FORMAT_FILE", "NB_DLM_GFAST_XLIN_Format.xml"},
+    {EnNBFileType::GponOntWifi, "PMS_NB_DLM_GPON_ONT_WIFI_FORMAT_FILE", "NB_DLM_GPON_ONT_WIFI_Format.xml"},
+};
+
+bool isLong(u32 minutes) { return minutes == 360 || minutes == 1440; }
+
+void fillRow(StTaskRow& row, const stCollectionTask& task, const StDeviceInfo&,
+             const structBulkDevTypeAttr& attributes) {
+    const bool isSpecial = attributes.attrCode == 18 || attributes.attrCode == 22;
+    row.mode = isSpecial ? 3 : 2;
+    row.period = isLong(task.ulGranularity) && !isSpecial ? 4 : getPeriodType(static_cast<int>(task.ulGranularity));
+    row.strStartTime =
+        getBulkFileCollectStartTime(static_cast<int>(task.ulGranularity), CollectClock::instance().now());
+}
+
+std::vector<Column> rowColumns(const StDeviceInfo&) {
+    using enum Column;
+    return {Mode, Name, Type, Period, RowStatus, StartTime, MainType, SubType, CapItems};
+}
+
+u32 capItems(const stCollectionTask& task, std::set<int>& items) {
+    static GroupFormats formats(kFormats);
+    return formats.fillCapItemList(task, items);
+}
+
+int fixedRow(u32 indicatorGrpId) {
+    static const std::map<u32, int> rows{{80310, 1}, {80311, 2}, {80312, 1}, {80313, 2},
+                                         {80363, 3}, {85046, 1}, {85048, 2}};
+    const auto row = rows.find(indicatorGrpId);
+    return row != rows.end() && setting("SNMP_AGENT_FLAG") == 1 ? row->second : 0;
+}
+
+} // namespace
+
+const Family kFamily{.adapter = "dlm",
+                     .name = "DLM",
+                     .fillRow = fillRow,
+                     .rowColumns = rowColumns,
+                     .capItems = capItems,
+                     .fixedRow = fixedRow};
+
+int getPeriodType(int minutes) { return minutes == 30 ? 2 : minutes == 360 || minutes == 1440 ? 5 : 1; }
+
+// Long periods begin with the next hour that is a multiple of 6.
+std::string getBulkFileCollectStartTime(int minutes, const refl::CDateTime& now) {
+    if (getPeriodType(minutes) != 5) return "00:00";
+    const int hour = (now.As_tm().tm_hour / 6 + 1) * 6 % 24;
+    return (hour < 10 ? "0" : "") + std::to_string(hour) + ":00";
+}
+
+CDLMDeviceNormalTaskAdapter::CDLMDeviceNormalTaskAdapter(CDLMDevInfoMgmt& tasks) : NormalTaskAdapter(kFamily, tasks) {}
+
+u32 CDLMDeviceNormalTaskAdapter::CreateTaskOnDevice(TaskMibTable& table, StDeviceTask& task) {
+    const u32 code = table.AddTaskInfoOnDevice(task);
+    if (code == rc::Ok || code == rc::DeviceTimeout) return code;
+    return joined(table, task) == rc::Ok ? u32{rc::Ok} : code;
+}
+
+} // namespace dlm

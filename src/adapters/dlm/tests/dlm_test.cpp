@@ -1,0 +1,212 @@
+// Tasks on a DLM device, with the real database.
+#include "adapter_registry/CAdapterFactory.h"
+#include "adapters/bulk_file/bulk_file_mib.h"
+#include "adapters/bulk_file/testing/managed_device.h"
+#include "adapters/dlm/family.h"
+#include "bulk_engine/entry/bulk_engine.h"
+#include "bulk_engine/operations/CCollectTaskInfo.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+using namespace bulk_file;
+
+namespace {
+
+class Dlm : public testing::Test {
+protected:
+    Dlm() {
+        installation.run(R"(
+            INSERT INTO PMS_ADAPTER VALUES (100, 2, 'pm_adapter_dlm');
+            INSERT INTO TDT_BULK_DEV_ATTR (DEV_TYPE_ID, TASK_TYPE, ATTR_CODE) VALUES (100, 4, 17);
+            UPDATE TDT_INDICATOR SET FORMULA = CASE INDICATOR_ID WHEN 1001 THEN '0@' ELSE '9@' END;
+            UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 2;
+            INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME)
+                SELECT 8, PMS_RES_TYPE_ID, 'errors' FROM TDT_INDICATOR_GROUP WHERE INDICATOR_GRP_ID = 7;
+            INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, FORMULA, COLUMN_NAME) VALUES
+                (1003, 8, 'Errors', '3@', 'I1003'), (1004, 8, 'in no file', '5@', 'I1004');
+            INSERT INTO TDT_INDICATOR_GRP_FILE_TYPE VALUES (7, 6), (8, 6))");
+        setCollectorType(EnCollectorType::Bulk);
+        const auto folder = installation.root / "common/vivarevevadu/conf";
+        std::filesystem::create_directories(folder);
+        std::ofstream(folder / "NB_DLM_DSL_Format.xml") << R"(<FORMAT><HEADER/><BODYHEADER/><ME>
+            <COLUMN name="1001" value="in" ColPos="1"/><COLUMN name="1002" value="out" ColPos="2"/>
+            <COLUMN name="1003" value="errors" ColPos="3"/></ME></FORMAT>)";
+        restart();
+    }
+    ~Dlm() override {
+        CCollectTaskInfo::getInstance()->removeCollections(entered);
+        CAdapterFactory::finalise();
+    }
+    void restart() {
+        adapter.reset();
+        tasks.emplace(std::make_unique<dlm::CDLMDBInterface>("dlm"));
+        EXPECT_EQ(tasks->init(), rc::Ok);
+        adapter.emplace(*tasks);
+    }
+    static CollectionPtr collection(u32 group, const std::string& port) {
+        _stPMCollectionInfo record;
+        record.varStartTime = refl::CDateTime(2020, 1, 1);
+        record.varEndTime = MAX_VARDBDATE;
+        record.uTmplID = 1;
+        record.oPMRes.strResID = record.oCollectionIndex.strResID = "NE=12,PORT=" + port;
+        record.oPMRes.uNeID = record.oCollectionIndex.uNeID = 12;
+        record.oPMRes.nMainType = 6;
+        record.oPMRes.nSubType = 1;
+        record.oCollectionIndex.ulIndiGroupID = group;
+        record.oCollectionIndex.ulGranularity = 15;
+        return std::make_shared<const _stPMCollectionInfo>(std::move(record));
+    }
+    static CollectTaskPtr task(u32 group, const CollectionList& collections) {
+        auto task = std::make_shared<stCollectionTask>();
+        task->ulDevID = 12;
+        task->ulGranularity = 15;
+        task->ulIndiGroupID = group;
+        task->lstCollection = collections;
+        for (const u32 id : group == 7 ? std::vector<u32>{1001, 1002} : std::vector<u32>{1003, 1004}) {
+            StructIndicatorInfo indicator;
+            indicator.ulIndicatorID = id;
+            task->vecIndicator.push_back(std::make_shared<const StructIndicatorInfo>(indicator));
+        }
+        return task;
+    }
+    void enter(CollectionList collections) { // into the engine's store, as it does before it asks the adapter
+        CollectionList failed;
+        _StColOperResponse response;
+        EXPECT_EQ(CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(collections, failed, response, false),
+                  0u);
+        entered.splice(entered.end(), collections);
+    }
+    static std::string onDevice(const MibObject& column, int row) {
+        int status = 0;
+        PPSnmp session(status);
+        Pdu pdu;
+        pdu += Vb(Oid(std::string(column) + '.' + std::to_string(row)));
+        session.get(pdu, *ManagedDevice::record()->pTarget);
+        OctetStr text;
+        return pdu.get_vb(0).get_value(text) == 0 ? text : pdu.get_vb(0).get_printable_value();
+    }
+
+    TestInstallation installation;
+    std::optional<dlm::CDLMDevInfoMgmt> tasks;
+    std::optional<dlm::CDLMDeviceNormalTaskAdapter> adapter;
+    CollectionErrorSet errors;
+    CollectionList entered;
+};
+
+} // namespace
+
+TEST(DlmFamily, KnowsPeriods) {
+    for (const auto& [minutes, code] : {std::pair{15, 1}, {30, 2}, {60, 1}, {360, 5}, {1440, 5}, {0, 1}, {-30, 1}})
+        EXPECT_EQ(dlm::getPeriodType(minutes), code) << minutes;
+    const auto start = [](int minutes, int hour, int minute) {
+        return dlm::getBulkFileCollectStartTime(minutes, refl::CDateTime(2026, 5, 4, hour, minute));
+    };
+    EXPECT_EQ(start(15, 7, 40), "00:00");
+    EXPECT_EQ(start(360, 5, 59), "06:00");
+    EXPECT_EQ(start(360, 12, 0), "18:00");
+    EXPECT_EQ(start(1440, 23, 15), "00:00");
+}
+
+TEST_F(Dlm, GroupsShareARow) {
+    const ManagedDevice device(installation);
+    const CollectionPtr octets = collection(7, "1"), errorsOf1 = collection(8, "1"), errorsOf2 = collection(8, "2");
+    enter({octets});
+    ASSERT_EQ(adapter->handleAddMOsRequest({task(7, {octets})}, errors), rc::Ok);
+    EXPECT_EQ(onDevice(zxBulkFileTaskName, 1), "D12_G15_I7");
+    EXPECT_EQ(onDevice(zxBulkFileCapItems, 1), "\x80\x40");
+    EXPECT_EQ(onDevice(zxBulkFileTaskMode, 1), "2");
+    EXPECT_EQ(onDevice(zxBulkFileTaskStatus, 1), "2") << "running";
+
+    ASSERT_EQ(adapter->handleAddMOsRequest({task(8, {errorsOf1, errorsOf2})}, errors), rc::Ok);
+    EXPECT_EQ(onDevice(zxBulkFileTaskName, 1), "D12_G15_I7") << "it keeps its name";
+    EXPECT_EQ(onDevice(zxBulkFileCapItems, 1), "\x90\x40");
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK"), "1");
+
+    // One group suspended, the other goes on.
+    const auto status = [&] { return installation.value("SELECT TASK_STATUS FROM PMS_BULK_DEV_TASK"); };
+    EXPECT_EQ(adapter->handleSuspend_ResumeRqst(false, {task(8, {errorsOf1, errorsOf2})}, errors), rc::Ok);
+    EXPECT_EQ(status(), "1");
+    EXPECT_EQ(adapter->handleSuspend_ResumeRqst(false, {task(7, {octets})}, errors), rc::Ok);
+    EXPECT_EQ(status(), "0");
+    EXPECT_EQ(adapter->handleSuspend_ResumeRqst(true, {task(7, {octets})}, errors), rc::Ok);
+    EXPECT_EQ(status(), "1");
+
+    EXPECT_EQ(adapter->handleDelMOsRequest({task(7, {octets}), task(8, {errorsOf1})}, errors), rc::Ok);
+    EXPECT_EQ(onDevice(zxBulkFileTaskName, 1), "D12_G15_I7") << "one collection is left";
+    EXPECT_EQ(adapter->handleDelMOsRequest({task(8, {errorsOf2})}, errors), rc::Ok);
+    EXPECT_EQ(onDevice(zxBulkFileTaskName, 1), "");
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK"), "0");
+    EXPECT_TRUE(errors.empty());
+}
+
+// The process may end between the device, the table and the collection's own row. The same command then works again.
+TEST_F(Dlm, WorksAgainAfterARestart) {
+    const ManagedDevice device(installation);
+    const CollectTaskPtr octets = task(7, {collection(7, "1")});
+    ASSERT_EQ(adapter->handleAddMOsRequest({octets}, errors), rc::Ok);
+    restart();
+    ASSERT_EQ(adapter->handleAddMOsRequest({octets}, errors), rc::Ok) << "it has a record";
+    installation.run("DELETE FROM PMS_BULK_DEV_TASK");
+    restart();
+    ASSERT_EQ(adapter->handleAddMOsRequest({octets}, errors), rc::Ok) << "the device alone has it";
+    EXPECT_EQ(onDevice(zxBulkFileTaskName, 1), "D12_G15_I7");
+    EXPECT_EQ(tasks->getAllTaskInfo().size(), 1u);
+    EXPECT_EQ(installation.value("SELECT DEVICE_TASK_INDEX FROM PMS_BULK_DEV_TASK"), "1");
+}
+
+TEST_F(Dlm, ReportsEachCollectionThatFailed) {
+    const CollectTaskPtr two = task(7, {collection(7, "1"), collection(7, "2")});
+    const auto failures = [&](const CollectTaskSet& wanted, u32 expected) {
+        errors.clear();
+        EXPECT_EQ(adapter->handleAddMOsRequest(wanted, errors), expected);
+        EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK"), "0");
+        return errors.size();
+    };
+    {
+        const ManagedDevice refusing(installation, "--refuse " + std::string(zxBulkFileCapItems));
+        EXPECT_EQ(failures({two}, rc::Failed), 2u);
+    }
+    {
+        const ManagedDevice full(installation, "--rows 0");
+        EXPECT_EQ(failures({two}, rc::Failed), 2u);
+        EXPECT_EQ(errors.begin()->ulErrCode, rc::DeviceTableFull);
+    }
+    const ManagedDevice device(installation);
+    installation.run("ALTER TABLE PMS_BULK_DEV_TASK RENAME COLUMN DEV_VERSION TO AWAY");
+    EXPECT_EQ(failures({two}, rc::Failed), 2u);
+    EXPECT_EQ(onDevice(zxBulkFileTaskName, 1), "") << "not left on the device";
+    installation.run("ALTER TABLE PMS_BULK_DEV_TASK RENAME COLUMN AWAY TO DEV_VERSION");
+
+    auto unknown = std::make_shared<stCollectionTask>(*two);
+    unknown->ulDevID = 77;
+    errors.clear();
+    EXPECT_EQ(adapter->handleAddMOsRequest({two, unknown}, errors), rc::PartlyFailed);
+    EXPECT_EQ(errors.size(), 2u);
+}
+
+TEST_F(Dlm, IsAPlugIn) {
+    const ManagedDevice device(installation);
+    CDeviceAdaptorInterface* const plugIn = findAdapter({100});
+    ASSERT_TRUE(plugIn);
+    EXPECT_EQ(findAdapter({100, ADAPTER_INTER_FACE_TYPE::Data}), plugIn);
+    const CollectTaskPtr octets = task(7, {collection(7, "1")});
+    ASSERT_EQ(plugIn->ApplyConfigOnDevice({octets}, errors), rc::Ok);
+    std::map<int, taskInfo> rows;
+    plugIn->getTsakIndexMap(12, rows);
+    EXPECT_EQ(rows[1].strTaskName, "D12_G15_I7");
+
+    auto fewer = std::make_shared<stCollectionTask>(*octets);
+    fewer->vecIndicator.pop_back();
+    EXPECT_EQ(plugIn->ModifyConfigOnDevice(fewer, EnTaskChange::CustomPeriod, 5u), rc::Ok);
+    EXPECT_EQ(onDevice(zxBulkFileCapItems, 1), "\x80\x40");
+    EXPECT_EQ(plugIn->ModifyConfigOnDevice(fewer, EnTaskChange::RemoveIndicators, {}), rc::Ok);
+    EXPECT_EQ(onDevice(zxBulkFileCapItems, 1), "\x80");
+
+    std::map<_StCollectTaskDetails, std::string> versions;
+    EXPECT_EQ(plugIn->getDevTaskVersion({octets}, versions), rc::Ok);
+    EXPECT_EQ((versions[{12, 7, 15}]), "V1");
+    EXPECT_EQ(plugIn->DeleteConfigOnDevice({octets}, errors), rc::Ok);
+    EXPECT_EQ(onDevice(zxBulkFileTaskName, 1), "");
+}
