@@ -171,6 +171,21 @@ TEST_F(BaseConfig, ReachesDevicesBehindTheNeChannel) {
     EXPECT_THAT(configurator.log(), testing::HasSubstr("recevied PDU:"));
 }
 
+TEST_F(BaseConfig, NewColoursReachTheNextDcp) {
+    for (const char* const colours : {"123", "456", "too long"}) {
+        const QAsnSetIPFPMColorConfigReq change{.strColorConfig = "any", .colorConfigValue = colours};
+        const auto changed = configurator.ask<QAsnSetIPFPMColorConfigRsp>(cmd::SetIPFPMColour, change);
+        EXPECT_EQ(changed.errMsg.errorCode, 0);
+        EXPECT_EQ(changed.strColorConfig, "any");
+        EXPECT_EQ(changed.colorConfigValue, colours);
+        configure(request({{{}, 1, 12, {{point(kDcp, kCreate, {{"zxIpfpmDcpId", "10.0.0.9"}})}}}}));
+    }
+    const std::string dcp = "316.2.1.1.1.0=1 316.2.1.1.2.0=10.0.0.9 316.2.1.1.3.0=", detailedErrors = "164.1.1.0=1";
+    EXPECT_THAT(setsOf(configurator.agent), testing::ElementsAre(dcp + "123", detailedErrors, dcp + "456",
+                                                                 detailedErrors, dcp + "123", detailedErrors))
+        << "in place of an unusable setting the first one";
+}
+
 TEST_F(BaseConfig, WhatFollowsAFailureIsNotWritten) {
     auto parent = point(kMcp, kDelete, {{"zxIpfpmMcpInstId", "1"}});
     parent.memOperatorItemLst.getOrCreate().push_back(point(kMcp, kDelete, {{"zxIpfpmMcpInstId", "2"}}));
