@@ -6,8 +6,8 @@
 #include <algorithm>
 #include <archive.h>
 #include <archive_entry.h>
-#include <array>
 #include <cerrno>
+#include <cstring>
 #include <zlib.h>
 
 void TarFile::open(const std::string& path) {
@@ -69,13 +69,11 @@ TarFile::Result TarFile::extract_next_file(TarEntry& entry) {
     const char* name = ::archive_entry_pathname(header);
     if (!name) name = ::archive_entry_pathname_utf8(header); // it cannot be shown in the language of the process
     if (name) entry.name = name;
-    const auto claimed = static_cast<std::uint64_t>(std::max<std::int64_t>(::archive_entry_size(header), 0));
-    entry.content.reserve(std::min(claimed, m_limit - m_contentSize));
-    std::array<char, 1 << 16> block;
-    for (long size; (size = ::archive_read_data(m_archive.get(), block.data(), block.size())) != 0;) {
-        if (size < 0 || (m_contentSize += static_cast<std::uint64_t>(size)) > m_limit) return failure();
-        entry.content.append(block.data(), static_cast<std::size_t>(size));
-    }
-    if (const auto end = entry.content.find('\0'); end != std::string::npos) entry.content.resize(end);
+    const auto size = static_cast<std::size_t>(std::max<std::int64_t>(::archive_entry_size(header), 0));
+    if ((m_contentSize += size) > m_limit) return failure();
+    entry.content.resize(size);
+    const long read = ::archive_read_data(m_archive.get(), entry.content.data(), size);
+    if (read < 0) return failure();
+    entry.content.resize(::strnlen(entry.content.data(), static_cast<std::size_t>(read)));
     return Read;
 }

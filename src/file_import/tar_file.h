@@ -27,7 +27,7 @@ private:
     Result failure();
 
     const std::uint64_t m_limit;
-    std::uint64_t m_size = 0, m_contentSize = 0; // of sparse files the content is larger than the archive
+    std::uint64_t m_size = 0, m_contentSize = 0; // sparse files are larger than their archive
     std::string m_path;
     std::vector<char> m_block;
     std::unique_ptr<gzFile_s, int (*)(gzFile_s*)> m_file{nullptr, nullptr};

@@ -124,7 +124,7 @@ TEST_F(Tar, HostileArchives) {
     EXPECT_EQ(read(root / "h.tar.gz"), TarFile::End);
     EXPECT_THAT(files, ElementsAre("h/a.csv:text", root.path.string() + "/secret:secret", "h/../other:secret"));
 
-    EXPECT_EQ(readText("large.tar.gz", header("a.csv", "77777777777") + "text"), TarFile::Damaged);
+    EXPECT_EQ(readText("large.tar.gz", header("a.csv", "00037777777") + "text"), TarFile::Damaged);
     EXPECT_EQ(readText("negative.tar.gz", header("a.csv", std::string(12, '\xff')) + std::string(1024, 0)),
               TarFile::Damaged);
     EXPECT_EQ(readText("digits.tar.gz", header("a.csv", "9z9") + std::string(1024, 0)), TarFile::Damaged);
