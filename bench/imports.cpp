@@ -9,6 +9,7 @@
 
 #include <benchmark/benchmark.h>
 #include <fstream>
+#include <malloc.h>
 #include <sstream>
 
 namespace fs = std::filesystem;
@@ -16,6 +17,8 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr int kThreads = 15, kIndicators = 10;
+
+[[maybe_unused]] const int oneArena = ::mallopt(M_ARENA_MAX, 1); // as in file-import
 
 class Imports {
 public:
@@ -143,5 +146,11 @@ void largeArchives(benchmark::State& state) {
 
 BENCHMARK(fromMemory)->Name("import/from memory")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(3);
 BENCHMARK(fromArchives)->Name("import/from archives")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(3);
-BENCHMARK(largeArchives)->Name("import/large archives")->Arg(1)->Arg(4)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK(largeArchives)
+    ->Name("import/large archives")
+    ->Arg(1)
+    ->Arg(4)
+    ->UseRealTime()
+    ->Unit(benchmark::kSecond)
+    ->Iterations(1);
 BENCHMARK_MAIN();
