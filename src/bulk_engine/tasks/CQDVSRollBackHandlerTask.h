@@ -7,7 +7,4 @@ class CQDVSRollBackHandlerTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;
     void ZarvoTaskCmdRecv(ZarvoCmdMSG*) override;
-
-private:
-    static void handleQDVSRollBack(const ZarvoCmdMSG&);
 };

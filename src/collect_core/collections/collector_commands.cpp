@@ -1,7 +1,10 @@
 #include "collect_core/collections/collector_commands.h"
 
+#include "collect_core/collections/loading.h"
 #include "dbgate/dbgate.h"
-#include "loggers/pms_logger.h"
+#include "loggers/cmd_info_logger.h"
+#include "messages/commands.h"
+#include "messages/pms_server_collector.h"
 #include "messages/qpmsreschange.h"
 #include "pm_common/messages.h"
 #include "pm_common/texts.h"
@@ -25,6 +28,47 @@ constexpr StatusPair kStatuses[] = {
 
 // The statuses that stand for one another: each has a second form, but for 17.
 u32 secondForm(u32 status) { return status == kSingleForm ? status : status + 1; }
+
+// As it is collected from now on.
+CollectionPtr localised(const CollectionPtr& exported) {
+    auto collection = std::make_shared<_stPMCollectionInfo>(*exported);
+    const bool isServedByBoth = exported->uMonitorStatus >= EnCollectionStatus::ExportMonitoring;
+    collection->usQDVSInstance = isServedByBoth ? 2 : 0; // and stays so
+    for (EnCollectionStatus* status : {&collection->uMonitorStatus, &collection->uTCAMonitorStatus})
+        for (const auto& [from, to, failure] : kStatuses)
+            if (const u32 stored = static_cast<u32>(*status); stored == from || stored == secondForm(from)) {
+                *status = EnCollectionStatus{to};
+                break;
+            }
+    return collection;
+}
+
+void localiseRows(const std::list<u32>& neIds) {
+    dao::CSqlSession session;
+    for (const auto& [from, to, failure] : kStatuses) {
+        const auto status = session.Update("rollback::localiseRows", {{"nToMonitorStatus", to},
+                                                                      {"nFromMonitorStatus", from},
+                                                                      {"secondForm", secondForm(from)},
+                                                                      {"neIds", neIds}});
+        if (status.GetErrCode() != 0) CPMSLogger::writeLog({EnLogLevel::Error, rc::IndexFailed}, "%s", failure);
+    }
+}
+
+void rollBack(const ZarvoCmdMSG& message, u16 process, u32 (*collect)(const CollectionList&)) {
+    Pms_Server_Collector::AsnRollbackCollectorReq request;
+    if (!AsnDecode(request, message.body))
+        return LogProcess::Error(rc::DecodeFailed, "ASN Decode Failed, ASN Structure: AsnRollbackCollectorReq");
+    std::list<u32> neIds;
+    for (const AsnInt id : request.neIDList) neIds.push_back(id.asUnsigned());
+    CollectionList collections;
+    if (!neIds.empty())
+        if (const u32 code = getCollectionbyNElst(process, neIds, collections); code != rc::Ok && code != rc::NoRows)
+            return LogProcess::Error(code, "Failed in getCollectionbyNElst()");
+    if (collections.empty()) return LogProcess::Error(rc::EmptyInput, "Collection list is empty!!");
+    for (CollectionPtr& collection : collections) collection = localised(collection);
+    if (const u32 code = collect(collections)) return LogProcess::Error(code, "Failed to Schedule Collection list");
+    localiseRows(neIds);
+}
 
 } // namespace
 
@@ -57,26 +101,16 @@ void handOverNEs(ZarvoTask& task, const ZarvoCmdMSG& message, u32 internalComman
     CPMSCommonFunctions::sendResponseMsg(&task, response, &message);
 }
 
-CollectionPtr localised(const CollectionPtr& exported) {
-    auto collection = std::make_shared<_stPMCollectionInfo>(*exported);
-    const bool isServedByBoth = exported->uMonitorStatus >= EnCollectionStatus::ExportMonitoring;
-    collection->usQDVSInstance = isServedByBoth ? 2 : 0; // and stays so
-    for (EnCollectionStatus* status : {&collection->uMonitorStatus, &collection->uTCAMonitorStatus})
-        for (const auto& [from, to, failure] : kStatuses)
-            if (const u32 stored = static_cast<u32>(*status); stored == from || stored == secondForm(from)) {
-                *status = EnCollectionStatus{to};
-                break;
-            }
-    return collection;
-}
-
-void localiseRows(const std::list<u32>& neIds) {
-    dao::CSqlSession session;
-    for (const auto& [from, to, failure] : kStatuses) {
-        const auto status = session.Update("rollback::localiseRows", {{"nToMonitorStatus", to},
-                                                                      {"nFromMonitorStatus", from},
-                                                                      {"secondForm", secondForm(from)},
-                                                                      {"neIds", neIds}});
-        if (status.GetErrCode() != 0) CPMSLogger::writeLog({EnLogLevel::Error, rc::IndexFailed}, "%s", failure);
+void rollBackCollections(ZarvoTask& task, const ZarvoCmdMSG& message, u16 process,
+                         u32 (*collect)(const CollectionList&)) {
+    if (CPMSCommonFunctions::checkUserRightAndTrustDomain(&message)) {
+        const CCmdInfoLogger scope(&message);
+        if (message.header.cmdCode == cmd::RollBackRemote) {
+            rollBack(message, process, collect);
+            Pms_Server_Collector::AsnRollbackCollectorRsp response; // the sender counts on a 0, whatever has happened
+            CPMSCommonFunctions::sendResponseMsg(&task, response, &message);
+        } else
+            LogProcess::Warn("Wrong Command Code received");
     }
+    task.ZarvoSetTaskState(3);
 }

@@ -17,6 +17,6 @@ ZARVO_API std::list<StResMibIndex> mibIndexesOf(const qPMSResChange::QAsnMibInde
 using MigratedNEs = std::list<u32>;
 ZARVO_API void handOverNEs(ZarvoTask&, const ZarvoCmdMSG& request, u32 internalCommand, u16 taskMgr);
 
-// Collections that ran for the remote PM system, as they are collected from now on; and their rows.
-ZARVO_API CollectionPtr localised(const CollectionPtr&);
-ZARVO_API void localiseRows(const std::list<u32>& neIds); // failures are logged
+// Collections of some NEs come back from the remote PM system QDVS: `collect` has them collected here from now on. The
+// whole of a task's ZarvoTaskCmdRecv; `process` is the collector's.
+ZARVO_API void rollBackCollections(ZarvoTask&, const ZarvoCmdMSG&, u16 process, u32 (*collect)(const CollectionList&));
