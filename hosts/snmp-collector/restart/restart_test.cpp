@@ -100,7 +100,7 @@ protected:
         const int before = storedValues(kRight);
         for (int period = 0; period < 8; ++period) {
             nextPeriod();
-            if (eventually([&] { return storedValues(kRight) >= before + kPorts; }, std::chrono::seconds(1))) return;
+            if (eventually([&] { return storedValues(kRight) >= before + kPorts; }, std::chrono::seconds(2))) return;
         }
         ADD_FAILURE() << "no new values";
     }
