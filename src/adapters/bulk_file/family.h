@@ -3,6 +3,7 @@
 #include "adapter_registry/adapter_interface.h"
 
 #include <set>
+#include <span>
 
 struct structBulkDevTypeAttr;
 
@@ -32,6 +33,12 @@ struct StFtpClientRow { // one upload
     std::string clientFile, destFile;
 };
 
+struct StTaskDirectory { // a task's row, and the directory that it writes now
+    int iDevTaskIndex = 0;
+    u32 ulGranularity = 0;
+    std::int64_t current = 0;
+};
+
 struct Family {               // all that tells one family of devices from the next: constants and small functions
     std::string_view adapter; // PMS_BULK_DEV_TASK.ADAPTER: "dlm", "kz"
     std::string_view name;    // in log texts: C<name>AdapterInterface
@@ -40,7 +47,9 @@ struct Family {               // all that tells one family of devices from the n
     std::vector<Column> (*rowColumns)(const StDeviceInfo&);             // in the order of the SET
     u32 (*capItems)(const stCollectionTask&, std::set<int>&) = nullptr; // none is a failure; null: the family has none
     int (*fixedRow)(u32 indicatorGrpId) = nullptr;                      // 0, or null: the device is asked
-    bool tellsProtocol = true;                                          // of uploads; false: they say FTP and no port
+    // Names the files of an hour that began so many hours before the present one. No client file: there are none.
+    StFtpClientRow (*upload)(u32 devId, std::span<const StTaskDirectory>, refl::CDateTime hour, int hoursAgo) = nullptr;
+    bool tellsProtocol = true; // of uploads; false: they say FTP and no port
 };
 
 } // namespace bulk_file

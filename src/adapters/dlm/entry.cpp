@@ -1,6 +1,11 @@
 #include "adapter_registry/start_adapter.h"
+#include "adapters/bulk_file/upload_request.h"
 #include "adapters/dlm/family.h"
+#include "adapters/dlm/settings.h"
+#include "collect_core/push/ftp_account.h"
 #include "pm_common/failure.h"
+#include "pm_common/threads.h"
+#include "zarvo_cipher/zarvo_cipher.h"
 
 namespace {
 
@@ -16,9 +21,26 @@ void* getAdapterInterface_DLM(ADAPTER_INTER_FACE_TYPE kind, void*) {
     return isKnown ? static_cast<CDeviceAdaptorInterface*>(&instance) : nullptr;
 }
 
+void mend() {
+    _stFTPParam account;
+    const u32 code = CxFtpConfig::GetFTPConfig(account, "");
+    _StxFtpConfigInfo server{.strServerIP = account.strServerIP, .strUserName = account.strUserName};
+    if (code != rc::Ok || server.strServerIP.empty() ||
+        ZARVOAESCipher::encryptEx(account.strPassword, server.strPassword) != 0) {
+        failure(code, "Getting FTP parameters failed, ignoring mending request.");
+        return;
+    }
+    bulk_file::sendFileMendingReqToDev(dlm::kFamily, tasks(), server, refl::CDateTime::Now());
+}
+
 u32 start() {
-    const u32 code = tasks().init();
-    return code == rc::Ok ? code : failure(code, "Failed to initialize the DLM Adapter DLL");
+    if (const u32 code = tasks().init()) return failure(code, "Failed to initialize the DLM Adapter DLL");
+    if (setting("PMS_NB_DLM_BULK_DATA_MENDING_SUPPORTED") != 0) {
+        CTimerHandlerTask& timers = *CTimerHandlerTask::instance();
+        timers.activate(3);
+        static const auto once = timers.registerForTimer(mend, setting("PMS_NB_DLM_DATA_COLLECTION_DEALY_SECONDS"), 0);
+    }
+    return rc::Ok;
 }
 
 } // namespace

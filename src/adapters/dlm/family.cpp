@@ -56,6 +56,21 @@ int fixedRow(u32 indicatorGrpId) {
     return row != rows.end() && setting("SNMP_AGENT_FLAG") == 1 ? row->second : 0;
 }
 
+// Directories are numbered on, one a period, and four at most hold an hour. "533" is directory 53 of row 3.
+StFtpClientRow upload(u32 devId, std::span<const StTaskDirectory> tasks, refl::CDateTime hour, int hoursAgo) {
+    std::string files;
+    for (const StTaskDirectory& task : tasks) {
+        const int period = getPeriodType(static_cast<int>(task.ulGranularity));
+        const int inAnHour = period == 5 ? 1 : period == 1 ? 4 : 0;
+        std::int64_t directory = task.current - inAnHour * hoursAgo;
+        for (int i = 0; i < inAnHour && directory > 0; ++i, --directory)
+            files += (files.empty() ? "" : ",") + std::to_string(directory) + std::to_string(task.iDevTaskIndex);
+    }
+    if (files.empty()) return {};
+    return {0, "version2|" + files,
+            "version2|bulk_statistics|" + std::to_string(devId) + '|' + hour.AsString("%d%H%M") + '|' + files};
+}
+
 } // namespace
 
 const Family kFamily{.adapter = "dlm",
@@ -63,7 +78,8 @@ const Family kFamily{.adapter = "dlm",
                      .fillRow = fillRow,
                      .rowColumns = rowColumns,
                      .capItems = capItems,
-                     .fixedRow = fixedRow};
+                     .fixedRow = fixedRow,
+                     .upload = upload};
 
 int getPeriodType(int minutes) { return minutes == 30 ? 2 : minutes == 360 || minutes == 1440 ? 5 : 1; }
 

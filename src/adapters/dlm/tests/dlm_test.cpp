@@ -2,13 +2,17 @@
 #include "adapter_registry/CAdapterFactory.h"
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/bulk_file/testing/managed_device.h"
+#include "adapters/bulk_file/upload_request.h"
 #include "adapters/dlm/family.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCollectTaskInfo.h"
+#include "files/ftp_accounts.h"
+#include "files/testing/file_server.h"
 
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <thread>
 
 using namespace bulk_file;
 
@@ -109,6 +113,25 @@ TEST(DlmFamily, KnowsPeriods) {
     EXPECT_EQ(start(1440, 23, 15), "00:00");
 }
 
+TEST(DlmFamily, NamesTheFilesOfAnHour) {
+    const refl::CDateTime hour(2026, 5, 17, 13);
+    const auto files = [&](u32 period, std::int64_t current, int hoursAgo) {
+        const StTaskDirectory task{3, period, current};
+        return dlm::kFamily.upload(1234, {&task, 1}, hour, hoursAgo).clientFile;
+    };
+    EXPECT_EQ(files(15, 57, 1), "version2|533,523,513,503");
+    EXPECT_EQ(files(15, 6, 1), "version2|23,13");
+    EXPECT_EQ(files(360, 57, 2), "version2|553");
+    EXPECT_EQ(files(30, 57, 1), "");
+    EXPECT_EQ(files(15, 2, 1), "");
+    const std::vector<StTaskDirectory> both{{3, 360, 57}, {4, 1440, 9}};
+    EXPECT_EQ(dlm::kFamily.upload(1234, both, hour, 1).destFile, "version2|bulk_statistics|1234|171300|563,84");
+
+    const refl::CDateTime now(2026, 5, 17, 14, 5);
+    for (const auto& [hours, asked] : {std::pair{0, 0}, {1, 1}, {2, 1}, {3, 2}, {4, 3}, {5000, 3}, {-1, 0}})
+        EXPECT_EQ(hoursToMend(now - std::chrono::hours(hours), now), asked) << hours;
+}
+
 TEST_F(Dlm, GroupsShareARow) {
     const ManagedDevice device(installation);
     const CollectionPtr octets = collection(7, "1"), errorsOf1 = collection(8, "1"), errorsOf2 = collection(8, "2");
@@ -186,11 +209,38 @@ TEST_F(Dlm, ReportsEachCollectionThatFailed) {
     EXPECT_EQ(errors.size(), 2u);
 }
 
+// It starts after an outage: the device still has the files of the hours between.
 TEST_F(Dlm, IsAPlugIn) {
-    const ManagedDevice device(installation);
+    const auto uploads = installation.root / "ftp/bulk_statistics";
+    std::filesystem::create_directories(uploads);
+    const FileServer ftp("ftp", installation.root / "ftpd", installation.root / "ftp");
+    EXPECT_EQ(FTPAccountIF::SetFTPAccountInfo("PM", {.defaultServerAddress = ftp.host,
+                                                     .rootDirectory = installation.root / "ftp",
+                                                     .ftpUserName = ftp.user,
+                                                     .ftpPassword = ftp.password}),
+              0);
+    const ManagedDevice device(installation, "--period 1 --ports " + std::to_string(ftp.port) + ",1");
+    auto sixHours = std::make_shared<stCollectionTask>(*task(7, {collection(7, "1")}));
+    sixHours->ulGranularity = 360;
+    ASSERT_EQ(adapter->handleAddMOsRequest({sixHours}, errors), rc::Ok);
+    for (int i = 0; i < 100 && std::atoi(onDevice(zxBulkFileCurrentDir, 1).c_str()) < 4; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+
+    installation.run("UPDATE PMS_BULK_DEV_TASK SET COLL_TIME = '" +
+                     (refl::CDateTime::Now() - std::chrono::hours(4)).AsString("%Y-%m-%d %H:%M:%S", true) +
+                     "'; INSERT INTO PMS_CONFIG VALUES "
+                     "('PM_COLLECT_CORE', 'PMS_NB_DLM_BULK_DATA_MENDING_SUPPORTED', '1'), "
+                     "('PM_COLLECT_CORE', 'PMS_NB_DLM_DATA_COLLECTION_DEALY_SECONDS', '0')");
     CDeviceAdaptorInterface* const plugIn = findAdapter({100});
     ASSERT_TRUE(plugIn);
     EXPECT_EQ(findAdapter({100, ADAPTER_INTER_FACE_TYPE::Data}), plugIn);
+    const auto arrived = [&] {
+        return std::distance(std::filesystem::directory_iterator(uploads), std::filesystem::directory_iterator());
+    };
+    for (int i = 0; i < 100 && arrived() < 3; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    EXPECT_EQ(arrived(), 3);
+    EXPECT_EQ(plugIn->DeleteConfigOnDevice({sixHours}, errors), rc::Ok);
+
     const CollectTaskPtr octets = task(7, {collection(7, "1")});
     ASSERT_EQ(plugIn->ApplyConfigOnDevice({octets}, errors), rc::Ok);
     std::map<int, taskInfo> rows;
