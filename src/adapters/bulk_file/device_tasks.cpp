@@ -43,14 +43,16 @@ std::vector<TaskPtr> CDevInfoMgmt::getAllTaskInfo() const {
 u32 CDevInfoMgmt::getTsakIndexMap(u32 devId, std::map<int, taskInfo>& rows) const {
     const std::shared_lock lock(m_lock);
     for (auto [task, end] = ofDevice(m_tasks, devId); task != end; ++task)
-        rows[task->second->iDevTaskIndex] = {task->second->strTaskName, task->second->strCurDir};
+        if (task->second->iDevTaskIndex != 0)
+            rows[task->second->iDevTaskIndex] = {task->second->strTaskName, task->second->strCurDir};
     return rc::Ok;
 }
 
 void CDevInfoMgmt::UpdtTaskInfo(TaskPtr task) {
     const std::lock_guard lock(m_lock);
     for (auto [other, end] = ofDevice(m_tasks, task->key.ulDevID); other != end;)
-        other = other->second->iDevTaskIndex == task->iDevTaskIndex ? m_tasks.erase(other) : std::next(other);
+        other = task->iDevTaskIndex != 0 && other->second->iDevTaskIndex == task->iDevTaskIndex ? m_tasks.erase(other)
+                                                                                                : std::next(other);
     const stDevInfoKey key = task->key;
     m_tasks[key] = std::move(task);
 }

@@ -17,7 +17,7 @@ struct stDevInfoKey {
 };
 struct StDeviceTask {
     stDevInfoKey key;
-    int iDevTaskIndex = 0, iIndicatorGrpId = 0; // row on the device; the group that made it
+    int iDevTaskIndex = 0, iIndicatorGrpId = 0; // row on the device, 0: it has none; the group that made it
     int iTaskStatus = 1;                        // 0: suspended
     std::string strTaskName, strDevVersion, strCurDir;
     refl::CDateTime dtTaskTime = refl::CDateTime::Null(); // start of mending

@@ -77,8 +77,9 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task) {
         made.iIndicatorGrpId = static_cast<int>(task->ulIndiGroupID);
         made.strTaskName = getTaskName(task->ulDevID, task->ulGranularity, task->ulIndiGroupID);
     }
-    if (!existing || !users.groups(task->ulDevID, made.strTaskName).contains(task->ulIndiGroupID)) {
+    if (made.iDevTaskIndex == 0 || !users.groups(task->ulDevID, made.strTaskName).contains(task->ulIndiGroupID)) {
         made.strDevVersion = device->strDevVersion;
+        made.iTaskStatus = 1;
         if (const u32 code = writeRow(task, device, made, existing != nullptr)) return code;
     }
     for (const CollectionPtr& collection : task->lstCollection)
@@ -98,11 +99,12 @@ u32 NormalTaskAdapter::writeRow(const CollectTaskPtr& task, const DevicePtr& dev
         items.insert(others.begin(), others.end());
     }
     TaskMibTable table(m_family, session, device, task);
+    const bool hasRow = made.iDevTaskIndex != 0;
     // A full table has room again once the old row is gone.
-    if (const u32 code = table.init(items); code != rc::Ok && !(exists && code == rc::DeviceTableFull)) return code;
-    const u32 code = exists ? joined(table, made) : CreateTaskOnDevice(table, made);
+    if (const u32 code = table.init(items); code != rc::Ok && !(hasRow && code == rc::DeviceTableFull)) return code;
+    const u32 code = hasRow ? joined(table, made) : CreateTaskOnDevice(table, made);
     if (code != rc::Ok) {
-        if (exists && made.iDevTaskIndex == 0) keepOthers(table, made, others);
+        if (hasRow && made.iDevTaskIndex == 0) keepOthers(table, made, others);
         return failure(code, "CDLMDevInfoMgmt::CreateTaskOnOneDevice failed, device id is " +
                                  std::to_string(device->ulDevId));
     }
@@ -120,17 +122,14 @@ u32 NormalTaskAdapter::writeRow(const CollectTaskPtr& task, const DevicePtr& dev
     return stored;
 }
 
-// The old row is gone and the new one refused: those who had it get theirs back.
+// The old row is gone and the new one refused: those who had it get theirs back. Where this fails too, the next command
+// for the row makes it, for all of them.
 void NormalTaskAdapter::keepOthers(TaskMibTable& table, StDeviceTask& task, const std::set<int>& capItems) {
-    if (!capItems.empty() && table.init(capItems) == rc::Ok && table.AddTaskInfoOnDevice(task) == rc::Ok) {
+    if (!capItems.empty() && table.init(capItems) == rc::Ok && table.AddTaskInfoOnDevice(task) == rc::Ok)
         table.setTaskOnDeviceToRunning(task.iDevTaskIndex);
-        std::vector<std::string> none;
-        m_tasks.table().UpdtTaskInfoInDB(task, none);
-        m_tasks.UpdtTaskInfo(std::make_shared<const StDeviceTask>(task));
-        return;
-    }
-    m_tasks.table().deleteTaskInfo(task);
-    m_tasks.remove(task.key);
+    std::vector<std::string> none;
+    m_tasks.table().UpdtTaskInfoInDB(task, none);
+    m_tasks.UpdtTaskInfo(std::make_shared<const StDeviceTask>(task));
 }
 
 // Of the other groups that share the row, as the store knows them.
@@ -195,7 +194,7 @@ u32 NormalTaskAdapter::remove(const CollectTaskPtr& task, bool alsoOnDevice) {
         users.remove(userOf(*collection), devId, existing->strTaskName, {collection->oCollectionIndex.strResID});
     if (!users.groups(devId, existing->strTaskName).empty()) return rc::Ok;
 
-    if (alsoOnDevice) { // which may refuse: the record goes all the same
+    if (alsoOnDevice && existing->iDevTaskIndex != 0) { // which may refuse: the record goes all the same
         DevicePtr device;
         int status = 0;
         PPSnmp session(status);
@@ -224,12 +223,23 @@ bool NormalTaskAdapter::isNeededByOthers(const stCollectionTask& task, const std
 
 u32 NormalTaskAdapter::handleSuspend_ResumeRqst(bool active, const CollectTaskSet& tasks, CollectionErrorSet&) {
     std::vector<std::string> names;
+    std::vector<stDevInfoKey> keys;
     for (const CollectTaskPtr& task : tasks) {
         const TaskPtr existing = m_tasks.find(keyOf(*task));
-        if (existing && (active || !isNeededByOthers(*task, existing->strTaskName)))
-            names.push_back(existing->strTaskName);
+        if (!existing || (!active && isNeededByOthers(*task, existing->strTaskName))) continue;
+        names.push_back(existing->strTaskName);
+        keys.push_back(existing->key);
     }
-    return m_tasks.table().updateTaskMonitoringStatus(names, active);
+    if (const u32 code = m_tasks.table().updateTaskMonitoringStatus(names, active)) return code;
+    for (const stDevInfoKey& key : keys) {
+        const auto lock = m_tasks.users().lockDevice(key.ulDevID);
+        const TaskPtr existing = m_tasks.find(key);
+        if (!existing) continue;
+        auto changed = std::make_shared<StDeviceTask>(*existing);
+        changed->iTaskStatus = active ? 1 : 0;
+        m_tasks.UpdtTaskInfo(std::move(changed));
+    }
+    return rc::Ok;
 }
 
 } // namespace bulk_file

@@ -83,7 +83,7 @@ void sendFileMendingReqToDev(const Family& family, CDevInfoMgmt& tasks, const _S
                              refl::CDateTime now) {
     std::map<u32, std::vector<TaskPtr>> devices;
     for (const TaskPtr& task : tasks.getAllTaskInfo())
-        if (task->dtTaskTime.isValid() && hoursToMend(task->dtTaskTime, now) > 0)
+        if (task->iDevTaskIndex != 0 && task->dtTaskTime.isValid() && hoursToMend(task->dtTaskTime, now) > 0)
             devices[task->key.ulDevID].push_back(task);
     for (const auto& [devId, wanted] : devices) {
         if (ZarvoIsExit()) return;

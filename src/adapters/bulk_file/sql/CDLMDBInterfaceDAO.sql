@@ -2,7 +2,7 @@
 -- name: insertTaskInfo__WrapSql
 INSERT INTO {PMSDBName}.PMS_BULK_DEV_TASK
        (ADAPTER, NE_ID, TASK_INDEX, DEVICE_TASK_INDEX, INDI_GRP, GRANULARITY, RES_TYPE, TASK_STATUS, DEV_VERSION)
-VALUES (:adapter, :devId, :name, :row, :group, :period, :resType, :status, :version)
+VALUES (:adapter, :devId, :name, NULLIF(:row, 0), :group, :period, :resType, :status, :version)
     ON CONFLICT (NE_ID, TASK_INDEX) DO UPDATE SET ADAPTER = excluded.ADAPTER,
        DEVICE_TASK_INDEX = excluded.DEVICE_TASK_INDEX, RES_TYPE = excluded.RES_TYPE, TASK_STATUS = excluded.TASK_STATUS,
        DEV_VERSION = excluded.DEV_VERSION

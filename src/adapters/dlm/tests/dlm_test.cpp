@@ -152,7 +152,8 @@ TEST_F(Dlm, GroupsShareARow) {
     EXPECT_EQ(adapter->handleSuspend_ResumeRqst(false, {task(8, {errorsOf1, errorsOf2})}, errors), rc::Ok);
     EXPECT_EQ(status(), "1");
     EXPECT_EQ(adapter->handleSuspend_ResumeRqst(false, {task(7, {octets})}, errors), rc::Ok);
-    EXPECT_EQ(status(), "0");
+    EXPECT_EQ(adapter->handleModifyRequest(task(7, {octets})), rc::Ok);
+    EXPECT_EQ(status(), "0") << "also when its row is made anew";
     EXPECT_EQ(adapter->handleSuspend_ResumeRqst(true, {task(7, {octets})}, errors), rc::Ok);
     EXPECT_EQ(status(), "1");
 
@@ -176,6 +177,27 @@ TEST_F(Dlm, WorksAgainAfterARestart) {
     ASSERT_EQ(adapter->handleAddMOsRequest({octets}, errors), rc::Ok) << "the device alone has it";
     EXPECT_EQ(onDevice(zxBulkFileTaskName, 1), "D12_G15_I7");
     EXPECT_EQ(tasks->getAllTaskInfo().size(), 1u);
+    EXPECT_EQ(installation.value("SELECT DEVICE_TASK_INDEX FROM PMS_BULK_DEV_TASK"), "1");
+}
+
+// A device can lose a row when it is made anew for a further group. The next command makes it for all.
+TEST_F(Dlm, LosesNoGroup) {
+    const CollectionPtr octets = collection(7, "1");
+    const CollectTaskPtr both = task(8, {collection(8, "1")});
+    enter({octets});
+    {
+        const ManagedDevice device(installation);
+        ASSERT_EQ(adapter->handleAddMOsRequest({task(7, {octets})}, errors), rc::Ok);
+    }
+    {
+        const ManagedDevice refusing(installation, "--refuse " + std::string(zxBulkFileCapItems));
+        EXPECT_EQ(adapter->handleAddMOsRequest({both}, errors), rc::Failed);
+        EXPECT_EQ(errors.size(), 1u);
+    }
+    const ManagedDevice device(installation);
+    ASSERT_EQ(adapter->handleAddMOsRequest({both}, errors), rc::Ok);
+    EXPECT_EQ(onDevice(zxBulkFileTaskName, 1), "D12_G15_I7");
+    EXPECT_EQ(onDevice(zxBulkFileCapItems, 1), "\x90\x40");
     EXPECT_EQ(installation.value("SELECT DEVICE_TASK_INDEX FROM PMS_BULK_DEV_TASK"), "1");
 }
 
