@@ -227,14 +227,9 @@ TEST(BaseConfigOfManyDevices, SilentOnesDelayNoOthers) {
     RunningConfigurator configurator(Database::Sqlite, 10);
     SnmpAgent silent("0.0.0.0");
     silent.beSilent(true);
-    const std::string numbers = "WITH RECURSIVE number(n) AS (SELECT 0 UNION ALL SELECT n + 1 FROM number WHERE n < " +
-                                to_string(devices - 1) + ") ";
-    configurator.installation.run(
-        "INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DETAIL_VERSION, DEV_NAME, IP_ADDR) " + numbers +
-        "SELECT 1000 + n, 100, 'V1.0', 'NE', '127.0.1.' || (n + 1) FROM number;"
-        "INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, TIMEOUT, RETRIES, SET_COMMUNITY, GET_COMMUNITY) " +
-        numbers + "SELECT 1000 + n, VERSION, CASE WHEN n % 40 = 0 THEN " + to_string(silent.port()) +
-        " ELSE PORT END, 2, RETRIES, SET_COMMUNITY, GET_COMMUNITY FROM number, INV_SNMP_PARA WHERE DEV_ID = 12");
+    configurator.addDevices(devices);
+    configurator.installation.run("UPDATE INV_SNMP_PARA SET PORT = " + to_string(silent.port()) +
+                                  " WHERE DEV_ID IN (1000, 1040, 1080, 1120, 1160)");
     QAsnConfigIPFPMReq all;
     for (int i = 0; i < devices; ++i)
         all.configIPFPMReqItemLst.push_back(

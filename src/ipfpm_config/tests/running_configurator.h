@@ -69,6 +69,20 @@ public:
         return outputOf("echo '" + secret + "' | " PM_BINARY_DIR "/bin/secret");
     }
 
+    // Devices like 12, from 1000 on, each with an address of its own.
+    void addDevices(int count) {
+        const std::string numbers =
+            "WITH RECURSIVE number(n) AS (SELECT 0 UNION ALL SELECT n + 1 FROM number WHERE n < " +
+            std::to_string(count - 1) + ") ";
+        installation.run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DETAIL_VERSION, DEV_NAME, IP_ADDR) " + numbers +
+                         "SELECT 1000 + n, 100, 'V1.0', 'NE', '127.0.1.' || (n + 1) FROM number;"
+                         "INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, TIMEOUT, RETRIES, SET_COMMUNITY, "
+                         "GET_COMMUNITY) " +
+                         numbers +
+                         "SELECT 1000 + n, VERSION, PORT, TIMEOUT, 2, SET_COMMUNITY, GET_COMMUNITY FROM number, "
+                         "INV_SNMP_PARA WHERE DEV_ID = 12");
+    }
+
     void start() { program.emplace(PM_BINARY_DIR "/bin/ipfpm-configurator", std::initializer_list<std::string>{}); }
     int stop() {
         program->signal(SIGTERM);
