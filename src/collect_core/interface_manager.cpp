@@ -67,11 +67,15 @@ u32 CCollectorLibInterfaceMgr::reloadTemplateInfo(u32 tmplId, TemplatePtr& info)
 
 u32 CCollectorLibInterfaceMgr::updateTempateInfo(u32 tmplId) {
     TemplatePtr fresh;
+    mapTemplateTrend.drop(tmplId);
     return mapTemplateInfo.drop(tmplId) ? getTemplateInfoByTmplID(tmplId, fresh) : u32(rc::Ok);
 }
 
 u32 CCollectorLibInterfaceMgr::delMonitoringTemplate(const std::list<u32>& tmplIds) {
-    for (const u32 id : tmplIds) mapTemplateInfo.drop(id);
+    for (const u32 id : tmplIds) {
+        mapTemplateInfo.drop(id);
+        mapTemplateTrend.drop(id);
+    }
     return rc::Ok;
 }
 

@@ -57,6 +57,7 @@ struct StCollectTask;
 struct StCollectRes : StBaseRes {
     std::weak_ptr<StCollectTask> pCollectTask; // its owner
     std::unique_ptr<CSnmpMendInfoPara> pMendPara;
+    bool bTrend = false;                          // its data template is one for trends
     std::optional<StReceiverIdentity> oTestReply; // a test: replyAddress of its request
     std::atomic<bool> bSkipCollect = false;       // a round that still waits is dropped when its turn comes
 };

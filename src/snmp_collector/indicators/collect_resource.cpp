@@ -66,6 +66,8 @@ u32 makeCollectResourceObject(StCollectTask& task, bool persistent) {
     }
     resource.pMibObjList = std::make_unique<CSnmpMibObjList>(resource.pPlan->templates.size());
     resource.bFirstCollection = true;
+    const u32 tmplId = task.pStPMCollection->get()->uTmplID;
+    if (tmplId == 0 || isTemplateTrendOrNot(tmplId, resource.bTrend) != rc::Ok) resource.bTrend = false;
     if (resource.pIndiGroupInfo && resource.pIndiGroupInfo->bMended)
         resource.pMendPara = FormMendingInfo(task, resource);
     return rc::Ok;
@@ -98,6 +100,7 @@ std::shared_ptr<StCollectRes> withMibIndex(const StCollectRes& old) {
     fresh->pDeviceInfo = old.pDeviceInfo;
     fresh->pCollectTask = old.pCollectTask;
     fresh->oTestReply = old.oTestReply;
+    fresh->bTrend = old.bTrend;
     if (fresh->pPlan) fresh->pMibObjList = std::make_unique<CSnmpMibObjList>(fresh->pPlan->templates.size());
     if (old.pMendPara) fresh->pMendPara = std::make_unique<CSnmpMendInfoPara>(*old.pMendPara);
     return fresh;

@@ -1,7 +1,6 @@
 // What a round has read becomes one record.
 #include "snmp_collector/polling/CDataCollectionHandler.h"
 
-#include "collect_core/library.h"
 #include "loggers/pms_logger.h"
 #include "snmp_collector/indicators/CMaxMinInfoMgr.h"
 #include "snmp_collector/indicators/indicator_values.h"
@@ -140,8 +139,7 @@ void CDataCollectionHandler::sendReportRecord(StCollectRound& round, ReportPtr r
         record->lstIndiValue.clear();
         record->strResName.clear();
     }
-    bool isTrend = false;
-    if (collection->uTmplID != 0 && isTemplateTrendOrNot(collection->uTmplID, isTrend) == rc::Ok && isTrend) {
+    if (round.pCollectRes->bTrend) {
         if (record->uCollType == EnCollectionType::DataAndTca) record->uCollType = EnCollectionType::TrendAndTca;
         if (record->uCollType == EnCollectionType::Data) record->uCollType = EnCollectionType::Trend;
     }
