@@ -10,17 +10,18 @@
 class ManagedDevice {
 public:
     explicit ManagedDevice(const TestInstallation& installation, const std::string& options = "")
-        : m_port(std::to_string(freePort(SOCK_DGRAM))),
-          process("/bin/sh",
-                  {"-c", "exec " PM_BINARY_DIR "/bin/bulk-device --listen 127.0.0.1:" + m_port + ' ' + options}) {
+        : port(freePort(SOCK_DGRAM)),
+          process("/bin/sh", {"-c", "exec " PM_BINARY_DIR "/bin/bulk-device --listen 127.0.0.1:" +
+                                        std::to_string(port) + ' ' + options}) {
         EXPECT_EQ(process.readLine(), "ready");
         const auto enciphered = [](const std::string& text) {
             std::string stored;
             ZARVOAESCipher::encryptEx(text, stored);
             return stored;
         };
-        installation.run("UPDATE INV_SNMP_PARA SET TIMEOUT = 1, RETRIES = 1, PORT = " + m_port + ", GET_COMMUNITY = '" +
-                         enciphered("public") + "', SET_COMMUNITY = '" + enciphered("private") + "' WHERE DEV_ID = 12");
+        installation.run("UPDATE INV_SNMP_PARA SET TIMEOUT = 1, RETRIES = 1, PORT = " + std::to_string(port) +
+                         ", GET_COMMUNITY = '" + enciphered("public") + "', SET_COMMUNITY = '" + enciphered("private") +
+                         "' WHERE DEV_ID = 12");
         CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
     }
     ~ManagedDevice() { CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12); }
@@ -33,9 +34,6 @@ public:
         return device;
     }
 
-private:
-    const std::string m_port;
-
-public:
+    const u16 port;
     ChildProcess process;
 };
