@@ -9,7 +9,6 @@
 
 #include <benchmark/benchmark.h>
 #include <fstream>
-#include <malloc.h>
 #include <sstream>
 
 namespace fs = std::filesystem;
@@ -17,8 +16,6 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr int kThreads = 15, kIndicators = 10;
-
-[[maybe_unused]] const int oneArena = ::mallopt(M_ARENA_MAX, 1); // as in file-import
 
 class Imports {
 public:
@@ -92,15 +89,18 @@ private:
     const fs::path m_drop = m_installation.root / "vyk/trans/EM_PMDataFile";
 };
 
-constexpr int kRecords = 20000;
+constexpr int kRecords = 20000, kPortion = 500;
 
 void fromMemory(benchmark::State& state) {
     const Imports imports(kThreads, kRecords);
     for (auto _ : state) {
         state.PauseTiming();
-        ReportList all;
-        for (const std::string& text : imports.m_texts)
-            for (ReportPtr& record : Imports::recordsOf(text)) all.push_back(std::move(record));
+        ReportList all; // side by side, as they come from the archives
+        std::vector<ReportList> archives;
+        for (const std::string& text : imports.m_texts) archives.push_back(Imports::recordsOf(text));
+        for (int from = 0; from < kRecords; from += kPortion)
+            for (ReportList& records : archives)
+                std::move(records.begin() + from, records.begin() + from + kPortion, std::back_inserter(all));
         state.ResumeTiming();
         Imports::store(std::move(all));
     }
@@ -144,8 +144,18 @@ void largeArchives(benchmark::State& state) {
 
 } // namespace
 
-BENCHMARK(fromMemory)->Name("import/from memory")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(3);
-BENCHMARK(fromArchives)->Name("import/from archives")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK(fromMemory)
+    ->Name("import/from memory")
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->Iterations(3);
+BENCHMARK(fromArchives)
+    ->Name("import/from archives")
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->Iterations(3);
 BENCHMARK(largeArchives)
     ->Name("import/large archives")
     ->Arg(1)

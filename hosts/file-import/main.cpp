@@ -3,13 +3,9 @@
 #include "file_import/import_task.h"
 
 #include <iostream>
-#include <malloc.h>
 
 int main(int, char** argv) {
     constexpr u16 importTaskMgr = 1;
-    // The readers fill memory that the data store's writers give back. Arenas of their own would grow and shrink for it
-    // page by page, which takes a third of the speed.
-    ::mallopt(M_ARENA_MAX, 1);
     prepareHost();
     registerHost(argv[0], {3018, 0});
     if (ZarvoCreateGnlTaskmgrFromDesc({{111, 1}, {112, 1}, {importTaskMgr, 1}}) != 0 || InitCollectorLib(0, 111) != 0) {

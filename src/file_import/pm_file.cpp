@@ -6,6 +6,8 @@
 #include "files/vyk.h"
 #include "tracelog/tracelog.h"
 
+#include <mutex>
+
 namespace {
 constexpr std::uint64_t kLargestArchive = 100 << 20; // behind its compression
 constexpr std::size_t kPortion = 500;                // in memory, a record is much larger than its text
@@ -30,11 +32,17 @@ bool TransPMFile::do_parse(const Send& send) {
     const auto indicators = TransPMFileCollectionDBInterface::getIndicatorsDetail();
     if (!indicators || !readFiles(files)) return false;
 
+    // Records are made several times as fast as they are stored, and mostly of new memory: threads that do it side by
+    // side hold up each other, and the store.
+    static std::mutex oneAtATime;
+    std::unique_lock turn(oneAtATime);
     ReportList records;
     bool isTaken = true;
     const auto handOn = [&] {
+        turn.unlock();
         isTaken = send(records) == 0;
         records.clear();
+        turn.lock();
         return isTaken;
     };
     for (TarEntry& file : files) {
