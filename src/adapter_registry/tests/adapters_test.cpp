@@ -99,8 +99,9 @@ TEST_F(Adapters, OfAccessDevicesAreChosen) {
     for (const auto& [value, library, warned] :
          {std::tuple{"7", "dlm", true}, {"-1", "dlm", true}, {"1", "qv", false}}) {
         CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "IS_JX_OR_QV", value, "PUBLIC");
+        CAdapterFactory::finalise();
         const LogCapture log(3);
-        EXPECT_FALSE(findAdapter({200}));
+        factory.initialize(EnCollectorType::Bulk);
         EXPECT_TRUE(log.has(std::string("Loading adapter:pm_adapter_") + library)) << value;
         EXPECT_EQ(log.has("Wrong value configured for IS_JX_OR_QV"), warned);
     }
