@@ -89,7 +89,7 @@ private:
     const fs::path m_drop = m_installation.root / "vyk/trans/EM_PMDataFile";
 };
 
-constexpr int kRecords = 20000, kPortion = 500;
+constexpr int kRecords = 40000, kPortion = 500;
 
 void fromMemory(benchmark::State& state) {
     const Imports imports(kThreads, kRecords);
