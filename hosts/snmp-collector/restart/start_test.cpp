@@ -1,8 +1,8 @@
 // The collector from its start to its end, as the launcher runs it.
 #include "dbgate/testing/installation.h"
+#include "look_often.h"
 #include "messages/pms_server_collector.h"
 #include "messages/qinventoryne.h"
-#include "look_often.h"
 #include "moved_clock.h"
 #include "pm_server.h"
 #include "seed_device.h"

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "typereflect/DateTime.h"
+#include "zarvo_sdk/export.h"
 #include "zarvo_sdk/types.h"
 #include <list>
 #include <string>
@@ -32,7 +33,8 @@ u32 updateTCADataToDB(const std::list<StructTCAAlarmInfo>&, const std::string& a
 u32 updateTCADataToDBBulk(const std::list<StructTCAAlarmInfo>&, const std::string& activeTable); // through a work table
 
 // Each alarm with its logic id and resource type; those with logic id 0 are left out.
-u32 singleInsertTCAInfo(const std::list<StructTCAAlarmInfo>&, const std::vector<long>& logicIds,
-                        const std::vector<long>& resTypeIds, const std::string& activeTable, dao::CSqlSession&);
+ZARVO_API u32 singleInsertTCAInfo(const std::list<StructTCAAlarmInfo>&, const std::vector<long>& logicIds,
+                                  const std::vector<long>& resTypeIds, const std::string& activeTable,
+                                  dao::CSqlSession&);
 
 } // namespace CDBTCATableInterface

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "dbgate/dbgate.h"
+#include "zarvo_sdk/export.h"
 #include "zarvo_sdk/types.h"
 #include <string>
 
@@ -12,7 +13,7 @@ namespace CDBTCATableInterface {
 u32 getActualTableForTCAlarm(dao::CSqlSession&, std::string& table); // leaves the name alone when none is in use
 
 u32 getSizeofTCATable(dao::CSqlSession&, const std::string& table, u32& rows);
-u32 createTCATable(dao::CSqlSession&, const std::string& table);
+ZARVO_API u32 createTCATable(dao::CSqlSession&, const std::string& table);
 u32 createIndexonTCATable(dao::CSqlSession&, const std::string& table);
 u32 moveNotClearedTCAAlarm(dao::CSqlSession&, const std::string& oldTable, const std::string& newTable);
 u32 updateTCAPartitionPolicyTable(dao::CSqlSession&, const std::string& oldTable, const std::string& newTable);

@@ -1,0 +1,147 @@
+// What a start must not change: which collections are stored, registered and polled, whatever commands came before.
+#include "restarted_collector.h"
+
+#include "messages/topology.h"
+
+#include <fstream>
+#include <random>
+#include <sstream>
+#include <thread>
+
+using namespace requests;
+
+namespace {
+
+// Commands go to ports 1 and 2 of device 12 and port 3 of device 14. Port 4 of device 13 shows that a period was
+// polled.
+constexpr const char* kConfiguration = R"(
+    INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) VALUES
+        (13, 100, 1, 'NE-13', '127.0.0.1'), (14, 100, 1, 'NE-14', '127.0.0.1');
+    INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, GET_COMMUNITY)
+        SELECT DEV_ID + 1, VERSION, PORT, GET_COMMUNITY FROM INV_SNMP_PARA WHERE DEV_ID = 12;
+    INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, GET_COMMUNITY)
+        SELECT DEV_ID + 2, VERSION, PORT, GET_COMMUNITY FROM INV_SNMP_PARA WHERE DEV_ID = 12;
+    INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (13), (14);
+    INSERT INTO PMS_SCHEDULE (SCHEDULE_ID, SCHEDULE_TYPE) VALUES (50, 0);
+    INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES
+        (2, 100, 0, 'received only'), (3, 100, 1, 'too much received'), (4, 100, 1, 'too much sent');
+    INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) VALUES
+        (2, 100, 7, 1001);
+    INSERT INTO PMS_TEMPLATE_THRESHOLD (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID, SEQUENCE,
+                                        TRIGGER_VALUE, CLEAR_VALUE, ALARM_LEVEL) VALUES
+        (3, 100, 7, 1001, 1, 9, 8, 1), (4, 100, 7, 1002, 1, 9, 8, 1);
+)";
+
+class RandomCommands : public RestartedCollector {
+protected:
+    RandomCommands() { installation.run(kConfiguration); }
+
+    int any(int from, int to) { return std::uniform_int_distribution(from, to)(random); }
+
+    QAsnMonitorPlan anyPlan() {
+        QAsnMonitorPlan plan = always();
+        if (any(0, 2) == 0) plan.collectionEndTime = "2021-01-01 00:00:00";
+        plan.schedulePolicyID = AsnTinyInt(any(0, 1) * 50);
+        plan.repeatPeriod = AsnTinyInt(0);
+        plan.dateSegmentList.getOrCreate();
+        for (int i = 0; i < 3; ++i) plan.timeSegmentList.getOrCreate().Append();
+        return plan;
+    }
+
+    std::string command() {                                               // and what it was
+        const int number = any(1, 3), type = number == 2 ? 2 : any(0, 1); // both in one, or two that may join
+        QAsnCollectionConfig config = collection(number, true, number == 3 ? 14 : 12);
+        config.collectionIndex.collectionType = type;
+        if (type == 1) {
+            config.tcaTemplateInfo.getOrCreate().templateID = any(3, 4);
+            config.dataTemplateInfo.reset();
+        }
+        const std::string which = " " + std::to_string(number) + " of type " + std::to_string(type);
+        const auto answered = [&](const char* what, const auto& response) {
+            return what + which + ": " + std::to_string(response.response.result.asUnsigned());
+        };
+        const int choice = any(0, 20);
+        if (choice < 8) {
+            QAsnCreateCollectionReq request = creation({config});
+            request.monitorPlan.getOrCreate() = anyPlan();
+            return answered("create", server.ask<QAsnCreateCollectionExRsp>(kCreate, request));
+        }
+        if (choice < 10) return answered("delete", server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({config})));
+        if (choice < 15) {
+            const int change = any(1, 3);
+            return std::to_string(change) +
+                   answered(" as status of", server.ask<QAsnUpdateCollectionStateRsp>(
+                                                 kStatus, statusChange(change, {config.collectionIndex})));
+        }
+        if (choice < 20) {
+            QAsnModifyCollectionReq request;
+            request.operationList.push_back(choice < 18 ? 4 : 12);
+            request.modifyCollectionLst.push_back(config);
+            request.monitorPlan.getOrCreate() = anyPlan();
+            request.dataTemplateInfo.getOrCreate().templateID = any(1, 2);
+            request.tcaTemplateInfo.getOrCreate().templateID = any(3, 4);
+            return answered(choice < 18 ? "plan of" : "template of",
+                            server.ask<QAsnModifyCollectionRsp>(kModify, request));
+        }
+        AsnResHandsyncReq removed;
+        removed.requestid = 14;
+        EXPECT_EQ(server.ask<AsnResHandsyncRsp>(12345, removed).result, 0);
+        return "device deleted";
+    }
+
+    std::set<std::string> polledInNextPeriod() {
+        const std::size_t before = agent.requests().size();
+        nextPeriod(0);
+        std::set<std::string> objects;
+        const auto look = [&] {
+            const std::string column = "1.3.6.1.2.1.2.2.1.";
+            for (const Pdu& request : agent.requests() | std::views::drop(before))
+                for (const Vb& binding : request)
+                    if (const std::string oid = binding.get_printable_oid(); oid.starts_with(column))
+                        objects.insert(oid.substr(column.size()));
+            return objects.contains("10.4");
+        };
+        EXPECT_TRUE(eventually(look));
+        std::this_thread::sleep_for(std::chrono::milliseconds(500)); // for the other ports
+        look();
+        return objects;
+    }
+
+    // What there is, and ends the collector.
+    std::string state() {
+        polledInNextPeriod(); // a new collection may leave it out
+        std::ostringstream text;
+        text << "polled:";
+        for (const std::string& object : polledInNextPeriod()) text << ' ' << object;
+        end(SIGTERM);
+        text << "\nregistered:\n" << std::ifstream(installation.root / "collections").rdbuf();
+        text.clear(); // there may be none
+        return text.str() + "stored: " + installation.value(kRows);
+    }
+
+    static constexpr const char* kRows =
+        "SELECT COUNT(*) || ' ' || COALESCE(SUM((COLLECTION_TYPE + 1) * (MONITOR_STATUS + 10 * MONITOR_TMPL_ID)), 0) "
+        "FROM PMS_COLLECTION";
+    std::mt19937 random;
+};
+INSTANTIATE_TEST_SUITE_P(Databases, RandomCommands, testing::Values(Database::Sqlite), databaseName);
+
+} // namespace
+
+// A busy machine may poll later than it waits, so it runs when asked for: PM_TEST_SEED=1 ./test -R collector_restart
+TEST_P(RandomCommands, AStartChangesNothing) {
+    const char* const wanted = std::getenv("PM_TEST_SEED");
+    if (!wanted) GTEST_SKIP() << "PM_TEST_SEED is not set";
+    const unsigned first = std::strtoul(wanted, nullptr, 10);
+    start();
+    ASSERT_EQ(server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(4, true, 13)})).response.result, 0);
+    for (unsigned seed = first; seed < first + 4 && !HasFailure(); ++seed) {
+        random.seed(seed);
+        std::string commands;
+        for (int i = 0; i < 12; ++i) commands += command() + '\n';
+        const std::string before = state();
+        start();
+        EXPECT_EQ(state(), before) << "PM_TEST_SEED=" << seed << " after\n" << commands;
+        start();
+    }
+}
