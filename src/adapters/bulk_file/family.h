@@ -49,6 +49,8 @@ struct Family {               // all that tells one family of devices from the n
     int (*fixedRow)(u32 indicatorGrpId) = nullptr;                      // 0, or null: the device is asked
     // Names the files of an hour that began so many hours before the present one. No client file: there are none.
     StFtpClientRow (*upload)(u32 devId, std::span<const StTaskDirectory>, refl::CDateTime hour, int hoursAgo) = nullptr;
+    bool clearsTable = false;  // before a new row, its CreateTaskOnDevice removes rows that nobody knows
+    bool stopsTask = false;    // before its row is destroyed
     bool tellsProtocol = true; // of uploads; false: they say FTP and no port
 };
 

@@ -101,7 +101,8 @@ u32 NormalTaskAdapter::writeRow(const CollectTaskPtr& task, const DevicePtr& dev
     TaskMibTable table(m_family, session, device, task);
     const bool hasRow = made.iDevTaskIndex != 0;
     // A full table has room again once the old row is gone.
-    if (const u32 code = table.init(items); code != rc::Ok && !(hasRow && code == rc::DeviceTableFull)) return code;
+    const bool mayGetRoom = hasRow || m_family.clearsTable;
+    if (const u32 code = table.init(items); code != rc::Ok && !(mayGetRoom && code == rc::DeviceTableFull)) return code;
     const u32 code = hasRow ? joined(table, made) : CreateTaskOnDevice(table, made);
     if (code != rc::Ok) {
         if (hasRow && made.iDevTaskIndex == 0) keepOthers(table, made, others);

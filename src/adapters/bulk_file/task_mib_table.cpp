@@ -12,7 +12,7 @@ namespace bulk_file {
 
 namespace {
 
-constexpr int kRunning = 2, kNoSuchName = 2, kLastSearchedRow = 20, kLargestCapItem = 4095;
+constexpr int kRunning = 2, kStopped = 7, kNoSuchName = 2, kLastSearchedRow = 20, kLargestCapItem = 4095;
 
 std::string devIdOf(const DevicePtr& device) { return std::to_string(device ? device->ulDevId : 0); }
 
@@ -173,6 +173,10 @@ u32 TaskMibTable::reCreateTaskOnDevice(StDeviceTask& task, const std::map<int, t
 }
 
 u32 TaskMibTable::deleteTaskInfoOnDevice(int devTaskIndex) {
+    if (m_family.stopsTask) { // refused, the row goes all the same
+        addToVBList(zxBulkFileTaskStatus, std::to_string(devTaskIndex), std::int32_t(kStopped));
+        writeBulkTaskInfo();
+    }
     addToVBList(zxBulkFileRowStatus, std::to_string(devTaskIndex), std::int32_t(kDestroy));
     const u32 code = writeBulkTaskInfo();
     return code == rc::Ok ? code : failure(code, "CDLMTaskMibTable::deleteTaskInfoOnDeviceFailed to write task Info");

@@ -1,0 +1,110 @@
+// Tasks on a KZ device, with the real database.
+#include "adapter_registry/CAdapterFactory.h"
+#include "adapters/bulk_file/bulk_file_mib.h"
+#include "adapters/bulk_file/testing/managed_device.h"
+#include "adapters/kz/family.h"
+#include "bulk_engine/entry/bulk_engine.h"
+#include "pm_common/capabilities.h"
+
+#include <gtest/gtest.h>
+
+using namespace bulk_file;
+
+namespace {
+
+class Kz : public testing::Test {
+protected:
+    Kz() {
+        installation.run(R"(
+            INSERT INTO PMS_ADAPTER VALUES (100, 2, 'pm_adapter_kz');
+            INSERT INTO TDT_BULK_DEV_ATTR (DEV_TYPE_ID, TASK_TYPE, IF_INDEX) VALUES (100, 4, '77');
+            INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME)
+                SELECT 8, PMS_RES_TYPE_ID, 'errors' FROM TDT_INDICATOR_GROUP WHERE INDICATOR_GRP_ID = 7)");
+        setCollectorType(EnCollectorType::Bulk);
+        EXPECT_EQ(tasks.init(), rc::Ok);
+    }
+    ~Kz() override { CAdapterFactory::finalise(); }
+    static CollectTaskPtr task(u32 group, const std::string& variable) {
+        _stPMCollectionInfo record;
+        record.oPMRes.strResID = record.oCollectionIndex.strResID = "NE=12,PORT=1";
+        record.oPMRes.uNeID = record.oCollectionIndex.uNeID = 12;
+        record.oCollectionIndex.ulIndiGroupID = group;
+        record.oCollectionIndex.ulGranularity = 15;
+        StructIndicatorInfo indicator;
+        indicator.perfVarList = {variable};
+        auto task = std::make_shared<stCollectionTask>();
+        task->ulDevID = 12;
+        task->ulGranularity = 15;
+        task->ulIndiGroupID = group;
+        task->lstCollection = {std::make_shared<const _stPMCollectionInfo>(record)};
+        task->vecIndicator = {std::make_shared<const StructIndicatorInfo>(indicator)};
+        return task;
+    }
+    static std::string onDevice(const MibObject& column, const std::string& row) {
+        int status = 0;
+        PPSnmp session(status);
+        Pdu pdu;
+        pdu += Vb(Oid(std::string(column) + '.' + row));
+        session.get(pdu, *ManagedDevice::record()->pTarget);
+        OctetStr text;
+        return pdu.get_vb(0).get_value(text) == 0 ? text : pdu.get_vb(0).get_printable_value();
+    }
+
+    TestInstallation installation;
+    kz::CKZDevInfoMgmt tasks{std::make_unique<kz::CKZDBInterface>("kz")};
+    kz::CKZDeviceNormalTaskAdapter adapter{tasks};
+    CollectionErrorSet errors;
+};
+
+} // namespace
+
+TEST(KzFamily, WritesWhatAReleaseKnows) {
+    for (const auto& [version, columns, mode] :
+         {std::tuple{"V1E523", 9u, 1}, {"V1E524", 9u, 1}, {"V1E521", 8u, 1}, {"V1", 6u, 2}}) {
+        StDeviceInfo device;
+        device.strDevVersion = version;
+        StTaskRow row;
+        kz::kFamily.fillRow(row, {}, device, {});
+        EXPECT_EQ(row.mode, mode) << version;
+        EXPECT_EQ(kz::kFamily.rowColumns(device).size(), columns) << version;
+    }
+    for (const auto& [minutes, code] : {std::pair{15, 1}, {30, 2}, {60, 1}, {360, 4}, {1440, 5}})
+        EXPECT_EQ(kz::getBulkPollingPeriod(minutes), code) << minutes;
+}
+
+TEST_F(Kz, GroupsShareARow) {
+    const ManagedDevice device(installation, "--rows 1");
+    ASSERT_EQ(adapter.handleAddMOsRequest({task(7, "5.1@x")}, errors), rc::Ok);
+    EXPECT_EQ(onDevice(zxBulkFileTaskName, "1"), "D12_G15_I7");
+    EXPECT_EQ(onDevice(zxBulkFileTaskStatus, "1"), "2") << "running";
+    EXPECT_EQ(onDevice(kz::kIndicatorRowStatus, "1.5.1"), "4");
+    EXPECT_EQ(onDevice(kz::kResourceIfIndex, "1.1"), "77");
+    ASSERT_EQ(adapter.handleAddMOsRequest({task(8, "6")}, errors), rc::Ok);
+    EXPECT_EQ(onDevice(kz::kIndicatorRowStatus, "1.6"), "4");
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK WHERE ADAPTER = 'kz'"), "1");
+
+    EXPECT_EQ(adapter.handleDelMOsRequest({task(7, "5.1@x")}, errors), rc::Ok);
+    EXPECT_EQ(onDevice(zxBulkFileTaskName, "1"), "D12_G15_I7") << "one group is left";
+    EXPECT_EQ(adapter.handleDelMOsRequest({task(8, "6")}, errors), rc::Ok);
+    EXPECT_EQ(onDevice(zxBulkFileTaskName, "1"), "");
+}
+
+// A row that nobody knows, as a crash leaves it, fills the table.
+TEST_F(Kz, IsAPlugInThatClearsTheTable) {
+    const ManagedDevice device(installation, "--rows 1");
+    ASSERT_EQ(adapter.handleAddMOsRequest({task(7, "5")}, errors), rc::Ok);
+    installation.run("DELETE FROM PMS_BULK_DEV_TASK");
+    CDeviceAdaptorInterface* const plugIn = findAdapter({100});
+    ASSERT_TRUE(plugIn);
+    ASSERT_EQ(plugIn->ApplyConfigOnDevice({task(8, "6")}, errors), rc::Ok);
+    EXPECT_EQ(onDevice(zxBulkFileTaskName, "1"), "D12_G15_I8");
+    EXPECT_EQ(plugIn->DeleteConfigOnDevice({task(8, "6")}, errors), rc::Ok);
+}
+
+TEST_F(Kz, ReportsRefusedIndicators) {
+    const ManagedDevice device(installation, "--refuse " + std::string(kz::kIndicatorRowStatus));
+    EXPECT_EQ(adapter.handleAddMOsRequest({task(7, "5")}, errors), rc::Failed);
+    EXPECT_EQ(errors.size(), 1u);
+    EXPECT_EQ(onDevice(zxBulkFileTaskName, "1"), "") << "not left on the device";
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK"), "0");
+}
