@@ -12,6 +12,8 @@
 #include "messages/commands.h"
 #include "pm_common/clock.h"
 
+#include <mutex>
+
 std::span<const CommandHandler<CFWInitTask>> CFWInitTask::commands() {
     static constexpr CommandHandler<CFWInitTask> handlers[] = {
         {cmd::StartFramework, &CFWInitTask::init},
@@ -64,7 +66,11 @@ void CFWInitTask::initBulkDevicePollingStatus(const ZarvoCmdMSG&) {
     for (const u32 devId : devIds) CSnmpDevPollSchedule::getInstance()->pushDevPollTask({devId, now});
 }
 
+// NEs that come and go at once would meet half-way: rows deleted, collections entered.
+static std::mutex migrations;
+
 void CFWInitTask::NEMigragtionInInternal(const ZarvoCmdMSG& message) {
+    const std::lock_guard oneAtATime(migrations);
     const auto neIds = takeObject<MigratedNEs>(message);
     if (!neIds) return LogProcess::Warn("CFWInitTask::NEMigragtionInInternal, no NEs have been handed over");
     CollectionList collections, failed;
@@ -80,6 +86,7 @@ void CFWInitTask::NEMigragtionInInternal(const ZarvoCmdMSG& message) {
 }
 
 void CFWInitTask::NEMigragtionOutInternal(const ZarvoCmdMSG& message) {
+    const std::lock_guard oneAtATime(migrations);
     const auto neIds = takeObject<MigratedNEs>(message);
     if (!neIds) return LogProcess::Warn("CFWInitTask::NEMigragtionOutInternal, no NEs have been handed over");
     CollectionList collections;
