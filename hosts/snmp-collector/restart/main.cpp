@@ -13,10 +13,11 @@ static void writeCollections(const std::filesystem::path& file) {
     for (const u32 device : {12, 14})
         for (const CollectionPtr& one : CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(device)) {
             const bool isTca = one->oCollectionIndex.enColType == EnCollectionType::Tca;
-            out << one->oCollectionIndex.strResID << (isTca ? " thresholds" : " data") << " template "
-                << (isTca ? one->uTCATmplID : one->uTmplID) << " status "
-                << u32(isTca ? one->uTCAMonitorStatus : one->uMonitorStatus) << " schedule " << one->uScheduleID
-                << " until " << one->varEndTime.AsString("%Y", false) << '\n';
+            const u32 templateId = isTca ? one->uTCATmplID : one->uTmplID;
+            if (templateId == 0) continue; // the half that an entry for both does not have
+            out << one->oCollectionIndex.strResID << (isTca ? " thresholds" : " data") << " template " << templateId
+                << " status " << u32(isTca ? one->uTCAMonitorStatus : one->uMonitorStatus) << " schedule "
+                << one->uScheduleID << " until " << one->varEndTime.AsString("%Y", false) << '\n';
         }
 }
 
