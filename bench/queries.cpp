@@ -44,7 +44,7 @@ struct Month : TestInstallation {
                 (i > 2 ? ", (" : "(") + std::to_string(i) + ", 'NE=12,PORT=" + std::to_string(i) + "', 100, 12)";
         run("INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, NE_ID) VALUES " + resources);
         dao::CSqlSession session;
-        createCollectionTable(7, 15, 1, FIRST_TABLE, session, true, "", {});
+        std::ignore = createCollectionTable(7, 15, 1, FIRST_TABLE, session, true, "", {});
         std::vector<refl::CDateTime> times;
         for (int i = 0; i < kPeriods; ++i) times.push_back(kBegin + i * 15min);
         session.ExecSql_OnlyForFrame("Month", dao::SQL_ANY,

@@ -19,7 +19,7 @@ struct Installation : TestInstallation { // a group of ten indicators, and resou
             run("INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, COLUMN_NAME) VALUES (" +
                 std::to_string(i) + ", 8, 'x', 'I" + std::to_string(i) + "')");
         dao::CSqlSession session;
-        createCollectionTable(8, 15, 1, FIRST_TABLE, session, true, "", {});
+        std::ignore = createCollectionTable(8, 15, 1, FIRST_TABLE, session, true, "", {});
     }
 };
 
@@ -52,7 +52,7 @@ void throughStore(benchmark::State& state, Database database) {
     refl::CDateTime time(2026, 1, 1);
     const auto store = [&time](ReportList all) {
         CDataProcessorInterface processor(CDataProcessorInterface::Database);
-        for (ReportPtr& record : all) processor.insertPMSAggData(record);
+        for (ReportPtr& record : all) std::ignore = processor.insertPMSAggData(record);
         processor.finish();
         time += std::chrono::minutes(15);
     };
@@ -112,7 +112,7 @@ struct FileInstallation : Installation {
         store(records({2026, 1, 1})); // learns the devices' names
     }
     void store(ReportList all) const {
-        for (ReportPtr& record : all) processor->insertPMSAggData(record);
+        for (ReportPtr& record : all) std::ignore = processor->insertPMSAggData(record);
     }
     std::unique_ptr<CDataProcessorInterface> processor;
 };

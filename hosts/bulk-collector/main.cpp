@@ -3,6 +3,7 @@
 #include "bulk_engine/scheduling/CxFTPConfigInfo.h"
 #include "collect_core/library.h"
 #include "common/host.h"
+#include "tracelog/tracelog.h"
 
 int main(int, char** argv) {
     constexpr int trapThreads = 2;
@@ -12,7 +13,8 @@ int main(int, char** argv) {
     setCollectorType(EnCollectorType::Bulk);
     CxFTPConfigInfo::registerAppWithCollectorForFTP({"PM"});
     initializeExt(nullptr);
-    InitCollectorLib(0, kOperationTaskMgr);
+    if (const u32 code = InitCollectorLib(0, kOperationTaskMgr))
+        LogProcess::Error(code, "Finished data files will not be handed on");
     if (!g_bDLMBulkTrapHandle) CDLMBulkFileScrutator::getInstance()->activate(1);
     ZarvoRunEventLoop();
     finalizeColFW();

@@ -1,9 +1,9 @@
 #include "collect_core/interface_manager.h"
-#include "collect_core/codes.h"
 #include "collect_core/push/push_task.h"
 #include "collect_core/templates/schedules.h"
 #include "collect_core/templates/template_checks.h"
 #include "collect_core/templates/template_loading.h"
+#include "common/result_codes.h"
 #include "data_store/config/indicator_groups.h"
 #include "messages/commands.h"
 #include "pm_common/settings.h"
@@ -15,7 +15,7 @@ CCollectorLibInterfaceMgr& CCollectorLibInterfaceMgr::getInstance() {
     return manager;
 }
 
-u32 CCollectorLibInterfaceMgr::InitCollectorLib() {
+Result CCollectorLibInterfaceMgr::InitCollectorLib() {
     std::lock_guard lock(m_startLock);
     if (bInitialised) return rc::Ok;
     const ZarvoTaskRow tasks[] = {
@@ -65,13 +65,13 @@ u32 CCollectorLibInterfaceMgr::reloadTemplateInfo(u32 tmplId, TemplatePtr& info)
     return getTemplateInfoByTmplID(tmplId, info);
 }
 
-u32 CCollectorLibInterfaceMgr::updateTempateInfo(u32 tmplId) {
+Result CCollectorLibInterfaceMgr::updateTempateInfo(u32 tmplId) {
     TemplatePtr fresh;
     mapTemplateTrend.drop(tmplId);
     return mapTemplateInfo.drop(tmplId) ? getTemplateInfoByTmplID(tmplId, fresh) : u32(rc::Ok);
 }
 
-u32 CCollectorLibInterfaceMgr::delMonitoringTemplate(const std::list<u32>& tmplIds) {
+Result CCollectorLibInterfaceMgr::delMonitoringTemplate(const std::list<u32>& tmplIds) {
     for (const u32 id : tmplIds) {
         mapTemplateInfo.drop(id);
         mapTemplateTrend.drop(id);
@@ -109,19 +109,19 @@ u32 CCollectorLibInterfaceMgr::getSchedulePolicyByID(u32 policyId, PolicyPtr& po
     });
 }
 
-u32 CCollectorLibInterfaceMgr::addMonitorPlan(const stSchedulePolicyInfo& policy) {
+Result CCollectorLibInterfaceMgr::addMonitorPlan(const stSchedulePolicyInfo& policy) {
     mapSchedulePolicy.put(policy.ulSchedulePolicyID, policy);
     return rc::Ok;
 }
 
-u32 CCollectorLibInterfaceMgr::updateMonitorPlan(const stSchedulePolicyInfo& policy) {
+Result CCollectorLibInterfaceMgr::updateMonitorPlan(const stSchedulePolicyInfo& policy) {
     if (mapSchedulePolicy.drop(policy.ulSchedulePolicyID)) return addMonitorPlan(policy);
     LogProcess::Error(rc::PlanNotCached, "updateMonitorPlan error.updateMonitorPlan info not found in map, id:" +
                                              std::to_string(policy.ulSchedulePolicyID));
     return rc::PlanNotCached;
 }
 
-u32 CCollectorLibInterfaceMgr::delSchedulePolicy(const std::list<u32>& policyIds) {
+Result CCollectorLibInterfaceMgr::delSchedulePolicy(const std::list<u32>& policyIds) {
     for (const u32 id : policyIds) mapSchedulePolicy.drop(id);
     return rc::Ok;
 }

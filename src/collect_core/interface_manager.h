@@ -5,6 +5,7 @@
 #include "common/cache.h"
 #include "common/collection_records.h"
 #include "common/indicator_records.h"
+#include "common/result_codes.h"
 #include "common/schedule.h"
 #include "zarvo_sdk/export.h"
 #include <atomic>
@@ -48,7 +49,7 @@ public:
     using PolicyPtr = std::shared_ptr<const stSchedulePolicyInfo>;
 
     static CCollectorLibInterfaceMgr& getInstance();
-    u32 InitCollectorLib(); // rc::NoTaskManager: one of the collector's task managers is missing
+    Result InitCollectorLib(); // rc::NoTaskManager: one of the collector's task managers is missing
     bool isInitialised() const { return bInitialised; }
     void release();                     // forgets everything
     static u32 getSnmpCollDeployType(); // SNMP_COLL_DEPLOY_TYPE of the process's configuration
@@ -56,17 +57,17 @@ public:
     // templates
     u32 getTemplateInfoByTmplID(u32 tmplId, TemplatePtr&);
     u32 reloadTemplateInfo(u32 tmplId, TemplatePtr&);
-    u32 updateTempateInfo(u32 tmplId); // only one that is kept is read again
-    u32 delMonitoringTemplate(const std::list<u32>& tmplIds);
+    Result updateTempateInfo(u32 tmplId); // only one that is kept is read again
+    Result delMonitoringTemplate(const std::list<u32>& tmplIds);
     u32 isTemplateTrendOrNot(u32 tmplId, bool& isTrend);
     u32 getHaapTrafficLimitByTemplateId(u32 tmplId, long double& limit);
     u32 updateHaapTrafficLimitByTemplateId(u32 tmplId, long double limit); // here alone, not in the database
 
     // schedules
     u32 getSchedulePolicyByID(u32 policyId, PolicyPtr&);
-    u32 addMonitorPlan(const stSchedulePolicyInfo&);
-    u32 updateMonitorPlan(const stSchedulePolicyInfo&); // rc::PlanNotCached
-    u32 delSchedulePolicy(const std::list<u32>& policyIds);
+    Result addMonitorPlan(const stSchedulePolicyInfo&);
+    Result updateMonitorPlan(const stSchedulePolicyInfo&); // rc::PlanNotCached
+    Result delSchedulePolicy(const std::list<u32>& policyIds);
 
     // indicators: in indicators/indicator_lists.cpp, but for the groups
     u32 getIndicatorGroupDetailByID(u32 indiGrpId, GroupPtr&);

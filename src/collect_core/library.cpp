@@ -2,7 +2,7 @@
 #include "collect_core/push/push_task.h"
 #include "data_store/query.h"
 
-u32 InitCollectorLib(u32 /*isRemoteCollector*/, u32 /*taskMgrId*/) { return collectorLib().InitCollectorLib(); }
+Result InitCollectorLib(u32 /*isRemoteCollector*/, u32 /*taskMgrId*/) { return collectorLib().InitCollectorLib(); }
 
 void finalizeCollectorLib() {
     PMSFinishDataAccessInfoLib();
@@ -10,7 +10,7 @@ void finalizeCollectorLib() {
     collectorLib().release();
 }
 
-u32 insertCollectorInfoToDB(int procId, int procHandle, const std::string& collectorName) {
+Result insertCollectorInfoToDB(int procId, int procHandle, const std::string& collectorName) {
     dao::CSqlSession session;
     const dao::CExecStatus status =
         session.Insert("CCollectorLibInterfaceMgrDAO::insertCollectorInfoToDB__WrapSql",

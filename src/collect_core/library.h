@@ -3,6 +3,7 @@
 #include "collect_core/interface_manager.h"
 #include "collect_core/push/ftp_account.h"
 #include "collect_core/templates/trends.h"
+#include "common/result_codes.h"
 #include "data_store/config/indicators.h"
 #include "data_store/library.h"
 
@@ -10,9 +11,9 @@
 // collections/, templates/, indicators/ and formula/.
 
 // Before it, finished files stay where they are: every process that stores data calls it, and the next one at its end.
-ZARVO_API u32 InitCollectorLib(u32 isRemoteCollector, u32 taskMgrId);
+ZARVO_API Result InitCollectorLib(u32 isRemoteCollector, u32 taskMgrId);
 ZARVO_API void finalizeCollectorLib(); // returns when all data handed in are stored
-ZARVO_API u32 insertCollectorInfoToDB(int procId, int procHandle, const std::string& collectorName);
+ZARVO_API Result insertCollectorInfoToDB(int procId, int procHandle, const std::string& collectorName);
 
 // These two do nothing, for callers that expect them.
 extern "C" ZARVO_API u32 Initialize(std::list<u32>&);
@@ -24,8 +25,8 @@ inline CCollectorLibInterfaceMgr& collectorLib() { return CCollectorLibInterface
 inline u32 getTemplateInfoByTmplID(u32 tmplId, TemplatePtr& info) {
     return collectorLib().getTemplateInfoByTmplID(tmplId, info);
 }
-inline u32 updateTempateInfo(u32 tmplId) { return collectorLib().updateTempateInfo(tmplId); }
-inline u32 delMonitoringTemplate(const std::list<u32>& tmplIds) {
+inline Result updateTempateInfo(u32 tmplId) { return collectorLib().updateTempateInfo(tmplId); }
+inline Result delMonitoringTemplate(const std::list<u32>& tmplIds) {
     return collectorLib().delMonitoringTemplate(tmplIds);
 }
 inline u32 isTemplateTrendOrNot(u32 tmplId, bool& isTrend) {
@@ -45,9 +46,9 @@ inline u32 updateActiveTrendSet(const std::list<StActiveTrendStatusSetItem>& ite
 inline u32 getSchedulePolicyByID(u32 policyId, CCollectorLibInterfaceMgr::PolicyPtr& policy) {
     return collectorLib().getSchedulePolicyByID(policyId, policy);
 }
-inline u32 addMonitorPlan(const stSchedulePolicyInfo& policy) { return collectorLib().addMonitorPlan(policy); }
-inline u32 updateMonitorPlan(const stSchedulePolicyInfo& policy) { return collectorLib().updateMonitorPlan(policy); }
-inline u32 delSchedulePolicy(const std::list<u32>& policyIds) { return collectorLib().delSchedulePolicy(policyIds); }
+inline Result addMonitorPlan(const stSchedulePolicyInfo& policy) { return collectorLib().addMonitorPlan(policy); }
+inline Result updateMonitorPlan(const stSchedulePolicyInfo& policy) { return collectorLib().updateMonitorPlan(policy); }
+inline Result delSchedulePolicy(const std::list<u32>& policyIds) { return collectorLib().delSchedulePolicy(policyIds); }
 
 // indicators
 inline u32 getIndicatorGroupDetailByID(u32 indiGrpId, CCollectorLibInterfaceMgr::GroupPtr& group) {

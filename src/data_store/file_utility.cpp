@@ -48,7 +48,7 @@ int getFilesFolders(const std::string& dir, std::list<std::string>& names, bool 
 }
 
 // A name without any slash is left alone, and the first part of a relative path has to be there.
-u32 createDir(const std::string& path) {
+Result createDir(const std::string& path) {
     for (std::size_t slash = path.find('/'); slash != std::string::npos;) {
         slash = path.find('/', slash + 1);
         const std::string part = path.substr(0, slash);
@@ -76,7 +76,7 @@ u32 checkDirSpace(const std::string& dir, std::string& message) {
     return error ? rc::DirectoryFailed : rc::DiskFull;
 }
 
-u32 deleteDirectory(const std::string& dir) {
+Result deleteDirectory(const std::string& dir) {
     std::list<std::string> allowed;
     CPMSCommonFunctions::GetWhiteListForPathChecked(allowed);
     if (!CPMSCommonFunctions::checkForbiddenchrsProcessForPath(dir, allowed)) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/result_codes.h"
 #include "zarvo_sdk/export.h"
 #include "zarvo_sdk/types.h"
 #include <list>
@@ -11,8 +12,8 @@ void trim(std::string& text);           // blanks, tabs and newlines at both end
 void checkSysParams(std::string& path); // trimmed, with slashes for backslashes
 u32 makeFilePath(std::string& path);    // single slashes, none at the end; rc::BadPath: nothing is left
 int getFilesFolders(const std::string& dir, std::list<std::string>& names, bool folders); // adds; always 0
-u32 createDir(const std::string& path);                                                   // with its parents
+Result createDir(const std::string& path);                                                // with its parents
 u32 checkDirSpace(const std::string& dir, std::string& message); // rc::DiskFull: less than 100 MB are free
-u32 deleteDirectory(const std::string& dir);                     // with everything in it
+Result deleteDirectory(const std::string& dir);                  // with everything in it
 
 } // namespace CFileUtility

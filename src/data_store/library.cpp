@@ -31,19 +31,19 @@ void notifyDataCompletion(const refl::CDateTime& period) {
     CDataProcessorInterface::getInstance(1).notifyDataCompletion(period);
 }
 
-u32 updateTCAToDataAccessLib(const std::list<StructTCAAlarmInfo>& records) {
+Result updateTCAToDataAccessLib(const std::list<StructTCAAlarmInfo>& records) {
     return CDataProcessorInterface::getInstance().updateTCAToDataAccessLib(records);
 }
 
-u32 updateInstAlarmStatus(const std::list<StructTCAAlarmInfo>& raised) {
+Result updateInstAlarmStatus(const std::list<StructTCAAlarmInfo>& raised) {
     return CDataProcessorInterface::getInstance().updateInstAlarmStatus(raised);
 }
 
-u32 clearInstAlarmStatus(const std::list<StructTCAAlarmInfo>& cleared) {
+Result clearInstAlarmStatus(const std::list<StructTCAAlarmInfo>& cleared) {
     return CDataProcessorInterface::getInstance().clearInstAlarmStatus(cleared);
 }
 
-u32 ClearTCADataByInstIDLst(const std::list<u32>& instanceIds) {
+Result ClearTCADataByInstIDLst(const std::list<u32>& instanceIds) {
     return CDataProcessorInterface::getInstance().ClearTCAAlarmByInstIDLst(instanceIds);
 }
 

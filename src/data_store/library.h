@@ -2,6 +2,7 @@
 
 #include "common/collection_records.h"
 #include "common/report_records.h"
+#include "common/result_codes.h"
 #include "data_store/alarms/alarm_records.h"
 #include "zarvo_sdk/export.h"
 
@@ -24,10 +25,10 @@ ZARVO_API bool PMSWaitUntilStored();
 ZARVO_API void notifyDataCompletion(const refl::CDateTime& period); // files only: pushes what has been written up to it
 
 // Threshold alarms
-ZARVO_API u32 updateTCAToDataAccessLib(const std::list<StructTCAAlarmInfo>&);
-ZARVO_API u32 updateInstAlarmStatus(const std::list<StructTCAAlarmInfo>& raised);
-ZARVO_API u32 clearInstAlarmStatus(const std::list<StructTCAAlarmInfo>& cleared);
-ZARVO_API u32 ClearTCADataByInstIDLst(const std::list<u32>& instanceIds);
+ZARVO_API Result updateTCAToDataAccessLib(const std::list<StructTCAAlarmInfo>&);
+ZARVO_API Result updateInstAlarmStatus(const std::list<StructTCAAlarmInfo>& raised);
+ZARVO_API Result clearInstAlarmStatus(const std::list<StructTCAAlarmInfo>& cleared);
+ZARVO_API Result ClearTCADataByInstIDLst(const std::list<u32>& instanceIds);
 
 // Collections that begin and end: their logic ids and templates are remembered, and forgotten.
 ZARVO_API u32 insertResTypeIDForIndiGroupID(const CollectionList&);

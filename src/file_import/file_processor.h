@@ -1,6 +1,7 @@
 #pragma once
 
 #include "collect_core/store_records.h"
+#include "common/result_codes.h"
 #include "data_store/library.h"
 #include "file_import/pm_file.h"
 #include "files/vyk.h"
@@ -35,7 +36,7 @@ protected:
             return 0;
         });
         if (!isRead)
-            return LogProcess::Error(0x39000B42, "Thread " + thread + " is done. Parse file " + name + " failed.");
+            return LogProcess::Error(rc::InputRefused, "Thread " + thread + " is done. Parse file " + name + " failed.");
         if (!PMSWaitUntilStored())
             return LogProcess::Warn("TransPMFileProccessor::svc, Failed to insert the Data in the data base");
         LogProcess::Info("** Thread (" + thread + ") done. send " + std::to_string(count) + " datas to DB, file " +

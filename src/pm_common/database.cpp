@@ -102,11 +102,11 @@ int getBulkInserterSize() { return kBulk; }
 int getNumberOfBulkInserter(int rows) { return (rows + kBulk - 1) / kBulk; }
 int getLastBulkInserterSize(int rows) { return rows % kBulk; }
 
-uint32_t InsertAbnomalInstStatusTbl(const _stPMCollectionInfo& collection, uint32_t kind, uint32_t code) {
+Result InsertAbnomalInstStatusTbl(const _stPMCollectionInfo& collection, uint32_t kind, uint32_t code) {
     return InsertAbnomalInstStatusTbl({{collection.oCollectionIndex, kind, code}});
 }
 
-uint32_t InsertAbnomalInstStatusTbl(const std::list<StAbnormalInst>& instances) {
+Result InsertAbnomalInstStatusTbl(const std::list<StAbnormalInst>& instances) {
     std::vector<structCollectionIndex> keys;
     std::vector<uint32_t> kinds, codes;
     for (const auto& [index, kind, code] : instances) {
@@ -220,7 +220,7 @@ uint32_t CCommonDBInterface::getMaxId(const std::string& counter, uint32_t& id, 
     return rc::Ok;
 }
 
-uint32_t CCommonDBInterface::backupCollectionInfo(const CollectionList& collections) {
+Result CCommonDBInterface::backupCollectionInfo(const CollectionList& collections) {
     const refl::CGnlClass keys = keysOf(collections);
     dao::CSqlSession session;
     dao::CTransaction transaction(session);
@@ -229,12 +229,12 @@ uint32_t CCommonDBInterface::backupCollectionInfo(const CollectionList& collecti
     return codeOf(transaction.Commit());
 }
 
-uint32_t CCommonDBInterface::restoreCollectionInfo(const CollectionList& collections) {
+Result CCommonDBInterface::restoreCollectionInfo(const CollectionList& collections) {
     dao::CSqlSession session;
     return codeOf(session.Insert("pm_common::putBack", keysOf(collections)));
 }
 
-uint32_t CCommonDBInterface::deleteCollectionInfo(const CollectionList& collections, CollectionList& failed) {
+Result CCommonDBInterface::deleteCollectionInfo(const CollectionList& collections, CollectionList& failed) {
     const refl::CGnlClass keys = keysOf(collections);
     dao::CSqlSession session;
     dao::CTransaction transaction(session);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/collection_records.h"
+#include "common/result_codes.h"
 #include "zarvo_sdk/export.h"
 
 #include <cstdint>
@@ -31,8 +32,8 @@ int getLastBulkInserterSize(int rows); // what is left for the last one; 0 when 
 // Why a collection does not work, for the operator; a new entry replaces the old one. Kinds: 0 the group has no
 // indicators for the device, 8 no MIB index, 16 device, period or activation failed, 18 SLA activation refused,
 // 19 device task or resource not set up.
-uint32_t InsertAbnomalInstStatusTbl(const _stPMCollectionInfo&, uint32_t kind, uint32_t code);
-uint32_t InsertAbnomalInstStatusTbl(const std::list<StAbnormalInst>&); // all at once
+Result InsertAbnomalInstStatusTbl(const _stPMCollectionInfo&, uint32_t kind, uint32_t code);
+Result InsertAbnomalInstStatusTbl(const std::list<StAbnormalInst>&); // all at once
 } // namespace CPMSCommonFunctions
 
 class ZARVO_API CPMSCommonDBUtility { // 0, 0x39000108 or 0x39000109
@@ -65,7 +66,7 @@ public:
     // before a transaction begins: inside one it holds up every other writer, and a rollback gives the id out again.
     static uint32_t getMaxId(const std::string& counter, uint32_t& id, int step, dao::CSqlSession&);
 
-    static uint32_t backupCollectionInfo(const CollectionList&);  // device upgrade: copies the rows aside
-    static uint32_t restoreCollectionInfo(const CollectionList&); // puts them back where they are missing
-    static uint32_t deleteCollectionInfo(const CollectionList&, CollectionList& failed); // rows and copies
+    static Result backupCollectionInfo(const CollectionList&);  // device upgrade: copies the rows aside
+    static Result restoreCollectionInfo(const CollectionList&); // puts them back where they are missing
+    static Result deleteCollectionInfo(const CollectionList&, CollectionList& failed); // rows and copies
 };

@@ -64,7 +64,7 @@ uint32_t CHandleLSVSFeature::loadLSVSParamsFromDB() {
     return rc::Ok;
 }
 
-uint32_t CHandleLSVSFeature::addLSVSParamsInDB(const CollectionList& collections, CollectionList& failed) {
+Result CHandleLSVSFeature::addLSVSParamsInDB(const CollectionList& collections, CollectionList& failed) {
     Rows rows;
     CollectionList concerned;
     for (const CollectionPtr& collection : collections) {
@@ -85,7 +85,7 @@ uint32_t CHandleLSVSFeature::addLSVSParamsInDB(const CollectionList& collections
     return rc::Ok;
 }
 
-uint32_t CHandleLSVSFeature::removeLSVSParamsFromDB(const CollectionList& collections, CollectionList& failed) {
+Result CHandleLSVSFeature::removeLSVSParamsFromDB(const CollectionList& collections, CollectionList& failed) {
     Rows rows;
     CollectionList concerned;
     std::set<StLSVSResInfo> gone;
@@ -112,7 +112,7 @@ uint32_t CHandleLSVSFeature::removeLSVSParamsFromDB(const CollectionList& collec
     return rc::Ok;
 }
 
-uint32_t CHandleLSVSFeature::removeLSVSParamsForDelDev(uint32_t neId) {
+Result CHandleLSVSFeature::removeLSVSParamsForDelDev(uint32_t neId) {
     dao::CSqlSession session;
     if (session.Delete("pm_common::deleteLsvsOfDevice", {{"neId", neId}}).GetErrCode() != 0) return rc::StatementFailed;
     std::lock_guard lock(m_lock);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/collection_records.h"
+#include "common/result_codes.h"
 #include "zarvo_sdk/export.h"
 
 #include <compare>
@@ -23,9 +24,9 @@ class ZARVO_API CHandleLSVSFeature {
 public:
     static CHandleLSVSFeature* Instance();
     uint32_t loadLSVSParamsFromDB();
-    uint32_t addLSVSParamsInDB(const CollectionList&, CollectionList& failed);
-    uint32_t removeLSVSParamsFromDB(const CollectionList&, CollectionList& failed);
-    uint32_t removeLSVSParamsForDelDev(uint32_t neId);
+    Result addLSVSParamsInDB(const CollectionList&, CollectionList& failed);
+    Result removeLSVSParamsFromDB(const CollectionList&, CollectionList& failed);
+    Result removeLSVSParamsForDelDev(uint32_t neId);
     bool isResHaveLSVSFeatureInMem(const StLSVSResInfo&, std::string& context) const;
     std::string getLSVSFromExtAttr(const std::list<_stExtAttr>&) const; // "" when there is none
 

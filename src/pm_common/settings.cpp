@@ -208,8 +208,7 @@ int getKwtsConfigIntValueFromDB(std::string_view section, std::string_view key, 
     return numberOr(stored(section, key), dflt);
 }
 
-uint32_t SetKwtsConfigValue(std::string_view section, std::string_view key, const std::string& value,
-                            std::string_view) {
+uint32_t SetKwtsConfigValue(std::string_view section, std::string_view key, const std::string& value, std::string_view) {
     if (key.empty()) return rc::Failed;
     return StoredSettings::instance().store("pm_common::storeSetting", section, key, value);
 }

@@ -15,33 +15,33 @@ uint32_t activated(const structCollectionIndex& index) {
 
 } // namespace
 
-uint32_t ActiveSrcPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex& index,
-                          const PathParams&) {
+Result ActiveSrcPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex& index,
+                        const PathParams&) {
     return activated(index);
 }
 
-uint32_t ActiveDestPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex& index,
-                           const PathParams&) {
+Result ActiveDestPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex& index,
+                         const PathParams&) {
     return activated(index);
 }
 
-uint32_t StartUpPathMib(const StDeviceInfo&, _stPMCollectionResource&, const structCollectionIndex& index,
-                        EnCollectionStatus, const PathParams&) {
+Result StartUpPathMib(const StDeviceInfo&, _stPMCollectionResource&, const structCollectionIndex& index,
+                      EnCollectionStatus, const PathParams&) {
     return activated(index);
 }
 
-uint32_t ModifyPathParam(const StDeviceInfo&, _stPMCollectionResource&, const PathParams&,
-                         const structCollectionIndex& index) {
+Result ModifyPathParam(const StDeviceInfo&, _stPMCollectionResource&, const PathParams&,
+                       const structCollectionIndex& index) {
     return activated(index);
 }
 
 // Nothing of ours is there.
-uint32_t StopPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex&,
-                     const PathParams&) {
+Result StopPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex&,
+                   const PathParams&) {
     return rc::Ok;
 }
 
-uint32_t DestroyPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex&,
-                        const PathParams&) {
+Result DestroyPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex&,
+                      const PathParams&) {
     return rc::Ok;
 }

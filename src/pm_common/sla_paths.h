@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/collection_records.h"
+#include "common/result_codes.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 #include "zarvo_sdk/export.h"
 
@@ -17,15 +18,15 @@ using PathParams = std::list<stPathParam>;
 
 // SLA test paths on devices. This library writes none and does not claim that it did: activation answers 0x39000489,
 // unless the setting "PM"/"SLA_PATHS_ON_DEVICES" is 1, the operator's word that the devices already run their tests.
-ZARVO_API uint32_t ActiveSrcPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex&,
-                                    const PathParams&);
-ZARVO_API uint32_t ActiveDestPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex&,
-                                     const PathParams&);
-ZARVO_API uint32_t StartUpPathMib(const StDeviceInfo&, _stPMCollectionResource&, const structCollectionIndex&,
-                                  EnCollectionStatus, const PathParams&);
-ZARVO_API uint32_t StopPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex&,
-                               const PathParams&);
-ZARVO_API uint32_t ModifyPathParam(const StDeviceInfo&, _stPMCollectionResource&, const PathParams&,
-                                   const structCollectionIndex&);
-ZARVO_API uint32_t DestroyPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex&,
+ZARVO_API Result ActiveSrcPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex&,
                                   const PathParams&);
+ZARVO_API Result ActiveDestPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex&,
+                                   const PathParams&);
+ZARVO_API Result StartUpPathMib(const StDeviceInfo&, _stPMCollectionResource&, const structCollectionIndex&,
+                                EnCollectionStatus, const PathParams&);
+ZARVO_API Result StopPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex&,
+                             const PathParams&);
+ZARVO_API Result ModifyPathParam(const StDeviceInfo&, _stPMCollectionResource&, const PathParams&,
+                                 const structCollectionIndex&);
+ZARVO_API Result DestroyPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex&,
+                                const PathParams&);

@@ -122,7 +122,7 @@ uint32_t getValueFromDev(const StDeviceInfo* device, Pdu& pdu, std::string& text
     return code;
 }
 
-uint32_t setValueToDev(const StDeviceInfo* device, Pdu& pdu) {
+Result setValueToDev(const StDeviceInfo* device, Pdu& pdu) {
     return request(device, pdu, &PPSnmp::set, &SnmpOverQx::set);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/result_codes.h"
 #include "zarvo_sdk/export.h"
 
 #include <cstdint>
@@ -26,6 +27,6 @@ SnmpTarget getSnmpOverQxTarget();
 uint32_t getValueFromDev(const StDeviceInfo*, Pdu&, int32_t& value);
 uint32_t getValueFromDev(const StDeviceInfo*, Pdu&, uint64_t& value);
 uint32_t getValueFromDev(const StDeviceInfo*, Pdu&, std::string& text); // at most 255 characters
-uint32_t setValueToDev(const StDeviceInfo*, Pdu&);
+Result setValueToDev(const StDeviceInfo*, Pdu&);
 void formVbAndToPdu(Pdu&, const std::string& oid, int value); // appends an INTEGER binding
 } // namespace CPMSCommonFunctions

@@ -1,5 +1,6 @@
 #include "rest_client/zovk_client.h"
 
+#include "common/result_codes.h"
 #include "files/vyk.h"
 #include "json_helpers/json_utils.h"
 #include "pm_common/files.h"
@@ -21,7 +22,6 @@
 namespace {
 
 constexpr int loginOperation = -1;
-constexpr int generalFailure = 0x39000003, noKeyService = 0x39000af5;
 constexpr curl_off_t maxReply = 1 << 30;
 constexpr std::string_view sessionParameter = "/?roarand=";
 
@@ -81,7 +81,7 @@ std::string findRevocationList() {
     if (CPMSCommonFunctions::checkForbiddenchrsProcessForPath(directory, allowed))
         EachFiles(directory, revocationList);
     else
-        LogProcess::Error(generalFailure, "The directory of " + directory + " has a commond injection risk.");
+        LogProcess::Error(rc::Failed, "The directory of " + directory + " has a commond injection risk.");
     return revocationList;
 }
 
@@ -157,7 +157,7 @@ long CPMHttpZOVKClient::sendHTTPSRequest(int operType, const std::string& url, c
 
     std::string keyPassword;
     if (ZARVOAESCipher::decryptEx(m_certificates.keyPassword, keyPassword) != 0)
-        LogProcess::Error(generalFailure, "Pwd decryption failed");
+        LogProcess::Error(rc::Failed, "Pwd decryption failed");
     curl_easy_setopt(curl.get(), CURLOPT_KEYPASSWD, keyPassword.c_str());
     wipeString(keyPassword);
 
@@ -202,7 +202,7 @@ int CPMHttpZOVKClient::performZOVKLogin(int timeout, StLoginSessionInfo& session
     }
     std::string password, reply;
     if (const int result = ZARVOAESCipher::decryptEx(m_password, password); result != 0) {
-        LogProcess::Error(generalFailure, "Pwd decryption failed");
+        LogProcess::Error(rc::Failed, "Pwd decryption failed");
         return result;
     }
     std::string value = Json::valueToQuotedString(password.c_str());
@@ -246,7 +246,7 @@ int CPMHttpZOVKClient::sendWithSession(int operType, int timeout, const Send& se
         LogProcess::Warn("Request executed successfully");
         return 0;
     }
-    if (operType == rsaKeyOperation && (status == 404 || status == 502)) return noKeyService;
+    if (operType == rsaKeyOperation && (status == 404 || status == 502)) return rc::NoKeyService;
     LogProcess::Warn(status == noTransfer ? "Failed to send HTTPS request" : "Unknown failure occured");
     return 1;
 }
@@ -262,7 +262,7 @@ int CPMHttpZOVKClient::performHTTPSRequest(int operType, const Json::Value& requ
         if (status != noTransfer && !PMHTTPCmd::isSecretReply(operType)) LogProcess::Warn(reply);
         return status;
     });
-    if (result == noKeyService) LogProcess::Info("strRespData : " + reply);
+    if (result == rc::NoKeyService) LogProcess::Info("strRespData : " + reply);
     return result == 0 ? parseResponse(reply, response) : result;
 }
 

@@ -1,3 +1,4 @@
+#include "common/result_codes.h"
 #include "messages/commands.h"
 #include "outside-services/stand_ins/inventory.h"
 #include "outside-services/stand_ins/services.h"
@@ -17,7 +18,7 @@ namespace {
 
 constexpr u16 kProxyCollector = 3013, kDeviceManager = 3022, kLinkUsage = 3023, kOamAdapter = 4031,
               kProbeManager = 4061, kAccessManager = 30;
-constexpr int kFailed = 0x39000003;
+constexpr int kFailed = rc::Failed;
 
 PMSProxyAsn::AsnDevDisconnectRsp disconnect(const PMSProxyAsn::AsnDevDisconnectReq& request) {
     PMSProxyAsn::AsnDevDisconnectRsp response;

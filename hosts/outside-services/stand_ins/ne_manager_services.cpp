@@ -1,3 +1,4 @@
+#include "common/result_codes.h"
 #include "messages/commands.h"
 #include "outside-services/stand_ins/inventory.h"
 #include "outside-services/stand_ins/services.h"
@@ -22,7 +23,7 @@
 
 namespace {
 
-constexpr int kFailed = 0x39000003;
+constexpr int kFailed = rc::Failed;
 
 AsnOcts text(const dao::CCursorTable& row, const char* column) { return row[column].as<std::string>(); }
 AsnInt number(const dao::CCursorTable& row, const char* column) { return row[column].as<u32>(); }

@@ -9,6 +9,7 @@
 #include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/updates.h"
+#include "common/result_codes.h"
 #include "device_info/polling/poll_schedule.h"
 #include "loggers/asn_info_logger.h"
 
@@ -19,8 +20,6 @@ using namespace qPMSServerCollector;
 using namespace CCommonUtility;
 
 namespace {
-
-constexpr u32 kDevicesRefused = 0x39000217;
 
 // For the remote PM system's collections, which are not in the store, the stored row.
 CollectionList getCollectionListFromDeleteReq(const QAsnDeleteCollectionReq& request) {
@@ -119,7 +118,7 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const Colle
         response.lstFailed.push_back({error.oCollectionIndex, error.ulErrCode});
     keepFailed(toDelete, response);
     if (toDelete.empty()) {
-        response.ulResult = kDevicesRefused;
+        response.ulResult = rc::DeviceKeepsTask;
         return response;
     }
     if (!keepDatabase) deleteCollectionInfoFromDb(toDelete, response);

@@ -26,7 +26,8 @@ void deleteOlder(const std::string& dir, const std::string& limit) { // folders 
             continue;
         }
         LogProcess::Info("Deleting Directory " + name);
-        CFileUtility::deleteDirectory(dir + '/' + name);
+        if (const u32 code = CFileUtility::deleteDirectory(dir + '/' + name))
+            LogProcess::Error(code, name + " cannot be deleted");
     }
 }
 

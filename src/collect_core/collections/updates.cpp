@@ -37,7 +37,7 @@ std::optional<EnCollectionStatus> storedStatus(EnCollectionStatus status, u16 qd
     }
 }
 
-u32 updateMibIndex(const std::list<StResMibIndex>& resources, std::string_view id, u32 code) {
+Result updateMibIndex(const std::list<StResMibIndex>& resources, std::string_view id, u32 code) {
     dao::CSqlSession session;
     std::list<StResMibIndex> failed;
     return writeAll(resources, failed, code, [&](const std::list<StResMibIndex>& part) {
@@ -49,16 +49,17 @@ u32 updateMibIndex(const std::list<StResMibIndex>& resources, std::string_view i
 
 namespace CDBConfigReaderInterface {
 
-u32 insertCollectionInfo(u32 procId, u32 procHandle, const CollectionList& collections, CollectionList& failed) {
+Result insertCollectionInfo(u32 procId, u32 procHandle, const CollectionList& collections, CollectionList& failed) {
     dao::CSqlSession session;
     return insertCollectionInfoIntoDB(procId, procHandle, collections, failed, session);
 }
 
-u32 updateResInfo(const CollectionList& collections, CollectionList& failed, dao::CSqlSession& session) {
+Result updateResInfo(const CollectionList& collections, CollectionList& failed, dao::CSqlSession& session) {
     return update(collections, failed, "CDBConfigReaderInterfaceDAO::updateResInfo__WrapSql", session);
 }
 
-u32 updateCollectionInfo(const CollectionList& collections, CollectionList& failed, _enCollectionModifyOpFlag change) {
+Result updateCollectionInfo(const CollectionList& collections, CollectionList& failed,
+                            _enCollectionModifyOpFlag change) {
     using enum _enCollectionModifyOpFlag;
     dao::CSqlSession session;
     switch (change) {
@@ -75,7 +76,7 @@ u32 updateCollectionInfo(const CollectionList& collections, CollectionList& fail
     return rc::Ok;
 }
 
-u32 updateCollectionStatus(const CollectionList& collections, CollectionList& failed, EnCollectionStatus status) {
+Result updateCollectionStatus(const CollectionList& collections, CollectionList& failed, EnCollectionStatus status) {
     // The last one tells whether the list is run for the remote PM system.
     const auto stored = storedStatus(status, collections.empty() ? u16(0) : collections.back()->usQDVSInstance);
     if (!stored) return rc::Ok;
@@ -83,7 +84,7 @@ u32 updateCollectionStatus(const CollectionList& collections, CollectionList& fa
     return update(collections, failed, "CDBConfigReaderInterfaceDAO::updateCollectionStatus__WrapSql", session, stored);
 }
 
-u32 setQDVSCollection(const CollectionList& collections) {
+Result setQDVSCollection(const CollectionList& collections) {
     CollectionList marked, failed;
     for (const CollectionPtr& collection : collections) {
         auto copy = std::make_shared<_stPMCollectionInfo>(*collection);
@@ -94,12 +95,12 @@ u32 setQDVSCollection(const CollectionList& collections) {
     return update(marked, failed, "CDBConfigReaderInterfaceDAO::updateCollectionStatus__WrapSql", session);
 }
 
-u32 deleteCollectionInfo(const CollectionList& collections, CollectionList& failed) {
+Result deleteCollectionInfo(const CollectionList& collections, CollectionList& failed) {
     dao::CSqlSession session;
     return update(collections, failed, "CDBConfigReaderInterfaceDAO::deleteCollectionInfo__WrapSql", session);
 }
 
-u32 updateResMibIndex(const std::list<StResMibIndex>& resources) {
+Result updateResMibIndex(const std::list<StResMibIndex>& resources) {
     u32 code = updateMibIndex(resources, "CDBConfigReaderInterfaceDAO::UpdateKSL8ResInfoMibIndex_WrapSql",
                               rc::StatementFailed);
     if (code != rc::Ok) {
@@ -111,7 +112,7 @@ u32 updateResMibIndex(const std::list<StResMibIndex>& resources) {
     return code;
 }
 
-u32 updateCollectionResIdForNEId(const _StMoveNEInfo& move, u32 sourceProcHandle) {
+Result updateCollectionResIdForNEId(const _StMoveNEInfo& move, u32 sourceProcHandle) {
     dao::CSqlSession session;
     const dao::CExecStatus status =
         session.Update("CDBConfigReaderInterfaceDAO::updateCollectionResIdForNEId__WrapSql",
@@ -121,7 +122,7 @@ u32 updateCollectionResIdForNEId(const _StMoveNEInfo& move, u32 sourceProcHandle
     return rc::QueryFailed;
 }
 
-u32 deleteMissingRecords(const std::string& resId, int deviceId, const refl::CDateTime& collectTime) {
+Result deleteMissingRecords(const std::string& resId, int deviceId, const refl::CDateTime& collectTime) {
     dao::CSqlSession session;
     const dao::CExecStatus status =
         session.Delete("CDBConfigReaderInterfaceDAO::deleteMissingRecords__WrapSql",

@@ -94,7 +94,7 @@ u32 CDeviceRecords::makeDevInfo(const stDevProperty& property, const stDevSNMPPa
     return code;
 }
 
-u32 CDeviceRecords::setSnmpPara(const stDevSNMPPara& para, StDeviceInfo& device) {
+Result CDeviceRecords::setSnmpPara(const stDevSNMPPara& para, StDeviceInfo& device) {
     SnmpTarget target = makeSnmpTarget(para, device.strDeviceIpAddress);
     if (!target.get_address().valid() && device.bIsProxyCollector) target = makeSnmpTarget(para, "127.0.0.1");
     if (!target.get_address().valid()) {

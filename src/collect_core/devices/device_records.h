@@ -34,7 +34,7 @@ protected:
     static u16 mappedDevType(u16 devTypeId); // for collection some types count as another
 
 private:
-    static u32 setSnmpPara(const stDevSNMPPara&, StDeviceInfo&);
+    static Result setSnmpPara(const stDevSNMPPara&, StDeviceInfo&);
 
     mutable std::shared_mutex m_lock;
     std::unordered_map<u32, RecordPtr> m_devices;

@@ -1,6 +1,6 @@
 #include "collect_core/formula/indicator_formulas.h"
-#include "collect_core/codes.h"
 #include "collect_core/formula/formula.h"
+#include "common/result_codes.h"
 #include "tracelog/tracelog.h"
 #include <algorithm>
 

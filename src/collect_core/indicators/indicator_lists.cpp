@@ -1,8 +1,8 @@
 // The indicators of a group as a device delivers them, and those of them that templates ask for.
-#include "collect_core/codes.h"
 #include "collect_core/formula/indicator_formulas.h"
 #include "collect_core/indicators/device_indicators.h"
 #include "collect_core/interface_manager.h"
+#include "common/result_codes.h"
 #include "data_store/config/device_support.h"
 #include "data_store/config/indicators.h"
 #include "tracelog/tracelog.h"

@@ -1,5 +1,5 @@
 #include "collect_core/push/ftp_account.h"
-#include "collect_core/codes.h"
+#include "common/result_codes.h"
 #include "files/ftp_settings.h"
 #include "pm_common/files.h"
 #include "tracelog/tracelog.h"

@@ -66,7 +66,7 @@ void remove(const std::vector<DeliveredFile>& delivered, const std::string& fold
 }
 
 // Tells the data synchronisation, which answers when it has taken the files.
-u32 notifyFileTransfer(const StPushFiles& files, const std::string& remotePath) {
+Result notifyFileTransfer(const StPushFiles& files, const std::string& remotePath) {
     constexpr u16 DATA_SYNCHRONISATION = 3014;
     const ASNRCGetSyncData::AsnPMDataTransferInfo info = {
         {}, remotePath, files.ulIndiGroupID, CPMSCommonFunctions::CDateTimetoUTC(files.varCollectTime, 1980)};

@@ -1,6 +1,6 @@
 #include "collect_core/templates/template_checks.h"
-#include "collect_core/codes.h"
 #include "common/constants.h"
+#include "common/result_codes.h"
 #include "data_store/query.h"
 #include <algorithm>
 

@@ -50,7 +50,7 @@ bool written(const dao::CExecStatus& status, const std::string& text,
 
 namespace CDBConfigReaderInterface {
 
-u32 InsertandUpdateTemplateDBInfo(const _stTmplOperateInfo& request) {
+Result InsertandUpdateTemplateDBInfo(const _stTmplOperateInfo& request) {
     const std::string type = std::to_string(request.PmsResTypeID), kind = std::to_string(request.nTmplType);
     const refl::CValue period = request.nTmplType != 0 ? refl::CValue(request.nPeriod) : refl::CValue();
     dao::CSqlSession session;
@@ -71,7 +71,7 @@ u32 InsertandUpdateTemplateDBInfo(const _stTmplOperateInfo& request) {
     return done && written(transaction.Commit(), "template not stored") ? rc::Ok : rc::StatementFailed;
 }
 
-u32 InsertandUpdateScheduleDBInfo(const _stScheduleOperateInfo& request) {
+Result InsertandUpdateScheduleDBInfo(const _stScheduleOperateInfo& request) {
     std::array<_stScheduleTimeSegment, 3> segments;
     std::copy_n(request.lstTimeSegment.begin(), std::min(segments.size(), request.lstTimeSegment.size()),
                 segments.begin());
@@ -82,7 +82,7 @@ u32 InsertandUpdateScheduleDBInfo(const _stScheduleOperateInfo& request) {
     return written(status, "schedule not stored") ? rc::Ok : rc::StatementFailed;
 }
 
-u32 DelTemplateInfoInRemoteNodeDB(u32 tmplId) {
+Result DelTemplateInfoInRemoteNodeDB(u32 tmplId) {
     dao::CSqlSession session;
     const auto status =
         session.Delete("CDBConfigReaderInterfaceDAO::DelTemplateInfoInRemoteNodeDB__ExecSql", {{"tmplId", tmplId}});

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/result_codes.h"
 #include "zarvo_sdk/export.h"
 #include "zarvo_sdk/types.h"
 #include <list>
@@ -46,9 +47,9 @@ struct _stScheduleOperateInfo {
 namespace ZARVO_API CDBConfigReaderInterface {
 
 // Adds and changes rows. What the request no longer names stays.
-u32 InsertandUpdateTemplateDBInfo(const _stTmplOperateInfo&);
-u32 InsertandUpdateScheduleDBInfo(const _stScheduleOperateInfo&);
-u32 DelTemplateInfoInRemoteNodeDB(u32 tmplId);
+Result InsertandUpdateTemplateDBInfo(const _stTmplOperateInfo&);
+Result InsertandUpdateScheduleDBInfo(const _stScheduleOperateInfo&);
+Result DelTemplateInfoInRemoteNodeDB(u32 tmplId);
 
 } // namespace CDBConfigReaderInterface
 

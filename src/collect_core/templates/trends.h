@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/result_codes.h"
 #include "typereflect/DateTime.h"
 #include "zarvo_sdk/export.h"
 #include "zarvo_sdk/types.h"

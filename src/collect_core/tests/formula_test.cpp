@@ -1,7 +1,7 @@
-#include "collect_core/codes.h"
 #include "collect_core/formula/formula.h"
 #include "collect_core/formula/indicator_formulas.h"
 #include "common/constants.h"
+#include "common/result_codes.h"
 #include "tracelog/log_capture.h"
 #include <gtest/gtest.h>
 

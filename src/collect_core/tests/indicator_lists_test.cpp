@@ -1,7 +1,7 @@
-#include "collect_core/codes.h"
 #include "collect_core/indicators/device_indicators.h"
 #include "collect_core/interface_manager.h"
 #include "collect_core/library.h"
+#include "common/result_codes.h"
 #include "data_store/config/device_support.h"
 #include "dbgate/testing/installation.h"
 #include <gtest/gtest.h>

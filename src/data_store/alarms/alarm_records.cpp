@@ -1,5 +1,5 @@
 #include "data_store/alarms/alarm_records.h"
-#include "data_store/codes.h"
+#include "common/result_codes.h"
 #include "data_store/query.h"
 #include "data_store/resources/logic_ids.h"
 #include "pm_common/database.h"
@@ -53,7 +53,7 @@ ClosedAlarms closedNow(const std::list<StructTCAAlarmInfo>& records) {
 }
 
 // Alarms whose resource has no logic id are left out.
-u32 addLogicIds(ClosedAlarms& alarms) {
+Result addLogicIds(ClosedAlarms& alarms) {
     CLogicIdInfo& cache = CLogicIdInfo::getInstance();
     std::map<u32, std::vector<std::size_t>> byGroup;
     for (std::size_t i = 0; i < alarms.size(); ++i) byGroup[alarms[i].INDICATOR_GRP_ID].push_back(i);
@@ -97,7 +97,7 @@ dao::CExecStatus updateTCAAlarmTable(const std::string& workTable, const std::st
 
 namespace CDBTCATableInterface {
 
-u32 updateTCADataToDB(const std::list<StructTCAAlarmInfo>& records, const std::string& activeTable) {
+Result updateTCADataToDB(const std::list<StructTCAAlarmInfo>& records, const std::string& activeTable) {
     if (activeTable.empty()) return rc::NoAlarmTable;
     ClosedAlarms alarms = closedNow(records), failed;
     if (const u32 code = addLogicIds(alarms)) return code;
@@ -108,7 +108,7 @@ u32 updateTCADataToDB(const std::list<StructTCAAlarmInfo>& records, const std::s
     });
 }
 
-u32 updateTCADataToDBBulk(const std::list<StructTCAAlarmInfo>& records, const std::string& activeTable) {
+Result updateTCADataToDBBulk(const std::list<StructTCAAlarmInfo>& records, const std::string& activeTable) {
     if (records.empty()) {
         LogProcess::Warn("Empty input list");
         return rc::Failed;
@@ -125,9 +125,9 @@ u32 updateTCADataToDBBulk(const std::list<StructTCAAlarmInfo>& records, const st
     return codeOf(status);
 }
 
-u32 singleInsertTCAInfo(const std::list<StructTCAAlarmInfo>& records, const std::vector<long>& logicIds,
-                        const std::vector<long>& resTypeIds, const std::string& activeTable,
-                        dao::CSqlSession& session) {
+Result singleInsertTCAInfo(const std::list<StructTCAAlarmInfo>& records, const std::vector<long>& logicIds,
+                           const std::vector<long>& resTypeIds, const std::string& activeTable,
+                           dao::CSqlSession& session) {
     struct RaisedAlarm {
         long LOGIC_ID, PMS_RES_TYPE_ID;
         std::string RES_ID;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/result_codes.h"
 #include "typereflect/DateTime.h"
 #include "zarvo_sdk/export.h"
 #include "zarvo_sdk/types.h"
@@ -29,12 +30,13 @@ struct StructTCAAlarmInfo { // a threshold that was crossed, or no longer is
 // Closes alarms in the table in use, and raises them. Each alarm is found by its key, its level and when it was raised.
 namespace CDBTCATableInterface {
 
-u32 updateTCADataToDB(const std::list<StructTCAAlarmInfo>&, const std::string& activeTable);     // by logic id
-u32 updateTCADataToDBBulk(const std::list<StructTCAAlarmInfo>&, const std::string& activeTable); // through a work table
+Result updateTCADataToDB(const std::list<StructTCAAlarmInfo>&, const std::string& activeTable); // by logic id
+Result updateTCADataToDBBulk(const std::list<StructTCAAlarmInfo>&,
+                             const std::string& activeTable); // through a work table
 
 // Each alarm with its logic id and resource type; those with logic id 0 are left out.
-ZARVO_API u32 singleInsertTCAInfo(const std::list<StructTCAAlarmInfo>&, const std::vector<long>& logicIds,
-                                  const std::vector<long>& resTypeIds, const std::string& activeTable,
-                                  dao::CSqlSession&);
+ZARVO_API Result singleInsertTCAInfo(const std::list<StructTCAAlarmInfo>&, const std::vector<long>& logicIds,
+                                     const std::vector<long>& resTypeIds, const std::string& activeTable,
+                                     dao::CSqlSession&);
 
 } // namespace CDBTCATableInterface

@@ -145,7 +145,7 @@ u32 clearAtFaultService(std::span<const StructTCAClearInfo> alarms, const std::m
     return code;
 }
 
-u32 DeleteTCAAlarmData(dao::CSqlSession& session, const std::string& activeTable, const Alarms& alarms) {
+Result DeleteTCAAlarmData(dao::CSqlSession& session, const std::string& activeTable, const Alarms& alarms) {
     const auto status = session.Delete("CDBTCATableInterfaceDAO::DeleteTCAAlarmData__WrapSql",
                                        {{"activeTCAAlarmTableName", activeTable}, {"alarms", alarms}});
     if (status.GetErrCode() != 0)
@@ -153,7 +153,7 @@ u32 DeleteTCAAlarmData(dao::CSqlSession& session, const std::string& activeTable
     return codeOf(status);
 }
 
-u32 UpdateSVAlarmStatus(dao::CSqlSession& session, const Alarms& alarms) {
+Result UpdateSVAlarmStatus(dao::CSqlSession& session, const Alarms& alarms) {
     std::map<u32, std::vector<std::string>> resIds; // by resource type
     for (const StructTCAClearInfo& alarm : alarms) resIds[alarm.ulResTypeID].push_back(alarm.strResID);
     u32 code = rc::Ok;
@@ -175,7 +175,7 @@ u32 UpdateSVAlarmStatus(dao::CSqlSession& session, const Alarms& alarms) {
 
 namespace CDBTCATableInterface {
 
-u32 ClearTCAAlarmByInstIDLst(const std::list<u32>& instanceIds) {
+Result ClearTCAAlarmByInstIDLst(const std::list<u32>& instanceIds) {
     dao::CSqlSession session;
     std::string activeTable;
     Resources resources;

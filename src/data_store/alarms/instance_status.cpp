@@ -1,5 +1,5 @@
 #include "data_store/alarms/instance_status.h"
-#include "data_store/codes.h"
+#include "common/result_codes.h"
 #include "data_store/query.h"
 #include "data_store/resources/logic_ids.h"
 #include "data_store/tables/alarm_tables.h"
@@ -27,7 +27,7 @@ template <class Write> u32 forEachAlarm(const std::list<StructTCAAlarmInfo>& ala
 
 namespace CDBTCATableInterface {
 
-u32 updateInstAlarmStatus(const std::list<StructTCAAlarmInfo>& raised) {
+Result updateInstAlarmStatus(const std::list<StructTCAAlarmInfo>& raised) {
     dao::CSqlSession session;
     return forEachAlarm(raised, [&](const std::string& table, long logicId, const StructTCAAlarmInfo& alarm) {
         const refl::CGnlClass params{
@@ -43,7 +43,7 @@ u32 updateInstAlarmStatus(const std::list<StructTCAAlarmInfo>& raised) {
     });
 }
 
-u32 clearInstAlarmStatus(const std::list<StructTCAAlarmInfo>& cleared) {
+Result clearInstAlarmStatus(const std::list<StructTCAAlarmInfo>& cleared) {
     dao::CSqlSession session;
     std::string activeTable;
     u32 code = getActualTableForTCAlarm(session, activeTable);

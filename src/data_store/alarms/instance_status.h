@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/result_codes.h"
 #include "data_store/alarms/alarm_records.h"
 
 inline constexpr int NO_OPEN_ALARM = 8;
@@ -8,8 +9,8 @@ inline constexpr int NO_OPEN_ALARM = 8;
 // first. An alarm that fails keeps no other back; the result is that of the last one.
 namespace CDBTCATableInterface {
 
-u32 updateInstAlarmStatus(const std::list<StructTCAAlarmInfo>& raised);
-u32 clearInstAlarmStatus(const std::list<StructTCAAlarmInfo>& cleared);
+Result updateInstAlarmStatus(const std::list<StructTCAAlarmInfo>& raised);
+Result clearInstAlarmStatus(const std::list<StructTCAAlarmInfo>& cleared);
 u32 getAlarmStatusForInstance(int& status, const std::string& instanceTable, u32 instanceId, dao::CSqlSession&);
 std::string getSVMonInstTableName(u32 resTypeId);
 

@@ -1,6 +1,6 @@
 #include "data_store/config/device_support.h"
 #include "common/cache.h"
-#include "data_store/codes.h"
+#include "common/result_codes.h"
 #include "data_store/query.h"
 #include "device_info/lookups.h"
 #include "pm_common/loaded.h"
@@ -72,7 +72,7 @@ u32 getIndiInfoForResource(u32 resTypeId, const structDeviceInfo& device, std::l
         std::erase_if(group.lstRtpIndicators, isMissing);
         if (!group.lstRtpIndicators.empty()) groups.push_back(std::move(group));
     }
-    return groups.empty() ? u32{rc::NothingSupported} : u32{rc::Ok};
+    return groups.empty() ? rc::NothingSupported : rc::Ok;
 }
 
 u32 getDeviceSupportedIndicator(std::list<_StRTPIndiInfo>& indicators, const structDeviceInfo& device) {

@@ -12,7 +12,7 @@ struct MappingRow {
 };
 
 // What cannot be written is logged; the callers go on with the types as they are.
-u32 keepMapping(std::string_view statement, const std::list<MappingRow>& rows) {
+Result keepMapping(std::string_view statement, const std::list<MappingRow>& rows) {
     dao::CSqlSession session;
     std::list<MappingRow> failed;
     writeAll(rows, failed, rc::InsertFailed, [&](const std::list<MappingRow>& part) {
@@ -109,14 +109,14 @@ u32 getInstanceMap(std::map<std::pair<u32, int>, int>& countByGroupAndPeriod, in
     return rc::NoRows;
 }
 
-u32 keepDeviceMappingInfo(const std::map<u32, StructDevTypeInfo>& mappings) {
+Result keepDeviceMappingInfo(const std::map<u32, StructDevTypeInfo>& mappings) {
     std::list<MappingRow> rows;
     for (const auto& [devTypeId, type] : mappings)
         rows.push_back({devTypeId, type.ulDeviceTypeID, type.strDeviceTypeVersion});
     return keepMapping("CDBStaticInfoInterfaceMgrDAO::keepDeviceMappingInfo__WrapSql", rows);
 }
 
-u32 keepNeAdaptMappingInfo(const std::map<u32, StDevTypeDetailVerInfo>& mappings) {
+Result keepNeAdaptMappingInfo(const std::map<u32, StDevTypeDetailVerInfo>& mappings) {
     std::list<MappingRow> rows;
     for (const auto& [devTypeId, type] : mappings)
         rows.push_back({devTypeId, type.ulDeviceTypeID, type.strDevDetailVer});

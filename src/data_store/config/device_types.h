@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/device_records.h"
+#include "common/result_codes.h"
 #include "zarvo_sdk/export.h"
 #include <list>
 #include <map>
@@ -26,8 +27,8 @@ u32 getSupportedDevTypesByTDTList(const std::list<std::string>& tdtNames, std::m
 u32 getInstanceMap(std::map<std::pair<u32, int>, int>& countByGroupAndPeriod, int collectionType);
 
 u32 getDeviceMappingInfo(u32 devTypeId, u32& mappedDevTypeId); // rc::NoRows: none
-u32 keepDeviceMappingInfo(const std::map<u32, StructDevTypeInfo>&);
-u32 keepNeAdaptMappingInfo(const std::map<u32, StDevTypeDetailVerInfo>&);
+Result keepDeviceMappingInfo(const std::map<u32, StructDevTypeInfo>&);
+Result keepNeAdaptMappingInfo(const std::map<u32, StDevTypeDetailVerInfo>&);
 
 } // namespace CDBStaticInfoInterfaceMgr
 

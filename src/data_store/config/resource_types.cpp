@@ -1,5 +1,5 @@
 #include "data_store/config/resource_types.h"
-#include "data_store/codes.h"
+#include "common/result_codes.h"
 #include "data_store/config/device_types.h"
 #include "data_store/config/templates.h"
 #include "data_store/query.h"
@@ -49,7 +49,7 @@ u32 expandMembers(dao::CSqlSession& session, u32 resTypeId, u32 role, const With
     constexpr int FIRST_WITH_MEMBERS = 4, LAST_WITH_MEMBERS = 7;
     EnPerfResStyle style{};
     if (const u32 code = getTemplateResStylefromDB(session, static_cast<int>(resTypeId), style))
-        return code == rc::NoResourceStyle ? u32{rc::Ok} : u32{rc::StatementFailed};
+        return code == rc::NoResourceStyle ? rc::Ok : rc::StatementFailed;
     const int number = static_cast<int>(style);
     if (number < FIRST_WITH_MEMBERS || number > LAST_WITH_MEMBERS) return rc::Ok;
     if (const u32 code = getResourceTypeMember(session, resTypeId, members, role)) {
@@ -83,7 +83,7 @@ u32 getResTypeNameByResType(const std::list<int>& resTypeIds, std::map<int, std:
                              [](auto& all, const Row& row) { all[row[0].as<int>()] = row[1].AsString(); });
     for (const int id : resTypeIds)
         if (const std::string* name = entryOf(known, id)) names[id] = *name;
-    return names.empty() ? u32{rc::NoRows} : u32{rc::Ok};
+    return names.empty() ? rc::NoRows : rc::Ok;
 }
 
 u32 getDestActivInfobyResTypeID(u32 resTypeId, int& value) {

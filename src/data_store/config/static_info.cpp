@@ -19,7 +19,7 @@ void initstaticDBMngr() {
         LogProcess::Warn("Load error PMS Data Access configuration file failed.Path : " + own);
 }
 
-u32 ExecuteUpdateIndex(dao::CSqlSession& session) {
+Result ExecuteUpdateIndex(dao::CSqlSession& session) {
     LogProcess::Info("UPDATE_INDEX:CDBStaticInfoInterfaceMgr::ExecuteUpdateIndex");
     u32 result = rc::Ok;
     for (const char* table :
@@ -48,8 +48,8 @@ u32 getTableIndexes(const std::string& table, const std::string& database, dao::
                  {.empty = {rc::Ok, Say::Info, "Couldnot find any index!"}});
 }
 
-u32 ExecuteUpdateStatistic(const std::string& table, dao::CSqlSession& session, const std::string& database,
-                           const std::string&) {
+Result ExecuteUpdateStatistic(const std::string& table, dao::CSqlSession& session, const std::string& database,
+                              const std::string&) {
     // With a table's statistics come those of all its indexes.
     const auto status =
         session.ExecAnySql_Impl("CDBStaticInfoInterfaceMgrDAO::ExecuteUpdateStatistic__ExecSql",

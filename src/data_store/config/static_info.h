@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/result_codes.h"
 #include "data_store/resources/logic_ids.h"
 #include "dbgate/dbgate.h"
 #include <list>
@@ -18,12 +19,12 @@ inline void deleteResIdfromMap(const std::list<StResIDTypeIDInfo>& resources) {
     CLogicIdInfo::getInstance().deleteResIdFromLogicMap(resources);
 }
 
-u32 ExecuteUpdateIndex(dao::CSqlSession&); // rc::IndexFailed: at least one of the tables
+Result ExecuteUpdateIndex(dao::CSqlSession&); // rc::IndexFailed: at least one of the tables
 u32 getTableIndexes(const std::string& table, const std::string& database, dao::CSqlSession&,
                     std::list<std::string>& indexes);
 // The sample size is for products that estimate; ours read what they need.
-u32 ExecuteUpdateStatistic(const std::string& table, dao::CSqlSession&, const std::string& database,
-                           const std::string& sample);
+Result ExecuteUpdateStatistic(const std::string& table, dao::CSqlSession&, const std::string& database,
+                              const std::string& sample);
 
 void sendASyncMsgToCollector(const char* data, u16 command, u16 procId, long length);
 

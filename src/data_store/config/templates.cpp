@@ -1,6 +1,6 @@
 #include "data_store/config/templates.h"
 #include "common/constants.h"
-#include "data_store/codes.h"
+#include "common/result_codes.h"
 #include "data_store/query.h"
 #include "frame_support/Names.h"
 #include <algorithm>

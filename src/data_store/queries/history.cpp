@@ -1,5 +1,6 @@
 #include "data_store/queries/history.h"
 #include "common/constants.h"
+#include "common/result_codes.h"
 #include "data_store/queries/pm_rows.h"
 #include "data_store/query.h"
 #include "data_store/resources/lookups.h"
@@ -15,7 +16,6 @@ namespace {
 
 using qpfmpms::QAsnPMFilter, qpfmpms::QAsnPMRecordList;
 
-constexpr u32 UNKNOWN_QUERY_MODE = 0x4118011F;
 enum QueryMode : int { ByFdn = 3, ByAssembledKey = 4, ByFdnToo = 5 };
 
 struct StHisPMTableInfo { // the data of a group and period that a filter asks for
@@ -171,7 +171,7 @@ u32 getIndiGroupIDFrmMap(dao::CSqlSession& session, const StHisPMQueryInfo& info
 
 u32 getFilterData(dao::CSqlSession& session, const QAsnPMFilter& filter, const StHisPMQueryInfo& info,
                   QAsnPMRecordList& records) {
-    if (info.queryMode < ByFdn || info.queryMode > ByFdnToo) return UNKNOWN_QUERY_MODE;
+    if (info.queryMode < ByFdn || info.queryMode > ByFdnToo) return rc::UnknownQueryMode;
     std::list<Object> objects;
     for (const qpfmpms::QAsnPMMonObj& one : filter.monObj) objects.push_back({one.monObj, {}});
     Resources resources;

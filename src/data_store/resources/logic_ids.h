@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/collection_records.h"
+#include "common/result_codes.h"
 #include "zarvo_sdk/export.h"
 #include <atomic>
 #include <boost/functional/hash.hpp>

@@ -22,7 +22,7 @@ public:
     const std::string& name() const { return m_name; }
     dao::CSqlSession& session() { return m_session; }
 
-    u32 createTempTableWithResID() {
+    Result createTempTableWithResID() {
         std::string name;
         CPMSCommonFunctions::generateTmpTableName(name, "T_RESID_");
         const auto status =
@@ -31,7 +31,7 @@ public:
         m_name = name;
         return rc::Ok;
     }
-    u32 insertResIdsIntoTempTable(const std::vector<std::string>& resIds) { // some are better than none
+    Result insertResIdsIntoTempTable(const std::vector<std::string>& resIds) { // some are better than none
         std::vector<std::string> failed;
         writeAll(resIds, failed, rc::StatementFailed, [this](const std::vector<std::string>& part) {
             return m_session.Insert("CQorvaneDQHandlerDAO::insertResIdsIntoTempTable__WrapSql",
@@ -106,7 +106,7 @@ u32 findByNetworkElement(const StDQData& wanted, const std::vector<std::string>&
 
 namespace CQorvaneDQHandler {
 
-u32 updateQDVSDQResources(const StDQData& wanted, qpfmpms::QAsnPMMonObjList& objects, Resources& resources) {
+Result updateQDVSDQResources(const StDQData& wanted, qpfmpms::QAsnPMMonObjList& objects, Resources& resources) {
     std::vector<std::string> resIds;
     for (const auto& object : objects) resIds.push_back(object.monObj.strFDN);
     u32 code = rc::Ok;
@@ -118,7 +118,7 @@ u32 updateQDVSDQResources(const StDQData& wanted, qpfmpms::QAsnPMMonObjList& obj
     return rc::Failed;
 }
 
-u32 updateQDVSDQResources(const StDQData& wanted, qpfmpms::QAsnPMMonObjList& objects) {
+Result updateQDVSDQResources(const StDQData& wanted, qpfmpms::QAsnPMMonObjList& objects) {
     Resources resources;
     return updateQDVSDQResources(wanted, objects, resources);
 }

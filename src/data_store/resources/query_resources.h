@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/result_codes.h"
 #include "messages/qpfmpms.h"
 #include "zarvo_sdk/types.h"
 #include <list>
@@ -20,8 +21,8 @@ struct StDQResourceInfo {
 namespace CQorvaneDQHandler {
 
 // Of the wanted types, by resource id. A query by network element also adds the element's resources to the objects.
-u32 updateQDVSDQResources(const StDQData&, qpfmpms::QAsnPMMonObjList& objects,
-                          std::map<std::string, StDQResourceInfo>& resources);
-u32 updateQDVSDQResources(const StDQData&, qpfmpms::QAsnPMMonObjList& objects);
+Result updateQDVSDQResources(const StDQData&, qpfmpms::QAsnPMMonObjList& objects,
+                             std::map<std::string, StDQResourceInfo>& resources);
+Result updateQDVSDQResources(const StDQData&, qpfmpms::QAsnPMMonObjList& objects);
 
 } // namespace CQorvaneDQHandler

@@ -46,7 +46,7 @@ bool CDataCollectionPool::taskResultProcess(StDataResult& report) {
     return true;
 }
 
-u32 CDataCollectionPool::saveDataToFile(const StDataResult& report, const std::string& path) {
+Result CDataCollectionPool::saveDataToFile(const StDataResult& report, const std::string& path) {
     std::shared_ptr<const StIndiGroupFileInfo> group;
     if (const u32 code = getGroup(report.key.ulIndiGroupID, group); code != rc::Ok) return code;
     const std::string deviceName = getDeviceName(report.key.ulDevID);

@@ -2,6 +2,7 @@
 
 #include "common/cache.h"
 #include "common/report_records.h"
+#include "common/result_codes.h"
 #include "data_store/push_files.h"
 #include "data_store/store/data_files.h"
 #include "data_store/store/report_queue.h"
@@ -36,7 +37,7 @@ protected:
 private:
     u32 getGroup(u32 indiGroupId, std::shared_ptr<const StIndiGroupFileInfo>&);
     std::string getDeviceName(u32 devId);
-    u32 saveDataToFile(const StDataResult&, const std::string& path);
+    Result saveDataToFile(const StDataResult&, const std::string& path);
 
     Cache<u32, StIndiGroupFileInfo> m_groups;
     Cache<u32, std::string> m_deviceNames;

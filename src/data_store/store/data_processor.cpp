@@ -55,7 +55,7 @@ CDataProcessorInterface::CDataProcessorInterface(Mode mode) : m_mode(mode) {
 
 CDataProcessorInterface::~CDataProcessorInterface() = default;
 
-u32 CDataProcessorInterface::insertPMSAggData(ReportPtr& record, int storeType) {
+Result CDataProcessorInterface::insertPMSAggData(ReportPtr& record, int storeType) {
     if (!record) return rc::MissingRecord;
     auto& [database, files] = *m_stores;
     if (files && storeType == 1) {
@@ -66,7 +66,7 @@ u32 CDataProcessorInterface::insertPMSAggData(ReportPtr& record, int storeType) 
     return taken ? rc::Ok : rc::ProcessStopping;
 }
 
-u32 CDataProcessorInterface::updateTCAToDataAccessLib(const std::list<StructTCAAlarmInfo>& records) {
+Result CDataProcessorInterface::updateTCAToDataAccessLib(const std::list<StructTCAAlarmInfo>& records) {
     if (auto& files = m_stores->files) {
         for (const StructTCAAlarmInfo& record : records)
             if (auto copy = std::make_unique<StructTCAAlarmInfo>(record); !files->thresholds.addTCAToQueue(copy))
@@ -89,15 +89,15 @@ bool CDataProcessorInterface::isDatabaseMode() const {
     return m_mode == Database;
 }
 
-u32 CDataProcessorInterface::updateInstAlarmStatus(const std::list<StructTCAAlarmInfo>& raised) {
+Result CDataProcessorInterface::updateInstAlarmStatus(const std::list<StructTCAAlarmInfo>& raised) {
     return isDatabaseMode() ? CDBTCATableInterface::updateInstAlarmStatus(raised) : rc::Ok;
 }
 
-u32 CDataProcessorInterface::clearInstAlarmStatus(const std::list<StructTCAAlarmInfo>& cleared) {
+Result CDataProcessorInterface::clearInstAlarmStatus(const std::list<StructTCAAlarmInfo>& cleared) {
     return isDatabaseMode() ? CDBTCATableInterface::clearInstAlarmStatus(cleared) : rc::Ok;
 }
 
-u32 CDataProcessorInterface::ClearTCAAlarmByInstIDLst(const std::list<u32>& instanceIds) {
+Result CDataProcessorInterface::ClearTCAAlarmByInstIDLst(const std::list<u32>& instanceIds) {
     return isDatabaseMode() ? CDBTCATableInterface::ClearTCAAlarmByInstIDLst(instanceIds) : rc::Ok;
 }
 

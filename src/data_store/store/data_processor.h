@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/report_records.h"
+#include "common/result_codes.h"
 #include "data_store/alarms/alarm_records.h"
 #include <memory>
 
@@ -16,11 +17,11 @@ public:
     explicit CDataProcessorInterface(Mode);
     ~CDataProcessorInterface();
 
-    u32 insertPMSAggData(ReportPtr&, int storeType = 0); // 1: its file is to be pushed
-    u32 updateTCAToDataAccessLib(const std::list<StructTCAAlarmInfo>&);
-    u32 updateInstAlarmStatus(const std::list<StructTCAAlarmInfo>&); // this and the next two: in the database only
-    u32 clearInstAlarmStatus(const std::list<StructTCAAlarmInfo>&);
-    u32 ClearTCAAlarmByInstIDLst(const std::list<u32>& instanceIds);
+    Result insertPMSAggData(ReportPtr&, int storeType = 0); // 1: its file is to be pushed
+    Result updateTCAToDataAccessLib(const std::list<StructTCAAlarmInfo>&);
+    Result updateInstAlarmStatus(const std::list<StructTCAAlarmInfo>&); // this and the next two: in the database only
+    Result clearInstAlarmStatus(const std::list<StructTCAAlarmInfo>&);
+    Result ClearTCAAlarmByInstIDLst(const std::list<u32>& instanceIds);
     void notifyDataCompletion(const refl::CDateTime& period);
     bool waitUntilStored();
     void finish(); // takes nothing more, and returns when everything is written

@@ -118,7 +118,7 @@ u32 TableWriter::getLogicIds(std::span<const ReportPtr> records, std::vector<lon
 }
 
 // Enters those without a logic id.
-u32 TableWriter::addResources(std::span<const ReportPtr> records, const std::vector<long>& logicIds) const {
+Result TableWriter::addResources(std::span<const ReportPtr> records, const std::vector<long>& logicIds) const {
     std::map<std::string_view, const StructResourceData*> resources;
     for (std::size_t i = 0; i < records.size(); ++i)
         if (logicIds[i] == -1) resources.emplace(records[i]->strResID, records[i].get());

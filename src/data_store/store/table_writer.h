@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/result_codes.h"
 #include "data_store/store/data_rows.h"
 #include <map>
 #include <optional>
@@ -23,7 +24,7 @@ private:
     dao::CExecStatus findTables(TableType, dao::CSqlSession&);
     dao::CExecStatus open(Table&, TableType, dao::CSqlSession&);
     u32 getLogicIds(std::span<const ReportPtr>, std::vector<long>& logicIds) const;
-    u32 addResources(std::span<const ReportPtr>, const std::vector<long>& logicIds) const;
+    Result addResources(std::span<const ReportPtr>, const std::vector<long>& logicIds) const;
 
     const u32 m_indiGroupId;
     const int m_granularity;

@@ -13,7 +13,7 @@ std::string getFileName(const TCAFileKey& key) {
            key.minute.AsString("_%Y%m%d_%H%M") + ".csv";
 }
 
-u32 saveDataToFile(const CTCAFileStoreQueue::StDataResult& report, const std::string& path) {
+Result saveDataToFile(const CTCAFileStoreQueue::StDataResult& report, const std::string& path) {
     CIndiGroupTCAFile file(path);
     bool existed = false;
     if (const u32 code = file.openFile(existed); code != rc::Ok) return code;

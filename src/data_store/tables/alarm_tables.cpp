@@ -28,22 +28,23 @@ u32 getSizeofTCATable(dao::CSqlSession& session, const std::string& table, u32& 
                  [&](u32 count) { rows = count; }, {.failed = {rc::StatementFailed, Say::Error}});
 }
 
-u32 createTCATable(dao::CSqlSession& session, const std::string& table) {
+Result createTCATable(dao::CSqlSession& session, const std::string& table) {
     return logged(session.ExecAnySql_Impl("CDBTCATableInterfaceDAO::createTCATable__ExecSql", {dao::CParam(table)}));
 }
 
-u32 createIndexonTCATable(dao::CSqlSession& session, const std::string& table) {
+Result createIndexonTCATable(dao::CSqlSession& session, const std::string& table) {
     return logged(
         session.ExecAnySql_Impl("CDBTCATableInterfaceDAO::createIndexonTCATable__ExecSql", {dao::CParam(table)}));
 }
 
-u32 moveNotClearedTCAAlarm(dao::CSqlSession& session, const std::string& oldTable, const std::string& newTable) {
+Result moveNotClearedTCAAlarm(dao::CSqlSession& session, const std::string& oldTable, const std::string& newTable) {
     if (oldTable == newTable) return rc::Ok;
     return logged(session.ExecAnySql_Impl("CDBTCATableInterfaceDAO::moveNotClearedTCAAlarm__ExecSql",
                                           {{"old", oldTable}, {"new", newTable}}));
 }
 
-u32 updateTCAPartitionPolicyTable(dao::CSqlSession& session, const std::string& oldTable, const std::string& newTable) {
+Result updateTCAPartitionPolicyTable(dao::CSqlSession& session, const std::string& oldTable,
+                                     const std::string& newTable) {
     const refl::CGnlClass params{{"old", oldTable},
                                  {"new", newTable},
                                  {"type", TableType::Alarm},
@@ -59,7 +60,7 @@ u32 updateTCAPartitionPolicyTable(dao::CSqlSession& session, const std::string& 
     return logged(transaction.Commit());
 }
 
-u32 dropTable(const std::string& table, dao::CSqlSession& session) {
+Result dropTable(const std::string& table, dao::CSqlSession& session) {
     return CPMSCommonFunctions::dropTable("PMDataDB." + table, session) == 0 ? rc::Ok : rc::QueryFailed;
 }
 

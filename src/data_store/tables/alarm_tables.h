@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/result_codes.h"
 #include "dbgate/dbgate.h"
 #include "zarvo_sdk/export.h"
 #include "zarvo_sdk/types.h"
@@ -13,11 +14,11 @@ namespace CDBTCATableInterface {
 u32 getActualTableForTCAlarm(dao::CSqlSession&, std::string& table); // leaves the name alone when none is in use
 
 u32 getSizeofTCATable(dao::CSqlSession&, const std::string& table, u32& rows);
-ZARVO_API u32 createTCATable(dao::CSqlSession&, const std::string& table);
-u32 createIndexonTCATable(dao::CSqlSession&, const std::string& table);
-u32 moveNotClearedTCAAlarm(dao::CSqlSession&, const std::string& oldTable, const std::string& newTable);
-u32 updateTCAPartitionPolicyTable(dao::CSqlSession&, const std::string& oldTable, const std::string& newTable);
-u32 dropTable(const std::string& table, dao::CSqlSession&);
+ZARVO_API Result createTCATable(dao::CSqlSession&, const std::string& table);
+Result createIndexonTCATable(dao::CSqlSession&, const std::string& table);
+Result moveNotClearedTCAAlarm(dao::CSqlSession&, const std::string& oldTable, const std::string& newTable);
+Result updateTCAPartitionPolicyTable(dao::CSqlSession&, const std::string& oldTable, const std::string& newTable);
+Result dropTable(const std::string& table, dao::CSqlSession&);
 
 // The open alarms of a resource for an indicator.
 void IsActiveAlarm__ExecSql(dao::CCursorTable& alarms, u32 indicatorId, long logicId, const std::string& activeTable,

@@ -70,8 +70,8 @@ _stPMCollectionInfo toCollection(CollectionRow row) {
 
 namespace CDBCollectionTableInterface {
 
-u32 insertCollectionInfoIntoDB(u32 procId, u32 procHandle, const CollectionList& collections, CollectionList& failed,
-                               dao::CSqlSession& session) {
+Result insertCollectionInfoIntoDB(u32 procId, u32 procHandle, const CollectionList& collections, CollectionList& failed,
+                                  dao::CSqlSession& session) {
     if (collections.empty())
         LogProcess::Warn("Collection list (lstPMCollection) is found empty Func: insertCollectionInfoIntoDB()");
     return writeAll(collections, failed, rc::RowsNotStored, [&](const CollectionList& part) {
@@ -85,7 +85,7 @@ u32 insertCollectionInfoIntoDB(u32 procId, u32 procHandle, const CollectionList&
     });
 }
 
-u32 deleteCollInfoFromDb(_StColOperResponse& response, const CollectionList& collections) {
+Result deleteCollInfoFromDb(_StColOperResponse& response, const CollectionList& collections) {
     std::list<structCollectionIndex> keys, failed;
     for (const StColOperEntry& entry : response.lstSucceeded) keys.push_back(entry.oIndex);
     for (const CollectionPtr& collection : collections) keys.push_back(collection->oCollectionIndex);

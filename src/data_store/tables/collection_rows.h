@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/collection_records.h"
+#include "common/result_codes.h"
 #include "dbgate/dbgate.h"
 #include "zarvo_sdk/export.h"
 
@@ -28,10 +29,10 @@ ZARVO_API _stPMCollectionInfo toCollection(CollectionRow);
 namespace ZARVO_API CDBCollectionTableInterface {
 
 // What cannot be written is added to `failed`; a row that is there already counts as written.
-u32 insertCollectionInfoIntoDB(u32 procId, u32 procHandle, const CollectionList&, CollectionList& failed,
-                               dao::CSqlSession&);
+Result insertCollectionInfoIntoDB(u32 procId, u32 procHandle, const CollectionList&, CollectionList& failed,
+                                  dao::CSqlSession&);
 // Deletes what the response lists as done, and the collections; what fails moves to its other list.
-u32 deleteCollInfoFromDb(_StColOperResponse&, const CollectionList&);
+Result deleteCollInfoFromDb(_StColOperResponse&, const CollectionList&);
 
 } // namespace CDBCollectionTableInterface
 

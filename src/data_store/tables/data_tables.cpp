@@ -1,6 +1,6 @@
 #include "data_store/tables/data_tables.h"
 #include "common/constants.h"
-#include "data_store/codes.h"
+#include "common/result_codes.h"
 #include "data_store/query.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/database.h"
@@ -119,7 +119,7 @@ dao::CExecStatus makeTable(const DataTableKey& table, dao::CSqlSession& session)
     return done.GetErrCode() != 0 ? done : made;
 }
 
-u32 createBITSCollectionTable(const DataTableKey& table, dao::CSqlSession& session) {
+Result createBITSCollectionTable(const DataTableKey& table, dao::CSqlSession& session) {
     if (table.nGranularity != CLOCK_PERIOD) {
         LogProcess::Info("Granularity for BITS is 15 min only, CDBCollectionTableInterface::createBITSCollectionTable "
                          "DBEngine : CGrxDBConnPoolMgr");
@@ -160,8 +160,8 @@ u32 getPMDataTableNames(dao::CSqlSession& session, u32 indiGroupId, int granular
     return status.GetErrCode() == 0 && found.empty() ? rc::NoRows : codeOf(status);
 }
 
-u32 addNewColumns(dao::CSqlSession& session, u32 indiGroupId, TableType type, const DataTable& table,
-                  std::vector<dao::CColumn>& columns) {
+Result addNewColumns(dao::CSqlSession& session, u32 indiGroupId, TableType type, const DataTable& table,
+                     std::vector<dao::CColumn>& columns) {
     const std::string name = table.database + "." + table.name;
     std::vector<dao::CColumn> wanted;
     const u32 code = codeOf(columnsOf({.ulIndiGroupID = indiGroupId, .nTableType = int(type)}, session, wanted));
@@ -194,8 +194,8 @@ bool isCollectionTableExists(u32 indiGroupId, int granularity, int tableType, da
                                tables) == rc::Ok;
 }
 
-u32 createCollectionTable(u32 indiGroupId, int granularity, int tableType, int sequence, dao::CSqlSession& session,
-                          bool mainTableOnly, const std::string& name, refl::CDateTime begin) {
+Result createCollectionTable(u32 indiGroupId, int granularity, int tableType, int sequence, dao::CSqlSession& session,
+                             bool mainTableOnly, const std::string& name, refl::CDateTime begin) {
     const DataTableKey table{indiGroupId, granularity, tableType, sequence};
     if (CBitsConfigInterface::getInstance()->getBITSType(indiGroupId) != 0)
         return createBITSCollectionTable(table, session);
@@ -212,8 +212,8 @@ u32 createCollectionTable(u32 indiGroupId, int granularity, int tableType, int s
     return rc::Ok;
 }
 
-u32 createPeakTable(u32 indiGroupId, int granularity, int tableType, int sequence, dao::CSqlSession& session,
-                    const std::string& name, refl::CDateTime begin) {
+Result createPeakTable(u32 indiGroupId, int granularity, int tableType, int sequence, dao::CSqlSession& session,
+                       const std::string& name, refl::CDateTime begin) {
     if (granularity != 60 && granularity != 1440) return rc::Ok;
     const DataTableKey table{indiGroupId, granularity, tableType, sequence};
     const auto status = makeTable(table, session);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/result_codes.h"
 #include "dbgate/dbgate.h"
 #include "typereflect/DateTime.h"
 #include "zarvo_sdk/types.h"
@@ -25,16 +26,17 @@ u32 getPMDataTableNames(dao::CSqlSession&, u32 indiGroupId, int granularity, Tab
 extern "C" u32 getCurrentTable(u32 indiGroupId, u32 granularity, std::string& table);
 
 // For indicators that the group has got since the table was made. `columns` are those of the table, before and after.
-u32 addNewColumns(dao::CSqlSession&, u32 indiGroupId, TableType, const DataTable&, std::vector<dao::CColumn>& columns);
+Result addNewColumns(dao::CSqlSession&, u32 indiGroupId, TableType, const DataTable&,
+                     std::vector<dao::CColumn>& columns);
 
 bool isCollectionTableExists(u32 indiGroupId, int granularity, int tableType, dao::CSqlSession&);
 
 // Makes a table, and for some periods those that go with it. The first of its kind holds any time; a later one takes
 // over from the one in use. A table that is there already is entered under `name`, from `begin` on.
-u32 createCollectionTable(u32 indiGroupId, int granularity, int tableType, int sequence, dao::CSqlSession&,
-                          bool mainTableOnly, const std::string& name, refl::CDateTime begin);
-u32 createPeakTable(u32 indiGroupId, int granularity, int tableType, int sequence, dao::CSqlSession&,
-                    const std::string& name, refl::CDateTime begin);
+Result createCollectionTable(u32 indiGroupId, int granularity, int tableType, int sequence, dao::CSqlSession&,
+                             bool mainTableOnly, const std::string& name, refl::CDateTime begin);
+Result createPeakTable(u32 indiGroupId, int granularity, int tableType, int sequence, dao::CSqlSession&,
+                       const std::string& name, refl::CDateTime begin);
 void InitMendReasonTable();
 void dropTable(const std::string& table, dao::CSqlSession&);
 

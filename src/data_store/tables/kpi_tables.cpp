@@ -26,7 +26,7 @@ std::string sqlType(int valueType, int decimals) {
     }
 }
 
-u32 initMapIndiGrpToResType(dao::CSqlSession& session, std::map<u32, u32>& resTypes) {
+Result initMapIndiGrpToResType(dao::CSqlSession& session, std::map<u32, u32>& resTypes) {
     return query(session, "CKPIIndicatorMgrInterfaceDAO::initMapIndiGrpToResType__WrapSql", {},
                  [&](u32 group, u32 resTypeId) { resTypes.emplace(group, resTypeId); },
                  {.failed = {rc::StatementFailed, Say::Error, "fail in initMapIndiGrpToResType__WrapSql."}});
@@ -56,8 +56,8 @@ dao::CExecStatus makeAndFill(dao::CSqlSession& session, const std::string& table
 }
 
 // A table that is there is left as it is; another process may just have made it.
-u32 createKPIIndiDataTable(dao::CSqlSession& session, const std::string& table, const std::string& columns,
-                           u32 resTypeId) {
+Result createKPIIndiDataTable(dao::CSqlSession& session, const std::string& table, const std::string& columns,
+                              u32 resTypeId) {
     const auto exists = [&] { return !dao::TableColumns(session, "PMSDB." + table).empty(); };
     if (exists()) return rc::Ok;
     const auto status = makeAndFill(session, table, columns, resTypeId);
@@ -68,7 +68,7 @@ u32 createKPIIndiDataTable(dao::CSqlSession& session, const std::string& table, 
 }
 
 // A type without a table keeps no other back, unless the database is away.
-u32 initMapResTypeToKPIIndiDataTBLName(dao::CSqlSession& session, KpiTables& kpi) {
+Result initMapResTypeToKPIIndiDataTBLName(dao::CSqlSession& session, KpiTables& kpi) {
     std::set<u32> resTypes;
     for (const auto& [group, resTypeId] : kpi.resTypes) resTypes.insert(resTypeId);
     for (const u32 resTypeId : resTypes) {
@@ -85,7 +85,7 @@ u32 initMapResTypeToKPIIndiDataTBLName(dao::CSqlSession& session, KpiTables& kpi
 u32 load(KpiTables& kpi) {
     dao::CSqlSession session;
     const u32 code = initMapIndiGrpToResType(session, kpi.resTypes);
-    return code == rc::Ok ? initMapResTypeToKPIIndiDataTBLName(session, kpi) : code;
+    return code != rc::Ok ? code : u32(initMapResTypeToKPIIndiDataTBLName(session, kpi));
 }
 
 // Never null. What the database refused to tell is asked again.
@@ -123,7 +123,7 @@ u32 getKPIIndiDataTableName(std::string& table, u32 resTypeId) {
     return rc::Ok;
 }
 
-u32 addResToKPIIndiDataTable(const std::list<structKPIData>& resources, u32 resTypeId) {
+Result addResToKPIIndiDataTable(const std::list<structKPIData>& resources, u32 resTypeId) {
     std::string table;
     if (const u32 code = getKPIIndiDataTableName(table, resTypeId)) return code;
     dao::CSqlSession session;
@@ -134,7 +134,7 @@ u32 addResToKPIIndiDataTable(const std::list<structKPIData>& resources, u32 resT
     });
 }
 
-u32 removeResFromKPIIndiDataTable(const std::list<structKPIData>& resources, u32 resTypeId) {
+Result removeResFromKPIIndiDataTable(const std::list<structKPIData>& resources, u32 resTypeId) {
     if (resources.empty()) {
         LogProcess::Error(rc::EmptyInput, "Empty list of logic-id found when removeResFromKPIIndiDataTable.");
         return rc::EmptyInput;
@@ -149,7 +149,7 @@ u32 removeResFromKPIIndiDataTable(const std::list<structKPIData>& resources, u32
     });
 }
 
-u32 resetKPIIndiValueForResource(const std::list<structKPIData>& resources, u32 resTypeId) {
+Result resetKPIIndiValueForResource(const std::list<structKPIData>& resources, u32 resTypeId) {
     if (resources.empty()) {
         LogProcess::Error(rc::EmptyInput, "Empty list of logic-id found when resetKPIIndiValueForResource.");
         return rc::EmptyInput;

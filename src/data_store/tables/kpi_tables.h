@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/result_codes.h"
 #include "zarvo_sdk/export.h"
 #include "zarvo_sdk/types.h"
 #include <list>
@@ -29,9 +30,9 @@ bool isKPIIndiSupportedByResType(u32 resTypeId);
 bool IsKPISupportForIndiGroup(u32 indiGroupId);
 u32 getKPIIndiDataTableName(std::string& table, u32 resTypeId);
 
-u32 addResToKPIIndiDataTable(const std::list<structKPIData>&, u32 resTypeId);
-u32 removeResFromKPIIndiDataTable(const std::list<structKPIData>&, u32 resTypeId);
-u32 resetKPIIndiValueForResource(const std::list<structKPIData>&, u32 resTypeId);
+Result addResToKPIIndiDataTable(const std::list<structKPIData>&, u32 resTypeId);
+Result removeResFromKPIIndiDataTable(const std::list<structKPIData>&, u32 resTypeId);
+Result resetKPIIndiValueForResource(const std::list<structKPIData>&, u32 resTypeId);
 u32 getKPIDataForCustKPIColumns(std::list<structKPIIndicatorInfo>&, const std::list<structKPIIndicatorColumnInfo>&,
                                 u32 logicId);
 

@@ -1,5 +1,5 @@
+#include "common/result_codes.h"
 #include "data_store/alarms/instance_status.h"
-#include "data_store/codes.h"
 #include "data_store/library.h"
 #include "data_store/tables/alarm_tables.h"
 #include "dbgate/dbgate.h"
@@ -146,7 +146,7 @@ TEST_P(Alarms, GiveInstancesTheirLowestOpenLevel) {
     raise({alarm(1, 5), alarm(1, 4, 1002), alarm(2, 1)});
     EXPECT_EQ(::clearInstAlarmStatus({alarm(99), alarm(1)}), rc::Ok);
     EXPECT_EQ(status(), 4);
-    updateTCAToDataAccessLib({alarm(1, 5), alarm(1, 4, 1002)});
+    EXPECT_EQ(updateTCAToDataAccessLib({alarm(1, 5), alarm(1, 4, 1002)}), rc::Ok);
     EXPECT_EQ(::clearInstAlarmStatus({alarm(1), alarm(99)}), rc::Failed);
     EXPECT_EQ(status(), NO_OPEN_ALARM);
     EXPECT_EQ(::updateInstAlarmStatus({alarm(1, 7)}), rc::Ok);
@@ -189,7 +189,7 @@ TEST_P(Alarms, OfInstancesAreClearedEverywhere) {
     raise(alarms);
     installation.run("UPDATE PMDataDB.TCA_ALARM_20000 SET PMS_RES_TYPE_ID = 50 WHERE LOGIC_ID = 2");
     raise({alarm(1, 2, 8), alarm(3), alarms.front()});
-    updateTCAToDataAccessLib({alarm(1, 2, 8)});
+    EXPECT_EQ(updateTCAToDataAccessLib({alarm(1, 2, 8)}), rc::Ok);
     EXPECT_EQ(clear(), "code 0");
 
     std::ifstream received(requests);

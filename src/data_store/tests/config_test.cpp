@@ -1,4 +1,4 @@
-#include "data_store/codes.h"
+#include "common/result_codes.h"
 #include "data_store/config/device_support.h"
 #include "data_store/config/device_types.h"
 #include "data_store/config/indicator_groups.h"

@@ -1,5 +1,5 @@
 #include "common/constants.h"
-#include "data_store/codes.h"
+#include "common/result_codes.h"
 #include "data_store/tables/data_tables.h"
 #include "dbgate/testing/installation.h"
 

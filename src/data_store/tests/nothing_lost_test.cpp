@@ -203,7 +203,7 @@ TEST_P(NothingLost, ButWhatTheQueueHeldWhenTheProcessIsKilled) {
     CDataProcessorInterface processor(CDataProcessorInterface::Database);
     for (const int number : accepted) { // all of them once more
         ReportPtr one = record(number);
-        processor.insertPMSAggData(one);
+        ASSERT_EQ(processor.insertPMSAggData(one), rc::Ok);
     }
     processor.finish();
     there.insert(there.end(), missing.begin(), missing.end());

@@ -1,4 +1,4 @@
-#include "device_info/codes.h"
+#include "common/result_codes.h"
 #include "device_info/local/local_lookups.h"
 #include "pm_common/devices.h"
 #include "pm_common/failure.h"

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/device_records.h"
+#include "common/result_codes.h"
 #include "zarvo_sdk/export.h"
 
 #include <list>
@@ -56,7 +57,7 @@ private:
     SnmpTarget pollTarget(const StDeviceInfo&) const;
 
     bool needsV3Registration(const StDeviceInfo&);
-    u32 registerV3User(const StDeviceInfo&, const std::string& engineId);
+    Result registerV3User(const StDeviceInfo&, const std::string& engineId);
 
     u32 GetPmModeByQcmdBatch(const std::list<u32>& neIds);
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/device_records.h"
+#include "common/result_codes.h"
 #include "pm_common/threads.h"
 #include "typereflect/DateTime.h"
 

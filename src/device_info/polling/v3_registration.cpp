@@ -42,7 +42,7 @@ u32 CPMSnmpDeviceMgmt::handleV3Registration(const StDeviceInfo* device) {
 }
 
 // With the engine that the device has been found to have; none: 0x39000430.
-u32 CPMSnmpDeviceMgmt::registerV3User(const StDeviceInfo& device, const OctetStr& engineId) {
+Result CPMSnmpDeviceMgmt::registerV3User(const StDeviceInfo& device, const OctetStr& engineId) {
     const std::string id = to_string(device.ulDevId);
     if (engineId.empty()) {
         LogProcess::Error(rc::V3UserFailed, "Failed to Discover SNMPV3 engineid for Device:" + id);

@@ -1,6 +1,6 @@
 #include "device_info/remote/remote_lookups.h"
 
-#include "device_info/codes.h"
+#include "common/result_codes.h"
 #include "device_info/device_batches.h"
 #include "messages/commands.h"
 #include "pm_common/failure.h"

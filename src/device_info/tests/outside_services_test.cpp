@@ -19,7 +19,9 @@ TEST_F(OutsideServices, TellWhereADevicesFilesAre) {
     ASSERT_EQ(CPMSCommonFunctions::encryptPassword(files.password, password), 0);
     installation.run("UPDATE INV_DEV_ACCESS SET FTP_PROTOCOL = 2, FTP_USER = '" + files.user + "', FTP_PWD = '" +
                      password + "'");
-    CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "SFTP_PORT", std::to_string(files.port), "PUBLIC");
+    ASSERT_EQ(
+        CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "SFTP_PORT", std::to_string(files.port), "PUBLIC"),
+        rc::Ok);
     ChildProcess services(PM_BINARY_DIR "/bin/outside-services", {});
     ASSERT_EQ(services.readLine(), "ready");
 

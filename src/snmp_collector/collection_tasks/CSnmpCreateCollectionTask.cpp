@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr u32 kPeriodNotSet = 0x39000219, kNotSupported = 2;
+constexpr u32 kNotSupported = 2;
 
 // ---- aggregation periods
 
@@ -120,7 +120,8 @@ u32 CSnmpCreateCollectionTask::createSNMPCollection(const CreateReq& request, Cr
         if (const u32 code = tasks.makeCollectTask(steps.collections)) {
             deleteSLACollectionOnFailure(tasks.failed);
             CollectionList kept;
-            if (!tasks.failed.empty()) deleteCollectionInfo(tasks.failed, kept);
+            if (!tasks.failed.empty() && deleteCollectionInfo(tasks.failed, kept) != rc::Ok)
+                LogProcess::Warn("Collections that failed could not be deleted, and come back at the next start");
             steps.fail(tasks.failed, code);
         }
     for (const structCollectionIndex& collection : tasks.unsupported)
@@ -148,11 +149,11 @@ u32 CSnmpCreateCollectionTask::createSNMPTestCollection(const CreateReq& request
     deleteErrCollection(records.collections, tasks.failed);
     if (!records.collections.empty()) code = tasks.makeCollectTask(records.collections);
     for (const CollectionPtr& collection : tasks.failed)
-        answerTest(*collection, code != rc::Ok ? code : kPeriodNotSet, client);
+        answerTest(*collection, code != rc::Ok ? code : rc::PeriodNotSet, client);
     return code;
 }
 
-u32 CSnmpCreateCollectionTask::createPersistentCollection(const CollectionList& collections) {
+Result CSnmpCreateCollectionTask::createPersistentCollection(const CollectionList& collections) {
     CollectionList stored = collections;
     stored.remove_if([](const CollectionPtr& collection) { // the remote PM system runs them
         using enum EnCollectionStatus;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/collection_records.h"
+#include "common/result_codes.h"
 #include "snmp_collector/collection_tasks/CSnmpCollectionTaskOperBase.h"
 
 // Puts collections into service: what they need on their devices, their rows, and their collect tasks.
@@ -10,5 +11,5 @@ public:
 
     u32 createSNMPCollection(const CreateReq&, CreateRsp&) override;
     u32 createSNMPTestCollection(const CreateReq&, const StReceiverIdentity& client) override;
-    static u32 createPersistentCollection(const CollectionList&); // stored ones: they were set up before
+    static Result createPersistentCollection(const CollectionList&); // stored ones: they were set up before
 };

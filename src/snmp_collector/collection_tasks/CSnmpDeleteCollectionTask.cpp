@@ -14,7 +14,7 @@ namespace {
 
 constexpr const char* kUnknown = "Delete collection from ASN failed";
 
-u32 removeTasks(StepList& steps) {
+Result removeTasks(StepList& steps) {
     const int result = steps.isComplete() && !steps.collections.empty() ? 0 : 1;
     steps.finish(EnCollectTaskOper::Delete, result, "Send internal msg in deleteSNMPCollection");
     return steps.response.result.asUnsigned();

@@ -2,6 +2,7 @@
 
 #include "collect_core/collections/updates.h"
 #include "collect_core/library.h"
+#include "common/result_codes.h"
 #include "snmp_collector/collection_tasks/sla_tests.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CDevOperation.h"
@@ -13,7 +14,7 @@ namespace {
 enum PlanOperation { Modified = 2, Deleted = 3 }; // any other: another plan
 
 // What the plan refers to; the times are each collection's own.
-u32 changeSchedulePolicy(const ModifyRequest& request, int operation) {
+Result changeSchedulePolicy(const ModifyRequest& request, int operation) {
     if (operation == Modified) {
         const auto& id = request.monitorPlan->schedulePolicyID;
         if (!id || *id == 0) return rc::Ok;
@@ -62,7 +63,7 @@ u32 CSnmpModifyCollectionTask::modifySNMPCollection(const ModifyReq& request, in
     }
 }
 
-u32 CSnmpModifyCollectionTask::modifyResourceInfo(const ModifyReq& request, Answer& answer) {
+Result CSnmpModifyCollectionTask::modifyResourceInfo(const ModifyReq& request, Answer& answer) {
     StepList steps(getModifyCollectionResInfo(request), answer, "");
     u32 code =
         steps.run("Resource attributes could not be stored", [](const CollectionList& list, CollectionList& failed) {
@@ -77,8 +78,8 @@ u32 CSnmpModifyCollectionTask::modifyResourceInfo(const ModifyReq& request, Answ
     return code;
 }
 
-u32 CSnmpModifyCollectionTask::modifyMonitorPlan(const ModifyReq& request, int operation, EnCollectTaskOper change,
-                                                 Answer& answer) {
+Result CSnmpModifyCollectionTask::modifyMonitorPlan(const ModifyReq& request, int operation, EnCollectTaskOper change,
+                                                    Answer& answer) {
     StepList steps(fillModifyPlanCollections(request), answer, "The request has no monitor plan");
     if (steps.collections.empty()) {
         answer.result = 1;
@@ -101,14 +102,14 @@ u32 CSnmpModifyCollectionTask::modifyMonitorPlan(const ModifyReq& request, int o
     return answer.result.asUnsigned();
 }
 
-u32 CSnmpModifyCollectionTask::modifySLAParameter(const ModifyReq& request, Answer& answer) {
+Result CSnmpModifyCollectionTask::modifySLAParameter(const ModifyReq& request, Answer& answer) {
     StepList steps(getModifySLACollectionListFromReqObj(request), answer, "SLA parameters from ASN failed");
     const bool anySla = std::ranges::any_of(steps.collections, [](const CollectionPtr& collection) {
         return CCommonFunction::IsSLA(collection->oCollectionIndex.ulIndiGroupID);
     });
     steps.run("SLA parameters could not be changed", changeTestParameters);
     answer.result = steps.collections.empty() ? 1 : anySla && steps.isComplete() ? 0 : 2;
-    return steps.isComplete() ? u32{rc::Ok} : kTestsNotChanged;
+    return steps.isComplete() ? rc::Ok : rc::TestsNotChanged;
 }
 
 u32 CSnmpModifyCollectionTask::updateActiveTrendStatusSet(const TrendReq& request, TrendRsp& response) {

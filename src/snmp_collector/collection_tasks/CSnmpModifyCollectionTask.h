@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/result_codes.h"
 #include "snmp_collector/collect_task.h"
 #include "snmp_collector/collection_tasks/CSnmpCollectionTaskOperBase.h"
 
@@ -15,9 +16,9 @@ public:
 
 private:
     using Answer = qcommon::QAsnErrInfoReturn;
-    static u32 modifyCollectionTemplate(const ModifyReq&, Answer&);
-    static u32 modifyTemplateID(const ModifyReq&, Answer&);
-    static u32 modifyMonitorPlan(const ModifyReq&, int operation, EnCollectTaskOper, Answer&);
-    static u32 modifyResourceInfo(const ModifyReq&, Answer&);
-    static u32 modifySLAParameter(const ModifyReq&, Answer&);
+    static Result modifyCollectionTemplate(const ModifyReq&, Answer&);
+    static Result modifyTemplateID(const ModifyReq&, Answer&);
+    static Result modifyMonitorPlan(const ModifyReq&, int operation, EnCollectTaskOper, Answer&);
+    static Result modifyResourceInfo(const ModifyReq&, Answer&);
+    static Result modifySLAParameter(const ModifyReq&, Answer&);
 };

@@ -54,7 +54,7 @@ CSnmpSlaAttributeData& CSnmpSlaAttributeData::getInstance() {
     return instance;
 }
 
-u32 CSnmpSlaAttributeData::updateAttrInfoByDB() {
+Result CSnmpSlaAttributeData::updateAttrInfoByDB() {
     std::map<u32, Tests> loaded;
     StSlaAttrKey key;
     TestRow last;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/collection_records.h"
+#include "common/result_codes.h"
 
 #include <list>
 #include <map>
@@ -33,7 +34,7 @@ class CSnmpSlaAttributeData {
 public:
     static CSnmpSlaAttributeData& getInstance();
 
-    u32 updateAttrInfoByDB(); // at start
+    Result updateAttrInfoByDB(); // at start
 
     // True: it joined a test that runs, and takes its MIB index. False: the device has to be told.
     bool insertAttrInfo(CollectionPtr&);

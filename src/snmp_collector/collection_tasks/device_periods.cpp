@@ -2,6 +2,7 @@
 
 #include "collect_core/collections/abnormal_collections.h"
 #include "collect_core/library.h"
+#include "common/result_codes.h"
 #include "loggers/pms_logger.h"
 #include "messages/commands.h"
 #include "messages/qpmsservercollector.h"
@@ -17,12 +18,11 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr u32 kPeriodRefused = 0x39000219;
 enum class Period : u32 { Set = cmd::SetPeriod, Clear = cmd::ClearPeriod };
 
 using Unanswered = std::map<u32, int>; // requests by NE; after two the command does not ask its manager again
 
-u32 SendMessagetoDWVDm(const _stPMCollectionInfo& collection, Period operation, Unanswered& unanswered) {
+Result SendMessagetoDWVDm(const _stPMCollectionInfo& collection, Period operation, Unanswered& unanswered) {
     const _stPMCollectionResource& resource = collection.oPMRes;
     const structCollectionIndex& key = collection.oCollectionIndex;
     DevicePtr device;
@@ -59,7 +59,7 @@ u32 SendMessagetoDWVDm(const _stPMCollectionInfo& collection, Period operation, 
     return failure;
 }
 
-u32 setPeriodONDevice(const _stPMCollectionInfo& collection, Unanswered& unanswered) {
+Result setPeriodONDevice(const _stPMCollectionInfo& collection, Unanswered& unanswered) {
     u32 neId = 0;
     if (CMonitoringCollTaskMgr::getInstance().isCollectionAlreadySet(collection.oCollectionIndex, neId) == rc::Ok)
         return rc::Ok;
@@ -83,7 +83,7 @@ bool isNeededByOtherHalf(const _stPMCollectionInfo& collection, const std::set<s
     return !leaving.contains(other) && CMonitoringCollTaskMgr::getInstance().isRegistered(other, other.enColType);
 }
 
-u32 clearCollectionPeriod(const _stPMCollectionInfo& collection, Unanswered& unanswered) {
+Result clearCollectionPeriod(const _stPMCollectionInfo& collection, Unanswered& unanswered) {
     _stPMCollectionInfo registered = collection;
     if (CMonitoringCollTaskMgr::getInstance().isCollectionAlreadySet(collection.oCollectionIndex,
                                                                      registered.oPMRes.uNeID) != rc::Ok)
@@ -93,7 +93,7 @@ u32 clearCollectionPeriod(const _stPMCollectionInfo& collection, Unanswered& una
 
 // change(collection, unanswered) -> code
 template <class Change>
-u32 changePeriods(const CollectionList& collections, CollectionList& failed, const Change& change) {
+Result changePeriods(const CollectionList& collections, CollectionList& failed, const Change& change) {
     Unanswered unanswered;
     for (const CollectionPtr& collection : collections) {
         const structCollectionIndex& key = collection->oCollectionIndex;
@@ -106,7 +106,7 @@ u32 changePeriods(const CollectionList& collections, CollectionList& failed, con
             continue;
         failed.push_back(collection);
     }
-    return failed.empty() ? u32{rc::Ok} : kPeriodRefused;
+    return failed.empty() ? rc::Ok : rc::PeriodNotSet;
 }
 
 } // namespace
@@ -131,6 +131,6 @@ u32 checkforClearingMendingCollection(const CollectionList& collections, Collect
         leaving.insert(std::move(key));
     }
     return changePeriods(collections, failed, [&](const _stPMCollectionInfo& collection, Unanswered& unanswered) {
-        return isNeededByOtherHalf(collection, leaving) ? u32{rc::Ok} : clearCollectionPeriod(collection, unanswered);
+        return isNeededByOtherHalf(collection, leaving) ? Result() : clearCollectionPeriod(collection, unanswered);
     });
 }

@@ -54,7 +54,7 @@ u32 NewCollectTasks::makeCollectTask(CollectionList& collections) {
 
 // Thresholds have to be there before the collection works. A resource can be enabled later, but for a test, which is
 // polled at once. A device that is silent is not asked again for each of its collections.
-u32 NewCollectTasks::configureDevice(const ScheduledTask& task) {
+Result NewCollectTasks::configureDevice(const ScheduledTask& task) {
     using enum CCommonFunction::EnDeviceWrites;
     const CollectionPtr collection = task->pStPMCollection->get();
     const auto writes = CCommonFunction::deviceWritesOf(*collection);
@@ -64,7 +64,7 @@ u32 NewCollectTasks::configureDevice(const ScheduledTask& task) {
         toEnable[devId].push_back(task);
         return rc::Ok;
     }
-    if (silent.contains(devId)) return writes == Thresholds ? u32{rc::DeviceTimeout} : u32{rc::Ok};
+    if (silent.contains(devId)) return writes == Thresholds ? rc::DeviceTimeout : rc::Ok;
     const u32 code = CCommonFunction::handleDeviceConfiguraion(*collection, *task->pCollectRes, task->bActive);
     if (code == rc::DeviceTimeout) silent.insert(devId);
     return code;

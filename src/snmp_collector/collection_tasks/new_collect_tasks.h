@@ -1,6 +1,7 @@
 #pragma once
 
 #include "collect_core/collections/abnormal_collections.h"
+#include "common/result_codes.h"
 #include "pm_common/messages.h"
 #include "snmp_collector/collect_task.h"
 
@@ -28,5 +29,5 @@ struct NewCollectTasks {
 private:
     enum class Fate { Polled, Failed, Dropped, Qdvs }; // Dropped: the row stays, for the next start
     Fate make(const ScheduledTask&, u32& code);
-    u32 configureDevice(const ScheduledTask&);
+    Result configureDevice(const ScheduledTask&);
 };

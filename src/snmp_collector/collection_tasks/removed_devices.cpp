@@ -136,7 +136,8 @@ void CSnmpConfigTask::migrateNEs(const ZarvoCmdMSG& message) {
     else if (!collections.empty()) {
         // Another collector has kept them until now.
         CHandleLSVSFeature::Instance()->loadLSVSParamsFromDB();
-        CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB();
+        if (const u32 failure = CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB())
+            LogProcess::Error(failure, "The attributes of SLA tests could not be read");
         CSnmpCollectionLoader::createPersistentCollection(collections);
     }
 }

@@ -3,6 +3,7 @@
 #include "collect_core/collections/abnormal_collections.h"
 #include "collect_core/library.h"
 #include "common/constants.h"
+#include "common/result_codes.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CDevOperation.h"
 
@@ -69,9 +70,8 @@ u32 fillNewCollection(const QAsnCollectionConfig& config, const QAsnMonitorPlan*
         return rc::EmptyMibIndex;
     }
     if (isSla) {
-        constexpr u32 noDestination = 0x3900001A;
         if (!find(collectionParams, IS_DESTINATION))
-            return refuse(record, noDestination, "Failed to find the Whether its a destination or source collection");
+            return refuse(record, rc::NoTestSide, "Failed to find the Whether its a destination or source collection");
         addTestParameters(*collectionParams, attributes);
     }
     if (isQdvsInstance(collectionParams) || status > EnCollectionStatus::Inactive)

@@ -1,6 +1,7 @@
 #include "snmp_collector/collection_tasks/sla_tests.h"
 
 #include "collect_core/collections/abnormal_collections.h"
+#include "common/result_codes.h"
 #include "snmp_collector/collection_tasks/CSnmpSlaAttributeData.h"
 #include "snmp_collector/collection_tasks/CSnmpSlaProcessor.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
@@ -15,8 +16,6 @@
 using enum CSnmpSlaAttributeData::Removal;
 
 namespace {
-
-constexpr u32 kTestNotTakenDown = 0x39000A0F;
 
 bool isSla(const CollectionPtr& collection) {
     return CCommonFunction::IsSLA(collection->oCollectionIndex.ulIndiGroupID);
@@ -59,7 +58,7 @@ CollectionList getSrcCollectionsForFailedDestCollections(CollectionList& collect
 
 // Enters the tests and has those set up that do not run yet. What fails takes its twin with it, the collection of the
 // other type at the same end.
-u32 activateSLACollection(CollectionList& collections, CollectionList& failed) {
+Result activateSLACollection(CollectionList& collections, CollectionList& failed) {
     auto& tests = CSnmpSlaAttributeData::getInstance();
     const auto end = [](const CollectionPtr& c) {
         return std::tuple(c->oCollectionIndex.strResID, c->oCollectionIndex.ulIndiGroupID, c->oPMRes.uNeID);
@@ -117,7 +116,8 @@ private:
 };
 
 // `requested` has the parameters of the test.
-u32 leaveTest(const _stPMCollectionInfo& collection, const _stPMCollectionResource& requested, OnlineDevices& devices) {
+Result leaveTest(const _stPMCollectionInfo& collection, const _stPMCollectionResource& requested,
+                 OnlineDevices& devices) {
     auto& tests = CSnmpSlaAttributeData::getInstance();
     if (!tests.deleteAttrInfo(collection, Ask)) return rc::Ok; // others use it
     PathParams params;
@@ -133,13 +133,13 @@ u32 leaveTest(const _stPMCollectionInfo& collection, const _stPMCollectionResour
     }
     if (const u32 code = DestroyPathMib(*device, collection.oPMRes, collection.oCollectionIndex, params)) {
         CPMSLogger::writeLog({EnLogLevel::Warn, code}, "DestroyPathMib failed !");
-        return kTestNotTakenDown;
+        return rc::TestNotRemoved;
     }
     tests.deleteAttrInfo(collection, Done);
     return rc::Ok;
 }
 
-u32 deleteSLACollectionfromNE(const _stPMCollectionInfo& collection, OnlineDevices& devices) {
+Result deleteSLACollectionfromNE(const _stPMCollectionInfo& collection, OnlineDevices& devices) {
     _stPMCollectionInfo known;
     if (CMonitoringCollTaskMgr::getInstance().getCollectionInfo(collection, known) != rc::Ok)
         return rc::Ok; // nothing of it is on the device
@@ -149,7 +149,7 @@ u32 deleteSLACollectionfromNE(const _stPMCollectionInfo& collection, OnlineDevic
 
 // ---- changing
 
-u32 updateTest(const _stPMCollectionInfo& collection, EnCollectionStatus status) {
+Result updateTest(const _stPMCollectionInfo& collection, EnCollectionStatus status) {
     _stPMCollectionInfo known;
     if (const u32 code = CMonitoringCollTaskMgr::getInstance().getCollectionInfo(collection, known)) return code;
     const CSnmpSlaProcessor::Parameters params = CSnmpSlaProcessor::fillSlaParam(collection);
@@ -171,7 +171,7 @@ u32 updateTest(const _stPMCollectionInfo& collection, EnCollectionStatus status)
     return rc::Ok;
 }
 
-u32 modifyTest(const _stPMCollectionInfo& collection) {
+Result modifyTest(const _stPMCollectionInfo& collection) {
     _stPMCollectionResource resource = collection.oPMRes;
     const CSnmpSlaProcessor::Parameters params = CSnmpSlaProcessor::fillSlaParam(collection);
     if (params.code != rc::Ok) return params.code;
@@ -212,7 +212,7 @@ void deleteSLACollectionOnFailure(const CollectionList& collections) {
             CSnmpSlaAttributeData::getInstance().deleteAttrInfo(*collection, Done);
 }
 
-u32 deleteSLACollections(const CollectionList& collections, CollectionList& failed) {
+Result deleteSLACollections(const CollectionList& collections, CollectionList& failed) {
     u32 result = rc::Ok;
     OnlineDevices devices;
     std::multimap<structCollectionIndex, CollectionPtr> thresholds;
@@ -241,14 +241,14 @@ u32 deleteSLACollections(const CollectionList& collections, CollectionList& fail
     return result;
 }
 
-u32 updateSLACollectionStatus(const CollectionList& collections, CollectionList& failed, EnCollectionStatus status) {
+Result updateSLACollectionStatus(const CollectionList& collections, CollectionList& failed, EnCollectionStatus status) {
     for (const CollectionPtr& collection : collections)
         if (collection->usQDVSInstance != 1 && isSla(collection) && updateTest(*collection, status) != rc::Ok)
             failed.push_back(collection);
     return failed.empty() ? rc::Ok : rc::SlaPathFailed;
 }
 
-u32 changeTestParameters(const CollectionList& collections, CollectionList& failed) {
+Result changeTestParameters(const CollectionList& collections, CollectionList& failed) {
     for (const CollectionPtr& collection : collections) {
         if (!isSla(collection)) continue;
         const u32 code = modifyTest(*collection);
@@ -258,5 +258,5 @@ u32 changeTestParameters(const CollectionList& collections, CollectionList& fail
                              collection->oPMRes.uNeID, collection->oPMRes.strResID.c_str());
         failed.push_back(collection);
     }
-    return failed.empty() ? u32{rc::Ok} : kTestsNotChanged;
+    return failed.empty() ? rc::Ok : rc::TestsNotChanged;
 }

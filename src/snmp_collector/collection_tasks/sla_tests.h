@@ -1,11 +1,10 @@
 #pragma once
 
+#include "common/result_codes.h"
 #include "snmp_collector/collection_tasks/step_list.h"
 
 // SLA collections read tests that run on devices. Both ends of a test are collections, on two NEs; the far one serves
 // only to set it up. The collections of a resource can share a test.
-
-inline constexpr u32 kTestsNotChanged = 0x39000A0C;
 
 bool isDestination(const _stPMCollectionInfo&); // a far end
 
@@ -18,10 +17,10 @@ void deleteSLACollectionOnFailure(const CollectionList&);
 
 // The same for collections that are deleted. A data collection whose test cannot be taken down stays, and its threshold
 // collection with it.
-u32 deleteSLACollections(const CollectionList&, CollectionList& failed);
+Result deleteSLACollections(const CollectionList&, CollectionList& failed);
 
 // Starts or stops tests, unless they serve others.
-u32 updateSLACollectionStatus(const CollectionList&, CollectionList& failed, EnCollectionStatus);
+Result updateSLACollectionStatus(const CollectionList&, CollectionList& failed, EnCollectionStatus);
 
 // Gives tests the parameters of the records, and starts them again. 0x39000A0C: some could not be changed.
-u32 changeTestParameters(const CollectionList&, CollectionList& failed);
+Result changeTestParameters(const CollectionList&, CollectionList& failed);

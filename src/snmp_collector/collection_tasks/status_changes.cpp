@@ -1,6 +1,7 @@
 // Collections are started, suspended and stopped; a device upgrade begins or is rolled back.
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/updates.h"
+#include "common/result_codes.h"
 #include "pm_common/database.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/collection_tasks/CSnmpModifyCollectionTask.h"
@@ -12,7 +13,6 @@
 
 namespace {
 
-constexpr u32 kNotAllChanged = 0x39000A0E;
 constexpr const char* kUnknown = "Update collection from ASN failed";
 
 struct StatusChange {
@@ -38,7 +38,7 @@ u32 checkRegistered(const CollectionList& collections, CollectionList& failed) {
 }
 
 // A call stores one form of the status, and those that the remote PM system has take another one.
-u32 storeStatus(const CollectionList& collections, CollectionList& failed, EnCollectionStatus status) {
+Result storeStatus(const CollectionList& collections, CollectionList& failed, EnCollectionStatus status) {
     std::map<u16, CollectionList> byExport;
     for (const CollectionPtr& collection : collections) byExport[collection->usQDVSInstance].push_back(collection);
     u32 result = rc::Ok;
@@ -48,9 +48,9 @@ u32 storeStatus(const CollectionList& collections, CollectionList& failed, EnCol
 }
 
 // The schedule changes the collections that are left.
-u32 tellSchedule(StepList& steps, EnCollectTaskOper operation) {
+Result tellSchedule(StepList& steps, EnCollectTaskOper operation) {
     const bool isTold = steps.finish(operation, steps.result(2, 1), "Send internal msg in updateCollectionState");
-    return isTold && steps.isComplete() ? u32{rc::Ok} : kNotAllChanged;
+    return isTold && steps.isComplete() ? rc::Ok : rc::NotAllChanged;
 }
 
 // What was deleted since the upgrade began has its row again, and is collected again.

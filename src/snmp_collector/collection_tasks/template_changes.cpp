@@ -85,7 +85,7 @@ bool tellSchedule(StepList& steps) { // it makes the collect tasks anew
 
 } // namespace
 
-u32 CSnmpModifyCollectionTask::modifyCollectionTemplate(const ModifyReq& request, Answer& answer) {
+Result CSnmpModifyCollectionTask::modifyCollectionTemplate(const ModifyReq& request, Answer& answer) {
     StepList steps(getTemplateCollections(request), answer, "Not every collection has a template");
     std::map<u32, u32> refreshed; // by template: its result
     steps.run("Templates could not be refreshed", [&](const CollectionList& list, CollectionList& failed) {
@@ -103,7 +103,7 @@ u32 CSnmpModifyCollectionTask::modifyCollectionTemplate(const ModifyReq& request
     return steps.collections.empty() ? rc::NothingToChange : rc::Ok;
 }
 
-u32 CSnmpModifyCollectionTask::modifyTemplateID(const ModifyReq& request, Answer& answer) {
+Result CSnmpModifyCollectionTask::modifyTemplateID(const ModifyReq& request, Answer& answer) {
     if (!request.dataTemplateInfo) {
         LogProcess::Warn("Template ID Modification :- Current/Old Template ID not found!!!");
         return rc::MissingRecord;

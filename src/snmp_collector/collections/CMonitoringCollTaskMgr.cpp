@@ -248,8 +248,8 @@ u32 CMonitoringCollTaskMgr::getMibOIDInfoByOid(const std::string& oid, std::shar
 
 // ---- changes
 
-u32 CMonitoringCollTaskMgr::insertCollection(const std::list<CollectionRef>& collections,
-                                             std::list<CollectionRef>& known) {
+Result CMonitoringCollTaskMgr::insertCollection(const std::list<CollectionRef>& collections,
+                                                std::list<CollectionRef>& known) {
     u32 result = rc::Ok;
     const std::lock_guard lock(m_lock);
     for (const CollectionRef& collection : collections) {
@@ -269,8 +269,8 @@ u32 CMonitoringCollTaskMgr::insertCollection(const std::list<CollectionRef>& col
     return result;
 }
 
-u32 CMonitoringCollTaskMgr::insertOtherHalf(const CollectionRef& collection, Map::iterator entry,
-                                            std::list<CollectionRef>& known) {
+Result CMonitoringCollTaskMgr::insertOtherHalf(const CollectionRef& collection, Map::iterator entry,
+                                               std::list<CollectionRef>& known) {
     const CollectionRef registered = entry->second;
     const CollectionPtr record = collection->get(), old = registered->get();
     if (old->uScheduleID != record->uScheduleID || old->varEndTime != record->varEndTime) {
@@ -287,8 +287,8 @@ u32 CMonitoringCollTaskMgr::insertOtherHalf(const CollectionRef& collection, Map
     return rc::CollectionsMerged;
 }
 
-u32 CMonitoringCollTaskMgr::insertKnown(const CollectionRef& collection, const CollectionRef& registered,
-                                        std::list<CollectionRef>& known) {
+Result CMonitoringCollTaskMgr::insertKnown(const CollectionRef& collection, const CollectionRef& registered,
+                                           std::list<CollectionRef>& known) {
     const CollectionPtr record = collection->get(), old = registered->get();
     const bool bringsMark = old->oCollectionIndex.enColType != DataAndTca || record->oCollectionIndex.enColType != Tca;
     if (bringsMark && old->usQDVSInstance != record->usQDVSInstance) {
@@ -356,8 +356,8 @@ bool CMonitoringCollTaskMgr::splitCollection(const _stPMCollectionInfo& part, Co
     return true;
 }
 
-u32 CMonitoringCollTaskMgr::updateCollTmplId(const CollectionList& collections, CollectionList& notFound, u32 oldTmplId,
-                                             u32 newTmplId) {
+Result CMonitoringCollTaskMgr::updateCollTmplId(const CollectionList& collections, CollectionList& notFound,
+                                                u32 oldTmplId, u32 newTmplId) {
     u32 result = rc::Ok;
     for (const CollectionPtr& collection : collections) {
         const structCollectionIndex& key = collection->oCollectionIndex;
@@ -385,7 +385,7 @@ u32 CMonitoringCollTaskMgr::updateCollTmplId(const CollectionList& collections, 
     return result;
 }
 
-u32 CMonitoringCollTaskMgr::updateCollResourceInfo(const CollectionList& collections, CollectionList& notFound) {
+Result CMonitoringCollTaskMgr::updateCollResourceInfo(const CollectionList& collections, CollectionList& notFound) {
     u32 result = rc::Ok;
     const std::lock_guard lock(m_lock);
     for (const CollectionPtr& collection : collections) {
@@ -407,7 +407,7 @@ void CMonitoringCollTaskMgr::notifySchedule(const CollectionList& changed) {
         LogProcess::Warn("Send internal msg in updateCollectionState");
 }
 
-u32 CMonitoringCollTaskMgr::updateResMibIndex(const std::list<StResMibIndex>& resources) {
+Result CMonitoringCollTaskMgr::updateResMibIndex(const std::list<StResMibIndex>& resources) {
     u32 result = rc::Ok;
     CollectionList changed;
     {

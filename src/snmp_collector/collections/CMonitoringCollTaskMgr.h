@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/collection_records.h"
+#include "common/result_codes.h"
 #include "snmp_collector/collections/CSnmpCollDBEngine.h"
 
 #include <atomic>
@@ -35,15 +36,15 @@ public:
 
     // Those that are here already, or that were joined to the other type of their key, come back in `known`.
     // 0x39000503: one is a duplicate; 0x39000204: one was joined.
-    u32 insertCollection(const std::list<CollectionRef>&, std::list<CollectionRef>& known);
+    Result insertCollection(const std::list<CollectionRef>&, std::list<CollectionRef>& known);
     void deleteCollection(const structCollectionIndex&);
     bool mergeCollection(const structCollectionIndex&);
     bool splitCollection(const _stPMCollectionInfo& part, CollectionRef& separated);
 
-    u32 updateCollTmplId(const CollectionList&, CollectionList& notFound, u32 oldTmplId, u32 newTmplId);
-    u32 updateCollResourceInfo(const CollectionList&, CollectionList& notFound); // resource names
-    u32 updateResMibIndex(const std::list<StResMibIndex>&);                      // and tells the schedule
-    void updateCollectionHaapTrafficLimit(u32 tmplId, long double limit);        // likewise
+    Result updateCollTmplId(const CollectionList&, CollectionList& notFound, u32 oldTmplId, u32 newTmplId);
+    Result updateCollResourceInfo(const CollectionList&, CollectionList& notFound); // resource names
+    Result updateResMibIndex(const std::list<StResMibIndex>&);                      // and tells the schedule
+    void updateCollectionHaapTrafficLimit(u32 tmplId, long double limit);           // likewise
     void updateCollExportStatus(const _stPMCollectionInfo&);
     void setTimerForCollSchedule(); // starts the ticks of the schedules
 
@@ -58,8 +59,8 @@ private:
     Map::iterator find(structCollectionIndex key);
     Map::iterator findExactly(structCollectionIndex key, EnCollectionType type);
     void insert(const CollectionRef&);
-    u32 insertOtherHalf(const CollectionRef&, Map::iterator, std::list<CollectionRef>& known);
-    u32 insertKnown(const CollectionRef&, const CollectionRef& registered, std::list<CollectionRef>& known);
+    Result insertOtherHalf(const CollectionRef&, Map::iterator, std::list<CollectionRef>& known);
+    Result insertKnown(const CollectionRef&, const CollectionRef& registered, std::list<CollectionRef>& known);
     void erase(Map::iterator);
     void rekey(Map::iterator, EnCollectionType);
     template <class F> int forResource(const std::string& resId, F change);

@@ -130,7 +130,7 @@ u32 CCommonFunction::handleDeviceConfiguraion(const _stPMCollectionInfo& collect
     return rc::Ok;
 }
 
-u32 CDevOperation::setOnDevice(Pdu& pdu, u32 neId) {
+Result CDevOperation::setOnDevice(Pdu& pdu, u32 neId) {
     if (pdu.get_vb_count() == 0) {
         LogProcess::Warn("VB Count is zero");
         return rc::Ok;

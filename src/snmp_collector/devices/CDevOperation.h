@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/collection_records.h"
+#include "common/result_codes.h"
 #include "snmp_collector/collect_task.h"
 
 // What collections need on the device itself: the resource enabled, and the thresholds of its template.
@@ -18,5 +19,5 @@ u32 handleDeviceConfiguraion(const _stPMCollectionInfo&, const StCollectRes&, st
 } // namespace CCommonFunction
 
 namespace CDevOperation {
-u32 setOnDevice(Pdu&, u32 neId); // one SET, which waits for the device; without bindings nothing is sent
+Result setOnDevice(Pdu&, u32 neId); // one SET, which waits for the device; without bindings nothing is sent
 }

@@ -2,6 +2,7 @@
 
 #include "collect_core/devices/device_records.h"
 #include "common/indicator_records.h"
+#include "common/result_codes.h"
 #include "messages/topology.h"
 
 #include <list>
@@ -28,13 +29,14 @@ public:
 
     // ---- changes of devices that are known
 
-    u32 modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId, std::string version); // "": as the inventory says
+    Result modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId,
+                                               std::string version); // "": as the inventory says
     // Notifications of inventory and topology; `changed` gets the ids of the devices that are different now.
     void updateDevAttrInfo(const AsnResIfModifyResAttrReqSeqOf&, std::list<u32>& changed);
-    u32 updateDevInfo(const AsnResourceNotifyList&, std::list<u32>& changed);
+    Result updateDevInfo(const AsnResourceNotifyList&, std::list<u32>& changed);
     void updateDevInfo(const AsnResourceReq&, std::list<u32>& changed);
     u32 updateDevVersionbyID(const StDeviceInfo& newValues); // type and version
-    u32 updateSNMPParaChange(u32 devId);                     // reads the device anew
+    Result updateSNMPParaChange(u32 devId);                  // reads the device anew
 
     // ---- is it online?
 

@@ -138,7 +138,7 @@ void CSnmpDeviceInfoTask::handleDeviceTypeUpdateNotification(const ZarvoCmdMSG& 
         LogProcess::Info("Success to update device type.");
     else
         LogProcess::Warn("Fail to update device type.");
-    response.result.result = isDone ? u32{rc::Ok} : u32{rc::Failed};
+    response.result.result = u32{isDone ? rc::Ok : rc::Failed};
     CPMSCommonFunctions::sendResponseMsg(this, response, &message);
     upgrade(updated);
 }

@@ -2,6 +2,7 @@
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 
 #include "collect_core/devices/changed_resources.h"
+#include "common/result_codes.h"
 #include "device_info/lookups.h"
 #include "device_info/polling/device_mgmt.h"
 #include "loggers/pms_logger.h"
@@ -9,7 +10,6 @@
 namespace {
 
 constexpr int kDevice = 1;
-constexpr u32 kNothingNew = 0x39000496;
 
 } // namespace
 
@@ -17,7 +17,7 @@ void CSnmpDeviceInfo::modify(u32 devId, u16 devTypeId, const std::string& versio
     if (modifyDeviceInfoByDevIdAndDevTypeId(devId, devTypeId, version) == rc::Ok) changed.push_back(devId);
 }
 
-u32 CSnmpDeviceInfo::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId, std::string version) {
+Result CSnmpDeviceInfo::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId, std::string version) {
     const RecordPtr record = find(devId);
     if (!record) {
         CPMSLogger::writeLog({EnLogLevel::Warn}, "the device %u is not added in NMS yet!", devId);
@@ -33,7 +33,7 @@ u32 CSnmpDeviceInfo::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeI
         if (device->strDevDetailVersion == version) {
             CPMSLogger::writeLog({EnLogLevel::Warn}, "Device update ignored - device %u, device type %u, version %s",
                                  devId, devTypeId, version.c_str());
-            return kNothingNew;
+            return rc::DeviceUnchanged;
         }
         record->change([&](StDeviceInfo& current) { current.strDevDetailVersion = version; });
     } else {
@@ -69,7 +69,7 @@ void CSnmpDeviceInfo::updateDevAttrInfo(const AsnResIfModifyResAttrReqSeqOf& not
     }
 }
 
-u32 CSnmpDeviceInfo::updateDevInfo(const AsnResourceNotifyList& notification, std::list<u32>& changed) {
+Result CSnmpDeviceInfo::updateDevInfo(const AsnResourceNotifyList& notification, std::list<u32>& changed) {
     u32 result = rc::Ok;
     for (const AsnResourceNotify& resource : notification) {
         const u32 devId = deviceOf(resource.resDN);
@@ -115,7 +115,7 @@ u32 CSnmpDeviceInfo::updateDevVersionbyID(const StDeviceInfo& newValues) {
     return rc::Ok;
 }
 
-u32 CSnmpDeviceInfo::updateSNMPParaChange(u32 devId) {
+Result CSnmpDeviceInfo::updateSNMPParaChange(u32 devId) {
     const RecordPtr record = find(devId);
     if (!record) return rc::Ok;
     PMSForgetDevInfo(devId);

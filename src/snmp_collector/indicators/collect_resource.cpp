@@ -62,7 +62,7 @@ u32 makeCollectResourceObject(StCollectTask& task, bool persistent) {
     StCollectRes& resource = *task.pCollectRes;
     if (!resource.pPlan || resource.pPlan->lstSnmpIndiConf.empty()) {
         CPMSLogger::writeLog({EnLogLevel::Error, rc::NoIndicators}, "pCollectMO->lstSnmpIndiConf is empty!");
-        return persistent ? u32{rc::Ok} : u32{rc::NoIndicators};
+        return persistent ? rc::Ok : rc::NoIndicators;
     }
     resource.pMibObjList = std::make_unique<CSnmpMibObjList>(resource.pPlan->templates.size());
     resource.bFirstCollection = true;
@@ -73,7 +73,7 @@ u32 makeCollectResourceObject(StCollectTask& task, bool persistent) {
     return rc::Ok;
 }
 
-u32 modifyCollectResourceObject(const ScheduledTask& task, PlanPtr plan) {
+Result modifyCollectResourceObject(const ScheduledTask& task, PlanPtr plan) {
     if (!plan || plan->lstSnmpIndiConf.empty()) {
         CPMSLogger::writeLog({EnLogLevel::Error, rc::NoIndicators}, "pCollectMO->lstSnmpIndiConf is empty!");
         return rc::NoIndicators;

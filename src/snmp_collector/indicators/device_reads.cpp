@@ -1,5 +1,6 @@
 #include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
 
+#include "common/result_codes.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/snmp_requests.h"
@@ -9,8 +10,6 @@
 
 namespace CDataCollectionCommonFunctions {
 namespace {
-
-constexpr u32 kNoSession = 0x39000210, kReadFailed = 0x39000413, kNoNumber = 0x39000410;
 
 u32 failed(u32 code, unsigned long status, const char* text,
            const LocationInfo& place = std::source_location::current()) {
@@ -28,12 +27,12 @@ u32 readObject(const StDeviceInfo& device, bool overNeChannel, const std::string
         CPMSCommonFunctions::SetSecParamToPdu(&device, pdu, nullptr);
         int status = 0;
         PPSnmp session(status);
-        if (status != 0) return failed(kNoSession, status, "init snmp failed.");
+        if (status != 0) return failed(rc::NoV3Session, status, "init snmp failed.");
         if (!device.pTarget) return failed(rc::MissingRecord, 0, "Error to get snmp value.");
         result = session.get_checked(pdu, *device.pTarget);
     }
     if (result == snmp::Timeout) CSnmpDeviceInfo::getInstance().setDevStatus(device.ulDevId, false);
-    if (result != 0) return failed(kReadFailed, result, "Error to get snmp value.");
+    if (result != 0) return failed(rc::ReadFailed, result, "Error to get snmp value.");
     answer = pdu.get_vb(0);
     return rc::Ok;
 }
@@ -49,7 +48,7 @@ u32 checkIfResourceEnabled(const std::string& enableOid, u32 devId) {
     Vb answer;
     std::int64_t value = 0;
     if (const u32 code = readObject(*device, device->bIsProxyCollector, enableOid, answer)) return code;
-    if (answer.get_value(value) != 0) return kNoNumber;
+    if (answer.get_value(value) != 0) return rc::NotANumber;
     if (value != 1) return rc::Ok;
     CPMSLogger::writeLog({EnLogLevel::Info}, "Resource is already eanbled for the device ID %u", devId);
     return 1;
@@ -75,7 +74,7 @@ u32 latestIndexOf(const Vb& binding, std::string& latestIndex) {
     else if (binding.get_value(number) == 0)
         latestIndex = '.' + std::to_string(number);
     else
-        return kNoNumber; // another OID would be read
+        return rc::NotANumber; // another OID would be read
     return rc::Ok;
 }
 

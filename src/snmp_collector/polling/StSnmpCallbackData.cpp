@@ -1,5 +1,6 @@
 #include "snmp_collector/polling/StSnmpCallbackData.h"
 
+#include "common/result_codes.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/clock.h"
 #include "pm_common/snmp_requests.h"
@@ -11,8 +12,6 @@
 
 using namespace CDataCollectionCommonFunctions;
 using namespace std::chrono;
-
-constexpr u32 kNoMatch = 0x39000458;
 
 namespace {
 
@@ -133,7 +132,7 @@ void StSnmpCallbackData::storeValues(const Pdu& pdu, std::span<const std::uint16
         ++round().uiMatchedPdu;
     } else {
         LogProcess::Debug("There is no matches in the sent pdu and received pdu list");
-        fail(kNoMatch);
+        fail(rc::NoMatch);
     }
 }
 

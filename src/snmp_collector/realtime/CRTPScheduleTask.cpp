@@ -172,5 +172,5 @@ void CRTPScheduleTask::pushToCollectionQueue(const RTPTask& task, std::set<u32>&
                          record.strResID.c_str(), device->ucDevStatus);
     beginAnew(*task->pCollectRes);
     CRTPCommonFunctions::processErrorRTPData(*task->pReqInfo, task->varNextCollectTime,
-                                             isOnline ? u32{rc::DeviceTimeout} : u32{rc::DeviceOffline});
+                                             isOnline ? rc::DeviceTimeout : rc::DeviceOffline);
 }

@@ -1,5 +1,6 @@
 #include "snmp_collector/realtime/CRealTimeMonitoringTask.h"
 
+#include "common/result_codes.h"
 #include "messages/commands.h"
 #include "messages/ipqm_pms_asn.h"
 #include "pm_common/command_handlers.h"
@@ -38,7 +39,6 @@ void CRealTimeMonitoringTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
 }
 
 void CRealTimeMonitoringTask::handleStartRTPRequest(const ZarvoCmdMSG& message) {
-    constexpr u32 notStarted = 0x39000B4D;
     QAsnStartRTPReq request;
     QAsnStartRTPRsp response;
     if (!decode(message, request, "Decode Failed in Start RTP request CRealTimeMonitoringTask:QAsnStartRTPReq"))
@@ -46,7 +46,7 @@ void CRealTimeMonitoringTask::handleStartRTPRequest(const ZarvoCmdMSG& message) 
     else if (const u32 code = processStartRTPInfo(getRTPSessionInfoFromAsn(request, message))) {
         LogProcess::Warn("Failed to perform start operation for the RTP resources");
         response.response.result = code;
-        response.response.errList.getOrCreate().Append().errCode = notStarted;
+        response.response.errList.getOrCreate().Append().errCode = u32{rc::RTPNotStarted};
     }
     CPMSCommonFunctions::sendResponseMsg(this, response, &message);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/result_codes.h"
 #include "pm_common/command_handlers.h"
 #include "snmp_collector/realtime/CRTPCommonFunctions.h"
 #include "zarvo_taskmgr/task.h"

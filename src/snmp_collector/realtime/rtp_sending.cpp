@@ -1,4 +1,5 @@
 // A round's way to its device and back.
+#include "common/result_codes.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/clock.h"
 #include "pm_common/snmp_requests.h"
@@ -32,8 +33,6 @@ void StRTPSession::packetIsBack() {
 }
 
 namespace {
-
-constexpr u32 kNoMatch = 0x39000412;
 
 // A round on its way, shared by its packets. Whoever lets go last ends it, whatever became of them.
 class StRTPCallbackCtx {
@@ -237,7 +236,7 @@ void StRTPCallbackCtx::snmpCallback(int reason, const Pdu& answer, std::span<con
     if (hasMatch)
         ++round().uiMatchedPdu;
     else
-        fail(kNoMatch);
+        fail(rc::NoMatchInRTP);
 }
 
 void StRTPCallbackCtx::end() {

@@ -1,4 +1,5 @@
 // A running session changes, or ends.
+#include "common/result_codes.h"
 #include "loggers/pms_logger.h"
 #include "snmp_collector/realtime/CHandShakeInfoMap.h"
 #include "snmp_collector/realtime/CIPCommonRTPResponseHandler.h"
@@ -8,24 +9,18 @@
 
 #include <algorithm>
 
-namespace {
-
-enum : u32 { NoRecords = 0x39000AE5, NoSession = 0x39000AE6, PartlyDone = 0x39000AE9 };
-
-} // namespace
-
 u32 updateRTPSessions(const qPMSRTP::QAsnUpdateRTPReq& request) {
     const u32 sessionId = request.sessionID.asUnsigned();
     RTPRecordList wanted;
     for (const auto& [resource, groups] : request.oAsnResIndiInfo)
         for (const auto& group : groups) wanted.push_back(recordOf(resource, group));
-    if (wanted.empty()) return NoRecords;
+    if (wanted.empty()) return rc::RTPWithoutResources;
     RTPRecordList known = CRTPSessionInfo::getInstance().getRTPSessionInfo(sessionId);
     if (known.empty()) {
         CPMSLogger::writeLog({EnLogLevel::Warn},
                              " CRealTimeMonitoringTask::updateRTPSessions, NO RTP Session Found, task ID :%u",
                              sessionId);
-        return NoSession;
+        return rc::NoRTPSession;
     }
 
     const RTPRecord first = known.front();
@@ -59,7 +54,7 @@ u32 updateRTPSessions(const qPMSRTP::QAsnUpdateRTPReq& request) {
         isComplete &= records.empty() || processStartRTPInfo(records) == rc::Ok;
     if (CRTPSessionInfo::getInstance().getRTPSessionInfo(sessionId).empty())
         CHandShakeInfoMap::getInstance().deleteHandShakeInfo({clientOf(*first)});
-    return isComplete ? u32{rc::Ok} : u32{PartlyDone};
+    return isComplete ? rc::Ok : rc::RTPPartlyUpdated;
 }
 
 u32 processStopRTPInfo(const std::list<u32>& sessionIds) {

@@ -29,7 +29,7 @@ struct LoadingEnds {
 
 } // namespace
 
-u32 CSnmpCollectionLoader::createAllCollectionInfo() {
+Result CSnmpCollectionLoader::createAllCollectionInfo() {
     CollectionList collections;
     const u32 code = getCollectionList(kSnmpCollectorProcess, g_nSnmpColProcHandle, collections);
     if (code != rc::Ok && code != rc::NoRows) return code;

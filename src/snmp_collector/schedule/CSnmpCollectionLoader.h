@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/collection_records.h"
+#include "common/result_codes.h"
 
 #include <functional>
 #include <vector>
@@ -12,7 +13,7 @@ public:
     static constexpr std::size_t kGroup = 20000;
 
     // 0 when loading has begun or there is nothing to load; else the database could not tell.
-    static u32 createAllCollectionInfo();
+    static Result createAllCollectionInfo();
     static std::vector<CollectionList> makeGroupOfCollList(const CollectionList&); // those that have ended say so
     // One group, now. Waits for a database that is away.
     static u32 createPersistentCollection(const CollectionList&);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/result_codes.h"
 #include "common/schedule.h"
 #include "pm_common/schedules.h"
 #include "snmp_collector/collect_task.h"
@@ -51,7 +52,7 @@ private:
 
     // commands.cpp
     void createCollectTask(const StCollectTaskOper&);
-    u32 updateCollectingTask(const CollectTaskList&);
+    Result updateCollectingTask(const CollectTaskList&);
     void updateCollectionConf(EnCollectTaskOper, const StCollectTask& received, const ScheduledTask&);
     // Indicators, and what they need on the device, as the task's own record now says.
     void handleUpdateCollectionTemplate(const ScheduledTask&);

@@ -1,10 +1,11 @@
 // The internal commands by which the schedule learns of new, changed and deleted collections.
-#include "messages/commands.h"
 #include "snmp_collector/schedule/CSnmpCollectionSchedule.h"
 
 #include "collect_core/library.h"
 #include "common/constants.h"
+#include "common/result_codes.h"
 #include "loggers/pms_logger.h"
+#include "messages/commands.h"
 #include "pm_common/clock.h"
 #include "pm_common/messages.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
@@ -15,7 +16,6 @@
 using enum EnCollectTaskOper;
 
 namespace {
-constexpr u32 kNotAllDone = 0x39000209;
 
 const char* failureOf(EnCollectTaskOper operation) {
     switch (operation) {
@@ -90,12 +90,12 @@ void CSnmpCollectionSchedule::createCollectTask(const StCollectTaskOper& operati
     }
 }
 
-u32 CSnmpCollectionSchedule::updateCollectingTask(const CollectTaskList& operations) {
+Result CSnmpCollectionSchedule::updateCollectingTask(const CollectTaskList& operations) {
     u32 result = rc::Ok;
     for (const StCollectTaskOper& operation : operations) {
         if (!operation.pCollectTask || !operation.pCollectTask->pStPMCollection) {
             LogProcess::Warn("Invaild task info found in updateCollectingTask");
-            result = kNotAllDone;
+            result = rc::NotAllScheduled;
             continue;
         }
         const CollectionPtr received = operation.pCollectTask->pStPMCollection->get();
@@ -109,7 +109,7 @@ u32 CSnmpCollectionSchedule::updateCollectingTask(const CollectTaskList& operati
             deleteLogicIDByColl({received});
             CMonitoringCollTaskMgr::getInstance().deleteCollection(received->oCollectionIndex);
         }
-        result = kNotAllDone;
+        result = rc::NotAllScheduled;
     }
     return result;
 }

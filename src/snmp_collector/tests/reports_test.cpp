@@ -69,7 +69,7 @@ TEST(Haap, RawValuesBecomeOneForThePeriod) {
         for (const auto& [minute, values] : c.raw) {
             StructResourceData record{.strResID = "PORT=1", .varMonitorTime = at(minute), .uIndiGroupID = 7301};
             record.uGranularity = 5;
-            record.uErrCode = values.empty() ? u32{rc::DeviceTimeout} : u32{rc::Ok};
+            record.uErrCode = values.empty() ? rc::DeviceTimeout : rc::Ok;
             for (u32 i = 0; i < values.size(); ++i)
                 record.lstIndiValue.push_back(
                     {.uIndiID = i + 1, .strValue = values[i], .strUnit = i == 0 ? "number" : "octet"});
