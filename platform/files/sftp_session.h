@@ -31,6 +31,11 @@ public:
     explicit operator bool() const { return m_connection != nullptr; }
     SFTP_Connection* operator->() const { return m_connection; }
 
+    // For all connections of the process, from now on.
+    void connectWithin(int seconds) const {
+        call<decltype(SFTP_getGlobalCTX)>("SFTP_getGlobalCTX")->connectTimeoutSeconds = seconds;
+    }
+
 private:
     void* const m_library;
     SFTP_Connection* m_connection = nullptr;

@@ -1,0 +1,53 @@
+#include "adapters/pw/CFtpFileManager.h"
+#include "adapters/pw/history_files.h"
+#include "adapters/pw/settings.h"
+#include "pm_common/failure.h"
+
+namespace pw {
+
+CFtpDeviceLinker& CFtpDeviceLinker::getInstance() {
+    static auto& instance = *new CFtpDeviceLinker(setting("MAX_FTP_CONN_COUNT"));
+    return instance;
+}
+
+CFtpDeviceLinker::CFtpDeviceLinker(int connections) {
+    CTimerHandlerTask& timers = *CTimerHandlerTask::instance();
+    timers.activate(1);
+    m_retryTimer = timers.registerForTimer([this] { addDueRetries(); }, 1, 1);
+    activate(connections);
+}
+
+CFtpDeviceLinker::~CFtpDeviceLinker() {
+    m_retryTimer.reset();
+    stop();
+}
+
+void CFtpDeviceLinker::addRequest(stFileInfo request) {
+    const bool isFirst = request.ulEnqueueMode != 1;
+    addMsgToQueue(std::move(request), 0, isFirst);
+}
+
+void CFtpDeviceLinker::processMsg(stFileInfo& request) {
+    if (const u32 code = CFtpFileManager::getDevFileByXFtp(request)) {
+        failure(code, "getDevFileByXFtp failed");
+        return;
+    }
+    const std::string& server = request.lstCollectTask.front()->oXFtpConfig.strServerIP;
+    if (!request.bFileNotChanged || request.ulRetryLeft == 0)
+        return LogProcess::Debug("Add files to CDeviceFileScanner" + server);
+    --request.ulRetryLeft;
+    const auto due = std::chrono::steady_clock::now() + std::chrono::seconds(request.ulRetryWaitSec);
+    const std::lock_guard lock(m_retryLock);
+    m_retries.emplace(due, std::move(request));
+}
+
+void CFtpDeviceLinker::addDueRetries() {
+    const std::lock_guard lock(m_retryLock);
+    const auto end = m_retries.upper_bound(std::chrono::steady_clock::now());
+    for (auto due = m_retries.begin(); due != end; due = m_retries.erase(due)) {
+        LogProcess::Warn("Retry to link the server " + due->second.lstCollectTask.front()->oXFtpConfig.strServerIP);
+        addRequest(std::move(due->second));
+    }
+}
+
+} // namespace pw

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "adapter_registry/adapter_interface.h"
+#include "pm_common/threads.h"
+
+#include <chrono>
+#include <map>
+
+// Who brings in the history files of devices, each with threads of its own.
+namespace pw {
+
+struct stFileInfo {                             // a request for the files of one device
+    std::string strFilePath;                    // the folder for them
+    u32 ulEnqueueMode = 2;                      // 1: behind all that wait, else before them
+    u32 ulRetryWaitSec = 120, ulRetryLeft = 1;  // for a file that has not changed yet
+    bool bFileNotChanged = false;               // a result
+    std::vector<CollectTaskPtr> lstCollectTask; // the first one names the device and its account
+};
+
+// Devices in PM mode 1 upload their newest file when asked.
+class CPWGetHisFile : public RequestWorkers<stFileInfo> {
+public:
+    static CPWGetHisFile& getInstance();
+    explicit CPWGetHisFile(int threads);
+    ~CPWGetHisFile() override { stop(); }
+
+protected:
+    void processMsg(stFileInfo&) override;
+};
+
+// From the others, files are fetched by FTP or SFTP.
+class CFtpDeviceLinker : public RequestWorkers<stFileInfo> {
+public:
+    static CFtpDeviceLinker& getInstance();
+    explicit CFtpDeviceLinker(int connections);
+    ~CFtpDeviceLinker() override;
+    void addRequest(stFileInfo);
+
+protected:
+    void processMsg(stFileInfo&) override;
+
+private:
+    void retry(const stFileInfo&);
+    void addDueRetries();
+
+    std::mutex m_retryLock;
+    std::multimap<std::chrono::steady_clock::time_point, stFileInfo> m_retries;
+    CTimerHandlerTask::Registration m_retryTimer;
+};
+
+} // namespace pw

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "pm_common/setting.h"
+
+#include <climits>
+
+namespace pw {
+
+// Every number setting of the adapter.
+inline constexpr NumberSetting kSettings[] = {
+    // files
+    {"PM_COLLECT_CORE", "MAX_FTP_CONN_COUNT", 10, 1, INT_MAX, 10, "files of so many devices are fetched at once"},
+    {"PM_COLLECT_CORE", "FTP_CONNECT_TIMEOUT", 10, 1, INT_MAX, 10, "seconds to connect to an SFTP server"},
+    {"", "Y1731_RQE_PROCESSOR_THREAD", 3, 1, 10, 3, "so many devices are asked for their files at once"},
+    {"PM_COLLECT_CORE", "PMS_Y1731_WHETHER_TO_DELETE_TEMP_FILE", 1, INT_MIN, INT_MAX, 1,
+     "0: a history file goes when it has been read"},
+};
+inline int setting(SettingKey<kSettings> key) { return key.read(); }
+
+} // namespace pw
