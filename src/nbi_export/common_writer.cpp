@@ -35,21 +35,6 @@ std::string whereItIs(const std::string& folder) {
     return VYK::isDirectory(folder) ? folder : folder + std::string(kStaging);
 }
 
-void copyToServer(const std::string& folder) {
-    std::string archive, path;
-    for (int attempt = 0; CPMSCommonFunctions::zipFile(folder, archive) != 0; ++attempt) {
-        failure(rc::Failed, (attempt == 0 ? "Failed zip file: " : "Retry zip file failed: ") + folder);
-        if (attempt > 0) return;
-    }
-    LogProcess::Info("Success zip file: " + folder);
-    if (!VYK::getVYKPathByAbsPath(archive, path))
-        LogProcess::Info("Get Vyk zip path faild, the pushFileVykPath is: " + path);
-    else if (VYK::syncToServer(path) == 0)
-        LogProcess::Info("Success to put zip file to VYK server: " + path);
-    else
-        LogProcess::Info("Fail to put zip file to VYK server: " + path);
-}
-
 } // namespace
 
 // ---- a data set
@@ -148,7 +133,7 @@ void CPMSCommonFileWriter_R::handOn(const std::string& folder) {
     }
     if (wasStaged && hasName) {
         LogProcess::Info(folder + "- Rename Folder Success");
-        if (storageMode == 0) copyToServer(folder);
+        if (storageMode == 0) CPMSCommonFunctions::putArchiveOnServer(folder);
     }
     sendReptTrfStatNotification(folder);
     if (wasStaged) {

@@ -4,10 +4,10 @@
 #include "nbi_export/directories.h"
 #include "nbi_export/dlm_archives.h"
 #include "nbi_export/file_format.h"
-#include "nbi_export/new_file.h"
 #include "nbi_export/settings.h"
 #include "pm_common/failure.h"
 #include "pm_common/files.h"
+#include "pm_common/new_file.h"
 
 #include <atomic>
 #include <cerrno>

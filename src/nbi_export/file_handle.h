@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/nbi_writer.h"
-#include "nbi_export/new_file.h"
+#include "pm_common/new_file.h"
 
 #include <memory>
 #include <optional>

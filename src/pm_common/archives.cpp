@@ -1,7 +1,8 @@
 #include "pm_common/files.h"
 
+#include "common/result_codes.h"
 #include "files/vyk.h"
-#include "tracelog/tracelog.h"
+#include "pm_common/failure.h"
 
 #include <algorithm>
 #include <archive.h>
@@ -208,6 +209,21 @@ int zipFile(const std::string& folder, std::string& archive) {
         zip.finish();
         archive = path;
     });
+}
+
+void putArchiveOnServer(const std::string& folder, const std::string& kind) {
+    std::string archive, path;
+    for (int attempt = 0; zipFile(folder, archive) != 0; ++attempt) {
+        failure(rc::Failed, (attempt == 0 ? "Failed zip " + kind : "Retry zip ") + "file: " + folder);
+        if (attempt > 0) return;
+    }
+    LogProcess::Info("Success zip " + kind + "file: " + folder);
+    if (!VYK::getVYKPathByAbsPath(archive, path))
+        LogProcess::Info("Get VYK zip path faild, the pushFileVykPath is: " + path);
+    else if (VYK::syncToServer(path) == 0)
+        LogProcess::Info("Success to put zip file to VYK server: " + path);
+    else
+        LogProcess::Info("Fail to put zip file to VYK server: " + path);
 }
 
 bool isOverUncompressFileSize(const std::string& path, uint64_t limit) {

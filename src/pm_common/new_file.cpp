@@ -1,4 +1,4 @@
-#include "nbi_export/new_file.h"
+#include "pm_common/new_file.h"
 
 #include "pm_common/files.h"
 #include "pm_common/locked_file.h"
@@ -8,8 +8,6 @@
 #include <cerrno>
 #include <cstdio>
 #include <utility>
-
-namespace nbi_export {
 
 namespace {
 
@@ -64,5 +62,3 @@ std::string asFileName(std::string text) {
         text, [](unsigned char c) { return c == '/' || c < ' ' || c == 0x7f; }, '_');
     return text;
 }
-
-} // namespace nbi_export

@@ -1,12 +1,12 @@
 #pragma once
 
+#include "zarvo_sdk/export.h"
+
 #include <string>
 #include <string_view>
 
-namespace nbi_export {
-
 // A file that appears under its name when it is whole, in place of an older one. Given up, it leaves nothing behind.
-class NewFile {
+class ZARVO_API NewFile {
 public:
     explicit NewFile(std::string path); // its folder is made when it is missing
     ~NewFile();
@@ -25,9 +25,7 @@ private:
 };
 
 // A line at the end of a list of files, which several writers may extend.
-bool addToList(const std::string& path, const std::string& line);
+ZARVO_API bool addToList(const std::string& path, const std::string& line);
 
 // The text as a part of a file's name: what would lead elsewhere, and what no name should hold, is a "_".
-std::string asFileName(std::string text);
-
-} // namespace nbi_export
+ZARVO_API std::string asFileName(std::string text);
