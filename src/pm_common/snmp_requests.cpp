@@ -39,7 +39,7 @@ uint32_t codeOf(int64_t result, const StDeviceInfo& device) {
 uint32_t request(const StDeviceInfo* device, Pdu& pdu, int (PPSnmp::*direct)(Pdu&, const SnmpTarget&),
                  int (SnmpOverQx::*overChannel)(Pdu&, const SnmpTarget&)) {
     if (!device) return rc::NoSnmpTarget;
-    if (device->bIsProxyCollector || CSnmpTypeMap::getInstance()->getCollectionMethod(device->usDevTypeID) == 2) {
+    if (CPMSCommonFunctions::isBehindNeChannel(*device)) {
         const SnmpTarget target = CPMSCommonFunctions::getSnmpOverQxTarget();
         return codeOf((SnmpOverQx(device->ulDevId).*overChannel)(pdu, target), *device);
     }
@@ -108,6 +108,10 @@ SnmpTarget getSnmpOverQxTarget() {
     target.set_timeout(timeout.read() / 10);
     target.set_retry(retries.read());
     return target;
+}
+
+bool isBehindNeChannel(const StDeviceInfo& device) {
+    return device.bIsProxyCollector || CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID) == 2;
 }
 
 uint32_t getValueFromDev(const StDeviceInfo* device, Pdu& pdu, int32_t& value) { return valueFrom(device, pdu, value); }

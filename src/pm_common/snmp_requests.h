@@ -21,6 +21,7 @@ void SetSecParamToPdu(const StDeviceInfo*, Pdu&, const char* context);
 
 // For requests over the NE channel: time-out and repetitions. The NE manager knows address and credentials.
 SnmpTarget getSnmpOverQxTarget();
+bool isBehindNeChannel(const StDeviceInfo&); // it gets all its requests that way
 
 // One request to the record's target, or over the NE channel where the device is reached that way. The caller has
 // called SetSecParamToPdu. Codes as getNmsErrorMsgForSnmpResult gives them; an object without a value is 2.

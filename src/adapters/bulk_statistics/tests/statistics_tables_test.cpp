@@ -1,0 +1,136 @@
+// The tables on a device, reached directly and over the NE channel.
+#include "adapters/bulk_file/testing/managed_device.h"
+#include "adapters/bulk_statistics/bulk_statistics_mib.h"
+#include "adapters/bulk_statistics/statistics_tables.h"
+#include "outside-services/stand_ins/stand_ins.h"
+#include "pm_common/texts.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+using namespace bulk_statistics;
+using CPMSCommonFunctions::EncodeAscii;
+
+namespace {
+
+struct Tables : UploadTable { // sends what it appends
+    using StatisticsTable::addResource, StatisticsTable::addTask, StatisticsTable::addTaskStatus;
+    using UploadTable::addFileList, UploadTable::addServer, UploadTable::addUpload, UploadTable::addVpnType;
+    using UploadTable::UploadTable;
+    int write() {
+        Pdu sent;
+        return sendLogged("The device refuses", sent);
+    }
+    std::string cell(const MibObject& column, const std::string& row) {
+        Pdu pdu;
+        pdu += Vb(Oid(std::string(column) + '.' + row));
+        return exchange(pdu, Pdu::Get) == 0 ? pdu.get_vb(0).get_printable_value() : "none";
+    }
+};
+
+class StatisticsTables : public testing::TestWithParam<bool> { // over the NE channel?
+protected:
+    static void SetUpTestSuite() { // a process finds the others in one installation
+        s_installation.emplace();
+        s_outside.emplace();
+    }
+    static void TearDownTestSuite() {
+        s_outside.reset();
+        s_installation.reset();
+    }
+    Tables tables() {
+        auto record = std::make_shared<StDeviceInfo>(*ManagedDevice::record());
+        record->bIsProxyCollector = GetParam();
+        return {session, std::move(record)};
+    }
+
+    inline static std::optional<TestInstallation> s_installation;
+    inline static std::optional<StandIns> s_outside;
+    const TestInstallation& installation = *s_installation;
+    int status = 0;
+    PPSnmp session{status};
+};
+INSTANTIATE_TEST_SUITE_P(Roads, StatisticsTables, testing::Bool(),
+                         [](const auto& road) { return road.param ? "NeChannel" : "Direct"; });
+
+} // namespace
+
+TEST_P(StatisticsTables, HoldTasks) {
+    const ManagedDevice device(installation, "--period 1");
+    Tables table = tables();
+    const std::string row = EncodeAscii("n1_g15");
+    StFile file{.task = "n1_g15"};
+    EXPECT_EQ(table.getCurFileIndex(file), 2u) << "no task";
+    table.addTask("n1_g15", 15, 4);
+    EXPECT_EQ(table.write(), 0);
+    EXPECT_EQ(table.cell(kTaskGranularity, row) + ' ' + table.cell(kTaskTransfer, row), "15 4");
+    table.addTask("n1_g15", 30, 2);
+    const int again = table.write();
+    EXPECT_TRUE(again != 0 && isAsWanted(again, kCreateAndGo)) << again;
+    EXPECT_EQ(table.cell(kTaskGranularity, row), "15");
+
+    table.addResource("n1_g15", 22, "*", kCreateAndGo);
+    EXPECT_EQ(table.write(), 0);
+    EXPECT_EQ(table.cell(zxPMStatisticsTaskInstanceType, row + ".22.1.42"), "22");
+    table.addResource("unknown", 22, "*", kCreateAndGo);
+    EXPECT_FALSE(isAsWanted(table.write(), kCreateAndGo));
+
+    for (int i = 0; i < 50 && table.getCurFileIndex(file) != rc::Ok; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    EXPECT_EQ(table.getFileName(file), rc::Ok);
+    EXPECT_TRUE(file.name.starts_with("A_")) << file.name;
+
+    for (const bool stands : {true, false}) {
+        table.addTaskStatus("n1_g15", kDestroy);
+        const int result = table.write();
+        EXPECT_EQ(result == 0, stands);
+        EXPECT_TRUE(isAsWanted(result, kDestroy)) << result;
+    }
+    device.process.signal(SIGSTOP);
+    table.addTaskStatus("n1_g15", kDestroy);
+    EXPECT_FALSE(isAsWanted(table.write(), kDestroy));
+    EXPECT_GT(table.getCurFileIndex(file), 2u);
+    device.process.signal(SIGCONT);
+}
+
+TEST_P(StatisticsTables, TellWhereFilesGo) {
+    const ManagedDevice device(installation, "--ports 1,1");
+    Tables table = tables();
+    const std::string row = EncodeAscii("PMS_127001");
+    _StxFtpConfigInfo server{.strServerIP = "127.0.0.1", .strUserName = "pm", .strPassword = "not enciphered"};
+    EXPECT_FALSE(table.addServer("PMS_127001", server, "ftproot", true));
+    ZARVOAESCipher::encryptEx("open Sesame", server.strPassword);
+    ASSERT_TRUE(table.addServer("PMS_127001", server, "ftproot", false));
+    EXPECT_NE(table.write(), 0) << "no such row";
+    ASSERT_TRUE(table.addServer("PMS_127001", server, "ftproot", true));
+    EXPECT_EQ(table.write(), 0);
+    EXPECT_EQ(table.cell(kServerPassword, row), "open Sesame");
+    server.nPort = 2121;
+    ASSERT_TRUE(table.addServer("PMS_127001", server, "ftproot", false));
+    table.addVpnType("PMS_127001", 2);
+    EXPECT_EQ(table.write(), 0);
+    EXPECT_EQ(table.cell(kServerPort, row) + ' ' + table.cell(kServerVpnType, row), "2121 2");
+
+    table.addUpload("PMS_127001", 0);
+    EXPECT_NE(table.write(), 0) << "no such row";
+    table.addUpload("PMS_127001", kCreateAndGo);
+    EXPECT_EQ(table.write(), 0);
+    EXPECT_EQ(table.cell(kUploadServer, row), "PMS_127001");
+    table.addFileList("PMS_127001", {{"t", 1, ""}, {"t", 10, ""}, {"t", 1, ""}});
+    EXPECT_EQ(table.write(), 0);
+    EXPECT_EQ(table.cell(kFileList, row), "t:1,t:10");
+    table.addUpload("PMS_127001", kDestroy);
+    EXPECT_EQ(table.write(), 0);
+    EXPECT_EQ(table.cell(kUploadServer, row), "");
+}
+
+TEST(UploadFolder, IsMadeForADevice) {
+    const TestInstallation installation;
+    const _StxFtpConfigInfo account{.strBaseDir = installation.root / "ftp"};
+    const std::string folder = uploadFolder("KSL", 12);
+    EXPECT_EQ(folder, "Bulk_Stat/KSL/12");
+    EXPECT_EQ(makeUploadFolder(account, folder), rc::Ok);
+    EXPECT_TRUE(std::filesystem::is_directory(installation.root / "ftp/Bulk_Stat/KSL/12"));
+    EXPECT_NE(makeUploadFolder({.strBaseDir = "/proc"}, folder), rc::Ok);
+}
