@@ -5,11 +5,20 @@
 #include "pm_common/database.h"
 #include "pm_common/failure.h"
 #include "pm_common/messages.h"
+#include "snmp/target.h"
 
 refl::CDateTime CColFrameProvidedUtil::getCollectPeriodStdTime(const refl::CDateTime& time, int periodMinutes) {
     const int minute = time.As_tm().tm_min;
     const std::chrono::milliseconds withinMinute(time.msecs() % 60'000);
     return time - withinMinute - std::chrono::minutes(periodMinutes > 0 ? minute % periodMinutes : minute);
+}
+
+u32 CDeviceAdapterProvidedUtil::findDevice(u32 devId, DevicePtr& device) {
+    CDeviceInfoMgr& devices = *CDeviceInfoMgr::getInstance();
+    if (const u32 code = devices.getDeviceInfo(devId, device))
+        return failure(code, "Failed to get device information for DevID = " + std::to_string(devId));
+    if (device->stSnmpPara.iVersion == version3) devices.handleSNMPV3DeviceRegistration(*device);
+    return rc::Ok;
 }
 
 u32 CDeviceAdapterProvidedUtil::sendMsgToNeMgr(const AsnType& request, AsnTarget response, u32 cmdCode, CProcID to,

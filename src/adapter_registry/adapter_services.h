@@ -16,6 +16,8 @@ refl::CDateTime getCollectPeriodStdTime(const refl::CDateTime&, int periodMinute
 
 namespace ZARVO_API CDeviceAdapterProvidedUtil {
 
+u32 findDevice(u32 devId, DevicePtr&); // its record, ready for SNMP
+
 // Asks a manager of network elements and waits for its answer. 0x39000012: there is none.
 u32 sendMsgToNeMgr(const AsnType& request, AsnTarget response, u32 cmdCode, CProcID to, std::chrono::seconds timeout);
 

@@ -15,6 +15,11 @@ struct RowUser { // a collection, beside its resource
     auto operator<=>(const RowUser&) const = default;
 };
 
+inline RowUser userOf(const _stPMCollectionInfo& collection) {
+    const structCollectionIndex& index = collection.oCollectionIndex;
+    return {index.ulIndiGroupID, index.ulGranularity, index.enColType};
+}
+
 // Who needs a task's row on a device, and each resource in it. Several collections can share both: a new one writes
 // only what is missing, and the last one takes them away.
 template <class Resource> class RowUsers {

@@ -28,11 +28,13 @@ using ResourceUsers = RowUsers<std::string>; // by resource id
 struct TaskTable {
     virtual ~TaskTable() = default;
     virtual u32 load(std::vector<StDeviceTask>&, ResourceUsers&) = 0;
-    // For tables with a row for each resource: those that were stored are left in the list.
+    // A device has given the task a row. `resources` are new in it; those that were stored are left in the list.
     virtual u32 UpdtTaskInfoInDB(const StDeviceTask&, std::vector<std::string>& resources) = 0;
+    // For tables with a row for each resource.
+    virtual u32 addResources(const StDeviceTask&, std::vector<std::string>&) { return rc::Ok; }
     virtual u32 deleteResIDFromDBByDevID(const StDeviceTask&, const std::vector<std::string>&) { return rc::Ok; }
     virtual u32 deleteTaskInfo(const StDeviceTask&) = 0;
-    virtual u32 updateTaskMonitoringStatus(const std::vector<std::string>& names, bool active) = 0;
+    virtual u32 updateTaskMonitoringStatus(const std::vector<std::string>&, bool /*active*/) { return rc::Ok; }
 };
 
 // PMS_BULK_DEV_TASK, of one adapter.

@@ -44,11 +44,12 @@ struct Family {               // all that tells one family of devices from the n
     std::string_view name;    // in log texts: C<name>AdapterInterface
     // The row has task type and resource types already.
     void (*fillRow)(StTaskRow&, const stCollectionTask&, const StDeviceInfo&, const structBulkDevTypeAttr&);
-    std::vector<Column> (*rowColumns)(const StDeviceInfo&);             // in the order of the SET
+    std::vector<Column> (*rowColumns)(const StDeviceInfo&) = nullptr;   // in the order of the SET; null: all but Six
     u32 (*capItems)(const stCollectionTask&, std::set<int>&) = nullptr; // none is a failure; null: the family has none
     int (*fixedRow)(u32 indicatorGrpId) = nullptr;                      // 0, or null: the device is asked
     // Names the files of an hour that began so many hours before the present one. No client file: there are none.
     StFtpClientRow (*upload)(u32 devId, std::span<const StTaskDirectory>, refl::CDateTime hour, int hoursAgo) = nullptr;
+    bool countsAll = false;    // in one row: a further group changes nothing on the device
     bool clearsTable = false;  // before a new row, its CreateTaskOnDevice removes rows that nobody knows
     bool stopsTask = false;    // before its row is destroyed
     bool tellsProtocol = true; // of uploads; false: they say FTP and no port

@@ -1,4 +1,4 @@
-#include "adapter_registry/CDeviceInfoMgr.h"
+#include "adapter_registry/adapter_services.h"
 #include "adapters/bulk_file/task_adapter.h"
 #include "bulk_engine/operations/CCollectTaskInfo.h"
 #include "collect_core/indicators/device_indicators.h"
@@ -8,24 +8,19 @@
 
 namespace bulk_file {
 
-namespace {
+using CDeviceAdapterProvidedUtil::findDevice;
 
-RowUser userOf(const _stPMCollectionInfo& collection) {
-    const structCollectionIndex& index = collection.oCollectionIndex;
-    return {index.ulIndiGroupID, index.ulGranularity, index.enColType};
-}
+namespace {
 
 void addErrors(const stCollectionTask& task, u32 code, CollectionErrorSet& errors) {
     for (const CollectionPtr& collection : task.lstCollection) errors.insert({collection->oCollectionIndex, code});
 }
 
-// The device's record, ready for SNMP.
-u32 findDevice(u32 devId, DevicePtr& device) {
-    CDeviceInfoMgr& devices = *CDeviceInfoMgr::getInstance();
-    if (const u32 code = devices.getDeviceInfo(devId, device))
-        return failure(code, "Failed to get device information for DevID = " + std::to_string(devId));
-    if (device->stSnmpPara.iVersion == version3) devices.handleSNMPV3DeviceRegistration(*device);
-    return rc::Ok;
+std::vector<std::string> resourcesOf(const stCollectionTask& task) {
+    std::vector<std::string> resources;
+    for (const CollectionPtr& collection : task.lstCollection)
+        resources.push_back(collection->oCollectionIndex.strResID);
+    return resources;
 }
 
 } // namespace
@@ -52,7 +47,7 @@ u32 NormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet& tasks, Collecti
                                    "creating task on device is empty");
     std::size_t failed = 0;
     for (const CollectTaskPtr& task : tasks) {
-        const u32 code = create(task);
+        const u32 code = create(task, errors);
         if (code == rc::Ok) continue;
         ++failed;
         addErrors(*task, code, errors);
@@ -62,7 +57,7 @@ u32 NormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet& tasks, Collecti
     return failed == 0 ? rc::Ok : failed == tasks.size() ? rc::Failed : rc::PartlyFailed;
 }
 
-u32 NormalTaskAdapter::create(const CollectTaskPtr& task) {
+u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& errors) {
     if (task->ulDevID == 0 || task->ulGranularity == 0)
         return failure(rc::Failed, "CDLMDevInfoMgmt::CreateTaskOnDevice, Device Key is not valid");
     DevicePtr device;
@@ -77,18 +72,32 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task) {
         made.iIndicatorGrpId = static_cast<int>(task->ulIndiGroupID);
         made.strTaskName = getTaskName(task->ulDevID, task->ulGranularity, task->ulIndiGroupID);
     }
-    if (made.iDevTaskIndex == 0 || !users.groups(task->ulDevID, made.strTaskName).contains(task->ulIndiGroupID)) {
+    const std::vector<std::string> added = users.missing(task->ulDevID, made.strTaskName, resourcesOf(*task));
+    std::vector<std::string> stored = added;
+    const bool isCounted =
+        m_family.countsAll || users.groups(task->ulDevID, made.strTaskName).contains(task->ulIndiGroupID);
+    if (made.iDevTaskIndex == 0 || !isCounted) {
         made.strDevVersion = device->strDevVersion;
         made.iTaskStatus = 1;
-        if (const u32 code = writeRow(task, device, made, existing != nullptr)) return code;
+        if (const u32 code = writeRow(task, device, made, stored, existing != nullptr)) return code;
+    } else if (const u32 code = m_tasks.table().addResources(made, stored))
+        return code;
+
+    std::set<std::string> refused(added.begin(), added.end());
+    for (const std::string& resource : stored) refused.erase(resource);
+    for (const CollectionPtr& collection : task->lstCollection) {
+        const std::string& resource = collection->oCollectionIndex.strResID;
+        if (refused.contains(resource))
+            errors.insert({collection->oCollectionIndex, rc::InsertFailed});
+        else
+            users.add(userOf(*collection), task->ulDevID, made.strTaskName, {resource});
     }
-    for (const CollectionPtr& collection : task->lstCollection)
-        users.add(userOf(*collection), task->ulDevID, made.strTaskName, {collection->oCollectionIndex.strResID});
     return rc::Ok;
 }
 
 // On the device first, then in the table, then here.
-u32 NormalTaskAdapter::writeRow(const CollectTaskPtr& task, const DevicePtr& device, StDeviceTask& made, bool exists) {
+u32 NormalTaskAdapter::writeRow(const CollectTaskPtr& task, const DevicePtr& device, StDeviceTask& made,
+                                std::vector<std::string>& resources, bool exists) {
     int status = 0;
     PPSnmp session(status);
     if (status != 0) return failure(rc::NoSnmpSession, "Error in getting Snmp Engine SNMP++ Session Creation Failed");
@@ -111,7 +120,6 @@ u32 NormalTaskAdapter::writeRow(const CollectTaskPtr& task, const DevicePtr& dev
     }
     table.setTaskOnDeviceToRunning(made.iDevTaskIndex);
 
-    std::vector<std::string> resources;
     const u32 stored = m_tasks.table().UpdtTaskInfoInDB(made, resources);
     if (stored != rc::Ok && !exists) {
         table.deleteTaskInfoOnDevice(made.iDevTaskIndex);
@@ -146,7 +154,9 @@ void NormalTaskAdapter::capItemsOfOthers(const stCollectionTask& task, const std
 }
 
 u32 NormalTaskAdapter::CreateTaskOnDevice(TaskMibTable& table, StDeviceTask& task) {
-    return table.AddTaskInfoOnDevice(task);
+    const u32 code = table.AddTaskInfoOnDevice(task);
+    if (code == rc::Ok || code == rc::DeviceTimeout) return code;
+    return NormalTaskAdapter::joined(table, task) == rc::Ok ? u32{rc::Ok} : code;
 }
 
 u32 NormalTaskAdapter::joined(TaskMibTable& table, StDeviceTask& task) {
@@ -162,7 +172,8 @@ u32 NormalTaskAdapter::handleModifyRequest(const CollectTaskPtr& task) {
     const TaskPtr existing = m_tasks.find(keyOf(*task));
     if (!existing) return failure(rc::Failed, "CDLMDeviceNormalTaskAdapter::handleDelMOsRequest, Task does not exists");
     StDeviceTask made = *existing;
-    return writeRow(task, device, made, true);
+    std::vector<std::string> none;
+    return writeRow(task, device, made, none, true);
 }
 
 // ---- delete
@@ -193,7 +204,10 @@ u32 NormalTaskAdapter::remove(const CollectTaskPtr& task, bool alsoOnDevice) {
     }
     for (const CollectionPtr& collection : task->lstCollection)
         users.remove(userOf(*collection), devId, existing->strTaskName, {collection->oCollectionIndex.strResID});
-    if (!users.groups(devId, existing->strTaskName).empty()) return rc::Ok;
+    if (!users.groups(devId, existing->strTaskName).empty()) {
+        const std::vector<std::string> unused = users.missing(devId, existing->strTaskName, resourcesOf(*task));
+        return unused.empty() ? u32{rc::Ok} : m_tasks.table().deleteResIDFromDBByDevID(*existing, unused);
+    }
 
     if (alsoOnDevice && existing->iDevTaskIndex != 0) { // which may refuse: the record goes all the same
         DevicePtr device;

@@ -22,6 +22,7 @@ public:
     virtual stDevInfoKey keyOf(const stCollectionTask&) const;
 
 protected: // a family's own steps
+    // A refused row may stand on the device already, from an attempt that was not finished: it is replaced.
     virtual u32 CreateTaskOnDevice(TaskMibTable&, StDeviceTask&);
     virtual u32 joined(TaskMibTable&, StDeviceTask&); // a further group on the row
 
@@ -29,8 +30,9 @@ protected: // a family's own steps
     CDevInfoMgmt& m_tasks;
 
 private:
-    u32 create(const CollectTaskPtr&);
-    u32 writeRow(const CollectTaskPtr&, const DevicePtr&, StDeviceTask&, bool exists);
+    u32 create(const CollectTaskPtr&, CollectionErrorSet&);
+    u32 writeRow(const CollectTaskPtr&, const DevicePtr&, StDeviceTask&, std::vector<std::string>& resources,
+                 bool exists);
     void keepOthers(TaskMibTable&, StDeviceTask&, const std::set<int>& capItems);
     void capItemsOfOthers(const stCollectionTask&, const std::string& name, std::set<int>&) const;
     u32 remove(const CollectTaskPtr&, bool alsoOnDevice);

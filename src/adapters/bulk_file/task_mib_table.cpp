@@ -14,6 +14,11 @@ namespace {
 
 constexpr int kRunning = 2, kStopped = 7, kNoSuchName = 2, kLastSearchedRow = 20, kLargestCapItem = 4095;
 
+std::vector<Column> usualColumns() {
+    using enum Column;
+    return {Mode, Name, Type, Period, RowStatus, StartTime, MainType, SubType, CapItems};
+}
+
 std::string devIdOf(const DevicePtr& device) { return std::to_string(device ? device->ulDevId : 0); }
 
 u32 codeOf(int result, const DevicePtr& device, std::string& text) {
@@ -85,7 +90,8 @@ u32 TaskMibTable::getNextIndex() {
 
 void TaskMibTable::FillVBList(const StDeviceTask& task) {
     const std::string row = std::to_string(m_row.iDevTaskIndex);
-    for (const Column column : m_family.rowColumns(*m_pStSnmpDeviceInfo)) {
+    const auto columns = m_family.rowColumns ? m_family.rowColumns(*m_pStSnmpDeviceInfo) : usualColumns();
+    for (const Column column : columns) {
         const std::string object = std::string(zxBulkFileTable) + '.' + std::to_string(static_cast<u32>(column));
         const auto add = [&](auto value) { addToVBList(object, row, std::move(value)); };
         switch (column) {

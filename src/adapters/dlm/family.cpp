@@ -39,11 +39,6 @@ void fillRow(StTaskRow& row, const stCollectionTask& task, const StDeviceInfo&,
         getBulkFileCollectStartTime(static_cast<int>(task.ulGranularity), CollectClock::instance().now());
 }
 
-std::vector<Column> rowColumns(const StDeviceInfo&) {
-    using enum Column;
-    return {Mode, Name, Type, Period, RowStatus, StartTime, MainType, SubType, CapItems};
-}
-
 u32 capItems(const stCollectionTask& task, std::set<int>& items) {
     static GroupFormats formats(kFormats);
     return formats.fillCapItemList(task, items);
@@ -73,13 +68,8 @@ StFtpClientRow upload(u32 devId, std::span<const StTaskDirectory> tasks, refl::C
 
 } // namespace
 
-const Family kFamily{.adapter = "dlm",
-                     .name = "DLM",
-                     .fillRow = fillRow,
-                     .rowColumns = rowColumns,
-                     .capItems = capItems,
-                     .fixedRow = fixedRow,
-                     .upload = upload};
+const Family kFamily{
+    .adapter = "dlm", .name = "DLM", .fillRow = fillRow, .capItems = capItems, .fixedRow = fixedRow, .upload = upload};
 
 int getPeriodType(int minutes) { return minutes == 30 ? 2 : minutes == 360 || minutes == 1440 ? 5 : 1; }
 
@@ -88,14 +78,6 @@ std::string getBulkFileCollectStartTime(int minutes, const refl::CDateTime& now)
     if (getPeriodType(minutes) != 5) return "00:00";
     const int hour = (now.As_tm().tm_hour / 6 + 1) * 6 % 24;
     return (hour < 10 ? "0" : "") + std::to_string(hour) + ":00";
-}
-
-CDLMDeviceNormalTaskAdapter::CDLMDeviceNormalTaskAdapter(CDLMDevInfoMgmt& tasks) : NormalTaskAdapter(kFamily, tasks) {}
-
-u32 CDLMDeviceNormalTaskAdapter::CreateTaskOnDevice(TaskMibTable& table, StDeviceTask& task) {
-    const u32 code = table.AddTaskInfoOnDevice(task);
-    if (code == rc::Ok || code == rc::DeviceTimeout) return code;
-    return joined(table, task) == rc::Ok ? u32{rc::Ok} : code;
 }
 
 } // namespace dlm

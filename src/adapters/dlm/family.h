@@ -16,13 +16,8 @@ using CDLMDBInterface = bulk_file::BulkTaskTable;
 using CDLMDevInfoMgmt = bulk_file::CDevInfoMgmt;
 using CDLMAdapterInterface = bulk_file::AdapterInterface;
 
-class CDLMDeviceNormalTaskAdapter : public bulk_file::NormalTaskAdapter {
-public:
-    explicit CDLMDeviceNormalTaskAdapter(CDLMDevInfoMgmt&);
-
-protected:
-    // A refused row may stand on the device already, from an attempt that was not finished: it is replaced.
-    u32 CreateTaskOnDevice(bulk_file::TaskMibTable&, bulk_file::StDeviceTask&) override;
+struct CDLMDeviceNormalTaskAdapter : bulk_file::NormalTaskAdapter {
+    explicit CDLMDeviceNormalTaskAdapter(CDLMDevInfoMgmt& tasks) : NormalTaskAdapter(kFamily, tasks) {}
 };
 
 } // namespace dlm

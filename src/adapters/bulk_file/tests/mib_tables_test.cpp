@@ -18,10 +18,6 @@ const Family kFamily{
             row.mode = attributes.attrCode;
             row.period = task.ulGranularity == 30 ? 2 : 1;
         },
-    .rowColumns = [](const StDeviceInfo&) -> std::vector<Column> {
-        using enum Column;
-        return {Mode, Name, Type, Period, RowStatus, StartTime, MainType, SubType, CapItems};
-    },
 };
 
 class MibTables : public testing::Test {
