@@ -1,6 +1,7 @@
 // The collector's program with its database, from its start to its end.
 #include "adapter_registry/CDevTable.h"
 #include "adapters/bulk_file/bulk_file_mib.h"
+#include "adapters/bulk_file/testing/format_file.h"
 #include "adapters/bulk_file/testing/managed_device.h"
 #include "collection_requests.h"
 #include "common/result_codes.h"
@@ -91,10 +92,7 @@ TEST_P(BulkCollector, MeasuresOnDlmDevices) {
         UPDATE PMS_ADAPTER SET DLL_NAME = 'pm_adapter_dlm';
         UPDATE TDT_INDICATOR SET FORMULA = '9@';
         INSERT INTO TDT_INDICATOR_GRP_FILE_TYPE VALUES (7, 6))");
-    const auto formats = installation.root / "common/vivarevevadu/conf";
-    std::filesystem::create_directories(formats);
-    std::ofstream(formats / "NB_DLM_DSL_Format.xml")
-        << R"(<FORMAT><ME><COLUMN name="1001" value="in" ColPos="1"/></ME></FORMAT>)";
+    writeFormat(installation, "NB_DLM_DSL_Format.xml", {"1001"});
     const ManagedDevice device(installation, "--read nobody --write public");
     const std::string community = storedCommunity();
     installation.run("UPDATE INV_SNMP_PARA SET GET_COMMUNITY = '" + community + "', SET_COMMUNITY = '" + community +

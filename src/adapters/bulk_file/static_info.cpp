@@ -3,11 +3,10 @@
 #include "data_store/query.h"
 #include "pm_common/failure.h"
 #include "pm_common/files.h"
+#include "pm_common/loaded.h"
 #include "pm_common/settings.h"
 #include "pm_common/whole_number.h"
 #include "xml_helpers/xml_file.h"
-#include "zarvo_sdk/node.h"
-#include "zarvo_sdk/server_paths.h"
 
 #include <algorithm>
 
@@ -15,80 +14,99 @@ namespace bulk_file {
 
 namespace {
 
-std::string getFormatFileName(const StFormatFile& format) {
-    std::string root;
-    ns_zarvosdk_wrap::GrxGetServerPath(root);
-    const std::string all = root + "common/vivarevevadu/conf/";
-    const std::string localised = all + "locale/" + (ZarvoGetLangType() == 0 ? "zh_CN/" : "en_US/");
-    std::string name = CPMSCommonFunctions::getKwtsConfigValue(format.key, format.file);
-    if (name.empty()) name = format.file;
-    return (CPMSCommonFunctions::isDirectoryExists(localised) ? localised : all) + name;
-}
+using Columns = std::map<u32, StFieldInfo*>; // by indicator
 
-// The indicators that the file has columns for.
-u32 readColumns(const std::string& path, std::set<u32>& indicators) {
-    if (!CPMSCommonFunctions::isFileExists(path))
-        return failure(rc::Failed, "No North Bound JX XML config file : " + path);
-    const auto file = ReadXmlFile(path);
-    if (!file) return failure(rc::Failed, "Exception while reading XML file : " + path);
-    const auto section = std::ranges::find(file->children, "ME", &XmlElement::name);
-    if (section == file->children.end()) return failure(rc::Failed, "No ME section in " + path);
-    for (const XmlElement& column : section->children) {
-        const auto name = column.attributes.find("name");
-        if (name == column.attributes.end() || !column.attributes.contains("value") ||
-            !column.attributes.contains("ColPos"))
-            continue;
-        if (const auto id = wholeNumber<u32>(name->second)) indicators.insert(*id);
-    }
-    return rc::Ok;
-}
-
-} // namespace
-
-u32 GroupFormats::load(u32 indicatorGrpId, CapItems& items) const {
-    const refl::CGnlClass params{{"group", indicatorGrpId}};
-    EnNBFileType type = EnNBFileType::None;
-    const u32 code = query("CDLMDBInterfaceDAO::loadNBFileTypeMap__WrapSql", params,
-                           [&](int found) {
-                               if (type == EnNBFileType::None) type = static_cast<EnNBFileType>(found);
-                           },
-                           {.failed = {rc::QueryFailed}});
-    if (code != rc::Ok) return code;
-    const auto format = std::ranges::find(m_files, type, &StFormatFile::type);
-    if (format == m_files.end())
-        return failure(rc::Failed,
-                       "No Body Header information Present for FileType : " + std::to_string(static_cast<int>(type)) +
-                           " of indicator group " + std::to_string(indicatorGrpId));
-    std::set<u32> columns;
-    if (const u32 failed = readColumns(getFormatFileName(*format), columns)) return failed;
-    return query("CGroupBulkStaticInfoDAO::getCapItemByIndiID__WrapSql", params,
-                 [&](u32 indicator, std::string formula) {
+// Columns get the names of their indicators, and the counters that these are on devices.
+u32 resolveIndicators(const Columns& columns, std::map<u32, int>& capItems) {
+    std::vector<u32> ids;
+    for (const auto& [id, column] : columns) ids.push_back(id);
+    return query("CGroupBulkStaticInfoDAO::getCapItemByIndiID__WrapSql", {{"ids", ids}},
+                 [&](u32 id, std::string name, std::string formula) {
+                     columns.at(id)->name = std::move(name);
                      const auto item = wholeNumber<int>(std::string_view(formula).substr(0, formula.find('@')));
-                     if (item && *item >= 0 && columns.contains(indicator)) items[indicator] = *item;
+                     if (item && *item >= 0) capItems[id] = columns.at(id)->capItem = *item;
                  },
                  {.failed = {rc::QueryFailed}});
 }
 
-u32 GroupFormats::fillCapItemList(const stCollectionTask& task, std::set<int>& items) {
+std::string attribute(const XmlElement& element, const char* name) {
+    const auto found = element.attributes.find(name);
+    return found == element.attributes.end() ? "" : found->second;
+}
+
+void readValueTexts(const XmlElement& element, EnNBFileType type, const Columns& columns, OssValues& values) {
+    for (const XmlElement& child : element.children) {
+        readValueTexts(child, type, columns, values);
+        if (child.name != "CFG" || wholeNumber<int>(attribute(child, "FILETYPE")) != static_cast<int>(type)) continue;
+        for (const XmlElement& indicator : child.children) {
+            const auto column = columns.find(wholeNumber<u32>(attribute(indicator, "INDICATORID")).value_or(0));
+            if (column == columns.end()) continue;
+            for (const XmlElement& value : indicator.children)
+                values[column->second->name][attribute(value, "NEValue")] = attribute(value, "OSSValue");
+        }
+    }
+}
+
+void parseDLMConversionFile(EnNBFileType type, const Columns& columns, OssValues& values) {
+    const std::string path = getFormatFileName(CPMSCommonFunctions::getKwtsConfigValue(
+        "PMS_NB_DLM_MAP_DEVICEENUM_OSSVALUE", "DLM_MAP_DEVICEENUM_OSSVALUE.xml"));
+    const auto file = CPMSCommonFunctions::isFileExists(path) ? ReadXmlFile(path) : std::nullopt;
+    if (file)
+        readValueTexts(*file, type, columns, values);
+    else
+        LogProcess::Warn("Parsing the DLM_MAP_DEVICEENUM_OSSVALUE.xml file failed: " + path);
+}
+
+} // namespace
+
+EnNBFileType getNBFileTypeByIndicatorGrpId(u32 indicatorGrpId) {
+    static auto& types = *new Loaded<std::map<u32, EnNBFileType>>;
+    const EnNBFileType* type =
+        entryOf(types.get("CDLMDBInterfaceDAO::loadNBFileTypeMap__WrapSql",
+                          [](auto& map, const Row& row) {
+                              map.emplace(row[0].as<u32>(), static_cast<EnNBFileType>(row[1].as<int>()));
+                          }),
+                indicatorGrpId);
+    return type ? *type : EnNBFileType::None;
+}
+
+FormatPtr GroupFormats::load(const StFormatFile& file) const {
+    const auto read = readNBFileFormat(getFormatFileName(CPMSCommonFunctions::getKwtsConfigValue(file.key, file.file),
+                                                         m_names == Names::IndicatorIds));
+    if (!read) return {};
+    auto format = std::make_shared<StFileFormat>(*read);
+    if (m_names == Names::OfIndicators) return format;
+    Columns columns;
+    for (StFieldInfo& column : format->columns)
+        if (const auto id = wholeNumber<u32>(column.name)) columns.emplace(*id, &column);
+    if (resolveIndicators(columns, format->capItems) == rc::QueryFailed) return {};
+    parseDLMConversionFile(file.type, columns, format->ossValues);
+    return format;
+}
+
+FormatPtr GroupFormats::format(EnNBFileType type) {
     const std::lock_guard lock(m_lock);
-    auto group = m_groups.find(task.ulIndiGroupID);
-    if (group == m_groups.end()) {
-        CapItems loaded;
-        if (const u32 code = load(task.ulIndiGroupID, loaded)) return code;
-        group = m_groups.emplace(task.ulIndiGroupID, std::move(loaded)).first;
-    }
+    FormatPtr& known = m_formats[type];
+    const auto file = std::ranges::find(m_files, type, &StFormatFile::type);
+    if (!known && file != m_files.end()) known = load(*file);
+    return known;
+}
+
+Result GroupFormats::fillCapItemList(const stCollectionTask& task, std::set<int>& items) {
+    const EnNBFileType type = getNBFileTypeByIndicatorGrpId(task.ulIndiGroupID);
+    const FormatPtr known = format(type);
+    if (!known)
+        return failure(rc::Failed,
+                       "No ME information Present for FileType : " + std::to_string(static_cast<int>(type)) +
+                           " of indicator group " + std::to_string(task.ulIndiGroupID));
     bool any = false;
-    for (const IndicatorPtr& indicator : task.vecIndicator) {
-        const auto item = group->second.find(indicator->ulIndicatorID);
-        if (item == group->second.end()) continue;
-        items.insert(item->second);
-        any = true;
-    }
-    if (!any) {
-        LogProcess::Warn("m_lstCapItem is empty");
-        return rc::Failed;
-    }
-    return rc::Ok;
+    for (const IndicatorPtr& indicator : task.vecIndicator)
+        if (const int* item = entryOf(known->capItems, indicator->ulIndicatorID)) {
+            items.insert(*item);
+            any = true;
+        }
+    if (any) return rc::Ok;
+    return failure(rc::Failed, "m_lstCapItem is empty");
 }
 
 } // namespace bulk_file

@@ -1,6 +1,7 @@
 // Tasks on a DLM device, with the real database.
 #include "adapter_registry/CAdapterFactory.h"
 #include "adapters/bulk_file/bulk_file_mib.h"
+#include "adapters/bulk_file/testing/format_file.h"
 #include "adapters/bulk_file/testing/managed_device.h"
 #include "adapters/bulk_file/upload_request.h"
 #include "adapters/dlm/family.h"
@@ -11,7 +12,6 @@
 
 #include <gtest/gtest.h>
 
-#include <fstream>
 #include <thread>
 
 using namespace bulk_file;
@@ -32,11 +32,7 @@ protected:
                 (1003, 8, 'Errors', '3@', 'I1003'), (1004, 8, 'in no file', '5@', 'I1004');
             INSERT INTO TDT_INDICATOR_GRP_FILE_TYPE VALUES (7, 6), (8, 6))");
         setCollectorType(EnCollectorType::Bulk);
-        const auto folder = installation.root / "common/vivarevevadu/conf";
-        std::filesystem::create_directories(folder);
-        std::ofstream(folder / "NB_DLM_DSL_Format.xml") << R"(<FORMAT><HEADER/><BODYHEADER/><ME>
-            <COLUMN name="1001" value="in" ColPos="1"/><COLUMN name="1002" value="out" ColPos="2"/>
-            <COLUMN name="1003" value="errors" ColPos="3"/></ME></FORMAT>)";
+        writeFormat(installation, "NB_DLM_DSL_Format.xml", {"1001", "1002", "1003"});
         restart();
     }
     ~Dlm() override {

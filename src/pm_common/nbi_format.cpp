@@ -1,0 +1,98 @@
+#include "pm_common/nbi_format.h"
+
+#include "pm_common/files.h"
+#include "pm_common/whole_number.h"
+#include "tracelog/tracelog.h"
+#include "xml_helpers/xml_file.h"
+#include "zarvo_sdk/node.h"
+#include "zarvo_sdk/server_paths.h"
+
+#include <algorithm>
+#include <set>
+#include <tuple>
+
+namespace {
+
+const XmlElement* firstBelow(const XmlElement& element, std::string_view name) {
+    for (const XmlElement& child : element.children) {
+        if (child.name == name) return &child;
+        if (const XmlElement* found = firstBelow(child, name)) return found;
+    }
+    return nullptr;
+}
+
+// The section's entries by their positions. Of those with one name, the first stays.
+std::vector<StFieldInfo> initialiseMap(const XmlElement& file, const char* section, const char* position) {
+    std::vector<StFieldInfo> fields;
+    const XmlElement* found = firstBelow(file, section);
+    if (!found) return fields;
+    for (const XmlElement& entry : found->children) {
+        const auto attribute = [&](const char* name) {
+            const auto at = entry.attributes.find(name);
+            return at == entry.attributes.end() ? nullptr : &at->second;
+        };
+        const std::string *name = attribute("name"), *value = attribute("value"), *place = attribute(position),
+                          *item = attribute("CapItem");
+        if (name && value && place)
+            fields.push_back({wholeNumber<int>(*place).value_or(0), *name, *value,
+                              item ? wholeNumber<int>(*item).value_or(-1) : -1});
+    }
+    std::ranges::stable_sort(fields, {}, [](const StFieldInfo& field) { return std::tie(field.position, field.name); });
+    std::set<std::string> names;
+    const auto repeated =
+        std::erase_if(fields, [&](const StFieldInfo& field) { return !names.insert(field.name).second; });
+    if (repeated > 0)
+        LogProcess::Warn("Error in NB_DLM_Format.xml, there are duplicated ME Name: " + std::to_string(repeated) +
+                         " times");
+    return fields;
+}
+
+std::map<std::string, StNBIField> byName(const std::vector<StFieldInfo>& fields) {
+    std::map<std::string, StNBIField> layout;
+    for (const StFieldInfo& field : fields) layout[field.name] = {field.position, field.value};
+    return layout;
+}
+
+} // namespace
+
+std::string getFormatFileName(const std::string& name, bool byLanguage) {
+    std::string root;
+    ns_zarvosdk_wrap::GrxGetServerPath(root);
+    const std::string all = root + "common/vivarevevadu/conf/";
+    const std::string localised = all + "locale/" + (ZarvoGetLangType() == 0 ? "zh_CN/" : "en_US/");
+    return (byLanguage && CPMSCommonFunctions::isDirectoryExists(localised) ? localised : all) + name;
+}
+
+std::optional<StNBFileFormat> readNBFileFormat(const std::string& path) {
+    const auto refused = [&](const char* why) {
+        LogProcess::Warn(why + path);
+        return std::nullopt;
+    };
+    if (!CPMSCommonFunctions::isFileExists(path)) return refused("No North Bound JX XML config file : ");
+    const auto file = ReadXmlFile(path);
+    if (!file) return refused("Exception while reading XML file : ");
+    StNBFileFormat format{byName(initialiseMap(*file, "HEADER", "FieldPos")),
+                          byName(initialiseMap(*file, "BODYHEADER", "ColPos")), initialiseMap(*file, "ME", "ColPos")};
+    if (format.header.empty()) return refused("Main Header Info is not configured in XML config file ");
+    if (format.bodyHeader.empty()) return refused("Body Header Info is not configured in XML config file ");
+    if (format.columns.empty()) return refused("No ME information in XML config file ");
+    return format;
+}
+
+std::vector<std::string> arranged(const std::map<std::string, StNBIField>& layout) {
+    std::vector<std::string> names(layout.size());
+    for (const auto& [name, field] : layout)
+        if (field.position >= 1 && std::size_t(field.position) <= names.size() && !field.label.empty())
+            names[std::size_t(field.position) - 1] = name;
+    return names;
+}
+
+void appendHeader(std::string& text, const std::map<std::string, StNBIField>& layout,
+                  const std::map<std::string_view, std::string>& fields) {
+    for (const std::string& name : arranged(layout)) {
+        if (const auto field = fields.find(name); field != fields.end())
+            text += layout.at(name).label + "," + field->second;
+        text += "\n";
+    }
+    text += "\n";
+}
