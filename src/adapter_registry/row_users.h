@@ -64,6 +64,12 @@ public:
         return found;
     }
 
+    std::size_t count(u32 devId, const std::string& task) const { // of the resources in it
+        const std::lock_guard lock(m_lock);
+        const auto row = m_rows.find({devId, task});
+        return row != m_rows.end() ? row->second.size() : 0;
+    }
+
 private:
     using Users = std::set<RowUser>;
 

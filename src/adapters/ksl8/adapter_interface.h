@@ -1,0 +1,25 @@
+#pragma once
+
+#include "adapters/ksl8/task_adapter.h"
+
+namespace ksl8 {
+
+// What the engine asks of K8 devices. They measure and upload by themselves, so nothing is done in due periods.
+class CKSL8AdapterInterface : public CDeviceAdaptorInterface {
+public:
+    explicit CKSL8AdapterInterface(CKSL8DevInfoMgmt& tasks) : m_tasks(tasks) {}
+
+    u32 ApplyConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
+    u32 DeleteConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
+    u32 ModifyConfigOnDevice(const CollectTaskPtr&, EnTaskChange, const TaskChangeArgument&) override;
+    u32 updateCollectionStatus(bool active, const CollectTaskSet&, CollectionErrorSet&) override;
+
+private:
+    CKSL8DevInfoMgmt& m_tasks;
+};
+
+namespace CKSL8DevTaskAdaptorFactory {
+std::unique_ptr<CKSL8RouterDeviceNormalTaskAdapter> getDeviceTaskAdaptor(CKSL8DevInfoMgmt&, const stCollectionTask&);
+}
+
+} // namespace ksl8

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "adapters/ksl8/records.h"
+
+#include <functional>
+
+class PPSnmp;
+class Pdu;
+struct structBulkDevTypeAttr;
+
+namespace ksl8 {
+struct K8Device { // a device during a request
+    PPSnmp& session;
+    DevicePtr record;
+};
+} // namespace ksl8
+
+namespace ksl8::CKSL8RouterAdapterCommonFunctions {
+
+// Gives what the work gives, or why the device can't be asked.
+u32 withDevice(u32 devId, const std::function<u32(const K8Device&)>& work);
+
+// "n123_g15_i691_t0", or for a real-time session "rtp_42".
+std::string getTaskName(const stK8DevInfoKey&, const std::string& uniqueNmsId, u32 realTimeId);
+u32 getQLT5400TaskType(u16 devTypeId, u32 templateId); // 7: RMON, 6: any other; 0: the device has no task types
+// What devices of its type do with a group and period; null: nothing is known.
+const structBulkDevTypeAttr* bulkAttributes(const StDeviceInfo&, u32 indiGrpId, u32 period);
+u32 getObjectTypeID(const StDeviceInfo&, u32 indiGrpId); // of a group's resources there; 0: none
+// Logs which binding of a SET was refused, and gives its position, from 1; 0: the device named none.
+int GetErrInfoOfBulkTaskFailed(const StDeviceInfo&, const Pdu& refused);
+
+} // namespace ksl8::CKSL8RouterAdapterCommonFunctions

@@ -1,0 +1,98 @@
+#include "adapters/ksl8/device_access.h"
+#include "adapters/ksl8/device_tasks.h"
+#include "adapters/ksl8/mib_tables.h"
+#include "adapters/ksl8/settings.h"
+#include "adapters/ksl8/upload_table.h"
+#include "common/constants.h"
+#include "pm_common/database.h"
+#include "pm_common/failure.h"
+
+// What the adapter writes to devices, but for resources and thresholds.
+namespace ksl8 {
+
+using namespace CKSL8RouterAdapterCommonFunctions;
+
+std::string CKSL8DevInfoMgmt::CreateTaskOnDevice(const K8Device& device, const stK8DevInfoKey& key, u32 templateId,
+                                                 int& result, u32 realTimeId) {
+    result = kRefused;
+    if (key.ulDevID == 0 ||
+        (key.ulGranularity == 0 && !CCommonDBInterface::isQLT5400DevType(device.record->usDevTypeID))) {
+        LogProcess::Info("CKSL8DevInfoMgmt::CreateTaskOnDevice, Device Key is not valid");
+        return {};
+    }
+    const std::string name = getTaskName(key, m_database.uniqueNmsId(), realTimeId);
+    result = CKSL8TaskMibTable(device.session, device.record).AddTaskInfoOnDevice(key, name, templateId, realTimeId);
+    if (result != kRefused) return name;
+    LogProcess::Info("CKSL8DevInfoMgmt::CreateTaskOnDevice, Failed to set Task info on device");
+    return {};
+}
+
+Result CKSL8DevInfoMgmt::deleteTaskInfoOnDevice(const K8Device& device, const std::string& taskIndex) {
+    const u32 code = CKSL8TaskMibTable(device.session, device.record).deleteTaskInfoOnDevice(taskIndex);
+    return code == rc::Ok
+               ? code
+               : failure(code, "CKSL8DevInfoMgmt::deleteTaskInfoOnDevice Failed to set template info on device");
+}
+
+// ---- where it uploads its files
+
+bool CKSL8DevInfoMgmt::isPMServerVpnTypeChanged(int vpnType) {
+    const std::lock_guard lock(m_xftpLock);
+    return std::exchange(m_vpnType, vpnType) != vpnType;
+}
+
+void CKSL8DevInfoMgmt::rememberUploadServer(const _StxFtpConfigInfo& settings) {
+    const std::lock_guard lock(m_xftpLock);
+    if (m_uploadServer.empty()) m_uploadServer = settings.strServerIP;
+}
+
+Result CKSL8DevInfoMgmt::handleXftpParaOnDevice(const K8Device& device, const _StxFtpConfigInfo& settings,
+                                                EnXftpOperation operation) {
+    CKSL8FtpMibTable table(device.session, device.record);
+    const u32 devId = device.record->ulDevId;
+    const int vpnType = setting("PM_SERVER_VPN_TYPE");
+    const std::string directory = "ftproot/" + bulk_statistics::uploadFolder("KSL", devId);
+    switch (operation) {
+    case EnXftpOperation::Add: return addUpload(table, devId, settings, directory, vpnType);
+    case EnXftpOperation::Update:
+        return table.updateFtpParameter(settings, directory, vpnType) == rc::Ok ? rc::Ok : rc::Failed;
+    case EnXftpOperation::Remove: break;
+    }
+    std::string server;
+    {
+        const std::lock_guard lock(m_xftpLock);
+        m_xftpSetTimes.erase(devId);
+        server = m_uploadServer;
+    }
+    if (const u32 code = table.DelUploadConfigOnDevice(server))
+        failure(code, "CKSL8DevInfoMgmt::Del Upload config on Device failed");
+    const u32 code = table.DelFtpInfoOnDevice(server);
+    return code == rc::Ok ? code : failure(code, "CKSL8DevInfoMgmt::Del FTP Info on Device failed");
+}
+
+Result CKSL8DevInfoMgmt::addUpload(CKSL8FtpMibTable& table, u32 devId, const _StxFtpConfigInfo& settings,
+                                   const std::string& directory, int vpnType) {
+    const refl::CDateTime settingsTime =
+        settings.varUpdateTime.isValid() ? settings.varUpdateTime : refl::CDateTime::Now();
+    const bool hasOtherVpn = isPMServerVpnTypeChanged(vpnType);
+    {
+        const std::lock_guard lock(m_xftpLock);
+        const auto last = m_xftpSetTimes.find(devId);
+        if (!hasOtherVpn && last != m_xftpSetTimes.end() && last->second >= settingsTime) return rc::Ok;
+    }
+    if (const u32 code = bulk_statistics::makeUploadFolder(settings, bulk_statistics::uploadFolder("KSL", devId)))
+        return code;
+    if (table.AddFtpInfoOnDevice(settings, directory, vpnType) != rc::Ok) { // it may stand there
+        LogProcess::Info("CKSL8DevInfoMgmt::Add FTP Info on Device failed");
+        if (const u32 code = table.updateFtpParameter(settings, directory, vpnType))
+            return failure(code, "CKSL8DevInfoMgmt:Update FTP Info failed");
+    }
+    if (table.AddUploadConfigOnDevice(settings) != rc::Ok)
+        if (const u32 code = table.UpdateUploadConfigOnDevice(settings))
+            return failure(code, "CKSL8DevInfoMgmt::Add Upload config on Device failed");
+    const std::lock_guard lock(m_xftpLock);
+    m_xftpSetTimes[devId] = settingsTime;
+    return rc::Ok;
+}
+
+} // namespace ksl8

@@ -1,0 +1,131 @@
+#include "adapters/ksl8/device_tasks.h"
+
+#include "adapter_registry/CDeviceInfoMgr.h"
+#include "adapters/ksl8/device_access.h"
+#include "adapters/ksl8/settings.h"
+#include "bulk_engine/entry/bulk_engine.h"
+#include "data_store/query.h"
+#include "pm_common/capabilities.h"
+#include "pm_common/database.h"
+#include "pm_common/failure.h"
+
+namespace ksl8 {
+
+using namespace CKSL8RouterAdapterCommonFunctions;
+
+namespace {
+
+DevicePtr findRecord(u32 devId) { // null: it is not known
+    DevicePtr device;
+    CDeviceInfoMgr::getInstance()->getDeviceInfo(devId, device);
+    return device;
+}
+
+// The collect task of a stored collection, as far as its key goes.
+stCollectionTask collectTaskOf(u32 devId, u32 indiGrpId, u32 period, EnCollectionType type, u32 tmplId) {
+    stCollectionTask task{.ulDevID = devId, .ulDevGranularity = period, .ulIndiGroupID = indiGrpId};
+    if (type != EnCollectionType::DataAndTca) task.enCollType = type;
+    if (const DevicePtr device = findRecord(devId))
+        if (const auto* attributes = bulkAttributes(*device, indiGrpId, period))
+            if (attributes->devGranularity != 0) task.ulDevGranularity = attributes->devGranularity;
+    _stPMCollectionInfo collection;
+    (type == EnCollectionType::Tca ? collection.uTCATmplID : collection.uTmplID) = tmplId;
+    task.lstCollection.push_back(std::make_shared<const _stPMCollectionInfo>(std::move(collection)));
+    return task;
+}
+
+} // namespace
+
+u32 CKSL8DevInfoMgmt::init() {
+    const std::lock_guard loading(m_loading);
+    if (m_isLoaded) return rc::Ok;
+    if (const u32 code = m_database.init()) return code;
+    if (setting("IS_MIMIC_PERSISTENT") != 1) {
+        if (const u32 code = getAllTaskInfo())
+            return failure(code, "Exiting CKSL8TaskMgmtInterface::::getAllTaskInfo(), No rows read");
+        if (const u32 code = getAllTaskToResourceInfo())
+            return failure(code, "Exiting CKSL8TaskMgmtInterface::::getAllTaskToResourceInfo(), No rows read");
+        if (const u32 code = m_database.getAllHostNameMapping())
+            return failure(code, "Exiting CKSL8TaskMgmtInterface::::getAllHostNameMapping(), No rows read");
+    }
+    m_isLoaded = true;
+    return rc::Ok;
+}
+
+u32 CKSL8DevInfoMgmt::getAllTaskInfo() {
+    u32 unknownGroup = rc::Ok;
+    const u32 code =
+        query("CKSL8DevInfoMgmtDAO::getAllTaskInfo__WrapSql", {},
+              [&](u32 devId, u32 indiGrpId, u32 granularity, u32 tmplId, std::string taskIndex) {
+                  stK8DevInfoKey key{devId, granularity, 0, tmplId, indiGrpId};
+                  if (const u32 failed = m_database.getResTypeIDByIndiGroupID(indiGrpId, key.ulCollectionType))
+                      unknownGroup = failed;
+                  else
+                      UpdtTaskInfo(key, taskIndex);
+              },
+              {.failed = {rc::QueryFailed, Say::Error, "fail in getAllTaskInfo__WrapSql."}});
+    return code != rc::Ok || unknownGroup == rc::Failed ? code : unknownGroup;
+}
+
+u32 CKSL8DevInfoMgmt::getAllTaskToResourceInfo() {
+    using Group = std::tuple<u32, u32, u32, int, u32>; // its collections have one task
+    Group last;
+    std::string taskOfLast;
+    u32 failed = rc::Ok;
+    const u32 code = query(
+        "CKSL8DevInfoMgmtDAO::getAllTaskToResourceInfo__WrapSql", {{"procId", kBulkCollectorProcess}},
+        [&](u32 devId, std::string taskIndex, u32 indiGrpId, u32 period, int type, u32 tmplId, std::string resId) {
+            const auto collectionType = static_cast<EnCollectionType>(type);
+            if (const Group group{devId, indiGrpId, period, type, tmplId}; group != last) {
+                last = group;
+                stK8DevInfoKey key;
+                const u32 found = keyOf(collectTaskOf(devId, indiGrpId, period, collectionType, tmplId), key);
+                if (found != rc::Ok && found != rc::Failed) failed = found;
+                taskOfLast = found == rc::Ok ? getTaskIndex(key) : "";
+            }
+            if (taskIndex == taskOfLast) m_users.add({indiGrpId, period, collectionType}, devId, taskIndex, {resId});
+        },
+        {.failed = {rc::QueryFailed, Say::Error, "fail in getAllTaskToResourceInfo__WrapSql."}});
+    return code != rc::Ok ? code : failed;
+}
+
+u32 CKSL8DevInfoMgmt::keyOf(const stCollectionTask& task, stK8DevInfoKey& key) {
+    key = {task.ulDevID, task.ulDevGranularity, 0, 0, task.ulIndiGroupID};
+    if (const u32 code = m_database.getResTypeIDByIndiGroupID(task.ulIndiGroupID, key.ulCollectionType)) return code;
+    if (task.lstCollection.empty()) return rc::Ok;
+    const _stPMCollectionInfo& first = *task.lstCollection.front();
+    if (task.enCollType != EnCollectionType::Data)
+        key.ulTmplID = first.uTCATmplID;
+    else if (const DevicePtr device = findRecord(task.ulDevID))
+        key.ulTmplID = getQLT5400TaskType(device->usDevTypeID, first.uTmplID);
+    return rc::Ok;
+}
+
+std::string CKSL8DevInfoMgmt::getTaskIndex(const stK8DevInfoKey& key) const {
+    const std::shared_lock lock(m_lock);
+    const auto found = m_tasks.find(key);
+    return found != m_tasks.end() ? found->second : "";
+}
+
+void CKSL8DevInfoMgmt::UpdtTaskInfo(const stK8DevInfoKey& key, const std::string& taskIndex) {
+    const std::lock_guard lock(m_lock);
+    m_tasks.emplace(key, taskIndex);
+}
+
+void CKSL8DevInfoMgmt::remove(const stK8DevInfoKey& key) {
+    const std::lock_guard lock(m_lock);
+    m_tasks.erase(key);
+}
+
+std::string CKSL8DevInfoMgmt::getTDTNameByDevID(u32 devId) {
+    const DevicePtr device = findRecord(devId);
+    const u16 type = device ? device->usDevTypeID : u16{0};
+    Cache<u16, std::string>::Ptr name;
+    m_tdtNames.get(type, name, [&](std::string& found) {
+        dao::CSqlSession session;
+        return static_cast<u32>(CPMSCommonDBUtility::getTDTNameByDeviceTypeID(type, found, session));
+    });
+    return name ? *name : "";
+}
+
+} // namespace ksl8

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "adapter_registry/row_users.h"
+#include "adapters/ksl8/database.h"
+#include "adapters/ksl8/device_access.h"
+#include "common/cache.h"
+
+namespace ksl8 {
+
+class CKSL8FtpMibTable;
+
+using ResourceUsers = RowUsers<std::string>; // by resource id: MIB indexes may change
+
+inline RowUser userOf(const _stPMCollectionInfo& collection) {
+    const structCollectionIndex& index = collection.oCollectionIndex;
+    return {index.ulIndiGroupID, index.ulGranularity, index.enColType};
+}
+
+enum class EnXftpOperation : u32 { Add = 1, Update = 2, Remove = 3 };
+
+// The statistics tasks on the devices, who needs them, and where the devices upload their files. A request holds
+// users().lockDevice() from its first look at a device's tasks to its end.
+class CKSL8DevInfoMgmt {
+public:
+    explicit CKSL8DevInfoMgmt(CKSL8DBInterface& database) : m_database(database) {}
+    u32 init(); // from the tables; repeated after a failure
+
+    CKSL8DBInterface& database() { return m_database; }
+    ResourceUsers& users() { return m_users; }
+
+    u32 keyOf(const stCollectionTask&, stK8DevInfoKey&);   // the only place where keys are made
+    std::string getTaskIndex(const stK8DevInfoKey&) const; // the task's name on the device; "": there is none
+    void UpdtTaskInfo(const stK8DevInfoKey&, const std::string& taskIndex);
+    void remove(const stK8DevInfoKey&);
+
+    std::string getTDTNameByDevID(u32 devId); // the device type's category
+
+    // ---- on the device
+
+    // The task's name there, or "". `result`: kDone, or kStandsAlready, which is as good; else kRefused.
+    std::string CreateTaskOnDevice(const K8Device&, const stK8DevInfoKey&, u32 templateId, int& result,
+                                   u32 realTimeId = 0);
+    Result deleteTaskInfoOnDevice(const K8Device&, const std::string& taskIndex);
+    // Where it uploads its files. Add writes what the device does not have yet; Remove goes by the remembered server.
+    Result handleXftpParaOnDevice(const K8Device&, const _StxFtpConfigInfo&, EnXftpOperation);
+
+    void rememberUploadServer(const _StxFtpConfigInfo&); // the first one stays
+
+private:
+    u32 getAllTaskInfo();
+    u32 getAllTaskToResourceInfo();
+    bool isPMServerVpnTypeChanged(int vpnType); // since the last question; also at the first one
+    Result addUpload(CKSL8FtpMibTable&, u32 devId, const _StxFtpConfigInfo&, const std::string& directory, int vpnType);
+
+    CKSL8DBInterface& m_database;
+    ResourceUsers m_users;
+    Cache<u16, std::string> m_tdtNames;
+
+    std::mutex m_loading;
+    bool m_isLoaded = false;
+    mutable std::shared_mutex m_lock;
+    std::map<stK8DevInfoKey, std::string> m_tasks;
+
+    std::mutex m_xftpLock;
+    std::map<u32, refl::CDateTime> m_xftpSetTimes; // of the settings that a device has
+    std::string m_uploadServer;
+    std::optional<int> m_vpnType;
+};
+
+} // namespace ksl8

@@ -1,0 +1,89 @@
+#include "adapters/ksl8/task_adapter.h"
+#include "pm_common/failure.h"
+#include "pm_common/inventory.h"
+
+#include <algorithm>
+#include <array>
+
+// What devices call the resources of a request.
+namespace ksl8 {
+
+namespace {
+
+constexpr u32 kTwamp = 7500;
+constexpr const char* kStoredNames = "PMS_TDT"; // in place of a category: the database knows them
+
+std::string tdtNameOf(int mainType, u32 resTypeId) { // "": the device's
+    constexpr std::array endToEnd{7340554, 7340558, 7340564};
+    constexpr std::array<u32, 3> ofQLT4400{691035, 691037, 691045};
+    if (std::ranges::count(endToEnd, mainType))
+        return std::ranges::count(ofQLT4400, resTypeId) ? "E2E_QLT4400" : "E2E_SC";
+    return mainType == 7200 || mainType == 7202 ? "OAM" : "";
+}
+
+std::string ownName(const _stPMCollectionInfo& collection, u32 resTypeId, bool isOam) { // "": others know it
+    if (resTypeId == kTwamp) return "TEST SESSION " + collection.oPMRes.strMibIndex + ", PRIORITY 0";
+    if (isOam)
+        for (const _stExtAttr& attribute : collection.lstExtAttr)
+            if (attribute.strKey == "sourceTestID") return attribute.strValue;
+    return "";
+}
+
+StHostName named(const StructResFilter& resource, std::string name) {
+    return {resource.resId, static_cast<u32>(resource.neId), resource.mainType, resource.subType, std::move(name)};
+}
+
+} // namespace
+
+void CKSL8RouterDeviceNormalTaskAdapter::handleFillHostObjMap(const CollectTaskSet& tasks) {
+    CKSL8DBInterface& database = m_tasks.database();
+    std::vector<StHostName> names;
+    std::set<std::pair<int, std::string>> seen;
+    std::map<std::pair<u32, std::string>, std::list<StructResFilter>> unnamed; // by resource type and category
+    for (const CollectTaskPtr& task : tasks) {
+        const u32 group = task->ulIndiGroupID;
+        const bool isOam = database.isTPOAMSupportedIndiGrp(group) || database.isIPOAMIndiGrpEnableType0(group);
+        u32 resTypeId = 0;
+        if (database.getResTypeIDByIndiGroupID(group, resTypeId) != rc::Ok) continue;
+        for (const CollectionPtr& collection : task->lstCollection) {
+            const _stPMCollectionResource& resource = collection->oPMRes;
+            if (!seen.insert({resource.nMainType, resource.strResID}).second) continue;
+            const StructResFilter filter{resource.nMainType, resource.nSubType, resource.strResID,
+                                         static_cast<int>(resource.uNeID)};
+            if (std::string own = ownName(*collection, resTypeId, isOam); !own.empty()) {
+                names.push_back(named(filter, std::move(own)));
+                continue;
+            }
+            std::string tdtName = isOam ? kStoredNames : tdtNameOf(resource.nMainType, resTypeId);
+            if (tdtName.empty()) tdtName = m_tasks.getTDTNameByDevID(resource.uNeID);
+            unnamed[{resTypeId, tdtName.empty() ? "Router" : tdtName}].push_back(filter);
+        }
+    }
+    for (const auto& [where, resources] : unnamed) {
+        std::map<std::string, std::string> found;
+        for (StResAttrPair& pair : askForNames(where.first, where.second, resources))
+            found.insert_or_assign(std::move(pair.resId), std::move(pair.attrValue));
+        for (const StructResFilter& resource : resources)
+            if (const auto name = found.find(resource.resId); name != found.end())
+                names.push_back(named(resource, name->second));
+    }
+    database.fillHostObjInfo(std::move(names));
+}
+
+std::list<StResAttrPair> CKSL8RouterDeviceNormalTaskAdapter::askForNames(u32 resTypeId, const std::string& tdtName,
+                                                                         const std::list<StructResFilter>& resources) {
+    constexpr int user = 10, hostObjectName = 1;
+    std::list<StResAttrPair> names;
+    if (tdtName == kStoredNames) {
+        CKSL8DBInterface::getHostNameForTPOAM(resources, names);
+        return names;
+    }
+    u32 realType = resTypeId;
+    m_tasks.database().getMutiInsTypeResTypeByIndiGrpID(resTypeId, realType);
+    const u32 code =
+        CLoadResourceCommonInterface::getResourceAttribute(realType, tdtName, user, resources, hostObjectName, names);
+    if (names.empty()) failure(code, "Get Object Name from Proxy failed");
+    return names;
+}
+
+} // namespace ksl8

@@ -1,0 +1,74 @@
+#include "adapters/ksl8/mib_tables.h"
+
+#include "adapter_registry/mib_object.h"
+#include "adapters/ksl8/device_access.h"
+#include "loggers/pms_logger.h"
+#include "pm_common/capabilities.h"
+#include "pm_common/failure.h"
+
+namespace ksl8 {
+
+using namespace bulk_statistics;
+
+// ---- tasks
+
+int CKSL8TaskMibTable::writeBulkTaskInfo() {
+    Pdu sent;
+    return sendLogged("DEV_COMMUN_ERROR:Set operation failed in CKSL8TaskMibTable::writeBulkTaskInfo", sent);
+}
+
+u32 CKSL8TaskMibTable::FillVBList(const stK8DevInfoKey& key, const std::string& name, u32, u32) {
+    constexpr int usual = 4;
+    const structBulkDevTypeAttr* const attributes =
+        CKSL8RouterAdapterCommonFunctions::bulkAttributes(*m_pStSnmpDeviceInfo, key.ulIndiGrpID, key.ulGranularity);
+    const int transferPeriod = !attributes ? usual
+                               : !key.ulGranularity
+                                   ? 0
+                                   : static_cast<int>(attributes->transferInterval / key.ulGranularity);
+    addTask(name, key.ulGranularity, transferPeriod);
+    CPMSLogger::writeLog({EnLogLevel::Info},
+                         "Creating Task:Set on Task Mib Table on Device,TASK_NAME  = %s TRANSFER_PERIOD = "
+                         "%d,GRANULARITY = %u",
+                         name.c_str(), transferPeriod, key.ulGranularity);
+    return rc::Ok;
+}
+
+int CKSL8TaskMibTable::AddTaskInfoOnDevice(const stK8DevInfoKey& key, const std::string& name, u32 templateId,
+                                           u32 realTimeId) {
+    if (FillVBList(key, name, templateId, realTimeId) != rc::Ok) {
+        LogProcess::Info("CKSL8TaskMibTable::AddTaskInfoOnDevice,Failed to fill VB List");
+        return kRefused;
+    }
+    const int result = writeBulkTaskInfo();
+    if (result == kDone) LogProcess::Info("Add task on device successfully.");
+    return result == kDone || result == kStandsAlready ? result : kRefused;
+}
+
+Result CKSL8TaskMibTable::deleteTaskInfoOnDevice(const std::string& name) {
+    addTaskStatus(name, kDestroy);
+    const int result = writeBulkTaskInfo();
+    return isAsWanted(result, kDestroy) ? u32{rc::Ok} : static_cast<u32>(result);
+}
+
+Result CKSL8TaskMibTable::getFile(const std::vector<StFile>& files, const std::string& serverAddress) {
+    std::string server = "PMS_" + serverAddress;
+    removeDots(server);
+    addFileList(server, files);
+    return static_cast<u32>(writeBulkTaskInfo());
+}
+
+// ---- resources
+
+int CKSL8ResourceMibTable::writeKsl8ResInfo(const std::string& task, u32 objectType, std::span<const std::string> names,
+                                            int rowStatus, int& refused) {
+    for (const std::string& name : names) addResource(task, objectType, name, rowStatus);
+    Pdu sent;
+    const int result =
+        sendLogged("DEV_COMMUN_ERROR:Set operation failed in CKSL8ResourceMibTable::writeKsl8ResInfo", sent);
+    refused = result == kDone
+                  ? -1
+                  : CKSL8RouterAdapterCommonFunctions::GetErrInfoOfBulkTaskFailed(*m_pStSnmpDeviceInfo, sent) - 1;
+    return result;
+}
+
+} // namespace ksl8

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "adapter_registry/adapter_interface.h"
+
+namespace ksl8 {
+
+// What a statistics task on a device is made for. Indicator groups that measure the same type of resources share one,
+// so the group is no part of the key.
+struct stK8DevInfoKey {
+    u32 ulDevID = 0, ulGranularity = 0; // its period on the device, in minutes
+    u32 ulCollectionType = 0;           // the resource type
+    u32 ulTmplID = 0;                   // task type of QLT5400 devices, or threshold template; 0: neither
+    u32 ulIndiGrpID = 0;                // that the task was made for
+    auto key() const { return std::tie(ulDevID, ulGranularity, ulCollectionType, ulTmplID); }
+    friend bool operator==(const stK8DevInfoKey& a, const stK8DevInfoKey& b) { return a.key() == b.key(); }
+    friend auto operator<=>(const stK8DevInfoKey& a, const stK8DevInfoKey& b) { return a.key() <=> b.key(); }
+};
+
+// SNMP results of devices, as the adapter tells them apart.
+enum DeviceResult : int { kDone = 0, kRefused = 5, kStandsAlready = 12 };
+
+enum class EnThresholdChange { Values = 2, Add = 3, Delete = 4 };
+
+// Collections that could not be set up, each with what the device said; kRefused where it said nothing in particular.
+using FailedCollections = std::map<CollectionPtr, int>;
+inline void addFailed(FailedCollections& failed, const CollectionList& collections, int result = kRefused) {
+    for (const CollectionPtr& collection : collections) failed.emplace(collection, result); // the first result counts
+}
+// Tells the caller, and the operator too. `whyNoDevice`: the device could not be used at all.
+void ConvertErrorCollecionToIndex(const FailedCollections&, CollectionErrorSet&, u32 whyNoDevice = rc::Ok);
+
+} // namespace ksl8

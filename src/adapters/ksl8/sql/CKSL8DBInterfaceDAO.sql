@@ -1,0 +1,68 @@
+-- name: loadIPOAMSupportedIndiGrps__WrapSql
+SELECT DISTINCT INDICATOR_GRP_ID, ENABLE_TYPE FROM {PMSDBName}.TDT_DEVICE_ENABLE_GROUP
+
+-- The groups of resource types that are several kinds of objects to the devices.
+-- name: loadDiffInstTypeIndiGrpID__WrapSql_1
+SELECT INDICATOR_GRP_ID, PMS_RES_TYPE_ID FROM {PMSDBName}.TDT_INDICATOR_GROUP
+ WHERE PMS_RES_TYPE_ID IN
+       (SELECT G.PMS_RES_TYPE_ID FROM {PMSDBName}.TDT_INDICATOR_GROUP G
+          JOIN {PMSDBName}.TDT_BULK_DEV_ATTR A ON A.INDICATOR_GRP_ID = G.INDICATOR_GRP_ID
+         WHERE A.HOST_OBJ_TYPE_ID <> 0
+         GROUP BY G.PMS_RES_TYPE_ID HAVING COUNT(DISTINCT A.HOST_OBJ_TYPE_ID) > 1)
+
+-- name: getResTypeIDByIndiGroupID__WrapSql
+SELECT PMS_RES_TYPE_ID FROM {PMSDBName}.TDT_INDICATOR_GROUP WHERE INDICATOR_GRP_ID = :indiGrpId
+
+-- name: isTmplTypeTCA__WrapSql
+SELECT TMPL_TYPE FROM {PMSDBName}.PMS_MONITOR_TEMPLATE WHERE MONITOR_TMPL_ID = :tmplId
+
+-- name: getSupportedIndicators__WrapSql
+SELECT DISTINCT INDICATOR_ID FROM {PMSDBName}.TDT_DEVICE_TYPE_INDICATOR
+ WHERE DEV_TYPE_ID = :devTypeId AND INDICATOR_ID IN (:indicatorIds...) AND FORMULA NOT IN ('', 'no_support')
+ ORDER BY INDICATOR_ID
+
+-- name: insertTaskInfo__WrapSql
+INSERT INTO {PMSDBName}.PMS_BULK_DEV_TASK (ADAPTER, NE_ID, TASK_INDEX, INDI_GRP, GRANULARITY, TMPL_ID, FTP_INDEX)
+VALUES ('ksl8', :devId, :taskIndex, :indiGrpId, :granularity, :tmplId, :nmsId)
+    ON CONFLICT (NE_ID, TASK_INDEX) DO NOTHING
+
+-- name: insertToResourceTable__WrapSql
+INSERT INTO {PMSDBName}.PMS_KSL8_RES_INFO (NE_ID, NE_TASK_TABLE_INDEX, MIB_INDEX, SUB_TYPE_ID, COLLECTION_TYPE)
+VALUES (:devId, :taskIndex, :mibIndexes, 0, :collectionType)
+    ON CONFLICT (NE_ID, NE_TASK_TABLE_INDEX, MIB_INDEX, COLLECTION_TYPE) DO NOTHING
+
+-- name: deleteFromResourceTable__WrapSql
+DELETE FROM {PMSDBName}.PMS_KSL8_RES_INFO
+ WHERE NE_ID = :devId AND NE_TASK_TABLE_INDEX = :taskIndex AND MIB_INDEX IN (:mibIndexes...)
+
+-- name: deleteTaskInfo__WrapSql
+DELETE FROM {PMSDBName}.PMS_KSL8_RES_INFO WHERE NE_ID = :devId AND NE_TASK_TABLE_INDEX = :taskIndex;
+DELETE FROM {PMSDBName}.PMS_BULK_DEV_TASK WHERE NE_ID = :devId AND TASK_INDEX = :taskIndex
+
+-- name: isLastTaskOnDevice__WrapSql
+SELECT COUNT(*) FROM {PMSDBName}.PMS_BULK_DEV_TASK WHERE ADAPTER = 'ksl8' AND NE_ID = :devId
+
+-- name: getAllHostNameMapping__WrapSql
+SELECT MAIN_TYPE_ID, RES_ID, HOST_NAME FROM {PMSDBName}.PMS_HOST_NAME
+
+-- name: insertHostNameToDBBatch__WrapSql
+INSERT INTO {PMSDBName}.PMS_HOST_NAME (RES_ID, NE_ID, MAIN_TYPE_ID, SUB_TYPE_ID, HOST_NAME)
+VALUES (:names.strResID, :names.ulDevID, :names.nMainType, :names.nSubType, :names.strHostName)
+    ON CONFLICT (RES_ID, NE_ID, MAIN_TYPE_ID, SUB_TYPE_ID) DO UPDATE SET HOST_NAME = excluded.HOST_NAME
+
+-- name: getHostObjNameFromDB__WrapSql
+SELECT HOST_NAME FROM {PMSDBName}.PMS_HOST_NAME WHERE RES_ID = :resId AND MAIN_TYPE_ID = :mainType
+
+-- name: getResIDFromHostObjNameDB__WrapSql
+SELECT RES_ID FROM {PMSDBName}.PMS_HOST_NAME
+ WHERE NE_ID = :devId AND MAIN_TYPE_ID = :mainType AND HOST_NAME = :hostName
+
+-- name: getHostNameForTPOAM__WrapSql
+SELECT RES_ID, HOST_NAME FROM {PMSDBName}.PMS_HOST_NAME WHERE RES_ID IN (:resIds...)
+
+-- name: getUniqueNMSIDFromDB__WrapSql
+SELECT ID_VALUE FROM {PMSDBName}.PMS_ID_VALUE WHERE ID_NAME = 'UniqueNMSId'
+
+-- name: insertUniqueNmsIdInDB__WrapSql
+INSERT INTO {PMSDBName}.PMS_ID_VALUE (ID_NAME, ID_VALUE) VALUES ('UniqueNMSId', :id)
+    ON CONFLICT (ID_NAME) DO UPDATE SET ID_VALUE = excluded.ID_VALUE

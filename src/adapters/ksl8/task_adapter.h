@@ -1,0 +1,58 @@
+#pragma once
+
+#include "adapters/ksl8/device_tasks.h"
+
+namespace ksl8 {
+
+// Collect tasks become statistics tasks on routers. Indicator groups that measure the same resources share one: a new
+// group writes only the resources that are missing, and takes away only those that no other one needs. An object serves
+// one request, whose tasks are all of one device.
+class CKSL8RouterDeviceNormalTaskAdapter {
+public:
+    explicit CKSL8RouterDeviceNormalTaskAdapter(CKSL8DevInfoMgmt& tasks) : m_tasks(tasks) {}
+    virtual ~CKSL8RouterDeviceNormalTaskAdapter() = default;
+
+    virtual u32 handleAddMOsRequest(const CollectTaskSet&, CollectionErrorSet&); // new collections, and resumed ones
+    // What a device does not remove stays recorded. With suspended collections it keeps their task, which may be empty.
+    Result handleDelMOsRequest(const CollectTaskSet&, bool suspended);
+    Result setFtpParameters(const stCollectionTask&, const _StxFtpConfigInfo&);
+
+protected:
+    virtual u32 handlePreCreateBulkTask(const StDeviceInfo&); // once a request: switches bulk statistics on
+    // Called for an indicator group that is new on the task. A failure takes its resources away again.
+    virtual u32 setThresholdForTCAInstance(const K8Device&, const std::string& /*taskIndex*/, const stCollectionTask&,
+                                           EnThresholdChange) {
+        return rc::Ok;
+    }
+
+    void handleFillHostObjMap(const CollectTaskSet&); // finds out what devices call the resources
+    // Adds resources to a task on the device, or takes them away: kCreateAndGo or kDestroy. Gives those that are done.
+    CollectionList SetResourceInfoOnDevice(const K8Device&, const std::string& taskIndex, const CollectionList&,
+                                           int rowStatus, FailedCollections&);
+    // The same by one row, which stands for all resources of a device.
+    CollectionList setAllResourceOnDevice(const K8Device&, const std::string& taskIndex, const CollectionList&,
+                                          int rowStatus, FailedCollections&);
+
+    CKSL8DevInfoMgmt& m_tasks;
+
+private:
+    std::list<StResAttrPair> askForNames(u32 resTypeId, const std::string& tdtName, const std::list<StructResFilter>&);
+
+    struct StSetup;
+    void add(const K8Device&, const stCollectionTask&, FailedCollections&);
+    int createTask(const K8Device&, StSetup&);
+    void writeResources(const K8Device&, StSetup&, FailedCollections&);
+    u32 keep(const K8Device&, const StSetup&);
+    void takeBack(const K8Device&, const StSetup&);
+    void setUpload(const K8Device&, const stCollectionTask&);
+
+    Result remove(const K8Device&, const stCollectionTask&, bool suspended);
+    Result removeTask(const K8Device&, const stK8DevInfoKey&, const std::string& taskIndex);
+
+    bool measuresAll(u32 indiGrpId) const { // of a device's resources, whichever are asked for
+        return m_tasks.database().isIPOAMIndiGrpEnableType1(indiGrpId) ||
+               m_tasks.database().isIPOAMIndiGrpEnableType0(indiGrpId);
+    }
+};
+
+} // namespace ksl8

@@ -1,0 +1,203 @@
+#include "adapters/bulk_statistics/bulk_statistics_mib.h"
+#include "adapters/ksl8/device_access.h"
+#include "adapters/ksl8/settings.h"
+#include "adapters/ksl8/task_adapter.h"
+#include "pm_common/database.h"
+#include "pm_common/failure.h"
+#include "pm_common/snmp_requests.h"
+
+#include <algorithm>
+
+namespace ksl8 {
+
+using namespace CKSL8RouterAdapterCommonFunctions;
+
+namespace {
+
+enum EnAbnormal : u32 { kDeviceFailed = 16, kNotSetUp = 19 }; // as operators are told
+
+void tellOperator(const std::list<StAbnormalInst>& abnormal) {
+    if (abnormal.empty()) return;
+    if (const u32 code = CPMSCommonFunctions::InsertAbnomalInstStatusTbl(abnormal))
+        failure(code, "Insert PMS_ABNORMAL_INST_STATUS failed.");
+}
+
+// TWAMP sessions have thresholds alone, or are not measured by devices at all.
+bool hasNoTask(const stCollectionTask& task, const stK8DevInfoKey& key) {
+    constexpr u32 twamp = 7500;
+    return key.ulCollectionType == twamp &&
+           (task.enCollType != EnCollectionType::Data || setting("PMS_TWAMP_SET_SOURCE_OR_DEST") == 2);
+}
+
+} // namespace
+
+void ConvertErrorCollecionToIndex(const FailedCollections& failed, CollectionErrorSet& errors, u32 whyNoDevice) {
+    std::list<StAbnormalInst> abnormal;
+    for (const auto& [collection, result] : failed) {
+        const u32 code = result == kRefused ? rc::DeviceRefused : rc::DeviceRefusedResource;
+        errors.insert({collection->oCollectionIndex, code});
+        abnormal.push_back(
+            {collection->oCollectionIndex, whyNoDevice ? kDeviceFailed : kNotSetUp, whyNoDevice ? whyNoDevice : code});
+    }
+    tellOperator(abnormal);
+}
+
+// What a request has done for one collect task.
+struct CKSL8RouterDeviceNormalTaskAdapter::StSetup {
+    const stCollectionTask& task;
+    stK8DevInfoKey key{};
+    std::string taskIndex{};
+    bool isNew = false;           // the task on the device
+    CollectionList written{};     // resources that it had not
+    CollectionList collections{}; // that have theirs now
+};
+
+u32 CKSL8RouterDeviceNormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+    if (tasks.empty())
+        return failure(rc::Failed, "CKSL8RouterDeviceNormalTaskAdapter::handleAddMOsRequest,             CollectTask "
+                                   "list received for creating task on device is empty");
+    if (setting("IS_MIMIC_PERSISTENT") != 1) handleFillHostObjMap(tasks);
+    for (const CollectTaskPtr& task : tasks) m_tasks.rememberUploadServer(task->oXFtpConfig);
+
+    FailedCollections failed;
+    const u32 devId = (*tasks.begin())->ulDevID;
+    const auto lock = m_tasks.users().lockDevice(devId);
+    const u32 code = withDevice(devId, [&](const K8Device& device) {
+        if (const u32 code = handlePreCreateBulkTask(*device.record))
+            return failure(code, "Failed to enable bulk functionality on device");
+        for (const CollectTaskPtr& task : tasks) add(device, *task, failed);
+        return u32{rc::Ok};
+    });
+    if (code != rc::Ok)
+        for (const CollectTaskPtr& task : tasks) addFailed(failed, task->lstCollection);
+    ConvertErrorCollecionToIndex(failed, errors, code);
+    return rc::Ok;
+}
+
+u32 CKSL8RouterDeviceNormalTaskAdapter::handlePreCreateBulkTask(const StDeviceInfo& device) {
+    const Oid enable(bulk_statistics::zxBulkStatEnable.oid);
+    Pdu asked, wanted;
+    asked += Vb(enable);
+    CPMSCommonFunctions::SetSecParamToPdu(&device, asked, nullptr);
+    int enabled = 2;
+    if (const u32 code = CPMSCommonFunctions::getValueFromDev(&device, asked, enabled))
+        return failure(code, "Get zxBulkStatEnable from Dev failed");
+    if (enabled == 1) return rc::Ok;
+    wanted += Vb(enable, std::int32_t(1));
+    CPMSCommonFunctions::SetSecParamToPdu(&device, wanted, nullptr);
+    const u32 code = CPMSCommonFunctions::setValueToDev(&device, wanted);
+    return code == rc::Ok ? code : failure(code, "Set zxBulkStatEnable to Dev failed");
+}
+
+// On the device first, then in the tables, then in memory.
+void CKSL8RouterDeviceNormalTaskAdapter::add(const K8Device& device, const stCollectionTask& task,
+                                             FailedCollections& failed) {
+    StSetup setup{task};
+    if (task.lstCollection.empty()) return;
+    if (m_tasks.keyOf(task, setup.key) != rc::Ok) return addFailed(failed, task.lstCollection);
+    if (hasNoTask(task, setup.key)) return;
+
+    setup.taskIndex = m_tasks.getTaskIndex(setup.key);
+    if (setup.taskIndex.empty()) {
+        const int result = createTask(device, setup);
+        if (result == kRefused) return addFailed(failed, task.lstCollection, result);
+        setup.isNew = true;
+    }
+    writeResources(device, setup, failed);
+    if (setup.collections.empty()) return takeBack(device, setup);
+    if (keep(device, setup) != rc::Ok) {
+        takeBack(device, setup);
+        return addFailed(failed, setup.collections);
+    }
+    setUpload(device, task);
+}
+
+int CKSL8RouterDeviceNormalTaskAdapter::createTask(const K8Device& device, StSetup& setup) {
+    const _stPMCollectionInfo& first = *setup.task.lstCollection.front();
+    if (getObjectTypeID(*device.record, setup.task.ulIndiGroupID) == 0) return kRefused;
+    int result = kRefused;
+    const u32 templateId = setup.task.enCollType == EnCollectionType::Data ? first.uTmplID : first.uTCATmplID;
+    const std::string name = m_tasks.CreateTaskOnDevice(device, setup.key, templateId, result);
+    if (result == kRefused)
+        failure(rc::Failed,
+                "CKSL8RouterDeviceNormalTaskAdapter::handleAddMOsRequest, Failed to create task info on device: " +
+                    std::to_string(setup.key.ulDevID));
+    else
+        setup.taskIndex = name;
+    return result;
+}
+
+void CKSL8RouterDeviceNormalTaskAdapter::writeResources(const K8Device& device, StSetup& setup,
+                                                        FailedCollections& failed) {
+    const ResourceUsers& users = m_tasks.users();
+    const u32 devId = setup.key.ulDevID;
+    const CollectionList& all = setup.task.lstCollection;
+    const bool isAll = measuresAll(setup.task.ulIndiGroupID);
+    FailedCollections refused;
+    const auto write = [&](const CollectionList& resources) {
+        const auto operation = isAll ? &CKSL8RouterDeviceNormalTaskAdapter::setAllResourceOnDevice
+                                     : &CKSL8RouterDeviceNormalTaskAdapter::SetResourceInfoOnDevice;
+        setup.written = (this->*operation)(device, setup.taskIndex, resources, kCreateAndGo, refused);
+    };
+    CollectionList missing;
+    std::ranges::copy_if(all, std::back_inserter(missing), [&](const CollectionPtr& collection) {
+        return !users.missing(devId, setup.taskIndex, {collection->oPMRes.strResID}).empty();
+    });
+    if (isAll && !users.groups(devId, setup.taskIndex).empty()) missing.clear();
+    if (!missing.empty()) write(missing);
+    if (!setup.isNew && !missing.empty() && setup.written.empty()) {
+        LogProcess::Info("RECREATE TASK ON DEVICE."); // which may have lost it
+        if (createTask(device, setup) == kDone) {
+            refused.clear();
+            write(all);
+        }
+    }
+    std::ranges::copy_if(all, std::back_inserter(setup.collections),
+                         [&](const CollectionPtr& collection) { return !refused.contains(collection); });
+    failed.merge(refused);
+}
+
+u32 CKSL8RouterDeviceNormalTaskAdapter::keep(const K8Device& device, const StSetup& setup) {
+    const stCollectionTask& task = setup.task;
+    ResourceUsers& users = m_tasks.users();
+    if (!users.groups(task.ulDevID, setup.taskIndex).contains(task.ulIndiGroupID))
+        if (const u32 code = setThresholdForTCAInstance(device, setup.taskIndex, task, EnThresholdChange::Add))
+            return code;
+    if (setting("IS_MIMIC_PERSISTENT") != 1) {
+        std::vector<std::string> mibIndexes;
+        for (const CollectionPtr& collection : setup.written) mibIndexes.push_back(collection->oPMRes.strMibIndex);
+        if (const u32 code = m_tasks.database().insertTaskInfo(setup.key, setup.taskIndex, task.enCollType, mibIndexes))
+            return failure(code, "Failed to insert Task and resource Info into DataBase");
+    }
+    m_tasks.UpdtTaskInfo(setup.key, setup.taskIndex);
+    for (const CollectionPtr& collection : setup.collections)
+        users.add(userOf(*collection), task.ulDevID, setup.taskIndex, {collection->oPMRes.strResID});
+    return rc::Ok;
+}
+
+void CKSL8RouterDeviceNormalTaskAdapter::takeBack(const K8Device& device, const StSetup& setup) {
+    FailedCollections left; // what else the device has of ours is found and taken over by the next attempt
+    if (setup.isNew) {
+        LogProcess::Warn("Need to remove error task in device.");
+        if (m_tasks.deleteTaskInfoOnDevice(device, setup.taskIndex) == rc::Ok) return;
+    }
+    if (measuresAll(setup.task.ulIndiGroupID))
+        setAllResourceOnDevice(device, setup.taskIndex, setup.written, kDestroy, left);
+    else
+        SetResourceInfoOnDevice(device, setup.taskIndex, setup.written, kDestroy, left);
+}
+
+// Without it the device measures, but its files don't arrive. The next collection on the device tries again.
+void CKSL8RouterDeviceNormalTaskAdapter::setUpload(const K8Device& device, const stCollectionTask& task) {
+    if (task.oXFtpConfig.strServerIP.empty())
+        return LogProcess::Warn("CKSL8RouterDeviceNormalTaskAdapter :: setFtpParameters No ftp parameters found");
+    const u32 code = m_tasks.handleXftpParaOnDevice(device, task.oXFtpConfig, EnXftpOperation::Add);
+    if (code == rc::Ok) return;
+    failure(code, "CKSL8RouterDeviceNormalTaskAdapter :: setFtpParameters handleXftpParaOnDevice failed");
+    std::list<StAbnormalInst> abnormal;
+    for (const CollectionPtr& collection : task.lstCollection)
+        abnormal.push_back({collection->oCollectionIndex, kDeviceFailed, code});
+    tellOperator(abnormal);
+}
+
+} // namespace ksl8

@@ -1,0 +1,77 @@
+#include "adapter_registry/mib_object.h"
+#include "adapters/ksl8/device_access.h"
+#include "adapters/ksl8/task_adapter.h"
+#include "pm_common/failure.h"
+
+#include <algorithm>
+
+namespace ksl8 {
+
+using namespace CKSL8RouterAdapterCommonFunctions;
+
+Result CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest(const CollectTaskSet& tasks, bool suspended) {
+    if (tasks.empty()) return rc::Ok;
+    for (const CollectTaskPtr& task : tasks) m_tasks.rememberUploadServer(task->oXFtpConfig);
+    const u32 devId = (*tasks.begin())->ulDevID;
+    const auto lock = m_tasks.users().lockDevice(devId);
+    return withDevice(devId, [&](const K8Device& device) {
+        u32 result = rc::Ok;
+        for (const CollectTaskPtr& task : tasks)
+            if (const u32 code = remove(device, *task, suspended))
+                result = failure(code, "Failed to delete task on Device");
+        return result;
+    });
+}
+
+// On the device first, then in the tables, then in memory.
+Result CKSL8RouterDeviceNormalTaskAdapter::remove(const K8Device& device, const stCollectionTask& task,
+                                                  bool suspended) {
+    stK8DevInfoKey key;
+    if (const u32 code = m_tasks.keyOf(task, key)) return code;
+    const std::string taskIndex = m_tasks.getTaskIndex(key);
+    if (taskIndex.empty()) {
+        LogProcess::Warn("Task does not exists");
+        return rc::Ok;
+    }
+    ResourceUsers& users = m_tasks.users();
+    CollectionList last; // whose resource nobody else needs
+    std::ranges::copy_if(task.lstCollection, std::back_inserter(last), [&](const CollectionPtr& collection) {
+        return !users.usedOnlyBy(userOf(*collection), key.ulDevID, taskIndex, {collection->oPMRes.strResID}).empty();
+    });
+    FailedCollections kept;
+    CollectionList gone = last;
+    if (!measuresAll(task.ulIndiGroupID))
+        gone = SetResourceInfoOnDevice(device, taskIndex, last, kDestroy, kept);
+    else if (users.count(key.ulDevID, taskIndex) == last.size())
+        gone = setAllResourceOnDevice(device, taskIndex, last, kDestroy, kept);
+    if (!kept.empty()) failure(rc::Failed, "deleteResourceInfoOnDevice Failed");
+
+    std::vector<std::string> mibIndexes;
+    for (const CollectionPtr& collection : gone) mibIndexes.push_back(collection->oPMRes.strMibIndex);
+    if (const u32 code = CKSL8DBInterface::deleteFromResourceTable(key.ulDevID, taskIndex, mibIndexes)) return code;
+    for (const CollectionPtr& collection : task.lstCollection)
+        if (!kept.contains(collection))
+            users.remove(userOf(*collection), key.ulDevID, taskIndex, {collection->oPMRes.strResID});
+    return suspended || !users.groups(key.ulDevID, taskIndex).empty() ? Result() : removeTask(device, key, taskIndex);
+}
+
+Result CKSL8RouterDeviceNormalTaskAdapter::removeTask(const K8Device& device, const stK8DevInfoKey& key,
+                                                      const std::string& taskIndex) {
+    if (m_tasks.deleteTaskInfoOnDevice(device, taskIndex) != rc::Ok) return rc::Ok; // it stays recorded
+    if (CKSL8DBInterface::isLastTaskOnDevice(key.ulDevID))
+        if (const u32 code = m_tasks.handleXftpParaOnDevice(device, {}, EnXftpOperation::Remove))
+            LogProcess::Warn("The device keeps its upload server: " + std::to_string(code));
+    if (const u32 code = CKSL8DBInterface::deleteTaskInfo(key.ulDevID, taskIndex)) return code;
+    m_tasks.remove(key);
+    return rc::Ok;
+}
+
+Result CKSL8RouterDeviceNormalTaskAdapter::setFtpParameters(const stCollectionTask& task,
+                                                            const _StxFtpConfigInfo& settings) {
+    const auto lock = m_tasks.users().lockDevice(task.ulDevID);
+    return withDevice(task.ulDevID, [&](const K8Device& device) -> u32 {
+        return m_tasks.handleXftpParaOnDevice(device, settings, EnXftpOperation::Update);
+    });
+}
+
+} // namespace ksl8

@@ -1,0 +1,61 @@
+#include "adapters/ksl8/database.h"
+#include "data_store/query.h"
+
+namespace ksl8 {
+
+namespace {
+
+Result codeOfWrite(const dao::CExecStatus& status, const std::string& what) {
+    const u32 code = codeOf(status);
+    if (code != rc::Ok) LogProcess::Error(code, what + ": " + status.GetErrText());
+    return code;
+}
+
+} // namespace
+
+Result CKSL8DBInterface::insertTaskInfo(const stK8DevInfoKey& key, const std::string& taskIndex,
+                                        EnCollectionType collectionType, const std::vector<std::string>& mibIndexes) {
+    const refl::CGnlClass params{{"devId", key.ulDevID},
+                                 {"taskIndex", taskIndex},
+                                 {"indiGrpId", key.ulIndiGrpID},
+                                 {"granularity", key.ulGranularity},
+                                 {"tmplId", key.ulTmplID},
+                                 {"nmsId", uniqueNmsId()},
+                                 {"collectionType", static_cast<int>(collectionType)},
+                                 {"mibIndexes", mibIndexes}};
+    dao::CSqlSession session;
+    dao::CTransaction transaction(session);
+    if (const u32 code = codeOfWrite(session.Insert("CKSL8DBInterfaceDAO::insertTaskInfo__WrapSql", params),
+                                     "CKSL8DBInterface::insertTaskInfo"))
+        return code;
+    if (!mibIndexes.empty())
+        if (const u32 code = codeOfWrite(session.Insert("CKSL8DBInterfaceDAO::insertToResourceTable__WrapSql", params),
+                                         "CKSL8DBInterface::insertToResourceTable"))
+            return code;
+    return codeOfWrite(transaction.Commit(), "CKSL8DBInterface::insertTaskInfo");
+}
+
+Result CKSL8DBInterface::deleteFromResourceTable(u32 devId, const std::string& taskIndex,
+                                                 const std::vector<std::string>& mibIndexes) {
+    if (mibIndexes.empty()) return rc::Ok;
+    dao::CSqlSession session;
+    return codeOfWrite(session.Delete("CKSL8DBInterfaceDAO::deleteFromResourceTable__WrapSql",
+                                      {{"devId", devId}, {"taskIndex", taskIndex}, {"mibIndexes", mibIndexes}}),
+                       "CKSL8DBInterface::deleteFromResourceTable");
+}
+
+Result CKSL8DBInterface::deleteTaskInfo(u32 devId, const std::string& taskIndex) {
+    dao::CSqlSession session;
+    return codeOfWrite(
+        session.Delete("CKSL8DBInterfaceDAO::deleteTaskInfo__WrapSql", {{"devId", devId}, {"taskIndex", taskIndex}}),
+        "Fail to delete Task info.");
+}
+
+bool CKSL8DBInterface::isLastTaskOnDevice(u32 devId) {
+    int tasks = 0;
+    return query("CKSL8DBInterfaceDAO::isLastTaskOnDevice__WrapSql", {{"devId", devId}},
+                 [&](int count) { tasks = count; }) == rc::Ok &&
+           tasks <= 1;
+}
+
+} // namespace ksl8
