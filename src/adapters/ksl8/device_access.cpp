@@ -1,6 +1,6 @@
 #include "adapters/ksl8/device_access.h"
 
-#include "adapter_registry/CDeviceInfoMgr.h"
+#include "adapter_registry/adapter_services.h"
 #include "dbgate/dbgate.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/capabilities.h"
@@ -10,17 +10,9 @@
 
 namespace ksl8::CKSL8RouterAdapterCommonFunctions {
 
-static u32 findDevice(u32 devId, DevicePtr& device) {
-    CDeviceInfoMgr& devices = *CDeviceInfoMgr::getInstance();
-    if (const u32 code = devices.getDeviceInfo(devId, device))
-        return failure(code, "Failed to get device information for DevID = " + std::to_string(devId));
-    if (device->stSnmpPara.iVersion == version3) devices.handleSNMPV3DeviceRegistration(*device);
-    return rc::Ok;
-}
-
 u32 withDevice(u32 devId, const std::function<u32(const K8Device&)>& work) {
     DevicePtr record;
-    if (const u32 code = findDevice(devId, record)) return code;
+    if (const u32 code = CDeviceAdapterProvidedUtil::findDevice(devId, record)) return code;
     int status = 0;
     PPSnmp session(status);
     if (status != 0) return failure(rc::NoSnmpSession, "Error in getting Snmp Engine SNMP++ Session Creation Failed");

@@ -11,11 +11,6 @@ class CKSL8FtpMibTable;
 
 using ResourceUsers = RowUsers<std::string>; // by resource id: MIB indexes may change
 
-inline RowUser userOf(const _stPMCollectionInfo& collection) {
-    const structCollectionIndex& index = collection.oCollectionIndex;
-    return {index.ulIndiGroupID, index.ulGranularity, index.enColType};
-}
-
 enum class EnXftpOperation : u32 { Add = 1, Update = 2, Remove = 3 };
 
 // The statistics tasks on the devices, who needs them, and where the devices upload their files. A request holds
