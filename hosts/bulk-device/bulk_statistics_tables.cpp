@@ -43,9 +43,10 @@ std::string takeName(std::string& index) {
 
 } // namespace
 
-BulkStatisticsTables::BulkStatisticsTables(std::string history, Uploads& uploads)
+BulkStatisticsTables::BulkStatisticsTables(std::string history, Oid refused, Uploads& uploads)
     : ObjectTree(kMibArc),
       m_history(std::move(history)),
+      m_refused(std::move(refused)),
       m_uploads(uploads) {
     put(Vb(Oid(zxBulkStatEnable.oid), std::int32_t(2)));
 }
@@ -53,6 +54,7 @@ BulkStatisticsTables::BulkStatisticsTables(std::string history, Uploads& uploads
 BulkStatisticsTables::Refusal BulkStatisticsTables::check(const std::vector<Vb>& set) const {
     for (std::size_t i = 0; i < set.size(); ++i) {
         const Oid& oid = set[i].get_oid();
+        if (m_refused.valid() && isBelow(oid, m_refused.get_printable())) return {WrongValue, i};
         if (oid == Oid(zxBulkStatEnable.oid) || isBelow(oid, kFileList)) continue;
         if (const MibObject* rowStatus = columnOf(oid, kRowStatuses)) {
             int status = 0;

@@ -6,8 +6,9 @@
 // The tables of bulk_statistics_mib.h as a device keeps them.
 class BulkStatisticsTables : public ObjectTree {
 public:
-    // In this folder its tasks' files lie, as a file server shows them; empty: nobody fetches them.
-    BulkStatisticsTables(std::string history, Uploads&);
+    // In the folder its tasks' files lie, as a file server shows them; empty: nobody fetches them. SETs of objects below
+    // the refused one fail.
+    BulkStatisticsTables(std::string history, Oid refused, Uploads&);
 
     void endOfPeriod(); // each task writes a file, and uploads it when its transfer period is over
 
@@ -21,5 +22,6 @@ private:
     void uploadList(const std::string& server, const std::string& files);
 
     const std::string m_history;
+    const Oid m_refused;
     Uploads& m_uploads;
 };

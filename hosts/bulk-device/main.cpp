@@ -87,8 +87,9 @@ void report(std::vector<Vb> upload, bool isV3) {
 
 void run(const Options& options, const std::string& directory) {
     Uploads uploads(uploadSettings(options, directory));
-    BulkFileTables tables({std::stoi(options.of("--rows", "20")), Oid(options.of("--refuse"))}, uploads);
-    BulkStatisticsTables named(options.of("--history"), uploads);
+    const Oid refused(options.of("--refuse"));
+    BulkFileTables tables({std::stoi(options.of("--rows", "20")), refused}, uploads);
+    BulkStatisticsTables named(options.of("--history"), refused, uploads);
     PlainObjects twampThresholds("1.3.6.1.4.1.32473.5.25.333"), megSwitches("1.3.6.1.4.1.32473.5.25.235");
     startAgent({options.of("--listen", "127.0.0.21:1161"), directory, configuration(options)},
                {&tables, &named, &twampThresholds, &megSwitches});

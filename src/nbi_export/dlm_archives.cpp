@@ -1,11 +1,11 @@
 #include "nbi_export/dlm_archives.h"
 
 #include "nbi_export/codes.h"
-#include "nbi_export/directories.h"
 #include "nbi_export/settings.h"
 #include "pm_common/failure.h"
 #include "pm_common/files.h"
 
+#include <algorithm>
 #include <filesystem>
 
 namespace fs = std::filesystem;
@@ -14,7 +14,7 @@ namespace nbi_export {
 
 namespace {
 
-std::string northbound() { return northboundDirectory(CPMSCommonFunctions::getKwtsConfigValue("BASE_DIR_SYS", "")); }
+std::string root() { return nbi::northboundDirectory(CPMSCommonFunctions::getKwtsConfigValue("BASE_DIR_SYS", "")); }
 
 template <class T> std::shared_ptr<T> shared() {
     static std::mutex lock;
@@ -45,7 +45,7 @@ bool pack(const std::string& archive, const std::vector<std::string>& directorie
     if (!files.empty()) {
         CPMSCommonFunctions::createDir(fs::path(archive).parent_path());
         if (CPMSCommonFunctions::addToTarGz(archive, files) != 0) return false;
-        changeFilePermissionAndOwner(archive);
+        nbi::changeFilePermissionAndOwner(archive);
     }
     std::error_code ignored;
     for (const std::string& file : files) fs::remove(file, ignored);
@@ -56,11 +56,16 @@ bool pack(const std::string& archive, const std::vector<std::string>& directorie
 
 } // namespace
 
+const char* modelGroup(const std::string& deviceType) {
+    constexpr std::string_view il2s[] = {"RH3200T", "RH3400-X17", "RH3400-X7", "RH3400-X15"};
+    return kModelGroups[std::ranges::find(il2s, deviceType) == std::end(il2s)];
+}
+
 // ---- archives made
 
 std::shared_ptr<CPMSDLMFileCompressor> CPMSDLMFileCompressor::getInstance() { return shared<CPMSDLMFileCompressor>(); }
 
-CPMSDLMFileCompressor::CPMSDLMFileCompressor() : m_archivePrefix(filePrefix()) {
+CPMSDLMFileCompressor::CPMSDLMFileCompressor() : m_archivePrefix(nbi::filePrefix()) {
     const StTimer times = timer(refl::CDateTime::Now());
     m_timer = CTimerHandlerTask::instance()->registerForTimer([this] { handle_timeout(refl::CDateTime::Now()); },
                                                               times.firstSeconds, times.intervalSeconds);
@@ -69,9 +74,9 @@ CPMSDLMFileCompressor::CPMSDLMFileCompressor() : m_archivePrefix(filePrefix()) {
 }
 
 CPMSDLMFileCompressor::StTimer CPMSDLMFileCompressor::timer(const refl::CDateTime& now) {
-    int interval = setting("PMS_NB_DLM_NBINTERFACE_TIMER_INTERVAL_MINS");
+    int interval = nbi::setting("PMS_NB_DLM_NBINTERFACE_TIMER_INTERVAL_MINS");
     interval = interval > 60 ? interval / 60 * 60 : std::max(interval / 15 * 15, 15);
-    int minute = setting("PMS_NB_DLM_GENERATE_DELAY_TIME_MINS");
+    int minute = nbi::setting("PMS_NB_DLM_GENERATE_DELAY_TIME_MINS");
     if (minute >= interval) minute = 50;
     return {(minute - now.As_tm().tm_min + 60) * 60L, interval * 60L}; // in the next hour
 }
@@ -112,18 +117,18 @@ std::shared_ptr<CPMSDLMDataFileDeleter> CPMSDLMDataFileDeleter::getInstance() {
 CPMSDLMDataFileDeleter::CPMSDLMDataFileDeleter()
     : m_timer([] {
           const std::tm now = refl::CDateTime::Now().As_tm();
-          const int hours = setting("PMS_NB_DLM_DELETION_TIMER_TIME") - now.tm_hour;
+          const int hours = nbi::setting("PMS_NB_DLM_DELETION_TIMER_TIME") - now.tm_hour;
           return CTimerHandlerTask::instance()->registerForTimer([] { handle_timeout(refl::CDateTime::Now()); },
                                                                  hours * 3600L - now.tm_min * 60 - now.tm_sec, 86400);
       }()) {}
 
 void CPMSDLMDataFileDeleter::handle_timeout(const refl::CDateTime& now) {
-    const int days = setting("PMS_NB_DLM_OLD_FILE_DELETION_DAYS_LIMIT");
+    const int days = nbi::setting("PMS_NB_DLM_OLD_FILE_DELETION_DAYS_LIMIT");
     const std::string firstKept = (now - std::chrono::hours(24) * days).AsString("%Y%m%d");
     for (const char* group : kModelGroups) {
-        const std::string directory = northbound() + "/" + group;
+        const std::string directory = root() + "/" + group;
         LogProcess::Debug("Deleting Files for directory ... " + directory);
-        for (const auto& [time, path] : archivesIn(directory)) {
+        for (const auto& [time, path] : nbi::archivesIn(directory)) {
             if (time >= firstKept) break;
             LogProcess::Debug("File to be delete: " + path);
             if (CPMSCommonFunctions::removePath(path) != 0) LogProcess::Warn("Delete file " + path + " Failed!");

@@ -6,6 +6,10 @@
 
 namespace nbi_export {
 
+// DLM files are staged in <northbound>/PMS_TEMP/<group>_SYS/<time>, and archived into <northbound>/<group>.
+inline constexpr const char* kModelGroups[] = {"IL2S", "DSLAM"};
+const char* modelGroup(const std::string& deviceType);
+
 // Both serve all DLM writers of the process, and end with the last of them.
 
 // Gathers finished DLM files in one archive for each hour and model group.

@@ -1,7 +1,6 @@
 #include "nbi_export/dlm_writer.h"
 
 #include "nbi_export/codes.h"
-#include "nbi_export/directories.h"
 #include "nbi_export/dlm_archives.h"
 #include "nbi_export/file_format.h"
 #include "nbi_export/settings.h"
@@ -10,10 +9,7 @@
 #include "pm_common/new_file.h"
 
 #include <atomic>
-#include <cerrno>
-#include <cstring>
 #include <filesystem>
-#include <mutex>
 
 namespace fs = std::filesystem;
 
@@ -26,7 +22,7 @@ std::atomic<bool> g_oldFoldersAreDone = false;
 struct DLMFile : CNBIFile {
     DLMFile(const std::string& path, const CNBIDataHandle& data)
         : file(path),
-          northbound(northboundDirectory(data.baseDir)),
+          northbound(nbi::northboundDirectory(data.baseDir)),
           archives(northbound + "/" + modelGroup(data.deviceType)),
           deviceName(data.deviceName) {}
 
@@ -42,7 +38,7 @@ struct DLMFile : CNBIFile {
 std::string createSYSDirectories(const std::string& northbound, const CNBIDataHandle& data) {
     const std::string group = modelGroup(data.deviceType);
     std::string folder = northbound + "/PMS_TEMP/" + group + "_SYS/" + data.collectionTime.AsString("%d_%m_%Y_%H_%M");
-    if (const int count = setting("DSL_FOLDER_COUNT"); count > 1 && group == "DSLAM")
+    if (const int count = nbi::setting("DSL_FOLDER_COUNT"); count > 1 && group == "DSLAM")
         folder += "/" + std::to_string(data.deviceId % count + 1);
     const int code = CPMSCommonFunctions::createDir(folder);
     if (code == 0) return folder;
@@ -50,38 +46,14 @@ std::string createSYSDirectories(const std::string& northbound, const CNBIDataHa
     return {};
 }
 
-// Removes the oldest archives of both groups.
-u32 handleOldTarFileDeletion(const std::string& northbound) {
-    LogProcess::Info("NO Disk space available ... We need to delete old Tar files");
-    const auto count = std::size_t(setting("NO_OF_TAR_FILES_TO_BE_DELETED_LOWDISK_SPACE"));
-    bool isAnyRemoved = false;
-    for (const char* group : kModelGroups) {
-        std::size_t removed = 0;
-        for (const auto& [time, path] : archivesIn(northbound + "/" + group)) {
-            if (removed++ == count) break;
-            if (CPMSCommonFunctions::removePath(path) != 0) continue;
-            LogProcess::Warn("File Deletion success FileName= " + path);
-            isAnyRemoved = true;
-        }
-    }
-    return isAnyRemoved ? u32(rc::Ok) : u32(rc::NoOldArchive);
-}
-
 // All of the text; on a full disk old archives give way to it.
 u32 write(DLMFile& open, std::string_view text) {
-    if (!open.isWhole) return rc::NoOldArchive;
-    if (open.file.append(text)) return rc::Ok;
-    static std::mutex makingRoom; // for one writer at a time: the others have it then, too
-    const std::lock_guard lock(makingRoom);
-    while (!open.file.append(text)) {
-        const int error = errno;
-        if ((error == ENOSPC || error == EDQUOT) && handleOldTarFileDeletion(open.northbound) == rc::Ok) continue;
-        open.isWhole = false;
-        failure(rc::NoSpaceLeft, open.file.path() + ": " + std::strerror(error) +
-                                     ". NO old File Found. No disk space available to create new files.");
-        return rc::NoOldArchive;
+    if (open.isWhole) {
+        std::vector<std::string> archives;
+        for (const std::string group : kModelGroups) archives.push_back(open.northbound + "/" + group);
+        open.isWhole = nbi::append(open.file, text, archives);
     }
-    return rc::Ok;
+    return open.isWhole ? u32(rc::Ok) : u32(rc::NoOldArchive);
 }
 
 // What an earlier process has staged is archived with the rest, and its folders go.
@@ -99,11 +71,12 @@ void handleOldDirDeletion(const std::string& northbound, CPMSDLMFileCompressor& 
 
 CPMSDLMFileWriter_R::CPMSDLMFileWriter_R(std::shared_ptr<CPMSDLMFileCompressor> compressor)
     : m_compressor(std::move(compressor)),
-      m_deleter(setting("PMS_NB_DLM_WHETHER_TO_DELETE_OLD_CSV_FILE") ? CPMSDLMDataFileDeleter::getInstance()
-                                                                     : nullptr) {}
+      m_deleter(nbi::setting("PMS_NB_DLM_WHETHER_TO_DELETE_OLD_CSV_FILE") ? CPMSDLMDataFileDeleter::getInstance()
+                                                                          : nullptr) {}
 
 NBIFilePtr CPMSDLMFileWriter_R::createHandle(const CNBIConfigData& config, const CNBIDataHandle& data, int) {
-    const std::string northbound = northboundDirectory(data.baseDir), folder = createSYSDirectories(northbound, data);
+    const std::string northbound = nbi::northboundDirectory(data.baseDir),
+                      folder = createSYSDirectories(northbound, data);
     if (folder.empty()) return {};
     if (!g_oldFoldersAreDone.exchange(true)) handleOldDirDeletion(northbound, *m_compressor);
 

@@ -1,6 +1,7 @@
 #include "nbi_export/file_format.h"
 
 #include "common/constants.h"
+#include "pm_common/nbi_format.h"
 #include "tracelog/tracelog.h"
 
 #include <algorithm>
@@ -19,27 +20,13 @@ const std::map<std::string, V>* layoutOf(const NBIFieldTable<V>& tables, EnNBFil
     return nullptr;
 }
 
-// The names by position. What has no valid position or no label is left out.
-std::vector<std::string> arranged(const std::map<std::string, StNBIField>& layout) {
-    std::vector<std::string> names(layout.size());
-    for (const auto& [name, field] : layout)
-        if (field.position >= 1 && std::size_t(field.position) <= names.size() && !field.label.empty())
-            names[std::size_t(field.position) - 1] = name;
-    return names;
-}
-
 } // namespace
 
 bool writeHeader(std::string& text, const CNBIConfigData& config, EnNBFileType type,
                  const std::map<std::string_view, std::string>& fields) {
     const auto* layout = layoutOf(config.mainHeaderFields, type, "Header");
     if (!layout) return false;
-    for (const std::string& name : arranged(*layout)) {
-        if (const auto field = fields.find(name); field != fields.end())
-            text += layout->at(name).label + "," + field->second;
-        text += "\n";
-    }
-    text += "\n";
+    appendHeader(text, *layout, fields);
     return true;
 }
 

@@ -1,7 +1,6 @@
 #include "nbi_export/kwts_writer.h"
 
 #include "nbi_export/codes.h"
-#include "nbi_export/directories.h"
 #include "nbi_export/old_folders.h"
 #include "nbi_export/settings.h"
 #include "pm_common/devices.h"
@@ -14,7 +13,7 @@ namespace nbi_export {
 
 namespace {
 
-std::string allDays() { return sharedDirectory() + "/nbiinterface"; }
+std::string allDays() { return nbi::sharedDirectory() + "/nbiinterface"; }
 
 std::string deviceType(int deviceId) {
     std::string name;

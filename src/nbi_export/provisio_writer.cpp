@@ -2,7 +2,6 @@
 
 #include "loggers/operation_log.h"
 #include "nbi_export/codes.h"
-#include "nbi_export/directories.h"
 #include "nbi_export/file_format.h"
 #include "nbi_export/settings.h"
 #include "pm_common/failure.h"
@@ -32,8 +31,8 @@ struct StProvisioFile {
 namespace {
 
 std::string createDir(const char* key) {
-    std::string directory = CPMSCommonFunctions::getKwtsConfigValueFromDB(kCore, key, "DEFAULT_DIR");
-    if (!isConfigured(directory)) directory = northboundDirectory("") + "/northbound/provisio";
+    std::string directory = CPMSCommonFunctions::getKwtsConfigValueFromDB(nbi::kCore, key, "DEFAULT_DIR");
+    if (!nbi::isConfigured(directory)) directory = nbi::northboundDirectory("") + "/northbound/provisio";
     if (const int code = CPMSCommonFunctions::createDirRec(directory); code != 0) {
         failure(u32(code), "Creation of this directory is not successful : " + directory);
         return {};
@@ -45,7 +44,7 @@ u32 zipAndRemoveCsvFile(const std::string& csv, const std::string& compressed) {
     if (CPMSCommonFunctions::runCommand(5, csv, "", "") != 0 ||
         CPMSCommonFunctions::movePath(csv + ".gz", compressed) != 0)
         return failure(rc::Failed, "Cannot compress " + csv);
-    changeFilePermissionAndOwner(compressed);
+    nbi::changeFilePermissionAndOwner(compressed);
     CLogInterface::writeOperationLog("rm -f " + csv + " from CProvisioFileWriter::zipAndRemoveCsvFile");
     return rc::Ok;
 }
@@ -87,7 +86,7 @@ std::shared_ptr<StProvisioFile> CProvisioFileWriter::current() {
 u32 CProvisioFileWriter::initialProcessing(const CNBIConfigData& config, const CNBIDataHandle& data) {
     const std::string directory = createDir("BASE_DIR_PROVISIO");
     if (directory.empty()) return rc::Failed;
-    const std::string name = filePrefix() + "_CM" + data.fileTime.AsString("_%d_%m_%Y_%H_%M");
+    const std::string name = nbi::filePrefix() + "_CM" + data.fileTime.AsString("_%d_%m_%Y_%H_%M");
     const std::string path = directory + "/" + name;
     if (CPMSCommonFunctions::isFileExists(path + ".csv") || CPMSCommonFunctions::isFileExists(path + ".gz")) {
         LogProcess::Warn("File already exists: " + path);
@@ -96,8 +95,8 @@ u32 CProvisioFileWriter::initialProcessing(const CNBIConfigData& config, const C
     std::string header;
     const bool hasFormat = writeHeader(header, config, EnNBFileType::Provisio,
                                        {{"FileName", name},
-                                        {"SupplierID", supplierId()},
-                                        {"EmsID", emsId()},
+                                        {"SupplierID", nbi::supplierId()},
+                                        {"EmsID", nbi::emsId()},
                                         {"FileVersionNum", "01"},
                                         {"FileCreationTime", refl::CDateTime::Now().AsString("%d%m%Y%H%M%S")}}) &&
                            writeBodyHeader(header, config, EnNBFileType::Provisio);

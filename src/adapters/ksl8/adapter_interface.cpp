@@ -1,13 +1,22 @@
 #include "adapters/ksl8/adapter_interface.h"
 
+#include "adapter_registry/CDeviceInfoMgr.h"
 #include "adapter_registry/adapter_services.h"
+#include "adapters/ksl8/packet_transport.h"
+#include "adapters/ksl8/real_time.h"
 #include "loggers/pms_logger.h"
+#include "pm_common/database.h"
 #include "pm_common/failure.h"
 
 namespace ksl8 {
 
 std::unique_ptr<CKSL8RouterDeviceNormalTaskAdapter>
-CKSL8DevTaskAdaptorFactory::getDeviceTaskAdaptor(CKSL8DevInfoMgmt& tasks, const stCollectionTask&) {
+CKSL8DevTaskAdaptorFactory::getDeviceTaskAdaptor(CKSL8DevInfoMgmt& tasks, const stCollectionTask& task) {
+    if (task.nOperType == stCollectionTask::RealTime) return std::make_unique<CKSL8RTPTaskAdapter>(tasks);
+    DevicePtr device;
+    CDeviceInfoMgr::getInstance()->getDeviceInfo(task.ulDevID, device);
+    if (device && CCommonDBInterface::isQLT5400DevType(device->usDevTypeID))
+        return std::make_unique<CKSL8PTNDeviceTaskAdapter>(tasks);
     return std::make_unique<CKSL8RouterDeviceNormalTaskAdapter>(tasks);
 }
 
@@ -26,8 +35,12 @@ u32 CKSL8AdapterInterface::DeleteConfigOnDevice(const CollectTaskSet& tasks, Col
     CollectTaskSet online;
     CDeviceAdapterProvidedUtil::checkDeviceStatusOfCollection(tasks, errors, online);
     if (online.empty()) return rc::Ok;
-    const u32 code =
-        CKSL8DevTaskAdaptorFactory::getDeviceTaskAdaptor(m_tasks, **online.begin())->handleDelMOsRequest(online, false);
+    const stCollectionTask& first = **online.begin();
+    u32 code = rc::Ok;
+    if (first.nOperType == stCollectionTask::RealTime)
+        CKSL8RTPTaskAdapter(m_tasks).handleDeleteTask(online, errors);
+    else
+        code = CKSL8DevTaskAdaptorFactory::getDeviceTaskAdaptor(m_tasks, first)->handleDelMOsRequest(online, false);
     CPMSLogger::writeLog({EnLogLevel::Info},
                          "DeleteConfigOnDevice, setColTask.size():%zu, setErrTasks.size():%zu, "
                          "ErrorCode:%u",
@@ -38,10 +51,22 @@ u32 CKSL8AdapterInterface::DeleteConfigOnDevice(const CollectTaskSet& tasks, Col
 u32 CKSL8AdapterInterface::ModifyConfigOnDevice(const CollectTaskPtr& task, EnTaskChange change,
                                                 const TaskChangeArgument& argument) {
     if (!task) return failure(rc::MissingRecord, "StCollectTask pointer is NULL");
+    CKSL8PTNDeviceTaskAdapter adapter(m_tasks);
     u32 code = rc::Failed;
-    if (const auto* settings = std::get_if<const _StxFtpConfigInfo*>(&argument);
-        settings && change == EnTaskChange::Ftp)
-        code = CKSL8RouterDeviceNormalTaskAdapter(m_tasks).setFtpParameters(*task, **settings);
+    switch (change) {
+    case EnTaskChange::Ftp:
+        if (const auto* settings = std::get_if<const _StxFtpConfigInfo*>(&argument))
+            code = adapter.setFtpParameters(*task, **settings);
+        break;
+    case EnTaskChange::AddIndicators: code = adapter.handleChangeOIDRequest(*task, EnThresholdChange::Add); break;
+    case EnTaskChange::RemoveIndicators: code = adapter.handleChangeOIDRequest(*task, EnThresholdChange::Delete); break;
+    case EnTaskChange::Thresholds: code = adapter.handleChangeTCARequest(*task); break;
+    case EnTaskChange::CustomPeriod:
+        if (const u32* period = std::get_if<u32>(&argument))
+            code = adapter.handleModifyCustPeriodOnDefTask(*task, *period);
+        break;
+    case EnTaskChange::Plan: break;
+    }
     CPMSLogger::writeLog({EnLogLevel::Info}, "ModifyConfigOnDevice, OperType:%u, DevID:%u, IndiGrpID:%u, ErrorCode:%u",
                          static_cast<u32>(change), task->ulDevID, task->ulIndiGroupID, code);
     return code;

@@ -1,6 +1,6 @@
 #include "adapters/ksl8/device_access.h"
 #include "adapters/ksl8/device_tasks.h"
-#include "adapters/ksl8/mib_tables.h"
+#include "adapters/ksl8/qlt5400_tasks.h"
 #include "adapters/ksl8/settings.h"
 #include "adapters/ksl8/upload_table.h"
 #include "common/constants.h"
@@ -21,7 +21,13 @@ std::string CKSL8DevInfoMgmt::CreateTaskOnDevice(const K8Device& device, const s
         return {};
     }
     const std::string name = getTaskName(key, m_database.uniqueNmsId(), realTimeId);
-    result = CKSL8TaskMibTable(device.session, device.record).AddTaskInfoOnDevice(key, name, templateId, realTimeId);
+    const bool hasTaskTypes = CCommonDBInterface::isQLT5400DevType(device.record->usDevTypeID) ||
+                              CCommonDBInterface::isRouterRMONSDHFeature(key.ulIndiGrpID);
+    result =
+        hasTaskTypes
+            ? CKSL8QLT5400TaskMibTable(device.session, device.record)
+                  .AddTaskInfoOnDevice(key, name, templateId, realTimeId)
+            : CKSL8TaskMibTable(device.session, device.record).AddTaskInfoOnDevice(key, name, templateId, realTimeId);
     if (result != kRefused) return name;
     LogProcess::Info("CKSL8DevInfoMgmt::CreateTaskOnDevice, Failed to set Task info on device");
     return {};

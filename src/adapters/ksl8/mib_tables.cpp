@@ -17,19 +17,21 @@ int CKSL8TaskMibTable::writeBulkTaskInfo() {
     return sendLogged("DEV_COMMUN_ERROR:Set operation failed in CKSL8TaskMibTable::writeBulkTaskInfo", sent);
 }
 
-u32 CKSL8TaskMibTable::FillVBList(const stK8DevInfoKey& key, const std::string& name, u32, u32) {
+int CKSL8TaskMibTable::transferPeriod(const stK8DevInfoKey& key) const {
     constexpr int usual = 4;
     const structBulkDevTypeAttr* const attributes =
         CKSL8RouterAdapterCommonFunctions::bulkAttributes(*m_pStSnmpDeviceInfo, key.ulIndiGrpID, key.ulGranularity);
-    const int transferPeriod = !attributes ? usual
-                               : !key.ulGranularity
-                                   ? 0
-                                   : static_cast<int>(attributes->transferInterval / key.ulGranularity);
-    addTask(name, key.ulGranularity, transferPeriod);
+    if (!attributes) return usual;
+    return key.ulGranularity == 0 ? 0 : static_cast<int>(attributes->transferInterval / key.ulGranularity);
+}
+
+u32 CKSL8TaskMibTable::FillVBList(const stK8DevInfoKey& key, const std::string& name, u32, u32) {
+    const int period = transferPeriod(key);
+    addTask(name, key.ulGranularity, period);
     CPMSLogger::writeLog({EnLogLevel::Info},
                          "Creating Task:Set on Task Mib Table on Device,TASK_NAME  = %s TRANSFER_PERIOD = "
                          "%d,GRANULARITY = %u",
-                         name.c_str(), transferPeriod, key.ulGranularity);
+                         name.c_str(), period, key.ulGranularity);
     return rc::Ok;
 }
 

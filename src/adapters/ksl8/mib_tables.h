@@ -20,7 +20,8 @@ public:
 protected:
     // The row's bindings. A failure: nothing is sent.
     virtual u32 FillVBList(const stK8DevInfoKey&, const std::string& name, u32 templateId, u32 realTimeId);
-    int writeBulkTaskInfo(); // the raw result, logged
+    int transferPeriod(const stK8DevInfoKey&) const; // files are uploaded every so many periods
+    int writeBulkTaskInfo();                         // the raw result, logged
 };
 
 class CKSL8ResourceMibTable : public bulk_statistics::StatisticsTable {

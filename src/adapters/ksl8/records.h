@@ -26,7 +26,8 @@ using FailedCollections = std::map<CollectionPtr, int>;
 inline void addFailed(FailedCollections& failed, const CollectionList& collections, int result = kRefused) {
     for (const CollectionPtr& collection : collections) failed.emplace(collection, result); // the first result counts
 }
-// Tells the caller, and the operator too. `whyNoDevice`: the device could not be used at all.
+void FillErrorCollecionToIndex(const FailedCollections&, CollectionErrorSet&); // tells the caller
+// Tells the operator too. `whyNoDevice`: the device could not be used at all.
 void ConvertErrorCollecionToIndex(const FailedCollections&, CollectionErrorSet&, u32 whyNoDevice = rc::Ok);
 
 } // namespace ksl8

@@ -55,4 +55,7 @@ private:
     }
 };
 
+// Microwave devices are set up in the same way: the tables find the NE channel by themselves.
+using CKSL8KWBDeviceTaskAdapter = CKSL8RouterDeviceNormalTaskAdapter;
+
 } // namespace ksl8

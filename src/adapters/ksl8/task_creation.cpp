@@ -31,15 +31,21 @@ bool hasNoTask(const stCollectionTask& task, const stK8DevInfoKey& key) {
 
 } // namespace
 
+void FillErrorCollecionToIndex(const FailedCollections& failed, CollectionErrorSet& errors) {
+    for (const auto& [collection, result] : failed)
+        errors.insert(
+            {collection->oCollectionIndex, result == kRefused ? rc::DeviceRefused : rc::DeviceRefusedResource});
+}
+
 void ConvertErrorCollecionToIndex(const FailedCollections& failed, CollectionErrorSet& errors, u32 whyNoDevice) {
+    CollectionErrorSet found;
+    FillErrorCollecionToIndex(failed, found);
     std::list<StAbnormalInst> abnormal;
-    for (const auto& [collection, result] : failed) {
-        const u32 code = result == kRefused ? rc::DeviceRefused : rc::DeviceRefusedResource;
-        errors.insert({collection->oCollectionIndex, code});
-        abnormal.push_back(
-            {collection->oCollectionIndex, whyNoDevice ? kDeviceFailed : kNotSetUp, whyNoDevice ? whyNoDevice : code});
-    }
+    for (const _StCollectionError& error : found)
+        abnormal.push_back({error.oCollectionIndex, whyNoDevice ? kDeviceFailed : kNotSetUp,
+                            whyNoDevice ? whyNoDevice : error.ulErrCode});
     tellOperator(abnormal);
+    errors.merge(found);
 }
 
 // What a request has done for one collect task.

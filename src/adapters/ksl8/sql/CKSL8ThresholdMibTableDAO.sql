@@ -1,0 +1,2 @@
+-- name: getSessionIDForTwamp__WrapSql
+SELECT SESSION_ID FROM {PMSDBName}.PMS_TWAMP_SESSION WHERE RES_ID = :ResID

@@ -1,0 +1,241 @@
+// Devices that are not plain routers: packet transport, microwave, and real-time sessions on both.
+#include "k8_fixture.h"
+
+#include "adapter_registry/CDevTable.h"
+#include "outside-services/stand_ins/stand_ins.h"
+#include "snmp/testing/agent.h"
+
+#include <fstream>
+
+using namespace ksl8;
+namespace mib = bulk_statistics;
+
+namespace {
+
+// Device 12 is of the QLT5400 model. Template 2 has thresholds alone; indicators 1001 and 1002 are 7 and 8 there.
+class PacketTransport : public K8 {
+protected:
+    PacketTransport() {
+        installation.run(R"(
+            UPDATE TDT_DEVICE_TYPE SET IS_QLT5400 = 1;
+            UPDATE TDT_INDICATOR_GROUP SET TASK_TYPE = 7;
+            INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE) VALUES (2, 100, 1);
+            INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID)
+                VALUES (2, 100, 7, 1001), (2, 100, 7, 1002))");
+        std::filesystem::create_directories((installation.root / kIndicatorFile).parent_path());
+        std::ofstream(installation.root / kIndicatorFile) << R"(<A><B><CFG IndID=" 7 " Value="1001"/></B>
+            <CFG IndID="8" Value="1002"/><CFG IndID="9" Value="1002"/><CFG Value="1003"/></A>)";
+        restart();
+    }
+    static std::shared_ptr<stCollectionTask> thresholdTask(std::vector<StTaskThreshold> thresholds) {
+        auto made = task(7, 1, 2);
+        made->enCollType = EnCollectionType::Tca;
+        made->lstThreshold = std::move(thresholds);
+        for (CollectionPtr& collection : made->lstCollection) {
+            auto copy = std::make_shared<_stPMCollectionInfo>(*collection);
+            copy->uTmplID = 0;
+            copy->uTCATmplID = 2;
+            copy->oCollectionIndex.enColType = EnCollectionType::Tca;
+            collection = std::move(copy);
+        }
+        for (const u32 id : {1001u, 1002u}) {
+            StructIndicatorInfo indicator;
+            indicator.ulIndicatorID = id;
+            indicator.strUnit = id == 1002 ? "%" : "octet/s";
+            made->vecIndicator.push_back(std::make_shared<const StructIndicatorInfo>(indicator));
+        }
+        return made;
+    }
+    // "7.1: 5 4, …": indicator, 1 for an upper threshold, first and second value.
+    static std::string thresholds(const std::string& task = kThresholdTask) {
+        std::string text;
+        const auto low = column(mib::kThresholdFirstLow), second = column(mib::kThresholdSecondLow);
+        for (std::size_t i = 0; i < low.size() && i < second.size(); ++i) {
+            const std::string row = low[i].get_printable_oid().substr(mib::kThresholdFirstLow.oid.size() + 1),
+                              own = CPMSCommonFunctions::EncodeAscii(task) + ".12.";
+            if (row.starts_with(own))
+                text += row.substr(own.size()) + ": " + low[i].get_printable_value() + ' ' +
+                        second[i].get_printable_value() + ", ";
+        }
+        return text;
+    }
+    static std::string value(const MibObject& object, const std::string& task) {
+        const std::string oid = std::string(object) + '.' + CPMSCommonFunctions::EncodeAscii(task);
+        for (const Vb& cell : column(object))
+            if (cell.get_printable_oid() == oid) return cell.get_printable_value();
+        return "";
+    }
+
+    static constexpr const char *kThresholdTask = "n123_g15_i100_t2",
+                                *kIndicatorFile = "etc/oss_cfg/pms/qzw/revadi/conf/IndicatorCfg.xml";
+};
+
+} // namespace
+
+TEST_F(PacketTransport, ThresholdsFollowTheirTemplate) {
+    const ManagedDevice device(installation);
+    const auto first = thresholdTask({{1001, true, 5, 4}, {1001, false, 1, 2}, {1002, true, 0.5, 0.3}});
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({first}, errors), rc::Ok);
+    EXPECT_EQ(value(mib::kTaskType, kThresholdTask), "7");
+    EXPECT_EQ(value(mib::kTaskRecordFile, kThresholdTask), "2") << "no files";
+    EXPECT_EQ(value(mib::kTaskPeriod, kThresholdTask), "");
+    EXPECT_EQ(thresholds(), "7.1: 5 4, 7.2: 1 2, 8.1: 50 30, ");
+
+    const auto change = [&](EnTaskChange kind, std::vector<StTaskThreshold> changed) {
+        return adapter->ModifyConfigOnDevice(thresholdTask(std::move(changed)), kind, {});
+    };
+    EXPECT_EQ(change(EnTaskChange::Thresholds, {{1001, true, 6, 5}, {1002, false, 0.1, 0.2}}), rc::Ok);
+    EXPECT_EQ(thresholds(), "7.1: 6 5, 7.2: 1 2, 8.1: 50 30, 8.2: 10 20, ") << "one changed, one new";
+    EXPECT_EQ(change(EnTaskChange::RemoveIndicators, {{1002, true}, {1002, false}}), rc::Ok);
+    EXPECT_EQ(thresholds(), "7.1: 6 5, 7.2: 1 2, ");
+    EXPECT_EQ(change(EnTaskChange::RemoveIndicators, {{1002, true}}), rc::Ok) << "it is gone already";
+    EXPECT_EQ(change(EnTaskChange::AddIndicators, {{1002, true, 0.7, 0.6}, {1001, true, 9, 8}}), rc::Ok);
+    EXPECT_EQ(thresholds(), "7.1: 9 8, 7.2: 1 2, 8.1: 70 60, ") << "one stood there with other values";
+    EXPECT_EQ(change(EnTaskChange::Plan, {}), rc::Failed);
+
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({first}, errors), rc::Ok);
+    EXPECT_EQ(thresholds(), "");
+    EXPECT_EQ(change(EnTaskChange::Thresholds, {{1001, true, 6, 5}}), rc::Failed) << "no such task";
+    EXPECT_TRUE(errors.empty());
+}
+
+// More thresholds than one request holds, one of them refused: the device has all others.
+TEST_F(PacketTransport, OneRefusedThresholdTakesNoOtherAlong) {
+    installation.run(R"(
+        WITH RECURSIVE IDS(I) AS (SELECT 3000 UNION ALL SELECT I + 1 FROM IDS WHERE I < 3084)
+        INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA)
+            SELECT 100, I, 2, 7, '1@' FROM IDS)");
+    std::ofstream file(installation.root / kIndicatorFile);
+    std::vector<StTaskThreshold> many;
+    file << "<CFGS>";
+    for (u32 id = 3000; id < 3085; ++id) {
+        many.push_back({id, true, 2, 1});
+        file << "<CFG IndID='" << id - 2999 << "' Value='" << id << "'/>";
+    }
+    file << "</CFGS>";
+    file.close();
+    restart();
+    const auto row = [](int number) {
+        return std::string(mib::kThresholdRowStatus) + '.' + CPMSCommonFunctions::EncodeAscii(kThresholdTask) + ".12." +
+               std::to_string(number) + ".1";
+    };
+    {
+        const ManagedDevice device(installation, "--refuse " + row(50));
+        EXPECT_EQ(adapter->ApplyConfigOnDevice({thresholdTask(many)}, errors), rc::Ok);
+        EXPECT_EQ(column(mib::kThresholdRowStatus).size(), 84u);
+        EXPECT_EQ(adapter->DeleteConfigOnDevice({thresholdTask(many)}, errors), rc::Ok);
+    }
+    const ManagedDevice device(installation, "--refuse " + std::string(mib::kThresholdRowStatus));
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({thresholdTask(many)}, errors), rc::Failed) << "none is there";
+    EXPECT_EQ(errors.size(), 2u);
+    EXPECT_EQ(taskNames(), "");
+    EXPECT_EQ(stored(), "0 0");
+}
+
+TEST_F(PacketTransport, SessionsHaveThresholdsOfTheirOwn) {
+    installation.run(R"(
+        INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME) VALUES (9, 7500, 'TWAMP');
+        INSERT INTO PMS_TWAMP_SESSION VALUES ('NE=12,PORT=1', 101), ('NE=12,PORT=2', 102))");
+    const ManagedDevice device(installation);
+    const auto change = [&](std::vector<StTaskThreshold> thresholds) {
+        const auto sessions = thresholdTask(std::move(thresholds));
+        sessions->ulIndiGroupID = 9;
+        return adapter->ModifyConfigOnDevice(sessions, EnTaskChange::AddIndicators, {});
+    };
+    EXPECT_EQ(change({{1, true, 9, 9}, {19867, true, 7.9, 1e12}, {19860, false, 8, 8}, {19860, true, 3, -1}}), rc::Ok);
+    std::string rows;
+    for (const Vb& cell : column("1.3.6.1.4.1.32473.5.25.333.1.1"))
+        rows += cell.get_printable_oid().substr(31) + '=' + cell.get_printable_value() + ' ';
+    EXPECT_EQ(rows, "10.1.2.101=3 10.1.2.102=3 10.1.3.101=-1 10.1.3.102=-1 10.1.99.101=4 10.1.99.102=4 "
+                    "12.1.2.101=7 12.1.2.102=7 12.1.3.101=2147483647 12.1.3.102=2147483647 12.1.99.101=4 "
+                    "12.1.99.102=4 ");
+    installation.run("DELETE FROM PMS_TWAMP_SESSION WHERE SESSION_ID = 102");
+    EXPECT_EQ(change({{19860, true, 3, -1}}), rc::Failed);
+}
+
+// What the device measures by itself follows the length of custom periods.
+TEST_F(PacketTransport, CustomPeriodsReachTheDevicesOwnTasks) {
+    const ManagedDevice device(installation);
+    int status = 0;
+    PPSnmp session(status);
+    CDevTable table(session, ManagedDevice::record());
+    const std::string own = "mon_modifiablecycle_second";
+    table.addToVBList(mib::kTaskRowStatus, CPMSCommonFunctions::EncodeAscii(own), std::int32_t(kCreateAndGo));
+    ASSERT_EQ(table.write(), rc::Ok);
+    const auto changed = task(7, 1, 1);
+    changed->ulDevGranularity = 30;
+    for (const u32 period : {1u, 2u})
+        EXPECT_EQ(adapter->ModifyConfigOnDevice(changed, EnTaskChange::CustomPeriod, period), rc::Ok) << period;
+    EXPECT_EQ(value(mib::kTaskPeriod, own), "1800");
+    EXPECT_EQ(taskNames(), own + ' ') << "the other one is not made";
+    EXPECT_EQ(adapter->ModifyConfigOnDevice(changed, EnTaskChange::CustomPeriod, 3u), rc::Failed);
+}
+
+// ---- real-time sessions
+
+namespace {
+
+std::shared_ptr<stCollectionTask> realTime(std::shared_ptr<stCollectionTask> task, int session) {
+    task->nOperType = stCollectionTask::RealTime;
+    task->ulDevGranularity = 0;
+    for (CollectionPtr& collection : task->lstCollection) {
+        auto copy = std::make_shared<_stPMCollectionInfo>(*collection);
+        copy->lstExtAttr = {{"CLIENT_SESSION_ID", std::to_string(session)}};
+        collection = std::move(copy);
+    }
+    return task;
+}
+
+} // namespace
+
+TEST_F(PacketTransport, SessionsRunBesideOrdinaryTasks) {
+    const ManagedDevice device(installation, "--refuse " + rowOf("P9", "rtp_43"));
+    const auto ordinary = task(7, 1, 3);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({ordinary}, errors), rc::Ok);
+    const std::string name = "n123_g15_i100_t7";
+    EXPECT_EQ(value(mib::kTaskPeriod, name), "900");
+    EXPECT_EQ(value(mib::kTaskGranularity, name), "0");
+    EXPECT_EQ(value(mib::kTaskTransfer, name), "1");
+
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({realTime(task(7, 2, 2), 42), realTime(task(8, 4, 4), 42)}, errors), rc::Ok);
+    EXPECT_EQ(measured("rtp_42"), (std::set<std::string>{"P2", "P4"}));
+    EXPECT_EQ(value(mib::kTaskType, "rtp_42"), "8");
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({realTime(task(7, 9, 9), 43)}, errors), rc::Failed);
+    EXPECT_EQ(errors.size(), 1u);
+    EXPECT_EQ(taskNames(), "rtp_42 " + name + ' ') << "nothing to measure";
+    EXPECT_EQ(stored(), "3 1") << "sessions are not stored";
+
+    errors.clear();
+    restart();
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({realTime(task(0, 1, 1), 42)}, errors), rc::Ok);
+    EXPECT_EQ(taskNames(), name + ' ');
+    EXPECT_EQ(measured(name).size(), 3u);
+    EXPECT_TRUE(errors.empty());
+}
+
+TEST_F(K8, RoutersHaveNoRealTimeSessions) {
+    const ManagedDevice device(installation);
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({realTime(task(7, 1, 2), 42)}, errors), rc::Failed);
+    EXPECT_EQ(errors.size(), 2u);
+    EXPECT_EQ(taskNames(), "");
+}
+
+// ---- microwave: the NE manager alone reaches the device
+
+TEST_F(K8, MicrowaveDevicesAreReachedOverTheNeChannel) {
+    installation.run("INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (100, 2)");
+    const ManagedDevice device(installation);
+    const auto ports = task(7, 1, 3);
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({ports}, errors), rc::Failed) << "nobody manages it";
+    errors.clear();
+    const StandIns neManagers;
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({ports}, errors), rc::Ok);
+    EXPECT_EQ(measured(), (std::set<std::string>{"P1", "P2", "P3"}));
+    EXPECT_EQ(adapter->updateCollectionStatus(false, {ports}, errors), rc::Ok);
+    EXPECT_TRUE(measured().empty());
+    EXPECT_EQ(adapter->updateCollectionStatus(true, {ports}, errors), rc::Ok);
+    EXPECT_EQ(measured().size(), 3u);
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({ports}, errors), rc::Ok);
+    EXPECT_EQ(taskNames(), "");
+    EXPECT_TRUE(errors.empty());
+}

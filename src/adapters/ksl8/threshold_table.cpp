@@ -1,0 +1,116 @@
+#include "adapters/ksl8/threshold_table.h"
+
+#include "adapters/bulk_statistics/bulk_statistics_mib.h"
+#include "adapters/ksl8/device_access.h"
+#include "data_store/query.h"
+#include "loggers/pms_logger.h"
+#include "pm_common/failure.h"
+#include "pm_common/texts.h"
+
+#include <limits>
+
+namespace ksl8 {
+
+using namespace bulk_statistics;
+
+namespace {
+
+constexpr std::size_t kRowsPerSet = 40;
+
+// Toward zero, and to the nearest that there is.
+template <class Whole> Whole toWhole(double value) {
+    constexpr double least = std::numeric_limits<Whole>::min();
+    if (!(value < -least)) return std::numeric_limits<Whole>::max();
+    return value > least ? static_cast<Whole>(value) : std::numeric_limits<Whole>::min();
+}
+
+struct TwampTable {
+    u32 indicatorId;
+    std::string_view entry;
+    const char* name;
+};
+constexpr TwampTable kTwampTables[] = {
+    {19860, "1.3.6.1.4.1.32473.5.25.333.1.1.10.1", "zxTwampTwoWayLossRatioLimitThreshold"},
+    {19864, "1.3.6.1.4.1.32473.5.25.333.1.1.11.1", "zxTwampTwoWayDelayValueLimitThreshold"},
+    {19867, "1.3.6.1.4.1.32473.5.25.333.1.1.12.1", "zxTwampTwoWayJitterValueLimitThreshold"},
+};
+
+} // namespace
+
+// ---- a task's indicators
+
+void CKSL8ThresholdMibTable::fillVBList(const std::string& task, u32 objectType, Thresholds thresholds,
+                                        EnThresholdChange change, const IndicatorCfgMap& byIndicator) {
+    const std::string rows = CPMSCommonFunctions::EncodeAscii(task) + '.' + std::to_string(objectType) + '.';
+    for (const StTaskThreshold& threshold : thresholds) {
+        const std::string row = rows + std::to_string(deviceIndicator(byIndicator, threshold.ulIndicatorID)) +
+                                (threshold.bIsHighOrLow ? ".1" : ".2");
+        if (change == EnThresholdChange::Delete) {
+            addToVBList(kThresholdRowStatus, row, std::int32_t(kDestroy));
+            continue;
+        }
+        const auto addWords = [&](double value, const MibObject& low, const MibObject& high) {
+            const auto bits = static_cast<std::uint64_t>(toWhole<std::int64_t>(value));
+            addToVBList(low, row, Gauge32{static_cast<u32>(bits)});
+            addToVBList(high, row, Gauge32{static_cast<u32>(bits >> 32)});
+        };
+        addWords(threshold.dFirstValue, kThresholdFirstLow, kThresholdFirstHigh);
+        addWords(threshold.dSecondValue, kThresholdSecondLow, kThresholdSecondHigh);
+        if (change == EnThresholdChange::Add) addToVBList(kThresholdRowStatus, row, std::int32_t(kCreateAndGo));
+    }
+}
+
+int CKSL8ThresholdMibTable::writeKSL8ThresholdInfo() {
+    Pdu sent;
+    const int result = sendLogged("DEV_COMMUN_ERROR:Set operation failed.", sent);
+    if (result != 0) CKSL8RouterAdapterCommonFunctions::GetErrInfoOfBulkTaskFailed(*m_pStSnmpDeviceInfo, sent);
+    return result;
+}
+
+int CKSL8ThresholdMibTable::changeThresholdOnDevice(const std::string& task, u32 objectType, Thresholds thresholds,
+                                                    EnThresholdChange change, const IndicatorCfgMap& byIndicator) {
+    fillVBList(task, objectType, thresholds, change, byIndicator);
+    return writeKSL8ThresholdInfo();
+}
+
+// ---- TWAMP sessions
+
+u32 CKSL8ThresholdMibTable::getSessionIDForTwamp(const std::string& resId) {
+    u32 session = 0;
+    query("CKSL8ThresholdMibTableDAO::getSessionIDForTwamp__WrapSql", {{"ResID", resId}},
+          [&](u32 id) { session = id; });
+    if (session == 0) failure(rc::Failed, "failed to get twamp task id");
+    return session;
+}
+
+Result CKSL8ThresholdMibTable::getIdAndValueAndSetOnDevice(Thresholds thresholds, const CollectionList& collections) {
+    if (thresholds.empty() || collections.empty())
+        return failure(rc::MissingRecord, "lStTCAconf is empty or LstPMCollection is empty");
+    std::vector<u32> sessions;
+    for (const CollectionPtr& collection : collections) {
+        sessions.push_back(getSessionIDForTwamp(collection->oPMRes.strResID));
+        if (sessions.back() != 0) continue;
+        LogProcess::Warn("failed to get taskid");
+        return rc::Failed;
+    }
+    std::size_t rows = 0;
+    for (const u32 session : sessions) {
+        const std::string row = std::to_string(session);
+        for (const StTaskThreshold& threshold : thresholds) {
+            const auto* table = std::ranges::find(kTwampTables, threshold.ulIndicatorID, &TwampTable::indicatorId);
+            if (table == std::end(kTwampTables) || !threshold.bIsHighOrLow) continue;
+            const std::string columns = std::string(table->entry) + '.';
+            const auto upper = toWhole<std::int32_t>(threshold.dFirstValue),
+                       lower = toWhole<std::int32_t>(threshold.dSecondValue);
+            addToVBList(columns + "2", row, upper);
+            addToVBList(columns + "3", row, lower);
+            addToVBList(columns + "99", row, std::int32_t(kCreateAndGo));
+            CPMSLogger::writeLog({EnLogLevel::Debug}, "The %s's iUpperValue is %d,iLowerValue is %d,taskId is %u",
+                                 table->name, upper, lower, session);
+            if (++rows % kRowsPerSet == 0 && writeKSL8ThresholdInfo() != 0) return rc::Failed;
+        }
+    }
+    return rows % kRowsPerSet == 0 || writeKSL8ThresholdInfo() == 0 ? rc::Ok : rc::Failed;
+}
+
+} // namespace ksl8
