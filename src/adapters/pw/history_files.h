@@ -26,6 +26,9 @@ public:
 
 protected:
     void processMsg(stFileInfo&) override;
+
+private:
+    static void processFileRequest(stFileInfo&);
 };
 
 // From the others, files are fetched by FTP or SFTP.

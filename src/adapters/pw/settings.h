@@ -8,6 +8,11 @@ namespace pw {
 
 // Every number setting of the adapter.
 inline constexpr NumberSetting kSettings[] = {
+    // collections and tasks
+    {"PM_COLLECT_CORE", "PW_BULK_CONFIG", 1, 0, 0, 1, "0: files come from devices with collections alone"},
+    {"PM_COLLECT_CORE", "Y1731_SUPPORT_DISCOVER_ALL", 0, 0, 0, 1,
+     "1: devices measure everything by tasks of their own, which are taken as they are and stay"},
+    {"PM", "PM_SERVER_VPN_TYPE", 0, INT_MIN, INT_MAX, 0, "of this server, as devices number it; 0: they aren't told"},
     // files
     {"PM_COLLECT_CORE", "MAX_FTP_CONN_COUNT", 10, 1, INT_MAX, 10, "files of so many devices are fetched at once"},
     {"PM_COLLECT_CORE", "FTP_CONNECT_TIMEOUT", 10, 1, INT_MAX, 10, "seconds to connect to an SFTP server"},

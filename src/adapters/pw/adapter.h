@@ -1,0 +1,40 @@
+#pragma once
+
+#include "adapters/pw/device_tasks.h"
+#include "adapters/pw/meg_names.h"
+
+#include <atomic>
+
+namespace pw {
+
+class CPWDataCollectionAdapter : public CDeviceAdaptorInterface {
+public:
+    explicit CPWDataCollectionAdapter(CPWDevInfoMgmt& tasks) : m_tasks(tasks) {}
+
+    // configuration.cpp: collections on devices
+    u32 ApplyConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
+    u32 DeleteConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
+    u32 updateCollectionStatus(bool active, const CollectTaskSet&, CollectionErrorSet&) override;
+    u32 DeleteForExport(const CollectTaskSet&, CollectionErrorSet&) override;
+
+    // dispatch.cpp: asks for the history files of devices, and does not wait for them
+    u32 getPerfData(const CollectTaskSet&, CDataReportListener&) override;
+
+private:
+    u32 setTaskStatusOnDevice(const stCollectionTask&, bool active);
+    void enableCollectionOnDevice(const _stPMCollectionResource&, const StDeviceInfo&, bool active);
+
+    bool bNeed2handleAutoDiscovery();
+
+    CPWDevInfoMgmt& m_tasks;
+    MegNames m_megNames;
+    std::atomic<unsigned> m_cycles = 0;
+};
+
+// "1.3.….2.97.98" for "/MEGID=ab/INDEX=3"; empty: no MEG is named.
+std::string getCompleteOID(const std::string& column, const std::string& megText);
+
+// The folder of the cycle that begins, below "Y1731"; empty: it can't be made.
+std::string getAndCreateDirectory();
+
+} // namespace pw

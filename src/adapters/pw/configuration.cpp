@@ -1,0 +1,113 @@
+#include "adapter_registry/adapter_services.h"
+#include "adapters/pw/adapter.h"
+#include "adapters/pw/oam_tasks.h"
+#include "adapters/pw/task_requests.h"
+#include "loggers/device_info_logger.h"
+#include "pm_common/failure.h"
+#include "pm_common/snmp_requests.h"
+#include "pm_common/texts.h"
+
+#include <algorithm>
+
+namespace pw {
+
+namespace {
+
+constexpr u32 kSomeFailed = 2;
+constexpr int kY1731 = 1731; // resources that are measured by the device's task alone
+constexpr const char* kMegSwitch = "1.3.6.1.4.1.32473.5.25.235.1.1.1.1.11";
+
+u32 resultOf(const CollectTaskSet& left, const CollectionErrorSet& errors, const char* operation) {
+    CPMSLogger::writeLog({EnLogLevel::Debug},
+                         "DEVICE_ADAPTOR Name:CPWDataCollectionAdapter::%s, lstColTask.size():%zu, "
+                         "lstErrTasks.size():%zu",
+                         operation, left.size(), errors.size());
+    return left.empty() ? u32{rc::Failed} : errors.empty() ? u32{rc::Ok} : kSomeFailed;
+}
+
+bool isOnForOthers(const _stPMCollectionResource& resource) {
+    CollectTaskPtr task;
+    CollectionPtr collection;
+    return CPWOAMTaskMgr::getCollectTaskByResource(resource.uNeID, resource.strResID, 0, task, collection) == rc::Ok;
+}
+
+} // namespace
+
+u32 CPWDataCollectionAdapter::ApplyConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+    CollectTaskSet left = tasks;
+    CPWDeviceNormalTaskAdapter(m_tasks).handleAddMOsRequest(left, errors);
+    for (const CollectTaskPtr& task : left)
+        if (setTaskStatusOnDevice(*task, true) == rc::Ok) CPWOAMTaskMgr::addCollectionTask(*task);
+    return resultOf(left, errors, "ApplyConfigOnDevice");
+}
+
+u32 CPWDataCollectionAdapter::DeleteConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+    CollectTaskSet left = tasks;
+    CPWDeviceNormalTaskAdapter(m_tasks).handleDeleteMOsRequest(left, errors);
+    for (const CollectTaskPtr& task : left) {
+        CPWOAMTaskMgr::deleteCollectionTask(*task);
+        setTaskStatusOnDevice(*task, false);
+    }
+    return resultOf(left, errors, "DeleteConfigOnDevice");
+}
+
+u32 CPWDataCollectionAdapter::updateCollectionStatus(bool active, const CollectTaskSet& tasks, CollectionErrorSet&) {
+    for (const CollectTaskPtr& task : tasks) {
+        active ? CPWOAMTaskMgr::addCollectionTask(*task) : CPWOAMTaskMgr::deleteCollectionTask(*task);
+        setTaskStatusOnDevice(*task, active);
+    }
+    return rc::Ok;
+}
+
+u32 CPWDataCollectionAdapter::DeleteForExport(const CollectTaskSet& tasks, CollectionErrorSet&) {
+    CPMSLogger::writeLog({EnLogLevel::Debug}, "DEVICE_ADAPTOR Name: Export to Qorvane, lstColTask.size():%zu ",
+                         tasks.size());
+    for (const CollectTaskPtr& task : tasks) CPWOAMTaskMgr::deleteCollectionTask(*task);
+    return rc::Ok;
+}
+
+// A MEG that can't be switched is logged, and counts as done: the device's task measures it all the same.
+u32 CPWDataCollectionAdapter::setTaskStatusOnDevice(const stCollectionTask& task, bool active) {
+    DevicePtr device;
+    for (const CollectionPtr& collection : task.lstCollection) {
+        const _stPMCollectionResource& resource = collection->oPMRes;
+        if (resource.nMainType == kY1731 || (!active && isOnForOthers(resource))) continue;
+        if (!device)
+            if (const u32 code = CDeviceAdapterProvidedUtil::findDevice(task.ulDevID, device)) return code;
+        enableCollectionOnDevice(resource, *device, active);
+    }
+    return rc::Ok;
+}
+
+void CPWDataCollectionAdapter::enableCollectionOnDevice(const _stPMCollectionResource& resource,
+                                                        const StDeviceInfo& device, bool active) {
+    const std::string meg =
+        m_megNames.getMegId(device.ulDevId, resource.nMainType, resource.nSubType, resource.strResID);
+    const std::string oid = getCompleteOID(kMegSwitch, meg);
+    if (oid.empty()) return LogProcess::Error(rc::Failed, "Get Meg ID from Proxy failed");
+    Pdu pdu;
+    pdu += Vb(Oid(oid), std::int32_t(active ? 1 : 2));
+    CPMSCommonFunctions::SetSecParamToPdu(&device, pdu, nullptr);
+    const u32 code = CPMSCommonFunctions::setValueToDev(&device, pdu);
+    if (code == rc::Ok) return;
+    LogProcess::Error(code, "Set operation failed in enableCollectionOnDevice");
+    CDeviceInfoLogger::logDeviceOperInfo(&device, {pdu}, code, EnLogLevel::Error);
+}
+
+std::string getCompleteOID(const std::string& column, const std::string& megText) {
+    constexpr std::string_view begin = "/MEGID=", end = "/INDEX=";
+    const auto marker = megText.find(begin);
+    if (marker == std::string::npos) {
+        LogProcess::Warn("No MEG info in strMegID");
+        return {};
+    }
+    const auto first = marker + begin.size();
+    const std::string name = megText.substr(first, megText.find(end, first) - first);
+    if (name.empty()) {
+        LogProcess::Warn("strMEG in NULL");
+        return {};
+    }
+    return column + '.' + CPMSCommonFunctions::EncodeAscii(name);
+}
+
+} // namespace pw

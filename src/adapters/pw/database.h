@@ -1,0 +1,76 @@
+#pragma once
+
+#include "adapter_registry/row_users.h"
+
+#include <list>
+
+// What the adapter keeps in the database.
+namespace pw {
+
+struct StResource {
+    std::string resID, resName;
+};
+
+// A device has a task for its ordinary resources and one for those of EVPN.
+struct stPWTaskNameKey {
+    u32 ulDevID = 0;
+    bool bIsEVPN = false;
+    auto operator<=>(const stPWTaskNameKey&) const = default;
+};
+struct stPWDevCollectKey { // a task on a device, and the collections that it was made for
+    u32 ulDevID = 0, ulPeriod = 0, ulIndiGrpID = 0;
+    std::string strTaskIndex; // its name
+};
+struct PwResKey { // what a task measures
+    u32 ulMainType = 0;
+    std::string strFdn;
+    auto operator<=>(const PwResKey&) const = default;
+};
+using ResourceUsers = RowUsers<PwResKey>;
+
+struct StHostName { // as a device calls a resource
+    std::string resId;
+    u32 devId = 0;
+    int mainType = 0, subType = 0;
+    std::string hostName;
+};
+
+class CPWDBInterface {
+public:
+    // Tasks on devices
+    static u32 getAllTaskInfo(std::map<stPWTaskNameKey, std::string>& names);
+    static u32 getAllTaskToResourceInfo(ResourceUsers&);
+    static Result insertTaskInfo(const stPWDevCollectKey&);
+    static Result deleteTaskInfo(u32 devId, const std::string& task); // with its resources
+    static Result insertTaskResourceInfoToDB(u32 devId, const std::string& task, const std::vector<PwResKey>&,
+                                             EnCollectionType);
+    static void deleteTaskResourceInfoFrmDB(u32 devId, const std::string& task, const std::vector<PwResKey>&);
+    static bool GetTestPathTypeByIndiGrpID(u32 indiGrpId); // EVPN?
+
+    // Resources that were found on devices
+    struct StDevResource {
+        u32 devId = 0, resTypeId = 0;
+        StResource resource;
+    };
+    static u32 loadResourceInfo(std::vector<StDevResource>&);
+    static Result updatePMSDBTbl(u32 devId, u32 resTypeId, int mainType, int subType, const std::string& description,
+                                 const StResource&);
+    static Result deleteOneResource(const StDevResource&);
+    static Result insertHostNameInfo(const std::vector<StHostName>&);
+
+    // Resource type and indicator group of the lines of a history file, by their TYPE and PRI: read once.
+    static CPWDBInterface& getInstance();
+    CPWDBInterface();
+    // Added to the list. 0x39000003: none.
+    u32 getResTypeToIndicatorMapping(const std::string& type, const std::string& priority,
+                                     std::vector<std::pair<u32, u32>>&) const;
+    void getResourceDescription(u32 indiGrpId, std::string& priority) const; // of the first one with this group
+
+private:
+    u32 loadResourceDescriptionMapping();
+
+    std::map<std::pair<std::string, std::string>, std::vector<std::pair<u32, u32>>> m_types;
+    std::map<u32, std::string> m_descriptions;
+};
+
+} // namespace pw

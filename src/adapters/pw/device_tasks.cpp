@@ -1,0 +1,215 @@
+#include "adapters/pw/device_tasks.h"
+
+#include "adapter_registry/adapter_services.h"
+#include "adapters/pw/CGetFileStrategy.h"
+#include "adapters/pw/history_files.h"
+#include "adapters/pw/static_info.h"
+#include "pm_common/failure.h"
+
+namespace pw {
+
+using namespace bulk_statistics;
+
+namespace {
+
+constexpr const char* kLogin = "ftproot/"; // as devices name the account's home
+
+PwResKey resourceOf(const _stPMCollectionInfo& collection) {
+    return {static_cast<u32>(collection.oPMRes.nMainType), collection.oPMRes.strResID};
+}
+
+bool isValid(const stCollectionTask& task) {
+    if (task.ulDevID != 0 && task.ulGranularity != 0) return true;
+    LogProcess::Warn("Device Key is not valid");
+    return false;
+}
+
+} // namespace
+
+CPWDevInfoMgmt& CPWDevInfoMgmt::getInstance() {
+    static auto& instance = *new CPWDevInfoMgmt(CBulkPWStaticInfo::isSupportDiscoverAll());
+    return instance;
+}
+
+u32 CPWDevInfoMgmt::init() {
+    std::map<stPWTaskNameKey, std::string> names;
+    if (const u32 code = CPWDBInterface::getAllTaskInfo(names)) return code;
+    if (const u32 code = CPWDBInterface::getAllTaskToResourceInfo(m_users)) return code;
+    const std::lock_guard lock(m_lock);
+    m_mapDevTaskName = std::move(names);
+    return rc::Ok;
+}
+
+std::string CPWDevInfoMgmt::getDeviceTaskName(const stPWTaskNameKey& key) const {
+    const std::shared_lock lock(m_lock);
+    const auto found = m_mapDevTaskName.find(key);
+    return found != m_mapDevTaskName.end() ? found->second : std::string();
+}
+
+void CPWDevInfoMgmt::UpdtDevTaskName(const stPWTaskNameKey& key, const std::string& name) {
+    const std::lock_guard lock(m_lock);
+    if (name.empty())
+        m_mapDevTaskName.erase(key);
+    else
+        m_mapDevTaskName[key] = name;
+}
+
+u32 CPWDevInfoMgmt::reach(u32 devId, Reached& at) {
+    if (at.status != 0) return failure(rc::Failed, "Error in getting Snmp Engine SNMP++ Session Creation Failed");
+    if (const u32 code = CDeviceAdapterProvidedUtil::findDevice(devId, at.device)) return code;
+    return at.device->pTarget ? u32{rc::Ok}
+                              : failure(rc::MissingRecord, "Fail to get device info DevID = " + std::to_string(devId));
+}
+
+// ---- create
+
+Result CPWDevInfoMgmt::createTaskOnDevice(const stCollectionTask& task, bool isEVPN) {
+    if (!isValid(task)) return rc::Failed;
+    const stPWTaskNameKey key{task.ulDevID, isEVPN};
+    const auto lock = m_users.lockDevice(task.ulDevID);
+    std::string name = getDeviceTaskName(key);
+    if (name.empty()) {
+        Reached at;
+        if (const u32 code = reach(task.ulDevID, at)) return code;
+        CPWDevTaskMgmt table(at.session, at.device);
+        u32 code = table.addTaskInfoOnDevice(task.ulGranularity, isEVPN, m_discoversAll, name);
+        if (code == rc::Ok)
+            code = CPWDBInterface::insertTaskInfo({task.ulDevID, task.ulGranularity, task.ulIndiGroupID, name});
+        if (code != rc::Ok) {
+            if (!m_discoversAll) table.deleteTaskInfoOnDevice(name, isEVPN);
+            return failure(code, "Failed to Create Task On Device, ulDevID:" + std::to_string(task.ulDevID));
+        }
+        UpdtDevTaskName(key, name);
+    }
+    const u32 code = addResources(task, name);
+    if (code != rc::Ok && m_users.groups(task.ulDevID, name).empty() && removeTask(key, name) != rc::Ok)
+        LogProcess::Warn("The device keeps a task that nobody needs: " + name);
+    return code;
+}
+
+Result CPWDevInfoMgmt::addResources(const stCollectionTask& task, const std::string& name) {
+    std::vector<PwResKey> resources;
+    for (const CollectionPtr& collection : task.lstCollection) resources.push_back(resourceOf(*collection));
+    const auto missing = m_users.missing(task.ulDevID, name, resources);
+    if (const u32 code = CPWDBInterface::insertTaskResourceInfoToDB(task.ulDevID, name, missing, task.enCollType))
+        return failure(code, "Failed to update Resource Info");
+    for (const CollectionPtr& collection : task.lstCollection)
+        m_users.add(userOf(*collection), task.ulDevID, name, {resourceOf(*collection)});
+    return rc::Ok;
+}
+
+// ---- delete
+
+Result CPWDevInfoMgmt::deleteTaskOnDevice(const stCollectionTask& task, bool isEVPN) {
+    if (!isValid(task)) return rc::Failed;
+    const u32 devId = task.ulDevID;
+    const stPWTaskNameKey key{devId, isEVPN};
+    const auto lock = m_users.lockDevice(devId);
+    const std::string name = getDeviceTaskName(key);
+    if (name.empty()) {
+        LogProcess::Info("taskName empty for dev:" + std::to_string(devId) + ", isEVPN:" + (isEVPN ? "true" : "false"));
+        return rc::Ok;
+    }
+    std::vector<PwResKey> unused;
+    for (const CollectionPtr& collection : task.lstCollection) {
+        const PwResKey resource = resourceOf(*collection);
+        if (!m_users.usedOnlyBy(userOf(*collection), devId, name, {resource}).empty()) unused.push_back(resource);
+        m_users.remove(userOf(*collection), devId, name, {resource});
+    }
+    if (!m_users.groups(devId, name).empty()) {
+        LogProcess::Info("There still have res for dev - " + std::to_string(devId) + ", taskIndex - " + name);
+        CPWDBInterface::deleteTaskResourceInfoFrmDB(devId, name, unused);
+        return rc::Ok;
+    }
+    const u32 code = removeTask(key, name);
+    if (code != rc::Ok) // the collections stay
+        for (const CollectionPtr& collection : task.lstCollection)
+            m_users.add(userOf(*collection), devId, name, {resourceOf(*collection)});
+    return code;
+}
+
+Result CPWDevInfoMgmt::removeTask(const stPWTaskNameKey& key, const std::string& name) {
+    if (!m_discoversAll) {
+        Reached at;
+        if (const u32 code = reach(key.ulDevID, at)) return code;
+        if (const u32 code = CPWDevTaskMgmt(at.session, at.device).deleteTaskInfoOnDevice(name, key.bIsEVPN))
+            return code;
+    }
+    if (const u32 code = CPWDBInterface::deleteTaskInfo(key.ulDevID, name))
+        return failure(code, "Failed to Delete task Info from DB");
+    UpdtDevTaskName(key, {});
+    return rc::Ok;
+}
+
+// ---- uploads
+
+// Of each kind of task that the request's groups belong to.
+u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table, std::vector<StFile>& files) const {
+    const u32 devId = request.lstCollectTask.front()->ulDevID;
+    std::set<bool> kinds;
+    for (const CollectTaskPtr& task : request.lstCollectTask)
+        kinds.insert(CPWDBInterface::GetTestPathTypeByIndiGrpID(task->ulIndiGroupID));
+    u32 result = rc::Ok;
+    for (const bool isEVPN : kinds) {
+        StFile file{.task = getDeviceTaskName({devId, isEVPN})};
+        if (file.task.empty() && m_discoversAll) file.task = table.getY1731TaskNameFrmDev(isEVPN);
+        u32 code = table.getCurFileIndex(file);
+        if (code == rc::Ok) code = table.getFileName(file);
+        if (code == rc::Ok && !isFileName(file.name)) code = rc::PathRefused;
+        if (code == rc::Ok)
+            files.push_back(std::move(file));
+        else
+            result = failure(code, "Failed to get filename information DevID = " + std::to_string(devId));
+    }
+    return files.empty() ? result : u32{rc::Ok};
+}
+
+Result CPWDevInfoMgmt::getFilesFromDevice(stFileInfo& request) {
+    if (request.lstCollectTask.empty()) return failure(rc::Failed, "List of collect task is empty , returning !!!!");
+    const stCollectionTask& task = *request.lstCollectTask.front();
+    Reached at;
+    if (const u32 code = reach(task.ulDevID, at)) return code;
+    CPWDevTaskMgmt table(at.session, at.device);
+    std::vector<StFile> files;
+    if (const u32 code = newestFiles(request, table, files)) return code;
+    if (const u32 code = handleXftpParaOnDevice(task, Upload::Set))
+        return failure(code, "Failed to set FTP Params for DevID = " + std::to_string(task.ulDevID));
+    if (const u32 code = makeUploadFolder(task.oXFtpConfig, uploadFolder("Y1731", task.ulDevID))) return code;
+    request.strFilePath = files.front().name;
+    const u32 code = CPWFtpMibTable(at.session, at.device).setDestinationFile(files, task.oXFtpConfig.strServerIP);
+    return code == rc::Ok ? code : failure(code, "Failed to get file DevID = " + std::to_string(task.ulDevID));
+}
+
+Result CPWDevInfoMgmt::handleXftpParaOnDevice(const stCollectionTask& task, Upload operation) {
+    Reached at;
+    if (const u32 code = reach(task.ulDevID, at)) return code;
+    CPWFtpMibTable table(at.session, at.device);
+    return operation == Upload::Set ? setXFtpInfoToDevice(task, table) : modifyXFtpInfoOnDevice(task, table);
+}
+
+Result CPWDevInfoMgmt::setXFtpInfoToDevice(const stCollectionTask& task, CPWFtpMibTable& table) {
+    const _StxFtpConfigInfo& account = task.oXFtpConfig;
+    const refl::CDateTime changed = account.varUpdateTime.isValid() ? account.varUpdateTime : refl::CDateTime::Now();
+    {
+        const std::shared_lock lock(m_lock);
+        const auto known = m_uploadTimes.find(task.ulDevID);
+        if (known != m_uploadTimes.end() && known->second >= changed) return rc::Ok;
+    }
+    const std::string folder = uploadFolder("Y1731", task.ulDevID);
+    if (table.AddFtpInfoOnDevice(account, kLogin + folder) != rc::Ok) {
+        LogProcess::Warn("Add FTP Info on Device failed, now try update");
+        if (const u32 code = table.updateFtpParameter(account, kLogin + folder))
+            return failure(code, "Update FTP Info failed");
+    }
+    if (table.AddUploadConfigOnDevice(account) != rc::Ok)
+        if (const u32 code = table.UpdateUploadConfigOnDevice(account)) return code;
+    const std::lock_guard lock(m_lock);
+    m_uploadTimes[task.ulDevID] = changed;
+    return rc::Ok;
+}
+
+Result CPWDevInfoMgmt::modifyXFtpInfoOnDevice(const stCollectionTask& task, CPWFtpMibTable& table) {
+    return table.updateFtpParameter(task.oXFtpConfig, kLogin + uploadFolder("Y1731", task.ulDevID));
+}
+
+} // namespace pw

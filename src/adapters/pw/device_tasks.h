@@ -1,0 +1,55 @@
+#pragma once
+
+#include "adapters/pw/database.h"
+#include "adapters/pw/mib_tables.h"
+
+#include <shared_mutex>
+
+namespace pw {
+
+struct stFileInfo;
+
+// The adapter's tasks on the devices, one for ordinary resources and one for those of EVPN. All collections of a device
+// share them. Each step is done on the device first, then in the database, then here, so the same command ends what a
+// crash has left half done.
+class CPWDevInfoMgmt {
+public:
+    static CPWDevInfoMgmt& getInstance();
+    explicit CPWDevInfoMgmt(bool discoversAll) : m_discoversAll(discoversAll) {}
+    u32 init(); // as the database has them
+
+    Result createTaskOnDevice(const stCollectionTask&, bool isEVPN);
+    Result deleteTaskOnDevice(const stCollectionTask&, bool isEVPN); // with its last collection
+    std::string getDeviceTaskName(const stPWTaskNameKey&) const;     // empty: none
+
+    // Has the request's device upload its newest files, into a folder that is there afterwards. The request gets the
+    // name of the first one.
+    Result getFilesFromDevice(stFileInfo&);
+
+    // Where it uploads to. Set: when the account has changed since it was told.
+    enum class Upload { Set = 1, Modify = 2 };
+    Result handleXftpParaOnDevice(const stCollectionTask&, Upload);
+
+private:
+    struct Reached { // a device, ready for requests
+        int status = 0;
+        PPSnmp session{status};
+        DevicePtr device;
+    };
+    static u32 reach(u32 devId, Reached&);
+
+    void UpdtDevTaskName(const stPWTaskNameKey&, const std::string& name); // empty: it is gone
+    Result addResources(const stCollectionTask&, const std::string& name);
+    Result removeTask(const stPWTaskNameKey&, const std::string& name);
+    Result setXFtpInfoToDevice(const stCollectionTask&, CPWFtpMibTable&);
+    Result modifyXFtpInfoOnDevice(const stCollectionTask&, CPWFtpMibTable&);
+    u32 newestFiles(const stFileInfo&, CPWDevTaskMgmt&, std::vector<bulk_statistics::StFile>&) const;
+
+    const bool m_discoversAll;
+    ResourceUsers m_users;
+    mutable std::shared_mutex m_lock;
+    std::map<stPWTaskNameKey, std::string> m_mapDevTaskName;
+    std::map<u32, refl::CDateTime> m_uploadTimes; // of the account that a device knows
+};
+
+} // namespace pw

@@ -1,0 +1,113 @@
+#include "adapters/pw/adapter.h"
+#include "adapters/pw/history_files.h"
+#include "adapters/pw/oam_tasks.h"
+#include "adapters/pw/settings.h"
+#include "adapters/pw/static_info.h"
+#include "bulk_engine/scheduling/CxFTPConfigInfo.h"
+#include "device_info/polling/device_mgmt.h"
+#include "pm_common/clock.h"
+#include "pm_common/files.h"
+
+#include <condition_variable>
+#include <filesystem>
+
+namespace pw {
+
+namespace {
+
+constexpr int kPMMode = 1;
+
+// Devices need three minutes of each half-hour to write their files. False: the process is stopping.
+bool waitForFiles() {
+    constexpr int enough = 180, halfAnHour = 30;
+    const std::tm now = CollectClock::instance().now().As_tm();
+    const std::chrono::seconds left(enough - (now.tm_min % halfAnHour * 60 + now.tm_sec));
+    if (left.count() <= 0) return true;
+    std::mutex lock;
+    std::unique_lock guard(lock);
+    std::condition_variable_any().wait_for(guard, ZarvoExitToken(), left, [] { return false; });
+    return !ZarvoIsExit();
+}
+
+struct Wanted {
+    std::vector<CollectTaskPtr> fetches;                // from the devices' own servers
+    std::map<u32, std::vector<CollectTaskPtr>> uploads; // by NE
+    bool empty() const { return fetches.empty() && uploads.empty(); }
+};
+
+// Devices in PM mode are asked for what collections need, the others for all they have.
+Wanted filterTasksbasedonSchedulingType(const CollectTaskSet& tasks, bool discovers) {
+    const bool uploadsAll = discovers && CBulkPWStaticInfo::isSupportDiscoverAll();
+    Wanted wanted;
+    for (const CollectTaskPtr& task : tasks) {
+        const u32 devId = task->ulDevID;
+        const bool isOfDevice = task->ulIndiGroupID == 0, hasServer = !task->oXFtpConfig.strServerIP.empty();
+        if (CPMSnmpDeviceMgmt::getInstance()->getPMModeStatusforNE(devId) != kPMMode) {
+            if (isOfDevice && hasServer) wanted.fetches.push_back(task);
+        } else if (!isOfDevice && hasServer) {
+            wanted.uploads[devId].push_back(task);
+        } else if (!isOfDevice) {
+            LogProcess::Warn("File directory is empty for NE_ID = " + std::to_string(devId) + " Request Not sent");
+        } else if (uploadsAll) {
+            auto toUs = std::make_shared<stCollectionTask>(*task);
+            toUs->oXFtpConfig = {}; // it names the device's own server
+            if (CxFTPConfigInfo::getXFTPConfg(toUs->oXFtpConfig, devId) == rc::Ok)
+                wanted.uploads[devId].push_back(std::move(toUs));
+        }
+    }
+    return wanted;
+}
+
+void sendtoFtpLinker(const CollectTaskPtr& task, const std::string& directory, u32 enqueueMode) {
+    std::error_code error;
+    if (CPMSCommonFunctions::createDir(directory) == 0)
+        std::filesystem::permissions(directory, std::filesystem::perms::owner_all, error);
+    if (error) LogProcess::Warn("Failed to give permissions to folder: " + directory);
+    CFtpDeviceLinker::getInstance().addRequest(
+        {.strFilePath = directory, .ulEnqueueMode = enqueueMode, .lstCollectTask = {task}});
+}
+
+void sendForDataCollection(const Wanted& wanted, u32 enqueueMode) {
+    for (const auto& [devId, tasks] : wanted.uploads)
+        CPWGetHisFile::getInstance().addMsgToQueue({.lstCollectTask = tasks});
+    if (wanted.fetches.empty()) return;
+    const std::string base = getAndCreateDirectory();
+    if (base.empty()) return LogProcess::Warn("Make directory for collection failed");
+    for (const CollectTaskPtr& task : wanted.fetches)
+        sendtoFtpLinker(task, base + '/' + std::to_string(task->ulDevID), enqueueMode);
+}
+
+} // namespace
+
+// Every fourth cycle, beginning with the first.
+bool CPWDataCollectionAdapter::bNeed2handleAutoDiscovery() {
+    static const bool isOn = setting("PW_BULK_CONFIG") != 0;
+    if (!isOn) {
+        LogProcess::Debug("Y1731 Auto Discovery not Enabled !!!!!");
+        return false;
+    }
+    return m_cycles++ % 4 == 0;
+}
+
+u32 CPWDataCollectionAdapter::getPerfData(const CollectTaskSet& tasks, CDataReportListener&) {
+    if (tasks.empty()) return rc::Ok;
+    const bool isOfDevices = (*tasks.begin())->ulIndiGroupID == 0; // else of collections
+    if (!isOfDevices && !waitForFiles()) return rc::Ok;
+    const bool discovers = isOfDevices && bNeed2handleAutoDiscovery();
+    CollectTaskSet known = tasks, unknown;
+    if (isOfDevices) CPWOAMTaskMgr::separateUnknownCollectTasks(known, unknown);
+    if (!discovers) unknown.clear();
+    const Wanted ofKnown = filterTasksbasedonSchedulingType(known, discovers),
+                 ofUnknown = filterTasksbasedonSchedulingType(unknown, discovers);
+    if (ofKnown.empty() && ofUnknown.empty()) {
+        LogProcess::Warn("Set of Collect tasks are empty setStCollectTaskCollection setOfCollectTask");
+        return rc::Ok;
+    }
+    CPWOAMTaskMgr::updateMeasureTypeEndTypeOfCollectTasks();
+    constexpr u32 beforeOthers = 2, behindOthers = 1;
+    sendForDataCollection(ofKnown, beforeOthers);
+    sendForDataCollection(ofUnknown, behindOthers);
+    return rc::Ok;
+}
+
+} // namespace pw

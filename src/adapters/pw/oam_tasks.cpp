@@ -1,0 +1,205 @@
+#include "adapters/pw/oam_tasks.h"
+
+#include "bulk_engine/entry/bulk_engine.h"
+#include "collect_core/collections/loading.h"
+#include "data_store/config/indicators.h"
+#include "data_store/query.h"
+#include "device_info/lookups.h"
+#include "pm_common/failure.h"
+
+#include <algorithm>
+#include <mutex>
+#include <unordered_map>
+
+namespace pw::CPWOAMTaskMgr {
+
+namespace {
+
+struct Stored {
+    CollectionPtr collection;
+    bool isOn = true;
+};
+struct StoredTask {
+    CollectTaskPtr task; // without its collections
+    std::unordered_map<std::string, Stored> byResource;
+    u32 tmplId = 0; // of its first collection
+};
+using MeasureTypes = std::vector<std::pair<int, int>>;
+
+struct Table {
+    std::mutex lock;
+    std::unordered_map<u32, std::vector<StoredTask>> devices; // a device has few groups
+    std::mutex templateLock;
+    std::map<u32, MeasureTypes> templates;
+
+    StoredTask* find(u32 devId, u32 indiGrpId) {
+        const auto device = devices.find(devId);
+        if (device == devices.end()) return nullptr;
+        const auto task = std::ranges::find(device->second, indiGrpId,
+                                            [](const StoredTask& stored) { return stored.task->ulIndiGroupID; });
+        return task != device->second.end() ? &*task : nullptr;
+    }
+};
+
+Table& table() { // never ends: threads may still read it
+    static auto& instance = *new Table;
+    return instance;
+}
+
+IndicatorList loadIndicatorList(u32 indiGrpId) {
+    std::list<StructIndicatorInfo> found;
+    getIndiListByIndiGroupID(indiGrpId, found, 0);
+    IndicatorList indicators;
+    for (StructIndicatorInfo& indicator : found) {
+        indicator.collectProtocol = EnCollectorType::Y1731;
+        indicators.push_back(std::make_shared<const StructIndicatorInfo>(std::move(indicator)));
+    }
+    return indicators;
+}
+
+void add(StoredTask& stored, const CollectionPtr& collection) {
+    if (stored.byResource.empty()) stored.tmplId = collection->uTmplID;
+    const auto [known, isNew] = stored.byResource.try_emplace(collection->oPMRes.strResID, Stored{collection, true});
+    known->second.isOn = !isNew || collection->uMonitorStatus == EnCollectionStatus::Monitoring;
+}
+
+// Whether devices like the collection's deliver its group to this adapter.
+class AdapterSupport {
+public:
+    bool ifAdapterSupport(const _stPMCollectionInfo& collection) {
+        const u32 group = collection.oCollectionIndex.ulIndiGroupID;
+        const auto [type, isNewDevice] = m_types.try_emplace(collection.oPMRes.uNeID, u16{0});
+        if (isNewDevice && PMSGetDevTypeIDByDevID(type->first, type->second) != rc::Ok)
+            failure(rc::Failed, "PMSGetDeviceInfoByDevID failed");
+        const auto [answer, isNew] = m_answers.try_emplace({type->second, group}, false);
+        if (isNew)
+            query("CPWOAMTaskMgrDAO::ifAdapterSupport__WrapSql",
+                  {{"devType", type->second}, {"group", group}, {"protocol", static_cast<int>(EnCollectorType::Y1731)}},
+                  [&](int) { answer->second = true; });
+        return answer->second;
+    }
+
+private:
+    std::map<u32, u16> m_types; // by device
+    std::map<std::pair<u16, u32>, bool> m_answers;
+};
+
+} // namespace
+
+u32 initOAMTask() {
+    LogProcess::Debug("Entering initOAMTask ");
+    CollectionList collections;
+    const u32 code = getCollectionList(kBulkCollectorProcess, g_usProcHandle, collections);
+    if (code != rc::Ok && code != rc::NoRows) return failure(code, "Load collection for DB failed for Bulk Collector");
+    {
+        const std::lock_guard lock(table().lock);
+        table().devices.clear();
+    }
+    AdapterSupport support;
+    std::map<std::pair<u32, u32>, stCollectionTask> tasks; // by device and group
+    for (const CollectionPtr& collection : collections) {
+        if (!support.ifAdapterSupport(*collection)) continue;
+        const structCollectionIndex& index = collection->oCollectionIndex;
+        stCollectionTask& task = tasks[{collection->oPMRes.uNeID, index.ulIndiGroupID}];
+        if (task.lstCollection.empty()) {
+            task.ulDevID = collection->oPMRes.uNeID;
+            task.enCollType = index.enColType;
+            task.ulGranularity = index.ulGranularity;
+            task.ulIndiGroupID = index.ulIndiGroupID;
+        }
+        task.lstCollection.push_back(collection);
+    }
+    for (const auto& [key, task] : tasks) addCollectionTask(task);
+    LogProcess::Debug("initOAMTask Collections Loaded successfully");
+    return rc::Ok;
+}
+
+void addCollectionTask(const stCollectionTask& task) {
+    CollectionList collections = task.lstCollection;
+    collections.remove_if([](const CollectionPtr& collection) { return collection->usQDVSInstance == 1; });
+    if (collections.empty()) return;
+    const auto addTo = [&](StoredTask* stored) {
+        if (stored)
+            for (const CollectionPtr& collection : collections) add(*stored, collection);
+        return stored != nullptr;
+    };
+    {
+        const std::lock_guard lock(table().lock);
+        if (addTo(table().find(task.ulDevID, task.ulIndiGroupID))) return;
+    }
+    auto made = std::make_shared<stCollectionTask>(task);
+    made->lstCollection.clear();
+    made->vecIndicator = loadIndicatorList(task.ulIndiGroupID); // a query
+    const std::lock_guard lock(table().lock);
+    if (addTo(table().find(task.ulDevID, task.ulIndiGroupID))) return; // it came meanwhile
+    addTo(&table().devices[task.ulDevID].emplace_back(StoredTask{std::move(made), {}}));
+}
+
+void deleteCollectionTask(const stCollectionTask& task) {
+    const std::lock_guard lock(table().lock);
+    StoredTask* const stored = table().find(task.ulDevID, task.ulIndiGroupID);
+    if (!stored) return;
+    for (const CollectionPtr& collection : task.lstCollection)
+        if (const auto known = stored->byResource.find(collection->oPMRes.strResID); known != stored->byResource.end())
+            known->second.isOn = false;
+}
+
+bool GetCollectionTask(const stCollectionTask& task) {
+    if (task.lstCollection.empty()) return false;
+    const std::lock_guard lock(table().lock);
+    const StoredTask* const stored = table().find(task.ulDevID, task.ulIndiGroupID);
+    return stored && stored->byResource.contains(task.lstCollection.front()->oPMRes.strResID);
+}
+
+void separateUnknownCollectTasks(CollectTaskSet& tasks, CollectTaskSet& unknown) {
+    const std::lock_guard lock(table().lock);
+    for (auto next = tasks.begin(); next != tasks.end();) {
+        const auto task = next++;
+        if (!table().devices.contains((*task)->ulDevID)) unknown.insert(tasks.extract(task));
+    }
+}
+
+u32 getCollectTaskByResource(u32 devId, const std::string& resId, u32 indiGrpId, CollectTaskPtr& task,
+                             CollectionPtr& collection) {
+    const std::lock_guard lock(table().lock);
+    const auto device = table().devices.find(devId);
+    if (device == table().devices.end()) return rc::Failed;
+    for (const StoredTask& stored : device->second) {
+        if (indiGrpId != 0 && stored.task->ulIndiGroupID != indiGrpId) continue;
+        const auto found = stored.byResource.find(resId);
+        if (found == stored.byResource.end() || !found->second.isOn) continue;
+        task = stored.task;
+        collection = found->second.collection;
+        return rc::Ok;
+    }
+    return rc::Failed;
+}
+
+// ---- what templates measure
+
+bool getMeasureTypeEndTypeMap(u32 tmplId, MeasureTypes& types) {
+    const std::lock_guard lock(table().templateLock);
+    const auto found = table().templates.find(tmplId);
+    types = found != table().templates.end() ? found->second : MeasureTypes();
+    return found != table().templates.end();
+}
+
+void updateMeasureTypeEndTypeOfCollectTasks() {
+    std::set<u32> ids;
+    {
+        const std::lock_guard lock(table().lock);
+        for (const auto& [devId, tasks] : table().devices)
+            for (const StoredTask& stored : tasks) ids.insert(stored.tmplId);
+    }
+    if (ids.empty()) return;
+    std::map<u32, MeasureTypes> found;
+    const u32 code =
+        query("CPWOAMTaskMgrDAO::updateMeasureTypeEndTypeOfTemplateList__WrapSql", {{"templates", ids}},
+              [&](u32 tmplId, int measureType, int endType) { found[tmplId].emplace_back(measureType, endType); },
+              {.failed = {rc::StatementFailed, Say::Error}});
+    if (code != rc::Ok) return;
+    const std::lock_guard lock(table().templateLock);
+    for (auto& [tmplId, types] : found) table().templates[tmplId] = std::move(types);
+}
+
+} // namespace pw::CPWOAMTaskMgr

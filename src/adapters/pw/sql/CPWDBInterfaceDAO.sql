@@ -1,0 +1,61 @@
+-- name: getAllTaskInfo__WrapSql
+SELECT NE_ID, TASK_INDEX FROM {PMSDBName}.PMS_BULK_DEV_TASK WHERE ADAPTER = 'pw'
+
+-- The resources of the tasks, with the collections that need them. 10000 stands for EVPN, also in a task's name.
+-- name: getAllTaskToResourceInfo__WrapSql
+SELECT T.NE_ID, T.TASK_INDEX, T.MAIN_TYPE, T.RES_ID, C.INDICATOR_GRP_ID, C.PERIOD_MINUTES, C.COLLECTION_TYPE
+  FROM {PMSDBName}.PMS_PW_TASK_RES T
+  JOIN {PMSDBName}.PMS_COLLECTION C ON C.RES_ID = T.RES_ID AND C.NE_ID = T.NE_ID AND C.MAIN_TYPE = T.MAIN_TYPE
+  LEFT JOIN {PMSDBName}.TDT_INDICATOR_GROUP G ON G.INDICATOR_GRP_ID = C.INDICATOR_GRP_ID
+  LEFT JOIN {PMSDBName}.TDT_RESOURCE_TYPE R ON R.PMS_RES_TYPE_ID = G.PMS_RES_TYPE_ID
+ WHERE C.PROC_ID = :procId
+   AND (COALESCE(R.TEST_PATH_TYPE, 0) = 10000) = (T.TASK_INDEX LIKE '%i10000_y1731_0%')
+   AND C.INDICATOR_GRP_ID IN (SELECT INDICATOR_GRP_ID FROM {PMSDBName}.TDT_DEVICE_TYPE_INDICATOR WHERE PROTOCOL = 6)
+
+-- name: insertTaskInfo__WrapSql
+INSERT INTO {PMSDBName}.PMS_BULK_DEV_TASK (ADAPTER, NE_ID, TASK_INDEX, INDI_GRP, GRANULARITY)
+VALUES ('pw', :devId, :task, :group, :period)
+    ON CONFLICT (NE_ID, TASK_INDEX) DO UPDATE SET ADAPTER = excluded.ADAPTER, INDI_GRP = excluded.INDI_GRP,
+       GRANULARITY = excluded.GRANULARITY
+
+-- name: deleteTaskInfo__WrapSql
+DELETE FROM {PMSDBName}.PMS_BULK_DEV_TASK WHERE NE_ID = :devId AND TASK_INDEX = :task;
+DELETE FROM {PMSDBName}.PMS_PW_TASK_RES WHERE NE_ID = :devId AND TASK_INDEX = :task
+
+-- name: insertTaskResourceInfoToDB__WrapSql
+INSERT INTO {PMSDBName}.PMS_PW_TASK_RES (NE_ID, RES_ID, MAIN_TYPE, TASK_INDEX, COLLECTION_TYPE)
+VALUES (:devId, :resources.strFdn, :resources.ulMainType, :task, :type)
+    ON CONFLICT (NE_ID, RES_ID, MAIN_TYPE, TASK_INDEX) DO NOTHING
+
+-- name: deleteTaskResourceInfoFrmDB__WrapSql
+DELETE FROM {PMSDBName}.PMS_PW_TASK_RES
+ WHERE NE_ID = :devId AND RES_ID = :resources.strFdn AND MAIN_TYPE = :resources.ulMainType AND TASK_INDEX = :task
+
+-- name: GetTestPathTypeByIndiGrpID_WrapSql
+SELECT R.TEST_PATH_TYPE
+  FROM {PMSDBName}.TDT_INDICATOR_GROUP G
+  JOIN {PMSDBName}.TDT_RESOURCE_TYPE R ON R.PMS_RES_TYPE_ID = G.PMS_RES_TYPE_ID
+ WHERE G.INDICATOR_GRP_ID = :group AND R.TEST_PATH_TYPE IS NOT NULL
+
+-- name: loadResourceDescriptionMapping__WrapSql
+SELECT TYPE_TEXT, PRI_TEXT, PMS_RES_TYPE_ID, INDICATOR_GRP_ID
+  FROM {PMSDBName}.TDT_Y1731_RES_MAPPING ORDER BY SORT_NO
+
+-- name: loadResourceInfo__WrapSql
+SELECT NE_ID, RES_ID, PMS_RES_TYPE_ID, RES_NAME FROM {PMSDBName}.PMS_Y1731_RESOURCE
+
+-- name: insertResourceInfo__WrapSql
+INSERT INTO {PMSDBName}.PMS_Y1731_RESOURCE
+       (NE_ID, RES_ID, PMS_RES_TYPE_ID, RES_NAME, MAIN_TYPE, SUB_TYPE, NE_NAME, RES_DESC)
+VALUES (:devId, :resId, :resType, :resName, :mainType, :subType, :devName, :description)
+    ON CONFLICT (NE_ID, RES_ID, PMS_RES_TYPE_ID) DO UPDATE SET RES_NAME = excluded.RES_NAME,
+       MAIN_TYPE = excluded.MAIN_TYPE, SUB_TYPE = excluded.SUB_TYPE, NE_NAME = excluded.NE_NAME,
+       RES_DESC = excluded.RES_DESC
+
+-- name: deleteOneResource__WrapSql
+DELETE FROM {PMSDBName}.PMS_Y1731_RESOURCE WHERE NE_ID = :devId AND RES_ID = :resId AND PMS_RES_TYPE_ID = :resType
+
+-- name: insertHostNameInfo__WrapSql
+INSERT INTO {PMSDBName}.PMS_HOST_NAME (RES_ID, NE_ID, MAIN_TYPE_ID, SUB_TYPE_ID, HOST_NAME)
+VALUES (:names.resId, :names.devId, :names.mainType, :names.subType, :names.hostName)
+    ON CONFLICT (RES_ID, NE_ID, MAIN_TYPE_ID, SUB_TYPE_ID) DO UPDATE SET HOST_NAME = excluded.HOST_NAME
