@@ -16,7 +16,8 @@ class K8 : public testing::Test {
 protected:
     static constexpr const char* kTask = "n123_g15_i100_t0";
 
-    K8() {
+    explicit K8(const std::string& settings = "") { // they are read once in a process
+        if (!settings.empty()) installation.run(settings);
         installation.run(R"(
             INSERT INTO PMS_CONFIG VALUES ('PM', 'HOST_IP', '10.1.2.3');
             INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME) VALUES (8, 100, 'errors');

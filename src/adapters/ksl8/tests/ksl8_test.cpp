@@ -1,11 +1,11 @@
 // Statistics tasks on a K8 router, with the real database.
-#include "files/testing/file_server.h"
 #include "k8_fixture.h"
 
-#include <fstream>
 #include <thread>
 
 using namespace ksl8;
+
+using Names = std::set<std::string>;
 
 TEST_F(K8, GroupsShareATask) {
     const ManagedDevice device(installation);
@@ -21,7 +21,7 @@ TEST_F(K8, GroupsShareATask) {
     store(*task(8, 40, 45));
     restart();
     EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 1, 42)}, errors), rc::Ok);
-    EXPECT_EQ(measured(), (std::set<std::string>{"P40", "P41", "P42", "P43", "P44", "P45"}));
+    EXPECT_EQ(measured(), (Names{"P40", "P41", "P42", "P43", "P44", "P45"}));
     EXPECT_EQ(stored(), "6 1");
     EXPECT_EQ(adapter->DeleteConfigOnDevice({task(8, 40, 45)}, errors), rc::Ok);
     EXPECT_EQ(taskNames(), "");
@@ -38,7 +38,147 @@ TEST_F(K8, ReportsWhatTheDeviceRefuses) {
         EXPECT_EQ(errors.begin()->ulErrCode, rc::DeviceRefusedResource);
         EXPECT_EQ(measured().size(), 41u);
         EXPECT_EQ(stored(), "41 1");
-        EXPECT_EQ(installation.value("SELECT STATUS FROM PMS_ABNORMAL_INST_STATUS WHERE RES_ID = 'NE=12,PORT=3'"),
-                  "19");
+        EXPECT_EQ(installation.value("SELECT STATUS FROM PMS_ABNORMAL_INST_STATUS"), "19");
+
+        errors.clear();
+        EXPECT_EQ(adapter->ApplyConfigOnDevice({task(8, 3, 3)}, errors), rc::Failed) << "on a task that stands";
+        EXPECT_EQ(errors.size(), 1u);
+        EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 1, 42)}, errors), rc::Ok);
+        EXPECT_EQ(stored(), "0 0");
+        errors.clear();
+        EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 3, 3)}, errors), rc::Failed);
+        EXPECT_EQ(taskNames(), "") << "nothing is left to measure";
+        EXPECT_EQ(stored(), "0 0");
+    }
+    const auto failures = [&](const std::string& options) {
+        const ManagedDevice device(installation, options);
+        errors.clear();
+        adapter->ApplyConfigOnDevice({task(7, 1, 3)}, errors);
+        EXPECT_EQ(taskNames() + stored(), "0 0");
+        return errors.size();
+    };
+    EXPECT_EQ(failures("--refuse " + std::string(bulk_statistics::kTaskRowStatus)), 3u);
+    EXPECT_EQ(failures("--refuse " + std::string(bulk_statistics::zxBulkStatEnable)), 3u);
+    EXPECT_EQ(installation.value("SELECT MAX(STATUS) FROM PMS_ABNORMAL_INST_STATUS WHERE RES_ID = 'NE=12,PORT=1'"),
+              "16");
+    EXPECT_EQ(failures("--silent"), 3u);
+    installation.run("ALTER TABLE PMS_KSL8_RES_INFO RENAME COLUMN SUB_TYPE_ID TO AWAY");
+    EXPECT_EQ(failures(""), 3u) << "not left on the device";
+}
+
+TEST_F(K8, SuspendsAndResumes) {
+    const ManagedDevice device(installation);
+    const CollectTaskPtr octets = task(7, 1, 3), faults = task(8, 3, 4);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({octets, faults}, errors), rc::Ok);
+    ASSERT_EQ(adapter->updateCollectionStatus(false, {octets}, errors), rc::Ok);
+    EXPECT_EQ(measured(), (Names{"P3", "P4"})) << "the other group needs these";
+    ASSERT_EQ(adapter->updateCollectionStatus(false, {faults}, errors), rc::Ok);
+    EXPECT_EQ(taskNames(), std::string(kTask) + ' ') << "it stays, empty";
+    EXPECT_EQ(stored(), "0 1");
+
+    store(*octets);
+    store(*faults);
+    installation.run("UPDATE PMS_COLLECTION SET MONITOR_STATUS = 2");
+    restart();
+    ASSERT_EQ(adapter->updateCollectionStatus(true, {octets}, errors), rc::Ok);
+    EXPECT_EQ(measured(), (Names{"P1", "P2", "P3"}));
+    EXPECT_EQ(stored(), "3 1");
+    installation.run("UPDATE PMS_COLLECTION SET MONITOR_STATUS = 1 WHERE INDICATOR_GRP_ID = 7");
+    restart();
+    ASSERT_EQ(adapter->DeleteConfigOnDevice({faults}, errors), rc::Ok) << "a suspended one";
+    EXPECT_EQ(measured(), (Names{"P1", "P2", "P3"}));
+    ASSERT_EQ(adapter->DeleteConfigOnDevice({octets}, errors), rc::Ok);
+    EXPECT_EQ(taskNames() + stored(), "0 0");
+    EXPECT_TRUE(errors.empty());
+}
+
+// A process may end between device, tables and the collections' own rows. The same command then works again.
+TEST_F(K8, WorksAgainAfterARestart) {
+    const ManagedDevice device(installation);
+    const CollectTaskPtr octets = task(7, 1, 50);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok);
+    installation.run("DELETE FROM PMS_KSL8_RES_INFO WHERE MIB_INDEX < '3'");
+    restart();
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok) << "the device has more than the table";
+    EXPECT_EQ(stored(), "50 1");
+    installation.run("DELETE FROM PMS_KSL8_RES_INFO; DELETE FROM PMS_BULK_DEV_TASK");
+    restart();
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok) << "the device alone has it";
+    EXPECT_EQ(stored(), "50 1");
+    EXPECT_EQ(measured().size(), 50u);
+    store(*octets);
+
+    ASSERT_EQ(adapter->updateCollectionStatus(false, {octets}, errors), rc::Ok);
+    tasks->UpdtTaskInfo({12, 15, 100}, kTask);
+    installation.run(
+        "INSERT INTO PMS_KSL8_RES_INFO SELECT 12, 'n123_g15_i100_t0', MIB_INDEX, 0, 0 FROM PMS_COLLECTION");
+    restart();
+    ASSERT_EQ(adapter->DeleteConfigOnDevice({octets}, errors), rc::Ok) << "the table has more than the device";
+    EXPECT_EQ(taskNames() + stored(), "0 0");
+    EXPECT_TRUE(errors.empty());
+}
+
+TEST_F(K8, FindsWhatADeviceHasLost) {
+    {
+        const ManagedDevice device(installation);
+        ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 3)}, errors), rc::Ok);
+    }
+    const ManagedDevice anew(installation);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(8, 3, 4)}, errors), rc::Ok);
+    EXPECT_EQ(measured(), (Names{"P3", "P4"}));
+    EXPECT_TRUE(errors.empty());
+}
+
+TEST_F(K8, KeepsARecordOfWhatStays) {
+    const CollectTaskPtr octets = task(7, 1, 3);
+    {
+        const ManagedDevice device(installation);
+        ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok);
+    }
+    {
+        const ManagedDevice refusing(installation, "--refuse " + rowOf("P2"));
+        EXPECT_EQ(adapter->DeleteConfigOnDevice({octets}, errors), rc::Ok);
+    }
+    EXPECT_EQ(stored(), "1 1");
+    EXPECT_EQ(installation.value("SELECT MIB_INDEX FROM PMS_KSL8_RES_INFO"), "2");
+    const ManagedDevice device(installation);
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({octets}, errors), rc::Ok);
+    EXPECT_EQ(stored(), "0 0");
+}
+
+TEST_F(K8, GoesByResourcesWhenMibIndexesChange) {
+    const ManagedDevice device(installation);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 2)}, errors), rc::Ok);
+    installation.run("UPDATE PMS_KSL8_RES_INFO SET MIB_INDEX = MIB_INDEX + 10"); // as the engine does
+    auto changed = task(7, 1, 2);
+    for (CollectionPtr& collection : changed->lstCollection) {
+        auto copy = std::make_shared<_stPMCollectionInfo>(*collection);
+        copy->oPMRes.strMibIndex = std::to_string(std::stoi(copy->oPMRes.strMibIndex) + 10);
+        collection = copy;
+    }
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({changed}, errors), rc::Ok);
+    EXPECT_EQ(taskNames() + stored(), "0 0");
+}
+
+TEST_F(K8, TakesRequestsForOneTaskAtOnce) {
+    const ManagedDevice device(installation);
+    for (int round = 0; round < 5; ++round) {
+        CollectionErrorSet first, second;
+        const auto both = [&](const auto& one, const auto& other) {
+            std::thread thread(one);
+            other();
+            thread.join();
+        };
+        both([&] { EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 20)}, first), rc::Ok); },
+             [&] { EXPECT_EQ(adapter->ApplyConfigOnDevice({task(8, 11, 30)}, second), rc::Ok); });
+        EXPECT_EQ(taskNames(), std::string(kTask) + ' ');
+        EXPECT_EQ(measured().size(), 30u);
+        both([&] { EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 1, 20)}, first), rc::Ok); },
+             [&] { EXPECT_EQ(adapter->ApplyConfigOnDevice({task(8, 31, 32)}, second), rc::Ok); });
+        EXPECT_EQ(measured().size(), 22u);
+        EXPECT_EQ(stored(), "22 1");
+        both([&] { EXPECT_EQ(adapter->DeleteConfigOnDevice({task(8, 11, 20)}, first), rc::Ok); },
+             [&] { EXPECT_EQ(adapter->DeleteConfigOnDevice({task(8, 21, 32)}, second), rc::Ok); });
+        EXPECT_EQ(taskNames() + stored(), "0 0");
     }
 }

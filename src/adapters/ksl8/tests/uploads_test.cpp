@@ -1,0 +1,68 @@
+// Devices upload to real file servers.
+#include "files/testing/file_server.h"
+#include "files/vyk.h"
+#include "k8_fixture.h"
+#include "pm_common/snmp_requests.h"
+
+#include <thread>
+
+using namespace bulk_statistics;
+
+namespace {
+
+class K8Uploads : public K8, public testing::WithParamInterface<std::string> {
+protected:
+    K8Uploads() {
+        EXPECT_EQ(VYK::init(nullptr), 0);
+        server.emplace(GetParam(), installation.root / "server", installation.root / "ftp");
+    }
+    _StxFtpConfigInfo settings() const {
+        _StxFtpConfigInfo settings{.strBaseDir = installation.root / "ftp/",
+                                   .strServerIP = server->host,
+                                   .strUserName = server->user,
+                                   .nProtocolType = GetParam() == "ftp" ? 1u : 3u,
+                                   .nPort = server->port,
+                                   .varUpdateTime = refl::CDateTime::Now()};
+        EXPECT_EQ(ZARVOAESCipher::encryptEx(server->password, settings.strPassword), 0);
+        return settings;
+    }
+    static std::string serverPort() {
+        const std::vector<Vb> rows = column(kServerPort);
+        return rows.size() == 1 ? rows[0].get_printable_value() : std::to_string(rows.size()) + " rows";
+    }
+    std::optional<FileServer> server;
+};
+INSTANTIATE_TEST_SUITE_P(Protocols, K8Uploads, testing::Values("ftp", "sftp"),
+                         [](const auto& protocol) { return protocol.param; });
+
+} // namespace
+
+TEST_P(K8Uploads, Arrive) {
+    const std::string port = std::to_string(server->port);
+    const ManagedDevice device(installation, "--period 1 --ports " + port + ',' + port);
+    auto octets = task(7, 1, 3), faults = task(8, 1, 3);
+    octets->oXFtpConfig = faults->oXFtpConfig = settings();
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok);
+    const auto folder = installation.root / "ftp/Bulk_Stat/KSL/12";
+    for (int i = 0; i < 100 && !std::filesystem::exists(folder / (std::string(kTask) + "_2")); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    EXPECT_TRUE(std::filesystem::exists(folder / (std::string(kTask) + "_2")));
+
+    // The device is told of changes alone.
+    Pdu other;
+    other += Vb(column(kServerPort).at(0).get_oid(), std::int32_t(99));
+    ASSERT_EQ(CPMSCommonFunctions::setValueToDev(ManagedDevice::record().get(), other), rc::Ok);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({faults}, errors), rc::Ok);
+    EXPECT_EQ(serverPort(), "99");
+    const _StxFtpConfigInfo changed = settings();
+    EXPECT_EQ(adapter->ModifyConfigOnDevice(octets, EnTaskChange::Ftp, &changed), rc::Ok);
+    EXPECT_EQ(serverPort(), port);
+    restart();
+    auto more = task(7, 4, 4);
+    more->oXFtpConfig = changed;
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({more}, errors), rc::Ok) << "what it has is written anew";
+
+    ASSERT_EQ(adapter->DeleteConfigOnDevice({octets, faults, more}, errors), rc::Ok);
+    EXPECT_EQ(serverPort(), "0 rows");
+    EXPECT_TRUE(column(kUploadRowStatus).empty());
+}
