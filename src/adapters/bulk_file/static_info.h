@@ -18,7 +18,8 @@ struct StFormatFile { // describes a kind of northbound file; `key` may name ano
 };
 
 // By column: texts that devices report, and what stands for them in northbound files.
-using OssValues = std::map<std::string, std::map<std::string, std::string>>;
+using OssTexts = std::map<std::string, std::string, std::less<>>;
+using OssValues = std::map<std::string, OssTexts>;
 
 struct StFileFormat : StNBFileFormat { // its columns have the indicators' names
     std::map<u32, int> capItems;       // counters on the device, by indicator

@@ -1,6 +1,6 @@
 #include "adapters/dlm/family.h"
 
-#include "adapters/bulk_file/static_info.h"
+#include "adapters/dlm/northbound_files.h"
 #include "adapters/dlm/settings.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/clock.h"
@@ -39,10 +39,7 @@ void fillRow(StTaskRow& row, const stCollectionTask& task, const StDeviceInfo&,
         getBulkFileCollectStartTime(static_cast<int>(task.ulGranularity), CollectClock::instance().now());
 }
 
-u32 capItems(const stCollectionTask& task, std::set<int>& items) {
-    static GroupFormats formats(kFormats);
-    return formats.fillCapItemList(task, items);
-}
+u32 capItems(const stCollectionTask& task, std::set<int>& items) { return formats().fillCapItemList(task, items); }
 
 int fixedRow(u32 indicatorGrpId) {
     static const std::map<u32, int> rows{{80310, 1}, {80311, 2}, {80312, 1}, {80313, 2},
@@ -70,6 +67,11 @@ StFtpClientRow upload(u32 devId, std::span<const StTaskDirectory> tasks, refl::C
 
 const Family kFamily{
     .adapter = "dlm", .name = "DLM", .fillRow = fillRow, .capItems = capItems, .fixedRow = fixedRow, .upload = upload};
+
+CGroupBulkStaticInfo& formats() {
+    static auto& one = *new CGroupBulkStaticInfo(kFormats);
+    return one;
+}
 
 int getPeriodType(int minutes) { return minutes == 30 ? 2 : minutes == 360 || minutes == 1440 ? 5 : 1; }
 

@@ -2,7 +2,7 @@
 #include "nbi_export/dlm_writer.h"
 
 #include "nbi_export/codes.h"
-#include "nbi_installation.h"
+#include "data_set.h"
 #include "pm_common/settings.h"
 #include "tracelog/log_capture.h"
 

@@ -3,7 +3,7 @@
 #include "nbi_export/common_writer.h"
 #include "nbi_export/dlm_writer.h"
 #include "nbi_export/provisio_writer.h"
-#include "nbi_installation.h"
+#include "data_set.h"
 
 #include <gmock/gmock.h>
 

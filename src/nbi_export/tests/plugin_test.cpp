@@ -1,7 +1,7 @@
 // The built plug-in as its callers use it: opened by name below the installation's root.
 #include "messages/commands.h"
 #include "messages/qpmstl1nbi.h"
-#include "nbi_installation.h"
+#include "data_set.h"
 #include "pm_common/messages.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_taskmgr/message_bus.h"

@@ -1,7 +1,7 @@
 #include "nbi_export/provisio_writer.h"
 
 #include "nbi_export/codes.h"
-#include "nbi_installation.h"
+#include "data_set.h"
 #include "pm_common/settings.h"
 
 #include <gmock/gmock.h>

@@ -1,7 +1,7 @@
 // Finished files on their way to real FTP and SFTP servers.
 #include "files/testing/file_server.h"
 #include "nbi_export/kwts_writer.h"
-#include "nbi_installation.h"
+#include "data_set.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 

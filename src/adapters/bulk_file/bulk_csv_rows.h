@@ -1,0 +1,36 @@
+#pragma once
+
+#include "adapters/bulk_file/bulk_csv.h"
+
+namespace bulk_file {
+
+// The rows of a northbound file, arranged as its format says: first what names the object and the period, then the
+// measured values.
+class RowWriter {
+public:
+    RowWriter(const NBFileFamily&, const StFileFormat&, std::string device);
+
+    void writeBodyHeader(std::string& text) const;
+    // `flush` takes what has gathered in the text, from time to time; false ends the file.
+    bool writeBodyData(std::string& text, const StNBDLMData&, const std::function<bool()>& flush);
+
+private:
+    using Values = std::vector<std::string_view>;
+    struct Column {
+        std::size_t number = 0; // 0: the format has none
+        const OssTexts* ossValues = nullptr;
+    };
+    const std::vector<Column>& columnsOf(const Values& meNames);
+    bool place(const StAllTaskReport&, const StBulkIndiValues&); // false: nothing was measured
+    void formatRow(std::string& text, const StBulkIndiValues&, const std::string& time) const;
+
+    const NBFileFamily& m_family;
+    const StFileFormat& m_format;
+    const std::string m_device;
+    std::vector<std::string> m_fields; // by their names, as in the format
+    Values m_cells;                    // of the present row
+    Values m_meNames;                  // to which these belong:
+    std::vector<Column> m_columns;
+};
+
+} // namespace bulk_file

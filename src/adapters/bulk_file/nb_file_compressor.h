@@ -1,0 +1,46 @@
+#pragma once
+
+#include "adapters/bulk_file/bulk_csv.h"
+#include "adapters/bulk_file/device_tasks.h"
+
+namespace bulk_file {
+
+struct StEmptyFiles {      // for devices that measure, but gave nothing for the latest period
+    std::string_view what; // in log texts
+    std::span<const std::pair<int, EnNBFileType>> types; // by resource types
+    int minutes = 60, hoursLate = 0;                     // length of periods; how late their values come
+    bool endsWithTheHour = false;
+};
+
+// Knows the northbound files that were written. They are left as they are, for systems outside: nothing is packed.
+class ZARVO_API NBFileCompressor {
+public:
+    NBFileCompressor(NBFileWriter& writer, const StEmptyFiles& emptyFiles)
+        : m_writer(writer),
+          m_emptyFiles(emptyFiles) {}
+
+    void startTimer(std::pair<long, long> seconds); // to the first call, and from call to call
+    void pushQueue(stNBFileGenInfo);
+    void clearQueue();
+    std::set<stNBFileGenInfo> getQueue() const; // a device's file of one kind and period stands there once
+
+    using DeviceList = std::set<std::pair<u32, EnNBFileType>>;
+    DeviceList getDeviceListFromTask(const CDevInfoMgmt&) const; // who measures, and for which files
+    void generateEmptyFile(const CDevInfoMgmt&);
+
+protected:
+    mutable std::mutex m_lock;
+    std::map<std::string, EnNBFileType> m_directories;
+
+private:
+    NBFileWriter& m_writer;
+    const StEmptyFiles& m_emptyFiles;
+    std::set<stNBFileGenInfo> m_files;
+    refl::CDateTime m_latest{1900, 1, 1}; // end of a period
+    CTimerHandlerTask::Registration m_timer;
+};
+
+// When hourly files would be packed, by the settings.
+ZARVO_API std::pair<long, long> compressionTimer(const refl::CDateTime& now);
+
+} // namespace bulk_file

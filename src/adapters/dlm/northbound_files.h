@@ -1,0 +1,42 @@
+#pragma once
+
+#include "adapters/bulk_file/nb_file_compressor.h"
+
+// The northbound files of DLM devices.
+namespace dlm {
+
+using CGroupBulkStaticInfo = bulk_file::GroupFormats;
+CGroupBulkStaticInfo& formats();
+
+using CGroupBulkNBFileWriter = bulk_file::NBFileWriter;
+extern const bulk_file::NBFileFamily kNorthboundFiles;
+
+class CGroupBulkNBFileCompressor : public bulk_file::NBFileCompressor {
+public:
+    explicit CGroupBulkNBFileCompressor(CGroupBulkNBFileWriter&);
+    void insertSysRequest();                                        // the staging folders of SYS files
+    static void deleteTimeTempFolder(const std::set<std::string>&); // the time folders in which these paths lie
+    static std::string getTarPath(EnNBFileType);                    // folder of archives
+};
+class CGroupBulkNBFileCompressorForSeg : public bulk_file::NBFileCompressor {
+public:
+    explicit CGroupBulkNBFileCompressorForSeg(CGroupBulkNBFileWriter&);
+};
+std::pair<long, long> segmentTimer(const refl::CDateTime& now); // as compressionTimer, for files of six hours
+
+class NorthboundFiles { // of the process
+public:
+    static NorthboundFiles& getInstance();
+    void start(); // threads and timers
+    void generateNBFileForMendedData(u32 devId, refl::CDateTime periodEnd);
+
+    CGroupBulkNBFileWriter writer;
+    CGroupBulkNBFileCompressor compressor;
+    CGroupBulkNBFileCompressorForSeg compressorForSeg;
+
+private:
+    NorthboundFiles();
+    CTimerHandlerTask::Registration m_deleter;
+};
+
+} // namespace dlm
