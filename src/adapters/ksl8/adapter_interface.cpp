@@ -4,6 +4,7 @@
 #include "adapter_registry/adapter_services.h"
 #include "adapters/ksl8/packet_transport.h"
 #include "adapters/ksl8/real_time.h"
+#include "adapters/ksl8/settings.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/database.h"
 #include "pm_common/failure.h"
@@ -19,6 +20,10 @@ CKSL8DevTaskAdaptorFactory::getDeviceTaskAdaptor(CKSL8DevInfoMgmt& tasks, const 
         return std::make_unique<CKSL8PTNDeviceTaskAdapter>(tasks);
     return std::make_unique<CKSL8RouterDeviceNormalTaskAdapter>(tasks);
 }
+
+CKSL8AdapterInterface::CKSL8AdapterInterface(CKSL8DevInfoMgmt& tasks)
+    : m_tasks(tasks),
+      m_historyFiles(tasks, setting("GET_HISTORY_FILE_THREAD_MAXCOUNT")) {}
 
 u32 CKSL8AdapterInterface::ApplyConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
     if (tasks.empty()) return failure(rc::Failed, "Input parameter setColTask is Empty");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "adapters/ksl8/history_files.h"
 #include "adapters/ksl8/task_adapter.h"
 
 namespace ksl8 {
@@ -7,7 +8,7 @@ namespace ksl8 {
 // What the engine asks of K8 devices. They measure and upload by themselves, so nothing is done in due periods.
 class CKSL8AdapterInterface : public CDeviceAdaptorInterface {
 public:
-    explicit CKSL8AdapterInterface(CKSL8DevInfoMgmt& tasks) : m_tasks(tasks) {}
+    explicit CKSL8AdapterInterface(CKSL8DevInfoMgmt&);
 
     u32 ApplyConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
     u32 DeleteConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
@@ -16,6 +17,7 @@ public:
 
 private:
     CKSL8DevInfoMgmt& m_tasks;
+    CKSLGetHisFile m_historyFiles; // idle: nobody asks for files yet
 };
 
 namespace CKSL8DevTaskAdaptorFactory {

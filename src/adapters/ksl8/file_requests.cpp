@@ -66,10 +66,11 @@ u32 bringFiles(CKSL8DevInfoMgmt& registry, const K8Device& device, const std::ve
                const _StxFtpConfigInfo& server) {
     const u32 devId = device.record->ulDevId;
     if (!CPMSCommonFunctions::isBehindNeChannel(*device.record)) {
+        const auto lock = registry.users().lockDevice(devId);
         if (const u32 code = registry.handleXftpParaOnDevice(device, server, EnXftpOperation::Add)) return code;
         return CKSL8TaskMibTable(device.session, device.record).getFile(files, server.strServerIP);
     }
-    const std::string folder = uploadFolder("KSL", devId), path = server.strBaseDir + folder;
+    const std::string folder = uploadFolder("KSL", devId), path = server.strBaseDir + '/' + folder;
     u32 result = makeUploadFolder(server, folder);
     std::set<std::string> asked; // tasks may share a file
     for (const StFile& file : files)
