@@ -5,6 +5,7 @@
 #include "adapters/ksl8/adapter_interface.h"
 #include "pm_common/texts.h"
 #include "snmp/pp_snmp.h"
+#include "zarvo_taskmgr/task.h"
 
 #include <gtest/gtest.h>
 
@@ -112,6 +113,9 @@ protected:
     }
 
     TestInstallation installation;
+    const struct Process { // its messages go through the installation
+        ~Process() { ZarvoAppMgr::Destroy(); }
+    } process{};
     std::optional<ksl8::CKSL8DBInterface> database;
     std::optional<ksl8::CKSL8DevInfoMgmt> tasks;
     std::optional<ksl8::CKSL8AdapterInterface> adapter;
