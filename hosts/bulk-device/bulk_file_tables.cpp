@@ -97,6 +97,9 @@ void BulkFileTables::store(const std::vector<Vb>& set) {
         put(binding);
         const std::optional<Place> place = placeOf(binding.get_oid());
         int status = 0;
+        if (isBelow(binding.get_oid(), zxBulkFileIndicatorRowStatus.oid) && binding.get_value(status) == 0 &&
+            status == kDestroy)
+            m_objects.erase(binding.get_oid());
         if (!place || place->column->oid != statusColumn(*place) || binding.get_value(status) != 0) continue;
         const bool isTask = place->column->oid == zxBulkFileRowStatus.oid;
         if (status == kDestroy)

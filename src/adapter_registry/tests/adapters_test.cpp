@@ -76,8 +76,7 @@ TEST_F(Adapters, AreFoundByManyThreads) {
 // IS_JX_OR_QV chooses one of three libraries for access devices, and only for those.
 TEST_F(Adapters, OfAccessDevicesAreChosen) {
     installation.run(R"(
-        INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES
-            (43, 'OLT', 'ACCESS'), (200, 'MXU', 'ACCESS');
+        INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (200, 'MXU', 'ACCESS');
         DELETE FROM PMS_ADAPTER;
         INSERT INTO PMS_ADAPTER (DEV_TYPE_ID, COLLECTOR_TYPE, DLL_NAME) VALUES
             (43, 2, 'pm_adapter_kz'), (100, 2, 'pm_adapter_ksl8'), (200, 2, 'pm_adapter_dlm'),

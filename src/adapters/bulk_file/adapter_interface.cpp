@@ -34,7 +34,8 @@ u32 AdapterInterface::DeleteConfigOnDevice(const CollectTaskSet& tasks, Collecti
 }
 
 u32 AdapterInterface::ModifyConfigOnDevice(const CollectTaskPtr& task, EnTaskChange change, const TaskChangeArgument&) {
-    if (change != EnTaskChange::AddIndicators && change != EnTaskChange::RemoveIndicators) return rc::Ok;
+    const bool hasOthers = change == EnTaskChange::AddIndicators || change == EnTaskChange::RemoveIndicators;
+    if (!hasOthers || !m_family.changesRows) return rc::Ok;
     CollectionErrorSet none;
     return logged("ModifyConfigOnDevice", {task}, none, [&] { return m_adapter.handleModifyRequest(task); });
 }
@@ -56,14 +57,13 @@ u32 AdapterInterface::getDevTaskVersion(const CollectTaskSet& tasks,
     std::vector<StDeviceTask> stored;
     ResourceUsers unused;
     m_tasks.table().load(stored, unused);
-    std::map<std::pair<u32, u32>, std::string> byGroup; // the first one counts
-    for (StDeviceTask& task : stored)
-        byGroup.try_emplace({task.key.ulDevID, static_cast<u32>(task.iIndicatorGrpId)}, std::move(task.strDevVersion));
+    std::map<stDevInfoKey, std::string> byRow;
+    for (StDeviceTask& task : stored) byRow.emplace(task.key, std::move(task.strDevVersion));
     for (const CollectTaskPtr& task : tasks) {
-        const auto found = byGroup.find({task->ulDevID, task->ulIndiGroupID});
+        const auto found = byRow.find(m_adapter.keyOf(*task));
         versions.try_emplace(
             {task->ulDevID, task->ulIndiGroupID, static_cast<int>(task->ulGranularity), task->enCollType},
-            found != byGroup.end() ? found->second : "");
+            found != byRow.end() ? found->second : "");
     }
     return rc::Ok;
 }

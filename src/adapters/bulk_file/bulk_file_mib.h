@@ -36,6 +36,11 @@ inline constexpr MibObject
     // a bit for each item
     zxBulkFileCapItems{"1.3.6.1.4.1.32473.6.103.1.1.4.1.15", SnmpSyntax::Octets};
 
+// Of some families. The index begins with the task's row.
+inline constexpr MibObject zxBulkFileIndicatorRowStatus{"1.3.6.1.4.1.32473.6.103.1.2.1.1.2", SnmpSyntax::Integer32},
+    zxBulkFileResIfIndex{"1.3.6.1.4.1.32473.6.103.1.3.2.1.2", SnmpSyntax::Octets},
+    zxBulkFileResRowStatus{"1.3.6.1.4.1.32473.6.103.1.3.2.1.4", SnmpSyntax::Integer32};
+
 // ---- uploads
 
 inline constexpr std::string_view zxFtpClientTable = "1.3.6.1.4.1.32473.6.103.2.1.2.1";

@@ -9,6 +9,8 @@ struct structBulkDevTypeAttr;
 
 namespace bulk_file {
 
+struct StDeviceTask;
+
 enum class Column : u32 { // of the task table; bulk_file_mib.h says what they hold
     Name = 2,
     Type = 3,
@@ -35,6 +37,7 @@ struct StFtpClientRow { // one upload
 
 struct StTaskDirectory { // a task's row, and the directory that it writes now
     int iDevTaskIndex = 0;
+    std::string strTaskName;
     u32 ulGranularity = 0;
     std::int64_t current = 0;
 };
@@ -49,10 +52,15 @@ struct Family {               // all that tells one family of devices from the n
     int (*fixedRow)(u32 indicatorGrpId) = nullptr;                      // 0, or null: the device is asked
     // Names the files of an hour that began so many hours before the present one. No client file: there are none.
     StFtpClientRow (*upload)(u32 devId, std::span<const StTaskDirectory>, refl::CDateTime hour, int hoursAgo) = nullptr;
+    bool (*isMended)(const StDeviceTask& first) = nullptr; // after an outage; null: every device that is online
+    // Writes northbound files without rows, for hours that are too old to be fetched.
+    void (*emptyFiles)(u32 devId, refl::CDateTime periodEnd) = nullptr;
     bool countsAll = false;    // in one row: a further group changes nothing on the device
+    bool changesRows = true;   // makes a row anew for a task that has other indicators now
     bool clearsTable = false;  // before a new row, its CreateTaskOnDevice removes rows that nobody knows
     bool stopsTask = false;    // before its row is destroyed
     bool tellsProtocol = true; // of uploads; false: they say FTP and no port
+    int noUploadRow = -1;      // is named, like -1, as the next row of a full FTP-client table
 };
 
 } // namespace bulk_file

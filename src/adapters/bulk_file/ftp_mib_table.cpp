@@ -17,11 +17,12 @@ FtpMibTable::FtpMibTable(const Family& family, PPSnmp& session, DevicePtr device
 
 u32 FtpMibTable::getFTPClientNextIndex(int& index) {
     if (const int result = read(zxFtpClientNextIndex, index)) return static_cast<u32>(result);
-    if (index > 0) return rc::Ok;
+    const bool isFull = index == -1 || index == m_family.noUploadRow;
+    if (index > 0 && !isFull) return rc::Ok;
     CPMSLogger::writeLog({EnLogLevel::Warn},
                          "Failed to get FTP Client Next Index DevID:=%d, Invalid Index value received:=%d",
                          m_pStSnmpDeviceInfo->ulDevId, index);
-    return index == -1 ? rc::DeviceTableFull : rc::SnmpFailed;
+    return isFull ? rc::DeviceTableFull : rc::SnmpFailed;
 }
 
 u32 FtpMibTable::FillVBList(const _StxFtpConfigInfo& server, const StFtpClientRow& upload) {

@@ -76,8 +76,8 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
     std::vector<std::string> stored = added;
     const bool isCounted =
         m_family.countsAll || users.groups(task->ulDevID, made.strTaskName).contains(task->ulIndiGroupID);
-    if (made.iDevTaskIndex == 0 || !isCounted) {
-        made.strDevVersion = device->strDevVersion;
+    const bool isWritten = made.iDevTaskIndex == 0 || !isCounted;
+    if (isWritten) {
         made.iTaskStatus = 1;
         if (const u32 code = writeRow(task, device, made, stored, existing != nullptr)) return code;
     } else if (const u32 code = m_tasks.table().addResources(made, stored))
@@ -92,6 +92,7 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
         else
             users.add(userOf(*collection), task->ulDevID, made.strTaskName, {resource});
     }
+    if (isWritten) created(made);
     return rc::Ok;
 }
 
@@ -101,6 +102,7 @@ u32 NormalTaskAdapter::writeRow(const CollectTaskPtr& task, const DevicePtr& dev
     int status = 0;
     PPSnmp session(status);
     if (status != 0) return failure(rc::NoSnmpSession, "Error in getting Snmp Engine SNMP++ Session Creation Failed");
+    made.strDevVersion = device->strDevDetailVersion;
     std::set<int> others, items;
     if (m_family.capItems) {
         if (const u32 code = m_family.capItems(*task, items)) return code;
@@ -139,6 +141,7 @@ void NormalTaskAdapter::keepOthers(TaskMibTable& table, StDeviceTask& task, cons
     std::vector<std::string> none;
     m_tasks.table().UpdtTaskInfoInDB(task, none);
     m_tasks.UpdtTaskInfo(std::make_shared<const StDeviceTask>(task));
+    if (task.iDevTaskIndex != 0) created(task);
 }
 
 // Of the other groups that share the row, as the store knows them.
@@ -173,7 +176,9 @@ u32 NormalTaskAdapter::handleModifyRequest(const CollectTaskPtr& task) {
     if (!existing) return failure(rc::Failed, "CDLMDeviceNormalTaskAdapter::handleDelMOsRequest, Task does not exists");
     StDeviceTask made = *existing;
     std::vector<std::string> none;
-    return writeRow(task, device, made, none, true);
+    const u32 code = writeRow(task, device, made, none, true);
+    if (code == rc::Ok) created(made);
+    return code;
 }
 
 // ---- delete
@@ -204,6 +209,8 @@ u32 NormalTaskAdapter::remove(const CollectTaskPtr& task, bool alsoOnDevice) {
     }
     for (const CollectionPtr& collection : task->lstCollection)
         users.remove(userOf(*collection), devId, existing->strTaskName, {collection->oCollectionIndex.strResID});
+    if (alsoOnDevice && !users.groups(devId, existing->strTaskName).contains(task->ulIndiGroupID))
+        deleting(*existing, *task);
     if (!users.groups(devId, existing->strTaskName).empty()) {
         const std::vector<std::string> unused = users.missing(devId, existing->strTaskName, resourcesOf(*task));
         return unused.empty() ? u32{rc::Ok} : m_tasks.table().deleteResIDFromDBByDevID(*existing, unused);

@@ -24,7 +24,9 @@ public:
 protected: // a family's own steps
     // A refused row may stand on the device already, from an attempt that was not finished: it is replaced.
     virtual u32 CreateTaskOnDevice(TaskMibTable&, StDeviceTask&);
-    virtual u32 joined(TaskMibTable&, StDeviceTask&); // a further group on the row
+    virtual u32 joined(TaskMibTable&, StDeviceTask&);                      // a further group on the row
+    virtual void created(const StDeviceTask&) {}                           // its row was written
+    virtual void deleting(const StDeviceTask&, const stCollectionTask&) {} // its group has no collection there any more
 
     const Family& m_family;
     CDevInfoMgmt& m_tasks;

@@ -57,7 +57,8 @@ u32 TaskMibTable::init(const std::set<int>& capItems) {
     const StDeviceInfo& device = *m_pStSnmpDeviceInfo;
     const stCollectionTask& task = *m_pstColTask;
     const structBulkDevTypeAttr* attributes = CBulkDevAttributeMap::getInstance()->getBulkDevTypeAttribute(
-        {device.usDevTypeID, device.usDevVersionID, task.ulIndiGroupID, task.ulGranularity}, device.strDevVersion);
+        {device.usDevTypeID, device.usDevVersionID, task.ulIndiGroupID, task.ulGranularity},
+        device.strDevDetailVersion);
     if (!attributes)
         return failure(rc::NoBulkAttributes, "BulkDevTypeAttribute for deviceID:" + devIdOf(m_pStSnmpDeviceInfo));
 

@@ -2,8 +2,11 @@
 
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "adapter_registry/adapter_services.h"
+#include "adapters/bulk_file/settings.h"
+#include "collect_core/push/ftp_account.h"
 #include "pm_common/failure.h"
-#include "zarvo_taskmgr/process.h"
+#include "pm_common/nbi_files.h"
+#include "zarvo_cipher/zarvo_cipher.h"
 
 #include <algorithm>
 
@@ -14,15 +17,20 @@ namespace {
 constexpr int kMostHours = 3;
 
 refl::CDateTime hourOf(const refl::CDateTime& time) { return CColFrameProvidedUtil::getCollectPeriodStdTime(time, 60); }
+int hoursBetween(refl::CDateTime since, refl::CDateTime now) {
+    return static_cast<int>(std::chrono::duration_cast<std::chrono::hours>(hourOf(now) - hourOf(since)).count());
+}
 
 void mend(const Family& family, CDevInfoMgmt& tasks, const _StxFtpConfigInfo& server, u32 devId,
           const std::vector<TaskPtr>& wanted, const refl::CDateTime& now) {
+    if (family.isMended && !family.isMended(*wanted.front())) return;
     CDeviceInfoMgr& devices = *CDeviceInfoMgr::getInstance();
     DevicePtr record;
     if (devices.getDeviceInfo(devId, record) != rc::Ok)
         return LogProcess::Warn("Failed to get device information for Device ID = " + std::to_string(devId));
     if (!devices.getDevConnStatus(devId, true))
         return LogProcess::Warn("Mending request ignored since device is off line : DevID = " + std::to_string(devId));
+    if (record->stSnmpPara.iVersion == version3) devices.handleSNMPV3DeviceRegistration(*record);
     int status = 0;
     PPSnmp session(status);
     if (status != 0) return LogProcess::Warn("SNMP++ Session Creation Failed");
@@ -31,6 +39,26 @@ void mend(const Family& family, CDevInfoMgmt& tasks, const _StxFtpConfigInfo& se
     const std::vector<StTaskDirectory> directories = readDirectories(device, tasks, wanted);
     const int hours = hoursToMend(wanted.back()->dtTaskTime, now); // the last task decides
     for (int hour = 1; hour <= hours; ++hour) requestUpload(device, server, directories, hourOf(now), hour);
+}
+
+// For the hours since the oldest time, as far back as such files are kept.
+void fillGap(const Family& family, u32 devId, const std::vector<TaskPtr>& wanted, const refl::CDateTime& now) {
+    if (!family.emptyFiles) return;
+    int gap = 0;
+    for (const TaskPtr& task : wanted) gap = std::max(gap, hoursBetween(task->dtTaskTime, now));
+    const int most = 24 * nbi::setting("PMS_NB_DLM_OLD_FILE_DELETION_DAYS_LIMIT");
+    for (int hour = 1; gap > kMostHours && hour < gap && hour <= most; ++hour)
+        family.emptyFiles(devId, hourOf(now) - std::chrono::hours(hour));
+}
+
+void mendNow(const Family& family, CDevInfoMgmt& tasks) {
+    _stFTPParam account;
+    const u32 code = CxFtpConfig::GetFTPConfig(account, "");
+    _StxFtpConfigInfo server{.strServerIP = account.strServerIP, .strUserName = account.strUserName}; // always by FTP
+    if (code != rc::Ok || server.strServerIP.empty() ||
+        ZARVOAESCipher::encryptEx(account.strPassword, server.strPassword) != 0)
+        return LogProcess::Error(code, "Getting FTP parameters failed, ignoring mending request.");
+    sendFileMendingReqToDev(family, tasks, tasks.getAllTaskInfo(), server, refl::CDateTime::Now());
 }
 
 } // namespace
@@ -48,7 +76,7 @@ std::vector<StTaskDirectory> readDirectories(const UploadDevice& device, CDevInf
             continue;
         }
         tasks.updateCurrDirInTaskIndexMap(task->key.ulDevID, task->iDevTaskIndex, std::to_string(current));
-        directories.push_back({task->iDevTaskIndex, task->key.ulGranularity, current});
+        directories.push_back({task->iDevTaskIndex, task->strTaskName, task->key.ulGranularity, current});
     }
     return directories;
 }
@@ -75,20 +103,29 @@ u32 requestUpload(UploadDevice& device, const _StxFtpConfigInfo& server, std::sp
 }
 
 int hoursToMend(refl::CDateTime since, refl::CDateTime now) {
-    const auto gap = std::chrono::duration_cast<std::chrono::hours>(hourOf(now) - hourOf(since)).count();
-    return gap < 1 ? 0 : static_cast<int>(std::clamp<std::int64_t>(gap - (gap > 1), 1, kMostHours));
+    const int gap = hoursBetween(since, now);
+    return gap < 1 ? 0 : std::clamp(gap - (gap > 1), 1, kMostHours);
 }
 
-void sendFileMendingReqToDev(const Family& family, CDevInfoMgmt& tasks, const _StxFtpConfigInfo& server,
-                             refl::CDateTime now) {
+void sendFileMendingReqToDev(const Family& family, CDevInfoMgmt& tasks, const std::vector<TaskPtr>& late,
+                             const _StxFtpConfigInfo& server, refl::CDateTime now) {
     std::map<u32, std::vector<TaskPtr>> devices;
-    for (const TaskPtr& task : tasks.getAllTaskInfo())
+    for (const TaskPtr& task : late)
         if (task->iDevTaskIndex != 0 && task->dtTaskTime.isValid() && hoursToMend(task->dtTaskTime, now) > 0)
             devices[task->key.ulDevID].push_back(task);
     for (const auto& [devId, wanted] : devices) {
         if (ZarvoIsExit()) return;
+        fillGap(family, devId, wanted, now);
         mend(family, tasks, server, devId, wanted, now);
     }
+}
+
+CTimerHandlerTask::Registration mendAfterStart(const Family& family, CDevInfoMgmt& tasks) {
+    if (bulkFileSetting("PMS_NB_DLM_BULK_DATA_MENDING_SUPPORTED") == 0) return {};
+    CTimerHandlerTask& timers = *CTimerHandlerTask::instance();
+    timers.activate(3);
+    return timers.registerForTimer([&] { mendNow(family, tasks); },
+                                   bulkFileSetting("PMS_NB_DLM_DATA_COLLECTION_DEALY_SECONDS"), 0);
 }
 
 } // namespace bulk_file

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "adapters/bulk_file/mib_tables.h"
+#include "pm_common/threads.h"
 
 // Devices are asked for statistics files that they still have.
 namespace bulk_file {
@@ -18,8 +19,11 @@ ZARVO_API std::vector<StTaskDirectory> readDirectories(const UploadDevice&, CDev
 ZARVO_API u32 requestUpload(UploadDevice&, const _StxFtpConfigInfo&, std::span<const StTaskDirectory>,
                             refl::CDateTime thisHour, int hoursAgo);
 
-// After an outage: whole hours since a task's COLL_TIME, at most three, from each device that is online.
+// After an outage: whole hours since a task's time, at most three, from each device that is online.
 ZARVO_API int hoursToMend(refl::CDateTime since, refl::CDateTime now);
-ZARVO_API void sendFileMendingReqToDev(const Family&, CDevInfoMgmt&, const _StxFtpConfigInfo&, refl::CDateTime now);
+ZARVO_API void sendFileMendingReqToDev(const Family&, CDevInfoMgmt&, const std::vector<TaskPtr>& late,
+                                       const _StxFtpConfigInfo&, refl::CDateTime now);
+// Does it once, some time from now, where the settings want it. Family and tasks stay.
+ZARVO_API CTimerHandlerTask::Registration mendAfterStart(const Family&, CDevInfoMgmt&);
 
 } // namespace bulk_file

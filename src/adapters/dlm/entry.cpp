@@ -1,45 +1,18 @@
-#include "adapter_registry/start_adapter.h"
-#include "adapters/bulk_file/upload_request.h"
+#include "adapters/bulk_file/plug_in.h"
+#include "adapters/dlm/CDLMAdapterInterface.h"
 #include "adapters/dlm/family.h"
-#include "adapters/dlm/settings.h"
-#include "collect_core/push/ftp_account.h"
-#include "pm_common/failure.h"
-#include "pm_common/threads.h"
-#include "zarvo_cipher/zarvo_cipher.h"
+#include "adapters/dlm/northbound_files.h"
 
 namespace {
 
-dlm::CDLMDevInfoMgmt& tasks() { // never ends: the library stays mapped
-    static auto& instance = *new dlm::CDLMDevInfoMgmt(std::make_unique<dlm::CDLMDBInterface>(dlm::kFamily.adapter));
-    return instance;
-}
-
-void* getAdapterInterface_DLM(ADAPTER_INTER_FACE_TYPE kind, void*) {
-    static auto& adapter = *new dlm::CDLMDeviceNormalTaskAdapter(tasks());
-    static auto& instance = *new dlm::CDLMAdapterInterface(dlm::kFamily, tasks(), adapter);
-    const bool isKnown = kind == ADAPTER_INTER_FACE_TYPE::Config || kind == ADAPTER_INTER_FACE_TYPE::Data;
-    return isKnown ? static_cast<CDeviceAdaptorInterface*>(&instance) : nullptr;
-}
-
-void mend() {
-    _stFTPParam account;
-    const u32 code = CxFtpConfig::GetFTPConfig(account, "");
-    _StxFtpConfigInfo server{.strServerIP = account.strServerIP, .strUserName = account.strUserName};
-    if (code != rc::Ok || server.strServerIP.empty() ||
-        ZARVOAESCipher::encryptEx(account.strPassword, server.strPassword) != 0) {
-        failure(code, "Getting FTP parameters failed, ignoring mending request.");
-        return;
-    }
-    bulk_file::sendFileMendingReqToDev(dlm::kFamily, tasks(), server, refl::CDateTime::Now());
-}
+using PlugIn =
+    bulk_file::PlugIn<dlm::kFamily, dlm::CDLMDBInterface, dlm::CDLMDeviceNormalTaskAdapter, dlm::CDLMAdapterInterface>;
 
 u32 start() {
-    if (const u32 code = tasks().init()) return failure(code, "Failed to initialize the DLM Adapter DLL");
-    if (setting("PMS_NB_DLM_BULK_DATA_MENDING_SUPPORTED") != 0) {
-        CTimerHandlerTask& timers = *CTimerHandlerTask::instance();
-        timers.activate(3);
-        static const auto once = timers.registerForTimer(mend, setting("PMS_NB_DLM_DATA_COLLECTION_DEALY_SECONDS"), 0);
-    }
+    if (const u32 code = PlugIn::init()) return code;
+    dlm::NorthboundFiles::getInstance().start();
+    PlugIn& plugIn = PlugIn::getInstance();
+    plugIn.mending = bulk_file::mendAfterStart(dlm::kFamily, plugIn.tasks);
     return rc::Ok;
 }
 
@@ -47,7 +20,7 @@ u32 start() {
 
 extern "C" ZARVO_API u32 initializeDll(const StAdapaterInfo* adapter) {
     using enum ADAPTER_INTER_FACE_TYPE;
-    return startAdapter(adapter, {{Config, Reserved, Data}, EnCollectorType::Bulk, getAdapterInterface_DLM, start});
+    return startAdapter(adapter, {{Config, Reserved, Data}, EnCollectorType::Bulk, PlugIn::getAdapterInterface, start});
 }
 
 extern "C" ZARVO_API void unloadDll() {}

@@ -1,5 +1,6 @@
 #include "adapters/dlm/family.h"
 
+#include "adapters/dlm/CONTWifiHandler.h"
 #include "adapters/dlm/northbound_files.h"
 #include "adapters/dlm/settings.h"
 #include "pm_common/capabilities.h"
@@ -65,8 +66,15 @@ StFtpClientRow upload(u32 devId, std::span<const StTaskDirectory> tasks, refl::C
 
 } // namespace
 
-const Family kFamily{
-    .adapter = "dlm", .name = "DLM", .fillRow = fillRow, .capItems = capItems, .fixedRow = fixedRow, .upload = upload};
+const Family kFamily{.adapter = "dlm",
+                     .name = "DLM",
+                     .fillRow = fillRow,
+                     .capItems = capItems,
+                     .fixedRow = fixedRow,
+                     .upload = upload,
+                     .emptyFiles = [](u32 devId, refl::CDateTime periodEnd) {
+                         NorthboundFiles::getInstance().generateNBFileForMendedData(devId, periodEnd);
+                     }};
 
 CGroupBulkStaticInfo& formats() {
     static auto& one = *new CGroupBulkStaticInfo(kFormats);
@@ -80,6 +88,25 @@ std::string getBulkFileCollectStartTime(int minutes, const refl::CDateTime& now)
     if (getPeriodType(minutes) != 5) return "00:00";
     const int hour = (now.As_tm().tm_hour / 6 + 1) * 6 % 24;
     return (hour < 10 ? "0" : "") + std::to_string(hour) + ":00";
+}
+
+bool CDLMDeviceNormalTaskAdapter::measuresWifi(const StDeviceTask& task) const {
+    return std::ranges::any_of(m_tasks.users().groups(task.key.ulDevID, task.strTaskName),
+                               CONTWifiHandler::isIndicatorGrpEnabled);
+}
+
+u32 CDLMDeviceNormalTaskAdapter::joined(TaskMibTable& table, StDeviceTask& task) {
+    if (measuresWifi(task)) CONTWifiHandler::notifyONTWifiDelInstance(task.key);
+    return NormalTaskAdapter::joined(table, task);
+}
+
+void CDLMDeviceNormalTaskAdapter::created(const StDeviceTask& task) {
+    if (measuresWifi(task)) CONTWifiHandler::notifyONTWifiCreateInstance(task.key);
+}
+
+void CDLMDeviceNormalTaskAdapter::deleting(const StDeviceTask& task, const stCollectionTask& last) {
+    if (CONTWifiHandler::isIndicatorGrpEnabled(last.ulIndiGroupID) && !measuresWifi(task))
+        CONTWifiHandler::notifyONTWifiDelInstance(task.key);
 }
 
 } // namespace dlm

@@ -14,10 +14,18 @@ using CDLMTaskMibTable = bulk_file::TaskMibTable;
 using CDLMFtpMibTable = bulk_file::FtpMibTable;
 using CDLMDBInterface = bulk_file::BulkTaskTable;
 using CDLMDevInfoMgmt = bulk_file::CDevInfoMgmt;
-using CDLMAdapterInterface = bulk_file::AdapterInterface;
 
-struct CDLMDeviceNormalTaskAdapter : bulk_file::NormalTaskAdapter {
-    explicit CDLMDeviceNormalTaskAdapter(CDLMDevInfoMgmt& tasks) : NormalTaskAdapter(kFamily, tasks) {}
+class CDLMDeviceNormalTaskAdapter : public bulk_file::NormalTaskAdapter {
+public:
+    using NormalTaskAdapter::NormalTaskAdapter;
+
+protected: // the WiFi measurement of terminals goes with the row
+    u32 joined(bulk_file::TaskMibTable&, bulk_file::StDeviceTask&) override;
+    void created(const bulk_file::StDeviceTask&) override;
+    void deleting(const bulk_file::StDeviceTask&, const stCollectionTask&) override;
+
+private:
+    bool measuresWifi(const bulk_file::StDeviceTask&) const;
 };
 
 } // namespace dlm

@@ -1,31 +1,33 @@
-#include "adapter_registry/start_adapter.h"
+#include "adapters/bulk_file/plug_in.h"
+#include "adapters/bulk_file/settings.h"
+#include "adapters/bulk_file/upload_adapter.h"
 #include "adapters/kz/family.h"
-#include "pm_common/failure.h"
+#include "adapters/kz/settings.h"
 
 namespace {
 
-kz::CKZDevInfoMgmt& tasks() { // never ends: the library stays mapped
-    static auto& instance = *new kz::CKZDevInfoMgmt(std::make_unique<kz::CKZDBInterface>(kz::kFamily.adapter));
-    return instance;
-}
+struct CKZAdapterInterface : bulk_file::UploadAdapter {
+    CKZAdapterInterface(const bulk_file::Family& family, kz::CKZDevInfoMgmt& tasks,
+                        bulk_file::NormalTaskAdapter& adapter)
+        : UploadAdapter(family, tasks, adapter,
+                        {setting("ASYNC_PROCESS_THREAD_NUM"), setting("DEV_RESP_PROCESS_THREAD_NUM")}) {}
+};
 
-void* getAdapterInterface_KZ(ADAPTER_INTER_FACE_TYPE kind, void*) {
-    static auto& adapter = *new kz::CKZDeviceNormalTaskAdapter(tasks());
-    static auto& instance = *new kz::CKZAdapterInterface(kz::kFamily, tasks(), adapter);
-    const bool isKnown = kind == ADAPTER_INTER_FACE_TYPE::Config || kind == ADAPTER_INTER_FACE_TYPE::Data;
-    return isKnown ? static_cast<CDeviceAdaptorInterface*>(&instance) : nullptr;
-}
+using PlugIn = bulk_file::PlugIn<kz::kFamily, kz::CKZDBInterface, kz::CKZDeviceNormalTaskAdapter, CKZAdapterInterface>;
 
 u32 start() {
-    const u32 code = tasks().init();
-    return code == rc::Ok ? code : failure(code, "Failed to initialize the KZ Adapter DLL");
+    if (const u32 code = PlugIn::init()) return code;
+    if (bulkFileSetting("PMS_NB_DLM_BULK_DATA_MENDING_SUPPORTED") != 0) kz::CKZDBInterface::deleteAllFileInfo();
+    PlugIn& plugIn = PlugIn::getInstance();
+    plugIn.mending = bulk_file::mendAfterStart(kz::kFamily, plugIn.tasks);
+    return rc::Ok;
 }
 
 } // namespace
 
 extern "C" ZARVO_API u32 initializeDll(const StAdapaterInfo* adapter) {
     using enum ADAPTER_INTER_FACE_TYPE;
-    return startAdapter(adapter, {{Config, Reserved, Data}, EnCollectorType::Bulk, getAdapterInterface_KZ, start});
+    return startAdapter(adapter, {{Config, Reserved, Data}, EnCollectorType::Bulk, PlugIn::getAdapterInterface, start});
 }
 
 extern "C" ZARVO_API void unloadDll() {}

@@ -1,6 +1,9 @@
 #include "adapters/kz/family.h"
 
+#include "adapter_registry/adapter_services.h"
 #include "adapters/bulk_file/bulk_file_mib.h"
+#include "bulk_engine/operations/CCollectTaskInfo.h"
+#include "collect_core/collections/loading.h"
 #include "data_store/query.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/failure.h"
@@ -14,7 +17,7 @@ namespace {
 constexpr int kLastSearchedRow = 255;
 
 bool hasRelease(const StDeviceInfo& device, std::string_view release) {
-    return device.strDevVersion.find(release) != std::string::npos;
+    return device.strDevDetailVersion.find(release) != std::string::npos;
 }
 bool hasStartTime(const StDeviceInfo& device) { return hasRelease(device, "E523") || hasRelease(device, "E524"); }
 
@@ -38,45 +41,84 @@ std::string getIfIndex4IndicatorGrp(const stCollectionTask& task, u16 devTypeId)
     return ifIndex;
 }
 
+std::set<std::string> indicatorsOf(const stCollectionTask& task) { // as the devices name them
+    std::set<std::string> names;
+    for (const IndicatorPtr& indicator : task.vecIndicator) {
+        if (!indicator->perfVarList || indicator->perfVarList->empty()) continue;
+        const std::string& variable = indicator->perfVarList->front();
+        names.insert(variable.substr(0, variable.find('@')));
+    }
+    return names;
+}
+
+// Directories are numbered on, one an hour. "6/D1001_G15_I7" is directory 6 of a task.
+StFtpClientRow upload(u32, std::span<const StTaskDirectory> tasks, refl::CDateTime hour, int hoursAgo) {
+    const std::string label = hour.AsString("%d%H%M");
+    StFtpClientRow row{.destFile = "bulk_statistics"};
+    for (const StTaskDirectory& task : tasks) {
+        const std::int64_t directory = task.current - hoursAgo;
+        if (directory < 1) {
+            LogProcess::Warn("Mending request ignored for TASK= " + task.strTaskName + " and time = " + label);
+            continue;
+        }
+        row.clientFile += (row.clientFile.empty() ? "" : "|") + std::to_string(directory) + '/' + task.strTaskName;
+        row.destFile += '|' + task.strTaskName + '_' + label;
+    }
+    return row;
+}
+
+bool isMended(const StDeviceTask& first) {
+    const std::string resource =
+        "/NE=" + std::to_string(first.key.ulDevID) + ",TYPE=" + std::to_string(first.key.nType);
+    std::list<structCollectionIndex> collections;
+    if (const u32 code = getCollectionDetailsByResID(resource, collections))
+        LogProcess::Error(code, "Failed to get collection information for  strResId= " + resource);
+    return !collections.empty() && collections.front().uCollStatus != static_cast<u32>(EnCollectionStatus::Suspended);
+}
+
 } // namespace
 
 const Family kFamily{.adapter = "kz",
                      .name = "KZ",
                      .fillRow = fillRow,
                      .rowColumns = rowColumns,
+                     .upload = upload,
+                     .isMended = isMended,
+                     .changesRows = false,
                      .clearsTable = true,
                      .stopsTask = true,
-                     .tellsProtocol = false};
+                     .tellsProtocol = false,
+                     .noUploadRow = 255};
 
 int getBulkPollingPeriod(int minutes) { return minutes == 360 ? 4 : minutes == 1440 ? 5 : minutes == 30 ? 2 : 1; }
 
 u32 CKZIndicatorMibTable::AddIndicatorsonDevice(int devTaskIndex) {
-    std::set<std::string> rows;
-    for (const auto& indicator : m_pstColTask->vecIndicator) {
-        if (!indicator->perfVarList || indicator->perfVarList->empty()) continue;
-        const std::string& variable = indicator->perfVarList->front();
-        rows.insert(std::to_string(devTaskIndex) + '.' + variable.substr(0, variable.find('@')));
-    }
     bool isComplete = true;
-    for (const std::string& row : rows) {
+    for (const std::string& indicator : indicatorsOf(*m_pstColTask)) {
+        const std::string row = std::to_string(devTaskIndex) + '.' + indicator;
         int status = 0;
-        const int result = read(std::string(kIndicatorRowStatus) + '.' + row, status);
+        const int result = read(std::string(zxBulkFileIndicatorRowStatus) + '.' + row, status);
         if (result == 0) continue;
         if (result == snmp::Timeout) return rc::DeviceTimeout;
-        addToVBList(kIndicatorRowStatus, row, std::int32_t(kCreateAndGo));
+        addToVBList(zxBulkFileIndicatorRowStatus, row, std::int32_t(kCreateAndGo));
         isComplete = false;
     }
     return isComplete ? u32{rc::Ok} : write();
 }
 
-u32 CKZResourceMibTable::AddResourcesOnDevice(int devTaskIndex, const std::string& ifIndex) {
-    const std::string row = std::to_string(devTaskIndex) + ".1";
-    addToVBList(kResourceIfIndex, row, OctetStr(ifIndex));
-    addToVBList(kResourceRowStatus, row, std::int32_t(kCreateAndGo));
+u32 CKZIndicatorMibTable::remove(int devTaskIndex, const std::set<std::string>& indicators) {
+    for (const std::string& indicator : indicators)
+        addToVBList(zxBulkFileIndicatorRowStatus, std::to_string(devTaskIndex) + '.' + indicator,
+                    std::int32_t(kDestroy));
     return write();
 }
 
-CKZDeviceNormalTaskAdapter::CKZDeviceNormalTaskAdapter(CKZDevInfoMgmt& tasks) : NormalTaskAdapter(kFamily, tasks) {}
+u32 CKZResourceMibTable::AddResourcesOnDevice(int devTaskIndex, const std::string& ifIndex) {
+    const std::string row = std::to_string(devTaskIndex) + ".1";
+    addToVBList(zxBulkFileResIfIndex, row, OctetStr(ifIndex));
+    addToVBList(zxBulkFileResRowStatus, row, std::int32_t(kCreateAndGo));
+    return write();
+}
 
 u32 CKZDeviceNormalTaskAdapter::removeUnknownRows(TaskMibTable& table, u32 devId) const {
     std::map<int, taskInfo> known;
@@ -123,6 +165,24 @@ u32 CKZDeviceNormalTaskAdapter::joined(TaskMibTable& table, StDeviceTask& task) 
                : failure(code, "CKZDeviceNormalTaskAdapter::handleAddRessRequest, Failed to create indicators "
                                "on device: " +
                                    std::to_string(task.key.ulDevID));
+}
+
+void CKZDeviceNormalTaskAdapter::deleting(const StDeviceTask& task, const stCollectionTask& last) {
+    const u32 devId = task.key.ulDevID;
+    const std::set<u32> groups = m_tasks.users().groups(devId, task.strTaskName);
+    std::set<std::string> unused = indicatorsOf(last);
+    for (const u32 group : groups) {
+        CollectTaskPtr other;
+        if (CCollectTaskInfo::getInstance()->getCollectTaskByKey({devId, group, task.key.ulGranularity}, other))
+            for (const std::string& indicator : indicatorsOf(*other)) unused.erase(indicator);
+    }
+    DevicePtr device;
+    int status = 0;
+    PPSnmp session(status);
+    if (groups.empty() || unused.empty() || status != 0) return; // without a group the whole row goes
+    if (CDeviceAdapterProvidedUtil::findDevice(devId, device) != rc::Ok ||
+        CKZIndicatorMibTable(session, device).remove(task.iDevTaskIndex, unused) != rc::Ok)
+        LogProcess::Warn("Device " + std::to_string(devId) + " goes on to measure what nobody needs");
 }
 
 } // namespace kz

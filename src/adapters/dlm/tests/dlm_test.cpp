@@ -43,7 +43,7 @@ protected:
         adapter.reset();
         tasks.emplace(std::make_unique<dlm::CDLMDBInterface>("dlm"));
         EXPECT_EQ(tasks->init(), rc::Ok);
-        adapter.emplace(*tasks);
+        adapter.emplace(dlm::kFamily, *tasks);
     }
     static CollectionPtr collection(u32 group, const std::string& port) {
         _stPMCollectionInfo record;
@@ -112,7 +112,7 @@ TEST(DlmFamily, KnowsPeriods) {
 TEST(DlmFamily, NamesTheFilesOfAnHour) {
     const refl::CDateTime hour(2026, 5, 17, 13);
     const auto files = [&](u32 period, std::int64_t current, int hoursAgo) {
-        const StTaskDirectory task{3, period, current};
+        const StTaskDirectory task{3, "", period, current};
         return dlm::kFamily.upload(1234, {&task, 1}, hour, hoursAgo).clientFile;
     };
     EXPECT_EQ(files(15, 57, 1), "version2|533,523,513,503");
@@ -120,7 +120,7 @@ TEST(DlmFamily, NamesTheFilesOfAnHour) {
     EXPECT_EQ(files(360, 57, 2), "version2|553");
     EXPECT_EQ(files(30, 57, 1), "");
     EXPECT_EQ(files(15, 2, 1), "");
-    const std::vector<StTaskDirectory> both{{3, 360, 57}, {4, 1440, 9}};
+    const std::vector<StTaskDirectory> both{{3, "", 360, 57}, {4, "", 1440, 9}};
     EXPECT_EQ(dlm::kFamily.upload(1234, both, hour, 1).destFile, "version2|bulk_statistics|1234|171300|563,84");
 
     const refl::CDateTime now(2026, 5, 17, 14, 5);

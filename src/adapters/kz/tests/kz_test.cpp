@@ -52,7 +52,7 @@ protected:
 
     TestInstallation installation;
     kz::CKZDevInfoMgmt tasks{std::make_unique<kz::CKZDBInterface>("kz")};
-    kz::CKZDeviceNormalTaskAdapter adapter{tasks};
+    kz::CKZDeviceNormalTaskAdapter adapter{kz::kFamily, tasks};
     CollectionErrorSet errors;
 };
 
@@ -62,7 +62,7 @@ TEST(KzFamily, WritesWhatAReleaseKnows) {
     for (const auto& [version, columns, mode] :
          {std::tuple{"V1E523", 9u, 1}, {"V1E524", 9u, 1}, {"V1E521", 8u, 1}, {"V1", 6u, 2}}) {
         StDeviceInfo device;
-        device.strDevVersion = version;
+        device.strDevDetailVersion = version;
         StTaskRow row;
         kz::kFamily.fillRow(row, {}, device, {});
         EXPECT_EQ(row.mode, mode) << version;
@@ -77,10 +77,10 @@ TEST_F(Kz, GroupsShareARow) {
     ASSERT_EQ(adapter.handleAddMOsRequest({task(7, "5.1@x")}, errors), rc::Ok);
     EXPECT_EQ(onDevice(zxBulkFileTaskName, "1"), "D12_G15_I7");
     EXPECT_EQ(onDevice(zxBulkFileTaskStatus, "1"), "2") << "running";
-    EXPECT_EQ(onDevice(kz::kIndicatorRowStatus, "1.5.1"), "4");
-    EXPECT_EQ(onDevice(kz::kResourceIfIndex, "1.1"), "77");
+    EXPECT_EQ(onDevice(zxBulkFileIndicatorRowStatus, "1.5.1"), "4");
+    EXPECT_EQ(onDevice(zxBulkFileResIfIndex, "1.1"), "77");
     ASSERT_EQ(adapter.handleAddMOsRequest({task(8, "6")}, errors), rc::Ok);
-    EXPECT_EQ(onDevice(kz::kIndicatorRowStatus, "1.6"), "4");
+    EXPECT_EQ(onDevice(zxBulkFileIndicatorRowStatus, "1.6"), "4");
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK WHERE ADAPTER = 'kz'"), "1");
 
     EXPECT_EQ(adapter.handleDelMOsRequest({task(7, "5.1@x")}, errors), rc::Ok);
@@ -102,7 +102,7 @@ TEST_F(Kz, IsAPlugInThatClearsTheTable) {
 }
 
 TEST_F(Kz, ReportsRefusedIndicators) {
-    const ManagedDevice device(installation, "--refuse " + std::string(kz::kIndicatorRowStatus));
+    const ManagedDevice device(installation, "--refuse " + std::string(zxBulkFileIndicatorRowStatus));
     EXPECT_EQ(adapter.handleAddMOsRequest({task(7, "5")}, errors), rc::Failed);
     EXPECT_EQ(errors.size(), 1u);
     EXPECT_EQ(onDevice(zxBulkFileTaskName, "1"), "") << "not left on the device";

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "adapter_registry/adapter_interface.h"
+#include "common/nbi_records.h"
+#include "pm_common/threads.h"
+
+namespace bulk_file {
+
+struct stParseInfo { // a file that a device has uploaded
+    std::string strTrapInfo;
+    std::vector<CollectTaskPtr> lstCollectTask;
+};
+
+// Takes note of uploaded files. They stay where they are, for readers outside.
+class ZARVO_API CDeviceResponseProcessor : private RequestWorkers<stParseInfo, 3> {
+public:
+    ~CDeviceResponseProcessor() override { stop(); }
+    using LF_ThreadPool::activate;
+
+    void addMsgToQueueDlm(stParseInfo, EnNBFileType);
+    void removeFromParsingQueue(EnNBFileType); // with all that wait in its queue
+
+private:
+    void processMsg(stParseInfo&) override;
+};
+
+} // namespace bulk_file

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "adapters/bulk_file/upload_adapter.h"
+#include "adapters/dlm/settings.h"
+
+namespace dlm {
+
+struct CBulkFileReqCountForSeg : bulk_file::CBulkFileReqCount {
+    CBulkFileReqCountForSeg() : CBulkFileReqCount(setting("MAX_FTP_SESSION_FOR_SEG")) {}
+};
+struct CBulkFileReqCountForXLIN : bulk_file::CBulkFileReqCount {
+    CBulkFileReqCountForXLIN() : CBulkFileReqCount(setting("MAX_FTP_SESSION_FOR_XLIN")) {}
+};
+
+class CDLMAdapterInterface : public bulk_file::UploadAdapter {
+public:
+    CDLMAdapterInterface(const bulk_file::Family&, bulk_file::CDevInfoMgmt&, bulk_file::NormalTaskAdapter&);
+
+    u32 getPerfData(const CollectTaskSet&, CDataReportListener&) override; // waits for the first minutes of the hour
+    u32 parseBulkFile(const CollectTaskSet&, CDataReportListener&, const std::string& trapInfo) override;
+
+private:
+    CBulkFileReqCountForSeg m_segmentUploads;
+};
+
+} // namespace dlm

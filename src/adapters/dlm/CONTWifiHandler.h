@@ -1,0 +1,24 @@
+#pragma once
+
+#include "adapters/bulk_file/device_tasks.h"
+#include "data_store/resources/resource_info.h"
+#include "dbgate/dbgate.h"
+
+// The WiFi measurement of optical network terminals. The manager of access devices runs it beside the tasks of some
+// indicator groups.
+namespace dlm::CONTWifiHandler {
+
+bool isIndicatorGrpEnabled(u32 indicatorGrpId);
+
+// Both wait for the manager's answer. A failure is logged.
+void notifyONTWifiCreateInstance(const bulk_file::stDevInfoKey&);
+void notifyONTWifiDelInstance(const bulk_file::stDevInfoKey&);
+
+// ---- terminals as resources: nobody enters them yet
+
+u32 getResourceInfo(u32 devId, u32 resTypeId, std::vector<std::string>& resIds); // rc::NoRows: none
+void removeExistingResources(std::vector<structResInfo>&, u32 resTypeId, u32 devId);
+u32 insertOneByOneResource(const structResInfo&, dao::CSqlSession&); // rc::SeveralRows: it is there already
+u32 insertBulkONTWifiResource(const std::vector<structResInfo>&, dao::CSqlSession&); // all or none
+
+} // namespace dlm::CONTWifiHandler

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "pm_common/setting.h"
+
+// Every number setting of the adapter, beside those that it shares with other families.
+inline constexpr NumberSetting kKzSettings[] = {
+    {"PM_COLLECT_CORE", "ASYNC_PROCESS_THREAD_NUM", 8, 1, 4, 5, "threads for the requests of a period"},
+    {"PM_COLLECT_CORE", "DEV_RESP_PROCESS_THREAD_NUM", 15, 1, 11, 11, "threads for reports of uploaded files"},
+};
+inline int setting(SettingKey<kKzSettings> key) { return key.read(); }
