@@ -9,12 +9,13 @@
 
 std::string remotePath(const std::string& destination) {
     constexpr std::string_view mark = "version2|";
-    const auto folderEnd = destination.find('|', mark.size());
-    if (!destination.starts_with(mark) || folderEnd == std::string::npos) return destination;
-    std::string name = "version2_" + destination.substr(folderEnd + 1);
+    const std::size_t folder = destination.starts_with(mark) ? mark.size() : 0;
+    const auto folderEnd = destination.find('|', folder);
+    if (folderEnd == std::string::npos) return destination;
+    std::string name = (folder ? "version2_" : "") + destination.substr(folderEnd + 1);
     std::ranges::replace_if(
         name, [](char c) { return c == '|' || c == '/' || c == ','; }, '_');
-    return destination.substr(mark.size(), folderEnd - mark.size()) + '/' + name;
+    return destination.substr(folder, folderEnd - folder) + '/' + name;
 }
 
 Uploads::Uploads(UploadSettings settings) : m_settings(std::move(settings)) { activate(1); }

@@ -42,5 +42,6 @@ private:
     std::vector<std::vector<Vb>> m_reports;
 };
 
-// Where a file lies on the server: "version2|bulk_statistics|12|231215|6/3" in the folder bulk_statistics.
+// Where a file lies on the server: "version2|bulk_statistics|12|231215|6/3" and "bulk_statistics|D12_G15_I7_231200" in
+// the folder bulk_statistics.
 std::string remotePath(const std::string& destination);

@@ -89,7 +89,7 @@ TEST_P(BulkCollector, KeepsItsCollections) {
 
 TEST_P(BulkCollector, MeasuresOnDlmDevices) {
     installation.run(R"(
-        UPDATE PMS_ADAPTER SET DLL_NAME = 'pm_adapter_dlm';
+        UPDATE PMS_ADAPTER SET DLL_NAME = 'pm_adapter_dlm' WHERE DEV_TYPE_ID = 100;
         UPDATE TDT_INDICATOR SET FORMULA = '9@';
         INSERT INTO TDT_INDICATOR_GRP_FILE_TYPE VALUES (7, 6))");
     writeFormat(installation, "NB_DLM_DSL_Format.xml", {"1001"});

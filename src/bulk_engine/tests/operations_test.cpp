@@ -302,10 +302,10 @@ TEST_F(Operations, AreRefusedAsAWhole) {
     EXPECT_EQ(installation.value("SELECT STATUS FROM PMS_ABNORMAL_INST_STATUS WHERE RES_ID LIKE '%=2'"), "8");
     EXPECT_EQ(ask(cmd::ModifyCollections, change(3, {1})), "39000003");
 
-    installation.run("UPDATE PMS_ADAPTER SET DLL_NAME = 'pm_missing'");
+    installation.run("UPDATE PMS_ADAPTER SET DLL_NAME = 'pm_missing' WHERE DEV_TYPE_ID = 100");
     CAdapterFactory::finalise();
     EXPECT_EQ(ask(cmd::CreateCollections, creation({1})), "39000003 1:39000003");
-    installation.run("UPDATE PMS_ADAPTER SET DLL_NAME = 'pm_recording_adapter'");
+    installation.run("UPDATE PMS_ADAPTER SET DLL_NAME = 'pm_recording_adapter' WHERE DEV_TYPE_ID = 100");
 
     device->beSilent(true);
     EXPECT_EQ(ask(cmd::CreateCollections, creation({1})), "39000020 1:39000020");

@@ -25,7 +25,8 @@ protected:
         time = refl::CDateTime(2024, 3, 1, 10, 15, 20);
         installation.run("INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME, GRP_DESC)"
                          " VALUES (5, 100, 'T1', 'T2')");
-        installation.run("UPDATE TDT_INDICATOR SET INDICATOR_GRP_ID = 5, SUPPORT_TYPE = 1"); // data, no thresholds
+        installation.run("UPDATE TDT_INDICATOR SET INDICATOR_GRP_ID = 5, SUPPORT_TYPE = 1 " // data, no thresholds
+                         "WHERE INDICATOR_GRP_ID = 7");
     }
     ~DataFiles() override {
         unsetenv("TZ");

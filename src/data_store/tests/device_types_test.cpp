@@ -9,7 +9,8 @@ using testing::Pair;
 class DeviceTypes : public testing::TestWithParam<Database> {
 protected:
     DeviceTypes() {
-        installation.run("INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME, MXU_DEV_TYPE_ID) VALUES "
+        installation.run("DELETE FROM TDT_DEVICE_TYPE WHERE DEV_TYPE_ID <> 100;"
+                         "INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME, MXU_DEV_TYPE_ID) VALUES "
                          "(101, 'Switch', 'IP-PTN', NULL), (102, 'Access', 'ACCESS', 101), (103, '', 'Router', NULL)");
     }
     TestInstallation installation{GetParam()};

@@ -2,11 +2,15 @@
 #include "adapter_registry/CAdapterFactory.h"
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/bulk_file/testing/managed_device.h"
-#include "adapters/kz/family.h"
+#include "adapters/bulk_file/upload_request.h"
+#include "adapters/kz/data_collection.h"
 #include "bulk_engine/entry/bulk_engine.h"
+#include "files/testing/file_server.h"
 #include "pm_common/capabilities.h"
 
 #include <gtest/gtest.h>
+
+#include <thread>
 
 using namespace bulk_file;
 
@@ -85,6 +89,8 @@ TEST_F(Kz, GroupsShareARow) {
 
     EXPECT_EQ(adapter.handleDelMOsRequest({task(7, "5.1@x")}, errors), rc::Ok);
     EXPECT_EQ(onDevice(zxBulkFileTaskName, "1"), "D12_G15_I7") << "one group is left";
+    EXPECT_EQ(onDevice(zxBulkFileIndicatorRowStatus, "1.5.1"), "") << "with its own indicators";
+    EXPECT_EQ(onDevice(zxBulkFileIndicatorRowStatus, "1.6"), "4");
     EXPECT_EQ(adapter.handleDelMOsRequest({task(8, "6")}, errors), rc::Ok);
     EXPECT_EQ(onDevice(zxBulkFileTaskName, "1"), "");
 }
@@ -107,4 +113,64 @@ TEST_F(Kz, ReportsRefusedIndicators) {
     EXPECT_EQ(errors.size(), 1u);
     EXPECT_EQ(onDevice(zxBulkFileTaskName, "1"), "") << "not left on the device";
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK"), "0");
+}
+
+// By FTP whatever the device could do, and only where something is measured.
+TEST_F(Kz, GivesTheFilesOfMissedHours) {
+    const auto uploads = installation.root / "ftp/bulk_statistics";
+    std::filesystem::create_directories(uploads);
+    const FileServer ftp("ftp", installation.root / "ftpd", installation.root / "ftp");
+    const ManagedDevice device(installation,
+                               "--period 1 --user op authpass1 --ports " + std::to_string(ftp.port) + ",1");
+    std::string password;
+    ZARVOAESCipher::encryptEx("authpass1", password);
+    installation.run("UPDATE INV_SNMP_PARA SET VERSION = 3, USER_NAME = 'op', AUTH_PROTOCOL = 3, PRIV_PROTOCOL = 4, "
+                     "AUTH_PWD = '" +
+                     password + "', PRIV_PWD = '" + password + "'");
+    ASSERT_EQ(adapter.handleAddMOsRequest({task(7, "5")}, errors), rc::Ok);
+    for (int i = 0; i < 100 && std::atoi(onDevice(zxBulkFileCurrentDir, "1").c_str()) < 4; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+
+    static std::string emptyFiles;
+    Family family = kz::kFamily;
+    family.emptyFiles = [](u32, refl::CDateTime end) { emptyFiles += end.AsString("%H "); };
+    const refl::CDateTime now(2026, 5, 9, 14, 25);
+    auto late = std::make_shared<StDeviceTask>(*tasks.getAllTaskInfo().front());
+    late->dtTaskTime = now - std::chrono::hours(4);
+    _StxFtpConfigInfo server{.strServerIP = ftp.host, .strUserName = ftp.user};
+    ZARVOAESCipher::encryptEx(ftp.password, server.strPassword);
+    const auto mend = [&](int status) {
+        emptyFiles.clear();
+        installation.run(
+            "DELETE FROM PMS_COLLECTION; INSERT INTO PMS_COLLECTION (RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, "
+            "COLLECTION_TYPE, NE_ID, MONITOR_TMPL_ID, SCHEDULE_ID, MONITOR_STATUS, START_TIME, END_TIME, PROC_ID, "
+            "PROC_HANDLE) VALUES ('/NE=12,TYPE=100', 7, 15, 0, 12, 1, 1, " +
+            std::to_string(status) + ", '2020-01-01 00:00:00', '2030-01-01 00:00:00', 3012, 0)");
+        sendFileMendingReqToDev(family, tasks, {late}, server, now);
+        EXPECT_EQ(emptyFiles, "13 12 11 ");
+    };
+    mend(2);
+    EXPECT_EQ(onDevice(zxFtpClientRowStatus, "1"), "");
+    mend(1);
+    const auto arrived = [&](const char* name) { return std::filesystem::exists(uploads / name); };
+    for (int i = 0; i < 100 && !arrived("D12_G15_I7_091100"); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    EXPECT_TRUE(arrived("D12_G15_I7_091300") && arrived("D12_G15_I7_091200") && arrived("D12_G15_I7_091100"));
+}
+
+TEST_F(Kz, KnowsWhichFilesTheServerMisses) {
+    for (int hour = 0; hour < 12; ++hour)
+        installation.run("INSERT INTO PMS_FILE_MEND VALUES (12, 15, 7, 1, 'f" + std::to_string(hour) +
+                         "', '2026-05-09 " + (hour < 10 ? "0" : "") + std::to_string(hour) + ":00:00')");
+    const std::vector<kz::stKZColReqKey> files = kz::CKZDBInterface::getPendingFileInfo();
+    ASSERT_EQ(files.size(), 9u);
+    EXPECT_EQ(files.front().strDestFileName, "f11");
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_FILE_MEND"), "9") << "older ones are given up";
+    EXPECT_TRUE(kz::CKZDBInterface::isFileInfoPresentInDB(files.front()));
+    EXPECT_EQ(kz::CKZDBInterface::deleteFileInfoFromDB({files.front()}), rc::Ok);
+    EXPECT_FALSE(kz::CKZDBInterface::isFileInfoPresentInDB(files.front()));
+    EXPECT_EQ(kz::CKZDBInterface::updateFileCollectionTime(12, refl::CDateTime(2026, 5, 9)), rc::Ok);
+    EXPECT_EQ(installation.value("SELECT COUNT(DISTINCT COLLECTION_TIME) FROM PMS_FILE_MEND"), "1");
+    EXPECT_EQ(tasks.table().deleteTaskInfo({.key = {12, 15, 100}, .iIndicatorGrpId = 7}), rc::Ok);
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_FILE_MEND"), "0") << "with their task";
 }
