@@ -117,7 +117,8 @@ Result getFilesFromDevice(CKSL8DevInfoMgmt& registry, std::vector<CollectTaskPtr
         std::erase_if(tasks, [&](const CollectTaskPtr& task) { return !hasFile(device, task); });
         if (files.empty()) return rc::Ok;
         if (server.strServerIP.empty())
-            LogProcess::Warn("XFTP Path Info is Empty !!!!, Request not sent" + ofDevice);
+            LogProcess::Warn("XFTP Path Info is Empty !!!!, Request not send to NEMGR for Device/File " +
+                             std::to_string(devId));
         else if (const u32 code = bringFiles(registry, device, files, server))
             failure(code, "CKSL8DevInfoMgmt::getFile,Failed to get file" + ofDevice);
         return rc::Ok;

@@ -113,7 +113,8 @@ void CBulkRTPTask::handleDeleteRTPCollectionReq(const ZarvoCmdMSG& message) {
             continue;
         }
         CollectionErrorSet errors;
-        if (adapter->DeleteConfigOnDevice(tasks, errors) != rc::Ok) {
+        const u32 code = adapter->DeleteConfigOnDevice(tasks, errors);
+        if (code != rc::Ok || !errors.empty()) {
             LogProcess::Warn(" Failed to delete RTP task ");
             fillErrInfoList(errors, response);
         }

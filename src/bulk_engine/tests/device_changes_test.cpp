@@ -134,4 +134,13 @@ TEST_F(DeviceChanges, RealTimeTasksEndWithTheirSession) {
         for (const _stExtAttr& attribute : task->lstCollection.front()->lstExtAttr)
             sessions.insert(attribute.strKey + attribute.strValue);
     EXPECT_EQ(sessions, (std::set<std::string>{"CLIENT_SESSION_ID4", "CLIENT_SESSION_ID5"}));
+
+    adapter().answer = [](const std::string&, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+        errors.insert({(*tasks.begin())->lstCollection.front()->oCollectionIndex, rc::DeviceOffline});
+        return u32{rc::Ok}; // which devices failed, the errors tell
+    };
+    const LogCapture log;
+    give<CBulkRTPTask>(cmd::StopBulkRTP, request);
+    EXPECT_TRUE(log.has("Failed to delete RTP task"));
+    adapter().answer = nullptr;
 }

@@ -1,7 +1,7 @@
 // Devices that are not plain routers: packet transport, microwave, and real-time sessions on both.
 #include "k8_fixture.h"
 
-#include "adapter_registry/CDevTable.h"
+#include "adapters/ksl8/indicator_table.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "snmp/testing/agent.h"
 
@@ -169,6 +169,30 @@ TEST_F(PacketTransport, CustomPeriodsReachTheDevicesOwnTasks) {
     EXPECT_EQ(value(mib::kTaskPeriod, own), "1800");
     EXPECT_EQ(taskNames(), own + ' ') << "the other one is not made";
     EXPECT_EQ(adapter->ModifyConfigOnDevice(changed, EnTaskChange::CustomPeriod, 3u), rc::Failed);
+}
+
+// Rows for indicators have the device's numbers; 0 stands for one that it has none for.
+TEST_F(PacketTransport, IndicatorsCanHaveRows) {
+    const std::string name = CPMSCommonFunctions::EncodeAscii(kThresholdTask),
+                      refused = std::string(mib::kIndicatorRowStatus) + '.' + name + ".6.8";
+    const ManagedDevice device(installation, "--refuse " + refused);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({thresholdTask({})}, errors), rc::Ok);
+    int status = 0;
+    PPSnmp session(status);
+    IndicatorList indicators = thresholdTask({})->vecIndicator;
+    indicators.insert(indicators.begin(), std::make_shared<const StructIndicatorInfo>());
+    const auto change = [&](u32 number, int rowStatus) {
+        return CKSL8IndicatorMibTable(session, ManagedDevice::record())
+            .changeIndicatorsOnDevice(kThresholdTask, number, indicators, rowStatus, database->getIndicatorCfgMap(1));
+    };
+    EXPECT_EQ(change(5, kCreateAndGo), 0u);
+    std::string rows;
+    for (const Vb& row : column(mib::kIndicatorRowStatus))
+        rows += row.get_printable_oid().substr(mib::kIndicatorRowStatus.oid.size() + name.size() + 2) + ' ';
+    EXPECT_EQ(rows, "5.0 5.7 5.8 ");
+    EXPECT_EQ(change(6, kCreateAndGo), 3u) << "the third one";
+    EXPECT_EQ(change(5, kDestroy), 0u);
+    EXPECT_TRUE(column(mib::kIndicatorRowStatus).empty());
 }
 
 // ---- real-time sessions
