@@ -3,6 +3,7 @@
 // The devices and objects of the installation, from which the stand-ins answer.
 #include "asnkit/asnkit.h"
 #include "dbgate/dbgate.h"
+#include "zarvo_sdk/export.h"
 #include "zarvo_sdk/types.h"
 
 #include <json/value.h>
@@ -17,14 +18,14 @@ dao::CCursorTable devices(const std::vector<u32>& neIds); // unknown ones are le
 
 std::optional<u32> deviceWithAddress(const std::string& ip);
 
-struct Object {
+struct ZARVO_API Object {
     std::string resId;
     u32 neId;
     Json::Value attributes;
     std::string text(const char* attribute) const; // "" when absent; numbers as texts
 };
 std::vector<Object> objectsOfDevices(const char* objectClass, const std::vector<u32>& neIds);
-std::vector<Object> objects(const char* objectClass, const std::vector<std::string>& resIds);
+ZARVO_API std::vector<Object> objects(const char* objectClass, const std::vector<std::string>& resIds);
 std::vector<Object> allObjects(const char* objectClass);
 
 template <class List> std::vector<u32> neIds(const List& list) {

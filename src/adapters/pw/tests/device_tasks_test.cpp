@@ -2,6 +2,11 @@
 #include "pw_fixture.h"
 
 #include "adapters/pw/adapter.h"
+#include "adapters/pw/history_files.h"
+#include "files/testing/file_server.h"
+#include "pm_common/settings.h"
+
+#include <thread>
 
 using namespace pw;
 
@@ -29,4 +34,199 @@ TEST_F(Pw, AllCollectionsShareATask) {
     EXPECT_EQ(onDevice(), "");
     EXPECT_EQ(inTables(), "0 0");
     EXPECT_TRUE(errors.empty());
+}
+
+// The process may end between any two steps. The same command then brings device, tables and memory together again.
+TEST_F(Pw, WorksAgainAfterARestart) {
+    const ManagedDevice device(installation);
+    const CollectTaskPtr losses = task(7, {"a", "b"});
+    const std::string row = CPMSCommonFunctions::EncodeAscii("n127001_g15_y1731_0");
+    const auto removeRow = [&](const MibObject& column, const std::string& index) {
+        int status = 0;
+        PPSnmp session(status);
+        CDevTable table(session, ManagedDevice::record());
+        table.addToVBList(column, index, std::int32_t(kDestroy));
+        EXPECT_EQ(table.write(), rc::Ok);
+    };
+    const auto removeTask = [&] { removeRow(bulk_statistics::kTaskRowStatus, row); };
+    const std::pair<const char*, std::function<void()>> ends[] = {
+        {"before the collections' rows", [] {}},
+        {"before the resources' rows", [&] { installation.run("DELETE FROM PMS_PW_TASK_RES"); }},
+        {"before the task's row",
+         [&] { installation.run("DELETE FROM PMS_PW_TASK_RES; DELETE FROM PMS_BULK_DEV_TASK"); }},
+        {"before the device had its resources",
+         [&] {
+             installation.run("DELETE FROM PMS_PW_TASK_RES; DELETE FROM PMS_BULK_DEV_TASK");
+             removeRow(bulk_statistics::kResourceRowStatus, row + ".22.1.42");
+         }},
+    };
+    for (const auto& [when, undo] : ends) {
+        SCOPED_TRACE(when);
+        ASSERT_EQ(tasks->createTaskOnDevice(*losses, false), rc::Ok);
+        undo();
+        restart();
+        ASSERT_EQ(tasks->createTaskOnDevice(*losses, false), rc::Ok);
+        EXPECT_EQ(onDevice(), kOrdinary);
+        EXPECT_EQ(inTables(), "1 2");
+    }
+    store(losses);
+    restart();
+    ASSERT_EQ(tasks->deleteTaskOnDevice(*task(7, {"a"}), false), rc::Ok);
+    EXPECT_EQ(onDevice(), kOrdinary) << "the other collection is known from its row";
+    removeTask(); // and then the process ended
+    restart();
+    EXPECT_EQ(tasks->deleteTaskOnDevice(*losses, false), rc::Ok);
+    EXPECT_EQ(inTables(), "0 0");
+    restart();
+    EXPECT_EQ(tasks->deleteTaskOnDevice(*losses, false), rc::Ok) << "it is gone";
+}
+
+TEST_F(Pw, ReportsWhatDevicesRefuse) {
+    CPWDataCollectionAdapter adapter(*tasks);
+    const CollectTaskPtr losses = task(7, {"a", "b"});
+    for (const MibObject& refused : {bulk_statistics::kTaskRowStatus, bulk_statistics::kResourceRowStatus}) {
+        const ManagedDevice device(installation, "--refuse " + std::string(refused));
+        errors.clear();
+        EXPECT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), rc::Failed);
+        EXPECT_EQ(errors.size(), 3u) << "each collection, the first one with the device's code as well";
+        EXPECT_EQ(inTables(), "0 0");
+    }
+    const ManagedDevice device(installation);
+    ASSERT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), 2u) << "with the errors from before";
+    device.process.signal(SIGSTOP);
+    errors.clear();
+    EXPECT_EQ(adapter.DeleteConfigOnDevice({losses}, errors), rc::Failed);
+    EXPECT_EQ(errors.size(), 2u);
+    EXPECT_EQ(errors.begin()->ulErrCode, rc::DeviceTimeout);
+    EXPECT_EQ(inTables(), "1 2");
+    device.process.signal(SIGCONT);
+    errors.clear();
+    EXPECT_EQ(adapter.DeleteConfigOnDevice({losses}, errors), rc::Ok);
+    EXPECT_EQ(onDevice() + inTables(), "0 0");
+}
+
+// Behind the tasks of others, and in place of an own one with another name.
+TEST_F(Pw, FindsItsTaskOnTheDevice) {
+    const ManagedDevice device(installation);
+    struct Table : bulk_statistics::StatisticsTable {
+        using StatisticsTable::StatisticsTable;
+        void make(const std::string& name, u32 type, const std::string& object) {
+            addTask(name, 15, 4);
+            Pdu sent;
+            EXPECT_EQ(send(sent), 0);
+            addResource(name, type, object, kCreateAndGo);
+            EXPECT_EQ(send(sent), 0);
+        }
+    };
+    int status = 0;
+    PPSnmp session(status);
+    Table(session, ManagedDevice::record()).make("a", 12, "port 1");
+    Table(session, ManagedDevice::record()).make("old", 22, "*");
+
+    restart(true); // tasks of devices are taken as they are
+    ASSERT_EQ(tasks->createTaskOnDevice(*task(7, {"a"}), false), rc::Ok);
+    EXPECT_EQ(onDevice(), "a, old 22");
+    EXPECT_EQ(tasks->getDeviceTaskName({12, false}), "old");
+    ASSERT_EQ(tasks->deleteTaskOnDevice(*task(7, {"a"}), false), rc::Ok);
+    EXPECT_EQ(onDevice() + ' ' + inTables(), "a, old 22 0 0");
+
+    restart();
+    ASSERT_EQ(tasks->createTaskOnDevice(*task(7, {"a"}), false), rc::Ok);
+    EXPECT_EQ(onDevice(), "a, " + kOrdinary);
+}
+
+TEST_F(Pw, SwitchesThePMModeOnForEvpn) {
+    const ManagedDevice device(installation);
+    CPWDataCollectionAdapter adapter(*tasks);
+    const auto mode = [&] { return installation.value("SELECT PM_MODE FROM INV_DEVICE"); };
+    setPMMode(2);
+    EXPECT_EQ(adapter.ApplyConfigOnDevice({task(7, {"a"})}, errors), rc::Ok);
+    EXPECT_EQ(onDevice() + mode(), "2") << "its files are fetched";
+    EXPECT_EQ(adapter.ApplyConfigOnDevice({task(9, {"a"}), task(9, {"b"})}, errors), rc::Ok);
+    EXPECT_EQ(onDevice() + ' ' + mode(), kEVPN + " 1");
+    setPMMode(2);
+    EXPECT_EQ(adapter.ApplyConfigOnDevice({task(9, {"a"})}, errors), 2u) << "somebody has switched it off again";
+    EXPECT_EQ(errors.rbegin()->ulErrCode, rc::EvpnNotInNewMode);
+}
+
+TEST_F(Pw, HasDevicesUploadTheirNewestFile) {
+    const std::filesystem::path home = installation.root / "ftp", uploads = home / "Bulk_Stat/Y1731/12";
+    const FileServer ftp("ftp", installation.root / "ftpd", home);
+    const ManagedDevice device(installation, "--period 1 --ports " + std::to_string(ftp.port) + ",1");
+    auto losses = std::make_shared<stCollectionTask>(*task(7, {"a"}));
+    _StxFtpConfigInfo& account = losses->oXFtpConfig;
+    account = {.strBaseDir = home / "", .strServerIP = ftp.host, .strUserName = ftp.user};
+    account.varUpdateTime = refl::CDateTime(2026, 1, 1);
+    ZARVOAESCipher::encryptEx(ftp.password, account.strPassword);
+    const auto ask = [&](std::string& file) {
+        stFileInfo request{.lstCollectTask = {losses}};
+        const u32 code = tasks->getFilesFromDevice(request);
+        file = request.strFilePath;
+        return code;
+    };
+    std::string file;
+    EXPECT_EQ(ask(file), 2u) << "no task";
+    ASSERT_EQ(tasks->createTaskOnDevice(*losses, false), rc::Ok);
+    for (int i = 0; i < 100 && ask(file) != rc::Ok; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    EXPECT_TRUE(file.starts_with("A_")) << file;
+    for (int i = 0; i < 100 && std::filesystem::is_empty(uploads); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    EXPECT_FALSE(std::filesystem::is_empty(uploads));
+
+    // The device hears of the account again when that has changed.
+    const auto toldUser = [&] {
+        int status = 0;
+        PPSnmp session(status);
+        Pdu pdu;
+        pdu += Vb(Oid(std::string(bulk_statistics::kServerUser) + '.' +
+                      CPMSCommonFunctions::EncodeAscii("PMS_Y1731_127001")));
+        session.get(pdu, *ManagedDevice::record()->pTarget);
+        return pdu.get_vb(0).get_printable_value();
+    };
+    account.strUserName = "other";
+    EXPECT_EQ(ask(file), rc::Ok);
+    EXPECT_EQ(toldUser(), ftp.user);
+    account.varUpdateTime += std::chrono::seconds(1);
+    EXPECT_EQ(ask(file), rc::Ok);
+    EXPECT_EQ(toldUser(), "other");
+    account.strPassword = "not enciphered";
+    account.varUpdateTime += std::chrono::seconds(1);
+    EXPECT_NE(ask(file), rc::Ok);
+}
+
+TEST_F(Pw, SwitchesTheMegsOfCollections) {
+    const ManagedDevice device(installation);
+    CPWDataCollectionAdapter adapter(*tasks);
+    std::filesystem::create_directory_symlink(PM_BINARY_DIR "/rtsp", installation.root / "rtsp");
+    CResourceFileManager::getInstance()->addResourceFile(installation.root / "etc/zarvo.cfg");
+    installation.run(R"(INSERT INTO INV_OBJECT VALUES ('MEG', 'NE=12,MEG=1', 12, '{"name": "ab"}'))");
+    const auto isOn = [&] {
+        int status = 0;
+        PPSnmp session(status);
+        Pdu pdu;
+        pdu += Vb(Oid("1.3.6.1.4.1.32473.5.25.235.1.1.1.1.11.2.97.98"));
+        session.get(pdu, *ManagedDevice::record()->pTarget);
+        return pdu.get_vb(0).get_printable_value();
+    };
+    const CollectTaskPtr losses = task(7, {"NE=12,MEG=1", "NE=12,MEG=unknown"}, 20),
+                         delays = task(8, {"NE=12,MEG=1"}, 20);
+    ASSERT_EQ(adapter.ApplyConfigOnDevice({losses, delays}, errors), rc::Ok);
+    EXPECT_EQ(isOn(), "1");
+    EXPECT_EQ(adapter.updateCollectionStatus(false, {losses}, errors), rc::Ok);
+    EXPECT_EQ(isOn(), "1") << "another group measures it";
+    EXPECT_EQ(adapter.updateCollectionStatus(false, {delays}, errors), rc::Ok);
+    EXPECT_EQ(isOn(), "2");
+    EXPECT_EQ(adapter.updateCollectionStatus(true, {delays}, errors), rc::Ok);
+    EXPECT_EQ(isOn(), "1");
+    EXPECT_EQ(adapter.DeleteConfigOnDevice({losses, delays}, errors), rc::Ok);
+    EXPECT_EQ(isOn(), "2");
+}
+
+TEST(MegSwitch, IsFoundByTheMegsName) {
+    for (const auto& [text, oid] : {std::pair("x/MEGID=ab/INDEX=3", "1.2.2.97.98"),
+                                    {"/MEGID=ab", "1.2.2.97.98"},
+                                    {"/MEGID=/INDEX=3", ""},
+                                    {"/INDEX=3", ""},
+                                    {"", ""}})
+        EXPECT_EQ(getCompleteOID("1.2", text), oid) << text;
 }
