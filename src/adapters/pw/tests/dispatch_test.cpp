@@ -1,0 +1,122 @@
+// From a cycle of the engine to the files, with a real server.
+#include "pw_fixture.h"
+
+#include "adapters/pw/adapter.h"
+#include "device_info/polling/device_mgmt.h"
+#include "files/testing/file_server.h"
+#include "pm_common/settings.h"
+#include "testing/moved_clock.h"
+
+#include <fstream>
+#include <thread>
+
+namespace fs = std::filesystem;
+using namespace pw;
+
+namespace {
+
+struct Listener : CDataReportListener {
+    int processPMData(const std::vector<std::shared_ptr<const StCollectionReport>>&, bool) override { return 0; }
+};
+
+struct Cycles { // of the engine's timer
+    explicit Cycles(const TestInstallation& installation) : installation(installation) {
+        fs::create_directories(share);
+        ::setenv("_APP_SHARE_DIR", share.c_str(), 1);
+        clock.moveTo(10, 0); // devices have written their files
+    }
+    // As the bulk timer makes them.
+    CollectTaskPtr ofDevice() const {
+        auto task = std::make_shared<stCollectionTask>();
+        task->ulDevID = 12;
+        task->oXFtpConfig = {.strFetchDir = (installation.root / "device").string().substr(1),
+                             .strServerIP = server.host,
+                             .strUserName = server.user,
+                             .nProtocolType = 3,
+                             .nPort = server.port};
+        ZARVOAESCipher::encryptEx(server.password, task->oXFtpConfig.strPassword);
+        return task;
+    }
+    // The device has written this file, and a cycle begins.
+    void next(CPWDataCollectionAdapter& adapter, const std::string& file) {
+        fs::remove_all(installation.root / "device");
+        fs::create_directory(installation.root / "device");
+        std::ofstream(installation.root / "device" / file) << file;
+        EXPECT_EQ(adapter.getPerfData({ofDevice()}, listener), rc::Ok);
+    }
+    fs::path fetched(const std::string& file, int patience = 100) const {
+        for (int i = 0; i < patience; ++i) {
+            std::error_code error;
+            for (const auto& entry : fs::recursive_directory_iterator(share, error))
+                if (entry.path().filename() == file) return entry.path().lexically_relative(share);
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        }
+        return {};
+    }
+
+    const TestInstallation& installation;
+    const fs::path share = installation.root / "share";
+    const FileServer server{"sftp", installation.root / "sshd", installation.root / "home"};
+    MovedClock clock{installation.root / "clock"};
+    Listener listener;
+};
+
+} // namespace
+
+TEST_F(Pw, FetchesFromKnownDevicesAndSometimesFromAll) {
+    Cycles cycles(installation);
+    CPWDataCollectionAdapter adapter(*tasks);
+    const std::string folder =
+        "common/vivarevevadu/ftpdata/Y1731/" + cycles.clock.now().AsString("%Y%m%d/%H%M") + "/12/";
+    cycles.next(adapter, "A_0.txt");
+    EXPECT_EQ(cycles.fetched("A_0.txt"), folder + "A_0.txt") << "the first cycle asks all";
+    const auto isOurs = [&](const char* path) {
+        return fs::status(cycles.share / path).permissions() == fs::perms::owner_all;
+    };
+    EXPECT_TRUE(isOurs("common/vivarevevadu/ftpdata/Y1731"));
+    EXPECT_TRUE(isOurs(folder.c_str()));
+    EXPECT_FALSE(isOurs("common/vivarevevadu/ftpdata")) << "others lie beside it";
+
+    cycles.next(adapter, "A_1.txt");
+    EXPECT_EQ(cycles.fetched("A_1.txt", 5), "") << "it has no collections";
+    setPMMode(2);
+    EXPECT_EQ(adapter.ApplyConfigOnDevice({task(7, {"a"})}, errors), rc::Ok);
+    cycles.next(adapter, "A_2.txt");
+    EXPECT_EQ(cycles.fetched("A_2.txt"), folder + "A_2.txt");
+
+    const auto set = [](const std::string& directory) {
+        CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "PW_FTPDATA_TMP_DIR", directory, "PUBLIC");
+    };
+    set(cycles.share / "own/");
+    cycles.next(adapter, "B_0.txt");
+    EXPECT_EQ(cycles.fetched("B_0.txt").string().substr(0, 10), "own/Y1731/");
+    set(cycles.share / "a;b");
+    cycles.next(adapter, "B_1.txt");
+    EXPECT_EQ(cycles.fetched("B_1.txt"), folder + "B_1.txt");
+    ::unsetenv("_APP_SHARE_DIR");
+    cycles.next(adapter, "B_2.txt");
+    EXPECT_EQ(cycles.fetched("B_2.txt", 5), "");
+}
+
+// It stays in PM mode for this process, so this test comes last.
+TEST_F(Pw, HasDevicesInPMModeUpload) {
+    Cycles cycles(installation);
+    const ManagedDevice device(installation, "--period 1 --ports 1," + std::to_string(cycles.server.port));
+    CPWDevInfoMgmt& known = CPWDevInfoMgmt::getInstance();
+    ASSERT_EQ(known.init(), rc::Ok);
+    CPWDataCollectionAdapter adapter(known);
+    CPMSnmpDeviceMgmt::getInstance()->fetchPMModeStatusForNE({12});
+    auto losses = std::make_shared<stCollectionTask>(*task(7, {"a"}));
+    losses->oXFtpConfig = cycles.ofDevice()->oXFtpConfig;
+    losses->oXFtpConfig.strBaseDir = installation.root / "home";
+    ASSERT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), rc::Ok);
+    const auto uploads = installation.root / "home/Bulk_Stat/Y1731/12";
+    fs::create_symlink(".", installation.root / "home/ftproot"); // as in every account's home
+    for (int i = 0; i < 100 && (!fs::exists(uploads) || fs::is_empty(uploads)); ++i) {
+        EXPECT_EQ(adapter.getPerfData({losses}, cycles.listener), rc::Ok);
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+    EXPECT_FALSE(fs::is_empty(uploads));
+    cycles.next(adapter, "C_0.txt");
+    EXPECT_EQ(cycles.fetched("C_0.txt", 5), "");
+}
