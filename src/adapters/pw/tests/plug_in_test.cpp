@@ -7,7 +7,7 @@ namespace {
 class PwPlugIn : public Pw {
 protected:
     PwPlugIn() {
-        installation.run("INSERT INTO PMS_ADAPTER VALUES (100, 6, 'pm_adapter_pw'), (3000, 6, 'pm_adapter_pw')");
+        installation.run("INSERT INTO PMS_ADAPTER VALUES (100, 6, 'pm_adapter_pw')");
         CAdapterFactory::getInstance()->setCollectorType(EnCollectorType::Bulk);
     }
     ~PwPlugIn() override { CAdapterFactory::finalise(); }
