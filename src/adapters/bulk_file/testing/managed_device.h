@@ -14,11 +14,9 @@ public:
           process("/bin/sh", {"-c", "exec " PM_BINARY_DIR "/bin/bulk-device --listen 127.0.0.1:" +
                                         std::to_string(port) + ' ' + options}) {
         EXPECT_EQ(process.readLine(), "ready");
-        const auto enciphered = [](const std::string& text) {
-            std::string stored;
-            ZARVOAESCipher::encryptEx(text, stored);
-            return stored;
-        };
+        manage(installation, port);
+    }
+    static void manage(const TestInstallation& installation, u16 port) { // whoever answers there is device 12
         installation.run("UPDATE INV_SNMP_PARA SET TIMEOUT = 1, RETRIES = 1, PORT = " + std::to_string(port) +
                          ", GET_COMMUNITY = '" + enciphered("public") + "', SET_COMMUNITY = '" + enciphered("private") +
                          "' WHERE DEV_ID = 12");
@@ -28,6 +26,11 @@ public:
     ManagedDevice(const ManagedDevice&) = delete;
     ManagedDevice& operator=(const ManagedDevice&) = delete;
 
+    static std::string enciphered(const std::string& text) {
+        std::string stored;
+        ZARVOAESCipher::encryptEx(text, stored);
+        return stored;
+    }
     static DevicePtr record() {
         DevicePtr device;
         EXPECT_EQ(CDeviceInfoMgr::getInstance()->getDeviceInfo(12, device), rc::Ok);

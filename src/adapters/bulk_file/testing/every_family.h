@@ -1,0 +1,245 @@
+#pragma once
+
+#include "adapter_registry/CAdapterFactory.h"
+#include "adapter_registry/CDevTable.h"
+#include "adapters/bulk_file/bulk_file_mib.h"
+#include "adapters/bulk_file/task_adapter.h"
+#include "adapters/bulk_file/testing/managed_device.h"
+#include "bulk_engine/entry/bulk_engine.h"
+#include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
+#include "bulk_engine/operations/COperationHandlerTask.h"
+#include "collect_core/collections/loading.h"
+#include "snmp/testing/agent.h"
+#include "zarvo_taskmgr/task.h"
+
+#include <csignal>
+#include <future>
+#include <gtest/gtest.h>
+
+// What the engine and every family do together, on a real device and with the real database. A family is instantiated
+// with what its plug-in consists of:
+//
+//   struct Dlm {
+//       static constexpr EnCollectorType kCollectorType = EnCollectorType::Bulk;
+//       static void prepare(const TestInstallation&); // what groups 7 and 8 need besides
+//       CDevInfoMgmt tasks;
+//       AdapterInterface interface;
+//   };
+//   INSTANTIATE_TYPED_TEST_SUITE_P(Dlm, EveryFamily, Dlm);
+template <class Family> class EveryFamily : public testing::Test {
+protected:
+    EveryFamily() {
+        const std::string type = std::to_string(static_cast<int>(Family::kCollectorType));
+        installation.run(R"(
+            INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME)
+                SELECT 8, PMS_RES_TYPE_ID, 'errors' FROM TDT_INDICATOR_GROUP WHERE INDICATOR_GRP_ID = 7;
+            INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, FORMULA, COLUMN_NAME)
+                VALUES (1003, 8, 'Errors', '', 'I1003');
+            UPDATE TDT_INDICATOR SET FORMULA = CAST(INDICATOR_ID - 1000 AS TEXT) || '@';
+            INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID)
+                VALUES (1, 100, 8, 1003);
+            DELETE FROM TDT_DEVICE_TYPE_INDICATOR;
+            INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA)
+                SELECT 100, INDICATOR_ID, )" +
+                         type +
+                         ", INDICATOR_GRP_ID, FORMULA FROM TDT_INDICATOR; "
+                         "INSERT INTO TDT_BULK_DEV_ATTR (DEV_TYPE_ID, TASK_TYPE, ATTR_CODE, IF_INDEX, COLLECTOR_TYPE) "
+                         "VALUES (100, 4, 17, '77', " +
+                         type + ')');
+        Family::prepare(installation);
+        ZarvoAppMgr::Instance()->InitProcessEnv(kBulkCollectorProcess);
+        setCollectorType(EnCollectorType::Bulk);
+        for (const auto kind : {ADAPTER_INTER_FACE_TYPE::Config, ADAPTER_INTER_FACE_TYPE::Data})
+            CAdapterFactory::getInstance()->registerAdapterInterface(
+                {100, kind, Family::kCollectorType},
+                [](ADAPTER_INTER_FACE_TYPE, void*) -> void* { return &started->interface; });
+        restart();
+    }
+    ~EveryFamily() override {
+        end();
+        CAdapterFactory::finalise();
+        ZarvoAppMgr::Destroy();
+    }
+
+    void end() {
+        for (const u32 devId : CCollectTaskInfo::getInstance()->getAllDeviceIds())
+            CCollectTaskInfo::getInstance()->removeCollections(
+                CCollectTaskInfo::getInstance()->getCollectionsOfDevice(devId));
+        started.reset();
+    }
+    void restart() { // with what the tables say
+        end();
+        started = std::make_unique<Family>();
+        EXPECT_EQ(started->tasks.init(), rc::Ok);
+        CollectionList stored, failed;
+        getCollectionList(kBulkCollectorProcess, 0, stored);
+        _StColOperResponse response;
+        if (!stored.empty()) COperationHandlerTask::createCollection(stored, failed, response, true);
+        EXPECT_TRUE(failed.empty());
+    }
+
+    static CollectionPtr collection(u32 group, int port = 1, u32 devId = 12) {
+        _stPMCollectionInfo record;
+        record.varStartTime = refl::CDateTime(2020, 1, 1);
+        record.varEndTime = MAX_VARDBDATE;
+        record.uTmplID = 1;
+        record.uMonitorStatus = EnCollectionStatus::Monitoring;
+        record.oPMRes.strResID = record.oCollectionIndex.strResID =
+            "NE=" + std::to_string(devId) + ",PORT=" + std::to_string(port);
+        record.oPMRes.uNeID = record.oCollectionIndex.uNeID = devId;
+        record.oPMRes.nMainType = 6;
+        record.oPMRes.nSubType = 1;
+        record.oCollectionIndex.ulIndiGroupID = group;
+        record.oCollectionIndex.ulGranularity = 15;
+        return std::make_shared<const _stPMCollectionInfo>(std::move(record));
+    }
+    static std::size_t create(CollectionList wanted) { // how many could not be
+        CollectionList failed;
+        _StColOperResponse response;
+        CCreateBulkTaskStrategy().createInstance(wanted, failed, response, false);
+        return failed.size();
+    }
+    static std::size_t remove(const CollectionList& collections) {
+        return COperationHandlerTask::deleteMonitoringCollection(collections).lstFailed.size();
+    }
+
+    using Rows = std::map<int, std::string>; // names
+    Rows rows() {                            // on the device. Registry and table must know the same ones
+        Rows onDevice;
+        for (int row = 1; row <= 4; ++row)
+            if (const std::string name = at(bulk_file::zxBulkFileTaskName, row); !name.empty()) onDevice[row] = name;
+        Family stored;
+        EXPECT_EQ(stored.tasks.init(), rc::Ok);
+        EXPECT_EQ(rowsIn(started->tasks), onDevice) << "in the registry";
+        EXPECT_EQ(rowsIn(stored.tasks), onDevice) << "in the table";
+        return onDevice;
+    }
+    static Rows rowsIn(const bulk_file::CDevInfoMgmt& tasks) {
+        std::map<int, taskInfo> known;
+        tasks.getTsakIndexMap(12, known);
+        Rows rows;
+        for (const auto& [row, task] : known) rows[row] = task.strTaskName;
+        return rows;
+    }
+    static std::string at(const MibObject& column, int row) {
+        int status = 0;
+        PPSnmp session(status);
+        Pdu pdu;
+        pdu += Vb(Oid(std::string(column) + '.' + std::to_string(row)));
+        session.get(pdu, *ManagedDevice::record()->pTarget);
+        OctetStr text;
+        return pdu.get_vb(0).get_value(text) == 0 ? text : pdu.get_vb(0).get_printable_value();
+    }
+
+    TestInstallation installation;
+    inline static std::unique_ptr<Family> started;
+    const Rows none, one{{1, "D12_G15_I7"}};
+};
+TYPED_TEST_SUITE_P(EveryFamily);
+
+TYPED_TEST_P(EveryFamily, SharesARow) {
+    const ManagedDevice device(this->installation);
+    const CollectionPtr octets = this->collection(7), errors = this->collection(8), other = this->collection(8, 2);
+    EXPECT_EQ(this->create({octets}), 0u);
+    EXPECT_EQ(this->rows(), this->one);
+    EXPECT_EQ(this->at(bulk_file::zxBulkFileTaskStatus, 1), "2") << "running";
+    EXPECT_EQ(this->create({errors, other}), 0u);
+    EXPECT_EQ(this->rows(), this->one);
+    this->restart();
+
+    CollectionErrorSet refused;
+    CollectTaskSet tasks;
+    CCollectTaskInfo::getInstance()->getCollectTask({octets, errors, other}, tasks);
+    for (const bool isActive : {false, true}) {
+        EXPECT_EQ(this->started->interface.updateCollectionStatus(isActive, tasks, refused), rc::Ok);
+        EXPECT_EQ(this->at(bulk_file::zxBulkFileTaskStatus, 1), "2") << "the device goes on";
+    }
+    EXPECT_EQ(this->remove({octets, errors}), 0u);
+    EXPECT_EQ(this->rows(), this->one);
+    this->restart();
+    EXPECT_EQ(this->remove({other}), 0u);
+    EXPECT_EQ(this->rows(), this->none);
+}
+
+TYPED_TEST_P(EveryFamily, ReportsWhatADeviceRefuses) {
+    const CollectionList wanted = {this->collection(7), this->collection(7, 2)};
+    for (const std::string& fault :
+         {"--refuse " + std::string(bulk_file::zxBulkFileRowStatus), std::string("--rows 0")}) {
+        const ManagedDevice device(this->installation, fault);
+        EXPECT_EQ(this->create(wanted), 2u) << fault;
+        EXPECT_EQ(this->rows(), this->none) << fault;
+    }
+    const ManagedDevice device(this->installation);
+    ManagedDevice::record();
+    device.process.signal(SIGSTOP);
+    EXPECT_EQ(this->create(wanted), 2u) << "silent";
+    device.process.signal(SIGCONT);
+    EXPECT_EQ(this->rows(), this->none);
+    EXPECT_EQ(this->create(wanted), 0u);
+    EXPECT_EQ(this->rows(), this->one);
+}
+
+TYPED_TEST_P(EveryFamily, WaitsForNoSilentDevice) {
+    constexpr u32 first = 1001, last = 1200;
+    SnmpAgent devices("0.0.0.0"), silent("0.0.0.0");
+    devices.put(Vb(Oid(bulk_file::zxBulkFileTableNextIndex.oid), std::int32_t(1)));
+    devices.put(Vb(Oid(bulk_file::zxBulkFileTableTaskCount.oid), std::int32_t(0)));
+    silent.beSilent(true);
+    const std::string community = ManagedDevice::enciphered("public"), port = std::to_string(devices.port());
+    CollectionList wanted;
+    for (u32 devId = first; devId <= last; ++devId) {
+        const std::string id = std::to_string(devId);
+        this->installation.run(
+            "INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) VALUES (" + id +
+            ", 100, 1, 'NE-" + id + "', '127.0.1." + std::to_string(devId - first + 1) +
+            "'); INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, GET_COMMUNITY, SET_COMMUNITY) VALUES (" + id +
+            ", 1, " + port + ", '" + community + "', '" + community +
+            "'); INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (" + id + ')');
+        wanted.push_back(this->collection(7, 1, devId));
+    }
+    this->installation.run("UPDATE INV_SNMP_PARA SET PORT = " + std::to_string(silent.port()) + " WHERE DEV_ID = 1001");
+
+    std::future<std::size_t> failed = std::async(std::launch::async, [&] { return this->create(wanted); });
+    const auto done = [&] { return this->started->tasks.getAllTaskInfo().size(); };
+    for (int i = 0; i < 800 && done() < last - first; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_EQ(done(), last - first);
+    silent.beSilent(false);
+    EXPECT_EQ(failed.get(), 1u);
+}
+
+// The process may end between any two of device, table and collection. The same command then brings all to one state.
+TYPED_TEST_P(EveryFamily, FinishesWhatACrashHasInterrupted) {
+    const ManagedDevice device(this->installation);
+    const CollectionList wanted = {this->collection(7), this->collection(7, 2)};
+    const auto loseCollections = [&] { this->installation.run("DELETE FROM PMS_COLLECTION"); };
+    const auto loseTable = [&] {
+        for (const bulk_file::TaskPtr& task : this->started->tasks.getAllTaskInfo())
+            EXPECT_EQ(this->started->tasks.table().deleteTaskInfo(*task), rc::Ok);
+    };
+    const auto loseRow = [&] {
+        int status = 0;
+        PPSnmp session(status);
+        EXPECT_EQ(CDevTable(session, ManagedDevice::record()).updateStatus(bulk_file::zxBulkFileRowStatus, 1, kDestroy),
+                  rc::Ok);
+    };
+    using Steps = std::vector<std::function<void()>>;
+    for (const Steps& undone : {Steps{loseCollections}, {loseCollections, loseTable}}) {
+        EXPECT_EQ(this->create(wanted), 0u);
+        for (const auto& undo : undone) undo();
+        this->restart();
+        EXPECT_EQ(this->create(wanted), 0u);
+        EXPECT_EQ(this->rows(), this->one) << "created, " << undone.size();
+        EXPECT_EQ(this->remove(wanted), 0u);
+        EXPECT_EQ(this->rows(), this->none);
+    }
+    for (const Steps& done : {Steps{loseRow}, {loseRow, loseTable}}) {
+        EXPECT_EQ(this->create(wanted), 0u);
+        for (const auto& step : done) step();
+        this->restart();
+        EXPECT_EQ(this->remove(wanted), 0u);
+        EXPECT_EQ(this->rows(), this->none) << "deleted, " << done.size();
+    }
+}
+
+REGISTER_TYPED_TEST_SUITE_P(EveryFamily, SharesARow, ReportsWhatADeviceRefuses, WaitsForNoSilentDevice,
+                            FinishesWhatACrashHasInterrupted);

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "adapters/bulk_file/uploaded_files.h"
+#include "adapters/y1731ext/family.h"
+#include "adapters/y1731ext/upload_requests.h"
+
+namespace y1731ext {
+
+struct StBulkTrapInfo { // what a device tells of an upload
+    std::string strFileName, strFtpClientFile;
+    int nFtpIndex = -1, nFtpStatus = 6, nTrapType = 1;
+    refl::CDateTime oCurrTime;
+};
+// From "<file>@FTPINDEX1@FTPCLIENTFILE…@FTPSTATUS2@TRAPTYPE1@CURRTIME…@". 0x39000003: it is cut off.
+u32 getTrapInfoFrmFileName(const std::string& trapInfo, StBulkTrapInfo&);
+
+class CY1731ExtBulkAdapterInterface : public bulk_file::AdapterInterface {
+public:
+    CY1731ExtBulkAdapterInterface(CY1731ExtBulkInfo&, CY1731ExtBulkDeviceTaskAdapter&, int threads);
+
+    u32 getPerfData(const CollectTaskSet&, CDataReportListener&) override;
+    u32 parseBulkFile(const CollectTaskSet&, CDataReportListener&, const std::string& trapInfo) override;
+
+    // The devices go on, whatever changes.
+    u32 ModifyConfigOnDevice(const CollectTaskPtr&, EnTaskChange, const TaskChangeArgument&) override { return rc::Ok; }
+    u32 updateCollectionStatus(bool, const CollectTaskSet&, CollectionErrorSet&) override { return rc::Ok; }
+    u32 DeleteForExport(const CollectTaskSet&, CollectionErrorSet&) override { return rc::Ok; }
+    u32 getDevTaskVersion(const CollectTaskSet&, std::map<_StCollectTaskDetails, std::string>&) override {
+        return rc::Failed;
+    }
+
+private:
+    CY1731ExtHisFileReqProcessor m_requests;
+    bulk_file::CDeviceResponseProcessor m_responses;
+};
+
+} // namespace y1731ext

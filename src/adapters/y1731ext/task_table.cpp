@@ -1,0 +1,82 @@
+#include "adapters/y1731ext/task_table.h"
+
+#include "bulk_engine/entry/bulk_engine.h"
+#include "data_store/query.h"
+
+namespace y1731ext {
+
+using namespace bulk_file;
+
+namespace {
+
+refl::CGnlClass parametersOf(const StDeviceTask& task) {
+    return {{"devId", task.key.ulDevID},
+            {"mainType", task.key.nType},
+            {"subType", task.key.nSubType},
+            {"row", task.iDevTaskIndex},
+            {"name", task.strTaskName}};
+}
+
+u32 codeOfDelete(const dao::CExecStatus& status, const StDeviceTask& task, const std::string& what) {
+    if (status.GetErrCode() == 0) return rc::Ok;
+    LogProcess::Error(rc::DeleteFailed, what + std::to_string(task.key.ulDevID) + ": " + status.GetErrText());
+    return rc::DeleteFailed;
+}
+
+} // namespace
+
+u32 CY1731ExtBulkDBInterface::load(std::vector<StDeviceTask>& tasks, ResourceUsers& users) {
+    dao::CSqlSession session;
+    const Answers answers{.failed = {rc::QueryFailed}};
+    const u32 code = query(
+        session, "CY1731ExtBulkDBInterfaceDAO::getAllY1731ExtBulkTaskInfoFromDB__WrapSql", {},
+        [&](u32 devId, int mainType, int subType, int row, std::string name) {
+            tasks.push_back(
+                {.key = {devId, 0, mainType, subType}, .iDevTaskIndex = row, .strTaskName = std::move(name)});
+        },
+        answers);
+    if (code != rc::Ok) return code;
+    LogProcess::Info("Read " + std::to_string(tasks.size()) + " Y1731 Extension bulk task(s) from DB.");
+    return query(
+        session, "CY1731ExtBulkDBInterfaceDAO::getAllY1731ExtBulkTaskInfoFromDB__WrapSql_2",
+        {{"procId", kBulkCollectorProcess}},
+        [&](u32 devId, std::string name, u32 group, u32 period, int type, std::string resource) {
+            users.add({group, period, static_cast<EnCollectionType>(type)}, devId, name, {resource});
+        },
+        answers);
+}
+
+u32 CY1731ExtBulkDBInterface::UpdtTaskInfoInDB(const StDeviceTask& task, std::vector<std::string>& resources) {
+    if (const u32 code = deleteTaskInfo(task)) return code;
+    return addResources(task, resources);
+}
+
+u32 CY1731ExtBulkDBInterface::addResources(const StDeviceTask& task, std::vector<std::string>& resources) {
+    dao::CSqlSession session;
+    std::vector<std::string> failed;
+    const u32 code = writeAll(resources, failed, rc::InsertFailed, [&](const std::vector<std::string>& part) {
+        refl::CGnlClass params = parametersOf(task);
+        params.push_back({"resources", part});
+        return session.Insert("CY1731ExtBulkDBInterfaceDAO::insertY1731ExtBulkTaskInfotoDB__WrapSql", params);
+    });
+    std::erase_if(resources, [&](const std::string& resource) { return std::ranges::count(failed, resource) > 0; });
+    return resources.empty() ? code : u32{rc::Ok};
+}
+
+u32 CY1731ExtBulkDBInterface::deleteResIDFromDBByDevID(const StDeviceTask& task,
+                                                       const std::vector<std::string>& resources) {
+    refl::CGnlClass params = parametersOf(task);
+    params.push_back({"resources", resources});
+    dao::CSqlSession session;
+    return codeOfDelete(session.Delete("CY1731ExtBulkDBInterfaceDAO::deleteResIDFromDBByDevID__WrapSql", params), task,
+                        "Fail to delete ResID from DB by DevID - ");
+}
+
+u32 CY1731ExtBulkDBInterface::deleteTaskInfo(const StDeviceTask& task) {
+    dao::CSqlSession session;
+    return codeOfDelete(
+        session.Delete("CY1731ExtBulkDBInterfaceDAO::deleteY1731ExtBulkTaskInfoFromDB__WrapSql", parametersOf(task)),
+        task, "Fail to delete y1731 Ext Bulk Task Info. Device ID - ");
+}
+
+} // namespace y1731ext

@@ -1,0 +1,246 @@
+// The adapter's classes and its plug-in, with a real device, file servers and database.
+#include "adapters/bulk_file/testing/every_family.h"
+#include "adapters/y1731ext/adapter_interface.h"
+#include "adapters/y1731ext/task_table.h"
+#include "bulk_engine/tasks/CFWDataReportListener.h"
+#include "files/testing/file_server.h"
+#include "files/vyk.h"
+
+#include <gmock/gmock.h>
+
+using namespace y1731ext;
+using bulk_file::StDeviceTask;
+using bulk_file::StTaskDirectory;
+using testing::ElementsAre;
+
+namespace {
+
+struct Y1731Ext {
+    static constexpr EnCollectorType kCollectorType = EnCollectorType::Y1731;
+    static void prepare(const TestInstallation&) {}
+
+    CY1731ExtBulkInfo tasks{std::make_unique<CY1731ExtBulkDBInterface>()};
+    CY1731ExtBulkDeviceTaskAdapter taskAdapter{tasks};
+    CY1731ExtBulkAdapterInterface interface { tasks, taskAdapter, 1 };
+};
+INSTANTIATE_TYPED_TEST_SUITE_P(Y1731Ext, EveryFamily, Y1731Ext);
+
+// With an account for the devices' files, on a real server.
+class Y1731Devices : public EveryFamily<Y1731Ext> {
+protected:
+    Y1731Devices() { VYK::init(); }
+    // The end of a period, with the account's files on that server.
+    void endPeriod(const FileServer& server, u32 protocol, const std::string& password) {
+        CollectTaskSet tasks;
+        CCollectTaskInfo::getInstance()->getCollectTask({collection(7)}, tasks);
+        ASSERT_EQ(tasks.size(), 1u);
+        auto task = std::make_shared<stCollectionTask>(**tasks.begin());
+        task->oXFtpConfig = {.strBaseDir = home,
+                             .strServerIP = server.host,
+                             .strUserName = server.user,
+                             .strPassword = ManagedDevice::enciphered(password),
+                             .nProtocolType = protocol};
+        EXPECT_EQ(started->interface.getPerfData({task}, *CFWDataReportListener::getInstance()), rc::Ok);
+    }
+    bool aFileArrives() const { // then it is taken away
+        const std::filesystem::path folder = home / "bulk_statistics";
+        for (int i = 0; i < 100; ++i, std::this_thread::sleep_for(std::chrono::milliseconds(50)))
+            for (const auto& file : std::filesystem::directory_iterator(folder)) return std::filesystem::remove(file);
+        return false;
+    }
+
+    // A device that shows what it is sent, with a task table and directory 6.
+    void answer(SnmpAgent& device) const {
+        ManagedDevice::manage(installation, device.port());
+        device.put(Vb(Oid(bulk_file::zxBulkFileTableNextIndex.oid), std::int32_t(1)));
+        device.put(Vb(Oid(std::string(bulk_file::zxBulkFileCurrentDir) + ".1"), OctetStr("6")));
+    }
+    // Values that SETs gave to objects below an arc, with what follows it.
+    static std::vector<std::string> sent(const SnmpAgent& device, std::string_view arc) {
+        std::vector<std::string> values;
+        for (const Pdu& pdu : device.requests())
+            for (int i = 0; i < pdu.get_vb_count(); ++i)
+                if (const std::string oid = pdu.get_vb(i).get_oid().get_printable();
+                    pdu.get_type() == Pdu::Set && oid.starts_with(arc))
+                    values.push_back(oid.substr(arc.size()) + ' ' + pdu.get_vb(i).get_printable_value());
+        return values;
+    }
+
+    const std::filesystem::path home = installation.root / "ftp";
+};
+
+class Y1731TaskTable : public testing::TestWithParam<Database> {
+protected:
+    TestInstallation installation{GetParam()};
+    CY1731ExtBulkDBInterface table;
+};
+INSTANTIATE_TEST_SUITE_P(Databases, Y1731TaskTable, bothDatabases, databaseName);
+
+} // namespace
+
+TEST(Y1731Family, NamesTheNewestFiles) {
+    const refl::CDateTime hour(2026, 12, 18, 10);
+    const auto files = [&](std::vector<StTaskDirectory> tasks) { return kFamily.upload(1201, tasks, hour, 0); };
+    StTaskDirectory task;
+    task.iDevTaskIndex = 3;
+    for (const auto& [current, expected] :
+         {std::pair{6, "6/3,5/3,4/3,3/3"}, {2, "2/3,1/3"}, {10, "10/3,9/3,8/3,7/3"}}) {
+        task.current = current;
+        EXPECT_EQ(files({task}).clientFile, std::string("version2|") + expected);
+        EXPECT_EQ(files({task}).destFile, std::string("version2|ftproot/bulk_statistics|1201|181000|") + expected);
+    }
+    for (const int none : {0, -1}) {
+        task.current = none;
+        EXPECT_EQ(files({task}).clientFile, "");
+    }
+}
+
+TEST(Y1731Family, ReadsWhatTrapsTell) {
+    StBulkTrapInfo info;
+    EXPECT_EQ(
+        getTrapInfoFrmFileName("f1@FTPINDEX7@FTPCLIENTFILEc1@FTPSTATUS2@TRAPTYPE1@CURRTIME10:00:00 18/12/2026@", info),
+        rc::Ok);
+    EXPECT_EQ(info.strFileName, "f1");
+    EXPECT_EQ(info.nFtpIndex, 7);
+    EXPECT_EQ(info.strFtpClientFile, "c1");
+    EXPECT_EQ(info.nFtpStatus, 2);
+    EXPECT_EQ(info.oCurrTime, refl::CDateTime(2026, 12, 18, 10));
+    const struct {
+        const char* text;
+        u32 code;
+        int index, type;
+    } cases[] = {{"f1@TRAPTYPE3", rc::Ok, -1, 3},      {"FTPINDEX5@", rc::Ok, 5, 1}, {"f1@FTPINDEXab@", rc::Ok, 0, 1},
+                 {"f1@FTPINDEX12", rc::Failed, -1, 1}, {"f1", rc::Failed, -1, 1},    {"", rc::Failed, -1, 1}};
+    for (const auto& [text, code, index, type] : cases) {
+        StBulkTrapInfo cut;
+        EXPECT_EQ(getTrapInfoFrmFileName(text, cut), code) << text;
+        EXPECT_EQ(cut.nFtpIndex, index) << text;
+        EXPECT_EQ(cut.nTrapType, type) << text;
+    }
+}
+
+TEST_P(Y1731TaskTable, HasARowForEachResource) {
+    const StDeviceTask task{.key = {12, 0, 6, 1}, .iDevTaskIndex = 3, .strTaskName = "D12_G15_I7"};
+    StDeviceTask other{.key = {12, 0, 6, 2}, .iDevTaskIndex = 4, .strTaskName = "D12_G15_I8"};
+    std::vector<std::string> three{"a", "b", "c"}, one{"a"};
+    EXPECT_EQ(table.UpdtTaskInfoInDB(task, three), rc::Ok);
+    EXPECT_EQ(table.UpdtTaskInfoInDB(other, one), rc::Ok);
+    EXPECT_EQ(table.deleteResIDFromDBByDevID(task, {"a", "c", "x"}), rc::Ok);
+    const auto rows = [&] { return installation.value("SELECT COUNT(*) FROM PMS_Y1731EXT_TASK_RES WHERE NE_ID = 12"); };
+    EXPECT_EQ(rows(), "2") << "b, and the other type's a";
+
+    installation.run("ALTER TABLE PMS_Y1731EXT_TASK_RES RENAME TO AWAY");
+    EXPECT_EQ(table.addResources(task, three), rc::InsertFailed);
+    EXPECT_TRUE(three.empty());
+    installation.run("ALTER TABLE AWAY RENAME TO PMS_Y1731EXT_TASK_RES");
+
+    CY1731ExtBulkInfo tasks(std::make_unique<CY1731ExtBulkDBInterface>());
+    EXPECT_EQ(tasks.init(), rc::Ok);
+    ASSERT_TRUE(tasks.find({12, 0, 6, 1}));
+    EXPECT_EQ(tasks.find({12, 0, 6, 1})->iDevTaskIndex, 3);
+    EXPECT_EQ(tasks.find({12, 0, 6, 2})->strTaskName, "D12_G15_I8");
+
+    other.iDevTaskIndex = 3; // the device has given it the row of the first
+    EXPECT_EQ(table.UpdtTaskInfoInDB(other, one), rc::Ok);
+    EXPECT_EQ(rows(), "1");
+    EXPECT_EQ(table.deleteTaskInfo(other), rc::Ok);
+    EXPECT_EQ(rows(), "0");
+}
+
+TEST_F(Y1731Devices, AreToldOnceOfATask) {
+    SnmpAgent device;
+    answer(device);
+    ASSERT_EQ(create({collection(7)}), 0u);
+    const auto told = [&] { return sent(device, bulk_file::zxBulkFileTable); };
+    const std::vector<std::string> once = told();
+    std::string items;
+    for (int octet = 0; octet < 93; ++octet) items += "00 ";
+    EXPECT_THAT(once, ElementsAre(".4.1 2", ".2.1 D12_G15_I7", ".3.1 4", ".5.1 1", ".11.1 4", ".13.1 00:00", ".9.1 6",
+                                  ".10.1 1", ".15.1 " + items + "03 FF FF FC", ".7.1 2"));
+    EXPECT_EQ(create({collection(8), collection(8, 2)}), 0u) << "another group, another resource";
+    EXPECT_EQ(remove({collection(7), collection(8, 2)}), 0u);
+    EXPECT_EQ(told(), once);
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_Y1731EXT_TASK_RES"), "1");
+    EXPECT_EQ(remove({collection(8)}), 0u);
+    EXPECT_EQ(told().back(), ".11.1 6");
+}
+
+TEST_F(Y1731Devices, UploadInEachPeriod) {
+    const FileServer ftp("ftp", installation.root / "ftpd", home), sftp("sftp", installation.root / "sftpd", home);
+    const ManagedDevice device(installation, "--ports " + std::to_string(ftp.port) + ',' + std::to_string(sftp.port));
+    ASSERT_EQ(create({collection(7)}), 0u);
+    int row = 0;
+    for (const auto& [server, protocol] : {std::pair(&ftp, 1u), {&sftp, 3u}}) {
+        for (const std::string& password : {std::string("wrong"), server->password}) {
+            endPeriod(*server, protocol, password);
+            ++row;
+            for (int i = 0; i < 100 && at(bulk_file::zxFtpClientRowStatus, row).empty(); ++i)
+                std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            EXPECT_EQ(at(bulk_file::zxFtpClientProtocol, row), std::to_string(protocol));
+            EXPECT_EQ(at(bulk_file::zxFtpClientLocalFile, row), "version2|1/1");
+        }
+        EXPECT_TRUE(aFileArrives()) << protocol;
+        EXPECT_TRUE(std::filesystem::is_empty(home / "bulk_statistics")) << "with the wrong password none came";
+    }
+    endPeriod(ftp, 1, ftp.password); // the device has no more room: it forgets what it has sent
+    EXPECT_TRUE(aFileArrives());
+    std::map<int, taskInfo> rows;
+    EXPECT_EQ(started->interface.getTsakIndexMap(12, rows), rc::Ok);
+    EXPECT_EQ(rows[1].strCurDir, "1");
+}
+
+// While the device has no room for an upload the request waits, and gives way to that of the next period.
+TEST_F(Y1731Devices, GetRequestsWhenTheyHaveRoom) {
+    SnmpAgent device;
+    answer(device);
+    const auto nextRow = [&](int row) { device.put(Vb(Oid(bulk_file::zxFtpClientNextIndex.oid), std::int32_t(row))); };
+    nextRow(-1);
+    ASSERT_EQ(create({collection(7)}), 0u);
+
+    CollectTaskSet tasks;
+    CCollectTaskInfo::getInstance()->getCollectTask({collection(7)}, tasks);
+    StHisFileReq request = CY1731ExtDataCollectSender::groupTasksByDevice(tasks)[12];
+    request.oXFtpConfig = {.strServerIP = "127.0.0.1", .strPassword = ManagedDevice::enciphered("secret")};
+    CY1731ExtHisFileReqProcessor requests(started->tasks, 1);
+    requests.activate(1);
+    const auto sentTo = [&](const MibObject& column) { return sent(device, column.oid); };
+    for (const int hour : {10, 11}) {
+        request.oCollectTime = refl::CDateTime(2026, 12, 18, hour);
+        requests.addMsgToQueue(request);
+        const std::size_t before = sentTo(bulk_file::zxFtpClientRowStatus).size();
+        for (int i = 0; i < 100 && sentTo(bulk_file::zxFtpClientRowStatus).size() < before + 4; ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+    nextRow(2);
+    for (int i = 0; i < 100 && sentTo(bulk_file::zxFtpClientRemoteFile).empty(); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    EXPECT_THAT(sentTo(bulk_file::zxFtpClientRemoteFile),
+                ElementsAre(".2 version2|ftproot/bulk_statistics|12|181100|6/1,5/1,4/1,3/1"));
+}
+
+// Its start can fail, and it serves several device types.
+TEST(Y1731PlugIn, IsFoundByDeviceType) {
+    const TestInstallation installation;
+    setCollectorType(EnCollectorType::Bulk);
+    installation.run("INSERT INTO PMS_ADAPTER VALUES (100, 6, 'pm_adapter_y1731ext'), (101, 6, 'pm_adapter_y1731ext');"
+                     "ALTER TABLE PMS_Y1731EXT_TASK_RES RENAME TO AWAY");
+    const auto find = [](u32 type, ADAPTER_INTER_FACE_TYPE kind) {
+        return findAdapter({type, kind, EnCollectorType::Y1731});
+    };
+    using enum ADAPTER_INTER_FACE_TYPE;
+    EXPECT_FALSE(find(100, Config));
+    installation.run("ALTER TABLE AWAY RENAME TO PMS_Y1731EXT_TASK_RES");
+    CDeviceAdaptorInterface* const plugIn = find(100, Config);
+    ASSERT_TRUE(plugIn);
+    EXPECT_EQ(find(101, Data), plugIn);
+    EXPECT_FALSE(find(100, Reserved));
+
+    CollectionErrorSet errors;
+    std::map<_StCollectTaskDetails, std::string> versions;
+    EXPECT_EQ(plugIn->getDevTaskVersion({}, versions), rc::Failed);
+    EXPECT_EQ(plugIn->DeleteForExport({}, errors), rc::Ok);
+    CDataReportListener& listener = *CFWDataReportListener::getInstance();
+    EXPECT_EQ(plugIn->parseBulkFile({}, listener, "f1@FTPINDEX7@"), rc::Ok);
+    EXPECT_EQ(plugIn->parseBulkFile({}, listener, "f1"), rc::Failed);
+    CAdapterFactory::finalise();
+}
