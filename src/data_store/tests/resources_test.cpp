@@ -96,7 +96,7 @@ TEST_P(Resources, AndIndicatorsAreLookedUp) {
 
     std::list<qpfmpms::QAsnPMStaticData> indicators;
     EXPECT_EQ(GetPMStaticData(indicators), rc::Ok);
-    ASSERT_EQ(indicators.size(), 5u);
+    ASSERT_EQ(std::to_string(indicators.size()), installation.value("SELECT COUNT(*) FROM TDT_INDICATOR"));
     EXPECT_EQ(int(*indicators.front().fbType), 12);
     EXPECT_EQ(int(*indicators.back().fbType), 0);
 
