@@ -155,6 +155,8 @@
     CODE(0x39000BA9, ChangeRunning, "Another change is running")                                                       \
     CODE(0x3BB00001, TransferFailed, "The file transfer failed")                                                       \
     CODE(0x3BB00007, LoginRefused, "The server refused user or password")                                              \
+    CODE(0x3D000202, LibraryNotOpened, "The library cannot be opened")                                                 \
+    CODE(0x3D000204, NoEntryPoint, "The library lacks a function")                                                     \
     CODE(0x3D000301, NoFileHandle, "No file is open")                                                                  \
     CODE(0x3D000401, FileNotWritten, "The file, or the list of files, cannot be written")                              \
     CODE(0x3D000403, DataSetGivenUp, "The data set was given up")                                                      \

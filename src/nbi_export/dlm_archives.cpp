@@ -2,6 +2,7 @@
 
 #include "nbi_export/codes.h"
 #include "nbi_export/settings.h"
+#include "pm_common/daily_timer.h"
 #include "pm_common/failure.h"
 #include "pm_common/files.h"
 
@@ -115,12 +116,8 @@ std::shared_ptr<CPMSDLMDataFileDeleter> CPMSDLMDataFileDeleter::getInstance() {
 }
 
 CPMSDLMDataFileDeleter::CPMSDLMDataFileDeleter()
-    : m_timer([] {
-          const std::tm now = refl::CDateTime::Now().As_tm();
-          const int hours = nbi::setting("PMS_NB_DLM_DELETION_TIMER_TIME") - now.tm_hour;
-          return CTimerHandlerTask::instance()->registerForTimer([] { handle_timeout(refl::CDateTime::Now()); },
-                                                                 hours * 3600L - now.tm_min * 60 - now.tm_sec, 86400);
-      }()) {}
+    : m_timer(
+          everyDayAt(nbi::setting("PMS_NB_DLM_DELETION_TIMER_TIME"), [] { handle_timeout(refl::CDateTime::Now()); })) {}
 
 void CPMSDLMDataFileDeleter::handle_timeout(const refl::CDateTime& now) {
     const int days = nbi::setting("PMS_NB_DLM_OLD_FILE_DELETION_DAYS_LIMIT");

@@ -3,6 +3,8 @@
 #include "adapter_registry/adapter_interface.h"
 #include "pm_common/nbi_format.h"
 
+#include <algorithm>
+#include <array>
 #include <memory>
 #include <mutex>
 #include <set>
@@ -16,6 +18,24 @@ struct StFormatFile { // describes a kind of northbound file; `key` may name ano
     EnNBFileType type;
     std::string_view key, file;
 };
+
+// Formats that several families have.
+inline constexpr auto kCommonFormats = std::to_array<StFormatFile>({
+    {EnNBFileType::Dsl, "PMS_NB_DLM_DSL_FORMAT_FILE", "NB_DLM_DSL_Format.xml"},
+    {EnNBFileType::Segment, "PMS_NB_DLM_SEG_FORMAT_FILE", "NB_DLM_SEGMENT_Format.xml"},
+    {EnNBFileType::Eth, "PMS_NB_DLM_CVLAN_ETH_FORMAT_FILE", "NB_DLM_CVALN_ETH_Format.xml"},
+    {EnNBFileType::GponUni, "PMS_NB_DLM_GPON_UNI_FORMAT_FILE", "NB_DLM_GPON_UNI_Format.xml"},
+    {EnNBFileType::GponOnt, "PMS_NB_DLM_GPON_ONT_FORMAT_FILE", "NB_DLM_GPON_ONT_Format.xml"},
+    {EnNBFileType::GponOntEth, "PMS_NB_DLM_GPON_ONT_ETH_FORMAT_FILE", "NB_DLM_GPON_ONT_ETH_Format.xml"},
+    {EnNBFileType::EponUni, "PMS_NB_DLM_EPON_UNI_FORMAT_FILE", "NB_DLM_EPON_UNI_Format.xml"},
+    {EnNBFileType::EponOnt, "PMS_NB_DLM_EPON_ONT_FORMAT_FILE", "NB_DLM_EPON_ONT_Format.xml"},
+    {EnNBFileType::EponOntEth, "PMS_NB_DLM_EPON_ONT_ETH_FORMAT_FILE", "NB_DLM_EPON_ONT_ETH_Format.xml"},
+});
+template <std::size_t Own> constexpr auto withCommonFormats(const StFormatFile (&own)[Own]) {
+    std::array<StFormatFile, kCommonFormats.size() + Own> all;
+    std::ranges::copy(own, std::ranges::copy(kCommonFormats, all.begin()).out);
+    return all;
+}
 
 // By column: texts that devices report, and what stands for them in northbound files.
 using OssTexts = std::map<std::string, std::string, std::less<>>;

@@ -12,22 +12,13 @@ using namespace bulk_file;
 
 namespace {
 
-constexpr StFormatFile kFormats[] = {
-    {EnNBFileType::Dsl, "PMS_NB_DLM_DSL_FORMAT_FILE", "NB_DLM_DSL_Format.xml"},
-    {EnNBFileType::Segment, "PMS_NB_DLM_SEG_FORMAT_FILE", "NB_DLM_SEGMENT_Format.xml"},
+constexpr auto kFormats = withCommonFormats({
     {EnNBFileType::Gfast, "PMS_NB_DLM_GFAST_FORMAT_FILE", "NB_DLM_GFAST_Format.xml"},
     {EnNBFileType::GfastSegment, "PMS_NB_DLM_GFAST_SEG_FORMAT_FILE", "NB_DLM_GFAST_SEGMENT_Format.xml"},
-    {EnNBFileType::Eth, "PMS_NB_DLM_CVLAN_ETH_FORMAT_FILE", "NB_DLM_CVALN_ETH_Format.xml"},
-    {EnNBFileType::GponUni, "PMS_NB_DLM_GPON_UNI_FORMAT_FILE", "NB_DLM_GPON_UNI_Format.xml"},
-    {EnNBFileType::GponOnt, "PMS_NB_DLM_GPON_ONT_FORMAT_FILE", "NB_DLM_GPON_ONT_Format.xml"},
-    {EnNBFileType::GponOntEth, "PMS_NB_DLM_GPON_ONT_ETH_FORMAT_FILE", "NB_DLM_GPON_ONT_ETH_Format.xml"},
-    {EnNBFileType::EponUni, "PMS_NB_DLM_EPON_UNI_FORMAT_FILE", "NB_DLM_EPON_UNI_Format.xml"},
-    {EnNBFileType::EponOnt, "PMS_NB_DLM_EPON_ONT_FORMAT_FILE", "NB_DLM_EPON_ONT_Format.xml"},
-    {EnNBFileType::EponOntEth, "PMS_NB_DLM_EPON_ONT_ETH_FORMAT_FILE", "NB_DLM_EPON_ONT_ETH_Format.xml"},
     {EnNBFileType::Xlin, "PMS_NB_XLIN_FORMAT_FILE", "NB_XLIN_Format.xml"},
     {EnNBFileType::GfastXlin, "PMS_NB_DLM_GFAST_XLIN_FORMAT_FILE", "NB_DLM_GFAST_XLIN_Format.xml"},
     {EnNBFileType::GponOntWifi, "PMS_NB_DLM_GPON_ONT_WIFI_FORMAT_FILE", "NB_DLM_GPON_ONT_WIFI_Format.xml"},
-};
+});
 
 bool isLong(u32 minutes) { return minutes == 360 || minutes == 1440; }
 

@@ -24,13 +24,7 @@ void addQDVSTasks(u32 devId, CollectTaskSet& tasks) { // 0: of all devices
     if (!collections.empty()) createCollectTasksFromCollections(collections, tasks, failed);
 }
 
-// A task that is as the new version wants it, and that version.
-struct UpToDate {
-    _StCollectTaskDetails task;
-    std::string version;
-};
-
-u32 modifyDeviceTask(const std::string& versionOnDevice, const CollectTaskPtr& task, std::vector<UpToDate>& upToDate) {
+u32 modifyDeviceTask(const std::string& versionOnDevice, const CollectTaskPtr& task) {
     if (versionOnDevice.empty() || task->lstCollection.empty()) {
         LogProcess::Warn("Collect task is empty");
         return rc::Ok;
@@ -63,8 +57,8 @@ u32 modifyDeviceTask(const std::string& versionOnDevice, const CollectTaskPtr& t
     }
     const StIndicatorChange change = CNEUpgradeHandler::compareIndicatorList(onDevice, task->vecIndicator);
     if (change.vecAddedIndicator.empty() && change.vecRemovedIndicator.empty()) {
-        upToDate.push_back(
-            {{devId, task->ulIndiGroupID, static_cast<int>(task->ulGranularity), task->enCollType}, version});
+        CAdapterDBInterface::updateDevVersion(
+            {devId, task->ulIndiGroupID, static_cast<int>(task->ulGranularity), task->enCollType}, version);
         CPMSLogger::writeLog({EnLogLevel::Info}, "No need to modify on device for NeID : %u ,Indicator grp ID : %u",
                              devId, task->ulIndiGroupID);
         return rc::Ok;
@@ -96,16 +90,12 @@ std::set<u32> handleInitModifyCollections(const CollectTaskSet& all) {
                                  id.DevTypeId);
             continue;
         }
-        std::vector<UpToDate> upToDate;
         for (const CollectTaskPtr& task : tasks) {
             const auto version = versions.find(
                 {task->ulDevID, task->ulIndiGroupID, static_cast<int>(task->ulGranularity), task->enCollType});
-            if (modifyDeviceTask(version != versions.end() ? version->second : std::string(), task, upToDate) != rc::Ok)
+            if (modifyDeviceTask(version != versions.end() ? version->second : std::string(), task) != rc::Ok)
                 failed.insert(task->ulDevID);
         }
-        // Tasks may share one on the device: while one of them has to be tried again, its version stays.
-        for (const UpToDate& done : upToDate)
-            if (!failed.contains(done.task.ulNeID)) CAdapterDBInterface::updateDevVersion(done.task, done.version);
     }
     return failed;
 }

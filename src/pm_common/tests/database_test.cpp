@@ -95,7 +95,7 @@ TEST_P(DatabaseHelpers, TypesAndTemplates) {
     EXPECT_EQ(typeOf(-1), 100u);
     EXPECT_EQ(typeOf(204), 101u);
     EXPECT_EQ(typeOf(5), 100u);
-    EXPECT_EQ(CPMSCommonDBUtility::getResTypeIdByTDTNameAndMainTypeSubType("ACCESS", 6, -1, resType), int(rc::NoRows));
+    EXPECT_EQ(CPMSCommonDBUtility::getResTypeIdByTDTNameAndMainTypeSubType("ACCESS", 5, -1, resType), int(rc::NoRows));
 
     installation.run("INSERT INTO PMS_TEMPLATE_INDICATOR VALUES (9, 100, 82, 8201, 0)");
     auto type = QLT5400_TASK_SDH;

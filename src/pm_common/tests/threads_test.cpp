@@ -1,5 +1,8 @@
 #include "pm_common/threads.h"
 
+#include "pm_common/clock.h"
+#include "pm_common/daily_timer.h"
+#include "server_zone.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_taskmgr/task.h"
 
@@ -162,6 +165,28 @@ TEST(Threads, Timers) {
             0, 1);
     }
     EXPECT_EQ(inside.get_future().wait_for(5s), std::future_status::ready);
+}
+
+TEST(Threads, DailyTimersKeepTheHourOfTheLocalDay) {
+    const ServerZone zone(kBerlin);
+    const auto next = [](int hour, refl::CDateTime now) { return nextAt(hour, now).AsString("%m-%d %H:%M"); };
+    EXPECT_EQ(next(4, {2026, 5, 4, 3, 59, 59}), "05-04 04:00");
+    EXPECT_EQ(next(4, {2026, 5, 4, 4, 0, 0}), "05-04 04:00");
+    EXPECT_EQ(next(4, {2026, 5, 4, 4, 0, 1}), "05-05 04:00");
+    EXPECT_EQ(next(0, {2026, 12, 31, 12}), "01-01 00:00");
+    EXPECT_EQ(next(4, {2026, 3, 28, 5}), "03-29 04:00");  // after 23 hours
+    EXPECT_EQ(next(4, {2026, 10, 24, 5}), "10-25 04:00"); // after 25
+}
+
+TEST(Threads, DailyTimersCall) {
+    struct Clock : CollectClock {
+        Clock() { replace(this); }
+        ~Clock() override { replace(nullptr); }
+        refl::CDateTime now() const override { return {2026, 5, 4, 4}; }
+    } const clock;
+    std::promise<void> called;
+    const auto timer = everyDayAt(4, [&] { called.set_value(); });
+    EXPECT_EQ(called.get_future().wait_for(std::chrono::seconds(5)), std::future_status::ready);
 }
 
 TEST(Threads, Ports) {

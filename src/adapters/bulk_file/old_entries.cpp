@@ -1,0 +1,48 @@
+#include "adapters/bulk_file/old_entries.h"
+
+#include "pm_common/files.h"
+#include "tracelog/tracelog.h"
+
+#include <charconv>
+#include <filesystem>
+
+namespace fs = std::filesystem;
+
+namespace bulk_file {
+
+int dateOf(std::string_view text) {
+    int date = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), date);
+    if (error != std::errc() || date < 0 || text.data() + text.size() - end < 2) return kNoDate;
+    const int day = date / 10000 % 100, month = date / 100 % 100, year = date % 100;
+    if (day < 1 || day > 31 || month < 1 || month > 12) return kNoDate;
+    return (year < 50 ? 2000 + year : 1900 + year) * 10000 + month * 100 + day;
+}
+
+void deleteOldEntries(const std::string& directory, int days, const std::function<int(std::string_view)>& dateOfName,
+                      const refl::CDateTime& now) {
+    const std::tm firstKept = (now - std::chrono::hours(24) * days).As_tm();
+    const int limit = (firstKept.tm_year + 1900) * 10000 + (firstKept.tm_mon + 1) * 100 + firstKept.tm_mday;
+    LogProcess::Info("Deleting Files for directory ... " + directory);
+    std::error_code error;
+    for (fs::directory_iterator entry(directory, error), end; !error && entry != end; entry.increment(error)) {
+        const std::string path = entry->path(), name = entry->path().filename();
+        if (dateOfName(name) >= limit) continue;
+        LogProcess::Info("File to be deleted: " + path);
+        if (CPMSCommonFunctions::removePath(path) != 0) LogProcess::Warn("Delete file " + path + " Failed!");
+    }
+    if (error) LogProcess::Warn("Open NB Dir " + directory + " Failed! " + error.message());
+}
+
+std::string folderBelow(const std::string& root, const std::string& folder) {
+    if (root.empty()) return {};
+    fs::path path = root;
+    for (const fs::path& part : fs::path(folder)) {
+        path /= part;
+        std::error_code error;
+        if (fs::symlink_status(path, error).type() != fs::file_type::directory) return {};
+    }
+    return path;
+}
+
+} // namespace bulk_file

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "typereflect/DateTime.h"
+#include "zarvo_sdk/export.h"
+
+#include <functional>
+#include <limits>
+#include <string>
+#include <string_view>
+
+// Files and folders that go when the date in their names is old.
+namespace bulk_file {
+
+// "141223_1": 20231214. The date ends before some character, and something must follow that.
+inline constexpr int kNoDate = std::numeric_limits<int>::max(); // never old
+ZARVO_API int dateOf(std::string_view text);
+
+// Removes the folder's entries from before the last `days` days.
+ZARVO_API void deleteOldEntries(const std::string& directory, int days,
+                                const std::function<int(std::string_view name)>& dateOfName,
+                                const refl::CDateTime& now);
+
+// A folder below one that the devices' account may change: "/home/pm", "bulk_statistics/xlin". Empty when there is
+// none, and when a link stands in its place, which could lead anywhere.
+ZARVO_API std::string folderBelow(const std::string& root, const std::string& folder);
+
+} // namespace bulk_file

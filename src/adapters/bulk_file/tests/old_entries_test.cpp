@@ -1,0 +1,44 @@
+#include "adapters/bulk_file/old_entries.h"
+#include "dbgate/testing/installation.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+namespace fs = std::filesystem;
+using namespace bulk_file;
+
+TEST(OldEntries, HaveTheirDateInTheirNames) {
+    for (const auto& [text, date] : {std::pair{"070424_1200", 20240407},
+                                     {"141223.tar.gz", 20231214},
+                                     {"310299_1", 19990231},
+                                     {"010149_1", 20490101},
+                                     {"070424", kNoDate},
+                                     {"070424_", kNoDate},
+                                     {"321223_1", kNoDate},
+                                     {"011323_1", kNoDate},
+                                     {"-70424_1", kNoDate},
+                                     {"99999999999_1", kNoDate},
+                                     {"B_070424_1200", kNoDate},
+                                     {"", kNoDate}})
+        EXPECT_EQ(dateOf(text), date) << text;
+}
+
+TEST(OldEntries, GoByTheirDate) {
+    const TestInstallation installation;
+    const fs::path outside = installation.root / "outside", directory = installation.root / "xlin";
+    for (const char* name : {"070424_1200", "080424_1200", "notes"}) fs::create_directories(directory / name / "below");
+    fs::create_directories(outside / "below");
+    fs::create_directory_symlink(outside, directory / "060424_1200");
+    deleteOldEntries(directory, 2, dateOf, refl::CDateTime(2024, 4, 10, 15, 30));
+    std::vector<std::string> names;
+    for (const auto& entry : fs::directory_iterator(directory)) names.push_back(entry.path().filename());
+    EXPECT_THAT(names, testing::UnorderedElementsAre("080424_1200", "notes"));
+    EXPECT_TRUE(fs::exists(outside / "below")) << "a link goes, and not what it leads to";
+
+    EXPECT_EQ(folderBelow(installation.root, "xlin/notes"), directory / "notes");
+    fs::create_directory_symlink(outside, installation.root / "linked");
+    for (const char* folder : {"linked", "linked/below", "missing"})
+        EXPECT_EQ(folderBelow(installation.root, folder), "") << folder;
+    EXPECT_EQ(folderBelow("", "tmp"), "");
+}

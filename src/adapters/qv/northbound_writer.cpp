@@ -1,0 +1,187 @@
+#include "adapters/qv/northbound_writer.h"
+
+#include "adapters/qv/settings.h"
+#include "loggers/utility_logger.h"
+#include "pm_common/failure.h"
+#include "pm_common/nbi_profile.h"
+#include "zarvo_sdk/server_paths.h"
+
+#include <algorithm>
+#include <charconv>
+#include <dlfcn.h>
+
+using std::chrono::steady_clock;
+
+namespace qv {
+
+struct StReportSet {
+    std::mutex writing; // one thread at a time
+    StCollectionReport report;
+    bool isWaiting = false; // in the queue
+    steady_clock::time_point lastRecord;
+};
+
+namespace {
+
+constexpr int kFileService = 1; // where the files go
+constexpr u32 kRowsAtOnce = 5000;
+
+// Each indicator that any of the records has is a column.
+void convertResourceData(const StructResourceData& record, StCollectionReport& report) {
+    StReportResource& resource = report.lstResource.emplace_back(record.strResID, record.strResName);
+    for (const StIndicatorValue& value : record.lstIndiValue) {
+        auto& columns = report.lstIndicator;
+        const auto known = std::ranges::find(columns, value.uIndiID, &StReportIndicator::ulIndicatorID);
+        const auto column = static_cast<std::size_t>(known - columns.begin());
+        if (known == columns.end())
+            columns.push_back({value.uIndiID, value.uValueType, value.usPrecision, value.strIndiName});
+        resource.lstValue.resize(std::max(resource.lstValue.size(), column + 1));
+        resource.lstValue[column] = value.strValue;
+    }
+}
+
+// Decimal values get the indicator's precision.
+void appendValue(std::string& row, const std::string& text, const StReportIndicator& indicator) {
+    constexpr u32 decimal = 2;
+    double number = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    const bool isNumber = error == std::errc() && end == text.data() + text.size();
+    if (isNumber && std::abs(number - static_cast<double>(FORMULA_INVALID_VALUE)) <= 2) return;
+    std::array<char, 512> digits;
+    if (isNumber && indicator.uValueType == decimal)
+        if (const auto written =
+                std::to_chars(digits.begin(), digits.end(), number, std::chars_format::fixed, indicator.usPrecision);
+            written.ec == std::errc()) {
+            row.append(digits.begin(), written.ptr);
+            return;
+        }
+    row += text;
+}
+
+// False: the resource has no value at all, and no row.
+bool appendRow(std::string& rows, const CNBIDataHandle& data, const StCollectionReport& report,
+               const StReportResource& resource, std::string_view time) {
+    const std::size_t before = rows.size();
+    appendLabels(rows, data, resource, time);
+    bool hasValue = false;
+    for (std::size_t i = 0; i < report.lstIndicator.size(); ++i) {
+        rows += ',';
+        if (i >= resource.lstValue.size() || !resource.lstValue[i]) continue;
+        appendValue(rows, *resource.lstValue[i], report.lstIndicator[i]);
+        hasValue = true;
+    }
+    rows += '\n';
+    if (!hasValue) rows.resize(before);
+    return hasValue;
+}
+
+// The text of a time in the files.
+std::string collectionTime(refl::CDateTime time, const CNBIConfigData& config) {
+    if (config.convertToLocal && config.shiftMinutes > 0 && time >= config.shiftBegin && time < config.shiftEnd)
+        time.AddMin(config.shiftMinutes);
+    return time.AsString("%Y-%m-%d %H:%M:%S", !config.convertToLocal);
+}
+
+} // namespace
+
+CQVBulkNBFileWriter::CQVBulkNBFileWriter(int threads) {
+    FileWriterinit();
+    activate(threads);
+}
+
+CQVBulkNBFileWriter::~CQVBulkNBFileWriter() {
+    stop();
+    if (m_finalize) m_finalize();
+}
+
+void CQVBulkNBFileWriter::FileWriterinit() {
+    std::string path;
+    ns_zarvosdk_wrap::GrxGetServerPath(path);
+    path += "common/pms/lib/pm_nbi_export.so";
+    LogProcess::Info("DLL_LOAD Loading DLL:" + path);
+    void* const library = ::dlopen(path.c_str(), RTLD_LAZY | RTLD_NODELETE);
+    if (!library) {
+        const char* reason = ::dlerror();
+        failure(rc::LibraryNotOpened, "Dll open failed. " + std::string(reason ? reason : path));
+        return;
+    }
+    const auto initialize =
+        reinterpret_cast<decltype(initializeWriterAdapter)*>(::dlsym(library, "initializeWriterAdapter"));
+    m_finalize = reinterpret_cast<decltype(finalizeWriterAdapter)*>(::dlsym(library, "finalizeWriterAdapter"));
+    if (!initialize || !m_finalize) {
+        failure(rc::NoEntryPoint, "Get interface failed.");
+        return;
+    }
+    CNBIConfigData config;
+    CNBIProfileParser::getNBIConfigData(config);
+    std::list<CNBIFileWriter*> writers;
+    initialize(&config, nullptr, &writers);
+    constexpr u32 textFiles = 0; // the others take no rows of text
+    const auto writer = std::ranges::find(writers, textFiles, &CNBIFileWriter::getWriterType);
+    if (writer != writers.end()) m_writer = *writer;
+}
+
+void CQVBulkNBFileWriter::addMsgToQueue(const StructResourceData& record) {
+    if (!m_writer) {
+        failure(rc::MissingRecord, "Writter Not Loaded - NBI files will not be generated");
+        return;
+    }
+    const auto now = steady_clock::now();
+    const std::lock_guard lock(m_lock);
+    while (!m_sets.empty() && now - m_sets.begin()->second->lastRecord > std::chrono::hours(1))
+        m_sets.erase(m_sets.begin());
+    std::shared_ptr<StReportSet>& set =
+        m_sets[{record.varMonitorTime, record.uDevID, record.uIndiGroupID, record.uGranularity}];
+    if (!set) {
+        set = std::make_shared<StReportSet>();
+        set->report.uDevID = record.uDevID;
+        set->report.uIndiGroupID = record.uIndiGroupID;
+        set->report.uGranularity = record.uGranularity;
+        set->report.varMonitorTime = record.varMonitorTime;
+    }
+    convertResourceData(record, set->report);
+    set->lastRecord = now;
+    if (!std::exchange(set->isWaiting, true)) RequestWorkers::addMsgToQueue(set);
+}
+
+void CQVBulkNBFileWriter::processMsg(std::shared_ptr<StReportSet>& set) {
+    const std::lock_guard writing(set->writing);
+    StCollectionReport report;
+    {
+        const std::lock_guard lock(m_lock);
+        set->isWaiting = false;
+        report = set->report;
+    }
+    getRecordsAndGeneratefiles(report);
+}
+
+void CQVBulkNBFileWriter::getRecordsAndGeneratefiles(const StCollectionReport& report) {
+    const CUtilityLogger duration("CQVBulkNBFileWriter::getRecordsAndGeneratefiles, file generation");
+    CNBIConfigData config;
+    CNBIProfileParser::getNBIConfigData(config);
+    CNBIDataHandle data = m_labels.setDataHandle(report);
+    if (const u32 code = m_writer->createFolderHandle(config, data, kFileService)) {
+        failure(code, "Failed to create folder, IGroup:" + std::to_string(data.groupId) +
+                          " Period:" + std::to_string(data.granularity));
+        return;
+    }
+    NBIFilePtr file = m_writer->createHandle(config, data, kFileService);
+    const std::string time = collectionTime(report.varMonitorTime, config);
+    std::string rows;
+    u32 count = 0;
+    const auto write = [&] {
+        m_writer->writeData(file, rows, std::exchange(count, 0));
+        rows.clear();
+    };
+    for (const StReportResource& resource : report.lstResource) {
+        count += appendRow(rows, data, report, resource, time);
+        if (count == kRowsAtOnce) write();
+    }
+    write();
+    m_writer->finishHandle(file, data, true, kFileService);
+    m_writer->PrepareForPushOrPull(file, config, kFileService);
+}
+
+bool CQVBulkUtilAdapter::isNBFileMode() { return setting("PMS_DLM_DATA_STORAGE_MODE") == 1; }
+
+} // namespace qv
