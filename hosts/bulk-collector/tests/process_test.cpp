@@ -3,73 +3,15 @@
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/bulk_file/testing/format_file.h"
 #include "adapters/bulk_file/testing/managed_device.h"
-#include "collection_requests.h"
+#include "bulk_collector_fixture.h"
 #include "common/result_codes.h"
-#include "dbgate/testing/installation.h"
 #include "device_info/snmp_target.h"
 #include "messages/commands.h"
 #include "messages/topology.h"
-#include "pm_server.h"
-#include "seed_device.h"
 #include "snmp/testing/snmptrap.h"
-
-#include <csignal>
-#include <fstream>
-#include <sys/wait.h>
-
-using namespace requests;
 
 namespace {
 
-class BulkCollector : public testing::TestWithParam<Database> {
-protected:
-    BulkCollector() {
-        pollAgent(installation, agent, storedCommunity());
-        installation.run(R"(
-            INSERT INTO PMS_ADAPTER VALUES (100, 2, 'pm_recording_adapter');
-            INSERT INTO TDT_BULK_DEV_ATTR (DEV_TYPE_ID, PROTOCOL_TYPE) VALUES (100, 3);
-            UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 2)");
-        EXPECT_EQ(std::system("echo secret | " PM_BINARY_DIR "/bin/ftp-account 127.0.0.1 pm"), 0);
-    }
-    ~BulkCollector() override { end(SIGKILL); }
-
-    void start() {
-        m_process = ::fork();
-        if (m_process == 0) {
-            ::execl(PM_BINARY_DIR "/bin/bulk-collector", "bulk-collector", nullptr);
-            ::_exit(127);
-        }
-        ASSERT_TRUE(eventually([&] {
-            const auto answer = server.tryToAsk<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {}));
-            return answer && answer->response.result.asUnsigned() != rc::NotInitialised;
-        }));
-    }
-    void end(int signal) {
-        if (m_process <= 0) return;
-        ::kill(m_process, signal);
-        int status = 0;
-        ::waitpid(m_process, &status, 0);
-        EXPECT_EQ(status, signal == SIGTERM ? 0 : signal);
-        m_process = -1;
-    }
-    void create() {
-        const auto created = server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(1)}));
-        EXPECT_EQ(created.response.result.asUnsigned(), 0u) << toString(created);
-        EXPECT_EQ(rows(), "1");
-    }
-    bool logHas(const std::string& text) const {
-        std::ifstream log(installation.root / "log/bulk-collector.0.log");
-        return std::string(std::istreambuf_iterator(log), {}).find(text) != std::string::npos;
-    }
-    std::string rows() { return installation.value("SELECT COUNT(*) FROM PMS_COLLECTION WHERE PROC_ID = 3012"); }
-
-    TestInstallation installation{GetParam()};
-    SnmpAgent agent;
-    PmServer server{{3012, 0}};
-
-private:
-    pid_t m_process = -1;
-};
 INSTANTIATE_TEST_SUITE_P(Databases, BulkCollector, bothDatabases, databaseName);
 
 } // namespace

@@ -1,0 +1,98 @@
+// K8 routers, from the command to the files that they upload.
+#include "adapters/bulk_file/testing/managed_device.h"
+#include "adapters/bulk_statistics/bulk_statistics_mib.h"
+#include "bulk_collector_fixture.h"
+#include "files/testing/file_server.h"
+#include "snmp/session.h"
+
+#include <thread>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+class K8Collector : public BulkCollector {
+protected:
+    K8Collector() {
+        installation.run("UPDATE PMS_ADAPTER SET DLL_NAME = 'pm_adapter_ksl8'; "
+                         "UPDATE TDT_BULK_DEV_ATTR SET HOST_OBJ_TYPE_ID = 12, TRANSFER_INTERVAL = 15");
+        const std::string port = std::to_string(files.port);
+        EXPECT_EQ(std::system(("echo '" + files.password + "' | " PM_BINARY_DIR "/bin/ftp-account 127.0.0.1 " +
+                               files.user + ' ' + port + ' ' + port + ' ' + (installation.root / "ftp").string())
+                                  .c_str()),
+                  0);
+        device.emplace(installation, "--read nobody --write public --period 1 --ports " + port + ',' + port);
+        const std::string community = storedCommunity();
+        installation.run("UPDATE INV_SNMP_PARA SET GET_COMMUNITY = '" + community + "', SET_COMMUNITY = '" + community +
+                         "'");
+        for (int port = 1; port <= 100; ++port) ports.push_back(collection(port));
+    }
+    int resourcesOnDevice() const {
+        CTarget target(UdpAddress("127.0.0.1", device->port));
+        target.set_readcommunity("public");
+        int status = 0, count = 0;
+        Snmp session(status);
+        const std::string column(bulk_statistics::kResourceRowStatus);
+        for (Oid next(column);; ++count) {
+            Pdu pdu;
+            pdu += Vb(next);
+            if (session.get_next(pdu, target) != 0) return count;
+            next = pdu.get_vb(0).get_oid();
+            if (!next.get_printable().starts_with(column + '.')) return count;
+        }
+    }
+    int inTable() const { return std::stoi(installation.value("SELECT COUNT(*) FROM PMS_KSL8_RES_INFO")); }
+
+    QAsnCreateCollectionReq creationOfAll() const {
+        QAsnCreateCollectionReq request = creation({});
+        request.collectionList.assign(ports.begin(), ports.end());
+        return request;
+    }
+    QAsnDeleteCollectionReq deletionOfAll() const {
+        QAsnDeleteCollectionReq request;
+        request.collectionList.assign(ports.begin(), ports.end());
+        return request;
+    }
+
+    FileServer files{"sftp", installation.root / "server", installation.root / "ftp"};
+    std::optional<ManagedDevice> device;
+    std::vector<QAsnCollectionConfig> ports;
+};
+INSTANTIATE_TEST_SUITE_P(Databases, K8Collector, bothDatabases, databaseName);
+
+} // namespace
+
+TEST_P(K8Collector, BringsFilesIn) {
+    start();
+    const auto created = server.ask<QAsnCreateCollectionExRsp>(kCreate, creationOfAll());
+    EXPECT_EQ(created.response.result.asUnsigned(), 0u) << toString(created);
+    EXPECT_EQ(resourcesOnDevice(), 100);
+    const auto folder = installation.root / "ftp/Bulk_Stat/KSL/12";
+    EXPECT_TRUE(eventually([&] { return std::filesystem::exists(folder) && !std::filesystem::is_empty(folder); }));
+    end(SIGTERM);
+}
+
+// Killed at any moment, and given the same command again.
+TEST_P(K8Collector, AgreesWithItsDeviceAfterACrash) {
+    for (const auto moment : {5ms, 12ms, 16ms, 20ms, 60ms, 80ms}) {
+        start();
+        server.tell(kCreate, creationOfAll());
+        std::this_thread::sleep_for(moment);
+        end(SIGKILL);
+        start();
+        server.ask<QAsnCreateCollectionExRsp>(kCreate, creationOfAll());
+        EXPECT_EQ(resourcesOnDevice(), 100) << moment.count();
+        EXPECT_EQ(inTable(), 100) << moment.count();
+        EXPECT_EQ(rows(), "100") << moment.count();
+
+        server.tell(kDelete, deletionOfAll());
+        std::this_thread::sleep_for(moment);
+        end(SIGKILL);
+        start();
+        server.ask<QAsnDeleteCollectionRsp>(kDelete, deletionOfAll());
+        EXPECT_EQ(resourcesOnDevice(), 0) << moment.count();
+        EXPECT_EQ(inTable(), 0) << moment.count();
+        EXPECT_EQ(rows(), "0") << moment.count();
+        end(SIGTERM);
+    }
+}
