@@ -14,8 +14,7 @@ namespace {
 class K8Collector : public BulkCollector {
 protected:
     K8Collector() {
-        installation.run("UPDATE PMS_ADAPTER SET DLL_NAME = 'pm_adapter_ksl8'; "
-                         "UPDATE TDT_BULK_DEV_ATTR SET HOST_OBJ_TYPE_ID = 12, TRANSFER_INTERVAL = 15");
+        installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 7000");
         const std::string port = std::to_string(files.port);
         EXPECT_EQ(std::system(("echo '" + files.password + "' | " PM_BINARY_DIR "/bin/ftp-account 127.0.0.1 " +
                                files.user + ' ' + port + ' ' + port + ' ' + (installation.root / "ftp").string())
