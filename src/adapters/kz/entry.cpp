@@ -2,6 +2,7 @@
 #include "adapters/bulk_file/settings.h"
 #include "adapters/bulk_file/upload_adapter.h"
 #include "adapters/kz/family.h"
+#include "adapters/kz/northbound_files.h"
 #include "adapters/kz/settings.h"
 
 namespace {
@@ -17,6 +18,7 @@ using PlugIn = bulk_file::PlugIn<kz::kFamily, kz::CKZDBInterface, kz::CKZDeviceN
 
 u32 start() {
     if (const u32 code = PlugIn::init()) return code;
+    kz::NorthboundFiles::getInstance().start();
     if (bulkFileSetting("PMS_NB_DLM_BULK_DATA_MENDING_SUPPORTED") != 0) kz::CKZDBInterface::deleteAllFileInfo();
     PlugIn& plugIn = PlugIn::getInstance();
     plugIn.mending = bulk_file::mendAfterStart(kz::kFamily, plugIn.tasks);

@@ -2,6 +2,7 @@
 
 #include "adapter_registry/adapter_services.h"
 #include "adapters/bulk_file/bulk_file_mib.h"
+#include "adapters/kz/northbound_files.h"
 #include "bulk_engine/operations/CCollectTaskInfo.h"
 #include "collect_core/collections/loading.h"
 #include "data_store/query.h"
@@ -84,6 +85,10 @@ const Family kFamily{.adapter = "kz",
                      .rowColumns = rowColumns,
                      .upload = upload,
                      .isMended = isMended,
+                     .emptyFiles =
+                         [](u32 devId, refl::CDateTime periodEnd) {
+                             NorthboundFiles::getInstance().emptyFileGenForMend(devId, periodEnd);
+                         },
                      .changesRows = false,
                      .clearsTable = true,
                      .stopsTask = true,
