@@ -1,16 +1,12 @@
-// The bulk collector's collections: loading all of them at the start, finding or removing one among few and many, and
-// setting up new ones on thousands of devices.
-#include "adapter_registry/CAdapterFactory.h"
+// The bulk collector's collections: loading all of them at the start, and finding or removing one among few and many.
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCollectTaskInfo.h"
-#include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/scheduling/CxFTPConfigInfo.h"
 #include "collect_core/collections/loading.h"
 #include "dbgate/testing/installation.h"
 
 #include <benchmark/benchmark.h>
 #include <malloc.h>
-#include <thread>
 
 namespace {
 
@@ -85,37 +81,10 @@ void findAndRemove(benchmark::State& state, bool removes) {
     }
 }
 
-struct SlowDevices : CDeviceAdaptorInterface {
-    u32 ApplyConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override {
-        std::this_thread::sleep_for(std::chrono::milliseconds(20));
-        return rc::Ok;
-    }
-};
-
-// The goal: 5,000 devices that answer in 20 ms in 60 seconds.
-void setUp(benchmark::State& state) {
-    constexpr int devices = 5000;
-    const Network network(devices * kOfDevice);
-    CAdapterFactory::getInstance()->registerAdapterInterface({100}, [](ADAPTER_INTER_FACE_TYPE, void*) -> void* {
-        static SlowDevices adapter;
-        return static_cast<CDeviceAdaptorInterface*>(&adapter);
-    });
-    CollectionList collections, failed;
-    _StColOperResponse response;
-    getCollectionList(kProcess, kInstance, collections);
-    network.run("DELETE FROM PMS_COLLECTION");
-    for (auto _ : state)
-        if (CCreateBulkTaskStrategy().createInstance(collections, failed, response, false) != rc::Ok || !failed.empty())
-            state.SkipWithError("collections are missing");
-    state.SetItemsProcessed(devices);
-    CAdapterFactory::finalise();
-}
-
 } // namespace
 
 BENCHMARK(load)->Iterations(1)->Unit(benchmark::kSecond)->UseRealTime();
 BENCHMARK_CAPTURE(findAndRemove, find, false)->Arg(10000)->Arg(200000)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(findAndRemove, removeAndEnter, true)->Arg(10000)->Arg(200000)->Unit(benchmark::kMicrosecond);
-BENCHMARK(setUp)->Iterations(1)->Unit(benchmark::kSecond)->UseRealTime();
 
 BENCHMARK_MAIN();

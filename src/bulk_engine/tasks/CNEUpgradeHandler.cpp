@@ -24,7 +24,13 @@ void addQDVSTasks(u32 devId, CollectTaskSet& tasks) { // 0: of all devices
     if (!collections.empty()) createCollectTasksFromCollections(collections, tasks, failed);
 }
 
-u32 modifyDeviceTask(const std::string& versionOnDevice, const CollectTaskPtr& task) {
+// A task that is as the new version wants it, and that version.
+struct UpToDate {
+    _StCollectTaskDetails task;
+    std::string version;
+};
+
+u32 modifyDeviceTask(const std::string& versionOnDevice, const CollectTaskPtr& task, std::vector<UpToDate>& upToDate) {
     if (versionOnDevice.empty() || task->lstCollection.empty()) {
         LogProcess::Warn("Collect task is empty");
         return rc::Ok;
@@ -57,8 +63,8 @@ u32 modifyDeviceTask(const std::string& versionOnDevice, const CollectTaskPtr& t
     }
     const StIndicatorChange change = CNEUpgradeHandler::compareIndicatorList(onDevice, task->vecIndicator);
     if (change.vecAddedIndicator.empty() && change.vecRemovedIndicator.empty()) {
-        CAdapterDBInterface::updateDevVersion(
-            {devId, task->ulIndiGroupID, static_cast<int>(task->ulGranularity), task->enCollType}, version);
+        upToDate.push_back(
+            {{devId, task->ulIndiGroupID, static_cast<int>(task->ulGranularity), task->enCollType}, version});
         CPMSLogger::writeLog({EnLogLevel::Info}, "No need to modify on device for NeID : %u ,Indicator grp ID : %u",
                              devId, task->ulIndiGroupID);
         return rc::Ok;
@@ -90,12 +96,16 @@ std::set<u32> handleInitModifyCollections(const CollectTaskSet& all) {
                                  id.DevTypeId);
             continue;
         }
+        std::vector<UpToDate> upToDate;
         for (const CollectTaskPtr& task : tasks) {
             const auto version = versions.find(
                 {task->ulDevID, task->ulIndiGroupID, static_cast<int>(task->ulGranularity), task->enCollType});
-            if (modifyDeviceTask(version != versions.end() ? version->second : std::string(), task) != rc::Ok)
+            if (modifyDeviceTask(version != versions.end() ? version->second : std::string(), task, upToDate) != rc::Ok)
                 failed.insert(task->ulDevID);
         }
+        // Tasks may share one on the device: while one of them has to be tried again, its version stays.
+        for (const UpToDate& done : upToDate)
+            if (!failed.contains(done.task.ulNeID)) CAdapterDBInterface::updateDevVersion(done.task, done.version);
     }
     return failed;
 }
