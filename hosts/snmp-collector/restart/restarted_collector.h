@@ -19,8 +19,14 @@ inline constexpr int kPorts = 3;
 // A collector in a process of its own. Its device counts 1000 octets a second on each port.
 class RestartedCollector : public testing::TestWithParam<Database> {
 protected:
-    RestartedCollector() { pollAgent(installation, agent, storedCommunity()); }
-    ~RestartedCollector() override { end(SIGKILL); }
+    RestartedCollector() {
+        pollAgent(installation, agent, storedCommunity());
+        agent.beforeReads([this] { count(); });
+    }
+    ~RestartedCollector() override {
+        end(SIGKILL);
+        agent.beforeReads({});
+    }
 
     void launch() {
         clock.moveTo(clock.now().As_tm().tm_min / 15 * 15 + 15, 1); // a whole period before the first poll
@@ -55,12 +61,6 @@ protected:
         const std::size_t before = agent.requests().size();
         const std::tm now = clock.now().As_tm();
         const int ahead = (15 - now.tm_min % 15) * 60 + 1 - now.tm_sec;
-        const auto then =
-            std::chrono::duration_cast<std::chrono::seconds>(clock.steady().time_since_epoch()).count() + ahead;
-        for (int port = 1; port <= kPorts; ++port)
-            for (const char* column : {"10.", "16."})
-                agent.put(Vb(Oid("1.3.6.1.2.1.2.2.1." + (column + std::to_string(port))),
-                             Counter32(static_cast<std::uint32_t>(then * 1000))));
         clock.move(std::chrono::seconds(ahead));
         return eventually([&] { return agent.requests().size() >= before + requests; }, std::chrono::seconds(5));
     }
@@ -98,5 +98,13 @@ protected:
     PmServer server{{kSnmpCollectorProcess, 0}};
 
 private:
+    void count() {
+        const auto seconds = std::chrono::duration_cast<std::chrono::seconds>(clock.steady().time_since_epoch());
+        for (int port = 1; port <= kPorts; ++port)
+            for (const char* column : {"10.", "16."})
+                agent.put(Vb(Oid("1.3.6.1.2.1.2.2.1." + (column + std::to_string(port))),
+                             Counter32(static_cast<std::uint32_t>(seconds.count() * 1000))));
+    }
+
     pid_t m_process = -1;
 };

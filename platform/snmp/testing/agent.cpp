@@ -60,6 +60,11 @@ Vb SnmpAgent::at(const Oid& oid) const {
     return found == m_objects.end() ? Vb(oid) : found->second;
 }
 
+void SnmpAgent::beforeReads(std::function<void()> function) {
+    const std::lock_guard lock(m_mutex);
+    m_beforeReads = std::move(function);
+}
+
 std::vector<Pdu> SnmpAgent::requests() const {
     const std::lock_guard lock(m_mutex);
     return m_requests;
@@ -126,7 +131,12 @@ void SnmpAgent::answer(Pdu& pdu, int version) {
     }
     const Pdu request = pdu;
     pdu.clear();
-    const std::lock_guard lock(m_mutex);
+    std::unique_lock lock(m_mutex);
+    if (const auto update = m_beforeReads) {
+        lock.unlock();
+        update();
+        lock.lock();
+    }
     for (const Vb& asked : request) {
         const bool next = request.get_type() == Pdu::GetNext;
         const auto found = next ? m_objects.upper_bound(asked.get_oid()) : m_objects.find(asked.get_oid());

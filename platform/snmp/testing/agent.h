@@ -26,10 +26,11 @@ public:
     ~SnmpAgent();
     std::uint16_t port() const { return m_port; }
 
-    void put(Vb);                      // an object as GET and GETNEXT see it
-    Vb at(const Oid&) const;           // without value: no such object
-    SetHandler onSet;                  // int(const Pdu&): a status refuses the whole SET; 0 stores every binding
-    std::vector<Pdu> requests() const; // what has arrived, in order; a repeated one again
+    void put(Vb);                            // an object as GET and GETNEXT see it
+    Vb at(const Oid&) const;                 // without value: no such object
+    SetHandler onSet;                        // int(const Pdu&): a status refuses the whole SET; 0 stores every binding
+    void beforeReads(std::function<void()>); // for objects that follow a clock
+    std::vector<Pdu> requests() const;       // what has arrived, in order; a repeated one again
 
     void beSilent(bool silent) { m_silent = silent; }                      // takes requests, answers none
     void answerAfter(std::chrono::milliseconds delay) { m_delay = delay; } // a slow device
@@ -51,6 +52,7 @@ private:
 
     mutable std::mutex m_mutex;
     std::map<Oid, Vb> m_objects;
+    std::function<void()> m_beforeReads;
     std::vector<Pdu> m_requests;
 
     struct Answer;
