@@ -1,14 +1,8 @@
 #include "adapters/pw/CFtpFileManager.h"
 #include "adapters/pw/history_files.h"
-#include "adapters/pw/settings.h"
 #include "pm_common/failure.h"
 
 namespace pw {
-
-CFtpDeviceLinker& CFtpDeviceLinker::getInstance() {
-    static auto& instance = *new CFtpDeviceLinker(setting("MAX_FTP_CONN_COUNT"));
-    return instance;
-}
 
 CFtpDeviceLinker::CFtpDeviceLinker(int connections) {
     CTimerHandlerTask& timers = *CTimerHandlerTask::instance();

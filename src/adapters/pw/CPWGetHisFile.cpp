@@ -1,16 +1,10 @@
 #include "adapters/pw/device_tasks.h"
 #include "adapters/pw/history_files.h"
-#include "adapters/pw/settings.h"
 #include "pm_common/failure.h"
 
 #include <filesystem>
 
 namespace pw {
-
-CPWGetHisFile& CPWGetHisFile::getInstance() {
-    static auto& instance = *new CPWGetHisFile(setting("Y1731_RQE_PROCESSOR_THREAD"));
-    return instance;
-}
 
 CPWGetHisFile::CPWGetHisFile(int threads) { activate(threads); }
 

@@ -25,4 +25,4 @@ extern "C" ZARVO_API u32 initializeDll(const StAdapaterInfo* adapter) {
     return startAdapter(adapter, {{Data, Reserved, Config}, EnCollectorType::Y1731, getAdapterInterface_PW, start});
 }
 
-extern "C" ZARVO_API void unloadDll() {}
+extern "C" ZARVO_API void unloadDll() { pw::endHistoryFiles(); }

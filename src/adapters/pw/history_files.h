@@ -43,12 +43,13 @@ protected:
     void processMsg(stFileInfo&) override;
 
 private:
-    void retry(const stFileInfo&);
     void addDueRetries();
 
     std::mutex m_retryLock;
     std::multimap<std::chrono::steady_clock::time_point, stFileInfo> m_retries;
     CTimerHandlerTask::Registration m_retryTimer;
 };
+
+void endHistoryFiles(); // both; who needs one afterwards gets a new one
 
 } // namespace pw

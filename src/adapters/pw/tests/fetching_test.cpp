@@ -1,0 +1,229 @@
+// Files are fetched from real FTP and SFTP servers.
+#include "adapters/pw/CFtpFileManager.h"
+#include "adapters/pw/CGetFileStrategy.h"
+
+#include "common/result_codes.h"
+#include "dbgate/testing/installation.h"
+#include "files/testing/file_server.h"
+#include "lying_server.h"
+#include "tracelog/log_capture.h"
+#include "zarvo_cipher/zarvo_cipher.h"
+
+#include <algorithm>
+#include <csignal>
+#include <fstream>
+#include <thread>
+
+namespace fs = std::filesystem;
+using namespace pw;
+using namespace std::chrono_literals;
+
+namespace {
+
+using Names = std::vector<std::string>;
+
+void write(const fs::path& path, const std::string& content) {
+    fs::create_directories(path.parent_path());
+    std::ofstream(path, std::ios::binary) << content;
+}
+
+Names filesIn(const fs::path& folder) {
+    Names names;
+    std::error_code none;
+    for (const auto& entry : fs::directory_iterator(folder, none)) names.push_back(entry.path().filename());
+    std::ranges::sort(names);
+    return names;
+}
+
+bool comesTrue(const std::function<bool()>& condition, std::chrono::seconds within = 20s) {
+    for (const auto end = std::chrono::steady_clock::now() + within; std::chrono::steady_clock::now() < end;
+         std::this_thread::sleep_for(20ms))
+        if (condition()) return true;
+    return condition();
+}
+
+// Devices that keep their files on one server, each in a folder of its own.
+class Fetching : public testing::TestWithParam<std::string> {
+protected:
+    Fetching() : server(GetParam(), installation.root / "state", installation.root / "home") {
+        fs::create_directories(installation.root / "run");
+    }
+
+    fs::path folderOf(u32 devId) const { return installation.root / "home" / std::to_string(devId); }
+    fs::path cycle(u32 devId) const { return installation.root / "cycle" / std::to_string(devId); }
+
+    stFileInfo request(u32 devId, const std::string& password) const {
+        auto task = std::make_shared<stCollectionTask>();
+        task->ulDevID = devId;
+        task->oXFtpConfig = {.strFetchDir = folderOf(devId).string().substr(1),
+                             .strServerIP = server.host,
+                             .strUserName = server.user,
+                             .nProtocolType = GetParam() == "ftp" ? 1u : 3u,
+                             .nPort = server.port};
+        EXPECT_EQ(ZARVOAESCipher::encryptEx(password, task->oXFtpConfig.strPassword), 0);
+        fs::create_directories(cycle(devId));
+        return {.strFilePath = cycle(devId), .lstCollectTask = {task}};
+    }
+    stFileInfo request(u32 devId) const { return request(devId, server.password); }
+
+    TestInstallation installation;
+    FileServer server;
+    const u32 first = (nextDevice += 1000); // what was fetched is remembered for each device
+    static inline u32 nextDevice = 0;
+};
+INSTANTIATE_TEST_SUITE_P(Servers, Fetching, testing::Values("ftp", "sftp"),
+                         [](const auto& kind) { return kind.param; });
+
+} // namespace
+
+TEST_P(Fetching, BringsWhatIsNew) {
+    for (const char* name : {"A_0.txt", "A_1.txt", "dualloss.txt", "sub/B_2.txt", "sub/readme"})
+        write(folderOf(first + 1) / name, name);
+    stFileInfo files = request(first + 1);
+    auto task = std::make_shared<stCollectionTask>(*files.lstCollectTask.front());
+    task->oXFtpConfig.strFetchDir +=
+        ",," + task->oXFtpConfig.strFetchDir + "/none," + task->oXFtpConfig.strFetchDir + "/sub,";
+    files.lstCollectTask = {task};
+    EXPECT_EQ(CFtpFileManager::getDevFileByXFtp(files), rc::Ok);
+    EXPECT_EQ(filesIn(cycle(first + 1)), (Names{"A_1.txt", "B_2.txt", "dualloss.txt"}));
+    EXPECT_EQ(fs::file_size(cycle(first + 1) / "A_1.txt"), 7u);
+    EXPECT_FALSE(files.bFileNotChanged);
+
+    fs::remove_all(cycle(first + 1));
+    EXPECT_EQ(CFtpFileManager::getDevFileByXFtp(files = request(first + 1)), rc::Ok)
+        << "the index is the device's: B_2 was last";
+    fs::remove_all(cycle(first + 1));
+    EXPECT_EQ(CFtpFileManager::getDevFileByXFtp(files = request(first + 1)), rc::Ok);
+    EXPECT_EQ(filesIn(cycle(first + 1)), Names{"dualloss.txt"});
+    EXPECT_TRUE(files.bFileNotChanged);
+
+    write(folderOf(first + 2) / "A_1.txt", "");
+    EXPECT_EQ(CFtpFileManager::getDevFileByXFtp(files = request(first + 2)), rc::Ok);
+    EXPECT_EQ(CFtpFileManager::getDevFileByXFtp(files = request(first + 2)), rc::Failed) << "nothing has come";
+    EXPECT_TRUE(files.bFileNotChanged);
+}
+
+// All devices of a cycle, and a few that are in trouble.
+TEST_P(Fetching, ServesManyDevices) {
+    constexpr u32 devices = 200;
+    const u32 end = first + devices, stranger = first + 100, idle = first + 101;
+    for (u32 devId = first; devId < end; ++devId) {
+        write(folderOf(devId) / "A_1.txt", std::string(20000, 'x'));
+        write(folderOf(devId) / "A_2.txt", std::to_string(devId));
+    }
+    CGetFileStrategy::setFileHavegot(idle, "A_2.txt");
+    write(folderOf(idle) / "dualloss.txt", "");
+    LogCapture log;
+    CFtpDeviceLinker linker(10);
+    const auto begin = std::chrono::steady_clock::now();
+    for (u32 devId = first; devId < end; ++devId) {
+        linker.addRequest(devId == stranger ? request(devId, "wrong") : request(devId));
+    }
+    const auto arrived = [&] {
+        u32 count = 0;
+        for (u32 devId = first; devId < end; ++devId) count += fs::exists(cycle(devId) / "A_2.txt");
+        return count;
+    };
+    EXPECT_TRUE(comesTrue([&] { return arrived() == devices - 2; }, 120s)) << arrived();
+    RecordProperty("seconds",
+                   std::to_string(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count()));
+    std::string content;
+    std::ifstream(cycle(first) / "A_2.txt") >> content;
+    EXPECT_EQ(content, std::to_string(first));
+    EXPECT_EQ(filesIn(cycle(stranger)), Names{});
+    EXPECT_EQ(filesIn(cycle(idle)), Names{"dualloss.txt"});
+    EXPECT_FALSE(log.has("wrong"));
+}
+
+TEST_P(Fetching, AsksOnceMoreForAnUnchangedFile) {
+    write(folderOf(first + 6) / "A_1.txt", "");
+    write(folderOf(first + 6) / "dualloss.txt", "");
+    CGetFileStrategy::setFileHavegot(first + 6, "A_1.txt");
+    CFtpDeviceLinker linker(1);
+    stFileInfo files = request(first + 6);
+    files.ulRetryWaitSec = 1;
+    linker.addRequest(files);
+    EXPECT_TRUE(comesTrue([&] { return fs::exists(cycle(first + 6) / "dualloss.txt"); }));
+    write(folderOf(first + 6) / "A_2.txt", ""); // the device's next file
+    EXPECT_TRUE(comesTrue([&] { return fs::exists(cycle(first + 6) / "A_2.txt"); }));
+
+    const LogCapture log;
+    linker.addRequest(files);
+    EXPECT_TRUE(comesTrue([&] { return log.has("Add files to CDeviceFileScanner"); })) << "it is left at that";
+}
+
+TEST_P(Fetching, TakesAFileThatGrows) {
+    const std::string line = "TYPE 1,VC_ID 100,PRI 7;5@3,7,2@2,\n";
+    std::string written;
+    while (written.size() < 20'000'000) written += line;
+    write(folderOf(first + 3) / "A_0.txt", written);
+    std::jthread device([&](const std::stop_token& stop) {
+        std::ofstream file(folderOf(first + 3) / "A_0.txt", std::ios::app);
+        while (!stop.stop_requested()) file << line << std::flush;
+    });
+    stFileInfo files = request(first + 3);
+    EXPECT_EQ(CFtpFileManager::getDevFileByXFtp(files), rc::Ok);
+    device.request_stop();
+    std::ifstream file(cycle(first + 3) / "A_0.txt", std::ios::binary);
+    const std::string got(std::istreambuf_iterator<char>(file), {});
+    EXPECT_GE(got.size(), written.size());
+    EXPECT_EQ(got.compare(0, written.size(), written), 0);
+}
+
+TEST_P(Fetching, OutlivesItsServers) {
+    write(folderOf(first + 4) / "A_0.txt", "");
+    fs::resize_file(folderOf(first + 4) / "A_0.txt", 1 << 30);
+    write(folderOf(first + 5) / "A_0.txt", "5");
+    CFtpDeviceLinker linker(1);
+    linker.addRequest(request(first + 4));
+    ASSERT_TRUE(comesTrue([&] { return fs::exists(cycle(first + 4) / "A_0.txt.part"); }));
+    server.signal(SIGKILL);
+    EXPECT_TRUE(comesTrue([&] { return filesIn(cycle(first + 4)).empty(); }));
+    const FileServer other(GetParam(), installation.root / "state", installation.root / "home");
+    stFileInfo next = request(first + 5);
+    auto task = std::make_shared<stCollectionTask>(*next.lstCollectTask.front());
+    task->oXFtpConfig.nPort = other.port;
+    next.lstCollectTask = {task};
+    linker.addRequest(std::move(next));
+    EXPECT_TRUE(comesTrue([&] { return fs::exists(cycle(first + 5) / "A_0.txt"); }));
+}
+
+TEST(Fetching, StaysInTheCyclesFolder) {
+    const TestInstallation installation;
+    const fs::path cycle = installation.root / "day/cycle/7";
+    fs::create_directories(cycle);
+    LyingServer server("../../up_1.txt\r\n/" + (installation.root / "absolute_1.txt").string() +
+                       "\r\n..\r\n.\r\n\r\n../..\r\n..dualloss.txt/..\r\n../dualloss.txt\r\n" +
+                       std::string("..\0dualloss.txt\r\n", 17));
+    auto task = std::make_shared<stCollectionTask>();
+    task->ulDevID = 7;
+    task->oXFtpConfig = {.strFetchDir = "y1731", .strServerIP = "127.0.0.1", .nPort = server.port};
+    stFileInfo files{.strFilePath = cycle, .lstCollectTask = {task}};
+    EXPECT_EQ(CFtpFileManager::getDevFileByXFtp(files), rc::Ok);
+    EXPECT_EQ(filesIn(cycle), (Names{"absolute_1.txt", "dualloss.txt", "up_1.txt"}));
+    EXPECT_EQ(filesIn(cycle.parent_path()), Names{"7"});
+    EXPECT_EQ(filesIn(installation.root / "day"), Names{"cycle"});
+    EXPECT_FALSE(fs::exists(installation.root / "absolute_1.txt"));
+}
+
+TEST(FileStrategy, ChoosesTheNewest) {
+    const auto choice = [](const Names& listed, bool isUnchanged = false) {
+        bool notChanged = false;
+        Names chosen = CGetFileStrategy::whichFileToGet(1000, listed, notChanged);
+        EXPECT_EQ(notChanged, isUnchanged);
+        return chosen;
+    };
+    EXPECT_EQ(choice({"A_0.dat", "A_1.dat"}), Names{"A_1.dat"});
+    EXPECT_EQ(choice({"A_0.dat", "A_2.dat"}), Names{"A_0.dat"});
+    EXPECT_EQ(choice({"A_1.dat", "A_2.dat"}), Names{"A_2.dat"});
+    EXPECT_EQ(choice({"A_0.dat", "A_1.dat", "A_2.dat"}), Names{});
+    EXPECT_EQ(choice({"A_2.dat", "A_3.dat", "Y.dat", "", "no_dat"}), Names{});
+    EXPECT_EQ(choice({"A_1.txt", "B_1.dat", "dualloss.txt", "dualloss.txt"}),
+              (Names{"A_1.txt", "B_1.txt", "dualloss.txt"}));
+    CGetFileStrategy::setFileHavegot(1000, "A_1.dat");
+    CGetFileStrategy::setFileHavegot(1000, "dualloss.txt");
+    EXPECT_EQ(choice({"B_1.dat"}, true), Names{});
+    for (const char* name : {"", ".", "..", "../A_1.txt", "/A_1.txt", "A/"}) EXPECT_FALSE(isFileName(name)) << name;
+    EXPECT_FALSE(isFileName(std::string("..\0_1.txt", 8)));
+    EXPECT_TRUE(isFileName("..A_1.txt"));
+}
