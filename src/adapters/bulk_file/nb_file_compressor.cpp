@@ -25,7 +25,6 @@ void NBFileCompressor::startTimer(std::pair<long, long> seconds) {
 
 void NBFileCompressor::pushQueue(stNBFileGenInfo file) {
     const std::lock_guard lock(m_lock);
-    m_directories.try_emplace(file.directory, file.type);
     m_latest = std::max(m_latest, file.end);
     m_files.insert(std::move(file));
 }
@@ -33,7 +32,6 @@ void NBFileCompressor::pushQueue(stNBFileGenInfo file) {
 void NBFileCompressor::clearQueue() {
     const std::lock_guard lock(m_lock);
     m_files.clear();
-    m_directories.clear();
 }
 
 std::set<stNBFileGenInfo> NBFileCompressor::getQueue() const {

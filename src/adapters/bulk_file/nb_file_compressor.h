@@ -28,13 +28,10 @@ public:
     DeviceList getDeviceListFromTask(const CDevInfoMgmt&) const; // who measures, and for which files
     void generateEmptyFile(const CDevInfoMgmt&);
 
-protected:
-    mutable std::mutex m_lock;
-    std::map<std::string, EnNBFileType> m_directories;
-
 private:
     NBFileWriter& m_writer;
     const StEmptyFiles& m_emptyFiles;
+    mutable std::mutex m_lock;
     std::set<stNBFileGenInfo> m_files;
     refl::CDateTime m_latest{1900, 1, 1}; // end of a period
     CTimerHandlerTask::Registration m_timer;

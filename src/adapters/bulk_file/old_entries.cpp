@@ -19,19 +19,25 @@ int dateOf(std::string_view text) {
     return (year < 50 ? 2000 + year : 1900 + year) * 10000 + month * 100 + day;
 }
 
-void deleteOldEntries(const std::string& directory, int days, const std::function<int(std::string_view)>& dateOfName,
-                      const refl::CDateTime& now) {
+std::vector<std::string> getFilesNeedBeDel(const std::string& directory, int days, const DateOfName& dateOfName,
+                                           const refl::CDateTime& now) {
     const std::tm firstKept = (now - std::chrono::hours(24) * days).As_tm();
     const int limit = (firstKept.tm_year + 1900) * 10000 + (firstKept.tm_mon + 1) * 100 + firstKept.tm_mday;
     LogProcess::Info("Deleting Files for directory ... " + directory);
+    std::vector<std::string> paths;
     std::error_code error;
     for (fs::directory_iterator entry(directory, error), end; !error && entry != end; entry.increment(error)) {
-        const std::string path = entry->path(), name = entry->path().filename();
-        if (dateOfName(name) >= limit) continue;
-        LogProcess::Info("File to be deleted: " + path);
-        if (CPMSCommonFunctions::removePath(path) != 0) LogProcess::Warn("Delete file " + path + " Failed!");
+        if (dateOfName(entry->path().filename().native()) >= limit) continue;
+        LogProcess::Info("File to be delete: " + entry->path().native());
+        paths.push_back(entry->path());
     }
     if (error) LogProcess::Warn("Open NB Dir " + directory + " Failed! " + error.message());
+    return paths;
+}
+
+void deleteFiles(const std::vector<std::string>& paths) {
+    for (const std::string& path : paths)
+        if (CPMSCommonFunctions::removePath(path) != 0) LogProcess::Warn("Delete file " + path + " Failed!");
 }
 
 std::string folderBelow(const std::string& root, const std::string& folder) {

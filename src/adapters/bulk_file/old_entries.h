@@ -7,6 +7,7 @@
 #include <limits>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // Files and folders that go when the date in their names is old.
 namespace bulk_file {
@@ -15,10 +16,11 @@ namespace bulk_file {
 inline constexpr int kNoDate = std::numeric_limits<int>::max(); // never old
 ZARVO_API int dateOf(std::string_view text);
 
-// Removes the folder's entries from before the last `days` days.
-ZARVO_API void deleteOldEntries(const std::string& directory, int days,
-                                const std::function<int(std::string_view name)>& dateOfName,
-                                const refl::CDateTime& now);
+// The folder's entries from before the last `days` days, with their paths.
+using DateOfName = std::function<int(std::string_view name)>;
+ZARVO_API std::vector<std::string> getFilesNeedBeDel(const std::string& directory, int days, const DateOfName&,
+                                                     const refl::CDateTime& now);
+ZARVO_API void deleteFiles(const std::vector<std::string>& paths); // folders with what they hold
 
 // A folder below one that the devices' account may change: "/home/pm", "bulk_statistics/xlin". Empty when there is
 // none, and when a link stands in its place, which could lead anywhere.

@@ -37,6 +37,11 @@ constexpr StNBFileKind kKinds[] = {
     {GfastSegment, "SEGMENT", kDslBase, "DSLAM", "SEGMENT", &kOldSegment},
 };
 
+constexpr StArchiveFolder kArchives[] = {{"BASE_DIR_DLM", "DSLAM"},
+                                         {"BASE_DIR_DLM_KZ7000", "ADSL"},
+                                         {"BASE_DIR_DLM_CVLAN_ETH", "IL2S"},
+                                         {"BASE_DIR_NB_DLM_PON", "PON"}};
+
 constexpr std::pair<int, EnNBFileType> kHourlyTypes[] = {
     {90002, Eth}, {90033, Adsl},    {90045, Eth},     {90046, GponOnt},    {90055, GponOntEth}, {90060, Dsl},
     {90065, Eth}, {90070, EponOnt}, {90072, EponUni}, {90076, EponOntEth}, {90161, Gfast}};
@@ -47,11 +52,6 @@ constexpr StEmptyFiles kHourly{.types = kHourlyTypes, .endsWithTheHour = true},
 constexpr EnNBFileType kIl2sFolder = Sys, kDslamFolder = Provisio; // of files that others write
 
 bool isSegment(EnNBFileType type) { return type == Segment || type == GfastSegment; }
-
-std::string stagingOf(const char* base, const char* folder) {
-    return nbi::northboundDirectory(CPMSCommonFunctions::getKwtsConfigValueFromDB(nbi::kCore, base, "")) +
-           "/PMS_TEMP/" + folder;
-}
 
 } // namespace
 
@@ -64,14 +64,6 @@ const NBFileFamily kNorthboundFiles{.writer = "CGroupBulkNBFileWriter",
 
 CGroupBulkNBFileCompressor::CGroupBulkNBFileCompressor(CGroupBulkNBFileWriter& writer)
     : NBFileCompressor(writer, kHourly) {}
-
-void CGroupBulkNBFileCompressor::insertSysRequest() {
-    const std::lock_guard lock(m_lock);
-    for (const std::string& folder : subfolders(stagingOf("BASE_DIR_DLM_CVLAN_ETH", "IL2S_SYS")))
-        m_directories.try_emplace(folder + "/", kIl2sFolder);
-    for (const std::string& time : subfolders(stagingOf("BASE_DIR_DLM", "DSLAM_SYS")))
-        for (const std::string& folder : subfolders(time)) m_directories.try_emplace(folder, kDslamFolder);
-}
 
 void CGroupBulkNBFileCompressor::deleteTimeTempFolder(const std::set<std::string>& paths) {
     for (const std::string& path : paths) {
@@ -117,13 +109,15 @@ NorthboundFiles::NorthboundFiles()
                  queue.pushQueue(std::move(file));
              }),
       compressor(writer),
-      compressorForSeg(writer) {}
+      compressorForSeg(writer),
+      deleter(kArchives) {}
 
 void NorthboundFiles::start() {
     writer.activate(setting("NB_DLM_FILE_WRITER_THREAD_NUM"));
     const refl::CDateTime now = CollectClock::instance().now();
     compressor.startTimer(compressionTimer(now));
     compressorForSeg.startTimer(segmentTimer(now));
+    deleter.start();
 }
 
 void NorthboundFiles::generateNBFileForMendedData(u32 devId, refl::CDateTime periodEnd) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "adapters/bulk_file/data_file_deleter.h"
 #include "adapters/bulk_file/nb_file_compressor.h"
 
 // The northbound files of DLM devices.
@@ -14,7 +15,6 @@ extern const bulk_file::NBFileFamily kNorthboundFiles;
 class CGroupBulkNBFileCompressor : public bulk_file::NBFileCompressor {
 public:
     explicit CGroupBulkNBFileCompressor(CGroupBulkNBFileWriter&);
-    void insertSysRequest();                                        // the staging folders of SYS files
     static void deleteTimeTempFolder(const std::set<std::string>&); // the time folders in which these paths lie
     static std::string getTarPath(EnNBFileType);                    // folder of archives
 };
@@ -22,6 +22,7 @@ class CGroupBulkNBFileCompressorForSeg : public bulk_file::NBFileCompressor {
 public:
     explicit CGroupBulkNBFileCompressorForSeg(CGroupBulkNBFileWriter&);
 };
+using CGroupBulkDataFileDeleter = bulk_file::DataFileDeleter;
 std::pair<long, long> segmentTimer(const refl::CDateTime& now); // as compressionTimer, for files of six hours
 
 class NorthboundFiles { // of the process
@@ -33,10 +34,10 @@ public:
     CGroupBulkNBFileWriter writer;
     CGroupBulkNBFileCompressor compressor;
     CGroupBulkNBFileCompressorForSeg compressorForSeg;
+    CGroupBulkDataFileDeleter deleter;
 
 private:
     NorthboundFiles();
-    CTimerHandlerTask::Registration m_deleter;
 };
 
 } // namespace dlm

@@ -28,6 +28,8 @@ constexpr StNBFileKind kKinds[] = {
     {Eth, "ETH", kBase, "DSLAM"},
 };
 
+constexpr StArchiveFolder kArchives[] = {{"BASE_DIR_DLM", "DSLAM"}, {kBase, "ADSL"}};
+
 constexpr std::pair<int, EnNBFileType> kAdslLines[] = {{90033, Adsl}};
 constexpr StEmptyFiles kHourly{.types = kAdslLines};
 
@@ -49,11 +51,13 @@ NorthboundFiles& NorthboundFiles::getInstance() {
 
 NorthboundFiles::NorthboundFiles()
     : writer(kNorthboundFiles, [this](stNBFileGenInfo file) { compressor.pushQueue(std::move(file)); }),
-      compressor(writer, kHourly) {}
+      compressor(writer, kHourly),
+      deleter(kArchives, false) {}
 
 void NorthboundFiles::start() {
     writer.activate(setting("NB_DLM_FILE_WRITER_THREAD_NUM"));
     compressor.startTimer(compressionTimer(CollectClock::instance().now()));
+    deleter.start();
 }
 
 void NorthboundFiles::emptyFileGenForMend(u32 devId, refl::CDateTime periodEnd) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "adapters/bulk_file/data_file_deleter.h"
 #include "adapters/bulk_file/nb_file_compressor.h"
 
 // The northbound files of KZ devices.
@@ -8,6 +9,7 @@ namespace kz {
 using CKZGroupBulkStaticInfo = bulk_file::GroupFormats;
 using CKZGroupBulkNBFileWriter = bulk_file::NBFileWriter;
 using CKZGroupBulkNBFileCompressor = bulk_file::NBFileCompressor;
+using CKZGroupBulkDataFileDeleter = bulk_file::DataFileDeleter;
 
 extern const bulk_file::NBFileFamily kNorthboundFiles;
 
@@ -19,6 +21,7 @@ public:
 
     CKZGroupBulkNBFileWriter writer;
     CKZGroupBulkNBFileCompressor compressor;
+    CKZGroupBulkDataFileDeleter deleter; // its log tells what is old, and no file goes
 
 private:
     NorthboundFiles();

@@ -126,3 +126,66 @@ TEST_F(DlmNorthboundFiles, OfAnEarlierProcessAreTidied) {
     EXPECT_TRUE(writer.generateNBFile(hour(Dsl, {2024, 3, 5, 15})));
     EXPECT_TRUE(std::filesystem::exists(northbound / "PMS_TEMP/DSL/later/g.csv")) << "once in a process";
 }
+
+TEST_F(DlmNorthboundFiles, GoWithTheirArchives) {
+    const refl::CDateTime now(2023, 12, 18, 4);
+    for (const char* file :
+         {"DSLAM/ZQK_T4100DWV_141223_1.tar.gz", "DSLAM/ZQK_T4100DWV_151223_1.tar.gz", "IL2S/ZQK_T4100DWV_141223.tar.gz",
+          "PON/ZQK_T4100DWV_NE-17_ETH_01_01_2023_00_00.csv", "ADSL/ZQK_T4100DWV_50223_1.tar.gz", "ADSL/ZQK"})
+        write(northbound / file);
+    dlm::NorthboundFiles::getInstance().deleter.handle_timeout(now);
+    EXPECT_THAT(tree(northbound), ElementsAre("ADSL/ZQK", "DSLAM/ZQK_T4100DWV_151223_1.tar.gz", "IL2S/",
+                                              "PON/ZQK_T4100DWV_NE-17_ETH_01_01_2023_00_00.csv"));
+}
+
+// Nothing calls these while the service runs.
+TEST_F(DlmNorthboundFiles, AreWrittenForDevicesThatGaveNone) {
+    installation.run(R"(INSERT INTO PMS_BULK_DEV_TASK
+        (ADAPTER, NE_ID, TASK_INDEX, INDI_GRP, GRANULARITY, RES_TYPE, TASK_STATUS, DEV_VERSION) VALUES
+        ('dlm', 12, 'a', 1, 15, 90060, 1, ''), ('dlm', 12, 'b', 2, 15, 90065, 1, ''), ('dlm', 12, 'c', 3, 15, 90046, 0, ''),
+        ('dlm', 12, 'd', 4, 360, 90118, 1, ''), ('dlm', 12, 'e', 5, 15, 100, 1, ''))");
+    CDevInfoMgmt tasks(std::make_unique<BulkTaskTable>("dlm"));
+    ASSERT_EQ(tasks.init(), rc::Ok);
+    const refl::CDateTime hour = refl::CDateTime::Now() + std::chrono::hours(1);
+    dlm::CGroupBulkNBFileCompressor compressor(writer);
+    for (int i = 0; i < 2; ++i) compressor.pushQueue({northbound / "x", 12, Dsl, hour});
+    EXPECT_EQ(compressor.getQueue().size(), 1u);
+    compressor.generateEmptyFile(tasks);
+    ASSERT_EQ(written.size(), 1u) << "one is there, one suspended, one measures for no file";
+    EXPECT_EQ(written[0].type, Eth);
+    EXPECT_EQ(written[0].end, hour);
+
+    compressor.pushQueue({northbound / "x", 12, Dsl, {2024, 3, 5, 10}});
+    compressor.clearQueue();
+    dlm::CGroupBulkNBFileCompressorForSeg segments(writer);
+    segments.pushQueue({northbound / "x", 7, Segment, {2024, 3, 5, 18}});
+    segments.generateEmptyFile(tasks);
+    ASSERT_EQ(written.size(), 2u);
+    EXPECT_EQ(written[1].end, refl::CDateTime(2024, 3, 5, 13));
+
+    const std::filesystem::path folder = northbound / "PMS_TEMP/DSL/05_03_2024_14_00";
+    write(folder / "3/a.csv");
+    compressor.deleteTimeTempFolder({folder, northbound});
+    EXPECT_TRUE(std::filesystem::exists(folder)) << "not below it";
+    compressor.deleteTimeTempFolder({folder / "3"});
+    EXPECT_FALSE(std::filesystem::exists(folder));
+    for (const auto& [type, archives] :
+         {std::pair{Adsl, "DSLAM/"}, {Sys, "IL2S/"}, {GponOntEth, "PON/"}, {Xlin, "DSLAM/"}})
+        EXPECT_EQ(compressor.getTarPath(type), archives);
+}
+
+TEST_F(DlmNorthboundFiles, HaveTimers) {
+    const auto first = [](int hour, int minute) {
+        return compressionTimer(refl::CDateTime(2024, 3, 5, hour, minute, 0, 0, true));
+    };
+    EXPECT_EQ(first(10, 2), (std::pair{2880L, 3600L}));
+    EXPECT_EQ(first(10, 10).first, 6000);
+    EXPECT_EQ(first(10, 55).first, 3300);
+    for (const auto& [minutes, seconds] :
+         {std::pair{"50", 2700}, {"100", 3600}, {"150", 7200}, {"1441", 3600}, {"0", 3600}, {"10", 0}}) {
+        set("PM_COLLECT_CORE", "PMS_NB_DLM_NBINTERFACE_TIMER_INTERVAL_MINS", minutes);
+        EXPECT_EQ(first(10, 0).second, seconds) << minutes;
+    }
+    EXPECT_EQ(dlm::segmentTimer({2024, 3, 5, 6}).first, 320 * 60);
+    EXPECT_EQ(dlm::segmentTimer({2024, 3, 5, 6, 1}).first, 679 * 60);
+}
