@@ -25,6 +25,7 @@ struct PlugIn {
         return isKnown ? static_cast<CDeviceAdaptorInterface*>(&getInstance().interface) : nullptr;
     }
     static u32 init() {
+        CTimerHandlerTask::instance()->activate(3);
         const u32 code = getInstance().tasks.init();
         return code == rc::Ok ? code
                               : failure(code, "Failed to initialize the " + std::string(family.name) + " Adapter DLL");

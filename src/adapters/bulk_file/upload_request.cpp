@@ -122,10 +122,8 @@ void sendFileMendingReqToDev(const Family& family, CDevInfoMgmt& tasks, const st
 
 CTimerHandlerTask::Registration mendAfterStart(const Family& family, CDevInfoMgmt& tasks) {
     if (bulkFileSetting("PMS_NB_DLM_BULK_DATA_MENDING_SUPPORTED") == 0) return {};
-    CTimerHandlerTask& timers = *CTimerHandlerTask::instance();
-    timers.activate(3);
-    return timers.registerForTimer([&] { mendNow(family, tasks); },
-                                   bulkFileSetting("PMS_NB_DLM_DATA_COLLECTION_DEALY_SECONDS"), 0);
+    return CTimerHandlerTask::instance()->registerForTimer(
+        [&] { mendNow(family, tasks); }, bulkFileSetting("PMS_NB_DLM_DATA_COLLECTION_DEALY_SECONDS"), 0);
 }
 
 } // namespace bulk_file

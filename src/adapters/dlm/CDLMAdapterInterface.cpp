@@ -8,13 +8,20 @@ namespace dlm {
 CDLMAdapterInterface::CDLMAdapterInterface(const bulk_file::Family& family, bulk_file::CDevInfoMgmt& tasks,
                                            bulk_file::NormalTaskAdapter& adapter)
     : UploadAdapter(family, tasks, adapter,
-                    {setting("ASYNC_PROCESS_THREAD_NUM"), setting("DEV_RESP_PROCESS_THREAD_NUM")}) {}
+                    {setting("ASYNC_PROCESS_THREAD_NUM"), setting("DEV_RESP_PROCESS_THREAD_NUM")}),
+      m_unwantedFiles(setting("DEVICE_FILE_DELETION_THREAD")) {
+    if (setting("PMS_NB_XLIN_WHETHER_TO_DELETE_XLIN_TAR_FILE") != 0) m_xlinArchives.emplace();
+}
 
 u32 CDLMAdapterInterface::getPerfData(const CollectTaskSet& tasks, CDataReportListener&) {
     const std::tm now = CollectClock::instance().now().As_tm();
     const std::chrono::seconds rest(bulkFileSetting("PMS_NB_DLM_DATA_COLLECTION_DEALY_SECONDS") - now.tm_min * 60 -
                                     now.tm_sec);
     if (rest.count() > 0) CReqSemaphore().waitFor(rest, [] { return false; }); // or until the process ends
+    if (!tasks.empty()) {
+        const _StxFtpConfigInfo& account = (*tasks.begin())->oXFtpConfig;
+        m_oldFiles.setFtpDirInfo(account.strBaseDir, account.strUserName);
+    }
     CDLMDataCollection::processReqToDiffQueue(tasks, m_requests);
     return rc::Ok;
 }

@@ -1,7 +1,11 @@
 #pragma once
 
 #include "adapters/bulk_file/upload_adapter.h"
+#include "adapters/dlm/old_files.h"
 #include "adapters/dlm/settings.h"
+#include "adapters/dlm/xlin.h"
+
+#include <optional>
 
 namespace dlm {
 
@@ -21,6 +25,9 @@ public:
 
 private:
     CBulkFileReqCountForSeg m_segmentUploads;
+    CDevcieOldFileDeleter m_oldFiles;
+    CDeviceFileDeleter m_unwantedFiles; // idle: nobody hands it any
+    std::optional<CXLINTarDeleter> m_xlinArchives;
 };
 
 } // namespace dlm

@@ -15,5 +15,18 @@ inline constexpr NumberSetting kDlmSettings[] = {
     {"PM_COLLECT_CORE", "MAX_FTP_SESSION_FOR_XLIN", 30, 30, 50, 30, "uploads of XLIN files at the same time"},
     {"PM_COLLECT_CORE", "NB_DLM_FILE_WRITER_THREAD_NUM", 5, 1, INT_MAX, 3, "threads that write northbound files"},
     {"PM", "GPON_NBI_BULK_FILE", 1, INT_MIN, INT_MAX, 1, "2: northbound files are named by the devices' numbers"},
+
+    // files that nobody wants any longer
+    {"PM", "NB_NUMBER_OF_OLD_DEVICE_ZIP_FILE_TO_KEEP", 40, INT_MIN, INT_MAX, 40, "archives of uploaded files"},
+    {"", "DEVICE_FILE_DELETION_THREAD", 1, 1, 20, 1, "threads that delete and rename files on request"},
+    {"PM_COLLECT_CORE", "PMS_NB_XLIN_WHETHER_TO_DELETE_XLIN_TAR_FILE", 0, INT_MIN, INT_MAX, 0,
+     "not 0: old XLIN archives are removed"},
+    {"PM_COLLECT_CORE", "PMS_NB_XLIN_TAR_DELETION_TIMER_TIME", 4, 0, 23, 4, "hour of the day at which they are"},
+    {"PM_COLLECT_CORE", "PMS_NB_XLIN_TAR_DELETION_DAYS_LIMIT", 2, 1, 7, 2, "days for which they are kept"},
+    {"PM_COLLECT_CORE", "PMS_NB_XLIN_OLD_DIR_DELETION_TIME", 18, 0, 23, 18,
+     "hour at which old XLIN uploads are removed"},
+    {"PM_COLLECT_CORE", "PMS_NB_XLIN_OLD_DIR_DELETION_DAYS", 2, 1, 7, 2, "days for which those are kept"},
+    {"PM_COLLECT_CORE", "PMS_NB_XLIN_BULK_FILE_CHECK_INTERVAL", 5, 5, 60, 5,
+     "seconds from look to look at XLIN uploads"},
 };
 inline int setting(SettingKey<kDlmSettings> key) { return key.read(); }

@@ -1,0 +1,147 @@
+#include "adapters/dlm/old_files.h"
+
+#include "adapters/bulk_file/old_entries.h"
+#include "adapters/dlm/settings.h"
+#include "pm_common/clock.h"
+#include "pm_common/files.h"
+#include "pm_common/nbi_files.h"
+#include "tracelog/tracelog.h"
+
+#include <filesystem>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace dlm {
+
+namespace {
+
+constexpr long kInterval = 6 * 3600;
+constexpr std::int64_t kKeptSeconds = 8 * 3600;
+
+// Of the newest thing in it, if it is a folder. 0: it has gone.
+std::int64_t lastChange(const fs::path& path) {
+    struct stat status {};
+    const auto timeOf = [&](const fs::path& entry) {
+        return ::lstat(entry.c_str(), &status) == 0 ? std::int64_t{status.st_mtime} : 0;
+    };
+    std::int64_t newest = timeOf(path);
+    if (newest == 0 || !S_ISDIR(status.st_mode)) return newest;
+    std::error_code error;
+    for (fs::recursive_directory_iterator entry(path, error), end; !error && entry != end; entry.increment(error))
+        newest = std::max(newest, timeOf(entry->path()));
+    return newest;
+}
+
+using EntriesByTime = std::multimap<std::int64_t, std::string>; // the oldest first
+
+EntriesByTime entriesOf(const std::string& directory) {
+    EntriesByTime entries;
+    std::error_code error;
+    for (fs::directory_iterator entry(directory, error), end; !error && entry != end; entry.increment(error))
+        if (const std::int64_t time = lastChange(entry->path())) entries.emplace(time, entry->path());
+    if (error) LogProcess::Warn("Open Device File Dir " + directory + " Failed! " + error.message());
+    return entries;
+}
+
+std::vector<std::string> getFilesNeedBeMov(const std::string& directory, const refl::CDateTime& now) {
+    std::vector<std::string> files;
+    for (const auto& [time, path] : entriesOf(directory)) {
+        const std::string name = fs::path(path).filename();
+        if (time < now.secs() - kKeptSeconds && name != "PASS" && name != "FAIL") files.push_back(path);
+    }
+    return files;
+}
+
+// All but the newest; `current` is one of these.
+std::vector<std::string> getZipfilesNeedBeDel(const std::string& directory, const std::string& current) {
+    EntriesByTime entries = entriesOf(directory);
+    std::erase_if(entries, [&](const auto& entry) { return entry.second == current; });
+    const auto kept = static_cast<std::size_t>(std::max(setting("NB_NUMBER_OF_OLD_DEVICE_ZIP_FILE_TO_KEEP") - 1, 0));
+    std::vector<std::string> old;
+    for (const auto& [time, path] : entries)
+        if (entries.size() - old.size() > kept) old.push_back(path);
+    return old;
+}
+
+// The folder, which the account may use. Empty: there is none, or a link stands in its place.
+std::string archiveDirectory(const std::string& ftpDirectory, const std::string& user) {
+    constexpr const char* name = "bulk_tbd";
+    std::string base = CPMSCommonFunctions::getKwtsConfigValueFromDB(nbi::kCore, "BASE_DIR_DLM_BULK_TBD", "");
+    if (!nbi::isConfigured(base)) base = ftpDirectory;
+    const std::string directory = fs::path(base) / name;
+    const bool isNew = !CPMSCommonFunctions::isFileExists(directory);
+    if (isNew) CPMSCommonFunctions::createDir(directory);
+    if ((isNew || !CPMSCommonFunctions::isBaseDirWritable(directory)) &&
+        CPMSCommonFunctions::changeFTPDirOwnerAndGroup(directory, user) != 0)
+        LogProcess::Warn("Fail to change FTP directory to user's owner. User name is: " + user +
+                         ". FTP root directory is: " + directory);
+    const std::string found = bulk_file::folderBelow(base, name);
+    if (found.empty()) LogProcess::Warn("Error creating new directory :" + directory);
+    return found;
+}
+
+// They gather in a folder, which becomes the archive. That is made in there, where the account can't put a link in its
+// way. What a failed pass leaves stays until it is old.
+void moveFiles(const fs::path& folder, const std::vector<std::string>& files) {
+    for (const std::string& file : files) CPMSCommonFunctions::movePath(file, folder);
+    const fs::path archive = folder.string() + ".tar.gz", packed = folder / archive.filename();
+    std::error_code error;
+    if (fs::symlink_status(archive, error).type() == fs::file_type::regular) fs::rename(archive, packed, error);
+    std::vector<std::string> moved;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
+        if (entry->path() != packed) moved.push_back(entry->path());
+    if (!moved.empty() && CPMSCommonFunctions::addToTarGz(packed, moved) != 0) return;
+    if (fs::exists(packed, error)) fs::rename(packed, archive, error);
+    if (error) return LogProcess::Warn("Packing " + folder.string() + " failed: " + error.message());
+    CPMSCommonFunctions::removePath(folder);
+}
+
+} // namespace
+
+long secondsToNextPass(const refl::CDateTime& now) {
+    const std::tm time = now.As_tm();
+    return ((10 - time.tm_hour % 6) % 6 + 1) * 3600L - time.tm_min * 60;
+}
+
+CDevcieOldFileDeleter::CDevcieOldFileDeleter()
+    : m_timer(CTimerHandlerTask::instance()->registerForTimer(
+          [this] { handle_timeout(CollectClock::instance().now()); }, secondsToNextPass(CollectClock::instance().now()),
+          kInterval)) {}
+
+void CDevcieOldFileDeleter::setFtpDirInfo(const std::string& directory, const std::string& user) {
+    const std::lock_guard lock(m_lock);
+    m_ftpDirectory = directory;
+    m_ftpUser = user;
+}
+
+void CDevcieOldFileDeleter::handle_timeout(const refl::CDateTime& now) {
+    std::string ftpDirectory, user;
+    {
+        const std::lock_guard lock(m_lock);
+        ftpDirectory = m_ftpDirectory;
+        user = m_ftpUser;
+    }
+    const std::string uploads = bulk_file::folderBelow(ftpDirectory, "bulk_statistics");
+    if (uploads.empty()) return LogProcess::Warn("bulk_statistics file does not exists");
+    const std::vector<std::string> files = getFilesNeedBeMov(uploads, now);
+    if (files.empty()) return LogProcess::Info("No file found to be move from bulk_statistics");
+
+    const std::string archives = archiveDirectory(ftpDirectory, user);
+    if (archives.empty()) return;
+    const std::string name = now.AsString("bulkbackup_%d%m%Y_%H00"), folder = archives + '/' + name;
+    if (CPMSCommonFunctions::createDir(folder) != 0 || bulk_file::folderBelow(archives, name).empty())
+        return LogProcess::Warn("Error creating new directory :" + folder);
+    for (const std::string& old : getZipfilesNeedBeDel(archives, folder)) CPMSCommonFunctions::removePath(old);
+    moveFiles(folder, files);
+}
+
+void CDeviceFileDeleter::processMsg(StFileRequest& request) {
+    if (request.newPath.empty())
+        ::unlink(request.file.c_str());
+    else if (CPMSCommonFunctions::isFileExists(request.file))
+        CPMSCommonFunctions::movePath(request.file, request.newPath);
+}
+
+} // namespace dlm

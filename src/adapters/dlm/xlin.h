@@ -1,0 +1,69 @@
+#pragma once
+
+#include "adapters/bulk_file/CBulkFileReqCount.h"
+#include "pm_common/threads.h"
+#include "typereflect/DateTime.h"
+
+// XLIN uploads: up to nine zip files, which nobody reads. They are packed into one archive for systems outside. Devices
+// aren't asked for such files yet: all but the deletion of archives stands idle.
+namespace dlm {
+
+struct stXLINFileNameInfo {           // an upload
+    std::string strTaskName, strTime; // who sends it; its folder below bulk_statistics/xlin
+    std::string strArchiveTag;        // for the archive's name
+    refl::CDateTime oDateTime;        // when it is given up
+    std::string strDirPath;           // once a part is there
+    std::vector<std::string> lstFileName;
+    std::vector<std::uintmax_t> sizes; // when they were looked at last
+};
+
+class CXLINCompressor final : public RequestWorkers<stXLINFileNameInfo> {
+public:
+    CXLINCompressor() { activate(5); }
+    ~CXLINCompressor() override { stop(); }
+
+private:
+    void processMsg(stXLINFileNameInfo&) override;
+};
+
+// Waits until all parts of an upload are there, and hands it to the compressor.
+class CXLINBulkFileScanner {
+public:
+    CXLINBulkFileScanner(CXLINCompressor&, bulk_file::CBulkFileReqCount& sessions);
+    void setFtpPath(const std::string& directory); // of the account
+    void addRequest(stXLINFileNameInfo);
+    void scanBulkFileDir(const refl::CDateTime& now);
+
+private:
+    bool isComplete(stXLINFileNameInfo&) const;
+
+    CXLINCompressor& m_compressor;
+    bulk_file::CBulkFileReqCount& m_sessions;
+    std::mutex m_lock;
+    std::string m_ftpPath;
+    std::map<std::string, stXLINFileNameInfo> m_requests; // by task and time
+    CTimerHandlerTask::Registration m_timer;              // the last member: it calls what uses the others
+};
+
+// Both go by the dates in names, once a day.
+class CXLINOldDirDeleter { // folders of uploads
+public:
+    CXLINOldDirDeleter();
+    void setFtpPath(const std::string& directory);
+    void handle_timeout(const refl::CDateTime& now);
+
+private:
+    std::mutex m_lock;
+    std::string m_ftpPath;
+    CTimerHandlerTask::Registration m_timer;
+};
+class CXLINTarDeleter { // archives
+public:
+    CXLINTarDeleter();
+    static void handle_timeout(const refl::CDateTime& now);
+
+private:
+    const CTimerHandlerTask::Registration m_timer;
+};
+
+} // namespace dlm
