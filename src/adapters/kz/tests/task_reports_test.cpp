@@ -1,6 +1,8 @@
+#include "adapters/bulk_file/testing/format_file.h"
+#include "adapters/kz/northbound_files.h"
 #include "adapters/kz/task_reports.h"
-#include "dbgate/testing/installation.h"
 #include "pm_common/settings.h"
+#include "pm_common/testing/nbi_installation.h"
 
 #include <gmock/gmock.h>
 
@@ -32,7 +34,7 @@ protected:
         return types;
     }
 
-    const TestInstallation installation;
+    const NbiInstallation installation;
     BulkMemPools pools;
     std::vector<StNBDLMData> files;
 };
@@ -55,4 +57,20 @@ TEST_F(TaskReports, AreOneFileForEachKind) {
     EXPECT_TRUE(files[0].devId == 7 && files[0].objects.empty());
     EXPECT_EQ(files[1].start, now - std::chrono::minutes(15));
     EXPECT_THAT(merge({{report(1, 1)}, {report(99, 1)}}, {{.type = Adsl}}), ElementsAre()) << "a group in no file";
+}
+
+TEST_F(TaskReports, AreMadeOfRecords) {
+    writeFormat(installation, "NB_DLM_CVALN_ETH_Format.xml", {"1002", "1001"});
+    NorthboundFiles& northbound = NorthboundFiles::getInstance();
+    northbound.start();
+    CKZBulkUtilAdapter adapter(pools, northbound.writer);
+    EXPECT_FALSE(adapter.isNBFileMode());
+    StructResourceData record{
+        .uDevID = 12, .strResID = "NE=12,PORT=1", .varMonitorTime = now, .uIndiGroupID = 4, .uGranularity = 60};
+    record.lstIndiValue = {{.uIndiID = 1001, .strValue = "5"}, {.uIndiID = 1002}};
+    adapter.writeNBFile(record);
+    const auto file = installation.share / "nbinterface/DSLAM/ZQK_T4100DWV_NE-12_ETH_01_03_2024_10_00.csv";
+    for (int i = 0; i < 500 && !std::filesystem::exists(file); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_THAT(read(file), testing::HasSubstr("\nNE-12,NE=12,PORT=1,,090000,`,5\nEOF\n"));
 }
