@@ -23,7 +23,8 @@ CKSL8DevTaskAdaptorFactory::getDeviceTaskAdaptor(CKSL8DevInfoMgmt& tasks, const 
 
 CKSL8AdapterInterface::CKSL8AdapterInterface(CKSL8DevInfoMgmt& tasks)
     : m_tasks(tasks),
-      m_historyFiles(tasks, setting("GET_HISTORY_FILE_THREAD_MAXCOUNT")) {}
+      m_historyFiles(tasks, setting("GET_HISTORY_FILE_THREAD_MAXCOUNT")),
+      m_northboundFiles(setting("GET_HISTORY_FILE_THREAD_MAXCOUNT")) {}
 
 u32 CKSL8AdapterInterface::ApplyConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
     if (tasks.empty()) return failure(rc::Failed, "Input parameter setColTask is Empty");

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "adapters/ksl8/history_files.h"
+#include "adapters/ksl8/northbound_writer.h"
 #include "adapters/ksl8/task_adapter.h"
 
 namespace ksl8 {
@@ -17,7 +18,8 @@ public:
 
 private:
     CKSL8DevInfoMgmt& m_tasks;
-    CKSLGetHisFile m_historyFiles; // idle: nobody asks for files yet
+    CKSLGetHisFile m_historyFiles; // these two are idle: nothing gives them work yet
+    KSLFileWriter m_northboundFiles;
 };
 
 namespace CKSL8DevTaskAdaptorFactory {

@@ -126,6 +126,7 @@ u32 CKSL8PTNDeviceTaskAdapter::changeThresholds(const stCollectionTask& task, En
     const auto lock = m_tasks.users().lockDevice(task.ulDevID);
     return withDevice(task.ulDevID, [&](const K8Device& device) -> u32 {
         if (key.ulCollectionType == kTwamp) {
+            if (task.lstThreshold.empty()) return rc::Ok;
             const u32 code = CKSL8ThresholdMibTable(device.session, device.record)
                                  .getIdAndValueAndSetOnDevice(prepareTCAConfList(task, kTwamp), task.lstCollection);
             return code == rc::Ok ? code : failure(rc::Failed, "enableTCAMibAndSetOnDevice Failed");

@@ -149,6 +149,7 @@ TEST_F(PacketTransport, SessionsHaveThresholdsOfTheirOwn) {
     EXPECT_EQ(rows, "10.1.2.101=3 10.1.2.102=3 10.1.3.101=-1 10.1.3.102=-1 10.1.99.101=4 10.1.99.102=4 "
                     "12.1.2.101=7 12.1.2.102=7 12.1.3.101=2147483647 12.1.3.102=2147483647 12.1.99.101=4 "
                     "12.1.99.102=4 ");
+    EXPECT_EQ(change({}), rc::Ok) << "an indicator without thresholds";
     installation.run("DELETE FROM PMS_TWAMP_SESSION WHERE SESSION_ID = 102");
     EXPECT_EQ(change({{19860, true, 3, -1}}), rc::Failed);
 }
