@@ -8,13 +8,15 @@
 #include <cstring>
 
 // Enciphered by a process of the installation: this one has the keys of the first that it made.
-inline std::string storedCommunity() {
+inline std::string storedSecret(const std::string& text) {
     char line[256] = "";
-    FILE* const secret = ::popen("echo public | " PM_BINARY_DIR "/bin/secret", "r");
+    FILE* const secret = ::popen(("echo '" + text + "' | " PM_BINARY_DIR "/bin/secret").c_str(), "r");
     EXPECT_TRUE(std::fgets(line, sizeof line, secret));
     ::pclose(secret);
     return std::string(line, std::strcspn(line, "\n"));
 }
+
+inline std::string storedCommunity() { return storedSecret("public"); }
 
 // Lets the device of the seed data be this agent, which is given up after two seconds. The community is "public", as
 // the installation stores it.

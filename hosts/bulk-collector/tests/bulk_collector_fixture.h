@@ -28,7 +28,7 @@ protected:
     void start() {
         m_process = ::fork();
         if (m_process == 0) {
-            ::execl(PM_BINARY_DIR "/bin/bulk-collector", "bulk-collector", nullptr);
+            ::execl((PM_BINARY_DIR "/bin/" + std::string(program())).c_str(), "bulk-collector", nullptr);
             ::_exit(127);
         }
         ASSERT_TRUE(eventually([&] {
@@ -36,6 +36,7 @@ protected:
             return answer && answer->response.result.asUnsigned() != rc::NotInitialised;
         }));
     }
+    virtual const char* program() const { return "bulk-collector"; }
     void end(int signal) {
         if (m_process <= 0) return;
         ::kill(m_process, signal);

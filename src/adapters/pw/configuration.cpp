@@ -17,11 +17,14 @@ constexpr u32 kSomeFailed = 2;
 constexpr int kY1731 = 1731; // resources that are measured by the device's task alone
 constexpr const char* kMegSwitch = "1.3.6.1.4.1.32473.5.25.235.1.1.1.1.11";
 
-u32 resultOf(const CollectTaskSet& left, const CollectionErrorSet& errors, const char* operation) {
+void log(const char* operation, const CollectTaskSet& tasks, const CollectionErrorSet& errors, u32 code) {
     CPMSLogger::writeLog({EnLogLevel::Debug},
                          "DEVICE_ADAPTOR Name:CPWDataCollectionAdapter::%s, lstColTask.size():%zu, "
-                         "lstErrTasks.size():%zu",
-                         operation, left.size(), errors.size());
+                         "lstErrTasks.size():%zu, ErrorCode:%u",
+                         operation, tasks.size(), errors.size(), code);
+}
+
+u32 resultOf(const CollectTaskSet& left, const CollectionErrorSet& errors) {
     return left.empty() ? u32{rc::Failed} : errors.empty() ? u32{rc::Ok} : kSomeFailed;
 }
 
@@ -35,20 +38,22 @@ bool isOnForOthers(const _stPMCollectionResource& resource) {
 
 u32 CPWDataCollectionAdapter::ApplyConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
     CollectTaskSet left = tasks;
-    CPWDeviceNormalTaskAdapter(m_tasks).handleAddMOsRequest(left, errors);
+    const u32 code = CPWDeviceNormalTaskAdapter(m_tasks).handleAddMOsRequest(left, errors);
+    log("ApplyConfigOnDevice", left, errors, code);
     for (const CollectTaskPtr& task : left)
         if (setTaskStatusOnDevice(*task, true) == rc::Ok) CPWOAMTaskMgr::addCollectionTask(*task);
-    return resultOf(left, errors, "ApplyConfigOnDevice");
+    return resultOf(left, errors);
 }
 
 u32 CPWDataCollectionAdapter::DeleteConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
     CollectTaskSet left = tasks;
-    CPWDeviceNormalTaskAdapter(m_tasks).handleDeleteMOsRequest(left, errors);
+    const u32 code = CPWDeviceNormalTaskAdapter(m_tasks).handleDeleteMOsRequest(left, errors);
+    log("DeleteConfigOnDevice", left, errors, code);
     for (const CollectTaskPtr& task : left) {
         CPWOAMTaskMgr::deleteCollectionTask(*task);
         setTaskStatusOnDevice(*task, false);
     }
-    return resultOf(left, errors, "DeleteConfigOnDevice");
+    return resultOf(left, errors);
 }
 
 u32 CPWDataCollectionAdapter::updateCollectionStatus(bool active, const CollectTaskSet& tasks, CollectionErrorSet&) {

@@ -1,8 +1,8 @@
 #include "adapters/pw/database.h"
 
+#include "adapters/pw/common_functions.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "data_store/query.h"
-#include "device_info/lookups.h"
 #include "pm_common/failure.h"
 
 #include <algorithm>
@@ -92,18 +92,16 @@ u32 CPWDBInterface::loadResourceInfo(std::vector<StDevResource>& resources) {
 
 Result CPWDBInterface::updatePMSDBTbl(u32 devId, u32 resTypeId, int mainType, int subType,
                                       const std::string& description, const StResource& resource) {
-    std::string devName;
-    if (PMSGetDevName(devId, devName) != rc::Ok)
-        LogProcess::Warn("Failed to get Device Name foe DevId:" + std::to_string(devId));
     dao::CSqlSession session;
-    return written(session.Insert("CPWDBInterfaceDAO::insertResourceInfo__WrapSql", {{"devId", devId},
-                                                                                     {"resId", resource.resID},
-                                                                                     {"resType", resTypeId},
-                                                                                     {"resName", resource.resName},
-                                                                                     {"mainType", mainType},
-                                                                                     {"subType", subType},
-                                                                                     {"devName", devName},
-                                                                                     {"description", description}}),
+    return written(session.Insert("CPWDBInterfaceDAO::insertResourceInfo__WrapSql",
+                                  {{"devId", devId},
+                                   {"resId", resource.resID},
+                                   {"resType", resTypeId},
+                                   {"resName", resource.resName},
+                                   {"mainType", mainType},
+                                   {"subType", subType},
+                                   {"devName", CPWAdapterCommonFunctions::getDeviceNameByDevid(devId)},
+                                   {"description", description}}),
                    rc::InsertFailed);
 }
 

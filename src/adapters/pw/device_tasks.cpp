@@ -46,12 +46,43 @@ std::string CPWDevInfoMgmt::getDeviceTaskName(const stPWTaskNameKey& key) const 
     return found != m_mapDevTaskName.end() ? found->second : std::string();
 }
 
-void CPWDevInfoMgmt::UpdtDevTaskName(const stPWTaskNameKey& key, const std::string& name) {
+void CPWDevInfoMgmt::UpdtDevTaskName(EnTaskOperType operation, const stPWTaskNameKey& key, const std::string& name) {
     const std::lock_guard lock(m_lock);
-    if (name.empty())
+    if (operation == EnTaskOperType::Delete)
         m_mapDevTaskName.erase(key);
     else
         m_mapDevTaskName[key] = name;
+}
+
+Result CPWDevInfoMgmt::UpdtDevTaskInfo(EnTaskOperType operation, const stPWDevCollectKey& key, bool isEVPN) {
+    const u32 code = operation == EnTaskOperType::Add ? CPWDBInterface::insertTaskInfo(key)
+                                                      : CPWDBInterface::deleteTaskInfo(key.ulDevID, key.strTaskIndex);
+    if (code != rc::Ok) return failure(code, "Failed to update Task Info");
+    UpdtDevTaskName(operation, {key.ulDevID, isEVPN}, key.strTaskIndex);
+    return rc::Ok;
+}
+
+Result CPWDevInfoMgmt::UpdtResourceInfo(EnTaskOperType operation, const stCollectionTask& task,
+                                        const std::string& name) {
+    const u32 devId = task.ulDevID;
+    if (operation == EnTaskOperType::Delete) {
+        std::vector<PwResKey> unused;
+        for (const CollectionPtr& collection : task.lstCollection) {
+            const auto last = m_users.usedOnlyBy(userOf(*collection), devId, name, {resourceOf(*collection)});
+            unused.insert(unused.end(), last.begin(), last.end());
+            m_users.remove(userOf(*collection), devId, name, {resourceOf(*collection)});
+        }
+        CPWDBInterface::deleteTaskResourceInfoFrmDB(devId, name, unused);
+        return rc::Ok;
+    }
+    std::vector<PwResKey> resources;
+    for (const CollectionPtr& collection : task.lstCollection) resources.push_back(resourceOf(*collection));
+    const auto missing = m_users.missing(devId, name, resources);
+    if (const u32 code = CPWDBInterface::insertTaskResourceInfoToDB(devId, name, missing, task.enCollType))
+        return failure(code, "Failed to update Resource Info");
+    for (const CollectionPtr& collection : task.lstCollection)
+        m_users.add(userOf(*collection), devId, name, {resourceOf(*collection)});
+    return rc::Ok;
 }
 
 u32 CPWDevInfoMgmt::reach(u32 devId, Reached& at) {
@@ -60,8 +91,6 @@ u32 CPWDevInfoMgmt::reach(u32 devId, Reached& at) {
     return at.device->pTarget ? u32{rc::Ok}
                               : failure(rc::MissingRecord, "Fail to get device info DevID = " + std::to_string(devId));
 }
-
-// ---- create
 
 Result CPWDevInfoMgmt::createTaskOnDevice(const stCollectionTask& task, bool isEVPN) {
     if (!isValid(task)) return rc::Failed;
@@ -74,57 +103,36 @@ Result CPWDevInfoMgmt::createTaskOnDevice(const stCollectionTask& task, bool isE
         CPWDevTaskMgmt table(at.session, at.device);
         u32 code = table.addTaskInfoOnDevice(task.ulGranularity, isEVPN, m_discoversAll, name);
         if (code == rc::Ok)
-            code = CPWDBInterface::insertTaskInfo({task.ulDevID, task.ulGranularity, task.ulIndiGroupID, name});
+            code = UpdtDevTaskInfo(EnTaskOperType::Add, {task.ulDevID, task.ulGranularity, task.ulIndiGroupID, name},
+                                   isEVPN);
         if (code != rc::Ok) {
             if (!m_discoversAll) table.deleteTaskInfoOnDevice(name, isEVPN);
             return failure(code, "Failed to Create Task On Device, ulDevID:" + std::to_string(task.ulDevID));
         }
-        UpdtDevTaskName(key, name);
     }
-    const u32 code = addResources(task, name);
+    const u32 code = UpdtResourceInfo(EnTaskOperType::Add, task, name);
     if (code != rc::Ok && m_users.groups(task.ulDevID, name).empty() && removeTask(key, name) != rc::Ok)
         LogProcess::Warn("The device keeps a task that nobody needs: " + name);
     return code;
 }
 
-Result CPWDevInfoMgmt::addResources(const stCollectionTask& task, const std::string& name) {
-    std::vector<PwResKey> resources;
-    for (const CollectionPtr& collection : task.lstCollection) resources.push_back(resourceOf(*collection));
-    const auto missing = m_users.missing(task.ulDevID, name, resources);
-    if (const u32 code = CPWDBInterface::insertTaskResourceInfoToDB(task.ulDevID, name, missing, task.enCollType))
-        return failure(code, "Failed to update Resource Info");
-    for (const CollectionPtr& collection : task.lstCollection)
-        m_users.add(userOf(*collection), task.ulDevID, name, {resourceOf(*collection)});
-    return rc::Ok;
-}
-
-// ---- delete
-
 Result CPWDevInfoMgmt::deleteTaskOnDevice(const stCollectionTask& task, bool isEVPN) {
     if (!isValid(task)) return rc::Failed;
-    const u32 devId = task.ulDevID;
-    const stPWTaskNameKey key{devId, isEVPN};
-    const auto lock = m_users.lockDevice(devId);
-    const std::string name = getDeviceTaskName(key);
+    const stPWTaskNameKey key{task.ulDevID, isEVPN};
+    const auto lock = m_users.lockDevice(task.ulDevID);
+    const std::string name = getDeviceTaskName(key), devId = std::to_string(task.ulDevID);
     if (name.empty()) {
-        LogProcess::Info("taskName empty for dev:" + std::to_string(devId) + ", isEVPN:" + (isEVPN ? "true" : "false"));
+        LogProcess::Info("taskName empty for dev:" + devId + ", isEVPN:" + (isEVPN ? "true" : "false"));
         return rc::Ok;
     }
-    std::vector<PwResKey> unused;
-    for (const CollectionPtr& collection : task.lstCollection) {
-        const PwResKey resource = resourceOf(*collection);
-        if (!m_users.usedOnlyBy(userOf(*collection), devId, name, {resource}).empty()) unused.push_back(resource);
-        m_users.remove(userOf(*collection), devId, name, {resource});
-    }
-    if (!m_users.groups(devId, name).empty()) {
-        LogProcess::Info("There still have res for dev - " + std::to_string(devId) + ", taskIndex - " + name);
-        CPWDBInterface::deleteTaskResourceInfoFrmDB(devId, name, unused);
+    if (const u32 code = UpdtResourceInfo(EnTaskOperType::Delete, task, name)) return code;
+    if (!m_users.groups(task.ulDevID, name).empty()) {
+        LogProcess::Info("There still have res for dev - " + devId + ", taskIndex - " + name);
         return rc::Ok;
     }
     const u32 code = removeTask(key, name);
-    if (code != rc::Ok) // the collections stay
-        for (const CollectionPtr& collection : task.lstCollection)
-            m_users.add(userOf(*collection), devId, name, {resourceOf(*collection)});
+    if (code != rc::Ok && UpdtResourceInfo(EnTaskOperType::Add, task, name) != rc::Ok) // the collections stay
+        LogProcess::Warn("A task on the device has lost its resources: " + name);
     return code;
 }
 
@@ -135,10 +143,7 @@ Result CPWDevInfoMgmt::removeTask(const stPWTaskNameKey& key, const std::string&
         if (const u32 code = CPWDevTaskMgmt(at.session, at.device).deleteTaskInfoOnDevice(name, key.bIsEVPN))
             return code;
     }
-    if (const u32 code = CPWDBInterface::deleteTaskInfo(key.ulDevID, name))
-        return failure(code, "Failed to Delete task Info from DB");
-    UpdtDevTaskName(key, {});
-    return rc::Ok;
+    return UpdtDevTaskInfo(EnTaskOperType::Delete, {.ulDevID = key.ulDevID, .strTaskIndex = name}, key.bIsEVPN);
 }
 
 // ---- uploads
@@ -153,13 +158,14 @@ u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table
     for (const bool isEVPN : kinds) {
         StFile file{.task = getDeviceTaskName({devId, isEVPN})};
         if (file.task.empty() && m_discoversAll) file.task = table.getY1731TaskNameFrmDev(isEVPN);
-        u32 code = table.getCurFileIndex(file);
-        if (code == rc::Ok) code = table.getFileName(file);
-        if (code == rc::Ok && !isFileName(file.name)) code = rc::PathRefused;
-        if (code == rc::Ok)
-            files.push_back(std::move(file));
+        if (const u32 code = table.getCurFileIndex(file))
+            result = failure(code, "Failed to get index for file DevID = " + std::to_string(devId));
+        else if (const u32 unnamed = table.getFileName(file))
+            result = failure(unnamed, "Failed to get filename information DevID = " + std::to_string(devId));
+        else if (!isFileName(file.name))
+            result = failure(rc::PathRefused, "The device names a path: " + file.name);
         else
-            result = failure(code, "Failed to get filename information DevID = " + std::to_string(devId));
+            files.push_back(std::move(file));
     }
     return files.empty() ? result : u32{rc::Ok};
 }

@@ -38,8 +38,10 @@ private:
     };
     static u32 reach(u32 devId, Reached&);
 
-    void UpdtDevTaskName(const stPWTaskNameKey&, const std::string& name); // empty: it is gone
-    Result addResources(const stCollectionTask&, const std::string& name);
+    enum class EnTaskOperType { Add = 0, Delete = 1 };
+    void UpdtDevTaskName(EnTaskOperType, const stPWTaskNameKey&, const std::string& name);
+    Result UpdtDevTaskInfo(EnTaskOperType, const stPWDevCollectKey&, bool isEVPN);             // in the table, too
+    Result UpdtResourceInfo(EnTaskOperType, const stCollectionTask&, const std::string& task); // likewise
     Result removeTask(const stPWTaskNameKey&, const std::string& name);
     Result setXFtpInfoToDevice(const stCollectionTask&, CPWFtpMibTable&);
     Result modifyXFtpInfoOnDevice(const stCollectionTask&, CPWFtpMibTable&);

@@ -52,6 +52,7 @@ std::string getAndCreateDirectory() {
     for (const std::string& base : {baseDirectory(usual), usual}) {
         if (makeForUs(base, cycle)) return (std::filesystem::path(base) / cycle).lexically_normal();
         LogProcess::Warn("Make directory for Path: " + base + '/' + cycle);
+        if (base != usual) LogProcess::Warn("Now Creating Y7131 Direcrory at Default path");
     }
     return {};
 }

@@ -67,9 +67,12 @@ void sendtoFtpLinker(const CollectTaskPtr& task, const std::string& directory, u
         {.strFilePath = directory, .ulEnqueueMode = enqueueMode, .lstCollectTask = {task}});
 }
 
+void sendToCollHandler(const std::vector<CollectTaskPtr>& tasks) {
+    CPWGetHisFile::getInstance().addMsgToQueue({.lstCollectTask = tasks});
+}
+
 void sendForDataCollection(const Wanted& wanted, u32 enqueueMode) {
-    for (const auto& [devId, tasks] : wanted.uploads)
-        CPWGetHisFile::getInstance().addMsgToQueue({.lstCollectTask = tasks});
+    for (const auto& [devId, tasks] : wanted.uploads) sendToCollHandler(tasks);
     if (wanted.fetches.empty()) return;
     const std::string base = getAndCreateDirectory();
     if (base.empty()) return LogProcess::Warn("Make directory for collection failed");

@@ -29,6 +29,11 @@ constexpr std::array kFamilies{
     Family{"RouterQLT4400", kCommon, "PW_RES_PROXY_DLL", "/rest/ipproxy_router:"},
 };
 
+const Family* findConfigInPlug(const std::string& tdtName) {
+    const auto family = std::ranges::find(kFamilies, tdtName, &Family::tdtName);
+    return family != kFamilies.end() ? &*family : nullptr;
+}
+
 } // namespace
 
 MegNames::Library MegNames::loadPWlibrary(u16 devTypeId) {
@@ -39,9 +44,8 @@ MegNames::Library MegNames::loadPWlibrary(u16 devTypeId) {
                 "Failed to get the technology development team name for device type: " + std::to_string(devTypeId));
         return {};
     }
-    const auto family = std::ranges::find(kFamilies, tdtName, &Family::tdtName);
-    const std::string name =
-        family != kFamilies.end() ? CPMSCommonFunctions::getKwtsConfigValue(family->setting, "") : "";
+    const Family* const family = findConfigInPlug(tdtName);
+    const std::string name = family ? CPMSCommonFunctions::getKwtsConfigValue(family->setting, "") : "";
     if (name.empty()) {
         LogProcess::Warn("No resource-list plug-in for devices of " + tdtName);
         return {};

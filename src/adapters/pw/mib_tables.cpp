@@ -1,8 +1,8 @@
 #include "adapters/pw/mib_tables.h"
 
 #include "adapters/bulk_statistics/bulk_statistics_mib.h"
+#include "adapters/pw/common_functions.h"
 #include "adapters/pw/settings.h"
-#include "device_info/lookups.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/failure.h"
 #include "pm_common/snmp_requests.h"
@@ -31,16 +31,6 @@ std::string serverRow(std::string serverIP) {
 }
 
 } // namespace
-
-std::string getTaskName(u32 devId, u32 period, bool isEVPN) {
-    std::string address;
-    if (PMSGetDevIPByDevID(devId, address) != rc::Ok || address.empty()) {
-        LogProcess::Warn("Failed to get Device IP for DevId:" + std::to_string(devId));
-        address = std::to_string(static_cast<int>(devId));
-    }
-    removeDots(address);
-    return "n" + address + "_g" + std::to_string(period) + (isEVPN ? "_i10000" : "") + "_y1731_0";
-}
 
 // ---- tasks
 
@@ -94,7 +84,7 @@ int CPWDevTaskMgmt::transferPeriod(u32 period) const {
 u32 CPWDevTaskMgmt::addTaskInfoOnDevice(u32 period, bool isEVPN, bool takesAny, std::string& name) {
     const u32 devId = m_pStSnmpDeviceInfo->ulDevId;
     const std::string found = getY1731TaskNameFrmDev(isEVPN);
-    name = getTaskName(devId, period, isEVPN);
+    name = CPWAdapterCommonFunctions::getTaskName(devId, period, isEVPN);
     if (!found.empty() && (takesAny || found == name)) {
         name = found;
         return rc::Ok;

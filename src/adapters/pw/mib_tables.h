@@ -5,9 +5,6 @@
 // The tables on a device. An object serves one operation.
 namespace pw {
 
-// "n10123_g15_y1731_0": with the device's address, or its id where it has none.
-std::string getTaskName(u32 devId, u32 period, bool isEVPN);
-
 class CPWDevTaskMgmt : public bulk_statistics::StatisticsTable {
 public:
     using StatisticsTable::StatisticsTable;

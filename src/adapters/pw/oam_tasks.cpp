@@ -26,11 +26,10 @@ struct StoredTask {
 };
 using MeasureTypes = std::vector<std::pair<int, int>>;
 
-struct Table {
+// These never end: threads may still read them.
+struct CollectTasks {
     std::mutex lock;
     std::unordered_map<u32, std::vector<StoredTask>> devices; // a device has few groups
-    std::mutex templateLock;
-    std::map<u32, MeasureTypes> templates;
 
     StoredTask* find(u32 devId, u32 indiGrpId) {
         const auto device = devices.find(devId);
@@ -40,9 +39,17 @@ struct Table {
         return task != device->second.end() ? &*task : nullptr;
     }
 };
+CollectTasks& g_lstMPLSCollectTask() {
+    static auto& instance = *new CollectTasks;
+    return instance;
+}
 
-Table& table() { // never ends: threads may still read it
-    static auto& instance = *new Table;
+struct Templates {
+    std::mutex lock;
+    std::map<u32, MeasureTypes> types;
+};
+Templates& g_mapTmplMeasureEndType() {
+    static auto& instance = *new Templates;
     return instance;
 }
 
@@ -92,8 +99,8 @@ u32 initOAMTask() {
     const u32 code = getCollectionList(kBulkCollectorProcess, g_usProcHandle, collections);
     if (code != rc::Ok && code != rc::NoRows) return failure(code, "Load collection for DB failed for Bulk Collector");
     {
-        const std::lock_guard lock(table().lock);
-        table().devices.clear();
+        const std::lock_guard lock(g_lstMPLSCollectTask().lock);
+        g_lstMPLSCollectTask().devices.clear();
     }
     AdapterSupport support;
     std::map<std::pair<u32, u32>, stCollectionTask> tasks; // by device and group
@@ -124,20 +131,20 @@ void addCollectionTask(const stCollectionTask& task) {
         return stored != nullptr;
     };
     {
-        const std::lock_guard lock(table().lock);
-        if (addTo(table().find(task.ulDevID, task.ulIndiGroupID))) return;
+        const std::lock_guard lock(g_lstMPLSCollectTask().lock);
+        if (addTo(g_lstMPLSCollectTask().find(task.ulDevID, task.ulIndiGroupID))) return;
     }
     auto made = std::make_shared<stCollectionTask>(task);
     made->lstCollection.clear();
     made->vecIndicator = loadIndicatorList(task.ulIndiGroupID); // a query
-    const std::lock_guard lock(table().lock);
-    if (addTo(table().find(task.ulDevID, task.ulIndiGroupID))) return; // it came meanwhile
-    addTo(&table().devices[task.ulDevID].emplace_back(StoredTask{std::move(made), {}}));
+    const std::lock_guard lock(g_lstMPLSCollectTask().lock);
+    if (addTo(g_lstMPLSCollectTask().find(task.ulDevID, task.ulIndiGroupID))) return; // it came meanwhile
+    addTo(&g_lstMPLSCollectTask().devices[task.ulDevID].emplace_back(StoredTask{std::move(made), {}}));
 }
 
 void deleteCollectionTask(const stCollectionTask& task) {
-    const std::lock_guard lock(table().lock);
-    StoredTask* const stored = table().find(task.ulDevID, task.ulIndiGroupID);
+    const std::lock_guard lock(g_lstMPLSCollectTask().lock);
+    StoredTask* const stored = g_lstMPLSCollectTask().find(task.ulDevID, task.ulIndiGroupID);
     if (!stored) return;
     for (const CollectionPtr& collection : task.lstCollection)
         if (const auto known = stored->byResource.find(collection->oPMRes.strResID); known != stored->byResource.end())
@@ -146,24 +153,24 @@ void deleteCollectionTask(const stCollectionTask& task) {
 
 bool GetCollectionTask(const stCollectionTask& task) {
     if (task.lstCollection.empty()) return false;
-    const std::lock_guard lock(table().lock);
-    const StoredTask* const stored = table().find(task.ulDevID, task.ulIndiGroupID);
+    const std::lock_guard lock(g_lstMPLSCollectTask().lock);
+    const StoredTask* const stored = g_lstMPLSCollectTask().find(task.ulDevID, task.ulIndiGroupID);
     return stored && stored->byResource.contains(task.lstCollection.front()->oPMRes.strResID);
 }
 
 void separateUnknownCollectTasks(CollectTaskSet& tasks, CollectTaskSet& unknown) {
-    const std::lock_guard lock(table().lock);
+    const std::lock_guard lock(g_lstMPLSCollectTask().lock);
     for (auto next = tasks.begin(); next != tasks.end();) {
         const auto task = next++;
-        if (!table().devices.contains((*task)->ulDevID)) unknown.insert(tasks.extract(task));
+        if (!g_lstMPLSCollectTask().devices.contains((*task)->ulDevID)) unknown.insert(tasks.extract(task));
     }
 }
 
 u32 getCollectTaskByResource(u32 devId, const std::string& resId, u32 indiGrpId, CollectTaskPtr& task,
                              CollectionPtr& collection) {
-    const std::lock_guard lock(table().lock);
-    const auto device = table().devices.find(devId);
-    if (device == table().devices.end()) return rc::Failed;
+    const std::lock_guard lock(g_lstMPLSCollectTask().lock);
+    const auto device = g_lstMPLSCollectTask().devices.find(devId);
+    if (device == g_lstMPLSCollectTask().devices.end()) return rc::Failed;
     for (const StoredTask& stored : device->second) {
         if (indiGrpId != 0 && stored.task->ulIndiGroupID != indiGrpId) continue;
         const auto found = stored.byResource.find(resId);
@@ -177,29 +184,35 @@ u32 getCollectTaskByResource(u32 devId, const std::string& resId, u32 indiGrpId,
 
 // ---- what templates measure
 
-bool getMeasureTypeEndTypeMap(u32 tmplId, MeasureTypes& types) {
-    const std::lock_guard lock(table().templateLock);
-    const auto found = table().templates.find(tmplId);
-    types = found != table().templates.end() ? found->second : MeasureTypes();
-    return found != table().templates.end();
+bool getMeasureTypeEndTypeMap(u32 tmplId, MeasureTypes& found) {
+    Templates& templates = g_mapTmplMeasureEndType();
+    const std::lock_guard lock(templates.lock);
+    const auto known = templates.types.find(tmplId);
+    found = known != templates.types.end() ? known->second : MeasureTypes();
+    return known != templates.types.end();
 }
 
-void updateMeasureTypeEndTypeOfCollectTasks() {
-    std::set<u32> ids;
-    {
-        const std::lock_guard lock(table().lock);
-        for (const auto& [devId, tasks] : table().devices)
-            for (const StoredTask& stored : tasks) ids.insert(stored.tmplId);
-    }
-    if (ids.empty()) return;
+static void updateMeasureTypeEndTypeOfTemplateList(const std::set<u32>& tmplIds) {
+    if (tmplIds.empty()) return;
     std::map<u32, MeasureTypes> found;
     const u32 code =
-        query("CPWOAMTaskMgrDAO::updateMeasureTypeEndTypeOfTemplateList__WrapSql", {{"templates", ids}},
+        query("CPWOAMTaskMgrDAO::updateMeasureTypeEndTypeOfTemplateList__WrapSql", {{"templates", tmplIds}},
               [&](u32 tmplId, int measureType, int endType) { found[tmplId].emplace_back(measureType, endType); },
               {.failed = {rc::StatementFailed, Say::Error}});
     if (code != rc::Ok) return;
-    const std::lock_guard lock(table().templateLock);
-    for (auto& [tmplId, types] : found) table().templates[tmplId] = std::move(types);
+    Templates& templates = g_mapTmplMeasureEndType();
+    const std::lock_guard lock(templates.lock);
+    for (auto& [tmplId, types] : found) templates.types[tmplId] = std::move(types);
+}
+
+void updateMeasureTypeEndTypeOfCollectTasks() {
+    std::set<u32> tmplIds;
+    {
+        const std::lock_guard lock(g_lstMPLSCollectTask().lock);
+        for (const auto& [devId, tasks] : g_lstMPLSCollectTask().devices)
+            for (const StoredTask& stored : tasks) tmplIds.insert(stored.tmplId);
+    }
+    updateMeasureTypeEndTypeOfTemplateList(tmplIds);
 }
 
 } // namespace pw::CPWOAMTaskMgr
