@@ -46,7 +46,7 @@ std::string folderBelow(const std::string& root, const std::string& folder) {
     for (const fs::path& part : fs::path(folder)) {
         path /= part;
         std::error_code error;
-        if (fs::symlink_status(path, error).type() != fs::file_type::directory) return {};
+        if (part == ".." || fs::symlink_status(path, error).type() != fs::file_type::directory) return {};
     }
     return path;
 }

@@ -75,8 +75,10 @@ std::string archiveDirectory(const std::string& ftpDirectory, const std::string&
     if (isNew) CPMSCommonFunctions::createDir(directory);
     if ((isNew || !CPMSCommonFunctions::isBaseDirWritable(directory)) &&
         CPMSCommonFunctions::changeFTPDirOwnerAndGroup(directory, user) != 0)
-        LogProcess::Warn("Fail to change FTP directory to user's owner. User name is: " + user +
-                         ". FTP root directory is: " + directory);
+        LogProcess::Warn(
+            "OUTPUT_DATA_FILE_ERROR:Fail to change FTP directory to user's owner. Maybe PMS is not runned by "
+            "super user that it has no permission to do that.User name is: " +
+            user + ". FTP root directory is: " + directory);
     const std::string found = bulk_file::folderBelow(base, name);
     if (found.empty()) LogProcess::Warn("Error creating new directory :" + directory);
     return found;

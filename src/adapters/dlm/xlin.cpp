@@ -15,11 +15,11 @@ namespace fs = std::filesystem;
 
 namespace dlm {
 
+using namespace bulk_file;
+
 namespace {
 
-std::string uploadDirectory(const std::string& ftpPath) {
-    return bulk_file::folderBelow(ftpPath, "bulk_statistics/xlin");
-}
+std::string uploadDirectory(const std::string& ftpPath) { return folderBelow(ftpPath, "bulk_statistics/xlin"); }
 
 std::string archiveDirectory() {
     const std::string set = CPMSCommonFunctions::getKwtsConfigValueFromDB(nbi::kCore, "BASE_DIR_XLIN", "");
@@ -103,7 +103,7 @@ bool CXLINBulkFileScanner::isComplete(stXLINFileNameInfo& upload) const {
     std::error_code error;
     if (upload.lstFileName.empty()) {
         const std::string uploads = uploadDirectory(m_ftpPath);
-        upload.strDirPath = bulk_file::folderBelow(uploads, upload.strTime);
+        upload.strDirPath = folderBelow(uploads, upload.strTime);
         for (fs::directory_iterator entry(upload.strDirPath, error), end; !error && entry != end;
              entry.increment(error)) {
             const std::string name = entry->path().filename();
@@ -151,7 +151,7 @@ void CXLINOldDirDeleter::handle_timeout(const refl::CDateTime& now) {
         ftpPath = m_ftpPath;
     }
     if (const std::string uploads = uploadDirectory(ftpPath); !uploads.empty())
-        bulk_file::deleteOldEntries(uploads, setting("PMS_NB_XLIN_OLD_DIR_DELETION_DAYS"), bulk_file::dateOf, now);
+        deleteFiles(getFilesNeedBeDel(uploads, setting("PMS_NB_XLIN_OLD_DIR_DELETION_DAYS"), dateOf, now));
 }
 
 CXLINTarDeleter::CXLINTarDeleter()
@@ -161,10 +161,10 @@ CXLINTarDeleter::CXLINTarDeleter()
 void CXLINTarDeleter::handle_timeout(const refl::CDateTime& now) {
     const auto getTarNameDate = [](std::string_view name) {
         const std::size_t date = behindThird(name);
-        return date == std::string_view::npos ? bulk_file::kNoDate : bulk_file::dateOf(name.substr(date));
+        return date == std::string_view::npos ? kNoDate : dateOf(name.substr(date));
     };
-    bulk_file::deleteOldEntries(archiveDirectory(), setting("PMS_NB_XLIN_TAR_DELETION_DAYS_LIMIT"), getTarNameDate,
-                                now);
+    deleteFiles(
+        getFilesNeedBeDel(archiveDirectory(), setting("PMS_NB_XLIN_TAR_DELETION_DAYS_LIMIT"), getTarNameDate, now));
 }
 
 } // namespace dlm

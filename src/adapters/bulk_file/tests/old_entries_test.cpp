@@ -38,7 +38,7 @@ TEST(OldEntries, GoByTheirDate) {
 
     EXPECT_EQ(folderBelow(installation.root, "xlin/notes"), directory / "notes");
     fs::create_directory_symlink(outside, installation.root / "linked");
-    for (const char* folder : {"linked", "linked/below", "missing"})
+    for (const char* folder : {"linked", "linked/below", "missing", "xlin/.."})
         EXPECT_EQ(folderBelow(installation.root, folder), "") << folder;
     EXPECT_EQ(folderBelow("", "tmp"), "");
 }
