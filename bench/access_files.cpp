@@ -1,0 +1,72 @@
+// Northbound files of access devices: rows a second through the writer, and written by hand as the finished text.
+#include "adapters/bulk_file/testing/format_file.h"
+#include "adapters/dlm/northbound_files.h"
+#include "pm_common/testing/nbi_installation.h"
+
+#include <benchmark/benchmark.h>
+#include <deque>
+
+namespace {
+
+constexpr int kLines = 50'000, kPeriods = 4, kIndicators = 10;
+
+struct Hour : NbiInstallation {
+    Hour() {
+        std::string inserts;
+        std::vector<std::string> ids;
+        for (int i = 0; i < kIndicators; ++i) {
+            ids.push_back(std::to_string(8031310 + i));
+            names.push_back(keep("Counter " + ids.back()));
+            inserts +=
+                "INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, FORMULA, COLUMN_NAME) "
+                "VALUES (" +
+                ids.back() + ", 80313, '" + std::string(names.back()) + "', '1@', 'I" + ids.back() + "');";
+        }
+        run(inserts);
+        writeFormat(*this, "NB_DLM_DSL_Format.xml", ids);
+        for (int line = 0; line < kLines; ++line) {
+            bulk_file::StAllTaskReport report{names, {}};
+            const std::string_view id = keep("NE=12,FRAME=0,SLOT=1,LINE=" + std::to_string(line));
+            for (int period = 0; period < kPeriods; ++period) {
+                report.periods.push_back({{id, "LINE", {}}});
+                for (int i = 0; i < kIndicators; ++i)
+                    report.periods.back()->values.push_back(keep(std::to_string(line * 17.25 + period + i)));
+            }
+            data.objects[{line, 0}].push_back(std::move(report));
+        }
+    }
+    std::string_view keep(std::string text) { return texts.emplace_back(std::move(text)); }
+    const std::filesystem::path file =
+        share / "nbinterface/PMS_TEMP/DSL/05_03_2024_14_00/ZQK_T4100DWV_NE-12_DSL_05_03_2024_14_00.csv";
+
+    std::deque<std::string> texts;
+    std::vector<std::string_view> names;
+    bulk_file::StNBDLMData data{
+        .devId = 12, .type = EnNBFileType::Dsl, .start = {2024, 3, 5, 13}, .end = {2024, 3, 5, 14}, .granularity = 15};
+    dlm::CGroupBulkNBFileWriter writer{dlm::kNorthboundFiles, [](auto) {}};
+};
+
+void writer(benchmark::State& state) {
+    Hour hour;
+    for (auto _ : state)
+        if (!hour.writer.generateNBFile(hour.data)) state.SkipWithError("not written");
+    state.SetItemsProcessed(state.iterations() * kLines * kPeriods);
+}
+BENCHMARK(writer)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+void finishedText(benchmark::State& state) {
+    Hour hour;
+    if (!hour.writer.generateNBFile(hour.data)) state.SkipWithError("not written");
+    const std::string text = read(hour.file);
+    for (auto _ : state) {
+        NewFile file(hour.file);
+        if (!file.append(text) || !file.finish()) state.SkipWithError("not written");
+    }
+    state.SetItemsProcessed(state.iterations() * kLines * kPeriods);
+    state.counters["MB"] = double(text.size()) / 1e6;
+}
+BENCHMARK(finishedText)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+} // namespace
+
+BENCHMARK_MAIN();
