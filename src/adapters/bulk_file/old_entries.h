@@ -21,6 +21,10 @@ using DateOfName = std::function<int(std::string_view name)>;
 ZARVO_API std::vector<std::string> getFilesNeedBeDel(const std::string& directory, int days, const DateOfName&,
                                                      const refl::CDateTime& now);
 ZARVO_API void deleteFiles(const std::vector<std::string>& paths); // folders with what they hold
+inline void deleteOldEntries(const std::string& directory, int days, const DateOfName& dateOfName,
+                             const refl::CDateTime& now) {
+    deleteFiles(getFilesNeedBeDel(directory, days, dateOfName, now));
+}
 
 // A folder below one that the devices' account may change: "/home/pm", "bulk_statistics/xlin". Empty when there is
 // none, and when a link stands in its place, which could lead anywhere.
