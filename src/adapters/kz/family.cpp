@@ -3,6 +3,7 @@
 #include "adapter_registry/adapter_services.h"
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/kz/northbound_files.h"
+#include "adapters/kz/statistics_file.h"
 #include "bulk_engine/operations/CCollectTaskInfo.h"
 #include "collect_core/collections/loading.h"
 #include "data_store/query.h"
@@ -47,7 +48,7 @@ std::set<std::string> indicatorsOf(const stCollectionTask& task) { // as the dev
     for (const IndicatorPtr& indicator : task.vecIndicator) {
         if (!indicator->perfVarList || indicator->perfVarList->empty()) continue;
         const std::string& variable = indicator->perfVarList->front();
-        names.insert(variable.substr(0, variable.find('@')));
+        names.insert(getOidFromString(variable));
     }
     return names;
 }

@@ -1,5 +1,6 @@
 #include "adapters/kz/statistics_file.h"
 
+#include "data_store/config/indicator_groups.h"
 #include "pm_common/failure.h"
 #include "pm_common/whole_number.h"
 
@@ -7,6 +8,8 @@
 #include <cmath>
 
 namespace kz {
+
+using namespace bulk_file;
 
 CKZBulkDataFileParser::CKZBulkDataFileParser(const std::string& path, bulk_file::MemPoolPtr pool)
     : m_pool(std::move(pool)),
@@ -26,6 +29,19 @@ bool CKZBulkDataFileParser::getLine(std::size_t maxValues) {
     }
     forEachPiece(m_line, ",", [&](std::string_view value) { m_values.push_back(value); });
     return true;
+}
+
+std::multimap<int, StMeasuredGroup> loadIndiGroupAndIndi(const CollectTaskSet& tasks, const NormalTaskAdapter& adapter,
+                                                         const CDevInfoMgmt& onDevices) {
+    std::multimap<int, StMeasuredGroup> groups;
+    for (const CollectTaskPtr& task : tasks) {
+        const TaskPtr made = onDevices.find(adapter.keyOf(*task));
+        if (!made) continue;
+        StMeasuredGroup measured{{.ulGroupID = task->ulIndiGroupID}, task->vecIndicator};
+        getIndiGroupInfoByIndiGroupID(task->ulIndiGroupID, measured.group);
+        groups.emplace(made->iDevTaskIndex, std::move(measured));
+    }
+    return groups;
 }
 
 namespace {

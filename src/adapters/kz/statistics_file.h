@@ -1,7 +1,7 @@
 #pragma once
 
 #include "adapters/bulk_file/CBulkMemPool.h"
-#include "common/result_codes.h"
+#include "adapters/bulk_file/task_adapter.h"
 
 #include <fstream>
 #include <span>
@@ -24,6 +24,21 @@ private:
     std::pmr::string m_line;
     std::pmr::vector<std::string_view> m_values;
 };
+
+struct StMeasuredGroup {
+    StIndicatorGroupInfo group;
+    IndicatorList indicators;
+};
+// What the files of these tasks tell of, by the rows on the device. Tasks that it doesn't have are left out.
+std::multimap<int, StMeasuredGroup> loadIndiGroupAndIndi(const CollectTaskSet&, const bulk_file::NormalTaskAdapter&,
+                                                         const bulk_file::CDevInfoMgmt&);
+
+// An indicator's operand: "5.1@a formula".
+inline std::string getOidFromString(const std::string& operand) { return operand.substr(0, operand.find('@')); }
+inline std::string getFormulaFromString(const std::string& operand) {
+    const std::size_t at = operand.find('@');
+    return at == std::string::npos ? "" : operand.substr(at + 1);
+}
 
 // A counter's value, as its type says: none, unsigned, signed or decimal.
 using StCounterValue = std::variant<std::monostate, std::uint64_t, std::int64_t, double>;

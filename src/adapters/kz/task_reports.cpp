@@ -53,11 +53,10 @@ void combinSameTypeReport(const std::vector<ObjectReports>& reports, std::vector
     }
 }
 
-void CKZBulkUtilAdapter::writeNBFile(const StructResourceData& record) {
-    const MemPoolPtr pool = m_pools.getMemPool();
-    if (!pool) return;
-    const auto kept = [&](std::string_view text) { // as long as the pool
-        auto* const copy = static_cast<char*>(pool->allocate(text.size() + 1, 1));
+// The report's texts lie in the pool.
+static CKZBulkTaskReport convertResourceDataForKZTask(const StructResourceData& record, CBulkMemPool& pool) {
+    const auto kept = [&](std::string_view text) {
+        auto* const copy = static_cast<char*>(pool.allocate(text.size() + 1, 1));
         return std::string_view(copy, text.copy(copy, text.size()));
     };
     CKZBulkTaskReport report{.devId = record.uDevID,
@@ -70,11 +69,17 @@ void CKZBulkUtilAdapter::writeNBFile(const StructResourceData& record) {
         values.values.push_back(kept(value.strValue.value_or("`")));
     }
     report.values.periods.emplace_back(std::move(values));
+    return report;
+}
+
+void CKZBulkUtilAdapter::writeNBFile(const StructResourceData& record) {
+    const MemPoolPtr pool = m_pools.getMemPool();
+    if (!pool) return;
     StNBDLMData adsl{.devId = record.uDevID,
                      .type = EnNBFileType::Adsl,
                      .start = record.varMonitorTime - std::chrono::hours(1),
                      .end = record.varMonitorTime};
-    combinSameTypeReport({{std::move(report)}}, {std::move(adsl)}, pool,
+    combinSameTypeReport({{convertResourceDataForKZTask(record, *pool)}}, {std::move(adsl)}, pool,
                          [this](StNBDLMData file) { m_writer.addMsgToQueue(std::move(file)); });
 }
 

@@ -1,6 +1,5 @@
 #include "adapters/qv/family.h"
 
-#include "adapters/bulk_file/static_info.h"
 #include "pm_common/capabilities.h"
 
 namespace qv {
@@ -21,7 +20,7 @@ void fillRow(StTaskRow& row, const stCollectionTask& task, const StDeviceInfo&,
 }
 
 u32 capItems(const stCollectionTask& task, std::set<int>& items) {
-    static GroupFormats formats(kFormats);
+    static auto& formats = *new CLoadBulkStaticInfo(kFormats);
     return formats.fillCapItemList(task, items);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "adapters/bulk_file/static_info.h"
 #include "adapters/bulk_file/task_adapter.h"
 
 // The access devices of the operator QV.
@@ -9,6 +10,7 @@ extern const bulk_file::Family kFamily;
 
 int getBulkPollingPeriod(int minutes); // as the devices number them
 
+using CLoadBulkStaticInfo = bulk_file::GroupFormats;
 using CQVTaskMibTable = bulk_file::TaskMibTable;
 using CQVDBInterface = bulk_file::BulkTaskTable;
 using CQVDevInfoMgmt = bulk_file::CDevInfoMgmt;

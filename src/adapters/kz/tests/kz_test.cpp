@@ -4,6 +4,7 @@
 #include "adapters/bulk_file/testing/managed_device.h"
 #include "adapters/bulk_file/upload_request.h"
 #include "adapters/kz/data_collection.h"
+#include "adapters/kz/statistics_file.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "files/testing/file_server.h"
 #include "pm_common/capabilities.h"
@@ -86,6 +87,9 @@ TEST_F(Kz, GroupsShareARow) {
     ASSERT_EQ(adapter.handleAddMOsRequest({task(8, "6")}, errors), rc::Ok);
     EXPECT_EQ(onDevice(zxBulkFileIndicatorRowStatus, "1.6"), "4");
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK WHERE ADAPTER = 'kz'"), "1");
+    const auto groups = kz::loadIndiGroupAndIndi({task(7, "5.1@x"), task(8, "6"), task(9, "7")}, adapter, tasks);
+    EXPECT_EQ(groups.count(1), 2u) << "what its files hold";
+    EXPECT_EQ(groups.begin()->second.indicators.size(), 1u);
 
     EXPECT_EQ(adapter.handleDelMOsRequest({task(7, "5.1@x")}, errors), rc::Ok);
     EXPECT_EQ(onDevice(zxBulkFileTaskName, "1"), "D12_G15_I7") << "one group is left";
