@@ -40,38 +40,45 @@ public:
 
     void add(const RowUser& user, u32 devId, const std::string& task, const List& resources) {
         const std::lock_guard lock(m_lock);
-        auto& row = m_rows[{devId, task}];
-        for (const Resource& resource : resources) row[resource].insert(user);
+        Row& row = m_rows[{devId, task}];
+        for (const Resource& resource : resources)
+            if (row.resources[resource].insert(user).second) ++row.groups[user.ulIndiGroupID];
     }
     void remove(const RowUser& user, u32 devId, const std::string& task, const List& resources) {
         const std::lock_guard lock(m_lock);
-        const auto row = m_rows.find({devId, task});
-        if (row == m_rows.end()) return;
+        const auto found = m_rows.find({devId, task});
+        if (found == m_rows.end()) return;
+        Row& row = found->second;
         for (const Resource& resource : resources) {
-            const auto users = row->second.find(resource);
-            if (users != row->second.end() && users->second.erase(user) && users->second.empty())
-                row->second.erase(users);
+            const auto users = row.resources.find(resource);
+            if (users == row.resources.end() || !users->second.erase(user)) continue;
+            if (users->second.empty()) row.resources.erase(users);
+            if (--row.groups[user.ulIndiGroupID] == 0) row.groups.erase(user.ulIndiGroupID);
         }
-        if (row->second.empty()) m_rows.erase(row);
+        if (row.resources.empty()) m_rows.erase(found);
     }
 
     std::set<u32> groups(u32 devId, const std::string& task) const { // none: the row goes
         std::set<u32> found;
         const std::lock_guard lock(m_lock);
         if (const auto row = m_rows.find({devId, task}); row != m_rows.end())
-            for (const auto& [resource, users] : row->second)
-                for (const RowUser& user : users) found.insert(user.ulIndiGroupID);
+            for (const auto& [group, uses] : row->second.groups) found.insert(found.end(), group);
         return found;
     }
-
-    std::size_t count(u32 devId, const std::string& task) const { // of the resources in it
+    List resources(u32 devId, const std::string& task) const { // all that the row has
+        List found;
         const std::lock_guard lock(m_lock);
-        const auto row = m_rows.find({devId, task});
-        return row != m_rows.end() ? row->second.size() : 0;
+        if (const auto row = m_rows.find({devId, task}); row != m_rows.end())
+            for (const auto& [resource, users] : row->second.resources) found.push_back(resource);
+        return found;
     }
 
 private:
     using Users = std::set<RowUser>;
+    struct Row {
+        std::map<Resource, Users> resources;
+        std::map<u32, std::size_t> groups; // how often each is among the users
+    };
 
     std::mutex& deviceLock(u32 devId) {
         const std::lock_guard lock(m_lock);
@@ -85,13 +92,13 @@ private:
         List selected;
         std::ranges::copy_if(resources, std::back_inserter(selected), [&](const Resource& resource) {
             if (row == m_rows.end()) return isWanted(nullptr);
-            const auto users = row->second.find(resource);
-            return isWanted(users != row->second.end() ? &users->second : nullptr);
+            const auto users = row->second.resources.find(resource);
+            return isWanted(users != row->second.resources.end() ? &users->second : nullptr);
         });
         return selected;
     }
 
     mutable std::mutex m_lock;
-    std::map<std::pair<u32, std::string>, std::map<Resource, Users>> m_rows; // by device and task
+    std::map<std::pair<u32, std::string>, Row> m_rows; // by device and task
     std::map<u32, std::mutex> m_devices;
 };

@@ -18,7 +18,9 @@ TEST(RowUsers, KeepWhatAnotherNeeds) {
 
     EXPECT_EQ(users.usedOnlyBy(first, kDevice, task, {"a"}), List{});
     EXPECT_EQ(users.usedOnlyBy(second, kDevice, task, {"a", "b"}), List{"b"});
-    users.remove(first, kDevice, task, {"a"});
+    EXPECT_EQ(users.resources(kDevice, task), (List{"a", "b"}));
+    users.remove(first, kDevice, task, {"a", "b"});
+    EXPECT_EQ(users.groups(kDevice, task), std::set<u32>{8});
     EXPECT_EQ(users.usedOnlyBy(second, kDevice, task, {"a", "b"}), (List{"a", "b"}));
     users.remove(second, kDevice, task, {"a", "b"});
     EXPECT_TRUE(users.groups(kDevice, task).empty()) << "the row goes";

@@ -61,8 +61,6 @@ public:
     std::string uniqueNmsId();
 
 private:
-    using Resource = std::pair<int, std::string>; // main type and id
-
     bool isEnabled(u32 indiGrpId, int enableType) const { return m_enabledGroups.contains({indiGrpId, enableType}); }
     u32 loadDiffInstTypeIndiGrpID();
     u32 loadIPOAMSupportedIndiGrps();
@@ -74,7 +72,7 @@ private:
 
     std::shared_mutex m_lock; // of what changes
     std::unordered_map<u32, u32> m_resTypes;
-    std::unordered_map<Resource, std::string, boost::hash<Resource>> m_hostNames;
+    std::unordered_map<K8Resource, std::string, boost::hash<K8Resource>> m_hostNames;
 
     std::mutex m_nmsIdLock;
     std::string strUniqueNmsId;

@@ -58,16 +58,24 @@ Result CKSL8DevInfoMgmt::handleXftpParaOnDevice(const K8Device& device, const _S
     const u32 devId = device.record->ulDevId;
     const int vpnType = setting("PM_SERVER_VPN_TYPE");
     const std::string directory = "ftproot/" + bulk_statistics::uploadFolder("KSL", devId);
-    switch (operation) {
-    case EnXftpOperation::Add: return addUpload(table, devId, settings, directory, vpnType);
-    case EnXftpOperation::Update:
-        return table.updateFtpParameter(settings, directory, vpnType) == rc::Ok ? rc::Ok : rc::Failed;
-    case EnXftpOperation::Remove: break;
+    if (operation == EnXftpOperation::Remove) return removeUpload(table, devId);
+    if (operation == EnXftpOperation::Update) {
+        if (table.updateFtpParameter(settings, directory, vpnType) == rc::Ok) return rc::Ok;
+        forgetSetTime(devId); // the device has no such server yet
     }
+    return addUpload(table, devId, settings, directory, vpnType);
+}
+
+void CKSL8DevInfoMgmt::forgetSetTime(u32 devId) {
+    const std::lock_guard lock(m_xftpLock);
+    m_xftpSetTimes.erase(devId);
+}
+
+Result CKSL8DevInfoMgmt::removeUpload(CKSL8FtpMibTable& table, u32 devId) {
+    forgetSetTime(devId);
     std::string server;
     {
         const std::lock_guard lock(m_xftpLock);
-        m_xftpSetTimes.erase(devId);
         server = m_uploadServer;
     }
     if (const u32 code = table.DelUploadConfigOnDevice(server))

@@ -74,7 +74,8 @@ u32 CKSL8DevInfoMgmt::getAllTaskToResourceInfo() {
     u32 failed = rc::Ok;
     const u32 code = query(
         "CKSL8DevInfoMgmtDAO::getAllTaskToResourceInfo__WrapSql", {{"procId", kBulkCollectorProcess}},
-        [&](u32 devId, std::string taskIndex, u32 indiGrpId, u32 period, int type, u32 tmplId, std::string resId) {
+        [&](u32 devId, std::string taskIndex, u32 indiGrpId, u32 period, int type, u32 tmplId, int mainType,
+            std::string resId) {
             const auto collectionType = static_cast<EnCollectionType>(type);
             if (const Group group{devId, indiGrpId, period, type, tmplId}; group != last) {
                 last = group;
@@ -83,7 +84,8 @@ u32 CKSL8DevInfoMgmt::getAllTaskToResourceInfo() {
                 if (found != rc::Ok && found != rc::Failed) failed = found;
                 taskOfLast = found == rc::Ok ? getTaskIndex(key) : "";
             }
-            if (taskIndex == taskOfLast) m_users.add({indiGrpId, period, collectionType}, devId, taskIndex, {resId});
+            if (taskIndex == taskOfLast)
+                m_users.add({indiGrpId, period, collectionType}, devId, taskIndex, {{mainType, std::move(resId)}});
         },
         {.failed = {rc::QueryFailed, Say::Error, "fail in getAllTaskToResourceInfo__WrapSql."}});
     return code != rc::Ok ? code : failed;
@@ -109,7 +111,7 @@ std::string CKSL8DevInfoMgmt::getTaskIndex(const stK8DevInfoKey& key) const {
 
 void CKSL8DevInfoMgmt::UpdtTaskInfo(const stK8DevInfoKey& key, const std::string& taskIndex) {
     const std::lock_guard lock(m_lock);
-    m_tasks.emplace(key, taskIndex);
+    m_tasks.insert_or_assign(key, taskIndex);
 }
 
 void CKSL8DevInfoMgmt::remove(const stK8DevInfoKey& key) {

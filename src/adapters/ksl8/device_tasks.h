@@ -9,7 +9,7 @@ namespace ksl8 {
 
 class CKSL8FtpMibTable;
 
-using ResourceUsers = RowUsers<std::string>; // by resource id: MIB indexes may change
+using ResourceUsers = RowUsers<K8Resource>; // not by MIB index, which may change
 
 enum class EnXftpOperation : u32 { Add = 1, Update = 2, Remove = 3 };
 
@@ -45,6 +45,8 @@ private:
     u32 getAllTaskInfo();
     u32 getAllTaskToResourceInfo();
     bool isPMServerVpnTypeChanged(int vpnType); // since the last question; also at the first one
+    void forgetSetTime(u32 devId);
+    Result removeUpload(CKSL8FtpMibTable&, u32 devId);
     Result addUpload(CKSL8FtpMibTable&, u32 devId, const _StxFtpConfigInfo&, const std::string& directory, int vpnType);
 
     CKSL8DBInterface& m_database;

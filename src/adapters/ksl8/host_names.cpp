@@ -8,7 +8,7 @@
 namespace ksl8 {
 
 u32 CKSL8DBInterface::getAllHostNameMapping() {
-    std::unordered_map<Resource, std::string, boost::hash<Resource>> names;
+    decltype(m_hostNames) names;
     const u32 code = query("CKSL8DBInterfaceDAO::getAllHostNameMapping__WrapSql", {},
                            [&](int mainType, std::string resId, std::string name) {
                                names.insert_or_assign({mainType, std::move(resId)}, std::move(name));

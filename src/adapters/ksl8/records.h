@@ -16,6 +16,11 @@ struct stK8DevInfoKey {
     friend auto operator<=>(const stK8DevInfoKey& a, const stK8DevInfoKey& b) { return a.key() <=> b.key(); }
 };
 
+using K8Resource = std::pair<int, std::string>; // main type and id
+inline K8Resource resourceOf(const _stPMCollectionInfo& collection) {
+    return {collection.oPMRes.nMainType, collection.oPMRes.strResID};
+}
+
 // SNMP results of devices, as the adapter tells them apart.
 enum DeviceResult : int { kDone = 0, kRefused = 5, kStandsAlready = 12 };
 

@@ -42,6 +42,7 @@ private:
     void add(const K8Device&, const stCollectionTask&, FailedCollections&);
     int createTask(const K8Device&, StSetup&);
     void writeResources(const K8Device&, StSetup&, FailedCollections&);
+    void restoreResources(const K8Device&, const StSetup&); // those that the registry knows
     u32 keep(const K8Device&, const StSetup&);
     void takeBack(const K8Device&, const StSetup&);
     void setUpload(const K8Device&, const stCollectionTask&);

@@ -147,20 +147,32 @@ void CKSL8RouterDeviceNormalTaskAdapter::writeResources(const K8Device& device, 
     };
     CollectionList missing;
     std::ranges::copy_if(all, std::back_inserter(missing), [&](const CollectionPtr& collection) {
-        return !users.missing(devId, setup.taskIndex, {collection->oPMRes.strResID}).empty();
+        return !users.missing(devId, setup.taskIndex, {resourceOf(*collection)}).empty();
     });
     if (isAll && !users.groups(devId, setup.taskIndex).empty()) missing.clear();
     if (!missing.empty()) write(missing);
-    if (!setup.isNew && !missing.empty() && setup.written.empty()) {
-        LogProcess::Info("RECREATE TASK ON DEVICE."); // which may have lost it
-        if (createTask(device, setup) == kDone) {
-            refused.clear();
-            write(all);
-        }
+    if (!setup.isNew && !missing.empty() && setup.written.empty() && createTask(device, setup) == kDone) {
+        LogProcess::Info("RECREATE TASK ON DEVICE."); // which had lost it, with all its resources
+        restoreResources(device, setup);
+        refused.clear();
+        write(missing);
     }
     std::ranges::copy_if(all, std::back_inserter(setup.collections),
                          [&](const CollectionPtr& collection) { return !refused.contains(collection); });
     failed.merge(refused);
+}
+
+void CKSL8RouterDeviceNormalTaskAdapter::restoreResources(const K8Device& device, const StSetup& setup) {
+    CollectionList known;
+    for (const auto& [mainType, resId] : m_tasks.users().resources(setup.key.ulDevID, setup.taskIndex)) {
+        _stPMCollectionInfo collection;
+        collection.oPMRes.nMainType = mainType;
+        collection.oPMRes.strResID = resId;
+        collection.oCollectionIndex.ulIndiGroupID = setup.task.ulIndiGroupID;
+        known.push_back(std::make_shared<const _stPMCollectionInfo>(std::move(collection)));
+    }
+    FailedCollections lost; // the log tells
+    SetResourceInfoOnDevice(device, setup.taskIndex, known, kCreateAndGo, lost);
 }
 
 u32 CKSL8RouterDeviceNormalTaskAdapter::keep(const K8Device& device, const StSetup& setup) {
@@ -177,7 +189,7 @@ u32 CKSL8RouterDeviceNormalTaskAdapter::keep(const K8Device& device, const StSet
     }
     m_tasks.UpdtTaskInfo(setup.key, setup.taskIndex);
     for (const CollectionPtr& collection : setup.collections)
-        users.add(userOf(*collection), task.ulDevID, setup.taskIndex, {collection->oPMRes.strResID});
+        users.add(userOf(*collection), task.ulDevID, setup.taskIndex, {resourceOf(*collection)});
     return rc::Ok;
 }
 

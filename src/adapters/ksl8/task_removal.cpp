@@ -36,13 +36,13 @@ Result CKSL8RouterDeviceNormalTaskAdapter::remove(const K8Device& device, const 
     ResourceUsers& users = m_tasks.users();
     CollectionList last; // whose resource nobody else needs
     std::ranges::copy_if(task.lstCollection, std::back_inserter(last), [&](const CollectionPtr& collection) {
-        return !users.usedOnlyBy(userOf(*collection), key.ulDevID, taskIndex, {collection->oPMRes.strResID}).empty();
+        return !users.usedOnlyBy(userOf(*collection), key.ulDevID, taskIndex, {resourceOf(*collection)}).empty();
     });
     FailedCollections kept;
     CollectionList gone = last;
     if (!measuresAll(task.ulIndiGroupID))
         gone = SetResourceInfoOnDevice(device, taskIndex, last, kDestroy, kept);
-    else if (users.count(key.ulDevID, taskIndex) == last.size())
+    else if (users.resources(key.ulDevID, taskIndex).size() == last.size())
         gone = setAllResourceOnDevice(device, taskIndex, last, kDestroy, kept);
     if (!kept.empty()) failure(rc::Failed, "deleteResourceInfoOnDevice Failed");
 
@@ -51,7 +51,7 @@ Result CKSL8RouterDeviceNormalTaskAdapter::remove(const K8Device& device, const 
     if (const u32 code = CKSL8DBInterface::deleteFromResourceTable(key.ulDevID, taskIndex, mibIndexes)) return code;
     for (const CollectionPtr& collection : task.lstCollection)
         if (!kept.contains(collection))
-            users.remove(userOf(*collection), key.ulDevID, taskIndex, {collection->oPMRes.strResID});
+            users.remove(userOf(*collection), key.ulDevID, taskIndex, {resourceOf(*collection)});
     return suspended || !users.groups(key.ulDevID, taskIndex).empty() ? Result() : removeTask(device, key, taskIndex);
 }
 

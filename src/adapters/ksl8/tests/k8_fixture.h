@@ -58,12 +58,13 @@ protected:
     }
     void store(const stCollectionTask& task) { // the engine does it when the adapter is done
         for (const CollectionPtr& collection : task.lstCollection)
-            installation.run(
-                "INSERT INTO PMS_COLLECTION (RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, NE_ID, "
-                "MIB_INDEX, "
-                "MONITOR_TMPL_ID, SCHEDULE_ID, MONITOR_STATUS, START_TIME, END_TIME, PROC_ID, PROC_HANDLE) VALUES ('" +
-                collection->oPMRes.strResID + "', " + std::to_string(task.ulIndiGroupID) + ", 15, 0, 12, '" +
-                collection->oPMRes.strMibIndex + "', 1, 0, 1, '2020-01-01 00:00:00', '2037-01-01 00:00:00', 3012, 0)");
+            installation.run(R"(
+                INSERT INTO PMS_COLLECTION (INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, NE_ID, MAIN_TYPE,
+                    MONITOR_TMPL_ID, SCHEDULE_ID, MONITOR_STATUS, START_TIME, END_TIME, PROC_ID, PROC_HANDLE, RES_ID,
+                    MIB_INDEX)
+                VALUES ()" + std::to_string(task.ulIndiGroupID) +
+                             ", 15, 0, 12, 6, 1, 0, 1, '2020-01-01 00:00:00', '2037-01-01 00:00:00', 3012, 0, '" +
+                             collection->oPMRes.strResID + "', '" + collection->oPMRes.strMibIndex + "')");
     }
 
     // ---- what the device has

@@ -125,7 +125,7 @@ TEST_F(K8, FindsWhatADeviceHasLost) {
     }
     const ManagedDevice anew(installation);
     ASSERT_EQ(adapter->ApplyConfigOnDevice({task(8, 3, 4)}, errors), rc::Ok);
-    EXPECT_EQ(measured(), (Names{"P3", "P4"}));
+    EXPECT_EQ(measured(), (Names{"P1", "P2", "P3", "P4"})) << "also what the other group needs";
     EXPECT_TRUE(errors.empty());
 }
 
