@@ -54,6 +54,11 @@ protected:
         std::ifstream log(installation.root / "log/bulk-collector.0.log");
         return std::string(std::istreambuf_iterator(log), {}).find(text) != std::string::npos;
     }
+    void storeCommunity() { // "public", for a device that started after the installation
+        const std::string community = storedCommunity();
+        installation.run("UPDATE INV_SNMP_PARA SET GET_COMMUNITY = '" + community + "', SET_COMMUNITY = '" + community +
+                         "'");
+    }
     std::string rows() { return installation.value("SELECT COUNT(*) FROM PMS_COLLECTION WHERE PROC_ID = 3012"); }
 
     TestInstallation installation{GetParam()};

@@ -21,9 +21,7 @@ protected:
                                   .c_str()),
                   0);
         device.emplace(installation, "--read nobody --write public --period 1 --ports " + port + ',' + port);
-        const std::string community = storedCommunity();
-        installation.run("UPDATE INV_SNMP_PARA SET GET_COMMUNITY = '" + community + "', SET_COMMUNITY = '" + community +
-                         "'");
+        storeCommunity();
         for (int port = 1; port <= 100; ++port) ports.push_back(collection(port));
     }
     int resourcesOnDevice() const {

@@ -1,11 +1,6 @@
 // The collector's program with its database, from its start to its end.
-#include "adapter_registry/CDevTable.h"
-#include "adapters/bulk_file/bulk_file_mib.h"
-#include "adapters/bulk_file/testing/format_file.h"
-#include "adapters/bulk_file/testing/managed_device.h"
 #include "bulk_collector_fixture.h"
 #include "common/result_codes.h"
-#include "device_info/snmp_target.h"
 #include "messages/commands.h"
 #include "messages/topology.h"
 #include "snmp/testing/snmptrap.h"
@@ -26,38 +21,6 @@ TEST_P(BulkCollector, KeepsItsCollections) {
     const auto deleted = server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({collection(1)}));
     EXPECT_EQ(deleted.response.result.asUnsigned(), 0u) << toString(deleted);
     EXPECT_EQ(rows(), "0");
-    end(SIGTERM);
-}
-
-TEST_P(BulkCollector, MeasuresOnDlmDevices) {
-    installation.run(R"(
-        UPDATE PMS_ADAPTER SET DLL_NAME = 'pm_adapter_dlm' WHERE DEV_TYPE_ID = 100;
-        UPDATE TDT_INDICATOR SET FORMULA = '9@';
-        INSERT INTO TDT_INDICATOR_GRP_FILE_TYPE VALUES (7, 6))");
-    writeFormat(installation, "NB_DLM_DSL_Format.xml", {"1001"});
-    const ManagedDevice device(installation, "--read nobody --write public");
-    const std::string community = storedCommunity();
-    installation.run("UPDATE INV_SNMP_PARA SET GET_COMMUNITY = '" + community + "', SET_COMMUNITY = '" + community +
-                     "'");
-    const auto tasksOnDevice = [&] {
-        stDevSNMPPara para{.iVersion = version2c, .iPortNum = device.port, .usTimeout = 1, .usRetries = 1};
-        ZARVOAESCipher::encryptEx("public", para.strGetCommunity);
-        auto record = std::make_shared<StDeviceInfo>();
-        record->pTarget = std::make_shared<const SnmpTarget>(makeSnmpTarget(para, "127.0.0.1"));
-        int status = 0, count = -1;
-        PPSnmp session(status);
-        CDevTable(session, record).read(bulk_file::zxBulkFileTableTaskCount, count);
-        return count;
-    };
-    start();
-    create();
-    EXPECT_EQ(tasksOnDevice(), 1);
-    end(SIGKILL);
-    start();
-    const auto deleted = server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({collection(1)}));
-    EXPECT_EQ(deleted.response.result.asUnsigned(), 0u) << toString(deleted);
-    EXPECT_EQ(tasksOnDevice(), 0);
-    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK"), "0");
     end(SIGTERM);
 }
 

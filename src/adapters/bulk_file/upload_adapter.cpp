@@ -2,12 +2,15 @@
 
 #include "adapters/bulk_file/settings.h"
 #include "adapters/bulk_file/static_info.h"
+#include "tracelog/tracelog.h"
 
 namespace bulk_file {
 
 UploadAdapter::UploadAdapter(const Family& family, CDevInfoMgmt& tasks, NormalTaskAdapter& adapter, Threads threads)
     : AdapterInterface(family, tasks, adapter),
       m_uploads(bulkFileSetting("MAX_FTP_SESSION")) {
+    LogProcess::Warn("DLM Data Collection Will be Delayed By - " +
+                     std::to_string(bulkFileSetting("PMS_NB_DLM_DATA_COLLECTION_DEALY_SECONDS")) + " Seconds");
     m_requests.activate(threads.requests);
     m_uploadedFiles.activate(threads.uploadedFiles);
 }

@@ -15,7 +15,7 @@ constexpr CProcID kAccessManager{30, 0};
 constexpr std::chrono::seconds kPatience{60};
 
 template <class Request, class Response>
-void tellManager(const bulk_file::stDevInfoKey& task, u32 command, const std::string& purpose) {
+void tellManager(const bulk_file::stDevInfoKey& task, u32 command, const char* failed) {
     Request request;
     request.lstNEID.push_back(task.ulDevID);
     request.period = task.ulGranularity;
@@ -29,7 +29,7 @@ void tellManager(const bulk_file::stDevInfoKey& task, u32 command, const std::st
     Response response;
     if (const u32 code =
             CDeviceAdapterProvidedUtil::sendMsgToNeMgr(request, response, command, kAccessManager, kPatience))
-        LogProcess::Error(code, "[ONT WIFI]Failed to send message to Access NeMgr for " + purpose);
+        LogProcess::Error(code, failed);
 }
 
 refl::CGnlClass parametersOf(const structResInfo& resource) {
@@ -49,12 +49,12 @@ bool isIndicatorGrpEnabled(u32 indicatorGrpId) {
 }
 
 void notifyONTWifiCreateInstance(const bulk_file::stDevInfoKey& task) {
-    tellManager<qPMSACCESS::QAsnStartDLMMeasureReq, qPMSACCESS::QAsnStartDLMMeasureRsp>(task, cmd::StartDLMMeasure,
-                                                                                        "Start Measure");
+    tellManager<qPMSACCESS::QAsnStartDLMMeasureReq, qPMSACCESS::QAsnStartDLMMeasureRsp>(
+        task, cmd::StartDLMMeasure, "[ONT WIFI]Failed to send message to Access NeMgr for Start Measure");
 }
 void notifyONTWifiDelInstance(const bulk_file::stDevInfoKey& task) {
-    tellManager<qPMSACCESS::QAsnDeleteDLMMeasureReq, qPMSACCESS::QAsnDeleteDLMMeasureRsp>(task, cmd::DeleteDLMMeasure,
-                                                                                          "Delete Measure");
+    tellManager<qPMSACCESS::QAsnDeleteDLMMeasureReq, qPMSACCESS::QAsnDeleteDLMMeasureRsp>(
+        task, cmd::DeleteDLMMeasure, "[ONT WIFI]Failed to send message to Access NeMgr for Delete Measure");
 }
 
 u32 getResourceInfo(u32 devId, u32 resTypeId, std::vector<std::string>& resIds) {

@@ -2,9 +2,15 @@
 
 #include "adapters/bulk_file/period_requests.h"
 
-namespace dlm::CDLMDataCollection {
+namespace dlm {
+
+using bulk_file::CAsyncRequestProcessor;
+using CAsyncRequestProcessorForSeg = CAsyncRequestProcessor; // one for six-hour files alone, which nobody makes yet
+
+namespace CDLMDataCollection {
 
 // A request for each device and kind of northbound file.
-void processReqToDiffQueue(const CollectTaskSet&, bulk_file::CAsyncRequestProcessor&);
+void processReqToDiffQueue(const CollectTaskSet&, CAsyncRequestProcessor&);
 
-} // namespace dlm::CDLMDataCollection
+} // namespace CDLMDataCollection
+} // namespace dlm

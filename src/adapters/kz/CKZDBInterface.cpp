@@ -37,7 +37,8 @@ std::vector<stKZColReqKey> CKZDBInterface::getPendingFileInfo() {
           [&](u32 row, u32 period, u32 group, u32 devId, refl::CDateTime time, std::string file) {
               (files.size() < kMostPending ? files : givenUp)
                   .push_back({row, period, group, devId, time, std::move(file)});
-          });
+          },
+          {.failed = {rc::QueryFailed, Say::Error, "Failed to getPendingFileInfo"}});
     deleteFileInfoFromDB(givenUp);
     return files;
 }

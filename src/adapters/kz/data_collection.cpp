@@ -10,7 +10,7 @@
 
 namespace kz::CKZDataCollection {
 
-void processReqToDiffQueue(const CollectTaskSet& tasks, bulk_file::CAsyncRequestProcessor& processor,
+void processReqToDiffQueue(const CollectTaskSet& tasks, CKZAsyncRequestProcessor& processor,
                            CKZDevInfoMgmt& deviceTasks) {
     if (tasks.empty()) return;
     std::map<u32, std::vector<CollectTaskPtr>> devices;

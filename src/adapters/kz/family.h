@@ -1,6 +1,6 @@
 #pragma once
 
-#include "adapters/bulk_file/task_adapter.h"
+#include "adapters/bulk_file/upload_adapter.h"
 #include "adapters/kz/CKZDBInterface.h"
 
 // The KZ access devices.
@@ -24,6 +24,10 @@ public:
 };
 
 using CKZTaskMibTable = bulk_file::TaskMibTable;
+using CKZFtpMibTable = bulk_file::FtpMibTable;
+using CKZAsyncRequestProcessor = bulk_file::CAsyncRequestProcessor;
+using CKZDeviceResponseProcessor = bulk_file::CDeviceResponseProcessor;
+using CKZBulkFileReqCount = bulk_file::CBulkFileReqCount;
 using CKZDevInfoMgmt = bulk_file::CDevInfoMgmt;
 
 class CKZDeviceNormalTaskAdapter : public bulk_file::NormalTaskAdapter {

@@ -121,6 +121,8 @@ TEST_F(Kz, ReportsRefusedIndicators) {
 
 // By FTP whatever the device could do, and only where something is measured.
 TEST_F(Kz, GivesTheFilesOfMissedHours) {
+    installation.run(
+        "INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'PMS_NB_DLM_BULK_DATA_MENDING_SUPPORTED', '1')");
     const auto uploads = installation.root / "ftp/bulk_statistics";
     std::filesystem::create_directories(uploads);
     const FileServer ftp("ftp", installation.root / "ftpd", installation.root / "ftp");
@@ -160,6 +162,19 @@ TEST_F(Kz, GivesTheFilesOfMissedHours) {
     for (int i = 0; i < 100 && !arrived("D12_G15_I7_091100"); ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     EXPECT_TRUE(arrived("D12_G15_I7_091300") && arrived("D12_G15_I7_091200") && arrived("D12_G15_I7_091100"));
+
+    // Those that the PM server misses.
+    const refl::CDateTime anHourAgo = refl::CDateTime::Now() - std::chrono::hours(1);
+    installation.run("INSERT INTO PMS_FILE_MEND VALUES (12, 15, 7, 1, 'f', '" +
+                     anHourAgo.AsString("%Y-%m-%d %H:%M:%S", true) + "'), (13, 15, 7, 1, 'f', '2026-05-09 00:00:00')");
+    auto due = std::make_shared<stCollectionTask>(*task(7, "5"));
+    due->oXFtpConfig = server;
+    kz::CKZAsyncRequestProcessor processor;
+    kz::CKZDataCollection::processReqToDiffQueue({due}, processor, tasks);
+    const std::string missed = "D12_G15_I7_" + anHourAgo.AsString("%d%H00");
+    for (int i = 0; i < 100 && !arrived(missed.c_str()); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    EXPECT_TRUE(arrived(missed.c_str())) << missed;
 }
 
 TEST_F(Kz, KnowsWhichFilesTheServerMisses) {
