@@ -75,7 +75,7 @@ FormatPtr GroupFormats::load(const StFormatFile& file) const {
                                                          m_names == Names::IndicatorIds));
     if (!read) return {};
     auto format = std::make_shared<StFileFormat>(*read);
-    if (m_names == Names::OfIndicators) return format;
+    if (m_names == Names::AsReported) return format;
     Columns columns;
     for (StFieldInfo& column : format->columns)
         if (const auto id = wholeNumber<u32>(column.name)) columns.emplace(*id, &column);

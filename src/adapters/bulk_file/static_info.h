@@ -50,7 +50,7 @@ using FormatPtr = std::shared_ptr<const StFileFormat>;
 // What a family's northbound files look like, and what its devices measure for them.
 class ZARVO_API GroupFormats {
 public:
-    enum class Names { OfIndicators, IndicatorIds }; // what the format files have
+    enum class Names { IndicatorIds, AsReported }; // of the measured columns in the format files
     explicit GroupFormats(std::span<const StFormatFile> files, Names names = Names::IndicatorIds)
         : m_files(files),
           m_names(names) {}

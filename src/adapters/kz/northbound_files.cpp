@@ -39,7 +39,7 @@ const NBFileFamily kNorthboundFiles{.writer = "CKZGroupBulkNBFileWriter",
                                     .kinds = kKinds,
                                     .formats = []() -> GroupFormats& {
                                         static auto& formats =
-                                            *new GroupFormats(kFormats, GroupFormats::Names::OfIndicators);
+                                            *new GroupFormats(kFormats, GroupFormats::Names::AsReported);
                                         return formats;
                                     },
                                     .joinsReports = true};

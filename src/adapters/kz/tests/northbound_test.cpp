@@ -46,9 +46,8 @@ TEST_F(KzNorthboundFiles, AreEmptyForHoursThatAreOver) {
 
 TEST_F(KzNorthboundFiles, JoinWhatTasksReportOfAnObject) {
     StNBDLMData data{.devId = 12, .type = Dsl, .start = {2024, 3, 5, 9}, .end = {2024, 3, 5, 10}};
-    data.objects[{1, 0}] = {{{"Octets sent by the line"}, {{{"0/1", "LINE", {"7"}}}}},
-                            {{"Octets received by the line"}, {{{"0/1", "LINE", {"5"}}}}}};
-    data.objects[{2, 0}] = {{{"Octets sent by the line"}, {{{"0/2", "LINE", {"`"}}}}}};
+    data.objects[{1, 0}] = {{{"8031302"}, {{{"0/1", "LINE", {"7"}}}}}, {{"8031301"}, {{{"0/1", "LINE", {"5"}}}}}};
+    data.objects[{2, 0}] = {{{"8031302"}, {{{"0/2", "LINE", {"`"}}}}}};
     EXPECT_TRUE(files.writer.generateNBFile(data));
     EXPECT_THAT(read(northbound / "DSLAM/ZQK_T4100DWV_NE-12_DSL_05_03_2024_10_00.csv"),
                 EndsWith("OctetsSent\n0/1,LINE,090000,5,7\nEOF\n"));
