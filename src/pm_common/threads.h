@@ -140,8 +140,9 @@ private:
         const auto filled = [this] {
             return std::ranges::find_if(m_lists, [](const auto& list) { return !list.empty(); });
         };
-        m_filled.wait(lock, ZarvoExitToken(), [&] { return m_stopped || filled() != m_lists.end(); });
-        if (m_stopped || ZarvoIsExit()) return std::nullopt;
+        const bool isWoken =
+            m_filled.wait(lock, ZarvoExitToken(), [&] { return m_stopped || filled() != m_lists.end(); });
+        if (!isWoken || m_stopped || ZarvoIsExit()) return std::nullopt;
         const auto list = filled();
         std::optional<Request> request(std::move(list->front()));
         list->pop_front();

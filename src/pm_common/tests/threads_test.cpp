@@ -103,6 +103,21 @@ TEST(Threads, EveryWaitEndsWithTheProcess) {
     ZarvoAppMgr::Destroy(); // the next test runs in a process that goes on
 }
 
+// As tests do it, which then go on with another one.
+TEST(Threads, AProcessThatEndsAndIsForgottenAtOnceLeavesNoRequests) {
+    struct Idle : RequestWorkers<std::string> {
+        ~Idle() override { stop(); }
+        void processMsg(std::string&) override {}
+    };
+    for (int i = 0; i < 20; ++i) {
+        Idle idle;
+        idle.activate(10);
+        std::this_thread::sleep_for(1ms);
+        ZarvoSetExitFlag();
+        ZarvoAppMgr::Destroy();
+    }
+}
+
 TEST(Threads, SemaphoreSignalsWithoutUnits) {
     CReqSemaphore semaphore(1);
     EXPECT_TRUE(semaphore.acquireOne());
