@@ -116,7 +116,7 @@ Result CPWDevInfoMgmt::createTaskOnDevice(const stCollectionTask& task, bool isE
     return code;
 }
 
-Result CPWDevInfoMgmt::deleteTaskOnDevice(const stCollectionTask& task, bool isEVPN) {
+Result CPWDevInfoMgmt::deleteTaskOnDevice(const stCollectionTask& task, bool isEVPN, bool isInReach) {
     if (!isValid(task)) return rc::Failed;
     const stPWTaskNameKey key{task.ulDevID, isEVPN};
     const auto lock = m_users.lockDevice(task.ulDevID);
@@ -130,14 +130,14 @@ Result CPWDevInfoMgmt::deleteTaskOnDevice(const stCollectionTask& task, bool isE
         LogProcess::Info("There still have res for dev - " + devId + ", taskIndex - " + name);
         return rc::Ok;
     }
-    const u32 code = removeTask(key, name);
+    const u32 code = removeTask(key, name, isInReach);
     if (code != rc::Ok && UpdtResourceInfo(EnTaskOperType::Add, task, name) != rc::Ok) // the collections stay
         LogProcess::Warn("A task on the device has lost its resources: " + name);
     return code;
 }
 
-Result CPWDevInfoMgmt::removeTask(const stPWTaskNameKey& key, const std::string& name) {
-    if (!m_discoversAll) {
+Result CPWDevInfoMgmt::removeTask(const stPWTaskNameKey& key, const std::string& name, bool isInReach) {
+    if (isInReach && !m_discoversAll) {
         Reached at;
         if (const u32 code = reach(key.ulDevID, at)) return code;
         if (const u32 code = CPWDevTaskMgmt(at.session, at.device).deleteTaskInfoOnDevice(name, key.bIsEVPN))

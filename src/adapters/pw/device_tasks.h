@@ -19,8 +19,9 @@ public:
     u32 init(); // as the database has them
 
     Result createTaskOnDevice(const stCollectionTask&, bool isEVPN);
-    Result deleteTaskOnDevice(const stCollectionTask&, bool isEVPN); // with its last collection
-    std::string getDeviceTaskName(const stPWTaskNameKey&) const;     // empty: none
+    // With its last collection. Out of reach: it is forgotten, and taken over when it is needed again.
+    Result deleteTaskOnDevice(const stCollectionTask&, bool isEVPN, bool isInReach = true);
+    std::string getDeviceTaskName(const stPWTaskNameKey&) const; // empty: none
 
     // Has the request's device upload its newest files, into a folder that is there afterwards. The request gets the
     // name of the first one.
@@ -42,7 +43,7 @@ private:
     void UpdtDevTaskName(EnTaskOperType, const stPWTaskNameKey&, const std::string& name);
     Result UpdtDevTaskInfo(EnTaskOperType, const stPWDevCollectKey&, bool isEVPN);             // in the table, too
     Result UpdtResourceInfo(EnTaskOperType, const stCollectionTask&, const std::string& task); // likewise
-    Result removeTask(const stPWTaskNameKey&, const std::string& name);
+    Result removeTask(const stPWTaskNameKey&, const std::string& name, bool isInReach = true);
     Result setXFtpInfoToDevice(const stCollectionTask&, CPWFtpMibTable&);
     Result modifyXFtpInfoOnDevice(const stCollectionTask&, CPWFtpMibTable&);
     u32 newestFiles(const stFileInfo&, CPWDevTaskMgmt&, std::vector<bulk_statistics::StFile>&) const;

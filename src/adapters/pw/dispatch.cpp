@@ -95,7 +95,12 @@ bool CPWDataCollectionAdapter::bNeed2handleAutoDiscovery() {
 u32 CPWDataCollectionAdapter::getPerfData(const CollectTaskSet& tasks, CDataReportListener&) {
     if (tasks.empty()) return rc::Ok;
     const bool isOfDevices = (*tasks.begin())->ulIndiGroupID == 0; // else of collections
-    if (!isOfDevices && !waitForFiles()) return rc::Ok;
+    if (!isOfDevices) {
+        if (!waitForFiles()) return rc::Ok;
+        std::set<u32> devIds;
+        for (const CollectTaskPtr& task : tasks) devIds.insert(task->ulDevID);
+        CPMSnmpDeviceMgmt::getInstance()->fetchPMModeStatusForNE(devIds); // a new process doesn't know them
+    }
     const bool discovers = isOfDevices && bNeed2handleAutoDiscovery();
     CollectTaskSet known = tasks, unknown;
     if (isOfDevices) CPWOAMTaskMgr::separateUnknownCollectTasks(known, unknown);

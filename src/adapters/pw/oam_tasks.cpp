@@ -158,6 +158,20 @@ bool GetCollectionTask(const stCollectionTask& task) {
     return stored && stored->byResource.contains(task.lstCollection.front()->oPMRes.strResID);
 }
 
+std::vector<stCollectionTask> getCollectTasks(u32 devId) {
+    std::vector<stCollectionTask> tasks;
+    const std::lock_guard lock(g_lstMPLSCollectTask().lock);
+    const auto device = g_lstMPLSCollectTask().devices.find(devId);
+    if (device == g_lstMPLSCollectTask().devices.end()) return tasks;
+    for (const StoredTask& stored : device->second) {
+        stCollectionTask task = *stored.task;
+        for (const auto& [resId, known] : stored.byResource)
+            if (known.isOn) task.lstCollection.push_back(known.collection);
+        if (!task.lstCollection.empty()) tasks.push_back(std::move(task));
+    }
+    return tasks;
+}
+
 void separateUnknownCollectTasks(CollectTaskSet& tasks, CollectTaskSet& unknown) {
     const std::lock_guard lock(g_lstMPLSCollectTask().lock);
     for (auto next = tasks.begin(); next != tasks.end();) {

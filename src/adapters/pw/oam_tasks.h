@@ -12,6 +12,8 @@ void addCollectionTask(const stCollectionTask&); // on; collections for the remo
 void deleteCollectionTask(const stCollectionTask&);
 bool GetCollectionTask(const stCollectionTask&); // whether its first collection is there, on or off
 
+std::vector<stCollectionTask> getCollectTasks(u32 devId); // with the collections that are on
+
 // Takes tasks of unknown devices out of the set.
 void separateUnknownCollectTasks(CollectTaskSet&, CollectTaskSet& unknown);
 

@@ -52,6 +52,10 @@ u32 CPWDeviceNormalTaskAdapter::enablePMMode(u32 devId) {
     if (code != rc::Ok) return failure(code, "Enable PM mode failed. Devid is:" + std::to_string(devId));
     m_modes[devId] = kPMMode;
     LogProcess::Warn("The device " + std::to_string(devId) + " was enable PM mode success");
+    // Until now the files of its other collections were fetched.
+    for (const stCollectionTask& task : CPWOAMTaskMgr::getCollectTasks(devId))
+        if (m_tasks.createTaskOnDevice(task, isEVPN(task.ulIndiGroupID)) != rc::Ok)
+            LogProcess::Warn("Indicator group " + std::to_string(task.ulIndiGroupID) + " has no task on the device");
     return rc::Ok;
 }
 
@@ -81,8 +85,8 @@ u32 CPWDeviceNormalTaskAdapter::handleDeleteMOsRequest(CollectTaskSet& tasks, Co
     for (auto next = tasks.begin(); next != tasks.end();) {
         const auto entry = next++;
         const stCollectionTask& task = **entry;
-        if (pmModeOf(task.ulDevID, result) == kNPMMode) continue;
-        result = m_tasks.deleteTaskOnDevice(task, isEVPN(task.ulIndiGroupID));
+        const bool isInReach = pmModeOf(task.ulDevID, result) != kNPMMode;
+        result = m_tasks.deleteTaskOnDevice(task, isEVPN(task.ulIndiGroupID), isInReach);
         if (result == rc::Ok) continue;
         ConvertErrorCollecionToIndex(task.lstCollection, result, errors);
         tasks.erase(entry);

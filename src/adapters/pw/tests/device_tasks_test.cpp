@@ -139,14 +139,24 @@ TEST_F(Pw, SwitchesThePMModeOnForEvpn) {
     const ManagedDevice device(installation);
     CPWDataCollectionAdapter adapter(*tasks);
     const auto mode = [&] { return installation.value("SELECT PM_MODE FROM INV_DEVICE"); };
+    const CollectTaskPtr losses = task(7, {"a"}), evpn = task(9, {"a", "b"});
     setPMMode(2);
-    EXPECT_EQ(adapter.ApplyConfigOnDevice({task(7, {"a"})}, errors), rc::Ok);
+    EXPECT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), rc::Ok);
     EXPECT_EQ(onDevice() + mode(), "2") << "its files are fetched";
-    EXPECT_EQ(adapter.ApplyConfigOnDevice({task(9, {"a"}), task(9, {"b"})}, errors), rc::Ok);
-    EXPECT_EQ(onDevice() + ' ' + mode(), kEVPN + " 1");
-    setPMMode(2);
-    EXPECT_EQ(adapter.ApplyConfigOnDevice({task(9, {"a"})}, errors), 2u) << "somebody has switched it off again";
-    EXPECT_EQ(errors.rbegin()->ulErrCode, rc::EvpnNotInNewMode);
+    EXPECT_EQ(adapter.ApplyConfigOnDevice({evpn}, errors), rc::Ok);
+    EXPECT_EQ(onDevice() + ' ' + mode(), kOrdinary + ", " + kEVPN + " 1") << "from now on it uploads them";
+
+    setPMMode(2); // by somebody else
+    EXPECT_EQ(adapter.ApplyConfigOnDevice({evpn}, errors), 2u);
+    EXPECT_EQ(std::next(errors.begin())->ulErrCode, rc::EvpnNotInNewMode) << "as the first collection tells";
+    errors.clear();
+    EXPECT_EQ(adapter.DeleteConfigOnDevice({losses, evpn}, errors), rc::Ok);
+    EXPECT_EQ(onDevice() + ' ' + inTables(), kOrdinary + ", " + kEVPN + " 0 0") << "it isn't touched";
+    setPMMode(1);
+    EXPECT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), rc::Ok);
+    EXPECT_EQ(onDevice() + ' ' + inTables(), kOrdinary + ", " + kEVPN + " 1 1") << "it takes its old task over";
+    EXPECT_EQ(adapter.DeleteConfigOnDevice({losses}, errors), rc::Ok);
+    EXPECT_EQ(onDevice(), kEVPN);
 }
 
 TEST_F(Pw, HasDevicesUploadTheirNewestFile) {

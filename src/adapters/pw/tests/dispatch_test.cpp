@@ -2,7 +2,6 @@
 #include "pw_fixture.h"
 
 #include "adapters/pw/adapter.h"
-#include "device_info/polling/device_mgmt.h"
 #include "files/testing/file_server.h"
 #include "pm_common/settings.h"
 #include "testing/moved_clock.h"
@@ -105,7 +104,6 @@ TEST_F(Pw, HasDevicesInPMModeUpload) {
     CPWDevInfoMgmt& known = CPWDevInfoMgmt::getInstance();
     ASSERT_EQ(known.init(), rc::Ok);
     CPWDataCollectionAdapter adapter(known);
-    CPMSnmpDeviceMgmt::getInstance()->fetchPMModeStatusForNE({12});
     auto losses = std::make_shared<stCollectionTask>(*task(7, {"a"}));
     losses->oXFtpConfig = cycles.ofDevice()->oXFtpConfig;
     losses->oXFtpConfig.strBaseDir = installation.root / "home";
