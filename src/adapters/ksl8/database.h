@@ -65,6 +65,7 @@ private:
     u32 loadDiffInstTypeIndiGrpID();
     u32 loadIPOAMSupportedIndiGrps();
     static u32 getUniqueNMSIDFromDB(std::string& id);
+    static Result insertUniqueNmsIdInDB(u32& id);
 
     IndicatorCfgMap m_byNumber, m_byIndicator;
     std::map<u32, u32> m_ownTypes; // real types of groups that count as types of their own

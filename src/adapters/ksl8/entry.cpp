@@ -28,8 +28,10 @@ void* getAdapterInterface_KSL8(ADAPTER_INTER_FACE_TYPE kind, void*) {
 }
 
 u32 start() {
-    const u32 code = tasks().init();
-    return code == rc::Ok ? code : failure(code, "Failed to initialize the K8 Adapter DLL");
+    LogProcess::Info("Initializing K8 Adapter DLL....................");
+    if (const u32 code = tasks().init()) return failure(code, "Failed to initialize the K8 Adapter DLL");
+    LogProcess::Info("K8Adapter initializing success..");
+    return rc::Ok;
 }
 
 } // namespace

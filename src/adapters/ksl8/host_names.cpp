@@ -81,19 +81,21 @@ u32 CKSL8DBInterface::getUniqueNMSIDFromDB(std::string& text) {
     if (const u32 code =
             query("CKSL8DBInterfaceDAO::getUniqueNMSIDFromDB__WrapSql", {}, [&](u32 found) { id = found; }))
         return code;
-    if (id == 0) { // "10.1.2.3": 123
-        const std::string address = ZARVOCommonUtils::hostipaddr();
-        std::string digits = address.substr(std::min(address.find('.'), address.size()));
-        bulk_statistics::removeDots(digits);
-        id = wholeNumber<u32>(digits).value_or(0);
-        if (id == 0) return failure(rc::StatementFailed, "Failed to get insert NMS ID: no address but " + address);
-        dao::CSqlSession session;
-        const auto status = session.Insert("CKSL8DBInterfaceDAO::insertUniqueNmsIdInDB__WrapSql", {{"id", id}});
-        if (status.GetErrCode() != 0)
-            LogProcess::Error(rc::QueryFailed, "Failed to get insert NMS ID: " + status.GetErrText());
-    }
+    if (id == 0 && insertUniqueNmsIdInDB(id) != rc::Ok) LogProcess::Warn("Failed to get insert NMS ID");
+    if (id == 0) return rc::StatementFailed;
     text = std::to_string(id);
     return rc::Ok;
+}
+
+// The server's address without its first number and its dots: 123 for "10.1.2.3".
+Result CKSL8DBInterface::insertUniqueNmsIdInDB(u32& id) {
+    const std::string address = ZARVOCommonUtils::hostipaddr();
+    std::string digits = address.substr(std::min(address.find('.'), address.size()));
+    bulk_statistics::removeDots(digits);
+    id = wholeNumber<u32>(digits).value_or(0);
+    if (id == 0) return failure(rc::StatementFailed, "No unique NMS id comes from the address " + address);
+    dao::CSqlSession session;
+    return codeOf(session.Insert("CKSL8DBInterfaceDAO::insertUniqueNmsIdInDB__WrapSql", {{"id", id}}));
 }
 
 } // namespace ksl8

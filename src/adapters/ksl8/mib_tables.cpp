@@ -73,4 +73,10 @@ int CKSL8ResourceMibTable::writeKsl8ResInfo(const std::string& task, u32 objectT
     return result;
 }
 
+int CKSL8ResourceMibTable::configAllResources(const std::string& task, u32 objectType, int rowStatus) {
+    const std::string all = "*";
+    int refused = -1;
+    return writeKsl8ResInfo(task, objectType, {&all, 1}, rowStatus, refused);
+}
+
 } // namespace ksl8

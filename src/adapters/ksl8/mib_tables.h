@@ -32,6 +32,7 @@ public:
     // said; `refused` is the position of the row that it named, from 0, or -1.
     int writeKsl8ResInfo(const std::string& task, u32 objectType, std::span<const std::string> names, int rowStatus,
                          int& refused);
+    int configAllResources(const std::string& task, u32 objectType, int rowStatus); // one row for all there are
 };
 
 } // namespace ksl8

@@ -110,11 +110,10 @@ CollectionList CKSL8RouterDeviceNormalTaskAdapter::setAllResourceOnDevice(const 
     if (collections.empty()) return {};
     const u32 objectType = CKSL8RouterAdapterCommonFunctions::getObjectTypeID(
         *device.record, collections.front()->oCollectionIndex.ulIndiGroupID);
-    const std::string all = "*";
-    int refused = -1;
-    const int result = objectType == 0 ? int{kRefused}
-                                       : CKSL8ResourceMibTable(device.session, device.record)
-                                             .writeKsl8ResInfo(taskIndex, objectType, {&all, 1}, rowStatus, refused);
+    const int result =
+        objectType == 0
+            ? int{kRefused}
+            : CKSL8ResourceMibTable(device.session, device.record).configAllResources(taskIndex, objectType, rowStatus);
     if (bulk_statistics::isAsWanted(result, rowStatus)) return collections;
     addFailed(failed, collections, result);
     return {};

@@ -43,8 +43,8 @@ private:
     int createTask(const K8Device&, StSetup&);
     void writeResources(const K8Device&, StSetup&, FailedCollections&);
     void restoreResources(const K8Device&, const StSetup&); // those that the registry knows
-    u32 keep(const K8Device&, const StSetup&);
-    void takeBack(const K8Device&, const StSetup&);
+    Result handleUpdtTaskInfo(const StSetup&);              // in the tables and in memory
+    void RemoveErrorTaskInfo(const K8Device&, const StSetup&);
     void setUpload(const K8Device&, const stCollectionTask&);
 
     Result remove(const K8Device&, const stCollectionTask&, bool suspended);

@@ -32,9 +32,11 @@ bool hasNoTask(const stCollectionTask& task, const stK8DevInfoKey& key) {
 } // namespace
 
 void FillErrorCollecionToIndex(const FailedCollections& failed, CollectionErrorSet& errors) {
-    for (const auto& [collection, result] : failed)
-        errors.insert(
-            {collection->oCollectionIndex, result == kRefused ? rc::DeviceRefused : rc::DeviceRefusedResource});
+    for (const auto& [collection, result] : failed) {
+        const u32 code = result == kRefused ? rc::DeviceRefused : rc::DeviceRefusedResource;
+        LogProcess::Error(code, "Failed to set on device :: RES_ID: " + collection->oPMRes.strResID);
+        errors.insert({collection->oCollectionIndex, code});
+    }
 }
 
 void ConvertErrorCollecionToIndex(const FailedCollections& failed, CollectionErrorSet& errors, u32 whyNoDevice) {
@@ -110,9 +112,11 @@ void CKSL8RouterDeviceNormalTaskAdapter::add(const K8Device& device, const stCol
         setup.isNew = true;
     }
     writeResources(device, setup, failed);
-    if (setup.collections.empty()) return takeBack(device, setup);
-    if (keep(device, setup) != rc::Ok) {
-        takeBack(device, setup);
+    if (setup.collections.empty()) return RemoveErrorTaskInfo(device, setup);
+    const bool isNewGroup = !m_tasks.users().groups(task.ulDevID, setup.taskIndex).contains(task.ulIndiGroupID);
+    if ((isNewGroup && setThresholdForTCAInstance(device, setup.taskIndex, task, EnThresholdChange::Add) != rc::Ok) ||
+        handleUpdtTaskInfo(setup) != rc::Ok) {
+        RemoveErrorTaskInfo(device, setup);
         return addFailed(failed, setup.collections);
     }
     setUpload(device, task);
@@ -175,12 +179,8 @@ void CKSL8RouterDeviceNormalTaskAdapter::restoreResources(const K8Device& device
     SetResourceInfoOnDevice(device, setup.taskIndex, known, kCreateAndGo, lost);
 }
 
-u32 CKSL8RouterDeviceNormalTaskAdapter::keep(const K8Device& device, const StSetup& setup) {
+Result CKSL8RouterDeviceNormalTaskAdapter::handleUpdtTaskInfo(const StSetup& setup) {
     const stCollectionTask& task = setup.task;
-    ResourceUsers& users = m_tasks.users();
-    if (!users.groups(task.ulDevID, setup.taskIndex).contains(task.ulIndiGroupID))
-        if (const u32 code = setThresholdForTCAInstance(device, setup.taskIndex, task, EnThresholdChange::Add))
-            return code;
     if (setting("IS_MIMIC_PERSISTENT") != 1) {
         std::vector<std::string> mibIndexes;
         for (const CollectionPtr& collection : setup.written) mibIndexes.push_back(collection->oPMRes.strMibIndex);
@@ -189,11 +189,11 @@ u32 CKSL8RouterDeviceNormalTaskAdapter::keep(const K8Device& device, const StSet
     }
     m_tasks.UpdtTaskInfo(setup.key, setup.taskIndex);
     for (const CollectionPtr& collection : setup.collections)
-        users.add(userOf(*collection), task.ulDevID, setup.taskIndex, {resourceOf(*collection)});
+        m_tasks.users().add(userOf(*collection), task.ulDevID, setup.taskIndex, {resourceOf(*collection)});
     return rc::Ok;
 }
 
-void CKSL8RouterDeviceNormalTaskAdapter::takeBack(const K8Device& device, const StSetup& setup) {
+void CKSL8RouterDeviceNormalTaskAdapter::RemoveErrorTaskInfo(const K8Device& device, const StSetup& setup) {
     FailedCollections left; // what else the device has of ours is found and taken over by the next attempt
     if (setup.isNew) {
         LogProcess::Warn("Need to remove error task in device.");

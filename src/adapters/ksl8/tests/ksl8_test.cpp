@@ -182,3 +182,65 @@ TEST_F(K8, TakesRequestsForOneTaskAtOnce) {
         EXPECT_EQ(taskNames() + stored(), "0 0");
     }
 }
+
+// Some groups measure all resources of a device, by one row that stands for them.
+TEST_F(K8, MeasuresAllResources) {
+    installation.run("INSERT INTO TDT_DEVICE_ENABLE_GROUP VALUES (100, '-1', 8, 0)");
+    restart();
+    const ManagedDevice device(installation);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(8, 1, 2)}, errors), rc::Ok);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(8, 3, 4)}, errors), rc::Ok);
+    EXPECT_EQ(measured(), Names{"*"});
+    EXPECT_EQ(adapter->updateCollectionStatus(false, {task(8, 1, 1)}, errors), rc::Ok);
+    EXPECT_EQ(measured(), Names{"*"});
+    EXPECT_EQ(adapter->updateCollectionStatus(false, {task(8, 2, 4)}, errors), rc::Ok);
+    EXPECT_EQ(measured(), Names{});
+    EXPECT_EQ(adapter->updateCollectionStatus(true, {task(8, 2, 4)}, errors), rc::Ok);
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({task(8, 1, 4)}, errors), rc::Ok);
+    EXPECT_EQ(taskNames() + stored(), "0 0");
+}
+
+TEST_F(K8, KnowsWhatDevicesCallResources) {
+    // a TWAMP session, an end point that its collection names, one that the database names, and one with a long name
+    installation.run(R"(
+        INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME) VALUES
+            (9, 7500, 'TWAMP'), (10, 7200, 'TP-OAM');
+        INSERT INTO TDT_BULK_DEV_ATTR (DEV_TYPE_ID, INDICATOR_GRP_ID, HOST_OBJ_TYPE_ID) VALUES (100, 9, 12), (100, 10, 12);
+        INSERT INTO TDT_DEVICE_ENABLE_GROUP VALUES (100, '-1', 10, 3);
+        INSERT INTO PMS_HOST_NAME VALUES ('NE=12,PORT=2', 12, 7200, -1, 'MEP 2');
+        UPDATE INV_OBJECT SET ATTRIBUTES = '{"name": ")" +
+                     std::string(130, 'x') + R"("}' WHERE RES_ID = 'NE=12,PORT=4')");
+    restart();
+    const ManagedDevice device(installation);
+    auto named = std::make_shared<_stPMCollectionInfo>(*collection(10, 1));
+    named->lstExtAttr.push_back({"sourceTestID", "MEP 1"});
+    auto endPoints = task(10, 2, 2);
+    endPoints->lstCollection.push_back(named);
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({task(9, 5, 5), endPoints}, errors), rc::Ok);
+    EXPECT_EQ(measured("n123_g15_i7500_t0"), Names{"TEST SESSION 5, PRIORITY 0"});
+    EXPECT_EQ(measured("n123_g15_i7200_t0"), (Names{"MEP 1", "MEP 2"}));
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 3, 5)}, errors), rc::Failed);
+    EXPECT_EQ(measured(), (Names{"P3", "P5"}));
+    ASSERT_EQ(errors.size(), 1u) << "no index is that long";
+    EXPECT_EQ(errors.begin()->oCollectionIndex.strResID, "NE=12,PORT=4");
+
+    std::string resId;
+    EXPECT_EQ(CKSL8DBInterface::getResIDFromHostObjNameDB(12, 6, "P3", resId), rc::Ok);
+    EXPECT_EQ(resId, "NE=12,PORT=3");
+    installation.run("UPDATE INV_OBJECT SET ATTRIBUTES = '{\"name\": \"GE3\"}' WHERE RES_ID = 'NE=12,PORT=3'");
+    adapter->ApplyConfigOnDevice({task(7, 3, 3)}, errors);
+    EXPECT_EQ(installation.value("SELECT HOST_NAME FROM PMS_HOST_NAME WHERE RES_ID = 'NE=12,PORT=3'"), "GE3");
+}
+
+// Where groups of one resource type measure different kinds of objects, each has a task of its own.
+TEST_F(K8, GroupsOfDifferentObjectsShareNoTask) {
+    installation.run(
+        "UPDATE TDT_BULK_DEV_ATTR SET HOST_OBJ_TYPE_ID = 13 WHERE DEV_TYPE_ID = 100 AND INDICATOR_GRP_ID = 8");
+    restart();
+    const ManagedDevice device(installation);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 2), task(8, 1, 2)}, errors), rc::Ok);
+    EXPECT_EQ(taskNames(), "n123_g15_i7_t0 n123_g15_i8_t0 ");
+    u32 type = 0;
+    EXPECT_EQ(database->getMutiInsTypeResTypeByIndiGrpID(8, type), rc::Ok);
+    EXPECT_EQ(type, 100u);
+}
