@@ -7,6 +7,7 @@
 #include "adapters/dlm/family.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCollectTaskInfo.h"
+#include "pm_common/testing/nbi_installation.h"
 
 #include <gtest/gtest.h>
 
@@ -82,7 +83,7 @@ protected:
         return pdu.get_vb(0).get_value(text) == 0 ? text : pdu.get_vb(0).get_printable_value();
     }
 
-    TestInstallation installation;
+    NbiInstallation installation;
     std::optional<dlm::CDLMDevInfoMgmt> tasks;
     std::optional<dlm::CDLMDeviceNormalTaskAdapter> adapter;
     CollectionErrorSet errors;

@@ -5,6 +5,7 @@
 #include "dlm_fixture.h"
 #include "files/ftp_accounts.h"
 #include "files/testing/file_server.h"
+#include "pm_common/settings.h"
 #include "snmp/testing/agent.h"
 
 #include <thread>
@@ -226,10 +227,10 @@ TEST_F(Dlm, IsAPlugIn) {
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
 
     installation.run("UPDATE PMS_BULK_DEV_TASK SET COLL_TIME = '" +
-                     (refl::CDateTime::Now() - std::chrono::hours(4)).AsString("%Y-%m-%d %H:%M:%S", true) +
-                     "'; INSERT INTO PMS_CONFIG VALUES "
-                     "('PM_COLLECT_CORE', 'PMS_NB_DLM_BULK_DATA_MENDING_SUPPORTED', '1'), "
-                     "('PM_COLLECT_CORE', 'PMS_NB_DLM_DATA_COLLECTION_DEALY_SECONDS', '0')");
+                     (refl::CDateTime::Now() - std::chrono::hours(4)).AsString("%Y-%m-%d %H:%M:%S", true) + "'");
+    for (const auto& [key, value] :
+         {std::pair{"PMS_NB_DLM_BULK_DATA_MENDING_SUPPORTED", "1"}, {"PMS_NB_DLM_DATA_COLLECTION_DEALY_SECONDS", "0"}})
+        CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", key, value, "PUBLIC");
     CDeviceAdaptorInterface* const plugIn = findAdapter({100});
     ASSERT_TRUE(plugIn);
     EXPECT_EQ(findAdapter({100, ADAPTER_INTER_FACE_TYPE::Data}), plugIn);
@@ -238,6 +239,7 @@ TEST_F(Dlm, IsAPlugIn) {
     };
     for (int i = 0; i < 100 && arrived() < 3; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(100));
     EXPECT_EQ(arrived(), 3);
+    EXPECT_EQ(tree(installation.share / "nbinterface/PMS_TEMP/DSL").size(), 3u) << "and northbound files without rows";
     EXPECT_EQ(plugIn->DeleteConfigOnDevice({sixHours}, errors), rc::Ok);
 
     const CollectTaskPtr octets = task(7, {collection(7, "1")});
