@@ -7,6 +7,8 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 using namespace bulk_file;
 using testing::ElementsAre;
 using enum EnNBFileType;
@@ -42,9 +44,12 @@ protected:
 
     const NbiInstallation installation;
     const std::filesystem::path northbound = installation.share / "nbinterface";
+    std::mutex lock;
     std::vector<stNBFileGenInfo> written;
-    dlm::CGroupBulkNBFileWriter writer{dlm::kNorthboundFiles,
-                                       [this](stNBFileGenInfo file) { written.push_back(std::move(file)); }};
+    dlm::CGroupBulkNBFileWriter writer{dlm::kNorthboundFiles, [this](stNBFileGenInfo file) {
+                                           const std::lock_guard guard(lock);
+                                           written.push_back(std::move(file));
+                                       }};
 };
 
 } // namespace
@@ -188,4 +193,24 @@ TEST_F(DlmNorthboundFiles, HaveTimers) {
     }
     EXPECT_EQ(dlm::segmentTimer({2024, 3, 5, 6}).first, 320 * 60);
     EXPECT_EQ(dlm::segmentTimer({2024, 3, 5, 6, 1}).first, 679 * 60);
+}
+
+TEST_F(DlmNorthboundFiles, AreWrittenSideBySide) {
+    write(northbound / "PMS_TEMP/DSL/old/a.csv");
+    writer.activate(4);
+    for (int i = 1; i <= 20; ++i) writer.addMsgToQueue(hour(Dsl, {2024, 3, 5, i}));
+    for (int i = 0; i < 500 && tree(northbound / "PMS_TEMP/DSL").size() < 21; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_EQ(tree(northbound / "PMS_TEMP/DSL").size(), 21u) << "none was tidied away with the old one";
+}
+
+TEST_F(DlmNorthboundFiles, AreWholeOrNotThere) {
+    write(northbound / "DSLAM/ZQK_T4100DWV_141223_1100.tar.gz");
+    EXPECT_TRUE(writer.generateNBFile(hour(Eth)));
+    const std::vector<std::string> before = tree(northbound);
+    {
+        const FullDisk full;
+        EXPECT_FALSE(writer.generateNBFile(hour(Eth)));
+    }
+    EXPECT_EQ(tree(northbound), before) << "archives stay: the disk has room";
 }
