@@ -7,42 +7,32 @@ namespace pw {
 
 namespace {
 
-constexpr std::size_t kLongestText = 65534, kLongestField = 8191, kLongestCount = 14;
+constexpr std::size_t kLongestText = 65534;
+constexpr std::string_view kDelimiters = ",;\r\n";
 
-bool isDelimiter(char c) { return c == ',' || c == ';' || c == '\r' || c == '\n'; }
+// The last field of a text. One delimiter may stand behind it.
+std::string_view lastField(std::string_view text) {
+    if (!text.empty() && kDelimiters.find(text.back()) != kDelimiters.npos) text.remove_suffix(1);
+    return text.substr(text.find_last_of(kDelimiters) + 1);
+}
 
 } // namespace
 
 void EOAM_Y1731_CO_FUNC_DecodeRLE(std::string_view encoded, std::string& decoded) {
     decoded.clear();
-    std::string_view field; // the latest
-    std::size_t fieldEnd = 0;
-    const auto endOf = [&](std::size_t at, char mark) {
-        while (at < encoded.size() && !isDelimiter(encoded[at]) && encoded[at] != mark) ++at;
-        return at;
-    };
-    const auto hasRoom = [&](std::size_t more) { return decoded.size() + more <= kLongestText; };
-    for (std::size_t at = 0; at < encoded.size() && hasRoom(1);) {
-        if (encoded[at] == '@') {
-            if (at > fieldEnd + 1) field = {}; // a delimiter may stand between
-            const std::size_t end = endOf(at + 1, ',');
-            long count = 0;
-            std::from_chars(&encoded[at] + 1, encoded.data() + std::min(end, at + 1 + kLongestCount), count);
-            const char delimiter = end < encoded.size() && encoded[end] == ';' ? ';' : ',';
-            for (; count > 1 && hasRoom(field.size() + 2); --count) (decoded += delimiter) += field;
-            at = end;
-            fieldEnd = end;
-            field = {};
-        } else if (isDelimiter(encoded[at])) {
-            decoded += encoded[at++];
-        } else {
-            fieldEnd = endOf(at, '@');
-            field = encoded.substr(at, fieldEnd - at);
-            if (field.size() > kLongestField || !hasRoom(field.size())) return;
-            decoded += field;
-            at = fieldEnd;
-        }
+    const auto room = [&] { return kLongestText - decoded.size(); };
+    for (std::size_t mark; (mark = encoded.find('@')) != encoded.npos;) {
+        const std::string_view before = encoded.substr(0, mark), field = lastField(before);
+        decoded += before.substr(0, room());
+        encoded.remove_prefix(mark + 1);
+        const std::size_t end = std::min(encoded.find_first_of(kDelimiters), encoded.size());
+        const char delimiter = end < encoded.size() && encoded[end] == ';' ? ';' : ',';
+        int count = 0;
+        std::from_chars(encoded.data(), encoded.data() + end, count);
+        for (; count > 1 && room() > field.size(); --count) (decoded += delimiter) += field;
+        encoded.remove_prefix(end);
     }
+    decoded += encoded.substr(0, room());
 }
 
 } // namespace pw

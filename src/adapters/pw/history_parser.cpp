@@ -45,9 +45,10 @@ std::string resourceText(std::string_view attributes) { // without the priority
 }
 
 std::string percentage(std::string_view share) {
+    double value = 0;
+    std::from_chars(share.data(), share.data() + share.size(), value);
     char text[350]; // the largest number has 309 digits
-    const double value = std::strtod(std::string(share).c_str(), nullptr) * 100.0;
-    return {text, std::to_chars(text, std::end(text), value, std::chars_format::fixed, 8).ptr};
+    return {text, std::to_chars(text, std::end(text), value * 100.0, std::chars_format::fixed, 8).ptr};
 }
 
 } // namespace
@@ -107,8 +108,11 @@ u32 CPWBulkDataParserY1731History::getResIndex(std::string_view attributes, std:
     std::vector<std::pair<u32, u32>> groups;
     if (const u32 code = CPWDBInterface::getInstance().getResTypeToIndicatorMapping(type, level, groups))
         return failure(code, "Failed to get ResourceType To Indicator Mapping For :( " + type + "|" + level);
-    for (const auto& [resTypeId, indiGrpId] : groups)
-        m_vctObjectData.push_back({resTypeId, indiGrpId, resource, attributes, values});
+    for (std::size_t i = 0; i < groups.size(); ++i) {
+        const auto [resTypeId, indiGrpId] = groups[i];
+        m_vctObjectData.push_back(
+            {resTypeId, indiGrpId, i + 1 < groups.size() ? resource : std::move(resource), attributes, values});
+    }
     return rc::Ok;
 }
 
@@ -136,25 +140,25 @@ u32 CPWBulkDataParserY1731History::findResource(std::string_view attributes, StR
 // ---- what is reported of them
 
 u32 CPWBulkDataParserY1731History::saveDataToDB() {
-    ReportList reports = makeReports();
+    CBulkPWStaticInfo& known = CBulkPWStaticInfo::getInstance();
+    u32 result = rc::Ok;
+    for (StY1731ObjectData& object : m_vctObjectData) {
+        if (!known.checkResource(m_devId, object.resource, object.ulResTypeID) && !registerResource(object)) continue;
+        ReportPtr report = makeReport(object);
+        if (const u32 code = report ? reportData(std::move(report)) : u32{rc::Ok}) result = code;
+    }
     if (!m_hasNewResource)
         LogProcess::Warn("[y1731]>>> No resource is added for the device...");
     else if (sendAutoInstaneNotificationToPMS(m_devId) != rc::Ok)
         LogProcess::Warn("[y1731]>>> Failed to Send auto instance notification to PMSDm.");
-    const int result = processPMData(&reports, &g_pBulkColMemPool);
-    CBulkPWStaticInfo::getInstance().deleteInvalidResource(m_devId);
-    return u32(result);
+    known.deleteInvalidResource(m_devId);
+    return result;
 }
 
-ReportList CPWBulkDataParserY1731History::makeReports() {
-    CBulkPWStaticInfo& known = CBulkPWStaticInfo::getInstance();
-    ReportList reports;
-    reports.reserve(m_vctObjectData.size());
-    for (StY1731ObjectData& object : m_vctObjectData) {
-        if (!known.checkResource(m_devId, object.resource, object.ulResTypeID) && !registerResource(object)) continue;
-        if (ReportPtr report = makeReport(object)) reports.push_back(std::move(report));
-    }
-    return reports;
+u32 CPWBulkDataParserY1731History::reportData(ReportPtr report) {
+    ReportList one;
+    one.push_back(std::move(report));
+    return u32(processPMData(&one, &g_pBulkColMemPool));
 }
 
 bool CPWBulkDataParserY1731History::registerResource(const StY1731ObjectData& object) {
@@ -191,7 +195,10 @@ ReportPtr CPWBulkDataParserY1731History::makeReport(StY1731ObjectData& object) {
         if (!meaning.indicator) return;
         std::optional<std::string>& value = report->lstIndiValue.emplace_back(*meaning.indicator).strValue;
         if (text.empty() || text == "N" || text == "E") return;
-        value = meaning.isPercentage ? percentage(text) : std::string(text);
+        if (meaning.isPercentage)
+            value = percentage(text);
+        else
+            value.emplace(text);
     });
     if (report->lstIndiValue.empty()) {
         LogProcess::Warn("EMPTY pResrcData->lstIndicatorRecord, Releasing Memory For ResId::" + object.resource.resID);

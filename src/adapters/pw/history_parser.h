@@ -25,7 +25,7 @@ protected:
     u32 parseSysInfo() override;
     u32 parseValue() override;
     u32 saveDataToDB() override;
-    ReportList makeReports(); // of the lines that have been parsed
+    virtual u32 reportData(ReportPtr);
 
 private:
     u32 getResIndex(std::string_view attributes, std::string_view values);

@@ -25,15 +25,18 @@ bool CBulkPWStaticInfo::checkResource(u32 devId, const StResource& resource, u32
     const std::lock_guard lock(m_resourceLock);
     const auto device = m_mapDevResInfo.find(devId);
     if (device == m_mapDevResInfo.end()) return false;
-    const auto known = device->second.find({resource.resID, resTypeId});
-    if (known == device->second.end()) return false;
-    known->second = {resource.resName, true};
+    const auto types = device->second.find(resource.resID);
+    if (types == device->second.end()) return false;
+    const auto known = types->second.find(resTypeId);
+    if (known == types->second.end()) return false;
+    known->second.isSeen = true;
+    if (known->second.name != resource.resName) known->second.name = resource.resName;
     return true;
 }
 
 void CBulkPWStaticInfo::insertResource(u32 devId, const StResource& resource, u32 resTypeId, bool isSeen) {
     const std::lock_guard lock(m_resourceLock);
-    m_mapDevResInfo[devId][{resource.resID, resTypeId}] = {resource.resName, isSeen};
+    m_mapDevResInfo[devId][resource.resID][resTypeId] = {resource.resName, isSeen};
 }
 
 void CBulkPWStaticInfo::deleteInvalidResource(u32 devId) {
@@ -42,12 +45,15 @@ void CBulkPWStaticInfo::deleteInvalidResource(u32 devId) {
         const std::lock_guard lock(m_resourceLock);
         const auto device = m_mapDevResInfo.find(devId);
         if (device == m_mapDevResInfo.end()) return;
-        for (auto next = device->second.begin(); next != device->second.end();) {
-            const auto known = next++;
-            if (std::exchange(known->second.isSeen, false)) continue;
-            gone.push_back({devId, known->first.second, {known->first.first, {}}});
-            device->second.erase(known);
+        for (auto& [resId, types] : device->second) {
+            for (auto next = types.begin(); next != types.end();) {
+                const auto known = next++;
+                if (std::exchange(known->second.isSeen, false)) continue;
+                gone.push_back({devId, known->first, {resId, {}}});
+                types.erase(known);
+            }
         }
+        std::erase_if(device->second, [](const auto& resource) { return resource.second.empty(); });
     }
     for (const auto& resource : gone) {
         deleteResDetailsFromMap(resource.resource.resID);

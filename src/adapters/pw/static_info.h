@@ -2,8 +2,6 @@
 
 #include "adapters/pw/database.h"
 
-#include <boost/functional/hash.hpp>
-
 #include <unordered_map>
 
 namespace pw {
@@ -31,10 +29,10 @@ private:
         std::string name;
         bool isSeen = false;
     };
-    using Key = std::pair<std::string, u32>; // id and type
+    using Types = std::map<u32, Entry>; // of one resource, which most often has one
 
     std::mutex m_resourceLock;
-    std::unordered_map<u32, std::unordered_map<Key, Entry, boost::hash<Key>>> m_mapDevResInfo; // by device
+    std::unordered_map<u32, std::unordered_map<std::string, Types>> m_mapDevResInfo; // by device and resource
     mutable std::mutex m_descriptionLock;
     std::unordered_map<std::string, StResource> m_mapResDescDetails;
 };

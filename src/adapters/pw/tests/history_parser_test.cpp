@@ -24,8 +24,8 @@ std::string file(const std::string& lines, int count, const std::string& time = 
 }
 
 struct Reader : CPWBulkDataParserY1731History { // keeps what would be stored
-    u32 saveDataToDB() override {
-        reports = makeReports();
+    u32 reportData(ReportPtr report) override {
+        reports.push_back(std::move(report));
         return rc::Ok;
     }
     ReportList reports;
@@ -184,8 +184,6 @@ TEST(HistoryLines, RepeatValues) {
     EOAM_Y1731_CO_FUNC_DecodeRLE("123@2147483647,4", decoded);
     EXPECT_LE(decoded.size(), 65534u);
     EXPECT_GT(decoded.size(), 65520u);
-    EOAM_Y1731_CO_FUNC_DecodeRLE("1," + std::string(8192, '5') + ",2", decoded);
-    EXPECT_EQ(decoded, "1,");
 }
 
 // Columns of a device that measures between two ends, by their types.
