@@ -17,6 +17,7 @@ public:
     ~CDeviceResponseProcessor() override { stop(); }
     using LF_ThreadPool::activate;
 
+    using RequestWorkers::addMsgToQueue;
     void addMsgToQueueDlm(stParseInfo, EnNBFileType);
     void removeFromParsingQueue(EnNBFileType); // with all that wait in its queue
 

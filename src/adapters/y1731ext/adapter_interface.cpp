@@ -1,6 +1,6 @@
 #include "adapters/y1731ext/adapter_interface.h"
 
-#include "pm_common/clock.h"
+#include "adapters/y1731ext/settings.h"
 #include "pm_common/failure.h"
 #include "pm_common/times.h"
 
@@ -43,10 +43,11 @@ u32 getTrapInfoFrmFileName(const std::string& trapInfo, StBulkTrapInfo& info) {
     return rc::Ok;
 }
 
-CY1731ExtBulkAdapterInterface::CY1731ExtBulkAdapterInterface(CY1731ExtBulkInfo& tasks,
-                                                             CY1731ExtBulkDeviceTaskAdapter& adapter, int threads)
-    : AdapterInterface(kFamily, tasks, adapter),
+CY1731ExtBulkAdapterInterface::CY1731ExtBulkAdapterInterface(const bulk_file::Family& family, CY1731ExtBulkInfo& tasks,
+                                                             bulk_file::NormalTaskAdapter& adapter)
+    : AdapterInterface(family, tasks, adapter),
       m_requests(tasks) {
+    const int threads = setting("ACCESS_Y1731EXT_FILE_REQ_THREAD_NUM");
     m_requests.activate(threads);
     m_responses.activate(threads);
 }
@@ -62,7 +63,7 @@ u32 CY1731ExtBulkAdapterInterface::parseBulkFile(const CollectTaskSet& tasks, CD
     StBulkTrapInfo info;
     if (const u32 code = getTrapInfoFrmFileName(trapInfo, info))
         return failure(code, "CY1731ExtBulkAdapterInterface::parseBulkFile, no information about the upload");
-    m_responses.addMsgToQueueDlm({trapInfo, {tasks.begin(), tasks.end()}}, EnNBFileType::None);
+    m_responses.addMsgToQueue({trapInfo, {tasks.begin(), tasks.end()}});
     return rc::Ok;
 }
 

@@ -16,7 +16,7 @@ u32 getTrapInfoFrmFileName(const std::string& trapInfo, StBulkTrapInfo&);
 
 class CY1731ExtBulkAdapterInterface : public bulk_file::AdapterInterface {
 public:
-    CY1731ExtBulkAdapterInterface(CY1731ExtBulkInfo&, CY1731ExtBulkDeviceTaskAdapter&, int threads);
+    CY1731ExtBulkAdapterInterface(const bulk_file::Family&, CY1731ExtBulkInfo&, bulk_file::NormalTaskAdapter&);
 
     u32 getPerfData(const CollectTaskSet&, CDataReportListener&) override;
     u32 parseBulkFile(const CollectTaskSet&, CDataReportListener&, const std::string& trapInfo) override;

@@ -15,7 +15,7 @@ using CY1731ExtBulkInfo = bulk_file::CDevInfoMgmt;
 StDevTaskKey keyOf(const stCollectionTask&); // its first collection tells the types
 
 struct CY1731ExtBulkDeviceTaskAdapter : bulk_file::NormalTaskAdapter {
-    explicit CY1731ExtBulkDeviceTaskAdapter(CY1731ExtBulkInfo& tasks) : NormalTaskAdapter(kFamily, tasks) {}
+    using NormalTaskAdapter::NormalTaskAdapter;
     StDevTaskKey keyOf(const stCollectionTask& task) const override { return y1731ext::keyOf(task); }
 };
 

@@ -7,6 +7,7 @@ namespace y1731ext {
 // PMS_Y1731EXT_TASK_RES, with a row for each resource that a task measures.
 class CY1731ExtBulkDBInterface : public bulk_file::TaskTable {
 public:
+    explicit CY1731ExtBulkDBInterface(std::string_view /*adapter*/) {}
     u32 load(std::vector<bulk_file::StDeviceTask>&, bulk_file::ResourceUsers&) override;
     // It takes the place of what was stored for its resource types, and for its row on the device.
     u32 UpdtTaskInfoInDB(const bulk_file::StDeviceTask&, std::vector<std::string>& resources) override;

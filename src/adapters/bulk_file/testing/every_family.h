@@ -16,14 +16,11 @@
 #include <future>
 #include <gtest/gtest.h>
 
-// What the engine and every family do together, on a real device and with the real database. A family is instantiated
-// with what its plug-in consists of:
+// What the engine and every family do together, on a real device and with the real database. It is told of a family:
 //
-//   struct Dlm {
+//   struct Dlm : PlugIn<dlm::kFamily> {
 //       static constexpr EnCollectorType kCollectorType = EnCollectorType::Bulk;
-//       static void prepare(const TestInstallation&); // what groups 7 and 8 need besides
-//       CDevInfoMgmt tasks;
-//       AdapterInterface interface;
+//       static void prepare(const TestInstallation&); // what its devices need besides, for the groups 7 and 8
 //   };
 //   INSTANTIATE_TYPED_TEST_SUITE_P(Dlm, EveryFamily, Dlm);
 template <class Family> class EveryFamily : public testing::Test {
@@ -180,31 +177,35 @@ TYPED_TEST_P(EveryFamily, ReportsWhatADeviceRefuses) {
 }
 
 TYPED_TEST_P(EveryFamily, WaitsForNoSilentDevice) {
-    constexpr u32 first = 1001, last = 1200;
-    SnmpAgent devices("0.0.0.0"), silent("0.0.0.0");
-    devices.put(Vb(Oid(bulk_file::zxBulkFileTableNextIndex.oid), std::int32_t(1)));
-    devices.put(Vb(Oid(bulk_file::zxBulkFileTableTaskCount.oid), std::int32_t(0)));
+    constexpr u32 first = 1000, count = 200;
+    SnmpAgent others("0.0.0.0"), silent("127.0.1.1");
     silent.beSilent(true);
-    const std::string community = ManagedDevice::enciphered("public"), port = std::to_string(devices.port());
-    CollectionList wanted;
-    for (u32 devId = first; devId <= last; ++devId) {
-        const std::string id = std::to_string(devId);
-        this->installation.run(
-            "INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) VALUES (" + id +
-            ", 100, 1, 'NE-" + id + "', '127.0.1." + std::to_string(devId - first + 1) +
-            "'); INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, GET_COMMUNITY, SET_COMMUNITY) VALUES (" + id +
-            ", 1, " + port + ", '" + community + "', '" + community +
-            "'); INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (" + id + ')');
-        wanted.push_back(this->collection(7, 1, devId));
+    for (SnmpAgent* agent : {&others, &silent}) {
+        agent->put(Vb(Oid(bulk_file::zxBulkFileTableNextIndex.oid), std::int32_t(1)));
+        agent->put(Vb(Oid(bulk_file::zxBulkFileTableTaskCount.oid), std::int32_t(0)));
     }
-    this->installation.run("UPDATE INV_SNMP_PARA SET PORT = " + std::to_string(silent.port()) + " WHERE DEV_ID = 1001");
-
+    const std::string numbers =
+        "WITH RECURSIVE number(n) AS (SELECT 1000 UNION ALL SELECT n + 1 FROM number WHERE n < 1199) SELECT n";
+    this->installation.run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) " +
+                           numbers +
+                           ", 100, 1, 'NE', '127.0.1.' || (n - 999) FROM number;"
+                           "INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, TIMEOUT, RETRIES, PORT) " +
+                           numbers + ", 1, 1, 60, CASE n WHEN 1000 THEN " + std::to_string(silent.port()) + " ELSE " +
+                           std::to_string(others.port()) +
+                           " END FROM number;"
+                           "INSERT INTO INV_DEV_ACCESS (DEV_ID) " +
+                           numbers + " FROM number");
+    CollectionList wanted;
+    for (u32 devId = first; devId < first + count; ++devId) wanted.push_back(this->collection(7, 1, devId));
     std::future<std::size_t> failed = std::async(std::launch::async, [&] { return this->create(wanted); });
-    const auto done = [&] { return this->started->tasks.getAllTaskInfo().size(); };
-    for (int i = 0; i < 800 && done() < last - first; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    EXPECT_EQ(done(), last - first);
+    const auto isWaiting = [&] {
+        return failed.wait_for(std::chrono::milliseconds(10)) == std::future_status::timeout;
+    };
+    while (this->started->tasks.getAllTaskInfo().size() < count - 1 && isWaiting()) {
+    }
+    EXPECT_TRUE(isWaiting()) << "for the silent one alone";
     silent.beSilent(false);
-    EXPECT_EQ(failed.get(), 1u);
+    EXPECT_EQ(failed.get(), 0u);
 }
 
 // The process may end between any two of device, table and collection. The same command then brings all to one state.

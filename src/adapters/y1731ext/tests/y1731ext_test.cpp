@@ -1,4 +1,5 @@
 // The adapter's classes and its plug-in, with a real device, file servers and database.
+#include "adapters/bulk_file/plug_in.h"
 #include "adapters/bulk_file/testing/every_family.h"
 #include "adapters/y1731ext/adapter_interface.h"
 #include "adapters/y1731ext/task_table.h"
@@ -15,13 +16,10 @@ using testing::ElementsAre;
 
 namespace {
 
-struct Y1731Ext {
+struct Y1731Ext : bulk_file::PlugIn<kFamily, CY1731ExtBulkDBInterface, CY1731ExtBulkDeviceTaskAdapter,
+                                    CY1731ExtBulkAdapterInterface> {
     static constexpr EnCollectorType kCollectorType = EnCollectorType::Y1731;
     static void prepare(const TestInstallation&) {}
-
-    CY1731ExtBulkInfo tasks{std::make_unique<CY1731ExtBulkDBInterface>()};
-    CY1731ExtBulkDeviceTaskAdapter taskAdapter{tasks};
-    CY1731ExtBulkAdapterInterface interface { tasks, taskAdapter, 1 };
 };
 INSTANTIATE_TYPED_TEST_SUITE_P(Y1731Ext, EveryFamily, Y1731Ext);
 
@@ -72,7 +70,7 @@ protected:
 class Y1731TaskTable : public testing::TestWithParam<Database> {
 protected:
     TestInstallation installation{GetParam()};
-    CY1731ExtBulkDBInterface table;
+    CY1731ExtBulkDBInterface table{""};
 };
 INSTANTIATE_TEST_SUITE_P(Databases, Y1731TaskTable, bothDatabases, databaseName);
 
@@ -134,7 +132,7 @@ TEST_P(Y1731TaskTable, HasARowForEachResource) {
     EXPECT_TRUE(three.empty());
     installation.run("ALTER TABLE AWAY RENAME TO PMS_Y1731EXT_TASK_RES");
 
-    CY1731ExtBulkInfo tasks(std::make_unique<CY1731ExtBulkDBInterface>());
+    CY1731ExtBulkInfo tasks(std::make_unique<CY1731ExtBulkDBInterface>(""));
     EXPECT_EQ(tasks.init(), rc::Ok);
     ASSERT_TRUE(tasks.find({12, 0, 6, 1}));
     EXPECT_EQ(tasks.find({12, 0, 6, 1})->iDevTaskIndex, 3);
