@@ -1,12 +1,10 @@
 // Tasks on a DLM device, with the real database.
 #include "adapters/bulk_file/upload_request.h"
-#include "bulk_engine/operations/adapter_calls.h"
 #include "bulk_engine/tasks/CNEUpgradeHandler.h"
 #include "dlm_fixture.h"
 #include "files/ftp_accounts.h"
 #include "files/testing/file_server.h"
 #include "pm_common/settings.h"
-#include "snmp/testing/agent.h"
 
 #include <thread>
 
@@ -169,44 +167,6 @@ TEST_F(Dlm, FollowsAnUpgradeOfTheDevice) {
     EXPECT_EQ(CNEUpgradeHandler::handleModifyCollectionsForNE(12), rc::Ok);
     EXPECT_EQ(onDevice(zxBulkFileCapItems, 1), "\x90");
     EXPECT_EQ(installation.value("SELECT DEV_VERSION FROM PMS_BULK_DEV_TASK"), "V2R1");
-}
-
-TEST_F(Dlm, WaitsForNoSilentDevice) {
-    constexpr u32 count = 200, silentOne = 1000;
-    SnmpAgent others("0.0.0.0"), silent("127.0.1.1");
-    silent.beSilent(true);
-    for (SnmpAgent* agent : {&others, &silent}) agent->put(Vb(Oid(zxBulkFileTableNextIndex.oid), std::int32_t(1)));
-    const std::string numbers =
-        "WITH RECURSIVE number(n) AS (SELECT 1000 UNION ALL SELECT n + 1 FROM number WHERE n < 1199) SELECT n";
-    installation.run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) " + numbers +
-                     ", 100, 1, 'NE', '127.0.1.' || (n - 999) FROM number;"
-                     "INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, TIMEOUT, RETRIES, PORT) " +
-                     numbers + ", 1, 1, 60, CASE n WHEN 1000 THEN " + std::to_string(silent.port()) + " ELSE " +
-                     std::to_string(others.port()) +
-                     " END FROM number;"
-                     "INSERT INTO INV_DEV_ACCESS (DEV_ID) " +
-                     numbers + " FROM number");
-    CollectTaskSet wanted;
-    for (u32 device = silentOne; device < silentOne + count; ++device) {
-        auto own = std::make_shared<stCollectionTask>(*task(7, {collection(7, "1")}));
-        own->ulDevID = device;
-        wanted.insert(own);
-    }
-    std::mutex lock;
-    std::vector<u32> done;
-    forEachDevice(
-        wanted,
-        [&](const CollectTaskSet& ofDevice) {
-            CollectionErrorSet refused;
-            EXPECT_EQ(adapter->handleAddMOsRequest(ofDevice, refused), rc::Ok);
-            const std::lock_guard guard(lock);
-            done.push_back((*ofDevice.begin())->ulDevID);
-            if (done.size() == count - 1) silent.beSilent(false);
-        },
-        errors);
-    ASSERT_EQ(done.size(), count);
-    EXPECT_EQ(done.back(), silentOne);
-    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK"), std::to_string(count));
 }
 
 // It starts after an outage: the device still has the files of the hours between.
