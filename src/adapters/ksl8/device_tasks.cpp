@@ -73,7 +73,8 @@ u32 CKSL8DevInfoMgmt::getAllTaskToResourceInfo() {
     std::string taskOfLast;
     u32 failed = rc::Ok;
     const u32 code = query(
-        "CKSL8DevInfoMgmtDAO::getAllTaskToResourceInfo__WrapSql", {{"procId", kBulkCollectorProcess}},
+        "CKSL8DevInfoMgmtDAO::getAllTaskToResourceInfo__WrapSql",
+        {{"procId", kBulkCollectorProcess}, {"procHandle", g_usProcHandle.load()}},
         [&](u32 devId, std::string taskIndex, u32 indiGrpId, u32 period, int type, u32 tmplId, int mainType,
             std::string resId) {
             const auto collectionType = static_cast<EnCollectionType>(type);

@@ -6,6 +6,8 @@
 #include "pm_common/capabilities.h"
 #include "pm_common/failure.h"
 
+#include <algorithm>
+
 namespace ksl8 {
 
 using namespace bulk_statistics;
@@ -22,7 +24,8 @@ int CKSL8TaskMibTable::transferPeriod(const stK8DevInfoKey& key) const {
     const structBulkDevTypeAttr* const attributes =
         CKSL8RouterAdapterCommonFunctions::bulkAttributes(*m_pStSnmpDeviceInfo, key.ulIndiGrpID, key.ulGranularity);
     if (!attributes) return usual;
-    return key.ulGranularity == 0 ? 0 : static_cast<int>(attributes->transferInterval / key.ulGranularity);
+    if (key.ulGranularity == 0) return 0;
+    return std::max(1, static_cast<int>(attributes->transferInterval / key.ulGranularity)); // 0 would bring no file
 }
 
 u32 CKSL8TaskMibTable::FillVBList(const stK8DevInfoKey& key, const std::string& name, u32, u32) {

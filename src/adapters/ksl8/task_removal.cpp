@@ -15,6 +15,11 @@ Result CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest(const CollectTask
     const u32 devId = (*tasks.begin())->ulDevID;
     const auto lock = m_tasks.users().lockDevice(devId);
     return withDevice(devId, [&](const K8Device& device) {
+        if (const u32 code = handlePreCreateBulkTask(*device.record))
+            failure(code,
+                    "CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest, Bulk functionality is not enabled on "
+                    "device ulDevID = " +
+                        std::to_string(devId));
         u32 result = rc::Ok;
         for (const CollectTaskPtr& task : tasks)
             if (const u32 code = remove(device, *task, suspended))

@@ -129,6 +129,22 @@ TEST_F(K8, FindsWhatADeviceHasLost) {
     EXPECT_TRUE(errors.empty());
 }
 
+// The other collector has taken its tasks off the device.
+TEST_F(K8, SetsUpWhatAnotherCollectorHandsOver) {
+    store(*task(7, 1, 3));
+    installation.run(R"(
+        UPDATE PMS_COLLECTION SET PROC_HANDLE = 1;
+        INSERT INTO PMS_BULK_DEV_TASK (ADAPTER, NE_ID, TASK_INDEX, INDI_GRP, GRANULARITY)
+            VALUES ('ksl8', 12, 'n123_g15_i100_t0', 7, 15);
+        INSERT INTO PMS_KSL8_RES_INFO SELECT 12, 'n123_g15_i100_t0', MIB_INDEX, 0, 0 FROM PMS_COLLECTION)");
+    restart();
+    installation.run("DELETE FROM PMS_KSL8_RES_INFO; DELETE FROM PMS_BULK_DEV_TASK");
+    const ManagedDevice device(installation);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 3)}, errors), rc::Ok);
+    EXPECT_EQ(measured().size(), 3u);
+    EXPECT_EQ(stored(), "3 1");
+}
+
 TEST_F(K8, KeepsARecordOfWhatStays) {
     const CollectTaskPtr octets = task(7, 1, 3);
     {

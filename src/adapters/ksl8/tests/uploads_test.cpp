@@ -60,6 +60,7 @@ TEST_P(K8Uploads, Arrive) {
     restart();
     auto more = task(7, 4, 4);
     more->oXFtpConfig = changed;
+    more->ulDevGranularity = 60; // a task of its own
     ASSERT_EQ(adapter->ApplyConfigOnDevice({more}, errors), rc::Ok) << "what it has is written anew";
 
     ASSERT_EQ(adapter->DeleteConfigOnDevice({octets, faults, more}, errors), rc::Ok);
