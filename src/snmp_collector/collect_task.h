@@ -3,6 +3,7 @@
 #include "common/collection_records.h"
 #include "common/device_records.h"
 #include "common/indicator_records.h"
+#include "pm_common/clock.h"
 #include "pm_common/messages.h"
 #include "snmp_collector/indicators/CSnmpMibObj.h"
 #include "snmp_collector/indicators/collect_plan.h"
@@ -62,17 +63,31 @@ struct StCollectRes : StBaseRes {
     std::atomic<bool> bSkipCollect = false;       // a round that still waits is dropped when its turn comes
 };
 
-struct StCollectTask {                         // the scheduler's entry for one collection
-    CollectionRef pStPMCollection;             // shared with the registry
+// What belongs to the schedule, once it has the task: no other thread may look at it.
+struct StSchedulePart {
     std::shared_ptr<StCollectRes> pCollectRes; // null only in lists that name a collection
     refl::CDateTime varNextCollectTime = MAX_VARDBDATE;
-    u32 uCollectPeriod = 5;              // polling, minutes
-    u32 uHaapPeriod = 5;                 // what a traffic group reports by
-    std::atomic<u32> uiResInProcess = 0; // rounds that have not ended: the task is busy
-    std::atomic<bool> bActive = true;    // false: thresholds live on the device, nothing is polled
-    bool bCollectable = true;            // false: kept, but it cannot be polled
-    std::chrono::steady_clock::time_point lastResponse = std::chrono::steady_clock::now();
-    u32 uRespInterval = 300; // seconds between the last two complete rounds
+    bool bCollectable = true; // false: kept, but it cannot be polled
+};
+
+// What belongs to the round that is out, and so to the thread that ends it: there is one at a time.
+struct StAnswerPart {
+    template <class Unit> void answered(std::chrono::milliseconds period) { // a round is complete
+        const auto now = CollectClock::instance().steady();
+        ulRespInterval = std::chrono::round<Unit>(now - lastResponse);
+        if (ulRespInterval.count() <= 0) ulRespInterval = period;
+        lastResponse = now;
+    }
+    std::chrono::steady_clock::time_point lastResponse = CollectClock::instance().steady();
+    std::chrono::milliseconds ulRespInterval{0}; // between the last two complete rounds; rates are by it
+};
+
+struct StCollectTask : StSchedulePart, StAnswerPart { // the scheduler's entry for one collection
+    CollectionRef pStPMCollection;                    // shared with the registry
+    u32 uCollectPeriod = 5;                           // polling, minutes
+    u32 uHaapPeriod = 5;                              // what a traffic group reports by
+    std::atomic<u32> uiResInProcess = 0;              // rounds that have not ended: the task is busy
+    std::atomic<bool> bActive = true;                 // false: thresholds live on the device, nothing is polled
 };
 using ScheduledTask = std::shared_ptr<StCollectTask>;
 

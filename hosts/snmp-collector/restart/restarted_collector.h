@@ -13,6 +13,7 @@
 #include <ranges>
 #include <set>
 #include <sys/wait.h>
+#include <thread>
 
 inline constexpr int kPorts = 3;
 
@@ -58,6 +59,7 @@ protected:
 
     // The next quarter of an hour, up to the `requests`th request of its polls.
     bool nextPeriod(std::size_t requests = kPorts) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(200)); // the last answers arrive in their own period
         const std::size_t before = agent.requests().size();
         const std::tm now = clock.now().As_tm();
         const int ahead = (15 - now.tm_min % 15) * 60 + 1 - now.tm_sec;

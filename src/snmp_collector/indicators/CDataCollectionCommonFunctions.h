@@ -60,6 +60,8 @@ struct StPduRequest { // what a round asks for
     LatestIndexes latestIndexes = {};  // that have been read; others are read while the packets are made
 };
 
+bool isSla(const StBaseRes&); // its values come from tests that run on the device
+
 // The packets of a round, in the order of the resource's objects. Constants get their value here and are not asked
 // for; a resource of constants alone has no packets. 0x39000212: it has no objects.
 u32 createPduToSend(const StPduRequest&, PacketList&);

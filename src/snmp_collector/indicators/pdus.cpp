@@ -60,6 +60,12 @@ std::size_t objectsPerPacket(const StDeviceInfo& device) {
     return isOverNeChannel ? setting("SNMP_OVER_QX_MIBOBJ_NUM_PER_PKT") : objectsPerPacket();
 }
 
+bool isSla(const StBaseRes& resource) {
+    const auto& group = resource.pIndiGroupInfo;
+    return (resource.pPlan && resource.pPlan->bCollecting) ||
+           (group && CPMSCommonFunctions::IsSLAIndicatorGroup(group->nIndiGroupType));
+}
+
 u32 createPduToSend(const StPduRequest& request, PacketList& packets) {
     CSnmpMibObjList& list = *request.resource.pMibObjList;
     // Without an object that tells which record an index means, history cannot be read.

@@ -10,7 +10,7 @@ public:
     explicit CDataCollectionHandler(CSnmpMsgSchedule& schedule) : m_pMsgSchedule(&schedule) {}
     virtual ~CDataCollectionHandler() = default;
 
-    // ---- sending.cpp, on a request worker
+    // ---- StSnmpCallbackData.cpp, on a request worker
 
     // 0: the packets are out, and the last one back ends the round. Else it has ended: 0x39000020, the device is
     // offline; 0x4007007C, it was to be left out; 0x39000211, not everything could be sent.

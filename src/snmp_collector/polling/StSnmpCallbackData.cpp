@@ -2,12 +2,12 @@
 
 #include "common/result_codes.h"
 #include "loggers/pms_logger.h"
-#include "pm_common/clock.h"
+#include "messages/commands.h"
+#include "pm_common/capabilities.h"
+#include "pm_common/lsvs.h"
 #include "pm_common/snmp_requests.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
-#include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
 #include "snmp_collector/polling/CDataCollectionHandler.h"
-#include "snmp_collector/polling/device_road.h"
 #include "snmp_collector/reports/CSnmpDataReportHandler.h"
 
 using namespace CDataCollectionCommonFunctions;
@@ -30,153 +30,168 @@ std::vector<StOidValue> clockSeries(const Pdu& pdu, int bitsType) {
     return series;
 }
 
-void logDetails(const StCollectRound& round, const Pdu& pdu) {
-    std::string text = "IP:" + round.pCollectRes->pDeviceInfo->get()->strDeviceIpAddress +
-                       ",   ResID:" + round.pCollectTask->pStPMCollection->get()->oPMRes.strResID + ',';
+void logDetails(const StCollectRound& round, const std::string& resId, const Pdu& pdu) {
+    std::string text = "IP:" + round.pCollectRes->pDeviceInfo->get()->strDeviceIpAddress + ",   ResID:" + resId + ',';
     for (const Vb& binding : pdu) text += '\n' + printObjValue(binding, binding.get_printable_oid());
     LogProcess::ForceLog(3, "SNMP_Device", text);
 }
 
-// Rates are per second between two complete rounds.
-void noteResponse(StCollectTask& task) {
-    const auto now = CollectClock::instance().steady();
-    const auto interval = round<seconds>(now - task.lastResponse).count();
-    task.uRespInterval = interval > 0 ? static_cast<u32>(interval) : task.uCollectPeriod * 60;
-    task.lastResponse = now;
+// The virtual system that the resource belongs to; empty: none. The tests of a device are its own.
+std::string contextOf(const StCollectRes& resource, const _stPMCollectionInfo& collection) {
+    if (isSla(resource)) return {};
+    const std::string context =
+        resource.oTestReply && resource.oTestReply->cmdCode == cmd::TestWithAttributes && !collection.lstExtAttr.empty()
+            ? CHandleLSVSFeature::Instance()->getLSVSFromExtAttr(collection.lstExtAttr)
+            : virtualSystemOf(collection.oCollectionIndex.ulIndiGroupID, collection.oPMRes.uNeID,
+                              collection.oPMRes.strResID);
+    if (!context.empty() && LogProcess::isInfoEnabled())
+        LogProcess::Info("Need to handle LS/VS for" + collection.oPMRes.strResID);
+    return context;
+}
+
+DeviceRoad roadTo(DevicePtr device, const StCollectRound& round) {
+    const CollectionPtr collection = round.pCollectTask->pStPMCollection->get();
+    return {std::move(device), collection->oCollectionIndex.ulIndiGroupID, contextOf(*round.pCollectRes, *collection)};
 }
 
 } // namespace
 
-StSnmpCallbackData::StSnmpCallbackData(CDataCollectionHandler& handler, CSnmpMsgSchedule& schedule, StReqToSend request)
-    : m_handler(handler),
+StSnmpCallbackData::StSnmpCallbackData(CDataCollectionHandler& handler, CSnmpMsgSchedule& schedule, CPPSnmp& session,
+                                       StReqToSend request, DevicePtr device)
+    : RoundTrip(*request.pRound, *request.pRound->pCollectRes, roadTo(std::move(device), *request.pRound),
+                "CDataCollectionHandler::handleDataCollectionReq"),
+      m_handler(handler),
       m_schedule(schedule),
+      m_session(session),
       m_settings(schedule.settings()),
-      m_request(std::move(request)) {}
-
-StSnmpCallbackData::~StSnmpCallbackData() {
-    try {
-        if (!m_bReported && !m_schedule.isStopped()) end();
-    } catch (const std::exception& e) {
-        LogProcess::Error(rc::Failed, std::string("exception at the end of a collection: ") + e.what());
-    }
+      m_request(std::move(request)),
+      m_collection(round().pCollectTask->pStPMCollection->get()),
+      m_bitsType(CBitsConfigInterface::getInstance()->getBITSType(m_collection->oCollectionIndex.ulIndiGroupID)) {
+    if (m_road.overNeChannel || !m_road.target) return;
+    m_road.target->set_timeout(m_settings.timeout);
+    m_road.target->set_retry(m_settings.retries);
 }
-
-void StSnmpCallbackData::fail(u32 result) {
-    u32 known = round().uiResult;
-    while (known != u32(snmp::Timeout) && !round().uiResult.compare_exchange_weak(known, result)) {
-    }
-}
-
-void StSnmpCallbackData::leaveOut() { m_bReported = true; }
 
 void StSnmpCallbackData::pushAgain(bool afterTimeout) {
-    m_bReported = true;
     auto again = std::make_shared<StCollectRound>(round(), round().uiReqType);
     again->bTimeoutRetried = afterTimeout || round().bTimeoutRetried;
     m_schedule.pushSnmpReq(std::move(again));
 }
 
-void StSnmpCallbackData::snmpCallback(int reason, const Pdu& pdu, std::span<const std::uint16_t> objects) {
-    if (isAnswer(reason, pdu)) storeValues(pdu, objects);
+// ---- on the way out
+
+bool StSnmpCallbackData::isThere() const { return device().enContact == StDeviceReqHolder::Answers; }
+
+void StSnmpCallbackData::startAgain() {
+    device().enContact = StDeviceReqHolder::Answers;
+    pushAgain(false);
 }
 
-bool StSnmpCallbackData::isAnswer(int reason, const Pdu& pdu) {
+CDataCollectionCommonFunctions::StPduRequest StSnmpCallbackData::request() const {
+    return {.resource = m_resource,
+            .device = *m_road.device,
+            .mibIndex = m_collection->oPMRes.strMibIndex,
+            .granularity = round().pCollectTask->uCollectPeriod,
+            .context = m_road.context,
+            .mend = round().pCollectRes->pMendPara.get(),
+            .isMending = round().uiReqType == EnReqType::Mending};
+}
+
+u32 StSnmpCallbackData::createPackets(const StPduRequest& request, PacketList& packets) {
+    if (isSla(m_resource)) return createSLAPduToSend(request, m_collection->oCollectionIndex.ulIndiGroupID, packets);
+    return m_bitsType != 0 ? createPduForBITS(request, packets) : createPduToSend(request, packets);
+}
+
+int StSnmpCallbackData::send(const Pdu& pdu, const SnmpTarget& target, DeviceRoad::Answered answered) {
+    return m_road.get(m_session, pdu, target, std::move(answered));
+}
+
+// ---- on the way back
+
+void StSnmpCallbackData::packetIsBack(int reason, int status, const Pdu& pdu) {
     device().enContact = reason == snmp::Timeout ? StDeviceReqHolder::Silent : StDeviceReqHolder::Answers;
     if (reason != snmp::Timeout) device().lastHeard = steady_clock::now();
-
-    const int status = resultOf(reason, pdu);
-    if (status == 0) return true;
-    if (LogProcess::isDebugEnabled()) { // a silent device would fill the log
+    if (status == 0) {
+        if (CSnmpDataReportHandler::getInstance().isDetailLogEnabled()) logDetails(round(), resId(), pdu);
+    } else if (LogProcess::isDebugEnabled()) { // a silent device would fill the log
         const bool isRefused = reason == snmp::Answered;
         LogProcess::Debug((isRefused ? "Receiving synchronous message has pdu errors. ResID:"
                                      : "Receiving synchronous message has errors. ResID:") +
-                          round().pCollectTask->pStPMCollection->get()->oPMRes.strResID +
-                          (isRefused ? ",nPduError ErrorCode is " : ",nReason ErrorCode is ") + std::to_string(status) +
-                          ", Error Description is  " + Snmp::error_msg(status) + ". The oids are as given below" +
-                          oidsOf(pdu));
-    }
-    fail(status);
-    return false;
-}
-
-void StSnmpCallbackData::storeValues(const Pdu& pdu, std::span<const std::uint16_t> objects) {
-    StCollectRes& resource = *round().pCollectRes;
-    bool hasMatch = false;
-    std::string withoutValue; // for the log
-    {
-        const std::lock_guard lock(resource.pMibObjList->m_lock);
-        if (m_bitsType != 0) {
-            round().lstBitsValues.push_back(clockSeries(pdu, m_bitsType));
-            hasMatch = !round().lstBitsValues.back().empty();
-        } else {
-            std::size_t place = 0;
-            for (const Vb& binding : pdu) {
-                const bool isObject = place < objects.size();
-                StSnmpValue value;
-                if (isObject) {
-                    if (!vbValueToString(binding, value, resource.pPlan->hexType) && LogProcess::isDebugEnabled())
-                        withoutValue += ' ' + binding.get_printable_oid();
-                } else if (OctetStr octets; binding.get_value(octets) == 0) { // a record's time: bytes may be 0
-                    value = std::move(octets);
-                }
-                const std::size_t asked = isObject ? objects[place++] : resource.pMibObjList->objects.size();
-                hasMatch |= m_handler.updateReceivedVb(round(), binding.get_oid(), std::move(value), asked);
-            }
-            resource.pMibObjList->endOfAnswer(objects);
-            m_answered.insert(m_answered.end(), objects.begin(), objects.end());
-        }
-    }
-    if (!withoutValue.empty()) LogProcess::Debug("GetValueFromVb from Vb has returned -1,OIDs are :" + withoutValue);
-    if (CSnmpDataReportHandler::getInstance().isDetailLogEnabled()) logDetails(round(), pdu);
-    if (hasMatch) {
-        ++round().uiMatchedPdu;
-    } else {
-        LogProcess::Debug("There is no matches in the sent pdu and received pdu list");
-        fail(rc::NoMatch);
+                          resId() + (isRefused ? ",nPduError ErrorCode is " : ",nReason ErrorCode is ") +
+                          std::to_string(status) + ", Error Description is  " + Snmp::error_msg(status) +
+                          ". The oids are as given below" + oidsOf(pdu));
     }
 }
 
-// ---- the round's end
+bool StSnmpCallbackData::takeValues(const Pdu& pdu, std::span<const std::uint16_t> objects) {
+    if (m_bitsType == 0) return RoundTrip::takeValues(pdu, objects);
+    round().lstBitsValues.push_back(clockSeries(pdu, m_bitsType));
+    return !round().lstBitsValues.back().empty();
+}
 
-void StSnmpCallbackData::end() {
-    StCollectRound& round = this->round();
-    const u32 result = round.uiResult, devId = device().uiDevId;
-    if (result == u32(snmp::Timeout)) {
-        if (m_settings.repeatAfterTimeout && !round.bTimeoutRetried) {
-            CPMSLogger::writeLog(
-                {EnLogLevel::Info},
-                "DEVICE TIME OUT in SNMP CALL BACK  first time Device Id = %u Again Retry for same interval", devId);
-            forgetSamples();
-            return pushAgain(true);
-        }
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "DEVICE TIME OUT in SNMP CALL BACK  Device Id = %u", devId);
-        CSnmpDeviceInfo::getInstance().setDevStatus(devId, false);
-        device().enContact = StDeviceReqHolder::Unknown; // its other requests end at once, without a packet
-        if (round.uiReqType != EnReqType::Test) ++device().uiTimeouts;
-    }
-    if (result == rc::Ok && round.uiMatchedPdu == round.uiPacketsCount) {
-        noteResponse(*round.pCollectTask);
-        if (m_bitsType != 0)
-            m_handler.handleBITSDataReport(round, m_bitsType);
-        else
-            m_handler.handleDataReport(round);
-        return;
-    }
+bool StSnmpCallbackData::takeValue(const Vb& binding, StSnmpValue value, std::size_t object) {
+    return m_handler.updateReceivedVb(round(), binding.get_oid(), std::move(value), object);
+}
 
-    if (round.uiPacketsCount > 0)
+u32 StSnmpCallbackData::noMatch() const { return rc::NoMatch; }
+
+// ---- the end
+
+bool StSnmpCallbackData::isRepeated() {
+    const u32 devId = device().uiDevId;
+    if (m_settings.repeatAfterTimeout && !round().bTimeoutRetried) {
         CPMSLogger::writeLog(
-            {EnLogLevel::Warn},
-            "The received PDU number is not the same with expected. ResID:%s, ReceivePdu size:%u, PacketsCount:%u, %s",
-            round.pCollectTask->pStPMCollection->get()->oPMRes.strResID.c_str(), round.uiMatchedPdu.load(),
-            round.uiPacketsCount, Snmp::error_msg(static_cast<int>(result)).c_str());
-    const u32 code = CPMSCommonFunctions::getSNMPErrorCode(result);
-    round.pCollectRes->bFirstCollection = true;
-    m_handler.reportFailure(round, code == rc::SnmpFailed ? result : code);
+            {EnLogLevel::Info},
+            "DEVICE TIME OUT in SNMP CALL BACK  first time Device Id = %u Again Retry for same interval", devId);
+        forgetSamples();
+        pushAgain(true);
+        return true;
+    }
+    CPMSLogger::writeLog({EnLogLevel::Warn}, "DEVICE TIME OUT in SNMP CALL BACK  Device Id = %u", devId);
+    CSnmpDeviceInfo::getInstance().setDevStatus(devId, false);
+    device().enContact = StDeviceReqHolder::Unknown; // its other requests end at once, without a packet
+    if (round().uiReqType != EnReqType::Test) ++device().uiTimeouts;
+    return false;
 }
 
 // The samples of this period will come once more. They are to follow on those of the last period.
 void StSnmpCallbackData::forgetSamples() {
-    CSnmpMibObjList& list = *round().pCollectRes->pMibObjList;
+    CSnmpMibObjList& list = *m_resource.pMibObjList;
     const std::lock_guard lock(list.m_lock);
     for (const std::uint16_t object : m_answered) list.objects[object].stCurValue = list.objects[object].stPrevValue;
+}
+
+void StSnmpCallbackData::handleReport() {
+    StCollectTask& task = *round().pCollectTask;
+    task.answered<seconds>(minutes(task.uCollectPeriod));
+    if (m_bitsType != 0)
+        m_handler.handleBITSDataReport(round(), m_bitsType);
+    else
+        m_handler.handleDataReport(round());
+}
+
+void StSnmpCallbackData::reportFailure(u32 result) {
+    const u32 code = CPMSCommonFunctions::getSNMPErrorCode(result);
+    m_handler.reportFailure(round(), code == rc::SnmpFailed ? result : code);
+}
+
+u32 CDataCollectionHandler::handleDataCollectionReq(StReqToSend request, CPPSnmp& session) {
+    StCollectRes& resource = *request.pRound->pCollectRes;
+    const DevicePtr device = resource.pDeviceInfo->get();
+    const bool leftOut = resource.bSkipCollect.exchange(false);
+    const auto trip = RoundTrip::make<StSnmpCallbackData>(*this, *m_pMsgSchedule, session, std::move(request), device);
+    if (!device->ucDevStatus) {
+        trip->fail(rc::DeviceOffline);
+        return rc::DeviceOffline;
+    }
+    if (leftOut) { // which has been reported
+        resource.bFirstCollection = true;
+        trip->leaveOut();
+        return rc::PreviousUnfinished;
+    }
+    if (!resource.pPlan || !resource.pMibObjList) {
+        trip->fail(rc::MissingRecord);
+        return rc::MissingRecord;
+    }
+    return trip->start();
 }

@@ -1,43 +1,43 @@
 #pragma once
 
 #include "snmp_collector/polling/CSnmpMsgSchedule.h"
-
-#include <span>
+#include "snmp_collector/polling/round_trip.h"
 
 class CDataCollectionHandler;
 
-// A round on its way: shared by the worker that sends it and by the callbacks of its packets. Whoever lets go last ends
-// the round, whatever became of the packets.
-class StSnmpCallbackData {
+// A round of the schedule on its way.
+class StSnmpCallbackData : public RoundTrip {
 public:
-    StSnmpCallbackData(CDataCollectionHandler&, CSnmpMsgSchedule&, StReqToSend);
-    ~StSnmpCallbackData();
-    StSnmpCallbackData(const StSnmpCallbackData&) = delete;
-    StSnmpCallbackData& operator=(const StSnmpCallbackData&) = delete;
-
-    StCollectRound& round() const { return *m_request.pRound; }
-    StDeviceReqHolder& device() const { return *m_request.pHolder; }
-    const StPollingSettings& settings() const { return m_settings; }
-
-    void fail(u32 result);             // the round ends without values; a time-out counts before everything else
-    void leaveOut();                   // it ends without a report
-    void pushAgain(bool afterTimeout); // another one takes its place
-
-    // A packet is back, answered or not. Binding n was to answer objects[n].
-    void snmpCallback(int reason, const Pdu&, std::span<const std::uint16_t> objects);
-    bool isAnswer(int reason, const Pdu&); // false: the round has failed
-
-    int m_bitsType = 0; // a group of clock measurements
+    StSnmpCallbackData(CDataCollectionHandler&, CSnmpMsgSchedule&, CPPSnmp&, StReqToSend, DevicePtr);
 
 private:
-    void storeValues(const Pdu&, std::span<const std::uint16_t> objects);
-    void end(); // repeats the round, or has it reported
+    StCollectRound& round() const { return *m_request.pRound; }
+    StDeviceReqHolder& device() const { return *m_request.pHolder; }
+    void pushAgain(bool afterTimeout); // another one takes its place
     void forgetSamples();
+
+    bool isThere() const override;
+    void startAgain() override;
+    StPduRequest request() const override;
+    u32 createPackets(const StPduRequest&, PacketList&) override;
+    int send(const Pdu&, const SnmpTarget&, DeviceRoad::Answered) override;
+
+    void packetIsBack(int reason, int status, const Pdu&) override;
+    bool takeValues(const Pdu&, std::span<const std::uint16_t> objects) override;
+    bool takeValue(const Vb&, StSnmpValue, std::size_t object) override;
+    u32 noMatch() const override;
+
+    bool isRepeated() override;
+    void handleReport() override;
+    void reportFailure(u32 result) override;
+    std::string resId() const override { return m_collection->oPMRes.strResID; }
+    bool isStopping() const override { return m_schedule.isStopped(); }
 
     CDataCollectionHandler& m_handler;
     CSnmpMsgSchedule& m_schedule;
+    CPPSnmp& m_session;
     const StPollingSettings m_settings;
     const StReqToSend m_request;
-    std::vector<std::uint16_t> m_answered; // objects with a sample of this round
-    bool m_bReported = false;              // or nobody is to be told
+    const CollectionPtr m_collection;
+    const int m_bitsType; // a group of clock measurements
 };

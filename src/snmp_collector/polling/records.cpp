@@ -91,8 +91,7 @@ ReportPtr newReport(const StCollectRound& round) {
 
 bool CDataCollectionHandler::addReportToDB(StCollectRound& round) {
     StCollectRes& resource = *round.pCollectRes;
-    const auto interval =
-        round.uiReqType == EnReqType::Test ? 0s : std::chrono::seconds(round.pCollectTask->uRespInterval);
+    const auto interval = round.uiReqType == EnReqType::Test ? 0ms : round.pCollectTask->ulRespInterval;
     ReportPtr record = newReport(round);
     bool hasValue = false, backwards = false;
     StBandwidthUse bandwidthUse;

@@ -48,15 +48,13 @@ struct StRTPCollectRes : StBaseRes {
     std::shared_ptr<const std::string> pMibIndex; // that its OIDs are made with
 };
 
-struct StRTPCollectTask { // the schedule's entry for one request record
+struct StRTPCollectTask : StAnswerPart { // the schedule's entry for one request record
     refl::CDateTime varNextCollectTime = MAX_VARDBDATE;
     RTPRecord pReqInfo;
     std::shared_ptr<StRTPCollectRes> pCollectRes;
     std::atomic<u32> uPushCount = 0; // rounds that have not ended
     bool bOneSecond = false;         // a round reads one sample for each second of the period
     bool bAnswered = false;          // the last round
-    std::chrono::steady_clock::time_point lastResponse = std::chrono::steady_clock::now();
-    std::chrono::milliseconds ulRespInterval{0}; // between the last two complete rounds
 };
 using RTPTask = std::shared_ptr<StRTPCollectTask>;
 using RTPTaskList = std::list<RTPTask>;

@@ -33,6 +33,7 @@ public:
               m_holder(other.m_holder),
               m_left(other.m_left.exchange(0)) {}
         ~Places() { give(m_left); }
+        CSnmpRTPMsgSchedule& queue() const { return *m_queue; }
         void packetIsBack() {
             u32 left = m_left;
             while (left > 0 && !m_left.compare_exchange_weak(left, left - 1)) {

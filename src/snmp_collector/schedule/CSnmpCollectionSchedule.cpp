@@ -54,6 +54,12 @@ void CSnmpCollectionSchedule::pushSnmpReq(RoundPtr round) {
 }
 void CSnmpCollectionSchedule::passBegins() { m_pSnmpProcessor->schedule().checkAndResetDeviceSendReceiveCount(); }
 
+CSnmpCollectionSchedule::Turn::Turn(CSnmpCollectionSchedule& schedule) : m_thread(schedule.m_turn) {
+    assert(m_thread == std::thread::id());
+    m_thread = std::this_thread::get_id();
+}
+CSnmpCollectionSchedule::Turn::~Turn() { m_thread = {}; }
+
 // ---- the map and its index
 
 CSnmpCollectionSchedule::Index::iterator CSnmpCollectionSchedule::entryOf(const ScheduledTask& task) {
@@ -63,6 +69,7 @@ CSnmpCollectionSchedule::Index::iterator CSnmpCollectionSchedule::entryOf(const 
 }
 
 void CSnmpCollectionSchedule::setNextTime(const ScheduledTask& task, refl::CDateTime next) {
+    checkTurn();
     const CollectionPtr collection = task->pStPMCollection->get();
     if (next != MAX_VARDBDATE) CSnmpDevPollSchedule::getInstance()->pushDevPollTask({collection->oPMRes.uNeID, next});
     task->varNextCollectTime = next;
@@ -76,6 +83,7 @@ void CSnmpCollectionSchedule::setNextTime(const ScheduledTask& task, refl::CDate
 }
 
 void CSnmpCollectionSchedule::erase(const ScheduledTask& task) {
+    checkTurn();
     const auto known = entryOf(task);
     if (known == m_byCollection.end()) return;
     m_mapTimeCollectTask.erase(known->second);
@@ -83,6 +91,7 @@ void CSnmpCollectionSchedule::erase(const ScheduledTask& task) {
 }
 
 ScheduledTask CSnmpCollectionSchedule::find(const structCollectionIndex& key) const {
+    checkTurn();
     const auto [first, last] = m_byCollection.equal_range(withoutType(key));
     for (const EnCollectionType type : {key.enColType, EnCollectionType::DataAndTca})
         for (auto entry = first; entry != last; ++entry) {

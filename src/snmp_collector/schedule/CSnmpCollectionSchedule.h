@@ -6,8 +6,10 @@
 #include "snmp_collector/collect_task.h"
 #include "zarvo_taskmgr/task.h"
 
+#include <cassert>
 #include <map>
 #include <memory>
+#include <thread>
 #include <vector>
 
 class CSnmpProcessor;
@@ -34,6 +36,17 @@ protected:
     virtual void passBegins(); // the request scheduler tells what the last pass did
 
 private:
+    // Stands at the start of each message and tick: while one is handled, its thread alone may change the tasks.
+    class Turn {
+    public:
+        explicit Turn(CSnmpCollectionSchedule&);
+        ~Turn();
+
+    private:
+        std::thread::id& m_thread;
+    };
+    void checkTurn() const { assert(m_turn == std::this_thread::get_id()); }
+
     using TimeMap = std::multimap<refl::CDateTime, ScheduledTask>;
     using Index = std::multimap<structCollectionIndex, TimeMap::iterator>; // without type: halves stand side by side
     using TaskList = std::vector<ScheduledTask>;
@@ -73,6 +86,7 @@ private:
     ScheduledTask find(const structCollectionIndex&) const; // a merged task stands for both types
     Index::iterator entryOf(const ScheduledTask&);
 
+    std::thread::id m_turn; // none: nothing is being handled
     std::unique_ptr<CSnmpProcessor> m_pSnmpProcessor;
     TimeMap m_mapTimeCollectTask;
     Index m_byCollection;

@@ -33,6 +33,7 @@ const char* failureOf(EnCollectTaskOper operation) {
 
 void CSnmpCollectionSchedule::ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG* message) {
     if (ZarvoIsExit() || !CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) return;
+    const Turn turn(*this);
     const u32 command = message->header.cmdCode;
     if (command != cmd::ChangeTasks && command != cmd::RemoveTasks) return LogProcess::Warn("Unkown command code");
     const auto operations = takeObject<CollectTaskList>(*message);

@@ -32,6 +32,7 @@ void CSnmpCollectionSchedule::ZarvoTaskTimeInterval(long timerId) {
         DelTaskTimeInterval(timerId);
         return;
     }
+    const Turn turn(*this);
     m_nTimerId = timerId;
     handleFirstTimer();
     const refl::CDateTime now = CollectClock::instance().now();
