@@ -40,7 +40,8 @@ public:
     bool getCollectTaskByKey(const StTaskKey&, CollectTaskPtr&) const;
     bool getCollectTasksByDevId(u32 devId, CollectTaskSet&) const;
     void getCollectTask(const CollectionList&, CollectTaskSet&) const; // tasks with exactly these collections
-    void getTasksOfRecords(CollectionList, CollectTaskSet&) const;     // the same for the store's own records
+    // The same for the store's own records. The tasks are the caller's.
+    std::vector<std::shared_ptr<stCollectionTask>> getTasksOfRecords(CollectionList) const;
     u32 getCollectionByIndex(const structCollectionIndex&, CollectionPtr&) const;
     CollectionList getCollectionsOfDevice(u32 devId) const;
     CollectionList getCollectionsOfResource(const std::string& resId) const;

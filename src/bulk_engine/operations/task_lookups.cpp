@@ -67,15 +67,17 @@ void CCollectTaskInfo::getCollectTask(const CollectionList& collections, Collect
             else
                 logMissingTask(taskKeyOf(*given));
     }
-    getTasksOfRecords(std::move(records), tasks);
+    for (auto& task : getTasksOfRecords(std::move(records))) tasks.insert(std::move(task));
 }
 
-void CCollectTaskInfo::getTasksOfRecords(CollectionList records, CollectTaskSet& tasks) const {
+std::vector<std::shared_ptr<stCollectionTask>> CCollectTaskInfo::getTasksOfRecords(CollectionList records) const {
     std::unordered_map<StTaskKey, CollectionList, HashOfKey> byKey;
     while (!records.empty()) {
         CollectionList& group = byKey[taskKeyOf(*records.front())];
         group.splice(group.end(), records, records.begin());
     }
+    std::vector<std::shared_ptr<stCollectionTask>> tasks;
+    tasks.reserve(byKey.size());
     const std::shared_lock guard(m_store->lock);
     for (auto& [key, group] : byKey) {
         const Task* known = m_store->find(key);
@@ -90,9 +92,10 @@ void CCollectTaskInfo::getTasksOfRecords(CollectionList records, CollectTaskSet&
             auto task = std::make_shared<stCollectionTask>(*known->header);
             task->nGranularityType = group.back()->oCollectionIndex.nGranularityType;
             task->lstCollection = std::move(group);
-            tasks.insert(std::move(task));
+            tasks.push_back(std::move(task));
         }
     }
+    return tasks;
 }
 
 u32 CCollectTaskInfo::getCollectionByIndex(const structCollectionIndex& index, CollectionPtr& found) const {

@@ -51,40 +51,34 @@ void handleOfflineDevieCollections(CollectionList& collections) {
 }
 
 // The tasks whose devices have an upload account, with its present settings.
-CollectTaskSet checkIfFTPConfigured(const CollectTaskSet& tasks) {
-    if (g_enCollectorType == EnCollectorType::Qx) return tasks;
+CollectTaskSet checkIfFTPConfigured(std::vector<std::shared_ptr<stCollectionTask>> tasks) {
     std::map<u32, std::optional<_StxFtpConfigInfo>> settings; // by device
     CollectTaskSet ready;
-    for (const CollectTaskPtr& task : tasks) {
-        const auto [known, isNew] = settings.try_emplace(task->ulDevID);
-        if (isNew) {
-            _StxFtpConfigInfo config = task->oXFtpConfig;
-            if (CxFTPConfigInfo::getXFTPConfg(config, task->ulDevID) == rc::Ok)
-                known->second = std::move(config);
-            else
-                LogProcess::Warn("CScheduleTask::checkIfFTPConfigured :: Failed to get the XFTP Confg");
+    for (std::shared_ptr<stCollectionTask>& task : tasks) {
+        if (g_enCollectorType != EnCollectorType::Qx) {
+            const auto [known, isNew] = settings.try_emplace(task->ulDevID);
+            if (isNew) {
+                known->second = task->oXFtpConfig;
+                if (CxFTPConfigInfo::getXFTPConfg(*known->second, task->ulDevID) != rc::Ok) {
+                    LogProcess::Warn("CScheduleTask::checkIfFTPConfigured :: Failed to get the XFTP Confg");
+                    known->second.reset();
+                }
+            }
+            if (!known->second) continue;
+            task->oXFtpConfig = *known->second;
         }
-        if (!known->second) continue;
-        const _StxFtpConfigInfo& config = *known->second;
-        if (task->oXFtpConfig.varUpdateTime == config.varUpdateTime &&
-            task->oXFtpConfig.strServerIP == config.strServerIP) {
-            ready.insert(task);
-            continue;
-        }
-        auto current = std::make_shared<stCollectionTask>(*task);
-        current->oXFtpConfig = config;
-        ready.insert(std::move(current));
+        ready.insert(std::move(task));
     }
     return ready;
 }
 
 AdapterTaskMap readyTasks(CollectionList collections) {
     handleOfflineDevieCollections(collections);
-    CollectTaskSet tasks;
-    CCollectTaskInfo::getInstance()->getTasksOfRecords(std::move(collections), tasks);
-    const CollectTaskSet ready = checkIfFTPConfigured(tasks);
-    CPMSLogger::writeLog({EnLogLevel::Warn}, "print setCollectTask size is %zu, setFTPCollectTask size is %zu",
-                         tasks.size(), ready.size());
+    auto tasks = CCollectTaskInfo::getInstance()->getTasksOfRecords(std::move(collections));
+    const std::size_t size = tasks.size();
+    const CollectTaskSet ready = checkIfFTPConfigured(std::move(tasks));
+    CPMSLogger::writeLog({EnLogLevel::Warn}, "print setCollectTask size is %zu, setFTPCollectTask size is %zu", size,
+                         ready.size());
     return makeAdapterTaskMap(ready, ADAPTER_INTER_FACE_TYPE::Data);
 }
 
