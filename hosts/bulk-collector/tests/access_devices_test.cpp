@@ -41,6 +41,7 @@ TEST_P(BulkCollector, TakesNoteOfWhatADslamUploads) {
     EXPECT_TRUE(eventually([&] { return logHas("A device has uploaded version2|bulk_statistics|12|"); }));
     EXPECT_EQ(tasksOnDevice(), 1);
     end(SIGKILL);
+    installation.run("INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'IS_JX_OR_QV', '1')"); // QV takes over
     start();
     const auto deleted = server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({lines}));
     EXPECT_EQ(deleted.response.result.asUnsigned(), 0u) << toString(deleted);

@@ -28,7 +28,7 @@ void findSameResourceAndMerge(const std::vector<const ObjectReports*>& objects, 
 } // namespace
 
 void combinSameTypeReport(const std::vector<ObjectReports>& reports, std::vector<StNBDLMData> files,
-                          const MemPoolPtr& pool, const std::function<void(StNBDLMData)>& write) {
+                          const std::shared_ptr<const void>& memory, const std::function<void(StNBDLMData)>& write) {
     using enum EnNBFileType;
     std::map<EnNBFileType, std::vector<const ObjectReports*>> kinds;
     const auto kindOf = [](EnNBFileType type) { return type == Adsl ? Dsl : type; }; // they share a file
@@ -43,7 +43,7 @@ void combinSameTypeReport(const std::vector<ObjectReports>& reports, std::vector
         StNBDLMData file;
         if (const auto objects = kinds.find(kind); objects != kinds.end()) {
             findSameResourceAndMerge(objects->second, file);
-            file.memory = pool;
+            file.memory = memory;
         } else {
             const auto given = std::ranges::find(files, kind, [&](const StNBDLMData& f) { return kindOf(f.type); });
             if (given == files.end()) continue;
@@ -53,33 +53,34 @@ void combinSameTypeReport(const std::vector<ObjectReports>& reports, std::vector
     }
 }
 
-// The report's texts lie in the pool.
-static CKZBulkTaskReport convertResourceDataForKZTask(const StructResourceData& record, CBulkMemPool& pool) {
-    const auto kept = [&](std::string_view text) {
-        auto* const copy = static_cast<char*>(pool.allocate(text.size() + 1, 1));
-        return std::string_view(copy, text.copy(copy, text.size()));
-    };
-    CKZBulkTaskReport report{.devId = record.uDevID,
-                             .indicatorGrpId = record.uIndiGroupID,
-                             .granularity = static_cast<int>(record.uGranularity),
-                             .time = record.varMonitorTime};
-    StBulkIndiValues values{.moId = kept(record.strResID)};
-    for (const StIndicatorValue& value : record.lstIndiValue) {
-        report.values.meNames.push_back(kept(std::to_string(value.uIndiID)));
-        values.values.push_back(kept(value.strValue.value_or("`")));
+// The reports refer to its texts.
+static std::vector<ObjectReports> convertResourceDataForKZTask(const StCollectionReport& report) {
+    std::vector<ObjectReports> objects;
+    StAllTaskReport values;
+    for (const StReportIndicator& indicator : report.lstIndicator) values.meNames.push_back(indicator.strIndiName);
+    for (const StReportResource& resource : report.lstResource) {
+        StBulkIndiValues row{.moId = resource.strResID};
+        for (const auto& value : resource.lstValue) row.values.push_back(value ? std::string_view(*value) : "`");
+        row.values.resize(values.meNames.size(), "`");
+        values.periods = {std::move(row)};
+        objects.push_back({{.devId = report.uDevID,
+                            .indicatorGrpId = report.uIndiGroupID,
+                            .granularity = static_cast<int>(report.uGranularity),
+                            .time = report.varMonitorTime,
+                            .object = {static_cast<int>(objects.size()), 0},
+                            .values = values}});
     }
-    report.values.periods.emplace_back(std::move(values));
-    return report;
+    return objects;
 }
 
-void CKZBulkUtilAdapter::writeNBFile(const StructResourceData& record) {
-    const MemPoolPtr pool = m_pools.getMemPool();
-    if (!pool) return;
-    StNBDLMData adsl{.devId = record.uDevID,
-                     .type = EnNBFileType::Adsl,
-                     .start = record.varMonitorTime - std::chrono::hours(1),
-                     .end = record.varMonitorTime};
-    combinSameTypeReport({{convertResourceDataForKZTask(record, *pool)}}, {std::move(adsl)}, pool,
+void CKZBulkUtilAdapter::write(const StCollectionReport& report) {
+    const auto kept = std::make_shared<StCollectionReport>(report);
+    for (StReportIndicator& indicator : kept->lstIndicator)
+        indicator.strIndiName = std::to_string(indicator.ulIndicatorID); // as the format files name it
+    const refl::CDateTime end = report.varMonitorTime;
+    StNBDLMData adsl{
+        .devId = report.uDevID, .type = EnNBFileType::Adsl, .start = end - std::chrono::hours(1), .end = end};
+    combinSameTypeReport(convertResourceDataForKZTask(*kept), {std::move(adsl)}, kept,
                          [this](StNBDLMData file) { m_writer.addMsgToQueue(std::move(file)); });
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "adapters/bulk_file/CBulkMemPool.h"
+#include "adapter_registry/report_sets.h"
 #include "adapters/bulk_file/bulk_csv.h"
 
 // What device tasks have measured, on its way into northbound files: one file for each kind that the reports belong to.
@@ -16,20 +16,21 @@ struct CKZBulkTaskReport { // of one task, for one object
 using ObjectReports = std::vector<CKZBulkTaskReport>; // all tasks of one object
 
 // The files for which `files` has an entry are written in any case, without rows if need be. The texts of the reports
-// lie in the pool.
+// lie in the memory.
 void combinSameTypeReport(const std::vector<ObjectReports>&, std::vector<bulk_file::StNBDLMData> files,
-                          const bulk_file::MemPoolPtr&, const std::function<void(bulk_file::StNBDLMData)>& write);
+                          const std::shared_ptr<const void>& memory,
+                          const std::function<void(bulk_file::StNBDLMData)>& write);
 
 // Idle: its plug-in doesn't hand it out, and its mode is off.
-class CKZBulkUtilAdapter : public CDeviceUtilAdapter {
+class CKZBulkUtilAdapter : public CDeviceUtilAdapter, private ReportSets {
 public:
-    CKZBulkUtilAdapter(bulk_file::BulkMemPools& pools, bulk_file::NBFileWriter& writer)
-        : m_pools(pools),
-          m_writer(writer) {}
-    void writeNBFile(const StructResourceData&) override;
+    explicit CKZBulkUtilAdapter(bulk_file::NBFileWriter& writer) : m_writer(writer) { activate(1); }
+    ~CKZBulkUtilAdapter() override { stop(); }
+    void writeNBFile(const StructResourceData& record) override { add(record); }
 
 private:
-    bulk_file::BulkMemPools& m_pools;
+    void write(const StCollectionReport&) override;
+
     bulk_file::NBFileWriter& m_writer;
 };
 

@@ -10,35 +10,12 @@
 #include <charconv>
 #include <dlfcn.h>
 
-using std::chrono::steady_clock;
-
 namespace qv {
-
-struct StReportSet {
-    std::mutex writing; // one thread at a time
-    StCollectionReport report;
-    bool isWaiting = false; // in the queue
-    steady_clock::time_point lastRecord;
-};
 
 namespace {
 
 constexpr int kFileService = 1; // where the files go
 constexpr u32 kRowsAtOnce = 5000;
-
-// Each indicator that any of the records has is a column.
-void convertResourceData(const StructResourceData& record, StCollectionReport& report) {
-    StReportResource& resource = report.lstResource.emplace_back(record.strResID, record.strResName);
-    for (const StIndicatorValue& value : record.lstIndiValue) {
-        auto& columns = report.lstIndicator;
-        const auto known = std::ranges::find(columns, value.uIndiID, &StReportIndicator::ulIndicatorID);
-        const auto column = static_cast<std::size_t>(known - columns.begin());
-        if (known == columns.end())
-            columns.push_back({value.uIndiID, value.uValueType, value.usPrecision, value.strIndiName});
-        resource.lstValue.resize(std::max(resource.lstValue.size(), column + 1));
-        resource.lstValue[column] = value.strValue;
-    }
-}
 
 // Decimal values get the indicator's precision.
 void appendValue(std::string& row, const std::string& text, const StReportIndicator& indicator) {
@@ -126,37 +103,11 @@ void CQVBulkNBFileWriter::addMsgToQueue(const StructResourceData& record) {
         failure(rc::MissingRecord, "Writter Not Loaded - NBI files will not be generated");
         return;
     }
-    const auto now = steady_clock::now();
-    const std::lock_guard lock(m_lock);
-    while (!m_sets.empty() && now - m_sets.begin()->second->lastRecord > std::chrono::hours(1))
-        m_sets.erase(m_sets.begin());
-    std::shared_ptr<StReportSet>& set =
-        m_sets[{record.varMonitorTime, record.uDevID, record.uIndiGroupID, record.uGranularity}];
-    if (!set) {
-        set = std::make_shared<StReportSet>();
-        set->report.uDevID = record.uDevID;
-        set->report.uIndiGroupID = record.uIndiGroupID;
-        set->report.uGranularity = record.uGranularity;
-        set->report.varMonitorTime = record.varMonitorTime;
-    }
-    convertResourceData(record, set->report);
-    set->lastRecord = now;
-    if (!std::exchange(set->isWaiting, true)) RequestWorkers::addMsgToQueue(set);
+    add(record);
 }
 
-void CQVBulkNBFileWriter::processMsg(std::shared_ptr<StReportSet>& set) {
-    const std::lock_guard writing(set->writing);
-    StCollectionReport report;
-    {
-        const std::lock_guard lock(m_lock);
-        set->isWaiting = false;
-        report = set->report;
-    }
-    getRecordsAndGeneratefiles(report);
-}
-
-void CQVBulkNBFileWriter::getRecordsAndGeneratefiles(const StCollectionReport& report) {
-    const CUtilityLogger duration("CQVBulkNBFileWriter::getRecordsAndGeneratefiles, file generation");
+void CQVBulkNBFileWriter::write(const StCollectionReport& report) {
+    const CUtilityLogger duration("CQVBulkNBFileWriter, file generation");
     CNBIConfigData config;
     CNBIProfileParser::getNBIConfigData(config);
     CNBIDataHandle data = m_labels.setDataHandle(report);
@@ -169,15 +120,15 @@ void CQVBulkNBFileWriter::getRecordsAndGeneratefiles(const StCollectionReport& r
     const std::string time = collectionTime(report.varMonitorTime, config);
     std::string rows;
     u32 count = 0;
-    const auto write = [&] {
+    const auto flush = [&] {
         m_writer->writeData(file, rows, std::exchange(count, 0));
         rows.clear();
     };
     for (const StReportResource& resource : report.lstResource) {
         count += appendRow(rows, data, report, resource, time);
-        if (count == kRowsAtOnce) write();
+        if (count == kRowsAtOnce) flush();
     }
-    write();
+    flush();
     m_writer->finishHandle(file, data, true, kFileService);
     m_writer->PrepareForPushOrPull(file, config, kFileService);
 }

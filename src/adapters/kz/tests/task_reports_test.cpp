@@ -27,7 +27,7 @@ protected:
     }
     std::vector<EnNBFileType> merge(const std::vector<ObjectReports>& reports, std::vector<StNBDLMData> defaults = {}) {
         files.clear();
-        combinSameTypeReport(reports, std::move(defaults), pools.getMemPool(),
+        combinSameTypeReport(reports, std::move(defaults), std::make_shared<int>(),
                              [this](StNBDLMData file) { files.push_back(std::move(file)); });
         std::vector<EnNBFileType> types;
         for (const StNBDLMData& file : files) types.push_back(file.type);
@@ -35,7 +35,6 @@ protected:
     }
 
     const NbiInstallation installation;
-    BulkMemPools pools;
     std::vector<StNBDLMData> files;
 };
 
@@ -63,14 +62,17 @@ TEST_F(TaskReports, AreMadeOfRecords) {
     writeFormat(installation, "NB_DLM_CVALN_ETH_Format.xml", {"1002", "1001"});
     NorthboundFiles& northbound = NorthboundFiles::getInstance();
     northbound.start();
-    CKZBulkUtilAdapter adapter(pools, northbound.writer);
+    CKZBulkUtilAdapter adapter(northbound.writer);
     EXPECT_FALSE(adapter.isNBFileMode());
     StructResourceData record{
         .uDevID = 12, .strResID = "NE=12,PORT=1", .varMonitorTime = now, .uIndiGroupID = 4, .uGranularity = 60};
     record.lstIndiValue = {{.uIndiID = 1001, .strValue = "5"}, {.uIndiID = 1002}};
     adapter.writeNBFile(record);
+    record.strResID = "NE=12,PORT=2";
+    adapter.writeNBFile(record);
     const auto file = installation.share / "nbinterface/DSLAM/ZQK_T4100DWV_NE-12_ETH_01_03_2024_10_00.csv";
     for (int i = 0; i < 500 && !std::filesystem::exists(file); ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    EXPECT_THAT(read(file), testing::HasSubstr("\nNE-12,NE=12,PORT=1,,090000,`,5\nEOF\n"));
+    EXPECT_THAT(read(file),
+                testing::EndsWith("\nNE-12,NE=12,PORT=1,,090000,`,5\nNE-12,NE=12,PORT=2,,090000,`,5\nEOF\n"));
 }

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "common/report_records.h"
+#include "pm_common/threads.h"
+
+#include <tuple>
+
+// Gathers records, which come one by one, into reports of a device, indicator group, period and time. A report is
+// written a moment after its first record, and anew with all of them when further ones come later.
+struct StReportSet;
+class ZARVO_API ReportSets : private RequestWorkers<std::shared_ptr<StReportSet>> {
+public:
+    void add(const StructResourceData&);
+    using LF_ThreadPool::activate;
+
+protected:
+    using RequestWorkers::stop; // first in the destructor of every heir
+    virtual void write(const StCollectionReport&) = 0;
+
+private:
+    void processMsg(std::shared_ptr<StReportSet>&) override;
+
+    using Key = std::tuple<refl::CDateTime, u32, u32, u32>; // and device, group, period
+    std::mutex m_lock;
+    std::map<Key, std::shared_ptr<StReportSet>> m_sets; // kept for an hour after their last record
+};
