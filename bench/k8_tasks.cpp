@@ -1,6 +1,13 @@
-// What the K8 adapter has set up on its devices: loaded at the start, then asked with every command.
-#include "adapters/ksl8/device_tasks.h"
+// The K8 adapter: tasks set up on thousands of devices, and what it knows of them.
+#include "adapter_registry/CAdapterFactory.h"
+#include "adapters/bulk_statistics/bulk_statistics_mib.h"
+#include "adapters/ksl8/adapter_interface.h"
+#include "bulk_engine/entry/bulk_engine.h"
+#include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
+#include "bulk_engine/scheduling/CxFTPConfigInfo.h"
 #include "dbgate/testing/installation.h"
+#include "snmp/testing/agent.h"
+#include "zarvo_cipher/zarvo_cipher.h"
 
 #include <benchmark/benchmark.h>
 
@@ -67,8 +74,63 @@ void findAndRemove(benchmark::State& state) {
     }
 }
 
+void* adapterOf(ADAPTER_INTER_FACE_TYPE, void*) {
+    static ksl8::CKSL8DBInterface database;
+    static ksl8::CKSL8DevInfoMgmt tasks(database);
+    static ksl8::CKSL8AdapterInterface adapter(tasks);
+    return static_cast<CDeviceAdaptorInterface*>(&adapter);
+}
+
+// From the command to the tasks on the devices. The goal: 60 seconds, where each device takes 20 ms for an answer.
+void setUp(benchmark::State& state) {
+    constexpr u32 devices = 5000;
+    SnmpAgent agent("0.0.0.0");
+    agent.put(Vb(Oid(bulk_statistics::zxBulkStatEnable.oid), std::int32_t(1)));
+    agent.answerAfter(std::chrono::milliseconds(20));
+    const Network network(devices * kOfDevice);
+    std::string community;
+    ZARVOAESCipher::encryptEx("public", community);
+    network.run("DELETE FROM PMS_COLLECTION; DELETE FROM PMS_KSL8_RES_INFO; DELETE FROM PMS_BULK_DEV_TASK;"
+                "UPDATE INV_SNMP_PARA SET PORT = " +
+                std::to_string(agent.port()) + ", GET_COMMUNITY = '" + community + "', SET_COMMUNITY = '" + community +
+                "'");
+    FTPAccountIF::SetFTPAccountInfo("PM",
+                                    {.defaultServerAddress = "127.0.0.1", .rootDirectory = network.root.string()});
+    CxFTPConfigInfo::registerAppWithCollectorForFTP({"PM"});
+    setCollectorType(EnCollectorType::Bulk);
+    CAdapterFactory::getInstance()->registerAdapterInterface({7000}, adapterOf);
+    CollectionList wanted, failed;
+    for (u32 device = 1000; device < 1000 + devices; ++device) {
+        _stPMCollectionInfo record;
+        record.varStartTime = MIN_VARDBDATE;
+        record.varEndTime = MAX_VARDBDATE;
+        record.uTmplID = 1;
+        record.oPMRes.uNeID = record.oCollectionIndex.uNeID = device;
+        record.oPMRes.strResID = record.oCollectionIndex.strResID = "NE=" + std::to_string(device) + ",PORT=1";
+        record.oPMRes.strMibIndex = record.oCollectionIndex.strMibIndex = "1";
+        record.oPMRes.nMainType = 6;
+        record.oCollectionIndex.ulIndiGroupID = 7;
+        record.oCollectionIndex.ulGranularity = 15;
+        wanted.push_back(std::make_shared<const _stPMCollectionInfo>(std::move(record)));
+    }
+    _StColOperResponse response;
+    for (auto _ : state)
+        if (CCreateBulkTaskStrategy().createInstance(wanted, failed, response, false) != rc::Ok || !failed.empty())
+            state.SkipWithError("collections are missing");
+    if (network.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK") != std::to_string(devices))
+        state.SkipWithError("tasks are missing");
+    state.SetItemsProcessed(devices);
+}
+
 } // namespace
 
+BENCHMARK(setUp)->Iterations(1)->Unit(benchmark::kSecond)->UseRealTime();
 BENCHMARK(load)->Iterations(1)->Unit(benchmark::kSecond)->UseRealTime();
 BENCHMARK(findAndRemove)->Arg(5000)->Arg(100000)->Unit(benchmark::kMicrosecond);
-BENCHMARK_MAIN();
+
+int main(int argc, char** argv) {
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+    std::cout.flush();
+    std::_Exit(0); // threads of the engine go on
+}
