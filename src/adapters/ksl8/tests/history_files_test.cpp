@@ -99,17 +99,22 @@ TEST_F(HistoryFiles, OthersBringThemIntoTheDevicesFolder) {
     ZARVOAESCipher::encryptEx("public", community);
     installation.run("UPDATE INV_SNMP_PARA SET GET_COMMUNITY = '" + community +
                      "', PORT = " + std::to_string(agent.port()));
+    std::mutex lock;
     std::vector<std::string> asked;
+    const auto note = [&](const std::string& request) {
+        const std::lock_guard guard(lock);
+        asked.push_back(request);
+    };
     auto services = outsideServices();
     services.push_back(
         {126, cmd::GetBulkFile,
          answers<qPMSServerCollector::QAsnGetBulkFileReq>([&](const qPMSServerCollector::QAsnGetBulkFileReq& request) {
-             asked.push_back(request.filePath.text() + " < " + request.fileName.text());
+             note(request.filePath.text() + " < " + request.fileName.text());
              return qPMSServerCollector::QAsnGetBulkFileRsp{};
          })});
     services.push_back({3013, cmd::TransferFile,
                         answers<PMSProxyAsn::AsnFileTransferReq>([&](const PMSProxyAsn::AsnFileTransferReq& request) {
-                            asked.push_back(request.strTargetFile.text() + " < " + request.strSourceFile.text());
+                            note(request.strTargetFile.text() + " < " + request.strSourceFile.text());
                             return PMSProxyAsn::AsnFileTransferRsp{.iSequence = request.iSequence};
                         })});
     const StandIns outside(services);
@@ -123,12 +128,12 @@ TEST_F(HistoryFiles, OthersBringThemIntoTheDevicesFolder) {
     const std::string folder = home.string() + "//Bulk_Stat/KSL/12";
     const auto bring = [&](const std::string& name) {
         agent.put({Oid(std::string(mib::kFileName) + '.' + row + ".3"), name});
-        asked.clear();
         std::vector<CollectTaskPtr> ofDevice{wanted, wanted};
         std::vector<mib::StFile> files;
         EXPECT_EQ(getFilesFromDevice(*tasks, ofDevice, files), rc::Ok);
         EXPECT_EQ(files.size(), ofDevice.size());
-        return asked;
+        const std::lock_guard guard(lock);
+        return std::exchange(asked, {});
     };
     for (const bool isProxy : {false, true}) {
         if (isProxy) installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 1911");
