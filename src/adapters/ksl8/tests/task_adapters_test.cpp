@@ -93,6 +93,11 @@ TEST_F(PacketTransport, ThresholdsFollowTheirTemplate) {
     EXPECT_EQ(thresholds(), "7.1: 9 8, 7.2: 1 2, 8.1: 70 60, ") << "one stood there with other values";
     EXPECT_EQ(change(EnTaskChange::Plan, {}), rc::Failed);
 
+    EXPECT_EQ(adapter->updateCollectionStatus(false, {first}, errors), rc::Ok);
+    EXPECT_TRUE(measured(kThresholdTask).empty());
+    EXPECT_EQ(adapter->updateCollectionStatus(true, {first}, errors), rc::Ok);
+    EXPECT_EQ(measured(kThresholdTask), (std::set<std::string>{"P1", "P2"}));
+    EXPECT_EQ(thresholds(), "7.1: 5 4, 7.2: 1 2, 8.1: 50 30, ") << "as its task says";
     EXPECT_EQ(adapter->DeleteConfigOnDevice({first}, errors), rc::Ok);
     EXPECT_EQ(thresholds(), "");
     EXPECT_EQ(change(EnTaskChange::Thresholds, {{1001, true, 6, 5}}), rc::Failed) << "no such task";

@@ -1,0 +1,121 @@
+// Packet-transport devices, commanded through the collector: thresholds that follow their template, and real-time
+// sessions beside them.
+#include "adapters/bulk_file/testing/managed_device.h"
+#include "adapters/bulk_statistics/bulk_statistics_mib.h"
+#include "bulk_collector_fixture.h"
+#include "messages/commands.h"
+#include "messages/realtimeperformance.h"
+#include "snmp/session.h"
+
+namespace {
+
+class PacketTransportCollector : public BulkCollector {
+protected:
+    PacketTransportCollector() {
+        installation.run(R"(
+            INSERT INTO PMS_CONFIG VALUES ('PM', 'HOST_IP', '10.1.2.3');
+            UPDATE TDT_DEVICE_TYPE SET IS_QLT5400 = 1 WHERE DEV_TYPE_ID = 7000;
+            UPDATE INV_DEVICE SET DEV_TYPE_ID = 7000;
+            INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE) VALUES (2, 100, 1);
+            INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID)
+                VALUES (2, 100, 7, 1001))");
+        setThreshold(1001, 1, 80);
+        const auto folder = installation.root / "etc/oss_cfg/pms/qzw/revadi/conf";
+        std::filesystem::create_directories(folder);
+        std::ofstream(folder / "IndicatorCfg.xml")
+            << R"(<C><CFG IndID="7" Value="1001"/><CFG IndID="8" Value="1002"/></C>)";
+        device.emplace(installation, "--read nobody --write public");
+        storeCommunity();
+    }
+    void setThreshold(int indicator, int isHigh, int value) const {
+        const std::string row = " PMS_TEMPLATE_THRESHOLD (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, "
+                                "INDICATOR_ID, SEQUENCE, HIGH_OR_LOW, TRIGGER_VALUE, CLEAR_VALUE, ALARM_LEVEL) VALUES ";
+        installation.run("DELETE FROM PMS_TEMPLATE_THRESHOLD WHERE INDICATOR_ID = " + std::to_string(indicator) +
+                         " AND SEQUENCE = " + std::to_string(isHigh) + "; INSERT INTO" + row + "(2, 100, 7, " +
+                         std::to_string(indicator) + ", " + std::to_string(isHigh) + ", " + std::to_string(isHigh) +
+                         ", " + std::to_string(value) + ", 0, 1)");
+    }
+    // A column's cells: what follows the task's name in the index, and the value.
+    std::string onDevice(const MibObject& column) const {
+        CTarget target(UdpAddress("127.0.0.1", device->port));
+        target.set_readcommunity("public");
+        int status = 0;
+        Snmp session(status);
+        std::string cells;
+        for (Oid next(column.oid);;) {
+            Pdu pdu;
+            pdu += Vb(next);
+            if (session.get_next(pdu, target) != 0) return cells;
+            const Vb& cell = pdu.get_vb(0);
+            next = cell.get_oid();
+            const std::string oid = next.get_printable();
+            if (!oid.starts_with(std::string(column) + '.')) return cells;
+            const auto object = oid.find(".12.7"), other = oid.find(".12.8");
+            if (const auto at = std::min(object, other); at != std::string::npos) cells += oid.substr(at + 4) + '=';
+            cells += cell.get_printable_value() + ' ';
+        }
+    }
+    static QAsnCollectionConfig thresholdsOf(int port) {
+        QAsnCollectionConfig config = collection(port);
+        config.collectionIndex.collectionType = 1;
+        config.dataTemplateInfo.reset();
+        config.tcaTemplateInfo.getOrCreate().templateID = 2;
+        return config;
+    }
+
+    std::optional<ManagedDevice> device;
+};
+INSTANTIATE_TEST_SUITE_P(Databases, PacketTransportCollector, bothDatabases, databaseName);
+
+} // namespace
+
+TEST_P(PacketTransportCollector, ChecksThresholdsOfTheTemplate) {
+    start();
+    const auto created = server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(1), thresholdsOf(1)}));
+    ASSERT_EQ(created.response.result.asUnsigned(), 0u) << toString(created);
+    EXPECT_EQ(onDevice(bulk_statistics::kThresholdFirstLow), "7.1=80 ");
+
+    QAsnModifyCollectionReq change;
+    change.modifyCollectionLst.push_back(thresholdsOf(1));
+    change.operationList.push_back(0);
+    change.tcaTemplateInfo.getOrCreate().templateID = 2;
+    const auto changed = [&] {
+        server.ask<QAsnModifyCollectionRsp>(kModify, change);
+        return onDevice(bulk_statistics::kThresholdFirstLow);
+    };
+    setThreshold(1001, 1, 85);
+    setThreshold(1001, 0, 5);
+    EXPECT_EQ(changed(), "7.1=85 7.2=5 ");
+    installation.run("INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, "
+                     "INDICATOR_ID) VALUES (2, 100, 7, 1002)");
+    setThreshold(1002, 1, 9);
+    EXPECT_EQ(changed(), "7.1=85 7.2=5 8.1=9 ");
+    end(SIGTERM);
+    start(); // it knows what the device has
+    installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 2 AND INDICATOR_ID = 1001; "
+                     "DELETE FROM PMS_TEMPLATE_THRESHOLD WHERE INDICATOR_ID = 1001");
+    EXPECT_EQ(changed(), "8.1=9 ");
+    server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({thresholdsOf(1)}));
+    EXPECT_EQ(onDevice(bulk_statistics::kThresholdFirstLow), "");
+    EXPECT_EQ(onDevice(bulk_statistics::kTaskType), "6 ") << "data are still collected";
+    end(SIGTERM);
+}
+
+TEST_P(PacketTransportCollector, ServesRealTimeSessions) {
+    start();
+    server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(1)}));
+    QAsnCreateCollectionReq session = creation({collection(1), collection(2)});
+    for (QAsnCollectionConfig& config : session.collectionList)
+        config.collectionIndex.extAttrList.getOrCreate().push_back({{}, "CLIENT_SESSION_ID", "42"});
+    const auto begun = server.ask<QAsnCreateCollectionExRsp>(cmd::StartBulkRTP, session);
+    EXPECT_EQ(begun.response.result.asUnsigned(), 0u) << toString(begun);
+    EXPECT_EQ(onDevice(bulk_statistics::kTaskName), "rtp_42 n123_g15_i100_t6 ");
+    EXPECT_EQ(rows(), "1");
+
+    RealTimePerformance::AsnUpdateRTPStatusReqLst ended;
+    ended.Append().requestID = 42;
+    ended.front().lstProcInfo.Append().neID = 12;
+    server.ask<RealTimePerformance::AsnUpdateRTPStatusResponse>(cmd::StopBulkRTP, ended);
+    EXPECT_EQ(onDevice(bulk_statistics::kTaskType), "6 ");
+    end(SIGTERM);
+}
