@@ -219,11 +219,11 @@ const std::vector<HistoryColumn>& CPWBulkDataParserY1731History::columnsOf(const
     if (!isNew) return known->second;
     std::vector<std::pair<int, int>> measured;
     CPWOAMTaskMgr::getMeasureTypeEndTypeMap(templateId, measured);
-    CPMSLogger::writeLog({EnLogLevel::Info}, "Device ID %u, Indicator Group ID %u, and Resource Type ID %u uses %s",
-                         m_devId, task->ulIndiGroupID, resTypeId,
+    CPMSLogger::writeLog({EnLogLevel::Info}, "Device ID %u, Indicator Group ID %u, and Resource Type ID %u%s", m_devId,
+                         task->ulIndiGroupID, resTypeId,
                          measured.size() == 2
-                             ? "service OAM. Parsing device file by mapping NMS indicators to device indicators."
-                             : "normal OAM. Parsing device file, the old fashioned way.");
+                             ? " uses service OAM. Parsing device file by mapping NMS indicators to device indicators."
+                             : " uses normal OAM. Parsing device file, the old fashioned way.");
     return known->second = updateIndiListForServiceOAM(task->vecIndicator, measured);
 }
 

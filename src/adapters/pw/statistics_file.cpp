@@ -18,13 +18,12 @@ constexpr std::int32_t kNoValue = -1879048191; // what devices write for a diffe
 
 template <class... Ts> struct Overloaded : Ts... { using Ts::operator()...; };
 
-std::string textOf(const CStatisticsIndicatorData& value) {
-    return std::visit(
-        Overloaded{[](InvalidValue) { return std::string("NA"); }, [](auto number) { return convertToString(number); }},
-        value);
+void appendDataString(std::string& text, const CStatisticsIndicatorData& value) {
+    std::visit(Overloaded{[&](InvalidValue) { text += "NA"; }, [&](auto number) { text += convertToString(number); }},
+               value);
 }
 
-double numberOf(const CStatisticsIndicatorData& value) {
+double getDataValue(const CStatisticsIndicatorData& value) {
     return std::visit(Overloaded{[](InvalidValue) { return 0.0; }, [](auto number) { return double(number); }}, value);
 }
 
@@ -91,7 +90,7 @@ bool StatisticsRecord::parse(Bytes& from, u32 measureType) {
     for (u32 i = 0; i < getDataItemCount(measureType); ++i) {
         u32 value = 0;
         if (!readUInt32(from, value)) return false;
-        if (isSigned(i, measureType))
+        if (getDataItemType(i, measureType) == DataType::Difference)
             m_values[i] = static_cast<std::int32_t>(value);
         else
             m_values[i] = value;
@@ -107,25 +106,29 @@ void StatisticsRecord::accumulate(const StatisticsRecord& other) {
     for (std::size_t i = 0; i < m_values.size(); ++i) {
         if (!other.m_values[i] || *other.m_values[i] == CStatisticsIndicatorData(kNoValue)) continue;
         const std::int64_t sum = m_values[i] ? std::get<std::int64_t>(*m_values[i]) : 0;
-        m_values[i] = sum + static_cast<std::int64_t>(numberOf(*other.m_values[i]));
+        m_values[i] = sum + static_cast<std::int64_t>(getDataValue(*other.m_values[i]));
     }
 }
 
-double StatisticsRecord::valueOf(u32 index) const { return m_values[index] ? numberOf(*m_values[index]) : 0; }
+double StatisticsRecord::valueOf(u32 index) const { return m_values[index] ? getDataValue(*m_values[index]) : 0; }
 
 std::string StatisticsRecord::getRecordString(u32 measureType) const {
     std::string text;
     bool isInvalid = false;
     for (const auto& value : m_values) {
         if (!value) continue;
-        text += "," + textOf(*value);
+        appendDataString(text += ',', *value);
         isInvalid = isInvalid || std::holds_alternative<InvalidValue>(*value);
     }
+    appendCalcData(text, measureType, isInvalid);
+    return text + "\n";
+}
+
+void StatisticsRecord::appendCalcData(std::string& text, u32 measureType, bool isInvalid) const {
     for (const LossRatio& ratio : getLossRatioFormula(measureType)) {
         const double sent = valueOf(ratio.sent);
         text += isInvalid ? ",NA" : "," + percentage(sent == 0 ? 0 : valueOf(ratio.lost) / sent) + "%";
     }
-    return text + "\n";
 }
 
 bool CStatisticsServiceData::parse(Bytes& from, u8 version) {

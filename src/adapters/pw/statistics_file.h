@@ -53,6 +53,7 @@ public:
     std::string getRecordString(u32 measureType) const;
 
 private:
+    void appendCalcData(std::string& text, u32 measureType, bool isInvalid) const;
     double valueOf(u32 index) const; // 0: it has none
     std::array<std::optional<CStatisticsIndicatorData>, 6> m_values;
 };

@@ -12,8 +12,8 @@ namespace {
 struct MeasureType {
     std::string_view name, columns;
     u32 items = 1;
-    u32 firstSigned = 1, endOfSigned = 1; // which values may be negative
-    u32 recordLength = 1;                 // in version 3
+    u32 firstDifference = 1, endOfDifferences = 1;
+    u32 recordLength = 1; // in version 3
 };
 
 constexpr std::string_view kLossColumns = "Index, LocalSend, LocalReceive, RemoteSend, RemoteReceive, LocalLoss, "
@@ -62,9 +62,9 @@ u32 getSingleRecordLength(u32 measureType, u8 version) {
 
 bool isLossMeasure(u32 measureType) { return measureType == 1 || measureType == 2; }
 u32 getDataItemCount(u32 measureType) { return describe(measureType).items; }
-bool isSigned(u32 index, u32 measureType) {
+DataType getDataItemType(u32 index, u32 measureType) {
     const MeasureType& type = describe(measureType);
-    return index >= type.firstSigned && index < type.endOfSigned;
+    return index >= type.firstDifference && index < type.endOfDifferences ? DataType::Difference : DataType::Count;
 }
 std::string_view getMeasureTypeName(u32 measureType) { return describe(measureType).name; }
 std::string_view getColumnHeader(u32 measureType) { return describe(measureType).columns; }

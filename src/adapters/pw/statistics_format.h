@@ -31,8 +31,9 @@ u32 getServiceHeaderLength(u8 version);
 u32 getSingleRecordLength(u32 measureType, u8 version); // 1 when type or version are unknown; the latter is logged
 
 bool isLossMeasure(u32 measureType);
-u32 getDataItemCount(u32 measureType); // values of a record
-bool isSigned(u32 index, u32 measureType);
+u32 getDataItemCount(u32 measureType);                   // values of a record
+enum class DataType : u32 { Count = 1, Difference = 4 }; // which can be negative
+DataType getDataItemType(u32 index, u32 measureType);
 std::string_view getMeasureTypeName(u32 measureType); // "": unknown
 std::string_view getColumnHeader(u32 measureType);    // likewise
 
