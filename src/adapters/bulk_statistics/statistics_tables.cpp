@@ -136,6 +136,10 @@ bool isAsWanted(int result, int rowStatus) {
     }
 }
 
+bool isFileName(const std::string& name) {
+    return !name.empty() && name != "." && name != ".." && name.find_first_of(std::string_view("/\0", 2)) == name.npos;
+}
+
 void removeDots(std::string& text) { std::erase(text, '.'); }
 
 std::string uploadFolder(const std::string& family, u32 devId) {

@@ -45,6 +45,9 @@ protected:
 // Whether a row is as its status was to make it: written, or refused because it stands already or is gone.
 ZARVO_API bool isAsWanted(int result, int rowStatus);
 
+// False: names that come from outside, and could lead out of the folder that they are put into.
+ZARVO_API bool isFileName(const std::string&);
+
 ZARVO_API void removeDots(std::string&); // addresses in the names of rows: "10.1.2.3" is "10123"
 
 // Where a device uploads to, below the account's home: "Bulk_Stat/KSL/12". The device is told "ftproot/" in front of

@@ -23,12 +23,6 @@ namespace {
 
 constexpr CProcID kProxyCollector{3013, 0};
 
-// Names come from the device, and become names in our folder.
-bool staysInFolder(const std::string& name) {
-    return !name.empty() && name != "." && name != ".." && name.find('/') == std::string::npos &&
-           name.find('\0') == std::string::npos;
-}
-
 u32 getTransFile(u32 devId, const std::string& name, const std::string& folder) {
     qPMSServerCollector::QAsnGetBulkFileRsp response;
     const u32 code = NEP::AskNE(
@@ -105,7 +99,7 @@ Result getFilesFromDevice(CKSL8DevInfoMgmt& registry, std::vector<CollectTaskPtr
         }
         if (!task->oXFtpConfig.strServerIP.empty()) server = task->oXFtpConfig;
         code = table.getFileName(file);
-        if (code == rc::Ok && !staysInFolder(file.name)) code = rc::PathRefused;
+        if (code == rc::Ok && !isFileName(file.name)) code = rc::PathRefused;
         if (code != rc::Ok) {
             failure(code, "CKSL8DevInfoMgmt::getFileNames,Failed to get filename information" + ofDevice);
             return false;

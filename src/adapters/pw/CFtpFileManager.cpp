@@ -1,5 +1,6 @@
 #include "adapters/pw/CFtpFileManager.h"
 
+#include "adapters/bulk_statistics/statistics_tables.h"
 #include "adapters/pw/CGetFileStrategy.h"
 #include "adapters/pw/settings.h"
 #include "common/constants.h"
@@ -44,7 +45,7 @@ std::vector<int> fetchNew(stFileInfo& request, const Names& listed,
     for (const std::string& name : listed) LogProcess::Warn("File Name =  " + name);
     std::vector<int> results;
     for (const std::string& name : CGetFileStrategy::whichFileToGet(task.ulDevID, listed, request.bFileNotChanged)) {
-        if (!isFileName(name)) {
+        if (!bulk_statistics::isFileName(name)) {
             LogProcess::Warn("No file name, it is left alone: " + name);
             continue;
         }

@@ -11,10 +11,6 @@
 
 namespace pw {
 
-bool isFileName(const std::string& name) {
-    return !name.empty() && name != "." && name != ".." && name.find_first_of(std::string_view("/\0", 2)) == name.npos;
-}
-
 namespace CGetFileStrategy {
 
 namespace {

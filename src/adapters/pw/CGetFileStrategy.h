@@ -7,8 +7,6 @@
 
 namespace pw {
 
-bool isFileName(const std::string&); // false: as part of a path it could lead elsewhere
-
 // Which of a device's files are new. Their names end in "_", a digit and ".dat" or ".txt". The device writes the digits
 // 0, 1 and 2 in turn and keeps the newest two files.
 namespace CGetFileStrategy {

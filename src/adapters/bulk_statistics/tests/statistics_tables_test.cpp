@@ -134,3 +134,9 @@ TEST(UploadFolder, IsMadeForADevice) {
     EXPECT_TRUE(std::filesystem::is_directory(installation.root / "ftp/Bulk_Stat/KSL/12"));
     EXPECT_NE(makeUploadFolder({.strBaseDir = "/proc"}, folder), rc::Ok);
 }
+
+TEST(FileNames, StayInTheirFolder) {
+    for (const char* name : {"", ".", "..", "../A_1.txt", "/A_1.txt", "A/"}) EXPECT_FALSE(isFileName(name)) << name;
+    EXPECT_FALSE(isFileName(std::string("..\0_1.txt", 8)));
+    EXPECT_TRUE(isFileName("..A_1.txt"));
+}

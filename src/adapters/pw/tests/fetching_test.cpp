@@ -223,7 +223,4 @@ TEST(FileStrategy, ChoosesTheNewest) {
     CGetFileStrategy::setFileHavegot(1000, "A_1.dat");
     CGetFileStrategy::setFileHavegot(1000, "dualloss.txt");
     EXPECT_EQ(choice({"B_1.dat"}, true), Names{});
-    for (const char* name : {"", ".", "..", "../A_1.txt", "/A_1.txt", "A/"}) EXPECT_FALSE(isFileName(name)) << name;
-    EXPECT_FALSE(isFileName(std::string("..\0_1.txt", 8)));
-    EXPECT_TRUE(isFileName("..A_1.txt"));
 }
