@@ -38,6 +38,11 @@ public:
                       [&](const Users* users) { return users && users->size() == 1 && users->contains(user); });
     }
 
+    bool isUsedBy(const RowUser& user, u32 devId, const std::string& task, const Resource& resource) const {
+        return select(devId, task, {resource}, [&](const Users* users) { return users && users->contains(user); })
+            .size();
+    }
+
     void add(const RowUser& user, u32 devId, const std::string& task, const List& resources) {
         const std::lock_guard lock(m_lock);
         Row& row = m_rows[{devId, task}];

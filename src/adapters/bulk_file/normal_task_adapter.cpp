@@ -1,6 +1,8 @@
 #include "adapter_registry/adapter_services.h"
 #include "adapters/bulk_file/task_adapter.h"
+#include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCollectTaskInfo.h"
+#include "collect_core/collections/loading.h"
 #include "collect_core/indicators/device_indicators.h"
 #include "pm_common/failure.h"
 
@@ -74,9 +76,7 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
     }
     const std::vector<std::string> added = users.missing(task->ulDevID, made.strTaskName, resourcesOf(*task));
     std::vector<std::string> stored = added;
-    const bool isCounted =
-        m_family.countsAll || users.groups(task->ulDevID, made.strTaskName).contains(task->ulIndiGroupID);
-    const bool isWritten = made.iDevTaskIndex == 0 || !isCounted;
+    const bool isWritten = made.iDevTaskIndex == 0 || (!m_family.countsAll && !isCounted(made, *task));
     if (isWritten) {
         made.iTaskStatus = 1;
         if (const u32 code = writeRow(task, device, made, stored, existing != nullptr)) return code;
@@ -106,7 +106,8 @@ u32 NormalTaskAdapter::writeRow(const CollectTaskPtr& task, const DevicePtr& dev
     std::set<int> others, items;
     if (m_family.capItems) {
         if (const u32 code = m_family.capItems(*task, items)) return code;
-        if (exists) capItemsOfOthers(*task, made.strTaskName, others);
+        if (exists)
+            for (const CollectTaskPtr& other : othersInRow(made, *task)) m_family.capItems(*other, others);
         items.insert(others.begin(), others.end());
     }
     TaskMibTable table(m_family, session, device, task);
@@ -144,16 +145,39 @@ void NormalTaskAdapter::keepOthers(TaskMibTable& table, StDeviceTask& task, cons
     if (task.iDevTaskIndex != 0) created(task);
 }
 
-// Of the other groups that share the row, as the store knows them.
-void NormalTaskAdapter::capItemsOfOthers(const stCollectionTask& task, const std::string& name,
-                                         std::set<int>& items) const {
-    for (const u32 group : m_tasks.users().groups(task.ulDevID, name)) {
-        CollectTaskPtr other;
-        if (group == task.ulIndiGroupID ||
-            !CCollectTaskInfo::getInstance()->getCollectTaskByKey({task.ulDevID, group, task.ulGranularity}, other))
-            continue;
-        m_family.capItems(*other, items);
-    }
+// Groups and templates of one resource type share a row. Tasks for the remote PM system are not in the store.
+CollectTaskSet NormalTaskAdapter::tasksInRow(const StDeviceTask& row) const {
+    const u32 devId = row.key.ulDevID;
+    CollectTaskSet tasks;
+    CCollectTaskInfo::getInstance()->getCollectTasksByDevId(devId, tasks);
+    CollectionList exported, failed;
+    getQDVSCollectionList(kBulkCollectorProcess, g_usProcHandle, exported, devId);
+    if (!exported.empty()) createCollectTasksFromCollections(exported, tasks, failed);
+    std::erase_if(tasks, [&](const CollectTaskPtr& task) {
+        return keyOf(*task) != row.key ||
+               std::ranges::none_of(task->lstCollection, [&](const CollectionPtr& collection) {
+                   return m_tasks.users().isUsedBy(userOf(*collection), devId, row.strTaskName,
+                                                   collection->oCollectionIndex.strResID);
+               });
+    });
+    return tasks;
+}
+
+CollectTaskSet NormalTaskAdapter::othersInRow(const StDeviceTask& row, const stCollectionTask& task) const {
+    CollectTaskSet others = tasksInRow(row);
+    if (!task.lstCollection.empty())
+        std::erase_if(others, [own = taskKeyOf(*task.lstCollection.front())](const CollectTaskPtr& other) {
+            return taskKeyOf(*other->lstCollection.front()) == own;
+        });
+    return others;
+}
+
+bool NormalTaskAdapter::isCounted(const StDeviceTask& row, const stCollectionTask& task) const {
+    std::set<u32> counted;
+    for (const CollectTaskPtr& known : tasksInRow(row))
+        for (const IndicatorPtr& indicator : known->vecIndicator) counted.insert(indicator->ulIndicatorID);
+    return std::ranges::all_of(
+        task.vecIndicator, [&](const IndicatorPtr& indicator) { return counted.contains(indicator->ulIndicatorID); });
 }
 
 u32 NormalTaskAdapter::CreateTaskOnDevice(TaskMibTable& table, StDeviceTask& task) {
@@ -209,8 +233,7 @@ u32 NormalTaskAdapter::remove(const CollectTaskPtr& task, bool alsoOnDevice) {
     }
     for (const CollectionPtr& collection : task->lstCollection)
         users.remove(userOf(*collection), devId, existing->strTaskName, {collection->oCollectionIndex.strResID});
-    if (alsoOnDevice && !users.groups(devId, existing->strTaskName).contains(task->ulIndiGroupID))
-        deleting(*existing, *task);
+    if (alsoOnDevice) deleting(*existing, *task);
     if (!users.groups(devId, existing->strTaskName).empty()) {
         const std::vector<std::string> unused = users.missing(devId, existing->strTaskName, resourcesOf(*task));
         return unused.empty() ? u32{rc::Ok} : m_tasks.table().deleteResIDFromDBByDevID(*existing, unused);

@@ -28,6 +28,8 @@ protected: // a family's own steps
     virtual void created(const StDeviceTask&) {}                           // its row was written
     virtual void deleting(const StDeviceTask&, const stCollectionTask&) {} // its group has no collection there any more
 
+    CollectTaskSet tasksInRow(const StDeviceTask& row) const; // those whose collections have it
+
     const Family& m_family;
     CDevInfoMgmt& m_tasks;
 
@@ -36,7 +38,8 @@ private:
     u32 writeRow(const CollectTaskPtr&, const DevicePtr&, StDeviceTask&, std::vector<std::string>& resources,
                  bool exists);
     void keepOthers(TaskMibTable&, StDeviceTask&, const std::set<int>& capItems);
-    void capItemsOfOthers(const stCollectionTask&, const std::string& name, std::set<int>&) const;
+    CollectTaskSet othersInRow(const StDeviceTask& row, const stCollectionTask&) const;
+    bool isCounted(const StDeviceTask& row, const stCollectionTask&) const;
     u32 remove(const CollectTaskPtr&, bool alsoOnDevice);
     bool isNeededByOthers(const stCollectionTask&, const std::string& name) const;
 };

@@ -4,7 +4,6 @@
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/kz/northbound_files.h"
 #include "adapters/kz/statistics_file.h"
-#include "bulk_engine/operations/CCollectTaskInfo.h"
 #include "collect_core/collections/loading.h"
 #include "data_store/query.h"
 #include "pm_common/capabilities.h"
@@ -175,17 +174,14 @@ u32 CKZDeviceNormalTaskAdapter::joined(TaskMibTable& table, StDeviceTask& task) 
 
 void CKZDeviceNormalTaskAdapter::deleting(const StDeviceTask& task, const stCollectionTask& last) {
     const u32 devId = task.key.ulDevID;
-    const std::set<u32> groups = m_tasks.users().groups(devId, task.strTaskName);
+    const CollectTaskSet others = tasksInRow(task);
     std::set<std::string> unused = indicatorsOf(last);
-    for (const u32 group : groups) {
-        CollectTaskPtr other;
-        if (CCollectTaskInfo::getInstance()->getCollectTaskByKey({devId, group, task.key.ulGranularity}, other))
-            for (const std::string& indicator : indicatorsOf(*other)) unused.erase(indicator);
-    }
+    for (const CollectTaskPtr& other : others)
+        for (const std::string& indicator : indicatorsOf(*other)) unused.erase(indicator);
     DevicePtr device;
     int status = 0;
     PPSnmp session(status);
-    if (groups.empty() || unused.empty() || status != 0) return; // without a group the whole row goes
+    if (others.empty() || unused.empty() || status != 0) return; // without others the whole row goes
     if (CDeviceAdapterProvidedUtil::findDevice(devId, device) != rc::Ok ||
         CKZIndicatorMibTable(session, device).remove(task.iDevTaskIndex, unused) != rc::Ok)
         LogProcess::Warn("Device " + std::to_string(devId) + " goes on to measure what nobody needs");

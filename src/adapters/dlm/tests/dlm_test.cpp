@@ -140,6 +140,37 @@ TEST_F(Dlm, ReportsEachCollectionThatFailed) {
     EXPECT_EQ(errors.size(), 2u);
 }
 
+// The row measures what any of them wants, those for the remote PM system among them.
+TEST_F(Dlm, CountsForAllTemplates) {
+    installation.run(R"(
+        INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES (2, 100, 0, 'sent');
+        UPDATE PMS_TEMPLATE_INDICATOR SET MONITOR_TMPL_ID = 2 WHERE INDICATOR_ID = 1002;
+        INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID)
+            VALUES (1, 100, 8, 1003);
+        INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA)
+            VALUES (100, 1003, 2, 8, '3@'))");
+    const ManagedDevice device(installation);
+    auto other = std::make_shared<_stPMCollectionInfo>(*collection(7, "2"));
+    other->uTmplID = 2;
+    const auto apply = [&](const CollectionPtr& wanted) {
+        CollectTaskSet made;
+        enter({wanted});
+        CCollectTaskInfo::getInstance()->getCollectTask({wanted}, made);
+        EXPECT_EQ(adapter->handleAddMOsRequest(made, errors), rc::Ok);
+        return onDevice(zxBulkFileCapItems, 1);
+    };
+    EXPECT_EQ(apply(collection(7, "1")), "\x80");
+    EXPECT_EQ(apply(other), "\x80\x40");
+
+    CCollectTaskInfo::getInstance()->removeCollections({other});
+    installation.run(
+        "INSERT INTO PMS_COLLECTION (RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, NE_ID, "
+        "MONITOR_TMPL_ID, "
+        "SCHEDULE_ID, MONITOR_STATUS, START_TIME, END_TIME, PROC_ID, PROC_HANDLE) VALUES ('NE=12,PORT=2', 7, 15, "
+        "0, 12, 2, 1, 11, '2020-01-01 00:00:00', '2030-01-01 00:00:00', 3012, 0)");
+    EXPECT_EQ(apply(collection(8, "1")), "\x90\x40");
+}
+
 // The new version lacks an indicator, which the device is no longer to measure. Another group has made the row.
 TEST_F(Dlm, FollowsAnUpgradeOfTheDevice) {
     installation.run(R"(

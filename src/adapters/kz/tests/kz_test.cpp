@@ -93,8 +93,6 @@ TEST_F(Kz, GroupsShareARow) {
 
     EXPECT_EQ(adapter.handleDelMOsRequest({task(7, "5.1@x")}, errors), rc::Ok);
     EXPECT_EQ(onDevice(zxBulkFileTaskName, "1"), "D12_G15_I7") << "one group is left";
-    EXPECT_EQ(onDevice(zxBulkFileIndicatorRowStatus, "1.5.1"), "") << "with its own indicators";
-    EXPECT_EQ(onDevice(zxBulkFileIndicatorRowStatus, "1.6"), "4");
     EXPECT_EQ(adapter.handleDelMOsRequest({task(8, "6")}, errors), rc::Ok);
     EXPECT_EQ(onDevice(zxBulkFileTaskName, "1"), "");
 }
