@@ -26,7 +26,7 @@ protected: // a family's own steps
     virtual u32 CreateTaskOnDevice(TaskMibTable&, StDeviceTask&);
     virtual u32 joined(TaskMibTable&, StDeviceTask&);                      // a further group on the row
     virtual void created(const StDeviceTask&) {}                           // its row was written
-    virtual void deleting(const StDeviceTask&, const stCollectionTask&) {} // its group has no collection there any more
+    virtual void deleting(const StDeviceTask&, const stCollectionTask&) {} // these have left its row
 
     CollectTaskSet tasksInRow(const StDeviceTask& row) const; // those whose collections have it
 

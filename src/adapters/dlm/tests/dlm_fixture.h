@@ -7,6 +7,7 @@
 #include "adapters/dlm/family.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCollectTaskInfo.h"
+#include "collect_core/interface_manager.h"
 #include "pm_common/testing/nbi_installation.h"
 
 #include <gtest/gtest.h>
@@ -33,6 +34,7 @@ protected:
     ~Dlm() override {
         CCollectTaskInfo::getInstance()->removeCollections(entered);
         CAdapterFactory::finalise();
+        CCollectorLibInterfaceMgr::getInstance().release(); // the next installation has other templates
     }
     void restart() {
         adapter.reset();
