@@ -9,5 +9,26 @@ struct KzFamily : bulk_file::PlugIn<kz::kFamily, kz::CKZDBInterface, kz::CKZDevi
     static void prepare(const TestInstallation&) {}
 };
 INSTANTIATE_TYPED_TEST_SUITE_P(Kz, EveryFamily, KzFamily);
+using KzDevices = EveryFamily<KzFamily>;
 
 } // namespace
+
+TEST_F(KzDevices, MeasureWhatIsWanted) {
+    const ManagedDevice device(installation, "--rows 1");
+    const std::string ofRow = std::string(bulk_file::zxBulkFileIndicatorRowStatus) + ".1";
+    const auto measured = [&] {
+        std::string indicators;
+        for (int indicator = 1; indicator <= 3; ++indicator)
+            if (!at({ofRow, SnmpSyntax::Integer32}, indicator).empty()) indicators += std::to_string(indicator);
+        return indicators;
+    };
+    EXPECT_EQ(create({collection(7), collection(7, 2)}), 0u);
+    EXPECT_EQ(measured(), "12");
+    EXPECT_EQ(at({std::string(bulk_file::zxBulkFileResIfIndex) + ".1", SnmpSyntax::Octets}, 1), "77");
+    EXPECT_EQ(create({collection(8)}), 0u);
+    EXPECT_EQ(measured(), "123");
+    EXPECT_EQ(remove({collection(7)}), 0u);
+    EXPECT_EQ(measured(), "123");
+    EXPECT_EQ(remove({collection(7, 2)}), 0u);
+    EXPECT_EQ(measured(), "3");
+}

@@ -77,26 +77,6 @@ TEST(KzFamily, WritesWhatAReleaseKnows) {
         EXPECT_EQ(kz::getBulkPollingPeriod(minutes), code) << minutes;
 }
 
-TEST_F(Kz, GroupsShareARow) {
-    const ManagedDevice device(installation, "--rows 1");
-    ASSERT_EQ(adapter.handleAddMOsRequest({task(7, "5.1@x")}, errors), rc::Ok);
-    EXPECT_EQ(onDevice(zxBulkFileTaskName, "1"), "D12_G15_I7");
-    EXPECT_EQ(onDevice(zxBulkFileTaskStatus, "1"), "2") << "running";
-    EXPECT_EQ(onDevice(zxBulkFileIndicatorRowStatus, "1.5.1"), "4");
-    EXPECT_EQ(onDevice(zxBulkFileResIfIndex, "1.1"), "77");
-    ASSERT_EQ(adapter.handleAddMOsRequest({task(8, "6")}, errors), rc::Ok);
-    EXPECT_EQ(onDevice(zxBulkFileIndicatorRowStatus, "1.6"), "4");
-    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK WHERE ADAPTER = 'kz'"), "1");
-    const auto groups = kz::loadIndiGroupAndIndi({task(7, "5.1@x"), task(8, "6"), task(9, "7")}, adapter, tasks);
-    EXPECT_EQ(groups.count(1), 2u) << "what its files hold";
-    EXPECT_EQ(groups.begin()->second.indicators.size(), 1u);
-
-    EXPECT_EQ(adapter.handleDelMOsRequest({task(7, "5.1@x")}, errors), rc::Ok);
-    EXPECT_EQ(onDevice(zxBulkFileTaskName, "1"), "D12_G15_I7") << "one group is left";
-    EXPECT_EQ(adapter.handleDelMOsRequest({task(8, "6")}, errors), rc::Ok);
-    EXPECT_EQ(onDevice(zxBulkFileTaskName, "1"), "");
-}
-
 // A row that nobody knows, as a crash leaves it, fills the table.
 TEST_F(Kz, IsAPlugInThatClearsTheTable) {
     const ManagedDevice device(installation, "--rows 1");
