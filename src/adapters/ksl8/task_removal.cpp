@@ -57,7 +57,11 @@ Result CKSL8RouterDeviceNormalTaskAdapter::remove(const K8Device& device, const 
     for (const CollectionPtr& collection : task.lstCollection)
         if (!kept.contains(collection))
             users.remove(userOf(*collection), key.ulDevID, taskIndex, {resourceOf(*collection)});
-    return suspended || !users.groups(key.ulDevID, taskIndex).empty() ? Result() : removeTask(device, key, taskIndex);
+    const std::set<u32> groups = users.groups(key.ulDevID, taskIndex);
+    if (groups.empty() && !suspended) return removeTask(device, key, taskIndex);
+    if (!groups.contains(task.ulIndiGroupID)) // else they would be checked on the resources of other groups
+        setThresholdForTCAInstance(device, taskIndex, task, EnThresholdChange::Delete);
+    return rc::Ok;
 }
 
 Result CKSL8RouterDeviceNormalTaskAdapter::removeTask(const K8Device& device, const stK8DevInfoKey& key,

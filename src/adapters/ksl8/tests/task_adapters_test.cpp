@@ -2,6 +2,7 @@
 #include "k8_fixture.h"
 
 #include "adapters/ksl8/indicator_table.h"
+#include "adapters/ksl8/upload_table.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "snmp/testing/agent.h"
 
@@ -102,6 +103,37 @@ TEST_F(PacketTransport, ThresholdsFollowTheirTemplate) {
     EXPECT_EQ(thresholds(), "");
     EXPECT_EQ(change(EnTaskChange::Thresholds, {{1001, true, 6, 5}}), rc::Failed) << "no such task";
     EXPECT_TRUE(errors.empty());
+}
+
+TEST_F(PacketTransport, AGroupTakesItsThresholdsAlong) {
+    installation.run("INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, "
+                     "FORMULA) VALUES (100, 1003, 2, 8, '1@')");
+    const ManagedDevice device(installation);
+    const auto octets = thresholdTask({{1001, true, 5, 4}}), errorCount = thresholdTask({{1003, true, 3, 2}});
+    errorCount->ulIndiGroupID = 8;
+    for (CollectionPtr& collection : errorCount->lstCollection) {
+        auto copy = std::make_shared<_stPMCollectionInfo>(*collection);
+        copy->oCollectionIndex.ulIndiGroupID = 8;
+        collection = std::move(copy);
+    }
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({octets, errorCount}, errors), rc::Ok);
+    EXPECT_EQ(thresholds(), "0.1: 3 2, 7.1: 5 4, ");
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({octets}, errors), rc::Ok);
+    EXPECT_EQ(measured(kThresholdTask), (std::set<std::string>{"P1", "P2"}));
+    EXPECT_EQ(thresholds(), "0.1: 3 2, ");
+}
+
+TEST_F(PacketTransport, ReachTheUploadServerByVpn) {
+    const ManagedDevice device(installation);
+    int status = 0;
+    PPSnmp session(status);
+    CKSL8FtpMibTable table(session, ManagedDevice::record());
+    _StxFtpConfigInfo server{.strServerIP = "10.1.2.3", .strUserName = "pm", .strPassword = "not enciphered"};
+    EXPECT_EQ(table.AddFtpInfoOnDevice(server, "ftproot", 7), rc::Failed);
+    EXPECT_TRUE(column(mib::kServerAddress).empty());
+    ZARVOAESCipher::encryptEx("secret", server.strPassword);
+    EXPECT_EQ(table.AddFtpInfoOnDevice(server, "ftproot", 7), rc::Ok);
+    EXPECT_EQ(column(mib::kServerVpnType).at(0).get_printable_value(), std::string("1")) << "whatever others have";
 }
 
 // More thresholds than one request holds, one of them refused: the device has all others.
