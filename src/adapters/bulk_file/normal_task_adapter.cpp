@@ -68,7 +68,12 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
     const stDevInfoKey key = keyOf(*task);
     ResourceUsers& users = m_tasks.users();
     const auto lock = users.lockDevice(task->ulDevID);
-    const TaskPtr existing = m_tasks.find(key);
+    TaskPtr existing = m_tasks.find(key);
+    // Nobody uses it: a command was cut off, or another collector has had the device.
+    if (existing && users.groups(task->ulDevID, existing->strTaskName).empty()) {
+        if (const u32 code = takeAway(*existing, true)) return code;
+        existing = nullptr;
+    }
     StDeviceTask made = existing ? *existing : StDeviceTask{.key = key};
     if (!existing) {
         made.iIndicatorGrpId = static_cast<int>(task->ulIndiGroupID);
@@ -238,17 +243,20 @@ u32 NormalTaskAdapter::remove(const CollectTaskPtr& task, bool alsoOnDevice) {
         const std::vector<std::string> unused = users.missing(devId, existing->strTaskName, resourcesOf(*task));
         return unused.empty() ? u32{rc::Ok} : m_tasks.table().deleteResIDFromDBByDevID(*existing, unused);
     }
+    return takeAway(*existing, alsoOnDevice);
+}
 
-    if (alsoOnDevice && existing->iDevTaskIndex != 0) { // which may refuse: the record goes all the same
+u32 NormalTaskAdapter::takeAway(const StDeviceTask& task, bool alsoOnDevice) {
+    if (alsoOnDevice && task.iDevTaskIndex != 0) { // which may refuse: the record goes all the same
         DevicePtr device;
         int status = 0;
         PPSnmp session(status);
-        if (status != 0 || findDevice(devId, device) != rc::Ok ||
-            TaskMibTable(m_family, session, device).deleteTaskInfoOnDevice(existing->iDevTaskIndex) != rc::Ok)
+        if (status != 0 || findDevice(task.key.ulDevID, device) != rc::Ok ||
+            TaskMibTable(m_family, session, device).deleteTaskInfoOnDevice(task.iDevTaskIndex) != rc::Ok)
             LogProcess::Warn("CDLMDeviceNormalTaskAdapter::handleDelMOsRequest, Failed to delete task on Device");
     }
-    if (const u32 code = m_tasks.table().deleteTaskInfo(*existing)) return code;
-    m_tasks.remove(key);
+    if (const u32 code = m_tasks.table().deleteTaskInfo(task)) return code;
+    m_tasks.remove(task.key);
     return rc::Ok;
 }
 

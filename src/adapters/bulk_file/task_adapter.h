@@ -41,6 +41,7 @@ private:
     CollectTaskSet othersInRow(const StDeviceTask& row, const stCollectionTask&) const;
     bool isCounted(const StDeviceTask& row, const stCollectionTask&) const;
     u32 remove(const CollectTaskPtr&, bool alsoOnDevice);
+    u32 takeAway(const StDeviceTask&, bool alsoOnDevice);
     bool isNeededByOthers(const stCollectionTask&, const std::string& name) const;
 };
 

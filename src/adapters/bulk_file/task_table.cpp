@@ -60,7 +60,8 @@ void haveDeleted(const qPMSServerCollectorBase::QAsnCollectionList& collections)
 
 u32 BulkTaskTable::load(std::vector<StDeviceTask>& tasks, ResourceUsers& users) {
     dao::CSqlSession session;
-    const refl::CGnlClass params{{"adapter", m_adapter}, {"procId", kBulkCollectorProcess}};
+    const refl::CGnlClass params{
+        {"adapter", m_adapter}, {"procId", kBulkCollectorProcess}, {"procHandle", g_usProcHandle.load()}};
     const Answers answers{.failed = {rc::QueryFailed}};
     const u32 code = query(
         session, "CDLMDevInfoMgmtDAO::getAllTaskInfo__WrapSql", params,

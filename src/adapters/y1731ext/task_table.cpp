@@ -39,7 +39,7 @@ u32 CY1731ExtBulkDBInterface::load(std::vector<StDeviceTask>& tasks, ResourceUse
     LogProcess::Info("Read " + std::to_string(tasks.size()) + " Y1731 Extension bulk task(s) from DB.");
     return query(
         session, "CY1731ExtBulkDBInterfaceDAO::getAllY1731ExtBulkTaskInfoFromDB__WrapSql_2",
-        {{"procId", kBulkCollectorProcess}},
+        {{"procId", kBulkCollectorProcess}, {"procHandle", g_usProcHandle.load()}},
         [&](u32 devId, std::string name, u32 group, u32 period, int type, std::string resource) {
             users.add({group, period, static_cast<EnCollectionType>(type)}, devId, name, {resource});
         },

@@ -4,11 +4,11 @@ SELECT NE_ID, RES_TYPE, INDI_GRP, GRANULARITY, TASK_INDEX, COALESCE(DEVICE_TASK_
   FROM {PMSDBName}.PMS_BULK_DEV_TASK
  WHERE ADAPTER = :adapter ORDER BY NE_ID, TASK_INDEX
 
--- Who needs each task: the collections of its device, period and resource type.
+-- Who needs each task: this collector's collections of its device, period and resource type.
 -- name: getAllTaskInfo__WrapSql_2
 SELECT T.NE_ID, T.TASK_INDEX, C.INDICATOR_GRP_ID, C.PERIOD_MINUTES, C.COLLECTION_TYPE, C.RES_ID
   FROM {PMSDBName}.PMS_BULK_DEV_TASK T
   JOIN {PMSDBName}.PMS_COLLECTION C ON C.NE_ID = T.NE_ID AND C.PERIOD_MINUTES = T.GRANULARITY
   LEFT JOIN {PMSDBName}.TDT_INDICATOR_GROUP G ON G.INDICATOR_GRP_ID = C.INDICATOR_GRP_ID
- WHERE T.ADAPTER = :adapter AND C.PROC_ID = :procId
+ WHERE T.ADAPTER = :adapter AND C.PROC_ID = :procId AND C.PROC_HANDLE = :procHandle
    AND (C.INDICATOR_GRP_ID = T.INDI_GRP OR G.PMS_RES_TYPE_ID = T.RES_TYPE)

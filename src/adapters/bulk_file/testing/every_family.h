@@ -128,6 +128,21 @@ protected:
         return pdu.get_vb(0).get_value(text) == 0 ? text : pdu.get_vb(0).get_printable_value();
     }
 
+    enum Part { Row, Table, Collections }; // of what a command changes
+    void lose(Part part) {
+        int status = 0;
+        PPSnmp session(status);
+        if (part == Collections)
+            installation.run("DELETE FROM PMS_COLLECTION");
+        else if (part == Row)
+            EXPECT_EQ(
+                CDevTable(session, ManagedDevice::record()).updateStatus(bulk_file::zxBulkFileRowStatus, 1, kDestroy),
+                rc::Ok);
+        else
+            for (const bulk_file::TaskPtr& task : started->tasks.getAllTaskInfo())
+                EXPECT_EQ(started->tasks.table().deleteTaskInfo(*task), rc::Ok);
+    }
+
     TestInstallation installation;
     inline static std::unique_ptr<Family> started;
     const Rows none, one{{1, "D12_G15_I7"}};
@@ -210,37 +225,37 @@ TYPED_TEST_P(EveryFamily, WaitsForNoSilentDevice) {
 
 // The process may end between any two of device, table and collection. The same command then brings all to one state.
 TYPED_TEST_P(EveryFamily, FinishesWhatACrashHasInterrupted) {
+    using Parts = std::vector<typename TestFixture::Part>;
     const ManagedDevice device(this->installation);
     const CollectionList wanted = {this->collection(7), this->collection(7, 2)};
-    const auto loseCollections = [&] { this->installation.run("DELETE FROM PMS_COLLECTION"); };
-    const auto loseTable = [&] {
-        for (const bulk_file::TaskPtr& task : this->started->tasks.getAllTaskInfo())
-            EXPECT_EQ(this->started->tasks.table().deleteTaskInfo(*task), rc::Ok);
-    };
-    const auto loseRow = [&] {
-        int status = 0;
-        PPSnmp session(status);
-        EXPECT_EQ(CDevTable(session, ManagedDevice::record()).updateStatus(bulk_file::zxBulkFileRowStatus, 1, kDestroy),
-                  rc::Ok);
-    };
-    using Steps = std::vector<std::function<void()>>;
-    for (const Steps& undone : {Steps{loseCollections}, {loseCollections, loseTable}}) {
+    for (const Parts& notYet : {Parts{this->Collections}, {this->Collections, this->Table}}) {
         EXPECT_EQ(this->create(wanted), 0u);
-        for (const auto& undo : undone) undo();
+        for (const auto part : notYet) this->lose(part);
         this->restart();
         EXPECT_EQ(this->create(wanted), 0u);
-        EXPECT_EQ(this->rows(), this->one) << "created, " << undone.size();
+        EXPECT_EQ(this->rows(), this->one) << "created, " << notYet.size();
         EXPECT_EQ(this->remove(wanted), 0u);
         EXPECT_EQ(this->rows(), this->none);
     }
-    for (const Steps& done : {Steps{loseRow}, {loseRow, loseTable}}) {
+    for (const Parts& already : {Parts{this->Row}, {this->Row, this->Table}}) {
         EXPECT_EQ(this->create(wanted), 0u);
-        for (const auto& step : done) step();
+        for (const auto part : already) this->lose(part);
         this->restart();
         EXPECT_EQ(this->remove(wanted), 0u);
-        EXPECT_EQ(this->rows(), this->none) << "deleted, " << done.size();
+        EXPECT_EQ(this->rows(), this->none) << "deleted, " << already.size();
     }
 }
 
+TYPED_TEST_P(EveryFamily, TakesDevicesOver) {
+    const ManagedDevice device(this->installation);
+    const CollectionList wanted = {this->collection(7)};
+    EXPECT_EQ(this->create(wanted), 0u);
+    this->installation.run("UPDATE PMS_COLLECTION SET PROC_HANDLE = 1"); // another collector had it
+    this->restart();
+    for (const auto part : {this->Row, this->Table, this->Collections}) this->lose(part);
+    EXPECT_EQ(this->create(wanted), 0u);
+    EXPECT_EQ(this->rows(), this->one);
+}
+
 REGISTER_TYPED_TEST_SUITE_P(EveryFamily, SharesARow, ReportsWhatADeviceRefuses, WaitsForNoSilentDevice,
-                            FinishesWhatACrashHasInterrupted);
+                            FinishesWhatACrashHasInterrupted, TakesDevicesOver);

@@ -2,13 +2,13 @@
 SELECT NE_ID, MAIN_TYPE, SUB_TYPE, MIN(DEVICE_TASK_INDEX), MIN(DEVICE_TASK_NAME)
   FROM {PMSDBName}.PMS_Y1731EXT_TASK_RES GROUP BY NE_ID, MAIN_TYPE, SUB_TYPE
 
--- Who needs each resource: its collections of any period.
+-- Who needs each resource: this collector's collections of it, of any period.
 -- name: getAllY1731ExtBulkTaskInfoFromDB__WrapSql_2
 SELECT T.NE_ID, T.DEVICE_TASK_NAME, C.INDICATOR_GRP_ID, C.PERIOD_MINUTES, C.COLLECTION_TYPE, C.RES_ID
   FROM {PMSDBName}.PMS_Y1731EXT_TASK_RES T
   JOIN {PMSDBName}.PMS_COLLECTION C ON C.NE_ID = T.NE_ID AND C.RES_ID = T.RES_ID AND C.MAIN_TYPE = T.MAIN_TYPE
                                    AND C.SUB_TYPE = T.SUB_TYPE
- WHERE C.PROC_ID = :procId
+ WHERE C.PROC_ID = :procId AND C.PROC_HANDLE = :procHandle
 
 -- name: insertY1731ExtBulkTaskInfotoDB__WrapSql
 INSERT INTO {PMSDBName}.PMS_Y1731EXT_TASK_RES
