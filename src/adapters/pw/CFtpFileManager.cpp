@@ -3,11 +3,11 @@
 #include "adapters/bulk_statistics/statistics_tables.h"
 #include "adapters/pw/CGetFileStrategy.h"
 #include "adapters/pw/settings.h"
-#include "common/constants.h"
 #include "files/ftp_client.h"
 #include "files/remote_files.h"
 #include "files/sftp_session.h"
 #include "pm_common/failure.h"
+#include "pm_common/texts.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
 #include <functional>
@@ -21,13 +21,10 @@ using CGetFileStrategy::Names;
 constexpr u32 kFtp = 1;
 constexpr std::size_t kLongestPassword = 255;
 
-Names splitString(const std::string& text, char delimiter) { // without empty pieces
-    Names pieces;
-    for (std::size_t begin = 0, end; begin < text.size(); begin = end + 1) {
-        end = std::min(text.find(delimiter, begin), text.size());
-        if (end > begin) pieces.push_back(text.substr(begin, end - begin));
-    }
-    return pieces;
+Names directoriesOf(const _StxFtpConfigInfo& server) {
+    Names directories = CPMSCommonFunctions::SplitStr(server.strFetchDir, ",");
+    std::erase(directories, "");
+    return directories;
 }
 
 bool getPassword(const _StxFtpConfigInfo& server, AutoPassword& password) {
@@ -72,7 +69,7 @@ u32 getDevFileByFtp(const _StxFtpConfigInfo& server, stFileInfo& request) {
         return rc::Failed;
     }
     u32 result = rc::Failed;
-    for (const std::string& directory : splitString(server.strFetchDir, ',')) {
+    for (const std::string& directory : directoriesOf(server)) {
         Names listed;
         if (client.ListFile("/" + directory, listed) != 0) {
             failure(rc::Failed, "CFtpFileManager::getDevFileByFtp Failed to FTPRemoteGlob : " + server.strServerIP);
@@ -98,9 +95,9 @@ int listFiles(const SftpSession& session, Names& names) {
     return code;
 }
 
-u32 GetClientFile(const SftpSession& session, const std::string& directories, stFileInfo& request) {
+u32 GetClientFile(const SftpSession& session, const _StxFtpConfigInfo& server, stFileInfo& request) {
     u32 result = rc::Failed;
-    for (const std::string& directory : splitString(directories, ',')) {
+    for (const std::string& directory : directoriesOf(server)) {
         if (const int code = session->changeDir("/" + directory); code != 0) {
             failure(u32(code), "/" + directory + " :Not exist");
             continue;
@@ -130,7 +127,7 @@ u32 getFileBySftp(const _StxFtpConfigInfo& server, stFileInfo& request) {
         failure(u32(code), " pSession->connect() failed! IP:" + server.strServerIP + server.strUserName);
         return rc::Failed;
     }
-    return GetClientFile(session, server.strFetchDir, request);
+    return GetClientFile(session, server, request);
 }
 
 } // namespace

@@ -114,7 +114,7 @@ TEST_P(Fetching, ServesManyDevices) {
     CGetFileStrategy::setFileHavegot(idle, "A_2.txt");
     write(folderOf(idle) / "dualloss.txt", "");
     LogCapture log;
-    CFtpDeviceLinker linker(10);
+    CFtpDeviceLinker linker(8); // a single SSH server refuses more at a time
     const auto begin = std::chrono::steady_clock::now();
     for (u32 devId = first; devId < end; ++devId) {
         linker.addRequest(devId == stranger ? request(devId, "wrong") : request(devId));
