@@ -105,6 +105,25 @@ TEST_F(Pw, ReportsWhatDevicesRefuse) {
     EXPECT_EQ(onDevice() + inTables(), "0 0");
 }
 
+TEST_F(Pw, TakesCommandsSideBySide) {
+    const ManagedDevice device(installation);
+    CPWDataCollectionAdapter adapter(*tasks);
+    const auto comeAndGo = [&](u32 group, const std::string& resource) {
+        CollectionErrorSet none;
+        for (int i = 0; i < 5; ++i) {
+            EXPECT_EQ(adapter.ApplyConfigOnDevice({task(group, {resource})}, none), rc::Ok);
+            EXPECT_NE(onDevice(), "");
+            EXPECT_EQ(adapter.DeleteConfigOnDevice({task(group, {resource})}, none), rc::Ok);
+        }
+    };
+    {
+        std::vector<std::jthread> commands;
+        for (const u32 group : {7, 8, 9})
+            for (const char* resource : {"a", "b"}) commands.emplace_back(comeAndGo, group, resource);
+    }
+    EXPECT_EQ(onDevice() + inTables(), "0 0");
+}
+
 // Behind the tasks of others, and in place of an own one with another name.
 TEST_F(Pw, FindsItsTaskOnTheDevice) {
     const ManagedDevice device(installation);
