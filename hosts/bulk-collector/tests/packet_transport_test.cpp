@@ -90,6 +90,8 @@ TEST_P(PacketTransportCollector, ChecksThresholdsOfTheTemplate) {
                      "INDICATOR_ID) VALUES (2, 100, 7, 1002)");
     setThreshold(1002, 1, 9);
     EXPECT_EQ(changed(), "7.1=85 7.2=5 8.1=9 ");
+    installation.run("DELETE FROM PMS_TEMPLATE_THRESHOLD WHERE INDICATOR_ID = 1001 AND HIGH_OR_LOW = 0");
+    EXPECT_EQ(changed(), "7.1=85 8.1=9 ");
     end(SIGTERM);
     start(); // it knows what the device has
     installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 2 AND INDICATOR_ID = 1001; "

@@ -102,8 +102,13 @@ void compareTaskIndicators(const stCollectionTask& before, const stCollectionTas
             change.lstAddedThreshold.push_back(threshold);
         else if (!isKnown(threshold))
             change.lstChangedThreshold.push_back(threshold);
+    const auto isLeft = [&](const StTaskThreshold& one) { // an indicator may lose one side alone
+        return std::ranges::any_of(now.lstThreshold, [&](const StTaskThreshold& left) {
+            return left.ulIndicatorID == one.ulIndicatorID && left.bIsHighOrLow == one.bIsHighOrLow;
+        });
+    };
     for (const StTaskThreshold& threshold : before.lstThreshold)
-        if (contains(change.vecRemovedIndicator, threshold.ulIndicatorID))
+        if (contains(change.vecRemovedIndicator, threshold.ulIndicatorID) || !isLeft(threshold))
             change.lstRemovedThreshold.push_back(threshold);
 }
 
@@ -236,7 +241,7 @@ bool CModifyBulkTaskStrategy::addDeleteIndicators(const StIndicatorChange& chang
     if (!change.vecAddedIndicator.empty())
         modifyOnDevice({withThresholds(task, now, change.lstAddedThreshold)}, failed, EnTaskChange::AddIndicators,
                        &change);
-    if (!change.vecRemovedIndicator.empty())
+    if (!change.vecRemovedIndicator.empty() || !change.lstRemovedThreshold.empty())
         modifyOnDevice({withThresholds(task, now, change.lstRemovedThreshold)}, failed, EnTaskChange::RemoveIndicators,
                        &change);
     return failed.size() == before;
