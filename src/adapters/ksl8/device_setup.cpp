@@ -47,53 +47,48 @@ bool CKSL8DevInfoMgmt::isPMServerVpnTypeChanged(int vpnType) {
     return std::exchange(m_vpnType, vpnType) != vpnType;
 }
 
-void CKSL8DevInfoMgmt::rememberUploadServer(const _StxFtpConfigInfo& settings) {
-    const std::lock_guard lock(m_xftpLock);
-    if (m_uploadServer.empty()) m_uploadServer = settings.strServerIP;
-}
-
 Result CKSL8DevInfoMgmt::handleXftpParaOnDevice(const K8Device& device, const _StxFtpConfigInfo& settings,
                                                 EnXftpOperation operation) {
     CKSL8FtpMibTable table(device.session, device.record);
     const u32 devId = device.record->ulDevId;
-    const int vpnType = setting("PM_SERVER_VPN_TYPE");
-    const std::string directory = "ftproot/" + bulk_statistics::uploadFolder("KSL", devId);
-    if (operation == EnXftpOperation::Remove) return removeUpload(table, devId);
-    if (operation == EnXftpOperation::Update) {
-        if (table.updateFtpParameter(settings, directory, vpnType) == rc::Ok) return rc::Ok;
-        forgetSetTime(devId); // the device has no such server yet
-    }
-    return addUpload(table, devId, settings, directory, vpnType);
-}
-
-void CKSL8DevInfoMgmt::forgetSetTime(u32 devId) {
-    const std::lock_guard lock(m_xftpLock);
-    m_xftpSetTimes.erase(devId);
-}
-
-Result CKSL8DevInfoMgmt::removeUpload(CKSL8FtpMibTable& table, u32 devId) {
-    forgetSetTime(devId);
-    std::string server;
+    StUploadServer told;
     {
         const std::lock_guard lock(m_xftpLock);
-        server = m_uploadServer;
+        if (const auto found = m_uploadServers.find(devId); found != m_uploadServers.end()) told = found->second;
     }
-    if (const u32 code = table.DelUploadConfigOnDevice(server))
+    const StUploadServer wanted{settings.strServerIP,
+                                settings.varUpdateTime.isValid() ? settings.varUpdateTime : refl::CDateTime::Now()};
+    if (operation == EnXftpOperation::Remove)
+        return removeUpload(table, devId, wanted.address.empty() ? told.address : wanted.address);
+
+    const int vpnType = setting("PM_SERVER_VPN_TYPE");
+    const std::string directory = "ftproot/" + bulk_statistics::uploadFolder("KSL", devId);
+    if (operation == EnXftpOperation::Add && !isPMServerVpnTypeChanged(vpnType) && told.address == wanted.address &&
+        told.changed >= wanted.changed)
+        return rc::Ok;
+    if (operation == EnXftpOperation::Update && table.updateFtpParameter(settings, directory, vpnType) == rc::Ok)
+        return rc::Ok; // else it has no such server yet
+    if (!told.address.empty() && told.address != wanted.address && removeUpload(table, devId, told.address) != rc::Ok)
+        LogProcess::Warn("The device keeps its upload server " + told.address);
+    if (const u32 code = addUpload(table, devId, settings, directory, vpnType)) return code;
+    const std::lock_guard lock(m_xftpLock);
+    m_uploadServers[devId] = wanted;
+    return rc::Ok;
+}
+
+Result CKSL8DevInfoMgmt::removeUpload(CKSL8FtpMibTable& table, u32 devId, const std::string& address) {
+    {
+        const std::lock_guard lock(m_xftpLock);
+        m_uploadServers.erase(devId);
+    }
+    if (const u32 code = table.DelUploadConfigOnDevice(address))
         failure(code, "CKSL8DevInfoMgmt::Del Upload config on Device failed");
-    const u32 code = table.DelFtpInfoOnDevice(server);
+    const u32 code = table.DelFtpInfoOnDevice(address);
     return code == rc::Ok ? code : failure(code, "CKSL8DevInfoMgmt::Del FTP Info on Device failed");
 }
 
 Result CKSL8DevInfoMgmt::addUpload(CKSL8FtpMibTable& table, u32 devId, const _StxFtpConfigInfo& settings,
                                    const std::string& directory, int vpnType) {
-    const refl::CDateTime settingsTime =
-        settings.varUpdateTime.isValid() ? settings.varUpdateTime : refl::CDateTime::Now();
-    const bool hasOtherVpn = isPMServerVpnTypeChanged(vpnType);
-    {
-        const std::lock_guard lock(m_xftpLock);
-        const auto last = m_xftpSetTimes.find(devId);
-        if (!hasOtherVpn && last != m_xftpSetTimes.end() && last->second >= settingsTime) return rc::Ok;
-    }
     if (const u32 code = bulk_statistics::makeUploadFolder(settings, bulk_statistics::uploadFolder("KSL", devId)))
         return code;
     if (table.AddFtpInfoOnDevice(settings, directory, vpnType) != rc::Ok) { // it may stand there
@@ -104,8 +99,6 @@ Result CKSL8DevInfoMgmt::addUpload(CKSL8FtpMibTable& table, u32 devId, const _St
     if (table.AddUploadConfigOnDevice(settings) != rc::Ok)
         if (const u32 code = table.UpdateUploadConfigOnDevice(settings))
             return failure(code, "CKSL8DevInfoMgmt::Add Upload config on Device failed");
-    const std::lock_guard lock(m_xftpLock);
-    m_xftpSetTimes[devId] = settingsTime;
     return rc::Ok;
 }
 

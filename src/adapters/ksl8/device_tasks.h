@@ -36,17 +36,14 @@ public:
     std::string CreateTaskOnDevice(const K8Device&, const stK8DevInfoKey&, u32 templateId, int& result,
                                    u32 realTimeId = 0);
     Result deleteTaskInfoOnDevice(const K8Device&, const std::string& taskIndex);
-    // Where it uploads its files. Add writes what the device does not have yet; Remove goes by the remembered server.
+    // Where it uploads its files. Add writes what the device does not have yet.
     Result handleXftpParaOnDevice(const K8Device&, const _StxFtpConfigInfo&, EnXftpOperation);
-
-    void rememberUploadServer(const _StxFtpConfigInfo&); // the first one stays
 
 private:
     u32 getAllTaskInfo();
     u32 getAllTaskToResourceInfo();
     bool isPMServerVpnTypeChanged(int vpnType); // since the last question; also at the first one
-    void forgetSetTime(u32 devId);
-    Result removeUpload(CKSL8FtpMibTable&, u32 devId);
+    Result removeUpload(CKSL8FtpMibTable&, u32 devId, const std::string& address);
     Result addUpload(CKSL8FtpMibTable&, u32 devId, const _StxFtpConfigInfo&, const std::string& directory, int vpnType);
 
     CKSL8DBInterface& m_database;
@@ -59,8 +56,11 @@ private:
     std::map<stK8DevInfoKey, std::string> m_tasks;
 
     std::mutex m_xftpLock;
-    std::map<u32, refl::CDateTime> m_xftpSetTimes; // of the settings that a device has
-    std::string m_uploadServer;
+    struct StUploadServer {
+        std::string address;
+        refl::CDateTime changed = refl::CDateTime::Null(); // the account's settings
+    };
+    std::map<u32, StUploadServer> m_uploadServers; // that a device has been told
     std::optional<int> m_vpnType;
 };
 

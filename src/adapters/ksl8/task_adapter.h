@@ -48,7 +48,7 @@ private:
     void setUpload(const K8Device&, const stCollectionTask&);
 
     Result remove(const K8Device&, const stCollectionTask&, bool suspended);
-    Result removeTask(const K8Device&, const stK8DevInfoKey&, const std::string& taskIndex);
+    Result removeTask(const K8Device&, const stCollectionTask&, const stK8DevInfoKey&, const std::string& taskIndex);
 
     bool measuresAll(u32 indiGrpId) const { // of a device's resources, whichever are asked for
         return m_tasks.database().isIPOAMIndiGrpEnableType1(indiGrpId) ||

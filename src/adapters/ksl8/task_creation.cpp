@@ -65,7 +65,6 @@ u32 CKSL8RouterDeviceNormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet
         return failure(rc::Failed, "CKSL8RouterDeviceNormalTaskAdapter::handleAddMOsRequest,             CollectTask "
                                    "list received for creating task on device is empty");
     if (setting("IS_MIMIC_PERSISTENT") != 1) handleFillHostObjMap(tasks);
-    for (const CollectTaskPtr& task : tasks) m_tasks.rememberUploadServer(task->oXFtpConfig);
 
     FailedCollections failed;
     const u32 devId = (*tasks.begin())->ulDevID;

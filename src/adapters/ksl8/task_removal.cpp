@@ -11,7 +11,6 @@ using namespace CKSL8RouterAdapterCommonFunctions;
 
 Result CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest(const CollectTaskSet& tasks, bool suspended) {
     if (tasks.empty()) return rc::Ok;
-    for (const CollectTaskPtr& task : tasks) m_tasks.rememberUploadServer(task->oXFtpConfig);
     const u32 devId = (*tasks.begin())->ulDevID;
     const auto lock = m_tasks.users().lockDevice(devId);
     return withDevice(devId, [&](const K8Device& device) {
@@ -58,17 +57,17 @@ Result CKSL8RouterDeviceNormalTaskAdapter::remove(const K8Device& device, const 
         if (!kept.contains(collection))
             users.remove(userOf(*collection), key.ulDevID, taskIndex, {resourceOf(*collection)});
     const std::set<u32> groups = users.groups(key.ulDevID, taskIndex);
-    if (groups.empty() && !suspended) return removeTask(device, key, taskIndex);
+    if (groups.empty() && !suspended) return removeTask(device, task, key, taskIndex);
     if (!groups.contains(task.ulIndiGroupID)) // else they would be checked on the resources of other groups
         setThresholdForTCAInstance(device, taskIndex, task, EnThresholdChange::Delete);
     return rc::Ok;
 }
 
-Result CKSL8RouterDeviceNormalTaskAdapter::removeTask(const K8Device& device, const stK8DevInfoKey& key,
-                                                      const std::string& taskIndex) {
+Result CKSL8RouterDeviceNormalTaskAdapter::removeTask(const K8Device& device, const stCollectionTask& task,
+                                                      const stK8DevInfoKey& key, const std::string& taskIndex) {
     if (m_tasks.deleteTaskInfoOnDevice(device, taskIndex) != rc::Ok) return rc::Ok; // it stays recorded
     if (CKSL8DBInterface::isLastTaskOnDevice(key.ulDevID))
-        if (const u32 code = m_tasks.handleXftpParaOnDevice(device, {}, EnXftpOperation::Remove))
+        if (const u32 code = m_tasks.handleXftpParaOnDevice(device, task.oXFtpConfig, EnXftpOperation::Remove))
             LogProcess::Warn("The device keeps its upload server: " + std::to_string(code));
     if (const u32 code = CKSL8DBInterface::deleteTaskInfo(key.ulDevID, taskIndex)) return code;
     m_tasks.remove(key);

@@ -63,6 +63,12 @@ TEST_P(K8Uploads, Arrive) {
     more->ulDevGranularity = 60; // a task of its own
     ASSERT_EQ(adapter->ApplyConfigOnDevice({more}, errors), rc::Ok) << "what it has is written anew";
 
+    _StxFtpConfigInfo moved = changed; // to another address of this system
+    moved.strServerIP = "127.0.0.2";
+    EXPECT_EQ(adapter->ModifyConfigOnDevice(more, EnTaskChange::Ftp, &moved), rc::Ok);
+    ASSERT_EQ(column(kServerAddress).size(), 1u);
+    EXPECT_EQ(column(kServerAddress)[0].get_printable_value(), "127.0.0.2");
+    octets->oXFtpConfig = faults->oXFtpConfig = more->oXFtpConfig = moved;
     ASSERT_EQ(adapter->DeleteConfigOnDevice({octets, faults, more}, errors), rc::Ok);
     EXPECT_EQ(serverPort(), "0 rows");
     EXPECT_TRUE(column(kUploadRowStatus).empty());
