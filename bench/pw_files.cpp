@@ -1,12 +1,10 @@
-// Lines of Y.1731 history files: through the parser, through a bare loop that splits them and makes the same records,
-// and through one that takes nothing but the numbers.
+// Lines of Y.1731 history files: through the parser, and through a bare loop that splits them and converts the numbers.
 #include "adapters/pw/history_parser.h"
 #include "adapters/pw/oam_tasks.h"
 #include "adapters/pw/static_info.h"
 #include "dbgate/testing/installation.h"
 
 #include <benchmark/benchmark.h>
-#include <charconv>
 #include <fstream>
 
 using namespace pw;
@@ -62,55 +60,22 @@ void parse(benchmark::State& state) {
     state.SetItemsProcessed(state.iterations() * kLines);
 }
 
-// field(text) for each of a line's fields, in front of its separator.
-template <class Field> void split(const std::string& line, const Field& field) {
-    const char* const end = line.data() + line.size();
-    for (const char* text = line.data(); text < end;) {
-        const char* const next = std::find_if(text, end, [](char c) { return c == ',' || c == ';'; });
-        field(std::string_view(text, std::size_t(next - text)));
-        text = next + 1;
-    }
-}
-
-// Nothing but numbers.
-void bareNumbers(benchmark::State& state) {
-    const HistoryFile file;
-    for (auto _ : state) {
-        std::ifstream in(file.path);
-        double sum = 0;
-        for (std::string line; std::getline(in, line);)
-            split(line, [&](std::string_view field) {
-                double value = 0;
-                std::from_chars(field.data() + field.find(' ') + 1, field.data() + field.size(), value);
-                sum += value;
-            });
-        benchmark::DoNotOptimize(sum);
-    }
-    state.SetItemsProcessed(state.iterations() * kLines);
-}
-
-// The same records, but nobody asks whose they are.
-void bareRecords(benchmark::State& state) {
+void bareLoop(benchmark::State& state) {
     const HistoryFile file;
     for (auto _ : state) {
         std::ifstream in(file.path);
         for (std::string line; std::getline(in, line);) {
-            auto report = std::make_unique<StructResourceData>();
-            report->lstIndiValue.reserve(kValues);
-            split(line, [&](std::string_view field) {
-                if (field.find(' ') != field.npos) return void(report->strResID += field);
-                const std::size_t repeated = field.find('@');
-                int count = 1;
-                if (repeated != field.npos)
-                    std::from_chars(field.data() + repeated + 1, field.data() + field.size(), count);
-                for (; count > 0; --count) {
-                    StIndicatorValue& value = report->lstIndiValue.emplace_back();
-                    value.uIndiID = u32(report->lstIndiValue.size());
-                    value.strIndiName = "Frames delayed";
-                    value.strValue = field.substr(0, repeated);
-                }
-            });
-            benchmark::DoNotOptimize(report);
+            const std::size_t end = std::min(line.rfind(';'), line.size());
+            std::vector<std::string> attributes;
+            for (std::size_t at = 0, next; at < end; at = next + 1) {
+                next = std::min(line.find(',', at), end);
+                attributes.push_back(line.substr(at, next - at));
+            }
+            std::vector<double> values;
+            for (std::size_t at = end + 1; at < line.size(); at = std::min(line.find(',', at), line.size()) + 1)
+                values.push_back(std::strtod(&line[at], nullptr));
+            benchmark::DoNotOptimize(attributes);
+            benchmark::DoNotOptimize(values);
         }
     }
     state.SetItemsProcessed(state.iterations() * kLines);
@@ -118,8 +83,7 @@ void bareRecords(benchmark::State& state) {
 
 } // namespace
 
-BENCHMARK(bareNumbers)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(bareRecords)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(bareLoop)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(parse)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 BENCHMARK_MAIN();
