@@ -1,5 +1,6 @@
 // Statistics tasks on a K8 router, with the real database.
 #include "k8_fixture.h"
+#include "snmp/testing/agent.h"
 
 #include <thread>
 
@@ -27,6 +28,26 @@ TEST_F(K8, GroupsShareATask) {
     EXPECT_EQ(taskNames(), "");
     EXPECT_EQ(stored(), "0 0");
     EXPECT_TRUE(errors.empty());
+}
+
+TEST_F(K8, SendsFewRequests) {
+    SnmpAgent agent;
+    agent.put(Vb(Oid(bulk_statistics::zxBulkStatEnable.oid), std::int32_t(2)));
+    std::string community;
+    ZARVOAESCipher::encryptEx("public", community);
+    installation.run("UPDATE INV_SNMP_PARA SET PORT = " + std::to_string(agent.port()) + ", GET_COMMUNITY = '" +
+                     community + "', SET_COMMUNITY = '" + community + "'");
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 42)}, errors), rc::Ok);
+    std::string sets;
+    for (const Pdu& request : agent.requests())
+        if (request.get_type() == Pdu::Set) {
+            const std::string oid = request.get_vb(0).get_printable_oid();
+            sets += oid.substr(bulk_statistics::kMibArc.size() + 1, 5) + " x" + std::to_string(request.get_vb_count()) +
+                    ", ";
+        }
+    EXPECT_EQ(sets, "1.1.0 x1, 1.5.1 x4, 1.6.1 x41, 1.6.1 x1, ");
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 
 TEST_F(K8, ReportsWhatTheDeviceRefuses) {
