@@ -107,13 +107,15 @@ u32 NormalTaskAdapter::writeRow(const CollectTaskPtr& task, const DevicePtr& dev
     int status = 0;
     PPSnmp session(status);
     if (status != 0) return failure(rc::NoSnmpSession, "Error in getting Snmp Engine SNMP++ Session Creation Failed");
-    made.strDevVersion = device->strDevDetailVersion;
-    std::set<int> others, items;
+    std::set<int> before, items;
     if (m_family.capItems) {
         if (const u32 code = m_family.capItems(*task, items)) return code;
-        if (exists)
-            for (const CollectTaskPtr& other : othersInRow(made, *task)) m_family.capItems(*other, others);
-        items.insert(others.begin(), others.end());
+        if (exists && !task->lstCollection.empty())
+            for (const CollectTaskPtr& known : tasksInRow(made)) {
+                m_family.capItems(*known, before);
+                if (taskKeyOf(*known->lstCollection.front()) != taskKeyOf(*task->lstCollection.front()))
+                    m_family.capItems(*known, items);
+            }
     }
     TaskMibTable table(m_family, session, device, task);
     const bool hasRow = made.iDevTaskIndex != 0;
@@ -122,11 +124,12 @@ u32 NormalTaskAdapter::writeRow(const CollectTaskPtr& task, const DevicePtr& dev
     if (const u32 code = table.init(items); code != rc::Ok && !(mayGetRoom && code == rc::DeviceTableFull)) return code;
     const u32 code = hasRow ? joined(table, made) : CreateTaskOnDevice(table, made);
     if (code != rc::Ok) {
-        if (hasRow && made.iDevTaskIndex == 0) keepOthers(table, made, others);
+        if (hasRow && made.iDevTaskIndex == 0) keepOthers(table, made, before);
         return failure(code, "CDLMDevInfoMgmt::CreateTaskOnOneDevice failed, device id is " +
                                  std::to_string(device->ulDevId));
     }
     table.setTaskOnDeviceToRunning(made.iDevTaskIndex);
+    made.strDevVersion = device->strDevDetailVersion;
 
     const u32 stored = m_tasks.table().UpdtTaskInfoInDB(made, resources);
     if (stored != rc::Ok && !exists) {
@@ -166,15 +169,6 @@ CollectTaskSet NormalTaskAdapter::tasksInRow(const StDeviceTask& row) const {
                });
     });
     return tasks;
-}
-
-CollectTaskSet NormalTaskAdapter::othersInRow(const StDeviceTask& row, const stCollectionTask& task) const {
-    CollectTaskSet others = tasksInRow(row);
-    if (!task.lstCollection.empty())
-        std::erase_if(others, [own = taskKeyOf(*task.lstCollection.front())](const CollectTaskPtr& other) {
-            return taskKeyOf(*other->lstCollection.front()) == own;
-        });
-    return others;
 }
 
 bool NormalTaskAdapter::isCounted(const StDeviceTask& row, const stCollectionTask& task) const {

@@ -38,7 +38,6 @@ private:
     u32 writeRow(const CollectTaskPtr&, const DevicePtr&, StDeviceTask&, std::vector<std::string>& resources,
                  bool exists);
     void keepOthers(TaskMibTable&, StDeviceTask&, const std::set<int>& capItems);
-    CollectTaskSet othersInRow(const StDeviceTask& row, const stCollectionTask&) const;
     bool isCounted(const StDeviceTask& row, const stCollectionTask&) const;
     u32 remove(const CollectTaskPtr&, bool alsoOnDevice);
     u32 takeAway(const StDeviceTask&, bool alsoOnDevice);

@@ -179,7 +179,7 @@ TEST_F(Dlm, FollowsAnUpgradeOfTheDevice) {
         INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA)
             VALUES (100, 1003, 2, 8, '3@');
         UPDATE TDT_DEVICE_TYPE_INDICATOR SET OS_VERSION = 'V1.*' WHERE INDICATOR_ID = 1002)");
-    const ManagedDevice device(installation);
+    std::optional<ManagedDevice> device(installation);
     static AdapterInterface* interface = nullptr;
     AdapterInterface own(dlm::kFamily, *tasks, *adapter);
     interface = &own;
@@ -195,9 +195,16 @@ TEST_F(Dlm, FollowsAnUpgradeOfTheDevice) {
     installation.run("UPDATE INV_DEVICE SET DETAIL_VERSION = 'V2R1'");
     CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
     CCollectTaskInfo::getInstance()->addNewPerfIndiForExistingCollectTaskMemory(12);
+    const auto version = [&] { return installation.value("SELECT DEV_VERSION FROM PMS_BULK_DEV_TASK"); };
+    device.reset();
+    device.emplace(installation, "--refuse " + std::string(zxBulkFileCapItems));
+    EXPECT_EQ(CNEUpgradeHandler::handleModifyCollectionsForNE(12), rc::Failed);
+    EXPECT_EQ(version(), "V1R7") << "it is tried again";
+    device.reset();
+    device.emplace(installation);
     EXPECT_EQ(CNEUpgradeHandler::handleModifyCollectionsForNE(12), rc::Ok);
     EXPECT_EQ(onDevice(zxBulkFileCapItems, 1), "\x90");
-    EXPECT_EQ(installation.value("SELECT DEV_VERSION FROM PMS_BULK_DEV_TASK"), "V2R1");
+    EXPECT_EQ(version(), "V2R1");
 }
 
 // It starts after an outage: the device still has the files of the hours between.
