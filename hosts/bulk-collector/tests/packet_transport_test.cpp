@@ -5,9 +5,14 @@
 #include "bulk_collector_fixture.h"
 #include "messages/commands.h"
 #include "messages/realtimeperformance.h"
+#include "outside-services/stand_ins/stand_ins.h"
+#include "snmp/codec.h"
 #include "snmp/session.h"
+#include "snmp_qx_transport/qsnmpoverqx.h"
 
 namespace {
+
+constexpr u16 kNeManager = 126;
 
 class PacketTransportCollector : public BulkCollector {
 protected:
@@ -35,17 +40,21 @@ protected:
                          std::to_string(indicator) + ", " + std::to_string(isHigh) + ", " + std::to_string(isHigh) +
                          ", " + std::to_string(value) + ", 0, 1)");
     }
-    // A column's cells: what follows the task's name in the index, and the value.
-    std::string onDevice(const MibObject& column) const {
+    CTarget target() const {
         CTarget target(UdpAddress("127.0.0.1", device->port));
         target.set_readcommunity("public");
+        target.set_writecommunity("public");
+        return target;
+    }
+    // A column's cells: what follows the task's name in the index, and the value.
+    std::string onDevice(const MibObject& column) const {
         int status = 0;
         Snmp session(status);
         std::string cells;
         for (Oid next(column.oid);;) {
             Pdu pdu;
             pdu += Vb(next);
-            if (session.get_next(pdu, target) != 0) return cells;
+            if (session.get_next(pdu, target()) != 0) return cells;
             const Vb& cell = pdu.get_vb(0);
             next = cell.get_oid();
             const std::string oid = next.get_printable();
@@ -119,5 +128,39 @@ TEST_P(PacketTransportCollector, ServesRealTimeSessions) {
     ended.front().lstProcInfo.Append().neID = 12;
     server.ask<RealTimePerformance::AsnUpdateRTPStatusResponse>(cmd::StopBulkRTP, ended);
     EXPECT_EQ(onDevice(bulk_statistics::kTaskType), "6 ");
+    end(SIGTERM);
+}
+
+// Microwave devices: their NE manager alone reaches them.
+TEST_P(PacketTransportCollector, ReachesMicrowaveDevicesOverTheirManager) {
+    installation.run(R"(
+        UPDATE TDT_DEVICE_TYPE SET IS_QLT5400 = 0;
+        INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (7000, 2);
+        UPDATE PMS_ADAPTER SET COLLECTOR_TYPE = 7 WHERE DEV_TYPE_ID = 7000;
+        UPDATE TDT_BULK_DEV_ATTR SET COLLECTOR_TYPE = 7 WHERE DEV_TYPE_ID = 7000;
+        UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 7 WHERE DEV_TYPE_ID = 7000)");
+    const StandIns neManager({{kNeManager, cmd::ExchangeSnmp, answers<qsnmpoverqx::QAsnSnmpReq>([&](const auto& asked) {
+                                   int status = 0;
+                                   Snmp session(status);
+                                   Pdu pdu;
+                                   snmp::decode(asked.message, pdu);
+                                   const bool isSet = pdu.get_type() == Pdu::Set;
+                                   qsnmpoverqx::QAsnSnmpRsp answer;
+                                   answer.result = isSet ? session.set(pdu, target()) : session.get(pdu, target());
+                                   answer.message.assign(snmp::encode({}, Pdu::Response, pdu));
+                                   return answer;
+                               })}});
+    start();
+    const auto created = server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(1)}));
+    EXPECT_EQ(created.response.result.asUnsigned(), 0u) << toString(created);
+    EXPECT_EQ(onDevice(bulk_statistics::kTaskName), "n123_g15_i100_t0 ");
+    const auto isMeasured = [&] { return !onDevice(bulk_statistics::kResourceRowStatus).empty(); };
+    EXPECT_TRUE(isMeasured());
+    server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(1)}));
+    EXPECT_FALSE(isMeasured());
+    server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(1, {indexOf(1)}));
+    EXPECT_TRUE(isMeasured());
+    server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({collection(1)}));
+    EXPECT_EQ(onDevice(bulk_statistics::kTaskName), "");
     end(SIGTERM);
 }
