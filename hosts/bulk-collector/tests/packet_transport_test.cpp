@@ -4,6 +4,7 @@
 #include "adapters/bulk_statistics/bulk_statistics_mib.h"
 #include "bulk_collector_fixture.h"
 #include "messages/commands.h"
+#include "messages/pms_server_collector.h"
 #include "messages/realtimeperformance.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "snmp/codec.h"
@@ -128,6 +129,28 @@ TEST_P(PacketTransportCollector, ServesRealTimeSessions) {
     ended.front().lstProcInfo.Append().neID = 12;
     server.ask<RealTimePerformance::AsnUpdateRTPStatusResponse>(cmd::StopBulkRTP, ended);
     EXPECT_EQ(onDevice(bulk_statistics::kTaskType), "6 ");
+    end(SIGTERM);
+}
+
+TEST_P(PacketTransportCollector, FollowsACustomPeriod) {
+    start();
+    server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(1), thresholdsOf(1)}));
+    Pms_Server_Collector::AsnSetPmsCustPeriodInfo longer;
+    longer.lstCustPeriod.push_back({.neID = 12, .iPeriodId = 2, .iOldPeriodValue = 15, .iNewPeriodValue = 30});
+    server.tell(cmd::SetCustomPeriod, longer);
+    while (server.nextRequest().header.cmdCode != cmd::CustomPeriodSet) {
+    }
+    const std::string tasks = onDevice(bulk_statistics::kTaskName);
+    EXPECT_EQ(tasks, "n123_g30_i100_t2 n123_g30_i100_t6 ");
+    EXPECT_EQ(onDevice(bulk_statistics::kTaskPeriod), "1800 ");
+    EXPECT_EQ(onDevice(bulk_statistics::kThresholdFirstLow), "7.1=80 ");
+    end(SIGTERM);
+    start();
+    auto data = collection(1), thresholds = thresholdsOf(1);
+    data.collectionIndex.period = thresholds.collectionIndex.period = 30;
+    server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({data, thresholds}));
+    EXPECT_EQ(onDevice(bulk_statistics::kTaskName), "");
+    EXPECT_EQ(rows(), "0");
     end(SIGTERM);
 }
 
