@@ -4,6 +4,7 @@
 #include "loggers/pms_logger.h"
 
 // Calls of the resource-list plug-ins: what was asked, how many records came back and, while debugging, each of them.
+// For plug-ins of other makers; the shipped ones log for themselves.
 namespace ZARVO_API CProxyInterfaceLogger {
 
 using Texts = std::list<std::string>;

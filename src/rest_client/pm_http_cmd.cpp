@@ -2,6 +2,7 @@
 
 #include "http_forwarder/http_forwarder.h"
 #include "json_helpers/json_utils.h"
+#include "pm_common/inventory.h"
 #include "pm_common/settings.h"
 #include "pm_common/texts.h"
 #include "rest_client/json_http_client.h"
@@ -23,13 +24,6 @@ std::vector<std::string> splitStringBySeparator(const std::string& text, const s
     std::vector<std::string> parts = CPMSCommonFunctions::SplitStr(text, separator);
     std::erase(parts, "");
     return parts;
-}
-
-NETP::SendHttpMsgRspStruct exchange(const std::string& method, const std::string& url, const std::string& body,
-                                    int timeout) {
-    NETP::SendHttpMsgRspStruct reply;
-    NETP::DirectSendTheHttpMsg({method, url, std::chrono::seconds(timeout), body}, reply);
-    return reply;
 }
 
 } // namespace
@@ -140,17 +134,15 @@ int PMHTTPCmd::sendJsonMessage(int operType, const Json::Value& request, Json::V
 
 int PMHTTPCmd::sendUrlbyIR(const std::string& method, const std::string& path, std::string& response,
                            const Json::Value& body, int timeout) {
-    NETP::SendHttpMsgRspStruct reply =
-        exchange(method, ns_zarvosdk_wrap::GetIRBaseURL() + path, JsonUtils::ToText(body), timeout);
-    response = std::move(reply.body);
-    const int result = reply.errorCode != 0 ? reply.errorCode : reply.IsSucceedStatusCode() ? 0 : reply.httpStatus;
+    const int result = CPMSCommonFunctions::sendUrlbyIR(method, path, response, body, timeout);
     if (result != 0) LogProcess::Error(result, "PMHTTPCmd [sendUrlbyIR] operator failed ");
     return result;
 }
 
 int PMHTTPCmd::sendJsonMessage_cloud(const std::string& method, const std::string& url, std::string& response,
                                      int timeout) const {
-    NETP::SendHttpMsgRspStruct reply = exchange(method, url, "", timeout);
+    NETP::SendHttpMsgRspStruct reply;
+    NETP::DirectSendTheHttpMsg({.method = method, .url = url, .timeout = std::chrono::seconds(timeout)}, reply);
     response = std::move(reply.body);
     if (reply.errorCode == 0 && reply.IsSucceedStatusCode()) return 0;
     LogProcess::Error(reply.errorCode, "[sendJsonMessage_cloud] operator failed ");

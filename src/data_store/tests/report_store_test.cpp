@@ -112,10 +112,12 @@ TEST_P(ReportStore, ClockMeasurementsHaveARowForEachOffset) {
 TEST_P(ReportStore, ARecordGoesToTheTableOfItsTime) {
     store(record("a", {{1001, "1"}}));
     dao::CSqlSession session;
-    const auto now = refl::CDateTime::Now();
     ASSERT_EQ(createCollectionTable(7, 15, 1, 20001, session, true, "", {}), rc::Ok);
+    installation.run(
+        "UPDATE PMS_PARTITION_POLICY SET BEGIN_TIME = '2030-01-01 00:00:00' WHERE TABLE_NAME LIKE '%20001'");
     installation.run("DROP TABLE PMDataDB.PMS_7_15_R_20001"); // it comes back
-    store(record("a", {{1001, "2"}}, 0, now + 1h), record("a", {{1001, "3"}}, 2, now - 1h));
+    const refl::CDateTime begin(2030, 1, 1);
+    store(record("a", {{1001, "2"}}, 0, begin), record("a", {{1001, "3"}}, 2, begin - 1s));
     EXPECT_EQ(value("COUNT(*)", "a"), "2");
     EXPECT_EQ(installation.value("SELECT I1001 FROM PMDataDB.PMS_7_15_R_20001"), "2");
 

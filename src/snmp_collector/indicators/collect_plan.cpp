@@ -73,11 +73,11 @@ private:
 
     static void setRule(const std::string& text, CollectPlan::Operand& operand) {
         using enum CollectPlan::Rule;
-        if (getMibIndexType(text) != CDataCollectionCommonFunctions::RealOid) {
+        const auto at = text.rfind('@');
+        if (at == text.npos && getMibIndexType(text) != CDataCollectionCommonFunctions::RealOid) {
             operand.rule = Current; // a constant
             return;
         }
-        const auto at = text.rfind('@');
         const char letter = at == text.npos || at + 1 == text.size() ? '\0' : text[at + 1];
         switch (std::toupper(static_cast<unsigned char>(letter))) {
         case 'D': operand.rule = Delta; break;

@@ -163,7 +163,7 @@ TEST(Values, OfOneIndicator) {
 TEST(Plans, TellHowOperandsAreRead) {
     const TestInstallation installation;
     installation.run("INSERT INTO TDT_MIB_OID (OID) VALUES ('1.3.7.<INDEX>@'), ('1.3.8.<INDEX>@'), ('8'),"
-                     " ('1.3.7.<HQOS_TYPE>.<INDEX>@')");
+                     " ('1.3.7.<HQOS_TYPE>.<INDEX>@'), ('1.3.7.<INDEX>.<GRANULARITY>@')");
     const auto indicator = [](u32 id, std::vector<std::string> operands) {
         StructIndicatorInfo info{.ulIndicatorID = id, .perfVarList = std::move(operands)};
         info.formulaItems = {{.type = 'I', .variable = 1}};
@@ -176,6 +176,7 @@ TEST(Plans, TellHowOperandsAreRead) {
         {"1.3.7.<HQOS_TYPE>.<INDEX>@D", "600"}, // has no value: the plain one below stands in
         {"1.3.7.<INDEX>@", "2"},
         {"1.3.7.<INDEX>@d", "600"},
+        {"1.3.7.<INDEX>.<GRANULARITY>@", "2"},
         {"1.3.7.<INDEX>@s", "1600"},
         {"1.3.8.<INDEX>@S", "3;7;9"},
         {"1.3.8.<INDEX>@v{;\"f1}", "7"},
@@ -190,7 +191,7 @@ TEST(Plans, TellHowOperandsAreRead) {
     EXPECT_EQ(planFor(indicators, {}, same), rc::Ok);
     EXPECT_EQ(plan, same);
     EXPECT_EQ(plan->lstSnmpIndiConf.back().pInfo->ulIndicatorID, 17021u) << "needs the others' values";
-    EXPECT_EQ(plan->templates.size(), 4u);
+    EXPECT_EQ(plan->templates.size(), 5u);
 
     StBaseRes resource;
     resource.pPlan = plan;
@@ -198,7 +199,7 @@ TEST(Plans, TellHowOperandsAreRead) {
     resource.pMibObjList = std::make_unique<CSnmpMibObjList>();
     for (const std::string& name : plan->templates) {
         CSnmpMibObj& object = resource.pMibObjList->objects.emplace_back();
-        if (name == "1.3.7.<INDEX>") object.stPrevValue = Unsigned{1000}, object.stCurValue = Unsigned{1600};
+        if (name.starts_with("1.3.7.<INDEX>")) object.stPrevValue = Unsigned{1000}, object.stCurValue = Unsigned{1600};
         if (name == "1.3.8.<INDEX>") object.stCurValue = "3;7;9";
         if (name == "8") object.stCurValue = Unsigned{8};
     }

@@ -169,6 +169,17 @@ TEST_F(PollingTest, ARepeatedRoundKeepsThePeriod) {
     }
 }
 
+// Three requests are out when it falls silent. One of them is repeated, and nothing else is sent to it.
+TEST_F(PollingTest, ASilentDeviceIsAskedOneThingAtATime) {
+    SnmpAgent agent;
+    agent.beSilent(true);
+    const Device silent = device(12, agent.port());
+    for (int i = 0; i < 6; ++i) push(task(silent, 1));
+    const std::vector<u32> outcomes = m_handler->outcomes(6);
+    EXPECT_EQ(std::ranges::count(outcomes, u32(rc::DeviceOffline)), 5);
+    EXPECT_EQ(agent.requests().size(), 4u);
+}
+
 // The latest data of a test stands at an index that the device tells first.
 TEST_F(PollingTest, TheLatestIndexIsReadFirst) {
     SnmpAgent agent;
