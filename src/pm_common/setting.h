@@ -16,11 +16,7 @@ struct NumberSetting {
     int otherwise;   // what an entry outside counts as
     std::string_view meaning;
 
-    int read() const {
-        const int value = section.empty() ? CPMSCommonFunctions::getKwtsConfigIntValue(key, dflt)
-                                          : CPMSCommonFunctions::getKwtsConfigIntValueFromDB(section, key, dflt);
-        return value >= least && value <= most ? value : otherwise;
-    }
+    ZARVO_API int read() const; // a value that is not accepted is logged once
 };
 
 template <const auto& Table> class SettingKey {

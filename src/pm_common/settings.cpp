@@ -3,6 +3,7 @@
 #include "common/result_codes.h"
 #include "common/shared_record.h"
 #include "pm_common/loaded.h"
+#include "pm_common/setting.h"
 #include "pm_common/settings_table.h"
 #include "pm_common/texts.h"
 #include "pm_common/whole_number.h"
@@ -19,6 +20,7 @@
 #include <mutex>
 #include <net/if.h>
 #include <optional>
+#include <set>
 
 namespace {
 
@@ -188,7 +190,29 @@ std::string firstOwnAddress() {
     return {};
 }
 
+void warnOnce(const NumberSetting& setting, const std::string& text, int counts) {
+    static std::mutex mutex;
+    static std::set<std::pair<std::string_view, std::string>> known; // keys of tables that live as long as the process
+    {
+        const std::lock_guard lock(mutex);
+        if (!known.emplace(setting.key, text).second) return;
+    }
+    LogProcess::Warn("The setting " + std::string(setting.key) + " is \"" + text + "\", but has to be a number from " +
+                     std::to_string(setting.least) + " to " + std::to_string(setting.most) + ": " +
+                     std::to_string(counts) + " is taken instead");
+}
+
 } // namespace
+
+int NumberSetting::read() const {
+    const auto accepted = [this](int value) { return value >= least && value <= most ? value : otherwise; };
+    const auto text = section.empty() ? LoadedFiles::instance().find(key) : stored(section, key);
+    if (!text) return accepted(dflt);
+    const auto number = wholeNumber<int>(*text);
+    const int value = accepted(number.value_or(dflt));
+    if (value != number) warnOnce(*this, *text, value);
+    return value;
+}
 
 std::shared_ptr<const SettingsTable> settingsTable() { return StoredSettings::instance().get(); }
 
@@ -208,7 +232,8 @@ int getKwtsConfigIntValueFromDB(std::string_view section, std::string_view key, 
     return numberOr(stored(section, key), dflt);
 }
 
-uint32_t SetKwtsConfigValue(std::string_view section, std::string_view key, const std::string& value, std::string_view) {
+uint32_t SetKwtsConfigValue(std::string_view section, std::string_view key, const std::string& value,
+                            std::string_view) {
     if (key.empty()) return rc::Failed;
     return StoredSettings::instance().store("pm_common::storeSetting", section, key, value);
 }

@@ -218,13 +218,15 @@ TEST_F(Commands, StatusChanges) {
         const char* stored;
         EnCollectionStatus status;
     };
+    QAsnCollectionIndex thresholds = indexOf(101); // of which there are none
+    thresholds.collectionType = 1;
     for (const auto& [type, stored, expected] :
          {Case{2, "2", Suspended}, Case{1, "1", Monitoring}, Case{3, "3", Ended}, Case{0, "1", NotStarted}}) {
         SCOPED_TRACE(type);
         const auto answer = collector.server.ask<QAsnUpdateCollectionStateRsp>(
-            kStatus, statusChange(type, {indexOf(101), indexOf(103)}));
+            kStatus, statusChange(type, {indexOf(101), indexOf(103), thresholds}));
         EXPECT_EQ(answer.response.result, 2) << "some";
-        EXPECT_THAT(codes(answer.response), ElementsAre(u32{rc::UnknownCollection}));
+        EXPECT_THAT(codes(answer.response), ElementsAre(u32{rc::UnknownCollection}, u32{rc::UnknownCollection}));
         EXPECT_EQ(row(101, "MONITOR_STATUS"), stored);
         EXPECT_TRUE(eventually([&] { return status(101) == expected; }));
         EXPECT_EQ(status(102), Monitoring);

@@ -27,10 +27,16 @@ constexpr StatusChange kChanges[] = {
     {EnCollectionStatus::Ended, EnCollectTaskOper::Stop},
 };
 
+bool isKnown(const _stPMCollectionInfo& collection) {
+    auto& registry = CMonitoringCollTaskMgr::getInstance();
+    _stPMCollectionInfo known;
+    if (collection.usQDVSInstance == 1) return registry.getCollectionInfo(collection, known) == rc::Ok;
+    return registry.isRegistered(collection.oCollectionIndex, collection.oCollectionIndex.enColType);
+}
+
 u32 checkRegistered(const CollectionList& collections, CollectionList& failed) {
     for (const CollectionPtr& collection : collections) {
-        _stPMCollectionInfo known;
-        if (CMonitoringCollTaskMgr::getInstance().getCollectionInfo(*collection, known) == rc::Ok) continue;
+        if (isKnown(*collection)) continue;
         LogProcess::Warn("Failed to get the collection info");
         failed.push_back(collection);
     }
