@@ -1,6 +1,7 @@
-#include "pm_common/settings.h"
+#include "pm_common/setting.h"
 
 #include "installation.h"
+#include "tracelog/log_capture.h"
 
 #include <fstream>
 #include <gtest/gtest.h>
@@ -48,6 +49,23 @@ TEST(Settings, FilesLieOverEachOther) {
     fs::last_write_time(first, fs::last_write_time(first) + std::chrono::seconds(1));
     EXPECT_TRUE(files->addResourceFile(first));
     EXPECT_EQ(getKwtsConfigIntValue("FILE_A", 1), 13);
+}
+
+TEST(Settings, NumbersOutsideTheirRangeAreReplacedAndNamed) {
+    const PmInstallation installation;
+    constexpr NumberSetting setting{"PM", "THREADS", 3, 1, 20, 5, "threads"};
+    EXPECT_EQ(setting.read(), 3);
+    const struct {
+        const char* stored;
+        int value;
+        bool isNamed;
+    } cases[] = {{"20", 20, false}, {"21", 5, true}, {"21", 5, false}, {"many", 3, true}};
+    for (const auto& [text, value, isNamed] : cases) {
+        SetKwtsConfigValue("PM", "THREADS", text, "PUBLIC");
+        const LogCapture log;
+        EXPECT_EQ(setting.read(), value) << text;
+        EXPECT_EQ(log.has("The setting THREADS is \"" + std::string(text) + "\""), isNamed) << text;
+    }
 }
 
 TEST(Settings, StoredValues) {
