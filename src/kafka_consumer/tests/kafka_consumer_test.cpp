@@ -111,7 +111,7 @@ struct Program : ChildProcess {
     Program() : ChildProcess(PM_BINARY_DIR "/bin/kafka-consumer", {"pms", "events"}) {}
     int next() { // the event's number; -1: the program has ended
         int number = -1;
-        std::sscanf(readLine().c_str(), "events {\"n\":%d}", &number);
+        std::sscanf(readLine().c_str(), "events {\"n\":%d", &number);
         return number;
     }
     int end() {
@@ -123,7 +123,9 @@ struct Program : ChildProcess {
 TEST_F(KafkaConsumer, AfterAKillOneEventMayComeAgain) {
     constexpr int events = 300;
     cluster.createTopic("events");
-    for (int i = 0; i < events; ++i) cluster.send("events", "{\"n\": " + std::to_string(i) + "}");
+    const std::string text(2000, 'x'); // so long that the program waits for its reader and cannot be through before
+    for (int i = 0; i < events; ++i)
+        cluster.send("events", "{\"n\": " + std::to_string(i) + ", \"text\": \"" + text + "\"}");
     int expected = 0;
     {
         Program program;
