@@ -2,6 +2,7 @@
 #include "adapters/dlm/old_files.h"
 #include "adapters/dlm/xlin.h"
 #include "dbgate/testing/installation.h"
+#include "pm_common/settings.h"
 
 #include <gmock/gmock.h>
 
@@ -69,6 +70,7 @@ TEST_F(OldFiles, BecomeAnArchive) {
 
     write(uploads / "old 1", now - 8h - 1s);
     write(uploads / "PASSED", now - 9h);
+    write(uploads / "no;name", now - 9h);
     for (const char* kept : {"PASS", "FAIL"}) write(uploads / kept, now - 9h);
     write(uploads / "new", now - 8h);
     write(uploads / "folder/old", now - 9h);
@@ -82,7 +84,7 @@ TEST_F(OldFiles, BecomeAnArchive) {
 
     mover.setFtpDirInfo(ftp, "nobody");
     mover.handle_timeout(now);
-    EXPECT_THAT(namesIn(uploads), UnorderedElementsAre("PASS", "FAIL", "new", "active", "pipe"));
+    EXPECT_THAT(namesIn(uploads), UnorderedElementsAre("PASS", "FAIL", "new", "active", "pipe", "no;name"));
     const std::string archive = "bulkbackup_18122023_1100.tar.gz";
     EXPECT_THAT(namesIn(archives), UnorderedElementsAre("1", "2", archive));
     EXPECT_THAT(inArchive(archives / archive),
@@ -94,7 +96,12 @@ TEST_F(OldFiles, BecomeAnArchive) {
     EXPECT_EQ(inArchive(archives / archive).size(), 7u);
     mover.handle_timeout(now + 6h);
     EXPECT_THAT(namesIn(archives), UnorderedElementsAre("1", archive, "bulkbackup_18122023_1700.tar.gz"));
-    EXPECT_THAT(namesIn(uploads), UnorderedElementsAre("PASS", "FAIL", "active", "pipe"));
+    EXPECT_THAT(namesIn(uploads), UnorderedElementsAre("PASS", "FAIL", "active", "pipe", "no;name"));
+
+    const fs::path elsewhere = installation.root / "elsewhere";
+    CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "BASE_DIR_DLM_BULK_TBD", elsewhere, "PUBLIC");
+    mover.handle_timeout(now + 12h);
+    EXPECT_EQ(inArchive(elsewhere / "bulk_tbd/bulkbackup_18122023_2300.tar.gz").size(), 2u) << "active and its file";
 }
 
 // The account can put links in place of our folders.
