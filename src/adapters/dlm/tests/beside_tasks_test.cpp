@@ -51,9 +51,11 @@ TEST_F(Dlm, QueuesRequestsByKindOfFile) {
 }
 
 TEST_F(Dlm, MeasuresWifiBesideTheTasks) {
+    std::mutex lock;
     std::string told;
     const auto agreeing = [&](char sign) {
-        return answers<qPMSACCESS::QAsnStartDLMMeasureReq>([&told, sign](const auto& request) {
+        return answers<qPMSACCESS::QAsnStartDLMMeasureReq>([&, sign](const auto& request) {
+            const std::lock_guard guard(lock);
             told += sign + std::to_string(request.resType.resMainType) + ' ';
             EXPECT_EQ(*request.lstNEID.begin(), 12);
             EXPECT_EQ(request.period, 15);
@@ -69,6 +71,7 @@ TEST_F(Dlm, MeasuresWifiBesideTheTasks) {
     enter({octets->lstCollection.front(), wifi->lstCollection.front()});
     const auto after = [&](u32 code) {
         EXPECT_EQ(code, rc::Ok);
+        const std::lock_guard guard(lock);
         return std::exchange(told, "");
     };
     EXPECT_EQ(after(adapter->handleAddMOsRequest({octets}, errors)), "");
