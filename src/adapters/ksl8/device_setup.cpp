@@ -81,6 +81,7 @@ Result CKSL8DevInfoMgmt::removeUpload(CKSL8FtpMibTable& table, u32 devId, const 
         const std::lock_guard lock(m_xftpLock);
         m_uploadServers.erase(devId);
     }
+    if (address.empty()) return rc::Ok; // it was never told one
     if (const u32 code = table.DelUploadConfigOnDevice(address))
         failure(code, "CKSL8DevInfoMgmt::Del Upload config on Device failed");
     const u32 code = table.DelFtpInfoOnDevice(address);
