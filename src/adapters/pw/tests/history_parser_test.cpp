@@ -20,7 +20,7 @@ namespace {
 constexpr u32 kGroup = 17310;
 
 std::string file(const std::string& lines, int count, const std::string& time = "2024-01-01 10:17:42") {
-    return "SysName=x\na\nb\nNum=" + std::to_string(count) + "\nTime=" + time + "\nc\nd\n" + lines;
+    return "SysName = x\n\n\nRecords = " + std::to_string(count) + "\nTime = " + time + "\n\n\n" + lines;
 }
 
 struct Reader : CPWBulkDataParserY1731History { // keeps what would be stored
