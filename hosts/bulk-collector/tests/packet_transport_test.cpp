@@ -103,7 +103,9 @@ TEST_P(PacketTransportCollector, ChecksThresholdsOfTheTemplate) {
     installation.run("DELETE FROM PMS_TEMPLATE_THRESHOLD WHERE INDICATOR_ID = 1001 AND HIGH_OR_LOW = 0");
     EXPECT_EQ(changed(), "7.1=85 8.1=9 ");
     end(SIGTERM);
-    start(); // it knows what the device has
+    setThreshold(1001, 1, 90); // while no collector runs
+    start();
+    EXPECT_EQ(changed(), "7.1=90 8.1=9 ");
     installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 2 AND INDICATOR_ID = 1001; "
                      "DELETE FROM PMS_TEMPLATE_THRESHOLD WHERE INDICATOR_ID = 1001");
     EXPECT_EQ(changed(), "8.1=9 ");

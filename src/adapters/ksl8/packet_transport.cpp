@@ -4,6 +4,7 @@
 #include "adapters/ksl8/qlt5400_tasks.h"
 #include "adapters/ksl8/threshold_table.h"
 #include "loggers/pms_logger.h"
+#include "pm_common/database.h"
 #include "pm_common/failure.h"
 #include "snmp/session.h"
 
@@ -78,16 +79,20 @@ private:
 
     // A row that is there already gets the values, and one that is missing is made.
     bool writeAlone(Thresholds one, EnThresholdChange change) {
+        using enum EnThresholdChange;
         const int result = send(one, change);
-        if (change == EnThresholdChange::Delete) return bulk_statistics::isAsWanted(result, kDestroy);
+        if (change == Delete) return bulk_statistics::isAsWanted(result, kDestroy);
         if (result == 0 || isSilent) return result == 0;
-        return send(one, change == EnThresholdChange::Add ? EnThresholdChange::Values : EnThresholdChange::Add) == 0;
+        if (change == Values && !m_hasAll) return true;
+        return send(one, change == Add ? Values : Add) == 0;
     }
 
     const K8Device& m_device;
     const std::string& m_task;
     const u32 m_objectType;
     const IndicatorCfgMap& m_numbers;
+    // Routers have thresholds alone for indicators that their template has got later.
+    const bool m_hasAll = CCommonDBInterface::isQLT5400DevType(m_device.record->usDevTypeID);
 };
 
 } // namespace

@@ -219,6 +219,10 @@ void CModifyBulkTaskStrategy::followTemplate(CollectTaskPtr task, TaskList& fail
     }
     StIndicatorChange change;
     compareTaskIndicators(*task, now, change);
+    // The collector may have started after the change, and the devices have the old thresholds.
+    if (change.vecAddedIndicator.empty() && change.vecRemovedIndicator.empty() && change.lstRemovedThreshold.empty() &&
+        change.lstChangedThreshold.empty())
+        change.lstChangedThreshold = now.lstThreshold;
     bool isDone = addDeleteIndicators(change, now.vecIndicator, task, failed);
     if (isDone && !change.lstChangedThreshold.empty()) {
         TaskList refused;

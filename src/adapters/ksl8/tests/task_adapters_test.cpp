@@ -275,6 +275,16 @@ TEST_F(PacketTransport, SessionsRunBesideOrdinaryTasks) {
     EXPECT_TRUE(errors.empty());
 }
 
+TEST_F(K8, RoutersLeaveThresholdsToOthers) {
+    const ManagedDevice device(installation);
+    const auto watched = task(7, 1, 2);
+    watched->enCollType = EnCollectionType::Tca;
+    watched->lstThreshold = {{1001, true, 5, 4}};
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({watched}, errors), rc::Ok);
+    EXPECT_EQ(adapter->ModifyConfigOnDevice(watched, EnTaskChange::Thresholds, {}), rc::Ok);
+    EXPECT_TRUE(column(mib::kThresholdRowStatus).empty());
+}
+
 TEST_F(K8, RoutersHaveNoRealTimeSessions) {
     const ManagedDevice device(installation);
     EXPECT_EQ(adapter->ApplyConfigOnDevice({realTime(task(7, 1, 2), 42)}, errors), rc::Failed);
