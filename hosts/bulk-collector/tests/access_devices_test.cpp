@@ -9,7 +9,7 @@
 
 TEST_P(BulkCollector, TakesNoteOfWhatADslamUploads) {
     installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 2390, DETAIL_VERSION = 'V1R7' WHERE DEV_ID = 12");
-    writeFormat(installation, "NB_DLM_DSL_Format.xml", {"8031301", "8031302"});
+    installFormats(installation);
     const auto uploads = installation.root / "ftp/bulk_statistics";
     std::filesystem::create_directories(uploads);
     const FileServer ftp("ftp", installation.root / "ftpd", installation.root / "ftp");

@@ -1,4 +1,5 @@
 // Northbound files of KZ devices, with the layouts that an installation is shipped with.
+#include "adapters/bulk_file/testing/format_file.h"
 #include "adapters/kz/northbound_files.h"
 #include "pm_common/testing/nbi_installation.h"
 
@@ -13,12 +14,10 @@ namespace fs = std::filesystem;
 
 namespace {
 
-const fs::path kShipped = fs::path(PM_BINARY_DIR) / "config/installed/common/vivarevevadu/conf";
-
 class KzNorthboundFiles : public testing::Test {
 protected:
     KzNorthboundFiles() {
-        fs::copy(kShipped, installation.root / "common/vivarevevadu/conf", fs::copy_options::recursive);
+        installFormats(installation);
         installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 43");
     }
 
@@ -55,7 +54,7 @@ TEST_F(KzNorthboundFiles, JoinWhatTasksReportOfAnObject) {
 
 TEST_F(KzNorthboundFiles, HaveValidLayouts) {
     int count = 0;
-    for (const auto& entry : fs::recursive_directory_iterator(kShipped))
+    for (const auto& entry : fs::recursive_directory_iterator(kShippedFormats))
         if (entry.path().filename().string().starts_with("NB_")) {
             EXPECT_TRUE(readNBFileFormat(entry.path())) << entry.path();
             ++count;
