@@ -45,6 +45,11 @@ protected:
         request.collectionList.assign(ports.begin(), ports.end());
         return request;
     }
+    void changeAll(int status) { // 1: goes on, 2: suspended
+        QAsnUpdateCollectionStateReq request = statusChange(status, {});
+        for (const QAsnCollectionConfig& port : ports) request.collectionList.push_back(port.collectionIndex);
+        server.ask<QAsnUpdateCollectionStateRsp>(kStatus, request);
+    }
     QAsnDeleteCollectionReq deletionOfAll() const {
         QAsnDeleteCollectionReq request;
         request.collectionList.assign(ports.begin(), ports.end());
@@ -66,6 +71,13 @@ TEST_P(K8Collector, BringsFilesIn) {
     EXPECT_EQ(resourcesOnDevice(), 100);
     const auto folder = installation.root / "ftp/Bulk_Stat/KSL/12";
     EXPECT_TRUE(eventually([&] { return std::filesystem::exists(folder) && !std::filesystem::is_empty(folder); }));
+
+    changeAll(2);
+    EXPECT_EQ(resourcesOnDevice(), 0);
+    end(SIGKILL);
+    start();
+    changeAll(1);
+    EXPECT_EQ(resourcesOnDevice(), 100);
     end(SIGTERM);
 }
 
