@@ -30,7 +30,8 @@ u32 CPWDBInterface::getAllTaskInfo(std::map<stPWTaskNameKey, std::string>& names
 }
 
 u32 CPWDBInterface::getAllTaskToResourceInfo(ResourceUsers& users) {
-    return query("CPWDBInterfaceDAO::getAllTaskToResourceInfo__WrapSql", {{"procId", kBulkCollectorProcess}},
+    return query("CPWDBInterfaceDAO::getAllTaskToResourceInfo__WrapSql",
+                 {{"procId", kBulkCollectorProcess}, {"procHandle", g_usProcHandle.load()}},
                  [&](u32 devId, std::string task, u32 mainType, std::string resId, u32 group, u32 period, int type) {
                      users.add({group, period, static_cast<EnCollectionType>(type)}, devId, task, {{mainType, resId}});
                  },

@@ -96,12 +96,15 @@ Result CPWDevInfoMgmt::createTaskOnDevice(const stCollectionTask& task, bool isE
     if (!isValid(task)) return rc::Failed;
     const stPWTaskNameKey key{task.ulDevID, isEVPN};
     const auto lock = m_users.lockDevice(task.ulDevID);
-    std::string name = getDeviceTaskName(key);
-    if (name.empty()) {
+    const std::string known = getDeviceTaskName(key);
+    std::string name = known;
+    if (m_users.groups(task.ulDevID, known).empty()) { // there is none, or it may be gone: the device tells
         Reached at;
         if (const u32 code = reach(task.ulDevID, at)) return code;
         CPWDevTaskMgmt table(at.session, at.device);
         u32 code = table.addTaskInfoOnDevice(task.ulGranularity, isEVPN, m_discoversAll, name);
+        if (code == rc::Ok && !known.empty() && known != name)
+            code = UpdtDevTaskInfo(EnTaskOperType::Delete, {.ulDevID = task.ulDevID, .strTaskIndex = known}, isEVPN);
         if (code == rc::Ok)
             code = UpdtDevTaskInfo(EnTaskOperType::Add, {task.ulDevID, task.ulGranularity, task.ulIndiGroupID, name},
                                    isEVPN);

@@ -1,14 +1,15 @@
 -- name: getAllTaskInfo__WrapSql
 SELECT NE_ID, TASK_INDEX FROM {PMSDBName}.PMS_BULK_DEV_TASK WHERE ADAPTER = 'pw'
 
--- The resources of the tasks, with the collections that need them. 10000 stands for EVPN, also in a task's name.
+-- The resources of the tasks, with this collector's collections that need them. 10000 stands for EVPN, also in a task's
+-- name.
 -- name: getAllTaskToResourceInfo__WrapSql
 SELECT T.NE_ID, T.TASK_INDEX, T.MAIN_TYPE, T.RES_ID, C.INDICATOR_GRP_ID, C.PERIOD_MINUTES, C.COLLECTION_TYPE
   FROM {PMSDBName}.PMS_PW_TASK_RES T
   JOIN {PMSDBName}.PMS_COLLECTION C ON C.RES_ID = T.RES_ID AND C.NE_ID = T.NE_ID AND C.MAIN_TYPE = T.MAIN_TYPE
   LEFT JOIN {PMSDBName}.TDT_INDICATOR_GROUP G ON G.INDICATOR_GRP_ID = C.INDICATOR_GRP_ID
   LEFT JOIN {PMSDBName}.TDT_RESOURCE_TYPE R ON R.PMS_RES_TYPE_ID = G.PMS_RES_TYPE_ID
- WHERE C.PROC_ID = :procId
+ WHERE C.PROC_ID = :procId AND C.PROC_HANDLE = :procHandle
    AND (COALESCE(R.TEST_PATH_TYPE, 0) = 10000) = (T.TASK_INDEX LIKE '%i10000_y1731_0%')
    AND C.INDICATOR_GRP_ID IN (SELECT INDICATOR_GRP_ID FROM {PMSDBName}.TDT_DEVICE_TYPE_INDICATOR WHERE PROTOCOL = 6)
 

@@ -51,6 +51,7 @@ TEST_F(Pw, WorksAgainAfterARestart) {
     const auto removeTask = [&] { removeRow(bulk_statistics::kTaskRowStatus, row); };
     const std::pair<const char*, std::function<void()>> ends[] = {
         {"before the collections' rows", [] {}},
+        {"before the collections' rows, and another collector took the task away", removeTask},
         {"before the resources' rows", [&] { installation.run("DELETE FROM PMS_PW_TASK_RES"); }},
         {"before the task's row",
          [&] { installation.run("DELETE FROM PMS_PW_TASK_RES; DELETE FROM PMS_BULK_DEV_TASK"); }},
