@@ -154,12 +154,12 @@ void NormalTaskAdapter::keepOthers(TaskMibTable& table, StDeviceTask& task, cons
 }
 
 // Groups and templates of one resource type share a row. Tasks for the remote PM system are not in the store.
-CollectTaskSet NormalTaskAdapter::tasksInRow(const StDeviceTask& row) const {
+CollectTaskSet NormalTaskAdapter::tasksInRow(const StDeviceTask& row, bool alsoExported) const {
     const u32 devId = row.key.ulDevID;
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTasksByDevId(devId, tasks);
     CollectionList exported, failed;
-    getQDVSCollectionList(kBulkCollectorProcess, g_usProcHandle, exported, devId);
+    if (alsoExported) getQDVSCollectionList(kBulkCollectorProcess, g_usProcHandle, exported, devId);
     if (!exported.empty()) createCollectTasksFromCollections(exported, tasks, failed);
     std::erase_if(tasks, [&](const CollectTaskPtr& task) {
         return keyOf(*task) != row.key ||
@@ -172,11 +172,16 @@ CollectTaskSet NormalTaskAdapter::tasksInRow(const StDeviceTask& row) const {
 }
 
 bool NormalTaskAdapter::isCounted(const StDeviceTask& row, const stCollectionTask& task) const {
-    std::set<u32> counted;
-    for (const CollectTaskPtr& known : tasksInRow(row))
-        for (const IndicatorPtr& indicator : known->vecIndicator) counted.insert(indicator->ulIndicatorID);
-    return std::ranges::all_of(
-        task.vecIndicator, [&](const IndicatorPtr& indicator) { return counted.contains(indicator->ulIndicatorID); });
+    for (const bool alsoExported : {false, true}) {
+        std::set<u32> counted;
+        for (const CollectTaskPtr& known : tasksInRow(row, alsoExported))
+            for (const IndicatorPtr& indicator : known->vecIndicator) counted.insert(indicator->ulIndicatorID);
+        if (std::ranges::all_of(task.vecIndicator, [&](const IndicatorPtr& indicator) {
+                return counted.contains(indicator->ulIndicatorID);
+            }))
+            return true;
+    }
+    return false;
 }
 
 u32 NormalTaskAdapter::CreateTaskOnDevice(TaskMibTable& table, StDeviceTask& task) {

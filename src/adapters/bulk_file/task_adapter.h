@@ -28,7 +28,7 @@ protected: // a family's own steps
     virtual void created(const StDeviceTask&) {}                           // its row was written
     virtual void deleting(const StDeviceTask&, const stCollectionTask&) {} // these have left its row
 
-    CollectTaskSet tasksInRow(const StDeviceTask& row) const; // those whose collections have it
+    CollectTaskSet tasksInRow(const StDeviceTask& row, bool alsoExported = true) const; // whose collections have it
 
     const Family& m_family;
     CDevInfoMgmt& m_tasks;
