@@ -82,10 +82,12 @@ void CTrapNotificationTask::parseDLMBulkFile(const std::string& trapInfo) {
     if (devId == 0 || indexes.empty())
         return LogProcess::Warn("No Task Information(Index) found In file Name :" + trapInfo +
                                 " Device Id: " + std::to_string(devId));
-    auto* const adapter = adapterOf(static_cast<u32>(devId), kTrapAdapters);
-    if (!adapter) return;
-    if (const auto tasks = tasksInRows(*adapter, static_cast<u32>(devId), indexes))
-        giveToAdapter(*adapter, *tasks, trapInfo);
+    for (const EnCollectorType type : kTrapAdapters) { // a device may have both, each with rows of its own
+        auto* const adapter = adapterOf(static_cast<u32>(devId), {type});
+        if (!adapter) continue;
+        const auto tasks = tasksInRows(*adapter, static_cast<u32>(devId), indexes);
+        if (tasks && !tasks->empty()) return giveToAdapter(*adapter, *tasks, trapInfo);
+    }
 }
 
 // The names are joined by "|"; the first is no task's.
