@@ -220,6 +220,20 @@ TEST_F(K8, TakesRequestsForOneTaskAtOnce) {
     }
 }
 
+TEST_F(K8, TalksSnmpV3) {
+    const ManagedDevice device(installation, "--user operator 'open Sesame'");
+    std::string password;
+    ZARVOAESCipher::encryptEx("open Sesame", password);
+    installation.run("UPDATE INV_SNMP_PARA SET VERSION = 3, USER_NAME = 'operator', AUTH_PROTOCOL = 3, "
+                     "PRIV_PROTOCOL = 4, AUTH_PWD = '" +
+                     password + "', PRIV_PWD = '" + password + "'");
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 42)}, errors), rc::Ok);
+    EXPECT_EQ(stored(), "42 1");
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 1, 42)}, errors), rc::Ok);
+    EXPECT_EQ(stored(), "0 0");
+}
+
 // Some groups measure all resources of a device, by one row that stands for them.
 TEST_F(K8, MeasuresAllResources) {
     installation.run("INSERT INTO TDT_DEVICE_ENABLE_GROUP VALUES (100, '-1', 8, 0)");
