@@ -66,8 +66,10 @@ IndicatorList loadIndicatorList(u32 indiGrpId) {
 
 void add(StoredTask& stored, const CollectionPtr& collection) {
     if (stored.byResource.empty()) stored.tmplId = collection->uTmplID;
-    const auto [known, isNew] = stored.byResource.try_emplace(collection->oPMRes.strResID, Stored{collection, true});
-    known->second.isOn = !isNew || collection->uMonitorStatus == EnCollectionStatus::Monitoring;
+    const std::string& resource = collection->oPMRes.strResID;
+    const bool isOn =
+        stored.byResource.contains(resource) || collection->uMonitorStatus == EnCollectionStatus::Monitoring;
+    stored.byResource[resource] = {collection, isOn};
 }
 
 // Whether devices like the collection's deliver its group to this adapter.
@@ -79,12 +81,14 @@ public:
         if (isNewDevice && PMSGetDevTypeIDByDevID(type->first, type->second) != rc::Ok)
             failure(rc::Failed, "PMSGetDeviceInfoByDevID failed");
         const auto [answer, isNew] = m_answers.try_emplace({type->second, group}, false);
-        if (isNew)
-            query("CPWOAMTaskMgrDAO::ifAdapterSupport__WrapSql",
-                  {{"devType", type->second}, {"group", group}, {"protocol", static_cast<int>(EnCollectorType::Y1731)}},
-                  [&](int) { answer->second = true; });
+        if (isNew && result == rc::Ok)
+            result = query(
+                "CPWOAMTaskMgrDAO::ifAdapterSupport__WrapSql",
+                {{"devType", type->second}, {"group", group}, {"protocol", static_cast<int>(EnCollectorType::Y1731)}},
+                [&](int) { answer->second = true; });
         return answer->second;
     }
+    u32 result = rc::Ok; // of the questions
 
 private:
     std::map<u32, u16> m_types; // by device
@@ -116,6 +120,7 @@ u32 initOAMTask() {
         }
         task.lstCollection.push_back(collection);
     }
+    if (support.result != rc::Ok) return failure(support.result, "It isn't known which collections are served");
     for (const auto& [key, task] : tasks) addCollectionTask(task);
     LogProcess::Debug("initOAMTask Collections Loaded successfully");
     return rc::Ok;

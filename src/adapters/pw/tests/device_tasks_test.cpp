@@ -179,6 +179,51 @@ TEST_F(Pw, SwitchesThePMModeOnForEvpn) {
     EXPECT_EQ(onDevice(), kEVPN);
 }
 
+TEST_F(Pw, KnowsItsCollections) {
+    const auto isOn = [](const char* resource, u32 group) {
+        CollectTaskPtr task;
+        CollectionPtr collection;
+        return CPWOAMTaskMgr::getCollectTaskByResource(12, resource, group, task, collection) == rc::Ok &&
+               collection->oPMRes.strResID == resource && (group == 0 || task->ulIndiGroupID == group);
+    };
+    const auto isKnown = [&] {
+        CollectTaskSet known{task(0, {})}, unknown;
+        CPWOAMTaskMgr::separateUnknownCollectTasks(known, unknown);
+        return unknown.empty();
+    };
+    EXPECT_FALSE(isKnown());
+    installation.run("INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME) VALUES "
+                     "(10, 100, 'of another adapter')");
+    store(task(10, {"c"}));
+    restart();
+    EXPECT_FALSE(isKnown() || isOn("c", 0));
+    store(task(7, {"a", "b"}));
+    restart();
+    EXPECT_TRUE(isKnown() && isOn("a", 7) && isOn("b", 0));
+    EXPECT_FALSE(isOn("a", 8) || isOn("c", 0));
+
+    CPWOAMTaskMgr::deleteCollectionTask(*task(7, {"a", "c"}));
+    EXPECT_FALSE(isOn("a", 7));
+    EXPECT_TRUE(isOn("b", 7) && isKnown() && CPWOAMTaskMgr::GetCollectionTask(*task(7, {"a"})));
+    CPWOAMTaskMgr::addCollectionTask(*task(7, {"a"}));
+    EXPECT_TRUE(isOn("a", 7));
+}
+
+TEST_F(Pw, StoresNamesOfResources) {
+    const auto name = [&] { return installation.value("SELECT HOST_NAME FROM PMS_HOST_NAME WHERE RES_ID = 'a'"); };
+    EXPECT_EQ(CPWDBInterface::insertHostNameInfo({{"a", 12, 1731, 1, "ge0"}, {"b", 12, 1731, 1, "ge1"}}), rc::Ok);
+    EXPECT_EQ(name(), "ge0");
+    EXPECT_EQ(CPWDBInterface::insertHostNameInfo({{"a", 12, 1731, 1, "ge2"}}), rc::Ok);
+    EXPECT_EQ(name(), "ge2");
+
+    std::string priority = "none";
+    const CPWDBInterface database;
+    database.getResourceDescription(1, priority);
+    EXPECT_EQ(priority, "none");
+    database.getResourceDescription(17310, priority);
+    EXPECT_EQ(priority, "7");
+}
+
 TEST_F(Pw, HasDevicesUploadTheirNewestFile) {
     const std::filesystem::path home = installation.root / "ftp", uploads = home / "Bulk_Stat/Y1731/12";
     const FileServer ftp("ftp", installation.root / "ftpd", home);
