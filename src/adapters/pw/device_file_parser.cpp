@@ -14,7 +14,7 @@ namespace pw {
 namespace {
 
 constexpr u32 kNoFile = rc::NothingToDelete;      // their common number
-constexpr std::uintmax_t kLargestFile = 64 << 20; // some hundred times what a device writes in a period
+constexpr std::uintmax_t kLargestFile = 16 << 20; // many times what a device writes in a period
 
 // The folder goes with its last file.
 void deleteTempFile(const fs::path& path) {
@@ -34,8 +34,8 @@ u32 CPWBulkDataParser::parseFile(const std::string& path, const CollectTaskSet& 
 }
 
 u32 CPWBulkDataParser::openFile(const std::string& path) {
-    if (!fs::exists(path)) return failure(kNoFile, "Bulk File does not exists ,File name : " + path);
     std::error_code error;
+    if (!fs::exists(path, error)) return failure(kNoFile, "Bulk File does not exists ,File name : " + path);
     const std::uintmax_t size = fs::file_size(path, error);
     std::ifstream file(path, std::ios::binary);
     if (!file || error || size > kLargestFile)

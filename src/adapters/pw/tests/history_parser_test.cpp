@@ -161,7 +161,7 @@ TEST_F(Pw, ReadsNothingStrangeFromHistoryFiles) {
     }
     EXPECT_GT(files.reported(file("TYPE 1,VC_ID 100,PRI 7;1,1,1e306,-1e999,\n", 1)).size(), 300u);
     EXPECT_EQ(files.reported(file("TYPE 1,VC_ID 100,PRI 7;" + std::string(3 << 20, 'x') + ",\n", 2147483647)), "");
-    std::filesystem::resize_file(files.path, (64 << 20) + 1);
+    std::filesystem::resize_file(files.path, (16 << 20) + 1);
     Reader reader;
     reader.parseFile(files.path, files.device);
     EXPECT_TRUE(quiet.has("Open Bulk File failed"));
