@@ -118,15 +118,7 @@ protected:
         for (const auto& [row, task] : known) rows[row] = task.strTaskName;
         return rows;
     }
-    static std::string at(const MibObject& column, int row) {
-        int status = 0;
-        PPSnmp session(status);
-        Pdu pdu;
-        pdu += Vb(Oid(std::string(column) + '.' + std::to_string(row)));
-        session.get(pdu, *ManagedDevice::record()->pTarget);
-        OctetStr text;
-        return pdu.get_vb(0).get_value(text) == 0 ? text : pdu.get_vb(0).get_printable_value();
-    }
+    static std::string at(const MibObject& column, int row) { return ManagedDevice::at(column, std::to_string(row)); }
 
     enum Part { Row, Table, Collections }; // of what a command changes
     void lose(Part part) {

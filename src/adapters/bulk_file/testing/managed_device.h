@@ -1,7 +1,9 @@
 #pragma once
 
 #include "adapter_registry/CDeviceInfoMgr.h"
+#include "adapter_registry/mib_object.h"
 #include "dbgate/testing/installation.h"
+#include "snmp/pp_snmp.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 #include "zarvo_sdk/testing/free_port.h"
 #include "zarvo_taskmgr/testing/child_process.h"
@@ -35,6 +37,16 @@ public:
         DevicePtr device;
         EXPECT_EQ(CDeviceInfoMgr::getInstance()->getDeviceInfo(12, device), rc::Ok);
         return device;
+    }
+
+    static std::string at(const MibObject& column, const std::string& row) { // "": no such object
+        int status = 0;
+        PPSnmp session(status);
+        Pdu pdu;
+        pdu += Vb(Oid(std::string(column) + '.' + row));
+        session.get(pdu, *record()->pTarget);
+        OctetStr text;
+        return pdu.get_vb(0).get_value(text) == 0 ? text : pdu.get_vb(0).get_printable_value();
     }
 
     const u16 port;

@@ -76,13 +76,7 @@ protected:
         entered.splice(entered.end(), collections);
     }
     static std::string onDevice(const MibObject& column, int row) {
-        int status = 0;
-        PPSnmp session(status);
-        Pdu pdu;
-        pdu += Vb(Oid(std::string(column) + '.' + std::to_string(row)));
-        session.get(pdu, *ManagedDevice::record()->pTarget);
-        OctetStr text;
-        return pdu.get_vb(0).get_value(text) == 0 ? text : pdu.get_vb(0).get_printable_value();
+        return ManagedDevice::at(column, std::to_string(row));
     }
 
     NbiInstallation installation;

@@ -46,13 +46,7 @@ protected:
         return task;
     }
     static std::string onDevice(const MibObject& column, const std::string& row) {
-        int status = 0;
-        PPSnmp session(status);
-        Pdu pdu;
-        pdu += Vb(Oid(std::string(column) + '.' + row));
-        session.get(pdu, *ManagedDevice::record()->pTarget);
-        OctetStr text;
-        return pdu.get_vb(0).get_value(text) == 0 ? text : pdu.get_vb(0).get_printable_value();
+        return ManagedDevice::at(column, row);
     }
 
     TestInstallation installation;

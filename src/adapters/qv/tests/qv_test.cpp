@@ -33,15 +33,7 @@ protected:
         fs::create_symlink(PM_BINARY_DIR "/common/pms/lib/pm_nbi_export.so", plugIns / "pm_nbi_export.so");
     }
     ~Qv() override { CAdapterFactory::finalise(); }
-    static std::string onDevice(const MibObject& column) {
-        int status = 0;
-        PPSnmp session(status);
-        Pdu pdu;
-        pdu += Vb(Oid(std::string(column) + ".1"));
-        session.get(pdu, *ManagedDevice::record()->pTarget);
-        OctetStr text;
-        return pdu.get_vb(0).get_value(text) == 0 ? text : pdu.get_vb(0).get_printable_value();
-    }
+    static std::string onDevice(const MibObject& column) { return ManagedDevice::at(column, "1"); }
     static StructResourceData record(const std::string& port, std::vector<StIndicatorValue> values) {
         StructResourceData record;
         record.uDevID = 12;
