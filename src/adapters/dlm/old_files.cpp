@@ -58,7 +58,7 @@ std::vector<std::string> getFilesNeedBeMov(const std::string& directory, const r
 std::vector<std::string> getZipfilesNeedBeDel(const std::string& directory, const std::string& current) {
     EntriesByTime entries = entriesOf(directory);
     std::erase_if(entries, [&](const auto& entry) { return entry.second == current; });
-    const auto kept = static_cast<std::size_t>(std::max(setting("NB_NUMBER_OF_OLD_DEVICE_ZIP_FILE_TO_KEEP") - 1, 0));
+    const auto kept = static_cast<std::size_t>(std::max(setting("NB_NUMBER_OF_OLD_DEVICE_ZIP_FILE_TO_KEEP"), 1) - 1);
     std::vector<std::string> old;
     for (const auto& [time, path] : entries)
         if (entries.size() - old.size() > kept) old.push_back(path);
