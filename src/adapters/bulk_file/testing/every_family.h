@@ -1,20 +1,14 @@
 #pragma once
 
-#include "adapter_registry/CAdapterFactory.h"
 #include "adapter_registry/CDevTable.h"
-#include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/bulk_file/task_adapter.h"
-#include "adapters/bulk_file/testing/managed_device.h"
-#include "bulk_engine/entry/bulk_engine.h"
-#include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
-#include "bulk_engine/operations/COperationHandlerTask.h"
+#include "adapters/bulk_file/testing/family_installation.h"
 #include "collect_core/collections/loading.h"
 #include "snmp/testing/agent.h"
 #include "zarvo_taskmgr/task.h"
 
 #include <csignal>
 #include <future>
-#include <gtest/gtest.h>
 
 // What the engine and every family do together, on a real device and with the real database. It is told of a family:
 //
@@ -23,29 +17,13 @@
 //       static void prepare(const TestInstallation&); // what its devices need besides, for the groups 7 and 8
 //   };
 //   INSTANTIATE_TYPED_TEST_SUITE_P(Dlm, EveryFamily, Dlm);
-template <class Family> class EveryFamily : public testing::Test {
+template <class Family> class EveryFamily : public FamilyInstallation<Family> {
 protected:
+    using FamilyInstallation<Family>::installation;
+    using FamilyInstallation<Family>::at;
+
     EveryFamily() {
-        const std::string type = std::to_string(static_cast<int>(Family::kCollectorType));
-        installation.run(R"(
-            INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME)
-                SELECT 8, PMS_RES_TYPE_ID, 'errors' FROM TDT_INDICATOR_GROUP WHERE INDICATOR_GRP_ID = 7;
-            INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, FORMULA, COLUMN_NAME)
-                VALUES (1003, 8, 'Errors', '', 'I1003');
-            UPDATE TDT_INDICATOR SET FORMULA = CAST(INDICATOR_ID - 1000 AS TEXT) || '@';
-            INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID)
-                VALUES (1, 100, 8, 1003);
-            DELETE FROM TDT_DEVICE_TYPE_INDICATOR;
-            INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA)
-                SELECT 100, INDICATOR_ID, )" +
-                         type +
-                         ", INDICATOR_GRP_ID, FORMULA FROM TDT_INDICATOR; "
-                         "INSERT INTO TDT_BULK_DEV_ATTR (DEV_TYPE_ID, TASK_TYPE, ATTR_CODE, IF_INDEX, COLLECTOR_TYPE) "
-                         "VALUES (100, 4, 17, '77', " +
-                         type + ')');
-        Family::prepare(installation);
         ZarvoAppMgr::Instance()->InitProcessEnv(kBulkCollectorProcess);
-        setCollectorType(EnCollectorType::Bulk);
         for (const auto kind : {ADAPTER_INTER_FACE_TYPE::Config, ADAPTER_INTER_FACE_TYPE::Data})
             CAdapterFactory::getInstance()->registerAdapterInterface(
                 {100, kind, Family::kCollectorType},
@@ -53,19 +31,13 @@ protected:
         restart();
     }
     ~EveryFamily() override {
-        end();
-        CAdapterFactory::finalise();
+        this->end();
+        started.reset();
         ZarvoAppMgr::Destroy();
     }
 
-    void end() {
-        for (const u32 devId : CCollectTaskInfo::getInstance()->getAllDeviceIds())
-            CCollectTaskInfo::getInstance()->removeCollections(
-                CCollectTaskInfo::getInstance()->getCollectionsOfDevice(devId));
-        started.reset();
-    }
     void restart() { // with what the tables say
-        end();
+        this->end();
         started = std::make_unique<Family>();
         EXPECT_EQ(started->tasks.init(), rc::Ok);
         CollectionList stored, failed;
@@ -73,31 +45,6 @@ protected:
         _StColOperResponse response;
         if (!stored.empty()) COperationHandlerTask::createCollection(stored, failed, response, true);
         EXPECT_TRUE(failed.empty());
-    }
-
-    static CollectionPtr collection(u32 group, int port = 1, u32 devId = 12) {
-        _stPMCollectionInfo record;
-        record.varStartTime = refl::CDateTime(2020, 1, 1);
-        record.varEndTime = MAX_VARDBDATE;
-        record.uTmplID = 1;
-        record.uMonitorStatus = EnCollectionStatus::Monitoring;
-        record.oPMRes.strResID = record.oCollectionIndex.strResID =
-            "NE=" + std::to_string(devId) + ",PORT=" + std::to_string(port);
-        record.oPMRes.uNeID = record.oCollectionIndex.uNeID = devId;
-        record.oPMRes.nMainType = 6;
-        record.oPMRes.nSubType = 1;
-        record.oCollectionIndex.ulIndiGroupID = group;
-        record.oCollectionIndex.ulGranularity = 15;
-        return std::make_shared<const _stPMCollectionInfo>(std::move(record));
-    }
-    static std::size_t create(CollectionList wanted) { // how many could not be
-        CollectionList failed;
-        _StColOperResponse response;
-        CCreateBulkTaskStrategy().createInstance(wanted, failed, response, false);
-        return failed.size();
-    }
-    static std::size_t remove(const CollectionList& collections) {
-        return COperationHandlerTask::deleteMonitoringCollection(collections).lstFailed.size();
     }
 
     using Rows = std::map<int, std::string>; // names
@@ -118,8 +65,6 @@ protected:
         for (const auto& [row, task] : known) rows[row] = task.strTaskName;
         return rows;
     }
-    static std::string at(const MibObject& column, int row) { return ManagedDevice::at(column, std::to_string(row)); }
-
     enum Part { Row, Table, Collections }; // of what a command changes
     void lose(Part part) {
         int status = 0;
@@ -135,7 +80,6 @@ protected:
                 EXPECT_EQ(started->tasks.table().deleteTaskInfo(*task), rc::Ok);
     }
 
-    TestInstallation installation;
     inline static std::unique_ptr<Family> started;
     const Rows none, one{{1, "D12_G15_I7"}};
 };

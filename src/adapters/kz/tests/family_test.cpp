@@ -1,14 +1,19 @@
 #include "adapters/bulk_file/plug_in.h"
 #include "adapters/bulk_file/testing/every_family.h"
+#include "adapters/bulk_file/testing/every_plug_in.h"
 #include "adapters/kz/family.h"
+#include "adapters/kz/settings.h"
 
 namespace {
 
 struct KzFamily : bulk_file::PlugIn<kz::kFamily, kz::CKZDBInterface, kz::CKZDeviceNormalTaskAdapter> {
     static constexpr EnCollectorType kCollectorType = EnCollectorType::Bulk;
+    static constexpr const char* kLibrary = "pm_adapter_kz";
+    static constexpr std::span<const NumberSetting> kSettings = kKzSettings;
     static void prepare(const TestInstallation&) {}
 };
 INSTANTIATE_TYPED_TEST_SUITE_P(Kz, EveryFamily, KzFamily);
+INSTANTIATE_TYPED_TEST_SUITE_P(Kz, EveryPlugIn, KzFamily);
 using KzDevices = EveryFamily<KzFamily>;
 
 } // namespace

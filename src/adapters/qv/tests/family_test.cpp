@@ -1,17 +1,22 @@
 #include "adapters/bulk_file/plug_in.h"
 #include "adapters/bulk_file/testing/every_family.h"
+#include "adapters/bulk_file/testing/every_plug_in.h"
 #include "adapters/bulk_file/testing/format_file.h"
 #include "adapters/qv/family.h"
+#include "adapters/qv/settings.h"
 
 namespace {
 
 struct QvFamily : bulk_file::PlugIn<qv::kFamily> {
     static constexpr EnCollectorType kCollectorType = EnCollectorType::Bulk;
+    static constexpr const char* kLibrary = "pm_adapter_qv";
+    static constexpr std::span<const NumberSetting> kSettings = kQvSettings;
     static void prepare(const TestInstallation& installation) {
         installation.run("INSERT INTO TDT_INDICATOR_GRP_FILE_TYPE VALUES (7, 6), (8, 6)");
         writeFormat(installation, "NB_DLM_DSL_Format.xml", {"1001", "1002", "1003"});
     }
 };
 INSTANTIATE_TYPED_TEST_SUITE_P(Qv, EveryFamily, QvFamily);
+INSTANTIATE_TYPED_TEST_SUITE_P(Qv, EveryPlugIn, QvFamily);
 
 } // namespace

@@ -1,7 +1,9 @@
 // The adapter's classes and its plug-in, with a real device, file servers and database.
 #include "adapters/bulk_file/plug_in.h"
 #include "adapters/bulk_file/testing/every_family.h"
+#include "adapters/bulk_file/testing/every_plug_in.h"
 #include "adapters/y1731ext/adapter_interface.h"
+#include "adapters/y1731ext/settings.h"
 #include "adapters/y1731ext/task_table.h"
 #include "bulk_engine/tasks/CFWDataReportListener.h"
 #include "files/testing/file_server.h"
@@ -19,9 +21,12 @@ namespace {
 struct Y1731Ext : bulk_file::PlugIn<kFamily, CY1731ExtBulkDBInterface, CY1731ExtBulkDeviceTaskAdapter,
                                     CY1731ExtBulkAdapterInterface> {
     static constexpr EnCollectorType kCollectorType = EnCollectorType::Y1731;
+    static constexpr const char* kLibrary = "pm_adapter_y1731ext";
+    static constexpr std::span<const NumberSetting> kSettings = kY1731ExtSettings;
     static void prepare(const TestInstallation&) {}
 };
 INSTANTIATE_TYPED_TEST_SUITE_P(Y1731Ext, EveryFamily, Y1731Ext);
+INSTANTIATE_TYPED_TEST_SUITE_P(Y1731Ext, EveryPlugIn, Y1731Ext);
 
 // With an account for the devices' files, on a real server.
 class Y1731Devices : public EveryFamily<Y1731Ext> {
@@ -216,29 +221,14 @@ TEST_F(Y1731Devices, GetRequestsWhenTheyHaveRoom) {
                 ElementsAre(".2 version2|ftproot/bulk_statistics|12|181100|6/1,5/1,4/1,3/1"));
 }
 
-// Its start can fail, and it serves several device types.
-TEST(Y1731PlugIn, IsFoundByDeviceType) {
-    const TestInstallation installation;
-    setCollectorType(EnCollectorType::Bulk);
-    installation.run("INSERT INTO PMS_ADAPTER VALUES (100, 6, 'pm_adapter_y1731ext'), (101, 6, 'pm_adapter_y1731ext');"
-                     "ALTER TABLE PMS_Y1731EXT_TASK_RES RENAME TO AWAY");
-    const auto find = [](u32 type, ADAPTER_INTER_FACE_TYPE kind) {
-        return findAdapter({type, kind, EnCollectorType::Y1731});
-    };
-    using enum ADAPTER_INTER_FACE_TYPE;
-    EXPECT_FALSE(find(100, Config));
-    installation.run("ALTER TABLE AWAY RENAME TO PMS_Y1731EXT_TASK_RES");
-    CDeviceAdaptorInterface* const plugIn = find(100, Config);
-    ASSERT_TRUE(plugIn);
-    EXPECT_EQ(find(101, Data), plugIn);
-    EXPECT_FALSE(find(100, Reserved));
-
+TEST_F(Y1731Devices, GoOnWhateverChanges) {
+    CDeviceAdaptorInterface& adapter = started->interface;
+    CDataReportListener& listener = *CFWDataReportListener::getInstance();
     CollectionErrorSet errors;
     std::map<_StCollectTaskDetails, std::string> versions;
-    EXPECT_EQ(plugIn->getDevTaskVersion({}, versions), rc::Failed);
-    EXPECT_EQ(plugIn->DeleteForExport({}, errors), rc::Ok);
-    CDataReportListener& listener = *CFWDataReportListener::getInstance();
-    EXPECT_EQ(plugIn->parseBulkFile({}, listener, "f1@FTPINDEX7@"), rc::Ok);
-    EXPECT_EQ(plugIn->parseBulkFile({}, listener, "f1"), rc::Failed);
-    CAdapterFactory::finalise();
+    EXPECT_EQ(adapter.ModifyConfigOnDevice({}, EnTaskChange::AddIndicators, {}), rc::Ok);
+    EXPECT_EQ(adapter.DeleteForExport({}, errors), rc::Ok);
+    EXPECT_EQ(adapter.getDevTaskVersion({}, versions), rc::Failed);
+    EXPECT_EQ(adapter.parseBulkFile({}, listener, "f1@FTPINDEX7@"), rc::Ok);
+    EXPECT_EQ(adapter.parseBulkFile({}, listener, "f1"), rc::Failed);
 }
