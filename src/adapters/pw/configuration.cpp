@@ -7,8 +7,6 @@
 #include "pm_common/snmp_requests.h"
 #include "pm_common/texts.h"
 
-#include <algorithm>
-
 namespace pw {
 
 namespace {

@@ -59,9 +59,10 @@ Wanted filterTasksbasedonSchedulingType(const CollectTaskSet& tasks, bool discov
 }
 
 void sendtoFtpLinker(const CollectTaskPtr& task, const std::string& directory, u32 enqueueMode) {
+    if (CPMSCommonFunctions::createDir(directory) != 0)
+        return LogProcess::Warn("Make directory for collection failed: " + directory);
     std::error_code error;
-    if (CPMSCommonFunctions::createDir(directory) == 0)
-        std::filesystem::permissions(directory, std::filesystem::perms::owner_all, error);
+    std::filesystem::permissions(directory, std::filesystem::perms::owner_all, error);
     if (error) LogProcess::Warn("Failed to give permissions to folder: " + directory);
     CFtpDeviceLinker::getInstance().addRequest(
         {.strFilePath = directory, .ulEnqueueMode = enqueueMode, .lstCollectTask = {task}});

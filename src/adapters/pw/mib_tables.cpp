@@ -8,6 +8,8 @@
 #include "pm_common/snmp_requests.h"
 #include "pm_common/texts.h"
 
+#include <algorithm>
+
 namespace pw {
 
 using namespace bulk_statistics;
@@ -78,7 +80,7 @@ int CPWDevTaskMgmt::transferPeriod(u32 period) const {
     const StDeviceInfo& device = *m_pStSnmpDeviceInfo;
     const structBulkDevTypeAttr* const attributes = CBulkDevAttributeMap::getInstance()->getBulkDevTypeAttribute(
         {device.usDevTypeID, device.usDevVersionID}, device.strDevVersion);
-    return static_cast<int>((attributes ? attributes->transferInterval : anHour) / period);
+    return std::max(1, static_cast<int>((attributes ? attributes->transferInterval : anHour) / period)); // 0: never
 }
 
 u32 CPWDevTaskMgmt::addTaskInfoOnDevice(u32 period, bool isEVPN, bool takesAny, std::string& name) {

@@ -32,10 +32,14 @@ bool CPWDeviceNormalTaskAdapter::isEVPN(u32 indiGrpId) {
     return group->second;
 }
 
-int CPWDeviceNormalTaskAdapter::pmModeOf(u32 devId, u32& code) {
-    const auto [mode, isNew] = m_modes.try_emplace(devId, kNPMMode);
-    if (isNew) code = CPMSnmpDeviceMgmt::getInstance()->GetPmModeByQcmd(devId, mode->second);
-    return mode->second;
+bool CPWDeviceNormalTaskAdapter::isInPMMode(u32 devId) {
+    const auto [known, isNew] = m_modes.try_emplace(devId, false);
+    if (isNew) {
+        int mode = kNPMMode;
+        CPMSnmpDeviceMgmt::getInstance()->GetPmModeByQcmd(devId, mode);
+        known->second = mode != kNPMMode;
+    }
+    return known->second;
 }
 
 u32 CPWDeviceNormalTaskAdapter::enablePMMode(u32 devId) {
@@ -50,7 +54,7 @@ u32 CPWDeviceNormalTaskAdapter::enablePMMode(u32 devId) {
     if (code == rc::Ok) code = response.oResult.result.asUnsigned();
     CAsnInfoLogger::logAsnOperInfo(request, response, code, EnLogLevel::Warn);
     if (code != rc::Ok) return failure(code, "Enable PM mode failed. Devid is:" + std::to_string(devId));
-    m_modes[devId] = kPMMode;
+    m_modes[devId] = true;
     LogProcess::Warn("The device " + std::to_string(devId) + " was enable PM mode success");
     // Until now the files of its other collections were fetched.
     for (const stCollectionTask& task : CPWOAMTaskMgr::getCollectTasks(devId))
@@ -60,11 +64,11 @@ u32 CPWDeviceNormalTaskAdapter::enablePMMode(u32 devId) {
 }
 
 u32 CPWDeviceNormalTaskAdapter::handleAddMOsRequest(CollectTaskSet& tasks, CollectionErrorSet& errors) {
-    u32 result = rc::Ok, unused = rc::Ok;
+    u32 result = rc::Ok;
     for (auto next = tasks.begin(); next != tasks.end();) {
         const auto entry = next++;
         const stCollectionTask& task = **entry;
-        const bool isForEVPN = isEVPN(task.ulIndiGroupID), isOff = pmModeOf(task.ulDevID, unused) == kNPMMode;
+        const bool isForEVPN = isEVPN(task.ulIndiGroupID), isOff = !isInPMMode(task.ulDevID);
         if (isOff && !isForEVPN) continue; // its files are fetched
         u32 code = rc::Ok;
         if (isOff && CPWOAMTaskMgr::GetCollectionTask(task)) {
@@ -85,8 +89,7 @@ u32 CPWDeviceNormalTaskAdapter::handleDeleteMOsRequest(CollectTaskSet& tasks, Co
     for (auto next = tasks.begin(); next != tasks.end();) {
         const auto entry = next++;
         const stCollectionTask& task = **entry;
-        const bool isInReach = pmModeOf(task.ulDevID, result) != kNPMMode;
-        result = m_tasks.deleteTaskOnDevice(task, isEVPN(task.ulIndiGroupID), isInReach);
+        result = m_tasks.deleteTaskOnDevice(task, isEVPN(task.ulIndiGroupID), isInPMMode(task.ulDevID));
         if (result == rc::Ok) continue;
         ConvertErrorCollecionToIndex(task.lstCollection, result, errors);
         tasks.erase(entry);

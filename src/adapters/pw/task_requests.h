@@ -14,13 +14,12 @@ public:
 
 private:
     bool isEVPN(u32 indiGrpId);
-    int pmModeOf(u32 devId, u32& code); // a failure counts as "off"
+    bool isInPMMode(u32 devId); // false also when it can't be asked
     u32 enablePMMode(u32 devId);
-    u32 create(const stCollectionTask&, CollectionErrorSet&);
 
     CPWDevInfoMgmt& m_tasks;
     std::map<u32, bool> m_groups; // asked once for a request
-    std::map<u32, int> m_modes;
+    std::map<u32, bool> m_modes;
 };
 
 } // namespace pw
