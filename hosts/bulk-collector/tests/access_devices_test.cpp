@@ -7,45 +7,87 @@
 #include "outside-services/stand_ins/trap_relay.h"
 #include "snmp/session.h"
 
-TEST_P(BulkCollector, TakesNoteOfWhatADslamUploads) {
-    installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 2390, DETAIL_VERSION = 'V1R7' WHERE DEV_ID = 12");
-    installFormats(installation);
-    const auto uploads = installation.root / "ftp/bulk_statistics";
-    std::filesystem::create_directories(uploads);
-    const FileServer ftp("ftp", installation.root / "ftpd", installation.root / "ftp");
-    std::ofstream(installation.root / "password") << ftp.password << '\n';
-    const TrapRelay traps(0);
-    const ManagedDevice device(installation, "--read nobody --write public --period 1 --ports " +
-                                                 std::to_string(ftp.port) + ",1 --account " + ftp.user + '@' +
-                                                 ftp.host + " --trap 127.0.0.1:" + std::to_string(traps.port()) + " <" +
-                                                 (installation.root / "password").string());
-    storeCommunity();
-    const auto tasksOnDevice = [&] {
+#include <thread>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+class AccessCollector : public BulkCollector {
+protected:
+    AccessCollector() {
+        installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 2390, DETAIL_VERSION = 'V1R7' WHERE DEV_ID = 12");
+        installFormats(installation);
+        std::filesystem::create_directories(uploads);
+        std::ofstream(installation.root / "password") << ftp.password << '\n';
+        device.emplace(installation, "--read nobody --write public --period 1 --ports " + std::to_string(ftp.port) +
+                                         ",1 --account " + ftp.user + '@' + ftp.host +
+                                         " --trap 127.0.0.1:" + std::to_string(traps.port()) + " <" +
+                                         (installation.root / "password").string());
+        storeCommunity();
+        lines.collectionIndex.indiGrpID = 80313;
+        lines.dataTemplateInfo->templateID = 80313;
+    }
+    // On the device, in the adapter's table, and collections.
+    std::string counts() {
         int status = 0, count = -1;
         Snmp session(status);
-        CTarget target(UdpAddress("127.0.0.1", device.port));
+        CTarget target(UdpAddress("127.0.0.1", device->port));
         target.set_readcommunity("public");
         Pdu pdu;
         pdu += Vb(Oid(bulk_file::zxBulkFileTableTaskCount.oid));
         session.get(pdu, target);
         pdu.get_vb(0).get_value(count);
-        return count;
-    };
-    start();
+        return std::to_string(count) + installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK") + rows();
+    }
+    u32 createLines() {
+        return server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({lines})).response.result.asUnsigned();
+    }
+    u32 deleteLines() {
+        return server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({lines})).response.result.asUnsigned();
+    }
+
+    const std::filesystem::path uploads = installation.root / "ftp/bulk_statistics";
+    const FileServer ftp{"ftp", installation.root / "ftpd", installation.root / "ftp"};
+    const TrapRelay traps{0};
+    std::optional<ManagedDevice> device;
     QAsnCollectionConfig lines = collection(1);
-    lines.collectionIndex.indiGrpID = 80313;
-    lines.dataTemplateInfo->templateID = 80313;
-    const auto created = server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({lines}));
-    EXPECT_EQ(created.response.result.asUnsigned(), 0u) << toString(created);
+};
+INSTANTIATE_TEST_SUITE_P(Databases, AccessCollector, bothDatabases, databaseName);
+
+} // namespace
+
+TEST_P(AccessCollector, TakesNoteOfUploads) {
+    start();
+    EXPECT_EQ(createLines(), rc::Ok);
     EXPECT_TRUE(eventually([&] { return !std::filesystem::is_empty(uploads); }));
     EXPECT_TRUE(eventually([&] { return logHas("A device has uploaded version2|bulk_statistics|12|"); }));
-    EXPECT_EQ(tasksOnDevice(), 1);
+    EXPECT_EQ(counts(), "111");
     end(SIGKILL);
     installation.run("INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'IS_JX_OR_QV', '1')"); // QV takes over
     start();
-    const auto deleted = server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({lines}));
-    EXPECT_EQ(deleted.response.result.asUnsigned(), 0u) << toString(deleted);
-    EXPECT_EQ(tasksOnDevice(), 0);
-    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK"), "0");
+    EXPECT_EQ(deleteLines(), rc::Ok);
+    EXPECT_EQ(counts(), "000");
     end(SIGTERM);
+}
+
+// Killed at any moment, and given the same command again.
+TEST_P(AccessCollector, AgreesWithItsDeviceAfterACrash) {
+    for (const auto moment : {5ms, 12ms, 16ms, 20ms, 60ms}) {
+        start();
+        server.tell(kCreate, creation({lines}));
+        std::this_thread::sleep_for(moment);
+        end(SIGKILL);
+        start();
+        createLines(); // it may be there already
+        EXPECT_EQ(counts(), "111") << moment.count();
+
+        server.tell(kDelete, deletion({lines}));
+        std::this_thread::sleep_for(moment);
+        end(SIGKILL);
+        start();
+        deleteLines();
+        EXPECT_EQ(counts(), "000") << moment.count();
+        end(SIGTERM);
+    }
 }
