@@ -31,7 +31,7 @@ protected:
 } // namespace
 
 TEST(PwPlugInProcess, Ends) {
-    for (const char* name : {"Starts", "StartsWithWrongSettings", "StartsAfterAFailure"}) {
+    for (const char* name : {"Starts", "StartsWithWrongSettings", "StartsAfterAFailure", "WorksOverTheNeChannel"}) {
         ChildProcess process(
             PM_BINARY_DIR "/bin/pm_adapter_pw_tests",
             {"--gtest_also_run_disabled_tests", "--gtest_filter=PwPlugIn.DISABLED_" + std::string(name)});
@@ -57,4 +57,15 @@ TEST_F(PwPlugIn, DISABLED_StartsAfterAFailure) {
         installation.run("ALTER TABLE AWAY RENAME TO " + std::string(table));
     }
     works();
+}
+
+TEST_F(PwPlugIn, DISABLED_WorksOverTheNeChannel) {
+    installation.run("INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (100, 2)");
+    works();
+    const ManagedDevice device(installation);
+    ASSERT_EQ(tasks->createTaskOnDevice(*task(7, {"a"}), false), rc::Ok);
+    installation.run("DELETE FROM PMS_BULK_DEV_TASK; DELETE FROM PMS_PW_TASK_RES");
+    restart();
+    EXPECT_EQ(tasks->createTaskOnDevice(*task(7, {"a"}), false), rc::Ok) << "the device says that it has it";
+    EXPECT_EQ(onDevice() + ' ' + inTables(), "n127001_g15_y1731_0 22 1 1");
 }
