@@ -4,6 +4,8 @@
 #include "adapters/pw/device_file_parser.h"
 #include "adapters/pw/history_columns.h"
 
+#include <deque>
+
 namespace pw {
 
 struct StY1731ObjectData { // a resource in one indicator group
@@ -36,7 +38,7 @@ private:
 
     long m_lineCount = 0;
     refl::CDateTime m_collectTime = refl::CDateTime::Null();
-    std::vector<StY1731ObjectData> m_vctObjectData;
+    std::deque<StY1731ObjectData> m_vctObjectData;
     bool m_hasNewResource = false;
     std::map<std::pair<CollectTaskPtr, u32>, std::vector<HistoryColumn>> m_columns; // by task and template
     std::string m_description, m_decoded;                                           // of the latest line
