@@ -96,8 +96,13 @@ u32 requestUpload(UploadDevice& device, const _StxFtpConfigInfo& server, std::sp
     }
     if (code != rc::Ok)
         return failure(code, "Failed to get FTP Client Next Index for Device ID = " + std::to_string(devId));
-    LogProcess::Info("Sending destination filename for mend: " + upload.destFile);
-    LogProcess::Info("Sending client filename for mend:" + upload.clientFile);
+    if (hoursAgo == 0)
+        LogProcess::Info("Sending destination filename : " + upload.destFile +
+                         " client filename : " + upload.clientFile);
+    else {
+        LogProcess::Info("Sending destination filename for mend: " + upload.destFile);
+        LogProcess::Info("Sending client filename for mend:" + upload.clientFile);
+    }
     code = table.AddFtpInfoOnDevice(server, upload);
     return code == rc::Ok ? code
                           : failure(code, "Failed to set FTP information for Device ID = " + std::to_string(devId));

@@ -52,6 +52,16 @@ CY1731ExtBulkAdapterInterface::CY1731ExtBulkAdapterInterface(const bulk_file::Fa
     m_responses.activate(threads);
 }
 
+static u32 noTasks() {
+    return failure(rc::NoTasks, "CollectTask list received, returning failure (PMS_RESOURCE_LIST_IS_EMPTY_BY_PM)");
+}
+u32 CY1731ExtBulkAdapterInterface::ApplyConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+    return tasks.empty() ? noTasks() : AdapterInterface::ApplyConfigOnDevice(tasks, errors);
+}
+u32 CY1731ExtBulkAdapterInterface::DeleteConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+    return tasks.empty() ? noTasks() : AdapterInterface::DeleteConfigOnDevice(tasks, errors);
+}
+
 u32 CY1731ExtBulkAdapterInterface::getPerfData(const CollectTaskSet& tasks, CDataReportListener&) {
     for (auto& [devId, request] : CY1731ExtDataCollectSender::groupTasksByDevice(tasks))
         m_requests.addMsgToQueue(std::move(request));

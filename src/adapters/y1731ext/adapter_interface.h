@@ -18,6 +18,8 @@ class CY1731ExtBulkAdapterInterface : public bulk_file::AdapterInterface {
 public:
     CY1731ExtBulkAdapterInterface(const bulk_file::Family&, CY1731ExtBulkInfo&, bulk_file::NormalTaskAdapter&);
 
+    u32 ApplyConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
+    u32 DeleteConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
     u32 getPerfData(const CollectTaskSet&, CDataReportListener&) override;
     u32 parseBulkFile(const CollectTaskSet&, CDataReportListener&, const std::string& trapInfo) override;
 

@@ -228,6 +228,8 @@ TEST_F(Y1731Devices, GoOnWhateverChanges) {
     std::map<_StCollectTaskDetails, std::string> versions;
     EXPECT_EQ(adapter.ModifyConfigOnDevice({}, EnTaskChange::AddIndicators, {}), rc::Ok);
     EXPECT_EQ(adapter.DeleteForExport({}, errors), rc::Ok);
+    EXPECT_EQ(adapter.ApplyConfigOnDevice({}, errors), rc::NoTasks);
+    EXPECT_EQ(adapter.DeleteConfigOnDevice({}, errors), rc::NoTasks);
     EXPECT_EQ(adapter.getDevTaskVersion({}, versions), rc::Failed);
     EXPECT_EQ(adapter.parseBulkFile({}, listener, "f1@FTPINDEX7@"), rc::Ok);
     EXPECT_EQ(adapter.parseBulkFile({}, listener, "f1"), rc::Failed);
