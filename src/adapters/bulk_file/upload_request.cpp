@@ -46,7 +46,7 @@ void fillGap(const Family& family, u32 devId, const std::vector<TaskPtr>& wanted
     if (!family.emptyFiles) return;
     int gap = 0;
     for (const TaskPtr& task : wanted) gap = std::max(gap, hoursBetween(task->dtTaskTime, now));
-    const int most = 24 * nbi::setting("PMS_NB_DLM_OLD_FILE_DELETION_DAYS_LIMIT");
+    const int most = 24 * std::clamp(nbi::setting("PMS_NB_DLM_OLD_FILE_DELETION_DAYS_LIMIT"), 0, 36'500);
     for (int hour = 1; gap > kMostHours && hour < gap && hour <= most; ++hour)
         family.emptyFiles(devId, hourOf(now) - std::chrono::hours(hour));
 }

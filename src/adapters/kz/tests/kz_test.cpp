@@ -1,6 +1,7 @@
 // Tasks on a KZ device, with the real database.
 #include "adapter_registry/CAdapterFactory.h"
 #include "adapters/bulk_file/bulk_file_mib.h"
+#include "adapters/bulk_file/mib_tables.h"
 #include "adapters/bulk_file/testing/managed_device.h"
 #include "adapters/bulk_file/upload_request.h"
 #include "adapters/kz/data_collection.h"
@@ -8,6 +9,7 @@
 #include "bulk_engine/entry/bulk_engine.h"
 #include "files/testing/file_server.h"
 #include "pm_common/capabilities.h"
+#include "snmp/testing/agent.h"
 
 #include <gtest/gtest.h>
 
@@ -164,4 +166,16 @@ TEST_F(Kz, KnowsWhichFilesTheServerMisses) {
     EXPECT_EQ(installation.value("SELECT COUNT(DISTINCT COLLECTION_TIME) FROM PMS_FILE_MEND"), "1");
     EXPECT_EQ(tasks.table().deleteTaskInfo({.key = {12, 15, 100}, .iIndicatorGrpId = 7}), rc::Ok);
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_FILE_MEND"), "0") << "with their task";
+}
+
+TEST_F(Kz, HaveNoUploadRow255) {
+    SnmpAgent device;
+    ManagedDevice::manage(installation, device.port());
+    int status = 0, index = 0;
+    PPSnmp session(status);
+    FtpMibTable uploads(kz::kFamily, session, ManagedDevice::record());
+    for (const auto& [next, code] : {std::pair{254, rc::Ok}, {255, rc::DeviceTableFull}, {-1, rc::DeviceTableFull}}) {
+        device.put(Vb(Oid(std::string(zxFtpClientNextIndex)), std::int32_t(next)));
+        EXPECT_EQ(uploads.getFTPClientNextIndex(index), code) << next;
+    }
 }
