@@ -125,8 +125,14 @@ u32 TaskMibTable::writeBulkTaskInfo() {
 
 u32 TaskMibTable::AddTaskInfoOnDevice(StDeviceTask& task) {
     FillVBList(task);
-    if (const u32 code = writeBulkTaskInfo())
-        return failure(code, "CDLMTaskMibTable::AddTaskInfoOnDevice, Failed to write Task Info");
+    u32 code = writeBulkTaskInfo();
+    // Another adapter of the device may have taken the row meanwhile.
+    if (const int refused = m_row.iDevTaskIndex;
+        code != rc::Ok && code != rc::DeviceTimeout && getNextIndex() == rc::Ok && m_row.iDevTaskIndex != refused) {
+        FillVBList(task);
+        code = writeBulkTaskInfo();
+    }
+    if (code != rc::Ok) return failure(code, "CDLMTaskMibTable::AddTaskInfoOnDevice, Failed to write Task Info");
     task.iDevTaskIndex = m_row.iDevTaskIndex;
     return rc::Ok;
 }

@@ -59,7 +59,8 @@ u32 CY1731ExtBulkDBInterface::addResources(const StDeviceTask& task, std::vector
         params.push_back({"resources", part});
         return session.Insert("CY1731ExtBulkDBInterfaceDAO::insertY1731ExtBulkTaskInfotoDB__WrapSql", params);
     });
-    std::erase_if(resources, [&](const std::string& resource) { return std::ranges::count(failed, resource) > 0; });
+    const std::set<std::string> refused(failed.begin(), failed.end());
+    std::erase_if(resources, [&](const std::string& resource) { return refused.contains(resource); });
     return resources.empty() ? code : u32{rc::Ok};
 }
 
