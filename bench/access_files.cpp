@@ -1,14 +1,15 @@
-// Northbound files of access devices: rows a second through the writer, and written by hand as the finished text.
+// Northbound files of access devices: rows a second through the writer, by one thread and by five as in the service, and
+// written by hand as the finished text.
+#include "adapters/bulk_file/CBulkMemPool.h"
 #include "adapters/bulk_file/testing/format_file.h"
 #include "adapters/dlm/northbound_files.h"
 #include "pm_common/testing/nbi_installation.h"
 
 #include <benchmark/benchmark.h>
-#include <deque>
 
 namespace {
 
-constexpr int kLines = 50'000, kPeriods = 4, kIndicators = 10;
+constexpr int kLines = 5'000, kPeriods = 4, kIndicators = 10;
 
 struct Hour : NbiInstallation {
     Hour() {
@@ -35,31 +36,37 @@ struct Hour : NbiInstallation {
             data.objects[{line, 0}].push_back(std::move(report));
         }
     }
-    std::string_view keep(std::string text) { return texts.emplace_back(std::move(text)); }
+    std::string_view keep(const std::string& text) {
+        char* const kept = static_cast<char*>(pool.allocate(text.size(), 1));
+        return {kept, text.copy(kept, text.size())};
+    }
     const std::filesystem::path file =
         share / "nbinterface/PMS_TEMP/DSL/05_03_2024_14_00/ZQK_T4100DWV_NE-12_DSL_05_03_2024_14_00.csv";
 
-    std::deque<std::string> texts;
+    bulk_file::CBulkMemPool pool;
     std::vector<std::string_view> names;
     bulk_file::StNBDLMData data{
         .devId = 12, .type = EnNBFileType::Dsl, .start = {2024, 3, 5, 13}, .end = {2024, 3, 5, 14}, .granularity = 15};
-    dlm::CGroupBulkNBFileWriter writer{dlm::kNorthboundFiles, [](auto) {}};
+    std::unique_ptr<dlm::CGroupBulkNBFileWriter> writer =
+        std::make_unique<dlm::CGroupBulkNBFileWriter>(dlm::kNorthboundFiles, [](auto) {});
 };
 
+const Hour* g_hour = nullptr;
+
+// As the service writes them: each thread another device's file.
 void writer(benchmark::State& state) {
-    Hour hour;
+    bulk_file::StNBDLMData data = g_hour->data;
+    data.devId += u32(state.thread_index());
     for (auto _ : state)
-        if (!hour.writer.generateNBFile(hour.data)) state.SkipWithError("not written");
+        if (!g_hour->writer->generateNBFile(data)) state.SkipWithError("not written");
     state.SetItemsProcessed(state.iterations() * kLines * kPeriods);
 }
-BENCHMARK(writer)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(writer)->Threads(1)->Threads(5)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 void finishedText(benchmark::State& state) {
-    Hour hour;
-    if (!hour.writer.generateNBFile(hour.data)) state.SkipWithError("not written");
-    const std::string text = read(hour.file);
+    const std::string text = read(g_hour->file);
     for (auto _ : state) {
-        NewFile file(hour.file);
+        NewFile file(g_hour->file);
         if (!file.append(text) || !file.finish()) state.SkipWithError("not written");
     }
     state.SetItemsProcessed(state.iterations() * kLines * kPeriods);
@@ -69,4 +76,10 @@ BENCHMARK(finishedText)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 } // namespace
 
-BENCHMARK_MAIN();
+int main(int argc, char** argv) {
+    const Hour hour;
+    g_hour = &hour;
+    if (!hour.writer->generateNBFile(hour.data)) return 1;
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

@@ -3,20 +3,27 @@
 #include "pm_common/loaded.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace bulk_file {
 
 namespace {
 
-constexpr std::size_t kBlock = 1 << 20; // what a file gets at once
+constexpr std::string_view kFields[] = {"DeviceID", "MOID", "MOType", "CollectionEndTime"};
+constexpr std::size_t kObject = 1;
 
-bool isPrintable(char c) { return c >= 0x20 && c <= 0x7e; }
+constexpr std::size_t kBlock = 1 << 16; // what a file gets at once
 
-void append(std::string& text, std::string_view value) {
-    if (std::ranges::all_of(value, isPrintable))
-        text += value;
-    else
-        std::ranges::copy_if(value, std::back_inserter(text), isPrintable);
+bool isUnprintable(char c) { return c < 0x20 || c > 0x7e; }
+
+bool isPrintable(std::string_view text) { // eight characters at a time
+    constexpr std::uint64_t each = 0x0101010101010101;
+    std::uint64_t found = 0;
+    for (std::uint64_t eight; text.size() >= sizeof eight; text.remove_prefix(sizeof eight)) {
+        std::memcpy(&eight, text.data(), sizeof eight);
+        found |= eight | (eight - each * 0x20) | (eight + each);
+    }
+    return (found & each * 0x80) == 0 && std::ranges::none_of(text, isUnprintable);
 }
 
 } // namespace
@@ -25,18 +32,18 @@ RowWriter::RowWriter(const NBFileFamily& family, const StFileFormat& format, std
     : m_family(family),
       m_format(format),
       m_device(std::move(device)),
-      m_fields(arranged(format.bodyHeader)),
       m_cells(std::size_t(std::max(format.columns.back().position, 0))) {
-    std::erase_if(m_fields, [](const std::string& name) {
-        return name != "DeviceID" && name != "MOID" && name != "MOType" && name != "CollectionEndTime";
-    });
+    for (const std::string& name : arranged(format.bodyHeader))
+        if (const auto field = std::ranges::find(kFields, name); field != std::end(kFields))
+            m_fields.push_back(std::size_t(field - kFields));
 }
 
 void RowWriter::writeBodyHeader(std::string& text) const {
     std::vector<std::string_view> titles;
-    for (const std::string& name : m_fields)
-        titles.push_back(name == "MOID" && m_family.namesDevicesById() ? std::string_view("DEV_NAME")
-                                                                       : m_format.bodyHeader.at(name).label);
+    for (const std::size_t field : m_fields)
+        titles.push_back(field == kObject && m_family.namesDevicesById()
+                             ? std::string_view("DEV_NAME")
+                             : m_format.bodyHeader.at(std::string(kFields[field])).label);
     const std::size_t fields = titles.size();
     titles.resize(fields + m_cells.size());
     for (const StFieldInfo& column : m_format.columns)
@@ -46,8 +53,8 @@ void RowWriter::writeBodyHeader(std::string& text) const {
 }
 
 const std::vector<RowWriter::Column>& RowWriter::columnsOf(const Values& meNames) {
-    if (meNames == m_meNames) return m_columns;
-    m_meNames = meNames;
+    const Values* const before = std::exchange(m_meNames, &meNames);
+    if (before == m_meNames || (before && *before == meNames)) return m_columns;
     m_columns.clear();
     for (const std::string_view name : meNames) {
         const auto field = std::ranges::find(m_format.columns, name, &StFieldInfo::name);
@@ -83,15 +90,19 @@ bool RowWriter::place(const StAllTaskReport& report, const StBulkIndiValues& obj
 }
 
 void RowWriter::formatRow(std::string& text, const StBulkIndiValues& object, const std::string& time) const {
-    for (const std::string& name : m_fields)
-        (text += name == "DeviceID" ? m_device
-                 : name == "MOID"   ? object.moId
-                 : name == "MOType" ? object.moType
-                                    : time) += ',';
+    const std::string_view fields[] = {m_device, object.moId, object.moType, time};
+    for (const std::size_t field : m_fields) (text += fields[field]) += ',';
+    const std::size_t begin = text.size();
+    std::size_t size = 0;
+    for (const std::string_view cell : m_cells) size += cell.size() + 1;
+    text.resize(begin + size);
+    char* end = text.data() + begin;
     for (const std::string_view cell : m_cells) {
-        append(text, cell);
-        text += ',';
+        end += cell.copy(end, cell.size());
+        *end++ = ',';
     }
+    if (!isPrintable({end - size, size}))
+        text.erase(std::remove_if(text.begin() + std::ptrdiff_t(begin), text.end(), isUnprintable), text.end());
     text.back() = '\n';
 }
 
@@ -110,14 +121,13 @@ bool RowWriter::writeBodyData(std::string& text, const StNBDLMData& data, const 
         for (std::size_t period = 0; period < periods; ++period) {
             const StBulkIndiValues* last = nullptr;
             bool isAnyMeasured = false;
-            std::ranges::fill(m_cells, "");
             for (const StAllTaskReport& report : reports) {
                 if (period >= report.periods.size() || !report.periods[period]) continue;
+                if (!last || !m_family.joinsReports) std::ranges::fill(m_cells, std::string_view());
                 last = &*report.periods[period];
                 isAnyMeasured = place(report, *last) || isAnyMeasured;
                 if (m_family.joinsReports) continue;
                 if (isAnyMeasured) formatRow(text, *last, times[period]);
-                std::ranges::fill(m_cells, "");
                 isAnyMeasured = false;
             }
             if (isAnyMeasured) formatRow(text, *last, times[period]);

@@ -27,9 +27,9 @@ private:
     const NBFileFamily& m_family;
     const StFileFormat& m_format;
     const std::string m_device;
-    std::vector<std::string> m_fields; // by their names, as in the format
+    std::vector<std::size_t> m_fields; // what names object and period, in the format's order
     Values m_cells;                    // of the present row
-    Values m_meNames;                  // to which these belong:
+    const Values* m_meNames = nullptr; // to which these belong:
     std::vector<Column> m_columns;
 };
 
