@@ -1,5 +1,5 @@
-// Northbound files of access devices: rows a second through the writer, by one thread and by five as in the service, and
-// written by hand as the finished text.
+// Northbound files of access devices, without rows and with those of an hour: files a second through the writer, by one
+// thread and by five as in the service, and written by hand as the finished text.
 #include "adapters/bulk_file/CBulkMemPool.h"
 #include "adapters/bulk_file/testing/format_file.h"
 #include "adapters/dlm/northbound_files.h"
@@ -53,33 +53,38 @@ struct Hour : NbiInstallation {
 
 const Hour* g_hour = nullptr;
 
-// As the service writes them: each thread another device's file.
-void writer(benchmark::State& state) {
+bulk_file::StNBDLMData dataOf(const benchmark::State& state) {
     bulk_file::StNBDLMData data = g_hour->data;
     data.devId += u32(state.thread_index());
+    if (state.range() == 0) data.objects.clear();
+    return data;
+}
+
+// As the service writes them: each thread another device's file.
+void writer(benchmark::State& state) {
+    const bulk_file::StNBDLMData data = dataOf(state);
     for (auto _ : state)
         if (!g_hour->writer->generateNBFile(data)) state.SkipWithError("not written");
-    state.SetItemsProcessed(state.iterations() * kLines * kPeriods);
+    state.SetItemsProcessed(state.iterations());
 }
-BENCHMARK(writer)->Threads(1)->Threads(5)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(writer)->ArgName("lines")->Arg(0)->Arg(kLines)->Threads(1)->Threads(5)->UseRealTime();
 
 void finishedText(benchmark::State& state) {
+    if (!g_hour->writer->generateNBFile(dataOf(state))) state.SkipWithError("not written");
     const std::string text = read(g_hour->file);
     for (auto _ : state) {
         NewFile file(g_hour->file);
         if (!file.append(text) || !file.finish()) state.SkipWithError("not written");
     }
-    state.SetItemsProcessed(state.iterations() * kLines * kPeriods);
-    state.counters["MB"] = double(text.size()) / 1e6;
+    state.SetItemsProcessed(state.iterations());
 }
-BENCHMARK(finishedText)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(finishedText)->ArgName("lines")->Arg(0)->Arg(kLines)->UseRealTime();
 
 } // namespace
 
 int main(int argc, char** argv) {
     const Hour hour;
     g_hour = &hour;
-    if (!hour.writer->generateNBFile(hour.data)) return 1;
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }
