@@ -19,23 +19,15 @@ namespace {
 
 constexpr u32 kSuspend = 3, kMakeInactive = 2; // task statuses
 
-std::list<u32> devicesOf(const CollectionList& collections) {
-    std::list<u32> devIds; // a device's collections mostly stand together
-    for (const CollectionPtr& collection : collections)
-        if (devIds.empty() || devIds.back() != collection->oPMRes.uNeID) devIds.push_back(collection->oPMRes.uNeID);
-    devIds.sort();
-    devIds.unique();
-    return devIds;
-}
+using DueCollections = std::map<u32, CollectionList>;
 
-// Collections of devices that don't answer leave the list, unless a proxy collector stands in for the device.
-void handleOfflineDevieCollections(CollectionList& collections) {
+// Devices that don't answer leave the map, unless a proxy collector stands in for them.
+void handleOfflineDevieCollections(DueCollections& collections) {
     constexpr int offline[] = {2, 3};
     std::list<std::string> nodeIds;
-    for (const u32 devId : devicesOf(collections)) nodeIds.push_back(std::to_string(devId) + ".0");
+    for (const auto& [devId, due] : collections) nodeIds.push_back(std::to_string(devId) + ".0");
     std::map<u32, int> statuses;
     PMSGetNodeStatusByNodeIDList(nodeIds, statuses, false);
-    std::set<u32> unreachable;
     for (const auto& [devId, status] : statuses) {
         if (status == DEV_POLL_STATUS_ONLINE) continue;
         CPMSLogger::writeLog({EnLogLevel::Warn},
@@ -44,42 +36,39 @@ void handleOfflineDevieCollections(CollectionList& collections) {
         if (std::ranges::find(offline, status) != std::end(offline) &&
             !(CDeviceInfoMgr::getInstance()->getDeviceInfo(devId, device) == rc::Ok && device &&
               device->bIsProxyCollector))
-            unreachable.insert(devId);
+            collections.erase(devId);
     }
-    if (!unreachable.empty())
-        collections.remove_if([&](const CollectionPtr& c) { return unreachable.contains(c->oPMRes.uNeID); });
 }
 
-// The tasks whose devices have an upload account, with its present settings.
-CollectTaskSet checkIfFTPConfigured(std::vector<std::shared_ptr<stCollectionTask>> tasks) {
-    std::map<u32, std::optional<_StxFtpConfigInfo>> settings; // by device
-    CollectTaskSet ready;
-    for (std::shared_ptr<stCollectionTask>& task : tasks) {
-        if (g_enCollectorType != EnCollectorType::Qx) {
-            const auto [known, isNew] = settings.try_emplace(task->ulDevID);
-            if (isNew) {
-                known->second = task->oXFtpConfig;
-                if (CxFTPConfigInfo::getXFTPConfg(*known->second, task->ulDevID) != rc::Ok) {
-                    LogProcess::Warn("CScheduleTask::checkIfFTPConfigured :: Failed to get the XFTP Confg");
-                    known->second.reset();
-                }
-            }
-            if (!known->second) continue;
-            task->oXFtpConfig = *known->second;
-        }
-        ready.insert(std::move(task));
+using DeviceTasks = std::vector<std::shared_ptr<stCollectionTask>>;
+
+// With the present settings of the device's upload account. Without one: false.
+bool checkIfFTPConfigured(u32 devId, DeviceTasks& tasks) {
+    if (tasks.empty() || g_enCollectorType == EnCollectorType::Qx) return true;
+    _StxFtpConfigInfo settings = tasks.front()->oXFtpConfig;
+    if (CxFTPConfigInfo::getXFTPConfg(settings, devId) != rc::Ok) {
+        LogProcess::Warn("CScheduleTask::checkIfFTPConfigured :: Failed to get the XFTP Confg");
+        return false;
     }
-    return ready;
+    for (const auto& task : tasks) task->oXFtpConfig = settings;
+    return true;
 }
 
-AdapterTaskMap readyTasks(CollectionList collections) {
+AdapterTaskMap readyTasks(DueCollections collections) {
     handleOfflineDevieCollections(collections);
-    auto tasks = CCollectTaskInfo::getInstance()->getTasksOfRecords(std::move(collections));
-    const std::size_t size = tasks.size();
-    const CollectTaskSet ready = checkIfFTPConfigured(std::move(tasks));
+    std::size_t size = 0, readySize = 0;
+    AdapterTaskMap ready;
+    for (auto& [devId, due] : collections) {
+        DeviceTasks tasks = CCollectTaskInfo::getInstance()->getTasksOfRecords(std::move(due));
+        size += tasks.size();
+        if (!checkIfFTPConfigured(devId, tasks)) continue;
+        readySize += tasks.size();
+        for (auto& [adapter, part] : makeAdapterTaskMap({tasks.begin(), tasks.end()}, ADAPTER_INTER_FACE_TYPE::Data))
+            ready[adapter].merge(part);
+    }
     CPMSLogger::writeLog({EnLogLevel::Warn}, "print setCollectTask size is %zu, setFTPCollectTask size is %zu", size,
-                         ready.size());
-    return makeAdapterTaskMap(ready, ADAPTER_INTER_FACE_TYPE::Data);
+                         readySize);
+    return ready;
 }
 
 std::map<StScheduleKey, refl::CDateTime> nextTimes(const std::vector<StScheduleKey>& keys, refl::CDateTime now) {
@@ -127,25 +116,31 @@ void CScheduleTask::remove(const CollectionList& collections) {
 void CScheduleTask::ZarvoTaskTimeInterval(long) { processCurrentTimer(CollectClock::instance().now()); }
 
 void CScheduleTask::processCurrentTimer(refl::CDateTime now) {
-    CollectionList due = takeDueCollections(now);
+    DueCollections due = takeDueCollections(now);
     if (!due.empty()) {
+        std::size_t size = 0;
+        for (const auto& [devId, collections] : due) size += collections.size();
         CPMSLogger::writeLog({EnLogLevel::Warn},
                              "Sending for Data collection - time : %s  and lstPtrCollection size is %zu",
-                             now.AsString("%Y-%m-%d %H:%M:%S").c_str(), due.size());
+                             now.AsString("%Y-%m-%d %H:%M:%S").c_str(), size);
         sendForDataCollection(std::move(due));
     }
     handlePushCollectTask(now);
 }
 
 // Those that are monitored. All that were due get their next period; missed ones are not caught up.
-CollectionList CScheduleTask::takeDueCollections(refl::CDateTime now) {
-    std::vector<Timeline<refl::CDateTime>::Due> due;
+CScheduleTask::DueCollections CScheduleTask::takeDueCollections(refl::CDateTime now) {
+    std::vector<StScheduleKey> keys;
+    DueCollections collections;
     {
         const std::lock_guard lock(m_lock);
-        due = m_collectTimes.due([&](refl::CDateTime time) { return time <= now; });
+        for (const auto& [key, time] : m_collectTimes.due([&](refl::CDateTime time) { return time <= now; })) {
+            keys.push_back(key);
+            for (const CollectionPtr& collection : m_collectTimes.collectionsOf(key))
+                if (collection->uMonitorStatus == EnCollectionStatus::Monitoring)
+                    collections[key.ulDevID].push_back(collection);
+        }
     }
-    std::vector<StScheduleKey> keys;
-    for (const auto& entry : due) keys.push_back(entry.key);
     const std::map<StScheduleKey, refl::CDateTime> times = nextTimes(keys, now);
     {
         const std::lock_guard lock(m_lock);
@@ -153,15 +148,10 @@ CollectionList CScheduleTask::takeDueCollections(refl::CDateTime now) {
     }
     for (const auto& [key, next] : times)
         if (next != MAX_VARDBDATE) CSnmpDevPollSchedule::getInstance()->pushDevPollTask({key.ulDevID, next});
-
-    CollectionList collections;
-    for (const auto& entry : due)
-        for (const CollectionPtr& collection : entry.collections)
-            if (collection->uMonitorStatus == EnCollectionStatus::Monitoring) collections.push_back(collection);
     return collections;
 }
 
-void CScheduleTask::sendForDataCollection(CollectionList collections) {
+void CScheduleTask::sendForDataCollection(DueCollections collections) {
     CxFTPConfigInfo::fetchXFTPConfig();
     AdapterTaskMap byAdapter = readyTasks(std::move(collections));
     if (!byAdapter.empty()) CCommonFunctions::getInstance()->delOldKSL8Directory(byAdapter.begin()->second);
@@ -206,8 +196,9 @@ void CScheduleTask::handlePushCollectTask(refl::CDateTime now) {
     std::map<StStatusTime, CollectionList> notifications;
     {
         const std::lock_guard lock(m_lock);
-        for (const auto& [key, time, group] :
+        for (const auto& [key, time] :
              m_statusTimes.due([&](const StStatusTime& entry) { return entry.time <= now; })) {
+            const auto& group = m_statusTimes.collectionsOf(key);
             CollectionList& collections = notifications[time];
             collections.insert(collections.end(), group.begin(), group.end());
             if (key.ulGranularity == 0 && time.taskStatus != kMakeInactive)

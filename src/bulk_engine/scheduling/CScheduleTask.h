@@ -29,8 +29,9 @@ private:
         auto operator<=>(const StStatusTime&) const = default;
     };
 
-    CollectionList takeDueCollections(refl::CDateTime now);
-    void sendForDataCollection(CollectionList);
+    using DueCollections = std::map<u32, CollectionList>; // by device
+    DueCollections takeDueCollections(refl::CDateTime now);
+    void sendForDataCollection(DueCollections);
     void callAdapter(const StAdapterIdentifier&, CollectTaskSet);
     void handlePushCollectTask(refl::CDateTime now);
     static void sendUpdateNotification(u32 taskStatus, const CollectionList&);

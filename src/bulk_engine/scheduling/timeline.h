@@ -25,17 +25,22 @@ struct StScheduleKey {
 // Collections by the time at which they are due. All of a key are due at one time, so a collection is found by its key.
 template <class Time> class Timeline {
 public:
-    using Collections = std::vector<CollectionPtr>;
     struct Due {
         StScheduleKey key;
         Time time;
-        Collections collections;
     };
+    struct ByIndex {
+        bool operator()(const CollectionPtr& a, const CollectionPtr& b) const {
+            return a->oCollectionIndex < b->oCollectionIndex;
+        }
+    };
+    using Collections = std::set<CollectionPtr, ByIndex>;
 
     bool contains(const StScheduleKey& key) const { return m_keys.contains(key); }
+    const Collections& collectionsOf(const StScheduleKey& key) const { return m_keys.at(key).collections; }
 
     // A key that is there already keeps its time, and a collection its record.
-    void add(const StScheduleKey& key, const Time& time, const Collections& collections) {
+    void add(const StScheduleKey& key, const Time& time, const std::vector<CollectionPtr>& collections) {
         const auto [entry, isNew] = m_keys.try_emplace(key, Entry{time, {}});
         if (isNew) m_times[time].insert(key);
         entry->second.collections.insert(collections.begin(), collections.end());
@@ -59,22 +64,14 @@ public:
     template <class IsDue> std::vector<Due> due(const IsDue& isDue) const { // in the order of their times; they stay
         std::vector<Due> found;
         for (auto at = m_times.begin(); at != m_times.end() && isDue(at->first); ++at)
-            for (const StScheduleKey& key : at->second) {
-                const auto& collections = m_keys.at(key).collections;
-                found.push_back({key, at->first, {collections.begin(), collections.end()}});
-            }
+            for (const StScheduleKey& key : at->second) found.push_back({key, at->first});
         return found;
     }
 
 private:
-    struct ByIndex {
-        bool operator()(const CollectionPtr& a, const CollectionPtr& b) const {
-            return a->oCollectionIndex < b->oCollectionIndex;
-        }
-    };
     struct Entry {
         Time time;
-        std::set<CollectionPtr, ByIndex> collections;
+        Collections collections;
     };
     void leave(const Time& time, const StScheduleKey& key) {
         const auto at = m_times.find(time);
