@@ -1,0 +1,52 @@
+#include "collections.h"
+
+#include "common/result_codes.h"
+#include "data_store/query.h"
+#include "messages/commands.h"
+
+#include <thread>
+
+std::vector<Resource> resources() {
+    std::vector<Resource> found;
+    query("WatchDAO::resources", dao::no_param, [&](Resource resource) { found.push_back(std::move(resource)); });
+    return found;
+}
+
+qPMSBase::QAsnExtParamList mibIndexOf(const Resource& resource) {
+    qPMSBase::QAsnExtParamList params;
+    params.push_back({{}, "MIB_INDEX", AsnOcts(resource.MIB_INDEX)});
+    return params;
+}
+
+qPMSServerCollector::QAsnCreateCollectionReq creationOf(const std::vector<Resource>& resources, u32 period) {
+    qPMSServerCollector::QAsnCreateCollectionReq request;
+    auto& plan = request.monitorPlan.getOrCreate();
+    plan.collectionStartTime = "2020-01-01 00:00:00";
+    plan.collectionEndTime = "2037-01-01 00:00:00";
+    for (const Resource& resource : resources) {
+        auto& entry = request.collectionList.Append();
+        entry.collectionIndex.resID.strFDN = AsnOcts(resource.RES_ID);
+        entry.collectionIndex.indiGrpID = resource.INDICATOR_GRP_ID;
+        entry.collectionIndex.period = period;
+        entry.dataTemplateInfo.getOrCreate().templateID = resource.MONITOR_TMPL_ID;
+        entry.monitorStatus = 1;
+        entry.perfResourceInfo = {{},
+                                  resource.NE_ID,
+                                  AsnOcts(resource.RES_ID),
+                                  AsnOcts(resource.RES_NAME),
+                                  {{}, resource.MAIN_TYPE, resource.SUB_TYPE},
+                                  1,
+                                  mibIndexOf(resource)};
+    }
+    return request;
+}
+
+qPMSServerCollector::QAsnCreateCollectionExRsp create(MessageBus& bus, CProcID collector,
+                                                      const qPMSServerCollector::QAsnCreateCollectionReq& request) {
+    for (;; std::this_thread::sleep_for(std::chrono::seconds(1))) {
+        qPMSServerCollector::QAsnCreateCollectionExRsp created;
+        if (ask(bus, collector, cmd::CreateCollections, request, created) &&
+            created.response.result.asUnsigned() != rc::NotInitialised)
+            return created;
+    }
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "messages/qpmsservercollector.h"
+#include "zarvo_taskmgr/message_bus.h"
+
+#include <chrono>
+#include <string>
+#include <vector>
+
+// What both ways of watching need: the resources of the inventory, and a collector that is told to collect them.
+
+struct Resource {
+    std::string RES_ID, RES_NAME, MIB_INDEX;
+    u32 NE_ID = 0, INDICATOR_GRP_ID = 0, MONITOR_TMPL_ID = 0;
+    int MAIN_TYPE = 0, SUB_TYPE = 0;
+};
+std::vector<Resource> resources(); // with the templates that fit their types
+qPMSBase::QAsnExtParamList mibIndexOf(const Resource&);
+qPMSServerCollector::QAsnCreateCollectionReq creationOf(const std::vector<Resource>&, u32 period);
+
+inline constexpr CProcID kSelf{61, 0};
+
+template <class Response, class Request>
+bool ask(MessageBus& bus, CProcID collector, u32 command, const Request& request, Response& response) {
+    ZarvoCmdMSG message(command, collector, AsnType(request).encoded()), answer;
+    message.header.srcProcId = kSelf.procId;
+    message.header.srcProcHandle = kSelf.procHandle;
+    return bus.ask(message, answer, std::chrono::seconds(30)) == MessageBus::Outcome::answered &&
+           AsnDecode(response, answer.body);
+}
+
+// Waits for a collector that still loads.
+qPMSServerCollector::QAsnCreateCollectionExRsp create(MessageBus&, CProcID collector,
+                                                      const qPMSServerCollector::QAsnCreateCollectionReq&);
+
+int watchValues(int seconds);
+int watchFiles(const std::vector<std::string>& directories);

@@ -1,0 +1,97 @@
+// The bulk collector's tasks on the devices, and the files that come from them.
+#include "adapters/bulk_file/bulk_file_mib.h"
+#include "adapters/bulk_statistics/bulk_statistics_mib.h"
+#include "collections.h"
+#include "data_store/query.h"
+#include "messages/commands.h"
+#include "snmp/pp_snmp.h"
+
+#include <csignal>
+#include <filesystem>
+#include <iostream>
+#include <set>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr CProcID kCollector{3012, 0};
+
+struct Device {
+    std::string DEV_NAME, IP_ADDR, GET_COMMUNITY;
+    u32 PORT = 0;
+};
+
+// The column's values: names of tasks.
+std::vector<std::string> column(PPSnmp& session, const SnmpTarget& target, std::string_view oid) {
+    std::vector<std::string> values;
+    for (Oid next{std::string(oid)};;) {
+        Pdu pdu;
+        pdu += Vb(next);
+        if (session.get_next(pdu, target) != 0) return values;
+        next = pdu.get_vb(0).get_oid();
+        if (!next.get_printable().starts_with(std::string(oid) + '.')) return values;
+        values.push_back(pdu.get_vb(0).get_printable_value());
+    }
+}
+
+std::set<std::string> tasks(const std::vector<Device>& devices) {
+    std::set<std::string> found;
+    int status = 0;
+    PPSnmp session(status);
+    for (const Device& device : devices) {
+        CTarget target(UdpAddress(device.IP_ADDR.c_str(), static_cast<std::uint16_t>(device.PORT)));
+        target.set_readcommunity(device.GET_COMMUNITY);
+        for (const std::string_view names : {bulk_file::zxBulkFileTaskName.oid, bulk_statistics::kTaskName.oid})
+            for (const std::string& task : column(session, target, names))
+                found.insert(device.DEV_NAME + " has the task " + task);
+    }
+    return found;
+}
+
+std::set<std::string> files(const std::vector<std::string>& directories) {
+    std::set<std::string> found;
+    std::error_code changing;
+    for (const std::string& directory : directories)
+        for (const auto& entry : fs::recursive_directory_iterator(directory, changing))
+            if (entry.is_regular_file(changing))
+                found.insert("arrived: " + entry.path().lexically_relative(directory).string());
+    return found;
+}
+
+void showNew(const std::set<std::string>& lines, std::set<std::string>& known) {
+    for (const std::string& line : lines)
+        if (known.insert(line).second) std::cout << line << std::endl;
+}
+
+} // namespace
+
+int watchFiles(const std::vector<std::string>& directories) {
+    sigset_t ends; // for all threads: they are waited for below
+    sigemptyset(&ends);
+    sigaddset(&ends, SIGINT);
+    sigaddset(&ends, SIGTERM);
+    pthread_sigmask(SIG_BLOCK, &ends, nullptr);
+
+    std::vector<Device> devices;
+    query("WatchDAO::devices", dao::no_param, [&](Device device) { devices.push_back(std::move(device)); });
+    MessageBus bus(kSelf, [](const ZarvoCmdMSG&) {});
+    const auto request = creationOf(resources(), 15);
+    const auto created = create(bus, kCollector, request);
+    std::cout << request.collectionList.size() << " collections, result " << created.response.result << std::endl;
+
+    std::set<std::string> known;
+    constexpr timespec pause{.tv_sec = 2, .tv_nsec = 0};
+    do {
+        showNew(tasks(devices), known);
+        showNew(files(directories), known);
+    } while (sigtimedwait(&ends, nullptr, &pause) < 0);
+
+    qPMSServerCollector::QAsnDeleteCollectionReq deletion;
+    deletion.collectionList.assign(request.collectionList.begin(), request.collectionList.end());
+    qPMSServerCollector::QAsnDeleteCollectionRsp deleted;
+    if (!ask(bus, kCollector, cmd::DeleteCollections, deletion, deleted)) return 1;
+    std::cout << "deleted, result " << deleted.response.result
+              << "; tasks left on the devices: " << tasks(devices).size() << std::endl;
+    return 0;
+}

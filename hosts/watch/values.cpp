@@ -1,0 +1,124 @@
+// The SNMP collector's values.
+#include "collections.h"
+#include "common/constants.h"
+#include "data_store/query.h"
+#include "messages/commands.h"
+#include "messages/qpmsrtp.h"
+#include "pm_common/messages.h"
+
+#include <iomanip>
+#include <iostream>
+#include <map>
+#include <optional>
+#include <thread>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr CProcID kCollector{3011, 0};
+
+struct Indicator {
+    std::string name, unit, column;
+    u32 group = 0;
+};
+
+std::string clockTime(const refl::CDateTime& time) { return time.AsString("%H:%M:%S"); }
+
+qPMSRTP::QAsnStartRTPReq sessionOf(const std::vector<Resource>& resources, const std::map<u32, Indicator>& indicators,
+                                   int period) {
+    qPMSRTP::QAsnStartRTPReq request;
+    request.sessionID = 1;
+    request.period = period;
+    for (const Resource& resource : resources) {
+        auto& entry = request.resIndiInfoLst.Append();
+        entry.resourceInfo.neID = AsnTinyInt(resource.NE_ID);
+        entry.resourceInfo.resID.strFDN = AsnOcts(resource.RES_ID);
+        entry.resourceInfo.resType = qinvPMSBase::QAsnResType{{}, resource.MAIN_TYPE, resource.SUB_TYPE};
+        entry.resourceInfo.resExtAttrList = mibIndexOf(resource);
+        auto& group = entry.indiGroupList.Append();
+        group.indiGroupID = resource.INDICATOR_GRP_ID;
+        for (const auto& [id, indicator] : indicators) group.indiConfList.Append().indicatorId = id;
+    }
+    return request;
+}
+
+void show(const ZarvoCmdMSG& message, const std::map<u32, Indicator>& indicators) {
+    qPMSRTP::QAsnRTPDataRpt report;
+    if (!AsnDecode(report, message.body)) return;
+    for (const qPMSRTP::QAsnResData& resource : report.resDataList) {
+        const auto& time = resource.dataCollectionTime;
+        std::ostringstream line;
+        line << std::setfill('0') << std::setw(2) << int(time.cHour) << ':' << std::setw(2) << int(time.cMinute) << ':'
+             << std::setw(2) << int(time.cSecond) << "  " << resource.resourceID.strFDN.text();
+        if (resource.errorResponse.errorCode != 0)
+            line << "  no values: 0x" << std::hex << resource.errorResponse.errorCode.asUnsigned();
+        for (const qPMSBase::QAsnIndiValue& value : resource.indiValueList)
+            if (const auto indicator = indicators.find(value.indiID.asUnsigned()); indicator != indicators.end()) {
+                line << "  " << indicator->second.name << ' ';
+                if (value.indiValue.text() == INVALID_VALUE_TEXT)
+                    line << "no value yet";
+                else
+                    line << value.indiValue.text() << ' ' << indicator->second.unit;
+            }
+        std::cout << line.str() << std::endl;
+    }
+}
+
+// What has come into the data tables since then.
+void showStored(const std::map<u32, Indicator>& indicators, refl::CDateTime& since) {
+    refl::CDateTime latest = since;
+    std::multimap<u32, std::string> tables; // by group
+    query("WatchDAO::tables", dao::no_param,
+          [&](u32 group, std::string table) { tables.emplace(group, std::move(table)); });
+    for (const auto& [group, table] : tables)
+        for (const auto& [id, indicator] : indicators) {
+            if (indicator.group != group) continue;
+            query("WatchDAO::values", {{"table", table}, {"column", indicator.column}, {"since", since}},
+                  [&](refl::CDateTime time, std::string resId, std::optional<double> value) {
+                      latest = std::max(latest, time);
+                      std::cout << clockTime(time) << "  stored  " << resId << "  " << indicator.name << ' '
+                                << (value && !isInvalidValue(*value) ? std::to_string(*value) + ' ' + indicator.unit
+                                                                     : "no value yet")
+                                << std::endl;
+                  });
+        }
+    since = latest;
+}
+
+} // namespace
+
+int watchValues(int period) {
+    const std::vector<Resource> all = resources();
+    std::map<u32, Indicator> indicators;
+    query("WatchDAO::indicators", dao::no_param,
+          [&](u32 id, std::string name, std::string unit, std::string column, u32 group) {
+              indicators[id] = {std::move(name), std::move(unit), std::move(column), group};
+          });
+
+    MessageBus bus(kSelf, [&](const ZarvoCmdMSG& message) { show(message, indicators); });
+    const auto created = create(bus, kCollector, creationOf(all, 5));
+    std::cout
+        << created.precessState.finishedCount
+        << " collections. Their values are stored every 5 minutes, from the second time on: a first pass has nothing "
+           "to compare with. Meanwhile, live:"
+        << std::endl;
+
+    qPMSRTP::QAsnStartRTPRsp started;
+    if (!ask(bus, kCollector, cmd::StartRTP, sessionOf(all, indicators, period), started) ||
+        started.response.result != 0) {
+        std::cerr << "The collector refuses the session: 0x" << std::hex << started.response.result.asUnsigned()
+                  << '\n';
+        return 1;
+    }
+    refl::CDateTime since = refl::CDateTime::Now();
+    for (int seconds = 0;; seconds += 5) {
+        std::this_thread::sleep_for(5s);
+        showStored(indicators, since);
+        if (seconds % 60 != 0) continue; // the session ends without a sign of life in ten minutes
+        qPMSRTP::QAsnPMSRtpSessionHandShake alive;
+        qPMSRTP::QAsnPMSRtpSessionHandShakeRsp answer;
+        alive.sessionID = 1;
+        ask(bus, kCollector, cmd::SessionHandShake, alive, answer);
+    }
+}
