@@ -71,23 +71,7 @@ TEST_P(AccessCollector, TakesNoteOfUploads) {
     end(SIGTERM);
 }
 
-// Killed at any moment, and given the same command again.
 TEST_P(AccessCollector, AgreesWithItsDeviceAfterACrash) {
-    for (const auto moment : {5ms, 12ms, 16ms, 20ms, 60ms}) {
-        start();
-        server.tell(kCreate, creation({lines}));
-        std::this_thread::sleep_for(moment);
-        end(SIGKILL);
-        start();
-        createLines(); // it may be there already
-        EXPECT_EQ(counts(), "111") << moment.count();
-
-        server.tell(kDelete, deletion({lines}));
-        std::this_thread::sleep_for(moment);
-        end(SIGKILL);
-        start();
-        deleteLines();
-        EXPECT_EQ(counts(), "000") << moment.count();
-        end(SIGTERM);
-    }
+    killAndRepeat(
+        {lines}, [&] { return counts(); }, "111", "000");
 }

@@ -8,7 +8,9 @@
 
 #include <csignal>
 #include <fstream>
+#include <functional>
 #include <sys/wait.h>
+#include <thread>
 
 using namespace requests;
 
@@ -58,6 +60,32 @@ protected:
         const std::string community = storedCommunity();
         installation.run("UPDATE INV_SNMP_PARA SET GET_COMMUNITY = '" + community + "', SET_COMMUNITY = '" + community +
                          "'");
+    }
+    // Killed at any moment of a command, and given it again: what `state` tells of device and tables has to agree.
+    void killAndRepeat(const std::vector<QAsnCollectionConfig>& collections, const std::function<std::string()>& state,
+                       const std::string& made, const std::string& gone) {
+        QAsnCreateCollectionReq all = creation({});
+        QAsnDeleteCollectionReq none;
+        all.collectionList.assign(collections.begin(), collections.end());
+        none.collectionList.assign(collections.begin(), collections.end());
+        const auto killIn = [&](u32 command, const auto& request, int milliseconds) {
+            start();
+            server.tell(command, request);
+            std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+            end(SIGKILL);
+            start();
+        };
+        for (const int moment : {5, 10, 15, 20, 30, 50, 80}) {
+            SCOPED_TRACE(moment);
+            killIn(kCreate, all, moment);
+            server.ask<QAsnCreateCollectionExRsp>(kCreate, all); // they may be there already
+            EXPECT_EQ(state(), made);
+            end(SIGTERM);
+            killIn(kDelete, none, moment);
+            server.ask<QAsnDeleteCollectionRsp>(kDelete, none);
+            EXPECT_EQ(state(), gone);
+            end(SIGTERM);
+        }
     }
     std::string rows() { return installation.value("SELECT COUNT(*) FROM PMS_COLLECTION WHERE PROC_ID = 3012"); }
 

@@ -50,11 +50,6 @@ protected:
         for (const QAsnCollectionConfig& port : ports) request.collectionList.push_back(port.collectionIndex);
         server.ask<QAsnUpdateCollectionStateRsp>(kStatus, request);
     }
-    QAsnDeleteCollectionReq deletionOfAll() const {
-        QAsnDeleteCollectionReq request;
-        request.collectionList.assign(ports.begin(), ports.end());
-        return request;
-    }
 
     FileServer files{"sftp", installation.root / "server", installation.root / "ftp"};
     std::optional<ManagedDevice> device;
@@ -81,27 +76,9 @@ TEST_P(K8Collector, BringsFilesIn) {
     end(SIGTERM);
 }
 
-// Killed at any moment, and given the same command again.
 TEST_P(K8Collector, AgreesWithItsDeviceAfterACrash) {
-    for (const auto moment : {5ms, 12ms, 16ms, 20ms, 60ms, 80ms}) {
-        start();
-        server.tell(kCreate, creationOfAll());
-        std::this_thread::sleep_for(moment);
-        end(SIGKILL);
-        start();
-        server.ask<QAsnCreateCollectionExRsp>(kCreate, creationOfAll());
-        EXPECT_EQ(resourcesOnDevice(), 100) << moment.count();
-        EXPECT_EQ(inTable(), 100) << moment.count();
-        EXPECT_EQ(rows(), "100") << moment.count();
-
-        server.tell(kDelete, deletionOfAll());
-        std::this_thread::sleep_for(moment);
-        end(SIGKILL);
-        start();
-        server.ask<QAsnDeleteCollectionRsp>(kDelete, deletionOfAll());
-        EXPECT_EQ(resourcesOnDevice(), 0) << moment.count();
-        EXPECT_EQ(inTable(), 0) << moment.count();
-        EXPECT_EQ(rows(), "0") << moment.count();
-        end(SIGTERM);
-    }
+    const auto state = [&] {
+        return std::to_string(resourcesOnDevice()) + ' ' + std::to_string(inTable()) + ' ' + rows();
+    };
+    killAndRepeat(ports, state, "100 100 100", "0 0 0");
 }

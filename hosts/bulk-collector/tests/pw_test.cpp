@@ -87,29 +87,8 @@ TEST_P(PwCollector, FetchesFiles) {
     end(SIGTERM);
 }
 
-// Killed at any moment, and given the same command again.
 TEST_P(PwCollector, AgreesWithItsDeviceAfterACrash) {
     setPMMode(1);
-    QAsnCreateCollectionReq all = creation({});
-    all.collectionList.assign(points.begin(), points.end());
-    QAsnDeleteCollectionReq none;
-    none.collectionList.assign(points.begin(), points.end());
-    for (const auto moment : {8ms, 25ms, 45ms, 60ms, 100ms}) {
-        SCOPED_TRACE(moment.count());
-        start();
-        server.tell(kCreate, all);
-        std::this_thread::sleep_for(moment);
-        end(SIGKILL);
-        start();
-        server.ask<QAsnCreateCollectionExRsp>(kCreate, all);
-        EXPECT_EQ(state(), "1 1 20 20");
-
-        server.tell(kDelete, none);
-        std::this_thread::sleep_for(moment);
-        end(SIGKILL);
-        start();
-        server.ask<QAsnDeleteCollectionRsp>(kDelete, none);
-        EXPECT_EQ(state(), "0 0 0 0");
-        end(SIGTERM);
-    }
+    killAndRepeat(
+        points, [&] { return state(); }, "1 1 20 20", "0 0 0 0");
 }

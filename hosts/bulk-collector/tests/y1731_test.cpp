@@ -72,28 +72,7 @@ TEST_P(Y1731Collector, TakesNoteOfUploads) {
     }
 }
 
-// Killed at any moment, and given the same command again.
 TEST_P(Y1731Collector, AgreesWithItsDeviceAfterACrash) {
-    QAsnCreateCollectionReq all = creation({});
-    all.collectionList.assign(points.begin(), points.end());
-    QAsnDeleteCollectionReq none;
-    none.collectionList.assign(points.begin(), points.end());
-    for (const auto moment : {5ms, 10ms, 15ms, 25ms, 50ms, 100ms}) {
-        SCOPED_TRACE(moment.count());
-        start();
-        server.tell(kCreate, all);
-        std::this_thread::sleep_for(moment);
-        end(SIGKILL);
-        start();
-        ASSERT_EQ(createAll(), 0u);
-        EXPECT_EQ(state(), "1 20 20");
-
-        server.tell(kDelete, none);
-        std::this_thread::sleep_for(moment);
-        end(SIGKILL);
-        start();
-        server.ask<QAsnDeleteCollectionRsp>(kDelete, none);
-        EXPECT_EQ(state(), "0 0 0");
-        end(SIGTERM);
-    }
+    killAndRepeat(
+        points, [&] { return state(); }, "1 20 20", "0 0 0");
 }
