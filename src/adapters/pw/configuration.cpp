@@ -77,24 +77,24 @@ u32 CPWDataCollectionAdapter::setTaskStatusOnDevice(const stCollectionTask& task
         if (resource.nMainType == kY1731 || (!active && isOnForOthers(resource))) continue;
         if (!device)
             if (const u32 code = CDeviceAdapterProvidedUtil::findDevice(task.ulDevID, device)) return code;
-        enableCollectionOnDevice(resource, *device, active);
+        if (enableCollectionOnDevice(resource, *device, active) == rc::DeviceTimeout) break; // nor will the others
     }
     return rc::Ok;
 }
 
-void CPWDataCollectionAdapter::enableCollectionOnDevice(const _stPMCollectionResource& resource,
-                                                        const StDeviceInfo& device, bool active) {
+u32 CPWDataCollectionAdapter::enableCollectionOnDevice(const _stPMCollectionResource& resource,
+                                                       const StDeviceInfo& device, bool active) {
     const std::string meg =
         m_megNames.getMegId(device.ulDevId, resource.nMainType, resource.nSubType, resource.strResID);
     const std::string oid = getCompleteOID(kMegSwitch, meg);
-    if (oid.empty()) return LogProcess::Error(rc::Failed, "Get Meg ID from Proxy failed");
+    if (oid.empty()) return failure(rc::Failed, "Get Meg ID from Proxy failed");
     Pdu pdu;
     pdu += Vb(Oid(oid), std::int32_t(active ? 1 : 2));
     CPMSCommonFunctions::SetSecParamToPdu(&device, pdu, nullptr);
     const u32 code = CPMSCommonFunctions::setValueToDev(&device, pdu);
-    if (code == rc::Ok) return;
-    LogProcess::Error(code, "Set operation failed in enableCollectionOnDevice");
+    if (code == rc::Ok) return code;
     CDeviceInfoLogger::logDeviceOperInfo(&device, {pdu}, code, EnLogLevel::Error);
+    return failure(code, "Set operation failed in enableCollectionOnDevice");
 }
 
 std::string getCompleteOID(const std::string& column, const std::string& megText) {

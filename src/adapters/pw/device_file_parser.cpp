@@ -28,7 +28,7 @@ u32 CPWBulkDataParser::parseFile(const std::string& path, const CollectTaskSet& 
     if (tasks.empty()) return rc::Failed;
     m_devId = (*tasks.begin())->ulDevID;
     if (openFile(path) == rc::Ok && parseSysInfo() == rc::Ok && parseValue() == rc::Ok && saveDataToDB() == rc::Ok &&
-        setting("PMS_Y1731_WHETHER_TO_DELETE_TEMP_FILE") == 0)
+        deletesReadFiles())
         deleteTempFile(path);
     return rc::Ok;
 }

@@ -3,6 +3,7 @@
 #include "adapter_registry/adapter_services.h"
 #include "adapters/pw/CGetFileStrategy.h"
 #include "adapters/pw/history_files.h"
+#include "adapters/pw/oam_tasks.h"
 #include "adapters/pw/static_info.h"
 #include "pm_common/failure.h"
 
@@ -119,6 +120,15 @@ Result CPWDevInfoMgmt::createTaskOnDevice(const stCollectionTask& task, bool isE
     return code;
 }
 
+void CPWDevInfoMgmt::createMissingTasks(u32 devId) {
+    for (const stCollectionTask& task : CPWOAMTaskMgr::getCollectTasks(devId)) {
+        const u32 code = createTaskOnDevice(task, CPWDBInterface::GetTestPathTypeByIndiGrpID(task.ulIndiGroupID));
+        if (code == rc::Ok) continue;
+        LogProcess::Warn("Indicator group " + std::to_string(task.ulIndiGroupID) + " has no task on the device");
+        if (code == rc::DeviceTimeout) return;
+    }
+}
+
 Result CPWDevInfoMgmt::deleteTaskOnDevice(const stCollectionTask& task, bool isEVPN, bool isInReach) {
     if (!isValid(task)) return rc::Failed;
     const stPWTaskNameKey key{task.ulDevID, isEVPN};
@@ -152,7 +162,7 @@ Result CPWDevInfoMgmt::removeTask(const stPWTaskNameKey& key, const std::string&
 // ---- uploads
 
 // Of each kind of task that the request's groups belong to.
-u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table, std::vector<StFile>& files) const {
+u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table, std::vector<StFile>& files) {
     const u32 devId = request.lstCollectTask.front()->ulDevID;
     std::set<bool> kinds;
     for (const CollectTaskPtr& task : request.lstCollectTask)
@@ -160,7 +170,12 @@ u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table
     u32 result = rc::Ok;
     for (const bool isEVPN : kinds) {
         StFile file{.task = getDeviceTaskName({devId, isEVPN})};
-        if (file.task.empty() && m_discoversAll) file.task = table.getY1731TaskNameFrmDev(isEVPN);
+        if (file.task.empty() && m_discoversAll) {
+            file.task = table.getY1731TaskNameFrmDev(isEVPN);
+        } else if (file.task.empty()) {
+            createMissingTasks(devId);
+            file.task = getDeviceTaskName({devId, isEVPN});
+        }
         if (const u32 code = table.getCurFileIndex(file))
             result = failure(code, "Failed to get index for file DevID = " + std::to_string(devId));
         else if (const u32 unnamed = table.getFileName(file))
@@ -186,7 +201,10 @@ Result CPWDevInfoMgmt::getFilesFromDevice(stFileInfo& request) {
     if (const u32 code = makeUploadFolder(task.oXFtpConfig, uploadFolder("Y1731", task.ulDevID))) return code;
     request.strFilePath = files.front().name;
     const u32 code = CPWFtpMibTable(at.session, at.device).setDestinationFile(files, task.oXFtpConfig.strServerIP);
-    return code == rc::Ok ? code : failure(code, "Failed to get file DevID = " + std::to_string(task.ulDevID));
+    if (code == rc::Ok) return code;
+    const std::lock_guard lock(m_lock);
+    m_uploadTimes.erase(task.ulDevID); // it may have lost the account, and is told again
+    return failure(code, "Failed to get file DevID = " + std::to_string(task.ulDevID));
 }
 
 Result CPWDevInfoMgmt::handleXftpParaOnDevice(const stCollectionTask& task, Upload operation) {

@@ -19,6 +19,8 @@ public:
     u32 init(); // as the database has them
 
     Result createTaskOnDevice(const stCollectionTask&, bool isEVPN);
+    // For the collections that are on. Those from before the device was in PM mode have none: its files were fetched.
+    void createMissingTasks(u32 devId);
     // With its last collection. Out of reach: it is forgotten, and taken over when it is needed again.
     Result deleteTaskOnDevice(const stCollectionTask&, bool isEVPN, bool isInReach = true);
     std::string getDeviceTaskName(const stPWTaskNameKey&) const; // empty: none
@@ -46,7 +48,7 @@ private:
     Result removeTask(const stPWTaskNameKey&, const std::string& name, bool isInReach = true);
     Result setXFtpInfoToDevice(const stCollectionTask&, CPWFtpMibTable&);
     Result modifyXFtpInfoOnDevice(const stCollectionTask&, CPWFtpMibTable&);
-    u32 newestFiles(const stFileInfo&, CPWDevTaskMgmt&, std::vector<bulk_statistics::StFile>&) const;
+    u32 newestFiles(const stFileInfo&, CPWDevTaskMgmt&, std::vector<bulk_statistics::StFile>&);
 
     const bool m_discoversAll;
     ResourceUsers m_users;

@@ -9,6 +9,7 @@
 #include "pm_common/texts.h"
 
 #include <algorithm>
+#include <regex>
 
 namespace pw {
 
@@ -26,6 +27,11 @@ u32 codeOf(int result, const DevicePtr& device) {
 }
 
 std::string idOf(const DevicePtr& device) { return std::to_string(device ? device->ulDevId : 0); }
+
+bool isOfK8(const std::string& task) { // which may serve the same device, and measure the same resources
+    static const std::regex names("n.*_t[0-9]+|rtp_[0-9]+");
+    return std::regex_match(task, names);
+}
 
 std::string serverRow(std::string serverIP) {
     removeDots(serverIP);
@@ -68,7 +74,7 @@ std::string CPWDevTaskMgmt::getY1731TaskNameFrmDev(bool isEVPN) {
         std::string name;
         bool isFound = false;
         if (!row.get_printable_oid().starts_with(column) || row.get_oid() <= last || row.get_value(name) != 0 ||
-            checkIfY1731Task(name, isEVPN, isFound) != rc::Ok)
+            (!isOfK8(name) && checkIfY1731Task(name, isEVPN, isFound) != rc::Ok))
             return {};
         if (isFound) return name;
         last = row.get_oid();

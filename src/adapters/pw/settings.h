@@ -3,10 +3,11 @@
 #include "pm_common/setting.h"
 
 #include <climits>
+#include <cstdlib>
 
 namespace pw {
 
-// Every number setting of the adapter.
+// Every setting of the adapter that is a number.
 inline constexpr NumberSetting kSettings[] = {
     // collections and tasks
     {"PM_COLLECT_CORE", "PW_BULK_CONFIG", 1, 0, 0, 1, "0: files come from devices with collections alone"},
@@ -17,9 +18,13 @@ inline constexpr NumberSetting kSettings[] = {
     {"PM_COLLECT_CORE", "MAX_FTP_CONN_COUNT", 10, 1, INT_MAX, 10, "files of so many devices are fetched at once"},
     {"PM_COLLECT_CORE", "FTP_CONNECT_TIMEOUT", 10, 1, INT_MAX, 10, "seconds to connect to an SFTP server"},
     {"", "Y1731_RQE_PROCESSOR_THREAD", 3, 1, 10, 3, "so many devices are asked for their files at once"},
-    {"PM_COLLECT_CORE", "PMS_Y1731_WHETHER_TO_DELETE_TEMP_FILE", 1, INT_MIN, INT_MAX, 1,
-     "0: a history file goes when it has been read"},
 };
 inline int setting(SettingKey<kSettings> key) { return key.read(); }
+
+// Whether a history file goes when it has been read: with "0", and with a text that is no number.
+inline bool deletesReadFiles() {
+    constexpr const char* key = "PMS_Y1731_WHETHER_TO_DELETE_TEMP_FILE";
+    return std::atoi(CPMSCommonFunctions::getKwtsConfigValueFromDB("PM_COLLECT_CORE", key, "1").c_str()) == 0;
+}
 
 } // namespace pw

@@ -56,10 +56,7 @@ u32 CPWDeviceNormalTaskAdapter::enablePMMode(u32 devId) {
     if (code != rc::Ok) return failure(code, "Enable PM mode failed. Devid is:" + std::to_string(devId));
     m_modes[devId] = true;
     LogProcess::Warn("The device " + std::to_string(devId) + " was enable PM mode success");
-    // Until now the files of its other collections were fetched.
-    for (const stCollectionTask& task : CPWOAMTaskMgr::getCollectTasks(devId))
-        if (m_tasks.createTaskOnDevice(task, isEVPN(task.ulIndiGroupID)) != rc::Ok)
-            LogProcess::Warn("Indicator group " + std::to_string(task.ulIndiGroupID) + " has no task on the device");
+    m_tasks.createMissingTasks(devId);
     return rc::Ok;
 }
 

@@ -141,18 +141,37 @@ TEST_F(Pw, FindsItsTaskOnTheDevice) {
     int status = 0;
     PPSnmp session(status);
     Table(session, ManagedDevice::record()).make("a", 12, "port 1");
-    Table(session, ManagedDevice::record()).make("old", 22, "*");
+    const std::string ofK8 = "n1_g15_i1_t3";
+    Table(session, ManagedDevice::record()).make(ofK8, 22, "*");
+    Table(session, ManagedDevice::record()).make("of earlier days", 22, "*");
 
     restart(true); // tasks of devices are taken as they are
     ASSERT_EQ(tasks->createTaskOnDevice(*task(7, {"a"}), false), rc::Ok);
-    EXPECT_EQ(onDevice(), "a, old 22");
-    EXPECT_EQ(tasks->getDeviceTaskName({12, false}), "old");
+    EXPECT_EQ(onDevice(), "a, " + ofK8 + " 22, of earlier days 22");
+    EXPECT_EQ(tasks->getDeviceTaskName({12, false}), "of earlier days");
     ASSERT_EQ(tasks->deleteTaskOnDevice(*task(7, {"a"}), false), rc::Ok);
-    EXPECT_EQ(onDevice() + ' ' + inTables(), "a, old 22 0 0");
+    EXPECT_EQ(onDevice() + ' ' + inTables(), "a, " + ofK8 + " 22, of earlier days 22 0 0");
 
     restart();
     ASSERT_EQ(tasks->createTaskOnDevice(*task(7, {"a"}), false), rc::Ok);
-    EXPECT_EQ(onDevice(), "a, " + kOrdinary);
+    EXPECT_EQ(onDevice(), "a, " + ofK8 + " 22, " + kOrdinary);
+}
+
+// Somebody else switches it on, or the NE manager did not answer when the collections came.
+TEST_F(Pw, MakesTasksForDevicesThatComeIntoPMModeLater) {
+    const ManagedDevice device(installation);
+    CPWDataCollectionAdapter adapter(*tasks);
+    setPMMode(2);
+    const CollectTaskPtr losses = task(7, {"a"}), delays = task(8, {"b"});
+    ASSERT_EQ(adapter.ApplyConfigOnDevice({losses, delays}, errors), rc::Ok);
+    ASSERT_EQ(onDevice(), "");
+    setPMMode(1);
+    stFileInfo request{.lstCollectTask = {losses}};
+    EXPECT_EQ(tasks->getFilesFromDevice(request), 2u) << "it has written no file yet";
+    EXPECT_EQ(onDevice() + ' ' + inTables(), kOrdinary + " 1 2");
+    EXPECT_EQ(adapter.DeleteConfigOnDevice({losses, delays}, errors), rc::Ok);
+    EXPECT_EQ(tasks->getFilesFromDevice(request), 2u);
+    EXPECT_EQ(onDevice() + inTables(), "0 0");
 }
 
 TEST_F(Pw, SwitchesThePMModeOnForEvpn) {

@@ -136,8 +136,9 @@ TEST_F(Pw, DeletesHistoryFilesWhenItIsSaid) {
     EXPECT_EQ(parse("read"), 1u);
     EXPECT_FALSE(std::filesystem::exists(folder / "read"));
     EXPECT_TRUE(std::filesystem::exists(folder / "kept")) << "others may wait in the folder";
+    CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "PMS_Y1731_WHETHER_TO_DELETE_TEMP_FILE", "no", "PUBLIC");
     EXPECT_EQ(parse("kept"), 1u);
-    EXPECT_FALSE(std::filesystem::exists(folder));
+    EXPECT_FALSE(std::filesystem::exists(folder)) << "no number counts as 0";
     CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "PMS_Y1731_WHETHER_TO_DELETE_TEMP_FILE", "1", "PUBLIC");
 
     Reader reader;
