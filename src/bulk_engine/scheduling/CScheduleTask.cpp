@@ -17,7 +17,8 @@
 
 namespace {
 
-constexpr u32 kSuspend = 3, kMakeInactive = 2; // task statuses
+constexpr u32 kSuspend = 3, kMakeInactive = 2;  // task statuses
+constexpr std::chrono::minutes kRetryAfter{15}; // when a device did not take one
 
 using DueCollections = std::map<u32, CollectionList>;
 
@@ -198,26 +199,28 @@ void CScheduleTask::handlePushCollectTask(refl::CDateTime now) {
         const std::lock_guard lock(m_lock);
         for (const auto& [key, time] :
              m_statusTimes.due([&](const StStatusTime& entry) { return entry.time <= now; })) {
-            const auto& group = m_statusTimes.collectionsOf(key);
-            CollectionList& collections = notifications[time];
-            collections.insert(collections.end(), group.begin(), group.end());
+            CollectionList current;
+            for (const CollectionPtr& collection : m_statusTimes.collectionsOf(key))
+                if (collection->uMonitorStatus != EnCollectionStatus::Suspended &&
+                    collection->uMonitorStatus != EnCollectionStatus::Ended)
+                    current.push_back(collection);
             if (key.ulGranularity == 0 && time.taskStatus != kMakeInactive)
                 m_statusTimes.move(key, {key.varEndTime, kMakeInactive});
-            else
+            else if (current.empty())
                 m_statusTimes.remove(key);
+            else // those that the change reaches leave the schedule with it
+                m_statusTimes.move(key, {now + kRetryAfter, time.taskStatus});
+            CollectionList& collections = notifications[time];
+            collections.splice(collections.end(), current);
         }
     }
-    for (const auto& [time, collections] : notifications) sendUpdateNotification(time.taskStatus, collections);
+    for (auto& [time, collections] : notifications)
+        if (!collections.empty()) sendUpdateNotification(time.taskStatus, std::move(collections));
 }
 
-void CScheduleTask::sendUpdateNotification(u32 taskStatus, const CollectionList& collections) {
-    CollectionList current = collections;
-    current.remove_if([](const CollectionPtr& c) { // after a restart: long done
-        return c->uMonitorStatus == EnCollectionStatus::Suspended || c->uMonitorStatus == EnCollectionStatus::Ended;
-    });
+void CScheduleTask::sendUpdateNotification(u32 taskStatus, CollectionList collections) {
     CCommonUtility::FailureMap failed;
-    if (current.empty()) return;
-    if (const u32 code = CUpdateInstanceStatStrategy().updateInstanceStatus(current, failed, taskStatus))
+    if (const u32 code = CUpdateInstanceStatStrategy().updateInstanceStatus(collections, failed, taskStatus))
         CPMSLogger::writeLog({EnLogLevel::Warn},
                              " CScheduleTask::sendUpdateNotification:: "
                              "CUpdateInstanceStatStrategy::updateInstanceStatus Method Call Failed ErrorCode - %d",

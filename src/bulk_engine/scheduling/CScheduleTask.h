@@ -34,7 +34,7 @@ private:
     void sendForDataCollection(DueCollections);
     void callAdapter(const StAdapterIdentifier&, CollectTaskSet);
     void handlePushCollectTask(refl::CDateTime now);
-    static void sendUpdateNotification(u32 taskStatus, const CollectionList&);
+    static void sendUpdateNotification(u32 taskStatus, CollectionList);
 
     std::mutex m_lock; // of both schedules, never held while others are called
     Timeline<refl::CDateTime> m_collectTimes;

@@ -61,7 +61,9 @@ void CFWInitTask::loadAllBulkTaskInfo() {
 
 void CFWInitTask::initBulkDevicePollingStatus(const ZarvoCmdMSG&) {
     std::list<u32> devIds;
-    if (getDevIdListByProcessId({{ZarvoGetProcId(), ZarvoGetProcHandle()}}, devIds) != rc::Ok) return;
+    whileDatabaseIsAway([&] {
+        return getDevIdListByProcessId({{ZarvoGetProcId(), ZarvoGetProcHandle()}}, devIds) == rc::Ok;
+    });
     const refl::CDateTime now = CollectClock::instance().now();
     for (const u32 devId : devIds) CSnmpDevPollSchedule::getInstance()->pushDevPollTask({devId, now});
 }

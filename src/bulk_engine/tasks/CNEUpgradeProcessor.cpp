@@ -3,6 +3,7 @@
 #include "bulk_engine/settings.h"
 #include "bulk_engine/tasks/CNEUpgradeHandler.h"
 #include "common/result_codes.h"
+#include "dbgate/dbgate.h"
 #include "pm_common/clock.h"
 #include "tracelog/tracelog.h"
 
@@ -58,14 +59,18 @@ int CNEUpgradeProcessor::svc() {
 }
 
 void CNEUpgradeProcessor::processDevice(u32 devId) {
+    const unsigned outages = dao::Outages();
+    std::set<u32> failed;
     if (devId == 0)
-        processForAllDevice();
+        failed = processForAllDevice();
     else if (CNEUpgradeHandler::handleModifyCollectionsForNE(devId) != rc::Ok)
-        addDevice(devId, true);
+        failed = {devId};
+    if (dao::Outages() != outages) failed = {devId}; // tasks that could not be read were left out
+    for (const u32 each : failed) addDevice(each, true);
 }
 
-void CNEUpgradeProcessor::processForAllDevice() {
-    if (engineSetting("SYNC_VERSION_FOR_DEV_TASK") == 0)
-        return LogProcess::Warn("Syncrhonizing device task is not configured");
-    for (const u32 devId : CNEUpgradeHandler::handleModifyAllCollections()) addDevice(devId, true);
+std::set<u32> CNEUpgradeProcessor::processForAllDevice() {
+    if (engineSetting("SYNC_VERSION_FOR_DEV_TASK") != 0) return CNEUpgradeHandler::handleModifyAllCollections();
+    LogProcess::Warn("Syncrhonizing device task is not configured");
+    return {};
 }

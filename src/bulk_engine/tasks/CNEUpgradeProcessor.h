@@ -5,6 +5,7 @@
 #include "zarvo_sdk/types.h"
 
 #include <list>
+#include <set>
 
 // Brings the tasks on devices in line with their software some time after an upgrade. What fails is tried again every
 // quarter of an hour.
@@ -24,7 +25,7 @@ private:
     };
     int svc() override;
     void processDevice(u32 devId);
-    void processForAllDevice();
+    static std::set<u32> processForAllDevice(); // those that failed
 
     std::mutex m_lock;
     std::condition_variable_any m_stopping;

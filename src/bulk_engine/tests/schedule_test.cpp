@@ -119,7 +119,15 @@ TEST_F(BulkDevice, IsAskedForItsDataWhenTheyAreDue) {
     EXPECT_EQ(callsAt(10, 16), "");
     CCollectTaskInfo::getInstance()->removeCollections({second});
     EXPECT_EQ(callsAt(12, 10), "getPerfData 1 3") << "once for all that were missed";
+    adapter().answer = [](const std::string& operation, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+        if (operation != "suspend") return u32{rc::Ok};
+        errors.insert({(*tasks.begin())->lstCollection.front()->oCollectionIndex, rc::DeviceOffline});
+        return u32{rc::DeviceOffline};
+    };
     EXPECT_EQ(callsAt(12, 21), "getPerfData 1 3suspend 3") << "its end comes with this tick";
-    EXPECT_EQ(callsAt(12, 30), "getPerfData 1");
-    EXPECT_EQ(callsAt(12, 31), "");
+    adapter().answer = nullptr;
+    EXPECT_EQ(callsAt(12, 22), "");
+    EXPECT_EQ(callsAt(12, 36), "getPerfData 1 3suspend 3") << "the device was silent";
+    EXPECT_EQ(callsAt(12, 45), "getPerfData 1");
+    EXPECT_EQ(callsAt(12, 51), "");
 }
