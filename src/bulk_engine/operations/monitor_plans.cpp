@@ -17,11 +17,11 @@ enum PlanOperation : u32 { Modified = 2, Deleted = 3 }; // any other: another pl
 RequestRecords fillModifyPlanCollections(const Request& request) {
     return recordsOf(request.modifyCollectionLst, [&](const auto& config, _stPMCollectionInfo& record) {
         record.oCollectionIndex = requests::keyOf(config.collectionIndex);
-        requests::setResource(record, config.perfResourceInfo);
-        record.uMonitorStatus = record.uTCAMonitorStatus =
-            static_cast<EnCollectionStatus>(config.monitorStatus.asUnsigned());
-        if (request.dataTemplateInfo) record.uTmplID = request.dataTemplateInfo->templateID.asUnsigned();
         if (!request.monitorPlan) return u32{rc::PlanNotCached};
+        CollectionPtr known; // exported collections have a row, too, which stays as it is
+        if (const u32 code = CCollectTaskInfo::getInstance()->getCollectionByIndex(record.oCollectionIndex, known))
+            return code;
+        record = *known; // with its status: who is to be monitored again is told to its device first
         requests::setTimes(record, *request.monitorPlan);
         return u32{rc::Ok};
     });
@@ -67,9 +67,9 @@ u32 CModifyBulkTaskStrategy::modifyMonitorPlan(const Request& request, u32 opera
     LogProcess::Warn(operation == Modified  ? "SNMP Bulk Collector: Modify Monitor Plan Request Received "
                      : operation == Deleted ? "SNMP Collector: Delete Monitor plan Request Received "
                                             : "SNMP Bulk Collector: Change Monitor Plan Request Received ");
-    auto [collections, withoutPlan, planCode] = fillModifyPlanCollections(request);
+    auto [collections, failed, refusal] = fillModifyPlanCollections(request);
+    if (!failed.empty()) helper.fillErrInfoReturn(failed, answer, refusal);
     if (collections.empty()) {
-        if (!withoutPlan.empty()) helper.fillErrInfoReturn(withoutPlan, answer, planCode);
         answer.result = 1;
         return rc::PlanNotCached;
     }
@@ -83,10 +83,12 @@ u32 CModifyBulkTaskStrategy::modifyMonitorPlan(const Request& request, u32 opera
     if (operation == Modified && policyId && *policyId == 0) // told, and the plan's times are changed all the same
         helper.fillErrInfoReturn(collections, answer, rc::UnknownPlan);
 
-    CollectionList failed;
-    if (const u32 code = updateCollectionInfo(collections, failed, static_cast<_enCollectionModifyOpFlag>(operation))) {
-        helper.fillErrInfoReturn(failed, answer, code);
-        CCommonUtility::deleteErrCollection(collections, failed);
+    CollectionList notStored;
+    if (const u32 code =
+            updateCollectionInfo(collections, notStored, static_cast<_enCollectionModifyOpFlag>(operation))) {
+        helper.fillErrInfoReturn(notStored, answer, code);
+        CCommonUtility::deleteErrCollection(collections, notStored);
+        failed.splice(failed.end(), notStored);
     }
     if (!collections.empty()) {
         CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();

@@ -1,0 +1,232 @@
+// What a restart must not change, whatever commands came before: what is stored, in memory and on the device. And when
+// all collections are deleted, nothing is left.
+#include "../testing/collections_told.h"
+#include "adapters/bulk_file/bulk_file_mib.h"
+#include "adapters/bulk_file/testing/format_file.h"
+#include "adapters/bulk_file/testing/managed_device.h"
+#include "adapters/bulk_statistics/bulk_statistics_mib.h"
+#include "bulk_collector_fixture.h"
+#include "messages/commands.h"
+#include "snmp/session.h"
+
+#include <random>
+#include <thread>
+
+namespace {
+
+struct Family {
+    int devType, group, mainType, firstIndicator, secondIndicator;
+    bool hasThresholds = false;
+};
+
+class RandomCommands : public BulkCollector {
+protected:
+    const char* program() const override { return "bulk_collector_on_moved_clock"; }
+
+    void manage(const Family& managed) {
+        family = managed;
+        installation.run("UPDATE INV_DEVICE SET DETAIL_VERSION = 'V1R7', PM_MODE = 1, DEV_TYPE_ID = " +
+                         std::to_string(family.devType));
+        installation.run("DELETE FROM PMS_MONITOR_TEMPLATE; DELETE FROM PMS_TEMPLATE_INDICATOR; "
+                         "INSERT INTO PMS_SCHEDULE (SCHEDULE_ID, SCHEDULE_TYPE) VALUES (50, 0)");
+        for (int tmpl = 1; tmpl <= 4; ++tmpl) { // 1 and 2: data, 3 and 4: thresholds
+            const std::string id = std::to_string(tmpl), group = std::to_string(family.group);
+            installation.run("INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE) SELECT " +
+                             id + ", PMS_RES_TYPE_ID, " + (tmpl > 2 ? "1" : "0") +
+                             " FROM TDT_INDICATOR_GROUP WHERE INDICATOR_GRP_ID = " + group);
+            for (const int indicator : {family.firstIndicator, family.secondIndicator}) {
+                if (tmpl % 2 == 0 && indicator == family.secondIndicator) continue;
+                const std::string row = " SELECT " + id + ", PMS_RES_TYPE_ID, " + group + ", " +
+                                        std::to_string(indicator),
+                                  from = " FROM TDT_INDICATOR_GROUP WHERE INDICATOR_GRP_ID = " + group;
+                installation.run("INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, "
+                                 "INDICATOR_GRP_ID, INDICATOR_ID)" +
+                                 row + from);
+                if (tmpl > 2)
+                    installation.run("INSERT INTO PMS_TEMPLATE_THRESHOLD (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, "
+                                     "INDICATOR_GRP_ID, INDICATOR_ID, SEQUENCE, TRIGGER_VALUE, CLEAR_VALUE, "
+                                     "ALARM_LEVEL)" +
+                                     row + ", 1, 9, 8, 1" + from);
+            }
+        }
+        device.emplace(installation, "--read nobody --write public --period 100000");
+        storeCommunity();
+    }
+
+    int any(int from, int to) { return std::uniform_int_distribution(from, to)(random); }
+
+    QAsnMonitorPlan anyPlan() {
+        QAsnMonitorPlan plan = always();
+        if (any(0, 3) == 0) plan.collectionEndTime = "2036-01-01 00:00:00";
+        plan.schedulePolicyID = AsnTinyInt(any(0, 1) * 50);
+        plan.repeatPeriod = AsnTinyInt(0);
+        plan.dateSegmentList.getOrCreate();
+        for (int i = 0; i < 3; ++i) plan.timeSegmentList.getOrCreate().Append();
+        return plan;
+    }
+    QAsnCollectionConfig configOf(int port, int type) {
+        QAsnCollectionConfig config = collection(port);
+        config.collectionIndex.indiGrpID = family.group;
+        config.collectionIndex.collectionType = type;
+        config.perfResourceInfo.resType = {{}, family.mainType, -1};
+        config.dataTemplateInfo->templateID = any(1, 2);
+        if (type == 1) {
+            config.tcaTemplateInfo.getOrCreate().templateID = any(3, 4);
+            config.dataTemplateInfo.reset();
+        }
+        return config;
+    }
+
+    // A command, sent once or, when the collector is killed meanwhile, twice. Gives what it was.
+    template <class Response, class Request>
+    std::string command(const std::string& what, u32 number, const Request& request) {
+        std::string text = what;
+        if (mayCrash && any(0, 5) == 0) {
+            const int moment = any(0, 40);
+            server.tell(number, request);
+            std::this_thread::sleep_for(std::chrono::milliseconds(moment));
+            end(SIGKILL);
+            start();
+            text += ", killed after " + std::to_string(moment) + " ms";
+        }
+        const auto answer = server.ask<Response>(number, request);
+        return text + ": " + toString(answer.response) + '\n';
+    }
+    std::string anyCommand() {
+        std::list<QAsnCollectionConfig> configs;
+        std::string which;
+        for (int port = 1; port <= 3; ++port)
+            if (any(0, 2) == 0 || (port == 3 && configs.empty())) {
+                const int type = family.hasThresholds ? any(0, 1) : 0;
+                configs.push_back(configOf(port, type));
+                which += ' ' + std::to_string(port) + (type == 1 ? "t" : "");
+            }
+        const int choice = any(0, 19);
+        if (choice < 8) {
+            QAsnCreateCollectionReq request;
+            request.collectionList.assign(configs.begin(), configs.end());
+            request.monitorPlan.getOrCreate() = anyPlan();
+            return command<QAsnCreateCollectionExRsp>("create" + which, kCreate, request);
+        }
+        if (choice < 10) {
+            QAsnDeleteCollectionReq request;
+            request.collectionList.assign(configs.begin(), configs.end());
+            return command<QAsnDeleteCollectionRsp>("delete" + which, kDelete, request);
+        }
+        if (choice < 14) {
+            QAsnUpdateCollectionStateReq request = statusChange(any(1, 3), {});
+            for (const QAsnCollectionConfig& config : configs) request.collectionList.push_back(config.collectionIndex);
+            return command<QAsnUpdateCollectionStateRsp>(
+                "status " + std::to_string(request.collectionOpType.asUnsigned()) + " of" + which, kStatus, request);
+        }
+        constexpr int changes[] = {0, 2, 3, 4, 12, 12};
+        QAsnModifyCollectionReq request;
+        request.operationList.push_back(changes[any(0, 5)]);
+        for (QAsnCollectionConfig& config : configs) {
+            config.monitorStatus = any(1, 2);
+            request.modifyCollectionLst.push_back(config);
+        }
+        request.monitorPlan.getOrCreate() = anyPlan();
+        request.dataTemplateInfo.getOrCreate().templateID = any(1, 2);
+        request.tcaTemplateInfo.getOrCreate().templateID = any(3, 4);
+        return command<QAsnModifyCollectionRsp>(
+            "change " + std::to_string(request.operationList.front().asUnsigned()) + " of" + which, kModify, request);
+    }
+    void deleteAll() {
+        QAsnDeleteCollectionReq request;
+        for (int port = 1; port <= 3; ++port)
+            for (int type = 0; type <= int(family.hasThresholds); ++type)
+                request.collectionList.push_back(configOf(port, type));
+        server.ask<QAsnDeleteCollectionRsp>(kDelete, request);
+    }
+
+    std::string onDevice() const {
+        CTarget target(UdpAddress("127.0.0.1", device->port));
+        target.set_readcommunity("public");
+        int status = 0;
+        Snmp session(status);
+        std::string text;
+        for (const std::string_view arc : {bulk_file::kMibArc, bulk_statistics::kMibArc})
+            for (Oid next{std::string(arc)};;) {
+                Pdu pdu;
+                pdu += Vb(next);
+                if (session.get_next(pdu, target) != 0) break;
+                next = pdu.get_vb(0).get_oid();
+                const std::string oid = next.get_printable();
+                if (!oid.starts_with(arc)) break;
+                text += oid.substr(arc.size()) + '=' + pdu.get_vb(0).get_printable_value() + '\n';
+            }
+        return text;
+    }
+    std::string stored() {
+        std::string text;
+        for (const char* row :
+             {"RES_ID || ' ' || COLLECTION_TYPE || ' template ' || MONITOR_TMPL_ID || ' status ' || MONITOR_STATUS || "
+              "' schedule ' || SCHEDULE_ID || ' until ' || END_TIME AS R FROM PMS_COLLECTION",
+              "TASK_INDEX || ' ' || INDI_GRP || ' ' || GRANULARITY AS R FROM PMS_BULK_DEV_TASK",
+              "NE_TASK_TABLE_INDEX || ' ' || MIB_INDEX || ' ' || COLLECTION_TYPE AS R FROM PMS_KSL8_RES_INFO",
+              "'resources of PW: ' || COUNT(*) AS R FROM PMS_PW_TASK_RES"})
+            text += installation.value("SELECT COALESCE(group_concat(R, char(10)), '') FROM (SELECT " +
+                                       std::string(row) + " ORDER BY R)") +
+                    '\n';
+        return text;
+    }
+    std::string inMemory() {
+        std::string text;
+        for (const AsnOcts& line : server.ask<AsnResDNList>(kTellCollections, AsnResDNList())) text += line + '\n';
+        return text;
+    }
+    std::string state() {
+        return "in memory:\n" + inMemory() + "stored:\n" + stored() + "on the device:\n" + onDevice();
+    }
+
+    void expectThatRestartsChangeNothing(const Family& managed) {
+        manage(managed);
+        start();
+        QAsnDeleteCollectionReq none;
+        const char* const wanted = std::getenv("PM_TEST_SEED");
+        const unsigned first = wanted ? std::strtoul(wanted, nullptr, 10) : 1;
+        const char* const count = std::getenv("PM_TEST_SEEDS");
+        const unsigned seeds = count ? std::strtoul(count, nullptr, 10) : 3;
+        std::string empty;
+        for (unsigned seed = first; seed < first + seeds && !HasFailure(); ++seed) {
+            random.seed(seed);
+            mayCrash = seed % 2 == 0;
+            std::string commands;
+            for (int i = 0; i < 12; ++i) commands += anyCommand();
+            SCOPED_TRACE("PM_TEST_SEED=" + std::to_string(seed) + " after\n" + commands);
+            const std::string before = state();
+            end(any(0, 1) ? SIGTERM : SIGKILL);
+            start();
+            if (std::getenv("PM_TEST_SHOW")) std::cout << commands << before;
+            EXPECT_EQ(state(), before);
+            deleteAll();
+            const std::string left = state();
+            if (empty.empty()) empty = left;
+            EXPECT_EQ(left, empty);
+        }
+        end(SIGTERM);
+    }
+
+    Family family;
+    std::optional<ManagedDevice> device;
+    std::mt19937 random;
+    bool mayCrash = false;
+};
+INSTANTIATE_TEST_SUITE_P(Databases, RandomCommands, testing::Values(Database::Sqlite), databaseName);
+
+} // namespace
+
+TEST_P(RandomCommands, Dlm) {
+    installFormats(installation);
+    expectThatRestartsChangeNothing({2390, 80313, 6, 8031301, 8031302});
+}
+TEST_P(RandomCommands, Kz) {
+    installFormats(installation);
+    expectThatRestartsChangeNothing({43, 80313, 6, 8031301, 8031302});
+}
+TEST_P(RandomCommands, K8) { expectThatRestartsChangeNothing({7000, 7, 6, 1001, 1002, true}); }
+TEST_P(RandomCommands, Pw) {
+    installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6");
+    expectThatRestartsChangeNothing({1252, 17310, 1731, 1731001, 1731002});
+}
