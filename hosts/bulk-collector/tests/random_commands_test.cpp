@@ -7,9 +7,12 @@
 #include "adapters/bulk_statistics/bulk_statistics_mib.h"
 #include "bulk_collector_fixture.h"
 #include "messages/commands.h"
+#include "messages/pms_server_collector.h"
+#include "messages/q_nedeployment.h"
 #include "snmp/session.h"
 
 #include <random>
+#include <set>
 #include <thread>
 
 namespace {
@@ -68,6 +71,7 @@ protected:
         QAsnCollectionConfig config = collection(port);
         config.collectionIndex.indiGrpID = family.group;
         config.collectionIndex.collectionType = type;
+        config.collectionIndex.period = period;
         config.perfResourceInfo.resType = {{}, family.mainType, -1};
         config.dataTemplateInfo->templateID = any(1, 2);
         if (type == 1) {
@@ -92,7 +96,54 @@ protected:
         const auto answer = server.ask<Response>(number, request);
         return text + ": " + toString(answer.response) + '\n';
     }
+    std::string export_(const std::list<QAsnCollectionConfig>& configs, const std::string& which) {
+        QAsnDeleteCollectionReq request;
+        request.collectionList.assign(configs.begin(), configs.end());
+        return command<QAsnDeleteCollectionRsp>("export" + which, kExport, request);
+    }
+    std::string rollBack() {
+        Pms_Server_Collector::AsnRollbackCollectorReq request;
+        request.neIDList.push_back(12);
+        server.ask<Pms_Server_Collector::AsnRollbackCollectorRsp>(cmd::RollBackRemote, request);
+        return "exported ones are back\n";
+    }
+    std::string changePeriod() {
+        const int other = 45 - period;
+        Pms_Server_Collector::AsnSetPmsCustPeriodInfo request;
+        request.lstCustPeriod.push_back(
+            {.neID = 12, .iPeriodId = 2, .iOldPeriodValue = period, .iNewPeriodValue = other});
+        server.tell(cmd::SetCustomPeriod, request);
+        while (server.nextRequest().header.cmdCode != cmd::CustomPeriodSet) {
+        }
+        period = other;
+        return "period " + std::to_string(period) + '\n';
+    }
+    std::string deleteDevice() {
+        AsnResHandsyncReq removed;
+        removed.requestid = 12;
+        server.ask<AsnResHandsyncRsp>(cmd::DeleteDevice, removed);
+        return "device deleted\n";
+    }
+    std::string moveToOtherCollectorAndBack() {
+        q_nedeployment::QAsnMoveNEReq move;
+        move.neID = 12;
+        move.dstProcID = 3012;
+        move.dstProcHandle = 5;
+        server.ask<q_nedeployment::QAsnMoveNERsp>(cmd::MoveNEsOut, move);
+        installation.run("UPDATE PMS_COLLECTION SET PROC_HANDLE = 0");
+        move.dstProcHandle = 0;
+        server.tell(cmd::MoveNEsIn, move);
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        return "moved out and in\n";
+    }
     std::string anyCommand() {
+        switch (any(0, 40)) {
+        case 0: return rollBack();
+        case 1: return changePeriod();
+        case 2: return deleteDevice();
+        case 3: return moveToOtherCollectorAndBack();
+        default: break;
+        }
         std::list<QAsnCollectionConfig> configs;
         std::string which;
         for (int port = 1; port <= 3; ++port)
@@ -101,7 +152,8 @@ protected:
                 configs.push_back(configOf(port, type));
                 which += ' ' + std::to_string(port) + (type == 1 ? "t" : "");
             }
-        const int choice = any(0, 19);
+        const int choice = any(0, 20);
+        if (choice == 20) return export_(configs, which);
         if (choice < 8) {
             QAsnCreateCollectionReq request;
             request.collectionList.assign(configs.begin(), configs.end());
@@ -135,9 +187,40 @@ protected:
     void deleteAll() {
         QAsnDeleteCollectionReq request;
         for (int port = 1; port <= 3; ++port)
-            for (int type = 0; type <= int(family.hasThresholds); ++type)
-                request.collectionList.push_back(configOf(port, type));
+            for (int type = 0; type <= int(family.hasThresholds); ++type) {
+                QAsnCollectionConfig config = configOf(port, type);
+                if (installation.value("SELECT COUNT(*) FROM PMS_COLLECTION WHERE MONITOR_STATUS > 10 AND RES_ID = '" +
+                                       config.collectionIndex.resID.strFDN +
+                                       "' AND COLLECTION_TYPE = " + std::to_string(type)) == "1")
+                    config.collectionIndex.extAttrList.getOrCreate().push_back({{}, "IS_QDVS_INSTANCE", "TRUE"});
+                request.collectionList.push_back(config);
+            }
         server.ask<QAsnDeleteCollectionRsp>(kDelete, request);
+    }
+    // The collections that there are, made anew.
+    void makeAnew() {
+        const auto stored = [&](int port, int type, const std::string& column) {
+            return std::stoi(installation.value(
+                "SELECT COALESCE(MAX(" + column + "), 0) FROM PMS_COLLECTION WHERE RES_ID = 'NE=12,PORT=" +
+                std::to_string(port) + "' AND COLLECTION_TYPE = " + std::to_string(type)));
+        };
+        QAsnCreateCollectionReq made = creation({});
+        QAsnUpdateCollectionStateReq suspended = statusChange(2, {});
+        QAsnDeleteCollectionReq exported;
+        for (int port = 1; port <= 3; ++port)
+            for (int type = 0; type <= int(family.hasThresholds); ++type) {
+                const int tmpl = stored(port, type, "MONITOR_TMPL_ID"), status = stored(port, type, "MONITOR_STATUS");
+                if (tmpl == 0) continue;
+                QAsnCollectionConfig config = configOf(port, type);
+                (type == 1 ? config.tcaTemplateInfo->templateID : config.dataTemplateInfo->templateID) = tmpl;
+                made.collectionList.push_back(config);
+                if (status % 10 != 1) suspended.collectionList.push_back(config.collectionIndex);
+                if (status > 10) exported.collectionList.push_back(config);
+            }
+        deleteAll();
+        server.ask<QAsnCreateCollectionExRsp>(kCreate, made);
+        server.ask<QAsnUpdateCollectionStateRsp>(kStatus, suspended);
+        server.ask<QAsnDeleteCollectionRsp>(kExport, exported);
     }
 
     std::string onDevice() const {
@@ -145,7 +228,7 @@ protected:
         target.set_readcommunity("public");
         int status = 0;
         Snmp session(status);
-        std::string text;
+        std::multiset<std::string> lines;
         for (const std::string_view arc : {bulk_file::kMibArc, bulk_statistics::kMibArc})
             for (Oid next{std::string(arc)};;) {
                 Pdu pdu;
@@ -154,8 +237,13 @@ protected:
                 next = pdu.get_vb(0).get_oid();
                 const std::string oid = next.get_printable();
                 if (!oid.starts_with(arc)) break;
-                text += oid.substr(arc.size()) + '=' + pdu.get_vb(0).get_printable_value() + '\n';
+                if (oid.starts_with(bulk_file::zxBulkFileCapItems.oid)) continue; // a row may count more than is needed
+                const bool hasRowNumber = arc == bulk_file::kMibArc;              // whichever was free
+                lines.insert(std::string(oid, arc.size(), hasRowNumber ? oid.rfind('.') - arc.size() : oid.npos) + '=' +
+                             pdu.get_vb(0).get_printable_value());
             }
+        std::string text;
+        for (const std::string& line : lines) text += line + '\n';
         return text;
     }
     std::string stored() {
@@ -183,7 +271,6 @@ protected:
     void expectThatRestartsChangeNothing(const Family& managed) {
         manage(managed);
         start();
-        QAsnDeleteCollectionReq none;
         const char* const wanted = std::getenv("PM_TEST_SEED");
         const unsigned first = wanted ? std::strtoul(wanted, nullptr, 10) : 1;
         const char* const count = std::getenv("PM_TEST_SEEDS");
@@ -198,8 +285,10 @@ protected:
             const std::string before = state();
             end(any(0, 1) ? SIGTERM : SIGKILL);
             start();
-            if (std::getenv("PM_TEST_SHOW")) std::cout << commands << before;
             EXPECT_EQ(state(), before);
+            const std::string asLeft = onDevice();
+            makeAnew();
+            EXPECT_EQ(asLeft, onDevice()) << state();
             deleteAll();
             const std::string left = state();
             if (empty.empty()) empty = left;
@@ -212,6 +301,7 @@ protected:
     std::optional<ManagedDevice> device;
     std::mt19937 random;
     bool mayCrash = false;
+    int period = 15;
 };
 INSTANTIATE_TEST_SUITE_P(Databases, RandomCommands, testing::Values(Database::Sqlite), databaseName);
 

@@ -3,6 +3,7 @@
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CDeleteBulkTaskStrategy.h"
+#include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
 #include "collect_core/collections/abnormal_collections.h"
 #include "collect_core/collections/collection_claim.h"
@@ -61,6 +62,9 @@ u32 CCreateBulkTaskStrategy::applyOnDevices(const CollectionList& collections, C
         abnormal.add(*collection, EnAbnormal::TaskNotSetUp, code);
         if (code != kOnlyWarns) refused.push_back(std::move(collection));
     }
+    CollectionList setUp = collections;
+    deleteErrCollection(setUp, refused);
+    CUpdateInstanceStatStrategy().suspendAgain(setUp);
     return result;
 }
 

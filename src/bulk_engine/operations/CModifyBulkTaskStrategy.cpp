@@ -1,6 +1,7 @@
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 
 #include "bulk_engine/operations/CCommonUtility.h"
+#include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
 #include "collect_core/collections/updates.h"
 #include "messages/qpmsreschange.h"
@@ -91,6 +92,7 @@ CollectionList CModifyBulkTaskStrategy::remakeOnDevice(const CollectionList& col
     CollectionList made = notPlaced; // these go back as they were
     made.insert(made.end(), changed.begin(), changed.end());
     callForAll(made, &CDeviceAdaptorInterface::ApplyConfigOnDevice, "Create Failed...");
+    CUpdateInstanceStatStrategy().suspendAgain(made);
     return changed;
 }
 

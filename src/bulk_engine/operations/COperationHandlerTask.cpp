@@ -131,6 +131,7 @@ u32 COperationHandlerTask::createCollection(CollectionList& collections, Collect
             LogProcess::Warn("zlstPMCollection is empty after Call CCommonUtility::checkDevStatusOfCollection.");
             return rc::DeviceOffline;
         }
+        takeBackExported(collections);
     }
     const u32 code = CCreateBulkTaskStrategy().createInstance(collections, failed, response, isPersistent);
     if (code != rc::Ok)

@@ -26,6 +26,7 @@ private:
     void handleDeleteCollectionReq(const ZarvoCmdMSG&);
     void handleDeleteCollectionReqForExport(const ZarvoCmdMSG&);
     static _StColOperResponse deleteMonitoringCollectionForExport(const CollectionList&);
+    static void takeBackExported(const CollectionList& wanted); // these are to be created here again
 
     void getCollectionInfoBulk(const ZarvoCmdMSG&);
     void getCollectionInfoTransmission(const ZarvoCmdMSG&);

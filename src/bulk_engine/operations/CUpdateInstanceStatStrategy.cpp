@@ -16,24 +16,20 @@ EnCollectionStatus statusOf(u32 taskStatus) {
 
 } // namespace
 
-u32 CUpdateInstanceStatStrategy::updateInstanceStatus(CollectionList& collections, CCommonUtility::FailureMap& failures,
-                                                      u32 taskStatus) {
-    const CollectionClaim claim(collections);
-    const EnCollectionStatus status = statusOf(taskStatus);
-    const auto change = [=](CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+void CUpdateInstanceStatStrategy::updateStatusOnDevices(const CollectionList& collections, bool active,
+                                                        CollectionErrorSet& errors) {
+    const auto change = [=](CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, CollectionErrorSet& found) {
         CollectionErrorSet refused;
-        const u32 code = adapter.updateCollectionStatus(status == EnCollectionStatus::Monitoring, tasks, refused);
+        const u32 code = adapter.updateCollectionStatus(active, tasks, refused);
         for (const _StCollectionError& error : refused)
             if (code == rc::Ok)
-                errors.insert(error);
+                found.insert(error);
             else if (error.ulErrCode != kOnlyWarns)
-                errors.insert({error.oCollectionIndex, code});
+                found.insert({error.oCollectionIndex, code});
         return code;
     };
-    CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
     CollectTaskSet tasks;
-    store.getCollectTask(collections, tasks);
-    CollectionErrorSet errors;
+    CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks);
     callAdapters(tasks,
                  {change,
                   "COperationHandlerTask::updateInstanceStatus : Failed to get the Device , Adapter for Device Type ID "
@@ -43,6 +39,30 @@ u32 CUpdateInstanceStatStrategy::updateInstanceStatus(CollectionList& collection
                   "ErrorCode - %u",
                   rc::NoAdapter},
                  errors);
+}
+
+void CUpdateInstanceStatStrategy::suspendAgain(const CollectionList& collections) {
+    CollectionList suspended;
+    CollectionPtr known;
+    for (const CollectionPtr& collection : collections)
+        if (CCollectTaskInfo::getInstance()->getCollectionByIndex(collection->oCollectionIndex, known) == rc::Ok &&
+            (known->uMonitorStatus == EnCollectionStatus::Suspended ||
+             known->uMonitorStatus == EnCollectionStatus::QdvsSuspended))
+            suspended.push_back(known);
+    CollectionErrorSet ignored; // logged
+    if (!suspended.empty()) updateStatusOnDevices(suspended, false, ignored);
+}
+
+u32 CUpdateInstanceStatStrategy::updateInstanceStatus(CollectionList& collections, CCommonUtility::FailureMap& failures,
+                                                      u32 taskStatus) {
+    const CollectionClaim claim(collections);
+    const EnCollectionStatus status = statusOf(taskStatus);
+    CollectionErrorSet errors;
+    CollectionPtr known;
+    for (const CollectionPtr& collection : collections) // the remote PM system's have a row, too, which stays as it is
+        if (const u32 code = CCollectTaskInfo::getInstance()->getCollectionByIndex(collection->oCollectionIndex, known))
+            errors.insert({collection->oCollectionIndex, code});
+    updateStatusOnDevices(collections, status == EnCollectionStatus::Monitoring, errors);
     std::map<structCollectionIndex, u32> codes;
     for (const _StCollectionError& error : errors) codes.emplace(error.oCollectionIndex, error.ulErrCode);
     for (auto next = collections.begin(); next != collections.end();) {
@@ -54,7 +74,7 @@ u32 CUpdateInstanceStatStrategy::updateInstanceStatus(CollectionList& collection
     }
     if (collections.empty()) return rc::Ok;
 
-    store.changeCollections(collections, [=](_stPMCollectionInfo& collection) {
+    CCollectTaskInfo::getInstance()->changeCollections(collections, [=](_stPMCollectionInfo& collection) {
         collection.uMonitorStatus = collection.uTCAMonitorStatus = status;
     });
     const u32 code = updateDBForstatusChange(collections, status);

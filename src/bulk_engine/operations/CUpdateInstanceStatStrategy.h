@@ -8,4 +8,9 @@ public:
     // Task status 4 starts, 3 suspends, any other makes inactive. The list keeps those that have the new status.
     u32 updateInstanceStatus(CollectionList&, CCommonUtility::FailureMap&, u32 taskStatus);
     u32 updateDBForstatusChange(const CollectionList&, EnCollectionStatus);
+    // Setting tasks up starts them on the devices, also for those collections that are suspended.
+    void suspendAgain(const CollectionList&);
+
+private:
+    void updateStatusOnDevices(const CollectionList&, bool active, CollectionErrorSet&);
 };

@@ -70,6 +70,26 @@ void deleteCollectionInfoFromDb(CollectionList& collections, _StColOperResponse&
     keepFailed(collections, response);
 }
 
+// Those of the remote PM system are in the store for their deletion alone, so that their tasks are found.
+class ExportedCollections {
+public:
+    explicit ExportedCollections(const CollectionList& collections) {
+        std::ranges::copy_if(collections, std::back_inserter(m_exported),
+                             [](const CollectionPtr& one) { return one->usQDVSInstance == 1; });
+        CollectionList entered = m_exported, failed;
+        _StColOperResponse ignored;
+        if (!entered.empty())
+            CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(entered, failed, ignored, true);
+    }
+    ~ExportedCollections() {
+        if (!m_exported.empty()) CCollectTaskInfo::getInstance()->removeCollections(m_exported);
+    }
+    ExportedCollections(const ExportedCollections&) = delete;
+
+private:
+    CollectionList m_exported;
+};
+
 } // namespace
 
 void COperationHandlerTask::handleDeleteCollectionReq(const ZarvoCmdMSG& message) {
@@ -88,24 +108,29 @@ void COperationHandlerTask::handleDeleteCollectionReq(const ZarvoCmdMSG& message
     if (handleQxBulkCollection(collections, std::mem_fn(&CDeviceAdaptorInterface::DeleteConfigOnDevice), response,
                                code))
         fillColOperResponse(response, collections, {}, code);
-    else if (!collections.empty()) {
-        CollectionList exported; // in the store for the deletion alone, so that their tasks are found
-        std::ranges::copy_if(collections, std::back_inserter(exported),
-                             [](const CollectionPtr& one) { return one->usQDVSInstance == 1; });
-        if (!exported.empty()) {
-            CollectionList entered = exported, failed;
-            _StColOperResponse ignored;
-            CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(entered, failed, ignored, true);
-        }
+    else if (!collections.empty())
         response = deleteMonitoringCollection(collections);
-        if (!exported.empty()) CCollectTaskInfo::getInstance()->removeCollections(exported);
-    }
     CCollectionRspHelper::getInstance()->sendDeleteCollectionRsp(this, response, &message);
+}
+
+void COperationHandlerTask::takeBackExported(const CollectionList& wanted) {
+    std::set<structCollectionIndex> indexes;
+    std::set<u32> devices;
+    for (const CollectionPtr& collection : wanted)
+        if (collection->usQDVSInstance != 1) {
+            indexes.insert(collection->oCollectionIndex);
+            devices.insert(collection->oPMRes.uNeID);
+        }
+    CollectionList exported;
+    for (const u32 devId : devices) getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, exported, devId);
+    exported.remove_if([&](const CollectionPtr& one) { return !indexes.contains(one->oCollectionIndex); });
+    if (!exported.empty()) deleteMonitoringCollection(exported);
 }
 
 _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const CollectionList& collections,
                                                                      bool keepDatabase) {
     const CollectionClaim claim(collections);
+    const ExportedCollections exported(collections);
     _StColOperResponse response;
     CollectionList toDelete, notFound;
     getCollectionsToDelete(collections, toDelete, notFound);

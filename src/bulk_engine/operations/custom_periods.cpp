@@ -7,7 +7,14 @@
 #include "collect_core/collections/loading.h"
 #include "loggers/pms_logger.h"
 
+#include <algorithm>
+#include <functional>
 #include <mutex>
+
+static bool isExported(const CollectionPtr& collection) {
+    using enum EnCollectionStatus;
+    return collection->uMonitorStatus > Inactive && collection->uMonitorStatus < ExportMonitoring;
+}
 
 std::list<StCustPeriodChange>
 CModifyBulkTaskStrategy::getAsnCustPeriodObjFromReq(const qPMSServerCollector::AsnSetPmsPeriodList& request) {
@@ -36,15 +43,23 @@ u32 CModifyBulkTaskStrategy::modifyPeriodOnDevice(const std::list<StCustPeriodCh
             continue;
         }
         claims.emplace_back(collections);
+        CollectionList exported, failed; // on the devices, too, and in the store for this change alone
+        std::ranges::copy_if(collections, std::back_inserter(exported), isExported);
+        _StColOperResponse ignored;
+        if (!exported.empty())
+            CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(exported, failed, ignored, true);
         modifyDefaultTaskOnDevice(change.iPeriodId, change.iNewPeriodValue, collections);
         CollectionList notPlaced;
-        remakeOnDevice(
+        CollectionList changed = remakeOnDevice(
             collections,
             [&](_stPMCollectionInfo& collection) {
                 collection.oCollectionIndex.ulGranularity = change.iNewPeriodValue;
                 collection.oCollectionIndex.nGranularityType = int(change.iPeriodId);
             },
             notPlaced);
+        changed.insert(changed.end(), notPlaced.begin(), notPlaced.end());
+        changed.remove_if(std::not_fn(isExported));
+        if (!changed.empty()) CCollectTaskInfo::getInstance()->removeCollections(changed);
         CCommonUtility::deleteErrCollection(collections, notPlaced);
         moved.emplace_back(std::move(collections), change.iNewPeriodValue);
     }

@@ -41,13 +41,9 @@ void removeDevice(u32 devId) {
     notificationTimes.removeDeviceNotificationTime(devId);
 
     // Those of the remote PM system are on the device, too.
-    CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
-    CollectionList exported, failed;
-    _StColOperResponse response;
-    getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, exported, devId);
-    if (!exported.empty()) store.insertCollectTaskInfoinMem(exported, failed, response, true);
-    if (const CollectionList collections = store.getCollectionsOfDevice(devId); !collections.empty())
-        COperationHandlerTask::deleteMonitoringCollection(collections);
+    CollectionList collections = CCollectTaskInfo::getInstance()->getCollectionsOfDevice(devId);
+    getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, collections, devId);
+    if (!collections.empty()) COperationHandlerTask::deleteMonitoringCollection(collections);
 
     CDeviceInfoMgr& devices = *CDeviceInfoMgr::getInstance();
     DevicePtr device;

@@ -187,7 +187,12 @@ TEST_F(Operations, FromCreationToDeletion) {
         {cmd::CreateCollections, bytes(creation({3})), "0", "Apply 3", "1:1 2:1 3:1", "1,2,3"}, // once more
         {cmd::UpdateCollectionStatus, bytes(status(2, {1})), "39000204 1:0", "suspend 1", "1:2 2:1 3:1", "2,3"},
         {cmd::UpdateCollectionStatus, bytes(status(7, {2})), "39000204 2:0", "", "1:2 2:1 3:1", "2,3"},
+        {cmd::CreateCollections, bytes(creation({1})), "0", "Apply 1; suspend 1", "1:2 2:1 3:1", "2,3"}, // and stays so
         {cmd::ModifyCollections, bytes(change(3, {1})), "0", "Modify 2 1; resume 1", "1:1 2:1 3:1", "1,2,3"},
+        {cmd::DeleteForExport, bytes(deletion({3})), "0", "", "1:1 2:1 3:11", "1,2"},
+        {cmd::UpdateCollectionStatus, bytes(status(2, {3})), "39000204 3:39000500", "", "1:1 2:1 3:11", "1,2"},
+        {cmd::ModifyCollections, bytes(change(3, {2, 3})), "2 3:39000500", "Modify 2 2", "1:1 2:1 3:11", "1,2"},
+        {cmd::CreateCollections, bytes(creation({3})), "0", "Delete 3; Apply 3", "1:1 2:1 3:1", "1,2,3"}, // taken back
         {cmd::DeleteForExport, bytes(deletion({3})), "0", "", "1:1 2:1 3:11", "1,2"},
         {cmd::DeleteCollections, bytes(deletion({1, 9})), "2 9:0", "Delete 1", "2:1 3:11", "2"},
         {cmd::DeleteCollections, bytes(deletion({2})), "0", "Delete 2", "3:11", ""},

@@ -122,7 +122,14 @@ u32 getCollectionList(u32 procId, u32 procHandle, CollectionList& collections, u
 }
 
 u32 getQDVSCollectionList(u32 procId, u32 procHandle, CollectionList& collections, u32 neId) {
-    return getCollections({procId, procHandle, 0, YES}, neId, collections);
+    CollectionList found;
+    const u32 code = getCollections({procId, procHandle, 0, YES}, neId, found);
+    for (const CollectionPtr& stored : found) {
+        auto collection = std::make_shared<_stPMCollectionInfo>(*stored);
+        collection->usQDVSInstance = 1;
+        collections.push_back(std::move(collection));
+    }
+    return code;
 }
 
 u32 getCustomCollectionList(u32 procId, u32 procHandle, CollectionList& collections, u32 period) {
