@@ -31,7 +31,9 @@ protected:
         installation.run("UPDATE INV_DEVICE SET DETAIL_VERSION = 'V1R7', PM_MODE = 1, DEV_TYPE_ID = " +
                          std::to_string(family.devType));
         installation.run("DELETE FROM PMS_MONITOR_TEMPLATE; DELETE FROM PMS_TEMPLATE_INDICATOR; "
-                         "INSERT INTO PMS_SCHEDULE (SCHEDULE_ID, SCHEDULE_TYPE) VALUES (50, 0)");
+                         "INSERT INTO PMS_SCHEDULE (SCHEDULE_ID, SCHEDULE_TYPE) VALUES (50, 0); "
+                         "INSERT INTO PMS_MONITOR_INSTANCE (MONITOR_INST_ID, MONITOR_TMPL_ID, RES_ID, PMS_RES_TYPE_ID) "
+                         "VALUES (77, 1, 'NE=12,PORT=1', 100)");
         for (int tmpl = 1; tmpl <= 4; ++tmpl) { // 1 and 2: data, 3 and 4: thresholds
             const std::string id = std::to_string(tmpl), group = std::to_string(family.group);
             installation.run("INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE) SELECT " +
@@ -72,6 +74,7 @@ protected:
         config.collectionIndex.indiGrpID = family.group;
         config.collectionIndex.collectionType = type;
         config.collectionIndex.period = period;
+        if (any(0, 1)) config.collectionIndex.monitorInstID.getOrCreate() = 77; // not every request names it
         config.perfResourceInfo.resType = {{}, family.mainType, -1};
         config.dataTemplateInfo->templateID = any(1, 2);
         if (type == 1) {

@@ -140,7 +140,10 @@ protected:
     }
     static QAsnDeleteCollectionReq deletion(std::initializer_list<int> ports) {
         QAsnDeleteCollectionReq request;
-        for (const int port : ports) request.collectionList.push_back(config(port));
+        for (const int port : ports) {
+            request.collectionList.push_back(config(port));
+            request.collectionList.back().collectionIndex.monitorInstID.getOrCreate() = 5; // the creation didn't say
+        }
         return request;
     }
     static QAsnUpdateCollectionStateReq status(int operation, std::initializer_list<int> ports) {

@@ -37,6 +37,7 @@ u32 read(dao::CSqlSession& session, std::string_view id, const refl::CGnlClass& 
          CollectionList& collections) {
     return query(session, id, params,
                  [&](CollectionRow row) {
+                     if (row.PROC_ID == BULK_COLLECTOR) row.MONITOR_INST_ID = 0; // as its requests have it
                      auto collection = std::make_shared<_stPMCollectionInfo>(toCollection(std::move(row)));
                      structCollectionIndex& index = collection->oCollectionIndex;
                      if (const auto period = periods.find(index.ulGranularity); period != periods.end())

@@ -29,8 +29,7 @@ structCollectionIndex keyOf(const QAsnCollectionIndex& index) {
     key.ulGranularity = index.period.asUnsigned();
     key.ulIndiGroupID = index.indiGrpID.asUnsigned();
     key.enColType = static_cast<EnCollectionType>(int(index.collectionType));
-    key.uMonitorInstID = index.monitorInstID.valueOrDefault().asUnsigned();
-    return key;
+    return key; // not every request names the instance, and no two collections differ in it alone
 }
 
 void setResource(_stPMCollectionInfo& record, const QAsnCollectionResource& resource) {

@@ -72,6 +72,18 @@ TEST_P(Collections, ComeBackAsTheyWereStored) {
     EXPECT_EQ(stored("COUNT(*)"), "2");
 }
 
+// One that is there stays as it is, unless the remote PM system has it.
+TEST_P(Collections, AreTakenBackByTheirCreation) {
+    _stPMCollectionInfo one = collection("NE=12,PORT=1");
+    store({kept(one)});
+    one.uScheduleID = 2;
+    store({kept(one)});
+    EXPECT_EQ(stored("SCHEDULE_ID || ' ' || MONITOR_STATUS"), "1 1");
+    EXPECT_EQ(setQDVSCollection({kept(collection("NE=12,PORT=1"))}), rc::Ok);
+    store({kept(one)});
+    EXPECT_EQ(stored("SCHEDULE_ID || ' ' || MONITOR_STATUS"), "2 1");
+}
+
 TEST_P(Collections, AreLoadedInRanges) {
     CollectionList all;
     for (int i = 0; i < 20001; ++i) all.push_back(kept(collection("PORT=" + std::to_string(i), u32(i / 100))));
