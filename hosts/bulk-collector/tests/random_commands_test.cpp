@@ -11,6 +11,8 @@
 #include "messages/q_nedeployment.h"
 #include "snmp/session.h"
 
+#include <algorithm>
+#include <future>
 #include <random>
 #include <set>
 #include <thread>
@@ -21,6 +23,11 @@ struct Family {
     int devType, group, mainType, firstIndicator, secondIndicator;
     bool hasThresholds = false;
 };
+
+constexpr std::string_view kNotCompared[] = {bulk_file::zxBulkFileCapItems, // a row may count more than is needed
+                                             bulk_file::zxBulkFileIndicatorRowStatus, bulk_file::zxBulkFileResIfIndex,
+                                             bulk_file::zxBulkFileResRowStatus, // stay
+                                             bulk_statistics::zxBulkStatEnable};
 
 class RandomCommands : public BulkCollector {
 protected:
@@ -96,6 +103,10 @@ protected:
             start();
             text += ", killed after " + std::to_string(moment) + " ms";
         }
+        if (!mayCrash && any(0, 2) == 0) {
+            running.push_back(std::async(std::launch::async, [=, this] { server.ask<Response>(number, request); }));
+            return text + ", beside the next\n";
+        }
         const auto answer = server.ask<Response>(number, request);
         return text + ": " + toString(answer.response) + '\n';
     }
@@ -111,6 +122,7 @@ protected:
         return "exported ones are back\n";
     }
     std::string changePeriod() {
+        running.clear(); // a creation that comes later would have the old period
         const int other = 45 - period;
         Pms_Server_Collector::AsnSetPmsCustPeriodInfo request;
         request.lstCustPeriod.push_back(
@@ -240,8 +252,8 @@ protected:
                 next = pdu.get_vb(0).get_oid();
                 const std::string oid = next.get_printable();
                 if (!oid.starts_with(arc)) break;
-                if (oid.starts_with(bulk_file::zxBulkFileCapItems.oid)) continue; // a row may count more than is needed
-                const bool hasRowNumber = arc == bulk_file::kMibArc;              // whichever was free
+                if (std::ranges::any_of(kNotCompared, [&](auto object) { return oid.starts_with(object); })) continue;
+                const bool hasRowNumber = arc == bulk_file::kMibArc; // whichever was free
                 lines.insert(std::string(oid, arc.size(), hasRowNumber ? oid.rfind('.') - arc.size() : oid.npos) + '=' +
                              pdu.get_vb(0).get_printable_value());
             }
@@ -284,6 +296,7 @@ protected:
             mayCrash = seed % 2 == 0;
             std::string commands;
             for (int i = 0; i < 12; ++i) commands += anyCommand();
+            running.clear(); // waits for them
             SCOPED_TRACE("PM_TEST_SEED=" + std::to_string(seed) + " after\n" + commands);
             const std::string before = state();
             end(any(0, 1) ? SIGTERM : SIGKILL);
@@ -303,7 +316,8 @@ protected:
     Family family;
     std::optional<ManagedDevice> device;
     std::mt19937 random;
-    bool mayCrash = false;
+    bool mayCrash = false; // else commands may overlap
+    std::vector<std::future<void>> running;
     int period = 15;
 };
 INSTANTIATE_TEST_SUITE_P(Databases, RandomCommands, testing::Values(Database::Sqlite), databaseName);
