@@ -48,7 +48,7 @@ u32 CPWDataCollectionAdapter::DeleteConfigOnDevice(const CollectTaskSet& tasks, 
     const u32 code = CPWDeviceNormalTaskAdapter(m_tasks).handleDeleteMOsRequest(left, errors);
     log("DeleteConfigOnDevice", left, errors, code);
     for (const CollectTaskPtr& task : left) {
-        CPWOAMTaskMgr::deleteCollectionTask(*task);
+        CPWOAMTaskMgr::forgetCollectionTask(*task);
         setTaskStatusOnDevice(*task, false);
     }
     return resultOf(left, errors);

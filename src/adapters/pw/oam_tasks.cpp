@@ -156,6 +156,13 @@ void deleteCollectionTask(const stCollectionTask& task) {
             known->second.isOn = false;
 }
 
+void forgetCollectionTask(const stCollectionTask& task) {
+    const std::lock_guard lock(g_lstMPLSCollectTask().lock);
+    if (StoredTask* const stored = g_lstMPLSCollectTask().find(task.ulDevID, task.ulIndiGroupID))
+        for (const CollectionPtr& collection : task.lstCollection)
+            stored->byResource.erase(collection->oPMRes.strResID);
+}
+
 bool GetCollectionTask(const stCollectionTask& task) {
     if (task.lstCollection.empty()) return false;
     const std::lock_guard lock(g_lstMPLSCollectTask().lock);

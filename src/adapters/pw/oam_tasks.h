@@ -2,15 +2,16 @@
 
 #include "adapter_registry/adapter_interface.h"
 
-// The collections that the adapter serves, by device and indicator group. One that was deleted or suspended stays, but
-// counts as off.
+// The collections that the adapter serves, by device and indicator group. One that is suspended stays, but counts as
+// off. A device stays known when its last collection goes.
 namespace pw::CPWOAMTaskMgr {
 
 u32 initOAMTask(); // those that are stored, in place of what was known
 
-void addCollectionTask(const stCollectionTask&); // on; collections for the remote PM system are left out
-void deleteCollectionTask(const stCollectionTask&);
-bool GetCollectionTask(const stCollectionTask&); // whether its first collection is there, on or off
+void addCollectionTask(const stCollectionTask&);    // on; collections for the remote PM system are left out
+void deleteCollectionTask(const stCollectionTask&); // off
+void forgetCollectionTask(const stCollectionTask&); // gone: the same ones may be created anew
+bool GetCollectionTask(const stCollectionTask&);    // whether its first collection is there, on or off
 
 std::vector<stCollectionTask> getCollectTasks(u32 devId); // with the collections that are on
 

@@ -194,8 +194,12 @@ TEST_F(Pw, SwitchesThePMModeOnForEvpn) {
     setPMMode(1);
     EXPECT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), rc::Ok);
     EXPECT_EQ(onDevice() + ' ' + inTables(), kOrdinary + ", " + kEVPN + " 1 1") << "it takes its old task over";
+    setPMMode(2);
+    EXPECT_EQ(adapter.ApplyConfigOnDevice({evpn}, errors), rc::Ok) << "created anew, it switches the mode on again";
+    EXPECT_EQ(mode(), "1");
+    EXPECT_EQ(adapter.DeleteConfigOnDevice({evpn}, errors), rc::Ok);
     EXPECT_EQ(adapter.DeleteConfigOnDevice({losses}, errors), rc::Ok);
-    EXPECT_EQ(onDevice(), kEVPN);
+    EXPECT_EQ(onDevice(), "");
 }
 
 TEST_F(Pw, KnowsItsCollections) {
