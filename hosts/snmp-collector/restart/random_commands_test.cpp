@@ -102,7 +102,10 @@ protected:
             return objects.contains("10.4");
         };
         EXPECT_TRUE(eventually(look));
-        std::this_thread::sleep_for(std::chrono::milliseconds(500)); // for the other ports
+        for (std::size_t seen = 0; seen != agent.requests().size();) { // until nothing more comes for the other ports
+            seen = agent.requests().size();
+            std::this_thread::sleep_for(std::chrono::milliseconds(500));
+        }
         look();
         return objects;
     }
@@ -128,11 +131,10 @@ INSTANTIATE_TEST_SUITE_P(Databases, RandomCommands, testing::Values(Database::Sq
 
 } // namespace
 
-// A busy machine may poll later than it waits, so it runs when asked for: PM_TEST_SEED=1 ./test -R collector_restart
+// Other commands with another PM_TEST_SEED.
 TEST_P(RandomCommands, AStartChangesNothing) {
     const char* const wanted = std::getenv("PM_TEST_SEED");
-    if (!wanted) GTEST_SKIP() << "PM_TEST_SEED is not set";
-    const unsigned first = std::strtoul(wanted, nullptr, 10);
+    const unsigned first = wanted ? std::strtoul(wanted, nullptr, 10) : 1;
     start();
     ASSERT_EQ(server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(4, true, 13)})).response.result, 0);
     for (unsigned seed = first; seed < first + 4 && !HasFailure(); ++seed) {
