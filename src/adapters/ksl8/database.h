@@ -57,8 +57,9 @@ public:
     static u32 getResIDFromHostObjNameDB(u32 devId, int mainType, const std::string& hostName, std::string& resId);
     static void getHostNameForTPOAM(const std::list<StructResFilter>&, std::list<StResAttrPair>& names);
 
-    // This system's mark in the names of its tasks, so that several can use a device. "": not known yet.
-    std::string uniqueNmsId();
+    // This system's mark in the names of its tasks, so that several can use a device. "": its address gives none;
+    // nothing: the database can't tell now.
+    std::optional<std::string> uniqueNmsId();
 
 private:
     bool isEnabled(u32 indiGrpId, int enableType) const { return m_enabledGroups.contains({indiGrpId, enableType}); }

@@ -20,7 +20,12 @@ std::string CKSL8DevInfoMgmt::CreateTaskOnDevice(const K8Device& device, const s
         LogProcess::Info("CKSL8DevInfoMgmt::CreateTaskOnDevice, Device Key is not valid");
         return {};
     }
-    const std::string name = getTaskName(key, m_database.uniqueNmsId(), realTimeId);
+    const std::optional<std::string> nmsId = realTimeId == 0 ? m_database.uniqueNmsId() : "";
+    if (!nmsId) {
+        LogProcess::Warn("No task without the unique NMS id: another system could take it for its own");
+        return {};
+    }
+    const std::string name = getTaskName(key, *nmsId, realTimeId);
     const bool hasTaskTypes = CCommonDBInterface::isQLT5400DevType(device.record->usDevTypeID) ||
                               CCommonDBInterface::isRouterRMONSDHFeature(key.ulIndiGrpID);
     result =
@@ -76,11 +81,13 @@ Result CKSL8DevInfoMgmt::handleXftpParaOnDevice(const K8Device& device, const _S
     return rc::Ok;
 }
 
+void CKSL8DevInfoMgmt::forgetUploadServer(u32 devId) {
+    const std::lock_guard lock(m_xftpLock);
+    m_uploadServers.erase(devId);
+}
+
 Result CKSL8DevInfoMgmt::removeUpload(CKSL8FtpMibTable& table, u32 devId, const std::string& address) {
-    {
-        const std::lock_guard lock(m_xftpLock);
-        m_uploadServers.erase(devId);
-    }
+    forgetUploadServer(devId);
     if (address.empty()) return rc::Ok; // it was never told one
     if (const u32 code = table.DelUploadConfigOnDevice(address))
         failure(code, "CKSL8DevInfoMgmt::Del Upload config on Device failed");

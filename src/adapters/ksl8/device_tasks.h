@@ -38,6 +38,7 @@ public:
     Result deleteTaskInfoOnDevice(const K8Device&, const std::string& taskIndex);
     // Where it uploads its files. Add writes what the device does not have yet.
     Result handleXftpParaOnDevice(const K8Device&, const _StxFtpConfigInfo&, EnXftpOperation);
+    void forgetUploadServer(u32 devId); // the next Add writes it
 
 private:
     u32 getAllTaskInfo();

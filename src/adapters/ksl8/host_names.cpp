@@ -70,9 +70,9 @@ void CKSL8DBInterface::getHostNameForTPOAM(const std::list<StructResFilter>& res
 
 // ---- the mark of this system
 
-std::string CKSL8DBInterface::uniqueNmsId() {
+std::optional<std::string> CKSL8DBInterface::uniqueNmsId() {
     const std::lock_guard lock(m_nmsIdLock);
-    if (strUniqueNmsId.empty()) getUniqueNMSIDFromDB(strUniqueNmsId);
+    if (strUniqueNmsId.empty() && getUniqueNMSIDFromDB(strUniqueNmsId) != rc::Ok) return {};
     return strUniqueNmsId;
 }
 
@@ -82,8 +82,7 @@ u32 CKSL8DBInterface::getUniqueNMSIDFromDB(std::string& text) {
             query("CKSL8DBInterfaceDAO::getUniqueNMSIDFromDB__WrapSql", {}, [&](u32 found) { id = found; }))
         return code;
     if (id == 0 && insertUniqueNmsIdInDB(id) != rc::Ok) LogProcess::Warn("Failed to get insert NMS ID");
-    if (id == 0) return rc::StatementFailed;
-    text = std::to_string(id);
+    if (id != 0) text = std::to_string(id);
     return rc::Ok;
 }
 

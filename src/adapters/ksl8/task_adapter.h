@@ -19,7 +19,8 @@ public:
 
 protected:
     virtual u32 handlePreCreateBulkTask(const StDeviceInfo&); // once a request: switches bulk statistics on
-    // Called for an indicator group that is new on the task. A failure takes its resources away again.
+    // Called for an indicator group that is new on the task, or when the device had lost it. A failure takes its
+    // resources away again.
     virtual u32 setThresholdForTCAInstance(const K8Device&, const std::string& /*taskIndex*/, const stCollectionTask&,
                                            EnThresholdChange) {
         return rc::Ok;

@@ -56,6 +56,7 @@ struct CKSL8RouterDeviceNormalTaskAdapter::StSetup {
     stK8DevInfoKey key{};
     std::string taskIndex{};
     bool isNew = false;           // the task on the device
+    bool wasLost = false;         // there, and is made anew
     CollectionList written{};     // resources that it had not
     CollectionList collections{}; // that have theirs now
 };
@@ -112,8 +113,10 @@ void CKSL8RouterDeviceNormalTaskAdapter::add(const K8Device& device, const stCol
     }
     writeResources(device, setup, failed);
     if (setup.collections.empty()) return RemoveErrorTaskInfo(device, setup);
-    const bool isNewGroup = !m_tasks.users().groups(task.ulDevID, setup.taskIndex).contains(task.ulIndiGroupID);
-    if ((isNewGroup && setThresholdForTCAInstance(device, setup.taskIndex, task, EnThresholdChange::Add) != rc::Ok) ||
+    const bool needsThresholds =
+        setup.wasLost || !m_tasks.users().groups(task.ulDevID, setup.taskIndex).contains(task.ulIndiGroupID);
+    if ((needsThresholds &&
+         setThresholdForTCAInstance(device, setup.taskIndex, task, EnThresholdChange::Add) != rc::Ok) ||
         handleUpdtTaskInfo(setup) != rc::Ok) {
         RemoveErrorTaskInfo(device, setup);
         return addFailed(failed, setup.collections);
@@ -155,7 +158,9 @@ void CKSL8RouterDeviceNormalTaskAdapter::writeResources(const K8Device& device, 
     if (isAll && !users.groups(devId, setup.taskIndex).empty()) missing.clear();
     if (!missing.empty()) write(missing);
     if (!setup.isNew && !missing.empty() && setup.written.empty() && createTask(device, setup) == kDone) {
-        LogProcess::Info("RECREATE TASK ON DEVICE."); // which had lost it, with all its resources
+        LogProcess::Info("RECREATE TASK ON DEVICE."); // which had lost it, with all that it was told
+        setup.wasLost = true;
+        m_tasks.forgetUploadServer(devId);
         restoreResources(device, setup);
         refused.clear();
         write(missing);
@@ -181,8 +186,8 @@ void CKSL8RouterDeviceNormalTaskAdapter::restoreResources(const K8Device& device
 Result CKSL8RouterDeviceNormalTaskAdapter::handleUpdtTaskInfo(const StSetup& setup) {
     const stCollectionTask& task = setup.task;
     if (setting("IS_MIMIC_PERSISTENT") != 1) {
-        std::vector<std::string> mibIndexes;
-        for (const CollectionPtr& collection : setup.written) mibIndexes.push_back(collection->oPMRes.strMibIndex);
+        std::vector<std::string> mibIndexes; // also of those that one row for all of them measures
+        for (const CollectionPtr& collection : setup.collections) mibIndexes.push_back(collection->oPMRes.strMibIndex);
         if (const u32 code = m_tasks.database().insertTaskInfo(setup.key, setup.taskIndex, task.enCollType, mibIndexes))
             return failure(code, "Failed to insert Task and resource Info into DataBase");
     }

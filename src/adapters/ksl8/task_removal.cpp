@@ -27,7 +27,8 @@ Result CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest(const CollectTask
     });
 }
 
-// On the device first, then in the tables, then in memory.
+// On the device first. Memory follows at once, whatever becomes of the tables: else a resource that is wanted again
+// would not be written.
 Result CKSL8RouterDeviceNormalTaskAdapter::remove(const K8Device& device, const stCollectionTask& task,
                                                   bool suspended) {
     stK8DevInfoKey key;
@@ -43,19 +44,20 @@ Result CKSL8RouterDeviceNormalTaskAdapter::remove(const K8Device& device, const 
         return !users.usedOnlyBy(userOf(*collection), key.ulDevID, taskIndex, {resourceOf(*collection)}).empty();
     });
     FailedCollections kept;
-    CollectionList gone = last;
     if (!measuresAll(task.ulIndiGroupID))
-        gone = SetResourceInfoOnDevice(device, taskIndex, last, kDestroy, kept);
+        SetResourceInfoOnDevice(device, taskIndex, last, kDestroy, kept);
     else if (users.resources(key.ulDevID, taskIndex).size() == last.size())
-        gone = setAllResourceOnDevice(device, taskIndex, last, kDestroy, kept);
+        setAllResourceOnDevice(device, taskIndex, last, kDestroy, kept);
     if (!kept.empty()) failure(rc::Failed, "deleteResourceInfoOnDevice Failed");
 
-    std::vector<std::string> mibIndexes;
-    for (const CollectionPtr& collection : gone) mibIndexes.push_back(collection->oPMRes.strMibIndex);
+    std::vector<std::string> mibIndexes; // with those that an earlier request could not take out of the table
+    for (const CollectionPtr& collection : task.lstCollection) {
+        if (kept.contains(collection)) continue;
+        users.remove(userOf(*collection), key.ulDevID, taskIndex, {resourceOf(*collection)});
+        if (!users.missing(key.ulDevID, taskIndex, {resourceOf(*collection)}).empty())
+            mibIndexes.push_back(collection->oPMRes.strMibIndex);
+    }
     if (const u32 code = CKSL8DBInterface::deleteFromResourceTable(key.ulDevID, taskIndex, mibIndexes)) return code;
-    for (const CollectionPtr& collection : task.lstCollection)
-        if (!kept.contains(collection))
-            users.remove(userOf(*collection), key.ulDevID, taskIndex, {resourceOf(*collection)});
     const std::set<u32> groups = users.groups(key.ulDevID, taskIndex);
     if (groups.empty() && !suspended) return removeTask(device, task, key, taskIndex);
     if (!groups.contains(task.ulIndiGroupID)) // else they would be checked on the resources of other groups

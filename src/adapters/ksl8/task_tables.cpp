@@ -20,7 +20,7 @@ Result CKSL8DBInterface::insertTaskInfo(const stK8DevInfoKey& key, const std::st
                                  {"indiGrpId", key.ulIndiGrpID},
                                  {"granularity", key.ulGranularity},
                                  {"tmplId", key.ulTmplID},
-                                 {"nmsId", uniqueNmsId()},
+                                 {"nmsId", uniqueNmsId().value_or("")},
                                  {"collectionType", static_cast<int>(collectionType)},
                                  {"mibIndexes", mibIndexes}};
     dao::CSqlSession session;

@@ -187,6 +187,13 @@ TEST_P(Collections, TakeTheirChanges) {
     EXPECT_EQ(setQDVSCollection({kept(one)}), rc::Ok);
     EXPECT_EQ(stored("MONITOR_STATUS"), "13");
     EXPECT_EQ(stored("MONITOR_STATUS", "RES_ID = 'other'"), "1");
+
+    one.usQDVSInstance = 2; // collected here as well, but not now
+    EXPECT_EQ(setQDVSCollection({kept(one)}), rc::Ok);
+    EXPECT_EQ(stored("MONITOR_STATUS"), "23");
+    one.uMonitorStatus = Ended;
+    EXPECT_EQ(setQDVSCollection({kept(one)}), rc::Ok);
+    EXPECT_EQ(stored("MONITOR_STATUS"), "3");
 }
 
 TEST_P(Collections, FollowTheirResourcesAndDevices) {

@@ -15,6 +15,7 @@ using Column = DataInsert::Column;
 constexpr std::size_t STATEMENT_ROWS = 4999;
 constexpr std::size_t EXACT_DIGITS = 15; // that a double always keeps
 constexpr u32 MENDED = 2;                // kind of report
+constexpr double NO_OFFSET = -1;         // of a clock measurement: a part of the key, so never null
 
 refl::CValue textIn(const std::string& text) { return text; }
 
@@ -45,7 +46,7 @@ Column columnOf(const dao::CColumn& column) {
                                                                             {"MEND_REASON", Column::MendReason}};
     for (const auto& [name, source] : fixed)
         if (name == column.name) return {source, column.name};
-    if (column.name == "OFFSET") return {Column::Value, "\"offset\"", 0, numberIn};
+    if (column.name == "OFFSET") return {Column::Offset, "\"offset\"", 0, numberIn};
     // "I1001", and "I1001_T" for the time of an extreme
     const u32 id = u32(std::strtoul(column.name.c_str() + 1, nullptr, 10));
     if (column.name.ends_with("_T")) return {Column::ValueTime, column.name, id};
@@ -69,6 +70,7 @@ public:
             const StIndicatorValue* value = find(column.indicatorId);
             return value ? timeUnless(MIN_VARDBDATE, value->varTime) : refl::CValue();
         }
+        case Column::Offset:
         case Column::Value: break;
         }
         const StIndicatorValue* value = find(column.indicatorId);
@@ -79,7 +81,7 @@ public:
             if (result.isNull() && *value->strValue != EMPTY_VALUE_TEXT && *value->strValue != EMPTY_TIME_VALUE)
                 m_unreadable = value;
         }
-        return result.isNull() && column.isKey() ? refl::CValue(0.0) : result;
+        return result.isNull() && column.isKey() ? refl::CValue(NO_OFFSET) : result;
     }
 
     const StIndicatorValue* unreadable() const { return m_unreadable; }

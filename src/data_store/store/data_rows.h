@@ -19,12 +19,12 @@ public:
     dao::CExecStatus run(std::span<const DataRow>, dao::CSqlSession&) const;
 
     struct Column { // and what a record has for it
-        enum Source { LogicId, Device, Time, NeTime, MendReason, Value, ValueTime } source;
+        enum Source { LogicId, Device, Time, NeTime, MendReason, Offset, Value, ValueTime } source;
         std::string name;
-        u32 indicatorId = 0; // 0: the offset of a clock measurement, a part of the key
+        u32 indicatorId = 0;
         refl::CValue (*convert)(const std::string&) = nullptr;
 
-        bool isKey() const { return source == LogicId || source == Time || (source == Value && indicatorId == 0); }
+        bool isKey() const { return source == LogicId || source == Time || source == Offset; }
     };
 
 private:

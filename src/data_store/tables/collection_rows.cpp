@@ -8,7 +8,10 @@ EnCollectionStatus storedStatus(EnCollectionStatus status, u16 qdvsInstance) {
     using enum EnCollectionStatus;
     switch (qdvsInstance) {
     case 0: return status;
-    case 2: return status == NotStarted ? ExportNotStarted : ExportMonitoring;
+    case 2:
+        if (status == NotStarted) return ExportNotStarted;
+        if (status == Suspended || status == ExportSuspended) return ExportSuspended;
+        return status == Ended ? Ended : ExportMonitoring;
     default: return qdvsStatus(status);
     }
 }

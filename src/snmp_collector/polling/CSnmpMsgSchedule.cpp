@@ -67,14 +67,17 @@ void CSnmpMsgSchedule::pushSnmpReq(RoundPtr round) {
 CPPSnmp* CSnmpMsgSchedule::GetAvailableSnmpToSendRequest(std::vector<StReqToSend>& requests) {
     CPPSnmp* session = nullptr;
     bool devicesWait = false; // for a place, which time alone may give them
+    bool isCrowded = false;   // nobody tells when there is room again
     const auto& reports = CSnmpDataReportHandler::getInstance();
+    const auto ready = [&] {
+        const bool wasCrowded = std::exchange(isCrowded, reports.isCrowded());
+        if (!isCrowded) session = takeRequests(requests);
+        const std::lock_guard lock(m_holderLock);
+        const bool waited = std::exchange(devicesWait, !m_dqReadyHolder.empty());
+        return session || m_bStopped || devicesWait != waited || isCrowded != wasCrowded;
+    };
     while (!session && !isStopped())
-        m_reqSemaphore.waitFor(devicesWait ? kPatience / 4 : 10s, [&] {
-            if (!reports.isCrowded()) session = takeRequests(requests);
-            const std::lock_guard lock(m_holderLock);
-            const bool waited = std::exchange(devicesWait, !m_dqReadyHolder.empty());
-            return session || m_bStopped || devicesWait != waited;
-        });
+        m_reqSemaphore.waitFor(isCrowded ? 200ms : devicesWait ? kPatience / 4 : 10s, ready);
     return session;
 }
 

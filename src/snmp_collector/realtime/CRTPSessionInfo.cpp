@@ -35,6 +35,16 @@ RTPRecordList CRTPSessionInfo::stopRTPSessionForClient(const StRTPClientKey& cli
     return take([&](const StRTPReqInfo& record) { return clientOf(record) == client; }, false);
 }
 
+RTPRecordList CRTPSessionInfo::takeReplaced(const StRTPReqInfo& begun) {
+    return take(
+        [&](const StRTPReqInfo& old) {
+            return clientOf(old) == clientOf(begun) &&
+                   (begun.uClientKind != EnClientKind::Session ||
+                    (old.strResID == begun.strResID && old.ulIndiGroupID == begun.ulIndiGroupID));
+        },
+        false);
+}
+
 RTPRecordList CRTPSessionInfo::getRTPSessionInfoByDevId(u32 neId) {
     return take([=](const StRTPReqInfo& record) { return record.uNeID == neId; }, false);
 }

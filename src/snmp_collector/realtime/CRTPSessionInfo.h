@@ -16,6 +16,7 @@ public:
     RTPRecordList all() const;
 
     // These take out what they answer.
+    RTPRecordList takeReplaced(const StRTPReqInfo& begun); // by one that its client begins again
     RTPRecordList removeRTPSessionInfo(u32 sessionId);
     RTPRecordList stopRTPSessionForClient(const StRTPClientKey&);
     RTPRecordList getRTPSessionInfoByDevId(u32 neId);

@@ -9,6 +9,7 @@
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/realtime/CHandShakeInfoMap.h"
 #include "snmp_collector/realtime/CIPCommonRTPResponseHandler.h"
+#include "snmp_collector/realtime/CRTPScheduleTask.h"
 #include "snmp_collector/realtime/CRTPSessionInfo.h"
 #include "snmp_collector/realtime/CRealTimeMonitoringTask.h"
 #include "snmp_collector/settings.h"
@@ -146,6 +147,8 @@ u32 processStartRTPInfo(const RTPRecordList& wanted) {
                              wanted.empty() ? 0 : wanted.back()->nRequestId);
         return rc::Failed;
     }
+    for (const RTPRecord& record : records)
+        CRTPScheduleTask::deleteRTPCollectInfo(CRTPSessionInfo::getInstance().takeReplaced(*record));
     for (const RTPRecord& record : records)
         CRTPSessionInfo::getInstance().insertRTPSessionInfo(record->nRequestId, record);
     if (records.front()->uClientKind == EnClientKind::Session)

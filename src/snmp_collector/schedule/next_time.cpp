@@ -42,7 +42,8 @@ refl::CDateTime caculateNextCollectTime(const StCollectTask& task, refl::CDateTi
     const refl::CDateTime current = periodTime == MAX_VARDBDATE ? now : periodTime;
     const bool isPlain = rule == NextTimeRule::PlainPeriod && period > 0 && collection->varStartTime <= current &&
                          current < collection->varEndTime;
-    if (collection->uScheduleID == 0 && isPlain) return current + std::chrono::minutes(period);
+    if (collection->uScheduleID == 0 && isPlain) // hours and days are due at any minute, so it has to be their first
+        return (period < 60 ? current : beginOfPeriod(current, period)) + std::chrono::minutes(period);
 
     std::shared_ptr<const stSchedulePolicyInfo> policy;
     if (collection->uScheduleID != 0 && getSchedulePolicyByID(collection->uScheduleID, policy) != rc::Ok) {

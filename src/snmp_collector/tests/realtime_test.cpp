@@ -53,6 +53,24 @@ TEST(RealTimeSessions, AnAnswerEndsThoseOfItsOwnClient) {
     EXPECT_EQ(CRTPSessionInfo::getInstance().removeRTPSessionInfo(5), RTPRecordList{session});
 }
 
+TEST(RealTimeSessions, AClientThatBeginsAnewReplacesItsOwn) {
+    auto& sessions = CRTPSessionInfo::getInstance();
+    const auto record = [](const char* resId, u16 client) {
+        auto one = std::make_shared<StRTPReqInfo>();
+        one->nRequestId = 6;
+        one->strResID = resId;
+        one->oClient.procId = client;
+        return one;
+    };
+    const RTPRecordList open{record("a", 1), record("b", 1), record("a", 2)};
+    for (const RTPRecord& one : open) sessions.insertRTPSessionInfo(6, one);
+    const RTPRecord again = record("a", 1);
+    EXPECT_EQ(sessions.takeReplaced(*again), RTPRecordList{open.front()});
+    again->uClientKind = EnClientKind::IPCommon; // has one answer for all its resources
+    EXPECT_EQ(sessions.takeReplaced(*again), RTPRecordList{*std::next(open.begin())});
+    EXPECT_EQ(sessions.removeRTPSessionInfo(6), RTPRecordList{open.back()});
+}
+
 TEST(RealTimeSchedule, RoundsBeginOnTheGridOfTheHour) {
     const auto at = [](int minute, int second) { return refl::CDateTime(2026, 1, 31, 12, minute, second, 0, true); };
     EXPECT_EQ(getNextRTPTime(at(34, 56), 10), at(35, 0));

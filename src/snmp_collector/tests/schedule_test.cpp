@@ -207,6 +207,22 @@ TEST_F(ScheduleTest, EachPeriodIsCollectedOnce) {
     }
 }
 
+TEST_F(ScheduleTest, HoursAndDaysBeginOnTheHour) {
+    const struct {
+        u32 period;
+        const char *before, *first;
+    } cases[] = {{60, "2026-06-01 10:55", "2026-06-01 11:00"}, {1440, "2026-06-01 23:55", "2026-06-02 00:00"}};
+    for (const auto& c : cases) {
+        _stPMCollectionInfo collection = record(Data);
+        collection.oCollectionIndex.ulGranularity = c.period;
+        create(collection);
+        EXPECT_TRUE(tick(c.before).empty()) << c.period;
+        const auto rounds = tick(c.first);
+        EXPECT_EQ(rounds.empty() ? "" : text(rounds.front()->varCollectTime), c.first) << c.period;
+        tell(EnCollectTaskOper::Delete, collection);
+    }
+}
+
 TEST_F(ScheduleTest, TheStatusOfBothHalvesDecides) {
     const struct {
         EnCollectionType type;

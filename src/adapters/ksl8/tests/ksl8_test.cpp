@@ -140,13 +140,21 @@ TEST_F(K8, WorksAgainAfterARestart) {
 }
 
 TEST_F(K8, FindsWhatADeviceHasLost) {
+    auto octets = task(7, 1, 3), faults = task(8, 3, 4);
+    _StxFtpConfigInfo server{.strBaseDir = installation.root / "ftp",
+                             .strServerIP = "127.0.0.1",
+                             .strUserName = "pm",
+                             .varUpdateTime = refl::CDateTime::Now()};
+    ZARVOAESCipher::encryptEx("secret", server.strPassword);
+    octets->oXFtpConfig = faults->oXFtpConfig = server;
     {
         const ManagedDevice device(installation);
-        ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 3)}, errors), rc::Ok);
+        ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok);
     }
     const ManagedDevice anew(installation);
-    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(8, 3, 4)}, errors), rc::Ok);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({faults}, errors), rc::Ok);
     EXPECT_EQ(measured(), (Names{"P1", "P2", "P3", "P4"})) << "also what the other group needs";
+    EXPECT_EQ(column(bulk_statistics::kServerAddress).size(), 1u) << "where it uploads to";
     EXPECT_TRUE(errors.empty());
 }
 
@@ -242,6 +250,8 @@ TEST_F(K8, MeasuresAllResources) {
     ASSERT_EQ(adapter->ApplyConfigOnDevice({task(8, 1, 2)}, errors), rc::Ok);
     ASSERT_EQ(adapter->ApplyConfigOnDevice({task(8, 3, 4)}, errors), rc::Ok);
     EXPECT_EQ(measured(), Names{"*"});
+    store(*task(8, 1, 4));
+    restart();
     EXPECT_EQ(adapter->updateCollectionStatus(false, {task(8, 1, 1)}, errors), rc::Ok);
     EXPECT_EQ(measured(), Names{"*"});
     EXPECT_EQ(adapter->updateCollectionStatus(false, {task(8, 2, 4)}, errors), rc::Ok);
@@ -294,4 +304,24 @@ TEST_F(K8, GroupsOfDifferentObjectsShareNoTask) {
     u32 type = 0;
     EXPECT_EQ(database->getMutiInsTypeResTypeByIndiGrpID(8, type), rc::Ok);
     EXPECT_EQ(type, 100u);
+}
+
+TEST_F(K8, TheDatabaseIsAwayForAWhile) {
+    const ManagedDevice device(installation);
+    const CollectTaskPtr octets = task(7, 1, 3), faults = task(8, 4, 4);
+    installation.run("ALTER TABLE PMS_ID_VALUE RENAME COLUMN ID_VALUE TO AWAY");
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Failed);
+    EXPECT_EQ(taskNames(), "") << "not without the mark of this system";
+    installation.run("ALTER TABLE PMS_ID_VALUE RENAME COLUMN AWAY TO ID_VALUE");
+    errors.clear();
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({octets, faults}, errors), rc::Ok);
+
+    installation.run("ALTER TABLE PMS_KSL8_RES_INFO RENAME COLUMN MIB_INDEX TO AWAY");
+    EXPECT_NE(adapter->updateCollectionStatus(false, {octets}, errors), rc::Ok);
+    installation.run("ALTER TABLE PMS_KSL8_RES_INFO RENAME COLUMN AWAY TO MIB_INDEX");
+    EXPECT_EQ(adapter->updateCollectionStatus(false, {octets}, errors), rc::Ok);
+    EXPECT_EQ(stored(), "1 1");
+    EXPECT_EQ(adapter->updateCollectionStatus(true, {octets}, errors), rc::Ok);
+    EXPECT_EQ(measured(), (Names{"P1", "P2", "P3", "P4"}));
+    EXPECT_TRUE(errors.empty());
 }

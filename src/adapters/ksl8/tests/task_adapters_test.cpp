@@ -136,6 +136,26 @@ TEST_F(PacketTransport, ReachTheUploadServerByVpn) {
     EXPECT_EQ(column(mib::kServerVpnType).at(0).get_printable_value(), std::string("1")) << "whatever others have";
 }
 
+TEST_F(PacketTransport, LostTasksComeBackWithThresholds) {
+    const auto watched = thresholdTask({{1001, true, 5, 4}});
+    {
+        const ManagedDevice device(installation);
+        ASSERT_EQ(adapter->ApplyConfigOnDevice({watched}, errors), rc::Ok);
+    }
+    const ManagedDevice anew(installation);
+    auto more = thresholdTask({{1001, true, 5, 4}});
+    for (CollectionPtr& collection : more->lstCollection) {
+        auto copy = std::make_shared<_stPMCollectionInfo>(*collection);
+        copy->oPMRes.strMibIndex += "0";
+        copy->oPMRes.strResID += "0"; // ports 10 and 20
+        copy->oCollectionIndex.strResID = copy->oPMRes.strResID;
+        collection = std::move(copy);
+    }
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({more}, errors), rc::Ok);
+    EXPECT_EQ(measured(kThresholdTask), (std::set<std::string>{"P1", "P10", "P2", "P20"}));
+    EXPECT_EQ(thresholds(), "7.1: 5 4, ");
+}
+
 // More thresholds than one request holds, one of them refused: the device has all others.
 TEST_F(PacketTransport, OneRefusedThresholdTakesNoOtherAlong) {
     installation.run(R"(
