@@ -74,7 +74,7 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
         if (const u32 code = takeAway(*existing, true)) return code;
         existing = nullptr;
     }
-    StDeviceTask made = existing ? *existing : StDeviceTask{.key = key};
+    StDeviceTask made = existing ? asOnDevice(*existing, device) : StDeviceTask{.key = key};
     if (!existing) {
         made.iIndicatorGrpId = static_cast<int>(task->ulIndiGroupID);
         made.strTaskName = getTaskName(task->ulDevID, task->ulGranularity, task->ulIndiGroupID);
@@ -157,6 +157,7 @@ void NormalTaskAdapter::keepOthers(TaskMibTable& table, StDeviceTask& task, cons
 CollectTaskSet NormalTaskAdapter::tasksInRow(const StDeviceTask& row, bool alsoExported) const {
     const u32 devId = row.key.ulDevID;
     CollectTaskSet tasks;
+    if (m_tasks.users().groups(devId, row.strTaskName).empty()) return tasks;
     CCollectTaskInfo::getInstance()->getCollectTasksByDevId(devId, tasks);
     CollectionList exported, failed;
     if (alsoExported) getQDVSCollectionList(kBulkCollectorProcess, g_usProcHandle, exported, devId);
@@ -169,6 +170,17 @@ CollectTaskSet NormalTaskAdapter::tasksInRow(const StDeviceTask& row, bool alsoE
                });
     });
     return tasks;
+}
+
+// A device may have lost the row, in a reset: it is made anew then.
+StDeviceTask NormalTaskAdapter::asOnDevice(const StDeviceTask& row, const DevicePtr& device) const {
+    StDeviceTask found = row;
+    int status = 0;
+    PPSnmp session(status);
+    if (!m_family.countsAll && row.iDevTaskIndex != 0 && status == 0 &&
+        TaskMibTable(m_family, session, device).hasLost(row.iDevTaskIndex))
+        found.iDevTaskIndex = 0;
+    return found;
 }
 
 bool NormalTaskAdapter::isCounted(const StDeviceTask& row, const stCollectionTask& task) const {
@@ -202,7 +214,7 @@ u32 NormalTaskAdapter::handleModifyRequest(const CollectTaskPtr& task) {
     const auto lock = m_tasks.users().lockDevice(task->ulDevID);
     const TaskPtr existing = m_tasks.find(keyOf(*task));
     if (!existing) return failure(rc::Failed, "CDLMDeviceNormalTaskAdapter::handleDelMOsRequest, Task does not exists");
-    StDeviceTask made = *existing;
+    StDeviceTask made = asOnDevice(*existing, device);
     std::vector<std::string> none;
     const u32 code = writeRow(task, device, made, none, true);
     if (code == rc::Ok) created(made);

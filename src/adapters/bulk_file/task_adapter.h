@@ -38,6 +38,7 @@ private:
     u32 writeRow(const CollectTaskPtr&, const DevicePtr&, StDeviceTask&, std::vector<std::string>& resources,
                  bool exists);
     void keepOthers(TaskMibTable&, StDeviceTask&, const std::set<int>& capItems);
+    StDeviceTask asOnDevice(const StDeviceTask&, const DevicePtr&) const;
     bool isCounted(const StDeviceTask& row, const stCollectionTask&) const;
     u32 remove(const CollectTaskPtr&, bool alsoOnDevice);
     u32 takeAway(const StDeviceTask&, bool alsoOnDevice);

@@ -185,6 +185,12 @@ u32 TaskMibTable::reCreateTaskOnDevice(StDeviceTask& task, const std::map<int, t
     return AddTaskInfoOnDevice(task);
 }
 
+bool TaskMibTable::hasLost(int devTaskIndex) {
+    int status = 0;
+    const int result = read(std::string(zxBulkFileRowStatus) + '.' + std::to_string(devTaskIndex), status);
+    return result == kNoSuchName || result == static_cast<int>(rc::NoValue);
+}
+
 u32 TaskMibTable::deleteTaskInfoOnDevice(int devTaskIndex) {
     if (m_family.stopsTask) { // refused, the row goes all the same
         addToVBList(zxBulkFileTaskStatus, std::to_string(devTaskIndex), std::int32_t(kStopped));

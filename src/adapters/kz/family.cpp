@@ -97,9 +97,9 @@ const Family kFamily{.adapter = "kz",
 
 int getBulkPollingPeriod(int minutes) { return minutes == 360 ? 4 : minutes == 1440 ? 5 : minutes == 30 ? 2 : 1; }
 
-u32 CKZIndicatorMibTable::AddIndicatorsonDevice(int devTaskIndex) {
+u32 CKZIndicatorMibTable::AddIndicatorsonDevice(int devTaskIndex, const std::set<std::string>& indicators) {
     bool isComplete = true;
-    for (const std::string& indicator : indicatorsOf(*m_pstColTask)) {
+    for (const std::string& indicator : indicators) {
         const std::string row = std::to_string(devTaskIndex) + '.' + indicator;
         int status = 0;
         const int result = read(std::string(zxBulkFileIndicatorRowStatus) + '.' + row, status);
@@ -154,7 +154,9 @@ u32 CKZDeviceNormalTaskAdapter::CreateTaskOnDevice(TaskMibTable& table, StDevice
         LogProcess::Warn(
             "CKZDeviceNormalTaskAdapter::handleAddRessRequest,Failed to create resource info on device for "
             "list of collections");
-    const u32 code = joined(table, task);
+    std::set<std::string> indicators = indicatorsOf(*table.m_pstColTask);
+    for (const CollectTaskPtr& other : tasksInRow(task)) indicators.merge(indicatorsOf(*other));
+    const u32 code = addIndicators(table, task, indicators);
     if (code != rc::Ok) { // it would measure nothing
         table.deleteTaskInfoOnDevice(task.iDevTaskIndex);
         task.iDevTaskIndex = 0;
@@ -163,8 +165,13 @@ u32 CKZDeviceNormalTaskAdapter::CreateTaskOnDevice(TaskMibTable& table, StDevice
 }
 
 u32 CKZDeviceNormalTaskAdapter::joined(TaskMibTable& table, StDeviceTask& task) {
-    const u32 code = CKZIndicatorMibTable(table.m_pSnmp, table.m_pStSnmpDeviceInfo, table.m_pstColTask)
-                         .AddIndicatorsonDevice(task.iDevTaskIndex);
+    return addIndicators(table, task, indicatorsOf(*table.m_pstColTask));
+}
+
+u32 CKZDeviceNormalTaskAdapter::addIndicators(const TaskMibTable& table, const StDeviceTask& task,
+                                              const std::set<std::string>& indicators) {
+    const u32 code = CKZIndicatorMibTable(table.m_pSnmp, table.m_pStSnmpDeviceInfo)
+                         .AddIndicatorsonDevice(task.iDevTaskIndex, indicators);
     return code == rc::Ok
                ? code
                : failure(code, "CKZDeviceNormalTaskAdapter::handleAddRessRequest, Failed to create indicators "

@@ -13,7 +13,7 @@ int getBulkPollingPeriod(int minutes); // as the devices number them
 class CKZIndicatorMibTable : public CDevTable {
 public:
     using CDevTable::CDevTable;
-    u32 AddIndicatorsonDevice(int devTaskIndex); // those of the collect task that the row hasn't yet
+    u32 AddIndicatorsonDevice(int devTaskIndex, const std::set<std::string>& indicators); // that the row hasn't yet
     u32 remove(int devTaskIndex, const std::set<std::string>& indicators);
 };
 
@@ -41,6 +41,8 @@ protected:
 
 private:
     u32 removeUnknownRows(bulk_file::TaskMibTable&, u32 devId) const;
+    static u32 addIndicators(const bulk_file::TaskMibTable&, const bulk_file::StDeviceTask&,
+                             const std::set<std::string>&);
 };
 
 } // namespace kz

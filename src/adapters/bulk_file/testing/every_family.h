@@ -159,6 +159,21 @@ TYPED_TEST_P(EveryFamily, WaitsForNoSilentDevice) {
     EXPECT_EQ(failed.get(), 0u);
 }
 
+TYPED_TEST_P(EveryFamily, BringsLostRowsBack) {
+    if (TypeParam::kCollectorType == EnCollectorType::Y1731) GTEST_SKIP() << "asks no device for a task that it knows";
+    const ManagedDevice device(this->installation);
+    const CollectionPtr octets = this->collection(7), other = this->collection(7, 2), errors = this->collection(8);
+    EXPECT_EQ(this->create({octets}), 0u);
+    for (const CollectionPtr& further : {other, errors}) {
+        this->lose(this->Row);
+        EXPECT_EQ(this->create({further}), 0u);
+        EXPECT_EQ(this->rows(), this->one);
+        EXPECT_EQ(this->at(bulk_file::zxBulkFileTaskStatus, 1), "2") << "running";
+    }
+    EXPECT_EQ(this->remove({octets, other, errors}), 0u);
+    EXPECT_EQ(this->rows(), this->none);
+}
+
 // The process may end between any two of device, table and collection. The same command then brings all to one state.
 TYPED_TEST_P(EveryFamily, FinishesWhatACrashHasInterrupted) {
     using Parts = std::vector<typename TestFixture::Part>;
@@ -194,4 +209,4 @@ TYPED_TEST_P(EveryFamily, TakesDevicesOver) {
 }
 
 REGISTER_TYPED_TEST_SUITE_P(EveryFamily, SharesARow, ReportsWhatADeviceRefuses, WaitsForNoSilentDevice,
-                            FinishesWhatACrashHasInterrupted, TakesDevicesOver);
+                            BringsLostRowsBack, FinishesWhatACrashHasInterrupted, TakesDevicesOver);

@@ -19,7 +19,7 @@ using KzDevices = EveryFamily<KzFamily>;
 } // namespace
 
 TEST_F(KzDevices, MeasureWhatIsWanted) {
-    const ManagedDevice device(installation, "--rows 1");
+    std::optional<ManagedDevice> device(std::in_place, installation, "--rows 1");
     const std::string ofRow = std::string(bulk_file::zxBulkFileIndicatorRowStatus) + ".1";
     const auto measured = [&] {
         std::string indicators;
@@ -32,6 +32,10 @@ TEST_F(KzDevices, MeasureWhatIsWanted) {
     EXPECT_EQ(at({std::string(bulk_file::zxBulkFileResIfIndex) + ".1", SnmpSyntax::Octets}, 1), "77");
     EXPECT_EQ(create({collection(8)}), 0u);
     EXPECT_EQ(measured(), "123");
+    device.emplace(installation, "--rows 1");
+    EXPECT_EQ(measured(), "") << "a reset";
+    EXPECT_EQ(create({collection(8)}), 0u);
+    EXPECT_EQ(measured(), "123") << "for both groups";
     EXPECT_EQ(remove({collection(7)}), 0u);
     EXPECT_EQ(measured(), "123");
     EXPECT_EQ(remove({collection(7, 2)}), 0u);
