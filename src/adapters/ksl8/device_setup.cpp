@@ -53,10 +53,10 @@ bool CKSL8DevInfoMgmt::isPMServerVpnTypeChanged(int vpnType) {
 }
 
 Result CKSL8DevInfoMgmt::handleXftpParaOnDevice(const K8Device& device, const _StxFtpConfigInfo& settings,
-                                                EnXftpOperation operation) {
+                                                EnXftpOperation operation, const std::string& before) {
     CKSL8FtpMibTable table(device.session, device.record);
     const u32 devId = device.record->ulDevId;
-    StUploadServer told;
+    StUploadServer told{before};
     {
         const std::lock_guard lock(m_xftpLock);
         if (const auto found = m_uploadServers.find(devId); found != m_uploadServers.end()) told = found->second;

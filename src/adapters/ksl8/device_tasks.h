@@ -36,8 +36,10 @@ public:
     std::string CreateTaskOnDevice(const K8Device&, const stK8DevInfoKey&, u32 templateId, int& result,
                                    u32 realTimeId = 0);
     Result deleteTaskInfoOnDevice(const K8Device&, const std::string& taskIndex);
-    // Where it uploads its files. Add writes what the device does not have yet.
-    Result handleXftpParaOnDevice(const K8Device&, const _StxFtpConfigInfo&, EnXftpOperation);
+    // Where it uploads its files. Add writes what the device does not have yet. `before` is the server that it has had,
+    // should that not be known here: after a start.
+    Result handleXftpParaOnDevice(const K8Device&, const _StxFtpConfigInfo&, EnXftpOperation,
+                                  const std::string& before = {});
     void forgetUploadServer(u32 devId); // the next Add writes it
 
 private:

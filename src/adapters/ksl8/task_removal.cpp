@@ -80,7 +80,7 @@ Result CKSL8RouterDeviceNormalTaskAdapter::setFtpParameters(const stCollectionTa
                                                             const _StxFtpConfigInfo& settings) {
     const auto lock = m_tasks.users().lockDevice(task.ulDevID);
     return withDevice(task.ulDevID, [&](const K8Device& device) -> u32 {
-        return m_tasks.handleXftpParaOnDevice(device, settings, EnXftpOperation::Update);
+        return m_tasks.handleXftpParaOnDevice(device, settings, EnXftpOperation::Update, task.oXFtpConfig.strServerIP);
     });
 }
 

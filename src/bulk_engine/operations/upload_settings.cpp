@@ -45,9 +45,8 @@ void CCreateBulkTaskStrategy::updateXFtpParam(u32 devId, const _StxFtpConfigInfo
     store.getCollectTasksByDevId(devId, tasks);
     for (const CollectTaskPtr& task : tasks) {
         if (task->oXFtpConfig.nProtocolType != settings.nProtocolType || areSame(task->oXFtpConfig, settings)) continue;
-        auto changed = std::make_shared<stCollectionTask>(*task);
-        changed->oXFtpConfig = settings;
-        if (CModifyBulkTaskStrategy().modifyFTPParam(changed, settings) == rc::Ok)
+        // With its old settings, by which the adapter finds what stands on the device.
+        if (CModifyBulkTaskStrategy().modifyFTPParam(task, settings) == rc::Ok)
             store.changeTask(taskKeyOf(*task->lstCollection.front()),
                              [&](stCollectionTask& stored) { stored.oXFtpConfig = settings; });
         else // the next change of the settings tries again

@@ -65,6 +65,7 @@ TEST_P(K8Uploads, Arrive) {
 
     _StxFtpConfigInfo moved = changed; // to another address of this system
     moved.strServerIP = "127.0.0.2";
+    restart();
     EXPECT_EQ(adapter->ModifyConfigOnDevice(more, EnTaskChange::Ftp, &moved), rc::Ok);
     ASSERT_EQ(column(kServerAddress).size(), 1u);
     EXPECT_EQ(column(kServerAddress)[0].get_printable_value(), "127.0.0.2");
