@@ -5,11 +5,11 @@
 #include "dbgate/testing/installation.h"
 #include "pm_server.h"
 #include "seed_device.h"
+#include "zarvo_taskmgr/testing/child_process.h"
 
 #include <csignal>
 #include <fstream>
 #include <functional>
-#include <sys/wait.h>
 #include <thread>
 
 using namespace requests;
@@ -28,11 +28,7 @@ protected:
     ~BulkCollector() override { end(SIGKILL); }
 
     void start() {
-        m_process = ::fork();
-        if (m_process == 0) {
-            ::execl((PM_BINARY_DIR "/bin/" + std::string(program())).c_str(), "bulk-collector", nullptr);
-            ::_exit(127);
-        }
+        m_process.emplace(PM_BINARY_DIR "/bin/" + std::string(program()), std::initializer_list<std::string>{});
         ASSERT_TRUE(eventually([&] {
             const auto answer = server.tryToAsk<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {}));
             return answer && answer->response.result.asUnsigned() != rc::NotInitialised;
@@ -40,12 +36,10 @@ protected:
     }
     virtual const char* program() const { return "bulk-collector"; }
     void end(int signal) {
-        if (m_process <= 0) return;
-        ::kill(m_process, signal);
-        int status = 0;
-        ::waitpid(m_process, &status, 0);
-        EXPECT_EQ(status, signal == SIGTERM ? 0 : signal);
-        m_process = -1;
+        if (!m_process) return;
+        m_process->signal(signal);
+        EXPECT_EQ(m_process->wait(), signal == SIGTERM ? 0 : -signal);
+        m_process.reset();
     }
     void create() {
         const auto created = server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(1)}));
@@ -94,5 +88,5 @@ protected:
     PmServer server{{3012, 0}};
 
 private:
-    pid_t m_process = -1;
+    std::optional<ChildProcess> m_process;
 };

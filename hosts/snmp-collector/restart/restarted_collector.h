@@ -8,11 +8,11 @@
 #include "seed_device.h"
 #include "snmp/testing/agent.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
+#include "zarvo_taskmgr/testing/child_process.h"
 
 #include <csignal>
 #include <ranges>
 #include <set>
-#include <sys/wait.h>
 #include <thread>
 
 inline constexpr int kPorts = 3;
@@ -31,11 +31,7 @@ protected:
 
     void launch() {
         clock.moveTo(clock.now().As_tm().tm_min / 15 * 15 + 15, 1); // a whole period before the first poll
-        m_process = ::fork();
-        if (m_process == 0) {
-            ::execl(PM_BINARY_DIR "/bin/collector_on_moved_clock", "collector_on_moved_clock", nullptr);
-            ::_exit(127);
-        }
+        m_process.emplace(PM_BINARY_DIR "/bin/collector_on_moved_clock", std::initializer_list<std::string>{});
     }
     void start() {
         launch();
@@ -49,12 +45,10 @@ protected:
         }));
     }
     void end(int signal) {
-        if (m_process <= 0) return;
-        ::kill(m_process, signal);
-        int status = 0;
-        ::waitpid(m_process, &status, 0);
-        EXPECT_EQ(status, signal == SIGTERM ? 0 : signal);
-        m_process = -1;
+        if (!m_process) return;
+        m_process->signal(signal);
+        EXPECT_EQ(m_process->wait(), signal == SIGTERM ? 0 : -signal);
+        m_process.reset();
     }
 
     // The next quarter of an hour, up to the `requests`th request of its polls.
@@ -108,5 +102,5 @@ private:
                              Counter32(static_cast<std::uint32_t>(seconds.count() * 1000))));
     }
 
-    pid_t m_process = -1;
+    std::optional<ChildProcess> m_process;
 };

@@ -47,5 +47,5 @@ void ChildProcess::signal(int number) const { ::kill(m_pid, number); }
 int ChildProcess::wait() {
     int status = 0;
     ::waitpid(std::exchange(m_pid, -1), &status, 0);
-    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status);
 }

@@ -14,7 +14,7 @@ public:
 
     std::string readLine(); // of its standard output; empty when it has ended
     void signal(int number) const;
-    int wait(); // its exit code; -1 when a signal ended it
+    int wait(); // its exit code, or minus the signal that ended it
 
 private:
     pid_t m_pid;

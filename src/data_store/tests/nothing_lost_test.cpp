@@ -153,7 +153,7 @@ protected:
             numbers.push_back(std::stoi(line.substr(9)));
             if (numbers.size() == 2000) process.signal(signal);
         }
-        EXPECT_EQ(process.wait(), signal == SIGKILL ? -1 : 0);
+        EXPECT_EQ(process.wait(), signal == SIGKILL ? -SIGKILL : 0);
         std::ranges::sort(numbers);
         return numbers;
     }
