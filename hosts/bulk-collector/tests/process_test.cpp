@@ -1,6 +1,7 @@
 // The collector's program with its database, from its start to its end.
 #include "bulk_collector_fixture.h"
 #include "common/result_codes.h"
+#include "dbgate/testing/postgresql_server.h"
 #include "messages/commands.h"
 #include "messages/topology.h"
 #include "snmp/testing/snmptrap.h"
@@ -21,6 +22,28 @@ TEST_P(BulkCollector, KeepsItsCollections) {
     const auto deleted = server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({collection(1)}));
     EXPECT_EQ(deleted.response.result.asUnsigned(), 0u) << toString(deleted);
     EXPECT_EQ(rows(), "0");
+    end(SIGTERM);
+}
+
+TEST_P(BulkCollector, TakesAnNEWhenTheDatabaseIsBack) {
+    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "is never away";
+    start();
+    create();
+    end(SIGTERM);
+    installation.run("UPDATE PMS_COLLECTION SET PROC_ID = 1"); // it is not this one's
+    start();
+    installation.run("UPDATE PMS_COLLECTION SET PROC_ID = 3012");
+    const auto isKnown = [&] {
+        const auto answer = server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(1)}));
+        return answer.response.errList && answer.response.errList->front().errCode.asUnsigned() == 0;
+    };
+    EXPECT_FALSE(isKnown());
+    PostgresqlServer::instance().stop();
+    qcommon::QAsnNEIDList nes;
+    nes.push_back(12);
+    EXPECT_EQ(server.ask<qcommon::QAsnErrInfoReturn>(cmd::MigrateNEsIn, nes).result.asUnsigned(), 0u);
+    PostgresqlServer::instance().start();
+    EXPECT_TRUE(eventually(isKnown));
     end(SIGTERM);
 }
 

@@ -1,5 +1,6 @@
 #include "dbgate/dbgate.h"
 #include "dbgate/testing/postgresql_server.h"
+#include "messages/commands.h"
 #include "messages/pms_server_collector.h"
 #include "restarted_collector.h"
 
@@ -81,6 +82,22 @@ TEST_P(Restart, LoadsItsCollectionsWhenTheDatabaseIsBack) {
     PostgresqlServer::instance().start();
     awaitCollections();
     EXPECT_THAT(portsOfNextPeriod(kPorts), ElementsAre("1", "2", "3"));
+}
+
+TEST_P(Restart, TakesAnNEWhenTheDatabaseIsBack) {
+    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "is never away";
+    start();
+    createCollections();
+    end(SIGTERM);
+    installation.run("UPDATE PMS_COLLECTION SET PROC_HANDLE = 5"); // another collector has them
+    start();
+    installation.run("UPDATE PMS_COLLECTION SET PROC_HANDLE = 0");
+    PostgresqlServer::instance().stop();
+    qcommon::QAsnNEIDList nes;
+    nes.push_back(12);
+    EXPECT_EQ(server.ask<qcommon::QAsnErrInfoReturn>(cmd::MigrateNEsIn, nes).result, 0);
+    PostgresqlServer::instance().start();
+    valuesArrive();
 }
 
 TEST_P(Restart, KeepsWhatCommandsHaveChanged) {

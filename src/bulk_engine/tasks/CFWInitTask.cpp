@@ -76,7 +76,7 @@ void CFWInitTask::NEMigragtionInInternal(const ZarvoCmdMSG& message) {
     const auto neIds = takeObject<MigratedNEs>(message);
     if (!neIds) return LogProcess::Warn("CFWInitTask::NEMigragtionInInternal, no NEs have been handed over");
     CollectionList collections, failed;
-    if (const u32 code = getCollectionbyNElst(kBulkCollectorProcess, *neIds, collections);
+    if (const u32 code = getCollectionsOf(*neIds, kBulkCollectorProcess, collections);
         code != rc::Ok && code != rc::NoRows)
         return LogProcess::Error(code, "Call getCollectionbyNElst failed");
     if (collections.empty()) return;
@@ -92,7 +92,7 @@ void CFWInitTask::NEMigragtionOutInternal(const ZarvoCmdMSG& message) {
     const auto neIds = takeObject<MigratedNEs>(message);
     if (!neIds) return LogProcess::Warn("CFWInitTask::NEMigragtionOutInternal, no NEs have been handed over");
     CollectionList collections;
-    if (const u32 code = getCollectionbyNElst(kBulkCollectorProcess, *neIds, collections);
+    if (const u32 code = getCollectionsOf(*neIds, kBulkCollectorProcess, collections);
         code != rc::Ok && code != rc::NoRows)
         return LogProcess::Error(code, "Call getCollectionbyNElst failed in NEMigragtionOutInternal ErrCode(" +
                                            std::to_string(code) + ")");

@@ -1,6 +1,7 @@
 #include "collect_core/collections/collector_commands.h"
 
 #include "collect_core/collections/loading.h"
+#include "collect_core/collections/while_database_is_away.h"
 #include "dbgate/dbgate.h"
 #include "loggers/cmd_info_logger.h"
 #include "messages/commands.h"
@@ -99,6 +100,15 @@ void handOverNEs(ZarvoTask& task, const ZarvoCmdMSG& message, u32 internalComman
         }
     }
     CPMSCommonFunctions::sendResponseMsg(&task, response, &message);
+}
+
+u32 getCollectionsOf(const MigratedNEs& neIds, u16 process, CollectionList& collections) {
+    u32 code = rc::Ok;
+    whileDatabaseIsAway([&] {
+        code = getCollectionbyNElst(process, neIds, collections);
+        return false; // an outage may have left some NEs out
+    });
+    return code;
 }
 
 void rollBackCollections(ZarvoTask& task, const ZarvoCmdMSG& message, u16 process,

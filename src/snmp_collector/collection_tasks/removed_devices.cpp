@@ -130,7 +130,7 @@ void CSnmpConfigTask::migrateNEs(const ZarvoCmdMSG& message) {
         return;
     }
     CollectionList collections;
-    if (const u32 code = getCollectionbyNElst(kSnmpCollectorProcess, *neIds, collections);
+    if (const u32 code = getCollectionsOf(*neIds, kSnmpCollectorProcess, collections);
         code != rc::Ok && code != rc::NoRows)
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "Failed in getCollectionbyNElst()");
     else if (!collections.empty()) {
