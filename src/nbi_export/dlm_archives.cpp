@@ -121,7 +121,7 @@ CPMSDLMDataFileDeleter::CPMSDLMDataFileDeleter()
 
 void CPMSDLMDataFileDeleter::handle_timeout(const refl::CDateTime& now) {
     const int days = nbi::setting("PMS_NB_DLM_OLD_FILE_DELETION_DAYS_LIMIT");
-    const std::string firstKept = (now - std::chrono::hours(24) * days).AsString("%Y%m%d");
+    const std::string firstKept = daysBefore(now, days).AsString("%Y%m%d");
     for (const char* group : kModelGroups) {
         const std::string directory = root() + "/" + group;
         LogProcess::Debug("Deleting Files for directory ... " + directory);

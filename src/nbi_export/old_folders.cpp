@@ -1,6 +1,7 @@
 #include "nbi_export/old_folders.h"
 
 #include "files/vyk.h"
+#include "pm_common/daily_timer.h"
 #include "pm_common/files.h"
 #include "tracelog/tracelog.h"
 
@@ -29,8 +30,7 @@ std::vector<std::string> numberedFolders(const std::string& folder) {
 
 void removeOldDays(const std::string& folder, const refl::CDateTime& now, int days) {
     std::vector<std::string> kept;
-    for (int day = 0; day <= days; ++day)
-        kept.push_back(folder + "/" + (now - std::chrono::hours(24) * day).AsString("%Y%m%d"));
+    for (int day = 0; day <= days; ++day) kept.push_back(folder + "/" + daysBefore(now, day).AsString("%Y%m%d"));
     for (const std::string& path : numberedFolders(folder)) {
         if (std::ranges::any_of(kept, [&](const std::string& day) { return path.starts_with(day); })) continue;
         LogProcess::Info("clearOverdueFile() delete " + path + " according to days");

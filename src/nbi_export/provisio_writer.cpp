@@ -4,6 +4,7 @@
 #include "nbi_export/codes.h"
 #include "nbi_export/file_format.h"
 #include "nbi_export/settings.h"
+#include "pm_common/daily_timer.h"
 #include "pm_common/failure.h"
 #include "pm_common/files.h"
 #include "pm_common/new_file.h"
@@ -170,7 +171,7 @@ u32 CProvisioFileWriter::finalProcessing(const CNBIDataHandle& data) {
 
 u32 CProvisioFileWriter::clearOverdueFile(const refl::CDateTime& now, const CNBIConfigData&) {
     const int days = setting("PMS_NB_PROVISIO_OLD_FILE_DELETION_DAYS_LIMIT");
-    const int firstKept = std::stoi((now - std::chrono::hours(24) * days).AsString("%Y%m%d"));
+    const int firstKept = std::stoi(daysBefore(now, days).AsString("%Y%m%d"));
     deleteFiles(createDir("BASE_DIR_PROVISIO"), "_CM_", firstKept);
     deleteFiles(createDir("FILELIST_SAVED_PATH"), "FileList_", firstKept);
     return rc::Ok;

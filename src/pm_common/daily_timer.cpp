@@ -15,8 +15,10 @@ refl::CDateTime onDayOf(const refl::CDateTime& time, int hour) {
 
 refl::CDateTime nextAt(int hour, const refl::CDateTime& now) {
     const refl::CDateTime today = onDayOf(now, hour);
-    return today >= now ? today : onDayOf(onDayOf(now, 12) + 24h, hour);
+    return today >= now ? today : onDayOf(daysBefore(now, -1), hour);
 }
+
+refl::CDateTime daysBefore(const refl::CDateTime& now, int days) { return onDayOf(now, 12) - 24h * days; }
 
 // It looks every hour: some days have 23 or 25.
 CTimerHandlerTask::Registration everyDayAt(int hour, std::function<void()> call) {

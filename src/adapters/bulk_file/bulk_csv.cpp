@@ -40,14 +40,15 @@ bool createDirectory(const std::string& path) {
     return false;
 }
 
-// False: something of it could not be moved, and stays.
+// Also those in folders over which they were spread. False: something could not be moved, and stays.
 bool moveFiles(const std::string& from, const std::string& to) {
-    bool isMoved = true;
+    std::vector<fs::path> files;
     std::error_code error;
-    for (fs::directory_iterator entry(from, error), end; !error && entry != end; entry.increment(error))
-        if (entry->path().extension() == ".csv")
-            isMoved = CPMSCommonFunctions::movePath(entry->path(), to) == 0 && isMoved;
-    return isMoved && !error;
+    for (fs::recursive_directory_iterator entry(from, error), end; !error && entry != end; entry.increment(error))
+        if (entry->path().extension() == ".csv") files.push_back(entry->path());
+    bool isMoved = !error;
+    for (const fs::path& file : files) isMoved = CPMSCommonFunctions::movePath(file, to) == 0 && isMoved;
+    return isMoved;
 }
 
 void handleOldDirectoriesDeletion(const std::string& root, const std::string& current) {

@@ -16,8 +16,8 @@ void DataFileDeleter::start() {
 
 void DataFileDeleter::handle_timeout(const refl::CDateTime& now) const {
     const std::size_t date = nbi::filePrefix().size() + 1;
-    const auto getFileDateFromName = [&](std::string_view name) {
-        return name.size() > date ? dateOf(name.substr(date)) : kNoDate;
+    const auto getFileDateFromName = [&](std::string_view name) { // of a file that is no archive, a device's name
+        return name.size() > date && !name.ends_with(".csv") ? dateOf(name.substr(date)) : kNoDate;
     };
     for (const auto& [base, folder] : m_folders) {
         const std::string directory =

@@ -1,5 +1,6 @@
 #include "adapters/bulk_file/old_entries.h"
 
+#include "pm_common/daily_timer.h"
 #include "pm_common/files.h"
 #include "tracelog/tracelog.h"
 
@@ -21,7 +22,7 @@ int dateOf(std::string_view text) {
 
 std::vector<std::string> getFilesNeedBeDel(const std::string& directory, int days, const DateOfName& dateOfName,
                                            const refl::CDateTime& now) {
-    const std::tm firstKept = (now - std::chrono::hours(24) * days).As_tm();
+    const std::tm firstKept = daysBefore(now, days).As_tm();
     const int limit = (firstKept.tm_year + 1900) * 10000 + (firstKept.tm_mon + 1) * 100 + firstKept.tm_mday;
     LogProcess::Info("Deleting Files for directory ... " + directory);
     std::vector<std::string> paths;

@@ -191,6 +191,8 @@ TEST(Threads, DailyTimersKeepTheHourOfTheLocalDay) {
     EXPECT_EQ(next(0, {2026, 12, 31, 12}), "01-01 00:00");
     EXPECT_EQ(next(4, {2026, 3, 28, 5}), "03-29 04:00");  // after 23 hours
     EXPECT_EQ(next(4, {2026, 10, 24, 5}), "10-25 04:00"); // after 25
+    EXPECT_EQ(daysBefore({2026, 3, 30, 0, 30}, 1).AsString("%m-%d"), "03-29");
+    EXPECT_EQ(daysBefore({2026, 10, 25, 23, 30}, 1).AsString("%m-%d"), "10-24");
 }
 
 TEST(Threads, DailyTimersCall) {

@@ -1,5 +1,6 @@
 #include "adapters/bulk_file/old_entries.h"
 #include "dbgate/testing/installation.h"
+#include "pm_common/tests/server_zone.h"
 
 #include <gmock/gmock.h>
 
@@ -35,6 +36,12 @@ TEST(OldEntries, GoByTheirDate) {
     for (const auto& entry : fs::directory_iterator(directory)) names.push_back(entry.path().filename());
     EXPECT_THAT(names, testing::UnorderedElementsAre("080424_1200", "notes"));
     EXPECT_TRUE(fs::exists(outside / "below")) << "a link goes, and not what it leads to";
+    {
+        const ServerZone zone(kBerlin);
+        fs::create_directories(directory / "261024_1200");
+        deleteOldEntries(directory, 2, dateOf, refl::CDateTime(2024, 10, 28, 23, 30));
+        EXPECT_TRUE(fs::exists(directory / "261024_1200")) << "a day of 25 hours lies between";
+    }
 
     EXPECT_EQ(folderBelow(installation.root, "xlin/notes"), directory / "notes");
     fs::create_directory_symlink(outside, installation.root / "linked");

@@ -112,7 +112,7 @@ TEST_F(DlmNorthboundFiles, HaveARowForEachObjectAndPeriod) {
 }
 
 TEST_F(DlmNorthboundFiles, OfAnEarlierProcessAreTidied) {
-    for (const char* file : {"DSL/old/a.csv", "DSL/older/b.csv", "DSL/older/c.csv.1.part", "GPON/old/d.csv",
+    for (const char* file : {"DSL/old/a.csv", "DSL/older/3/b.csv", "DSL/older/c.csv.1.part", "GPON/old/d.csv",
                              "EPON/old/e.csv", "SEGMENT/old/3/f.csv"})
         write(northbound / "PMS_TEMP" / file);
     set("PM", "GPON_NBI_BULK_FILE", "2");
@@ -135,11 +135,13 @@ TEST_F(DlmNorthboundFiles, OfAnEarlierProcessAreTidied) {
 TEST_F(DlmNorthboundFiles, GoWithTheirArchives) {
     const refl::CDateTime now(2023, 12, 18, 4);
     for (const char* file :
-         {"DSLAM/ZQK_T4100DWV_141223_1.tar.gz", "DSLAM/ZQK_T4100DWV_151223_1.tar.gz", "IL2S/ZQK_T4100DWV_141223.tar.gz",
+         {"DSLAM/ZQK_T4100DWV_141223_1.tar.gz", "DSLAM/ZQK_T4100DWV_101010_DSL_18_12_2023_03_00.csv",
+          "DSLAM/ZQK_T4100DWV_151223_1.tar.gz", "IL2S/ZQK_T4100DWV_141223.tar.gz",
           "PON/ZQK_T4100DWV_NE-17_ETH_01_01_2023_00_00.csv", "ADSL/ZQK_T4100DWV_50223_1.tar.gz", "ADSL/ZQK"})
         write(northbound / file);
     dlm::NorthboundFiles::getInstance().deleter.handle_timeout(now);
-    EXPECT_THAT(tree(northbound), ElementsAre("ADSL/ZQK", "DSLAM/ZQK_T4100DWV_151223_1.tar.gz", "IL2S/",
+    EXPECT_THAT(tree(northbound), ElementsAre("ADSL/ZQK", "DSLAM/ZQK_T4100DWV_101010_DSL_18_12_2023_03_00.csv",
+                                              "DSLAM/ZQK_T4100DWV_151223_1.tar.gz", "IL2S/",
                                               "PON/ZQK_T4100DWV_NE-17_ETH_01_01_2023_00_00.csv"));
 }
 
