@@ -26,6 +26,10 @@ u32 resultOf(const CollectTaskSet& left, const CollectionErrorSet& errors) {
     return left.empty() ? u32{rc::Failed} : errors.empty() ? u32{rc::Ok} : kSomeFailed;
 }
 
+std::unique_lock<std::mutex> lockDeviceOf(const CollectTaskSet& tasks, CPWDevInfoMgmt& known) { // they have one
+    return tasks.empty() ? std::unique_lock<std::mutex>() : known.lockDevice((*tasks.begin())->ulDevID);
+}
+
 bool isOnForOthers(const _stPMCollectionResource& resource) {
     CollectTaskPtr task;
     CollectionPtr collection;
@@ -35,6 +39,7 @@ bool isOnForOthers(const _stPMCollectionResource& resource) {
 } // namespace
 
 u32 CPWDataCollectionAdapter::ApplyConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+    const auto lock = lockDeviceOf(tasks, m_tasks);
     CollectTaskSet left = tasks;
     const u32 code = CPWDeviceNormalTaskAdapter(m_tasks).handleAddMOsRequest(left, errors);
     log("ApplyConfigOnDevice", left, errors, code);
@@ -44,6 +49,7 @@ u32 CPWDataCollectionAdapter::ApplyConfigOnDevice(const CollectTaskSet& tasks, C
 }
 
 u32 CPWDataCollectionAdapter::DeleteConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+    const auto lock = lockDeviceOf(tasks, m_tasks);
     CollectTaskSet left = tasks;
     const u32 code = CPWDeviceNormalTaskAdapter(m_tasks).handleDeleteMOsRequest(left, errors);
     log("DeleteConfigOnDevice", left, errors, code);
@@ -55,6 +61,7 @@ u32 CPWDataCollectionAdapter::DeleteConfigOnDevice(const CollectTaskSet& tasks, 
 }
 
 u32 CPWDataCollectionAdapter::updateCollectionStatus(bool active, const CollectTaskSet& tasks, CollectionErrorSet&) {
+    const auto lock = lockDeviceOf(tasks, m_tasks);
     for (const CollectTaskPtr& task : tasks) {
         active ? CPWOAMTaskMgr::addCollectionTask(*task) : CPWOAMTaskMgr::deleteCollectionTask(*task);
         setTaskStatusOnDevice(*task, active);

@@ -96,7 +96,6 @@ u32 CPWDevInfoMgmt::reach(u32 devId, Reached& at) {
 Result CPWDevInfoMgmt::createTaskOnDevice(const stCollectionTask& task, bool isEVPN) {
     if (!isValid(task)) return rc::Failed;
     const stPWTaskNameKey key{task.ulDevID, isEVPN};
-    const auto lock = m_users.lockDevice(task.ulDevID);
     const std::string known = getDeviceTaskName(key);
     std::string name = known;
     if (m_users.groups(task.ulDevID, known).empty()) { // there is none, or it may be gone: the device tells
@@ -132,7 +131,6 @@ void CPWDevInfoMgmt::createMissingTasks(u32 devId) {
 Result CPWDevInfoMgmt::deleteTaskOnDevice(const stCollectionTask& task, bool isEVPN, bool isInReach) {
     if (!isValid(task)) return rc::Failed;
     const stPWTaskNameKey key{task.ulDevID, isEVPN};
-    const auto lock = m_users.lockDevice(task.ulDevID);
     const std::string name = getDeviceTaskName(key), devId = std::to_string(task.ulDevID);
     if (name.empty()) {
         LogProcess::Info("taskName empty for dev:" + devId + ", isEVPN:" + (isEVPN ? "true" : "false"));
@@ -161,8 +159,22 @@ Result CPWDevInfoMgmt::removeTask(const stPWTaskNameKey& key, const std::string&
 
 // ---- uploads
 
+// A device that was reset has lost its task, and where it uploads to.
+void CPWDevInfoMgmt::restoreTask(const stPWTaskNameKey& key, const std::string& name, u32 period,
+                                 CPWDevTaskMgmt& table) {
+    bool isThere = true;
+    if (table.checkIfY1731Task(name, key.bIsEVPN, isThere) != rc::Ok || isThere) return;
+    const auto lock = lockDevice(key.ulDevID);
+    if (getDeviceTaskName(key) != name) return; // it was deleted
+    LogProcess::Warn("The device has lost its task, and gets it again: " + name);
+    table.createTask(name, period, key.bIsEVPN);
+    const std::lock_guard times(m_lock);
+    m_uploadTimes.erase(key.ulDevID);
+}
+
 // Of each kind of task that the request's groups belong to.
 u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table, std::vector<StFile>& files) {
+    constexpr u32 none = 2;
     const u32 devId = request.lstCollectTask.front()->ulDevID;
     std::set<bool> kinds;
     for (const CollectTaskPtr& task : request.lstCollectTask)
@@ -173,10 +185,14 @@ u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table
         if (file.task.empty() && m_discoversAll) {
             file.task = table.getY1731TaskNameFrmDev(isEVPN);
         } else if (file.task.empty()) {
+            const auto lock = lockDevice(devId);
             createMissingTasks(devId);
             file.task = getDeviceTaskName({devId, isEVPN});
         }
-        if (const u32 code = table.getCurFileIndex(file))
+        const u32 code = table.getCurFileIndex(file);
+        if (code == none && !file.task.empty())
+            restoreTask({devId, isEVPN}, file.task, request.lstCollectTask.front()->ulGranularity, table);
+        if (code != rc::Ok)
             result = failure(code, "Failed to get index for file DevID = " + std::to_string(devId));
         else if (const u32 unnamed = table.getFileName(file))
             result = failure(unnamed, "Failed to get filename information DevID = " + std::to_string(devId));

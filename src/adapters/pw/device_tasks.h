@@ -12,12 +12,16 @@ struct stFileInfo;
 // The adapter's tasks on the devices, one for ordinary resources and one for those of EVPN. All collections of a device
 // share them. Each step is done on the device first, then in the database, then here, so the same command ends what a
 // crash has left half done.
+//
+// A command holds lockDevice() from its first look at a device's tasks until the collections are known, or forgotten:
+// files are asked for at the same time, and missing tasks are then made.
 class CPWDevInfoMgmt {
 public:
     static CPWDevInfoMgmt& getInstance();
     explicit CPWDevInfoMgmt(bool discoversAll) : m_discoversAll(discoversAll) {}
     u32 init(); // as the database has them
 
+    std::unique_lock<std::mutex> lockDevice(u32 devId) { return m_users.lockDevice(devId); }
     Result createTaskOnDevice(const stCollectionTask&, bool isEVPN);
     // For the collections that are on. Those from before the device was in PM mode have none: its files were fetched.
     void createMissingTasks(u32 devId);
@@ -49,6 +53,7 @@ private:
     Result setXFtpInfoToDevice(const stCollectionTask&, CPWFtpMibTable&);
     Result modifyXFtpInfoOnDevice(const stCollectionTask&, CPWFtpMibTable&);
     u32 newestFiles(const stFileInfo&, CPWDevTaskMgmt&, std::vector<bulk_statistics::StFile>&);
+    void restoreTask(const stPWTaskNameKey&, const std::string& name, u32 period, CPWDevTaskMgmt&);
 
     const bool m_discoversAll;
     ResourceUsers m_users;

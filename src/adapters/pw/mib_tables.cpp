@@ -90,24 +90,27 @@ int CPWDevTaskMgmt::transferPeriod(u32 period) const {
 }
 
 u32 CPWDevTaskMgmt::addTaskInfoOnDevice(u32 period, bool isEVPN, bool takesAny, std::string& name) {
-    const u32 devId = m_pStSnmpDeviceInfo->ulDevId;
     const std::string found = getY1731TaskNameFrmDev(isEVPN);
-    name = CPWAdapterCommonFunctions::getTaskName(devId, period, isEVPN);
+    name = CPWAdapterCommonFunctions::getTaskName(m_pStSnmpDeviceInfo->ulDevId, period, isEVPN);
     if (!found.empty() && (takesAny || found == name)) {
         name = found;
         return rc::Ok;
     }
     if (!found.empty()) deleteTaskInfoOnDevice(found, isEVPN); // a device has one of a kind
+    return createTask(name, period, isEVPN);
+}
 
+u32 CPWDevTaskMgmt::createTask(const std::string& name, u32 period, bool isEVPN) {
+    const std::string devId = std::to_string(m_pStSnmpDeviceInfo->ulDevId);
     addTask(name, period, transferPeriod(period));
     LogProcess::Info("Creating Task:Setting on Task MIB Table on DeviceTASK_NAME = " + name);
     if (const int result = writeBulkTaskInfo(); !isAsWanted(result, kCreateAndGo))
         return failure(codeOf(result, m_pStSnmpDeviceInfo),
-                       "Failed to Create Y1731 Task on Device, ulDevID " + std::to_string(devId) + ':');
+                       "Failed to Create Y1731 Task on Device, ulDevID " + devId + ':');
     addResource(name, resourceType(isEVPN), kAll, kCreateAndGo);
     if (const int result = writeBulkTaskInfo(); !isAsWanted(result, kCreateAndGo))
         return failure(codeOf(result, m_pStSnmpDeviceInfo),
-                       "Failed to Add Resources for Y7131 Task on Device, ulDevID " + std::to_string(devId) + ':');
+                       "Failed to Add Resources for Y7131 Task on Device, ulDevID " + devId + ':');
     return rc::Ok;
 }
 

@@ -12,11 +12,12 @@ public:
     // The device has a task of this kind afterwards. `name` says which: the service's own, or with `takesAny` the one
     // that is there.
     u32 addTaskInfoOnDevice(u32 period, bool isEVPN, bool takesAny, std::string& name);
+    u32 createTask(const std::string& name, u32 period, bool isEVPN);
     u32 deleteTaskInfoOnDevice(const std::string& name, bool isEVPN); // also when it is gone already
     std::string getY1731TaskNameFrmDev(bool isEVPN);                  // empty: none is found
+    u32 checkIfY1731Task(const std::string& name, bool isEVPN, bool& answer);
 
 private:
-    u32 checkIfY1731Task(const std::string& name, bool isEVPN, bool& answer);
     int transferPeriod(u32 period) const;
     int writeBulkTaskInfo();
 };

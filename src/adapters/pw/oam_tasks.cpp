@@ -1,5 +1,6 @@
 #include "adapters/pw/oam_tasks.h"
 
+#include "adapter_registry/row_users.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "collect_core/collections/loading.h"
 #include "data_store/config/indicators.h"
@@ -20,9 +21,16 @@ struct Stored {
     bool isOn = true;
 };
 struct StoredTask {
-    CollectTaskPtr task; // without its collections
-    std::unordered_map<std::string, Stored> byResource;
-    u32 tmplId = 0; // of its first collection
+    CollectTaskPtr task;                                                   // without its collections
+    std::unordered_map<std::string, std::map<RowUser, Stored>> byResource; // data and thresholds, by period
+    u32 tmplId = 0;                                                        // of its first collection
+
+    Stored* find(const _stPMCollectionInfo& collection) {
+        const auto resource = byResource.find(collection.oPMRes.strResID);
+        if (resource == byResource.end()) return nullptr;
+        const auto stored = resource->second.find(userOf(collection));
+        return stored != resource->second.end() ? &stored->second : nullptr;
+    }
 };
 using MeasureTypes = std::vector<std::pair<int, int>>;
 
@@ -66,10 +74,8 @@ IndicatorList loadIndicatorList(u32 indiGrpId) {
 
 void add(StoredTask& stored, const CollectionPtr& collection) {
     if (stored.byResource.empty()) stored.tmplId = collection->uTmplID;
-    const std::string& resource = collection->oPMRes.strResID;
-    const bool isOn =
-        stored.byResource.contains(resource) || collection->uMonitorStatus == EnCollectionStatus::Monitoring;
-    stored.byResource[resource] = {collection, isOn};
+    const bool isOn = stored.find(*collection) || collection->uMonitorStatus == EnCollectionStatus::Monitoring;
+    stored.byResource[collection->oPMRes.strResID][userOf(*collection)] = {collection, isOn};
 }
 
 // Whether devices like the collection's deliver its group to this adapter.
@@ -152,22 +158,26 @@ void deleteCollectionTask(const stCollectionTask& task) {
     StoredTask* const stored = g_lstMPLSCollectTask().find(task.ulDevID, task.ulIndiGroupID);
     if (!stored) return;
     for (const CollectionPtr& collection : task.lstCollection)
-        if (const auto known = stored->byResource.find(collection->oPMRes.strResID); known != stored->byResource.end())
-            known->second.isOn = false;
+        if (Stored* const known = stored->find(*collection)) known->isOn = false;
 }
 
 void forgetCollectionTask(const stCollectionTask& task) {
     const std::lock_guard lock(g_lstMPLSCollectTask().lock);
-    if (StoredTask* const stored = g_lstMPLSCollectTask().find(task.ulDevID, task.ulIndiGroupID))
-        for (const CollectionPtr& collection : task.lstCollection)
-            stored->byResource.erase(collection->oPMRes.strResID);
+    StoredTask* const stored = g_lstMPLSCollectTask().find(task.ulDevID, task.ulIndiGroupID);
+    if (!stored) return;
+    for (const CollectionPtr& collection : task.lstCollection) {
+        const auto resource = stored->byResource.find(collection->oPMRes.strResID);
+        if (resource == stored->byResource.end()) continue;
+        resource->second.erase(userOf(*collection));
+        if (resource->second.empty()) stored->byResource.erase(resource);
+    }
 }
 
 bool GetCollectionTask(const stCollectionTask& task) {
     if (task.lstCollection.empty()) return false;
     const std::lock_guard lock(g_lstMPLSCollectTask().lock);
-    const StoredTask* const stored = g_lstMPLSCollectTask().find(task.ulDevID, task.ulIndiGroupID);
-    return stored && stored->byResource.contains(task.lstCollection.front()->oPMRes.strResID);
+    StoredTask* const stored = g_lstMPLSCollectTask().find(task.ulDevID, task.ulIndiGroupID);
+    return stored && stored->find(*task.lstCollection.front());
 }
 
 std::vector<stCollectionTask> getCollectTasks(u32 devId) {
@@ -177,8 +187,9 @@ std::vector<stCollectionTask> getCollectTasks(u32 devId) {
     if (device == g_lstMPLSCollectTask().devices.end()) return tasks;
     for (const StoredTask& stored : device->second) {
         stCollectionTask task = *stored.task;
-        for (const auto& [resId, known] : stored.byResource)
-            if (known.isOn) task.lstCollection.push_back(known.collection);
+        for (const auto& [resId, collections] : stored.byResource)
+            for (const auto& [user, known] : collections)
+                if (known.isOn) task.lstCollection.push_back(known.collection);
         if (!task.lstCollection.empty()) tasks.push_back(std::move(task));
     }
     return tasks;
@@ -199,8 +210,10 @@ u32 getCollectTaskByResource(u32 devId, const std::string& resId, u32 indiGrpId,
     if (device == g_lstMPLSCollectTask().devices.end()) return rc::Failed;
     for (const StoredTask& stored : device->second) {
         if (indiGrpId != 0 && stored.task->ulIndiGroupID != indiGrpId) continue;
-        const auto found = stored.byResource.find(resId);
-        if (found == stored.byResource.end() || !found->second.isOn) continue;
+        const auto resource = stored.byResource.find(resId);
+        if (resource == stored.byResource.end()) continue;
+        const auto found = std::ranges::find_if(resource->second, [](const auto& known) { return known.second.isOn; });
+        if (found == resource->second.end()) continue;
         task = stored.task;
         collection = found->second.collection;
         return rc::Ok;

@@ -60,6 +60,14 @@ u32 CPWDeviceNormalTaskAdapter::enablePMMode(u32 devId) {
     return rc::Ok;
 }
 
+// Waits for a silent device once, not for each group.
+u32 CPWDeviceNormalTaskAdapter::createTask(const stCollectionTask& task, bool isEVPN) {
+    if (m_silent.contains(task.ulDevID)) return rc::DeviceTimeout;
+    const u32 code = m_tasks.createTaskOnDevice(task, isEVPN);
+    if (code == rc::DeviceTimeout) m_silent.insert(task.ulDevID);
+    return code;
+}
+
 u32 CPWDeviceNormalTaskAdapter::handleAddMOsRequest(CollectTaskSet& tasks, CollectionErrorSet& errors) {
     u32 result = rc::Ok;
     for (auto next = tasks.begin(); next != tasks.end();) {
@@ -73,7 +81,7 @@ u32 CPWDeviceNormalTaskAdapter::handleAddMOsRequest(CollectTaskSet& tasks, Colle
             continue;
         }
         if (isOff) code = enablePMMode(task.ulDevID);
-        if (code == rc::Ok) code = result = m_tasks.createTaskOnDevice(task, isForEVPN);
+        if (code == rc::Ok) code = result = createTask(task, isForEVPN);
         if (code == rc::Ok) continue;
         addErrors(task, code, errors);
         tasks.erase(entry);

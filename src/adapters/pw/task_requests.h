@@ -16,10 +16,12 @@ private:
     bool isEVPN(u32 indiGrpId);
     bool isInPMMode(u32 devId); // false also when it can't be asked
     u32 enablePMMode(u32 devId);
+    u32 createTask(const stCollectionTask&, bool isEVPN);
 
     CPWDevInfoMgmt& m_tasks;
     std::map<u32, bool> m_groups; // asked once for a request
     std::map<u32, bool> m_modes;
+    std::set<u32> m_silent; // devices that did not answer
 };
 
 } // namespace pw

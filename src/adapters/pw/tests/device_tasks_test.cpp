@@ -5,6 +5,7 @@
 #include "adapters/pw/history_files.h"
 #include "files/testing/file_server.h"
 #include "pm_common/settings.h"
+#include "tracelog/log_capture.h"
 
 #include <thread>
 
@@ -125,6 +126,44 @@ TEST_F(Pw, TakesCommandsSideBySide) {
     EXPECT_EQ(onDevice() + inTables(), "0 0");
 }
 
+TEST_F(Pw, LeavesNoTaskWhenFilesAreAskedForDuringADeletion) {
+    const ManagedDevice device(installation);
+    CPWDataCollectionAdapter adapter(*tasks);
+    const CollectTaskPtr losses = task(7, {"a"}), evpn = task(9, {"a"});
+    const std::jthread cycles([&](const std::stop_token& stop) {
+        for (stFileInfo request{.lstCollectTask = {losses}}; !stop.stop_requested();)
+            EXPECT_NE(tasks->getFilesFromDevice(request), rc::Ok);
+    });
+    for (int i = 0; i < 5; ++i) {
+        EXPECT_EQ(adapter.ApplyConfigOnDevice({losses, evpn}, errors), rc::Ok);
+        EXPECT_EQ(adapter.DeleteConfigOnDevice({losses, evpn}, errors), rc::Ok);
+        std::this_thread::sleep_for(std::chrono::milliseconds(30));
+        EXPECT_EQ(onDevice() + inTables(), "0 0");
+    }
+}
+
+TEST_F(Pw, GivesADeviceThatWasResetItsTaskAgain) {
+    std::optional<ManagedDevice> device(std::in_place, installation);
+    CPWDataCollectionAdapter adapter(*tasks);
+    const CollectTaskPtr losses = task(7, {"a"});
+    ASSERT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), rc::Ok);
+    device.reset();
+    device.emplace(installation);
+    stFileInfo request{.lstCollectTask = {losses}};
+    EXPECT_EQ(tasks->getFilesFromDevice(request), 2u) << "it has written no file yet";
+    EXPECT_EQ(onDevice() + ' ' + inTables(), kOrdinary + " 1 1");
+}
+
+TEST_F(Pw, WaitsForASilentDeviceOnce) {
+    const ManagedDevice device(installation, "--silent");
+    installation.run("UPDATE INV_SNMP_PARA SET RETRIES = 0");
+    const LogCapture log;
+    EXPECT_EQ(CPWDataCollectionAdapter(*tasks).ApplyConfigOnDevice({task(7, {"a"}), task(9, {"b"})}, errors),
+              rc::Failed);
+    EXPECT_EQ(errors.size(), 4u) << "both are reported";
+    EXPECT_NE(log.has("TASK_NAME = n127001_g15_y1731_0"), log.has("TASK_NAME = n127001_g15_i10000_y1731_0"));
+}
+
 // Behind the tasks of others, and in place of an own one with another name.
 TEST_F(Pw, FindsItsTaskOnTheDevice) {
     const ManagedDevice device(installation);
@@ -230,6 +269,13 @@ TEST_F(Pw, KnowsItsCollections) {
     EXPECT_TRUE(isOn("b", 7) && isKnown() && CPWOAMTaskMgr::GetCollectionTask(*task(7, {"a"})));
     CPWOAMTaskMgr::addCollectionTask(*task(7, {"a"}));
     EXPECT_TRUE(isOn("a", 7));
+
+    const CollectTaskPtr thresholds = task(7, {"a"}, 1731, EnCollectionType::Tca);
+    CPWOAMTaskMgr::addCollectionTask(*thresholds);
+    CPWOAMTaskMgr::deleteCollectionTask(*thresholds);
+    EXPECT_TRUE(isOn("a", 7));
+    CPWOAMTaskMgr::forgetCollectionTask(*thresholds);
+    EXPECT_TRUE(isOn("a", 7)) << "its data are collected";
 }
 
 TEST_F(Pw, StoresNamesOfResources) {

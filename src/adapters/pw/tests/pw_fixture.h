@@ -41,7 +41,8 @@ protected:
     }
     void setPMMode(int mode) { installation.run("UPDATE INV_DEVICE SET PM_MODE = " + std::to_string(mode)); }
 
-    static CollectTaskPtr task(u32 group, const std::vector<std::string>& resources, int mainType = 1731) {
+    static CollectTaskPtr task(u32 group, const std::vector<std::string>& resources, int mainType = 1731,
+                               EnCollectionType type = EnCollectionType::Data) {
         auto task = std::make_shared<stCollectionTask>();
         task->ulDevID = 12;
         task->ulGranularity = 15;
@@ -56,6 +57,7 @@ protected:
             collection.oPMRes.strResID = collection.oCollectionIndex.strResID = resource;
             collection.oCollectionIndex.ulIndiGroupID = group;
             collection.oCollectionIndex.ulGranularity = 15;
+            collection.oCollectionIndex.enColType = type;
             task->lstCollection.push_back(std::make_shared<const _stPMCollectionInfo>(std::move(collection)));
         }
         return task;
