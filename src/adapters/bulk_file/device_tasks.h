@@ -21,6 +21,7 @@ struct StDeviceTask {
     int iTaskStatus = 1;                        // 0: suspended
     std::string strTaskName, strDevVersion, strCurDir;
     refl::CDateTime dtTaskTime = refl::CDateTime::Null(); // start of mending
+    int iLostRow = 0;                                     // where it stood until the device lost it
 };
 using TaskPtr = std::shared_ptr<const StDeviceTask>;
 using ResourceUsers = RowUsers<std::string>; // by resource id

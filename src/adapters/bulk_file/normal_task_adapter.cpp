@@ -84,6 +84,7 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
     const bool isWritten = made.iDevTaskIndex == 0 || (!m_family.countsAll && !isCounted(made, *task));
     if (isWritten) {
         made.iTaskStatus = 1;
+        std::ranges::copy(users.resources(task->ulDevID, made.strTaskName), std::back_inserter(stored));
         if (const u32 code = writeRow(task, device, made, stored, existing != nullptr)) return code;
     } else if (const u32 code = m_tasks.table().addResources(made, stored))
         return code;
@@ -177,9 +178,9 @@ StDeviceTask NormalTaskAdapter::asOnDevice(const StDeviceTask& row, const Device
     StDeviceTask found = row;
     int status = 0;
     PPSnmp session(status);
-    if (!m_family.countsAll && row.iDevTaskIndex != 0 && status == 0 &&
+    if (row.iDevTaskIndex != 0 && status == 0 &&
         TaskMibTable(m_family, session, device).hasLost(row.iDevTaskIndex))
-        found.iDevTaskIndex = 0;
+        found.iLostRow = std::exchange(found.iDevTaskIndex, 0);
     return found;
 }
 

@@ -124,6 +124,8 @@ u32 TaskMibTable::writeBulkTaskInfo() {
 }
 
 u32 TaskMibTable::AddTaskInfoOnDevice(StDeviceTask& task) {
+    // The next free row may be one that another task has lost, too.
+    if (const int lost = std::exchange(task.iLostRow, 0)) m_row.iDevTaskIndex = lost;
     FillVBList(task);
     u32 code = writeBulkTaskInfo();
     // Another adapter of the device may have taken the row meanwhile.

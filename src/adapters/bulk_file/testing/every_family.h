@@ -66,18 +66,25 @@ protected:
         return rows;
     }
     enum Part { Row, Table, Collections }; // of what a command changes
-    void lose(Part part) {
+    void lose(Part part, int row = 1) {
         int status = 0;
         PPSnmp session(status);
         if (part == Collections)
             installation.run("DELETE FROM PMS_COLLECTION");
         else if (part == Row)
             EXPECT_EQ(
-                CDevTable(session, ManagedDevice::record()).updateStatus(bulk_file::zxBulkFileRowStatus, 1, kDestroy),
+                CDevTable(session, ManagedDevice::record()).updateStatus(bulk_file::zxBulkFileRowStatus, row, kDestroy),
                 rc::Ok);
         else
             for (const bulk_file::TaskPtr& task : started->tasks.getAllTaskInfo())
                 EXPECT_EQ(started->tasks.table().deleteTaskInfo(*task), rc::Ok);
+    }
+
+    static CollectionPtr otherType(int port) { // which has a row of its own
+        _stPMCollectionInfo record = *FamilyInstallation<Family>::collection(7, port);
+        record.oPMRes.nSubType = 2;
+        record.oCollectionIndex.ulGranularity = 30;
+        return std::make_shared<const _stPMCollectionInfo>(std::move(record));
     }
 
     inline static std::unique_ptr<Family> started;
@@ -160,7 +167,6 @@ TYPED_TEST_P(EveryFamily, WaitsForNoSilentDevice) {
 }
 
 TYPED_TEST_P(EveryFamily, BringsLostRowsBack) {
-    if (TypeParam::kCollectorType == EnCollectorType::Y1731) GTEST_SKIP() << "asks no device for a task that it knows";
     const ManagedDevice device(this->installation);
     const CollectionPtr octets = this->collection(7), other = this->collection(7, 2), errors = this->collection(8);
     EXPECT_EQ(this->create({octets}), 0u);
@@ -170,7 +176,19 @@ TYPED_TEST_P(EveryFamily, BringsLostRowsBack) {
         EXPECT_EQ(this->rows(), this->one);
         EXPECT_EQ(this->at(bulk_file::zxBulkFileTaskStatus, 1), "2") << "running";
     }
-    EXPECT_EQ(this->remove({octets, other, errors}), 0u);
+    const CollectionPtr lines = this->otherType(1);
+    EXPECT_EQ(this->create({lines}), 0u);
+    const auto both = this->rows();
+    EXPECT_EQ(both.size(), 2u);
+    for (const int row : {1, 2}) this->lose(this->Row, row);
+    EXPECT_EQ(this->create({this->otherType(2)}), 0u) << "the second row first";
+    EXPECT_EQ(this->create({this->collection(7, 3)}), 0u);
+    EXPECT_EQ(this->rows(), both);
+
+    this->restart();
+    EXPECT_EQ(this->remove({this->collection(7, 3), this->otherType(2)}), 0u);
+    EXPECT_EQ(this->rows(), both) << "for those who had them before";
+    EXPECT_EQ(this->remove({octets, other, errors, lines}), 0u);
     EXPECT_EQ(this->rows(), this->none);
 }
 
