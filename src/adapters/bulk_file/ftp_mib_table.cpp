@@ -67,8 +67,9 @@ u32 FtpMibTable::AddFtpInfoOnDevice(const _StxFtpConfigInfo& server, const StFtp
     return rc::Ok;
 }
 
-void FtpMibTable::resetFTPClientTable() {
+void FtpMibTable::resetFTPClientTable(const std::set<int>& kept) {
     for (int row = 1; row <= kFirstRows; ++row) {
+        if (kept.contains(row)) continue;
         addToVBList(zxFtpClientRowStatus, std::to_string(row), std::int32_t(kDestroy));
         if (writeBulkTaskInfo() != rc::Ok)
             LogProcess::Warn("Call CDLMFtpMibTable::resetFTPClientTable. Fail to reset FTP client : " +

@@ -41,7 +41,7 @@ public:
     u32 getFTPClientNextIndex(int& index); // 0x39000519: no row is free
     // Tells the device to upload a file. The settings' password is enciphered, the device gets it in plain text.
     u32 AddFtpInfoOnDevice(const _StxFtpConfigInfo&, const StFtpClientRow&);
-    void resetFTPClientTable(); // rows 1 to 4
+    void resetFTPClientTable(const std::set<int>& kept = {}); // rows 1 to 4, but for these
 
 private:
     u32 FillVBList(const _StxFtpConfigInfo&, const StFtpClientRow&);

@@ -90,7 +90,7 @@ u32 requestUpload(UploadDevice& device, const _StxFtpConfigInfo& server, std::sp
     FtpMibTable table(device.family, device.session, device.record);
     u32 code = table.getFTPClientNextIndex(upload.index);
     if (code == rc::DeviceTableFull && !device.isCleared) {
-        table.resetFTPClientTable();
+        table.resetFTPClientTable(device.uploads);
         device.isCleared = true;
         code = table.getFTPClientNextIndex(upload.index);
     }
@@ -104,8 +104,9 @@ u32 requestUpload(UploadDevice& device, const _StxFtpConfigInfo& server, std::sp
         LogProcess::Info("Sending client filename for mend:" + upload.clientFile);
     }
     code = table.AddFtpInfoOnDevice(server, upload);
-    return code == rc::Ok ? code
-                          : failure(code, "Failed to set FTP information for Device ID = " + std::to_string(devId));
+    if (code != rc::Ok) return failure(code, "Failed to set FTP information for Device ID = " + std::to_string(devId));
+    device.uploads.insert(upload.index);
+    return rc::Ok;
 }
 
 int hoursToMend(refl::CDateTime since, refl::CDateTime now) {

@@ -11,6 +11,7 @@ struct UploadDevice { // for all requests to a device in one go
     PPSnmp& session;
     DevicePtr record;
     bool isCleared = false; // its FTP-client table: at most once
+    std::set<int> uploads;  // rows there that these requests have made
 };
 
 // Directories of running tasks as the device has them now; a task that it doesn't tell of is left out.

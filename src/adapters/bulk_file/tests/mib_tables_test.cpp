@@ -2,6 +2,7 @@
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/bulk_file/mib_tables.h"
 #include "adapters/bulk_file/testing/managed_device.h"
+#include "adapters/bulk_file/upload_request.h"
 #include "pm_common/capabilities.h"
 
 #include <gtest/gtest.h>
@@ -130,4 +131,23 @@ TEST_F(MibTables, TellOfUploads) {
     EXPECT_EQ(table.getFTPClientNextIndex(row), rc::DeviceTableFull);
     table.resetFTPClientTable();
     EXPECT_EQ(table.getFTPClientNextIndex(row), rc::Ok);
+}
+
+// The first hour's upload takes the last free row; the others need those of an earlier outage.
+TEST_F(MibTables, KeepEachUploadOfAnOutage) {
+    const ManagedDevice device(installation, "--ports 1,1");
+    Family family = kFamily;
+    family.upload = [](u32, std::span<const StTaskDirectory>, refl::CDateTime, int hoursAgo) {
+        return StFtpClientRow{.clientFile = std::to_string(hoursAgo), .destFile = "there"};
+    };
+    _StxFtpConfigInfo server{.strServerIP = "127.0.0.1", .strUserName = "pm"};
+    ZARVOAESCipher::encryptEx("open Sesame", server.strPassword);
+    for (int earlier = 0; earlier < 2; ++earlier) {
+        UploadDevice asked{family, session, ManagedDevice::record()};
+        for (const int hour : {1, 2, 3})
+            EXPECT_EQ(requestUpload(asked, server, {}, refl::CDateTime::Now(), hour), rc::Ok);
+    }
+    std::string files;
+    for (const char* row : {"1", "2", "3", "4"}) files += ManagedDevice::at(zxFtpClientLocalFile, row);
+    EXPECT_EQ(files, "231");
 }
