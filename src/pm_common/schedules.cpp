@@ -42,9 +42,9 @@ std::list<StartAndEndTime> segmentsOfToday(const std::list<std::string>& texts) 
     return segments;
 }
 
-// Up to the next point of the grid, which begins at local midnight.
-CDateTime onGrid(const CDateTime& time, uint32_t period) {
-    const std::tm t = time.As_tm(false);
+// Up to the next point of the grid, which begins at midnight.
+CDateTime onGrid(const CDateTime& time, uint32_t period, bool utc = false) {
+    const std::tm t = time.As_tm(utc);
     const int64_t step = period * 60'000ll;
     const int64_t past = ((t.tm_hour * 60 + t.tm_min) * 60 + t.tm_sec) * 1000ll + (time.msecs() - time.secs() * 1000);
     return time + milliseconds((step - past % step) % step);
@@ -97,7 +97,8 @@ bool GetTimeOnTheHour(CDateTime& candidate, const CDateTime& segmentEnd, uint32_
 }
 
 CDateTime getNextCollectTime(const CDateTime& now, const CDateTime& start, uint32_t period,
-                             const std::list<CDateTime>& begins, const std::list<CDateTime>& ends, bool& spanDay) {
+                             const std::list<CDateTime>& begins, const std::list<CDateTime>& ends, bool& spanDay,
+                             bool utc) {
     const CDateTime earliest = std::max(now + milliseconds(1), start);
     std::optional<CDateTime> next;
     if (period < kDay) {
@@ -106,7 +107,7 @@ CDateTime getNextCollectTime(const CDateTime& now, const CDateTime& start, uint3
             CDateTime candidate = std::max(*begin, earliest);
             if (candidate != *begin) {
                 if (!hasGrid(period)) continue;
-                candidate = onGrid(candidate, period);
+                candidate = onGrid(candidate, period, utc);
             }
             if (candidate <= *end) next = next ? std::min(*next, candidate) : candidate;
         }

@@ -31,8 +31,8 @@ bool IsTodayCollectDay(const stSchedulePolicyInfo&, int weekday, int dayOfMonth)
 bool GetTimeOnTheHour(refl::CDateTime& candidate, const refl::CDateTime& segmentEnd, uint32_t period);
 
 // The first grid time after `now` and not before `start` that lies in a segment; if today has none, the first begin,
-// with spanDay true. Periods from 1440 on always give that.
+// with spanDay true. Periods from 1440 on always give that. utc: the grid starts at midnight in UTC.
 refl::CDateTime getNextCollectTime(const refl::CDateTime& now, const refl::CDateTime& start, uint32_t period,
                                    const std::list<refl::CDateTime>& begins, const std::list<refl::CDateTime>& ends,
-                                   bool& spanDay);
+                                   bool& spanDay, bool utc = false);
 } // namespace CPMSCommonFunctions

@@ -4,87 +4,108 @@
 #include "device_info/lookups.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/schedules.h"
-#include "pm_common/times.h"
 
+#include <cstdio>
 #include <optional>
 
 using refl::CDateTime;
 using namespace CPMSCommonFunctions;
+using namespace std::chrono_literals;
 
 namespace {
 
 constexpr u32 kSixHours = 360, kDay = 1440, kWeek = 10080; // minutes
+constexpr std::chrono::hours kOneDay{24};
 enum PolicyType { EveryDay = 0, Weekdays = 1, DaysOfMonth = 2 };
 
-CDateTime at(CDateTime date, CDateTime time) { // the day of one at the hour and minute of the other
-    const std::tm day = date.As_tm(), clock = time.As_tm();
-    return {day.tm_year + 1900, day.tm_mon + 1, day.tm_mday, clock.tm_hour, clock.tm_min};
-}
-CDateTime dayAfter(CDateTime date, int days = 1) { // by noon, which a change of the clock does not move away
-    return GetDateTime(at(date, CDateTime(2000, 1, 1, 12)) + std::chrono::hours(24 * days));
-}
-CDateTime firstOfNextMonth(CDateTime date) {
-    const std::tm day = date.As_tm();
-    return day.tm_mon == 11 ? CDateTime(day.tm_year + 1901, 1, 1) : CDateTime(day.tm_year + 1900, day.tm_mon + 2, 1);
+std::tm fieldsOf(CDateTime clock) { return clock.As_tm(true); }
+CDateTime dayOf(CDateTime clock) { return CDateTime(clock.secs() - clock.secs() % 86400, 0); }
+int weekdayOf(CDateTime clock) { return makeWeekdayNormally(fieldsOf(clock).tm_wday + 1); }
+CDateTime firstOfNextMonth(CDateTime clock) {
+    const std::tm day = fieldsOf(clock);
+    return day.tm_mon == 11 ? CDateTime(day.tm_year + 1901, 1, 1, 0, 0, 0, 0, true)
+                            : CDateTime(day.tm_year + 1900, day.tm_mon + 2, 1, 0, 0, 0, 0, true);
 }
 
-// The first day from `date` on that the policy names; days of the month are looked for in this month alone.
-std::optional<CDateTime> listedDay(const stSchedulePolicyInfo& policy, CDateTime date) {
-    const int month = date.As_tm().tm_mon;
+// The first day from `day` on that the policy names; days of the month are looked for in this month alone.
+std::optional<CDateTime> listedDay(const stSchedulePolicyInfo& policy, CDateTime day) {
+    const int month = fieldsOf(day).tm_mon;
     const int last = policy.nScheduleType == DaysOfMonth ? 31 : 7;
-    for (int i = 0; i < last; ++i) {
-        const CDateTime day = dayAfter(date, i);
-        const std::tm fields = day.As_tm();
+    for (int i = 0; i < last; ++i, day += kOneDay) {
+        const std::tm fields = fieldsOf(day);
         if (policy.nScheduleType == DaysOfMonth && fields.tm_mon != month) break;
-        if (IsTodayCollectDay(policy, GetWeekDay(day), fields.tm_mday)) return day;
+        if (IsTodayCollectDay(policy, weekdayOf(day), fields.tm_mday)) return day;
     }
     return std::nullopt;
+}
+
+struct Segments { // of a day
+    std::list<CDateTime> begins, ends;
+};
+Segments segmentsOf(const stSchedulePolicyInfo& policy, CDateTime day) {
+    std::list<std::string> texts;
+    GetTimeSegmentList(texts, policy);
+    texts.sort();
+    Segments segments;
+    for (const std::string& text : texts) {
+        int hour = 0, minute = 0, endHour = 0, endMinute = 0;
+        std::sscanf(text.c_str(), "%d:%d,%d:%d", &hour, &minute, &endHour, &endMinute);
+        const std::chrono::minutes end(endHour * 60 + endMinute);
+        segments.begins.push_back(day + std::chrono::minutes(hour * 60 + minute));
+        segments.ends.push_back(day + (end == 0min ? kOneDay - 1min : end));
+    }
+    return segments;
+}
+
+// How far the zone's clocks are ahead of UTC.
+std::chrono::seconds aheadAt(CDateTime time, const CZoneInfo& zone) {
+    const std::tm utc = fieldsOf(time);
+    _ZARVOSDateTime there;
+    zone.StandardTimeToLocalTime({utc.tm_year + 1900, utc.tm_mon + 1, utc.tm_mday, utc.tm_hour, utc.tm_min, utc.tm_sec},
+                                 there);
+    const CDateTime clock(there.year, there.month, there.day, there.hour, there.minute, there.second, 0, true);
+    return std::chrono::seconds(clock.secs() - time.secs());
 }
 
 } // namespace
 
 CDateTime calculateNextPeriod(const stSchedulePolicyInfo& policy, u32 granularity, CDateTime start, CDateTime now) {
-    std::list<std::string> texts;
-    GetTimeSegmentList(texts, policy);
-    texts.sort();
-    std::list<CDateTime> begins, ends;
-    getVarTimeListFromStringList(texts, begins, ends);
-    for (std::list<CDateTime>* times : {&begins, &ends})
-        for (CDateTime& time : *times) time = at(now, time);
-    const CDateTime first = begins.empty() ? GetDateTime(now) : begins.front();
+    const CDateTime today = dayOf(now), from = std::max(today, dayOf(start));
+    const auto [begins, ends] = segmentsOf(policy, today);
+    const auto first = begins.empty() ? 0ms : begins.front() - today; // time of day
 
-    const CDateTime today = GetDateTime(now), from = std::max(today, GetDateTime(start));
     if (granularity == kWeek) {
-        if (start > now) return at(from, first);
-        const int days = (GetWeekDay(start) - GetWeekDay(now) + 7) % 7;
-        return at(dayAfter(now, days == 0 ? 7 : days), first);
+        if (from > today) return from + first;
+        const int days = (weekdayOf(start) - weekdayOf(now) + 7) % 7;
+        return today + kOneDay * (days == 0 ? 7 : days) + first;
     }
     if (policy.nScheduleType < EveryDay || policy.nScheduleType > DaysOfMonth) {
         LogProcess::Warn("Error in caculateNextCollectTime(), no this collect type");
-        return at(from, first);
+        return from + first;
     }
     if (policy.nScheduleType == Weekdays && policy.lstDays.empty()) {
         LogProcess::Warn("Error in firCollectDate.incrementHour(), lstDays is empty list");
-        return at(from, first);
+        return from + first;
     }
     // Without a day left in the month its days are looked at anew on the first of the next one.
     const CDateTime day = listedDay(policy, from).value_or(firstOfNextMonth(from));
-    if (day > today) return at(day, first);
+    if (day > today) return day + first;
     bool isOver = false; // for today
-    const CDateTime next = getNextCollectTime(now, start, granularity, begins, ends, isOver);
-    return isOver ? at(listedDay(policy, dayAfter(today)).value_or(firstOfNextMonth(today)), next) : next;
+    const CDateTime next = getNextCollectTime(now, start, granularity, begins, ends, isOver, true);
+    return isOver ? listedDay(policy, today + kOneDay).value_or(firstOfNextMonth(today)) + first : next;
 }
 
 NextPeriods::NextPeriods(CDateTime now, const std::list<u32>& devIds) : m_now(now) {
     if (!devIds.empty()) PMSGetNEZoneInfo(devIds, m_zones);
 }
 
-const CZoneInfo* NextPeriods::zoneOf(const StScheduleKey& key) const {
-    if (key.ulGranularity == kSixHours || key.ulGranularity == kDay) return nullptr;
+const CZoneInfo& NextPeriods::zoneOf(const StScheduleKey& key) const {
+    static const CZoneInfo servers;
+    if (key.ulGranularity == kSixHours || key.ulGranularity == kDay) return servers;
     const auto zone = m_zones.find(key.ulDevID);
-    if (zone != m_zones.end()) return &zone->second;
+    if (zone != m_zones.end()) return zone->second;
     LogProcess::Warn("Failed to convert to NE time for collection StartTime");
-    return nullptr;
+    return servers;
 }
 
 const stSchedulePolicyInfo& NextPeriods::policy(u32 id) {
@@ -95,18 +116,31 @@ const stSchedulePolicyInfo& NextPeriods::policy(u32 id) {
     return m_policies.emplace(id, stored ? *stored : defaultSchedulePolicy(id)).first->second;
 }
 
-CDateTime NextPeriods::getNextPeriod(const StScheduleKey& key) {
-    const CZoneInfo* const zone = zoneOf(key);
-    CDateTime start = key.varStartTime, now = m_now;
-    if (zone) {
-        convUTCTimetoNETime(start, *zone);
-        convUTCTimetoNETime(now, *zone);
-    }
+// By a clock that is so far ahead of UTC and never changed. `start` is as the clock shows it.
+CDateTime NextPeriods::nextAfter(CDateTime time, const StScheduleKey& key, CDateTime start,
+                                 std::chrono::seconds ahead) {
+    const CDateTime now = time + ahead;
     if (key.ulGranularity != kWeek) start = std::max(start, now); // what has begun is due with all others
     const auto [known, isNew] = m_known.try_emplace({key.ulScheduleID, key.ulGranularity, start, now});
     if (isNew) known->second = calculateNextPeriod(policy(key.ulScheduleID), key.ulGranularity, start, now);
-    CDateTime next = known->second;
-    if (zone) convNETimetoUTCTime(next, *zone);
     // A policy without days would have it due at once, again and again.
-    return next > m_now ? next : m_now + std::chrono::minutes(key.ulGranularity);
+    return known->second > now ? known->second - ahead : time + std::chrono::minutes(key.ulGranularity);
+}
+
+CDateTime NextPeriods::getNextPeriod(const StScheduleKey& key) {
+    const CZoneInfo& zone = zoneOf(key);
+    CDateTime start = CDateTime::Null(); // long ago
+    if (key.ulGranularity == kWeek || key.varStartTime > m_now)
+        start = key.varStartTime + aheadAt(key.varStartTime, zone);
+    const std::chrono::seconds ahead = aheadAt(m_now, zone);
+    const CDateTime next = nextAfter(m_now, key, start, ahead);
+    const std::chrono::seconds changed = aheadAt(next, zone);
+    if (changed == ahead) return next;
+
+    // Daylight saving begins or ends before. From then on the new time counts.
+    CDateTime afterChange = m_now;
+    do afterChange = nextAfter(afterChange, key, start, changed);
+    while (aheadAt(afterChange, zone) == ahead);
+    const bool isLeftOut = aheadAt(next + ahead - changed, zone) == ahead; // no clock shows it that day
+    return isLeftOut ? std::min(next, afterChange) : afterChange;
 }

@@ -13,7 +13,8 @@ public:
 
 private:
     const stSchedulePolicyInfo& policy(u32 id);
-    const CZoneInfo* zoneOf(const StScheduleKey&) const; // null: the server's
+    const CZoneInfo& zoneOf(const StScheduleKey&) const;
+    refl::CDateTime nextAfter(refl::CDateTime, const StScheduleKey&, refl::CDateTime start, std::chrono::seconds ahead);
 
     const refl::CDateTime m_now;
     std::map<u32, CZoneInfo> m_zones;
@@ -21,6 +22,6 @@ private:
     std::map<std::tuple<u32, u32, refl::CDateTime, refl::CDateTime>, refl::CDateTime> m_known;
 };
 
-// All times by the clock that the schedule follows.
+// All times as the clock shows them that the schedule follows: in their UTC fields, by which each day has 24 hours.
 refl::CDateTime calculateNextPeriod(const stSchedulePolicyInfo&, u32 granularity, refl::CDateTime start,
                                     refl::CDateTime now);

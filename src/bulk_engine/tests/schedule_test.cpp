@@ -27,7 +27,7 @@ public:
 CDateTime at(const char* text) { // "2026-05-04 10:07"
     int year, month, day, hour, minute;
     std::sscanf(text, "%d-%d-%d %d:%d", &year, &month, &day, &hour, &minute);
-    return {year, month, day, hour, minute};
+    return {year, month, day, hour, minute, 0, 0, true};
 }
 
 stSchedulePolicyInfo policy(int type, std::list<int> days, const char* begin = "00:00", const char* end = "23:59") {
@@ -45,7 +45,6 @@ TEST(BulkTimer, BeginsAtAQuarterOfAnHourAndFiveMinutes) {
 }
 
 TEST(NextPeriod, FollowsThePolicy) {
-    const Zone berlin("CET-1CEST,M3.5.0,M10.5.0/3");
     const auto always = policy(0, {}), office = policy(0, {}, "08:00", "18:00");
     const struct {
         stSchedulePolicyInfo policy;
@@ -69,15 +68,9 @@ TEST(NextPeriod, FollowsThePolicy) {
         // not begun
         {office, 60, "2026-06-01 15:00", "2026-05-04 10:07", "2026-06-01 08:00"},
         {always, 60, "2026-05-04 15:00", "2026-05-04 10:07", "2026-05-04 15:00"},
-        // the clock is moved on at 2:00 on 29 March, and back at 3:00 on 25 October
-        {always, 60, "2020-01-01 00:00", "2026-03-29 01:30", "2026-03-29 03:00"},
-        {office, 60, "2020-01-01 00:00", "2026-03-28 20:00", "2026-03-29 08:00"},
-        {always, 1440, "2020-01-01 00:00", "2026-03-29 10:00", "2026-03-30 00:00"},
-        {always, 60, "2020-01-01 00:00", "2026-10-25 03:10", "2026-10-25 04:00"},
-        {always, 1440, "2020-01-01 00:00", "2026-10-25 10:00", "2026-10-26 00:00"},
     };
     for (const auto& [schedule, period, start, now, next] : cases)
-        EXPECT_EQ(calculateNextPeriod(schedule, period, at(start), at(now)).AsString("%Y-%m-%d %H:%M"), next)
+        EXPECT_EQ(calculateNextPeriod(schedule, period, at(start), at(now)).AsString("%Y-%m-%d %H:%M", true), next)
             << period << " from " << now;
 }
 
@@ -91,6 +84,39 @@ TEST_F(BulkDevice, IsDueByItsOwnClock) {
     EXPECT_EQ(periods.getNextPeriod(StScheduleKey(record)).AsString("%H:%M", true), "10:30");
     record.oCollectionIndex.ulGranularity = 1440;
     EXPECT_EQ(periods.getNextPeriod(StScheduleKey(record)).AsString("%d %H:%M", false), "05 00:00");
+}
+
+// On the days on which daylight saving begins and ends. All times are in UTC.
+TEST_F(BulkDevice, IsDueWhenClocksAreChanged) {
+    constexpr const char *berlin = "CET-1CEST,M3.5.0,M10.5.0/3", *utc = "UTC0",
+                         *atMidnight = "AAA4BBB,M9.1.0/0,M4.1.0/0";
+    const struct {
+        const char *server, *device;
+        u32 period;
+        const char *now, *next;
+    } cases[] = {
+        {berlin, berlin, 60, "2026-03-29 00:30", "2026-03-29 01:00"}, // 2:00 and 3:00 at once
+        {berlin, berlin, 15, "2026-10-25 00:45", "2026-10-25 01:00"}, // 2:00 for the second time
+        {berlin, berlin, 60, "2026-10-25 01:10", "2026-10-25 02:00"},
+        {berlin, utc, 15, "2026-03-29 01:45", "2026-03-29 02:00"}, // which the server's clock leaves out
+        {berlin, utc, 15, "2026-10-25 02:50", "2026-10-25 03:00"},
+        {utc, berlin, 10080, "2026-03-28 12:00", "2026-03-30 22:00"}, // from Monday to Tuesday there
+        {berlin, utc, 360, "2026-03-28 23:00", "2026-03-29 04:00"},   // at 6:00 by the server's clock
+        {berlin, utc, 360, "2026-10-24 22:00", "2026-10-25 05:00"},
+        {berlin, utc, 1440, "2026-03-29 08:00", "2026-03-29 22:00"},
+        {berlin, utc, 1440, "2026-10-25 08:00", "2026-10-25 23:00"},
+        {atMidnight, utc, 1440, "2026-09-05 16:00", "2026-09-06 04:00"}, // a day without 0:00
+    };
+    for (const auto& [server, device, period, now, next] : cases) {
+        const Zone zone(server);
+        installation.run("UPDATE INV_DEVICE SET TIME_ZONE = '" + std::string(device) + "' WHERE DEV_ID = 12");
+        _stPMCollectionInfo record = *collection(1);
+        record.varStartTime = at("2020-01-06 23:00"); // a Monday; Tuesday in Berlin
+        record.oCollectionIndex.ulGranularity = period;
+        EXPECT_EQ(NextPeriods(at(now), {12}).getNextPeriod(StScheduleKey(record)).AsString("%Y-%m-%d %H:%M", true),
+                  next)
+            << period << " from " << now << " on " << device;
+    }
 }
 
 TEST_F(BulkDevice, IsAskedForItsDataWhenTheyAreDue) {
