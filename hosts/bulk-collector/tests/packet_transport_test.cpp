@@ -7,6 +7,7 @@
 #include "messages/pms_server_collector.h"
 #include "messages/realtimeperformance.h"
 #include "outside-services/stand_ins/stand_ins.h"
+#include "pm_common/texts.h"
 #include "snmp/codec.h"
 #include "snmp/session.h"
 #include "snmp_qx_transport/qsnmpoverqx.h"
@@ -112,6 +113,43 @@ TEST_P(PacketTransportCollector, ChecksThresholdsOfTheTemplate) {
     server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({thresholdsOf(1)}));
     EXPECT_EQ(onDevice(bulk_statistics::kThresholdFirstLow), "");
     EXPECT_EQ(onDevice(bulk_statistics::kTaskType), "6 ") << "data are still collected";
+    end(SIGTERM);
+}
+
+// Groups of one resource type share the task of a threshold template.
+TEST_P(PacketTransportCollector, ALostTaskComesBackWithTheThresholdsOfAllGroups) {
+    installation.run(R"(
+        INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME) VALUES (8, 100, 'Errors');
+        UPDATE TDT_DEVICE_TYPE_INDICATOR SET INDICATOR_GRP_ID = 8 WHERE INDICATOR_ID = 1002;
+        UPDATE TDT_INDICATOR SET INDICATOR_GRP_ID = 8 WHERE INDICATOR_ID = 1002;
+        INSERT INTO TDT_BULK_DEV_ATTR (DEV_TYPE_ID, INDICATOR_GRP_ID, HOST_OBJ_TYPE_ID, TRANSFER_INTERVAL, PROTOCOL_TYPE)
+            VALUES (7000, 8, 12, 15, 3);
+        INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID)
+            VALUES (2, 100, 8, 1002);
+        INSERT INTO PMS_TEMPLATE_THRESHOLD (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID, SEQUENCE,
+            HIGH_OR_LOW, TRIGGER_VALUE, CLEAR_VALUE, ALARM_LEVEL) VALUES (2, 100, 8, 1002, 1, 1, 9, 0, 1))");
+    const auto errors = [](int port) {
+        QAsnCollectionConfig config = thresholdsOf(port);
+        config.collectionIndex.indiGrpID = 8;
+        return config;
+    };
+    start();
+    server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({thresholdsOf(1), errors(2)}));
+    EXPECT_EQ(onDevice(bulk_statistics::kThresholdFirstLow), "7.1=80 8.1=9 ");
+    const auto loseAndCreate = [&](const QAsnCollectionConfig& config) {
+        int status = 0;
+        Snmp session(status);
+        Pdu reset;
+        const std::string task = CPMSCommonFunctions::EncodeAscii("n123_g15_i100_t2");
+        reset += Vb(Oid(std::string(bulk_statistics::kTaskRowStatus) + '.' + task), std::int32_t(kDestroy));
+        EXPECT_EQ(session.set(reset, target()), 0);
+        EXPECT_EQ(onDevice(bulk_statistics::kThresholdFirstLow), "");
+        server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({config}));
+        return onDevice(bulk_statistics::kThresholdFirstLow);
+    };
+    EXPECT_EQ(loseAndCreate(errors(3)), "7.1=80 8.1=9 ");
+    EXPECT_EQ(loseAndCreate(thresholdsOf(2)), "7.1=80 8.1=9 ") << "the other group has this port already";
+    EXPECT_EQ(rows(), "4");
     end(SIGTERM);
 }
 

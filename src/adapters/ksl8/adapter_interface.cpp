@@ -5,6 +5,7 @@
 #include "adapters/ksl8/packet_transport.h"
 #include "adapters/ksl8/real_time.h"
 #include "adapters/ksl8/settings.h"
+#include "bulk_engine/operations/adapter_calls.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/database.h"
 #include "pm_common/failure.h"
@@ -25,6 +26,22 @@ CKSL8AdapterInterface::CKSL8AdapterInterface(CKSL8DevInfoMgmt& tasks)
     : m_tasks(tasks),
       m_historyFiles(tasks, setting("GET_HISTORY_FILE_THREAD_MAXCOUNT")),
       m_northboundFiles(setting("GET_HISTORY_FILE_THREAD_MAXCOUNT")) {}
+
+u32 CKSL8AdapterInterface::getPerfData(const CollectTaskSet& tasks, CDataReportListener&) {
+    std::map<u32, CollectTaskPtr> devices;
+    for (const CollectTaskPtr& task : tasks)
+        if (m_tasks.hasOldUploadServer(task->ulDevID, task->oXFtpConfig)) devices.emplace(task->ulDevID, task);
+    CollectTaskSet toTell;
+    for (const auto& [devId, task] : devices) toTell.insert(task);
+    const auto tell = [&](const CollectTaskSet& ofDevice) {
+        const stCollectionTask& task = **ofDevice.begin();
+        if (const u32 code = CKSL8RouterDeviceNormalTaskAdapter(m_tasks).setFtpParameters(task, task.oXFtpConfig))
+            failure(code, "The device has an old upload server: " + std::to_string(task.ulDevID));
+    };
+    CollectionErrorSet unfinished;
+    forEachDevice(toTell, tell, unfinished);
+    return rc::Ok;
+}
 
 u32 CKSL8AdapterInterface::ApplyConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
     if (tasks.empty()) return failure(rc::Failed, "Input parameter setColTask is Empty");

@@ -6,11 +6,13 @@
 
 namespace ksl8 {
 
-// What the engine asks of K8 devices. They measure and upload by themselves, so nothing is done in due periods.
+// What the engine asks of K8 devices. They measure and upload by themselves.
 class CKSL8AdapterInterface : public CDeviceAdaptorInterface {
 public:
     explicit CKSL8AdapterInterface(CKSL8DevInfoMgmt&);
 
+    // In due periods devices hear of an upload server that has changed, also while no collector ran.
+    u32 getPerfData(const CollectTaskSet&, CDataReportListener&) override;
     u32 ApplyConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
     u32 DeleteConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
     u32 ModifyConfigOnDevice(const CollectTaskPtr&, EnTaskChange, const TaskChangeArgument&) override;

@@ -7,6 +7,7 @@
 
 #include <boost/functional/hash.hpp>
 
+#include <functional>
 #include <mutex>
 #include <shared_mutex>
 #include <unordered_map>
@@ -48,6 +49,12 @@ public:
                                           const std::vector<std::string>& mibIndexes);
     static Result deleteTaskInfo(u32 devId, const std::string& taskIndex); // with the resources that it still has
     static bool isLastTaskOnDevice(u32 devId);                             // it has one at most
+
+    // ---- the upload servers that devices have been told
+
+    static u32 getUploadServers(const std::function<void(u32 devId, std::string address)>&);
+    static Result setUploadServer(u32 devId, const std::string& address);
+    static Result removeUploadServer(u32 devId);
 
     // ---- names of resources on devices
 

@@ -25,12 +25,14 @@ std::string getTaskName(const stK8DevInfoKey& key, const std::string& uniqueNmsI
            "_t" + std::to_string(key.ulTmplID);
 }
 
-u32 getQLT5400TaskType(u16 devTypeId, u32 templateId) {
-    if (!CCommonDBInterface::isQLT5400DevType(devTypeId)) return 0;
+u32 getQLT5400TaskType(u16 devTypeId, u32 templateId, u32& taskType) {
+    taskType = 0;
+    if (!CCommonDBInterface::isQLT5400DevType(devTypeId)) return rc::Ok;
     dao::CSqlSession session;
     bool isRmon = false;
-    CCommonDBInterface::isRMONTemplate(templateId, session, isRmon);
-    return isRmon ? QLT5400_TASK_RMON : QLT5400_TASK_SDH;
+    const u32 code = CCommonDBInterface::isRMONTemplate(templateId, session, isRmon);
+    taskType = isRmon ? QLT5400_TASK_RMON : QLT5400_TASK_SDH;
+    return code == rc::NoRows ? u32{rc::Ok} : code;
 }
 
 const structBulkDevTypeAttr* bulkAttributes(const StDeviceInfo& device, u32 indiGrpId, u32 period) {

@@ -22,7 +22,8 @@ u32 withDevice(u32 devId, const std::function<u32(const K8Device&)>& work);
 
 // "n123_g15_i691_t0", or for a real-time session "rtp_42".
 std::string getTaskName(const stK8DevInfoKey&, const std::string& uniqueNmsId, u32 realTimeId);
-u32 getQLT5400TaskType(u16 devTypeId, u32 templateId); // 7: RMON, 6: any other; 0: the device has no task types
+// 7: RMON, 6: any other; 0: the device has no task types. A failure: the database can't tell now.
+u32 getQLT5400TaskType(u16 devTypeId, u32 templateId, u32& taskType);
 // What devices of its type do with a group and period; null: nothing is known.
 const structBulkDevTypeAttr* bulkAttributes(const StDeviceInfo&, u32 indiGrpId, u32 period);
 u32 getObjectTypeID(const StDeviceInfo&, u32 indiGrpId); // of a group's resources there; 0: none

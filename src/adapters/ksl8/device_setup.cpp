@@ -52,32 +52,44 @@ bool CKSL8DevInfoMgmt::isPMServerVpnTypeChanged(int vpnType) {
     return std::exchange(m_vpnType, vpnType) != vpnType;
 }
 
+CKSL8DevInfoMgmt::StUploadServer CKSL8DevInfoMgmt::uploadServerOf(u32 devId) const {
+    const std::lock_guard lock(m_xftpLock);
+    const auto found = m_uploadServers.find(devId);
+    return found != m_uploadServers.end() ? found->second : StUploadServer{};
+}
+
+bool CKSL8DevInfoMgmt::hasOldUploadServer(u32 devId, const _StxFtpConfigInfo& settings) const {
+    const StUploadServer told = uploadServerOf(devId);
+    return !settings.strServerIP.empty() &&
+           (told.address != settings.strServerIP || (told.changed.isValid() && told.changed < settings.varUpdateTime));
+}
+
 Result CKSL8DevInfoMgmt::handleXftpParaOnDevice(const K8Device& device, const _StxFtpConfigInfo& settings,
-                                                EnXftpOperation operation, const std::string& before) {
+                                                EnXftpOperation operation) {
     CKSL8FtpMibTable table(device.session, device.record);
     const u32 devId = device.record->ulDevId;
-    StUploadServer told{before};
-    {
-        const std::lock_guard lock(m_xftpLock);
-        if (const auto found = m_uploadServers.find(devId); found != m_uploadServers.end()) told = found->second;
-    }
-    const StUploadServer wanted{settings.strServerIP,
+    const StUploadServer told = uploadServerOf(devId),
+                         wanted{settings.strServerIP,
                                 settings.varUpdateTime.isValid() ? settings.varUpdateTime : refl::CDateTime::Now()};
     if (operation == EnXftpOperation::Remove)
-        return removeUpload(table, devId, wanted.address.empty() ? told.address : wanted.address);
+        return removeUpload(table, devId, told.address.empty() ? wanted.address : told.address);
 
     const int vpnType = setting("PM_SERVER_VPN_TYPE");
     const std::string directory = "ftproot/" + bulk_statistics::uploadFolder("KSL", devId);
     if (operation == EnXftpOperation::Add && !isPMServerVpnTypeChanged(vpnType) && told.address == wanted.address &&
-        told.changed >= wanted.changed)
+        told.changed.isValid() && told.changed >= wanted.changed)
         return rc::Ok;
-    if (operation == EnXftpOperation::Update && table.updateFtpParameter(settings, directory, vpnType) == rc::Ok)
-        return rc::Ok; // else it has no such server yet
     if (!told.address.empty() && told.address != wanted.address && removeUpload(table, devId, told.address) != rc::Ok)
         LogProcess::Warn("The device keeps its upload server " + told.address);
-    if (const u32 code = addUpload(table, devId, settings, directory, vpnType)) return code;
-    const std::lock_guard lock(m_xftpLock);
-    m_uploadServers[devId] = wanted;
+    if (operation == EnXftpOperation::Add || table.updateFtpParameter(settings, directory, vpnType) != rc::Ok)
+        if (const u32 code = addUpload(table, devId, settings, directory, vpnType)) return code;
+    {
+        const std::lock_guard lock(m_xftpLock);
+        m_uploadServers[devId] = wanted;
+    }
+    if (told.address != wanted.address && setting("IS_MIMIC_PERSISTENT") != 1)
+        if (const u32 code = CKSL8DBInterface::setUploadServer(devId, wanted.address))
+            failure(code, "After a restart the device will be told its upload server again");
     return rc::Ok;
 }
 
@@ -87,12 +99,16 @@ void CKSL8DevInfoMgmt::forgetUploadServer(u32 devId) {
 }
 
 Result CKSL8DevInfoMgmt::removeUpload(CKSL8FtpMibTable& table, u32 devId, const std::string& address) {
-    forgetUploadServer(devId);
     if (address.empty()) return rc::Ok; // it was never told one
     if (const u32 code = table.DelUploadConfigOnDevice(address))
         failure(code, "CKSL8DevInfoMgmt::Del Upload config on Device failed");
-    const u32 code = table.DelFtpInfoOnDevice(address);
-    return code == rc::Ok ? code : failure(code, "CKSL8DevInfoMgmt::Del FTP Info on Device failed");
+    if (const u32 code = table.DelFtpInfoOnDevice(address)) {
+        const std::lock_guard lock(m_xftpLock);
+        m_uploadServers[devId] = {address};
+        return failure(code, "CKSL8DevInfoMgmt::Del FTP Info on Device failed");
+    }
+    forgetUploadServer(devId);
+    return setting("IS_MIMIC_PERSISTENT") != 1 ? CKSL8DBInterface::removeUploadServer(devId) : Result(rc::Ok);
 }
 
 Result CKSL8DevInfoMgmt::addUpload(CKSL8FtpMibTable& table, u32 devId, const _StxFtpConfigInfo& settings,

@@ -45,6 +45,7 @@ u32 CKSL8DevInfoMgmt::init() {
             return failure(code, "Exiting CKSL8TaskMgmtInterface::::getAllTaskInfo(), No rows read");
         if (const u32 code = getAllTaskToResourceInfo())
             return failure(code, "Exiting CKSL8TaskMgmtInterface::::getAllTaskToResourceInfo(), No rows read");
+        if (const u32 code = getAllUploadServers()) return failure(code, "The devices' upload servers are not read");
         if (const u32 code = m_database.getAllHostNameMapping())
             return failure(code, "Exiting CKSL8TaskMgmtInterface::::getAllHostNameMapping(), No rows read");
     }
@@ -70,7 +71,7 @@ u32 CKSL8DevInfoMgmt::getAllTaskInfo() {
 u32 CKSL8DevInfoMgmt::getAllTaskToResourceInfo() {
     using Group = std::tuple<u32, u32, u32, int, u32>; // its collections have one task
     Group last;
-    std::string taskOfLast;
+    Tasks tasksOfLast;
     u32 failed = rc::Ok;
     const u32 code = query(
         "CKSL8DevInfoMgmtDAO::getAllTaskToResourceInfo__WrapSql",
@@ -80,27 +81,53 @@ u32 CKSL8DevInfoMgmt::getAllTaskToResourceInfo() {
             const auto collectionType = static_cast<EnCollectionType>(type);
             if (const Group group{devId, indiGrpId, period, type, tmplId}; group != last) {
                 last = group;
+                tasksOfLast.clear();
+                const stCollectionTask task = collectTaskOf(devId, indiGrpId, period, collectionType, tmplId);
                 stK8DevInfoKey key;
-                const u32 found = keyOf(collectTaskOf(devId, indiGrpId, period, collectionType, tmplId), key);
+                u32 found = keyOf(task, key);
+                if (std::string name = getTaskIndex(key); found == rc::Ok && !name.empty())
+                    tasksOfLast.emplace(key, std::move(name));
+                else if (found == rc::Ok)
+                    found = tasksOf(task, tasksOfLast);
                 if (found != rc::Ok && found != rc::Failed) failed = found;
-                taskOfLast = found == rc::Ok ? getTaskIndex(key) : "";
             }
-            if (taskIndex == taskOfLast)
+            if (std::ranges::any_of(tasksOfLast, [&](const auto& task) { return task.second == taskIndex; }))
                 m_users.add({indiGrpId, period, collectionType}, devId, taskIndex, {{mainType, std::move(resId)}});
         },
         {.failed = {rc::QueryFailed, Say::Error, "fail in getAllTaskToResourceInfo__WrapSql."}});
     return code != rc::Ok ? code : failed;
 }
 
-u32 CKSL8DevInfoMgmt::keyOf(const stCollectionTask& task, stK8DevInfoKey& key) {
+u32 CKSL8DevInfoMgmt::getAllUploadServers() {
+    const std::lock_guard lock(m_xftpLock);
+    return CKSL8DBInterface::getUploadServers(
+        [&](u32 devId, std::string address) { m_uploadServers[devId] = {std::move(address)}; });
+}
+
+u32 CKSL8DevInfoMgmt::beginKey(const stCollectionTask& task, stK8DevInfoKey& key) {
     key = {task.ulDevID, task.ulDevGranularity, 0, 0, task.ulIndiGroupID};
-    if (const u32 code = m_database.getResTypeIDByIndiGroupID(task.ulIndiGroupID, key.ulCollectionType)) return code;
-    if (task.lstCollection.empty()) return rc::Ok;
-    const _stPMCollectionInfo& first = *task.lstCollection.front();
-    if (task.enCollType != EnCollectionType::Data)
-        key.ulTmplID = first.uTCATmplID;
-    else if (const DevicePtr device = findRecord(task.ulDevID))
-        key.ulTmplID = getQLT5400TaskType(device->usDevTypeID, first.uTmplID);
+    if (task.enCollType != EnCollectionType::Data && !task.lstCollection.empty())
+        key.ulTmplID = task.lstCollection.front()->uTCATmplID;
+    return m_database.getResTypeIDByIndiGroupID(task.ulIndiGroupID, key.ulCollectionType);
+}
+
+u32 CKSL8DevInfoMgmt::keyOf(const stCollectionTask& task, stK8DevInfoKey& key) {
+    if (const u32 code = beginKey(task, key)) return code;
+    if (task.enCollType != EnCollectionType::Data || task.lstCollection.empty()) return rc::Ok;
+    const DevicePtr device = findRecord(task.ulDevID);
+    return device ? getQLT5400TaskType(device->usDevTypeID, task.lstCollection.front()->uTmplID, key.ulTmplID)
+                  : u32{rc::Ok};
+}
+
+u32 CKSL8DevInfoMgmt::tasksOf(const stCollectionTask& task, Tasks& tasks) {
+    stK8DevInfoKey key;
+    if (const u32 code = beginKey(task, key)) return code;
+    std::set<u32> templates{key.ulTmplID};
+    if (task.enCollType == EnCollectionType::Data) templates = {0, QLT5400_TASK_SDH, QLT5400_TASK_RMON};
+    for (const u32 tmplId : templates) {
+        key.ulTmplID = tmplId;
+        if (std::string name = getTaskIndex(key); !name.empty()) tasks.emplace(key, std::move(name));
+    }
     return rc::Ok;
 }
 

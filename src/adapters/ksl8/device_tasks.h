@@ -23,7 +23,9 @@ public:
     CKSL8DBInterface& database() { return m_database; }
     ResourceUsers& users() { return m_users; }
 
-    u32 keyOf(const stCollectionTask&, stK8DevInfoKey&);   // the only place where keys are made
+    using Tasks = std::map<stK8DevInfoKey, std::string>;   // with their names on the device
+    u32 keyOf(const stCollectionTask&, stK8DevInfoKey&);   // of the task that its resources are to have
+    u32 tasksOf(const stCollectionTask&, Tasks&);          // that may have them: templates can change their task type
     std::string getTaskIndex(const stK8DevInfoKey&) const; // the task's name on the device; "": there is none
     void UpdtTaskInfo(const stK8DevInfoKey&, const std::string& taskIndex);
     void remove(const stK8DevInfoKey&);
@@ -36,15 +38,22 @@ public:
     std::string CreateTaskOnDevice(const K8Device&, const stK8DevInfoKey&, u32 templateId, int& result,
                                    u32 realTimeId = 0);
     Result deleteTaskInfoOnDevice(const K8Device&, const std::string& taskIndex);
-    // Where it uploads its files. Add writes what the device does not have yet. `before` is the server that it has had,
-    // should that not be known here: after a start.
-    Result handleXftpParaOnDevice(const K8Device&, const _StxFtpConfigInfo&, EnXftpOperation,
-                                  const std::string& before = {});
+    // Where it uploads its files. Add writes what the device does not have yet.
+    Result handleXftpParaOnDevice(const K8Device&, const _StxFtpConfigInfo&, EnXftpOperation);
     void forgetUploadServer(u32 devId); // the next Add writes it
+    bool hasOldUploadServer(u32 devId, const _StxFtpConfigInfo& present) const;
 
 private:
+    struct StUploadServer {
+        std::string address;
+        refl::CDateTime changed = refl::CDateTime::Null(); // the account's settings; null: told before the last start
+    };
+
     u32 getAllTaskInfo();
     u32 getAllTaskToResourceInfo();
+    u32 beginKey(const stCollectionTask&, stK8DevInfoKey&); // all but the task type
+    u32 getAllUploadServers();
+    StUploadServer uploadServerOf(u32 devId) const;
     bool isPMServerVpnTypeChanged(int vpnType); // since the last question; also at the first one
     Result removeUpload(CKSL8FtpMibTable&, u32 devId, const std::string& address);
     Result addUpload(CKSL8FtpMibTable&, u32 devId, const _StxFtpConfigInfo&, const std::string& directory, int vpnType);
@@ -56,13 +65,9 @@ private:
     std::mutex m_loading;
     bool m_isLoaded = false;
     mutable std::shared_mutex m_lock;
-    std::map<stK8DevInfoKey, std::string> m_tasks;
+    Tasks m_tasks;
 
-    std::mutex m_xftpLock;
-    struct StUploadServer {
-        std::string address;
-        refl::CDateTime changed = refl::CDateTime::Null(); // the account's settings
-    };
+    mutable std::mutex m_xftpLock;
     std::map<u32, StUploadServer> m_uploadServers; // that a device has been told
     std::optional<int> m_vpnType;
 };

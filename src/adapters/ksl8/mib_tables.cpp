@@ -1,10 +1,11 @@
 #include "adapters/ksl8/mib_tables.h"
 
-#include "adapter_registry/mib_object.h"
+#include "adapters/bulk_statistics/bulk_statistics_mib.h"
 #include "adapters/ksl8/device_access.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/failure.h"
+#include "pm_common/texts.h"
 
 #include <algorithm>
 
@@ -53,6 +54,15 @@ Result CKSL8TaskMibTable::deleteTaskInfoOnDevice(const std::string& name) {
     addTaskStatus(name, kDestroy);
     const int result = writeBulkTaskInfo();
     return isAsWanted(result, kDestroy) ? u32{rc::Ok} : static_cast<u32>(result);
+}
+
+int CKSL8TaskMibTable::doesTaskExist(const std::string& name, bool& exists) {
+    constexpr int noSuchName = 2; // as version 1 says it
+    Pdu pdu;
+    pdu += Vb(Oid(std::string(kTaskRowStatus) + '.' + CPMSCommonFunctions::EncodeAscii(name)));
+    const int result = exchange(pdu, Pdu::Get);
+    exists = result == 0 && pdu.get_vb(0).has_value();
+    return result == noSuchName ? 0 : result;
 }
 
 Result CKSL8TaskMibTable::getFile(const std::vector<StFile>& files, const std::string& serverAddress) {

@@ -15,6 +15,7 @@ public:
     // kDone, kStandsAlready or kRefused
     int AddTaskInfoOnDevice(const stK8DevInfoKey&, const std::string& name, u32 templateId, u32 realTimeId);
     Result deleteTaskInfoOnDevice(const std::string& name); // 0 also when it is not there
+    int doesTaskExist(const std::string& name, bool& exists);
     Result getFile(const std::vector<bulk_statistics::StFile>&, const std::string& serverAddress); // to be uploaded now
 
 protected:

@@ -56,24 +56,18 @@ u32 CKSL8QLT5400TaskMibTable::handleNonRTPTaskVBs(const stK8DevInfoKey& key, con
 // ---- tasks that the device comes with
 
 Result CKSL8QLT5400TaskMibTable::checkAndModifyDefaultCustomTask(const std::string& name, u32 seconds) {
-    const std::string row = EncodeAscii(name);
     bool exists = false;
-    if (const int result = doesDefaultCustomTaskExist(row, exists))
+    if (const int result = doesDefaultCustomTaskExist(name, exists))
         return failure(static_cast<u32>(result), "Failed to get default cust period task");
     if (!exists) return rc::Ok;
-    addToVBList(kTaskPeriod, row, Gauge32{seconds});
+    addToVBList(kTaskPeriod, EncodeAscii(name), Gauge32{seconds});
     return static_cast<u32>(writeBulkTaskInfo());
 }
 
-int CKSL8QLT5400TaskMibTable::doesDefaultCustomTaskExist(const std::string& row, bool& exists) {
-    constexpr int noSuchName = 2; // as version 1 says it
-    Pdu pdu;
-    pdu += Vb(Oid(std::string(kTaskRowStatus) + '.' + row));
-    const int result = exchange(pdu, Pdu::Get);
-    exists = result == 0 && pdu.get_vb(0).has_value();
-    if (exists || (result != 0 && result != noSuchName)) return result;
-    LogProcess::Warn("Default task not present. Task OID: " + row);
-    return 0;
+int CKSL8QLT5400TaskMibTable::doesDefaultCustomTaskExist(const std::string& name, bool& exists) {
+    const int result = doesTaskExist(name, exists);
+    if (result == 0 && !exists) LogProcess::Warn("Default task not present. Task OID: " + EncodeAscii(name));
+    return result;
 }
 
 } // namespace ksl8

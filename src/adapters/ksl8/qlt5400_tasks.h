@@ -17,7 +17,7 @@ protected:
 
 private:
     u32 handleNonRTPTaskVBs(const stK8DevInfoKey&, const std::string& row, u32 templateId, int& taskType);
-    int doesDefaultCustomTaskExist(const std::string& row, bool& exists);
+    int doesDefaultCustomTaskExist(const std::string& name, bool& exists);
 };
 
 } // namespace ksl8

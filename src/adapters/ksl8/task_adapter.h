@@ -43,12 +43,14 @@ private:
     void add(const K8Device&, const stCollectionTask&, FailedCollections&);
     int createTask(const K8Device&, StSetup&);
     void writeResources(const K8Device&, StSetup&, FailedCollections&);
-    void restoreResources(const K8Device&, const StSetup&); // those that the registry knows
-    Result handleUpdtTaskInfo(const StSetup&);              // in the tables and in memory
+    void restoreResources(const K8Device&, const StSetup&);  // those that the registry knows
+    void restoreThresholds(const K8Device&, const StSetup&); // of the other groups
+    Result handleUpdtTaskInfo(const StSetup&);               // in the tables and in memory
     void RemoveErrorTaskInfo(const K8Device&, const StSetup&);
     void setUpload(const K8Device&, const stCollectionTask&);
 
-    Result remove(const K8Device&, const stCollectionTask&, bool suspended);
+    Result remove(const K8Device&, const stCollectionTask&, const stK8DevInfoKey&, const std::string& taskIndex,
+                  bool suspended);
     Result removeTask(const K8Device&, const stCollectionTask&, const stK8DevInfoKey&, const std::string& taskIndex);
 
     bool measuresAll(u32 indiGrpId) const { // of a device's resources, whichever are asked for

@@ -1,7 +1,9 @@
 #include "adapters/bulk_statistics/bulk_statistics_mib.h"
 #include "adapters/ksl8/device_access.h"
+#include "adapters/ksl8/mib_tables.h"
 #include "adapters/ksl8/settings.h"
 #include "adapters/ksl8/task_adapter.h"
+#include "bulk_engine/operations/CCollectTaskInfo.h"
 #include "pm_common/database.h"
 #include "pm_common/failure.h"
 #include "pm_common/snmp_requests.h"
@@ -121,6 +123,7 @@ void CKSL8RouterDeviceNormalTaskAdapter::add(const K8Device& device, const stCol
         RemoveErrorTaskInfo(device, setup);
         return addFailed(failed, setup.collections);
     }
+    if (setup.wasLost) restoreThresholds(device, setup);
     setUpload(device, task);
 }
 
@@ -157,7 +160,12 @@ void CKSL8RouterDeviceNormalTaskAdapter::writeResources(const K8Device& device, 
     });
     if (isAll && !users.groups(devId, setup.taskIndex).empty()) missing.clear();
     if (!missing.empty()) write(missing);
-    if (!setup.isNew && !missing.empty() && setup.written.empty() && createTask(device, setup) == kDone) {
+    const auto isLost = [&] {
+        bool exists = true;
+        const int result = CKSL8TaskMibTable(device.session, device.record).doesTaskExist(setup.taskIndex, exists);
+        return result == 0 && !exists;
+    };
+    if (!setup.isNew && setup.written.empty() && isLost() && createTask(device, setup) == kDone) {
         LogProcess::Info("RECREATE TASK ON DEVICE."); // which had lost it, with all that it was told
         setup.wasLost = true;
         m_tasks.forgetUploadServer(devId);
@@ -180,7 +188,22 @@ void CKSL8RouterDeviceNormalTaskAdapter::restoreResources(const K8Device& device
         known.push_back(std::make_shared<const _stPMCollectionInfo>(std::move(collection)));
     }
     FailedCollections lost; // the log tells
-    SetResourceInfoOnDevice(device, setup.taskIndex, known, kCreateAndGo, lost);
+    if (measuresAll(setup.task.ulIndiGroupID))
+        setAllResourceOnDevice(device, setup.taskIndex, known, kCreateAndGo, lost);
+    else
+        SetResourceInfoOnDevice(device, setup.taskIndex, known, kCreateAndGo, lost);
+}
+
+void CKSL8RouterDeviceNormalTaskAdapter::restoreThresholds(const K8Device& device, const StSetup& setup) {
+    const std::set<u32> groups = m_tasks.users().groups(setup.key.ulDevID, setup.taskIndex);
+    CollectTaskSet known;
+    CCollectTaskInfo::getInstance()->getCollectTasksByDevId(setup.key.ulDevID, known);
+    for (const CollectTaskPtr& task : known) {
+        stK8DevInfoKey key;
+        if (task->enCollType == EnCollectionType::Tca && task->ulIndiGroupID != setup.task.ulIndiGroupID &&
+            groups.contains(task->ulIndiGroupID) && m_tasks.keyOf(*task, key) == rc::Ok && key == setup.key)
+            setThresholdForTCAInstance(device, setup.taskIndex, *task, EnThresholdChange::Add); // the log tells
+    }
 }
 
 Result CKSL8RouterDeviceNormalTaskAdapter::handleUpdtTaskInfo(const StSetup& setup) {

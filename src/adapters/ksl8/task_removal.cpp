@@ -20,9 +20,14 @@ Result CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest(const CollectTask
                     "device ulDevID = " +
                         std::to_string(devId));
         u32 result = rc::Ok;
-        for (const CollectTaskPtr& task : tasks)
-            if (const u32 code = remove(device, *task, suspended))
-                result = failure(code, "Failed to delete task on Device");
+        for (const CollectTaskPtr& task : tasks) {
+            CKSL8DevInfoMgmt::Tasks found;
+            u32 code = m_tasks.tasksOf(*task, found);
+            if (found.empty()) LogProcess::Warn("Task does not exists");
+            for (const auto& [key, taskIndex] : found)
+                if (const u32 failed = remove(device, *task, key, taskIndex, suspended)) code = failed;
+            if (code != rc::Ok) result = failure(code, "Failed to delete task on Device");
+        }
         return result;
     });
 }
@@ -30,14 +35,8 @@ Result CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest(const CollectTask
 // On the device first. Memory follows at once, whatever becomes of the tables: else a resource that is wanted again
 // would not be written.
 Result CKSL8RouterDeviceNormalTaskAdapter::remove(const K8Device& device, const stCollectionTask& task,
+                                                  const stK8DevInfoKey& key, const std::string& taskIndex,
                                                   bool suspended) {
-    stK8DevInfoKey key;
-    if (const u32 code = m_tasks.keyOf(task, key)) return code;
-    const std::string taskIndex = m_tasks.getTaskIndex(key);
-    if (taskIndex.empty()) {
-        LogProcess::Warn("Task does not exists");
-        return rc::Ok;
-    }
     ResourceUsers& users = m_tasks.users();
     CollectionList last; // whose resource nobody else needs
     std::ranges::copy_if(task.lstCollection, std::back_inserter(last), [&](const CollectionPtr& collection) {
@@ -80,7 +79,7 @@ Result CKSL8RouterDeviceNormalTaskAdapter::setFtpParameters(const stCollectionTa
                                                             const _StxFtpConfigInfo& settings) {
     const auto lock = m_tasks.users().lockDevice(task.ulDevID);
     return withDevice(task.ulDevID, [&](const K8Device& device) -> u32 {
-        return m_tasks.handleXftpParaOnDevice(device, settings, EnXftpOperation::Update, task.oXFtpConfig.strServerIP);
+        return m_tasks.handleXftpParaOnDevice(device, settings, EnXftpOperation::Update);
     });
 }
 

@@ -58,4 +58,22 @@ bool CKSL8DBInterface::isLastTaskOnDevice(u32 devId) {
            tasks <= 1;
 }
 
+u32 CKSL8DBInterface::getUploadServers(const std::function<void(u32, std::string)>& take) {
+    return query("CKSL8DBInterfaceDAO::getUploadServers__WrapSql", {},
+                 [&](u32 devId, std::string address) { take(devId, std::move(address)); });
+}
+
+Result CKSL8DBInterface::setUploadServer(u32 devId, const std::string& address) {
+    dao::CSqlSession session;
+    return codeOfWrite(
+        session.Insert("CKSL8DBInterfaceDAO::setUploadServer__WrapSql", {{"devId", devId}, {"address", address}}),
+        "The upload server of a device is not stored");
+}
+
+Result CKSL8DBInterface::removeUploadServer(u32 devId) {
+    dao::CSqlSession session;
+    return codeOfWrite(session.Delete("CKSL8DBInterfaceDAO::removeUploadServer__WrapSql", {{"devId", devId}}),
+                       "The upload server of a device stays in the table");
+}
+
 } // namespace ksl8

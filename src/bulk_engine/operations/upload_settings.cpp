@@ -45,7 +45,6 @@ void CCreateBulkTaskStrategy::updateXFtpParam(u32 devId, const _StxFtpConfigInfo
     store.getCollectTasksByDevId(devId, tasks);
     for (const CollectTaskPtr& task : tasks) {
         if (task->oXFtpConfig.nProtocolType != settings.nProtocolType || areSame(task->oXFtpConfig, settings)) continue;
-        // With its old settings, by which the adapter finds what stands on the device.
         if (CModifyBulkTaskStrategy().modifyFTPParam(task, settings) == rc::Ok)
             store.changeTask(taskKeyOf(*task->lstCollection.front()),
                              [&](stCollectionTask& stored) { stored.oXFtpConfig = settings; });

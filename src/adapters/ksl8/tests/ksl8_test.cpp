@@ -151,10 +151,15 @@ TEST_F(K8, FindsWhatADeviceHasLost) {
         const ManagedDevice device(installation);
         ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok);
     }
-    const ManagedDevice anew(installation);
-    ASSERT_EQ(adapter->ApplyConfigOnDevice({faults}, errors), rc::Ok);
-    EXPECT_EQ(measured(), (Names{"P1", "P2", "P3", "P4"})) << "also what the other group needs";
-    EXPECT_EQ(column(bulk_statistics::kServerAddress).size(), 1u) << "where it uploads to";
+    {
+        const ManagedDevice anew(installation);
+        ASSERT_EQ(adapter->ApplyConfigOnDevice({faults}, errors), rc::Ok);
+        EXPECT_EQ(measured(), (Names{"P1", "P2", "P3", "P4"})) << "also what the other group needs";
+        EXPECT_EQ(column(bulk_statistics::kServerAddress).size(), 1u) << "where it uploads to";
+    }
+    const ManagedDevice again(installation);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 4, 4)}, errors), rc::Ok) << "which it has had for the other group";
+    EXPECT_EQ(measured(), (Names{"P1", "P2", "P3", "P4"}));
     EXPECT_TRUE(errors.empty());
 }
 

@@ -211,6 +211,47 @@ TEST_F(PacketTransport, SessionsHaveThresholdsOfTheirOwn) {
     EXPECT_EQ(change({{19860, true, 3, -1}}), rc::Failed);
 }
 
+// A template has other groups now, and with them another type of tasks, when its collections go.
+TEST_F(PacketTransport, TasksAreFoundWhenTheirTypeHasChanged) {
+    installation.run("UPDATE TDT_INDICATOR_GROUP SET TASK_TYPE = 6");
+    const ManagedDevice device(installation);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 2)}, errors), rc::Ok);
+    EXPECT_EQ(taskNames(), "n123_g15_i100_t6 ");
+    store(*task(7, 1, 2));
+    installation.run("UPDATE TDT_INDICATOR_GROUP SET TASK_TYPE = 7");
+    restart();
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 1, 1)}, errors), rc::Ok);
+    EXPECT_EQ(measured("n123_g15_i100_t6"), std::set<std::string>{"P2"});
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 3, 3)}, errors), rc::Ok);
+    EXPECT_EQ(taskNames(), "n123_g15_i100_t6 n123_g15_i100_t7 ");
+
+    installation.run("ALTER TABLE PMS_TEMPLATE_INDICATOR RENAME COLUMN MONITOR_TMPL_ID TO AWAY");
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 4, 4)}, errors), rc::Failed) << "which type can't be told now";
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 2, 3)}, errors), rc::Ok);
+    EXPECT_EQ(taskNames() + stored(), "0 0");
+}
+
+TEST_F(PacketTransport, AResourceIsInTasksOfBothTypes) {
+    installation.run(R"(
+        UPDATE TDT_INDICATOR_GROUP SET TASK_TYPE = 6 WHERE INDICATOR_GRP_ID = 7;
+        INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE) VALUES (3, 100, 0);
+        INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID)
+            VALUES (3, 100, 8, 1003))");
+    const ManagedDevice device(installation);
+    const auto octets = task(7, 1, 1), frames = task(8, 1, 1);
+    auto copy = std::make_shared<_stPMCollectionInfo>(*frames->lstCollection.front());
+    copy->uTmplID = 3;
+    frames->lstCollection = {copy};
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({octets, frames}, errors), rc::Ok);
+    store(*octets);
+    store(*frames);
+    installation.run("UPDATE PMS_COLLECTION SET MONITOR_TMPL_ID = 3 WHERE INDICATOR_GRP_ID = 8");
+    restart();
+    EXPECT_EQ(adapter->updateCollectionStatus(false, {frames}, errors), rc::Ok);
+    EXPECT_EQ(measured("n123_g15_i100_t7"), std::set<std::string>{});
+    EXPECT_EQ(measured("n123_g15_i100_t6"), std::set<std::string>{"P1"});
+}
+
 // What the device measures by itself follows the length of custom periods.
 TEST_F(PacketTransport, CustomPeriodsReachTheDevicesOwnTasks) {
     const ManagedDevice device(installation);

@@ -1,4 +1,5 @@
 // Devices upload to real file servers.
+#include "bulk_engine/tasks/CFWDataReportListener.h"
 #include "files/testing/file_server.h"
 #include "files/vyk.h"
 #include "k8_fixture.h"
@@ -29,6 +30,11 @@ protected:
     static std::string serverPort() {
         const std::vector<Vb> rows = column(kServerPort);
         return rows.size() == 1 ? rows[0].get_printable_value() : std::to_string(rows.size()) + " rows";
+    }
+    static std::string serverAddresses() {
+        std::string addresses;
+        for (const Vb& address : column(kServerAddress)) addresses += address.get_printable_value() + ' ';
+        return addresses;
     }
     std::optional<FileServer> server;
 };
@@ -67,10 +73,20 @@ TEST_P(K8Uploads, Arrive) {
     moved.strServerIP = "127.0.0.2";
     restart();
     EXPECT_EQ(adapter->ModifyConfigOnDevice(more, EnTaskChange::Ftp, &moved), rc::Ok);
-    ASSERT_EQ(column(kServerAddress).size(), 1u);
-    EXPECT_EQ(column(kServerAddress)[0].get_printable_value(), "127.0.0.2");
+    EXPECT_EQ(serverAddresses(), "127.0.0.2 ");
+
+    restart();
+    moved.strServerIP = "127.0.0.3"; // while no collector ran
     octets->oXFtpConfig = faults->oXFtpConfig = more->oXFtpConfig = moved;
+    EXPECT_EQ(adapter->getPerfData({octets, faults, more}, *CFWDataReportListener::getInstance()), rc::Ok);
+    EXPECT_EQ(serverAddresses(), "127.0.0.3 ");
+    moved.nPort = 99; // and while it runs
+    moved.varUpdateTime = refl::CDateTime::Now() + std::chrono::seconds(1);
+    octets->oXFtpConfig = moved;
+    EXPECT_EQ(adapter->getPerfData({octets}, *CFWDataReportListener::getInstance()), rc::Ok);
+    EXPECT_EQ(serverPort(), "99");
     ASSERT_EQ(adapter->DeleteConfigOnDevice({octets, faults, more}, errors), rc::Ok);
     EXPECT_EQ(serverPort(), "0 rows");
     EXPECT_TRUE(column(kUploadRowStatus).empty());
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_KSL8_UPLOAD_SERVER"), "0");
 }
