@@ -108,6 +108,17 @@ int getDirectoryList(const std::string& dir, std::list<std::string>& names) {
     return 0;
 }
 
+std::string folderBelow(const std::string& root, const std::string& folder) {
+    if (root.empty()) return {};
+    fs::path path = root;
+    for (const fs::path& part : fs::path(folder)) {
+        path /= part;
+        std::error_code error;
+        if (part == ".." || fs::symlink_status(path, error).type() != fs::file_type::directory) return {};
+    }
+    return path;
+}
+
 bool isBaseDirWritable(const std::string& path) {
     return isDirectoryExists(path) && ::access(path.c_str(), W_OK | X_OK) == 0;
 }

@@ -15,6 +15,9 @@ bool isDirectoryExists(const std::string& path);
 int createDir(const std::string& path);    // 0: there afterwards; makes parents; safe against a second maker
 int createDirRec(const std::string& path); // the same function
 int getDirectoryList(const std::string& dir, std::list<std::string>& names); // sub-directories only, sorted
+// A folder below one that the devices' account may change: "/home/pm", "bulk_statistics/xlin". Empty when there is
+// none, and when a link stands in its place, which could lead anywhere.
+std::string folderBelow(const std::string& root, const std::string& folder);
 bool isBaseDirWritable(const std::string& path);
 int changeFTPDirOwnerAndGroup(const std::string& path, const std::string& user); // fails without the privilege
 void getLocalIPAddress(const std::string& peer, std::string& local); // own address on the route to peer; "" if none

@@ -1,7 +1,6 @@
 #include "adapters/bulk_file/old_entries.h"
 
 #include "pm_common/daily_timer.h"
-#include "pm_common/files.h"
 #include "tracelog/tracelog.h"
 
 #include <charconv>
@@ -39,17 +38,6 @@ std::vector<std::string> getFilesNeedBeDel(const std::string& directory, int day
 void deleteFiles(const std::vector<std::string>& paths) {
     for (const std::string& path : paths)
         if (CPMSCommonFunctions::removePath(path) != 0) LogProcess::Warn("Delete file " + path + " Failed!");
-}
-
-std::string folderBelow(const std::string& root, const std::string& folder) {
-    if (root.empty()) return {};
-    fs::path path = root;
-    for (const fs::path& part : fs::path(folder)) {
-        path /= part;
-        std::error_code error;
-        if (part == ".." || fs::symlink_status(path, error).type() != fs::file_type::directory) return {};
-    }
-    return path;
 }
 
 } // namespace bulk_file

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pm_common/files.h"
 #include "typereflect/DateTime.h"
 #include "zarvo_sdk/export.h"
 
@@ -26,8 +27,6 @@ inline void deleteOldEntries(const std::string& directory, int days, const DateO
     deleteFiles(getFilesNeedBeDel(directory, days, dateOfName, now));
 }
 
-// A folder below one that the devices' account may change: "/home/pm", "bulk_statistics/xlin". Empty when there is
-// none, and when a link stands in its place, which could lead anywhere.
-ZARVO_API std::string folderBelow(const std::string& root, const std::string& folder);
+using CPMSCommonFunctions::folderBelow;
 
 } // namespace bulk_file

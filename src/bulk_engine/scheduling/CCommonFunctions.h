@@ -28,6 +28,7 @@ public:
 
 private:
     int m_daysToDeletion = 0;
+    std::string m_timeOfDeletion;
     std::optional<refl::CDateTime> m_nextKSL8Deletion, m_nextY1731Deletion;
 };
 

@@ -3,6 +3,7 @@
 #include "data_store/file_utility.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/clock.h"
+#include "pm_common/daily_timer.h"
 #include "pm_common/files.h"
 #include "zarvo_sdk/server_paths.h"
 
@@ -52,30 +53,33 @@ std::string y1731Directory() { // empty: the installation has none
 CDateTime getTimeToDelFolder(int days, const std::string& time, CDateTime now) {
     const int hour = std::atoi(time.substr(0, 2).c_str()), minute = std::atoi(time.substr(3, 2).c_str());
     const std::tm today = now.As_tm();
-    CDateTime next(today.tm_year + 1900, today.tm_mon + 1, today.tm_mday, hour, minute);
-    if (std::pair(hour, minute) < std::pair(today.tm_hour, today.tm_min)) next += 24h;
-    return next + 24h * days;
+    if (std::pair(hour, minute) < std::pair(today.tm_hour, today.tm_min)) ++days;
+    const std::tm day = daysBefore(now, -days).As_tm(); // by the calendar
+    return {day.tm_year + 1900, day.tm_mon + 1, day.tm_mday, hour, minute};
 }
 
 void CCommonFunctions::delOldKSL8Directory(const CollectTaskSet& tasks) {
     if (tasks.empty()) return LogProcess::Warn("Empty collect task found in delOldKSL8Directory");
     const CDateTime now = CollectClock::instance().now();
     if (!m_nextKSL8Deletion) {
-        std::string time = CPMSCommonFunctions::getKwtsConfigValueFromDB(kEngineSection, "TMPDIR_DEL_TIME", "01:00");
-        if (time.size() != 5) time = "01:00";
+        m_timeOfDeletion = CPMSCommonFunctions::getKwtsConfigValueFromDB(kEngineSection, "TMPDIR_DEL_TIME", "01:00");
+        if (m_timeOfDeletion.size() != 5) m_timeOfDeletion = "01:00";
         m_daysToDeletion = engineSetting("TMPDIR_DEL_DAYS");
-        m_nextKSL8Deletion = getTimeToDelFolder(m_daysToDeletion, time, now);
+        m_nextKSL8Deletion = getTimeToDelFolder(m_daysToDeletion, m_timeOfDeletion, now);
         return;
     }
     const std::string& uploads = (*tasks.begin())->oXFtpConfig.strBaseDir;
     if (*m_nextKSL8Deletion >= now || uploads.empty()) return;
     LogProcess::Warn("Timer comes for deleting backup folder of KSL8");
     // The devices' folders stay: they upload into them.
+    const std::string backups = CPMSCommonFunctions::folderBelow(uploads, "Bulk_Stat/KSL");
+    std::list<std::string> devices; // without links, which could lead anywhere
+    CPMSCommonFunctions::getDirectoryList(backups, devices);
     std::error_code error;
-    for (const std::string& device : foldersIn(uploads + "/Bulk_Stat/KSL"))
-        for (const auto& file : std::filesystem::directory_iterator(uploads + "/Bulk_Stat/KSL/" + device, error))
+    for (const std::string& device : devices)
+        for (const auto& file : std::filesystem::directory_iterator(backups + '/' + device, error))
             std::filesystem::remove_all(file.path(), error);
-    *m_nextKSL8Deletion += 24h * m_daysToDeletion;
+    m_nextKSL8Deletion = getTimeToDelFolder(m_daysToDeletion, m_timeOfDeletion, *m_nextKSL8Deletion);
 }
 
 void CCommonFunctions::delOldY1731Directory() {

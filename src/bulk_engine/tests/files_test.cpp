@@ -7,6 +7,7 @@
 #include "bulk_engine/tasks/CConfigTask.h"
 #include "bulk_engine/tasks/CNEUpgradeHandler.h"
 #include "pm_common/settings.h"
+#include "pm_common/tests/server_zone.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
 #include <fstream>
@@ -86,6 +87,8 @@ TEST(OldDirectories, AreDeletedTheDaysAfterTheNextTimeOfDay) {
         EXPECT_EQ(getTimeToDelFolder(2, "01:00", CDateTime(2026, 5, 2, std::atoi(now), std::atoi(now + 3)))
                       .AsString("%d %H:%M"),
                   next);
+    const ServerZone berlin(kBerlin);
+    EXPECT_EQ(getTimeToDelFolder(2, "01:00", CDateTime(2026, 3, 28, 1)).AsString("%d %H:%M"), "30 01:00");
 }
 
 TEST_F(BulkDevice, OldFilesGo) {
@@ -107,6 +110,7 @@ TEST_F(BulkDevice, OldFilesGo) {
     const fs::path device = installation.root / "up/Bulk_Stat/KSL/12";
     fs::create_directories(device / "deep");
     std::ofstream(device / "old.txt") << "x";
+    fs::create_directory_symlink(days, device.parent_path() / "13"); // their account may write here
     auto task = std::make_shared<stCollectionTask>();
     cleaner.delOldKSL8Directory({task});
     clock.time += 24h * 4;
@@ -114,6 +118,7 @@ TEST_F(BulkDevice, OldFilesGo) {
     task->oXFtpConfig.strBaseDir = (installation.root / "up/").string();
     cleaner.delOldKSL8Directory({task});
     EXPECT_TRUE(fs::exists(device) && fs::is_empty(device));
+    EXPECT_TRUE(fs::exists(days / "other"));
 }
 
 TEST_F(BulkDevice, FilesWithoutTrapAreAwaited) {

@@ -4,6 +4,7 @@
 #include "bulk_engine/scheduling/CBulkTimerHandler.h"
 #include "bulk_engine/scheduling/CScheduleTask.h"
 #include "bulk_engine/scheduling/next_period.h"
+#include "pm_common/tests/server_zone.h"
 #include "zarvo_taskmgr/task.h"
 
 #include <numeric>
@@ -11,18 +12,6 @@
 using refl::CDateTime;
 
 namespace {
-
-class Zone { // of this process, while it lives
-public:
-    explicit Zone(const char* rule) {
-        ::setenv("TZ", rule, 1);
-        ::tzset();
-    }
-    ~Zone() {
-        ::unsetenv("TZ");
-        ::tzset();
-    }
-};
 
 CDateTime at(const char* text) { // "2026-05-04 10:07"
     int year, month, day, hour, minute;
@@ -88,27 +77,26 @@ TEST_F(BulkDevice, IsDueByItsOwnClock) {
 
 // On the days on which daylight saving begins and ends. All times are in UTC.
 TEST_F(BulkDevice, IsDueWhenClocksAreChanged) {
-    constexpr const char *berlin = "CET-1CEST,M3.5.0,M10.5.0/3", *utc = "UTC0",
-                         *atMidnight = "AAA4BBB,M9.1.0/0,M4.1.0/0";
+    constexpr const char *utc = "UTC0", *atMidnight = "AAA4BBB,M9.1.0/0,M4.1.0/0";
     const struct {
         const char *server, *device;
         u32 period;
         const char *now, *next;
     } cases[] = {
-        {berlin, berlin, 60, "2026-03-29 00:30", "2026-03-29 01:00"}, // 2:00 and 3:00 at once
-        {berlin, berlin, 15, "2026-10-25 00:45", "2026-10-25 01:00"}, // 2:00 for the second time
-        {berlin, berlin, 60, "2026-10-25 01:10", "2026-10-25 02:00"},
-        {berlin, utc, 15, "2026-03-29 01:45", "2026-03-29 02:00"}, // which the server's clock leaves out
-        {berlin, utc, 15, "2026-10-25 02:50", "2026-10-25 03:00"},
-        {utc, berlin, 10080, "2026-03-28 12:00", "2026-03-30 22:00"}, // from Monday to Tuesday there
-        {berlin, utc, 360, "2026-03-28 23:00", "2026-03-29 04:00"},   // at 6:00 by the server's clock
-        {berlin, utc, 360, "2026-10-24 22:00", "2026-10-25 05:00"},
-        {berlin, utc, 1440, "2026-03-29 08:00", "2026-03-29 22:00"},
-        {berlin, utc, 1440, "2026-10-25 08:00", "2026-10-25 23:00"},
+        {kBerlin, kBerlin, 60, "2026-03-29 00:30", "2026-03-29 01:00"}, // 2:00 and 3:00 at once
+        {kBerlin, kBerlin, 15, "2026-10-25 00:45", "2026-10-25 01:00"}, // 2:00 for the second time
+        {kBerlin, kBerlin, 60, "2026-10-25 01:10", "2026-10-25 02:00"},
+        {kBerlin, utc, 15, "2026-03-29 01:45", "2026-03-29 02:00"}, // which the server's clock leaves out
+        {kBerlin, utc, 15, "2026-10-25 02:50", "2026-10-25 03:00"},
+        {utc, kBerlin, 10080, "2026-03-28 12:00", "2026-03-30 22:00"}, // from Monday to Tuesday there
+        {kBerlin, utc, 360, "2026-03-28 23:00", "2026-03-29 04:00"},   // at 6:00 by the server's clock
+        {kBerlin, utc, 360, "2026-10-24 22:00", "2026-10-25 05:00"},
+        {kBerlin, utc, 1440, "2026-03-29 08:00", "2026-03-29 22:00"},
+        {kBerlin, utc, 1440, "2026-10-25 08:00", "2026-10-25 23:00"},
         {atMidnight, utc, 1440, "2026-09-05 16:00", "2026-09-06 04:00"}, // a day without 0:00
     };
     for (const auto& [server, device, period, now, next] : cases) {
-        const Zone zone(server);
+        const ServerZone zone(server);
         installation.run("UPDATE INV_DEVICE SET TIME_ZONE = '" + std::string(device) + "' WHERE DEV_ID = 12");
         _stPMCollectionInfo record = *collection(1);
         record.varStartTime = at("2020-01-06 23:00"); // a Monday; Tuesday in Berlin
