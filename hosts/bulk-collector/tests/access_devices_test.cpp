@@ -28,17 +28,21 @@ protected:
         lines.collectionIndex.indiGrpID = 80313;
         lines.dataTemplateInfo->templateID = 80313;
     }
-    // On the device, in the adapter's table, and collections.
-    std::string counts() {
-        int status = 0, count = -1;
+    std::string onDevice(const std::string& oid) {
+        int status = 0;
         Snmp session(status);
         CTarget target(UdpAddress("127.0.0.1", device->port));
         target.set_readcommunity("public");
         Pdu pdu;
-        pdu += Vb(Oid(bulk_file::zxBulkFileTableTaskCount.oid));
+        pdu += Vb(Oid(oid));
         session.get(pdu, target);
-        pdu.get_vb(0).get_value(count);
-        return std::to_string(count) + installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK") + rows();
+        OctetStr text;
+        return pdu.get_vb(0).get_value(text) == 0 ? text : pdu.get_vb(0).get_printable_value();
+    }
+    // On the device, in the adapter's table, and collections.
+    std::string counts() {
+        return onDevice(std::string(bulk_file::zxBulkFileTableTaskCount)) +
+               installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK") + rows();
     }
     u32 createLines() {
         return server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({lines})).response.result.asUnsigned();
@@ -74,4 +78,22 @@ TEST_P(AccessCollector, TakesNoteOfUploads) {
 TEST_P(AccessCollector, AgreesWithItsDeviceAfterACrash) {
     killAndRepeat(
         {lines}, [&] { return counts(); }, "111", "000");
+}
+
+// The PM server tells it once the collector is there again, which has loaded the new template by then.
+TEST_P(AccessCollector, FollowsATemplateThatHasChangedMeanwhile) {
+    const auto measured = [&] { return onDevice(std::string(bulk_file::zxBulkFileCapItems) + ".1"); };
+    start();
+    EXPECT_EQ(createLines(), rc::Ok);
+    EXPECT_EQ(measured(), "\x80\x40");
+    end(SIGKILL);
+    installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE INDICATOR_ID = 8031302");
+    start();
+    QAsnModifyCollectionReq change;
+    change.operationList.push_back(0);
+    change.modifyCollectionLst.push_back(lines);
+    change.dataTemplateInfo.getOrCreate().templateID = 80313;
+    EXPECT_EQ(server.ask<QAsnModifyCollectionRsp>(kModify, change).response.result.asUnsigned(), 0u);
+    EXPECT_EQ(measured(), "\x80");
+    end(SIGTERM);
 }

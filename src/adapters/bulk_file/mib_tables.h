@@ -18,7 +18,8 @@ public:
     // In place of its own row, else of one with its resource types that is not known. Refused, it has row 0 when the
     // old one is gone.
     u32 reCreateTaskOnDevice(StDeviceTask&, const std::map<int, taskInfo>& known);
-    bool hasLost(int devTaskIndex); // false as well when the device doesn't answer
+    bool hasLost(int devTaskIndex);                                    // false as well when the device doesn't answer
+    bool hasCapItems(int devTaskIndex, const std::set<int>& capItems); // exactly these
     u32 deleteTaskInfoOnDevice(int devTaskIndex);
     u32 setTaskOnDeviceToRunning(int devTaskIndex);
     u32 getCurDirPath(int devTaskIndex, std::int64_t& directory); // 0: the device names none

@@ -85,7 +85,9 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
     if (isWritten) {
         made.iTaskStatus = 1;
         std::ranges::copy(users.resources(task->ulDevID, made.strTaskName), std::back_inserter(stored));
-        if (const u32 code = writeRow(task, device, made, stored, existing != nullptr)) return code;
+        CapItems items;
+        if (const u32 code = findCapItems(*task, existing.get(), items)) return code;
+        if (const u32 code = writeRow(task, device, made, stored, items, existing != nullptr)) return code;
     } else if (const u32 code = m_tasks.table().addResources(made, stored))
         return code;
 
@@ -102,30 +104,33 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
     return rc::Ok;
 }
 
+u32 NormalTaskAdapter::findCapItems(const stCollectionTask& task, const StDeviceTask* row, CapItems& items) const {
+    if (!m_family.capItems) return rc::Ok;
+    if (const u32 code = m_family.capItems(task, items.wanted)) return code;
+    if (row && !task.lstCollection.empty())
+        for (const CollectTaskPtr& known : tasksInRow(*row)) {
+            m_family.capItems(*known, items.before);
+            if (taskKeyOf(*known->lstCollection.front()) != taskKeyOf(*task.lstCollection.front()))
+                m_family.capItems(*known, items.wanted);
+        }
+    return rc::Ok;
+}
+
 // On the device first, then in the table, then here.
 u32 NormalTaskAdapter::writeRow(const CollectTaskPtr& task, const DevicePtr& device, StDeviceTask& made,
-                                std::vector<std::string>& resources, bool exists) {
+                                std::vector<std::string>& resources, const CapItems& items, bool exists) {
     int status = 0;
     PPSnmp session(status);
     if (status != 0) return failure(rc::NoSnmpSession, "Error in getting Snmp Engine SNMP++ Session Creation Failed");
-    std::set<int> before, items;
-    if (m_family.capItems) {
-        if (const u32 code = m_family.capItems(*task, items)) return code;
-        if (exists && !task->lstCollection.empty())
-            for (const CollectTaskPtr& known : tasksInRow(made)) {
-                m_family.capItems(*known, before);
-                if (taskKeyOf(*known->lstCollection.front()) != taskKeyOf(*task->lstCollection.front()))
-                    m_family.capItems(*known, items);
-            }
-    }
     TaskMibTable table(m_family, session, device, task);
     const bool hasRow = made.iDevTaskIndex != 0;
     // A full table has room again once the old row is gone.
     const bool mayGetRoom = hasRow || m_family.clearsTable;
-    if (const u32 code = table.init(items); code != rc::Ok && !(mayGetRoom && code == rc::DeviceTableFull)) return code;
+    if (const u32 code = table.init(items.wanted); code != rc::Ok && !(mayGetRoom && code == rc::DeviceTableFull))
+        return code;
     const u32 code = hasRow ? joined(table, made) : CreateTaskOnDevice(table, made);
     if (code != rc::Ok) {
-        if (hasRow && made.iDevTaskIndex == 0) keepOthers(table, made, before);
+        if (hasRow && made.iDevTaskIndex == 0) keepOthers(table, made, items.before);
         return failure(code, "CDLMDevInfoMgmt::CreateTaskOnOneDevice failed, device id is " +
                                  std::to_string(device->ulDevId));
     }
@@ -197,6 +202,14 @@ bool NormalTaskAdapter::isCounted(const StDeviceTask& row, const stCollectionTas
     return false;
 }
 
+bool NormalTaskAdapter::isCountedOnDevice(const StDeviceTask& row, const DevicePtr& device,
+                                          const std::set<int>& capItems) const {
+    int status = 0;
+    PPSnmp session(status);
+    return row.iDevTaskIndex != 0 && status == 0 &&
+           TaskMibTable(m_family, session, device).hasCapItems(row.iDevTaskIndex, capItems);
+}
+
 u32 NormalTaskAdapter::CreateTaskOnDevice(TaskMibTable& table, StDeviceTask& task) {
     const u32 code = table.AddTaskInfoOnDevice(task);
     if (code == rc::Ok || code == rc::DeviceTimeout) return code;
@@ -216,8 +229,12 @@ u32 NormalTaskAdapter::handleModifyRequest(const CollectTaskPtr& task) {
     const TaskPtr existing = m_tasks.find(keyOf(*task));
     if (!existing) return failure(rc::Failed, "CDLMDeviceNormalTaskAdapter::handleDelMOsRequest, Task does not exists");
     StDeviceTask made = asOnDevice(*existing, device);
+    CapItems items;
+    if (const u32 code = findCapItems(*task, &made, items)) return code;
+    if (made.strDevVersion == device->strDevDetailVersion && isCountedOnDevice(made, device, items.wanted))
+        return rc::Ok;
     std::vector<std::string> none;
-    const u32 code = writeRow(task, device, made, none, true);
+    const u32 code = writeRow(task, device, made, none, items, true);
     if (code == rc::Ok) created(made);
     return code;
 }

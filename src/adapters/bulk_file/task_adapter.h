@@ -14,7 +14,7 @@ public:
 
     u32 handleAddMOsRequest(const CollectTaskSet&, CollectionErrorSet&);
     u32 handleDelMOsRequest(const CollectTaskSet&, CollectionErrorSet&);
-    u32 handleModifyRequest(const CollectTaskPtr&); // it has other indicators: its row is made anew
+    u32 handleModifyRequest(const CollectTaskPtr&); // its row is made anew where it counts other indicators
     u32 handleSuspend_ResumeRqst(bool active, const CollectTaskSet&, CollectionErrorSet&);
     u32 handleDelMOsRequestForExport(const CollectTaskSet&,
                                      CollectionErrorSet&) override; // the devices keep their tasks
@@ -35,11 +35,16 @@ protected: // a family's own steps
 
 private:
     u32 create(const CollectTaskPtr&, CollectionErrorSet&);
+    struct CapItems {                 // of a row
+        std::set<int> wanted, before; // with a task's present indicators, and as those who have the row know it
+    };
+    u32 findCapItems(const stCollectionTask&, const StDeviceTask* row, CapItems&) const; // null: a new row
     u32 writeRow(const CollectTaskPtr&, const DevicePtr&, StDeviceTask&, std::vector<std::string>& resources,
-                 bool exists);
+                 const CapItems&, bool exists);
     void keepOthers(TaskMibTable&, StDeviceTask&, const std::set<int>& capItems);
     StDeviceTask asOnDevice(const StDeviceTask&, const DevicePtr&) const;
     bool isCounted(const StDeviceTask& row, const stCollectionTask&) const;
+    bool isCountedOnDevice(const StDeviceTask& row, const DevicePtr&, const std::set<int>& capItems) const;
     u32 remove(const CollectTaskPtr&, bool alsoOnDevice);
     u32 takeAway(const StDeviceTask&, bool alsoOnDevice);
     bool isNeededByOthers(const stCollectionTask&, const std::string& name) const;

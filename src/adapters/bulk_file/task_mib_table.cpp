@@ -193,6 +193,15 @@ bool TaskMibTable::hasLost(int devTaskIndex) {
     return result == kNoSuchName || result == static_cast<int>(rc::NoValue);
 }
 
+bool TaskMibTable::hasCapItems(int devTaskIndex, const std::set<int>& capItems) {
+    Pdu pdu;
+    pdu += Vb(Oid(std::string(zxBulkFileCapItems) + '.' + std::to_string(devTaskIndex)));
+    OctetStr bits;
+    if (exchange(pdu, Pdu::Get) != 0 || pdu.get_vb(0).get_value(bits) != 0) return false;
+    bits.resize(bits.find_last_not_of('\0') + 1); // devices may fill it up
+    return bits == getCapItemBitArray(capItems);
+}
+
 u32 TaskMibTable::deleteTaskInfoOnDevice(int devTaskIndex) {
     if (m_family.stopsTask) { // refused, the row goes all the same
         addToVBList(zxBulkFileTaskStatus, std::to_string(devTaskIndex), std::int32_t(kStopped));

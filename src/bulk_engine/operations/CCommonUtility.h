@@ -23,7 +23,8 @@ void fillColOperResponse(_StColOperResponse&, const CollectionList& done, const 
 using FailureMap = std::map<u32, CollectionList>; // by code
 void fillColOperResponse(_StColOperResponse&, CollectionList& done, const FailureMap&);
 
-void deleteErrCollection(CollectionList&, const CollectionList& failed);  // by key
+void deleteErrCollection(CollectionList&, const CollectionList& failed); // by key
+CollectionList changedCopies(const CollectionList&, const CCollectTaskInfo::Change&);
 u32 convCollStatusToTaskStatus(int collectionStatus, u32& taskStatus);    // 0x39000223: unknown
 void checkDevStatusOfCollection(CollectionList&, CollectionList& failed); // moves those whose devices don't answer
 

@@ -20,9 +20,9 @@ void PrintDeviceErrorList(const CollectionErrorSet& errors) {
 }
 
 // Of the collections' tasks as they are now.
-void callForAll(const CollectionList& collections,
-                u32 (CDeviceAdaptorInterface::*operation)(const CollectTaskSet&, CollectionErrorSet&),
-                const char* refused) {
+CollectionErrorSet callForAll(const CollectionList& collections,
+                              u32 (CDeviceAdaptorInterface::*operation)(const CollectTaskSet&, CollectionErrorSet&),
+                              const char* refused) {
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks);
     CollectionErrorSet errors;
@@ -31,6 +31,7 @@ void callForAll(const CollectionList& collections,
     };
     callAdapters(tasks, {call, kNoAdapter, refused}, errors);
     PrintDeviceErrorList(errors);
+    return errors;
 }
 
 } // namespace
@@ -77,23 +78,18 @@ u32 CModifyBulkTaskStrategy::modifyFTPParam(const CollectTaskPtr& task, const _S
     return failed.empty() ? rc::Ok : rc::Failed;
 }
 
-CollectionList CModifyBulkTaskStrategy::remakeOnDevice(const CollectionList& collections,
-                                                       const CCollectTaskInfo::Change& change,
-                                                       CollectionList& notPlaced) {
+CollectionErrorSet CModifyBulkTaskStrategy::remakeOnDevice(const CollectionList& collections,
+                                                           const CCollectTaskInfo::Change& change,
+                                                           CollectionList& notPlaced) {
     callForAll(collections, &CDeviceAdaptorInterface::DeleteConfigOnDevice, "Delete Failed...");
     CCollectTaskInfo::getInstance()->changeCollections(collections, change, &notPlaced);
-    CollectionList placed = collections, changed;
-    CCommonUtility::deleteErrCollection(placed, notPlaced);
-    for (const CollectionPtr& collection : placed) {
-        auto copy = std::make_shared<_stPMCollectionInfo>(*collection);
-        change(*copy);
-        changed.push_back(std::move(copy));
-    }
-    CollectionList made = notPlaced; // these go back as they were
-    made.insert(made.end(), changed.begin(), changed.end());
-    callForAll(made, &CDeviceAdaptorInterface::ApplyConfigOnDevice, "Create Failed...");
+    CollectionList made = collections;
+    CCommonUtility::deleteErrCollection(made, notPlaced);
+    made = CCommonUtility::changedCopies(made, change);
+    made.insert(made.end(), notPlaced.begin(), notPlaced.end());
+    CollectionErrorSet refused = callForAll(made, &CDeviceAdaptorInterface::ApplyConfigOnDevice, "Create Failed...");
     CUpdateInstanceStatStrategy().suspendAgain(made);
-    return changed;
+    return refused;
 }
 
 void CModifyBulkTaskStrategy::modifyResource(const ZarvoCmdMSG& message) {

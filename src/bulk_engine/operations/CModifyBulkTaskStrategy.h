@@ -37,6 +37,8 @@ private:
     void followTemplate(CollectTaskPtr, TaskList& failed);
     u32 modifyMonitorPlan(const Request&, u32 operation, Answer&);
     void modifyDefaultTaskOnDevice(u32 periodId, u32 newPeriod, const CollectionList&);
-    // Their tasks are deleted on the devices, changed, and made there again. Gives the changed collections.
-    CollectionList remakeOnDevice(const CollectionList&, const CCollectTaskInfo::Change&, CollectionList& notPlaced);
+    // Their tasks are deleted on the devices, changed, and made there again. Gives what the devices then refuse, which
+    // is changed all the same. What cannot be changed is added to `notPlaced`, and goes back as it was.
+    CollectionErrorSet remakeOnDevice(const CollectionList&, const CCollectTaskInfo::Change&,
+                                      CollectionList& notPlaced);
 };

@@ -49,18 +49,17 @@ u32 CModifyBulkTaskStrategy::modifyPeriodOnDevice(const std::list<StCustPeriodCh
         if (!exported.empty())
             CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(exported, failed, ignored, true);
         modifyDefaultTaskOnDevice(change.iPeriodId, change.iNewPeriodValue, collections);
+        const auto takePeriod = [&](_stPMCollectionInfo& collection) {
+            collection.oCollectionIndex.ulGranularity = change.iNewPeriodValue;
+            collection.oCollectionIndex.nGranularityType = int(change.iPeriodId);
+        };
         CollectionList notPlaced;
-        CollectionList changed = remakeOnDevice(
-            collections,
-            [&](_stPMCollectionInfo& collection) {
-                collection.oCollectionIndex.ulGranularity = change.iNewPeriodValue;
-                collection.oCollectionIndex.nGranularityType = int(change.iPeriodId);
-            },
-            notPlaced);
-        changed.insert(changed.end(), notPlaced.begin(), notPlaced.end());
-        changed.remove_if(std::not_fn(isExported));
-        if (!changed.empty()) CCollectTaskInfo::getInstance()->removeCollections(changed);
+        remakeOnDevice(collections, takePeriod, notPlaced);
         CCommonUtility::deleteErrCollection(collections, notPlaced);
+        CollectionList visitors = CCommonUtility::changedCopies(collections, takePeriod);
+        visitors.insert(visitors.end(), notPlaced.begin(), notPlaced.end());
+        visitors.remove_if(std::not_fn(isExported));
+        if (!visitors.empty()) CCollectTaskInfo::getInstance()->removeCollections(visitors);
         moved.emplace_back(std::move(collections), change.iNewPeriodValue);
     }
     for (const auto& [collections, newPeriod] : moved)

@@ -43,6 +43,16 @@ void deleteErrCollection(CollectionList& collections, const CollectionList& fail
     collections.remove_if([&](const CollectionPtr& collection) { return gone.contains(collection->oCollectionIndex); });
 }
 
+CollectionList changedCopies(const CollectionList& collections, const CCollectTaskInfo::Change& change) {
+    CollectionList changed;
+    for (const CollectionPtr& collection : collections) {
+        auto copy = std::make_shared<_stPMCollectionInfo>(*collection);
+        change(*copy);
+        changed.push_back(std::move(copy));
+    }
+    return changed;
+}
+
 u32 convCollStatusToTaskStatus(int collectionStatus, u32& taskStatus) {
     if (collectionStatus < 0 || collectionStatus > 3) {
         LogProcess::Warn(" CCommonUtility::convCollStatusToTaskStatus: Unknown Collection Status Recieved");

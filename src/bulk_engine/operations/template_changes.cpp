@@ -52,6 +52,18 @@ CollectionList collectionsOf(const Request& request, Answer& answer) {
     return collections;
 }
 
+void refuse(const CollectionErrorSet& errors, CollectionList& collections, Answer& answer) {
+    for (const auto& [index, code] : errors)
+        if (code != kOnlyWarns &&
+            collections.remove_if([&](const CollectionPtr& one) { return one->oCollectionIndex == index; }) != 0)
+            CCollectionRspHelper::getInstance()->addErrInfo(answer, index, code);
+}
+void refuse(const CollectionList& refused, u32 code, CollectionList& collections, Answer& answer) {
+    CollectionErrorSet errors;
+    for (const CollectionPtr& collection : refused) errors.insert({collection->oCollectionIndex, code});
+    refuse(errors, collections, answer);
+}
+
 u32 finish(const Request& request, const CollectionList& changed, Answer& answer, u32 code) {
     answer.result = changed.empty() ? 1 : changed.size() == request.modifyCollectionLst.size() ? 0 : 2;
     return changed.empty() ? u32{rc::NothingToChange} : code;
@@ -80,6 +92,27 @@ u32 getProtocolByTemplateId(u32 tmplId, bool& hasBulk) {
         "CModifyBulkTaskStrategyDAO::getProtocolByTemplateId__ExecSql", {{"iTemplate", tmplId}},
         [&](int protocol) { hasBulk = hasBulk || protocol == 2 || protocol == 6 || protocol == 7 || protocol == 8; },
         {.failed = {rc::StatementFailed, Say::Error}});
+}
+
+// Collections whose new template is not collected in bulk leave the list.
+u32 keepBulkTemplates(const Request& request, CollectionList& collections) {
+    std::map<u32, bool> isBulk; // by template
+    for (const CollectionPtr& collection : collections) {
+        const u32 tmplId = templateFor(request, collection->oCollectionIndex.enColType);
+        const auto [known, isNew] = isBulk.try_emplace(tmplId);
+        if (!isNew) continue;
+        if (const u32 code = getProtocolByTemplateId(tmplId, known->second)) return code;
+        if (!known->second)
+            CPMSLogger::writeLog({EnLogLevel::Warn},
+                                 "Template ID : %u doesn't have Bulk protocol indicator group, so don't need to check "
+                                 "whether indicator support or not !",
+                                 tmplId);
+        reloadTemplate(tmplId);
+    }
+    collections.remove_if([&](const CollectionPtr& collection) {
+        return !isBulk[templateFor(request, collection->oCollectionIndex.enColType)];
+    });
+    return rc::Ok;
 }
 
 bool contains(const IndicatorList& indicators, u32 id) {
@@ -123,64 +156,46 @@ CollectTaskPtr withThresholds(const CollectTaskPtr& task, const IndicatorList& i
 } // namespace
 
 u32 CModifyBulkTaskStrategy::modifyCollectionTemplate(const Request& request, Answer& answer) {
-    const CollectionList collections = collectionsOf(request, answer);
+    CollectionList collections = collectionsOf(request, answer);
     if (collections.empty()) return finish(request, collections, answer, rc::Ok);
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks);
     TaskList failed;
     const u32 code = modifyTemplate(tasks, failed);
     rememberTemplate(request, collections);
+    if (code != rc::Ok && failed.empty()) refuse(CollectionList(collections), code, collections, answer);
+    for (const CollectTaskPtr& task : failed) refuse(task->lstCollection, rc::Failed, collections, answer);
     return finish(request, collections, answer, code);
 }
 
 u32 CModifyBulkTaskStrategy::changeTemplateOfCollections(const Request& request, Answer& answer) {
     CollectionList collections = collectionsOf(request, answer);
-    std::map<u32, bool> isBulk; // by template
-    for (const CollectionPtr& collection : collections) {
-        const u32 tmplId = templateFor(request, collection->oCollectionIndex.enColType);
-        const auto [known, isNew] = isBulk.try_emplace(tmplId);
-        if (!isNew) continue;
-        if (const u32 code = getProtocolByTemplateId(tmplId, known->second)) return code;
-        if (!known->second)
-            CPMSLogger::writeLog({EnLogLevel::Warn},
-                                 "Template ID : %u doesn't have Bulk protocol indicator group, so don't need to check "
-                                 "whether indicator support or not !",
-                                 tmplId);
-        reloadTemplate(tmplId);
+    if (const u32 code = keepBulkTemplates(request, collections)) {
+        refuse(CollectionList(collections), code, collections, answer);
+        return finish(request, collections, answer, code);
     }
-    collections.remove_if([&](const CollectionPtr& collection) {
-        return !isBulk[templateFor(request, collection->oCollectionIndex.enColType)];
-    });
-
     const auto change = [&](_stPMCollectionInfo& collection) {
         const EnCollectionType type = collection.oCollectionIndex.enColType;
         collection.uTmplID = templateFor(request, type);
         if (type != EnCollectionType::Data) collection.uTCATmplID = collection.uTmplID;
     };
-    const auto refuse = [&](const CollectionList& refused) {
-        CCommonUtility::deleteErrCollection(collections, refused);
-        for (const CollectionPtr& collection : refused)
-            CCollectionRspHelper::getInstance()->addErrInfo(answer, collection->oCollectionIndex,
-                                                            rc::IndicatorNotSupported);
-    };
-    CollectionList wanted, refused; // what a device does not deliver keeps its template, and its task there
-    for (const CollectionPtr& collection : collections) {
-        auto copy = std::make_shared<_stPMCollectionInfo>(*collection);
-        change(*copy);
-        wanted.push_back(std::move(copy));
-    }
     CollectTaskSet tasks;
-    createCollectTasksFromCollections(wanted, tasks, refused);
-    refuse(refused);
+    CollectionList notDelivered, notStored, notPlaced;
+    createCollectTasksFromCollections(CCommonUtility::changedCopies(collections, change), tasks, notDelivered);
+    refuse(notDelivered, rc::IndicatorNotSupported, collections, answer);
+    // The rows go first: when one stays, so do the store and the device.
+    if (!collections.empty())
+        if (const u32 code = updateCollectionInfo(CCommonUtility::changedCopies(collections, change), notStored,
+                                                  _enCollectionModifyOpFlag::Template))
+            refuse(notStored, code, collections, answer);
     if (!collections.empty()) {
-        CollectionList notPlaced, notStored;
-        const CollectionList changed = remakeOnDevice(collections, change, notPlaced);
-        refuse(notPlaced);
-        if (const u32 code = updateCollectionInfo(changed, notStored, _enCollectionModifyOpFlag::Template)) {
-            CCollectionRspHelper::getInstance()->fillErrInfoReturn(notStored, answer, code);
-            CCommonUtility::deleteErrCollection(collections, notStored); // the next start gives them the old one
-        }
-        rememberTemplate(request, changed);
+        const CollectionErrorSet onDevices = remakeOnDevice(collections, change, notPlaced);
+        if (!notPlaced.empty() &&
+            updateCollectionInfo(notPlaced, notStored, _enCollectionModifyOpFlag::Template) != rc::Ok)
+            LogProcess::Warn("Some collections have their new template after the next start");
+        refuse(notPlaced, rc::IndicatorNotSupported, collections, answer);
+        rememberTemplate(request, collections);
+        refuse(onDevices, collections, answer);
     }
     return finish(request, collections, answer, rc::Ok);
 }
@@ -215,14 +230,18 @@ void CModifyBulkTaskStrategy::followTemplate(CollectTaskPtr task, TaskList& fail
     if (const u32 code = prepareCollectTaskInfo(now, collection, partial, false)) {
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "getIndiInfoLst failed.Dev Id:%u, Tmplid:%u, IndiGrp Id:%u",
                              task->ulDevID, collection.templateId(), task->ulIndiGroupID);
+        if (code == rc::NoConnection) failed.push_back(task); // else the device has nothing of the template
         return;
     }
     StIndicatorChange change;
     compareTaskIndicators(*task, now, change);
-    // The collector may have started after the change, and the devices have the old thresholds.
+    // The collector may have started after the change, and the device knows the old template: it is told the whole new
+    // one.
     if (change.vecAddedIndicator.empty() && change.vecRemovedIndicator.empty() && change.lstRemovedThreshold.empty() &&
-        change.lstChangedThreshold.empty())
+        change.lstChangedThreshold.empty()) {
+        change.vecAddedIndicator = now.vecIndicator;
         change.lstChangedThreshold = now.lstThreshold;
+    }
     bool isDone = addDeleteIndicators(change, now.vecIndicator, task, failed);
     if (isDone && !change.lstChangedThreshold.empty()) {
         TaskList refused;

@@ -426,7 +426,8 @@ TEST_F(Operations, FollowTheirTemplates) {
         {"INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) VALUES "
          "(1, 100, 7, 1002)",
          0, 2, 1, "0", "Modify 5 1,2", "1: 1001 1002", "1: 1001 1002"},
-        {"SELECT 1", 0, 2, 1, "0", "", "1: 1001 1002", "1: 1001 1002"},
+        // Without a difference the adapter compares: the change may have come while this process was away.
+        {"SELECT 1", 0, 2, 1, "0", "Modify 5 1,2", "1: 1001 1002", "1: 1001 1002"},
         {"SELECT 1", 12, 1, 2, "0", "Delete 1; Apply 1", "2: 1001", "1: 1001 1002"},
         {"SELECT 1", 12, 1, 3, "1", "", "2: 1001", "1: 1001 1002"},
     };
@@ -440,6 +441,48 @@ TEST_F(Operations, FollowTheirTemplates) {
     }
     EXPECT_EQ(installation.value("SELECT MONITOR_TMPL_ID FROM PMS_COLLECTION WHERE RES_ID LIKE '%=1'"), "2");
     EXPECT_EQ(due(), "1,2");
+}
+
+// Whoever refuses a template: store, row and device have the same one, or the next command for it finds the difference.
+TEST_F(Operations, KeepTheirTemplateWhereItIsRefused) {
+    installation.run(R"(
+        INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES
+            (2, 100, 0, 'Received');
+        INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) VALUES
+            (2, 100, 7, 1001))");
+    const char* const full = "CREATE INDEX FULL ON PMS_COLLECTION (abs(CASE SUBSTR(RES_ID, -1) || MONITOR_TMPL_ID WHEN "
+                             "'22' THEN -9223372036854775807 - 1 END))";
+    const struct {
+        const char *refusing, *database; // the adapter, for port 2, or the table
+        int operation, tmplId;
+        const char *answer, *calls, *templates;
+    } cases[] = {
+        {"", full, 12, 2, "2 2:39000103", "Delete 1; Apply 1", "1:2 2:1"},
+        {"Apply", "", 12, 2, "2 2:5", "Delete 1,2; Apply 1,2", "1:2 2:2"},
+        {"Modify", "", 0, 1, "1 1:39000003 2:39000003", "Modify 5 1,2", "1:1 2:1"},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(ask(cmd::CreateCollections, creation({1, 2})), "0");
+        calls();
+        if (*c.refusing) refuse(c.refusing, 2, 5, c.operation == 0 ? 5 : 0);
+        if (*c.database) installation.run(c.database);
+        QAsnModifyCollectionReq request = change(c.operation, {1, 2});
+        request.dataTemplateInfo.getOrCreate().templateID = c.tmplId;
+        EXPECT_EQ(ask(cmd::ModifyCollections, request), c.answer) << &c - cases;
+        if (*c.database) installation.run("DROP INDEX FULL");
+        adapter().answer = nullptr;
+        EXPECT_EQ(calls(), c.calls) << &c - cases;
+        EXPECT_EQ(installation.value("SELECT group_concat(SUBSTR(RES_ID, 12) || ':' || MONITOR_TMPL_ID, ' ') FROM "
+                                     "(SELECT * FROM PMS_COLLECTION ORDER BY RES_ID)"),
+                  c.templates);
+        std::set<std::string> held;
+        for (const CollectionPtr& one : store().getCollectionsOfDevice(12))
+            held.insert(std::to_string(portOf(one->oCollectionIndex.strResID)) + ':' + std::to_string(one->uTmplID));
+        std::string text;
+        for (const std::string& one : held) text += (text.empty() ? "" : " ") + one;
+        EXPECT_EQ(text, c.templates);
+        ask(cmd::DeleteCollections, deletion({1, 2}));
+    }
 }
 
 TEST_F(Operations, FollowACustomPeriod) {

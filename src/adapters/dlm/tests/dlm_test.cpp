@@ -252,6 +252,12 @@ TEST_F(Dlm, IsAPlugIn) {
     EXPECT_EQ(onDevice(zxBulkFileCapItems, 1), "\x80\x40");
     EXPECT_EQ(plugIn->ModifyConfigOnDevice(fewer, EnTaskChange::RemoveIndicators, {}), rc::Ok);
     EXPECT_EQ(onDevice(zxBulkFileCapItems, 1), "\x80");
+    int status = 0;
+    PPSnmp session(status);
+    constexpr int mark = 77; // goes when the row is made anew
+    EXPECT_EQ(CDevTable(session, ManagedDevice::record()).updateStatus(zxBulkFileResSubType, 1, mark), rc::Ok);
+    EXPECT_EQ(plugIn->ModifyConfigOnDevice(fewer, EnTaskChange::AddIndicators, {}), rc::Ok);
+    EXPECT_EQ(onDevice(zxBulkFileResSubType, 1), "77") << "it measures them already";
 
     const CollectTaskPtr both = task(8, {collection(8, "1")});
     ASSERT_EQ(plugIn->ApplyConfigOnDevice({both}, errors), rc::Ok);
