@@ -183,8 +183,7 @@ StDeviceTask NormalTaskAdapter::asOnDevice(const StDeviceTask& row, const Device
     StDeviceTask found = row;
     int status = 0;
     PPSnmp session(status);
-    if (row.iDevTaskIndex != 0 && status == 0 &&
-        TaskMibTable(m_family, session, device).hasLost(row.iDevTaskIndex))
+    if (row.iDevTaskIndex != 0 && status == 0 && TaskMibTable(m_family, session, device).hasLost(row.iDevTaskIndex))
         found.iLostRow = std::exchange(found.iDevTaskIndex, 0);
     return found;
 }
@@ -291,24 +290,25 @@ u32 NormalTaskAdapter::takeAway(const StDeviceTask& task, bool alsoOnDevice) {
 
 // ---- suspend and resume: the device goes on
 
-bool NormalTaskAdapter::isNeededByOthers(const stCollectionTask& task, const std::string& name) const {
-    const std::set<u32> groups = m_tasks.users().groups(task.ulDevID, name);
+bool NormalTaskAdapter::isNeededByOthers(const StDeviceTask& task, const std::set<structCollectionIndex>& own) const {
+    const std::set<u32> groups = m_tasks.users().groups(task.key.ulDevID, task.strTaskName);
     return std::ranges::any_of(
-        CCollectTaskInfo::getInstance()->getCollectionsOfDevice(task.ulDevID), [&](const CollectionPtr& other) {
+        CCollectTaskInfo::getInstance()->getCollectionsOfDevice(task.key.ulDevID), [&](const CollectionPtr& other) {
             const structCollectionIndex& index = other->oCollectionIndex;
             return other->uMonitorStatus == EnCollectionStatus::Monitoring && groups.contains(index.ulIndiGroupID) &&
-                   index.ulGranularity == task.ulGranularity &&
-                   std::ranges::none_of(task.lstCollection,
-                                        [&](const CollectionPtr& own) { return own->oCollectionIndex == index; });
+                   index.ulGranularity == task.key.ulGranularity && !own.contains(index);
         });
 }
 
 u32 NormalTaskAdapter::handleSuspend_ResumeRqst(bool active, const CollectTaskSet& tasks, CollectionErrorSet&) {
     std::vector<std::string> names;
     std::vector<stDevInfoKey> keys;
+    std::set<structCollectionIndex> own;
+    for (const CollectTaskPtr& task : tasks)
+        for (const CollectionPtr& collection : task->lstCollection) own.insert(collection->oCollectionIndex);
     for (const CollectTaskPtr& task : tasks) {
         const TaskPtr existing = m_tasks.find(keyOf(*task));
-        if (!existing || (!active && isNeededByOthers(*task, existing->strTaskName))) continue;
+        if (!existing || (!active && isNeededByOthers(*existing, own))) continue;
         names.push_back(existing->strTaskName);
         keys.push_back(existing->key);
     }

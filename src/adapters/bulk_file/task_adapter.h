@@ -47,7 +47,7 @@ private:
     bool isCountedOnDevice(const StDeviceTask& row, const DevicePtr&, const std::set<int>& capItems) const;
     u32 remove(const CollectTaskPtr&, bool alsoOnDevice);
     u32 takeAway(const StDeviceTask&, bool alsoOnDevice);
-    bool isNeededByOthers(const stCollectionTask&, const std::string& name) const;
+    bool isNeededByOthers(const StDeviceTask&, const std::set<structCollectionIndex>& own) const;
 };
 
 // What all families answer. A family derives from it what it does with files.

@@ -10,6 +10,7 @@
 #include "zarvo_sdk/server_paths.h"
 
 #include <filesystem>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -163,8 +164,10 @@ void CXLINTarDeleter::handle_timeout(const refl::CDateTime& now) {
         const std::size_t date = behindThird(name);
         return date == std::string_view::npos ? kNoDate : dateOf(name.substr(date));
     };
-    deleteFiles(
-        getFilesNeedBeDel(archiveDirectory(), setting("PMS_NB_XLIN_TAR_DELETION_DAYS_LIMIT"), getTarNameDate, now));
+    // Files alone: others may keep their folders there.
+    for (const std::string& path :
+         getFilesNeedBeDel(archiveDirectory(), setting("PMS_NB_XLIN_TAR_DELETION_DAYS_LIMIT"), getTarNameDate, now))
+        ::unlink(path.c_str());
 }
 
 } // namespace dlm

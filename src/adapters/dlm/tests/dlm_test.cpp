@@ -65,6 +65,10 @@ TEST_F(Dlm, GroupsShareARow) {
     EXPECT_EQ(status(), "0") << "also when its row is made anew";
     EXPECT_EQ(adapter->handleSuspend_ResumeRqst(true, {task(7, {octets})}, errors), rc::Ok);
     EXPECT_EQ(status(), "1");
+    enter({errorsOf1, errorsOf2});
+    EXPECT_EQ(adapter->handleSuspend_ResumeRqst(false, {task(7, {octets}), task(8, {errorsOf1, errorsOf2})}, errors),
+              rc::Ok);
+    EXPECT_EQ(status(), "0") << "both at once";
 
     EXPECT_EQ(adapter->handleDelMOsRequest({task(7, {octets}), task(8, {errorsOf1})}, errors), rc::Ok);
     EXPECT_EQ(onDevice(zxBulkFileTaskName, 1), "D12_G15_I7") << "one collection is left";

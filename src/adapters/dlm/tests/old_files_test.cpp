@@ -181,8 +181,9 @@ TEST_F(OldFiles, XlinUploadsArePacked) {
 
     write(northbound / "ZQK_T4100DWV_N1_151223_1200.tar");
     write(northbound / "ZQK_T4100DWV_A_B_151223_1200.tar");
+    write(northbound / "a_folder_of_151223_1200/file");
     dlm::CXLINTarDeleter::handle_timeout(now);
-    EXPECT_EQ(namesIn(northbound).size(), 2u);
+    EXPECT_EQ(namesIn(northbound).size(), 3u);
     fs::create_directories(uploads / "xlin/151223_1200/below");
     dlm::CXLINOldDirDeleter directories;
     directories.handle_timeout(now);
