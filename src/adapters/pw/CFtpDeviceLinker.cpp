@@ -22,6 +22,19 @@ void CFtpDeviceLinker::addRequest(stFileInfo request) {
 }
 
 void CFtpDeviceLinker::processMsg(stFileInfo& request) {
+    if (request.lstCollectTask.empty()) return LogProcess::Warn("Empty Collect Task List received !!!");
+    const u32 devId = request.lstCollectTask.front()->ulDevID;
+    {
+        const std::lock_guard lock(m_stateLock);
+        if (!m_served.insert(devId).second)
+            return LogProcess::Warn("Its earlier files are still on their way, device " + std::to_string(devId));
+    }
+    callLogged("a device's files", [&] { fetch(request); });
+    const std::lock_guard lock(m_stateLock);
+    m_served.erase(devId);
+}
+
+void CFtpDeviceLinker::fetch(stFileInfo& request) {
     if (const u32 code = CFtpFileManager::getDevFileByXFtp(request)) {
         failure(code, "getDevFileByXFtp failed");
         return;
@@ -31,12 +44,12 @@ void CFtpDeviceLinker::processMsg(stFileInfo& request) {
         return LogProcess::Debug("Add files to CDeviceFileScanner" + server);
     --request.ulRetryLeft;
     const auto due = std::chrono::steady_clock::now() + std::chrono::seconds(request.ulRetryWaitSec);
-    const std::lock_guard lock(m_retryLock);
+    const std::lock_guard lock(m_stateLock);
     m_retries.emplace(due, std::move(request));
 }
 
 void CFtpDeviceLinker::addDueRetries() {
-    const std::lock_guard lock(m_retryLock);
+    const std::lock_guard lock(m_stateLock);
     const auto end = m_retries.upper_bound(std::chrono::steady_clock::now());
     for (auto due = m_retries.begin(); due != end; due = m_retries.erase(due)) {
         LogProcess::Warn("Retry to link the server " + due->second.lstCollectTask.front()->oXFtpConfig.strServerIP);

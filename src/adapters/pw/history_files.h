@@ -5,6 +5,7 @@
 
 #include <chrono>
 #include <map>
+#include <set>
 
 // Who brings in the history files of devices, each with threads of its own.
 namespace pw {
@@ -43,9 +44,11 @@ protected:
     void processMsg(stFileInfo&) override;
 
 private:
+    void fetch(stFileInfo&);
     void addDueRetries();
 
-    std::mutex m_retryLock;
+    std::mutex m_stateLock;
+    std::set<u32> m_served; // a slow device has one connection, however many cycles ask for its files
     std::multimap<std::chrono::steady_clock::time_point, stFileInfo> m_retries;
     CTimerHandlerTask::Registration m_retryTimer;
 };

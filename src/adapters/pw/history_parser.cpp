@@ -46,6 +46,7 @@ std::string resourceText(std::string_view attributes) { // without the priority
 
 std::string percentage(std::string_view share) {
     double value = 0;
+    share.remove_prefix(std::min(share.find_first_not_of(" +"), share.size()));
     std::from_chars(share.data(), share.data() + share.size(), value);
     char text[350]; // the largest number has 309 digits
     return {text, std::to_chars(text, std::end(text), value * 100.0, std::chars_format::fixed, 8).ptr};

@@ -188,6 +188,25 @@ TEST_P(Fetching, OutlivesItsServers) {
     EXPECT_TRUE(comesTrue([&] { return fs::exists(cycle(first + 5) / "A_0.txt"); }));
 }
 
+// Each cycle asks for its files, the ones before are still on their way.
+TEST_P(Fetching, ASlowDeviceHoldsUpNobody) {
+    CFtpDeviceLinker linker(2);
+    const SilentServer slow; // its clients go with it
+    const u32 other = first + 8;
+    write(folderOf(other) / "A_0.txt", "");
+    for (int i = 0; i < 3; ++i) {
+        stFileInfo files = request(first + 7);
+        auto task = std::make_shared<stCollectionTask>(*files.lstCollectTask.front());
+        task->oXFtpConfig.nPort = slow.port;
+        files.lstCollectTask = {task};
+        linker.addRequest(std::move(files));
+    }
+    stFileInfo next = request(other);
+    next.ulEnqueueMode = 1;
+    linker.addRequest(std::move(next));
+    EXPECT_TRUE(comesTrue([&] { return fs::exists(cycle(other) / "A_0.txt"); }, 8s));
+}
+
 TEST(Fetching, StaysInTheCyclesFolder) {
     const TestInstallation installation;
     const fs::path cycle = installation.root / "day/cycle/7";

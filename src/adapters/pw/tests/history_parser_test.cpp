@@ -65,7 +65,7 @@ public:
 
 TEST_F(Pw, ReportsWhatAHistoryFileHolds) {
     const HistoryFiles files(installation, *task(kGroup, {"vc 100", "vc 101"}));
-    const std::string first = "TYPE 1,VC_ID 100,PRI 7;5@3,7,2@2,\n", second = "TYPE 1,VC_ID  101,PRI 7;1,N,0.5,E,,3\n";
+    const std::string first = "TYPE 1,VC_ID 100,PRI 7;5@3,7,2@2,\n", second = "TYPE 1,VC_ID  101,PRI 7;1,N, 0.5,E,,3\n";
     const std::string reportedFirst = " vc 100 5 5 500.00000000 700.00000000 2 2";
     EXPECT_EQ(files.reported(file(first + second, 2)), "10:15" + reportedFirst + ", 10:15 vc 101 1 - 50.00000000 - -");
     EXPECT_EQ(files.reported("title\n" + file(first, 1, "2024-01-01 10:22:05")), "10:22" + reportedFirst);

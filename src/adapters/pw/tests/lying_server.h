@@ -6,6 +6,24 @@
 #include <thread>
 #include <unistd.h>
 
+inline int listenAnywhere(std::uint16_t& port) {
+    const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    socklen_t size = sizeof address;
+    ::bind(socket, reinterpret_cast<sockaddr*>(&address), size);
+    ::listen(socket, 5);
+    ::getsockname(socket, reinterpret_cast<sockaddr*>(&address), &size);
+    port = ntohs(address.sin_port);
+    return socket;
+}
+
+// Its clients wait for a greeting.
+struct SilentServer {
+    ~SilentServer() { ::close(socket); }
+    std::uint16_t port = 0;
+    const int socket = listenAnywhere(port);
+};
+
 // An FTP server whose every directory holds the given names, and whose every file says "gift". One client at a time.
 class LyingServer {
 public:
@@ -23,16 +41,6 @@ public:
     std::uint16_t port = 0;
 
 private:
-    static int listenAnywhere(std::uint16_t& port) {
-        const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
-        sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
-        socklen_t size = sizeof address;
-        ::bind(socket, reinterpret_cast<sockaddr*>(&address), size);
-        ::listen(socket, 5);
-        ::getsockname(socket, reinterpret_cast<sockaddr*>(&address), &size);
-        port = ntohs(address.sin_port);
-        return socket;
-    }
     static void say(int client, const std::string& text) { ::send(client, text.data(), text.size(), MSG_NOSIGNAL); }
 
     void serve(int client) {
