@@ -26,26 +26,18 @@ bool checkIfSNMP(u16 devTypeId) {
 
 } // namespace
 
-class CDeviceInfoMgr::Loading {
-public:
-    Loading(CDeviceInfoMgr& devices, u32 devId) : m_devices(devices), m_devId(devId) {
-        std::unique_lock lock(m_devices.m_loadLock);
-        m_devices.m_loaded.wait(lock, [&] { return m_devices.m_loading.insert(m_devId).second; });
-    }
-    ~Loading() {
-        {
-            const std::lock_guard lock(m_devices.m_loadLock);
-            m_devices.m_loading.erase(m_devId);
-        }
-        m_devices.m_loaded.notify_all();
-    }
-    Loading(const Loading&) = delete;
-    Loading& operator=(const Loading&) = delete;
+CDeviceInfoMgr::Alone::Alone(CDeviceInfoMgr& devices, u32 devId) : m_devices(devices), m_devId(devId) {
+    std::unique_lock lock(m_devices.m_busyLock);
+    m_devices.m_free.wait(lock, [&] { return m_devices.m_busy.insert(m_devId).second; });
+}
 
-private:
-    CDeviceInfoMgr& m_devices;
-    const u32 m_devId;
-};
+CDeviceInfoMgr::Alone::~Alone() {
+    {
+        const std::lock_guard lock(m_devices.m_busyLock);
+        m_devices.m_busy.erase(m_devId);
+    }
+    m_devices.m_free.notify_all();
+}
 
 CDeviceInfoMgr* CDeviceInfoMgr::getInstance() {
     static CDeviceInfoMgr instance;
@@ -78,7 +70,7 @@ u32 CDeviceInfoMgr::getDeviceInfo(u32 devId, DevicePtr& device) {
     if (!isValidId(devId)) return rc::InvalidDeviceId;
     DevicePtr found = findLive(devId);
     if (!found) {
-        const Loading alone(*this, devId);
+        const Alone alone(*this, devId);
         found = findLive(devId);
         if (!found) {
             StDeviceInfo loaded;
@@ -120,6 +112,7 @@ u32 CDeviceInfoMgr::load(u32 devId, StDeviceInfo& device) const {
 }
 
 u32 CDeviceInfoMgr::deleteDeviceInfo(u32 devId) {
+    const Alone alone(*this, devId);
     const RecordPtr record = isValidId(devId) ? find(devId) : nullptr;
     if (!record) return rc::InvalidDeviceId;
     record->change([](StDeviceInfo& device) { device.bDeleted = true; });

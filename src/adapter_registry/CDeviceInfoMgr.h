@@ -41,8 +41,20 @@ private:
     u32 load(u32 devId, StDeviceInfo&) const;
     DevicePtr findLive(u32 devId); // null: to be loaded
 
-    class Loading; // one thread at a time loads a device
-    std::mutex m_loadLock;
-    std::condition_variable m_loaded;
-    std::set<u32> m_loading;
+    // One thread at a time loads or changes a device: what changes while it is loaded would be lost. Readers of a
+    // loaded one don't wait.
+    class Alone {
+    public:
+        Alone(CDeviceInfoMgr&, u32 devId);
+        ~Alone();
+        Alone(const Alone&) = delete;
+        Alone& operator=(const Alone&) = delete;
+
+    private:
+        CDeviceInfoMgr& m_devices;
+        const u32 m_devId;
+    };
+    std::mutex m_busyLock;
+    std::condition_variable m_free;
+    std::set<u32> m_busy;
 };

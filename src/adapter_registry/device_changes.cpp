@@ -2,6 +2,7 @@
 #include "adapter_registry/CDeviceInfoMgr.h"
 
 #include "adapter_registry/settings.h"
+#include "collect_core/collections/while_database_is_away.h"
 #include "collect_core/devices/changed_resources.h"
 #include "device_info/lookups.h"
 #include "loggers/pms_logger.h"
@@ -36,33 +37,52 @@ bool checkUpdate(stDevSNMPPara now, stDevSNMPPara known) {
     return differ;
 }
 
+// A notification comes once: what the database doesn't answer is asked again.
+template <class Work> u32 withDatabase(const Work& work) {
+    u32 code = rc::Ok;
+    whileDatabaseIsAway([&] {
+        const unsigned outages = dao::Outages();
+        code = work();
+        return dao::Outages() == outages;
+    });
+    return code;
+}
+
 } // namespace
 
 u32 CDeviceInfoMgr::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId, std::string version) {
+    const Alone alone(*this, devId);
+    PMSForgetDevInfo(devId);
     const RecordPtr record = find(devId);
     if (!record) {
         CPMSLogger::writeLog({EnLogLevel::Warn}, "the device %u is not added in NMS yet!", devId);
         return rc::Ok;
     }
-    PMSForgetDevInfo(devId);
     const std::string which = " failed for device id :" + std::to_string(devId);
+    u16 collectedAs = 0;
     std::string typeName, versionName;
-    if (CDeviceAdapterInterfaces::GetDevTypeNameByDevID(devId, typeName) != 0)
-        return failure(rc::NoTypeInfo, "CDeviceAdapterInterfaces::GetDevTypeNameByDevID" + which);
-    if (CDeviceAdapterInterfaces::GetDevVersionNameByDevID(devId, versionName) != 0)
-        return failure(rc::NoVersionName, "Could not get device version name for device id :" + std::to_string(devId));
-    if (version.empty() && CDeviceAdapterInterfaces::GetDevVersionByDevID(devId, version) != 0)
-        LogProcess::Warn("GetDevVersionByDevID" + which);
-
+    const u32 code = withDatabase([&]() -> u32 {
+        collectedAs = devTypeId;
+        if (const u32 failed = mapDevType(collectedAs)) return failed;
+        if (version.empty() && CDeviceAdapterInterfaces::GetDevVersionByDevID(devId, version) != 0)
+            LogProcess::Warn("GetDevVersionByDevID" + which);
+        if (CDeviceAdapterInterfaces::GetDevTypeNameByDevID(devId, typeName) != 0)
+            return failure(rc::NoTypeInfo, "CDeviceAdapterInterfaces::GetDevTypeNameByDevID" + which);
+        if (CDeviceAdapterInterfaces::GetDevVersionNameByDevID(devId, versionName) != 0)
+            return failure(rc::NoVersionName,
+                           "Could not get device version name for device id :" + std::to_string(devId));
+        return rc::Ok;
+    });
     CPMSLogger::writeLog({EnLogLevel::Info}, "the device %u type is changed from %u to %u, device version is: %s",
-                         devId, record->get()->usDevTypeID, devTypeId, version.c_str());
-    record->change([&](StDeviceInfo& device) {
-        device.usDevTypeID = devTypeId;
+                         devId, record->get()->usDevTypeID, collectedAs, version.c_str());
+    record->change([&](StDeviceInfo& device) { // also when the inventory has no names for them yet
+        device.usOrigDevTypeID = devTypeId;
+        device.usDevTypeID = collectedAs;
         device.strDevTypeName = typeName;
-        device.strDevVersion = versionName;
+        if (!versionName.empty()) device.strDevVersion = versionName;
         if (!version.empty()) device.strDevDetailVersion = version;
     });
-    return rc::Ok;
+    return code;
 }
 
 u32 CDeviceInfoMgr::updateDevInfo(const AsnResourceNotifyList& notification, std::list<u32>& upgraded) {
@@ -75,7 +95,9 @@ u32 CDeviceInfoMgr::updateDevInfo(const AsnResourceNotifyList& notification, std
             continue;
         }
         u16 devTypeId = 0;
-        if (CDeviceAdapterInterfaces::GetDevTypeIDByDevID(devId, devTypeId) != 0) {
+        const u32 code = withDatabase(
+            [&] { return static_cast<u32>(CDeviceAdapterInterfaces::GetDevTypeIDByDevID(devId, devTypeId)); });
+        if (code != rc::Ok) {
             CPMSLogger::writeLog({EnLogLevel::Warn},
                                  "CDeviceAdapterInterfaces::GetDevTypeIDByDevID failed for device id :%u", devId);
             result = rc::NoTypeInfo; // the others go on
@@ -138,9 +160,10 @@ void CDeviceInfoMgr::updateDevName(const AsnNodeAttr& node) {
 }
 
 u32 CDeviceInfoMgr::updateSNMPParaChange(u32 devId) {
+    const Alone alone(*this, devId);
+    PMSForgetDevInfo(devId);
     const RecordPtr record = find(devId);
     if (!record) return rc::Ok;
-    PMSForgetDevInfo(devId);
     const DevicePtr old = record->get();
     std::list<stDevProperty> properties;
     if (const u32 code = PMSGetDevProperty({devId}, properties)) return failure(code, "get device property failed");
@@ -156,7 +179,7 @@ u32 CDeviceInfoMgr::updateSNMPParaChange(u32 devId) {
         return rc::Ok;
     }
     StDeviceInfo device = *old;
-    if (const u32 code = makeDevInfo(properties.front(), paras.front(), device))
+    if (const u32 code = withDatabase([&] { return makeDevInfo(properties.front(), paras.front(), device); }))
         return failure(code, "Can not update device info, makeDevInfo method call failed");
     record->change([&](StDeviceInfo& current) { current = std::move(device); });
     CPMSnmpDeviceMgmt::getInstance()->removeSnmpv3RegInfo(old.get()); // registers again with the next request

@@ -2,7 +2,10 @@
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "adapter_registry/adapter_services.h"
 #include "dbgate/testing/installation.h"
+#include "dbgate/testing/postgresql_server.h"
+#include "messages/commands.h"
 #include "messages/qinventoryne.h"
+#include "messages/qpmsreschange.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "snmp/target.h"
 #include "snmp/testing/agent.h"
@@ -19,14 +22,14 @@ constexpr u32 kDevice = 31, kOther = 32, kQx = 33, kNoAddress = 34, kProxied = 3
 
 class BulkDevices : public testing::Test {
 protected:
-    BulkDevices() {
+    explicit BulkDevices(Database database = Database::Sqlite) : installation(database) {
         installation.run(R"(
             INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES
-                (101, 'Bigger router', 'Router'), (102, 'Transport', 'TRANSMISSION'), (103, 'Proxied', 'Router');
+                (101, 'Bigger router', 'Router'), (102, 'Transport', 'TRANSMISSION'), (1911, 'Proxied', 'Router');
             INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 1, 'V7');
             INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR, DETAIL_VERSION) VALUES
                 (31, 100, 1, 'NE-31', '127.0.0.1', 'R1'), (32, 100, 1, 'NE-32', '127.0.0.1', 'R1'),
-                (33, 102, 1, 'NE-33', '', 'R1'), (34, 100, 1, 'NE-34', '', 'R1'), (35, 103, 1, 'NE-35', '', 'R1');
+                (33, 102, 1, 'NE-33', '', 'R1'), (34, 100, 1, 'NE-34', '', 'R1'), (35, 1911, 1, 'NE-35', '127.0.0.1', 'R1');
             INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, TIMEOUT, RETRIES) VALUES
                 (31, 1, 1161, 8, 5), (32, 0, 1161, 8, 5), (34, 1, 1161, 8, 5), (35, 1, 1161, 8, 5))");
     }
@@ -38,6 +41,12 @@ protected:
         DevicePtr found;
         EXPECT_EQ(devices.getDeviceInfo(devId, found), expected) << devId;
         return found;
+    }
+
+    static AsnResourceNotifyList changeOf(std::initializer_list<const char*> resources) {
+        AsnResourceNotifyList notification;
+        for (const char* dn : resources) notification.push_back(AsnResourceNotify{{}, AsnOcts(dn)});
+        return notification;
     }
 
     TestInstallation installation;
@@ -72,8 +81,7 @@ TEST_F(BulkDevices, ChangeWithTheInventory) {
     const DevicePtr before = device(kDevice);
     installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 101, DETAIL_VERSION = 'R2' WHERE DEV_ID = 31");
 
-    AsnResourceNotifyList notification;
-    for (const char* dn : {"NE=1", "NE=77;", "NE=31;"}) notification.push_back(AsnResourceNotify{{}, AsnOcts(dn)});
+    AsnResourceNotifyList notification = changeOf({"NE=1", "NE=77;", "NE=31;"});
     std::list<u32> upgraded;
     EXPECT_EQ(devices.updateDevInfo(notification, upgraded), rc::Ok);
     EXPECT_TRUE(upgraded.empty()) << "no word of a version";
@@ -101,6 +109,61 @@ TEST_F(BulkDevices, ChangeWithTheInventory) {
     node.strLabel = AsnOcts("Town hall");
     devices.updateDevName(node);
     EXPECT_EQ(device(kDevice)->strDeviceName, "Town hall");
+}
+
+// The same as after a restart: some types are collected as another, and the inventory may lack a version's name.
+TEST_F(BulkDevices, ChangeToWhatTheyAreLoadedAs) {
+    installation.run("INSERT INTO TDT_DEVICE_TYPE_MAPPING (DEV_TYPE_ID, MAPPED_TYPE_ID) VALUES (101, 102)");
+    device(kDevice);
+    installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 101, DEV_VERSION_ID = 9, DETAIL_VERSION = 'R9'"
+                     " WHERE DEV_ID = 31");
+    std::list<u32> upgraded;
+    EXPECT_EQ(devices.updateDevInfo(changeOf({"NE=31"}), upgraded), rc::Ok);
+    const auto texts = [&] {
+        const DevicePtr now = device(kDevice);
+        return std::to_string(now->usDevTypeID) + ' ' + std::to_string(now->usOrigDevTypeID) + ' ' +
+               now->strDevDetailVersion;
+    };
+    EXPECT_EQ(texts(), "102 101 R9");
+    devices.deleteDeviceInfo(kDevice);
+    EXPECT_EQ(texts(), "102 101 R9");
+}
+
+TEST_F(BulkDevices, ChangeWhileTheyAreLoaded) {
+    using namespace qPMSResChange;
+    std::jthread notification;
+    const auto accounts = [&](const QAsnGetCommunicationsParaReq&) {
+        if (!notification.joinable()) { // while the device is loaded
+            installation.run("UPDATE INV_SNMP_PARA SET PORT = 1162 WHERE DEV_ID = 35");
+            notification = std::jthread([&] { devices.updateSNMPParaChange(kProxied); });
+            std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        }
+        QAsnGetCommunicationsParaRsp response;
+        response.devCommList.Append().iDevID = kProxied;
+        return response;
+    };
+    const StandIns outside({{126, cmd::GetCommunicationsPara, answers<QAsnGetCommunicationsParaReq>(accounts)}});
+    device(kProxied);
+    notification.join();
+    EXPECT_EQ(device(kProxied)->stSnmpPara.iPortNum, 1162);
+}
+
+class BulkDevicesInPostgresql : public BulkDevices {
+protected:
+    BulkDevicesInPostgresql() : BulkDevices(Database::Postgresql) {}
+};
+
+TEST_F(BulkDevicesInPostgresql, ChangeWhileTheDatabaseIsAway) {
+    installation.run("INSERT INTO TDT_DEVICE_TYPE_MAPPING (DEV_TYPE_ID, MAPPED_TYPE_ID) VALUES (101, 102)");
+    device(kDevice);
+    installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 101 WHERE DEV_ID = 31");
+    PostgresqlServer::instance().stop();
+    std::list<u32> upgraded;
+    std::jthread notification([&] { EXPECT_EQ(devices.updateDevInfo(changeOf({"NE=31"}), upgraded), rc::Ok); });
+    EXPECT_EQ(device(kDevice)->usDevTypeID, 100) << "known devices are there all the time";
+    PostgresqlServer::instance().start();
+    notification.join();
+    EXPECT_EQ(device(kDevice)->usDevTypeID, 102);
 }
 
 TEST_F(BulkDevices, ChangeWithTheirParameters) {

@@ -141,7 +141,7 @@ void CConfigTask::handleUpdateAttribute(const ZarvoCmdMSG& message) {
     std::list<u32> changed;
     if (!decode(message, notifications, "EXT_API Decode Failed, ASN Define: AsnResourceNotifyList")) return;
     if (const u32 code = CDeviceInfoMgr::getInstance()->updateDevInfo(notifications, changed))
-        return LogProcess::Error(code, "EXT_API Failure in updating Device Info");
+        LogProcess::Error(code, "EXT_API Failure in updating Device Info"); // of some; the others go on
     if (ZarvoGetProcId() != kBulkCollectorProcess)
         return LogProcess::Info("No need to process synchronization, it is not Bulk collector");
     for (const u32 devId : changed) {

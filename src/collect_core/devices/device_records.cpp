@@ -53,18 +53,19 @@ void CDeviceRecords::setProxyCollector(u32 devId, bool isProxyCollector) {
         record->change([=](StDeviceInfo& device) { device.bIsProxyCollector = isProxyCollector; });
 }
 
-u16 CDeviceRecords::mappedDevType(u16 devTypeId) {
+u32 CDeviceRecords::mapDevType(u16& devTypeId) {
     u32 mapped = 0;
-    const bool isMapped = getDeviceMappingInfo(devTypeId, mapped) == rc::Ok && mapped > 0 && mapped < 65535;
-    return isMapped ? static_cast<u16>(mapped) : devTypeId;
+    const u32 code = getDeviceMappingInfo(devTypeId, mapped);
+    if (code == rc::Ok && mapped > 0 && mapped < 65535) devTypeId = static_cast<u16>(mapped);
+    return code == rc::NoRows ? u32(rc::Ok) : code;
 }
 
 u32 CDeviceRecords::makeDevInfo(const stDevProperty& property, const stDevSNMPPara& para, StDeviceInfo& device) const {
     device.ulDevId = property.iDevID;
     device.strDeviceName = property.strDevName;
     device.strDeviceIpAddress = property.strDevIPAddr;
-    device.usOrigDevTypeID = property.iDevTypeID;
-    device.usDevTypeID = mappedDevType(property.iDevTypeID);
+    device.usOrigDevTypeID = device.usDevTypeID = property.iDevTypeID;
+    if (const u32 code = mapDevType(device.usDevTypeID)) return code;
 
     std::list<DevTypeInfo> types;
     device.strDevTypeName.clear();

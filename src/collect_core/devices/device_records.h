@@ -31,7 +31,8 @@ protected:
     u32 makeDevInfo(const stDevProperty&, const stDevSNMPPara&, StDeviceInfo&) const;
     virtual bool isReachedBySnmp(const StDeviceInfo&) const = 0;
     static void updateProxyDeviceInfo(StDeviceInfo&);
-    static u16 mappedDevType(u16 devTypeId); // for collection some types count as another
+    // For collection some types count as another. 0, or the type isn't known: the database is away.
+    static u32 mapDevType(u16& devTypeId);
 
 private:
     static Result setSnmpPara(const stDevSNMPPara&, StDeviceInfo&);

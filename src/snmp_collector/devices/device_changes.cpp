@@ -27,7 +27,7 @@ Result CSnmpDeviceInfo::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTy
     if (version.empty())
         if (const u32 code = PMSGetDevDetailVersionByDevID(devId, version)) return code;
 
-    devTypeId = mappedDevType(devTypeId);
+    if (const u32 code = mapDevType(devTypeId)) return code;
     const DevicePtr device = record->get();
     if (device->usDevTypeID == devTypeId) {
         if (device->strDevDetailVersion == version) {
@@ -105,7 +105,8 @@ u32 CSnmpDeviceInfo::updateDevVersionbyID(const StDeviceInfo& newValues) {
         CPMSLogger::writeLog({EnLogLevel::Warn}, "The deviceID %u is not added in NMS yet!", newValues.ulDevId);
         return rc::Failed;
     }
-    const u16 mapped = mappedDevType(newValues.usDevTypeID); // asked without the record's lock
+    u16 mapped = newValues.usDevTypeID;
+    if (const u32 code = mapDevType(mapped)) return code;
     record->change([&](StDeviceInfo& device) {
         device.strDevTypeName = newValues.strDevTypeName;
         device.usDevTypeID = mapped;
