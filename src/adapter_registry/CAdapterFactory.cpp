@@ -2,6 +2,7 @@
 
 #include "adapter_registry/CAdapterDBInterface.h"
 #include "adapter_registry/CPTNDeviceAdapterWrapper.h"
+#include "adapter_registry/open_library.h"
 #include "adapter_registry/settings.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/failure.h"
@@ -122,14 +123,12 @@ void CAdapterFactory::load(const StAdapaterInfo& adapter, std::optional<EnCollec
     const auto known = m_libraries.find(name);
     void* library = known != m_libraries.end() ? known->second : nullptr;
     if (!library) {
-        // With symbols of its own: adapters have classes of the same names. Never unmapped: threads that a failed start
-        // leaves behind go on.
-        library = ::dlopen(("lib" + name + ".so").c_str(), RTLD_LAZY | RTLD_LOCAL | RTLD_NODELETE);
+        std::string reason;
+        library = openLibrary(name, reason);
         if (!library) {
-            const char* reason = ::dlerror();
             CPMSLogger::writeLog({EnLogLevel::Error, rc::Failed},
                                  "DLL_LOAD_ERROR Failed to open DLL file %s, DevTypeID:%u, reason:%s", name.c_str(),
-                                 adapter.DevTypeID, reason ? reason : "Failed to load Dll");
+                                 adapter.DevTypeID, reason.c_str());
             return;
         }
     }

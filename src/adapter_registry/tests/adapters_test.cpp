@@ -61,6 +61,22 @@ TEST_F(Adapters, AreStartedWhenAskedFor) {
     EXPECT_EQ(findAdapter({101}), adapter);
 }
 
+// A library that can't be used is named in the log, and the others work.
+TEST_F(Adapters, CanBeDamaged) {
+    const std::filesystem::path libraries = PM_BINARY_DIR "/lib", cut = libraries / "libpm_cut_adapter.so";
+    std::filesystem::copy_file(libraries / "libpm_recording_adapter.so", cut,
+                               std::filesystem::copy_options::overwrite_existing);
+    std::filesystem::resize_file(cut, 5000);
+    installation.run("INSERT INTO PMS_ADAPTER (DEV_TYPE_ID, COLLECTOR_TYPE, DLL_NAME) VALUES"
+                     " (100, 2, 'pm_cut_adapter'), (100, 2, 'pm_unfinished_adapter'), (100, 2, 'pm_plain_adapter')");
+    const LogCapture log(3);
+    EXPECT_TRUE(findAdapter({100}));
+    EXPECT_TRUE(log.has("libpm_cut_adapter.so is damaged"));
+    EXPECT_TRUE(log.has("startAsBefore"));
+    EXPECT_TRUE(log.has("Failed to get the initialize entry point:pm_plain_adapter"));
+    std::filesystem::remove(cut);
+}
+
 TEST_F(Adapters, AreFoundByManyThreads) {
     std::atomic<int> found = 0;
     {
