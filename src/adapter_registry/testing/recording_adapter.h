@@ -25,6 +25,12 @@ public:
     // Null: everything works. May fill the errors.
     std::function<u32(const std::string& operation, const CollectTaskSet&, CollectionErrorSet&)> answer;
 
+    std::map<int, taskInfo> rows; // of every device
+
+    u32 getTsakIndexMap(u32, std::map<int, taskInfo>& found) override {
+        found = rows;
+        return rc::Ok;
+    }
     u32 getPerfData(const CollectTaskSet& tasks, CDataReportListener&) override { return called("getPerfData", tasks); }
     u32 parseBulkFile(const CollectTaskSet& tasks, CDataReportListener&, const std::string& trapInfo) override {
         return called("parseBulkFile " + trapInfo, tasks);

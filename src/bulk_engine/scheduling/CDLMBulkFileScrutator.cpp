@@ -9,7 +9,21 @@
 #include "loggers/pms_logger.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/clock.h"
-#include "pm_common/files.h"
+
+#include <filesystem>
+
+namespace {
+
+constexpr std::uintmax_t kNotSeen = -1;
+
+// Has the device stopped writing since the last look?
+bool isComplete(const std::string& path, std::uintmax_t& lastSize) {
+    std::error_code error;
+    const std::uintmax_t size = std::filesystem::file_size(path, error); // kNotSeen: there is no such file
+    return std::exchange(lastSize, size) == size && size != kNotSeen;
+}
+
+} // namespace
 
 CDLMBulkFileScrutator* CDLMBulkFileScrutator::getInstance() {
     static CDLMBulkFileScrutator instance;
@@ -44,8 +58,10 @@ bool CDLMBulkFileScrutator::isNESupportRename(u32 devId) {
 
 void CDLMBulkFileScrutator::expectFiles(const std::string& bulkFile, const std::list<std::string>& files,
                                         refl::CDateTime deadline) {
+    _stFileNameInfo info{{}, deadline};
+    for (const std::string& file : files) info.missing.push_back({file, kNotSeen});
     const std::lock_guard lock(m_lock);
-    m_mapBulkFileInfo[bulkFile] = {files, deadline};
+    m_mapBulkFileInfo[bulkFile] = std::move(info);
 }
 
 void CDLMBulkFileScrutator::forgetOverdue() {
@@ -84,7 +100,7 @@ std::list<std::string> CDLMBulkFileScrutator::scanBulkFileDir() {
     for (auto& [bulkFile, info] : expected) { // without the lock: devices and directories take their time
         const std::string uploads = getDLMFTPPath(bulkFile);
         const std::string dir = (uploads.ends_with('/') ? uploads : uploads + '/') + kBulkStatisticsDir + '/';
-        info.missing.remove_if([&](const std::string& file) { return CPMSCommonFunctions::isFileExists(dir + file); });
+        info.missing.remove_if([&](File& file) { return isComplete(dir + file.name, file.lastSize); });
         const std::lock_guard lock(m_lock);
         const auto known = m_mapBulkFileInfo.find(bulkFile);
         if (known == m_mapBulkFileInfo.end()) continue;
@@ -100,13 +116,15 @@ int CDLMBulkFileScrutator::svc() {
     std::unique_lock lock(m_lock);
     while (m_running && !ZarvoIsExit()) {
         lock.unlock();
+        std::list<std::string> complete;
         callLogged("CDLMBulkFileScrutator", [&] {
             forgetOverdue();
-            for (const std::string& bulkFile : scanBulkFileDir()) {
-                LogProcess::Warn("Destination file received from scanner to parse is " + bulkFile);
-                parseDLMNoTrapFile(bulkFile);
-            }
+            complete = scanBulkFileDir();
         });
+        for (const std::string& bulkFile : complete) {
+            LogProcess::Warn("Destination file received from scanner to parse is " + bulkFile);
+            callLogged("CDLMBulkFileScrutator", [&] { parseDLMNoTrapFile(bulkFile); });
+        }
         lock.lock();
         m_stopping.wait_for(lock, ZarvoExitToken(), m_interval, [&] { return !m_running; });
     }

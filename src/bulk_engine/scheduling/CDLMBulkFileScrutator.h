@@ -4,6 +4,7 @@
 #include "typereflect/DateTime.h"
 #include "zarvo_sdk/types.h"
 
+#include <cstdint>
 #include <list>
 #include <map>
 
@@ -17,14 +18,19 @@ public:
 
     static bool isNESupportRename(u32 devId);
 
-    // The bulk file is parsed once all its files are there. After the deadline it is forgotten.
+    // The bulk file is parsed once all its files are there and have stopped growing. After the deadline it is
+    // forgotten.
     void expectFiles(const std::string& bulkFile, const std::list<std::string>& files, refl::CDateTime deadline);
 
     std::list<std::string> scanBulkFileDir(); // bulk files that have become complete
 
 private:
+    struct File {
+        std::string name;
+        std::uintmax_t lastSize; // when it was last looked for
+    };
     struct _stFileNameInfo {
-        std::list<std::string> missing;
+        std::list<File> missing;
         refl::CDateTime deadline;
     };
     int svc() override;

@@ -122,11 +122,37 @@ TEST_F(BulkDevice, OldFilesGo) {
 }
 
 TEST_F(BulkDevice, FilesWithoutTrapAreAwaited) {
+    FTPAccountIF::SetFTPAccountInfo("PM", {.rootDirectory = installation.root.string(), .sftpPassword = "s"});
+    CxFTPConfigInfo::fetchXFTPConfig();
+    enter({collection(1)});
+    adapter().rows = {{5, {"D12_G15_T1_I7", ""}}};
+    const std::filesystem::path uploads = installation.root / "bulk_statistics";
+    std::filesystem::create_directory(uploads);
+
     CDLMBulkFileScrutator scanner;
-    FixedClock clock(CDateTime(2026, 5, 4, 10, 0));
-    scanner.expectFiles("version2|x|12|1:5", {"a", "b"}, clock.time + 1h);
-    EXPECT_TRUE(scanner.scanBulkFileDir().empty());
+    const FixedClock clock(CDateTime(2026, 5, 4, 10, 0));
+    const std::string bulkFile = "version2|x|12|1:5", other = "version2|x|99|1:5";
+    const std::list<std::string> none, whole{bulkFile};
+    scanner.expectFiles(other, {"a"}, clock.time + 1h);
+    scanner.expectFiles(bulkFile, {"a", "odd name %s"}, clock.time + 1h);
+    EXPECT_EQ(scanner.scanBulkFileDir(), none);
+    std::ofstream growing(uploads / "odd name %s");
+    for (const char* more : {"1", "2"}) {
+        growing << more << std::flush;
+        EXPECT_EQ(scanner.scanBulkFileDir(), none) << "still growing";
+    }
+    EXPECT_EQ(scanner.scanBulkFileDir(), none) << "one of two";
+    std::ofstream(uploads / "a") << "x";
+    EXPECT_EQ(scanner.scanBulkFileDir(), none);
+    std::filesystem::remove(uploads / "a"); // vanishes
+    EXPECT_EQ(scanner.scanBulkFileDir(), none);
+    std::ofstream(uploads / "a") << "x";
+    EXPECT_EQ(scanner.scanBulkFileDir(), none);
+    EXPECT_EQ(scanner.scanBulkFileDir(), whole);
+    EXPECT_EQ(scanner.scanBulkFileDir(), none) << "once";
+
     EXPECT_FALSE(CDLMBulkFileScrutator::isNESupportRename(12));
+    adapter().rows.clear();
 }
 
 TEST(Answers, TellEachFailedCollection) {
