@@ -25,6 +25,7 @@ protected: // a family's own steps
     // A refused row may stand on the device already, from an attempt that was not finished: it is replaced.
     virtual u32 CreateTaskOnDevice(TaskMibTable&, StDeviceTask&);
     virtual u32 joined(TaskMibTable&, StDeviceTask&);                      // a further group on the row
+    virtual bool isCounted(const StDeviceTask& row, const stCollectionTask&) const; // it needs nothing more
     virtual void created(const StDeviceTask&) {}                           // its row was written
     virtual void deleting(const StDeviceTask&, const stCollectionTask&) {} // these have left its row
 
@@ -43,7 +44,6 @@ private:
                  const CapItems&, bool exists);
     void keepOthers(TaskMibTable&, StDeviceTask&, const std::set<int>& capItems);
     StDeviceTask asOnDevice(const StDeviceTask&, const DevicePtr&) const;
-    bool isCounted(const StDeviceTask& row, const stCollectionTask&) const;
     bool isCountedOnDevice(const StDeviceTask& row, const DevicePtr&, const std::set<int>& capItems) const;
     u32 remove(const CollectTaskPtr&, bool alsoOnDevice);
     u32 takeAway(const StDeviceTask&, bool alsoOnDevice);

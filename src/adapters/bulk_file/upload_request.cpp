@@ -35,8 +35,11 @@ void mend(const Family& family, CDevInfoMgmt& tasks, const _StxFtpConfigInfo& se
     PPSnmp session(status);
     if (status != 0) return LogProcess::Warn("SNMP++ Session Creation Failed");
 
+    std::set<stDevInfoKey> keys;
+    for (const TaskPtr& task : wanted) keys.insert(task->key);
+    const auto lock = tasks.users().lockDevice(devId);
     UploadDevice device{family, session, record};
-    const std::vector<StTaskDirectory> directories = readDirectories(device, tasks, wanted);
+    const std::vector<StTaskDirectory> directories = readDirectories(device, tasks, keys);
     const int hours = hoursToMend(wanted.back()->dtTaskTime, now); // the last task decides
     for (int hour = 1; hour <= hours; ++hour) requestUpload(device, server, directories, hourOf(now), hour);
 }
@@ -64,10 +67,12 @@ void mendNow(const Family& family, CDevInfoMgmt& tasks) {
 } // namespace
 
 std::vector<StTaskDirectory> readDirectories(const UploadDevice& device, CDevInfoMgmt& tasks,
-                                             const std::vector<TaskPtr>& wanted) {
+                                             const std::set<stDevInfoKey>& wanted) {
     std::vector<StTaskDirectory> directories;
     TaskMibTable table(device.family, device.session, device.record);
-    for (const TaskPtr& task : wanted) {
+    for (const stDevInfoKey& key : wanted) {
+        const TaskPtr task = tasks.find(key); // a command may have taken it away meanwhile
+        if (!task || task->iDevTaskIndex == 0) continue;
         table.setTaskOnDeviceToRunning(task->iDevTaskIndex);
         std::int64_t current = 0;
         if (table.getCurDirPath(task->iDevTaskIndex, current) != rc::Ok || current == 0) {

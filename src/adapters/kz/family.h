@@ -37,6 +37,8 @@ public:
 protected:
     u32 CreateTaskOnDevice(bulk_file::TaskMibTable&, bulk_file::StDeviceTask&) override;
     u32 joined(bulk_file::TaskMibTable&, bulk_file::StDeviceTask&) override;
+    // A template may have gained indicators of which the device was not told: it is asked.
+    bool isCounted(const bulk_file::StDeviceTask&, const stCollectionTask&) const override { return false; }
     void deleting(const bulk_file::StDeviceTask&, const stCollectionTask&) override; // the others' indicators stay
 
 private:

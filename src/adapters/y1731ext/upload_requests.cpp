@@ -49,11 +49,8 @@ u32 CY1731ExtDataCollectSender::sendDataCollectionReq(CDevInfoMgmt& tasks, const
     if (status != 0) return failure(rc::NoSnmpSession, "Error in getting Snmp Engine SNMP++ Session Creation Failed");
 
     const auto lock = tasks.users().lockDevice(request.ulDevID);
-    std::vector<TaskPtr> wanted;
-    for (const stDevInfoKey& key : request.tasks)
-        if (TaskPtr task = tasks.find(key)) wanted.push_back(std::move(task));
     UploadDevice device{kFamily, session, record};
-    const std::vector<StTaskDirectory> directories = readDirectories(device, tasks, wanted);
+    const std::vector<StTaskDirectory> directories = readDirectories(device, tasks, request.tasks);
     if (directories.empty())
         return failure(rc::NoCurrentDirectory,
                        "Failed to get current directory from device " + std::to_string(request.ulDevID));
@@ -92,7 +89,11 @@ void CY1731ExtHisFileReqProcessor::processMsg(u32& devId) {
     }
     if (CY1731ExtDataCollectSender::sendDataCollectionReq(m_tasks, request) != rc::DeviceTableFull) return;
     const std::lock_guard lock(m_lock);
-    if (m_requests.try_emplace(devId, std::move(request)).second) m_refused.insert(devId);
+    const auto [later, isAlone] = m_requests.try_emplace(devId, std::move(request));
+    if (isAlone)
+        m_refused.insert(devId);
+    else
+        later->second.tasks.merge(request.tasks);
 }
 
 void CY1731ExtHisFileReqProcessor::tryAgain() {

@@ -3,6 +3,7 @@
 #include "adapters/bulk_file/testing/every_plug_in.h"
 #include "adapters/kz/family.h"
 #include "adapters/kz/settings.h"
+#include "collect_core/library.h"
 
 namespace {
 
@@ -27,7 +28,18 @@ TEST_F(KzDevices, MeasureWhatIsWanted) {
             if (!at({ofRow, SnmpSyntax::Integer32}, indicator).empty()) indicators += std::to_string(indicator);
         return indicators;
     };
-    EXPECT_EQ(create({collection(7), collection(7, 2)}), 0u);
+    const auto changeTemplate = [&](const char* change) {
+        installation.run(change);
+        EXPECT_EQ(updateTempateInfo(1), rc::Ok);
+        restart();
+    };
+    changeTemplate("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE INDICATOR_ID = 1002");
+    EXPECT_EQ(create({collection(7)}), 0u);
+    EXPECT_EQ(measured(), "1");
+    changeTemplate("INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, "
+                   "INDICATOR_ID) VALUES (1, 100, 7, 1002)");
+    EXPECT_EQ(measured(), "1") << "until the next collection";
+    EXPECT_EQ(create({collection(7, 2)}), 0u);
     EXPECT_EQ(measured(), "12");
     EXPECT_EQ(at({std::string(bulk_file::zxBulkFileResIfIndex) + ".1", SnmpSyntax::Octets}, 1), "77");
     EXPECT_EQ(create({collection(8)}), 0u);

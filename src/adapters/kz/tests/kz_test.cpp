@@ -137,6 +137,16 @@ TEST_F(Kz, GivesTheFilesOfMissedHours) {
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     EXPECT_TRUE(arrived("D12_G15_I7_091300") && arrived("D12_G15_I7_091200") && arrived("D12_G15_I7_091100"));
 
+    // Another task has taken the place of the one that is late.
+    ASSERT_EQ(adapter.handleDelMOsRequest({task(7, "5")}, errors), rc::Ok);
+    ASSERT_EQ(adapter.handleAddMOsRequest({task(8, "6")}, errors), rc::Ok);
+    for (int i = 0; i < 100 && std::atoi(onDevice(zxBulkFileCurrentDir, "1").c_str()) < 2; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    mend(1);
+    for (int i = 0; i < 100 && !arrived("D12_G15_I8_091300"); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    EXPECT_TRUE(arrived("D12_G15_I8_091300"));
+
     // Those that the PM server misses.
     const refl::CDateTime anHourAgo = refl::CDateTime::Now() - std::chrono::hours(1);
     installation.run("INSERT INTO PMS_FILE_MEND VALUES (12, 15, 7, 1, 'f', '" +
@@ -145,7 +155,7 @@ TEST_F(Kz, GivesTheFilesOfMissedHours) {
     due->oXFtpConfig = server;
     kz::CKZAsyncRequestProcessor processor;
     kz::CKZDataCollection::processReqToDiffQueue({due}, processor, tasks);
-    const std::string missed = "D12_G15_I7_" + anHourAgo.AsString("%d%H00");
+    const std::string missed = "D12_G15_I8_" + anHourAgo.AsString("%d%H00");
     for (int i = 0; i < 100 && !arrived(missed.c_str()); ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     EXPECT_TRUE(arrived(missed.c_str())) << missed;
