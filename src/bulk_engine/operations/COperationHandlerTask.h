@@ -3,6 +3,12 @@
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "pm_common/messages.h"
 
+enum class EnDeletion {
+    Requested,  // what its device refuses to delete stays
+    DeviceGone, // nothing stays, whatever the device answers
+    DeviceMoved // only the rows: they are another collector's now
+};
+
 // The PM server's commands for bulk collections, their templates and schedules. Other tasks call the static operations.
 class ZARVO_API COperationHandlerTask : public ZarvoGnlTask {
 public:
@@ -15,8 +21,8 @@ public:
     // What is in effect stays in the list, the rest moves to `failed`. isPersistent: on devices and in the table
     // already.
     static u32 createCollection(CollectionList&, CollectionList& failed, _StColOperResponse&, bool isPersistent);
-    // From the devices, the store and, unless their rows are to stay, the table.
-    static _StColOperResponse deleteMonitoringCollection(const CollectionList&, bool keepDatabase = false);
+    // From the devices, the store and the table.
+    static _StColOperResponse deleteMonitoringCollection(const CollectionList&, EnDeletion = EnDeletion::Requested);
 
 private:
     // commands that change collections

@@ -28,12 +28,9 @@ u32 CRemoteCollectorHandler::handleMoveOutNEForRemote(const ZarvoCmdMSG& message
         CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to Update the ProcHandle for NeId in DB %u", move.nNeId);
         return code;
     }
-    CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
-    if (const CollectionList collections = store.getCollectionsOfDevice(move.nNeId); !collections.empty()) {
-        COperationHandlerTask::deleteMonitoringCollection(collections, true);
-        if (const CollectionList refused = store.getCollectionsOfDevice(move.nNeId); !refused.empty())
-            store.removeCollections(refused); // what is left on the device is the other collector's
-    }
+    if (const CollectionList collections = CCollectTaskInfo::getInstance()->getCollectionsOfDevice(move.nNeId);
+        !collections.empty())
+        COperationHandlerTask::deleteMonitoringCollection(collections, EnDeletion::DeviceMoved);
     CmdMSG forward(cmd::MoveNEsIn, {static_cast<u16>(move.nDstProcID), static_cast<u16>(move.nDstProcHandle)}, {});
     if (!AsnEncode(request, forward.body)) return failure(rc::Failed, "Encode Failed,  ASN Define: oAsnMoveNEReq");
     if (!CPMSCommunicator::getInstance()->sendAsyncMsg(std::move(forward)))

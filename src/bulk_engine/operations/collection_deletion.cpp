@@ -128,7 +128,7 @@ void COperationHandlerTask::takeBackExported(const CollectionList& wanted) {
 }
 
 _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const CollectionList& collections,
-                                                                     bool keepDatabase) {
+                                                                     EnDeletion deletion) {
     const CollectionClaim claim(collections);
     const ExportedCollections exported(collections);
     _StColOperResponse response;
@@ -139,6 +139,7 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const Colle
 
     CollectionErrorSet errors;
     CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(toDelete, errors);
+    if (deletion != EnDeletion::Requested) errors.clear();
     for (const _StCollectionError& error : errors)
         response.lstFailed.push_back({error.oCollectionIndex, error.ulErrCode});
     keepFailed(toDelete, response);
@@ -146,7 +147,7 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const Colle
         response.ulResult = rc::DeviceKeepsTask;
         return response;
     }
-    if (!keepDatabase) deleteCollectionInfoFromDb(toDelete, response);
+    if (deletion != EnDeletion::DeviceMoved) deleteCollectionInfoFromDb(toDelete, response);
     if (!toDelete.empty()) CCollectTaskInfo::getInstance()->removeCollections(toDelete);
     response.ulResult = resultOf(response, collections.size());
     return response;

@@ -3,6 +3,7 @@
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
+#include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/operations/CRemoteCollectorHandler.h"
@@ -11,6 +12,7 @@
 #include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/updates.h"
+#include "collect_core/collections/while_database_is_away.h"
 #include "collect_core/devices/changed_resources.h"
 #include "device_info/polling/poll_schedule.h"
 #include "device_info/proxy_devices.h"
@@ -40,10 +42,16 @@ void removeDevice(u32 devId) {
     LogProcess::Warn("Delete Device Notification is received for Device ID - " + std::to_string(devId));
     notificationTimes.removeDeviceNotificationTime(devId);
 
-    // Those of the remote PM system are on the device, too.
-    CollectionList collections = CCollectTaskInfo::getInstance()->getCollectionsOfDevice(devId);
-    getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, collections, devId);
-    if (!collections.empty()) COperationHandlerTask::deleteMonitoringCollection(collections);
+    whileDatabaseIsAway([=] {
+        // Those of the remote PM system are on the device, too.
+        CollectionList collections = CCollectTaskInfo::getInstance()->getCollectionsOfDevice(devId);
+        getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, collections, devId);
+        if (!collections.empty())
+            COperationHandlerTask::deleteMonitoringCollection(collections, EnDeletion::DeviceGone);
+        // What could not be loaded has a row, too.
+        CDBCollectionMgmtInterface::deleteRowsOfNE(devId, {ZarvoGetProcId(), g_usProcHandle});
+        return false; // an outage may have left something
+    });
 
     CDeviceInfoMgr& devices = *CDeviceInfoMgr::getInstance();
     DevicePtr device;

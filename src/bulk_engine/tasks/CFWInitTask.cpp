@@ -96,5 +96,5 @@ void CFWInitTask::NEMigragtionOutInternal(const ZarvoCmdMSG& message) {
         code != rc::Ok && code != rc::NoRows)
         return LogProcess::Error(code, "Call getCollectionbyNElst failed in NEMigragtionOutInternal ErrCode(" +
                                            std::to_string(code) + ")");
-    if (!collections.empty()) COperationHandlerTask::deleteMonitoringCollection(collections);
+    if (!collections.empty()) COperationHandlerTask::deleteMonitoringCollection(collections, EnDeletion::DeviceGone);
 }

@@ -59,9 +59,14 @@ TEST_F(DeviceChanges, ResourcesGetOtherMibIndexes) {
 }
 
 TEST_F(DeviceChanges, ADeletedDeviceTakesItsCollectionsAlong) {
+    adapter().answer = [](const std::string&, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+        errors.insert({(*tasks.begin())->lstCollection.front()->oCollectionIndex, rc::DeviceOffline});
+        return u32{rc::Ok}; // it has been switched off before
+    };
     for (const u32 command : {cmd::DeviceDeleted, cmd::DeleteDevice}) {
         enter({collection(1)});
         store({collection(1)});
+        store({collection(2)}, ZarvoGetProcId()); // could not be loaded
         AsnEmsIfDelDevReq notification;
         notification.iDevID = 12;
         AsnResHandsyncReq request;
@@ -71,6 +76,7 @@ TEST_F(DeviceChanges, ADeletedDeviceTakesItsCollectionsAlong) {
         EXPECT_EQ(calls(), "DeleteConfigOnDevice ");
         EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION"), "0");
     }
+    adapter().answer = nullptr;
 }
 
 TEST_F(DeviceChanges, ReachItsRecord) {
