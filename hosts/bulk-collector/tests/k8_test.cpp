@@ -2,6 +2,7 @@
 #include "adapters/bulk_file/testing/managed_device.h"
 #include "adapters/bulk_statistics/bulk_statistics_mib.h"
 #include "bulk_collector_fixture.h"
+#include "dbgate/testing/postgresql_server.h"
 #include "files/testing/file_server.h"
 #include "snmp/session.h"
 
@@ -81,4 +82,34 @@ TEST_P(K8Collector, AgreesWithItsDeviceAfterACrash) {
         return std::to_string(resourcesOnDevice()) + ' ' + std::to_string(inTable()) + ' ' + rows();
     };
     killAndRepeat(ports, state, "100 100 100", "0 0 0");
+}
+
+// What it could not store it has told, and has left on the device.
+TEST_P(K8Collector, ChangesNothingWhileTheDatabaseIsAway) {
+    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "is never away";
+    start();
+    server.ask<QAsnCreateCollectionExRsp>(kCreate, creationOfAll());
+    QAsnDeleteCollectionReq deletionOfAll;
+    deletionOfAll.collectionList.assign(ports.begin(), ports.end());
+    QAsnModifyCollectionReq otherTemplate;
+    otherTemplate.operationList.push_back(12);
+    otherTemplate.modifyCollectionLst.assign(ports.begin(), ports.end());
+    otherTemplate.dataTemplateInfo.getOrCreate().templateID = 1;
+    QAsnCreateCollectionReq more = creation({collection(101)});
+
+    PostgresqlServer::instance().stop();
+    changeAll(2);
+    EXPECT_EQ(resourcesOnDevice(), 100) << "suspended";
+    EXPECT_NE(server.ask<QAsnModifyCollectionRsp>(kModify, otherTemplate).response.result.asUnsigned(), 0u);
+    EXPECT_EQ(resourcesOnDevice(), 100) << "changed";
+    EXPECT_NE(server.ask<QAsnCreateCollectionExRsp>(kCreate, more).response.result.asUnsigned(), 0u);
+    EXPECT_EQ(resourcesOnDevice(), 100) << "created";
+    EXPECT_NE(server.ask<QAsnDeleteCollectionRsp>(kDelete, deletionOfAll).response.result.asUnsigned(), 0u);
+    EXPECT_EQ(resourcesOnDevice(), 100) << "deleted";
+    PostgresqlServer::instance().start();
+    end(SIGKILL);
+    start();
+    changeAll(2);
+    EXPECT_EQ(resourcesOnDevice(), 0) << "all are there";
+    end(SIGTERM);
 }

@@ -16,6 +16,11 @@ std::vector<CollectionRow> rowsOf(const CollectionList& collections) {
 
 } // namespace
 
+bool CDBCollectionMgmtInterface::isDatabaseAway() {
+    return dao::CSqlSession().ExecSql_OnlyForFrame("isDatabaseAway", dao::SQL_SELECT, "SELECT 1").GetErrCode() ==
+           dao::CExecStatus::MayWorkLater;
+}
+
 u32 CDBCollectionMgmtInterface::getDBCollectionInfo(const std::list<u32>& procIds,
                                                     qVIVArevevaduLoad::QAsnCollectionInfoRsp& load) {
     u32 collections = 0, devices = 0, last = 0;
@@ -80,8 +85,8 @@ u32 CDBCollectionMgmtInterface::updatePeriodInCollectionTable(const CollectionLi
 
 u32 CDBCollectionMgmtInterface::updateCollectionStatusInCollectionTable(const CollectionList& collections,
                                                                         EnCollectionStatus status,
+                                                                        CollectionList& failed,
                                                                         dao::CSqlSession& session) {
-    CollectionList failed;
     return writeAll(collections, failed, rc::StatementFailed, [&](const CollectionList& part) {
         return session.Update("CDBCollectionMgmtInterfaceDAO::updateCollectionStatusInCollectionTable__WrapSql",
                               {{"rows", rowsOf(part)}, {"enStatus", status}});

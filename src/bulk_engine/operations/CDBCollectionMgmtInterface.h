@@ -8,6 +8,8 @@
 // The rows of collections, as far as this library asks for them itself.
 class ZARVO_API CDBCollectionMgmtInterface {
 public:
+    // Asked before devices are told of a change that has to be stored.
+    static bool isDatabaseAway();
     static u32 getDBCollectionInfo(const std::list<u32>& procIds, qVIVArevevaduLoad::QAsnCollectionInfoRsp&);
     static u32 getDevIdBaseOnResInfo(const std::string& resId, u32 indiGrpId, u32& devId);
     static u32 updateTempateIdInTaskKey(StTaskKey&); // fills nTmplID
@@ -17,6 +19,7 @@ public:
     static u32 deleteRowsOfNE(u32 neId, CProcID collector);
     // The collections still have their old period.
     static u32 updatePeriodInCollectionTable(const CollectionList&, u32 newPeriod);
-    static u32 updateCollectionStatusInCollectionTable(const CollectionList&, EnCollectionStatus, dao::CSqlSession&);
+    static u32 updateCollectionStatusInCollectionTable(const CollectionList&, EnCollectionStatus,
+                                                       CollectionList& failed, dao::CSqlSession&);
     static u32 addNeUpdateToDbToNotifyQorvane(u32 neId); // the traffic analysis reads an NE again
 };

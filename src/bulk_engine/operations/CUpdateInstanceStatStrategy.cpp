@@ -43,28 +43,34 @@ void CUpdateInstanceStatStrategy::updateStatusOnDevices(const CollectionList& co
                  errors);
 }
 
-void CUpdateInstanceStatStrategy::suspendAgain(const CollectionList& collections) {
-    CollectionList suspended;
+void CUpdateInstanceStatStrategy::tellAgain(const CollectionList& collections, bool active) {
+    using enum EnCollectionStatus;
+    CollectionList wanted;
     CollectionPtr known;
     for (const CollectionPtr& collection : collections)
         if (CCollectTaskInfo::getInstance()->getCollectionByIndex(collection->oCollectionIndex, known) == rc::Ok &&
-            (known->uMonitorStatus == EnCollectionStatus::Suspended ||
-             known->uMonitorStatus == EnCollectionStatus::QdvsSuspended))
-            suspended.push_back(known);
+            (active ? known->uMonitorStatus == Monitoring
+                    : known->uMonitorStatus == Suspended || known->uMonitorStatus == QdvsSuspended))
+            wanted.push_back(known);
     CollectionErrorSet ignored; // logged
-    if (!suspended.empty()) updateStatusOnDevices(suspended, false, ignored);
+    if (!wanted.empty()) updateStatusOnDevices(wanted, active, ignored);
 }
 
 u32 CUpdateInstanceStatStrategy::updateInstanceStatus(CollectionList& collections, CCommonUtility::FailureMap& failures,
                                                       u32 taskStatus) {
     const CollectionClaim claim(collections);
+    if (CDBCollectionMgmtInterface::isDatabaseAway()) {
+        failures[rc::NoConnection].splice(failures[rc::NoConnection].end(), collections);
+        return rc::NoConnection;
+    }
     const EnCollectionStatus status = statusOf(taskStatus);
+    const bool active = status == EnCollectionStatus::Monitoring;
     CollectionErrorSet errors;
     CollectionPtr known;
     for (const CollectionPtr& collection : collections) // the remote PM system's have a row, too, which stays as it is
         if (const u32 code = CCollectTaskInfo::getInstance()->getCollectionByIndex(collection->oCollectionIndex, known))
             errors.insert({collection->oCollectionIndex, code});
-    updateStatusOnDevices(collections, status == EnCollectionStatus::Monitoring, errors);
+    updateStatusOnDevices(collections, active, errors);
     std::map<structCollectionIndex, u32> codes;
     for (const _StCollectionError& error : errors) codes.emplace(error.oCollectionIndex, error.ulErrCode);
     for (auto next = collections.begin(); next != collections.end();) {
@@ -76,20 +82,28 @@ u32 CUpdateInstanceStatStrategy::updateInstanceStatus(CollectionList& collection
     }
     if (collections.empty()) return rc::Ok;
 
+    CollectionList notStored;
+    const u32 code = updateDBForstatusChange(collections, status, notStored);
+    if (code != rc::Ok) { // when a row stays, so do the device and the store
+        CCommonUtility::deleteErrCollection(collections, notStored);
+        tellAgain(notStored, !active);
+        failures[code].splice(failures[code].end(), notStored);
+    }
     CCollectTaskInfo::getInstance()->changeCollections(collections, [=](_stPMCollectionInfo& collection) {
         collection.uMonitorStatus = collection.uTCAMonitorStatus = status;
     });
-    const u32 code = updateDBForstatusChange(collections, status);
-    if (code == rc::Ok) return code;
-    CPMSLogger::writeLog({EnLogLevel::Warn},
-                         "COperationHandlerTask::updateInstanceStatus : updateDBForstatusChange Method Call Failed "
-                         "ErrorCode - %u",
-                         code);
-    failures[code].splice(failures[code].end(), collections);
     return code;
 }
 
-u32 CUpdateInstanceStatStrategy::updateDBForstatusChange(const CollectionList& collections, EnCollectionStatus status) {
+u32 CUpdateInstanceStatStrategy::updateDBForstatusChange(const CollectionList& collections, EnCollectionStatus status,
+                                                         CollectionList& failed) {
     dao::CSqlSession session;
-    return CDBCollectionMgmtInterface::updateCollectionStatusInCollectionTable(collections, status, session);
+    const u32 code =
+        CDBCollectionMgmtInterface::updateCollectionStatusInCollectionTable(collections, status, failed, session);
+    if (code != rc::Ok)
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             "COperationHandlerTask::updateInstanceStatus : updateDBForstatusChange Method Call Failed "
+                             "ErrorCode - %u",
+                             code);
+    return code;
 }

@@ -136,6 +136,12 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const Colle
     getCollectionsToDelete(collections, toDelete, notFound);
     if (toDelete.empty() || !notFound.empty()) fillColOperResponse(response, {}, notFound, rc::Ok);
     if (toDelete.empty()) return response;
+    if (!keepDatabase &&
+        CDBCollectionMgmtInterface::isDatabaseAway()) { // the rows would stay, but the devices have no tasks any more
+        fillCollectionResults(toDelete, rc::NoConnection, response);
+        response.ulResult = resultOf(response, collections.size());
+        return response;
+    }
 
     CollectionErrorSet errors;
     CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(toDelete, errors);

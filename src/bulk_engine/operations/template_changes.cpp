@@ -180,24 +180,32 @@ u32 CModifyBulkTaskStrategy::changeTemplateOfCollections(const Request& request,
         if (type != EnCollectionType::Data) collection.uTCATmplID = collection.uTmplID;
     };
     CollectTaskSet tasks;
-    CollectionList notDelivered, notStored, notPlaced;
+    CollectionList notDelivered, notPlaced;
     createCollectTasksFromCollections(CCommonUtility::changedCopies(collections, change), tasks, notDelivered);
     refuse(notDelivered, rc::IndicatorNotSupported, collections, answer);
-    // The rows go first: when one stays, so do the store and the device.
-    if (!collections.empty())
-        if (const u32 code = updateCollectionInfo(CCommonUtility::changedCopies(collections, change), notStored,
-                                                  _enCollectionModifyOpFlag::Template))
-            refuse(notStored, code, collections, answer);
     if (!collections.empty()) {
-        const CollectionErrorSet onDevices = remakeOnDevice(collections, change, notPlaced);
-        if (!notPlaced.empty() &&
-            updateCollectionInfo(notPlaced, notStored, _enCollectionModifyOpFlag::Template) != rc::Ok)
-            LogProcess::Warn("Some collections have their new template after the next start");
+        const CollectionErrorSet notOnDevice = remakeOnDevice(collections, change, notPlaced);
         refuse(notPlaced, rc::IndicatorNotSupported, collections, answer);
+        storeTemplate(change, collections, answer);
         rememberTemplate(request, collections);
-        refuse(onDevices, collections, answer);
+        refuse(notOnDevice, collections, answer);
     }
     return finish(request, collections, answer, rc::Ok);
+}
+
+void CModifyBulkTaskStrategy::storeTemplate(const CCollectTaskInfo::Change& change, CollectionList& collections,
+                                            Answer& answer) {
+    CollectionList notStored, notPlaced;
+    const u32 code = updateCollectionInfo(CCommonUtility::changedCopies(collections, change), notStored,
+                                          _enCollectionModifyOpFlag::Template);
+    if (code == rc::Ok) return;
+    std::map<structCollectionIndex, CollectionPtr> before;
+    for (const CollectionPtr& collection : collections) before.emplace(collection->oCollectionIndex, collection);
+    const auto changeBack = [&](_stPMCollectionInfo& collection) {
+        collection = *before.at(collection.oCollectionIndex);
+    };
+    remakeOnDevice(notStored, changeBack, notPlaced);
+    refuse(notStored, code, collections, answer);
 }
 
 u32 CModifyBulkTaskStrategy::modifyTemplate(const CollectTaskSet& tasks, TaskList& failed) {

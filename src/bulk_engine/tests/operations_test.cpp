@@ -222,6 +222,9 @@ TEST_F(Operations, PartialFailuresAreTold) {
                              "-9223372036854775807 - 1 END))",
                              "DROP INDEX FULL"},
               away = {"ALTER TABLE PMS_COLLECTION RENAME TO AWAY", "ALTER TABLE AWAY RENAME TO PMS_COLLECTION"};
+    const Sql noSecondChange = {"CREATE INDEX FULL ON PMS_COLLECTION (abs(CASE SUBSTR(RES_ID, -1) || MONITOR_STATUS "
+                                "WHEN '22' THEN -9223372036854775807 - 1 END))",
+                                "DROP INDEX FULL"};
     const struct {
         const char* operation; // that the adapter refuses for port 2, with the code
         u32 code, result;
@@ -256,6 +259,8 @@ TEST_F(Operations, PartialFailuresAreTold) {
          "1,2"},
         {"", 0, 0, away, cmd::DeleteCollections, bytes(deletion({1, 2})), "1 1:39000003 2:39000003", "Delete 1,2",
          "1:1 2:1", "1,2"},
+        {"", 0, 0, noSecondChange, cmd::UpdateCollectionStatus, bytes(status(2, {1, 2})), "39000204 2:39000108 1:0",
+         "suspend 1,2; resume 2", "1:2 2:1", "2"},
         {"suspend",
          5,
          0,
@@ -457,7 +462,7 @@ TEST_F(Operations, KeepTheirTemplateWhereItIsRefused) {
         int operation, tmplId;
         const char *answer, *calls, *templates;
     } cases[] = {
-        {"", full, 12, 2, "2 2:39000103", "Delete 1; Apply 1", "1:2 2:1"},
+        {"", full, 12, 2, "2 2:39000103", "Delete 1,2; Apply 1,2; Delete 2; Apply 2", "1:2 2:1"},
         {"Apply", "", 12, 2, "2 2:5", "Delete 1,2; Apply 1,2", "1:2 2:2"},
         {"Modify", "", 0, 1, "1 1:39000003 2:39000003", "Modify 5 1,2", "1:1 2:1"},
     };
