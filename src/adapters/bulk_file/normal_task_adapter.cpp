@@ -88,8 +88,10 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
         CapItems items;
         if (const u32 code = findCapItems(*task, existing.get(), items)) return code;
         if (const u32 code = writeRow(task, device, made, stored, items, existing != nullptr)) return code;
-    } else if (const u32 code = m_tasks.table().addResources(made, stored))
-        return code;
+    } else {
+        if (const u32 code = m_tasks.table().addResources(made, stored)) return code;
+        if (made.iTaskStatus == 0) setStatus(made, true); // those that it had are suspended
+    }
 
     std::set<std::string> refused(added.begin(), added.end());
     for (const std::string& resource : stored) refused.erase(resource);
@@ -290,6 +292,14 @@ u32 NormalTaskAdapter::takeAway(const StDeviceTask& task, bool alsoOnDevice) {
 
 // ---- suspend and resume: the device goes on
 
+u32 NormalTaskAdapter::setStatus(const StDeviceTask& task, bool active) {
+    if (const u32 code = m_tasks.table().updateTaskMonitoringStatus({task.strTaskName}, active)) return code;
+    auto changed = std::make_shared<StDeviceTask>(task);
+    changed->iTaskStatus = active ? 1 : 0;
+    m_tasks.UpdtTaskInfo(std::move(changed));
+    return rc::Ok;
+}
+
 bool NormalTaskAdapter::isNeededByOthers(const StDeviceTask& task, const std::set<structCollectionIndex>& own) const {
     const std::set<u32> groups = m_tasks.users().groups(task.key.ulDevID, task.strTaskName);
     return std::ranges::any_of(
@@ -301,27 +311,17 @@ bool NormalTaskAdapter::isNeededByOthers(const StDeviceTask& task, const std::se
 }
 
 u32 NormalTaskAdapter::handleSuspend_ResumeRqst(bool active, const CollectTaskSet& tasks, CollectionErrorSet&) {
-    std::vector<std::string> names;
-    std::vector<stDevInfoKey> keys;
     std::set<structCollectionIndex> own;
     for (const CollectTaskPtr& task : tasks)
         for (const CollectionPtr& collection : task->lstCollection) own.insert(collection->oCollectionIndex);
+    u32 result = rc::Ok;
     for (const CollectTaskPtr& task : tasks) {
+        const auto lock = m_tasks.users().lockDevice(task->ulDevID);
         const TaskPtr existing = m_tasks.find(keyOf(*task));
         if (!existing || (!active && isNeededByOthers(*existing, own))) continue;
-        names.push_back(existing->strTaskName);
-        keys.push_back(existing->key);
+        if (const u32 code = setStatus(*existing, active)) result = code;
     }
-    if (const u32 code = m_tasks.table().updateTaskMonitoringStatus(names, active)) return code;
-    for (const stDevInfoKey& key : keys) {
-        const auto lock = m_tasks.users().lockDevice(key.ulDevID);
-        const TaskPtr existing = m_tasks.find(key);
-        if (!existing) continue;
-        auto changed = std::make_shared<StDeviceTask>(*existing);
-        changed->iTaskStatus = active ? 1 : 0;
-        m_tasks.UpdtTaskInfo(std::move(changed));
-    }
-    return rc::Ok;
+    return result;
 }
 
 } // namespace bulk_file

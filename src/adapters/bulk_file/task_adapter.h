@@ -47,6 +47,7 @@ private:
     bool isCountedOnDevice(const StDeviceTask& row, const DevicePtr&, const std::set<int>& capItems) const;
     u32 remove(const CollectTaskPtr&, bool alsoOnDevice);
     u32 takeAway(const StDeviceTask&, bool alsoOnDevice);
+    u32 setStatus(const StDeviceTask&, bool active);
     bool isNeededByOthers(const StDeviceTask&, const std::set<structCollectionIndex>& own) const;
 };
 

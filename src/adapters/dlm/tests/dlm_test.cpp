@@ -69,6 +69,9 @@ TEST_F(Dlm, GroupsShareARow) {
     EXPECT_EQ(adapter->handleSuspend_ResumeRqst(false, {task(7, {octets}), task(8, {errorsOf1, errorsOf2})}, errors),
               rc::Ok);
     EXPECT_EQ(status(), "0") << "both at once";
+    EXPECT_EQ(adapter->handleAddMOsRequest({task(7, {collection(7, "2")})}, errors), rc::Ok);
+    EXPECT_EQ(status(), "1") << "a new one is not suspended";
+    EXPECT_EQ(adapter->handleDelMOsRequest({task(7, {collection(7, "2")})}, errors), rc::Ok);
 
     EXPECT_EQ(adapter->handleDelMOsRequest({task(7, {octets}), task(8, {errorsOf1})}, errors), rc::Ok);
     EXPECT_EQ(onDevice(zxBulkFileTaskName, 1), "D12_G15_I7") << "one collection is left";
