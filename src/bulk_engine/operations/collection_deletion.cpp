@@ -136,7 +136,7 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const Colle
     getCollectionsToDelete(collections, toDelete, notFound);
     if (toDelete.empty() || !notFound.empty()) fillColOperResponse(response, {}, notFound, rc::Ok);
     if (toDelete.empty()) return response;
-    if (!keepDatabase &&
+    if (deletion == EnDeletion::Requested &&
         CDBCollectionMgmtInterface::isDatabaseAway()) { // the rows would stay, but the devices have no tasks any more
         fillCollectionResults(toDelete, rc::NoConnection, response);
         response.ulResult = resultOf(response, collections.size());
