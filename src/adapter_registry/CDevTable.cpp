@@ -29,9 +29,18 @@ CDevTable::CDevTable(PPSnmp& session, DevicePtr device, CollectTaskPtr task)
 
 int CDevTable::exchange(Pdu& pdu, int type) {
     if (!m_pStSnmpDeviceInfo || !m_pStSnmpDeviceInfo->pTarget) return snmp::Failed;
-    CPMSCommonFunctions::SetSecParamToPdu(m_pStSnmpDeviceInfo.get(), pdu, nullptr);
     const SnmpTarget& target = *m_pStSnmpDeviceInfo->pTarget;
-    return type == Pdu::Set ? m_pSnmp.set(pdu, target) : m_pSnmp.get_checked(pdu, target);
+    const auto ask = [&] { return type == Pdu::Set ? m_pSnmp.set(pdu, target) : m_pSnmp.get_checked(pdu, target); };
+    CPMSCommonFunctions::SetSecParamToPdu(m_pStSnmpDeviceInfo.get(), pdu, nullptr);
+    if (target.get_version() != version3) return ask();
+
+    const Pdu request = pdu;
+    const int result = ask();
+    const bool hasOtherEngine = result == static_cast<int>(rc::V3UnknownEngine) || result == snmp::Failed;
+    if (!hasOtherEngine || CPMSnmpDeviceMgmt::getInstance()->resetV3Registration(*m_pStSnmpDeviceInfo) != rc::Ok)
+        return result;
+    pdu = request; // which the new engine has not seen yet
+    return ask();
 }
 
 int CDevTable::send(Pdu& sent) {

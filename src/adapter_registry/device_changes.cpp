@@ -40,11 +40,7 @@ bool checkUpdate(stDevSNMPPara now, stDevSNMPPara known) {
 // A notification comes once: what the database doesn't answer is asked again.
 template <class Work> u32 withDatabase(const Work& work) {
     u32 code = rc::Ok;
-    whileDatabaseIsAway([&] {
-        const unsigned outages = dao::Outages();
-        code = work();
-        return dao::Outages() == outages;
-    });
+    whileDatabaseIsAway([&] { return (code = work()) != rc::StatementFailed; });
     return code;
 }
 
@@ -64,15 +60,21 @@ u32 CDeviceInfoMgr::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId
     const u32 code = withDatabase([&]() -> u32 {
         collectedAs = devTypeId;
         if (const u32 failed = mapDevType(collectedAs)) return failed;
-        if (version.empty() && CDeviceAdapterInterfaces::GetDevVersionByDevID(devId, version) != 0)
-            LogProcess::Warn("GetDevVersionByDevID" + which);
-        if (CDeviceAdapterInterfaces::GetDevTypeNameByDevID(devId, typeName) != 0)
+        using Inventory = CDeviceAdapterInterfaces;
+        const int versionCode = version.empty() ? Inventory::GetDevVersionByDevID(devId, version) : 0;
+        const int typeNameCode = Inventory::GetDevTypeNameByDevID(devId, typeName);
+        const int versionNameCode = Inventory::GetDevVersionNameByDevID(devId, versionName);
+        for (const int failed : {versionCode, typeNameCode, versionNameCode})
+            if (failed == rc::StatementFailed) return rc::StatementFailed;
+        if (versionCode != 0) LogProcess::Warn("GetDevVersionByDevID" + which);
+        if (typeNameCode != 0)
             return failure(rc::NoTypeInfo, "CDeviceAdapterInterfaces::GetDevTypeNameByDevID" + which);
-        if (CDeviceAdapterInterfaces::GetDevVersionNameByDevID(devId, versionName) != 0)
+        if (versionNameCode != 0)
             return failure(rc::NoVersionName,
                            "Could not get device version name for device id :" + std::to_string(devId));
         return rc::Ok;
     });
+    if (code == rc::StatementFailed) return code;
     CPMSLogger::writeLog({EnLogLevel::Info}, "the device %u type is changed from %u to %u, device version is: %s",
                          devId, record->get()->usDevTypeID, collectedAs, version.c_str());
     record->change([&](StDeviceInfo& device) { // also when the inventory has no names for them yet

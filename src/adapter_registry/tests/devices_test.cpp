@@ -1,4 +1,5 @@
 // The devices of the bulk collector, and what notifications change.
+#include "adapter_registry/CDevTable.h"
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "adapter_registry/adapter_services.h"
 #include "dbgate/testing/installation.h"
@@ -9,7 +10,9 @@
 #include "outside-services/stand_ins/stand_ins.h"
 #include "snmp/target.h"
 #include "snmp/testing/agent.h"
+#include "snmp/testing/snmpd.h"
 #include "tracelog/log_capture.h"
+#include "zarvo_cipher/zarvo_cipher.h"
 #include "zarvo_taskmgr/task.h"
 
 #include <gtest/gtest.h>
@@ -178,6 +181,47 @@ TEST_F(BulkDevices, ChangeWithTheirParameters) {
     installation.run("UPDATE INV_DEVICE SET IP_ADDR = '', DEV_NAME = 'half' WHERE DEV_ID = 31");
     EXPECT_EQ(devices.updateSNMPParaChange(kDevice), rc::NoSnmpData);
     EXPECT_EQ(device(kDevice)->strDeviceName, "NE-31") << "a failure changes nothing";
+}
+
+// An SNMPv3 device restarts with another engine, then with another password, and comes back after its deletion.
+TEST_F(BulkDevices, AreAskedAsTheirEnginesChange) {
+    const auto agentWith = [](const std::string& password, const std::string& engine) {
+        return "createUser op SHA " + password + " AES " + password +
+               "\nrwuser op priv\nexactEngineID 0x80001f880400000" + engine + '\n';
+    };
+    const auto tell = [&](const std::string& password) {
+        std::string stored;
+        ZARVOAESCipher::encryptEx(password, stored);
+        installation.run("UPDATE INV_SNMP_PARA SET AUTH_PWD = '" + stored + "', PRIV_PWD = '" + stored +
+                         "' WHERE DEV_ID = 31");
+    };
+    Snmpd agent(agentWith("password1", "1"));
+    installation.run("UPDATE INV_SNMP_PARA SET VERSION = 3, TIMEOUT = 1, RETRIES = 0, USER_NAME = 'op', "
+                     "AUTH_PROTOCOL = 3, PRIV_PROTOCOL = 4, PORT = " +
+                     std::to_string(agent.port()) + " WHERE DEV_ID = 31");
+    tell("password1");
+    int status = 0;
+    PPSnmp session(status);
+    const auto works = [&] {
+        DevicePtr record;
+        EXPECT_EQ(CDeviceAdapterProvidedUtil::findDevice(kDevice, record), rc::Ok);
+        CDevTable table(session, record);
+        table.addToVBList("1.3.6.1.2.1.1.5", "0", OctetStr("name"));
+        return table.write() == rc::Ok;
+    };
+    EXPECT_TRUE(works());
+    agent.restartAsNew(agentWith("password1", "2"));
+    EXPECT_TRUE(works());
+
+    agent.restartAsNew(agentWith("password2", "2"));
+    EXPECT_FALSE(works());
+    tell("password2");
+    EXPECT_EQ(devices.updateSNMPParaChange(kDevice), rc::Ok);
+    EXPECT_TRUE(works());
+
+    devices.deleteDeviceInfo(kDevice);
+    agent.restartAsNew(agentWith("password2", "3"));
+    EXPECT_TRUE(works());
 }
 
 // Collections of devices that don't answer are reported, one error each, and tried no further.

@@ -108,9 +108,9 @@ u32 prepareCollectTaskInfo(stCollectionTask& task, const _stPMCollectionInfo& co
     const unsigned outages = dao::Outages();
     const u32 code = getIndiInfoLst(device.version, tmplId, task.ulIndiGroupID, task.vecIndicator, partial,
                                     resource.strMibIndex, resource.nMainType, resource.nSubType, collection.uTCATmplID);
-    if (code == rc::Ok)
-        updateRoleBasedAttributes(tmplId, task);
-    else if (dao::Outages() != outages)
+    if (code == rc::Ok) {
+        if (updateRoleBasedAttributes(tmplId, task) != rc::Ok) return rc::NoConnection;
+    } else if (dao::Outages() != outages)
         return rc::NoConnection;
     else {
         LogProcess::Error(code, " Device does not support this indicator getIndiInfoLst failed.");
@@ -120,15 +120,15 @@ u32 prepareCollectTaskInfo(stCollectionTask& task, const _stPMCollectionInfo& co
     return getTemplateThresholds(collection.uTCATmplID, task.ulIndiGroupID, task.lstThreshold);
 }
 
-void updateRoleBasedAttributes(u32 tmplId, stCollectionTask& task) {
+u32 updateRoleBasedAttributes(u32 tmplId, stCollectionTask& task) {
     CBulkCache& cache = *CBulkCache::getInstance();
     std::list<StTmplAttr> attributes;
-    cache.getTemplateAttr(tmplId, attributes);
+    if (const u32 code = cache.getTemplateAttr(tmplId, attributes)) return code;
     task.lstRoleAttr.clear();
     for (const StTmplAttr& attribute : attributes)
         if (attribute.type == 1 || attribute.type == 2)
             task.lstRoleAttr.push_back({attribute.type == 1 ? "LM" : "DM", std::to_string(attribute.value)});
-    if (!cache.isCachedId(task.ulIndiGroupID)) return;
+    if (!cache.isCachedId(task.ulIndiGroupID)) return rc::Ok;
 
     if (attributes.empty()) attributes.push_back({}); // formulas that hold without attributes
     std::vector<StructIndicatorInfo> indicators;      // the task's own: others share the known ones
@@ -142,11 +142,12 @@ void updateRoleBasedAttributes(u32 tmplId, stCollectionTask& task) {
             isChanged = true;
         }
     }
-    if (!isChanged) return;
+    if (!isChanged) return rc::Ok;
     updatePerfVarListForIndicator(indicators, "");
     std::ranges::transform(indicators, task.vecIndicator.begin(), [](StructIndicatorInfo& indicator) {
         return std::make_shared<const StructIndicatorInfo>(std::move(indicator));
     });
+    return rc::Ok;
 }
 
 namespace {

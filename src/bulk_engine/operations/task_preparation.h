@@ -12,7 +12,7 @@ u32 makeCollectTask(const _stPMCollectionInfo&, bool bIsPersistent, stCollection
 
 u32 setFTPConfForCollectTask(stCollectionTask&);
 u32 prepareCollectTaskInfo(stCollectionTask&, const _stPMCollectionInfo&, bool& partial, bool bIsPersistent);
-void updateRoleBasedAttributes(u32 tmplId, stCollectionTask&); // and its Y.1731 formulas
+u32 updateRoleBasedAttributes(u32 tmplId, stCollectionTask&); // and its Y.1731 formulas
 
 // The device as the indicator queries know it, and what its type says about the task's group: null for nothing.
 struct TaskDevice {

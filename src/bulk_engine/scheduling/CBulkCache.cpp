@@ -1,6 +1,7 @@
 #include "bulk_engine/scheduling/CBulkCache.h"
 
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
+#include "collect_core/collections/while_database_is_away.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/loaded.h"
 
@@ -12,7 +13,9 @@ CBulkCache* CBulkCache::getInstance() {
 }
 
 CBulkCache::CBulkCache() {
-    if (const u32 code = loadY1731Info()) LogProcess::Error(code, "Failed to Load Y1731 Indicator Information !!!");
+    u32 code = rc::Ok;
+    whileDatabaseIsAway([&] { return (code = loadY1731Info()) != rc::StatementFailed; });
+    if (code != rc::Ok) LogProcess::Error(code, "Failed to Load Y1731 Indicator Information !!!");
 }
 
 u32 CBulkCache::getTmplIdFromKey(StTaskKey& key) {
@@ -40,18 +43,19 @@ void CBulkCache::removeTmplIdFromCache(const StTaskKey& key) {
     m_mapTmplId.erase({key.nDevId, key.nGranularity, key.nIndiGrpID});
 }
 
-void CBulkCache::getTemplateAttr(u32 tmplId, std::list<StTmplAttr>& attributes) {
+u32 CBulkCache::getTemplateAttr(u32 tmplId, std::list<StTmplAttr>& attributes) {
     {
         const std::shared_lock lock(m_lock);
         if (const auto* known = entryOf(m_mapTmplAttr, tmplId)) {
             attributes = *known;
-            return;
+            return rc::Ok;
         }
     }
     attributes.clear();
-    if (getTemplateAttrInfo(tmplId, attributes) != rc::Ok) return;
+    if (const u32 code = getTemplateAttrInfo(tmplId, attributes)) return code;
     const std::lock_guard lock(m_lock);
     m_mapTmplAttr.try_emplace(tmplId, attributes); // a reload may have come first
+    return rc::Ok;
 }
 
 void CBulkCache::reloadTemplateAttr(u32 tmplId) {

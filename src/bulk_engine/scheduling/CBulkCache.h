@@ -27,7 +27,7 @@ public:
     u32 getTmplIdFromKey(StTaskKey&); // fills nTmplID
     void removeTmplIdFromCache(const StTaskKey&);
 
-    void getTemplateAttr(u32 tmplId, std::list<StTmplAttr>&);
+    u32 getTemplateAttr(u32 tmplId, std::list<StTmplAttr>&);
     void reloadTemplateAttr(u32 tmplId);
 
     bool isCachedId(u32 indiGrpId) const;                  // a group of Y.1731 indicators

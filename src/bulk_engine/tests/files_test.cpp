@@ -6,6 +6,7 @@
 #include "bulk_engine/scheduling/CDLMBulkFileScrutator.h"
 #include "bulk_engine/tasks/CConfigTask.h"
 #include "bulk_engine/tasks/CNEUpgradeHandler.h"
+#include "dbgate/testing/postgresql_server.h"
 #include "pm_common/settings.h"
 #include "pm_common/tests/server_zone.h"
 #include "zarvo_cipher/zarvo_cipher.h"
@@ -80,6 +81,14 @@ TEST_F(BulkDevice, TemplatesAreReadOnce) {
     cache.removeTmplIdFromCache(key);
     cache.getTmplIdFromKey(key);
     EXPECT_EQ(key.nTmplID, 5u);
+}
+
+TEST(TemplatesOfY1731, AreReadWhenTheDatabaseIsBack) {
+    const TestInstallation installation(Database::Postgresql);
+    installation.run("INSERT INTO TDT_Y1731_FORMULA VALUES (1001, 1, 12, 'a+b', 7)");
+    PostgresqlServer::instance().stop();
+    std::jthread reader([] { EXPECT_TRUE(CBulkCache().isCachedId(7)); });
+    PostgresqlServer::instance().start();
 }
 
 TEST(OldDirectories, AreDeletedTheDaysAfterTheNextTimeOfDay) {
