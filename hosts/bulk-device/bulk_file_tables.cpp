@@ -49,7 +49,7 @@ BulkFileTables::Refusal BulkFileTables::check(const std::vector<Vb>& set) const 
     };
     for (std::size_t i = 0; i < set.size(); ++i) {
         const Oid& oid = set[i].get_oid();
-        if (m_faults.refused.valid() && isBelow(oid, m_faults.refused.get_printable())) return {WrongValue, i};
+        if (m_faults.refused.valid() && isBelow(oid, m_faults.refused.get_printable())) return {NoCreation, i};
         const std::optional<Place> place = placeOf(oid);
         if (!place) {
             for (const std::string_view own : {zxBulkFileTable, zxFtpClientTable, zxBulkFileTableNextIndex.oid,

@@ -1,5 +1,6 @@
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/bulk_file/mib_tables.h"
+#include "bulk_engine/operations/adapter_calls.h"
 #include "loggers/device_info_logger.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/failure.h"
@@ -24,7 +25,8 @@ std::string devIdOf(const DevicePtr& device) { return std::to_string(device ? de
 u32 codeOf(int result, const DevicePtr& device, std::string& text) {
     u32 code = static_cast<u32>(result);
     if (CPMSCommonFunctions::isSNMPErrorCode(code)) return code;
-    return CPMSCommonFunctions::getNmsErrorMsgForSnmpResult(result, device ? device->usOrigDevTypeID : u16{0}, text);
+    code = CPMSCommonFunctions::getNmsErrorMsgForSnmpResult(result, device ? device->usOrigDevTypeID : u16{0}, text);
+    return code == kOnlyWarns ? u32{rc::DeviceRefused} : code; // "no such name" is no warning
 }
 u32 codeOf(int result, const DevicePtr& device) {
     std::string text;
