@@ -40,6 +40,10 @@ private:
     bool isReachedBySnmp(const StDeviceInfo& device) const override { return device.bIsSnmpDevice; }
     u32 load(u32 devId, StDeviceInfo&) const;
     DevicePtr findLive(u32 devId); // null: to be loaded
+    bool isKnown(u32 devId) {      // by now, if it is just being loaded
+        const Alone alone(*this, devId);
+        return find(devId) != nullptr;
+    }
 
     // One thread at a time loads or changes a device: what changes while it is loaded would be lost. Readers of a
     // loaded one don't wait.

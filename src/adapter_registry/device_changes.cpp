@@ -92,7 +92,7 @@ u32 CDeviceInfoMgr::updateDevInfo(const AsnResourceNotifyList& notification, std
     for (const AsnResourceNotify& resource : notification) {
         const u32 devId = deviceOf(resource.resDN);
         if (devId == 0) continue;
-        if (!find(devId)) {
+        if (!isKnown(devId)) {
             CPMSLogger::writeLog({EnLogLevel::Warn}, ">>> device not present in PMS!:%u", devId);
             continue;
         }
