@@ -26,17 +26,29 @@ void NBFileCompressor::startTimer(std::pair<long, long> seconds) {
 void NBFileCompressor::pushQueue(stNBFileGenInfo file) {
     const std::lock_guard lock(m_lock);
     m_latest = std::max(m_latest, file.end);
+    m_directories.emplace(file.directory, file.type);
     m_files.insert(std::move(file));
 }
 
 void NBFileCompressor::clearQueue() {
     const std::lock_guard lock(m_lock);
     m_files.clear();
+    m_directories.clear();
 }
 
 std::set<stNBFileGenInfo> NBFileCompressor::getQueue() const {
     const std::lock_guard lock(m_lock);
     return m_files;
+}
+
+NBFileCompressor::Directories NBFileCompressor::getDirectories() const {
+    const std::lock_guard lock(m_lock);
+    return m_directories;
+}
+
+void NBFileCompressor::addDirectories(Directories directories) {
+    const std::lock_guard lock(m_lock);
+    m_directories.merge(directories);
 }
 
 NBFileCompressor::DeviceList NBFileCompressor::getDeviceListFromTask(const CDevInfoMgmt& tasks) const {

@@ -23,16 +23,22 @@ public:
     void pushQueue(stNBFileGenInfo);
     void clearQueue();
     std::set<stNBFileGenInfo> getQueue() const; // a device's file of one kind and period stands there once
+    using Directories = std::map<std::string, EnNBFileType>;
+    Directories getDirectories() const; // in which the files lie, with the kind of the first one
 
     using DeviceList = std::set<std::pair<u32, EnNBFileType>>;
     DeviceList getDeviceListFromTask(const CDevInfoMgmt&) const; // who measures, and for which files
     void generateEmptyFile(const CDevInfoMgmt&);
+
+protected:
+    void addDirectories(Directories);
 
 private:
     NBFileWriter& m_writer;
     const StEmptyFiles& m_emptyFiles;
     mutable std::mutex m_lock;
     std::set<stNBFileGenInfo> m_files;
+    Directories m_directories;
     refl::CDateTime m_latest{1900, 1, 1}; // end of a period
     CTimerHandlerTask::Registration m_timer;
 };

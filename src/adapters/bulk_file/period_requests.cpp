@@ -34,7 +34,7 @@ void CAsyncRequestProcessor::processMsg(std::shared_ptr<StBulkDeviceReq>& device
     const std::lock_guard lock(m_lock);
     if (const refl::CDateTime deadline = device->requests.front().deadline; deadline < now) {
         constexpr const char* format = "%d/%m/%Y %H:%M:%S";
-        LogProcess::Warn("Deleting Request from Pending Queue  = " + std::to_string(device->devId) +
+        LogProcess::Info("Deleting Request from Pending Queue  = " + std::to_string(device->devId) +
                          " coll time: " + deadline.AsString(format) + ", curr time: " + now.AsString(format));
     }
     device->requests.pop_front();

@@ -9,6 +9,7 @@
 namespace dlm {
 
 using namespace bulk_file;
+using namespace CDLMAdapterCommonFunctions;
 
 namespace {
 
@@ -72,10 +73,12 @@ CGroupBulkStaticInfo& formats() {
     return one;
 }
 
-int getPeriodType(int minutes) { return minutes == 30 ? 2 : minutes == 360 || minutes == 1440 ? 5 : 1; }
+int CDLMAdapterCommonFunctions::getPeriodType(int minutes) {
+    return minutes == 30 ? 2 : minutes == 360 || minutes == 1440 ? 5 : 1;
+}
 
 // Long periods begin with the next hour that is a multiple of 6.
-std::string getBulkFileCollectStartTime(int minutes, const refl::CDateTime& now) {
+std::string CDLMAdapterCommonFunctions::getBulkFileCollectStartTime(int minutes, const refl::CDateTime& now) {
     if (getPeriodType(minutes) != 5) return "00:00";
     const int hour = (now.As_tm().tm_hour / 6 + 1) * 6 % 24;
     return (hour < 10 ? "0" : "") + std::to_string(hour) + ":00";

@@ -7,8 +7,10 @@ namespace dlm {
 
 extern const bulk_file::Family kFamily;
 
+namespace CDLMAdapterCommonFunctions {
 int getPeriodType(int minutes);                                                   // as the devices number them
 std::string getBulkFileCollectStartTime(int minutes, const refl::CDateTime& now); // "12:00"
+} // namespace CDLMAdapterCommonFunctions
 
 using CDLMTaskMibTable = bulk_file::TaskMibTable;
 using CDLMFtpMibTable = bulk_file::FtpMibTable;

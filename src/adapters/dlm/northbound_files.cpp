@@ -65,6 +65,18 @@ const NBFileFamily kNorthboundFiles{.writer = "CGroupBulkNBFileWriter",
 CGroupBulkNBFileCompressor::CGroupBulkNBFileCompressor(CGroupBulkNBFileWriter& writer)
     : NBFileCompressor(writer, kHourly) {}
 
+void CGroupBulkNBFileCompressor::insertSysRequest() {
+    const auto staging = [](std::string_view base) {
+        return nbi::northboundDirectory(CPMSCommonFunctions::getKwtsConfigValueFromDB(nbi::kCore, base, "")) +
+               "/PMS_TEMP/";
+    };
+    Directories found;
+    for (const std::string& folder : subfolders(staging(kFibreBase) + "IL2S_SYS")) found[folder + "/"] = kIl2sFolder;
+    for (const std::string& time : subfolders(staging(kDslBase) + "DSLAM_SYS"))
+        for (const std::string& folder : subfolders(time)) found[folder] = kDslamFolder;
+    addDirectories(std::move(found));
+}
+
 void CGroupBulkNBFileCompressor::deleteTimeTempFolder(const std::set<std::string>& paths) {
     for (const std::string& path : paths) {
         const std::size_t staging = path.find("PMS_TEMP"), family = path.find('/', staging + 9),

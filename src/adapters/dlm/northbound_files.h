@@ -15,6 +15,7 @@ extern const bulk_file::NBFileFamily kNorthboundFiles;
 class CGroupBulkNBFileCompressor : public bulk_file::NBFileCompressor {
 public:
     explicit CGroupBulkNBFileCompressor(CGroupBulkNBFileWriter&);
+    void insertSysRequest();                                        // folders of files that others have written
     static void deleteTimeTempFolder(const std::set<std::string>&); // the time folders in which these paths lie
     static std::string getTarPath(EnNBFileType);                    // folder of archives
 };

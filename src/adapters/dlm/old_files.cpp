@@ -133,9 +133,9 @@ void CDevcieOldFileDeleter::handle_timeout(const refl::CDateTime& now) {
     const std::string archives = archiveDirectory(ftpDirectory, user);
     if (archives.empty()) return;
     const std::string name = now.AsString("bulkbackup_%d%m%Y_%H00"), folder = archives + '/' + name;
+    for (const std::string& old : getZipfilesNeedBeDel(archives, folder)) CPMSCommonFunctions::removePath(old);
     if (CPMSCommonFunctions::createDir(folder) != 0 || bulk_file::folderBelow(archives, name).empty())
         return LogProcess::Warn("Error creating new directory :" + folder);
-    for (const std::string& old : getZipfilesNeedBeDel(archives, folder)) CPMSCommonFunctions::removePath(old);
     moveFiles(folder, files);
 }
 

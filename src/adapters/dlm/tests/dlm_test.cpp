@@ -12,9 +12,10 @@ using namespace bulk_file;
 
 TEST(DlmFamily, KnowsPeriods) {
     for (const auto& [minutes, code] : {std::pair{15, 1}, {30, 2}, {60, 1}, {360, 5}, {1440, 5}, {0, 1}, {-30, 1}})
-        EXPECT_EQ(dlm::getPeriodType(minutes), code) << minutes;
+        EXPECT_EQ(dlm::CDLMAdapterCommonFunctions::getPeriodType(minutes), code) << minutes;
     const auto start = [](int minutes, int hour, int minute) {
-        return dlm::getBulkFileCollectStartTime(minutes, refl::CDateTime(2026, 5, 4, hour, minute));
+        return dlm::CDLMAdapterCommonFunctions::getBulkFileCollectStartTime(minutes,
+                                                                            refl::CDateTime(2026, 5, 4, hour, minute));
     };
     EXPECT_EQ(start(15, 7, 40), "00:00");
     EXPECT_EQ(start(360, 5, 59), "06:00");

@@ -163,7 +163,14 @@ TEST_F(DlmNorthboundFiles, AreWrittenForDevicesThatGaveNone) {
     EXPECT_EQ(written[0].end, hour);
 
     compressor.pushQueue({northbound / "x", 12, Dsl, {2024, 3, 5, 10}});
+    write(northbound / "PMS_TEMP/IL2S_SYS/a/file");
+    write(northbound / "PMS_TEMP/DSLAM_SYS/a/b/file");
+    compressor.insertSysRequest();
+    EXPECT_THAT(compressor.getDirectories(),
+                ElementsAre(std::pair(northbound / "PMS_TEMP/DSLAM_SYS/a/b", Provisio),
+                            std::pair(northbound / "PMS_TEMP/IL2S_SYS/a/", Sys), std::pair(northbound / "x", Dsl)));
     compressor.clearQueue();
+    EXPECT_TRUE(compressor.getDirectories().empty());
     dlm::CGroupBulkNBFileCompressorForSeg segments(writer);
     segments.pushQueue({northbound / "x", 7, Segment, {2024, 3, 5, 18}});
     segments.generateEmptyFile(tasks);
