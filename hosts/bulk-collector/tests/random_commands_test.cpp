@@ -335,5 +335,5 @@ TEST_P(RandomCommands, Kz) {
 TEST_P(RandomCommands, K8) { expectThatRestartsChangeNothing({7000, 7, 6, 1001, 1002, true}); }
 TEST_P(RandomCommands, Pw) {
     installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6");
-    expectThatRestartsChangeNothing({1252, 17310, 1731, 1731001, 1731002});
+    expectThatRestartsChangeNothing({1252, 17310, 1731, 1731001, 1731002, true});
 }

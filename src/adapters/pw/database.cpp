@@ -73,13 +73,12 @@ void CPWDBInterface::deleteTaskResourceInfoFrmDB(u32 devId, const std::string& t
         LogProcess::Warn("WARNING !!!: Some Resources Failed to Deleted from DB: " + status.GetErrText());
 }
 
-bool CPWDBInterface::GetTestPathTypeByIndiGrpID(u32 indiGrpId) {
+u32 CPWDBInterface::GetTestPathTypeByIndiGrpID(u32 indiGrpId, bool& isEVPN) {
     constexpr u32 evpn = 10000;
-    u32 type = 0;
-    query("CPWDBInterfaceDAO::GetTestPathTypeByIndiGrpID_WrapSql", {{"group", indiGrpId}},
-          [&](u32 found) { type = found; },
-          {.failed = {rc::StatementFailed, Say::Error, "Get test path id by indigrpid failed."}});
-    return type == evpn;
+    isEVPN = false;
+    return query("CPWDBInterfaceDAO::GetTestPathTypeByIndiGrpID_WrapSql", {{"group", indiGrpId}},
+                 [&](u32 type) { isEVPN = type == evpn; },
+                 {.failed = {rc::StatementFailed, Say::Error, "Get test path id by indigrpid failed."}});
 }
 
 // ---- resources that were found on devices

@@ -45,7 +45,7 @@ public:
     static Result insertTaskResourceInfoToDB(u32 devId, const std::string& task, const std::vector<PwResKey>&,
                                              EnCollectionType);
     static void deleteTaskResourceInfoFrmDB(u32 devId, const std::string& task, const std::vector<PwResKey>&);
-    static bool GetTestPathTypeByIndiGrpID(u32 indiGrpId); // EVPN?
+    static u32 GetTestPathTypeByIndiGrpID(u32 indiGrpId, bool& isEVPN);
 
     // Resources that were found on devices
     struct StDevResource {

@@ -121,7 +121,9 @@ Result CPWDevInfoMgmt::createTaskOnDevice(const stCollectionTask& task, bool isE
 
 void CPWDevInfoMgmt::createMissingTasks(u32 devId) {
     for (const stCollectionTask& task : CPWOAMTaskMgr::getCollectTasks(devId)) {
-        const u32 code = createTaskOnDevice(task, CPWDBInterface::GetTestPathTypeByIndiGrpID(task.ulIndiGroupID));
+        bool isEVPN = false;
+        u32 code = CPWDBInterface::GetTestPathTypeByIndiGrpID(task.ulIndiGroupID, isEVPN);
+        if (code == rc::Ok) code = createTaskOnDevice(task, isEVPN);
         if (code == rc::Ok) continue;
         LogProcess::Warn("Indicator group " + std::to_string(task.ulIndiGroupID) + " has no task on the device");
         if (code == rc::DeviceTimeout) return;
@@ -160,16 +162,16 @@ Result CPWDevInfoMgmt::removeTask(const stPWTaskNameKey& key, const std::string&
 // ---- uploads
 
 // A device that was reset has lost its task, and where it uploads to.
-void CPWDevInfoMgmt::restoreTask(const stPWTaskNameKey& key, const std::string& name, u32 period,
+void CPWDevInfoMgmt::restoreTask(const stCollectionTask& task, bool isEVPN, const std::string& name,
                                  CPWDevTaskMgmt& table) {
     bool isThere = true;
-    if (table.checkIfY1731Task(name, key.bIsEVPN, isThere) != rc::Ok || isThere) return;
-    const auto lock = lockDevice(key.ulDevID);
-    if (getDeviceTaskName(key) != name) return; // it was deleted
+    if (!isValid(task) || table.checkIfY1731Task(name, isEVPN, isThere) != rc::Ok || isThere) return;
+    const auto lock = lockDevice(task.ulDevID);
+    if (getDeviceTaskName({task.ulDevID, isEVPN}) != name) return; // it was deleted
     LogProcess::Warn("The device has lost its task, and gets it again: " + name);
-    table.createTask(name, period, key.bIsEVPN);
+    table.createTask(name, task.ulGranularity, isEVPN);
     const std::lock_guard times(m_lock);
-    m_uploadTimes.erase(key.ulDevID);
+    m_uploadTimes.erase(task.ulDevID);
 }
 
 // Of each kind of task that the request's groups belong to.
@@ -177,8 +179,11 @@ u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table
     constexpr u32 none = 2;
     const u32 devId = request.lstCollectTask.front()->ulDevID;
     std::set<bool> kinds;
-    for (const CollectTaskPtr& task : request.lstCollectTask)
-        kinds.insert(CPWDBInterface::GetTestPathTypeByIndiGrpID(task->ulIndiGroupID));
+    for (const CollectTaskPtr& task : request.lstCollectTask) {
+        bool isEVPN = false;
+        if (const u32 code = CPWDBInterface::GetTestPathTypeByIndiGrpID(task->ulIndiGroupID, isEVPN)) return code;
+        kinds.insert(isEVPN);
+    }
     u32 result = rc::Ok;
     for (const bool isEVPN : kinds) {
         StFile file{.task = getDeviceTaskName({devId, isEVPN})};
@@ -190,8 +195,8 @@ u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table
             file.task = getDeviceTaskName({devId, isEVPN});
         }
         const u32 code = table.getCurFileIndex(file);
-        if (code == none && !file.task.empty())
-            restoreTask({devId, isEVPN}, file.task, request.lstCollectTask.front()->ulGranularity, table);
+        if (code == none && !file.task.empty() && !m_discoversAll)
+            restoreTask(*request.lstCollectTask.front(), isEVPN, file.task, table);
         if (code != rc::Ok)
             result = failure(code, "Failed to get index for file DevID = " + std::to_string(devId));
         else if (const u32 unnamed = table.getFileName(file))

@@ -53,7 +53,7 @@ private:
     Result setXFtpInfoToDevice(const stCollectionTask&, CPWFtpMibTable&);
     Result modifyXFtpInfoOnDevice(const stCollectionTask&, CPWFtpMibTable&);
     u32 newestFiles(const stFileInfo&, CPWDevTaskMgmt&, std::vector<bulk_statistics::StFile>&);
-    void restoreTask(const stPWTaskNameKey&, const std::string& name, u32 period, CPWDevTaskMgmt&);
+    void restoreTask(const stCollectionTask&, bool isEVPN, const std::string& name, CPWDevTaskMgmt&);
 
     const bool m_discoversAll;
     ResourceUsers m_users;

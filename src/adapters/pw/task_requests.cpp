@@ -26,10 +26,14 @@ void addErrors(const stCollectionTask& task, u32 code, CollectionErrorSet& error
 
 } // namespace
 
-bool CPWDeviceNormalTaskAdapter::isEVPN(u32 indiGrpId) {
-    const auto [group, isNew] = m_groups.try_emplace(indiGrpId, false);
-    if (isNew) group->second = CPWDBInterface::GetTestPathTypeByIndiGrpID(indiGrpId);
-    return group->second;
+u32 CPWDeviceNormalTaskAdapter::askIfEVPN(u32 indiGrpId, bool& answer) {
+    const auto known = m_groups.find(indiGrpId);
+    if (known == m_groups.end()) {
+        if (const u32 code = CPWDBInterface::GetTestPathTypeByIndiGrpID(indiGrpId, answer)) return code;
+        m_groups[indiGrpId] = answer;
+    } else
+        answer = known->second;
+    return rc::Ok;
 }
 
 bool CPWDeviceNormalTaskAdapter::isInPMMode(u32 devId) {
@@ -60,10 +64,19 @@ u32 CPWDeviceNormalTaskAdapter::enablePMMode(u32 devId) {
     return rc::Ok;
 }
 
-// Waits for a silent device once, not for each group.
-u32 CPWDeviceNormalTaskAdapter::createTask(const stCollectionTask& task, bool isEVPN) {
-    if (m_silent.contains(task.ulDevID)) return rc::DeviceTimeout;
-    const u32 code = m_tasks.createTaskOnDevice(task, isEVPN);
+u32 CPWDeviceNormalTaskAdapter::prepare(const stCollectionTask& task, CollectionErrorSet& errors) {
+    bool isForEVPN = false;
+    if (const u32 code = askIfEVPN(task.ulIndiGroupID, isForEVPN)) return code;
+    if (!isInPMMode(task.ulDevID)) {
+        if (!isForEVPN) return rc::Ok; // its files are fetched
+        if (CPWOAMTaskMgr::GetCollectionTask(task)) {
+            addErrors(task, rc::EvpnNotInNewMode, errors);
+            return rc::Ok;
+        }
+        if (const u32 code = enablePMMode(task.ulDevID)) return code;
+    }
+    if (m_silent.contains(task.ulDevID)) return rc::DeviceTimeout; // it is waited for once, not for each group
+    const u32 code = m_tasks.createTaskOnDevice(task, isForEVPN);
     if (code == rc::DeviceTimeout) m_silent.insert(task.ulDevID);
     return code;
 }
@@ -72,18 +85,9 @@ u32 CPWDeviceNormalTaskAdapter::handleAddMOsRequest(CollectTaskSet& tasks, Colle
     u32 result = rc::Ok;
     for (auto next = tasks.begin(); next != tasks.end();) {
         const auto entry = next++;
-        const stCollectionTask& task = **entry;
-        const bool isForEVPN = isEVPN(task.ulIndiGroupID), isOff = !isInPMMode(task.ulDevID);
-        if (isOff && !isForEVPN) continue; // its files are fetched
-        u32 code = rc::Ok;
-        if (isOff && CPWOAMTaskMgr::GetCollectionTask(task)) {
-            addErrors(task, rc::EvpnNotInNewMode, errors);
-            continue;
-        }
-        if (isOff) code = enablePMMode(task.ulDevID);
-        if (code == rc::Ok) code = result = createTask(task, isForEVPN);
+        const u32 code = prepare(**entry, errors);
         if (code == rc::Ok) continue;
-        addErrors(task, code, errors);
+        addErrors(**entry, result = code, errors);
         tasks.erase(entry);
     }
     return result;
@@ -94,9 +98,11 @@ u32 CPWDeviceNormalTaskAdapter::handleDeleteMOsRequest(CollectTaskSet& tasks, Co
     for (auto next = tasks.begin(); next != tasks.end();) {
         const auto entry = next++;
         const stCollectionTask& task = **entry;
-        result = m_tasks.deleteTaskOnDevice(task, isEVPN(task.ulIndiGroupID), isInPMMode(task.ulDevID));
-        if (result == rc::Ok) continue;
-        ConvertErrorCollecionToIndex(task.lstCollection, result, errors);
+        bool isForEVPN = false;
+        u32 code = askIfEVPN(task.ulIndiGroupID, isForEVPN);
+        if (code == rc::Ok) code = m_tasks.deleteTaskOnDevice(task, isForEVPN, isInPMMode(task.ulDevID));
+        if (code == rc::Ok) continue;
+        ConvertErrorCollecionToIndex(task.lstCollection, result = code, errors);
         tasks.erase(entry);
     }
     return result;

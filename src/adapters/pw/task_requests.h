@@ -13,10 +13,10 @@ public:
     u32 handleDeleteMOsRequest(CollectTaskSet&, CollectionErrorSet&);
 
 private:
-    bool isEVPN(u32 indiGrpId);
+    u32 prepare(const stCollectionTask&, CollectionErrorSet&);
+    u32 askIfEVPN(u32 indiGrpId, bool& answer);
     bool isInPMMode(u32 devId); // false also when it can't be asked
     u32 enablePMMode(u32 devId);
-    u32 createTask(const stCollectionTask&, bool isEVPN);
 
     CPWDevInfoMgmt& m_tasks;
     std::map<u32, bool> m_groups; // asked once for a request

@@ -107,6 +107,21 @@ TEST_F(Pw, ReportsWhatDevicesRefuse) {
     EXPECT_EQ(onDevice() + inTables(), "0 0");
 }
 
+TEST_F(Pw, KeepsATaskWhoseKindIsNotKnown) {
+    const ManagedDevice device(installation);
+    CPWDataCollectionAdapter adapter(*tasks);
+    const CollectTaskPtr evpn = task(9, {"a"});
+    ASSERT_EQ(adapter.ApplyConfigOnDevice({evpn}, errors), rc::Ok);
+    installation.run("ALTER TABLE TDT_INDICATOR_GROUP RENAME TO AWAY");
+    EXPECT_EQ(adapter.DeleteConfigOnDevice({evpn}, errors), rc::Failed);
+    EXPECT_EQ(errors.size(), 1u);
+    installation.run("ALTER TABLE AWAY RENAME TO TDT_INDICATOR_GROUP");
+    EXPECT_EQ(onDevice(), kEVPN);
+    errors.clear();
+    EXPECT_EQ(adapter.DeleteConfigOnDevice({evpn}, errors), rc::Ok);
+    EXPECT_EQ(onDevice(), "");
+}
+
 TEST_F(Pw, TakesCommandsSideBySide) {
     const ManagedDevice device(installation);
     CPWDataCollectionAdapter adapter(*tasks);
