@@ -50,10 +50,14 @@ u32 CDevInfoMgmt::getTsakIndexMap(u32 devId, std::map<int, taskInfo>& rows) cons
 
 void CDevInfoMgmt::UpdtTaskInfo(TaskPtr task) {
     const std::lock_guard lock(m_lock);
-    for (auto [other, end] = ofDevice(m_tasks, task->key.ulDevID); other != end;)
-        other = task->iDevTaskIndex != 0 && other->second->iDevTaskIndex == task->iDevTaskIndex ? m_tasks.erase(other)
-                                                                                                : std::next(other);
     const stDevInfoKey key = task->key;
+    for (auto [next, end] = ofDevice(m_tasks, key.ulDevID); next != end;) {
+        const auto other = next++;
+        if (other->first == key || task->iDevTaskIndex == 0 || other->second->iDevTaskIndex != task->iDevTaskIndex)
+            continue;
+        m_users.removeAll(key.ulDevID, other->second->strTaskName);
+        m_tasks.erase(other);
+    }
     m_tasks[key] = std::move(task);
 }
 

@@ -118,6 +118,29 @@ TEST_F(Dlm, LosesNoGroup) {
     EXPECT_EQ(installation.value("SELECT DEVICE_TASK_INDEX FROM PMS_BULK_DEV_TASK"), "1");
 }
 
+// A device that has lost its rows gives the first one to another task. The PM server then deletes whose it was.
+TEST_F(Dlm, ForgetsWhoseRowIsAnothers) {
+    installation.run(
+        "INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME) VALUES (9, 101, '');"
+        "INSERT INTO TDT_INDICATOR_GRP_FILE_TYPE VALUES (9, 6)");
+    const CollectTaskPtr both = task(7, {collection(7, "1"), collection(7, "2")}), one = task(7, {collection(7, "1")});
+    {
+        const ManagedDevice device(installation);
+        ASSERT_EQ(adapter->handleAddMOsRequest({both}, errors), rc::Ok);
+    }
+    const ManagedDevice device(installation);
+    auto other = std::make_shared<_stPMCollectionInfo>(*collection(9, "1"));
+    other->oPMRes.nMainType = 8;
+    ASSERT_EQ(adapter->handleAddMOsRequest({task(9, {other})}, errors), rc::Ok);
+    EXPECT_EQ(onDevice(zxBulkFileTaskName, 1), "D12_G15_I9");
+    EXPECT_EQ(adapter->handleDelMOsRequest({both}, errors), rc::Ok);
+
+    ASSERT_EQ(adapter->handleAddMOsRequest({one}, errors), rc::Ok);
+    EXPECT_EQ(onDevice(zxBulkFileTaskName, 2), "D12_G15_I7");
+    EXPECT_EQ(adapter->handleDelMOsRequest({one}, errors), rc::Ok);
+    EXPECT_EQ(onDevice(zxBulkFileTaskName, 2), "");
+}
+
 TEST_F(Dlm, ReportsEachCollectionThatFailed) {
     const CollectTaskPtr two = task(7, {collection(7, "1"), collection(7, "2")});
     const auto failures = [&](const CollectTaskSet& wanted, u32 expected) {
