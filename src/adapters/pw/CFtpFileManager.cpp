@@ -48,7 +48,7 @@ std::vector<int> fetchNew(stFileInfo& request, const Names& listed,
         }
         results.push_back(get(name, request.strFilePath + "/" + name));
         if (results.back() == 0)
-            CGetFileStrategy::setFileHavegot(task.ulDevID, name);
+            request.lstFetched.push_back(name);
         else
             failure(u32(results.back()), "Get File Failed :" + task.oXFtpConfig.strServerIP + name);
     }
@@ -138,7 +138,12 @@ u32 CFtpFileManager::getDevFileByXFtp(stFileInfo& request) {
     const _StxFtpConfigInfo& server = request.lstCollectTask.front()->oXFtpConfig;
     if (server.strServerIP.empty()) return failure(rc::Failed, "pFtpConf is NULL!! No FTP configuration found");
     request.bFileNotChanged = false;
-    return server.nProtocolType == kFtp ? getDevFileByFtp(server, request) : getFileBySftp(server, request);
+    request.lstFetched.clear();
+    const u32 result = server.nProtocolType == kFtp ? getDevFileByFtp(server, request) : getFileBySftp(server, request);
+    // Only now: the files of all directories have the same number.
+    for (const std::string& name : request.lstFetched)
+        CGetFileStrategy::setFileHavegot(request.lstCollectTask.front()->ulDevID, name);
+    return result;
 }
 
 } // namespace pw

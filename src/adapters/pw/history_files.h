@@ -15,6 +15,7 @@ struct stFileInfo {                             // a request for the files of on
     u32 ulEnqueueMode = 2;                      // 1: behind all that wait, else before them
     u32 ulRetryWaitSec = 120, ulRetryLeft = 1;  // for a file that has not changed yet
     bool bFileNotChanged = false;               // a result
+    std::vector<std::string> lstFetched;        // likewise: names
     std::vector<CollectTaskPtr> lstCollectTask; // the first one names the device and its account
 };
 

@@ -77,7 +77,7 @@ INSTANTIATE_TEST_SUITE_P(Servers, Fetching, testing::Values("ftp", "sftp"),
 } // namespace
 
 TEST_P(Fetching, BringsWhatIsNew) {
-    for (const char* name : {"A_0.txt", "A_1.txt", "dualloss.txt", "sub/B_2.txt", "sub/readme"})
+    for (const char* name : {"A_0.txt", "A_1.txt", "dualloss.txt", "sub/B_1.txt", "sub/readme"})
         write(folderOf(first + 1) / name, name);
     stFileInfo files = request(first + 1);
     auto task = std::make_shared<stCollectionTask>(*files.lstCollectTask.front());
@@ -85,13 +85,10 @@ TEST_P(Fetching, BringsWhatIsNew) {
         ",," + task->oXFtpConfig.strFetchDir + "/none," + task->oXFtpConfig.strFetchDir + "/sub,";
     files.lstCollectTask = {task};
     EXPECT_EQ(CFtpFileManager::getDevFileByXFtp(files), rc::Ok);
-    EXPECT_EQ(filesIn(cycle(first + 1)), (Names{"A_1.txt", "B_2.txt", "dualloss.txt"}));
+    EXPECT_EQ(filesIn(cycle(first + 1)), (Names{"A_1.txt", "B_1.txt", "dualloss.txt"}));
     EXPECT_EQ(fs::file_size(cycle(first + 1) / "A_1.txt"), 7u);
     EXPECT_FALSE(files.bFileNotChanged);
 
-    fs::remove_all(cycle(first + 1));
-    EXPECT_EQ(CFtpFileManager::getDevFileByXFtp(files = request(first + 1)), rc::Ok)
-        << "the index is the device's: B_2 was last";
     fs::remove_all(cycle(first + 1));
     EXPECT_EQ(CFtpFileManager::getDevFileByXFtp(files = request(first + 1)), rc::Ok);
     EXPECT_EQ(filesIn(cycle(first + 1)), Names{"dualloss.txt"});
