@@ -21,7 +21,7 @@ namespace {
 
 struct Family {
     int devType, group, mainType, firstIndicator, secondIndicator;
-    bool hasThresholds = false;
+    bool hasThresholds = false, checksThem = false; // on the device
 };
 
 constexpr std::string_view kNotCompared[] = {bulk_file::zxBulkFileCapItems, // a row may count more than is needed
@@ -93,7 +93,7 @@ protected:
 
     // A command, sent once or, when the collector is killed meanwhile, twice. Gives what it was.
     template <class Response, class Request>
-    std::string command(const std::string& what, u32 number, const Request& request) {
+    std::string command(const std::string& what, u32 number, const Request& request, bool mayOverlap = true) {
         std::string text = what;
         if (mayCrash && any(0, 5) == 0) {
             const int moment = any(0, 40);
@@ -103,7 +103,7 @@ protected:
             start();
             text += ", killed after " + std::to_string(moment) + " ms";
         }
-        if (!mayCrash && any(0, 2) == 0) {
+        if (!mayCrash && mayOverlap && any(0, 2) == 0) {
             running.push_back(std::async(std::launch::async, [=, this] { server.ask<Response>(number, request); }));
             return text + ", beside the next\n";
         }
@@ -140,6 +140,7 @@ protected:
         return "device deleted\n";
     }
     std::string moveToOtherCollectorAndBack() {
+        running.clear(); // a creation beside it would find the other collector's row
         q_nedeployment::QAsnMoveNEReq move;
         move.neID = 12;
         move.dstProcID = 3012;
@@ -151,12 +152,44 @@ protected:
         std::this_thread::sleep_for(std::chrono::milliseconds(300));
         return "moved out and in\n";
     }
+    // A template gains or loses its second indicator. Its collections are told, else nobody has loaded it.
+    std::string changeTemplate() {
+        running.clear(); // a creation beside it may go by the old content
+        const int tmpl = any(1, family.checksThem ? 4 : 2);
+        const std::string ofTemplate = " WHERE MONITOR_TMPL_ID = " + std::to_string(tmpl),
+                          second = ofTemplate + " AND INDICATOR_ID = " + std::to_string(family.secondIndicator);
+        QAsnModifyCollectionReq request;
+        request.operationList.push_back(0);
+        request.dataTemplateInfo.getOrCreate().templateID = request.tcaTemplateInfo.getOrCreate().templateID = tmpl;
+        for (int port = 1; port <= 3; ++port)
+            if (installation.value("SELECT COUNT(*) FROM PMS_COLLECTION" + ofTemplate +
+                                   " AND MONITOR_STATUS < 11 AND " + "RES_ID = 'NE=12,PORT=" + std::to_string(port) +
+                                   "'") != "0") {
+                request.modifyCollectionLst.push_back(configOf(port, tmpl > 2));
+                request.modifyCollectionLst.back().monitorStatus = 2;
+            }
+        if (request.modifyCollectionLst.empty()) return "";
+        const bool has = installation.value("SELECT COUNT(*) FROM PMS_TEMPLATE_INDICATOR" + second) != "0";
+        const auto change = [&](const std::string& table, const std::string& others) {
+            const std::string columns = "MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID" + others;
+            installation.run(has ? "DELETE FROM " + table + second
+                                 : "INSERT INTO " + table + " (" + columns + ", INDICATOR_ID) SELECT " + columns +
+                                       ", " + std::to_string(family.secondIndicator) + " FROM " + table + ofTemplate);
+        };
+        change("PMS_TEMPLATE_INDICATOR", "");
+        if (tmpl > 2) change("PMS_TEMPLATE_THRESHOLD", ", SEQUENCE, TRIGGER_VALUE, CLEAR_VALUE, ALARM_LEVEL");
+        return command<QAsnModifyCollectionRsp>(
+            (has ? "fewer" : "more") + std::string(" indicators in ") + std::to_string(tmpl), kModify, request, false);
+    }
     std::string anyCommand() {
         switch (any(0, 40)) {
         case 0: return rollBack();
         case 1: return changePeriod();
         case 2: return deleteDevice();
         case 3: return moveToOtherCollectorAndBack();
+        case 4:
+        case 5:
+        case 6: return changeTemplate();
         default: break;
         }
         std::list<QAsnCollectionConfig> configs;
@@ -333,6 +366,14 @@ TEST_P(RandomCommands, Kz) {
     expectThatRestartsChangeNothing({43, 80313, 6, 8031301, 8031302});
 }
 TEST_P(RandomCommands, K8) { expectThatRestartsChangeNothing({7000, 7, 6, 1001, 1002, true}); }
+TEST_P(RandomCommands, PacketTransport) {
+    installation.run("UPDATE TDT_DEVICE_TYPE SET IS_QLT5400 = 1 WHERE DEV_TYPE_ID = 7000");
+    const auto folder = installation.root / "etc/oss_cfg/pms/qzw/revadi/conf";
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder / "IndicatorCfg.xml")
+        << R"(<C><CFG IndID="7" Value="1001"/><CFG IndID="8" Value="1002"/></C>)";
+    expectThatRestartsChangeNothing({7000, 7, 6, 1001, 1002, true, true});
+}
 TEST_P(RandomCommands, Pw) {
     installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6");
     expectThatRestartsChangeNothing({1252, 17310, 1731, 1731001, 1731002, true});

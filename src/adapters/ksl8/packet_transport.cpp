@@ -138,6 +138,8 @@ u32 CKSL8PTNDeviceTaskAdapter::changeThresholds(const stCollectionTask& task, En
         }
         const std::string taskIndex = m_tasks.getTaskIndex(key);
         if (taskIndex.empty()) return failure(rc::Failed, "Task index not present in memory");
+        if (!m_tasks.users().groups(task.ulDevID, taskIndex).contains(task.ulIndiGroupID))
+            return rc::Ok; // suspended: the thresholds come back with the collections
         return setThresholdForTCAInstance(device, taskIndex, task, change);
     });
 }

@@ -90,7 +90,7 @@ u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, Collect
     takeBack(refused);
     if (!collections.empty() && !store.isMimicPersistent()) {
         CollectionList notStored;
-        code = insertCollectionToDB(collections, notStored);
+        code = insertCollectionToDB(knownOf(collections), notStored);
         if (!notStored.empty()) {
             CollectionList fresh = notStored;
             deleteErrCollection(fresh, known);

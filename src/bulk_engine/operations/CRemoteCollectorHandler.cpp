@@ -1,8 +1,10 @@
 #include "bulk_engine/operations/CRemoteCollectorHandler.h"
 
+#include "adapter_registry/CAdapterFactory.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
+#include "bulk_engine/operations/adapter_calls.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/updates.h"
 #include "loggers/asn_info_logger.h"
@@ -24,6 +26,9 @@ u32 CRemoteCollectorHandler::handleMoveOutNEForRemote(const ZarvoCmdMSG& message
     CAsnInfoLogger::logAsnInfo(request, 0, EnLogLevel::Warn);
     const _StMoveNEInfo move{request.userID.asUnsigned(), request.neID.asUnsigned(), request.dstProcID,
                              request.dstProcHandle};
+    CollectTaskSet tasks; // whose adapters, when they start, learn from the rows what is on the devices
+    CCollectTaskInfo::getInstance()->getCollectTasksByDevId(move.nNeId, tasks);
+    for (const auto& [id, part] : makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config)) findAdapter(id);
     if (const u32 code = updateCollectionResIdForNEId(move, g_usProcHandle)) { // the NE stays
         CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to Update the ProcHandle for NeId in DB %u", move.nNeId);
         return code;
