@@ -205,7 +205,7 @@ int zipFile(const std::string& folder, std::string& archive) {
         NewArchive zip(path, archive_write_set_format_zip, archive_write_add_filter_none);
         std::set<std::string> added;
         for (const std::string& name : namesIn(dir, "*"))
-            if (!zip.isItself(dir / name)) zip.addTree(dir, name, added);
+            if (!zip.isItself(dir / name) && !name.ends_with(".part")) zip.addTree(dir, name, added);
         zip.finish();
         archive = path;
     });

@@ -40,7 +40,8 @@ int movePath(const std::string& source, const std::string& destination);
 int runCommand(int mode, const std::string& dir, const std::string& archive, const std::string& pattern);
 // Files into a .tar.gz in one stream, each under its name alone. What the archive holds stays, but for equal names.
 int addToTarGz(const std::string& archive, const std::vector<std::string>& files);
-int zipFile(const std::string& folder, std::string& archive); // <folder>/<folder's name>.zip, itself left out
+// <folder>/<folder's name>.zip, of all but itself and files that are still written ("….part").
+int zipFile(const std::string& folder, std::string& archive);
 void putArchiveOnServer(const std::string& folder,
                         const std::string& kind = "");                  // zipped; the log names the kind: "KSL "
 bool isOverUncompressFileSize(const std::string& path, uint64_t limit); // stops inflating there; unreadable: false

@@ -18,6 +18,7 @@ private:
     void processMsg(ReportSet&) override;
 
     NorthboundLabels m_labels;
+    std::mutex m_archives;
 };
 
 // The file of one report, whole or not at all.

@@ -119,6 +119,7 @@ TEST_F(Files, Archives) {
     EXPECT_EQ(read(tar), "again");
 
     std::string zip;
+    write(data / "d.csv.1.part", "unfinished");
     for (int i = 0; i < 2; ++i) EXPECT_EQ(zipFile(data, zip), 0);
     EXPECT_EQ(zip, data / "data.zip");
     EXPECT_EQ(output("python3 -m zipfile -l " + zip + " | awk 'NR>1{print $1}' | sort"),

@@ -1,6 +1,7 @@
 #include "adapters/ksl8/northbound_writer.h"
 
 #include "dbgate/testing/installation.h"
+#include "tracelog/log_capture.h"
 
 #include <fstream>
 #include <thread>
@@ -42,6 +43,20 @@ TEST(NorthboundFiles, GoToTheFileServiceInOneArchive) {
               "DeviceID,DeviceName,ResourceID,ResourceName,CollectionTime,GranularityPeriod,1001,1002\n"
               "12,\"NE-12\",\"NE=12,PORT=1\",\"eth0\",2024-03-01 10:15:00,15,5,7.25\n"
               "12,\"NE-12\",\"NE=12,PORT=2\",\"a \"b\"\",2024-03-01 10:15:00,15,\n");
+}
+
+// The devices of a group are written side by side, and each brings the folder's archive up to date.
+TEST(NorthboundFiles, OfManyDevicesShareAnArchive) {
+    const TestInstallation installation;
+    const fs::path archive = installation.root / "vyk/pms/data/7/15/20240301/1015/1015.zip";
+    const LogCapture log(3);
+    KSLFileWriter writer(8);
+    for (u32 devId = 1; devId <= 40; ++devId) writer.addMsgToQueue({report(devId)});
+    const std::string hasAll = "python3 -m zipfile -l " + archive.string() + " 2>&1 | grep -c csv | grep -qx 40";
+    for (int i = 0; i < 100 && std::system(hasAll.c_str()) != 0; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    EXPECT_EQ(std::system(hasAll.c_str()), 0);
+    EXPECT_FALSE(log.has("Failed zip"));
 }
 
 TEST(NorthboundFiles, AreWholeOrNotThere) {
