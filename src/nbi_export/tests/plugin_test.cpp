@@ -1,7 +1,7 @@
 // The built plug-in as its callers use it: opened by name below the installation's root.
+#include "data_set.h"
 #include "messages/commands.h"
 #include "messages/qpmstl1nbi.h"
-#include "data_set.h"
 #include "pm_common/messages.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_taskmgr/message_bus.h"
@@ -21,7 +21,7 @@ public:
         const fs::path path = root / "common/pms/lib/pm_nbi_export.so";
         fs::create_directories(path.parent_path());
         if (!fs::exists(path)) fs::create_symlink(PM_BINARY_DIR "/common/pms/lib/pm_nbi_export.so", path);
-        m_library = ::dlopen(path.c_str(), RTLD_LAZY | RTLD_GLOBAL);
+        m_library = ::dlopen(path.c_str(), RTLD_LAZY | RTLD_GLOBAL | RTLD_NODELETE); // as the service does
         if (!m_library) throw std::runtime_error(::dlerror());
     }
     ~Plugin() {
