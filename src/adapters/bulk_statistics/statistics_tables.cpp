@@ -148,10 +148,11 @@ std::string uploadFolder(const std::string& family, u32 devId) {
 
 u32 makeUploadFolder(const _StxFtpConfigInfo& account, const std::string& folder) {
     const std::string path = account.strBaseDir + '/' + folder;
-    if (CPMSCommonFunctions::isDirectoryExists(path)) return rc::Ok;
-    if (const int code = CPMSCommonFunctions::createDir(path))
+    const bool isNew = !CPMSCommonFunctions::isDirectoryExists(path);
+    if (const int code = isNew ? CPMSCommonFunctions::createDir(path) : 0)
         return failure(static_cast<u32>(code), "Directory Creation Failed, PATH:" + path);
-    if (CPMSCommonFunctions::changeFTPDirOwnerAndGroup(path, account.strUserName) != 0)
+    // An old one may belong to the account's user of before.
+    if (CPMSCommonFunctions::changeFTPDirOwnerAndGroup(path, account.strUserName) != 0 && isNew)
         LogProcess::Warn("Devices may not be able to upload: " + path + " does not belong to " + account.strUserName);
     return rc::Ok;
 }

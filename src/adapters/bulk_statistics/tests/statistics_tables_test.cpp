@@ -7,7 +7,10 @@
 
 #include <gtest/gtest.h>
 
+#include <pwd.h>
+#include <sys/stat.h>
 #include <thread>
+#include <unistd.h>
 
 using namespace bulk_statistics;
 using CPMSCommonFunctions::EncodeAscii;
@@ -127,11 +130,18 @@ TEST_P(StatisticsTables, TellWhereFilesGo) {
 
 TEST(UploadFolder, IsMadeForADevice) {
     const TestInstallation installation;
-    const _StxFtpConfigInfo account{.strBaseDir = installation.root / "ftp"};
+    _StxFtpConfigInfo account{.strBaseDir = installation.root / "ftp"};
     const std::string folder = uploadFolder("KSL", 12);
     EXPECT_EQ(folder, "Bulk_Stat/KSL/12");
     EXPECT_EQ(makeUploadFolder(account, folder), rc::Ok);
-    EXPECT_TRUE(std::filesystem::is_directory(installation.root / "ftp/Bulk_Stat/KSL/12"));
+    for (const char* user : {"daemon", "nobody"}) { // of the account, which changes
+        account.strUserName = user;
+        EXPECT_EQ(makeUploadFolder(account, folder), rc::Ok);
+        struct stat status {};
+        EXPECT_EQ(::stat((account.strBaseDir + "/Bulk_Stat/KSL/12").c_str(), &status), 0);
+        const bool givesAway = ::geteuid() == 0;
+        EXPECT_EQ(status.st_uid, givesAway ? ::getpwnam(user)->pw_uid : ::geteuid());
+    }
     EXPECT_NE(makeUploadFolder({.strBaseDir = "/proc"}, folder), rc::Ok);
 }
 
