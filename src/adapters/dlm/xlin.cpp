@@ -116,7 +116,9 @@ bool CXLINBulkFileScanner::isComplete(stXLINFileNameInfo& upload) const {
     std::vector<std::uintmax_t> sizes;
     for (const std::string& name : upload.lstFileName) {
         sizes.push_back(fs::file_size(fs::path(upload.strDirPath) / name, error));
-        if (error) return false;
+        if (!error) continue;
+        upload.sizes.clear();
+        return false;
     }
     std::swap(sizes, upload.sizes);
     return !sizes.empty() && sizes == upload.sizes;
