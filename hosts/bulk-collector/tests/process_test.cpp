@@ -6,9 +6,25 @@
 #include "messages/topology.h"
 #include "snmp/testing/snmptrap.h"
 
+#include <future>
+
 namespace {
 
 INSTANTIATE_TEST_SUITE_P(Databases, BulkCollector, bothDatabases, databaseName);
+
+bool isCollected(PmServer& server) { // port 1
+    const auto answer = server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(1)}));
+    return answer.response.errList && answer.response.errList->front().errCode.asUnsigned() == 0;
+}
+
+AsnSendTrapStrc trap() { // a file of port 1's task has arrived
+    AsnSendTrapStrc trap;
+    trap.strTrapPdu.assign(
+        snmptrap("-v2c -c public HOST 100 1.3.6.1.4.1.32473.0.1 1.3.1 i 0 1.3.2 i 0 1.3.3 i 0 1.3.4 i 3 "
+                 "1.3.5 s 'a|D12_G15_T1_I7_x' 1.3.6 s f.csv 1.3.7 i 2"));
+    trap.ulDevID = 12;
+    return trap;
+}
 
 } // namespace
 
@@ -33,29 +49,48 @@ TEST_P(BulkCollector, TakesAnNEWhenTheDatabaseIsBack) {
     installation.run("UPDATE PMS_COLLECTION SET PROC_ID = 1"); // it is not this one's
     start();
     installation.run("UPDATE PMS_COLLECTION SET PROC_ID = 3012");
-    const auto isKnown = [&] {
-        const auto answer = server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(1)}));
-        return answer.response.errList && answer.response.errList->front().errCode.asUnsigned() == 0;
-    };
-    EXPECT_FALSE(isKnown());
+    EXPECT_FALSE(isCollected(server));
     PostgresqlServer::instance().stop();
     qcommon::QAsnNEIDList nes;
     nes.push_back(12);
     EXPECT_EQ(server.ask<qcommon::QAsnErrInfoReturn>(cmd::MigrateNEsIn, nes).result.asUnsigned(), 0u);
     PostgresqlServer::instance().start();
-    EXPECT_TRUE(eventually(isKnown));
+    EXPECT_TRUE(eventually([&] { return isCollected(server); }));
+    end(SIGTERM);
+}
+
+TEST_P(BulkCollector, TakesWhatComesWhileItStarts) {
+    start();
+    create();
+    end(SIGTERM);
+    installation.run("INSERT INTO PMS_COLLECTION WITH RECURSIVE N(I) AS (SELECT 2 UNION ALL SELECT I + 1 FROM N WHERE "
+                     "I < 30000) SELECT 'NE=12,PORT=' || I, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, "
+                     "RES_NAME, NE_ID, MAIN_TYPE, SUB_TYPE, CAST(I AS TEXT), MONITOR_TMPL_ID, SCHEDULE_ID, "
+                     "MONITOR_STATUS, START_TIME, END_TIME, IS_NE_LEVEL, PROC_ID, PROC_HANDLE FROM PMS_COLLECTION, N");
+    const auto startAndTell = [&](u32 command, const auto& request) {
+        auto early = std::async(std::launch::async, [&] {
+            eventually([&] {
+                return server.tryToAsk<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {})).has_value();
+            });
+            server.tell(command, request);
+        });
+        start();
+    };
+    startAndTell(cmd::TrapReceived, trap());
+    EXPECT_TRUE(eventually([&] { return logHas("Calling ParseBulkFile of DLM Adapter"); }));
+    end(SIGTERM);
+
+    AsnEmsIfDelDevReq removed;
+    removed.iDevID = 12;
+    startAndTell(cmd::DeviceDeleted, removed);
+    EXPECT_TRUE(eventually([&] { return rows() == "0" && !isCollected(server); }));
     end(SIGTERM);
 }
 
 TEST_P(BulkCollector, BringsFilesAndNEsToTheirPlace) {
     start();
     create();
-    AsnSendTrapStrc trap;
-    trap.strTrapPdu.assign(
-        snmptrap("-v2c -c public HOST 100 1.3.6.1.4.1.32473.0.1 1.3.1 i 0 1.3.2 i 0 1.3.3 i 0 1.3.4 i 3 "
-                 "1.3.5 s 'a|D12_G15_T1_I7_x' 1.3.6 s f.csv 1.3.7 i 2"));
-    trap.ulDevID = 12;
-    server.tell(cmd::TrapReceived, trap);
+    server.tell(cmd::TrapReceived, trap());
     EXPECT_TRUE(eventually([&] { return logHas("Calling ParseBulkFile of DLM Adapter"); }));
 
     qcommon::QAsnNEIDList nes;

@@ -22,6 +22,15 @@ constexpr u16 kGeneralTaskMgr = 1;                    // of all processes that s
 constexpr u16 kBulkTimerTask = 2, kScheduleTask = 18; // static tasks
 constexpr u32 kUnusedRTP = 54082;
 
+// Its commands need the stored collections, and nobody would repeat them: they wait until all are loaded.
+template <class Task> class AfterLoading : public Task {
+public:
+    using Task::Task;
+    void ZarvoTaskCmdRecv(ZarvoCmdMSG* message) override {
+        if (!COperationHandlerTask::isPostponed(*message)) Task::ZarvoTaskCmdRecv(message);
+    }
+};
+
 template <class Task>
 ZarvoTaskRow row(const char* name, std::vector<u32> commands, CmdSource source = CmdSource::anyone) {
     return {kOperationTaskMgr, name, createTask<Task>, std::move(commands), source};
@@ -32,14 +41,15 @@ const ZarvoTaskRow kTaskRows[] = {
     row<COperationHandlerTask>("COperationHandlerTask",
                                {cmd::CreateCollections, cmd::DeleteCollections, cmd::ModifyCollections,
                                 cmd::UpdateCollectionStatus, cmd::DeleteForExport, cmd::GetLoad, cmd::GetLoadPtn,
-                                cmd::GetLoadTransmission, cmd::DeleteSchedules, cmd::UpdateSchedule,
-                                cmd::UpdateDataTemplate, cmd::UpdateTCATemplate, cmd::DeleteTemplates,
-                                cmd::SetCustomPeriod}),
+                                cmd::GetLoadTransmission}),
+    row<AfterLoading<COperationHandlerTask>>("COperationHandlerTask",
+                                             {cmd::DeleteSchedules, cmd::UpdateSchedule, cmd::UpdateDataTemplate,
+                                              cmd::UpdateTCATemplate, cmd::DeleteTemplates, cmd::SetCustomPeriod}),
     row<CBulkRTPTask>("CBulkRTPTask", commandsOf<CBulkRTPTask>({kUnusedRTP})),
-    row<CConfigTask>("CConfigTask", commandsOf<CConfigTask>()),
+    row<AfterLoading<CConfigTask>>("CConfigTask", commandsOf<CConfigTask>()),
     row<CBulkNEMigrationTask>("CBulkNEMigrationTask", {cmd::MigrateNEsIn, cmd::MigrateNEsOut}),
-    row<CQDVSRollBackHandlerTask>("CQDVSRollBackHandlerTask", {cmd::RollBackRemote}),
-    {kTrapTaskMgr, "CTrapNotificationTask", createTask<CTrapNotificationTask>, {cmd::TrapReceived}},
+    row<AfterLoading<CQDVSRollBackHandlerTask>>("CQDVSRollBackHandlerTask", {cmd::RollBackRemote}),
+    {kTrapTaskMgr, "CTrapNotificationTask", createTask<AfterLoading<CTrapNotificationTask>>, {cmd::TrapReceived}},
 };
 
 ZarvoTaskMgr* findOrCreate(u16 id, int threads) { // the host may have made it

@@ -1,5 +1,6 @@
 #include "bulk_engine/operations/COperationHandlerTask.h"
 
+#include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
@@ -12,14 +13,16 @@
 #include "pm_common/failure.h"
 
 #include <algorithm>
-#include <atomic>
+#include <mutex>
 
 using namespace qPMSServerCollector;
 using namespace CCommonUtility;
 
 namespace {
 
-std::atomic<bool> isInitialised = false;
+std::mutex startLock;
+bool isInitialised = false;
+std::list<std::function<void()>> postponed; // in the order in which they came
 
 // The stored collections of a request, and what it says of the others.
 void getCollectionFromCollectionIndex(const QAsnCollectionConfigList& request, CollectionList& found,
@@ -64,8 +67,31 @@ void resume(const QAsnCollectionConfigList& request) {
 
 } // namespace
 
-void COperationHandlerTask::setInitStatus(bool initialised) { isInitialised = initialised; }
-bool COperationHandlerTask::getInitStatus() { return isInitialised; }
+void COperationHandlerTask::setInitStatus(bool initialised) {
+    std::unique_lock lock(startLock);
+    isInitialised = initialised;
+    const auto waiting = initialised ? std::exchange(postponed, {}) : std::list<std::function<void()>>();
+    lock.unlock();
+    for (const auto& again : waiting) again();
+}
+
+bool COperationHandlerTask::getInitStatus() {
+    const std::lock_guard lock(startLock);
+    return isInitialised;
+}
+
+bool COperationHandlerTask::isPostponed(const std::function<void()>& again) {
+    const std::lock_guard lock(startLock);
+    if (!isInitialised) postponed.push_back(again);
+    return !isInitialised;
+}
+
+bool COperationHandlerTask::isPostponed(const ZarvoCmdMSG& message) {
+    if (getInitStatus() || !CPMSCommonFunctions::checkUserRightAndTrustDomain(&message)) return false;
+    ZarvoCmdMSG copy = message;
+    copy.header.dstCmdHandle = 0; // to whom the creation table says
+    return isPostponed([copy] { ZarvoAppMgr::Instance()->ZarvoOutSendMsg(copy, kOperationTaskMgr); });
+}
 
 void COperationHandlerTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
     using Task = COperationHandlerTask;

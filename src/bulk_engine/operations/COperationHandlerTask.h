@@ -3,6 +3,8 @@
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "pm_common/messages.h"
 
+#include <functional>
+
 enum class EnDeletion {
     Requested,  // what its device refuses to delete stays
     DeviceGone, // nothing stays, whatever the device answers
@@ -15,8 +17,11 @@ public:
     using ZarvoGnlTask::ZarvoGnlTask;
     void ZarvoTaskCmdRecv(ZarvoCmdMSG*) override;
 
-    static void setInitStatus(bool initialised); // the stored collections are here; before, commands are refused
+    // The stored collections are here. Before, commands are refused, or wait when nobody would repeat them.
+    static void setInitStatus(bool initialised);
     static bool getInitStatus();
+    static bool isPostponed(const ZarvoCmdMSG&);                 // true: another task gets it then
+    static bool isPostponed(const std::function<void()>& again); // true: is called then
 
     // What is in effect stays in the list, the rest moves to `failed`. isPersistent: on devices and in the table
     // already.

@@ -71,10 +71,15 @@ void CFWInitTask::initBulkDevicePollingStatus(const ZarvoCmdMSG&) {
 // NEs that come and go at once would meet half-way: rows deleted, collections entered.
 static std::mutex migrations;
 
+static bool isPostponed(const std::shared_ptr<MigratedNEs>& neIds, u32 command) {
+    return COperationHandlerTask::isPostponed([=] { sendInternalObject(neIds, 0, command, kOperationTaskMgr); });
+}
+
 void CFWInitTask::NEMigragtionInInternal(const ZarvoCmdMSG& message) {
     const std::lock_guard oneAtATime(migrations);
     const auto neIds = takeObject<MigratedNEs>(message);
     if (!neIds) return LogProcess::Warn("CFWInitTask::NEMigragtionInInternal, no NEs have been handed over");
+    if (isPostponed(neIds, cmd::NEsMigratedIn)) return;
     CollectionList collections, failed;
     if (const u32 code = getCollectionsOf(*neIds, kBulkCollectorProcess, collections);
         code != rc::Ok && code != rc::NoRows)
@@ -91,6 +96,7 @@ void CFWInitTask::NEMigragtionOutInternal(const ZarvoCmdMSG& message) {
     const std::lock_guard oneAtATime(migrations);
     const auto neIds = takeObject<MigratedNEs>(message);
     if (!neIds) return LogProcess::Warn("CFWInitTask::NEMigragtionOutInternal, no NEs have been handed over");
+    if (isPostponed(neIds, cmd::NEsMigratedOut)) return;
     CollectionList collections;
     if (const u32 code = getCollectionsOf(*neIds, kBulkCollectorProcess, collections);
         code != rc::Ok && code != rc::NoRows)
