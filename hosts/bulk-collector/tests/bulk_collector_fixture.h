@@ -46,9 +46,12 @@ protected:
         EXPECT_EQ(created.response.result.asUnsigned(), 0u) << toString(created);
         EXPECT_EQ(rows(), "1");
     }
-    bool logHas(const std::string& text) const {
-        std::ifstream log(installation.root / "log/bulk-collector.0.log");
-        return std::string(std::istreambuf_iterator(log), {}).find(text) != std::string::npos;
+    bool logHas(const std::string& text) const { return timesLogged(text) > 0; }
+    int timesLogged(const std::string& text) const {
+        std::ifstream log(installation.root / "log" / (std::string(program()) + ".0.log"));
+        int lines = 0;
+        for (std::string line; std::getline(log, line);) lines += line.find(text) != std::string::npos;
+        return lines;
     }
     void storeCommunity() { // "public", for a device that started after the installation
         const std::string community = storedCommunity();

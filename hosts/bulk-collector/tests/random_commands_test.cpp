@@ -9,11 +9,11 @@
 #include "messages/commands.h"
 #include "messages/pms_server_collector.h"
 #include "messages/q_nedeployment.h"
+#include "random_requests.h"
 #include "snmp/session.h"
 
 #include <algorithm>
 #include <future>
-#include <random>
 #include <set>
 #include <thread>
 
@@ -29,7 +29,7 @@ constexpr std::string_view kNotCompared[] = {bulk_file::zxBulkFileCapItems, // a
                                              bulk_file::zxBulkFileResRowStatus, // stay
                                              bulk_statistics::zxBulkStatEnable};
 
-class RandomCommands : public BulkCollector {
+class RandomCommands : public BulkCollector, protected RandomRequests {
 protected:
     const char* program() const override { return "bulk_collector_on_moved_clock"; }
 
@@ -65,17 +65,6 @@ protected:
         storeCommunity();
     }
 
-    int any(int from, int to) { return std::uniform_int_distribution(from, to)(random); }
-
-    QAsnMonitorPlan anyPlan() {
-        QAsnMonitorPlan plan = always();
-        if (any(0, 3) == 0) plan.collectionEndTime = "2036-01-01 00:00:00";
-        plan.schedulePolicyID = AsnTinyInt(any(0, 1) * 50);
-        plan.repeatPeriod = AsnTinyInt(0);
-        plan.dateSegmentList.getOrCreate();
-        for (int i = 0; i < 3; ++i) plan.timeSegmentList.getOrCreate().Append();
-        return plan;
-    }
     QAsnCollectionConfig configOf(int port, int type) {
         QAsnCollectionConfig config = collection(port);
         config.collectionIndex.indiGrpID = family.group;
@@ -148,8 +137,10 @@ protected:
         server.ask<q_nedeployment::QAsnMoveNERsp>(cmd::MoveNEsOut, move);
         installation.run("UPDATE PMS_COLLECTION SET PROC_HANDLE = 0");
         move.dstProcHandle = 0;
+        const std::string isIn = "Finished processing CommandCode : " + std::to_string(cmd::MoveNEsIn);
+        const int before = timesLogged(isIn);
         server.tell(cmd::MoveNEsIn, move);
-        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        EXPECT_TRUE(eventually([&] { return timesLogged(isIn) > before; }));
         return "moved out and in\n";
     }
     // A template gains or loses its second indicator. Its collections are told, else nobody has loaded it.
@@ -205,7 +196,7 @@ protected:
         if (choice < 8) {
             QAsnCreateCollectionReq request;
             request.collectionList.assign(configs.begin(), configs.end());
-            request.monitorPlan.getOrCreate() = anyPlan();
+            request.monitorPlan.getOrCreate() = anyPlan("2036-01-01 00:00:00");
             return command<QAsnCreateCollectionExRsp>("create" + which, kCreate, request);
         }
         if (choice < 10) {
@@ -226,7 +217,7 @@ protected:
             config.monitorStatus = any(1, 2);
             request.modifyCollectionLst.push_back(config);
         }
-        request.monitorPlan.getOrCreate() = anyPlan();
+        request.monitorPlan.getOrCreate() = anyPlan("2036-01-01 00:00:00");
         request.dataTemplateInfo.getOrCreate().templateID = any(1, 2);
         request.tcaTemplateInfo.getOrCreate().templateID = any(3, 4);
         return command<QAsnModifyCollectionRsp>(
@@ -319,10 +310,7 @@ protected:
     void expectThatRestartsChangeNothing(const Family& managed) {
         manage(managed);
         start();
-        const char* const wanted = std::getenv("PM_TEST_SEED");
-        const unsigned first = wanted ? std::strtoul(wanted, nullptr, 10) : 1;
-        const char* const count = std::getenv("PM_TEST_SEEDS");
-        const unsigned seeds = count ? std::strtoul(count, nullptr, 10) : 3;
+        const unsigned first = setting("PM_TEST_SEED", 1), seeds = setting("PM_TEST_SEEDS", 3);
         std::string empty;
         for (unsigned seed = first; seed < first + seeds && !HasFailure(); ++seed) {
             random.seed(seed);
@@ -348,7 +336,6 @@ protected:
 
     Family family;
     std::optional<ManagedDevice> device;
-    std::mt19937 random;
     bool mayCrash = false; // else commands may overlap
     std::vector<std::future<void>> running;
     int period = 15;

@@ -2,9 +2,9 @@
 #include "restarted_collector.h"
 
 #include "messages/topology.h"
+#include "random_requests.h"
 
 #include <fstream>
-#include <random>
 #include <sstream>
 #include <thread>
 
@@ -32,21 +32,9 @@ constexpr const char* kConfiguration = R"(
         (3, 100, 7, 1001, 1, 9, 8, 1), (4, 100, 7, 1002, 1, 9, 8, 1);
 )";
 
-class RandomCommands : public RestartedCollector {
+class RandomCommands : public RestartedCollector, protected RandomRequests {
 protected:
     RandomCommands() { installation.run(kConfiguration); }
-
-    int any(int from, int to) { return std::uniform_int_distribution(from, to)(random); }
-
-    QAsnMonitorPlan anyPlan() {
-        QAsnMonitorPlan plan = always();
-        if (any(0, 2) == 0) plan.collectionEndTime = "2021-01-01 00:00:00";
-        plan.schedulePolicyID = AsnTinyInt(any(0, 1) * 50);
-        plan.repeatPeriod = AsnTinyInt(0);
-        plan.dateSegmentList.getOrCreate();
-        for (int i = 0; i < 3; ++i) plan.timeSegmentList.getOrCreate().Append();
-        return plan;
-    }
 
     std::string command() {                                               // and what it was
         const int number = any(1, 3), type = number == 2 ? 2 : any(0, 1); // both in one, or two that may join
@@ -63,7 +51,7 @@ protected:
         const int choice = any(0, 20);
         if (choice < 8) {
             QAsnCreateCollectionReq request = creation({config});
-            request.monitorPlan.getOrCreate() = anyPlan();
+            request.monitorPlan.getOrCreate() = anyPlan("2021-01-01 00:00:00");
             return answered("create", server.ask<QAsnCreateCollectionExRsp>(kCreate, request));
         }
         if (choice < 10) return answered("delete", server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({config})));
@@ -77,7 +65,7 @@ protected:
             QAsnModifyCollectionReq request;
             request.operationList.push_back(choice < 18 ? 4 : 12);
             request.modifyCollectionLst.push_back(config);
-            request.monitorPlan.getOrCreate() = anyPlan();
+            request.monitorPlan.getOrCreate() = anyPlan("2021-01-01 00:00:00");
             request.dataTemplateInfo.getOrCreate().templateID = any(1, 2);
             request.tcaTemplateInfo.getOrCreate().templateID = any(3, 4);
             return answered(choice < 18 ? "plan of" : "template of",
@@ -125,7 +113,6 @@ protected:
     static constexpr const char* kRows =
         "SELECT COUNT(*) || ' ' || COALESCE(SUM((COLLECTION_TYPE + 1) * (MONITOR_STATUS + 10 * MONITOR_TMPL_ID)), 0) "
         "FROM PMS_COLLECTION";
-    std::mt19937 random;
 };
 INSTANTIATE_TEST_SUITE_P(Databases, RandomCommands, testing::Values(Database::Sqlite), databaseName);
 
@@ -133,8 +120,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, RandomCommands, testing::Values(Database::Sq
 
 // Other commands with another PM_TEST_SEED.
 TEST_P(RandomCommands, AStartChangesNothing) {
-    const char* const wanted = std::getenv("PM_TEST_SEED");
-    const unsigned first = wanted ? std::strtoul(wanted, nullptr, 10) : 1;
+    const unsigned first = setting("PM_TEST_SEED", 1);
     start();
     ASSERT_EQ(server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(4, true, 13)})).response.result, 0);
     for (unsigned seed = first; seed < first + 4 && !HasFailure(); ++seed) {

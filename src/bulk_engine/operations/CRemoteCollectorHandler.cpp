@@ -5,8 +5,10 @@
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/operations/adapter_calls.h"
+#include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/updates.h"
+#include "collect_core/collections/while_database_is_away.h"
 #include "loggers/asn_info_logger.h"
 #include "messages/commands.h"
 #include "messages/q_nedeployment.h"
@@ -48,12 +50,17 @@ void CRemoteCollectorHandler::handleMoveInNEForRemote(const ZarvoCmdMSG& message
     if (!decode(message, request, "ASN decode failed:QAsnMoveNEReq")) return;
     CAsnInfoLogger::logAsnInfo(request, 0, EnLogLevel::Warn);
     CollectionList collections, failed;
-    getCollectionList(request.dstProcID.asUnsigned(), request.dstProcHandle.asUnsigned(), collections,
-                      request.neID.asUnsigned());
+    whileDatabaseIsAway([&] {
+        collections.clear();
+        getCollectionList(request.dstProcID.asUnsigned(), request.dstProcHandle.asUnsigned(), collections,
+                          request.neID.asUnsigned());
+        return false; // an outage may have left some out
+    });
     if (collections.empty()) {
         LogProcess::Warn("No Test Present to Move InCRemoteCollectorHandler::getCollectionListForNEID");
         return;
     }
+    const CollectionClaim claim(collections);
     // They stay here, whatever the device says: their rows are this collector's.
     _StColOperResponse response;
     u32 code = COperationHandlerTask::createCollection(collections, failed, response, true);

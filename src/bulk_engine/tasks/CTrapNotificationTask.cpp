@@ -26,10 +26,9 @@ u32 clientStateOf(const Vb& binding) {
 }
 
 std::string textOf(const Vb& binding) {
-    constexpr std::size_t longest = 255;
     OctetStr text;
     binding.get_value(text);
-    return text.substr(0, longest);
+    return text;
 }
 
 } // namespace
@@ -60,6 +59,7 @@ void CTrapNotificationTask::handleTrapNotification(const AsnSendTrapStrc& trap) 
                                 std::to_string(pdu.get_vb_count()) + ", which is not match the size of trap.");
 
     StTransfer transfer{textOf(pdu.get_vb(Destination)), 0, textOf(pdu.get_vb(ClientFiles))};
+    LogProcess::Warn("Trap message receive from device is -->" + transfer.clientFiles);
     LogProcess::Warn("Destination File name received from device is -->" + transfer.destination);
     pdu.get_vb(ClientIndex).get_value(transfer.clientIndex);
     if (const u32 state = clientStateOf(pdu.get_vb(ClientState)); state != kTransferred)
@@ -88,6 +88,7 @@ void CTrapNotificationTask::parseDLMBulkFile(const std::string& trapInfo) {
         const auto tasks = tasksInRows(*adapter, static_cast<u32>(devId), indexes);
         if (tasks && !tasks->empty()) return giveToAdapter(*adapter, *tasks, trapInfo);
     }
+    LogProcess::Warn("No collect task has a row that the file names: " + trapInfo);
 }
 
 // The names are joined by "|"; the first is no task's.

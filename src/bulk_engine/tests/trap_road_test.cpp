@@ -51,6 +51,7 @@ protected:
 TEST_F(TrapRoad, BringsAFileToItsAdapter) {
     enter({collection(1)});
     EXPECT_EQ(callsOf(sentBySnmptrap(v2, bindingsOf(known, "f.csv", "i 2"))), expected);
+    EXPECT_NE(callsOf(sentBySnmptrap(v2, bindingsOf(std::string(240, 'a') + "|D12_G15_T1_I7_x", "f.csv", "i 2"))), "");
     const struct {
         std::string clientFiles, state, warning;
     } refused[] = {
