@@ -22,10 +22,6 @@ using DateOfName = std::function<int(std::string_view name)>;
 ZARVO_API std::vector<std::string> getFilesNeedBeDel(const std::string& directory, int days, const DateOfName&,
                                                      const refl::CDateTime& now);
 ZARVO_API void deleteFiles(const std::vector<std::string>& paths); // folders with what they hold
-inline void deleteOldEntries(const std::string& directory, int days, const DateOfName& dateOfName,
-                             const refl::CDateTime& now) {
-    deleteFiles(getFilesNeedBeDel(directory, days, dateOfName, now));
-}
 
 using CPMSCommonFunctions::folderBelow;
 

@@ -12,9 +12,6 @@ namespace dlm {
 struct CBulkFileReqCountForSeg : bulk_file::CBulkFileReqCount {
     CBulkFileReqCountForSeg() : CBulkFileReqCount(setting("MAX_FTP_SESSION_FOR_SEG")) {}
 };
-struct CBulkFileReqCountForXLIN : bulk_file::CBulkFileReqCount {
-    CBulkFileReqCountForXLIN() : CBulkFileReqCount(setting("MAX_FTP_SESSION_FOR_XLIN")) {}
-};
 
 class CDLMAdapterInterface : public bulk_file::UploadAdapter {
 public:

@@ -1,7 +1,6 @@
 #include "adapters/dlm/xlin.h"
 
 #include "adapters/bulk_file/old_entries.h"
-#include "adapters/dlm/settings.h"
 #include "pm_common/clock.h"
 #include "pm_common/daily_timer.h"
 #include "pm_common/files.h"
@@ -63,7 +62,7 @@ std::vector<std::string> generateFileNames(const std::string& name) {
 
 // ---- uploads
 
-CXLINBulkFileScanner::CXLINBulkFileScanner(CXLINCompressor& compressor, bulk_file::CBulkFileReqCount& sessions)
+CXLINBulkFileScanner::CXLINBulkFileScanner(CXLINCompressor& compressor, CBulkFileReqCountForXLIN& sessions)
     : m_compressor(compressor),
       m_sessions(sessions) {
     const int interval = setting("PMS_NB_XLIN_BULK_FILE_CHECK_INTERVAL");

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "adapters/bulk_file/CBulkFileReqCount.h"
+#include "adapters/dlm/settings.h"
 #include "pm_common/threads.h"
 #include "typereflect/DateTime.h"
 
@@ -17,6 +18,10 @@ struct stXLINFileNameInfo {           // an upload
     std::vector<std::uintmax_t> sizes; // when they were looked at last
 };
 
+struct CBulkFileReqCountForXLIN : bulk_file::CBulkFileReqCount {
+    CBulkFileReqCountForXLIN() : CBulkFileReqCount(setting("MAX_FTP_SESSION_FOR_XLIN")) {}
+};
+
 class CXLINCompressor final : public RequestWorkers<stXLINFileNameInfo> {
 public:
     CXLINCompressor() { activate(5); }
@@ -29,7 +34,7 @@ private:
 // Waits until all parts of an upload are there, and hands it to the compressor.
 class CXLINBulkFileScanner {
 public:
-    CXLINBulkFileScanner(CXLINCompressor&, bulk_file::CBulkFileReqCount& sessions);
+    CXLINBulkFileScanner(CXLINCompressor&, CBulkFileReqCountForXLIN& sessions);
     void setFtpPath(const std::string& directory); // of the account
     void addRequest(stXLINFileNameInfo);
     void scanBulkFileDir(const refl::CDateTime& now);
@@ -38,7 +43,7 @@ private:
     bool isComplete(stXLINFileNameInfo&) const;
 
     CXLINCompressor& m_compressor;
-    bulk_file::CBulkFileReqCount& m_sessions;
+    CBulkFileReqCountForXLIN& m_sessions;
     std::mutex m_lock;
     std::string m_ftpPath;
     std::map<std::string, stXLINFileNameInfo> m_requests; // by task and time

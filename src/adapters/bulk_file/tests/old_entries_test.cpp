@@ -31,7 +31,7 @@ TEST(OldEntries, GoByTheirDate) {
     for (const char* name : {"070424_1200", "080424_1200", "notes"}) fs::create_directories(directory / name / "below");
     fs::create_directories(outside / "below");
     fs::create_directory_symlink(outside, directory / "060424_1200");
-    deleteOldEntries(directory, 2, dateOf, refl::CDateTime(2024, 4, 10, 15, 30));
+    deleteFiles(getFilesNeedBeDel(directory, 2, dateOf, {2024, 4, 10, 15, 30}));
     std::vector<std::string> names;
     for (const auto& entry : fs::directory_iterator(directory)) names.push_back(entry.path().filename());
     EXPECT_THAT(names, testing::UnorderedElementsAre("080424_1200", "notes"));
@@ -39,7 +39,7 @@ TEST(OldEntries, GoByTheirDate) {
     {
         const ServerZone zone(kBerlin);
         fs::create_directories(directory / "261024_1200");
-        deleteOldEntries(directory, 2, dateOf, refl::CDateTime(2024, 10, 28, 23, 30));
+        deleteFiles(getFilesNeedBeDel(directory, 2, dateOf, {2024, 10, 28, 23, 30}));
         EXPECT_TRUE(fs::exists(directory / "261024_1200")) << "a day of 25 hours lies between";
     }
 

@@ -145,7 +145,7 @@ TEST_F(OldFiles, XlinUploadsArePacked) {
     const fs::path northbound = installation.root / "northbound", folder = uploads / "xlin/181223_1100";
     installation.run("INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'BASE_DIR_XLIN', '" + northbound.string() +
                      "')");
-    bulk_file::CBulkFileReqCount sessions(30);
+    dlm::CBulkFileReqCountForXLIN sessions;
     dlm::CXLINCompressor compressor;
     dlm::CXLINBulkFileScanner scanner(compressor, sessions);
     scanner.setFtpPath(ftp);
