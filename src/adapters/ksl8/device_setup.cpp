@@ -6,6 +6,7 @@
 #include "common/constants.h"
 #include "pm_common/database.h"
 #include "pm_common/failure.h"
+#include "pm_common/files.h"
 
 // What the adapter writes to devices, but for resources and thresholds.
 namespace ksl8 {
@@ -47,6 +48,12 @@ Result CKSL8DevInfoMgmt::deleteTaskInfoOnDevice(const K8Device& device, const st
 
 // ---- where it uploads its files
 
+static bool isOwnAddress(const std::string& address) {
+    std::string local;
+    CPMSCommonFunctions::getLocalIPAddress(address, local);
+    return !address.empty() && local == address;
+}
+
 bool CKSL8DevInfoMgmt::isPMServerVpnTypeChanged(int vpnType) {
     const std::lock_guard lock(m_xftpLock);
     return std::exchange(m_vpnType, vpnType) != vpnType;
@@ -59,9 +66,15 @@ CKSL8DevInfoMgmt::StUploadServer CKSL8DevInfoMgmt::uploadServerOf(u32 devId) con
 }
 
 bool CKSL8DevInfoMgmt::hasOldUploadServer(u32 devId, const _StxFtpConfigInfo& settings) const {
+    {
+        const std::shared_lock lock(m_lock);
+        const auto task = m_tasks.lower_bound({devId});
+        if (task == m_tasks.end() || task->first.ulDevID != devId) return false; // it has nothing to upload
+    }
+    if (settings.strServerIP.empty()) return false;
     const StUploadServer told = uploadServerOf(devId);
-    return !settings.strServerIP.empty() &&
-           (told.address != settings.strServerIP || (told.changed.isValid() && told.changed < settings.varUpdateTime));
+    if (told.changed.isValid() && told.changed < settings.varUpdateTime) return true;
+    return told.address != settings.strServerIP && !isOwnAddress(told.address); // else it still reaches this system
 }
 
 Result CKSL8DevInfoMgmt::handleXftpParaOnDevice(const K8Device& device, const _StxFtpConfigInfo& settings,

@@ -40,8 +40,8 @@ public:
     Result deleteTaskInfoOnDevice(const K8Device&, const std::string& taskIndex);
     // Where it uploads its files. Add writes what the device does not have yet.
     Result handleXftpParaOnDevice(const K8Device&, const _StxFtpConfigInfo&, EnXftpOperation);
-    void forgetUploadServer(u32 devId); // the next Add writes it
-    bool hasOldUploadServer(u32 devId, const _StxFtpConfigInfo& present) const;
+    void forgetUploadServer(u32 devId);                                         // the next Add writes it
+    bool hasOldUploadServer(u32 devId, const _StxFtpConfigInfo& present) const; // its files no longer arrive
 
 private:
     struct StUploadServer {

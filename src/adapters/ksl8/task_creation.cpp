@@ -158,7 +158,8 @@ void CKSL8RouterDeviceNormalTaskAdapter::writeResources(const K8Device& device, 
     std::ranges::copy_if(all, std::back_inserter(missing), [&](const CollectionPtr& collection) {
         return !users.missing(devId, setup.taskIndex, {resourceOf(*collection)}).empty();
     });
-    if (isAll && !users.groups(devId, setup.taskIndex).empty()) missing.clear();
+    const std::set<u32> groups = users.groups(devId, setup.taskIndex);
+    if (isAll && std::ranges::any_of(groups, [&](u32 group) { return measuresAll(group); })) missing.clear();
     if (!missing.empty()) write(missing);
     const auto isLost = [&] {
         bool exists = true;

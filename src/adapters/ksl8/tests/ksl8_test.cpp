@@ -264,6 +264,10 @@ TEST_F(K8, MeasuresAllResources) {
     EXPECT_EQ(adapter->updateCollectionStatus(true, {task(8, 2, 4)}, errors), rc::Ok);
     EXPECT_EQ(adapter->DeleteConfigOnDevice({task(8, 1, 4)}, errors), rc::Ok);
     EXPECT_EQ(taskNames() + stored(), "0 0");
+
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 2)}, errors), rc::Ok);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(8, 1, 4)}, errors), rc::Ok);
+    EXPECT_EQ(measured(), (Names{"*", "P1", "P2"})) << "beside a group that chooses";
 }
 
 TEST_F(K8, KnowsWhatDevicesCallResources) {

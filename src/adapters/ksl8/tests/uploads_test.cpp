@@ -89,4 +89,6 @@ TEST_P(K8Uploads, Arrive) {
     EXPECT_EQ(serverPort(), "0 rows");
     EXPECT_TRUE(column(kUploadRowStatus).empty());
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_KSL8_UPLOAD_SERVER"), "0");
+    EXPECT_EQ(adapter->getPerfData({octets}, *CFWDataReportListener::getInstance()), rc::Ok);
+    EXPECT_EQ(serverPort(), "0 rows") << "it has nothing to upload";
 }
