@@ -63,11 +63,6 @@ public:
         if (row.resources.empty()) m_rows.erase(found);
     }
 
-    void removeAll(u32 devId, const std::string& task) { // the row belongs to another task now
-        const std::lock_guard lock(m_lock);
-        m_rows.erase({devId, task});
-    }
-
     std::set<u32> groups(u32 devId, const std::string& task) const { // none: the row goes
         std::set<u32> found;
         const std::lock_guard lock(m_lock);

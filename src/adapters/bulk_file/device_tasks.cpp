@@ -51,12 +51,11 @@ u32 CDevInfoMgmt::getTsakIndexMap(u32 devId, std::map<int, taskInfo>& rows) cons
 void CDevInfoMgmt::UpdtTaskInfo(TaskPtr task) {
     const std::lock_guard lock(m_lock);
     const stDevInfoKey key = task->key;
-    for (auto [next, end] = ofDevice(m_tasks, key.ulDevID); next != end;) {
-        const auto other = next++;
-        if (other->first == key || task->iDevTaskIndex == 0 || other->second->iDevTaskIndex != task->iDevTaskIndex)
-            continue;
-        m_users.removeAll(key.ulDevID, other->second->strTaskName);
-        m_tasks.erase(other);
+    for (auto [other, end] = ofDevice(m_tasks, key.ulDevID); other != end; ++other) {
+        if (task->iDevTaskIndex == 0 || other->second->iDevTaskIndex != task->iDevTaskIndex) continue;
+        auto lost = std::make_shared<StDeviceTask>(*other->second); // it keeps its users
+        lost->iDevTaskIndex = 0;
+        other->second = std::move(lost);
     }
     m_tasks[key] = std::move(task);
 }

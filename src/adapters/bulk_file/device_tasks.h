@@ -60,7 +60,7 @@ public:
     TaskPtr find(const stDevInfoKey&) const; // null: none
     std::vector<TaskPtr> getAllTaskInfo() const;
     u32 getTsakIndexMap(u32 devId, std::map<int, taskInfo>&) const; // the same tasks by their rows
-    void UpdtTaskInfo(TaskPtr); // takes the place of the one with its key, and of one in its row
+    void UpdtTaskInfo(TaskPtr); // takes the place of the one with its key. Another one in its row has none any longer
     void remove(const stDevInfoKey&);
     void updateCurrDirInTaskIndexMap(u32 devId, int devTaskIndex, std::string directory);
     ResourceUsers& users() { return m_users; }

@@ -27,11 +27,6 @@ std::vector<std::string> resourcesOf(const stCollectionTask& task) {
 
 } // namespace
 
-std::string getTaskName(u32 devId, u32 granularity, u32 indicatorGrpId) {
-    return "D" + std::to_string(devId) + "_G" + std::to_string(static_cast<int>(granularity)) + "_I" +
-           std::to_string(indicatorGrpId);
-}
-
 NormalTaskAdapter::NormalTaskAdapter(const Family& family, CDevInfoMgmt& tasks) : m_family(family), m_tasks(tasks) {}
 
 stDevInfoKey NormalTaskAdapter::keyOf(const stCollectionTask& task) const {
@@ -39,6 +34,11 @@ stDevInfoKey NormalTaskAdapter::keyOf(const stCollectionTask& task) const {
     if (CDBConfigReaderInterface::getResTypeIdbyIndiGrpID(task.ulIndiGroupID, type) != rc::Ok)
         return {task.ulDevID, task.ulGranularity, -1, static_cast<int>(task.ulIndiGroupID)};
     return {task.ulDevID, task.ulGranularity, static_cast<int>(type), 0};
+}
+
+std::string NormalTaskAdapter::getTaskName(const stCollectionTask& task) const {
+    return "D" + std::to_string(task.ulDevID) + "_G" + std::to_string(task.ulGranularity) + "_I" +
+           std::to_string(task.ulIndiGroupID);
 }
 
 // ---- create
@@ -77,7 +77,7 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
     StDeviceTask made = existing ? asOnDevice(*existing, device) : StDeviceTask{.key = key};
     if (!existing) {
         made.iIndicatorGrpId = static_cast<int>(task->ulIndiGroupID);
-        made.strTaskName = getTaskName(task->ulDevID, task->ulGranularity, task->ulIndiGroupID);
+        made.strTaskName = getTaskName(*task);
     }
     const std::vector<std::string> added = users.missing(task->ulDevID, made.strTaskName, resourcesOf(*task));
     std::vector<std::string> stored = added;

@@ -6,8 +6,6 @@
 // one takes away.
 namespace bulk_file {
 
-ZARVO_API std::string getTaskName(u32 devId, u32 granularity, u32 indicatorGrpId); // "D1001_G15_I7"
-
 class ZARVO_API NormalTaskAdapter : public CDeviceModifyTaskAdapter {
 public:
     NormalTaskAdapter(const Family&, CDevInfoMgmt&);
@@ -24,10 +22,11 @@ public:
 protected: // a family's own steps
     // A refused row may stand on the device already, from an attempt that was not finished: it is replaced.
     virtual u32 CreateTaskOnDevice(TaskMibTable&, StDeviceTask&);
-    virtual u32 joined(TaskMibTable&, StDeviceTask&);                      // a further group on the row
+    virtual u32 joined(TaskMibTable&, StDeviceTask&);                               // a further group on the row
     virtual bool isCounted(const StDeviceTask& row, const stCollectionTask&) const; // it needs nothing more
-    virtual void created(const StDeviceTask&) {}                           // its row was written
-    virtual void deleting(const StDeviceTask&, const stCollectionTask&) {} // these have left its row
+    virtual std::string getTaskName(const stCollectionTask&) const;                 // of a new row: "D1001_G15_I7"
+    virtual void created(const StDeviceTask&) {}                                    // its row was written
+    virtual void deleting(const StDeviceTask&, const stCollectionTask&) {}          // these have left its row
 
     CollectTaskSet tasksInRow(const StDeviceTask& row, bool alsoExported = true) const; // whose collections have it
 

@@ -12,11 +12,15 @@ using CY1731ExtBulkTaskMibTable = bulk_file::TaskMibTable;
 using CY1731ExtAccessFtpMibTable = bulk_file::FtpMibTable;
 using CY1731ExtBulkInfo = bulk_file::CDevInfoMgmt;
 
-StDevTaskKey keyOf(const stCollectionTask&); // its first collection tells the types
+StDevTaskKey keyOf(u32 devId, const _stPMCollectionInfo&);
 
 struct CY1731ExtBulkDeviceTaskAdapter : bulk_file::NormalTaskAdapter {
     using NormalTaskAdapter::NormalTaskAdapter;
-    StDevTaskKey keyOf(const stCollectionTask& task) const override { return y1731ext::keyOf(task); }
+    StDevTaskKey keyOf(const stCollectionTask&) const override;      // its first collection tells the types
+    std::string getTaskName(const stCollectionTask&) const override; // with the types when another row has the name
 };
+
+// An indicator group may have resources of several types: a task for each of these.
+CollectTaskSet splitByRows(const CollectTaskSet&);
 
 } // namespace y1731ext

@@ -9,7 +9,7 @@ class CY1731ExtBulkDBInterface : public bulk_file::TaskTable {
 public:
     explicit CY1731ExtBulkDBInterface(std::string_view /*adapter*/) {}
     u32 load(std::vector<bulk_file::StDeviceTask>&, bulk_file::ResourceUsers&) override;
-    // It takes the place of what was stored for its resource types, and for its row on the device.
+    // It takes the place of what was stored for its resource types. Another task in its row has none any longer.
     u32 UpdtTaskInfoInDB(const bulk_file::StDeviceTask&, std::vector<std::string>& resources) override;
     u32 addResources(const bulk_file::StDeviceTask&, std::vector<std::string>& resources) override;
     u32 deleteResIDFromDBByDevID(const bulk_file::StDeviceTask&, const std::vector<std::string>& resources) override;

@@ -36,7 +36,8 @@ std::map<u32, StHisFileReq> CY1731ExtDataCollectSender::groupTasksByDevice(const
     for (const CollectTaskPtr& task : tasks) {
         const auto [request, isNew] = requests.try_emplace(task->ulDevID);
         if (isNew) request->second = {task->ulDevID, {}, task->oXFtpConfig, hour};
-        request->second.tasks.insert(keyOf(*task));
+        for (const CollectionPtr& collection : task->lstCollection)
+            request->second.tasks.insert(keyOf(task->ulDevID, *collection));
     }
     return requests;
 }

@@ -127,6 +127,7 @@ TEST(DeviceTaskMap, HasOneTaskInARow) {
     ASSERT_EQ(rows.size(), 2u);
     EXPECT_EQ(rows[1].strTaskName, "3");
     EXPECT_EQ(rows[5].strCurDir, "17");
+    EXPECT_EQ(tasks.find({12, 15, 1})->iDevTaskIndex, 0) << "lost to the third";
     tasks.remove({12, 15, 2});
-    EXPECT_EQ(tasks.getAllTaskInfo().size(), 2u);
+    EXPECT_FALSE(tasks.find({12, 15, 2}));
 }

@@ -19,7 +19,11 @@ VALUES (:devId, :mainType, :subType, :resources, :row, :name, 1)
 
 -- name: deleteY1731ExtBulkTaskInfoFromDB__WrapSql
 DELETE FROM {PMSDBName}.PMS_Y1731EXT_TASK_RES
- WHERE NE_ID = :devId AND (MAIN_TYPE = :mainType AND SUB_TYPE = :subType OR DEVICE_TASK_INDEX = :row)
+ WHERE NE_ID = :devId AND MAIN_TYPE = :mainType AND SUB_TYPE = :subType
+
+-- The device has given another task their row.
+-- name: loseRow__WrapSql
+UPDATE {PMSDBName}.PMS_Y1731EXT_TASK_RES SET DEVICE_TASK_INDEX = 0 WHERE NE_ID = :devId AND DEVICE_TASK_INDEX = :row
 
 -- name: deleteResIDFromDBByDevID__WrapSql
 DELETE FROM {PMSDBName}.PMS_Y1731EXT_TASK_RES

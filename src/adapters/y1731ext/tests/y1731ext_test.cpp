@@ -145,9 +145,9 @@ TEST_P(Y1731TaskTable, HasARowForEachResource) {
 
     other.iDevTaskIndex = 3; // the device has given it the row of the first
     EXPECT_EQ(table.UpdtTaskInfoInDB(other, one), rc::Ok);
-    EXPECT_EQ(rows(), "1");
+    EXPECT_EQ(installation.value("SELECT DEVICE_TASK_INDEX FROM PMS_Y1731EXT_TASK_RES WHERE SUB_TYPE = 1"), "0");
     EXPECT_EQ(table.deleteTaskInfo(other), rc::Ok);
-    EXPECT_EQ(rows(), "0");
+    EXPECT_EQ(rows(), "1");
 }
 
 TEST_F(Y1731Devices, AreToldOnceOfATask) {
@@ -166,6 +166,43 @@ TEST_F(Y1731Devices, AreToldOnceOfATask) {
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_Y1731EXT_TASK_RES"), "1");
     EXPECT_EQ(remove({collection(8)}), 0u);
     EXPECT_EQ(told().back(), ".11.1 6");
+}
+
+TEST_F(Y1731Devices, HaveARowForEachTypeOfACommand) {
+    const ManagedDevice device(installation);
+    _stPMCollectionInfo ofOtherType = *collection(7, 2);
+    ofOtherType.oPMRes.nSubType = 2;
+    const CollectionPtr first = collection(7), second = std::make_shared<const _stPMCollectionInfo>(ofOtherType);
+    const auto measured = [&] { // sub types, in any order
+        rows();
+        return std::set{at(bulk_file::zxBulkFileResSubType, 1), at(bulk_file::zxBulkFileResSubType, 2)};
+    };
+    EXPECT_EQ(create({first, second}), 0u);
+    EXPECT_EQ(measured(), (std::set<std::string>{"1", "2"}));
+    EXPECT_NE(rows()[1], rows()[2]);
+    CollectTaskSet tasks;
+    CCollectTaskInfo::getInstance()->getCollectTask({first, second}, tasks);
+    EXPECT_EQ(CY1731ExtDataCollectSender::groupTasksByDevice(tasks)[12].tasks.size(), 2u);
+    EXPECT_EQ(remove({first}), 0u);
+    EXPECT_EQ(measured(), (std::set<std::string>{"", "2"}));
+    EXPECT_EQ(remove({second}), 0u);
+    EXPECT_EQ(rows(), none);
+}
+
+// After a reset the device has given the row to another task.
+TEST_F(Y1731Devices, FindAnotherRowForALostTask) {
+    const ManagedDevice device(installation);
+    EXPECT_EQ(create({collection(7)}), 0u);
+    lose(Row);
+    EXPECT_EQ(create({otherType(1)}), 0u);
+    restart();
+    EXPECT_EQ(create({collection(8)}), 0u);
+    const Rows both{{1, "D12_G30_I7"}, {2, "D12_G15_I7"}};
+    EXPECT_EQ(rows(), both);
+    EXPECT_EQ(remove({collection(8)}), 0u);
+    EXPECT_EQ(rows(), both);
+    EXPECT_EQ(remove({collection(7), otherType(1)}), 0u);
+    EXPECT_EQ(rows(), none);
 }
 
 TEST_F(Y1731Devices, UploadInEachPeriod) {
