@@ -20,9 +20,14 @@ void findSameResourceAndMerge(const std::vector<const ObjectReports*>& objects, 
     file.granularity = first.granularity;
     file.type = getNBFileTypeByIndicatorGrpId(first.indicatorGrpId);
     file.end = first.time;
-    file.start = first.time - std::chrono::minutes(isOfDevice ? first.granularity : 60);
+    const int minutes = isOfDevice ? first.granularity : std::max(first.granularity, 60);
+    file.start = first.time - std::chrono::minutes(minutes);
+    const std::size_t periods = first.granularity > 0 ? static_cast<std::size_t>(minutes / first.granularity) : 0;
     for (const ObjectReports* reports : objects)
-        for (const CKZBulkTaskReport& report : *reports) file.objects[report.object].push_back(report.values);
+        for (const CKZBulkTaskReport& report : *reports) {
+            auto& values = file.objects[report.object].emplace_back(report.values).periods; // the last ones
+            if (values.size() < periods) values.insert(values.begin(), periods - values.size(), std::nullopt);
+        }
 }
 
 } // namespace

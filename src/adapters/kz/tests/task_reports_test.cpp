@@ -65,7 +65,7 @@ TEST_F(TaskReports, AreMadeOfRecords) {
     CKZBulkUtilAdapter adapter(northbound.writer);
     EXPECT_FALSE(adapter.isNBFileMode());
     StructResourceData record{
-        .uDevID = 12, .strResID = "NE=12,PORT=1", .varMonitorTime = now, .uIndiGroupID = 4, .uGranularity = 60};
+        .uDevID = 12, .strResID = "NE=12,PORT=1", .varMonitorTime = now, .uIndiGroupID = 4, .uGranularity = 15};
     record.lstIndiValue = {{.uIndiID = 1001, .strValue = "5"}, {.uIndiID = 1002}};
     adapter.writeNBFile(record);
     record.strResID = "NE=12,PORT=2";
@@ -74,5 +74,5 @@ TEST_F(TaskReports, AreMadeOfRecords) {
     for (int i = 0; i < 500 && !std::filesystem::exists(file); ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     EXPECT_THAT(read(file),
-                testing::EndsWith("\nNE-12,NE=12,PORT=1,,090000,`,5\nNE-12,NE=12,PORT=2,,090000,`,5\nEOF\n"));
+                testing::EndsWith("\nNE-12,NE=12,PORT=1,,094500,`,5\nNE-12,NE=12,PORT=2,,094500,`,5\nEOF\n"));
 }
