@@ -2,7 +2,6 @@
 
 #include "bulk_engine/entry/bulk_engine.h"
 #include "data_store/query.h"
-#include "pm_common/failure.h"
 
 namespace y1731ext {
 
@@ -48,11 +47,11 @@ u32 CY1731ExtBulkDBInterface::load(std::vector<StDeviceTask>& tasks, ResourceUse
 }
 
 u32 CY1731ExtBulkDBInterface::UpdtTaskInfoInDB(const StDeviceTask& task, std::vector<std::string>& resources) {
-    if (const u32 code = deleteTaskInfo(task)) return code;
+    // These first: a crash in between loses none of them.
+    if (const u32 code = addResources(task, resources)) return code;
     dao::CSqlSession session;
-    const dao::CExecStatus status = session.Update("CY1731ExtBulkDBInterfaceDAO::loseRow__WrapSql", parametersOf(task));
-    if (status.GetErrCode() != 0) return failure(rc::StatementFailed, status.GetErrText());
-    return addResources(task, resources);
+    return codeOfDelete(session.Delete("CY1731ExtBulkDBInterfaceDAO::clearRow__WrapSql", parametersOf(task)), task,
+                        "Fail to clear the row of a task. Device ID - ");
 }
 
 u32 CY1731ExtBulkDBInterface::addResources(const StDeviceTask& task, std::vector<std::string>& resources) {

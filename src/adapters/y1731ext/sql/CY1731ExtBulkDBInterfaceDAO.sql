@@ -21,9 +21,13 @@ VALUES (:devId, :mainType, :subType, :resources, :row, :name, 1)
 DELETE FROM {PMSDBName}.PMS_Y1731EXT_TASK_RES
  WHERE NE_ID = :devId AND MAIN_TYPE = :mainType AND SUB_TYPE = :subType
 
--- The device has given another task their row.
--- name: loseRow__WrapSql
-UPDATE {PMSDBName}.PMS_Y1731EXT_TASK_RES SET DEVICE_TASK_INDEX = 0 WHERE NE_ID = :devId AND DEVICE_TASK_INDEX = :row
+-- What was stored of an earlier row of the task, and other tasks in its present one.
+-- name: clearRow__WrapSql
+DELETE FROM {PMSDBName}.PMS_Y1731EXT_TASK_RES
+ WHERE NE_ID = :devId AND MAIN_TYPE = :mainType AND SUB_TYPE = :subType
+   AND (DEVICE_TASK_INDEX <> :row OR DEVICE_TASK_NAME <> :name);
+UPDATE {PMSDBName}.PMS_Y1731EXT_TASK_RES SET DEVICE_TASK_INDEX = 0
+ WHERE NE_ID = :devId AND DEVICE_TASK_INDEX = :row AND NOT (MAIN_TYPE = :mainType AND SUB_TYPE = :subType)
 
 -- name: deleteResIDFromDBByDevID__WrapSql
 DELETE FROM {PMSDBName}.PMS_Y1731EXT_TASK_RES
