@@ -18,7 +18,7 @@ public:
     // In place of its own row, else of one with its resource types that is not known. Refused, it has row 0 when the
     // old one is gone.
     u32 reCreateTaskOnDevice(StDeviceTask&, const std::map<int, taskInfo>& known);
-    bool hasLost(int devTaskIndex);                                    // false as well when the device doesn't answer
+    u32 findRow(int devTaskIndex);                                     // rc::NoRows: the device has lost it
     bool hasCapItems(int devTaskIndex, const std::set<int>& capItems); // exactly these
     u32 deleteTaskInfoOnDevice(int devTaskIndex);
     u32 setTaskOnDeviceToRunning(int devTaskIndex);

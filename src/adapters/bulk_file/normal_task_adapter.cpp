@@ -48,8 +48,9 @@ u32 NormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet& tasks, Collecti
         return failure(rc::Failed, "CDLMDeviceNormalTaskAdapter::handleAddMOsRequest, CollectTask list received for "
                                    "creating task on device is empty");
     std::size_t failed = 0;
+    std::map<u32, bool> isSilent; // such a device is waited for once
     for (const CollectTaskPtr& task : tasks) {
-        const u32 code = create(task, errors);
+        const u32 code = create(task, errors, isSilent[task->ulDevID]);
         if (code == rc::Ok) continue;
         ++failed;
         addErrors(*task, code, errors);
@@ -59,7 +60,7 @@ u32 NormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet& tasks, Collecti
     return failed == 0 ? rc::Ok : failed == tasks.size() ? rc::Failed : rc::PartlyFailed;
 }
 
-u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& errors) {
+u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& errors, bool& isSilent) {
     if (task->ulDevID == 0 || task->ulGranularity == 0)
         return failure(rc::Failed, "CDLMDevInfoMgmt::CreateTaskOnDevice, Device Key is not valid");
     DevicePtr device;
@@ -74,8 +75,10 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
         if (const u32 code = takeAway(*existing, true)) return code;
         existing = nullptr;
     }
-    StDeviceTask made = existing ? asOnDevice(*existing, device) : StDeviceTask{.key = key};
-    if (!existing) {
+    StDeviceTask made = existing ? *existing : StDeviceTask{.key = key};
+    if (existing) {
+        isSilent = isSilent || findOnDevice(made, device) == rc::DeviceTimeout;
+    } else {
         made.iIndicatorGrpId = static_cast<int>(task->ulIndiGroupID);
         made.strTaskName = getTaskName(*task);
     }
@@ -83,11 +86,15 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
     std::vector<std::string> stored = added;
     const bool isWritten = made.iDevTaskIndex == 0 || (!m_family.countsAll && !isCounted(made, *task));
     if (isWritten) {
+        if (isSilent) return rc::DeviceTimeout;
         made.iTaskStatus = 1;
         std::ranges::copy(users.resources(task->ulDevID, made.strTaskName), std::back_inserter(stored));
         CapItems items;
         if (const u32 code = findCapItems(*task, existing.get(), items)) return code;
-        if (const u32 code = writeRow(task, device, made, stored, items, existing != nullptr)) return code;
+        if (const u32 code = writeRow(task, device, made, stored, items, existing != nullptr)) {
+            isSilent = code == rc::DeviceTimeout;
+            return code;
+        }
     } else {
         if (const u32 code = m_tasks.table().addResources(made, stored)) return code;
         if (made.iTaskStatus == 0) setStatus(made, true); // those that it had are suspended
@@ -181,13 +188,13 @@ CollectTaskSet NormalTaskAdapter::tasksInRow(const StDeviceTask& row, bool alsoE
 }
 
 // A device may have lost the row, in a reset: it is made anew then.
-StDeviceTask NormalTaskAdapter::asOnDevice(const StDeviceTask& row, const DevicePtr& device) const {
-    StDeviceTask found = row;
+u32 NormalTaskAdapter::findOnDevice(StDeviceTask& row, const DevicePtr& device) const {
     int status = 0;
     PPSnmp session(status);
-    if (row.iDevTaskIndex != 0 && status == 0 && TaskMibTable(m_family, session, device).hasLost(row.iDevTaskIndex))
-        found.iLostRow = std::exchange(found.iDevTaskIndex, 0);
-    return found;
+    if (row.iDevTaskIndex == 0 || status != 0) return rc::Ok;
+    const u32 code = TaskMibTable(m_family, session, device).findRow(row.iDevTaskIndex);
+    if (code == rc::NoRows) row.iLostRow = std::exchange(row.iDevTaskIndex, 0);
+    return code;
 }
 
 bool NormalTaskAdapter::isCounted(const StDeviceTask& row, const stCollectionTask& task) const {
@@ -229,7 +236,8 @@ u32 NormalTaskAdapter::handleModifyRequest(const CollectTaskPtr& task) {
     const auto lock = m_tasks.users().lockDevice(task->ulDevID);
     const TaskPtr existing = m_tasks.find(keyOf(*task));
     if (!existing) return failure(rc::Failed, "CDLMDeviceNormalTaskAdapter::handleDelMOsRequest, Task does not exists");
-    StDeviceTask made = asOnDevice(*existing, device);
+    StDeviceTask made = *existing;
+    if (findOnDevice(made, device) == rc::DeviceTimeout) return rc::DeviceTimeout;
     CapItems items;
     if (const u32 code = findCapItems(*task, &made, items)) return code;
     if (made.strDevVersion == device->strDevDetailVersion && isCountedOnDevice(made, device, items.wanted))

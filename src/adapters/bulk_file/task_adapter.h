@@ -34,15 +34,15 @@ protected: // a family's own steps
     CDevInfoMgmt& m_tasks;
 
 private:
-    u32 create(const CollectTaskPtr&, CollectionErrorSet&);
-    struct CapItems {                 // of a row
+    u32 create(const CollectTaskPtr&, CollectionErrorSet&, bool& isSilent); // its device, in this request
+    struct CapItems {                                                       // of a row
         std::set<int> wanted, before; // with a task's present indicators, and as those who have the row know it
     };
     u32 findCapItems(const stCollectionTask&, const StDeviceTask* row, CapItems&) const; // null: a new row
     u32 writeRow(const CollectTaskPtr&, const DevicePtr&, StDeviceTask&, std::vector<std::string>& resources,
                  const CapItems&, bool exists);
     void keepOthers(TaskMibTable&, StDeviceTask&, const std::set<int>& capItems);
-    StDeviceTask asOnDevice(const StDeviceTask&, const DevicePtr&) const;
+    u32 findOnDevice(StDeviceTask&, const DevicePtr&) const;
     bool isCountedOnDevice(const StDeviceTask& row, const DevicePtr&, const std::set<int>& capItems) const;
     u32 remove(const CollectTaskPtr&, bool alsoOnDevice);
     u32 takeAway(const StDeviceTask&, bool alsoOnDevice);

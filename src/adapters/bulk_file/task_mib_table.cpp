@@ -189,10 +189,11 @@ u32 TaskMibTable::reCreateTaskOnDevice(StDeviceTask& task, const std::map<int, t
     return AddTaskInfoOnDevice(task);
 }
 
-bool TaskMibTable::hasLost(int devTaskIndex) {
+u32 TaskMibTable::findRow(int devTaskIndex) {
     int status = 0;
     const int result = read(std::string(zxBulkFileRowStatus) + '.' + std::to_string(devTaskIndex), status);
-    return result == kNoSuchName || result == static_cast<int>(rc::NoValue);
+    const bool isLost = result == kNoSuchName || result == static_cast<int>(rc::NoValue);
+    return isLost ? u32{rc::NoRows} : CPMSCommonFunctions::getSNMPErrorCode(result);
 }
 
 bool TaskMibTable::hasCapItems(int devTaskIndex, const std::set<int>& capItems) {

@@ -80,10 +80,10 @@ protected:
                 EXPECT_EQ(started->tasks.table().deleteTaskInfo(*task), rc::Ok);
     }
 
-    static CollectionPtr otherType(int port) { // which has a row of its own
+    static CollectionPtr otherType(int port, u32 period = 30) { // which has a row of its own
         _stPMCollectionInfo record = *FamilyInstallation<Family>::collection(7, port);
         record.oPMRes.nSubType = 2;
-        record.oCollectionIndex.ulGranularity = 30;
+        record.oCollectionIndex.ulGranularity = period;
         return std::make_shared<const _stPMCollectionInfo>(std::move(record));
     }
 
@@ -132,6 +132,12 @@ TYPED_TEST_P(EveryFamily, ReportsWhatADeviceRefuses) {
     EXPECT_EQ(this->rows(), this->none);
     EXPECT_EQ(this->create(wanted), 0u);
     EXPECT_EQ(this->rows(), this->one);
+
+    SnmpAgent silent;
+    silent.beSilent(true);
+    ManagedDevice::manage(this->installation, silent.port());
+    EXPECT_EQ(this->create({this->otherType(1), this->otherType(2, 60)}), 2u);
+    EXPECT_EQ(silent.requests().size(), 2u) << "it is asked once, and again";
 }
 
 TYPED_TEST_P(EveryFamily, WaitsForNoSilentDevice) {
