@@ -89,6 +89,23 @@ u32 CDeviceInfoMgr::getDeviceInfo(u32 devId, DevicePtr& device) {
     return rc::Ok;
 }
 
+u32 CDeviceInfoMgr::getSummary(u32 devId, structDeviceInfo& summary) {
+    DevicePtr device;
+    const u32 code = getDeviceInfo(devId, device);
+    if (device) {
+        summary.usDevTypeID = device->usDevTypeID;
+        summary.nDevVersionID = device->usDevVersionID;
+        summary.strDevVersion = device->strDevVersion;
+        summary.strDevDetailVersion = device->strDevDetailVersion;
+        return rc::Ok;
+    }
+    CPMSLogger::writeLog({EnLogLevel::Warn}, "CDeviceInfoMgr::getDeviceInfo Call Failed, DevId: %u,  ErrorCode : %u",
+                         devId, code);
+    if (PMSGetDeviceInfoByDevID(devId, summary) == rc::Ok) return mapDevType(summary.usDevTypeID);
+    CPMSLogger::writeLog({EnLogLevel::Warn}, "PMSGetDeviceInfoByDevID Call Failed, DevId: %u", devId);
+    return code;
+}
+
 u32 CDeviceInfoMgr::load(u32 devId, StDeviceInfo& device) const {
     const std::string which = ", Device ID:" + std::to_string(devId);
     std::list<stDevProperty> properties;

@@ -19,6 +19,8 @@ public:
     // 0x39000006: no such id; 0x39000003: the device is unknown or has no SNMP parameters. Waits for the inventory when
     // the device is new, and for no other device.
     u32 getDeviceInfo(u32 devId, DevicePtr& device);
+    // Type and version, also of a device that has no SNMP parameters now.
+    u32 getSummary(u32 devId, structDeviceInfo&);
     u32 deleteDeviceInfo(u32 devId); // it is loaded anew when asked for again
 
     // 0, or 0x39000003 when an SNMPv3 device can't be asked. Repeated calls cost nothing.

@@ -3,7 +3,6 @@
 #include "adapter_registry/CAdapterFactory.h"
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_engine/entry/bulk_engine.h"
-#include "device_info/lookups.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/threads.h"
@@ -37,20 +36,9 @@ private:
 } // namespace
 
 bool findDeviceType(u32 devId, u16& devTypeId) {
-    DevicePtr device;
-    const u32 code = CDeviceInfoMgr::getInstance()->getDeviceInfo(devId, device);
-    if (device) {
-        devTypeId = device->usDevTypeID;
-        return true;
-    }
-    CPMSLogger::writeLog({EnLogLevel::Warn}, "CDeviceInfoMgr::getDeviceInfo Call Failed, DevId: %u,  ErrorCode : %u",
-                         devId, code);
-    structDeviceInfo summary;
-    if (PMSGetDeviceInfoByDevID(devId, summary) != rc::Ok) {
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "PMSGetDeviceInfoByDevID Call Failed, DevId: %u", devId);
-        return false;
-    }
-    devTypeId = summary.usDevTypeID;
+    structDeviceInfo device;
+    if (CDeviceInfoMgr::getInstance()->getSummary(devId, device) != rc::Ok) return false;
+    devTypeId = device.usDevTypeID;
     return true;
 }
 

@@ -6,7 +6,6 @@
 #include "bulk_engine/scheduling/CxFTPConfigInfo.h"
 #include "collect_core/formula/indicator_formulas.h"
 #include "collect_core/library.h"
-#include "device_info/lookups.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/database.h"
@@ -31,26 +30,15 @@ u32 makeCollectTask(const _stPMCollectionInfo& collection, bool bIsPersistent, s
 }
 
 u32 findTaskDevice(const stCollectionTask& task, TaskDevice& found) {
+    structDeviceInfo device;
+    if (const u32 code = CDeviceInfoMgr::getInstance()->getSummary(task.ulDevID, device)) return code;
     _stDevVersion& version = found.version;
     version.ulNeID = task.ulDevID;
     version.enCollectProtocol = g_enCollectorType;
-    DevicePtr device;
-    structDeviceInfo summary;
-    const u32 code = CDeviceInfoMgr::getInstance()->getDeviceInfo(task.ulDevID, device);
-    if (device) { // also one without SNMP parameters
-        version.usDevTypeID = device->usDevTypeID;
-        version.nDevVersionID = device->usDevVersionID;
-        version.strDevVersionName = device->strDevVersion;
-        version.strDevDetailVersion = device->strDevDetailVersion;
-    } else if (code == rc::Ok)
-        return rc::MissingRecord;
-    else if (PMSGetDeviceInfoByDevID(task.ulDevID, summary) == rc::Ok) {
-        version.usDevTypeID = summary.usDevTypeID;
-        version.nDevVersionID = int(summary.nDevVersionID);
-        version.strDevVersionName = summary.strDevVersion;
-        version.strDevDetailVersion = summary.strDevDetailVersion;
-    } else
-        return code;
+    version.usDevTypeID = device.usDevTypeID;
+    version.nDevVersionID = static_cast<int>(device.nDevVersionID);
+    version.strDevVersionName = device.strDevVersion;
+    version.strDevDetailVersion = device.strDevDetailVersion;
 
     const u32 period = CCommonDBInterface::isQLT5400DevType(version.usDevTypeID)
                            ? CPMSCommonFunctions::getGranualityForPTN(task.ulGranularity)

@@ -5,7 +5,6 @@
 #include "bulk_engine/scheduling/CCommonFunctions.h"
 #include "bulk_engine/settings.h"
 #include "bulk_engine/tasks/bulk_files.h"
-#include "device_info/lookups.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/clock.h"
@@ -42,18 +41,13 @@ CDLMBulkFileScrutator::~CDLMBulkFileScrutator() {
 }
 
 bool CDLMBulkFileScrutator::isNESupportRename(u32 devId) {
-    structNoTrapKey key;
-    DevicePtr device;
-    structDeviceInfo summary;
-    if (devId == 0)
-        ;
-    else if (CDeviceInfoMgr::getInstance()->getDeviceInfo(devId, device) == rc::Ok && device)
-        key = {device->usDevTypeID, device->strDevDetailVersion};
-    else if (PMSGetDeviceInfoByDevID(devId, summary) == rc::Ok)
-        key = {summary.usDevTypeID, summary.strDevDetailVersion};
-    else
+    structDeviceInfo device;
+    if (devId != 0 && CDeviceInfoMgr::getInstance()->getSummary(devId, device) != rc::Ok) {
         LogProcess::Warn("Failed to PMSGetDeviceInfoByDevID while getting NeSupportrename info");
-    return CBulkDevAttributeMap::getInstance()->getRenameSupportByDeviceTypeId(key) == 1;
+        device = {};
+    }
+    return CBulkDevAttributeMap::getInstance()->getRenameSupportByDeviceTypeId(
+               {device.usDevTypeID, device.strDevDetailVersion}) == 1;
 }
 
 void CDLMBulkFileScrutator::expectFiles(const std::string& bulkFile, const std::list<std::string>& files,

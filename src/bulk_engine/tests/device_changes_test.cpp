@@ -98,6 +98,17 @@ TEST_F(DeviceChanges, ReachItsRecord) {
     EXPECT_EQ(device->stSnmpPara.usTimeout, 4);
 }
 
+// What the inventory still tells of them is enough for their tasks.
+TEST_F(DeviceChanges, MayTakeTheirParametersAway) {
+    installation.run(
+        "INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (101, 'Twin', 'Router');"
+        "INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 1, 'V1');"
+        "INSERT INTO TDT_DEVICE_TYPE_MAPPING (DEV_TYPE_ID, MAPPED_TYPE_ID) VALUES (101, 100);"
+        "UPDATE INV_DEVICE SET DEV_TYPE_ID = 101; DELETE FROM INV_SNMP_PARA");
+    enter({collection(1)});
+    EXPECT_EQ(collections.getCollectionsOfDevice(12).size(), 1u);
+}
+
 TEST_F(DeviceChanges, CutMessagesChangeNothing) {
     enter({collection(1)});
     const LogCapture log(4);
