@@ -103,9 +103,15 @@ TEST_P(PacketTransportCollector, ChecksThresholdsOfTheTemplate) {
     EXPECT_EQ(changed(), "7.1=85 7.2=5 8.1=9 ");
     installation.run("DELETE FROM PMS_TEMPLATE_THRESHOLD WHERE INDICATOR_ID = 1001 AND HIGH_OR_LOW = 0");
     EXPECT_EQ(changed(), "7.1=85 8.1=9 ");
-    end(SIGTERM);
-    setThreshold(1001, 1, 90); // while no collector runs
+    end(SIGTERM); // while no collector runs
+    setThreshold(1001, 1, 90);
+    installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 2 AND INDICATOR_ID = 1002; "
+                     "DELETE FROM PMS_TEMPLATE_THRESHOLD WHERE INDICATOR_ID = 1002");
     start();
+    EXPECT_EQ(changed(), "7.1=90 ");
+    installation.run("INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, "
+                     "INDICATOR_ID) VALUES (2, 100, 7, 1002)");
+    setThreshold(1002, 1, 9);
     EXPECT_EQ(changed(), "7.1=90 8.1=9 ");
     installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 2 AND INDICATOR_ID = 1001; "
                      "DELETE FROM PMS_TEMPLATE_THRESHOLD WHERE INDICATOR_ID = 1001");

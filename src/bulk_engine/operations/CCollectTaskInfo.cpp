@@ -48,6 +48,7 @@ private:
             auto header = std::make_shared<stCollectionTask>();
             prepared->code = makeCollectTask(*collection, m_persistent, *header, prepared->task.partial);
             prepared->task.header = std::move(header);
+            prepared->task.isLoaded = m_persistent;
         }
     }
     const bool m_persistent;
@@ -231,7 +232,8 @@ void CCollectTaskInfo::changeCollections(const CollectionList& collections, cons
     for (const StTaskKey& key : left) CBulkCache::getInstance()->removeTmplIdFromCache(key);
 }
 
-bool CCollectTaskInfo::changeTask(const StTaskKey& key, const std::function<void(stCollectionTask&)>& change) {
+bool CCollectTaskInfo::changeTask(const StTaskKey& key, const std::function<void(stCollectionTask&)>& change,
+                                  bool isToldTemplate) {
     const std::unique_lock guard(m_store->lock);
     const auto device = m_store->m_mapCollectTask.find(key.nDevId);
     if (device == m_store->m_mapCollectTask.end()) return false;
@@ -240,6 +242,7 @@ bool CCollectTaskInfo::changeTask(const StTaskKey& key, const std::function<void
     auto copy = std::make_shared<stCollectionTask>(*task->second.header);
     change(*copy);
     task->second.header = std::move(copy);
+    if (isToldTemplate) task->second.isLoaded = false;
     return true;
 }
 

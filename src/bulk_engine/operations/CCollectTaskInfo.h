@@ -33,8 +33,10 @@ public:
     // A changed copy takes the record's place, in its task too: another one, when template or period change. What that
     // task cannot be made for stays as it is, and is added to `failed`. The schedule hears of the others.
     void changeCollections(const CollectionList&, const Change&, CollectionList* failed = nullptr);
-    bool changeTask(const StTaskKey&, const std::function<void(stCollectionTask&)>&); // it has no collections here
-    u32 addNewPerfIndiForExistingCollectTaskMemory(u32 devId);                        // the device has another version
+    // The task has no collections here.
+    bool changeTask(const StTaskKey&, const std::function<void(stCollectionTask&)>&, bool isToldTemplate = false);
+    bool mayKnowOldTemplate(const StTaskKey&) const;           // its device: it hasn't been told since the start
+    u32 addNewPerfIndiForExistingCollectTaskMemory(u32 devId); // the device has another version
 
     // Keys from file names: template 0 fits any, and when type 0 misses, 1 and 2 are tried.
     bool getCollectTaskByKey(const StTaskKey&, CollectTaskPtr&) const;

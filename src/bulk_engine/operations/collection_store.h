@@ -51,6 +51,7 @@ using Collections = boost::multi_index_container<
 struct Task {
     CollectTaskPtr header; // without collections
     bool partial = false;  // the device has only some of the template's indicators
+    bool isLoaded = false; // at the start, and the device may know the template as it was before
 };
 struct InDevice { // a task's key among those of its device: period and group first, so that both alone can be looked up
     static auto parts(const StTaskKey& key) {

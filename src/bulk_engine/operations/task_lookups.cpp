@@ -44,6 +44,12 @@ bool CCollectTaskInfo::getCollectTaskByKey(const StTaskKey& wanted, CollectTaskP
     return false;
 }
 
+bool CCollectTaskInfo::mayKnowOldTemplate(const StTaskKey& key) const {
+    const std::shared_lock guard(m_store->lock);
+    const Task* task = m_store->find(key);
+    return task && task->isLoaded;
+}
+
 bool CCollectTaskInfo::getCollectTasksByDevId(u32 devId, CollectTaskSet& tasks) const {
     const std::shared_lock guard(m_store->lock);
     const auto device = m_store->m_mapCollectTask.find(devId);

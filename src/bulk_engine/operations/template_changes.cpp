@@ -145,6 +145,28 @@ void compareTaskIndicators(const stCollectionTask& before, const stCollectionTas
             change.lstRemovedThreshold.push_back(threshold);
 }
 
+// What brings a device to the template, whatever it had: the change may have come while this process was away.
+void changeFromAnyTemplate(const stCollectionTask& now, const _stPMCollectionInfo& collection,
+                           StIndicatorChange& change) {
+    change.vecAddedIndicator = now.vecIndicator;
+    change.lstAddedThreshold.clear();
+    change.lstChangedThreshold = now.lstThreshold;
+    if (now.enCollType != EnCollectionType::Tca) return;
+    const _stPMCollectionResource& resource = collection.oPMRes;
+    TaskDevice device;
+    IndicatorList ofGroup;
+    if (findTaskDevice(now, device) == rc::Ok)
+        getIndiInfoLstByIndiGrpID(now.ulIndiGroupID, device.version, ofGroup, resource.strMibIndex, resource.nMainType,
+                                  resource.nSubType);
+    change.lstRemovedThreshold.clear();
+    for (const IndicatorPtr& indicator : ofGroup)
+        for (const bool isHigh : {true, false})
+            if (std::ranges::none_of(now.lstThreshold, [&](const StTaskThreshold& threshold) {
+                    return threshold.ulIndicatorID == indicator->ulIndicatorID && threshold.bIsHighOrLow == isHigh;
+                }))
+                change.lstRemovedThreshold.push_back({indicator->ulIndicatorID, isHigh});
+}
+
 CollectTaskPtr withThresholds(const CollectTaskPtr& task, const IndicatorList& indicators,
                               const std::vector<StTaskThreshold>& thresholds) {
     auto copy = std::make_shared<stCollectionTask>(*task);
@@ -243,13 +265,8 @@ void CModifyBulkTaskStrategy::followTemplate(CollectTaskPtr task, TaskList& fail
     }
     StIndicatorChange change;
     compareTaskIndicators(*task, now, change);
-    // The collector may have started after the change, and the device knows the old template: it is told the whole new
-    // one.
-    if (change.vecAddedIndicator.empty() && change.vecRemovedIndicator.empty() && change.lstRemovedThreshold.empty() &&
-        change.lstChangedThreshold.empty()) {
-        change.vecAddedIndicator = now.vecIndicator;
-        change.lstChangedThreshold = now.lstThreshold;
-    }
+    if (CCollectTaskInfo::getInstance()->mayKnowOldTemplate(taskKeyOf(collection)))
+        changeFromAnyTemplate(now, collection, change);
     bool isDone = addDeleteIndicators(change, now.vecIndicator, task, failed);
     if (isDone && !change.lstChangedThreshold.empty()) {
         TaskList refused;
@@ -259,11 +276,14 @@ void CModifyBulkTaskStrategy::followTemplate(CollectTaskPtr task, TaskList& fail
         failed.splice(failed.end(), refused);
     }
     if (isDone) // else the next change finds the same difference
-        CCollectTaskInfo::getInstance()->changeTask(taskKeyOf(collection), [&](stCollectionTask& stored) {
-            stored.vecIndicator = now.vecIndicator;
-            stored.lstThreshold = now.lstThreshold;
-            stored.lstRoleAttr = now.lstRoleAttr;
-        });
+        CCollectTaskInfo::getInstance()->changeTask(
+            taskKeyOf(collection),
+            [&](stCollectionTask& stored) {
+                stored.vecIndicator = now.vecIndicator;
+                stored.lstThreshold = now.lstThreshold;
+                stored.lstRoleAttr = now.lstRoleAttr;
+            },
+            true);
 }
 
 bool CModifyBulkTaskStrategy::addDeleteIndicators(const StIndicatorChange& change, const IndicatorList& now,

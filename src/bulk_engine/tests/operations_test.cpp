@@ -431,8 +431,7 @@ TEST_F(Operations, FollowTheirTemplates) {
         {"INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) VALUES "
          "(1, 100, 7, 1002)",
          0, 2, 1, "0", "Modify 5 1,2", "1: 1001 1002", "1: 1001 1002"},
-        // Without a difference the adapter compares: the change may have come while this process was away.
-        {"SELECT 1", 0, 2, 1, "0", "Modify 5 1,2", "1: 1001 1002", "1: 1001 1002"},
+        {"SELECT 1", 0, 2, 1, "0", "", "1: 1001 1002", "1: 1001 1002"},
         {"SELECT 1", 12, 1, 2, "0", "Delete 1; Apply 1", "2: 1001", "1: 1001 1002"},
         {"SELECT 1", 12, 1, 3, "1", "", "2: 1001", "1: 1001 1002"},
     };
@@ -464,7 +463,8 @@ TEST_F(Operations, KeepTheirTemplateWhereItIsRefused) {
     } cases[] = {
         {"", full, 12, 2, "2 2:39000103", "Delete 1,2; Apply 1,2; Delete 2; Apply 2", "1:2 2:1"},
         {"Apply", "", 12, 2, "2 2:5", "Delete 1,2; Apply 1,2", "1:2 2:2"},
-        {"Modify", "", 0, 1, "1 1:39000003 2:39000003", "Modify 5 1,2", "1:1 2:1"},
+        {"Modify", "DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 1 AND INDICATOR_ID = 1002", 0, 1,
+         "1 1:39000003 2:39000003", "Modify 6 1,2", "1:1 2:1"},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(ask(cmd::CreateCollections, creation({1, 2})), "0");
@@ -474,7 +474,7 @@ TEST_F(Operations, KeepTheirTemplateWhereItIsRefused) {
         QAsnModifyCollectionReq request = change(c.operation, {1, 2});
         request.dataTemplateInfo.getOrCreate().templateID = c.tmplId;
         EXPECT_EQ(ask(cmd::ModifyCollections, request), c.answer) << &c - cases;
-        if (*c.database) installation.run("DROP INDEX FULL");
+        if (*c.database) installation.run("DROP INDEX IF EXISTS FULL");
         adapter().answer = nullptr;
         EXPECT_EQ(calls(), c.calls) << &c - cases;
         EXPECT_EQ(installation.value("SELECT group_concat(SUBSTR(RES_ID, 12) || ':' || MONITOR_TMPL_ID, ' ') FROM "
