@@ -180,6 +180,10 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollectionForExport(co
     getCollectionsToDelete(collections, toExport, notFound);
     if (toExport.empty() || !notFound.empty()) fillColOperResponse(response, {}, notFound, rc::Ok);
     if (toExport.empty()) return response;
+    if (CDBCollectionMgmtInterface::isDatabaseAway()) { // adapters would forget what stays here
+        response.ulResult = rc::NoConnection;
+        return response;
+    }
 
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTask(toExport, tasks);

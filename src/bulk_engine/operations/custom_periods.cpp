@@ -63,8 +63,10 @@ u32 CModifyBulkTaskStrategy::modifyPeriodOnDevice(const std::list<StCustPeriodCh
         moved.emplace_back(std::move(collections), change.iNewPeriodValue);
     }
     for (const auto& [collections, newPeriod] : moved)
-        if (CDBCollectionMgmtInterface::updatePeriodInCollectionTable(collections, newPeriod) != rc::Ok)
+        if (const u32 code = CDBCollectionMgmtInterface::updatePeriodInCollectionTable(collections, newPeriod)) {
             LogProcess::Warn("Failed to update collections in DB");
+            result = code; // the PM server has to ask again: rows that stay have the old period after a restart
+        }
     return result;
 }
 
