@@ -92,15 +92,17 @@ Result CKSL8DevInfoMgmt::handleXftpParaOnDevice(const K8Device& device, const _S
     if (operation == EnXftpOperation::Add && !isPMServerVpnTypeChanged(vpnType) && told.address == wanted.address &&
         told.changed.isValid() && told.changed >= wanted.changed)
         return rc::Ok;
-    if (!told.address.empty() && told.address != wanted.address && removeUpload(table, devId, told.address) != rc::Ok)
+    const bool hasMoved = told.address != wanted.address;
+    if (hasMoved && removeUpload(table, devId, told.address) != rc::Ok)
         LogProcess::Warn("The device keeps its upload server " + told.address);
-    if (operation == EnXftpOperation::Add || table.updateFtpParameter(settings, directory, vpnType) != rc::Ok)
+    if (hasMoved || operation == EnXftpOperation::Add ||
+        table.updateFtpParameter(settings, directory, vpnType) != rc::Ok)
         if (const u32 code = addUpload(table, devId, settings, directory, vpnType)) return code;
     {
         const std::lock_guard lock(m_xftpLock);
         m_uploadServers[devId] = wanted;
     }
-    if (told.address != wanted.address && setting("IS_MIMIC_PERSISTENT") != 1)
+    if (hasMoved && setting("IS_MIMIC_PERSISTENT") != 1)
         if (const u32 code = CKSL8DBInterface::setUploadServer(devId, wanted.address))
             failure(code, "After a restart the device will be told its upload server again");
     return rc::Ok;
