@@ -1,6 +1,7 @@
 #include "adapters/pw/task_requests.h"
 
 #include "adapters/pw/oam_tasks.h"
+#include "bulk_engine/operations/adapter_calls.h"
 #include "device_info/polling/device_mgmt.h"
 #include "loggers/asn_info_logger.h"
 #include "messages/commands.h"
@@ -18,10 +19,14 @@ void ConvertErrorCollecionToIndex(const CollectionList& collections, u32 code, C
     for (const CollectionPtr& collection : collections) errors.insert({collection->oCollectionIndex, code});
 }
 
-// The first collection tells why, too.
+// The first collection tells why. It has one code: the engine answers with the last one of a collection.
 void addErrors(const stCollectionTask& task, u32 code, CollectionErrorSet& errors) {
-    if (!task.lstCollection.empty()) errors.insert({task.lstCollection.front()->oCollectionIndex, code});
-    ConvertErrorCollecionToIndex(task.lstCollection, rc::DeviceRefused, errors);
+    CollectionList others = task.lstCollection;
+    if (others.empty()) return;
+    // "No such name" is no warning.
+    errors.insert({others.front()->oCollectionIndex, code == kOnlyWarns ? u32{rc::DeviceRefused} : code});
+    others.pop_front();
+    ConvertErrorCollecionToIndex(others, rc::DeviceRefused, errors);
 }
 
 } // namespace

@@ -90,7 +90,8 @@ TEST_F(Pw, ReportsWhatDevicesRefuse) {
         const ManagedDevice device(installation, "--refuse " + std::string(refused));
         errors.clear();
         EXPECT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), rc::Failed);
-        EXPECT_EQ(errors.size(), 3u) << "each collection, the first one with the device's code as well";
+        EXPECT_EQ(errors.size(), 2u);
+        EXPECT_GT(errors.begin()->ulErrCode, 2u) << "which would be a warning";
         EXPECT_EQ(inTables(), "0 0");
     }
     const ManagedDevice device(installation);
@@ -175,7 +176,8 @@ TEST_F(Pw, WaitsForASilentDeviceOnce) {
     const LogCapture log;
     EXPECT_EQ(CPWDataCollectionAdapter(*tasks).ApplyConfigOnDevice({task(7, {"a"}), task(9, {"b"})}, errors),
               rc::Failed);
-    EXPECT_EQ(errors.size(), 4u) << "both are reported";
+    EXPECT_EQ(errors.size(), 2u);
+    for (const auto& error : errors) EXPECT_EQ(error.ulErrCode, rc::DeviceTimeout);
     EXPECT_NE(log.has("TASK_NAME = n127001_g15_y1731_0"), log.has("TASK_NAME = n127001_g15_i10000_y1731_0"));
 }
 
@@ -241,7 +243,7 @@ TEST_F(Pw, SwitchesThePMModeOnForEvpn) {
 
     setPMMode(2); // by somebody else
     EXPECT_EQ(adapter.ApplyConfigOnDevice({evpn}, errors), 2u);
-    EXPECT_EQ(std::next(errors.begin())->ulErrCode, rc::EvpnNotInNewMode) << "as the first collection tells";
+    EXPECT_EQ(errors.begin()->ulErrCode, rc::EvpnNotInNewMode) << "as the first collection tells";
     errors.clear();
     EXPECT_EQ(adapter.DeleteConfigOnDevice({losses, evpn}, errors), rc::Ok);
     EXPECT_EQ(onDevice() + ' ' + inTables(), kOrdinary + ", " + kEVPN + " 0 0") << "it isn't touched";
