@@ -292,6 +292,7 @@ protected:
               "' schedule ' || SCHEDULE_ID || ' until ' || END_TIME AS R FROM PMS_COLLECTION",
               "TASK_INDEX || ' ' || INDI_GRP || ' ' || GRANULARITY AS R FROM PMS_BULK_DEV_TASK",
               "NE_TASK_TABLE_INDEX || ' ' || MIB_INDEX || ' ' || COLLECTION_TYPE AS R FROM PMS_KSL8_RES_INFO",
+              "MAIN_TYPE || ' ' || SUB_TYPE || ' ' || RES_ID AS R FROM PMS_Y1731EXT_TASK_RES",
               "'resources of PW: ' || COUNT(*) AS R FROM PMS_PW_TASK_RES"})
             text += installation.value("SELECT COALESCE(group_concat(R, char(10)), '') FROM (SELECT " +
                                        std::string(row) + " ORDER BY R)") +
@@ -364,4 +365,13 @@ TEST_P(RandomCommands, PacketTransport) {
 TEST_P(RandomCommands, Pw) {
     installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6");
     expectThatRestartsChangeNothing({1252, 17310, 1731, 1731001, 1731002, true});
+}
+TEST_P(RandomCommands, Qv) {
+    installFormats(installation);
+    installation.run("INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'IS_JX_OR_QV', '1')");
+    expectThatRestartsChangeNothing({2390, 80313, 6, 8031301, 8031302});
+}
+TEST_P(RandomCommands, Y1731Ext) {
+    installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6");
+    expectThatRestartsChangeNothing({2390, 17310, 1731, 1731001, 1731002});
 }
