@@ -1,6 +1,7 @@
 #include "adapters/pw/CGetFileStrategy.h"
 
 #include "common/result_codes.h"
+#include "pm_common/clock.h"
 #include "tracelog/tracelog.h"
 
 #include <algorithm>
@@ -17,6 +18,7 @@ namespace {
 
 constexpr std::string_view kDualLoss = "dualloss.txt"; // one file that is written again and again
 constexpr std::size_t kExtension = 4;
+constexpr std::chrono::minutes kSameDigit{40}; // three files later, after 45 minutes, it comes again
 
 struct FileName {
     std::string mainPart; // with the "_"
@@ -60,19 +62,25 @@ std::optional<int> newestOf(const std::string& mainPart, const std::vector<int>&
 // One index for all files of a device: once another file has come through, one that failed counts as fetched, too.
 class LastIndexes {
 public:
-    std::optional<int> getLastGotIndex(u32 devId) {
+    std::optional<int> getLastGotIndex(u32 devId) { // none: its files have not been seen for too long
         const std::lock_guard lock(m_lock);
         const auto found = m_indexes.find(devId);
-        return found == m_indexes.end() ? std::nullopt : std::optional(found->second);
+        const bool isKnown =
+            found != m_indexes.end() && CollectClock::instance().steady() - found->second.seen < kSameDigit;
+        return isKnown ? std::optional(found->second.index) : std::nullopt;
     }
     void setLastGotIndex(u32 devId, int index) {
         const std::lock_guard lock(m_lock);
-        m_indexes[devId] = index;
+        m_indexes[devId] = {index, CollectClock::instance().steady()};
     }
 
 private:
+    struct Seen {
+        int index;
+        std::chrono::steady_clock::time_point seen;
+    };
     std::mutex m_lock;
-    std::unordered_map<u32, int> m_indexes;
+    std::unordered_map<u32, Seen> m_indexes;
 };
 
 LastIndexes& fetched() {
@@ -91,6 +99,7 @@ Names whichFileToGet(u32 devId, const Names& listed, bool& notChanged) {
         if (fetched().getLastGotIndex(devId) == index) {
             LogProcess::Warn("File not changed " + mainPart + std::to_string(*index));
             notChanged = true;
+            fetched().setLastGotIndex(devId, *index);
             continue;
         }
         chosen.push_back(mainPart + static_cast<char>('0' + *index) + extension);

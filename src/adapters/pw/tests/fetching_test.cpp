@@ -6,6 +6,7 @@
 #include "dbgate/testing/installation.h"
 #include "files/testing/file_server.h"
 #include "lying_server.h"
+#include "testing/moved_clock.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
@@ -239,4 +240,13 @@ TEST(FileStrategy, ChoosesTheNewest) {
     CGetFileStrategy::setFileHavegot(1000, "A_1.dat");
     CGetFileStrategy::setFileHavegot(1000, "dualloss.txt");
     EXPECT_EQ(choice({"B_1.dat"}, true), Names{});
+
+    const TestInstallation installation;
+    MovedClock clock(installation.root / "clock");
+    for (int i = 0; i < 3; ++i) {
+        clock.move(30min);
+        EXPECT_EQ(choice({"B_1.dat"}, true), Names{}) << "it is still the same";
+    }
+    clock.move(45min);
+    EXPECT_EQ(choice({"B_1.dat"}), Names{"B_1.dat"}) << "a device that was away has written three files since";
 }
