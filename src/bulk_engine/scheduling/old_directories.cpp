@@ -32,7 +32,9 @@ void deleteOlder(const std::string& dir, const std::string& limit) { // folders 
     }
 }
 
-std::string y1731Directory() { // empty: the installation has none
+// None: the installation has no shared directory. While the configured one can't be written, files lie in the usual
+// one.
+std::vector<std::string> y1731Directories() {
     constexpr const char* marker = "Y1731_DEFAULT_DIR";
     const std::string set = CPMSCommonFunctions::getKwtsConfigValueFromDB(kEngineSection, "PW_FTPDATA_TMP_DIR", marker);
     const std::string share = ns_zarvosdk_wrap::GetEnvValue("_APP_SHARE_DIR");
@@ -40,12 +42,14 @@ std::string y1731Directory() { // empty: the installation has none
         LogProcess::Warn("failed to get the _APP_SHARE_DIR");
         return {};
     }
-    if (set != marker) {
-        if (!CPMSCommonFunctions::isSpecialCharacterPresent(set)) return set + "/Y1731";
+    std::vector<std::string> directories{share + "/common/vivarevevadu/ftpdata/Y1731"};
+    if (set == marker) return directories;
+    if (!CPMSCommonFunctions::isSpecialCharacterPresent(set))
+        directories.push_back(set + "/Y1731");
+    else
         LogProcess::Error(rc::DirectoryFailed,
                           "DirPath contains special character : " + set + " , switching to default dir");
-    }
-    return share + "/common/vivarevevadu/ftpdata/Y1731";
+    return directories;
 }
 
 } // namespace
@@ -91,11 +95,11 @@ void CCommonFunctions::delOldY1731Directory() {
     }
     if (*m_nextY1731Deletion >= now) return;
     LogProcess::Warn("Timer comes for deleting old folders for Y1731");
-    const std::string days = y1731Directory();
-    if (days.empty()) return;
     const CDateTime oldest = now - 3h;
     const std::string day = oldest.AsString("%Y%m%d");
-    deleteOlder(days, day);
-    deleteOlder(days + '/' + day, oldest.AsString("%H%M"));
+    for (const std::string& days : y1731Directories()) {
+        deleteOlder(days, day);
+        deleteOlder(days + '/' + day, oldest.AsString("%H%M"));
+    }
     *m_nextY1731Deletion += 1h;
 }

@@ -114,6 +114,13 @@ TEST_F(BulkDevice, OldFilesGo) {
     cleaner.delOldY1731Directory();
     EXPECT_FALSE(fs::exists(days / "20260502") || fs::exists(days / "20260503/2305"));
     for (const char* folder : {"20260503/2315", "20260504/0005", "other"}) EXPECT_TRUE(fs::exists(days / folder));
+    const fs::path own = installation.root / "own";
+    CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "PW_FTPDATA_TMP_DIR", own, "PUBLIC");
+    fs::create_directories(own / "Y1731/20260503/2315");
+    clock.time = CDateTime(2026, 5, 4, 3, 10);
+    cleaner.delOldY1731Directory();
+    EXPECT_FALSE(fs::exists(own / "Y1731/20260503"));
+    EXPECT_FALSE(fs::exists(days / "20260503")) << "files lie there while the configured directory can't be written";
 
     // K8 devices upload into folders of their own, which stay.
     const fs::path device = installation.root / "up/Bulk_Stat/KSL/12";
