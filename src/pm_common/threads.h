@@ -166,10 +166,10 @@ public:
 protected:
     virtual void process(Item&) = 0; // what it throws fails this item alone
     virtual void failed(Item&) {}    // after a throw: stores the item's result
+    virtual bool isLeftOut(const Item&) const { return ZarvoIsExit(); }
     int svc() override {
-        while (!ZarvoIsExit()) {
-            std::optional<Item> item = m_items.tryPop();
-            if (!item) break;
+        while (std::optional<Item> item = m_items.tryPop()) {
+            if (isLeftOut(*item)) continue;
             if (!callLogged("an item of a command", [&] { process(*item); })) failed(*item);
         }
         return 0;

@@ -5,6 +5,8 @@
 
 #include <gmock/gmock.h>
 
+#include <future>
+
 using namespace qPMSOAM;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -108,4 +110,30 @@ TEST(FlowDetection, TellsWhereItFailed) {
         EXPECT_EQ(response.errMsg.errMsg.valueOrDefault(), test.where);
     }
     EXPECT_THAT(setsOf(configurator.agent), ElementsAre(HasSubstr("=4 "), HasSubstr("=6"))) << "ended all the same";
+}
+
+TEST(FlowDetection, LeavesNothingOnDevices) {
+    RunningConfigurator configurator;
+    const auto detect = [&] {
+        const auto response =
+            configurator.ask<QAsnDetectFlowInfobyIFRsp>(cmd::DetectFlows, request({{12, "NE=12,PORT=1"}}));
+        return response.errMsg.errorCode.asUnsigned();
+    };
+    const auto begins = HasSubstr("=4 "), ends = HasSubstr("=6");
+
+    configurator.agent.onSet = [](const Pdu& pdu) { return pdu.get_vb_count() > 1 ? 12 : 0; };
+    EXPECT_EQ(detect(), rc::NoInterfaceLeft);
+    EXPECT_THAT(setsOf(configurator.agent), ElementsAre(begins, ends)) << "a repeated request is refused, too";
+
+    configurator.agent.onSet = nullptr;
+    configurator.agent.answerAfter(1500ms);
+    EXPECT_EQ(detect(), rc::NoInterfaceLeft);
+    EXPECT_THAT(setsOf(configurator.agent), ElementsAre(begins, ends, begins, ends)) << "answers too late";
+
+    configurator.agent.answerAfter(0ms);
+    auto result = std::async(std::launch::async, detect);
+    ASSERT_TRUE(eventually([&] { return setsOf(configurator.agent).size() == 5; }));
+    EXPECT_EQ(configurator.stop(), 0);
+    EXPECT_EQ(result.get(), rc::FlowTimeout);
+    EXPECT_THAT(setsOf(configurator.agent), ElementsAre(begins, ends, begins, ends, begins, ends)) << "process stopped";
 }

@@ -8,6 +8,18 @@
 using namespace std::chrono;
 using std::to_string;
 
+namespace {
+
+// A device that refuses, or answers too late, may have begun all the same. Its answer to this is hardly waited for.
+void undo(stIPFPMDevInfo device, stDetectFlowItem item) {
+    device.stSnmpPara.usTimeout = 1;
+    device.stSnmpPara.usRetries = 0;
+    item.iOperation = kDelete;
+    CIPFPMDetectMibOperator::getInstance().SetDetectConfMib(device, item);
+}
+
+} // namespace
+
 void CIPFPMDetectProcessor::process(stDetectFlowItem& item) {
     const std::string neId = to_string(item.lstIFInfo.front().neID);
     stIPFPMDevInfo device;
@@ -17,6 +29,7 @@ void CIPFPMDetectProcessor::process(stDetectFlowItem& item) {
     }
     if (const u32 code = CIPFPMDetectMibOperator::getInstance().SetDetectConfMib(device, item)) {
         LogProcess::Error(code, "[DetectConfMib]Set/Query MIB failed,DevID:" + neId);
+        if (item.iOperation == kCreate) undo(std::move(device), std::move(item));
         return;
     }
     if (item.iErrorCode != rc::Ok) return;

@@ -16,6 +16,9 @@ public:
 private:
     std::vector<stDetectFlowItem> pass(const stDetectFlowItem&); // the items of the interfaces that went well
     void process(stDetectFlowItem&) override;
+    bool isLeftOut(const stDetectFlowItem& item) const override { // what has begun on a device is ended in any case
+        return ZarvoIsExit() && item.iOperation != kDelete;
+    }
 
     const int m_threads;
     std::mutex m_lock;
