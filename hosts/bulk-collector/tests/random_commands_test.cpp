@@ -137,11 +137,22 @@ protected:
         server.ask<q_nedeployment::QAsnMoveNERsp>(cmd::MoveNEsOut, move);
         installation.run("UPDATE PMS_COLLECTION SET PROC_HANDLE = 0");
         move.dstProcHandle = 0;
-        const std::string isIn = "Finished processing CommandCode : " + std::to_string(cmd::MoveNEsIn);
-        const int before = timesLogged(isIn);
-        server.tell(cmd::MoveNEsIn, move);
-        EXPECT_TRUE(eventually([&] { return timesLogged(isIn) > before; }));
+        untilFinished(cmd::MoveNEsIn, [&] { server.tell(cmd::MoveNEsIn, move); });
         return "moved out and in\n";
+    }
+    void untilFinished(u32 command, const std::function<void()>& start) {
+        const std::string end = "Finished processing CommandCode : " + std::to_string(command);
+        const int before = timesLogged(end);
+        start();
+        EXPECT_TRUE(eventually([&] { return timesLogged(end) > before; }));
+    }
+    std::string migrate(bool out) { // in: an NE that is here already
+        qcommon::QAsnNEIDList nes;
+        nes.push_back(12);
+        untilFinished(out ? cmd::NEsMigratedOut : cmd::NEsMigratedIn, [&] {
+            server.ask<qcommon::QAsnErrInfoReturn>(out ? cmd::MigrateNEsOut : cmd::MigrateNEsIn, nes);
+        });
+        return out ? "migrated out\n" : "migrated in\n";
     }
     // A template gains or loses its second indicator. Its collections are told, else nobody has loaded it.
     std::string changeTemplate() {
@@ -181,6 +192,8 @@ protected:
         case 4:
         case 5:
         case 6: return changeTemplate();
+        case 7: return migrate(true);
+        case 8: return migrate(false);
         default: break;
         }
         std::list<QAsnCollectionConfig> configs;

@@ -64,16 +64,6 @@ u32 CDBCollectionMgmtInterface::deleteFromCollectionTable(std::list<StColOperEnt
     return rc::Ok;
 }
 
-u32 CDBCollectionMgmtInterface::deleteRowsOfNE(u32 neId, CProcID collector) {
-    dao::CSqlSession session;
-    const auto status =
-        session.Delete("CDBCollectionMgmtInterfaceDAO::deleteRowsOfNE__WrapSql",
-                       {{"neId", neId}, {"procId", collector.procId}, {"procHandle", collector.procHandle}});
-    if (status.GetErrCode() == 0) return rc::Ok;
-    LogProcess::Error(rc::StatementFailed, status.GetErrText());
-    return rc::StatementFailed;
-}
-
 u32 CDBCollectionMgmtInterface::updatePeriodInCollectionTable(const CollectionList& collections, u32 newPeriod) {
     dao::CSqlSession session;
     CollectionList failed;

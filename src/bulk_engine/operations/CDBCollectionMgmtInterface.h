@@ -3,7 +3,6 @@
 #include "bulk_engine/operations/CCollectTaskInfo.h"
 #include "dbgate/dbgate.h"
 #include "messages/qvivarevevaduload.h"
-#include "zarvo_taskmgr/process.h"
 
 // The rows of collections, as far as this library asks for them itself.
 class ZARVO_API CDBCollectionMgmtInterface {
@@ -16,7 +15,6 @@ public:
     // Rows that cannot be deleted move to the failed ones.
     static u32 deleteFromCollectionTable(std::list<StColOperEntry>& done, std::list<StColOperEntry>& failed,
                                          dao::CSqlSession&);
-    static u32 deleteRowsOfNE(u32 neId, CProcID collector);
     // The collections still have their old period.
     static u32 updatePeriodInCollectionTable(const CollectionList&, u32 newPeriod);
     static u32 updateCollectionStatusInCollectionTable(const CollectionList&, EnCollectionStatus,

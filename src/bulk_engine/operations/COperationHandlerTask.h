@@ -7,7 +7,7 @@
 
 enum class EnDeletion {
     Requested,  // what its device refuses to delete stays
-    DeviceGone, // nothing stays, whatever the device answers
+    DeviceGone, // nothing stays, whatever the device answers, also of what could not be loaded
     DeviceMoved // only the rows: they are another collector's now
 };
 
@@ -28,6 +28,8 @@ public:
     static u32 createCollection(CollectionList&, CollectionList& failed, _StColOperResponse&, bool isPersistent);
     // From the devices, the store and the table.
     static _StColOperResponse deleteMonitoringCollection(const CollectionList&, EnDeletion = EnDeletion::Requested);
+    // All that devices have which are gone, or another collector's. Waits while the database is away.
+    static void deleteCollectionsOf(const std::list<u32>& neIds);
 
 private:
     // commands that change collections

@@ -9,6 +9,7 @@
 #include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/updates.h"
+#include "collect_core/collections/while_database_is_away.h"
 #include "common/result_codes.h"
 #include "device_info/polling/poll_schedule.h"
 #include "loggers/asn_info_logger.h"
@@ -134,6 +135,7 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const Colle
     _StColOperResponse response;
     CollectionList toDelete, notFound;
     getCollectionsToDelete(collections, toDelete, notFound);
+    if (deletion == EnDeletion::DeviceGone) toDelete.splice(toDelete.end(), notFound); // they have rows
     if (toDelete.empty() || !notFound.empty()) fillColOperResponse(response, {}, notFound, rc::Ok);
     if (toDelete.empty()) return response;
     if (deletion == EnDeletion::Requested &&
@@ -157,6 +159,21 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const Colle
     if (!toDelete.empty()) CCollectTaskInfo::getInstance()->removeCollections(toDelete);
     response.ulResult = resultOf(response, collections.size());
     return response;
+}
+
+void COperationHandlerTask::deleteCollectionsOf(const std::list<u32>& neIds) {
+    whileDatabaseIsAway([&] {
+        CollectionList collections, stored;
+        for (const u32 neId : neIds) {
+            collections.splice(collections.end(), CCollectTaskInfo::getInstance()->getCollectionsOfDevice(neId));
+            getCollectionList(ZarvoGetProcId(), g_usProcHandle, stored, neId);
+            getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, stored, neId);
+        }
+        deleteErrCollection(stored, collections);
+        collections.splice(collections.end(), stored);
+        if (!collections.empty()) deleteMonitoringCollection(collections, EnDeletion::DeviceGone);
+        return false; // an outage may have left some
+    });
 }
 
 void COperationHandlerTask::handleDeleteCollectionReqForExport(const ZarvoCmdMSG& message) {

@@ -180,6 +180,7 @@ void CScheduleTask::callAdapter(const StAdapterIdentifier& id, CollectTaskSet ta
             CPMSLogger::writeLog({EnLogLevel::Warn}, " failed to get Perf Data from Device. ErrCode - %d", code);
     };
     const std::lock_guard lock(m_callsLock);
+    if (ZarvoIsExit()) return; // nobody would wait for it
     m_calls.remove_if(
         [](auto& earlier) { return earlier.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
     m_calls.push_back(std::async(std::launch::async, [call] { callLogged("getPerfData", call); }));

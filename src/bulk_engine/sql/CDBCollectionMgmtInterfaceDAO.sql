@@ -16,9 +16,6 @@ DELETE FROM {PMSDBName}.PMS_COLLECTION
  WHERE RES_ID = :keys.strResID AND INDICATOR_GRP_ID = :keys.ulIndiGroupID AND PERIOD_MINUTES = :keys.ulGranularity
    AND COLLECTION_TYPE = :keys.enColType
 
--- name: deleteRowsOfNE__WrapSql
-DELETE FROM {PMSDBName}.PMS_COLLECTION WHERE NE_ID = :neId AND PROC_ID = :procId AND PROC_HANDLE = :procHandle
-
 -- name: updatePeriodInCollectionTable__WrapSql
 UPDATE {PMSDBName}.PMS_COLLECTION SET PERIOD_MINUTES = :ulPeriod
  WHERE RES_ID = :rows.RES_ID AND INDICATOR_GRP_ID = :rows.INDICATOR_GRP_ID AND PERIOD_MINUTES = :rows.PERIOD_MINUTES

@@ -3,7 +3,6 @@
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
-#include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/operations/CRemoteCollectorHandler.h"
@@ -12,7 +11,6 @@
 #include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/updates.h"
-#include "collect_core/collections/while_database_is_away.h"
 #include "collect_core/devices/changed_resources.h"
 #include "device_info/polling/poll_schedule.h"
 #include "device_info/proxy_devices.h"
@@ -42,16 +40,7 @@ void removeDevice(u32 devId) {
     LogProcess::Warn("Delete Device Notification is received for Device ID - " + std::to_string(devId));
     notificationTimes.removeDeviceNotificationTime(devId);
 
-    whileDatabaseIsAway([=] {
-        // Those of the remote PM system are on the device, too.
-        CollectionList collections = CCollectTaskInfo::getInstance()->getCollectionsOfDevice(devId);
-        getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, collections, devId);
-        if (!collections.empty())
-            COperationHandlerTask::deleteMonitoringCollection(collections, EnDeletion::DeviceGone);
-        // What could not be loaded has a row, too.
-        CDBCollectionMgmtInterface::deleteRowsOfNE(devId, {ZarvoGetProcId(), g_usProcHandle});
-        return false; // an outage may have left something
-    });
+    COperationHandlerTask::deleteCollectionsOf({devId});
 
     CDeviceInfoMgr& devices = *CDeviceInfoMgr::getInstance();
     DevicePtr device;

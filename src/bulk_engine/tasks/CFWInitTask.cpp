@@ -84,11 +84,18 @@ void CFWInitTask::NEMigragtionInInternal(const ZarvoCmdMSG& message) {
     if (const u32 code = getCollectionsOf(*neIds, kBulkCollectorProcess, collections);
         code != rc::Ok && code != rc::NoRows)
         return LogProcess::Error(code, "Call getCollectionbyNElst failed");
+    collections.remove_if([](const CollectionPtr& one) { // the remote PM system's
+        return one->uMonitorStatus >= EnCollectionStatus::QdvsMonitoring &&
+               one->uMonitorStatus < EnCollectionStatus::ExportMonitoring;
+    });
     if (collections.empty()) return;
     CCreateBulkTaskStrategy strategy;
     _StColOperResponse response;
     if (const u32 code = strategy.createInstance(collections, failed, response, false))
         LogProcess::Error(code, "Failed to generate Bulk tasks");
+    // Those that the device refused stay here, too: their rows are this collector's.
+    CollectionList unknown;
+    if (!failed.empty()) CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(failed, unknown, response, true);
     strategy.handleUpdateXFtpParam(*neIds);
 }
 
@@ -96,11 +103,5 @@ void CFWInitTask::NEMigragtionOutInternal(const ZarvoCmdMSG& message) {
     const std::lock_guard oneAtATime(migrations);
     const auto neIds = takeObject<MigratedNEs>(message);
     if (!neIds) return LogProcess::Warn("CFWInitTask::NEMigragtionOutInternal, no NEs have been handed over");
-    if (isPostponed(neIds, cmd::NEsMigratedOut)) return;
-    CollectionList collections;
-    if (const u32 code = getCollectionsOf(*neIds, kBulkCollectorProcess, collections);
-        code != rc::Ok && code != rc::NoRows)
-        return LogProcess::Error(code, "Call getCollectionbyNElst failed in NEMigragtionOutInternal ErrCode(" +
-                                           std::to_string(code) + ")");
-    if (!collections.empty()) COperationHandlerTask::deleteMonitoringCollection(collections, EnDeletion::DeviceGone);
+    if (!isPostponed(neIds, cmd::NEsMigratedOut)) COperationHandlerTask::deleteCollectionsOf(*neIds);
 }

@@ -1,9 +1,12 @@
 // Devices and resources that change, and NEs that come and go.
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_device.h"
+#include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/tasks/CBulkRTPTask.h"
 #include "bulk_engine/tasks/CConfigTask.h"
+#include "bulk_engine/tasks/CFWInitTask.h"
 #include "bulk_engine/tasks/CQDVSRollBackHandlerTask.h"
+#include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/updates.h"
 #include "messages/commands.h"
 #include "messages/pms_server_collector.h"
@@ -13,6 +16,7 @@
 #include "messages/topology.h"
 #include "snmp/testing/agent.h"
 #include "tracelog/log_capture.h"
+#include "zarvo_taskmgr/hand_over.h"
 
 namespace {
 
@@ -77,6 +81,22 @@ TEST_F(DeviceChanges, ADeletedDeviceTakesItsCollectionsAlong) {
         EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION"), "0");
     }
     adapter().answer = nullptr;
+}
+
+TEST_F(DeviceChanges, AnNEThatMovesInIsTakenAlsoWhenItIsSilent) {
+    store({collection(1)});
+    adapter().answer = [](const std::string&, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+        errors.insert({(*tasks.begin())->lstCollection.front()->oCollectionIndex, rc::DeviceOffline});
+        return u32{rc::DeviceOffline};
+    };
+    COperationHandlerTask::setInitStatus(true);
+    const auto nes = std::make_shared<MigratedNEs>(MigratedNEs{12});
+    ZarvoCmdMSG message(cmd::NEsMigratedIn, {kBulkCollectorProcess, 0}, HandOverTable::put(nes, typeid(MigratedNEs)));
+    CFWInitTask(nullptr, "task").ZarvoTaskCmdRecv(&message);
+    adapter().answer = nullptr;
+    const CollectionList taken = collections.getCollectionsOfDevice(12);
+    EXPECT_EQ(taken.size(), 1u);
+    collections.removeCollections(taken);
 }
 
 TEST_F(DeviceChanges, ReachItsRecord) {
