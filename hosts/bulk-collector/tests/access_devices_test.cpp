@@ -95,5 +95,10 @@ TEST_P(AccessCollector, FollowsATemplateThatHasChangedMeanwhile) {
     change.dataTemplateInfo.getOrCreate().templateID = 80313;
     EXPECT_EQ(server.ask<QAsnModifyCollectionRsp>(kModify, change).response.result.asUnsigned(), 0u);
     EXPECT_EQ(measured(), "\x80");
+    end(SIGKILL);
+    installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR"); // the group has gone, and then its collections
+    start();
+    EXPECT_EQ(deleteLines(), rc::Ok);
+    EXPECT_EQ(counts(), "000");
     end(SIGTERM);
 }

@@ -233,7 +233,7 @@ void CCollectTaskInfo::changeCollections(const CollectionList& collections, cons
 }
 
 bool CCollectTaskInfo::changeTask(const StTaskKey& key, const std::function<void(stCollectionTask&)>& change,
-                                  bool isToldTemplate) {
+                                  std::optional<bool> partial) {
     const std::unique_lock guard(m_store->lock);
     const auto device = m_store->m_mapCollectTask.find(key.nDevId);
     if (device == m_store->m_mapCollectTask.end()) return false;
@@ -242,7 +242,10 @@ bool CCollectTaskInfo::changeTask(const StTaskKey& key, const std::function<void
     auto copy = std::make_shared<stCollectionTask>(*task->second.header);
     change(*copy);
     task->second.header = std::move(copy);
-    if (isToldTemplate) task->second.isLoaded = false;
+    if (partial) {
+        task->second.partial = *partial;
+        task->second.isLoaded = false;
+    }
     return true;
 }
 

@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 struct StTaskKey {
     u32 nDevId = 0, nIndiGrpID = 0, nGranularity = 0;
@@ -33,17 +34,19 @@ public:
     // A changed copy takes the record's place, in its task too: another one, when template or period change. What that
     // task cannot be made for stays as it is, and is added to `failed`. The schedule hears of the others.
     void changeCollections(const CollectionList&, const Change&, CollectionList* failed = nullptr);
-    // The task has no collections here.
-    bool changeTask(const StTaskKey&, const std::function<void(stCollectionTask&)>&, bool isToldTemplate = false);
+    // The task has no collections here. `partial`: its device has been told the template, and has only some of it.
+    bool changeTask(const StTaskKey&, const std::function<void(stCollectionTask&)>&, std::optional<bool> partial = {});
     bool mayKnowOldTemplate(const StTaskKey&) const;           // its device: it hasn't been told since the start
     u32 addNewPerfIndiForExistingCollectTaskMemory(u32 devId); // the device has another version
 
     // Keys from file names: template 0 fits any, and when type 0 misses, 1 and 2 are tried.
     bool getCollectTaskByKey(const StTaskKey&, CollectTaskPtr&) const;
     bool getCollectTasksByDevId(u32 devId, CollectTaskSet&) const;
-    void getCollectTask(const CollectionList&, CollectTaskSet&) const; // tasks with exactly these collections
+    // Tasks with exactly these collections. Those that measure nothing are left out, but for a deletion: the device may
+    // have them, from a template that has changed since.
+    void getCollectTask(const CollectionList&, CollectTaskSet&, bool forDeletion = false) const;
     // The same for the store's own records. The tasks are the caller's.
-    std::vector<std::shared_ptr<stCollectionTask>> getTasksOfRecords(CollectionList) const;
+    std::vector<std::shared_ptr<stCollectionTask>> getTasksOfRecords(CollectionList, bool forDeletion = false) const;
     u32 getCollectionByIndex(const structCollectionIndex&, CollectionPtr&) const;
     CollectionList getCollectionsOfDevice(u32 devId) const;
     CollectionList getCollectionsOfResource(const std::string& resId) const;

@@ -18,7 +18,7 @@ u32 removeTasks(CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, C
 
 u32 CDeleteBulkTaskStrategy::deleteBulkTaskFromDevice(const CollectionList& collections, CollectionErrorSet& errors) {
     CollectTaskSet tasks;
-    CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks);
+    CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks, true);
     callAdapters(tasks,
                  {removeTasks,
                   "CDeleteBulkTaskStrategy::deleteBulkTaskFromDevice : Failed to get the Device , Adapter for Device "

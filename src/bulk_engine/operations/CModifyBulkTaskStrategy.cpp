@@ -24,7 +24,8 @@ CollectionErrorSet callForAll(const CollectionList& collections,
                               u32 (CDeviceAdaptorInterface::*operation)(const CollectTaskSet&, CollectionErrorSet&),
                               const char* refused) {
     CollectTaskSet tasks;
-    CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks);
+    CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks,
+                                                    operation == &CDeviceAdaptorInterface::DeleteConfigOnDevice);
     CollectionErrorSet errors;
     const auto call = [=](CDeviceAdaptorInterface& adapter, const CollectTaskSet& part, CollectionErrorSet& failed) {
         return (adapter.*operation)(part, failed);

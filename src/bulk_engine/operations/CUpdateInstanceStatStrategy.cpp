@@ -31,7 +31,7 @@ void CUpdateInstanceStatStrategy::updateStatusOnDevices(const CollectionList& co
         return code;
     };
     CollectTaskSet tasks;
-    CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks);
+    CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks, !active);
     callAdapters(tasks,
                  {change,
                   "COperationHandlerTask::updateInstanceStatus : Failed to get the Device , Adapter for Device Type ID "

@@ -203,7 +203,7 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollectionForExport(co
     }
 
     CollectTaskSet tasks;
-    CCollectTaskInfo::getInstance()->getCollectTask(toExport, tasks);
+    CCollectTaskInfo::getInstance()->getCollectTask(toExport, tasks, true);
     std::erase_if(tasks, [](const CollectTaskPtr& task) { return task->enCollectorType != EnCollectorType::Y1731; });
     CollectionErrorSet ignored; // logged
     callAdapters(tasks,

@@ -63,7 +63,8 @@ bool CCollectTaskInfo::getCollectTasksByDevId(u32 devId, CollectTaskSet& tasks) 
     return true;
 }
 
-void CCollectTaskInfo::getCollectTask(const CollectionList& collections, CollectTaskSet& tasks) const {
+void CCollectTaskInfo::getCollectTask(const CollectionList& collections, CollectTaskSet& tasks,
+                                      bool forDeletion) const {
     CollectionList records;
     {
         const std::shared_lock guard(m_store->lock);
@@ -73,10 +74,11 @@ void CCollectTaskInfo::getCollectTask(const CollectionList& collections, Collect
             else
                 logMissingTask(taskKeyOf(*given));
     }
-    for (auto& task : getTasksOfRecords(std::move(records))) tasks.insert(std::move(task));
+    for (auto& task : getTasksOfRecords(std::move(records), forDeletion)) tasks.insert(std::move(task));
 }
 
-std::vector<std::shared_ptr<stCollectionTask>> CCollectTaskInfo::getTasksOfRecords(CollectionList records) const {
+std::vector<std::shared_ptr<stCollectionTask>> CCollectTaskInfo::getTasksOfRecords(CollectionList records,
+                                                                                   bool forDeletion) const {
     std::unordered_map<StTaskKey, CollectionList, HashOfKey> byKey;
     while (!records.empty()) {
         CollectionList& group = byKey[taskKeyOf(*records.front())];
@@ -89,7 +91,7 @@ std::vector<std::shared_ptr<stCollectionTask>> CCollectTaskInfo::getTasksOfRecor
         const Task* known = m_store->find(key);
         if (!known)
             logMissingTask(key); // it has gone meanwhile
-        else if (known->header->vecIndicator.empty() && known->header->lstThreshold.empty())
+        else if (!forDeletion && known->header->vecIndicator.empty() && known->header->lstThreshold.empty())
             CPMSLogger::writeLog({EnLogLevel::Warn},
                                  "Device does not support this indicator group, Device ID - %u, Granularity - "
                                  "%u,CollectionType - %d, Indi Group Id - %u",

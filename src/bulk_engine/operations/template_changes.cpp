@@ -283,7 +283,7 @@ void CModifyBulkTaskStrategy::followTemplate(CollectTaskPtr task, TaskList& fail
                 stored.lstThreshold = now.lstThreshold;
                 stored.lstRoleAttr = now.lstRoleAttr;
             },
-            true);
+            partial);
 }
 
 bool CModifyBulkTaskStrategy::addDeleteIndicators(const StIndicatorChange& change, const IndicatorList& now,
