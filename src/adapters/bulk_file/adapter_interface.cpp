@@ -47,10 +47,6 @@ u32 AdapterInterface::updateCollectionStatus(bool active, const CollectTaskSet& 
                   [&] { return m_adapter.handleSuspend_ResumeRqst(active, tasks, errors); });
 }
 
-u32 AdapterInterface::DeleteForExport(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
-    return m_adapter.handleDelMOsRequestForExport(tasks, errors);
-}
-
 // The table has them: an upgrade of a device changes them there.
 u32 AdapterInterface::getDevTaskVersion(const CollectTaskSet& tasks,
                                         std::map<_StCollectTaskDetails, std::string>& versions) {

@@ -60,7 +60,6 @@ public:
     u32 DeleteConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
     u32 ModifyConfigOnDevice(const CollectTaskPtr&, EnTaskChange, const TaskChangeArgument&) override;
     u32 updateCollectionStatus(bool active, const CollectTaskSet&, CollectionErrorSet&) override;
-    u32 DeleteForExport(const CollectTaskSet&, CollectionErrorSet&) override;
     u32 getDevTaskVersion(const CollectTaskSet&, std::map<_StCollectTaskDetails, std::string>&) override;
 
 private:
@@ -69,6 +68,8 @@ private:
 
     const Family& m_family;
     CDevInfoMgmt& m_tasks;
+
+protected:
     NormalTaskAdapter& m_adapter;
 };
 

@@ -19,6 +19,9 @@ public:
 
     u32 getPerfData(const CollectTaskSet&, CDataReportListener&) override; // waits for the first minutes of the hour
     u32 parseBulkFile(const CollectTaskSet&, CDataReportListener&, const std::string& trapInfo) override;
+    u32 DeleteForExport(const CollectTaskSet& tasks, CollectionErrorSet& errors) override {
+        return m_adapter.handleDelMOsRequestForExport(tasks, errors);
+    }
 
 private:
     CBulkFileReqCountForSeg m_segmentUploads;

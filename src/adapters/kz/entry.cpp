@@ -12,7 +12,6 @@ struct CKZAdapterInterface : bulk_file::UploadAdapter {
                         bulk_file::NormalTaskAdapter& adapter)
         : UploadAdapter(family, tasks, adapter,
                         {setting("ASYNC_PROCESS_THREAD_NUM"), setting("DEV_RESP_PROCESS_THREAD_NUM")}) {}
-    u32 DeleteForExport(const CollectTaskSet&, CollectionErrorSet&) override { return rc::Ok; } // all stays
 };
 
 using PlugIn = bulk_file::PlugIn<kz::kFamily, kz::CKZDBInterface, kz::CKZDeviceNormalTaskAdapter, CKZAdapterInterface>;

@@ -26,7 +26,6 @@ public:
     // The devices go on, whatever changes.
     u32 ModifyConfigOnDevice(const CollectTaskPtr&, EnTaskChange, const TaskChangeArgument&) override { return rc::Ok; }
     u32 updateCollectionStatus(bool, const CollectTaskSet&, CollectionErrorSet&) override { return rc::Ok; }
-    u32 DeleteForExport(const CollectTaskSet&, CollectionErrorSet&) override { return rc::Ok; }
     u32 getDevTaskVersion(const CollectTaskSet&, std::map<_StCollectTaskDetails, std::string>&) override {
         return rc::Failed;
     }
