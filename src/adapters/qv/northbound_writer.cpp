@@ -43,7 +43,7 @@ bool appendRow(std::string& rows, const CNBIDataHandle& data, const StCollection
     bool hasValue = false;
     for (std::size_t i = 0; i < report.lstIndicator.size(); ++i) {
         rows += ',';
-        if (i >= resource.lstValue.size() || !resource.lstValue[i]) continue;
+        if (i >= resource.lstValue.size() || !resource.lstValue[i] || resource.lstValue[i]->starts_with('`')) continue;
         appendValue(rows, *resource.lstValue[i], report.lstIndicator[i]);
         hasValue = true;
     }

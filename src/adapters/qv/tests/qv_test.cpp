@@ -129,7 +129,7 @@ TEST_F(Qv, WritesAFileForEachPeriod) {
                                      {.uIndiID = 1002, .strValue = "12.345678"}}));
     adapter.writeNBFile(record(
         "2", {{.uIndiID = 1003, .strValue = "on"}, {.uIndiID = 1001, .uValueType = 2, .strValue = "-1879048191"}}));
-    adapter.writeNBFile(record("3", {{.uIndiID = 1001}, {.uIndiID = 1002}}));
+    adapter.writeNBFile(record("3", {{.uIndiID = 1001, .strValue = "`"}, {.uIndiID = 1002}}));
     const std::string early = northboundFile([](const std::string& text) { return text.find("port 2") != text.npos; });
     EXPECT_EQ(early.substr(early.find('\n') + 1),
               "DeviceID,DeviceName,ResourceID,ResourceName,CollectionTime,GranularityPeriod,1001,1002,1003\n"
