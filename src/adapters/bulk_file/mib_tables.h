@@ -18,7 +18,7 @@ public:
     // In place of its own row, else of one with its resource types that is not known. Refused, it has row 0 when the
     // old one is gone.
     u32 reCreateTaskOnDevice(StDeviceTask&, const std::map<int, taskInfo>& known);
-    u32 findRow(int devTaskIndex);                                     // rc::NoRows: the device has lost it
+    u32 findRow(const StDeviceTask&); // rc::NoRows: the device has lost it, and may have given it to another adapter
     bool hasCapItems(int devTaskIndex, const std::set<int>& capItems); // exactly these
     u32 deleteTaskInfoOnDevice(int devTaskIndex);
     u32 setTaskOnDeviceToRunning(int devTaskIndex);

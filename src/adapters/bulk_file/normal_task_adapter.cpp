@@ -192,7 +192,7 @@ u32 NormalTaskAdapter::findOnDevice(StDeviceTask& row, const DevicePtr& device) 
     int status = 0;
     PPSnmp session(status);
     if (row.iDevTaskIndex == 0 || status != 0) return rc::Ok;
-    const u32 code = TaskMibTable(m_family, session, device).findRow(row.iDevTaskIndex);
+    const u32 code = TaskMibTable(m_family, session, device).findRow(row);
     if (code == rc::NoRows) row.iLostRow = std::exchange(row.iDevTaskIndex, 0);
     return code;
 }
@@ -289,8 +289,10 @@ u32 NormalTaskAdapter::takeAway(const StDeviceTask& task, bool alsoOnDevice) {
         DevicePtr device;
         int status = 0;
         PPSnmp session(status);
-        if (status != 0 || findDevice(task.key.ulDevID, device) != rc::Ok ||
-            TaskMibTable(m_family, session, device).deleteTaskInfoOnDevice(task.iDevTaskIndex) != rc::Ok)
+        u32 code = status != 0 ? u32{rc::NoSnmpSession} : findDevice(task.key.ulDevID, device);
+        if (code == rc::Ok) code = TaskMibTable(m_family, session, device).findRow(task);
+        if (code == rc::Ok) code = TaskMibTable(m_family, session, device).deleteTaskInfoOnDevice(task.iDevTaskIndex);
+        if (code != rc::Ok && code != rc::NoRows)
             LogProcess::Warn("CDLMDeviceNormalTaskAdapter::handleDelMOsRequest, Failed to delete task on Device");
     }
     if (const u32 code = m_tasks.table().deleteTaskInfo(task)) return code;

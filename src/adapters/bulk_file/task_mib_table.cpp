@@ -189,11 +189,17 @@ u32 TaskMibTable::reCreateTaskOnDevice(StDeviceTask& task, const std::map<int, t
     return AddTaskInfoOnDevice(task);
 }
 
-u32 TaskMibTable::findRow(int devTaskIndex) {
+u32 TaskMibTable::findRow(const StDeviceTask& task) {
+    const std::string row = '.' + std::to_string(task.iDevTaskIndex);
     int status = 0;
-    const int result = read(std::string(zxBulkFileRowStatus) + '.' + std::to_string(devTaskIndex), status);
-    const bool isLost = result == kNoSuchName || result == static_cast<int>(rc::NoValue);
-    return isLost ? u32{rc::NoRows} : CPMSCommonFunctions::getSNMPErrorCode(result);
+    const int result = read(std::string(zxBulkFileRowStatus) + row, status);
+    if (result == kNoSuchName || result == static_cast<int>(rc::NoValue)) return rc::NoRows;
+    if (result != 0) return CPMSCommonFunctions::getSNMPErrorCode(result);
+    Pdu pdu;
+    pdu += Vb(Oid(std::string(zxBulkFileTaskName) + row));
+    OctetStr name;
+    const bool hasName = exchange(pdu, Pdu::Get) == 0 && pdu.get_vb(0).get_value(name) == 0;
+    return hasName && !task.strTaskName.starts_with(name) ? rc::NoRows : rc::Ok; // devices may shorten it
 }
 
 bool TaskMibTable::hasCapItems(int devTaskIndex, const std::set<int>& capItems) {

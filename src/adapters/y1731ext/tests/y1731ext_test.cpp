@@ -205,6 +205,28 @@ TEST_F(Y1731Devices, FindAnotherRowForALostTask) {
     EXPECT_EQ(rows(), none);
 }
 
+// After a reset the device has given the row to the adapter of its other tasks.
+TEST_F(Y1731Devices, KeepRowsOfOtherAdapters) {
+    const ManagedDevice device(installation);
+    const auto name = [&](int row) { return at(bulk_file::zxBulkFileTaskName, row); };
+    const auto giveAway = [&](int row) {
+        lose(Row, row);
+        int status = 0;
+        PPSnmp session(status);
+        CDevTable table(session, ManagedDevice::record());
+        table.addToVBList(bulk_file::zxBulkFileTaskName, std::to_string(row), OctetStr("D12_G15_I80313"));
+        table.addToVBList(bulk_file::zxBulkFileRowStatus, std::to_string(row), std::int32_t(kCreateAndGo));
+        EXPECT_EQ(table.write(), rc::Ok);
+    };
+    EXPECT_EQ(create({collection(7)}), 0u);
+    giveAway(1);
+    EXPECT_EQ(create({collection(8)}), 0u);
+    EXPECT_EQ(name(1) + ' ' + name(2), "D12_G15_I80313 D12_G15_I7");
+    giveAway(2);
+    EXPECT_EQ(remove({collection(7), collection(8)}), 0u);
+    EXPECT_EQ(name(1) + ' ' + name(2), "D12_G15_I80313 D12_G15_I80313");
+}
+
 TEST_F(Y1731Devices, UploadInEachPeriod) {
     const FileServer ftp("ftp", installation.root / "ftpd", home), sftp("sftp", installation.root / "sftpd", home);
     const ManagedDevice device(installation, "--ports " + std::to_string(ftp.port) + ',' + std::to_string(sftp.port));
