@@ -6,9 +6,11 @@
 #include "adapters/bulk_file/testing/managed_device.h"
 #include "adapters/bulk_statistics/bulk_statistics_mib.h"
 #include "bulk_collector_fixture.h"
+#include "collect_core/devices/changed_resources.h"
 #include "messages/commands.h"
 #include "messages/pms_server_collector.h"
 #include "messages/q_nedeployment.h"
+#include "messages/topology.h"
 #include "random_requests.h"
 #include "snmp/session.h"
 
@@ -61,6 +63,8 @@ protected:
                                      row + ", 1, 9, 8, 1" + from);
             }
         }
+        installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET OS_VERSION = 'V1R7' WHERE INDICATOR_ID = " +
+                         std::to_string(family.secondIndicator));
         device.emplace(installation, "--read nobody --write public --period 100000");
         storeCommunity();
     }
@@ -183,6 +187,31 @@ protected:
         return command<QAsnModifyCollectionRsp>(
             (has ? "fewer" : "more") + std::string(" indicators in ") + std::to_string(tmpl), kModify, request, false);
     }
+    // The inventory tells of other parameters, or of the other version, which lacks the second indicator. A second
+    // change of that within ten minutes would be passed over until the next start.
+    std::string changeDevice() {
+        const auto tell = [&](u32 number, const AsnType& notification) {
+            const std::string isDone = "Finished processing CommandCode : " + std::to_string(number);
+            const int before = timesLogged(isDone);
+            server.tell(number, notification);
+            EXPECT_TRUE(eventually([&] { return timesLogged(isDone) > before; }));
+        };
+        if (any(0, 1) || std::exchange(hasOtherVersion, true)) {
+            installation.run("UPDATE INV_SNMP_PARA SET TIMEOUT = 3 - TIMEOUT");
+            Pms_Server_Collector::AsnNESnmpParamUpdateRpt parameters;
+            parameters.neID = 12;
+            tell(cmd::SnmpParametersChanged, parameters);
+            return "other SNMP parameters\n";
+        }
+        running.clear(); // a creation beside it may go by the old version
+        version = version == "V1R7" ? "V1R8" : "V1R7";
+        installation.run("UPDATE INV_DEVICE SET DETAIL_VERSION = '" + version + "'");
+        AsnResourceNotifyList upgrade;
+        upgrade.push_back({{}, AsnOcts("NE=12")});
+        upgrade.back().lstattr.getOrCreate().push_back({{}, kVersionAttribute, AsnOcts(version), 0});
+        tell(cmd::DeviceAttributesChanged, upgrade);
+        return "now " + version + '\n';
+    }
     std::string anyCommand() {
         switch (any(0, 40)) {
         case 0: return rollBack();
@@ -194,6 +223,8 @@ protected:
         case 6: return changeTemplate();
         case 7: return migrate(true);
         case 8: return migrate(false);
+        case 9:
+        case 10: return changeDevice();
         default: break;
         }
         std::list<QAsnCollectionConfig> configs;
@@ -329,6 +360,7 @@ protected:
         for (unsigned seed = first; seed < first + seeds && !HasFailure(); ++seed) {
             random.seed(seed);
             mayCrash = seed % 2 == 0;
+            hasOtherVersion = false;
             std::string commands;
             for (int i = 0; i < 12; ++i) commands += anyCommand();
             running.clear(); // waits for them
@@ -353,6 +385,8 @@ protected:
     bool mayCrash = false; // else commands may overlap
     std::vector<std::future<void>> running;
     int period = 15;
+    std::string version = "V1R7";
+    bool hasOtherVersion = false; // since the last start
 };
 INSTANTIATE_TEST_SUITE_P(Databases, RandomCommands, testing::Values(Database::Sqlite), databaseName);
 
