@@ -4,6 +4,8 @@
 #include "snmp/v3.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
+#include <algorithm>
+
 using std::to_string;
 
 namespace {
@@ -61,9 +63,10 @@ Result CPMSnmpDeviceMgmt::registerV3User(const StDeviceInfo& device, const Octet
     LogProcess::Warn("SNMP :: Register SNMPV3 Device : " + id + " engineid : " + printable(engineId) +
                      " strUserName : " + para.strUserName + " auth : " + to_string(para.usAuthProtocal) +
                      "--  priv : " + to_string(para.usPrivProto) + "--");
-    const int code =
-        ZARVOSnmpv3AddUser(engineId, para.strUserName, para.usAuthProtocal, plainText(para.strAuthPwd).text(),
-                           para.usPrivProto, plainText(para.strPrivPwd).text());
+    constexpr u16 none = 1; // 0 in records that name no protocol
+    const int code = ZARVOSnmpv3AddUser(engineId, para.strUserName, std::max(none, para.usAuthProtocal),
+                                        plainText(para.strAuthPwd).text(), std::max(none, para.usPrivProto),
+                                        plainText(para.strPrivPwd).text());
     if (code != SNMPv3_USM_OK) {
         failure(u32(code), "Failed to Register SNMPV3 for Device:" + id);
         return rc::V3UserFailed;

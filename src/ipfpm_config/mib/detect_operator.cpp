@@ -114,9 +114,14 @@ u32 CIPFPMDetectMibOperator::SetDetectConfMib(const stIPFPMDevInfo& device, stDe
 }
 
 u32 CIPFPMDetectMibOperator::SetUpMibToDevice(const stIPFPMDevInfo& device, stDetectFlowItem& item) {
-    constexpr int detection = 0, itsScene = 4; // in place of role and scene
-    MibGroups groups;
-    m_params.copy({device.usDevTypeID, device.strDevDetailVersion, detection, item.iOperation, itsScene}, groups);
+    const auto paramsFor = [&](int operation) {
+        constexpr int detection = 0, itsScene = 4; // in place of role and scene
+        MibGroups groups;
+        m_params.copy({device.usDevTypeID, device.strDevDetailVersion, detection, operation, itsScene}, groups);
+        return groups;
+    };
+    if (item.iOperation == kCreate) paramsFor(kDelete); // known from now on, also while the database is away
+    MibGroups groups = paramsFor(item.iOperation);
     const std::string id = to_string(device.ulDevId);
     if (groups.empty())
         return failure(rc::MibNotSupported,

@@ -9,6 +9,8 @@
 
 #include <gmock/gmock.h>
 
+#include <future>
+
 using namespace qPMSOAM;
 using testing::HasSubstr;
 
@@ -37,11 +39,26 @@ TEST(Outages, ADatabaseThatIsAwayWhenTheProcessStarts) {
     EXPECT_THAT(setsOf(configurator.agent), testing::Contains("316.1.1.8.1.2.5=4"));
 }
 
+TEST(Outages, ADatabaseThatGoesAwayDuringAFlowDetection) {
+    RunningConfigurator configurator(Database::Postgresql);
+    QAsnDetectFlowInfobyIFReq request{.innerSrcAddr = "192.0.2.1", .innerDstAddr = "192.0.2.2"};
+    request.lstIFAttrInfo.push_back({.neID = 12, .ifFDN = "NE=12,PORT=1"});
+    configurator.start();
+    auto flow = std::async(std::launch::async,
+                           [&] { return configurator.ask<QAsnDetectFlowInfobyIFRsp>(cmd::DetectFlows, request); });
+    ASSERT_TRUE(eventually([&] { return !setsOf(configurator.agent).empty(); }));
+    PostgresqlServer::instance().stop();
+    EXPECT_EQ(flow.get().errMsg.errorCode.asUnsigned(), rc::FlowTimeout);
+    PostgresqlServer::instance().start();
+    EXPECT_THAT(setsOf(configurator.agent), testing::ElementsAre(HasSubstr("=4 "), HasSubstr("=6"))) << "ended";
+}
+
 TEST(Outages, AWrongSnmpv3UserAndItsCorrection) {
     RunningConfigurator configurator;
     const auto script = configurator.installation.root / "takes-all";
     std::ofstream(script) << "exit 0\n";
     const Snmpd agent("createUser op SHA authpass1 AES privpass1\nrwuser op priv\n"
+                      "createUser open\nrwuser open noauth\n"
                       "pass -p 10 .1.3.6.1.4.1.32473.5.25 /bin/sh " +
                       script.string() + "\n");
     configurator.installation.run(
@@ -51,6 +68,8 @@ TEST(Outages, AWrongSnmpv3UserAndItsCorrection) {
     EXPECT_EQ(createMcp(configurator), rc::McpFailed);
     configurator.installation.run("UPDATE INV_SNMP_PARA SET USER_NAME = 'op'");
     EXPECT_EQ(createMcp(configurator), 0u);
+    configurator.installation.run("UPDATE INV_SNMP_PARA SET USER_NAME = 'open', AUTH_PROTOCOL = 0, PRIV_PROTOCOL = 0");
+    EXPECT_EQ(createMcp(configurator), 0u) << "no protocol named";
     EXPECT_EQ(configurator.stop(), 0);
     EXPECT_THAT(configurator.log(), HasSubstr("0x39000a05"));
     EXPECT_THAT(configurator.log(), testing::Not(HasSubstr("privpass1")));

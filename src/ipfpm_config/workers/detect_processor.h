@@ -15,6 +15,7 @@ public:
 
 private:
     std::vector<stDetectFlowItem> pass(const stDetectFlowItem&); // the items of the interfaces that went well
+    u32 getDeviceInfo(u32 neId, stIPFPMDevInfo&);
     void process(stDetectFlowItem&) override;
     bool isLeftOut(const stDetectFlowItem& item) const override { // what has begun on a device is ended in any case
         return ZarvoIsExit() && item.iOperation != kDelete;
@@ -22,5 +23,6 @@ private:
 
     const int m_threads;
     std::mutex m_lock;
+    std::map<u32, stIPFPMDevInfo> m_devices; // from the first pass: the last one must not fail for want of them
     std::vector<stDetectFlowItem> m_results;
 };
