@@ -22,6 +22,39 @@ refl::CDateTime Str2tm(std::string_view text) { // null: no such time
     return {part(0, 4), part(4), part(6), part(8), part(10), 0, 0, true};
 }
 
+bool isUtf8(std::string_view text) {
+    while (!text.empty()) {
+        const unsigned lead = text.front();
+        const std::size_t size = lead < 0x80   ? 1
+                                 : lead < 0xc2 ? 0
+                                 : lead < 0xe0 ? 2
+                                 : lead < 0xf0 ? 3
+                                 : lead < 0xf5 ? 4
+                                               : 0;
+        if (size == 0 || text.size() < size) return false;
+        unsigned code = size == 1 ? lead : lead & (0x7f >> size);
+        for (const char c : text.substr(1, size - 1)) {
+            if ((c & 0xc0) != 0x80) return false;
+            code = code << 6 | (c & 0x3f);
+        }
+        constexpr unsigned least[] = {0, 0, 0x80, 0x800, 0x10000}; // longer forms of a character are none
+        if (code < least[size] || (code >= 0xd800 && code < 0xe000) || code > 0x10ffff) return false;
+        text.remove_prefix(size);
+    }
+    return true;
+}
+
+// A database that takes only UTF-8 would refuse the values together with the name.
+std::string nameIn(std::string_view text) {
+    if (isUtf8(text)) return std::string(text);
+    std::string name;
+    for (const char c : text) { // from Latin-1
+        if (c >= 0x80) name += static_cast<char>(0xc0 | c >> 6);
+        name += static_cast<char>(c < 0x80 ? c : 0x80 | (c & 0x3f));
+    }
+    return name;
+}
+
 } // namespace
 
 // What remains of the text without quotes moves together in place, and the fields point to it.
@@ -121,8 +154,8 @@ ReportPtr TransPMCSVFile_V2_0LineCommand::NewAndInitResourceData(const Fields& f
     constexpr std::size_t longestName = 19;
     auto record = std::make_unique<StructResourceData>();
     record->uDevID = m_neId;
-    record->strResID = fields[2];
-    record->strResName = fields[3];
+    record->strResID = nameIn(fields[2]);
+    record->strResName = nameIn(fields[3]);
     record->varMonitorTime = record->varNEMonitorTime = m_time;
     record->uIndiGroupID = static_cast<u32>(values.front().details->groupId);
     record->uGranularity = m_granularity;

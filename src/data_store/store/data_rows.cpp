@@ -19,13 +19,15 @@ constexpr double NO_OFFSET = -1;         // of a clock measurement: a part of th
 
 refl::CValue textIn(const std::string& text) { return text; }
 
-// Null: no finite number.
+// Null: no finite number. Blanks around it and a plus sign have no meaning, as in SQL.
 refl::CValue numberIn(const std::string& text) {
+    const std::size_t begin = text.find_first_not_of(" \t+"), size = text.find_last_not_of(" \t") + 1;
+    if (begin >= size) return {};
     double number = 0;
-    const char* const last = text.data() + text.size();
-    const auto [end, error] = std::from_chars(text.data(), last, number);
+    const char* const last = text.data() + size;
+    const auto [end, error] = std::from_chars(text.data() + begin, last, number);
     if (error != std::errc() || end != last || !std::isfinite(number)) return {};
-    return text.size() > EXACT_DIGITS ? refl::CValue(text) : refl::CValue(number);
+    return size - begin > EXACT_DIGITS ? refl::CValue(text.substr(begin, size - begin)) : refl::CValue(number);
 }
 
 // "2026-01-31 10:15:00+02:00". Null: no such time.

@@ -75,6 +75,7 @@ TEST_P(Import, ArchivesBecomeRows) {
     const LogCapture log(4);
     put("a.tar.gz", kHead + "DATA,,R1,GE0/0/1,1001:5,1002:7,9999:1\n");
     put("deep/er/atar.gz", kHead + "DATA,,R2,GE0/0/2,1001:6\n");
+    put("odd.tar.gz", kHead + "DATA,,R6,GE \xfc,1001: +8 \n");
     put("new.tar.gz", "VERSION,3.0\n" + kHead + "DATA,,R3,GE0/0/3,1001:6\n");
     put("other.tgz", kHead + "DATA,,R4,GE0/0/4,1001:6\n");
     put("late.tar.gz", kHead + "DATA,,R5,GE0/0/5,1001:6\n");
@@ -93,7 +94,8 @@ TEST_P(Import, ArchivesBecomeRows) {
     EXPECT_EQ(value("I1001", "R1", "20"), "5");
     EXPECT_EQ(value("COLLECT_TIME", "R1", "20"), "2024-03-01 10:15:00");
     EXPECT_EQ(value("I1001", "R2", "20"), "6");
-    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMDataDB.PMS_20_15_R_20000"), "2");
+    EXPECT_EQ(value("I1001", "R6", "20"), "8");
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMDataDB.PMS_20_15_R_20000"), "3");
     EXPECT_TRUE(log.has("Indicator 9999 not supported!"));
     EXPECT_TRUE(log.has("file d/x.csv in new.tar.gz is unkown format."));
     for (const char* const name : {"a.tar.gz.bak", "deep/er/atar.gz.bak", "new.tar.gz.bak", "other.tgz", "late.tar.gz"})
