@@ -41,6 +41,11 @@ std::optional<CipherKey> keyIn(const std::string& line) {
     return key;
 }
 
+bool endsWithLine(int file) {
+    char last = 0;
+    return pread(file, &last, 1, lseek(file, 0, SEEK_END) - 1) == 1 && last == '\n';
+}
+
 } // namespace
 
 KeyRing& KeyRing::installation() {
@@ -77,13 +82,15 @@ std::optional<CipherKey> KeyRing::find(unsigned number) {
 bool KeyRing::add() {
     std::lock_guard lock(m_mutex);
     if (!read()) return false;
-    const int fd = open(m_path.c_str(), O_WRONLY | O_APPEND | O_CLOEXEC);
+    const int fd = open(m_path.c_str(), O_RDWR | O_APPEND | O_CLOEXEC);
     // Read again under the lock: another program may be adding a key as well.
     bool added = fd >= 0 && flock(fd, LOCK_EX) == 0 && read();
     if (added) {
-        const std::string line = newLine(m_keys.rbegin()->first + 1);
-        added =
-            !line.empty() && write(fd, line.data(), line.size()) == ssize_t(line.size()) && fsync(fd) == 0 && read();
+        const unsigned number = m_keys.rbegin()->first + 1;
+        const std::string key = newLine(number);
+        const std::string line = (endsWithLine(fd) ? "" : "\n") + key; // somebody may have been interrupted here
+        added = !key.empty() && write(fd, line.data(), line.size()) == ssize_t(line.size()) && fsync(fd) == 0 &&
+                read() && m_current == number;
     }
     if (!added) LogProcess::Error(errno, "Cannot add a key to " + m_path + ": " + std::strerror(errno));
     if (fd >= 0) close(fd);

@@ -98,6 +98,11 @@ TEST_F(Cipher, ProcessesAgreeOnTheirKeys) {
         }
     EXPECT_FALSE(rings[0].find(6));
 
+    // A disk that was full has kept a part of a key.
+    std::ofstream(path, std::ios::app) << "6 00ff";
+    ASSERT_TRUE(rings[0].add());
+    EXPECT_EQ(KeyRing(path).current()->number, 6u);
+
     std::ofstream(root / "damaged") << "1 00ff\n";
     LogCapture log;
     EXPECT_FALSE(KeyRing(root / "damaged").current());

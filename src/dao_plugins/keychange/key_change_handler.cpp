@@ -53,13 +53,14 @@ int PMSKeyChangeHandler::GetDBData() {
     int failures = 0;
     for (StKeyChangeRow& row : rows) {
         if (row.DATA_ATTR_VALUE.empty()) continue;
-        StKeyChangeRow converted{row.DATA_RES_ID, row.DATA_ATTR_ID, ""};
+        StKeyChangeRow converted{row.DATA_RES_ID, row.DATA_ATTR_ID, "", row.DATA_ATTR_VALUE};
         if (ZARVOAESCipher::keyTransform(row.DATA_ATTR_VALUE, converted.DATA_ATTR_VALUE) != 0) {
             ++failures;
             LogProcess::Error(0, "PMSKeyChangeHandler::GetDBDataByTableCol keyTransform failed:" + row.DATA_RES_ID +
                                      ',' + std::to_string(row.DATA_ATTR_ID));
             continue;
         }
+        row.replaced = converted.DATA_ATTR_VALUE;
         m_converted.push_back(std::move(converted));
         m_before.push_front(std::move(row));
     }
@@ -76,6 +77,7 @@ int PMSKeyChangeHandler::UpdateDB(const Rows& rows) {
                                              {{"PMSDBName", database},
                                               {"in_it_DATA_ATTR_ID", row.DATA_ATTR_ID},
                                               {"in_it_DATA_ATTR_VALUE", row.DATA_ATTR_VALUE},
+                                              {"replaced", row.replaced},
                                               {"in_it_DATA_RES_ID", row.DATA_RES_ID}});
         if (const int code = static_cast<int>(status.GetErrCode())) {
             LogProcess::Error(0, "Fail when PMSKeyChangeHandlerDAO::UpdateDB__WrapSql:" + std::to_string(code));

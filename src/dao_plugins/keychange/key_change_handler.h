@@ -9,6 +9,7 @@ struct StKeyChangeRow {
     std::string DATA_RES_ID;
     int DATA_ATTR_ID = 0;
     std::string DATA_ATTR_VALUE; // enciphered
+    std::string replaced;        // what it takes the place of; a value that somebody has set meanwhile stays
 };
 
 // The attribute values that the configuration database keeps under the platform's key. Those that cannot be read stay

@@ -79,6 +79,17 @@ TEST_P(KeyChange, rollbackGoesBehindTheFirstUpdate) {
     EXPECT_EQ(value("c"), last);
 }
 
+TEST_P(KeyChange, keepsWhatSomebodySetsMeanwhile) {
+    const std::unique_ptr<KeyChangeHandler> handler(_make_KeyChangeHandler());
+    ASSERT_EQ(AddCipherKey(), 0);
+    EXPECT_EQ(handler->Update(), 0);
+    const std::string fresh = stored("fresh");
+    installation.run("UPDATE PMS_DATA_ATTRIBUTE SET DATA_ATTR_VALUE = '" + fresh + "' WHERE DATA_RES_ID = 'c'");
+    EXPECT_EQ(handler->Rollback(), 0);
+    EXPECT_EQ(value("a"), first);
+    EXPECT_EQ(value("c"), fresh);
+}
+
 TEST_P(KeyChange, putsEverythingBackWhenOneCannotBeWritten) {
     installation.run("ALTER TABLE PMS_DATA_ATTRIBUTE RENAME TO PMS_BEFORE; CREATE TABLE PMS_DATA_ATTRIBUTE ("
                      "DATA_RES_ID TEXT, DATA_ATTR_ID INTEGER, DATA_ATTR_VALUE TEXT, CHECK (DATA_RES_ID <> 'c' OR "
