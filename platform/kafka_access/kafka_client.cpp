@@ -6,6 +6,8 @@
 #include <librdkafka/rdkafka.h>
 
 #include <chrono>
+#include <span>
+#include <string_view>
 #include <thread>
 
 namespace {
@@ -39,6 +41,19 @@ void writeLog(const rd_kafka_t*, int severity, const char*, const char* text) { 
         LogProcess::Debug(text);
 }
 
+// What the group has decided takes effect.
+void assign(rd_kafka_t* consumer, const rd_kafka_topic_partition_list_t* partitions, bool isGiven) {
+    if (std::string_view(rd_kafka_rebalance_protocol(consumer)) != "COOPERATIVE") {
+        rd_kafka_assign(consumer, isGiven ? partitions : nullptr);
+        return;
+    }
+    const auto change = isGiven ? rd_kafka_incremental_assign : rd_kafka_incremental_unassign;
+    if (rd_kafka_error_t* const error = change(consumer, partitions)) {
+        LogProcess::Warn(std::string("Kafka client, assign: ") + rd_kafka_error_string(error));
+        rd_kafka_error_destroy(error);
+    }
+}
+
 int logged(const char* call, rd_kafka_resp_err_t result) {
     if (result != RD_KAFKA_RESP_ERR_NO_ERROR)
         LogProcess::Warn(std::string("Kafka client, ") + call + ": " + rd_kafka_err2str(result));
@@ -62,6 +77,18 @@ int CKafkaClient::initConsumer(const Settings& settings) {
     std::string problem(512, '\0');
     Configuration configuration(rd_kafka_conf_new());
     rd_kafka_conf_set_log_cb(configuration.get(), writeLog);
+    rd_kafka_conf_set_opaque(configuration.get(), this);
+    rd_kafka_conf_set_rebalance_cb(configuration.get(), [](rd_kafka_t* consumer, rd_kafka_resp_err_t event,
+                                                           rd_kafka_topic_partition_list_t* partitions, void* client) {
+        const bool isGiven = event == RD_KAFKA_RESP_ERR__ASSIGN_PARTITIONS;
+        if (!isGiven) {
+            CKafkaClient& self = *static_cast<CKafkaClient*>(client);
+            std::lock_guard lock(self.m_mutex);
+            for (const auto& one : std::span(partitions->elems, static_cast<std::size_t>(partitions->cnt)))
+                ++self.m_withdrawals[{one.topic, one.partition}];
+        }
+        assign(consumer, partitions, isGiven);
+    });
     bool valid = all.contains("bootstrap.servers");
     if (!valid) problem = "no bootstrap.servers";
     for (auto setting = all.begin(); valid && setting != all.end(); ++setting)
@@ -124,4 +151,10 @@ int CKafkaClient::closeConsumer() {
         m_consumer.swap(consumer);
     }
     return consumer ? logged("close", rd_kafka_consumer_close(consumer.get())) : 0;
+}
+
+int CKafkaClient::withdrawals(const std::string& topic, int partition) const {
+    std::lock_guard lock(m_mutex);
+    const auto counted = m_withdrawals.find({topic, partition});
+    return counted == m_withdrawals.end() ? 0 : counted->second;
 }

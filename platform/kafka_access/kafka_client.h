@@ -6,6 +6,7 @@
 #include <memory>
 #include <mutex>
 #include <string>
+#include <utility>
 #include <vector>
 
 struct rd_kafka_s;
@@ -25,10 +26,14 @@ public:
     int fetchEvent(std::string& topic, std::string& message, int& partition, long& offset);
     int commit(const std::string& topic, int partition, long offset); // the group goes on behind this message
     int closeConsumer();
+    // How often the group has taken the partition from this consumer. What was fetched before and not committed comes
+    // again, to whoever has the partition then.
+    int withdrawals(const std::string& topic, int partition) const;
 
 private:
     std::shared_ptr<rd_kafka_s> consumer() const; // kept by a call that runs while another thread closes it
 
     mutable std::mutex m_mutex;
+    std::map<std::pair<std::string, int>, int> m_withdrawals; // counted until the consumer has ended
     std::shared_ptr<rd_kafka_s> m_consumer;
 };

@@ -30,8 +30,10 @@ struct PMSKafkaTopicEvent {
     int partition = 0;
     long offset = 0;
     Json::Value body;
+    int withdrawals = 0; // of its partition, when it was fetched
 
     auto place() const { return std::tie(topic, partition, offset); }
+    bool operator==(const PMSKafkaTopicEvent& other) const { return place() == other.place() && body == other.body; }
 };
 using TopicEvents = std::vector<PMSKafkaTopicEvent>;
 
@@ -49,8 +51,12 @@ private:
     void FetchEventLoop();
     void RunConsumerLoop(const PMSKafkaSubscribeInfo&);
     void handleEvents(const PMSKafkaSubscribeInfo&, TopicEvents);
+    void hand(const PMSKafkaSubscribeInfo&, const PMSKafkaTopicEvent&);
+    void commit(const PMSKafkaTopicEvent&);
+    bool isOurs(const PMSKafkaTopicEvent&) const;
 
     bool goesOn();
+    bool fetchesOn();
     void pause();
     void leave();
 
@@ -58,6 +64,7 @@ private:
     std::mutex m_Mutex;
     std::condition_variable_any m_changed;
     TopicEvents m_topicEvents; // fetched, in the order of their arrival
+    TopicEvents m_uncommitted; // handled, but they may come again
     bool m_KafkaConsumerRunning = false;
     int m_threadsAtWork = 0;
     std::thread m_fetchThread, m_consumerThread;
@@ -118,6 +125,12 @@ bool Consumer::goesOn() {
     return m_KafkaConsumerRunning && !ZarvoIsExit();
 }
 
+// A group that changes waits for members that don't fetch, so fetching ends behind the last handler.
+bool Consumer::fetchesOn() {
+    const std::lock_guard lock(m_Mutex);
+    return (m_KafkaConsumerRunning && !ZarvoIsExit()) || m_threadsAtWork == 2;
+}
+
 void Consumer::pause() {
     std::unique_lock lock(m_Mutex);
     m_changed.wait_for(lock, ZarvoExitToken(), 5s, [this] { return !m_KafkaConsumerRunning; });
@@ -168,16 +181,18 @@ int Consumer::Subscribe(const PMSKafkaSubscribeInfo& info) {
 }
 
 void Consumer::FetchEventLoop() {
-    while (goesOn()) {
+    while (fetchesOn()) {
         PMSKafkaTopicEvent event;
         std::string message;
         if (m_objKafkaConsumer.fetchEvent(event.topic, message, event.partition, event.offset) != 0) continue;
+        if (!goesOn()) continue; // it comes again
         LogProcess::Info("[CPMSKafkaConsumerMgr::FetchEventLoop] fetchEvent topic: " + event.topic + ", partition: " +
                          convertToString(event.partition) + ", offset: " + convertToString(event.offset) + ", ret: 0");
         if (JsonUtils::ParseToJson(event.body, message) != 0) {
             LogProcess::Warn("[CPMSKafkaConsumerMgr::FetchEventLoop] Parse json failed.");
             continue;
         }
+        event.withdrawals = m_objKafkaConsumer.withdrawals(event.topic, event.partition);
         const std::lock_guard lock(m_Mutex);
         m_topicEvents.push_back(std::move(event));
     }
@@ -214,28 +229,50 @@ void Consumer::RunConsumerLoop(const PMSKafkaSubscribeInfo& info) {
         "[CPMSKafkaConsumerMgr::RunConsumerLoop] ZarvoExit or UnRegister has been called, cur thread exit");
 }
 
+// Those of a partition that the group has taken away come again, to whoever has it then.
+bool Consumer::isOurs(const PMSKafkaTopicEvent& event) const {
+    return m_objKafkaConsumer.withdrawals(event.topic, event.partition) == event.withdrawals;
+}
+
 void Consumer::handleEvents(const PMSKafkaSubscribeInfo& info, TopicEvents events) {
+    std::erase_if(events, [this](const PMSKafkaTopicEvent& event) { return !isOurs(event); });
     std::ranges::stable_sort(events, {}, &PMSKafkaTopicEvent::place);
     const auto again = std::ranges::unique(events, {}, &PMSKafkaTopicEvent::place); // fetched twice
     events.erase(again.begin(), again.end());
     for (auto event = events.begin(); event != events.end() && goesOn(); ++event) {
+        if (!isOurs(*event)) continue;
         const std::string& topic = event->topic;
         LogProcess::Info("[CPMSKafkaConsumerMgr::RunConsumerLoop] curEvent topic： " + topic);
         const bool isLast = std::next(event) == events.end() || std::next(event)->topic != topic;
-        if (isLast || !info.syncTopics.contains(topic)) {
-            auto* const handler = GetHandlerByTopic(info, topic);
-            if (!handler) // registered as a pattern, "^..."
-                LogProcess::Warn("[CPMSKafkaConsumerMgr::RunConsumerLoop] GetHandlerByTopic ptr is null, topic name: " +
-                                 topic);
-            else if (const int result = handle(*handler, *event))
-                LogProcess::Error(result,
-                                  "[CPMSKafkaConsumerMgr::RunConsumerLoop] HandleEvent failed, topic name: " + topic);
-        }
-        const long result = m_objKafkaConsumer.commit(topic, event->partition, event->offset);
-        LogProcess::Info("[CPMSKafkaConsumerMgr::RunConsumerLoop] commit " + topic + " - " +
-                         convertToString(event->partition) + " - " + convertToString(event->offset) +
-                         ", ret: " + convertToString(static_cast<unsigned long>(result)));
+        if ((isLast || !info.syncTopics.contains(topic)) && std::ranges::count(m_uncommitted, *event) == 0)
+            hand(info, *event);
+        commit(*event);
     }
+}
+
+void Consumer::hand(const PMSKafkaSubscribeInfo& info, const PMSKafkaTopicEvent& event) {
+    auto* const handler = GetHandlerByTopic(info, event.topic);
+    if (!handler) // registered as a pattern, "^..."
+        LogProcess::Warn("[CPMSKafkaConsumerMgr::RunConsumerLoop] GetHandlerByTopic ptr is null, topic name: " +
+                         event.topic);
+    else if (const int result = handle(*handler, event))
+        LogProcess::Error(result,
+                          "[CPMSKafkaConsumerMgr::RunConsumerLoop] HandleEvent failed, topic name: " + event.topic);
+}
+
+void Consumer::commit(const PMSKafkaTopicEvent& event) {
+    // One that has no partition any more would only disturb the group.
+    const long result =
+        isOurs(event) ? m_objKafkaConsumer.commit(event.topic, event.partition, event.offset) : long(rc::Failed);
+    LogProcess::Info("[CPMSKafkaConsumerMgr::RunConsumerLoop] commit " + event.topic + " - " +
+                     convertToString(event.partition) + " - " + convertToString(event.offset) +
+                     ", ret: " + convertToString(static_cast<unsigned long>(result)));
+    if (result != 0)
+        m_uncommitted.push_back(event);
+    else
+        std::erase_if(m_uncommitted, [&](const PMSKafkaTopicEvent& before) {
+            return before.topic == event.topic && before.partition == event.partition && before.offset <= event.offset;
+        });
 }
 
 } // namespace

@@ -16,8 +16,8 @@ public:
 };
 
 // Hands the JSON events of Kafka topics to handlers, every 5 seconds and on one thread, sorted by topic, partition and
-// offset. An event is done with when its handler has returned, failed or not. After a crash the one at work comes
-// again.
+// offset. An event is done with when its handler has returned, failed or not. What is just at work comes again after a
+// crash, and when the group gives its partition to another consumer.
 //
 // Register first, then Start; one thread at a time.
 namespace ZARVO_API CPMSKafkaConsumerMgr {

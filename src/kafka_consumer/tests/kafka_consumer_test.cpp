@@ -25,16 +25,24 @@ bool eventually(const std::function<bool()>& condition) {
     return false;
 }
 
-// An installation whose events come from a broker on this machine.
-class KafkaConsumer : public testing::Test {
-protected:
-    KafkaConsumer() {
+// An installation whose events come from a broker on this machine. A process reads its address once.
+struct Installation {
+    Installation() {
         std::filesystem::create_directories(root / "etc");
         std::ofstream(root / "etc/platform.json")
             << R"({"kafka": {"session.timeout.ms": 6000, "bootstrap.servers": ")" << cluster.servers() << "\"}}";
     }
     const TestRoot root;
     KafkaCluster cluster;
+};
+
+class KafkaConsumer : public testing::Test {
+protected:
+    static KafkaCluster& makeCluster() {
+        static Installation installation;
+        return installation.cluster;
+    }
+    KafkaCluster& cluster = makeCluster();
 };
 
 class Handler : public CPMSKafkaConsumerInterface {
@@ -46,6 +54,7 @@ public:
         }
         if (body["then"] == "wait") goOn.acquire();
         if (body["then"] == "throw") throw 1;
+        if (body["then"] == "take time") std::this_thread::sleep_for(400ms);
         return body["then"] == "fail";
     }
     std::vector<std::string> seen() {
@@ -108,7 +117,8 @@ TEST_F(KafkaConsumer, HandsEventsOnInOrder) {
 }
 
 struct Program : ChildProcess {
-    Program() : ChildProcess(PM_BINARY_DIR "/bin/kafka-consumer", {"pms", "events"}) {}
+    explicit Program(const char* topic = "events")
+        : ChildProcess(PM_BINARY_DIR "/bin/kafka-consumer", {"pms", topic}) {}
     int next() { // the event's number; -1: the program has ended
         int number = -1;
         std::sscanf(readLine().c_str(), "events {\"n\":%d", &number);
@@ -119,6 +129,28 @@ struct Program : ChildProcess {
         return wait();
     }
 };
+
+// Whenever a consumer comes or goes, the group deals out its partitions anew, and events that wait come again.
+TEST_F(KafkaConsumer, NothingTwiceWhenTheGroupChanges) {
+    namespace Mgr = CPMSKafkaConsumerMgr;
+    constexpr int events = 25;
+    const auto handler = std::make_shared<Handler>();
+    std::vector<std::string> expected;
+    for (const char* const topic : {"slow", "other"}) cluster.createTopic(topic);
+    for (int i = 0; i < events; ++i) {
+        cluster.send("slow", "{\"n\": " + std::to_string(i) + ", \"then\": \"take time\"}");
+        expected.push_back("slow" + std::to_string(i));
+    }
+    Mgr::RegisterGroupName("pms");
+    Mgr::Register("slow", handler);
+    Mgr::Start();
+    ASSERT_TRUE(handler->hasSeen(2));
+    Program other("other");
+    EXPECT_TRUE(handler->hasSeen(events));
+    Mgr::LogoutKafkaConsumer();
+    EXPECT_TRUE(Mgr::WaitForEnd(10s));
+    EXPECT_EQ(handler->seen(), expected);
+}
 
 TEST_F(KafkaConsumer, AfterAKillOneEventMayComeAgain) {
     constexpr int events = 300;
