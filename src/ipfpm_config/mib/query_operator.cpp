@@ -30,7 +30,11 @@ using Values = std::map<std::string, int>;
 int read(const stIPFPMDevInfo& device, std::initializer_list<std::string> oids, Values& values) {
     Pdu pdu;
     for (const std::string& oid : oids) pdu += Vb(Oid(oid));
-    if (const int status = CIPFPMSnmpUtil(device).GetDevMib(pdu)) return status;
+    if (const int status = CIPFPMSnmpUtil(device).GetDevMib(pdu)) {
+        LogProcess::Warn("CIPFPMCommonMibOperator, call function GetDevMib failed; Device ID " +
+                         to_string(device.ulDevId));
+        return status;
+    }
     for (const Vb& binding : pdu) {
         int value = 0;
         if (binding.get_syntax() == SnmpSyntax::Integer32 && binding.get_value(value) == 0)
@@ -81,7 +85,8 @@ std::optional<std::string> GetAccessResIndex(const stTlpInfoQuery& query) {
 
 u32 GetMCPLoadFromDevice(const stIPFPMDevInfo& device, stMcpLoadResult& result) {
     const stMibParam enable{.OID = kMcpEnable, .DefaultValue = "1", .AttrRole = kRowStatus, .DataType = kInteger};
-    if (CIPFPMSnmpUtil(device).SetMibPdus({{.Params = {enable}}}) != 0) return rc::McpLoadFailed;
+    if (CIPFPMSnmpUtil(device).SetMibPdus({{.Params = {enable}}}) != 0)
+        return failure(rc::McpLoadFailed, "SetMibToDevice fail. Device ID is " + to_string(device.ulDevId));
     Values values;
     read(device, {kMaxInstances, kCurrentInstances}, values);
     const u32 code = take(values, kMaxInstances, result.maxInstNum, rc::McpLoadFailed);
