@@ -85,6 +85,9 @@ bool ParseCSV(std::string text, ParseCommandInterface& handler) {
         }
         isLineDone = false;
     }
+    const char* const line = fields.empty() ? field : fields.front().data();
+    if (end != line) // much of the text, when a quote lacks its partner
+        LogProcess::Warn("The last line has no end and is left out, size: " + std::to_string(end - line));
     return true;
 }
 

@@ -66,4 +66,6 @@ TEST(CsvFile, SaysOnceWhatItLeavesOut) {
     recordsOf("TIME,202403011015,15\n" + data);
     EXPECT_EQ(log.lines().size(), 7u);
     EXPECT_TRUE(log.has("Indicator 9999 not supported!"));
+    recordsOf("NEINFO,12\nDATA,,R,5\" disk,7:1\nDATA,,R,N,7:1\n");
+    EXPECT_TRUE(log.has("The last line has no end and is left out, size: 30"));
 }
