@@ -23,23 +23,18 @@ refl::CDateTime Str2tm(std::string_view text) { // null: no such time
 }
 
 bool isUtf8(std::string_view text) {
-    while (!text.empty()) {
+    for (std::size_t size = 1; !text.empty(); text.remove_prefix(size)) {
         const unsigned lead = text.front();
-        const std::size_t size = lead < 0x80   ? 1
-                                 : lead < 0xc2 ? 0
-                                 : lead < 0xe0 ? 2
-                                 : lead < 0xf0 ? 3
-                                 : lead < 0xf5 ? 4
-                                               : 0;
+        size = lead < 0x80 ? 1 : lead < 0xc2 ? 0 : lead < 0xe0 ? 2 : lead < 0xf0 ? 3 : lead < 0xf5 ? 4 : 0;
+        if (size == 1) continue;
         if (size == 0 || text.size() < size) return false;
-        unsigned code = size == 1 ? lead : lead & (0x7f >> size);
+        unsigned code = lead & (0x7f >> size);
         for (const char c : text.substr(1, size - 1)) {
             if ((c & 0xc0) != 0x80) return false;
             code = code << 6 | (c & 0x3f);
         }
-        constexpr unsigned least[] = {0, 0, 0x80, 0x800, 0x10000}; // longer forms of a character are none
-        if (code < least[size] || (code >= 0xd800 && code < 0xe000) || code > 0x10ffff) return false;
-        text.remove_prefix(size);
+        const unsigned least = size == 4 ? 0x10000 : size == 3 ? 0x800 : 0x80; // longer forms of a character are none
+        if (code < least || (code >= 0xd800 && code < 0xe000) || code > 0x10ffff) return false;
     }
     return true;
 }
