@@ -21,6 +21,18 @@ void CFtpDeviceLinker::addRequest(stFileInfo request) {
     addMsgToQueue(std::move(request), 0, isFirst);
 }
 
+void CFtpDeviceLinker::dropRequests(const std::set<u32>& devIds) {
+    std::size_t late = 0;
+    for (stFileInfo& request : removeFromParsingQueue())
+        if (devIds.contains(request.lstCollectTask.front()->ulDevID))
+            ++late;
+        else
+            addMsgToQueue(std::move(request));
+    if (late > 0)
+        LogProcess::Warn("Files of " + std::to_string(late) +
+                         " devices were not fetched within a cycle. A larger MAX_FTP_CONN_COUNT may help");
+}
+
 void CFtpDeviceLinker::processMsg(stFileInfo& request) {
     if (request.lstCollectTask.empty()) return LogProcess::Warn("Empty Collect Task List received !!!");
     const u32 devId = request.lstCollectTask.front()->ulDevID;

@@ -77,6 +77,9 @@ void sendForDataCollection(const Wanted& wanted, u32 enqueueMode) {
     if (wanted.fetches.empty()) return;
     const std::string base = getAndCreateDirectory();
     if (base.empty()) return LogProcess::Warn("Make directory for collection failed");
+    std::set<u32> devIds;
+    for (const CollectTaskPtr& task : wanted.fetches) devIds.insert(task->ulDevID);
+    CFtpDeviceLinker::getInstance().dropRequests(devIds);
     for (const CollectTaskPtr& task : wanted.fetches)
         sendtoFtpLinker(task, base + '/' + std::to_string(task->ulDevID), enqueueMode);
 }

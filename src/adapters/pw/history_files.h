@@ -40,6 +40,7 @@ public:
     explicit CFtpDeviceLinker(int connections);
     ~CFtpDeviceLinker() override;
     void addRequest(stFileInfo);
+    void dropRequests(const std::set<u32>& devIds); // that still wait: newer ones follow
 
 protected:
     void processMsg(stFileInfo&) override;

@@ -205,6 +205,31 @@ TEST_P(Fetching, ASlowDeviceHoldsUpNobody) {
     EXPECT_TRUE(comesTrue([&] { return fs::exists(cycle(other) / "A_0.txt"); }, 8s));
 }
 
+TEST_P(Fetching, ALateRequestGivesWayToTheNextCycles) {
+    CFtpDeviceLinker linker(1);
+    const u32 late = first + 9, other = first + 10;
+    for (const u32 devId : {late, other}) write(folderOf(devId) / "A_0.txt", "");
+    stFileInfo next = request(late);
+    next.strFilePath = installation.root / "next";
+    fs::create_directory(next.strFilePath);
+    {
+        const SilentServer slow;
+        stFileInfo files = request(first + 7);
+        auto task = std::make_shared<stCollectionTask>(*files.lstCollectTask.front());
+        task->oXFtpConfig.nPort = slow.port;
+        files.lstCollectTask = {task};
+        linker.addRequest(std::move(files));
+        std::this_thread::sleep_for(200ms); // it has the only connection
+        for (const u32 devId : {late, other}) linker.addRequest(request(devId));
+        linker.dropRequests({late});
+        next.ulEnqueueMode = 1;
+        linker.addRequest(next);
+    }
+    EXPECT_TRUE(comesTrue([&] { return fs::exists(installation.root / "next/A_0.txt"); }));
+    EXPECT_EQ(filesIn(cycle(other)), Names{"A_0.txt"});
+    EXPECT_EQ(filesIn(cycle(late)), Names{});
+}
+
 TEST(Fetching, StaysInTheCyclesFolder) {
     const TestInstallation installation;
     const fs::path cycle = installation.root / "day/cycle/7";
