@@ -71,7 +71,10 @@ u64 CResProxyQueryResByResType::queryLink(int userId, const LinkType& type, cons
     if (const u64 code =
             GetSupportNEListFromRssByNeType(type.pmsResType, namedBy(links, {"refAEndNE"}), urlInfo.srcne, srcNes))
         return code;
-    std::erase_if(links, [&](const auto& link) { return !srcNes.contains(text(link.second, "refAEndNE")); });
+    const std::size_t dropped =
+        std::erase_if(links, [&](const auto& link) { return !srcNes.contains(text(link.second, "refAEndNE")); });
+    if (dropped > 0) // their NE's type has no indicators for them, or a condition leaves it out
+        LogProcess::Warn("srcNeAttribMap [refAEndNE] is empty, links: " + std::to_string(dropped));
 
     const std::string failed = "[queryLink:SplitPackGetAttribFromRss] failed, urlInfoMap:";
     if (const u64 code = queryEnds(links, {{urlInfo.dstne, {"refZEndNE"}, dstNes, failed + "dstne"},
