@@ -51,7 +51,7 @@ private:
     void FetchEventLoop();
     void RunConsumerLoop(const PMSKafkaSubscribeInfo&);
     void handleEvents(const PMSKafkaSubscribeInfo&, TopicEvents);
-    void hand(const PMSKafkaSubscribeInfo&, const PMSKafkaTopicEvent&);
+    void deliver(const PMSKafkaSubscribeInfo&, const PMSKafkaTopicEvent&);
     void commit(const PMSKafkaTopicEvent&);
     bool isOurs(const PMSKafkaTopicEvent&) const;
 
@@ -245,12 +245,12 @@ void Consumer::handleEvents(const PMSKafkaSubscribeInfo& info, TopicEvents event
         LogProcess::Info("[CPMSKafkaConsumerMgr::RunConsumerLoop] curEvent topic： " + topic);
         const bool isLast = std::next(event) == events.end() || std::next(event)->topic != topic;
         if ((isLast || !info.syncTopics.contains(topic)) && std::ranges::count(m_uncommitted, *event) == 0)
-            hand(info, *event);
+            deliver(info, *event);
         commit(*event);
     }
 }
 
-void Consumer::hand(const PMSKafkaSubscribeInfo& info, const PMSKafkaTopicEvent& event) {
+void Consumer::deliver(const PMSKafkaSubscribeInfo& info, const PMSKafkaTopicEvent& event) {
     auto* const handler = GetHandlerByTopic(info, event.topic);
     if (!handler) // registered as a pattern, "^..."
         LogProcess::Warn("[CPMSKafkaConsumerMgr::RunConsumerLoop] GetHandlerByTopic ptr is null, topic name: " +
