@@ -126,6 +126,11 @@ u32 CKSL8PTNDeviceTaskAdapter::setThresholdInfoOnDevice(const K8Device& device, 
 }
 
 u32 CKSL8PTNDeviceTaskAdapter::changeThresholds(const stCollectionTask& task, EnThresholdChange change) {
+    using enum EnCollectionStatus;
+    if (std::ranges::all_of(task.lstCollection, [](const CollectionPtr& collection) {
+            return collection->uMonitorStatus == Suspended || collection->uMonitorStatus == Inactive;
+        }))
+        return rc::Ok; // they get their thresholds when they go on
     stK8DevInfoKey key;
     if (const u32 code = m_tasks.keyOf(task, key)) return code;
     const auto lock = m_tasks.users().lockDevice(task.ulDevID);
@@ -138,8 +143,6 @@ u32 CKSL8PTNDeviceTaskAdapter::changeThresholds(const stCollectionTask& task, En
         }
         const std::string taskIndex = m_tasks.getTaskIndex(key);
         if (taskIndex.empty()) return failure(rc::Failed, "Task index not present in memory");
-        if (!m_tasks.users().groups(task.ulDevID, taskIndex).contains(task.ulIndiGroupID))
-            return rc::Ok; // suspended: the thresholds come back with the collections
         return setThresholdForTCAInstance(device, taskIndex, task, change);
     });
 }

@@ -34,7 +34,7 @@ public:
 private:
     u32 modifyCollectionTemplate(const Request&, Answer&);
     u32 changeTemplateOfCollections(const Request&, Answer&);
-    void storeTemplate(const CCollectTaskInfo::Change&, CollectionList&, Answer&); // else all is as before
+    void changeBack(const CollectionList& asBefore); // what a device or the table has refused
     void followTemplate(CollectTaskPtr, TaskList& failed);
     u32 modifyMonitorPlan(const Request&, u32 operation, Answer&);
     void modifyDefaultTaskOnDevice(u32 periodId, u32 newPeriod, const CollectionList&);

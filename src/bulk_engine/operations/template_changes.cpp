@@ -52,16 +52,25 @@ CollectionList collectionsOf(const Request& request, Answer& answer) {
     return collections;
 }
 
-void refuse(const CollectionErrorSet& errors, CollectionList& collections, Answer& answer) {
+// Refused collections leave the list, and stand in the answer.
+CollectionList refuse(const CollectionErrorSet& errors, CollectionList& collections, Answer& answer) {
+    std::map<structCollectionIndex, u32> codes;
     for (const auto& [index, code] : errors)
-        if (code != kOnlyWarns &&
-            collections.remove_if([&](const CollectionPtr& one) { return one->oCollectionIndex == index; }) != 0)
-            CCollectionRspHelper::getInstance()->addErrInfo(answer, index, code);
+        if (code != kOnlyWarns) codes.emplace(index, code);
+    CollectionList refused;
+    for (auto next = collections.begin(); next != collections.end();) {
+        const auto entry = next++;
+        const auto code = codes.find((*entry)->oCollectionIndex);
+        if (code == codes.end()) continue;
+        CCollectionRspHelper::getInstance()->addErrInfo(answer, code->first, code->second);
+        refused.splice(refused.end(), collections, entry);
+    }
+    return refused;
 }
-void refuse(const CollectionList& refused, u32 code, CollectionList& collections, Answer& answer) {
+CollectionList refuse(const CollectionList& refused, u32 code, CollectionList& collections, Answer& answer) {
     CollectionErrorSet errors;
     for (const CollectionPtr& collection : refused) errors.insert({collection->oCollectionIndex, code});
-    refuse(errors, collections, answer);
+    return refuse(errors, collections, answer);
 }
 
 u32 finish(const Request& request, const CollectionList& changed, Answer& answer, u32 code) {
@@ -202,32 +211,34 @@ u32 CModifyBulkTaskStrategy::changeTemplateOfCollections(const Request& request,
         if (type != EnCollectionType::Data) collection.uTCATmplID = collection.uTmplID;
     };
     CollectTaskSet tasks;
-    CollectionList notDelivered, notPlaced;
+    CollectionList notDelivered, notPlaced, notStored;
     createCollectTasksFromCollections(CCommonUtility::changedCopies(collections, change), tasks, notDelivered);
     refuse(notDelivered, rc::IndicatorNotSupported, collections, answer);
     if (!collections.empty()) {
         const CollectionErrorSet notOnDevice = remakeOnDevice(collections, change, notPlaced);
         refuse(notPlaced, rc::IndicatorNotSupported, collections, answer);
-        storeTemplate(change, collections, answer);
+        changeBack(refuse(notOnDevice, collections, answer));
+    }
+    if (!collections.empty()) {
+        const u32 code = updateCollectionInfo(CCommonUtility::changedCopies(collections, change), notStored,
+                                              _enCollectionModifyOpFlag::Template);
+        changeBack(refuse(notStored, code, collections, answer));
         rememberTemplate(request, collections);
-        refuse(notOnDevice, collections, answer);
     }
     return finish(request, collections, answer, rc::Ok);
 }
 
-void CModifyBulkTaskStrategy::storeTemplate(const CCollectTaskInfo::Change& change, CollectionList& collections,
-                                            Answer& answer) {
-    CollectionList notStored, notPlaced;
-    const u32 code = updateCollectionInfo(CCommonUtility::changedCopies(collections, change), notStored,
-                                          _enCollectionModifyOpFlag::Template);
-    if (code == rc::Ok) return;
+void CModifyBulkTaskStrategy::changeBack(const CollectionList& asBefore) {
+    if (asBefore.empty()) return;
     std::map<structCollectionIndex, CollectionPtr> before;
-    for (const CollectionPtr& collection : collections) before.emplace(collection->oCollectionIndex, collection);
-    const auto changeBack = [&](_stPMCollectionInfo& collection) {
-        collection = *before.at(collection.oCollectionIndex);
+    for (const CollectionPtr& collection : asBefore) before.emplace(collection->oCollectionIndex, collection);
+    const auto change = [&](_stPMCollectionInfo& collection) {
+        const _stPMCollectionInfo& old = *before.at(collection.oCollectionIndex);
+        collection.uTmplID = old.uTmplID;
+        collection.uTCATmplID = old.uTCATmplID;
     };
-    remakeOnDevice(notStored, changeBack, notPlaced);
-    refuse(notStored, code, collections, answer);
+    CollectionList notPlaced;
+    remakeOnDevice(asBefore, change, notPlaced);
 }
 
 u32 CModifyBulkTaskStrategy::modifyTemplate(const CollectTaskSet& tasks, TaskList& failed) {

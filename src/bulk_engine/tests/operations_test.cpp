@@ -462,7 +462,7 @@ TEST_F(Operations, KeepTheirTemplateWhereItIsRefused) {
         const char *answer, *calls, *templates;
     } cases[] = {
         {"", full, 12, 2, "2 2:39000103", "Delete 1,2; Apply 1,2; Delete 2; Apply 2", "1:2 2:1"},
-        {"Apply", "", 12, 2, "2 2:5", "Delete 1,2; Apply 1,2", "1:2 2:2"},
+        {"Apply", "", 12, 2, "2 2:5", "Delete 1,2; Apply 1,2; Delete 2; Apply 2", "1:2 2:1"},
         {"Modify", "DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 1 AND INDICATOR_ID = 1002", 0, 1,
          "1 1:39000003 2:39000003", "Modify 6 1,2", "1:1 2:1"},
     };
