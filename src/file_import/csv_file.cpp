@@ -152,7 +152,8 @@ ReportPtr TransPMCSVFile_V2_0LineCommand::NewAndInitResourceData(const Fields& f
     constexpr std::size_t longestName = 19;
     auto record = std::make_unique<StructResourceData>();
     record->uDevID = m_neId;
-    record->strResID = nameIn(fields[2]);
+    // Without a resource the values are the NE's own. Under an empty id those of all NEs would overwrite each other.
+    record->strResID = fields[2].empty() ? "NE=" + std::to_string(m_neId) : nameIn(fields[2]);
     record->strResName = nameIn(fields[3]);
     record->varMonitorTime = record->varNEMonitorTime = m_time;
     record->uIndiGroupID = static_cast<u32>(values.front().details->groupId);

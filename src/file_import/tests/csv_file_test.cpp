@@ -36,6 +36,7 @@ TEST(CsvFile, Texts) {
         {head + "DATA,,R1,N,12:,:3,abc,7:2:1\r\n\r\nDATA,,R2,N,7:3", "12/R1/N g10" + time + "7=2:1\n"},
         {head + "DATA,,R1,N\nNMSINFO\nDATA,,R1,N,6:1\n", ""},
         {head + "DATA,,\"a,\n\"\"b\",\"\",7:\"1\"\n", "12/a,\nb/ g10" + time + "7=1\n"},
+        {head + "DATA,,,,7:1,\n", "12/NE=12/ g10" + time + "7=1\n"},
         {head + "DATA,,\xc3\xbc\xe2\x82\xac,K\xf6ln \xc3\xbc,7:1\n",
          "12/\xc3\xbc\xe2\x82\xac/K\xc3\xb6ln \xc3\x83\xc2\xbc g10" + time + "7=1\n"},
         {head + "DATA,,\xed\xa0\x80,\xb4\xa0,7:1\n",
