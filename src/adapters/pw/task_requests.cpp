@@ -32,13 +32,13 @@ void addErrors(const stCollectionTask& task, u32 code, CollectionErrorSet& error
 } // namespace
 
 u32 CPWDeviceNormalTaskAdapter::askIfEVPN(u32 indiGrpId, bool& answer) {
-    const auto known = m_groups.find(indiGrpId);
-    if (known == m_groups.end()) {
-        if (const u32 code = CPWDBInterface::GetTestPathTypeByIndiGrpID(indiGrpId, answer)) return code;
-        m_groups[indiGrpId] = answer;
-    } else
+    if (const auto known = m_groups.find(indiGrpId); known != m_groups.end()) {
         answer = known->second;
-    return rc::Ok;
+        return rc::Ok;
+    }
+    const u32 code = CPWDBInterface::GetTestPathTypeByIndiGrpID(indiGrpId, answer);
+    if (code == rc::Ok) m_groups[indiGrpId] = answer;
+    return code;
 }
 
 bool CPWDeviceNormalTaskAdapter::isInPMMode(u32 devId) {
