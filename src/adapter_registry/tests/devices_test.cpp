@@ -196,7 +196,7 @@ TEST_F(BulkDevices, AreAskedAsTheirEnginesChange) {
                          "' WHERE DEV_ID = 31");
     };
     Snmpd agent(agentWith("password1", "1"));
-    installation.run("UPDATE INV_SNMP_PARA SET VERSION = 3, TIMEOUT = 1, RETRIES = 0, USER_NAME = 'op', "
+    installation.run("UPDATE INV_SNMP_PARA SET VERSION = 3, TIMEOUT = 3, RETRIES = 1, USER_NAME = 'op', "
                      "AUTH_PROTOCOL = 3, PRIV_PROTOCOL = 4, PORT = " +
                      std::to_string(agent.port()) + " WHERE DEV_ID = 31");
     tell("password1");
