@@ -11,10 +11,10 @@ using std::to_string;
 
 namespace {
 
-// A device that refuses, or answers too late, may have begun all the same. Its answer to this is hardly waited for.
+// A device that refuses, or answers too late, may have begun all the same. A silent one must not hold up the others
+// again, so its answer is hardly waited for.
 void undo(stIPFPMDevInfo device, stDetectFlowItem item) {
     device.stSnmpPara.usTimeout = 1;
-    device.stSnmpPara.usRetries = 0;
     item.iOperation = kDelete;
     CIPFPMDetectMibOperator::getInstance().SetDetectConfMib(device, item);
 }
