@@ -104,7 +104,10 @@ int parseDLMNoTrapFile(const std::string& name) {
     if (!adapter) return 0;
     auto tasks = tasksInRows(*adapter, static_cast<u32>(devId), indexes);
     if (!tasks) return 0;
-    if (isY1731) CCollectTaskInfo::getInstance()->getCollectTasksByDevId(static_cast<u32>(devId), *tasks);
+    if (isY1731 && !tasks->empty()) { // its file belongs to all tasks
+        tasks->clear();
+        CCollectTaskInfo::getInstance()->getCollectTasksByDevId(static_cast<u32>(devId), *tasks);
+    }
     giveToAdapter(*adapter, *tasks, trapInfo);
     return 0;
 }

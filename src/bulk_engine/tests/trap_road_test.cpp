@@ -2,6 +2,7 @@
 #include "bulk_device.h"
 #include "bulk_engine/scheduling/CCommonFunctions.h"
 #include "bulk_engine/tasks/CTrapNotificationTask.h"
+#include "bulk_engine/tasks/bulk_files.h"
 #include "messages/commands.h"
 #include "messages/topology.h"
 #include "snmp/testing/snmpd.h"
@@ -33,6 +34,9 @@ protected:
     }
     std::string callsOf(const std::string& trap) {
         handle(trap);
+        return calls();
+    }
+    std::string calls() {
         std::string calls;
         for (const auto& [operation, tasks] : adapter().takeCalls())
             calls += operation + " " + std::to_string(tasks.size()) + ";";
@@ -87,6 +91,36 @@ TEST_F(TrapRoad, ChangesNothingForOthers) {
     handle(std::string(20000, '0'));
     for (const auto& call : adapter().takeCalls()) EXPECT_TRUE(call.operation.starts_with("parseBulkFile"));
     EXPECT_EQ(CCollectTaskInfo::getInstance()->getCollectionsOfDevice(12).size(), 1u);
+}
+
+TEST_F(TrapRoad, IsTakenWithoutATrapToo) {
+    enter({collection(1), collection(2, EnCollectionType::DataAndTca)});
+    adapter().rows = {{3, {"D12_G15_T1_I7", ""}}};
+    CAdapterFactory::getInstance()->registerAdapterInterface(
+        {100, ADAPTER_INTER_FACE_TYPE::Config, EnCollectorType::Y1731},
+        [](ADAPTER_INTER_FACE_TYPE, void*) -> void* { return findAdapter({100}); });
+    const struct {
+        std::string file;
+        int tasks;
+    } cases[] = {
+        {"version2|x|12|1:3,1:4", 1},
+        {"version2|x|12|1:4", 0},
+        {"version2|x|99|1:3", 0},
+        {"a_PNM_D12_b|1:3", 1},
+        {"a_PNM_12|1:3", 0},
+        {"nothing", 0},
+        {"Y1731_EXT|version2|x|12|1:3", 2},
+        {"Y1731_EXT|version2|x|12|1:4", 0},
+    };
+    for (const auto& [file, tasks] : cases) {
+        EXPECT_EQ(parseDLMNoTrapFile(file), 0);
+        EXPECT_EQ(calls(), tasks == 0 ? ""
+                                      : "parseBulkFile " + file +
+                                            "@FTPINDEX1@FTPCLIENTFILEDEFALUT_CLIENTNAME@FTPSTATUS2@TRAPTYPE1@CURRTIME"
+                                            "10:00:00 04/05/2026@ " +
+                                            std::to_string(tasks) + ";");
+    }
+    adapter().rows.clear();
 }
 
 // The stored engine id is that of an engine which the device no longer has.
