@@ -50,17 +50,18 @@ void CRemoteCollectorHandler::handleMoveInNEForRemote(const ZarvoCmdMSG& message
     if (!decode(message, request, "ASN decode failed:QAsnMoveNEReq")) return;
     CAsnInfoLogger::logAsnInfo(request, 0, EnLogLevel::Warn);
     CollectionList collections, failed;
-    whileDatabaseIsAway([&] {
-        collections.clear();
-        getCollectionList(request.dstProcID.asUnsigned(), request.dstProcHandle.asUnsigned(), collections,
-                          request.neID.asUnsigned());
-        return false; // an outage may have left some out
+    const CollectionClaim claim(collections, [&] {
+        whileDatabaseIsAway([&] {
+            collections.clear();
+            getCollectionList(request.dstProcID.asUnsigned(), request.dstProcHandle.asUnsigned(), collections,
+                              request.neID.asUnsigned());
+            return false; // an outage may have left some out
+        });
     });
     if (collections.empty()) {
         LogProcess::Warn("No Test Present to Move InCRemoteCollectorHandler::getCollectionListForNEID");
         return;
     }
-    const CollectionClaim claim(collections);
     // They stay here, whatever the device says: their rows are this collector's.
     _StColOperResponse response;
     u32 code = COperationHandlerTask::createCollection(collections, failed, response, true);

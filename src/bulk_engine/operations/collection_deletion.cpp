@@ -163,14 +163,18 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const Colle
 
 void COperationHandlerTask::deleteCollectionsOf(const std::list<u32>& neIds) {
     whileDatabaseIsAway([&] {
-        CollectionList collections, stored;
-        for (const u32 neId : neIds) {
-            collections.splice(collections.end(), CCollectTaskInfo::getInstance()->getCollectionsOfDevice(neId));
-            getCollectionList(ZarvoGetProcId(), g_usProcHandle, stored, neId);
-            getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, stored, neId);
-        }
-        deleteErrCollection(stored, collections);
-        collections.splice(collections.end(), stored);
+        CollectionList collections;
+        const CollectionClaim claim(collections, [&] {
+            CollectionList stored;
+            collections.clear();
+            for (const u32 neId : neIds) {
+                collections.splice(collections.end(), CCollectTaskInfo::getInstance()->getCollectionsOfDevice(neId));
+                getCollectionList(ZarvoGetProcId(), g_usProcHandle, stored, neId);
+                getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, stored, neId);
+            }
+            deleteErrCollection(stored, collections);
+            collections.splice(collections.end(), stored);
+        });
         if (!collections.empty()) deleteMonitoringCollection(collections, EnDeletion::DeviceGone);
         return false; // an outage may have left some
     });

@@ -5,6 +5,7 @@
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/tasks/CNEUpgradeProcessor.h"
+#include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/while_database_is_away.h"
@@ -81,18 +82,20 @@ void CFWInitTask::NEMigragtionInInternal(const ZarvoCmdMSG& message) {
     if (!neIds) return LogProcess::Warn("CFWInitTask::NEMigragtionInInternal, no NEs have been handed over");
     if (isPostponed(neIds, cmd::NEsMigratedIn)) return;
     CollectionList collections, failed;
-    if (const u32 code = getCollectionsOf(*neIds, kBulkCollectorProcess, collections);
-        code != rc::Ok && code != rc::NoRows)
-        return LogProcess::Error(code, "Call getCollectionbyNElst failed");
-    collections.remove_if([](const CollectionPtr& one) { // the remote PM system's
-        return one->uMonitorStatus >= EnCollectionStatus::QdvsMonitoring &&
-               one->uMonitorStatus < EnCollectionStatus::ExportMonitoring;
+    u32 code = rc::Ok;
+    const CollectionClaim claim(collections, [&] {
+        code = getCollectionsOf(*neIds, kBulkCollectorProcess, collections);
+        collections.remove_if([](const CollectionPtr& one) { // the remote PM system's
+            return one->uMonitorStatus >= EnCollectionStatus::QdvsMonitoring &&
+                   one->uMonitorStatus < EnCollectionStatus::ExportMonitoring;
+        });
     });
+    if (code != rc::Ok && code != rc::NoRows) return LogProcess::Error(code, "Call getCollectionbyNElst failed");
     if (collections.empty()) return;
     CCreateBulkTaskStrategy strategy;
     _StColOperResponse response;
-    if (const u32 code = strategy.createInstance(collections, failed, response, false))
-        LogProcess::Error(code, "Failed to generate Bulk tasks");
+    code = strategy.createInstance(collections, failed, response, false);
+    if (code != rc::Ok) LogProcess::Error(code, "Failed to generate Bulk tasks");
     // Those that the device refused stay here, too: their rows are this collector's.
     CollectionList unknown;
     if (!failed.empty()) CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(failed, unknown, response, true);

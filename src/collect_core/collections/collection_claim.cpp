@@ -14,7 +14,15 @@ std::map<structCollectionIndex, std::thread::id> claims;
 
 } // namespace
 
-CollectionClaim::CollectionClaim(const CollectionList& collections) {
+CollectionClaim::CollectionClaim(const CollectionList& collections) { claim(collections); }
+
+CollectionClaim::CollectionClaim(CollectionList& collections, const std::function<void()>& read) {
+    read();
+    claim(collections);
+    read();
+}
+
+void CollectionClaim::claim(const CollectionList& collections) {
     for (const CollectionPtr& collection : collections) {
         structCollectionIndex index = collection->oCollectionIndex;
         index.uMonitorInstID = 0; // not every request names it

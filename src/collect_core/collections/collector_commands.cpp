@@ -1,5 +1,6 @@
 #include "collect_core/collections/collector_commands.h"
 
+#include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/while_database_is_away.h"
 #include "dbgate/dbgate.h"
@@ -62,12 +63,15 @@ void rollBack(const ZarvoCmdMSG& message, u16 process, u32 (*collect)(const Coll
     std::list<u32> neIds;
     for (const AsnInt id : request.neIDList) neIds.push_back(id.asUnsigned());
     CollectionList collections;
-    if (!neIds.empty())
-        if (const u32 code = getCollectionbyNElst(process, neIds, collections); code != rc::Ok && code != rc::NoRows)
-            return LogProcess::Error(code, "Failed in getCollectionbyNElst()");
+    u32 code = rc::Ok;
+    const CollectionClaim claim(collections, [&] {
+        if (!neIds.empty()) code = getCollectionbyNElst(process, neIds, collections);
+    });
+    if (code != rc::Ok && code != rc::NoRows) return LogProcess::Error(code, "Failed in getCollectionbyNElst()");
     if (collections.empty()) return LogProcess::Error(rc::EmptyInput, "Collection list is empty!!");
     for (CollectionPtr& collection : collections) collection = localised(collection);
-    if (const u32 code = collect(collections)) return LogProcess::Error(code, "Failed to Schedule Collection list");
+    code = collect(collections);
+    if (code != rc::Ok) return LogProcess::Error(code, "Failed to Schedule Collection list");
     localiseRows(neIds);
 }
 
