@@ -102,9 +102,10 @@ u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, Collect
     }
     if (collections.empty()) return code;
 
-    CollectionList exported; // the remote PM system collects them
+    CollectionList exported; // the remote PM system collects them, but for those that run here already
     std::ranges::copy_if(collections, std::back_inserter(exported),
                          [](const CollectionPtr& collection) { return collection->usQDVSInstance == 1; });
+    deleteErrCollection(exported, known);
     if (!exported.empty()) store.removeCollections(exported);
     return rc::Ok;
 }

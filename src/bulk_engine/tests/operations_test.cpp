@@ -181,13 +181,21 @@ TEST_F(Operations, FromCreationToDeletion) {
     QAsnDeleteCollectionReq exported = deletion({3});
     exported.collectionList.front().collectionIndex.extAttrList.getOrCreate().push_back(
         {{}, "IS_QDVS_INSTANCE", "TRUE"});
+    QAsnCreateCollectionReq forOthers = creation({2, 4});
+    for (QAsnCollectionConfig& config : forOthers.collectionList)
+        config.collectionExtAttrList.getOrCreate().push_back({{}, "IS_QDVS_INSTANCE", "TRUE"});
+    QAsnDeleteCollectionReq fourth = deletion({4});
+    fourth.collectionList.front().collectionIndex.extAttrList.getOrCreate() =
+        *exported.collectionList.front().collectionIndex.extAttrList;
     const struct {
         u32 command;
         std::string request;
         const char *answer, *calls, *rows, *due;
     } steps[] = {
         {cmd::CreateCollections, bytes(creation({1, 2, 3})), "0", "Apply 1,2,3", "1:1 2:1 3:1", "1,2,3"},
-        {cmd::CreateCollections, bytes(creation({3})), "0", "Apply 3", "1:1 2:1 3:1", "1,2,3"}, // once more
+        {cmd::CreateCollections, bytes(creation({3})), "0", "Apply 3", "1:1 2:1 3:1", "1,2,3"},    // once more
+        {cmd::CreateCollections, bytes(forOthers), "0", "Apply 2,4", "1:1 2:1 3:1 4:11", "1,2,3"}, // 2 runs here, too
+        {cmd::DeleteCollections, bytes(fourth), "0", "Delete 4", "1:1 2:1 3:1", "1,2,3"},
         {cmd::UpdateCollectionStatus, bytes(status(2, {1})), "39000204 1:0", "suspend 1", "1:2 2:1 3:1", "2,3"},
         {cmd::UpdateCollectionStatus, bytes(status(7, {2})), "39000204 2:0", "", "1:2 2:1 3:1", "2,3"},
         {cmd::CreateCollections, bytes(creation({1})), "0", "Apply 1; suspend 1", "1:2 2:1 3:1", "2,3"}, // and stays so
