@@ -194,8 +194,11 @@ u32 CModifyBulkTaskStrategy::modifyCollectionTemplate(const Request& request, An
     TaskList failed;
     const u32 code = modifyTemplate(tasks, failed);
     rememberTemplate(request, collections);
-    if (code != rc::Ok && failed.empty()) refuse(CollectionList(collections), code, collections, answer);
-    for (const CollectTaskPtr& task : failed) refuse(task->lstCollection, rc::Failed, collections, answer);
+    CollectionList refused;
+    for (const CollectTaskPtr& task : failed)
+        refused.insert(refused.end(), task->lstCollection.begin(), task->lstCollection.end());
+    refuse(refused, rc::Failed, collections, answer);
+    if (code != rc::Ok && failed.empty()) refuse(collections, code, collections, answer);
     return finish(request, collections, answer, code);
 }
 
