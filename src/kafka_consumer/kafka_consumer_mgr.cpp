@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <condition_variable>
+#include <deque>
 #include <map>
 #include <mutex>
 #include <thread>
@@ -37,6 +38,8 @@ struct PMSKafkaTopicEvent {
 };
 using TopicEvents = std::vector<PMSKafkaTopicEvent>;
 
+constexpr std::size_t kMostUncommitted = 10000; // a group that may not commit never gets rid of them
+
 class Consumer {
 public:
     void start();
@@ -63,8 +66,8 @@ private:
     CKafkaClient m_objKafkaConsumer;
     std::mutex m_Mutex;
     std::condition_variable_any m_changed;
-    TopicEvents m_topicEvents; // fetched, in the order of their arrival
-    TopicEvents m_uncommitted; // handled, but they may come again
+    TopicEvents m_topicEvents;                    // fetched, in the order of their arrival
+    std::deque<PMSKafkaTopicEvent> m_uncommitted; // handled, but they may come again
     bool m_KafkaConsumerRunning = false;
     int m_threadsAtWork = 0;
     std::thread m_fetchThread, m_consumerThread;
@@ -267,12 +270,13 @@ void Consumer::commit(const PMSKafkaTopicEvent& event) {
     LogProcess::Info("[CPMSKafkaConsumerMgr::RunConsumerLoop] commit " + event.topic + " - " +
                      convertToString(event.partition) + " - " + convertToString(event.offset) +
                      ", ret: " + convertToString(static_cast<unsigned long>(result)));
-    if (result != 0)
-        m_uncommitted.push_back(event);
-    else
+    if (result == 0)
         std::erase_if(m_uncommitted, [&](const PMSKafkaTopicEvent& before) {
             return before.topic == event.topic && before.partition == event.partition && before.offset <= event.offset;
         });
+    else
+        m_uncommitted.push_back(event);
+    if (m_uncommitted.size() > kMostUncommitted) m_uncommitted.pop_front();
 }
 
 } // namespace
