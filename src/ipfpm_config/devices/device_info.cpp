@@ -45,13 +45,6 @@ u32 CIPFPMDeviceInfoMgr::makeDevInfo(const stDevProperty& property, stDevSNMPPar
     device.usDevTypeID = property.iDevTypeID;
     device.strDevDetailVersion = property.strDevDetailVersion;
     device.strDeviceIpAddress = property.strDevIPAddr;
-    if (std::list<DevTypeInfo> types;
-        PMSGetDevTypeInfoByTypeIDAndVerID(property.iDevTypeID, static_cast<int>(property.iDevVersion), types) ==
-            rc::Ok &&
-        !types.empty()) {
-        device.strDevTypeName = types.front().strDevTypeName;
-        device.strDevVersion = types.front().strDevVersionName;
-    }
     device.stSnmpPara = std::move(para);
     if (CIPFPMCommonFunctions::getSnmpTypeByDevInfo(device) == 2)
         device.strKWBAddress = GetKWBIpByDevID(property.iDevID);
