@@ -3,7 +3,9 @@
 #include "adapters/bulk_file/testing/format_file.h"
 #include "adapters/bulk_file/testing/managed_device.h"
 #include "bulk_collector_fixture.h"
+#include "collect_core/devices/changed_resources.h"
 #include "files/testing/file_server.h"
+#include "messages/commands.h"
 #include "outside-services/stand_ins/trap_relay.h"
 #include "snmp/session.h"
 
@@ -78,6 +80,25 @@ TEST_P(AccessCollector, TakesNoteOfUploads) {
 TEST_P(AccessCollector, AgreesWithItsDeviceAfterACrash) {
     killAndRepeat(
         {lines}, [&] { return counts(); }, "111", "000");
+}
+
+// Its new software lacks an indicator.
+TEST_P(AccessCollector, FollowsAnUpgrade) {
+    if (GetParam() != Database::Sqlite) GTEST_SKIP() << "does the same";
+    const auto measured = [&] { return onDevice(std::string(bulk_file::zxBulkFileCapItems) + ".1"); };
+    installation.run("INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'WAITTIME_REBUILD_DEVTASK', '0');"
+                     "UPDATE TDT_DEVICE_TYPE_INDICATOR SET OS_VERSION = 'V1R7' WHERE INDICATOR_ID = 8031302");
+    start();
+    EXPECT_EQ(createLines(), rc::Ok);
+    EXPECT_EQ(measured(), "\x80\x40");
+    installation.run("UPDATE INV_DEVICE SET DETAIL_VERSION = 'V1R8' WHERE DEV_ID = 12");
+    AsnResourceNotifyList upgrade;
+    upgrade.push_back({{}, AsnOcts("NE=12")});
+    upgrade.back().lstattr.getOrCreate().push_back({{}, kVersionAttribute, AsnOcts("V1R8"), 0});
+    server.tell(cmd::DeviceAttributesChanged, upgrade);
+    EXPECT_TRUE(eventually([&] { return measured() == "\x80"; }));
+    EXPECT_EQ(installation.value("SELECT DEV_VERSION FROM PMS_BULK_DEV_TASK"), "V1R8");
+    end(SIGTERM);
 }
 
 // The PM server tells it once the collector is there again, which has loaded the new template by then.

@@ -41,7 +41,7 @@ TEST_P(BulkCollector, KeepsItsCollections) {
     end(SIGTERM);
 }
 
-TEST_P(BulkCollector, TakesAnNEWhenTheDatabaseIsBack) {
+TEST_P(BulkCollector, TakesAnNEAndGivesItUpWhenTheDatabaseIsBack) {
     if (GetParam() == Database::Sqlite) GTEST_SKIP() << "is never away";
     start();
     create();
@@ -56,6 +56,17 @@ TEST_P(BulkCollector, TakesAnNEWhenTheDatabaseIsBack) {
     EXPECT_EQ(server.ask<qcommon::QAsnErrInfoReturn>(cmd::MigrateNEsIn, nes).result.asUnsigned(), 0u);
     PostgresqlServer::instance().start();
     EXPECT_TRUE(eventually([&] { return isCollected(server); }));
+
+    PostgresqlServer::instance().stop();
+    AsnEmsIfDelDevReq removed;
+    removed.iDevID = 12;
+    server.tell(cmd::DeviceDeleted, removed);
+    std::this_thread::sleep_for(std::chrono::seconds(1)); // it tries in vain
+    PostgresqlServer::instance().start();
+    EXPECT_TRUE(eventually([&] { return logHas("Finished processing CommandCode : 13,"); }));
+    end(SIGTERM);
+    start();
+    EXPECT_FALSE(isCollected(server));
     end(SIGTERM);
 }
 
