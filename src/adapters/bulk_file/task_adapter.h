@@ -42,7 +42,7 @@ private:
     u32 writeRow(const CollectTaskPtr&, const DevicePtr&, StDeviceTask&, std::vector<std::string>& resources,
                  const CapItems&, bool exists);
     void keepOthers(TaskMibTable&, StDeviceTask&, const std::set<int>& capItems);
-    u32 findOnDevice(StDeviceTask&, const DevicePtr&) const;
+    u32 findOnDevice(StDeviceTask&, const DevicePtr&) const; // it has row 0 then when the device has lost its own
     bool isCountedOnDevice(const StDeviceTask& row, const DevicePtr&, const std::set<int>& capItems) const;
     u32 remove(const CollectTaskPtr&, bool alsoOnDevice);
     u32 takeAway(const StDeviceTask&, bool alsoOnDevice);

@@ -199,7 +199,8 @@ u32 TaskMibTable::findRow(const StDeviceTask& task) {
     pdu += Vb(Oid(std::string(zxBulkFileTaskName) + row));
     OctetStr name;
     const bool hasName = exchange(pdu, Pdu::Get) == 0 && pdu.get_vb(0).get_value(name) == 0;
-    return hasName && !task.strTaskName.starts_with(name) ? rc::NoRows : rc::Ok; // devices may shorten it
+    name.resize(name.find_last_not_of(std::string_view("\0 ", 2)) + 1); // devices may fill it up, or shorten it
+    return hasName && !task.strTaskName.starts_with(name) ? rc::NoRows : rc::Ok;
 }
 
 bool TaskMibTable::hasCapItems(int devTaskIndex, const std::set<int>& capItems) {
