@@ -82,6 +82,8 @@ void CKZBulkUtilAdapter::write(const StCollectionReport& report) {
     const auto kept = std::make_shared<StCollectionReport>(report);
     for (StReportIndicator& indicator : kept->lstIndicator)
         indicator.strIndiName = std::to_string(indicator.ulIndicatorID); // as the format files name it
+    for (StReportResource& resource : kept->lstResource)
+        if (resource.strResID.find(',') != std::string::npos) resource.strResID = '"' + resource.strResID + '"';
     const refl::CDateTime end = report.varMonitorTime;
     StNBDLMData adsl{
         .devId = report.uDevID, .type = EnNBFileType::Adsl, .start = end - std::chrono::hours(1), .end = end};

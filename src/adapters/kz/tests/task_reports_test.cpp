@@ -74,5 +74,5 @@ TEST_F(TaskReports, AreMadeOfRecords) {
     for (int i = 0; i < 500 && !std::filesystem::exists(file); ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     EXPECT_THAT(read(file),
-                testing::EndsWith("\nNE-12,NE=12,PORT=1,,094500,`,5\nNE-12,NE=12,PORT=2,,094500,`,5\nEOF\n"));
+                testing::EndsWith("\nNE-12,\"NE=12,PORT=1\",,094500,`,5\nNE-12,\"NE=12,PORT=2\",,094500,`,5\nEOF\n"));
 }
