@@ -91,7 +91,10 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
         std::ranges::copy(users.resources(task->ulDevID, made.strTaskName), std::back_inserter(stored));
         CapItems items;
         if (const u32 code = findCapItems(*task, existing.get(), items)) return code;
-        if (const u32 code = writeRow(task, device, made, stored, items, existing != nullptr)) {
+        CollectTaskPtr shortest = task; // a lost row may be for several periods
+        for (const CollectTaskPtr& known : made.iDevTaskIndex == 0 ? tasksInRow(made) : CollectTaskSet())
+            if (known->ulGranularity < shortest->ulGranularity) shortest = known;
+        if (const u32 code = writeRow(shortest, device, made, stored, items, existing != nullptr)) {
             isSilent = code == rc::DeviceTimeout;
             return code;
         }

@@ -205,6 +205,16 @@ TEST_F(Y1731Devices, FindAnotherRowForALostTask) {
     EXPECT_EQ(rows(), none);
 }
 
+TEST_F(Y1731Devices, KeepTheShortestPeriodInALostRow) {
+    const ManagedDevice device(installation);
+    EXPECT_EQ(create({collection(7)}), 0u);
+    lose(Row);
+    _stPMCollectionInfo ofHalfAnHour = *collection(7, 2);
+    ofHalfAnHour.oCollectionIndex.ulGranularity = 30;
+    EXPECT_EQ(create({std::make_shared<const _stPMCollectionInfo>(ofHalfAnHour)}), 0u);
+    EXPECT_EQ(at(bulk_file::zxBulkFilePeriodType, 1), "1");
+}
+
 // After a reset the device has given the row to the adapter of its other tasks.
 TEST_F(Y1731Devices, KeepRowsOfOtherAdapters) {
     const ManagedDevice device(installation);
