@@ -8,7 +8,8 @@
 inline constexpr NumberSetting kBulkFileSettings[] = {
     {"PM_COLLECT_CORE", "PMS_NB_DLM_BULK_DATA_MENDING_SUPPORTED", 0, 0, 1, 1,
      "1: after a start, devices are asked for the files of the hours since COLL_TIME"},
-    {"PM_COLLECT_CORE", "PMS_NB_DLM_DATA_COLLECTION_DEALY_SECONDS", 180, 0, 600, 300, "seconds from the start to that"},
+    {"PM_COLLECT_CORE", "PMS_NB_DLM_DATA_COLLECTION_DEALY_SECONDS", 180, 0, 600, 300,
+     "seconds after the start, and after each hour, until devices are asked for files"},
     {"PM_COLLECT_CORE", "MAX_FTP_SESSION", 120, 1, INT_MAX, 50, "uploads of all devices at the same time"},
 };
 inline int bulkFileSetting(SettingKey<kBulkFileSettings> key) { return key.read(); }

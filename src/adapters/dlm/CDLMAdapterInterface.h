@@ -23,9 +23,11 @@ public:
         return m_adapter.handleDelMOsRequestForExport(tasks, errors);
     }
 
+protected:
+    CDevcieOldFileDeleter m_oldFiles;
+
 private:
     CBulkFileReqCountForSeg m_segmentUploads;
-    CDevcieOldFileDeleter m_oldFiles;
     CDeviceFileDeleter m_unwantedFiles; // idle: nobody hands it any
     std::optional<CXLINTarDeleter> m_xlinArchives;
 };

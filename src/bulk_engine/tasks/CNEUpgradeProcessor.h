@@ -17,6 +17,7 @@ public:
 
     void addDevice(u32 devId, bool retry); // 0: all devices
     bool getDueDevice(u32& devId);
+    void processDevice(u32 devId);
 
 private:
     struct Entry {
@@ -24,7 +25,6 @@ private:
         refl::CDateTime due;
     };
     int svc() override;
-    void processDevice(u32 devId);
     static std::set<u32> processForAllDevice(); // those that failed
 
     std::mutex m_lock;

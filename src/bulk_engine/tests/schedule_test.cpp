@@ -110,6 +110,7 @@ TEST_F(BulkDevice, IsDueWhenClocksAreChanged) {
 TEST_F(BulkDevice, IsAskedForItsDataWhenTheyAreDue) {
     FixedClock clock(CDateTime(2026, 5, 4, 10, 7));
     CScheduleTask& schedule = *CCollFWTaskMgr::getInstance()->getScheduleTask();
+    std::string uploads = "/upload/pm/";
     const auto callsAt = [&](int hour, int minute) {
         clock.time = CDateTime(2026, 5, 4, hour, minute);
         schedule.processCurrentTimer(clock.time);
@@ -120,7 +121,7 @@ TEST_F(BulkDevice, IsAskedForItsDataWhenTheyAreDue) {
                 std::set<std::string> ports;
                 for (const CollectionPtr& each : task->lstCollection) ports.insert(' ' + each->oPMRes.strMibIndex);
                 calls.insert(operation + std::accumulate(ports.begin(), ports.end(), std::string()));
-                EXPECT_EQ(task->oXFtpConfig.strBaseDir, "/upload/pm/");
+                EXPECT_EQ(task->oXFtpConfig.strBaseDir, uploads);
             }
         return std::accumulate(calls.begin(), calls.end(), std::string());
     };
@@ -142,6 +143,11 @@ TEST_F(BulkDevice, IsAskedForItsDataWhenTheyAreDue) {
     adapter().answer = nullptr;
     EXPECT_EQ(callsAt(12, 22), "");
     EXPECT_EQ(callsAt(12, 36), "getPerfData 1 3suspend 3") << "the device was silent";
+    std::list<FTPAccountInfo> accounts; // a change counts from the next period on
+    ASSERT_EQ(FTPAccountIF::GetFTPAccountInfoByAppName("PM", accounts), 0);
+    accounts.front().subDirectory = "new";
+    ASSERT_EQ(FTPAccountIF::SetFTPAccountInfo("PM", accounts.front()), 0);
+    uploads = "/upload/new/";
     EXPECT_EQ(callsAt(12, 45), "getPerfData 1");
     EXPECT_EQ(callsAt(12, 51), "");
 }

@@ -1,9 +1,10 @@
 // Tasks on a DLM device, with the real database.
 #include "adapters/bulk_file/upload_request.h"
-#include "bulk_engine/tasks/CNEUpgradeHandler.h"
+#include "bulk_engine/tasks/CNEUpgradeProcessor.h"
 #include "dlm_fixture.h"
 #include "files/ftp_accounts.h"
 #include "files/testing/file_server.h"
+#include "pm_common/clock.h"
 #include "pm_common/settings.h"
 
 #include <thread>
@@ -229,11 +230,24 @@ TEST_F(Dlm, FollowsAnUpgradeOfTheDevice) {
     const auto version = [&] { return installation.value("SELECT DEV_VERSION FROM PMS_BULK_DEV_TASK"); };
     device.reset();
     device.emplace(installation, "--refuse " + std::string(zxBulkFileCapItems));
-    EXPECT_EQ(CNEUpgradeHandler::handleModifyCollectionsForNE(12), rc::Failed);
-    EXPECT_EQ(version(), "V1R7") << "it is tried again";
+    CNEUpgradeProcessor upgrades;
+    const auto comesAgain = [&] { // a quarter of an hour later
+        struct : CollectClock {
+            refl::CDateTime now() const override { return refl::CDateTime::Now() + std::chrono::minutes(16); }
+        } later;
+        CollectClock::replace(&later);
+        u32 devId = 0;
+        const bool isDue = upgrades.getDueDevice(devId);
+        CollectClock::replace(nullptr);
+        return isDue && devId == 12;
+    };
+    upgrades.processDevice(12);
+    EXPECT_EQ(version(), "V1R7");
+    EXPECT_TRUE(comesAgain());
     device.reset();
     device.emplace(installation);
-    EXPECT_EQ(CNEUpgradeHandler::handleModifyCollectionsForNE(12), rc::Ok);
+    upgrades.processDevice(12);
+    EXPECT_FALSE(comesAgain());
     EXPECT_EQ(onDevice(zxBulkFileCapItems, 1), "\x90");
     EXPECT_EQ(version(), "V2R1");
 }

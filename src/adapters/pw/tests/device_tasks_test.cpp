@@ -313,7 +313,8 @@ TEST_F(Pw, StoresNamesOfResources) {
 TEST_F(Pw, HasDevicesUploadTheirNewestFile) {
     const std::filesystem::path home = installation.root / "ftp", uploads = home / "Bulk_Stat/Y1731/12";
     const FileServer ftp("ftp", installation.root / "ftpd", home);
-    const ManagedDevice device(installation, "--period 1 --ports " + std::to_string(ftp.port) + ",1");
+    const std::string options = "--period 1 --ports " + std::to_string(ftp.port) + ",1";
+    std::optional<ManagedDevice> device(std::in_place, installation, options);
     auto losses = std::make_shared<stCollectionTask>(*task(7, {"a"}));
     _StxFtpConfigInfo& account = losses->oXFtpConfig;
     account = {.strBaseDir = home / "", .strServerIP = ftp.host, .strUserName = ftp.user};
@@ -349,6 +350,10 @@ TEST_F(Pw, HasDevicesUploadTheirNewestFile) {
     EXPECT_EQ(toldUser(), ftp.user);
     account.varUpdateTime += std::chrono::seconds(1);
     EXPECT_EQ(ask(file), rc::Ok);
+    EXPECT_EQ(toldUser(), "other");
+    device.reset(); // it loses the account with its task
+    device.emplace(installation, options);
+    for (int i = 0; i < 100 && ask(file) != rc::Ok; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(50));
     EXPECT_EQ(toldUser(), "other");
     account.strPassword = "not enciphered";
     account.varUpdateTime += std::chrono::seconds(1);
