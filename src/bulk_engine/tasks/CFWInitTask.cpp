@@ -83,13 +83,8 @@ void CFWInitTask::NEMigragtionInInternal(const ZarvoCmdMSG& message) {
     if (isPostponed(neIds, cmd::NEsMigratedIn)) return;
     CollectionList collections, failed;
     u32 code = rc::Ok;
-    const CollectionClaim claim(collections, [&] {
-        code = getCollectionsOf(*neIds, kBulkCollectorProcess, collections);
-        collections.remove_if([](const CollectionPtr& one) { // the remote PM system's
-            return one->uMonitorStatus >= EnCollectionStatus::QdvsMonitoring &&
-                   one->uMonitorStatus < EnCollectionStatus::ExportMonitoring;
-        });
-    });
+    const CollectionClaim claim(collections,
+                                [&] { code = getCollectionsOf(*neIds, kBulkCollectorProcess, collections); });
     if (code != rc::Ok && code != rc::NoRows) return LogProcess::Error(code, "Call getCollectionbyNElst failed");
     if (collections.empty()) return;
     CCreateBulkTaskStrategy strategy;

@@ -84,7 +84,9 @@ TEST_F(DeviceChanges, ADeletedDeviceTakesItsCollectionsAlong) {
 }
 
 TEST_F(DeviceChanges, AnNEThatMovesInIsTakenAlsoWhenItIsSilent) {
-    store({collection(1)});
+    auto remote = std::make_shared<_stPMCollectionInfo>(*collection(2)); // collected by the remote PM system
+    remote->uMonitorStatus = EnCollectionStatus::QdvsMonitoring;
+    store({collection(1), remote});
     adapter().answer = [](const std::string&, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
         errors.insert({(*tasks.begin())->lstCollection.front()->oCollectionIndex, rc::DeviceOffline});
         return u32{rc::DeviceOffline};

@@ -112,6 +112,10 @@ u32 getCollectionsOf(const MigratedNEs& neIds, u16 process, CollectionList& coll
         code = getCollectionbyNElst(process, neIds, collections);
         return false; // an outage may have left some NEs out
     });
+    collections.remove_if([](const CollectionPtr& one) { // the remote PM system's alone
+        return one->uMonitorStatus >= EnCollectionStatus::QdvsMonitoring &&
+               one->uMonitorStatus < EnCollectionStatus::ExportMonitoring;
+    });
     return code;
 }
 
