@@ -61,6 +61,7 @@ inline constexpr MibObject
     // with SFTP alone
     zxFtpClientServerPort{"1.3.6.1.4.1.32473.6.103.2.1.2.1.12", SnmpSyntax::Integer32};
 
+// All that the system writes: the test device takes nothing else.
 inline constexpr std::array kWritableObjects{
     zxBulkFileTaskSix,        zxBulkFileTaskName,    zxBulkFileTaskType,   zxBulkFileTaskMode,   zxBulkFilePeriodType,
     zxBulkFileTaskStatus,     zxBulkFileResMainType, zxBulkFileResSubType, zxBulkFileRowStatus,  zxBulkFileStartTime,

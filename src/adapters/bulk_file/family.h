@@ -1,6 +1,7 @@
 #pragma once
 
 #include "adapter_registry/adapter_interface.h"
+#include "adapter_registry/mib_object.h"
 
 #include <set>
 #include <span>
@@ -10,19 +11,6 @@ struct structBulkDevTypeAttr;
 namespace bulk_file {
 
 struct StDeviceTask;
-
-enum class Column : u32 { // of the task table; bulk_file_mib.h says what they hold
-    Name = 2,
-    Type = 3,
-    Mode = 4,
-    Period = 5,
-    Six = 6,
-    MainType = 9,
-    SubType = 10,
-    RowStatus = 11,
-    StartTime = 13,
-    CapItems = 15
-};
 
 struct StTaskRow { // what the device is told of a task
     int iDevTaskIndex = -1, type = -1, mode = 2, period = 1, mainType = -1, subType = -1;
@@ -47,7 +35,8 @@ struct Family {               // all that tells one family of devices from the n
     std::string_view name;    // in log texts: C<name>AdapterInterface
     // The row has task type and resource types already.
     void (*fillRow)(StTaskRow&, const stCollectionTask&, const StDeviceInfo&, const structBulkDevTypeAttr&);
-    std::vector<Column> (*rowColumns)(const StDeviceInfo&) = nullptr;   // in the order of the SET; null: all but Six
+    // Of the task table, in the order of the SET. Null: the usual ones.
+    std::vector<MibObject> (*rowColumns)(const StDeviceInfo&) = nullptr;
     u32 (*capItems)(const stCollectionTask&, std::set<int>&) = nullptr; // none is a failure; null: the family has none
     int (*fixedRow)(u32 indicatorGrpId) = nullptr;                      // 0, or null: the device is asked
     // Names the files of an hour that began so many hours before the present one. No client file: there are none.

@@ -8,6 +8,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
+#include <variant>
 
 namespace bulk_file {
 
@@ -15,9 +17,9 @@ namespace {
 
 constexpr int kRunning = 2, kStopped = 7, kNoSuchName = 2, kLastSearchedRow = 20, kLargestCapItem = 4095;
 
-std::vector<Column> usualColumns() {
-    using enum Column;
-    return {Mode, Name, Type, Period, RowStatus, StartTime, MainType, SubType, CapItems};
+std::vector<MibObject> usualColumns() {
+    return {zxBulkFileTaskMode,  zxBulkFileTaskName,    zxBulkFileTaskType,   zxBulkFilePeriodType, zxBulkFileRowStatus,
+            zxBulkFileStartTime, zxBulkFileResMainType, zxBulkFileResSubType, zxBulkFileCapItems};
 }
 
 std::string devIdOf(const DevicePtr& device) { return std::to_string(device ? device->ulDevId : 0); }
@@ -92,24 +94,21 @@ u32 TaskMibTable::getNextIndex() {
 }
 
 void TaskMibTable::FillVBList(const StDeviceTask& task) {
+    const std::map<std::string_view, std::variant<std::int32_t, OctetStr>> values{
+        {zxBulkFileTaskName, task.strTaskName},
+        {zxBulkFileTaskType, m_row.type},
+        {zxBulkFileTaskMode, m_row.mode},
+        {zxBulkFilePeriodType, m_row.period},
+        {zxBulkFileTaskSix, 1},
+        {zxBulkFileResMainType, m_row.mainType},
+        {zxBulkFileResSubType, m_row.subType},
+        {zxBulkFileRowStatus, kCreateAndGo},
+        {zxBulkFileStartTime, m_row.strStartTime},
+        {zxBulkFileCapItems, getCapItemBitArray(m_row.capItems)},
+    };
     const std::string row = std::to_string(m_row.iDevTaskIndex);
-    const auto columns = m_family.rowColumns ? m_family.rowColumns(*m_pStSnmpDeviceInfo) : usualColumns();
-    for (const Column column : columns) {
-        const std::string object = std::string(zxBulkFileTable) + '.' + std::to_string(static_cast<u32>(column));
-        const auto add = [&](auto value) { addToVBList(object, row, std::move(value)); };
-        switch (column) {
-        case Column::Name: add(OctetStr(task.strTaskName)); break;
-        case Column::Type: add(std::int32_t(m_row.type)); break;
-        case Column::Mode: add(std::int32_t(m_row.mode)); break;
-        case Column::Period: add(std::int32_t(m_row.period)); break;
-        case Column::Six: add(std::int32_t(1)); break;
-        case Column::MainType: add(std::int32_t(m_row.mainType)); break;
-        case Column::SubType: add(std::int32_t(m_row.subType)); break;
-        case Column::RowStatus: add(std::int32_t(kCreateAndGo)); break;
-        case Column::StartTime: add(OctetStr(m_row.strStartTime)); break;
-        case Column::CapItems: add(getCapItemBitArray(m_row.capItems)); break;
-        }
-    }
+    for (const MibObject& column : m_family.rowColumns ? m_family.rowColumns(*m_pStSnmpDeviceInfo) : usualColumns())
+        std::visit([&](const auto& value) { addToVBList(column, row, value); }, values.at(column));
 }
 
 u32 TaskMibTable::writeBulkTaskInfo() {

@@ -27,11 +27,16 @@ void fillRow(StTaskRow& row, const stCollectionTask& task, const StDeviceInfo& d
     row.period = getBulkPollingPeriod(static_cast<int>(task.ulGranularity));
 }
 
-std::vector<Column> rowColumns(const StDeviceInfo& device) {
-    using enum Column;
-    if (hasStartTime(device)) return {Name, Type, Period, RowStatus, StartTime, Mode, MainType, SubType, Six};
-    if (hasRelease(device, "E521")) return {Name, Type, Period, RowStatus, Mode, MainType, SubType, Six};
-    return {Name, Type, Period, RowStatus, Mode, Six};
+std::vector<MibObject> rowColumns(const StDeviceInfo& device) {
+    if (hasStartTime(device))
+        return {zxBulkFileTaskName,    zxBulkFileTaskType,   zxBulkFilePeriodType,
+                zxBulkFileRowStatus,   zxBulkFileStartTime,  zxBulkFileTaskMode,
+                zxBulkFileResMainType, zxBulkFileResSubType, zxBulkFileTaskSix};
+    if (hasRelease(device, "E521"))
+        return {zxBulkFileTaskName, zxBulkFileTaskType,    zxBulkFilePeriodType, zxBulkFileRowStatus,
+                zxBulkFileTaskMode, zxBulkFileResMainType, zxBulkFileResSubType, zxBulkFileTaskSix};
+    return {zxBulkFileTaskName,  zxBulkFileTaskType, zxBulkFilePeriodType,
+            zxBulkFileRowStatus, zxBulkFileTaskMode, zxBulkFileTaskSix};
 }
 
 std::string getIfIndex4IndicatorGrp(const stCollectionTask& task, u16 devTypeId) {
