@@ -12,6 +12,7 @@
 #include "device_info/polling/poll_schedule.h"
 #include "messages/commands.h"
 #include "pm_common/clock.h"
+#include "pm_common/threads.h"
 
 #include <mutex>
 
@@ -31,8 +32,8 @@ void CFWInitTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
 
 void CFWInitTask::init(const ZarvoCmdMSG&) {
     CAdapterFactory::getInstance()->setCollectorType(g_enCollectorType);
-    loadAllBulkTaskInfo();
-    COperationHandlerTask::setInitStatus(true);
+    callLogged("the load of stored collections", loadAllBulkTaskInfo);
+    COperationHandlerTask::setInitStatus(true); // whatever has become of it: commands wait for this
 }
 
 void CFWInitTask::loadAllBulkTaskInfo() {
