@@ -27,7 +27,8 @@ bool ParseCSV(std::string text, ParseCommandInterface&);
 //   TIME,<YYYYMMDDhhmm, UTC>,<granularity>
 //   DATA,<unused>,<resource id>,<resource name>,<indicator id>:<value>,...
 //
-// A DATA line gives a record for each indicator group, of the NE and time that came last.
+// A DATA line gives a record for each indicator group, of the NE and time that came last; without a resource id, of the
+// NE itself.
 class TransPMCSVFile_V2_0LineCommand : public ParseCommandInterface {
 public:
     using Take = std::function<bool(ReportPtr)>; // false: reading ends here
