@@ -8,6 +8,7 @@
 #include <new>
 #include <sys/mman.h>
 #include <system_error>
+#include <thread>
 #include <unistd.h>
 
 // A collector's clock, which tests move on. How far it is ahead stands in a file, for a collector in another process.
@@ -34,7 +35,10 @@ public:
         return CollectClock::steady() + std::chrono::milliseconds(*m_offset);
     }
 
-    void move(std::chrono::seconds by) { *m_offset += std::chrono::milliseconds(by).count(); }
+    void move(std::chrono::seconds by) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(200)); // answers on their way get the time before
+        *m_offset += std::chrono::milliseconds(by).count();
+    }
     void moveTo(int minute, int second) { // of the hour; onwards
         const std::tm fields = now().As_tm();
         const int seconds = (minute - fields.tm_min) * 60 + second - fields.tm_sec;

@@ -10,7 +10,6 @@
 
 #include <fstream>
 #include <gtest/gtest.h>
-#include <thread>
 
 using namespace qPMSRTP;
 using namespace std::chrono_literals;
@@ -161,7 +160,6 @@ TEST_F(RealTime, AClientSeesRatesAndFailuresOfItsDevice) {
         const std::size_t before = device.asked();
         nextPeriod();
         EXPECT_TRUE(eventually([&] { return device.asked() > before; }));
-        std::this_thread::sleep_for(200ms); // the answer gets its time when it arrives, before the clock moves on
     };
 
     EXPECT_EQ(start(kStart, session(7, {port(1, {1001}, 7, 50)})), 0);

@@ -44,13 +44,16 @@ protected:
         }
         return "";
     }
-    static void waitForFile() { // on the device
+    template <class IsWanted> static void waitForValue(std::string_view object, const IsWanted& isWanted) {
         for (int i = 0; i < 100; ++i) {
-            const auto newest = column(mib::zxPMCurrentFileIndex);
-            if (!newest.empty() && newest.front().get_printable_value() != "0") return;
+            const auto values = column(object); // on the device
+            if (!values.empty() && isWanted(values.front().get_printable_value())) return;
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
         }
-        FAIL() << "the device has no file";
+        FAIL() << object;
+    }
+    static void waitForFile() {
+        waitForValue(mib::zxPMCurrentFileIndex, [](const std::string& index) { return index != "0"; });
     }
 
     const std::filesystem::path home = installation.root / "home";
@@ -76,11 +79,13 @@ TEST_F(HistoryFiles, DevicesUploadWhatIsAskedFor) {
     EXPECT_TRUE(arrived().starts_with(std::string(kTask) + '_')) << "the device has got the new password";
 
     // The server ends in the middle of an upload, and another one takes its place.
-    std::filesystem::remove_all(home / "Bulk_Stat/KSL/12");
     sftp->signal(SIGSTOP);
     const auto bySftp = uploadingTask(ftp.password, 3, sftpPort);
     fetch(bySftp);
+    waitForValue(mib::kServerProtocol.oid, [](const std::string& protocol) { return protocol == "3"; });
     std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    for (const auto& file : std::filesystem::directory_iterator(home / "Bulk_Stat/KSL/12"))
+        std::filesystem::remove(file); // they came by FTP
     sftp->signal(SIGKILL);
     sftp.reset();
     EXPECT_EQ(arrived(5), "");
