@@ -4,6 +4,7 @@
 #include "bulk_engine/scheduling/CBulkTimerHandler.h"
 #include "bulk_engine/scheduling/CScheduleTask.h"
 #include "bulk_engine/scheduling/next_period.h"
+#include "device_info/polling/device_mgmt.h"
 #include "pm_common/tests/server_zone.h"
 #include "zarvo_taskmgr/task.h"
 
@@ -150,4 +151,9 @@ TEST_F(BulkDevice, IsAskedForItsDataWhenTheyAreDue) {
     uploads = "/upload/new/";
     EXPECT_EQ(callsAt(12, 45), "getPerfData 1");
     EXPECT_EQ(callsAt(12, 51), "");
+    CPMSnmpDeviceMgmt& polls = *CPMSnmpDeviceMgmt::getInstance();
+    polls.addDevPollingStatus(12, DEV_POLL_STATUS_OFFLINE);
+    EXPECT_EQ(callsAt(13, 0), "") << "it would be waited for in vain";
+    polls.addDevPollingStatus(12, DEV_POLL_STATUS_ONLINE);
+    EXPECT_EQ(callsAt(13, 15), "getPerfData 1");
 }

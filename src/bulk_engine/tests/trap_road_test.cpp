@@ -78,6 +78,16 @@ TEST_F(TrapRoad, FindsTasksOfEveryType) {
     EXPECT_EQ(callsOf(sentBySnmptrap(v2, bindingsOf(known, "f.csv", "i 2"))), expected);
 }
 
+TEST_F(TrapRoad, IsForDevicesThatRenameTheirUploadsByChoice) {
+    installation.run("UPDATE TDT_BULK_DEV_ATTR SET RENAME_SUPPORT = 1");
+    enter({collection(1)});
+    const std::string trap = sentBySnmptrap(v2, bindingsOf(known, "f.csv", "i 2"));
+    EXPECT_EQ(callsOf(trap), "") << "the file is looked for in the directory";
+    g_bDLMBulkTrapHandle = true;
+    EXPECT_EQ(callsOf(trap), expected);
+    g_bDLMBulkTrapHandle = false;
+}
+
 TEST_F(TrapRoad, ChangesNothingForOthers) {
     enter({collection(1)});
     const std::string trap = sentBySnmptrap(v2, bindingsOf(known, "f.csv", "i 2"));

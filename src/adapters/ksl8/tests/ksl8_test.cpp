@@ -227,8 +227,11 @@ TEST_F(K8, TakesRequestsForOneTaskAtOnce) {
              [&] { EXPECT_EQ(adapter->ApplyConfigOnDevice({task(8, 31, 32)}, second), rc::Ok); });
         EXPECT_EQ(measured().size(), 22u);
         EXPECT_EQ(stored(), "22 1");
-        both([&] { EXPECT_EQ(adapter->DeleteConfigOnDevice({task(8, 11, 20)}, first), rc::Ok); },
-             [&] { EXPECT_EQ(adapter->DeleteConfigOnDevice({task(8, 21, 32)}, second), rc::Ok); });
+        both([&] { EXPECT_EQ(adapter->DeleteConfigOnDevice({task(8, 11, 32)}, first), rc::Ok); },
+             [&] { EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 20)}, second), rc::Ok); });
+        EXPECT_EQ(measured().size(), 20u) << "the last ones beside new ones";
+        both([&] { EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 1, 10)}, first), rc::Ok); },
+             [&] { EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 11, 20)}, second), rc::Ok); });
         EXPECT_EQ(taskNames() + stored(), "0 0");
     }
 }

@@ -85,7 +85,9 @@ TEST_P(K8Uploads, Arrive) {
     octets->oXFtpConfig = moved;
     EXPECT_EQ(adapter->getPerfData({octets}, *CFWDataReportListener::getInstance()), rc::Ok);
     EXPECT_EQ(serverPort(), "99");
-    ASSERT_EQ(adapter->DeleteConfigOnDevice({octets, faults, more}, errors), rc::Ok);
+    ASSERT_EQ(adapter->DeleteConfigOnDevice({more}, errors), rc::Ok);
+    EXPECT_EQ(serverPort(), "99") << "the other task uploads";
+    ASSERT_EQ(adapter->DeleteConfigOnDevice({octets, faults}, errors), rc::Ok);
     EXPECT_EQ(serverPort(), "0 rows");
     EXPECT_TRUE(column(kUploadRowStatus).empty());
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_KSL8_UPLOAD_SERVER"), "0");
