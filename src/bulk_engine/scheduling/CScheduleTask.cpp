@@ -15,6 +15,8 @@
 #include "pm_common/clock.h"
 #include "pm_common/threads.h"
 
+#include <array>
+
 namespace {
 
 constexpr u32 kSuspend = 3, kMakeInactive = 2;  // task statuses
@@ -55,21 +57,45 @@ bool checkIfFTPConfigured(u32 devId, DeviceTasks& tasks) {
     return true;
 }
 
+struct ReadyTasks {
+    AdapterTaskMap byAdapter;
+    std::size_t due = 0, ready = 0;
+};
+
+ReadyTasks readyTasksOf(DueCollections collections) {
+    ReadyTasks tasks;
+    for (auto& [devId, due] : collections) {
+        DeviceTasks ofDevice = CCollectTaskInfo::getInstance()->getTasksOfRecords(std::move(due));
+        tasks.due += ofDevice.size();
+        if (!checkIfFTPConfigured(devId, ofDevice)) continue;
+        tasks.ready += ofDevice.size();
+        for (auto& [adapter, part] :
+             makeAdapterTaskMap({ofDevice.begin(), ofDevice.end()}, ADAPTER_INTER_FACE_TYPE::Data))
+            tasks.byAdapter[adapter].merge(part);
+    }
+    return tasks;
+}
+
+// Many devices are due together, so some threads share them.
 AdapterTaskMap readyTasks(DueCollections collections) {
     handleOfflineDevieCollections(collections);
-    std::size_t size = 0, readySize = 0;
-    AdapterTaskMap ready;
-    for (auto& [devId, due] : collections) {
-        DeviceTasks tasks = CCollectTaskInfo::getInstance()->getTasksOfRecords(std::move(due));
-        size += tasks.size();
-        if (!checkIfFTPConfigured(devId, tasks)) continue;
-        readySize += tasks.size();
-        for (auto& [adapter, part] : makeAdapterTaskMap({tasks.begin(), tasks.end()}, ADAPTER_INTER_FACE_TYPE::Data))
-            ready[adapter].merge(part);
+    std::array<DueCollections, 4> shares;
+    for (std::size_t i = 0; !collections.empty(); ++i)
+        shares[i % shares.size()].insert(collections.extract(collections.begin()));
+    std::vector<std::future<ReadyTasks>> running;
+    for (DueCollections& share : shares)
+        if (!share.empty()) running.push_back(std::async(std::launch::async, readyTasksOf, std::move(share)));
+
+    ReadyTasks all;
+    for (auto& one : running) {
+        ReadyTasks tasks = one.get();
+        all.due += tasks.due;
+        all.ready += tasks.ready;
+        for (auto& [adapter, part] : tasks.byAdapter) all.byAdapter[adapter].merge(part);
     }
-    CPMSLogger::writeLog({EnLogLevel::Warn}, "print setCollectTask size is %zu, setFTPCollectTask size is %zu", size,
-                         readySize);
-    return ready;
+    CPMSLogger::writeLog({EnLogLevel::Warn}, "print setCollectTask size is %zu, setFTPCollectTask size is %zu", all.due,
+                         all.ready);
+    return std::move(all.byAdapter);
 }
 
 std::map<StScheduleKey, refl::CDateTime> nextTimes(const std::vector<StScheduleKey>& keys, refl::CDateTime now) {
