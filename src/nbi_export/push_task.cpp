@@ -20,11 +20,17 @@ namespace {
 using Put = std::function<int(const std::string& local, const std::string& remote)>;
 
 bool getPassword(const StPushDestination& to, AutoPassword& password) {
+    constexpr std::size_t longest = 255;
     std::string plain;
     const int result = CPMSCommonFunctions::decryptPassword(to.password, plain);
     password = AutoPassword(std::move(plain));
-    if (result != 0) failure(u32(result), "The password cannot be deciphered, host:" + to.host);
-    return result == 0;
+    if (result != 0)
+        failure(u32(result), "The password cannot be deciphered, host:" + to.host);
+    else if (password.text().size() > longest)
+        failure(rc::Failed, "Decrypted p**d length exceeds 256 characters,host:" + to.host);
+    else
+        return true;
+    return false;
 }
 
 // Each file until it has arrived, or no attempt is left.

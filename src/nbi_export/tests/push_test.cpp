@@ -1,7 +1,7 @@
 // Finished files on their way to real FTP and SFTP servers.
+#include "data_set.h"
 #include "files/testing/file_server.h"
 #include "nbi_export/kwts_writer.h"
-#include "data_set.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
@@ -47,22 +47,24 @@ TEST_P(Push, FilesArriveOrAreTriedAgain) {
     fs::create_directories(home / "in");
     StPushDestination there = destination(server, home / "in"), missing = destination(server, "missing");
     missing.retryCount = 2;
-    StPushDestination noProtocol = there, noUser = there, wrong = there, nobody = there;
+    StPushDestination noProtocol = there, noUser = there, wrong = there, tooLong = there, nobody = there;
     noProtocol.protocol = "ftp ";
     noUser.user = "";
     wrong.password = missing.password;
     CPMSCommonFunctions::encryptPassword("wrong", wrong.password);
+    CPMSCommonFunctions::encryptPassword(std::string(256, 'p'), tooLong.password);
     nobody.port = 1;
     nobody.retryCount = -3;
 
     CPushFilesTask task;
     const std::vector<StPushFileEntry> files = {{installation.root / "a b.csv", ""}, {installation.root / "none", "b"}};
-    task.addMsgToQueue({{noProtocol, noUser, wrong, nobody, missing, there}, files});
+    task.addMsgToQueue({{noProtocol, noUser, wrong, tooLong, nobody, missing, there}, files});
     EXPECT_TRUE(waitFor([&] { return attempts(log) == 7; })) << attempts(log); // 3 for each file, and the one not there
     EXPECT_EQ(read(home / "in/a b.csv"), text);
     EXPECT_THAT(tree(home), ElementsAre("in/a b.csv"));
     EXPECT_TRUE(log.has("CPushFilesTask::pushFiles-Invalid protocol: ftp "));
     EXPECT_TRUE(log.has("CPushFilesTask::pushFiles-Invalid push file destination info"));
+    EXPECT_TRUE(log.has("Decrypted p**d length exceeds 256 characters,host:" + there.host));
     EXPECT_FALSE(log.has(server.password));
 }
 
