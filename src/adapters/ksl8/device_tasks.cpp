@@ -99,9 +99,12 @@ u32 CKSL8DevInfoMgmt::getAllTaskToResourceInfo() {
 }
 
 u32 CKSL8DevInfoMgmt::getAllUploadServers() {
+    std::map<u32, StUploadServer> told;
+    const u32 code =
+        CKSL8DBInterface::getUploadServers([&](u32 devId, std::string address) { told[devId] = {std::move(address)}; });
     const std::lock_guard lock(m_xftpLock);
-    return CKSL8DBInterface::getUploadServers(
-        [&](u32 devId, std::string address) { m_uploadServers[devId] = {std::move(address)}; });
+    m_uploadServers.merge(told);
+    return code;
 }
 
 u32 CKSL8DevInfoMgmt::beginKey(const stCollectionTask& task, stK8DevInfoKey& key) {

@@ -19,8 +19,7 @@ EnCollectionStatus statusOf(u32 taskStatus) {
 void CUpdateInstanceStatStrategy::updateStatusOnDevices(const CollectionList& collections, bool active,
                                                         CollectionErrorSet& errors) {
     const auto change = [=](CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, CollectionErrorSet& found) {
-        // A failure that names no collection doesn't count: this collector stops reading them, or goes on, all the
-        // same.
+        // A failure without a collection doesn't count: this collector stops reading them, or goes on, all the same.
         CollectionErrorSet refused;
         const u32 code = adapter.updateCollectionStatus(active, tasks, refused);
         for (const _StCollectionError& error : refused)
