@@ -1,5 +1,6 @@
 #include "file_import/csv_file.h"
 
+#include "pm_common/texts.h"
 #include "tracelog/tracelog.h"
 
 #include <algorithm>
@@ -20,34 +21,6 @@ refl::CDateTime Str2tm(std::string_view text) { // null: no such time
     if (text.size() != 12) return refl::CDateTime::Null();
     const auto part = [text](std::size_t from, std::size_t size = 2) { return number<int>(text.substr(from, size)); };
     return {part(0, 4), part(4), part(6), part(8), part(10), 0, 0, true};
-}
-
-bool isUtf8(std::string_view text) {
-    for (std::size_t size = 1; !text.empty(); text.remove_prefix(size)) {
-        const unsigned lead = text.front();
-        size = lead < 0x80 ? 1 : lead < 0xc2 ? 0 : lead < 0xe0 ? 2 : lead < 0xf0 ? 3 : lead < 0xf5 ? 4 : 0;
-        if (size == 1) continue;
-        if (size == 0 || text.size() < size) return false;
-        unsigned code = lead & (0x7f >> size);
-        for (const char c : text.substr(1, size - 1)) {
-            if ((c & 0xc0) != 0x80) return false;
-            code = code << 6 | (c & 0x3f);
-        }
-        const unsigned least = size == 4 ? 0x10000 : size == 3 ? 0x800 : 0x80; // longer forms of a character are none
-        if (code < least || (code >= 0xd800 && code < 0xe000) || code > 0x10ffff) return false;
-    }
-    return true;
-}
-
-// A database that takes only UTF-8 would refuse the values together with the name.
-std::string nameIn(std::string_view text) {
-    if (isUtf8(text)) return std::string(text);
-    std::string name;
-    for (const char c : text) { // from Latin-1
-        if (c >= 0x80) name += static_cast<char>(0xc0 | c >> 6);
-        name += static_cast<char>(c < 0x80 ? c : 0x80 | (c & 0x3f));
-    }
-    return name;
 }
 
 } // namespace
@@ -153,8 +126,8 @@ ReportPtr TransPMCSVFile_V2_0LineCommand::NewAndInitResourceData(const Fields& f
     auto record = std::make_unique<StructResourceData>();
     record->uDevID = m_neId;
     // Without a resource the values are the NE's own. Under an empty id those of all NEs would overwrite each other.
-    record->strResID = fields[2].empty() ? "NE=" + std::to_string(m_neId) : nameIn(fields[2]);
-    record->strResName = nameIn(fields[3]);
+    record->strResID = fields[2].empty() ? "NE=" + std::to_string(m_neId) : CPMSCommonFunctions::toUtf8(fields[2]);
+    record->strResName = CPMSCommonFunctions::toUtf8(fields[3]);
     record->varMonitorTime = record->varNEMonitorTime = m_time;
     record->uIndiGroupID = static_cast<u32>(values.front().details->groupId);
     record->uGranularity = m_granularity;
