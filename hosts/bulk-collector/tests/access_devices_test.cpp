@@ -4,6 +4,7 @@
 #include "adapters/bulk_file/testing/managed_device.h"
 #include "bulk_collector_fixture.h"
 #include "collect_core/devices/changed_resources.h"
+#include "dbgate/testing/postgresql_server.h"
 #include "files/testing/file_server.h"
 #include "messages/commands.h"
 #include "outside-services/stand_ins/trap_relay.h"
@@ -80,6 +81,20 @@ TEST_P(AccessCollector, TakesNoteOfUploads) {
 TEST_P(AccessCollector, AgreesWithItsDeviceAfterACrash) {
     killAndRepeat(
         {lines}, [&] { return counts(); }, "111", "000");
+}
+
+TEST_P(AccessCollector, KeepsRowsWhoseUsersItCannotRead) {
+    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "is never away";
+    start();
+    EXPECT_EQ(createLines(), rc::Ok);
+    QAsnCollectionConfig more = collection(2);
+    more.collectionIndex.indiGrpID = 80313;
+    more.dataTemplateInfo->templateID = 80313;
+    PostgresqlServer::instance().stop();
+    EXPECT_NE(server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({more})).response.result.asUnsigned(), rc::Ok);
+    PostgresqlServer::instance().start();
+    EXPECT_EQ(counts(), "111");
+    end(SIGTERM);
 }
 
 // Its new software lacks an indicator.

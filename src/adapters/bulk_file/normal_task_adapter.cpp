@@ -66,6 +66,7 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
     DevicePtr device;
     if (const u32 code = findDevice(task->ulDevID, device)) return code;
 
+    const unsigned outages = dao::Outages();
     const stDevInfoKey key = keyOf(*task);
     ResourceUsers& users = m_tasks.users();
     const auto lock = users.lockDevice(task->ulDevID);
@@ -94,6 +95,7 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
         CollectTaskPtr shortest = task; // a lost row may be for several periods
         for (const CollectTaskPtr& known : made.iDevTaskIndex == 0 ? tasksInRow(made) : CollectTaskSet())
             if (known->ulGranularity < shortest->ulGranularity) shortest = known;
+        if (dao::Outages() != outages) return rc::NoConnection; // who has the row could not be read
         if (const u32 code = writeRow(shortest, device, made, stored, items, existing != nullptr)) {
             isSilent = code == rc::DeviceTimeout;
             return code;

@@ -1,8 +1,10 @@
 #include "collect_core/indicators/device_indicators.h"
 
 #include "data_store/query.h"
+#include "pm_common/loaded.h"
 #include "pm_common/version_matching.h"
 
+#include <map>
 #include <unordered_map>
 
 using enum Say;
@@ -82,8 +84,13 @@ u32 getResTypeIDByTDTResTypeInfo(const StTDTResType& type, u32& resTypeId, dao::
 }
 
 u32 getResTypeIdbyIndiGrpID(u32 indiGrpId, u32& resTypeId) {
-    return query("CDBConfigReaderInterfaceDAO::getResTypeIdbyIndiGrpID__WrapSql", {{"nIndiGrpID", indiGrpId}},
-                 [&](u32 id) { resTypeId = id; }, {.failed = {rc::StatementFailed, Warn}});
+    static auto& types = *new Loaded<std::map<u32, u32>>;
+    const auto add = [](std::map<u32, u32>& map, const Row& row) { map.emplace(row[0].as<u32>(), row[1].as<u32>()); };
+    const u32* const type =
+        entryOf(types.get("CDBConfigReaderInterfaceDAO::getResTypeIdbyIndiGrpID__WrapSql", add), indiGrpId);
+    if (!type) return rc::NoRows;
+    resTypeId = *type;
+    return rc::Ok;
 }
 
 u32 getIndiGroupIdByIndiID(u32 indiId, u32& indiGrpId) {
