@@ -168,6 +168,7 @@ void COperationHandlerTask::deleteCollectionsOf(const std::list<u32>& neIds) {
             CollectionList stored;
             collections.clear();
             for (const u32 neId : neIds) {
+                if (neId == 0) continue; // to the readers below it means every NE
                 collections.splice(collections.end(), CCollectTaskInfo::getInstance()->getCollectionsOfDevice(neId));
                 getCollectionList(ZarvoGetProcId(), g_usProcHandle, stored, neId);
                 getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, stored, neId);

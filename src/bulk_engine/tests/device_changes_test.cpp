@@ -72,6 +72,8 @@ TEST_F(DeviceChanges, ADeletedDeviceTakesItsCollectionsAlong) {
         store({collection(1)});
         store({collection(2)}, ZarvoGetProcId()); // could not be loaded
         AsnEmsIfDelDevReq notification;
+        give<CConfigTask>(cmd::DeviceDeleted, AsnType(notification)); // of no device
+        EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION"), "2");
         notification.iDevID = 12;
         AsnResHandsyncReq request;
         request.requestid = 12;
