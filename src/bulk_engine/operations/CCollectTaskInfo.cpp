@@ -55,13 +55,15 @@ private:
 };
 
 // The tasks that collections need: those that are here, which may have gone when they are entered, and new ones.
-PreparedTasks prepare(const CollectionStore& store, const CollectionList& collections, bool persistent) {
+// `anew`: all of them, as devices may deliver something else by now.
+PreparedTasks prepare(const CollectionStore& store, const CollectionList& collections, bool persistent,
+                      bool anew = false) {
     PreparedTasks tasks;
     std::unordered_map<StTaskKey, CollectionPtr, HashOfKey> firsts; // of the new ones
     {
         const std::shared_lock guard(store.lock);
         for (const CollectionPtr& collection : collections)
-            if (const StTaskKey key = taskKeyOf(*collection); const Task* known = store.find(key))
+            if (const StTaskKey key = taskKeyOf(*collection); const Task* known = anew ? nullptr : store.find(key))
                 tasks.try_emplace(key, Prepared{*known});
             else
                 firsts.try_emplace(key, collection);
@@ -142,7 +144,7 @@ CCollectTaskInfo::~CCollectTaskInfo() = default;
 u32 CCollectTaskInfo::insertCollectTaskInfoinMem(CollectionList& collections, CollectionList& failed,
                                                  _StColOperResponse& response, bool bIsPersistent) {
     if (collections.empty()) return rc::EmptyInput;
-    const PreparedTasks prepared = prepare(*m_store, collections, bIsPersistent);
+    const PreparedTasks prepared = prepare(*m_store, collections, bIsPersistent, !bIsPersistent);
     AbnormalCollections abnormal;
     CollectionList refused;
     {
@@ -151,9 +153,10 @@ u32 CCollectTaskInfo::insertCollectTaskInfoinMem(CollectionList& collections, Co
             const auto entry = next++;
             const structCollectionIndex& index = (*entry)->oCollectionIndex;
             if (m_store->find(index)) continue;
-            u32 code = rc::Ok;
-            const Task* task = changes.enter(*entry, prepared, code);
-            if (task && task->partial) {
+            const Prepared& wanted = prepared.at(taskKeyOf(**entry));
+            u32 code = wanted.code;
+            const Task* task = code == rc::Ok ? changes.enter(*entry, prepared, code) : nullptr;
+            if (task && wanted.task.partial) {
                 response.lstFailed.push_back({index, kOnlyWarns});
                 abnormal.add(**entry, EnAbnormal::NoIndicators, kOnlyWarns);
             }

@@ -157,7 +157,7 @@ u32 COperationHandlerTask::createCollection(CollectionList& collections, Collect
             LogProcess::Warn("zlstPMCollection is empty after Call CCommonUtility::checkDevStatusOfCollection.");
             return rc::DeviceOffline;
         }
-        takeBackExported(collections);
+        makeWayFor(collections);
     }
     const u32 code = CCreateBulkTaskStrategy().createInstance(collections, failed, response, isPersistent);
     if (code != rc::Ok)

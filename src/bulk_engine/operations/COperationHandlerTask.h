@@ -39,7 +39,8 @@ private:
     void handleDeleteCollectionReq(const ZarvoCmdMSG&);
     void handleDeleteCollectionReqForExport(const ZarvoCmdMSG&);
     static _StColOperResponse deleteMonitoringCollectionForExport(const CollectionList&);
-    static void takeBackExported(const CollectionList& wanted); // these are to be created here again
+    // Deletes what new collections replace: the remote PM system's, and those with another template.
+    static void makeWayFor(const CollectionList& wanted);
 
     void getCollectionInfoBulk(const ZarvoCmdMSG&);
     void getCollectionInfoTransmission(const ZarvoCmdMSG&);

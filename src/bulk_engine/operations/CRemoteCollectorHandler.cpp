@@ -41,7 +41,8 @@ u32 CRemoteCollectorHandler::handleMoveOutNEForRemote(const ZarvoCmdMSG& message
     CmdMSG forward(cmd::MoveNEsIn, {static_cast<u16>(move.nDstProcID), static_cast<u16>(move.nDstProcHandle)}, {});
     if (!AsnEncode(request, forward.body)) return failure(rc::Failed, "Encode Failed,  ASN Define: oAsnMoveNEReq");
     if (!CPMSCommunicator::getInstance()->sendAsyncMsg(std::move(forward)))
-        LogProcess::Warn("The other collector is not there, and finds the collections at its start");
+        return failure(rc::SendFailed,
+                       "The other collector is not there: the NE's devices have no tasks until it is moved again");
     return rc::Ok;
 }
 

@@ -114,18 +114,23 @@ void COperationHandlerTask::handleDeleteCollectionReq(const ZarvoCmdMSG& message
     CCollectionRspHelper::getInstance()->sendDeleteCollectionRsp(this, response, &message);
 }
 
-void COperationHandlerTask::takeBackExported(const CollectionList& wanted) {
+void COperationHandlerTask::makeWayFor(const CollectionList& wanted) {
     std::set<structCollectionIndex> indexes;
     std::set<u32> devices;
+    CollectionList replaced, exported;
     for (const CollectionPtr& collection : wanted)
         if (collection->usQDVSInstance != 1) {
             indexes.insert(collection->oCollectionIndex);
             devices.insert(collection->oPMRes.uNeID);
+            CollectionPtr known;
+            if (CCollectTaskInfo::getInstance()->getCollectionByIndex(collection->oCollectionIndex, known) == rc::Ok &&
+                known->templateId() != collection->templateId())
+                replaced.push_back(std::move(known));
         }
-    CollectionList exported;
     for (const u32 devId : devices) getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, exported, devId);
     exported.remove_if([&](const CollectionPtr& one) { return !indexes.contains(one->oCollectionIndex); });
-    if (!exported.empty()) deleteMonitoringCollection(exported);
+    replaced.splice(replaced.end(), exported);
+    if (!replaced.empty()) deleteMonitoringCollection(replaced);
 }
 
 _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const CollectionList& collections,

@@ -1,4 +1,5 @@
 // The PM server's commands: what they answer, and what then stands in the table, on the device and in the schedule.
+#include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_device.h"
 #include "bulk_engine/entry/CCollFWTaskMgr.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
@@ -453,6 +454,35 @@ TEST_F(Operations, FollowTheirTemplates) {
     }
     EXPECT_EQ(installation.value("SELECT MONITOR_TMPL_ID FROM PMS_COLLECTION WHERE RES_ID LIKE '%=1'"), "2");
     EXPECT_EQ(due(), "1,2");
+
+    calls();
+    EXPECT_EQ(ask(cmd::CreateCollections, creation({1})), "0") << "with the first template again";
+    EXPECT_EQ(calls(), "Delete 1; Apply 1");
+    EXPECT_EQ(indicators(1), "1: 1001 1002");
+    EXPECT_EQ(installation.value("SELECT MONITOR_TMPL_ID FROM PMS_COLLECTION WHERE RES_ID LIKE '%=1'"), "1");
+}
+
+TEST_F(Operations, TellWhatTheDeviceCanDoNow) {
+    installation.run(R"(
+        INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, COLUMN_NAME) VALUES
+            (1003, 7, 'of new software', 'I1003');
+        INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA,
+                                               OS_VERSION)
+            SELECT 100, 1003, PROTOCOL, 7, FORMULA, 'V2' FROM TDT_DEVICE_TYPE_INDICATOR
+             WHERE INDICATOR_ID = 1002 LIMIT 1;
+        INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES
+            (9, 100, 0, 'All');
+        INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) VALUES
+            (9, 100, 7, 1001), (9, 100, 7, 1003))");
+    const auto create = [&](int port, const std::string& version) {
+        installation.run("UPDATE INV_DEVICE SET DETAIL_VERSION = '" + version + "' WHERE DEV_ID = 12");
+        CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+        QAsnCreateCollectionReq request = creation({port});
+        request.collectionList.front().dataTemplateInfo->templateID = 9;
+        return ask(cmd::CreateCollections, request);
+    };
+    EXPECT_EQ(create(1, "V1"), "39000204 1:2") << "a part of them";
+    EXPECT_EQ(create(2, "V2"), "0");
 }
 
 // Whoever refuses a template: store, row and device have the same one, or the next command for it finds the difference.
@@ -527,7 +557,7 @@ TEST_F(Operations, MoveWithTheirNE) {
     EXPECT_EQ(mover.handleMoveOutNEForRemote(out), rc::QueryFailed);
     installation.run("ALTER TABLE AWAY RENAME TO PMS_COLLECTION");
     EXPECT_EQ(calls(), "");
-    EXPECT_EQ(mover.handleMoveOutNEForRemote(out), rc::Ok);
+    EXPECT_EQ(mover.handleMoveOutNEForRemote(out), rc::SendFailed) << "nobody has told the devices what is theirs now";
     EXPECT_EQ(calls(), "Delete 1,2");
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION WHERE PROC_HANDLE = 77"), "2");
     EXPECT_EQ(due(), "");
