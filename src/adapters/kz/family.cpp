@@ -1,5 +1,6 @@
 #include "adapters/kz/family.h"
 
+#include "adapter_registry/CAdapterFactory.h"
 #include "adapter_registry/adapter_services.h"
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/kz/northbound_files.h"
@@ -102,14 +103,16 @@ const Family kFamily{.adapter = "kz",
 
 int getBulkPollingPeriod(int minutes) { return minutes == 360 ? 4 : minutes == 1440 ? 5 : minutes == 30 ? 2 : 1; }
 
-u32 CKZIndicatorMibTable::AddIndicatorsonDevice(int devTaskIndex, const std::set<std::string>& indicators) {
+u32 CKZIndicatorMibTable::AddIndicatorsonDevice(int devTaskIndex, const std::set<std::string>& indicators,
+                                                bool isNewRow) {
     bool isComplete = true;
     for (const std::string& indicator : indicators) {
         const std::string row = std::to_string(devTaskIndex) + '.' + indicator;
-        int status = 0;
-        const int result = read(std::string(zxBulkFileIndicatorRowStatus) + '.' + row, status);
-        if (result == 0) continue;
-        if (result == snmp::Timeout) return rc::DeviceTimeout;
+        if (int status = 0; !isNewRow) {
+            const int result = read(std::string(zxBulkFileIndicatorRowStatus) + '.' + row, status);
+            if (result == 0) continue;
+            if (result == snmp::Timeout) return rc::DeviceTimeout;
+        }
         addToVBList(zxBulkFileIndicatorRowStatus, row, std::int32_t(kCreateAndGo));
         isComplete = false;
     }
@@ -136,6 +139,13 @@ u32 CKZDeviceNormalTaskAdapter::removeUnknownRows(TaskMibTable& table, u32 devId
     int count = 0;
     if (table.read(zxBulkFileTableTaskCount, count) != 0)
         return failure(rc::SnmpFailed, "Failed to get TaskIndex on device");
+    if (count <= static_cast<int>(known.size())) return rc::Ok;
+    if (CDeviceAdaptorInterface* const other = findAdapter(
+            {table.m_pStSnmpDeviceInfo->usDevTypeID, ADAPTER_INTER_FACE_TYPE::Config, EnCollectorType::Y1731})) {
+        std::map<int, taskInfo> others;
+        other->getTsakIndexMap(devId, others);
+        known.merge(others);
+    }
     for (int row = 1; count > static_cast<int>(known.size()) && row <= kLastSearchedRow; ++row) {
         int status = 0;
         if (known.contains(row)) continue;
@@ -161,7 +171,7 @@ u32 CKZDeviceNormalTaskAdapter::CreateTaskOnDevice(TaskMibTable& table, StDevice
             "list of collections");
     std::set<std::string> indicators = indicatorsOf(*table.m_pstColTask);
     for (const CollectTaskPtr& other : tasksInRow(task)) indicators.merge(indicatorsOf(*other));
-    const u32 code = addIndicators(table, task, indicators);
+    const u32 code = addIndicators(table, task, indicators, true);
     if (code != rc::Ok) { // it would measure nothing
         table.deleteTaskInfoOnDevice(task.iDevTaskIndex);
         task.iDevTaskIndex = 0;
@@ -174,9 +184,9 @@ u32 CKZDeviceNormalTaskAdapter::joined(TaskMibTable& table, StDeviceTask& task) 
 }
 
 u32 CKZDeviceNormalTaskAdapter::addIndicators(const TaskMibTable& table, const StDeviceTask& task,
-                                              const std::set<std::string>& indicators) {
+                                              const std::set<std::string>& indicators, bool isNewRow) {
     const u32 code = CKZIndicatorMibTable(table.m_pSnmp, table.m_pStSnmpDeviceInfo)
-                         .AddIndicatorsonDevice(task.iDevTaskIndex, indicators);
+                         .AddIndicatorsonDevice(task.iDevTaskIndex, indicators, isNewRow);
     return code == rc::Ok
                ? code
                : failure(code, "CKZDeviceNormalTaskAdapter::handleAddRessRequest, Failed to create indicators "

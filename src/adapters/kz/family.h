@@ -13,7 +13,8 @@ int getBulkPollingPeriod(int minutes); // as the devices number them
 class CKZIndicatorMibTable : public CDevTable {
 public:
     using CDevTable::CDevTable;
-    u32 AddIndicatorsonDevice(int devTaskIndex, const std::set<std::string>& indicators); // that the row hasn't yet
+    // That the row hasn't yet: a new one is not asked.
+    u32 AddIndicatorsonDevice(int devTaskIndex, const std::set<std::string>& indicators, bool isNewRow);
     u32 remove(int devTaskIndex, const std::set<std::string>& indicators);
 };
 
@@ -44,7 +45,7 @@ protected:
 private:
     u32 removeUnknownRows(bulk_file::TaskMibTable&, u32 devId) const;
     static u32 addIndicators(const bulk_file::TaskMibTable&, const bulk_file::StDeviceTask&,
-                             const std::set<std::string>&);
+                             const std::set<std::string>&, bool isNewRow = false);
 };
 
 } // namespace kz
