@@ -126,8 +126,8 @@ void UploadTable::addFileList(const std::string& name, const std::vector<StFile>
 bool isAsWanted(int result, int rowStatus) {
     constexpr int noSuchName = 2, noCreation = 11, inconsistentValue = 12, inconsistentName = 18, noSuchRow = 6678;
     switch (result) {
-    case snmp::Ok:
-    case inconsistentValue: return true;
+    case snmp::Ok: return true;
+    case inconsistentValue: return rowStatus != kDestroy; // the device keeps the row
     case noSuchName:
     case noCreation:
     case inconsistentName:

@@ -19,6 +19,11 @@ PwResKey resourceOf(const _stPMCollectionInfo& collection) {
     return {static_cast<u32>(collection.oPMRes.nMainType), collection.oPMRes.strResID};
 }
 
+u32 periodOf(const std::string& name) { // as getTaskName has it; 0: none
+    const auto mark = name.find("_g");
+    return mark != name.npos ? static_cast<u32>(std::strtoul(name.c_str() + mark + 2, nullptr, 10)) : 0;
+}
+
 bool isValid(const stCollectionTask& task) {
     if (task.ulDevID != 0 && task.ulGranularity != 0) return true;
     LogProcess::Warn("Device Key is not valid");
@@ -169,14 +174,14 @@ void CPWDevInfoMgmt::restoreTask(const stCollectionTask& task, bool isEVPN, cons
     const auto lock = lockDevice(task.ulDevID);
     if (getDeviceTaskName({task.ulDevID, isEVPN}) != name) return; // it was deleted
     LogProcess::Warn("The device has lost its task, and gets it again: " + name);
-    table.createTask(name, task.ulGranularity, isEVPN);
+    const u32 period = periodOf(name);
+    table.createTask(name, period != 0 ? period : task.ulGranularity, isEVPN);
     const std::lock_guard times(m_lock);
     m_uploadTimes.erase(task.ulDevID);
 }
 
 // Of each kind of task that the request's groups belong to.
 u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table, std::vector<StFile>& files) {
-    constexpr u32 none = 2;
     const u32 devId = request.lstCollectTask.front()->ulDevID;
     std::set<bool> kinds;
     for (const CollectTaskPtr& task : request.lstCollectTask) {
@@ -194,9 +199,9 @@ u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table
             createMissingTasks(devId);
             file.task = getDeviceTaskName({devId, isEVPN});
         }
-        const u32 code = table.getCurFileIndex(file);
-        if (code == none && !file.task.empty() && !m_discoversAll)
+        if (!file.task.empty() && !m_discoversAll)
             restoreTask(*request.lstCollectTask.front(), isEVPN, file.task, table);
+        const u32 code = table.getCurFileIndex(file);
         if (code != rc::Ok)
             result = failure(code, "Failed to get index for file DevID = " + std::to_string(devId));
         else if (const u32 unnamed = table.getFileName(file))

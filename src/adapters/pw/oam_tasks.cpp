@@ -190,7 +190,9 @@ std::vector<stCollectionTask> getCollectTasks(u32 devId) {
         for (const auto& [resId, collections] : stored.byResource)
             for (const auto& [user, known] : collections)
                 if (known.isOn) task.lstCollection.push_back(known.collection);
-        if (!task.lstCollection.empty()) tasks.push_back(std::move(task));
+        if (task.lstCollection.empty()) continue;
+        task.ulGranularity = task.lstCollection.front()->oCollectionIndex.ulGranularity; // earlier ones had others
+        tasks.push_back(std::move(task));
     }
     return tasks;
 }

@@ -71,6 +71,7 @@ TEST_P(StatisticsTables, HoldTasks) {
     table.addTask("n1_g15", 30, 2);
     const int again = table.write();
     EXPECT_TRUE(again != 0 && isAsWanted(again, kCreateAndGo)) << again;
+    EXPECT_FALSE(isAsWanted(again, kDestroy)) << "the device keeps a row that is in use";
     EXPECT_EQ(table.cell(kTaskGranularity, row), "15");
 
     table.addResource("n1_g15", 22, "*", kCreateAndGo);

@@ -168,6 +168,33 @@ TEST_F(Pw, GivesADeviceThatWasResetItsTaskAgain) {
     stFileInfo request{.lstCollectTask = {losses}};
     EXPECT_EQ(tasks->getFilesFromDevice(request), 2u) << "it has written no file yet";
     EXPECT_EQ(onDevice() + ' ' + inTables(), kOrdinary + " 1 1");
+
+    device.reset();
+    device.emplace(installation);
+    auto others = std::make_shared<stCollectionTask>(*losses);
+    others->ulGranularity = 5;
+    request.lstCollectTask = {others};
+    EXPECT_EQ(tasks->getFilesFromDevice(request), 2u);
+    const std::string row = CPMSCommonFunctions::EncodeAscii("n127001_g15_y1731_0");
+    EXPECT_EQ(ManagedDevice::at(bulk_statistics::kTaskGranularity, row), "15") << "as its name says";
+}
+
+// A deletion may end between the task's resources and the task.
+TEST_F(Pw, CompletesATaskThatMeasuresNothing) {
+    const ManagedDevice device(installation, "--period 1");
+    const CollectTaskPtr losses = task(7, {"a"});
+    ASSERT_EQ(CPWDataCollectionAdapter(*tasks).ApplyConfigOnDevice({losses}, errors), rc::Ok);
+    stFileInfo request{.lstCollectTask = {losses}};
+    for (int i = 0; i < 100 && tasks->getFilesFromDevice(request) == 2u; ++i) // until it has written a file
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    int status = 0;
+    PPSnmp session(status);
+    CDevTable table(session, ManagedDevice::record());
+    table.addToVBList(bulk_statistics::kResourceRowStatus,
+                      CPMSCommonFunctions::EncodeAscii("n127001_g15_y1731_0") + ".22.1.42", std::int32_t(kDestroy));
+    EXPECT_EQ(table.write(), rc::Ok);
+    EXPECT_NE(tasks->getFilesFromDevice(request), 2u) << "it has files";
+    EXPECT_EQ(onDevice(), kOrdinary);
 }
 
 TEST_F(Pw, WaitsForASilentDeviceOnce) {
