@@ -70,6 +70,14 @@ public:
             for (const auto& [group, uses] : row->second.groups) found.insert(found.end(), group);
         return found;
     }
+    std::map<std::string, u32> tasksWith(u32 devId, const Resource& resource) const { // each with one of its groups
+        std::map<std::string, u32> found;
+        const std::lock_guard lock(m_lock);
+        for (auto row = m_rows.lower_bound({devId, ""}); row != m_rows.end() && row->first.first == devId; ++row)
+            if (const auto users = row->second.resources.find(resource); users != row->second.resources.end())
+                found.emplace(row->first.second, users->second.begin()->ulIndiGroupID);
+        return found;
+    }
     List resources(u32 devId, const std::string& task) const { // all that the row has
         List found;
         const std::lock_guard lock(m_lock);

@@ -59,7 +59,7 @@ public:
     // ---- names of resources on devices
 
     u32 getAllHostNameMapping();
-    void fillHostObjInfo(std::vector<StHostName>);                            // stores what is new
+    std::vector<StHostName> fillHostObjInfo(std::vector<StHostName>); // stores what is new, gives what that replaces
     std::string getHostObjNameFromDB(int mainType, const std::string& resId); // "": none
     static u32 getResIDFromHostObjNameDB(u32 devId, int mainType, const std::string& hostName, std::string& resId);
     static void getHostNameForTPOAM(const std::list<StructResFilter>&, std::list<StResAttrPair>& names);

@@ -73,7 +73,7 @@ bool CKSL8DevInfoMgmt::hasOldUploadServer(u32 devId, const _StxFtpConfigInfo& se
     }
     if (settings.strServerIP.empty()) return false;
     const StUploadServer told = uploadServerOf(devId);
-    if (told.changed.isValid() && told.changed < settings.varUpdateTime) return true;
+    if (!told.changed.isValid() || told.changed < settings.varUpdateTime) return true;
     return told.address != settings.strServerIP && !isOwnAddress(told.address); // else it still reaches this system
 }
 

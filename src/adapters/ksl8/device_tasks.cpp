@@ -73,28 +73,27 @@ u32 CKSL8DevInfoMgmt::getAllTaskToResourceInfo() {
     Group last;
     Tasks tasksOfLast;
     u32 failed = rc::Ok;
-    const u32 code = query(
-        "CKSL8DevInfoMgmtDAO::getAllTaskToResourceInfo__WrapSql",
-        {{"procId", kBulkCollectorProcess}, {"procHandle", g_usProcHandle.load()}},
-        [&](u32 devId, std::string taskIndex, u32 indiGrpId, u32 period, int type, u32 tmplId, int mainType,
-            std::string resId) {
-            const auto collectionType = static_cast<EnCollectionType>(type);
-            if (const Group group{devId, indiGrpId, period, type, tmplId}; group != last) {
-                last = group;
-                tasksOfLast.clear();
-                const stCollectionTask task = collectTaskOf(devId, indiGrpId, period, collectionType, tmplId);
-                stK8DevInfoKey key;
-                u32 found = keyOf(task, key);
-                if (std::string name = getTaskIndex(key); found == rc::Ok && !name.empty())
-                    tasksOfLast.emplace(key, std::move(name));
-                else if (found == rc::Ok)
-                    found = tasksOf(task, tasksOfLast);
-                if (found != rc::Ok && found != rc::Failed) failed = found;
-            }
-            if (std::ranges::any_of(tasksOfLast, [&](const auto& task) { return task.second == taskIndex; }))
-                m_users.add({indiGrpId, period, collectionType}, devId, taskIndex, {{mainType, std::move(resId)}});
-        },
-        {.failed = {rc::QueryFailed, Say::Error, "fail in getAllTaskToResourceInfo__WrapSql."}});
+    const u32 code =
+        query("CKSL8DevInfoMgmtDAO::getAllTaskToResourceInfo__WrapSql",
+              {{"procId", kBulkCollectorProcess}, {"procHandle", g_usProcHandle.load()}},
+              [&](u32 devId, u32 indiGrpId, u32 period, int type, u32 tmplId, int mainType, std::string resId) {
+                  const auto collectionType = static_cast<EnCollectionType>(type);
+                  if (const Group group{devId, indiGrpId, period, type, tmplId}; group != last) {
+                      last = group;
+                      tasksOfLast.clear();
+                      const stCollectionTask task = collectTaskOf(devId, indiGrpId, period, collectionType, tmplId);
+                      stK8DevInfoKey key;
+                      u32 found = keyOf(task, key);
+                      if (std::string name = getTaskIndex(key); found == rc::Ok && !name.empty())
+                          tasksOfLast.emplace(key, std::move(name));
+                      else if (found == rc::Ok)
+                          found = tasksOf(task, tasksOfLast);
+                      if (found != rc::Ok && found != rc::Failed) failed = found;
+                  }
+                  for (const auto& [key, taskIndex] : tasksOfLast)
+                      m_users.add({indiGrpId, period, collectionType}, devId, taskIndex, {{mainType, resId}});
+              },
+              {.failed = {rc::QueryFailed, Say::Error, "fail in getAllTaskToResourceInfo__WrapSql."}});
     return code != rc::Ok ? code : failed;
 }
 

@@ -20,12 +20,17 @@ u32 CKSL8DBInterface::getAllHostNameMapping() {
     return rc::Ok;
 }
 
-void CKSL8DBInterface::fillHostObjInfo(std::vector<StHostName> names) {
+std::vector<StHostName> CKSL8DBInterface::fillHostObjInfo(std::vector<StHostName> names) {
+    std::vector<StHostName> replaced;
     {
         const std::shared_lock lock(m_lock);
         std::erase_if(names, [&](const StHostName& name) {
             const auto known = m_hostNames.find({name.nMainType, name.strResID});
-            return known != m_hostNames.end() && known->second == name.strHostName;
+            if (known == m_hostNames.end()) return false;
+            if (known->second == name.strHostName) return true;
+            replaced.push_back(name);
+            replaced.back().strHostName = known->second;
+            return false;
         });
     }
     dao::CSqlSession session;
@@ -33,10 +38,14 @@ void CKSL8DBInterface::fillHostObjInfo(std::vector<StHostName> names) {
     const u32 code = writeAll(names, failed, rc::QueryFailed, [&](const std::vector<StHostName>& part) {
         return session.Insert("CKSL8DBInterfaceDAO::insertHostNameToDBBatch__WrapSql", {{"names", part}});
     });
-    if (code != rc::Ok) return LogProcess::Warn("Host Name Insertion into DB Failed"); // the next request stores them
+    if (code != rc::Ok) { // the next request stores them
+        LogProcess::Warn("Host Name Insertion into DB Failed");
+        return {};
+    }
     const std::lock_guard lock(m_lock);
     for (StHostName& name : names)
         m_hostNames.insert_or_assign({name.nMainType, std::move(name.strResID)}, std::move(name.strHostName));
+    return replaced;
 }
 
 std::string CKSL8DBInterface::getHostObjNameFromDB(int mainType, const std::string& resId) {

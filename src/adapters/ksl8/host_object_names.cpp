@@ -1,3 +1,6 @@
+#include "adapter_registry/mib_object.h"
+#include "adapters/ksl8/device_access.h"
+#include "adapters/ksl8/mib_tables.h"
 #include "adapters/ksl8/task_adapter.h"
 #include "pm_common/failure.h"
 #include "pm_common/inventory.h"
@@ -7,6 +10,8 @@
 
 // What devices call the resources of a request.
 namespace ksl8 {
+
+using namespace CKSL8RouterAdapterCommonFunctions;
 
 namespace {
 
@@ -67,7 +72,44 @@ void CKSL8RouterDeviceNormalTaskAdapter::handleFillHostObjMap(const CollectTaskS
             if (const auto name = found.find(resource.resId); name != found.end())
                 names.push_back(named(resource, name->second));
     }
-    database.fillHostObjInfo(std::move(names));
+    rename(database.fillHostObjInfo(std::move(names)));
+}
+
+// The tasks on the device measure them by their old names.
+void CKSL8RouterDeviceNormalTaskAdapter::rename(std::vector<StHostName> resources) {
+    if (resources.empty()) return;
+    const u32 devId = resources.front().ulDevID;
+    const auto lock = m_tasks.users().lockDevice(devId);
+    withDevice(devId, [&](const K8Device& device) {
+        std::erase_if(resources, [&](const StHostName& old) { return rename(device, old); });
+        return u32{rc::Ok};
+    });
+    if (resources.empty()) return;
+    LogProcess::Warn("Device " + std::to_string(devId) + " measures renamed resources by their old names");
+    m_tasks.database().fillHostObjInfo(std::move(resources)); // so that the next request tries again
+}
+
+bool CKSL8RouterDeviceNormalTaskAdapter::rename(const K8Device& device, const StHostName& old) {
+    const ResourceUsers& users = m_tasks.users();
+    const auto nameOf = [&](const K8Resource& one) {
+        return m_tasks.database().getHostObjNameFromDB(one.first, one.second);
+    };
+    const K8Resource resource{old.nMainType, old.strResID};
+    for (const auto& [task, group] : users.tasksWith(old.ulDevID, resource)) {
+        if (measuresAll(group)) continue;
+        const auto write = [&](const std::string& name, int rowStatus) {
+            int refused = -1;
+            const int result =
+                CKSL8ResourceMibTable(device.session, device.record)
+                    .writeKsl8ResInfo(task, getObjectTypeID(*device.record, group), {&name, 1}, rowStatus, refused);
+            return bulk_statistics::isAsWanted(result, rowStatus);
+        };
+        const auto hasOld = [&](const K8Resource& other) { return nameOf(other) == old.strHostName; };
+        if (!write(nameOf(resource), kCreateAndGo)) return false;
+        if (std::ranges::none_of(users.resources(old.ulDevID, task), hasOld) && !write(old.strHostName, kDestroy))
+            return false;
+    }
+    return true;
 }
 
 std::list<StResAttrPair> CKSL8RouterDeviceNormalTaskAdapter::askForNames(u32 resTypeId, const std::string& tdtName,

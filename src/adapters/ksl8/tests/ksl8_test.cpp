@@ -210,6 +210,17 @@ TEST_F(K8, GoesByResourcesWhenMibIndexesChange) {
     EXPECT_EQ(taskNames() + stored(), "0 0");
 }
 
+TEST_F(K8, KnowsItsCollectionsWhoseMibIndexesHaveMovedWhenItStarts) {
+    const ManagedDevice device(installation);
+    const CollectTaskPtr octets = task(7, 1, 2);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok);
+    store(*octets);
+    installation.run("UPDATE PMS_COLLECTION SET MIB_INDEX = MIB_INDEX + 1"); // the old rows keep the second from moving
+    restart();
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 2, 2)}, errors), rc::Ok);
+    EXPECT_EQ(measured(), Names{"P1"});
+}
+
 TEST_F(K8, TakesRequestsForOneTaskAtOnce) {
     const ManagedDevice device(installation);
     for (int round = 0; round < 5; ++round) {
@@ -300,9 +311,12 @@ TEST_F(K8, KnowsWhatDevicesCallResources) {
     std::string resId;
     EXPECT_EQ(CKSL8DBInterface::getResIDFromHostObjNameDB(12, 6, "P3", resId), rc::Ok);
     EXPECT_EQ(resId, "NE=12,PORT=3");
-    installation.run("UPDATE INV_OBJECT SET ATTRIBUTES = '{\"name\": \"GE3\"}' WHERE RES_ID = 'NE=12,PORT=3'");
+    installation.run("UPDATE INV_OBJECT SET ATTRIBUTES = '{\"name\": \"GE3\"}' WHERE RES_ID = 'NE=12,PORT=3';"
+                     "UPDATE INV_OBJECT SET ATTRIBUTES = '{\"name\": \"P3\"}' WHERE RES_ID = 'NE=12,PORT=5'");
+    adapter->ApplyConfigOnDevice({task(7, 5, 5)}, errors);
     adapter->ApplyConfigOnDevice({task(7, 3, 3)}, errors);
     EXPECT_EQ(installation.value("SELECT HOST_NAME FROM PMS_HOST_NAME WHERE RES_ID = 'NE=12,PORT=3'"), "GE3");
+    EXPECT_EQ(measured(), (Names{"GE3", "P3"}));
 }
 
 // Where groups of one resource type measure different kinds of objects, each has a task of its own.

@@ -54,9 +54,9 @@ TEST_F(K8PlugIn, DISABLED_Starts) { works(); }
 TEST_F(K8PlugInMisconfigured, DISABLED_Starts) { works(); }
 
 TEST_F(K8PlugIn, DISABLED_StartsAfterAFailure) {
-    installation.run("ALTER TABLE PMS_KSL8_RES_INFO RENAME TO AWAY");
+    installation.run("ALTER TABLE PMS_BULK_DEV_TASK RENAME TO AWAY");
     EXPECT_EQ(findAdapter({100}), nullptr);
-    installation.run("ALTER TABLE AWAY RENAME TO PMS_KSL8_RES_INFO");
+    installation.run("ALTER TABLE AWAY RENAME TO PMS_BULK_DEV_TASK");
     works();
 }
 
