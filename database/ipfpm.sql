@@ -8,7 +8,7 @@ INSERT INTO TDT_DEVICE_TYPE_PROTOCOL (DEV_TYPE_ID, OS_VERSION, INDICATOR_GRP_ID)
 -- Without a version a device cannot be configured; interfaces are found by their index.
 UPDATE INV_DEVICE SET DETAIL_VERSION = 'V1.0' WHERE DEV_ID = 12;
 INSERT INTO INV_OBJECT (OBJ_CLASS, RES_ID, DEV_ID, ATTRIBUTES) VALUES
-  ('FixedNetworkLTP', 'NE=12,PORT=1', 12, '{"name": "eth0", "portIndex": 1}');
+  ('FixedNetworkLTP', 'NE=12,PORT=1', 12, '{"name": "eth0", "neNativeId": "NE=12", "portIndex": 1}');
 
 -- The MIB tables of each operation, in the order in which they are written.
 INSERT INTO TDT_IPFPM_BASE_CONFIG_ADAPT

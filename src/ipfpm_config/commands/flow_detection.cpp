@@ -13,6 +13,7 @@
 #include "pm_common/inventory.h"
 
 #include <cstdlib>
+#include <set>
 
 using namespace qPMSOAM;
 using std::to_string;
@@ -132,6 +133,8 @@ Failure detect(stDetectFlowItem& item) {
     if (item.lstIFInfo.empty()) return {failure(rc::InvalidDeviceId, "Can not find RSG list.")};
     if (const u32 code = GenerateFlowInstId(item.oFlowInfo.iFlowInstID)) return {code};
     if (const u32 code = GetRSGIFIndexInfo(item.lstIFInfo)) return {code};
+    std::set<std::pair<u32, std::string>> known; // a second time it would be refused, and the first one ended with it
+    std::erase_if(item.lstIFInfo, [&](const auto& one) { return !known.emplace(one.neID, one.strIfIndex).second; });
     const auto interfaces = item.lstIFInfo; // a pass leaves those that took it
     item.oFlowInfo.iDirection = 1;
     if (const u32 code = DetectFlowByRSGIFLst(item))

@@ -6,13 +6,18 @@
 
 InterfaceIndexes getIfIndexFromNeMgr(const CIPFPMCommonFunctions::InterfacesByNe& interfaces) {
     InterfaceIndexes indexes;
-    for (const auto& [neId, fdns] : interfaces) {
-        qinterfaceop::QAsnGetIfIndexByFDNReq request;
-        for (const std::string& fdn : fdns) request.resIDList.push_back({.strFDN = fdn, .neID = neId});
-        qinterfaceop::QAsnGetIfIndexByFDNRsp response;
-        if (CIPFPMComnunicatorInterface::sendNECmd(request, cmd::GetIfIndexByFDN, neId, response) != 0) break;
-        for (const auto& found : response.resultList) indexes[found.resID.strFDN.text()] = found.ifIndex.asUnsigned();
-    }
+    constexpr std::size_t most = 200; // of a request: longer ones and their answers are not sent
+    for (const auto& [neId, fdns] : interfaces)
+        for (auto next = fdns.begin(); next != fdns.end();) {
+            qinterfaceop::QAsnGetIfIndexByFDNReq request;
+            while (next != fdns.end() && request.resIDList.size() < most)
+                request.resIDList.push_back({.strFDN = *next++, .neID = neId});
+            qinterfaceop::QAsnGetIfIndexByFDNRsp response;
+            if (CIPFPMComnunicatorInterface::sendNECmd(request, cmd::GetIfIndexByFDN, neId, response) != 0)
+                return indexes;
+            for (const auto& found : response.resultList)
+                indexes[found.resID.strFDN.text()] = found.ifIndex.asUnsigned();
+        }
     return indexes;
 }
 

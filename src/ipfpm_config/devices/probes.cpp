@@ -15,7 +15,7 @@ using std::to_string;
 namespace {
 
 constexpr CProcID kProbeManager = {4061, 0};
-constexpr std::size_t kMaxInterfaces = 200; // of a request; the last NE's may exceed it
+constexpr std::size_t kMaxInterfaces = 200; // of a request
 
 using ProbesByInterface = std::map<std::string, stQuibMeterInfo>;
 
@@ -67,6 +67,8 @@ u32 writeThrough(u32 sncId, const SfpWrite& what) {
         return failure(code, "Can not get getDeviceInfo of SNC. SNC ID is " + id);
     if (!CIPFPMCommonFunctions::isDeviceSupportIPFPM(snc))
         return failure(rc::SncWithoutIpfpm, "The SNC does not support IPFPM and SNC ID is " + id);
+    if (what.mac && CIPFPMCommonFunctions::getSnmpTypeByDevInfo(snc) == 2) // it would take the settings for its own
+        return failure(rc::SncWithoutIpfpm, "The NE channel leads to the SNC alone, not to its probe. SNC ID is " + id);
     if (what.mac)
         if (const u32 code = CIPFPMCommonFunctions::AddMACToSNMPPara(*what.mac, snc)) return failure(code, what.noMac);
     if (const u32 code = what.write(snc)) return failure(code, what.failed + id);
@@ -79,12 +81,14 @@ u32 writeThrough(u32 sncId, const SfpWrite& what) {
 ProbesByInterface CIPFPMCommonFunctions::GetQuiMeterInfofromNemgr(const InterfacesByNe& interfaces) {
     ProbesByInterface probes;
     qPMSOAM::QAsnGetQuibMeterInfobyIFReq request;
-    for (const auto& [neId, fdns] : interfaces) {
-        for (const std::string& fdn : fdns) request.ifLst.push_back({.strFDN = fdn, .neID = neId});
-        if (request.ifLst.size() < kMaxInterfaces && neId != interfaces.rbegin()->first) continue;
-        SendMsgToQuiMeterNemgr(request, probes);
-        request.ifLst.clear();
-    }
+    for (const auto& [neId, fdns] : interfaces)
+        for (const std::string& fdn : fdns) {
+            request.ifLst.push_back({.strFDN = fdn, .neID = neId});
+            if (request.ifLst.size() < kMaxInterfaces) continue;
+            SendMsgToQuiMeterNemgr(request, probes);
+            request.ifLst.clear();
+        }
+    if (!request.ifLst.empty()) SendMsgToQuiMeterNemgr(request, probes);
     return probes;
 }
 

@@ -64,7 +64,8 @@ TEST(FlowDetection, FindsTheWayInBothDirections) {
     RunningConfigurator configurator;
     const IdentifyingDevice device(configurator.agent);
     const auto flow = configurator.ask<QAsnDetectFlowInfobyIFRsp>(
-        cmd::DetectFlows, request({{12, "NE=12,PORT=1"}, {12, "NE=12,PORT=9"}, {99, "NE=99,PORT=1"}}));
+        cmd::DetectFlows,
+        request({{12, "NE=12,PORT=1"}, {12, "NE=12,PORT=1"}, {12, "NE=12,PORT=9"}, {99, "NE=99,PORT=1"}}));
     EXPECT_EQ(flow.errMsg.errorCode, 0);
     EXPECT_EQ(flow.outerSrcAddr, "10.0.0.1");
     EXPECT_EQ(flow.outerDstAddr, "10.0.0.2");

@@ -134,6 +134,12 @@ TEST_F(Measurements, PlannersLearnWhatIsFree) {
                                   std::pair(4, u32{rc::NoInterfaceIndex}), std::pair(5, 43u),
                                   std::pair(6, u32{rc::NoInterfaceIndex})));
 
+    for (int i = 0; i < 2000; ++i) // more than the NE manager is asked for at once
+        items.push_back({.iSeq = 7 + i,
+                         .neID = 12,
+                         .strIfFDN = "NE=12,VR=0,RACK=1,SHELF=1,SLOT=4,PORT=" + std::to_string(i) + ",SUBIF=1"});
+    EXPECT_EQ(configurator.ask<QAsnIPFPMGetTlpInfoRsp>(cmd::GetTlpInfo, interfaces).iResultList.front().iTlpID, 41);
+
     has("316.2.1.14.1.2.8", 1);
     has("316.2.1.18.1.2.8", 2);
     const QAsnIPFPMCheckTlpIdUsedReq ids{

@@ -33,9 +33,12 @@ TEST(Probes, AreWrittenThroughTheFirstSncThatTakesIt) {
                                      {{4061, cmd::GetProbes, answers<QAsnGetQuibMeterInfobyIFReq>(probes)}});
     configurator.installation.run(R"(
         INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DETAIL_VERSION, DEV_NAME, IP_ADDR) VALUES
-            (13, 101, 'V1.0', 'without IPFPM', '127.0.0.1');
+            (13, 101, 'V1.0', 'without IPFPM', '127.0.0.1'), (14, 102, 'V1.0', 'over the NE channel', '127.0.0.1');
+        INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (102, 2);
+        INSERT INTO TDT_DEVICE_TYPE_PROTOCOL (DEV_TYPE_ID, OS_VERSION, INDICATOR_GRP_ID) VALUES (102, '.*', 7200);
         INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, TIMEOUT, RETRIES, SET_COMMUNITY, GET_COMMUNITY)
-            SELECT 13, VERSION, PORT, TIMEOUT, RETRIES, SET_COMMUNITY, GET_COMMUNITY FROM INV_SNMP_PARA;
+            SELECT ID, VERSION, PORT, TIMEOUT, RETRIES, SET_COMMUNITY, GET_COMMUNITY
+              FROM INV_SNMP_PARA, (SELECT 13 AS ID UNION SELECT 14);
         INSERT INTO TDT_IPFPM_BASE_CONFIG_ADAPT
             (DEV_TYPE_ID, ROLE, OPERATION_TYPE, SCENE, OS_VERSION, MIB_TABLE_ID) VALUES (100, 6, 1, -1, '.*', 20);
         INSERT INTO TDT_IPFPM_SLA_PARAM (MibTableID, AttrID, AttrRole, DataType, OID, AttrKey) VALUES
@@ -54,6 +57,7 @@ TEST(Probes, AreWrittenThroughTheFirstSncThatTakesIt) {
         {"none is online", {{12, 0}}, rc::SncOffline, rc::SncOffline},
         {"offline counts last in a base configuration", {{13, 1}, {12, 0}}, rc::SncOffline, rc::SncWithoutIpfpm},
         {"without IPFPM", {{12, 0}, {13, 1}}, rc::SncWithoutIpfpm, rc::SncWithoutIpfpm},
+        {"it would take them for its own", {{14, 1}}, rc::SncWithoutIpfpm, rc::SncWithoutIpfpm},
         {"unknown", {{99, 1}}, rc::Failed, rc::Failed},
         {"none", {}, rc::NoSnc, rc::NoSnc},
     };
