@@ -29,7 +29,7 @@ struct DLMFile : CNBIFile {
     NewFile file;
     const std::string northbound, archives; // directories
     const std::string deviceName;
-    int columns = 0;
+    StColumns columns;
     bool isWhole = true;
     std::string text; // of the latest rows: its memory serves the next ones
 };
@@ -98,10 +98,10 @@ NBIFilePtr CPMSDLMFileWriter_R::createHandle(const CNBIConfigData& config, const
                                         {"EmsID", config.emsId},
                                         {"DeviceID", data.deviceName},
                                         {"FileVersionNum", "2"},
-                                        {"FileCreationTime", refl::CDateTime::Now().AsString("%d%m%Y%H%M%S")}}) &&
-                           writeBodyHeader(open->text, config, EnNBFileType::Sys);
-    if (!hasFormat || write(*open, open->text) != rc::Ok) return {};
-    open->columns = int(config.meEntries.at(EnNBFileType::Sys).size());
+                                        {"FileCreationTime", refl::CDateTime::Now().AsString("%d%m%Y%H%M%S")}});
+    const auto columns = hasFormat ? writeBodyHeader(open->text, config, EnNBFileType::Sys) : std::nullopt;
+    if (!columns || write(*open, open->text) != rc::Ok) return {};
+    open->columns = *columns;
     return open;
 }
 
@@ -111,9 +111,7 @@ u32 CPMSDLMFileWriter_R::writeData(const NBIFilePtr& file, const DLMSysRows& row
     std::string& text = open.text;
     text.clear();
     for (const auto& [moType, row] : rows) {
-        for (const std::string* field : {&open.deviceName, &row.moId, &moType, &row.endTime})
-            text.append(*field) += ',';
-        appendValues(text, row.values, open.columns);
+        appendRow(text, open.columns, {open.deviceName, row.moId, moType, row.endTime}, row.values);
         text += ",\n";
     }
     return write(open, text);

@@ -5,7 +5,6 @@
 #include "tracelog/tracelog.h"
 
 #include <algorithm>
-#include <vector>
 
 namespace nbi_export {
 
@@ -30,29 +29,36 @@ bool writeHeader(std::string& text, const CNBIConfigData& config, EnNBFileType t
     return true;
 }
 
-bool writeBodyHeader(std::string& text, const CNBIConfigData& config, EnNBFileType type) {
+std::optional<StColumns> writeBodyHeader(std::string& text, const CNBIConfigData& config, EnNBFileType type) {
+    constexpr RowFields names = {"DeviceID", "MOID", "MOType", "CollectionEndTime"};
     const auto* layout = layoutOf(config.bodyHeaderColumns, type, "Body Header");
     const auto* elements = layoutOf(config.meEntries, type, "ME");
-    if (!layout || !elements) return false;
-    std::vector<std::string> titles;
+    if (!layout || !elements) return {};
+    StColumns columns;
     for (const std::string& name : arranged(*layout))
-        if (name == "DeviceID" || name == "MOID" || name == "MOType" || name == "CollectionEndTime")
-            titles.push_back(layout->at(name).label);
-    for (const auto& [name, element] : *elements)
-        if (std::ranges::find(titles, element.column) == titles.end()) titles.push_back(element.column);
-    for (const std::string& title : titles) text += title + ",";
+        if (const auto field = std::ranges::find(names, name); field != names.end()) {
+            columns.fields.push_back(std::size_t(field - names.begin()));
+            text += layout->at(name).label + ",";
+        }
+    std::multimap<int, std::string> titles;
+    for (const auto& [name, element] : *elements) titles.emplace(element.number, element.column);
+    for (const auto& [position, title] : titles) {
+        columns.values.push_back(position);
+        text += title + ",";
+    }
     text.back() = '\n';
-    return true;
+    return columns;
 }
 
-void appendValues(std::string& row, const std::map<int, std::string>& values, int columns) {
-    auto value = values.lower_bound(1);
-    for (int column = 1; column <= columns; ++column) {
-        if (column > 1) row += ',';
-        if (value == values.end() || value->first != column) continue;
-        if (!value->second.starts_with(INVALID_VALUE_TEXT)) row += value->second;
-        ++value;
+void appendRow(std::string& text, const StColumns& columns, const RowFields& fields,
+               const std::map<int, std::string>& values) {
+    for (const std::size_t field : columns.fields) (text += fields[field]) += ',';
+    for (const int position : columns.values) {
+        const auto value = values.find(position);
+        if (value != values.end() && !value->second.starts_with(INVALID_VALUE_TEXT)) text += value->second;
+        text += ',';
     }
+    text.pop_back();
 }
 
 } // namespace nbi_export

@@ -19,10 +19,10 @@ using namespace std::chrono_literals;
 namespace nbi_export {
 
 struct StProvisioFile {
-    StProvisioFile(const std::string& path, int columns) : path(path), columns(columns), file(path) {}
+    StProvisioFile(const std::string& path, StColumns columns) : path(path), columns(std::move(columns)), file(path) {}
 
     const std::string path;
-    const int columns;
+    const StColumns columns;
     std::mutex lock;             // for the next two
     std::optional<NewFile> file; // until the end of the period
     bool isWhole = true;
@@ -99,11 +99,10 @@ u32 CProvisioFileWriter::initialProcessing(const CNBIConfigData& config, const C
                                         {"SupplierID", nbi::supplierId()},
                                         {"EmsID", nbi::emsId()},
                                         {"FileVersionNum", "01"},
-                                        {"FileCreationTime", refl::CDateTime::Now().AsString("%d%m%Y%H%M%S")}}) &&
-                           writeBodyHeader(header, config, EnNBFileType::Provisio);
-    if (!hasFormat) return rc::Failed;
-    const auto file =
-        std::make_shared<StProvisioFile>(path + ".csv", int(config.meEntries.at(EnNBFileType::Provisio).size()));
+                                        {"FileCreationTime", refl::CDateTime::Now().AsString("%d%m%Y%H%M%S")}});
+    const auto columns = hasFormat ? writeBodyHeader(header, config, EnNBFileType::Provisio) : std::nullopt;
+    if (!columns) return rc::Failed;
+    const auto file = std::make_shared<StProvisioFile>(path + ".csv", *columns);
     if (!*file->file || !file->file->append(header)) {
         LogProcess::Warn("Failed to create file: " + path);
         return rc::Failed;
@@ -127,8 +126,7 @@ void CProvisioFileWriter::processMsg(StProvisioRequest& request) {
     StProvisioFile& file = *request.file;
     std::string text;
     for (const auto& [device, row] : *request.rows) {
-        for (const std::string* field : {&device, &row.moId, &row.moType, &row.endTime}) text.append(*field) += ',';
-        appendValues(text, row.values, file.columns);
+        appendRow(text, file.columns, {device, row.moId, row.moType, row.endTime}, row.values);
         text += '\n';
     }
     {

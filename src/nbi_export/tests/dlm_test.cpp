@@ -1,8 +1,8 @@
 #include "nbi_export/dlm_archives.h"
 #include "nbi_export/dlm_writer.h"
 
-#include "nbi_export/codes.h"
 #include "data_set.h"
+#include "nbi_export/codes.h"
 #include "pm_common/settings.h"
 #include "tracelog/log_capture.h"
 
@@ -28,10 +28,10 @@ CNBIConfigData withFormat() {
                                      {"SupplierID", {9, "beyond"}},
                                      {"Unknown", {3, "not ours"}}};
     config.bodyHeaderColumns[type] = {{"DeviceID", {1, "DeviceID"}},
-                                      {"MOID", {2, "MOID"}},
-                                      {"MOType", {3, "MOType"}},
+                                      {"MOType", {2, "MOType"}},
+                                      {"MOID", {3, "MOID"}},
                                       {"CollectionEndTime", {4, "End"}}};
-    config.meEntries[type] = {{"a", {0, "", "CPU10"}}, {"b", {0, "", "CPU1"}}, {"c", {0, "", "ID"}}};
+    config.meEntries[type] = {{"999", {1, "", "CPU10"}}, {"1000", {2, "", "CPU1"}}, {"1001", {3, "", "ID"}}};
     return config;
 }
 
@@ -70,8 +70,8 @@ TEST_F(DLMFiles, HoldHeadersAndRows) {
     EXPECT_EQ(read(northbound / "PMS_TEMP/IL2S_SYS/25_12_2023_10_15" / (name + ".csv")),
               "FileName," + name +
                   "\nDevice,OLT/7\n\nVersion,2\n\n\n"
-                  "DeviceID,MOID,MOType,End,CPU10,CPU1,ID\n"
-                  "OLT/7,0/1,BOARD,10:15,5,,7,\nOLT/7,0/1/2,PORT,10:15,,1,,\nEOF\n");
+                  "DeviceID,MOType,MOID,End,CPU10,CPU1,ID\n"
+                  "OLT/7,BOARD,0/1,10:15,5,,7,\nOLT/7,PORT,0/1/2,10:15,,1,,\nEOF\n");
     EXPECT_EQ(writeFile(writer, data), rc::Failed) << "it is there already";
 
     NBIFilePtr file = writer.createHandle(config, device(8, "x"), 1);

@@ -1,9 +1,9 @@
 // On a real full disk: a file system of 1 MB, which only a child of this program sees.
+#include "data_set.h"
 #include "nbi_export/codes.h"
 #include "nbi_export/common_writer.h"
 #include "nbi_export/dlm_writer.h"
 #include "nbi_export/provisio_writer.h"
-#include "data_set.h"
 
 #include <gmock/gmock.h>
 
@@ -99,7 +99,7 @@ TEST_F(SmallDisk, OldArchivesGiveWayToDLMFiles) {
     CNBIConfigData config;
     config.mainHeaderFields[EnNBFileType::Sys] = {{"EmsID", {1, "EMS"}}};
     config.bodyHeaderColumns[EnNBFileType::Sys] = {{"MOID", {1, "MO"}}};
-    config.meEntries[EnNBFileType::Sys] = {{"a", {0, "", "A"}}};
+    config.meEntries[EnNBFileType::Sys] = {{"a", {1, "", "A"}}};
     CNBIDataHandle data = dataSet();
     data.deviceName = "D";
 
@@ -110,7 +110,7 @@ TEST_F(SmallDisk, OldArchivesGiveWayToDLMFiles) {
     EXPECT_EQ(writer.finishHandle(file, data, true, 1), 0u);
     EXPECT_EQ(tree(northbound / "DSLAM").size(), 2) << "five made room";
     EXPECT_EQ(read(northbound / "PMS_TEMP/DSLAM_SYS/01_03_2024_12_15/ZQK_T4100DWV_D_SYS_01_03_2024_12_15.csv"),
-              "EMS,T4100DWV\n\nMO,A\nD,0/1,T,t," + kRows + ",\nEOF\n");
+              "EMS,T4100DWV\n\nMO,A\n0/1," + kRows + ",\nEOF\n");
 
     data.deviceName = "E";
     file = writer.createHandle(config, data, 1);
@@ -125,7 +125,7 @@ TEST_F(SmallDisk, AProvisioningFileWithoutAllRowsIsNotListed) {
     CNBIConfigData config;
     config.mainHeaderFields[EnNBFileType::Provisio] = {{"EmsID", {1, "EMS"}}};
     config.bodyHeaderColumns[EnNBFileType::Provisio] = {{"MOID", {1, "MO"}}};
-    config.meEntries[EnNBFileType::Provisio] = {{"a", {0, "", "A"}}};
+    config.meEntries[EnNBFileType::Provisio] = {{"a", {1, "", "A"}}};
     CProvisioFileWriter writer;
     fill(20'000);
     EXPECT_EQ(writer.initialProcessing(config, dataSet()), 0u);

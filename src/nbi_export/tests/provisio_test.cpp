@@ -1,7 +1,7 @@
 #include "nbi_export/provisio_writer.h"
 
-#include "nbi_export/codes.h"
 #include "data_set.h"
+#include "nbi_export/codes.h"
 #include "pm_common/settings.h"
 
 #include <gmock/gmock.h>
@@ -20,7 +20,7 @@ protected:
         const auto type = EnNBFileType::Provisio;
         config.mainHeaderFields[type] = {{"EmsID", {1, "EMS"}}, {"FileVersionNum", {2, "Version"}}};
         config.bodyHeaderColumns[type] = {{"DeviceID", {1, "Device"}}, {"MOID", {2, "MO"}}};
-        config.meEntries[type] = {{"a", {0, "", "A"}}, {"b", {0, "", "B"}}, {"c", {0, "", "C"}}};
+        config.meEntries[type] = {{"a", {1, "", "A"}}, {"b", {2, "", "A"}}, {"c", {3, "", "C"}}};
     }
     static std::unique_ptr<ProvisioRows> rows(const std::string& device) {
         return std::make_unique<ProvisioRows>(
@@ -49,8 +49,8 @@ TEST_F(ProvisioningFiles, HoldTheRowsOfTheirPeriod) {
     EXPECT_THAT(tree(directory), ElementsAre("FileList_17_12_2026.txt", name)) << "midnight ends the day before";
     EXPECT_EQ(read(directory / "FileList_17_12_2026.txt"), name + "\n");
     const std::string text = output("gzip -dc " + (directory / name).string());
-    EXPECT_TRUE(text.starts_with("EMS,T4100DWV\nVersion,01\n\nDevice,MO,A,B,C\nD0,0/1,PORT,10:30,x,,\nD1,"));
-    EXPECT_TRUE(text.ends_with("\nD99,0/1,PORT,10:30,x,,\nEOF\n"));
+    EXPECT_TRUE(text.starts_with("EMS,T4100DWV\nVersion,01\n\nDevice,MO,A,A,C\nD0,0/1,x,,\nD1,"));
+    EXPECT_TRUE(text.ends_with("\nD99,0/1,x,,\nEOF\n"));
     EXPECT_EQ(std::ranges::count(text, '\n'), 105);
 
     EXPECT_EQ(writer.initialProcessing(config, data), rc::Failed) << "that file is there already";
