@@ -10,13 +10,24 @@
 #include <csignal>
 #include <cstdlib>
 #include <iostream>
+#include <sys/resource.h>
 #include <thread>
 #include <unistd.h>
 
 // A database server that is frozen, while its host answers, would be waited for without end.
 constexpr std::chrono::seconds kPatience{300};
 
+// The usual 1024 files are soon taken by connections to the bus of which nobody knows yet who they are, and ZeroMQ ends
+// the process when there is none left.
+static void takeAllFiles() {
+    rlimit files{};
+    if (::getrlimit(RLIMIT_NOFILE, &files) != 0) return;
+    files.rlim_cur = files.rlim_max;
+    ::setrlimit(RLIMIT_NOFILE, &files);
+}
+
 void prepareHost(std::function<void()> stop) {
+    takeAllFiles();
     std::string root;
     ns_zarvosdk_wrap::GrxGetRootPath(root);
     if (VYK::init() != 0 || ::chdir((root + "run").c_str()) != 0) {

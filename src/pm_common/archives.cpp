@@ -8,11 +8,15 @@
 #include <archive.h>
 #include <archive_entry.h>
 #include <array>
+#include <cerrno>
+#include <cstring>
+#include <fcntl.h>
 #include <filesystem>
 #include <fnmatch.h>
 #include <memory>
 #include <set>
 #include <stdexcept>
+#include <unistd.h>
 #include <vector>
 
 namespace fs = std::filesystem;
@@ -44,11 +48,16 @@ public:
           m_archive(archive_write_new()) {
         check(m_archive, format(m_archive.get()));
         check(m_archive, filter(m_archive.get()));
-        check(m_archive, archive_write_open_filename(m_archive.get(), m_unfinished.c_str()));
+        std::error_code none;
+        fs::remove(m_unfinished, none); // left by a process that was killed, or a link that others have put there
+        m_file = ::open(m_unfinished.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        if (m_file < 0) throw std::runtime_error(m_unfinished.string() + ": " + std::strerror(errno));
+        check(m_archive, archive_write_open_fd(m_archive.get(), m_file));
     }
     ~NewArchive() {
         std::error_code ignored;
         m_archive.reset();
+        if (m_file >= 0) ::close(m_file);
         if (!m_finished) fs::remove(m_unfinished, ignored);
     }
     void finish() {
@@ -90,6 +99,7 @@ public:
 private:
     const fs::path m_path, m_unfinished;
     Archive m_archive;
+    int m_file = -1;
     bool m_finished = false;
 };
 

@@ -151,6 +151,8 @@ u32 makeUploadFolder(const _StxFtpConfigInfo& account, const std::string& folder
     const bool isNew = !CPMSCommonFunctions::isDirectoryExists(path);
     if (const int code = isNew ? CPMSCommonFunctions::createDir(path) : 0)
         return failure(static_cast<u32>(code), "Directory Creation Failed, PATH:" + path);
+    if (CPMSCommonFunctions::folderBelow(account.strBaseDir, folder).empty()) // else the link's end would be theirs
+        return failure(rc::Failed, "A link stands in the way of " + path);
     // An old one may belong to the account's user of before.
     if (CPMSCommonFunctions::changeFTPDirOwnerAndGroup(path, account.strUserName) != 0 && isNew)
         LogProcess::Warn("Devices may not be able to upload: " + path + " does not belong to " + account.strUserName);

@@ -7,9 +7,9 @@
 #include "pm_common/failure.h"
 #include "pm_common/snmp_requests.h"
 #include "pm_common/texts.h"
+#include "zarvo_taskmgr/process.h"
 
 #include <algorithm>
-#include <regex>
 
 namespace pw {
 
@@ -29,8 +29,7 @@ u32 codeOf(int result, const DevicePtr& device) {
 std::string idOf(const DevicePtr& device) { return std::to_string(device ? device->ulDevId : 0); }
 
 bool isOfK8(const std::string& task) { // which may serve the same device, and measure the same resources
-    static const std::regex names("n.*_t[0-9]+|rtp_[0-9]+");
-    return std::regex_match(task, names);
+    return CPMSCommonFunctions::isRegexMatch(task, "n.*_t[0-9]+|rtp_[0-9]+");
 }
 
 std::string serverRow(std::string serverIP) {
@@ -65,7 +64,9 @@ std::string CPWDevTaskMgmt::getY1731TaskNameFrmDev(bool isEVPN) {
     const DevicePtr& device = m_pStSnmpDeviceInfo;
     if (CPMSCommonFunctions::isBehindNeChannel(*device)) return {}; // which knows no GETNEXT
     const std::string column = std::string(kTaskName) + '.';
-    for (Oid last(kTaskName);;) {
+    constexpr int mostRows = 1000; // many times what devices have; a broken one may have no end
+    Oid last(kTaskName);
+    for (int rows = 0; rows < mostRows && !ZarvoIsExit(); ++rows) {
         Pdu pdu;
         pdu += Vb(last);
         CPMSCommonFunctions::SetSecParamToPdu(device.get(), pdu, nullptr);
@@ -79,6 +80,7 @@ std::string CPWDevTaskMgmt::getY1731TaskNameFrmDev(bool isEVPN) {
         if (isFound) return name;
         last = row.get_oid();
     }
+    return {};
 }
 
 int CPWDevTaskMgmt::transferPeriod(u32 period) const {

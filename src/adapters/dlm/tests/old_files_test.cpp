@@ -124,6 +124,15 @@ TEST_F(OldFiles, StayInTheirFolders) {
     EXPECT_EQ(fs::file_size(outside), 1u);
     EXPECT_THAT(inArchive(archive), ElementsAre("old"));
 
+    // An uploaded link moves into the folder in which the archive is made.
+    write(uploads / "old", now - 9h);
+    const fs::path link = uploads / "bulkbackup_18122023_1700.tar.gz.part";
+    fs::create_symlink(outside, link);
+    touch(link, now - 9h);
+    mover.handle_timeout(now + 6h);
+    EXPECT_EQ(fs::file_size(outside), 1u);
+    EXPECT_THAT(inArchive(archives / "bulkbackup_18122023_1700.tar.gz"), ElementsAre("old"));
+
     fs::remove_all(uploads);
     fs::create_directory_symlink(outside.parent_path(), uploads);
     mover.handle_timeout(now);
