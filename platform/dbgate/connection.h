@@ -21,7 +21,8 @@ public:
     const Configuration& configuration() const { return m_configuration; }
     Product product() const { return m_product; }
     virtual bool isAlive() const = 0;
-    virtual bool hasTransaction() const = 0; // as the database sees it; some failures end one
+    virtual bool isStillThere() const { return isAlive(); } // asks the server's side, for a connection that was idle
+    virtual bool hasTransaction() const = 0;                // as the database sees it; some failures end one
 
     // Runs the commands, all or none of them. Those that are kept stay prepared. A duplicate key in a batch skips its
     // row; the status tells, and counts the rows done.

@@ -25,7 +25,7 @@ std::unique_ptr<Connection> Pool::take() {
         while (!m_idle.empty()) {
             auto connection = std::move(m_idle.back());
             m_idle.pop_back();
-            if (&connection->configuration() == &wanted) return connection;
+            if (&connection->configuration() == &wanted && connection->isStillThere()) return connection;
         }
     }
     return Connection::open(wanted);

@@ -33,6 +33,9 @@ public:
     }
 
     bool isAlive() const override { return PQstatus(m_driver) == CONNECTION_OK; }
+    bool isStillThere() const override { // what the server has said last, and that it hung up
+        return PQconsumeInput(m_driver) && PQconsumeInput(m_driver) && isAlive();
+    }
     bool hasTransaction() const override { return PQtransactionStatus(m_driver) == PQTRANS_INTRANS; }
 
 private:

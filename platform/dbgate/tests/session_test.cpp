@@ -384,9 +384,9 @@ TEST(BrokenConnection, failsOneStatement) {
     }
     server.stop();
     server.start();
-    EXPECT_EQ(ask(session), CExecStatus::MayWorkLater);
     dao::CSqlSession next;
-    EXPECT_EQ(ask(next), 0);
+    EXPECT_EQ(ask(next), 0) << "not on the idle one";
+    EXPECT_EQ(ask(session), CExecStatus::MayWorkLater);
     EXPECT_EQ(ask(session), 0);
 
     // A transaction that lost its connection doesn't go on outside of it.
