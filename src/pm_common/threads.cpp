@@ -3,7 +3,10 @@
 #include "tracelog/tracelog.h"
 
 #include <algorithm>
+#include <netinet/in.h>
+#include <sys/socket.h>
 #include <system_error>
+#include <unistd.h>
 
 using namespace std::chrono;
 
@@ -181,6 +184,16 @@ CTimerHandlerTask::Registration CTimerHandlerTask::registerForTimer(std::functio
 
 // ---- ports
 
+static bool isFree(uint16_t port) {
+    const int probe = ::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(port);
+    const bool free = ::bind(probe, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+    ::close(probe);
+    return free;
+}
+
 CPortPoolMgr* CPortPoolMgr::instance() {
     static CPortPoolMgr one;
     return &one;
@@ -203,10 +216,13 @@ int CPortPoolMgr::getAvailablePort(const std::string& pool, uint16_t& port) {
         port = 0;
         return 0;
     }
-    if (it->second.empty()) return 1;
-    port = it->second.front();
-    it->second.pop_front();
-    return 0;
+    for (std::size_t left = it->second.size(); left > 0; --left) {
+        port = it->second.front();
+        it->second.pop_front();
+        if (isFree(port)) return 0;
+        it->second.push_back(port); // another process has it, such as a second collector of this installation
+    }
+    return 1;
 }
 
 int CPortPoolMgr::releasePort(const std::string& pool, uint16_t port) {
