@@ -119,11 +119,15 @@ public:
         uint64_t changes;
         {
             std::lock_guard lock(m_lock);
-            if (now < m_until && installation == m_installation) return m_table;
+            // While one waits for a slow database, the others go on with what is known, unless more has been stored.
+            const bool holds = now < m_until || (m_isReading && m_until.time_since_epoch().count() != 0);
+            if (holds && installation == m_installation) return m_table;
+            m_isReading = true;
             changes = m_changes;
         }
         auto table = read();
         std::lock_guard lock(m_lock);
+        m_isReading = false;
         const auto next = now + std::chrono::seconds(table ? 5 : 1);
         if (!table && installation == m_installation) table = m_table; // what was known holds on
         if (changes == m_changes) {                                    // else it may lack what was stored meanwhile
@@ -167,6 +171,7 @@ private:
     std::chrono::steady_clock::time_point m_until;
     const void* m_installation = nullptr;
     uint64_t m_changes = 0;
+    bool m_isReading = false;
 };
 
 std::optional<std::string> stored(std::string_view section, std::string_view key) {
