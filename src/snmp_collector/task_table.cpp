@@ -10,6 +10,7 @@
 #include "snmp_collector/collection_tasks/CSnmpInitTask.h"
 #include "snmp_collector/collection_tasks/CSnmpModifyCollectionTask.h"
 #include "snmp_collector/collection_tasks/CSnmpNEMigrationTask.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CHandleTrapNotificationTask.h"
 #include "snmp_collector/devices/CSnmpDeviceInfoTask.h"
 #include "snmp_collector/realtime/CRTPScheduleTask.h"
@@ -30,6 +31,16 @@ ZarvoTaskRow row(const char* name, std::vector<u32> commands, CmdSource source =
     return {kCommandTaskMgr, name, createTask<Task>, std::move(commands), source};
 }
 
+// Its commands need the stored collections, and nobody would repeat them: they wait until all are loaded.
+template <class Task> class AfterLoading : public Task {
+public:
+    using Task::Task;
+    void ZarvoTaskCmdRecv(ZarvoCmdMSG* message) override {
+        if (!CMonitoringCollTaskMgr::getInstance().firstLoad().isPostponed(*message, kCommandTaskMgr))
+            Task::ZarvoTaskCmdRecv(message);
+    }
+};
+
 const ZarvoTaskRow SnmpCollTaskCreatorTable[] = {
     row<CSnmpInitTask>("CSnmpInitTask",
                        {cmd::LoadCollections, cmd::LoadAlarms, 35333, cmd::ReadMaxMinInfo, cmd::PollDevices},
@@ -43,14 +54,15 @@ const ZarvoTaskRow SnmpCollTaskCreatorTable[] = {
                                     cmd::BeginDeviceUpgrade, cmd::RollBackDeviceUpgrade}),
     row<CSnmpDeleteCollectionTask>("CSnmpDeleteCollectionTask", {cmd::DeleteCollections, cmd::DeleteForExport,
                                                                  cmd::EndDeviceUpgrade, 99, 100, 0x7F68}),
-    row<CSnmpConfigTask>("CSnmpConfigTask", commandsOf<CSnmpConfigTask>({195, cmd::MoveNEsOut, cmd::MoveNEsIn})),
+    row<AfterLoading<CSnmpConfigTask>>("CSnmpConfigTask",
+                                       commandsOf<CSnmpConfigTask>({195, cmd::MoveNEsOut, cmd::MoveNEsIn})),
     row<CSnmpConfigTask>("CSnmpConfigTask", {cmd::NEsMigratedIn, cmd::NEsMigratedOut}, // in place of the row above
                          CmdSource::ownProcess),
     row<CSnmpNEMigrationTask>("CSnmpNEMigrationTask", {cmd::MigrateNEsIn, cmd::MigrateNEsOut}),
     row<CRealTimeMonitoringTask>("CRealTimeMonitoringTask", commandsOf<CRealTimeMonitoringTask>()),
     row<CHandleTrapNotificationTask>("CHandleTrapNotificationTask", {cmd::TrapReceived}),
-    row<CSnmpDeviceInfoTask>("CSnmpDeviceInfoTask", commandsOf<CSnmpDeviceInfoTask>()),
-    row<CQDVSRollBackSNMPTask>("CQDVSRollBackSNMPTask", {cmd::RollBackRemote}),
+    row<AfterLoading<CSnmpDeviceInfoTask>>("CSnmpDeviceInfoTask", commandsOf<CSnmpDeviceInfoTask>()),
+    row<AfterLoading<CQDVSRollBackSNMPTask>>("CQDVSRollBackSNMPTask", {cmd::RollBackRemote}),
 };
 
 template <class Task>

@@ -3,6 +3,7 @@
 #include "common/result_codes.h"
 #include "device_info/polling/device_mgmt.h"
 #include "messages/asncommon.h"
+#include "messages/commands.h"
 #include "messages/pms_server_collector.h"
 #include "messages/qpmsreschange.h"
 #include "messages/topology.h"
@@ -367,6 +368,20 @@ TEST_F(Commands, AreRefusedWhileTheStoredCollectionsAreLoaded) {
         EXPECT_EQ(codes(answer).size(), hasEntry && command != kCreate ? 1u : 0u) << command;
     }
     registry.setInitialized(true);
+}
+
+TEST_F(Commands, ThatNobodyWouldRepeatWaitForTheStoredCollections) {
+    create({101});
+    auto& registry = CMonitoringCollTaskMgr::getInstance();
+    registry.setInitialized(false);
+    AsnEmsIfDelDevReq removed;
+    removed.iDevID = 12;
+    collector.server.tell(cmd::DeviceDeleted, removed);
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    EXPECT_TRUE(isScheduled(101));
+    registry.setInitialized(true);
+    EXPECT_TRUE(eventually([] { return !isScheduled(101); }));
+    EXPECT_TRUE(eventually([&] { return rows("1 = 1") == "0"; }));
 }
 
 TEST_F(Commands, AnotherHostGivesOnlyThoseThatItMay) {

@@ -8,21 +8,19 @@
 #include "bulk_engine/operations/plain_functions.h"
 #include "bulk_engine/scheduling/CCollectionRspHelper.h"
 #include "collect_core/collections/collection_claim.h"
+#include "collect_core/collections/first_load.h"
 #include "messages/commands.h"
 #include "pm_common/command_handlers.h"
 #include "pm_common/failure.h"
 
 #include <algorithm>
-#include <mutex>
 
 using namespace qPMSServerCollector;
 using namespace CCommonUtility;
 
 namespace {
 
-std::mutex startLock;
-bool isInitialised = false;
-std::list<std::function<void()>> postponed; // in the order in which they came
+FirstLoad firstLoad;
 
 // The stored collections of a request, and what it says of the others.
 void getCollectionFromCollectionIndex(const QAsnCollectionConfigList& request, CollectionList& found,
@@ -67,30 +65,14 @@ void resume(const QAsnCollectionConfigList& request) {
 
 } // namespace
 
-void COperationHandlerTask::setInitStatus(bool initialised) {
-    std::unique_lock lock(startLock);
-    isInitialised = initialised;
-    const auto waiting = initialised ? std::exchange(postponed, {}) : std::list<std::function<void()>>();
-    lock.unlock();
-    for (const auto& again : waiting) again();
-}
+void COperationHandlerTask::setInitStatus(bool initialised) { firstLoad.setDone(initialised); }
 
-bool COperationHandlerTask::getInitStatus() {
-    const std::lock_guard lock(startLock);
-    return isInitialised;
-}
+bool COperationHandlerTask::getInitStatus() { return firstLoad.isDone(); }
 
-bool COperationHandlerTask::isPostponed(const std::function<void()>& again) {
-    const std::lock_guard lock(startLock);
-    if (!isInitialised) postponed.push_back(again);
-    return !isInitialised;
-}
+bool COperationHandlerTask::isPostponed(const std::function<void()>& again) { return firstLoad.isPostponed(again); }
 
 bool COperationHandlerTask::isPostponed(const ZarvoCmdMSG& message) {
-    if (getInitStatus() || !CPMSCommonFunctions::checkUserRightAndTrustDomain(&message)) return false;
-    ZarvoCmdMSG copy = message;
-    copy.header.dstCmdHandle = 0; // to whom the creation table says
-    return isPostponed([copy] { ZarvoAppMgr::Instance()->ZarvoOutSendMsg(copy, kOperationTaskMgr); });
+    return firstLoad.isPostponed(message, kOperationTaskMgr);
 }
 
 void COperationHandlerTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {

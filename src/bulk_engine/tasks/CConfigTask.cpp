@@ -11,6 +11,7 @@
 #include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/updates.h"
+#include "collect_core/collections/while_database_is_away.h"
 #include "collect_core/devices/changed_resources.h"
 #include "device_info/polling/poll_schedule.h"
 #include "device_info/proxy_devices.h"
@@ -175,7 +176,6 @@ void CConfigTask::updateMibIndex(const ZarvoCmdMSG& message) {
     if (!decode(message, report, "Decode Failed in Mib index change")) return;
     const std::list<StResMibIndex> resources = mibIndexesOf(report);
     if (resources.empty()) return LogProcess::Info("The mib index notification has empty list");
-    if (const u32 code = updateResMibIndex(resources)) LogProcess::Error(code, "Failed to update the DB for Mib Index");
     CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
     for (const StResMibIndex& resource : resources) {
         const CollectionList collections = store.getCollectionsOfResource(resource.strResID);
@@ -184,6 +184,12 @@ void CConfigTask::updateMibIndex(const ZarvoCmdMSG& message) {
             collection.oPMRes.strMibIndex = collection.oCollectionIndex.strMibIndex = resource.strMibIndex;
         });
     }
+    u32 code = rc::Ok;
+    whileDatabaseIsAway([&] {
+        code = updateResMibIndex(resources);
+        return code == rc::Ok;
+    });
+    if (code != rc::Ok) LogProcess::Error(code, "Failed to update the DB for Mib Index");
 }
 
 void CConfigTask::modifyResource(const ZarvoCmdMSG& message) { CModifyBulkTaskStrategy().modifyResource(message); }

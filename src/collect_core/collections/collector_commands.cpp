@@ -65,14 +65,21 @@ void rollBack(const ZarvoCmdMSG& message, u16 process, u32 (*collect)(const Coll
     CollectionList collections;
     u32 code = rc::Ok;
     const CollectionClaim claim(collections, [&] {
-        if (!neIds.empty()) code = getCollectionbyNElst(process, neIds, collections);
+        if (!neIds.empty())
+            whileDatabaseIsAway([&] {
+                code = getCollectionbyNElst(process, neIds, collections);
+                return false; // an outage may have left some NEs out
+            });
     });
     if (code != rc::Ok && code != rc::NoRows) return LogProcess::Error(code, "Failed in getCollectionbyNElst()");
     if (collections.empty()) return LogProcess::Error(rc::EmptyInput, "Collection list is empty!!");
     for (CollectionPtr& collection : collections) collection = localised(collection);
     code = collect(collections);
     if (code != rc::Ok) return LogProcess::Error(code, "Failed to Schedule Collection list");
-    localiseRows(neIds);
+    whileDatabaseIsAway([&] {
+        localiseRows(neIds);
+        return false;
+    });
 }
 
 } // namespace

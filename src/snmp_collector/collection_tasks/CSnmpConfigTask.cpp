@@ -2,6 +2,7 @@
 
 #include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/updates.h"
+#include "collect_core/collections/while_database_is_away.h"
 #include "collect_core/library.h"
 #include "collect_core/templates/template_checks.h"
 #include "loggers/asn_info_logger.h"
@@ -113,11 +114,12 @@ void CSnmpConfigTask::updateMibIndex(const ZarvoCmdMSG& message) {
         CAsnInfoLogger::logAsnInfo(request, rc::EmptyInput, EnLogLevel::Error);
         response.result = u32{rc::EmptyInput};
     } else {
-        if (::updateResMibIndex(resources) != rc::Ok)
-            LogProcess::Warn("CSnmpConfigTask::updateMibIndex,Failed to update the DB for Mib Index");
         if (CMonitoringCollTaskMgr::getInstance().updateResMibIndex(resources) != rc::Ok)
             LogProcess::Warn("CSnmpConfigTask::updateMibIndex,Failed to update the Mib Index");
         if (g_pRTPScheduleTask) g_pRTPScheduleTask->updateResMibIndex(resources);
+        bool isStored = false;
+        whileDatabaseIsAway([&] { return isStored = ::updateResMibIndex(resources) == rc::Ok; });
+        if (!isStored) LogProcess::Warn("CSnmpConfigTask::updateMibIndex,Failed to update the DB for Mib Index");
     }
     CPMSCommonFunctions::sendResponseMsg(this, response, &message);
 }

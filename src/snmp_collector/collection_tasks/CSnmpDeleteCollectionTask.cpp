@@ -59,7 +59,11 @@ u32 CSnmpDeleteCollectionTask::deleteSNMPCollectionForExport(const DeleteReq& re
         }
         collection = std::move(exported);
     }
-    if (setQDVSCollection(steps.collections) != rc::Ok) LogProcess::Warn("Failed to change collection state to QDVS");
+    steps.run("Failed to change collection state to QDVS", [](const CollectionList& list, CollectionList& failed) {
+        const u32 code = setQDVSCollection(list);
+        if (code != rc::Ok) failed = list;
+        return code;
+    });
 
     u32 result = steps.result(2, 1);
     CollectionList removed;

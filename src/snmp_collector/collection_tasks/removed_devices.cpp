@@ -2,6 +2,7 @@
 #include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/updates.h"
+#include "collect_core/collections/while_database_is_away.h"
 #include "device_info/polling/poll_schedule.h"
 #include "device_info/proxy_devices.h"
 #include "messages/commands.h"
@@ -45,10 +46,15 @@ void DelCollectionByNEID(u32 neId) {
     if (deleteSLACollections(collections, failed) != rc::Ok)
         warn("Failed to delete collection from memory for Device ID", neId);
     CSnmpSlaAttributeData::getInstance().forgetNE(neId);
-    if (deleteCollectionInfo(rows, failed) != rc::Ok) warn("Failed to delete collection from DB for Device ID", neId);
+    removeTasks(collections);
+    bool areRowsGone = false; // else the next start would poll the device again
+    whileDatabaseIsAway([&] {
+        failed.clear();
+        return areRowsGone = deleteCollectionInfo(rows, failed) == rc::Ok;
+    });
+    if (!areRowsGone) warn("Failed to delete collection from DB for Device ID", neId);
     if (CHandleLSVSFeature::Instance()->removeLSVSParamsForDelDev(neId) != rc::Ok)
         warn("Fail to remove LS/VS params while delete device : ", neId);
-    removeTasks(collections);
 }
 
 void removeDevice(u32 neId) {
@@ -121,6 +127,10 @@ void CSnmpConfigTask::handledeleteResourceNotfn(const ZarvoCmdMSG& message) {
 void CSnmpConfigTask::migrateNEs(const ZarvoCmdMSG& message) {
     const auto neIds = takeObject<MigratedNEs>(message);
     if (!neIds || neIds->empty()) return;
+    const u32 command = message.header.cmdCode;
+    if (CMonitoringCollTaskMgr::getInstance().firstLoad().isPostponed(
+            [=] { sendInternalObject(neIds, 0, command, kCommandTaskMgr); }))
+        return;
     if (message.header.cmdCode == cmd::NEsMigratedOut) {
         for (const u32 neId : *neIds) {
             removeTasks(CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(neId));

@@ -1,10 +1,10 @@
 #pragma once
 
+#include "collect_core/collections/first_load.h"
 #include "common/collection_records.h"
 #include "common/result_codes.h"
 #include "snmp_collector/collections/CSnmpCollDBEngine.h"
 
-#include <atomic>
 #include <list>
 #include <map>
 #include <mutex>
@@ -19,8 +19,9 @@ class CMonitoringCollTaskMgr {
 public:
     static CMonitoringCollTaskMgr& getInstance();
 
-    void setInitialized(bool initialised) { m_initialised = initialised; }
-    bool isInitialized() const { return m_initialised; } // the stored collections are here
+    void setInitialized(bool initialised) { m_firstLoad.setDone(initialised); }
+    bool isInitialized() const { return m_firstLoad.isDone(); } // the stored collections are here
+    FirstLoad& firstLoad() { return m_firstLoad; }
 
     // ---- questions; a key finds a merged entry too, and failing that the entry of the other type
 
@@ -68,7 +69,7 @@ private:
     CollectionList getQDVSCollections(const _stPMCollectionInfo& wanted, u32& code);
     void notifySchedule(const CollectionList& changed);
 
-    std::atomic<bool> m_initialised = false;
+    FirstLoad m_firstLoad;
     std::mutex m_lock; // never held over a query
     Map m_collections;
     Index m_byResource;

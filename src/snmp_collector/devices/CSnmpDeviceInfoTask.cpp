@@ -1,5 +1,6 @@
 #include "snmp_collector/devices/CSnmpDeviceInfoTask.h"
 
+#include "collect_core/collections/while_database_is_away.h"
 #include "device_info/lookups.h"
 #include "device_info/polling/poll_schedule.h"
 #include "device_info/proxy_devices.h"
@@ -43,7 +44,12 @@ void CSnmpDeviceInfoTask::handleTopCmdDeviceSNMPChange(const ZarvoCmdMSG& messag
     LogProcess::Info("SNMP Collector: Update Device SNMP Para Request Received");
     if (!decode(message, report, "Decode Failed, ASN Define: AsnNESnmpParamUpdateRpt")) return;
     const u32 neId = report.neID.asUnsigned();
-    if (const u32 code = CSnmpDeviceInfo::getInstance().updateSNMPParaChange(neId))
+    u32 code = rc::Ok;
+    whileDatabaseIsAway([&] {
+        code = CSnmpDeviceInfo::getInstance().updateSNMPParaChange(neId);
+        return code == rc::Ok;
+    });
+    if (code != rc::Ok)
         LogProcess::Error(code, "The changed SNMP parameters of a device could not be read");
     else
         CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId); // polled again, with the new ones

@@ -1,0 +1,32 @@
+#include "collect_core/collections/first_load.h"
+
+#include "pm_common/messages.h"
+#include "zarvo_taskmgr/task.h"
+
+#include <utility>
+
+void FirstLoad::setDone(bool isDone) {
+    std::unique_lock lock(m_lock);
+    m_isDone = isDone;
+    const auto waiting = isDone ? std::exchange(m_postponed, {}) : std::list<std::function<void()>>();
+    lock.unlock();
+    for (const auto& again : waiting) again();
+}
+
+bool FirstLoad::isDone() const {
+    const std::lock_guard lock(m_lock);
+    return m_isDone;
+}
+
+bool FirstLoad::isPostponed(const std::function<void()>& again) {
+    const std::lock_guard lock(m_lock);
+    if (!m_isDone) m_postponed.push_back(again);
+    return !m_isDone;
+}
+
+bool FirstLoad::isPostponed(const ZarvoCmdMSG& message, u16 taskMgr) {
+    if (isDone() || !CPMSCommonFunctions::checkUserRightAndTrustDomain(&message)) return false;
+    ZarvoCmdMSG copy = message;
+    copy.header.dstCmdHandle = 0; // to whom the creation table says
+    return isPostponed([copy, taskMgr] { ZarvoAppMgr::Instance()->ZarvoOutSendMsg(copy, taskMgr); });
+}
