@@ -211,6 +211,7 @@ uint32_t CCommonDBInterface::isRMONTemplate(uint32_t templateId, dao::CSqlSessio
 uint32_t CCommonDBInterface::getMaxId(const std::string& counter, uint32_t& id, int step, dao::CSqlSession& session) {
     dao::CCursorTable rows;
     const auto status = session.ExecAnySql_Impl("pm_common::nextId", {{"name", counter}, {"step", step}}, &rows);
+    if (status.GetErrCode() == dao::CExecStatus::MayWorkLater) return rc::NoConnection; // who asks tries again
     if (status.GetErrCode() != 0) return rc::StatementFailed;
     if (!rows.FetchNextRow()) {
         LogProcess::Error(rc::Failed, "the counter " + counter + " is used up");

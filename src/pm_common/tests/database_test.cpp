@@ -55,6 +55,11 @@ TEST_P(DatabaseHelpers, IdsAreGivenOutOnce) {
     for (std::thread& command : commands) command.join();
     EXPECT_EQ(ids.size(), 100u);
     EXPECT_EQ(*ids.begin(), 1u);
+    if (GetParam() == Database::Sqlite) {
+        const FullDisk full;
+        uint32_t id = 0;
+        EXPECT_EQ(CCommonDBInterface::getMaxId("FlowID", id, 1, session), rc::NoConnection);
+    }
 
     installation.run("UPDATE PMS_ID_VALUE SET ID_VALUE = 2147483646 WHERE ID_NAME = 'FlowID'");
     uint32_t id = 0;
