@@ -42,8 +42,8 @@ std::optional<StColumns> writeBodyHeader(std::string& text, const CNBIConfigData
         }
     std::multimap<int, std::string> titles;
     for (const auto& [name, element] : *elements) titles.emplace(element.number, element.column);
-    for (const auto& [position, title] : titles) {
-        columns.values.push_back(position);
+    for (const auto& [number, title] : titles) {
+        columns.values.push_back(int(columns.values.size()) + 1);
         text += title + ",";
     }
     text.back() = '\n';

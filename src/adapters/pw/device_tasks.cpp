@@ -182,6 +182,7 @@ void CPWDevInfoMgmt::restoreTask(const stCollectionTask& task, bool isEVPN, cons
 
 // Of each kind of task that the request's groups belong to.
 u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table, std::vector<StFile>& files) {
+    constexpr u32 none = 2;
     const u32 devId = request.lstCollectTask.front()->ulDevID;
     std::set<bool> kinds;
     for (const CollectTaskPtr& task : request.lstCollectTask) {
@@ -199,9 +200,9 @@ u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table
             createMissingTasks(devId);
             file.task = getDeviceTaskName({devId, isEVPN});
         }
-        if (!file.task.empty() && !m_discoversAll)
-            restoreTask(*request.lstCollectTask.front(), isEVPN, file.task, table);
         const u32 code = table.getCurFileIndex(file);
+        if ((code == rc::Ok || code == none) && !file.task.empty() && !m_discoversAll)
+            restoreTask(*request.lstCollectTask.front(), isEVPN, file.task, table);
         if (code != rc::Ok)
             result = failure(code, "Failed to get index for file DevID = " + std::to_string(devId));
         else if (const u32 unnamed = table.getFileName(file))

@@ -153,8 +153,10 @@ u32 CCollectTaskInfo::insertCollectTaskInfoinMem(CollectionList& collections, Co
             const auto entry = next++;
             const structCollectionIndex& index = (*entry)->oCollectionIndex;
             if (m_store->find(index)) continue;
-            const Prepared& wanted = prepared.at(taskKeyOf(**entry));
+            const StTaskKey key = taskKeyOf(**entry);
+            const Prepared& wanted = prepared.at(key);
             u32 code = wanted.code;
+            if (code == rc::Ok && !bIsPersistent) m_store->m_mapCollectTask[key.nDevId][key] = wanted.task;
             const Task* task = code == rc::Ok ? changes.enter(*entry, prepared, code) : nullptr;
             if (task && wanted.task.partial) {
                 response.lstFailed.push_back({index, kOnlyWarns});

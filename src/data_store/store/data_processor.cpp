@@ -8,6 +8,7 @@
 #include "data_store/store/tca_file_store.h"
 #include "data_store/tables/alarm_tables.h"
 #include "pm_common/loaded.h"
+#include "pm_common/texts.h"
 #include <optional>
 
 namespace {
@@ -57,6 +58,7 @@ CDataProcessorInterface::~CDataProcessorInterface() = default;
 
 Result CDataProcessorInterface::insertPMSAggData(ReportPtr& record, int storeType) {
     if (!record) return rc::MissingRecord;
+    for (std::string* text : {&record->strResID, &record->strResName}) *text = CPMSCommonFunctions::toUtf8(*text);
     auto& [database, files] = *m_stores;
     if (files && storeType == 1) {
         files->writers.pushFiles.want();
