@@ -142,7 +142,25 @@ void CScheduleTask::remove(const CollectionList& collections) {
 
 void CScheduleTask::ZarvoTaskTimeInterval(long) { processCurrentTimer(CollectClock::instance().now()); }
 
+// The clock was set back: what was planned would come too late. After a smaller step, periods would be collected twice.
+void CScheduleTask::countAnewAfterStepBack(refl::CDateTime now) {
+    if (now + std::chrono::hours(1) >= std::exchange(m_lastTick, now)) return;
+    const auto isAhead = [&](const StScheduleKey& key, refl::CDateTime next) {
+        return m_collectTimes.timeOf(key) > next;
+    };
+    std::vector<StScheduleKey> keys;
+    {
+        const std::lock_guard lock(m_lock);
+        for (const auto& [key, time] : m_collectTimes.due([](refl::CDateTime) { return true; })) keys.push_back(key);
+    }
+    const std::map<StScheduleKey, refl::CDateTime> times = nextTimes(keys, now);
+    const std::lock_guard lock(m_lock);
+    for (const auto& [key, next] : times)
+        if (m_collectTimes.contains(key) && isAhead(key, next)) m_collectTimes.move(key, next);
+}
+
 void CScheduleTask::processCurrentTimer(refl::CDateTime now) {
+    countAnewAfterStepBack(now);
     DueCollections due = takeDueCollections(now);
     if (!due.empty()) {
         std::size_t size = 0;

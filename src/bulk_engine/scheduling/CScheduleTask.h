@@ -30,6 +30,7 @@ private:
     };
 
     using DueCollections = std::map<u32, CollectionList>; // by device
+    void countAnewAfterStepBack(refl::CDateTime now);
     DueCollections takeDueCollections(refl::CDateTime now);
     void sendForDataCollection(DueCollections);
     void callAdapter(const StAdapterIdentifier&, CollectTaskSet);
@@ -39,6 +40,8 @@ private:
     std::mutex m_lock; // of both schedules, never held while others are called
     Timeline<refl::CDateTime> m_collectTimes;
     Timeline<StStatusTime> m_statusTimes;
+
+    refl::CDateTime m_lastTick{0, 0}; // long ago
 
     std::mutex m_callsLock;
     std::list<std::future<void>> m_calls;

@@ -37,6 +37,7 @@ public:
     using Collections = std::set<CollectionPtr, ByIndex>;
 
     bool contains(const StScheduleKey& key) const { return m_keys.contains(key); }
+    const Time& timeOf(const StScheduleKey& key) const { return m_keys.at(key).time; }
     const Collections& collectionsOf(const StScheduleKey& key) const { return m_keys.at(key).collections; }
 
     // A key that is there already keeps its time, and a collection its record.
