@@ -136,13 +136,14 @@ Result CDevOperation::setOnDevice(Pdu& pdu, u32 neId) {
         return rc::Ok;
     }
     DevicePtr device;
-    if (CSnmpDeviceInfo::getInstance().getDevInfoByDevID(neId, device) != rc::Ok || !device->pTarget) {
+    if (CSnmpDeviceInfo::getInstance().getDevInfoByDevID(neId, device) != rc::Ok ||
+        (!device->pTarget && !CPMSCommonFunctions::isBehindNeChannel(*device))) {
         LogProcess::Warn("Failed to get the device info in CDevOperation::setOnDevice");
         return rc::NeManagerUnreachable;
     }
     const Pdu request = pdu;
     int status = 0;
-    if (device->bIsProxyCollector) {
+    if (CPMSCommonFunctions::isBehindNeChannel(*device)) {
         status = SnmpOverQx(neId).set(pdu, CPMSCommonFunctions::getSnmpOverQxTarget());
     } else {
         PPSnmp session(status);

@@ -47,7 +47,8 @@ u32 checkIfResourceEnabled(const std::string& enableOid, u32 devId) {
     }
     Vb answer;
     std::int64_t value = 0;
-    if (const u32 code = readObject(*device, device->bIsProxyCollector, enableOid, answer)) return code;
+    if (const u32 code = readObject(*device, CPMSCommonFunctions::isBehindNeChannel(*device), enableOid, answer))
+        return code;
     if (answer.get_value(value) != 0) return rc::NotANumber;
     if (value != 1) return rc::Ok;
     CPMSLogger::writeLog({EnLogLevel::Info}, "Resource is already eanbled for the device ID %u", devId);
