@@ -54,6 +54,8 @@ Result CSnmpDeviceInfo::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTy
     }
     CPMSLogger::writeLog({EnLogLevel::Info}, "Device updated - device %u, device type %u, version %s", devId, devTypeId,
                          version.c_str());
+    if (!record->get()->pTarget && isReachedBySnmp(*record->get()))
+        return updateSNMPParaChange(devId); // was behind its manager
     return rc::Ok;
 }
 
@@ -113,6 +115,7 @@ u32 CSnmpDeviceInfo::updateDevVersionbyID(const StDeviceInfo& newValues) {
         device.usOrigDevTypeID = newValues.usDevTypeID;
         device.strDevDetailVersion = newValues.strDevDetailVersion;
     });
+    if (!record->get()->pTarget && isReachedBySnmp(*record->get())) return updateSNMPParaChange(newValues.ulDevId);
     return rc::Ok;
 }
 
