@@ -1,6 +1,7 @@
 // Enters the account with which devices upload their files. The first line of standard input is its password.
 
 #include "files/ftp_accounts.h"
+#include "files/vyk.h"
 
 #include <charconv>
 #include <iostream>
@@ -27,5 +28,6 @@ int main(int count, char** arguments) {
     account.ftpUserName = account.sftpUserName = arguments[2];
     account.ftpPassword = account.sftpPassword = password;
     if (count > 5) account.rootDirectory = arguments[5];
-    return FTPAccountIF::SetFTPAccountInfo("PM", account) == 0 ? 0 : 1;
+    // Running processes have prepared the former login directory.
+    return FTPAccountIF::SetFTPAccountInfo("PM", account) == 0 && VYK::init() == 0 ? 0 : 1;
 }
