@@ -230,7 +230,13 @@ u32 readRows(dao::CSqlSession& session, const PMQuestion& question, Fold fold, P
         return rc::NoRows;
     }
 
-    const std::string text = getPMDataWithPoolSql(session, question, tables);
+    std::string text;
+    unsigned outages = 0;
+    for (int i = 0; i < 2 && (i == 0 || dao::Outages() != outages); ++i) { // with a lost connection a table seems gone
+        outages = dao::Outages();
+        text = getPMDataWithPoolSql(session, question, tables);
+    }
+    if (dao::Outages() != outages) return rc::NoConnection;
     PMRows all;
     std::chrono::milliseconds step = DAY; // longer where there is little
     dao::CExecStatus status;
@@ -238,12 +244,16 @@ u32 readRows(dao::CSqlSession& session, const PMQuestion& question, Fold fold, P
         to = from + step - 1s;
         if (!to.isValid() || to > question.end) to = question.end;
         dao::CCursorTable rows;
-        status = session.ExecSql_OnlyForFrame(
-            dao::AutoAssembleSqlID("CDBCollectionTableInterface", "getPMDataWithPool", 1), dao::SQL_SELECT, text,
-            {{"logicIds", question.logicIds}, {"begin", from}, {"end", to}}, &rows);
-        if (status.GetErrCode() != 0) {
+        const auto ask = [&] {
+            return session.ExecSql_OnlyForFrame(
+                dao::AutoAssembleSqlID("CDBCollectionTableInterface", "getPMDataWithPool", 1), dao::SQL_SELECT, text,
+                {{"logicIds", question.logicIds}, {"begin", from}, {"end", to}}, &rows);
+        };
+        status = ask();
+        if (status.GetErrCode() == dao::CExecStatus::MayWorkLater) status = ask(); // a connection was lost
+        if (status.GetErrCode() != 0) {                                            // a part would look like the whole
             LogProcess::Error(codeOf(status), "Execute strQuery failed:" + text + ": " + status.GetErrText());
-            break;
+            return codeOf(status);
         }
         GetPMDataAddtoReport(rows, question, fold, all);
         step = rows.GetRowNum() < FEW_ROWS ? step * 2 : DAY;

@@ -61,13 +61,15 @@ dao::CExecStatus TableWriter::findTables(TableType type, dao::CSqlSession& sessi
 
 dao::CExecStatus TableWriter::open(Table& table, TableType type, dao::CSqlSession& session) {
     const std::string name = table.place.database + "." + table.place.name;
+    const unsigned outages = dao::Outages();
     std::vector<dao::CColumn> columns = dao::TableColumns(session, name);
     if (columns.empty()) { // gone, but for its entry in the policy
         const int sequence = std::atoi(table.place.name.c_str() + table.place.name.rfind('_') + 1);
         const u32 code =
             createCollectionTable(m_indiGroupId, m_granularity, int(type), sequence, session, true, "", MIN_VARDBDATE);
         columns = dao::TableColumns(session, name);
-        if (columns.empty()) return failure(code, "no table " + name);
+        if (columns.empty())
+            return failure(dao::Outages() != outages ? u32(rc::NoConnection) : code, "no table " + name);
     } else if (CDBCollectionTableInterface::addNewColumns(session, m_indiGroupId, type, table.place, columns) ==
                rc::NoConnection) {
         return failure(rc::NoConnection, "no columns for new indicators of " + name);
