@@ -137,8 +137,9 @@ u32 CKSL8PTNDeviceTaskAdapter::changeThresholds(const stCollectionTask& task, En
     return withDevice(task.ulDevID, [&](const K8Device& device) -> u32 {
         if (key.ulCollectionType == kTwamp) {
             if (task.lstThreshold.empty()) return rc::Ok;
-            const u32 code = CKSL8ThresholdMibTable(device.session, device.record)
-                                 .getIdAndValueAndSetOnDevice(prepareTCAConfList(task, kTwamp), task.lstCollection);
+            const u32 code =
+                CKSL8ThresholdMibTable(device.session, device.record)
+                    .getIdAndValueAndSetOnDevice(prepareTCAConfList(task, kTwamp), task.lstCollection, change);
             return code == rc::Ok ? code : failure(rc::Failed, "enableTCAMibAndSetOnDevice Failed");
         }
         const std::string taskIndex = m_tasks.getTaskIndex(key);

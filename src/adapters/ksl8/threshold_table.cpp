@@ -83,7 +83,8 @@ u32 CKSL8ThresholdMibTable::getSessionIDForTwamp(const std::string& resId) {
     return session;
 }
 
-Result CKSL8ThresholdMibTable::getIdAndValueAndSetOnDevice(Thresholds thresholds, const CollectionList& collections) {
+Result CKSL8ThresholdMibTable::getIdAndValueAndSetOnDevice(Thresholds thresholds, const CollectionList& collections,
+                                                           EnThresholdChange change) {
     if (thresholds.empty() || collections.empty())
         return failure(rc::MissingRecord, "lStTCAconf is empty or LstPMCollection is empty");
     std::vector<u32> sessions;
@@ -102,9 +103,12 @@ Result CKSL8ThresholdMibTable::getIdAndValueAndSetOnDevice(Thresholds thresholds
             const std::string columns = std::string(table->entry) + '.';
             const auto upper = toWhole<std::int32_t>(threshold.dFirstValue),
                        lower = toWhole<std::int32_t>(threshold.dSecondValue);
-            addToVBList(columns + "2", row, upper);
-            addToVBList(columns + "3", row, lower);
-            addToVBList(columns + "99", row, std::int32_t(kCreateAndGo));
+            const bool isRemoved = change == EnThresholdChange::Delete;
+            if (!isRemoved) {
+                addToVBList(columns + "2", row, upper);
+                addToVBList(columns + "3", row, lower);
+            }
+            addToVBList(columns + "99", row, std::int32_t(isRemoved ? kDestroy : kCreateAndGo));
             CPMSLogger::writeLog({EnLogLevel::Debug}, "The %s's iUpperValue is %d,iLowerValue is %d,taskId is %u",
                                  table->name, upper, lower, session);
             if (++rows % kRowsPerSet == 0 && writeKSL8ThresholdInfo() != 0) return rc::Failed;

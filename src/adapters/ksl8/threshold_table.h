@@ -19,7 +19,7 @@ public:
                                 const IndicatorCfgMap& byIndicator);
 
     // Upper thresholds of the three indicators that sessions have, for the session of each collection.
-    Result getIdAndValueAndSetOnDevice(Thresholds, const CollectionList&);
+    Result getIdAndValueAndSetOnDevice(Thresholds, const CollectionList&, EnThresholdChange);
     static u32 getSessionIDForTwamp(const std::string& resId); // 0: it has none
 
 private:

@@ -76,8 +76,12 @@ static u32 getTemplateThresholds(u32 tmplId, u32 indiGrpId, std::vector<StTaskTh
         if (group.ulIndiGroupID == indiGrpId)
             for (const structTCATmplIndiInfo& indicator : group.lstIndi)
                 for (const structTCAThresholdInfo& threshold : indicator.lstThreshold)
-                    thresholds.push_back({indicator.ulIndicatorID, threshold.bIsHighOrLow, threshold.dTriggerValue,
-                                          threshold.dClearValue});
+                    if (std::ranges::none_of(thresholds, [&](const StTaskThreshold& known) { // devices have one level
+                            return known.ulIndicatorID == indicator.ulIndicatorID &&
+                                   bool(known.bIsHighOrLow) == threshold.bIsHighOrLow;
+                        }))
+                        thresholds.push_back({indicator.ulIndicatorID, threshold.bIsHighOrLow, threshold.dTriggerValue,
+                                              threshold.dClearValue});
     return rc::Ok;
 }
 

@@ -63,6 +63,8 @@ void CSNMPCollectionProcessor::writeDeviceConfiguration(const std::vector<Schedu
                 CPMSLogger::writeLog({EnLogLevel::Error, code},
                                      "updateCollectionConf, Failed. to set the Modify template on device Dev ID: %u",
                                      devId);
+            // Data may have joined the thresholds while the device was asked.
+            if (task->pStPMCollection->get()->oCollectionIndex.enColType != EnCollectionType::Tca) task->bActive = true;
             if (isSilent) return;
         }
     });

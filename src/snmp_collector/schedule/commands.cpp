@@ -127,6 +127,7 @@ void CSnmpCollectionSchedule::updateCollectionConf(EnCollectTaskOper operation, 
     case Template: return handleUpdateCollectionTemplate(task);
     case MibIndex:
         if (task->pCollectRes) task->pCollectRes = withMibIndex(*task->pCollectRes);
+        CSNMPCollectionProcessor::getInstance().writeDeviceConfiguration({task}); // which stands at the old index
         return;
     case PlanModified:
     case PlanDeleted:
