@@ -39,11 +39,11 @@ void logDetails(const StCollectRound& round, const std::string& resId, const Pdu
 // The virtual system that the resource belongs to; empty: none. The tests of a device are its own.
 std::string contextOf(const StCollectRes& resource, const _stPMCollectionInfo& collection) {
     if (isSla(resource)) return {};
-    const std::string context =
-        resource.oTestReply && resource.oTestReply->cmdCode == cmd::TestWithAttributes && !collection.lstExtAttr.empty()
-            ? CHandleLSVSFeature::Instance()->getLSVSFromExtAttr(collection.lstExtAttr)
-            : virtualSystemOf(collection.oCollectionIndex.ulIndiGroupID, collection.oPMRes.uNeID,
-                              collection.oPMRes.strResID);
+    const std::string context = resource.oTestReply && resource.oTestReply->cmdCode == cmd::TestWithAttributes &&
+                                        !collection.oPMRes.lstExtAttr.empty()
+                                    ? CHandleLSVSFeature::Instance()->getLSVSFromExtAttr(collection.oPMRes.lstExtAttr)
+                                    : virtualSystemOf(collection.oCollectionIndex.ulIndiGroupID,
+                                                      collection.oPMRes.uNeID, collection.oPMRes.strResID);
     if (!context.empty() && LogProcess::isInfoEnabled())
         LogProcess::Info("Need to handle LS/VS for" + collection.oPMRes.strResID);
     return context;

@@ -114,10 +114,16 @@ void CDataCollectionHandler::handleBITSDataReport(StCollectRound& round, int bit
             dumpPMDataForTOFF(round.pCollectTask->pStPMCollection->get()->oCollectionIndex.strResID);
     } else if (bitsType == MTIE || bitsType == MTIEOther) {
         std::map<std::pair<u32, u32>, std::vector<std::int32_t>> byTimeAndInterval;
+        std::size_t place = 0; // an object without a series keeps its place
         for (const auto& answer : round.lstBitsValues)
-            for (const StOidValue& item : answer)
-                for (const auto& fields : readRecords(item.stValue, kMTIEWidth, valid))
-                    byTimeAndInterval[{fields[0], fields[1]}].push_back(sampleValue(fields[2]));
+            for (const StOidValue& item : answer) {
+                for (const auto& fields : readRecords(item.stValue, kMTIEWidth, valid)) {
+                    auto& values = byTimeAndInterval[{fields[0], fields[1]}];
+                    if (values.size() < place) values.resize(place, sampleValue(kMissing));
+                    values.push_back(sampleValue(fields[2]));
+                }
+                ++place;
+            }
         const float scale = bitsType == MTIE ? 0.05f : 1.0f;
         for (const auto& [key, values] : byTimeAndInterval) {
             ReportPtr record = clockReport(round, key.first);
