@@ -4,6 +4,7 @@
 #include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
 #include "collect_core/collections/updates.h"
+#include "collect_core/collections/while_database_is_away.h"
 #include "messages/qpmsreschange.h"
 #include "pm_common/failure.h"
 
@@ -82,13 +83,20 @@ u32 CModifyBulkTaskStrategy::modifyFTPParam(const CollectTaskPtr& task, const _S
 CollectionErrorSet CModifyBulkTaskStrategy::remakeOnDevice(const CollectionList& collections,
                                                            const CCollectTaskInfo::Change& change,
                                                            CollectionList& notPlaced) {
-    callForAll(collections, &CDeviceAdaptorInterface::DeleteConfigOnDevice, "Delete Failed...");
+    whileDatabaseIsAway([&] { // a stored task that stays would take its collections along when its row is used again
+        callForAll(collections, &CDeviceAdaptorInterface::DeleteConfigOnDevice, "Delete Failed...");
+        return false;
+    });
     CCollectTaskInfo::getInstance()->changeCollections(collections, change, &notPlaced);
     CollectionList made = collections;
     CCommonUtility::deleteErrCollection(made, notPlaced);
     made = CCommonUtility::changedCopies(made, change);
     made.insert(made.end(), notPlaced.begin(), notPlaced.end());
-    CollectionErrorSet refused = callForAll(made, &CDeviceAdaptorInterface::ApplyConfigOnDevice, "Create Failed...");
+    CollectionErrorSet refused;
+    whileDatabaseIsAway([&] { // the devices have nothing now
+        refused = callForAll(made, &CDeviceAdaptorInterface::ApplyConfigOnDevice, "Create Failed...");
+        return refused.empty();
+    });
     CUpdateInstanceStatStrategy().suspendAgain(made);
     return refused;
 }

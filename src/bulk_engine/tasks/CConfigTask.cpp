@@ -115,7 +115,12 @@ void CConfigTask::handleDeviceSNMPChanged(const ZarvoCmdMSG& message) {
     const u32 devId = report.neID.asUnsigned();
     CPMSLogger::writeLog({EnLogLevel::Info}, "EXT_API Interface:updateSNMPParaChange Device Details:: DevID: %u",
                          devId);
-    if (const u32 code = CDeviceInfoMgr::getInstance()->updateSNMPParaChange(devId))
+    u32 code = rc::Ok;
+    whileDatabaseIsAway([&] {
+        code = CDeviceInfoMgr::getInstance()->updateSNMPParaChange(devId);
+        return code == rc::Ok;
+    });
+    if (code != rc::Ok)
         CPMSLogger::writeLog({EnLogLevel::Error, code},
                              "EXT_API Failed to update Bulk Device SNMP PAra for device id %u", devId);
     CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(devId);
