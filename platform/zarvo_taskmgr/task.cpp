@@ -57,6 +57,8 @@ template <class Handler> void call(ZarvoTask& task, const std::string& name, Han
 
 } // namespace
 
+using Lane = asio::strand<asio::io_context::executor_type>; // messages and ticks, one at a time
+
 struct ZarvoTaskMgr::Impl {
     u16 id;
     int threadCount;
@@ -66,6 +68,7 @@ struct ZarvoTaskMgr::Impl {
     std::vector<std::jthread> threads;
 
     std::mutex mutex;
+    std::map<std::pair<u16, u16>, Lane> senders; // whose commands are served in order
     std::map<u16, std::shared_ptr<ZarvoTask>> staticTasks;
     std::map<ZarvoTask*, std::shared_ptr<ZarvoTask>> keptTasks; // until they are finished
 
@@ -74,7 +77,6 @@ struct ZarvoTaskMgr::Impl {
 };
 
 struct ZarvoTask::Impl {
-    using Lane = asio::strand<asio::io_context::executor_type>; // messages and ticks, one at a time
     struct Timer {
         asio::steady_timer timer;
         std::chrono::seconds interval;
@@ -223,8 +225,13 @@ bool ZarvoTaskMgr::sendToStaticTask(u16 staticId, CmdMSG msg) {
     return true;
 }
 
-void ZarvoTaskMgr::startTask(std::shared_ptr<ZarvoTask> task, CmdMSG command) {
+void ZarvoTaskMgr::startTask(std::shared_ptr<ZarvoTask> task, CmdMSG command, bool inOrder) {
     assert(task && task->m_impl->manager == m_impl);
     auto& impl = *task->m_impl;
+    if (inOrder) {
+        const std::lock_guard lock(m_impl->mutex);
+        const std::pair sender{command.header.srcProcId, command.header.srcProcHandle};
+        impl.lane = m_impl->senders.try_emplace(sender, m_impl->context.get_executor()).first->second;
+    }
     impl.post(std::move(task), std::move(command), [](ZarvoTask& t, CmdMSG* m) { t.ZarvoTaskCmdRecv(m); });
 }

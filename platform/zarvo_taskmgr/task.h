@@ -65,7 +65,7 @@ private:
     void open();  // starts the threads; until then everything waits
     void close(); // joins them
     bool sendToStaticTask(u16 staticId, CmdMSG);
-    void startTask(std::shared_ptr<ZarvoTask>, CmdMSG command);
+    void startTask(std::shared_ptr<ZarvoTask>, CmdMSG command, bool inOrder);
 
     struct Impl;
     std::shared_ptr<Impl> m_impl; // its tasks share it: they may outlive their manager

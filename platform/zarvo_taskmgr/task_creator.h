@@ -16,6 +16,7 @@ struct ZarvoTaskRow { // one row per task class
     std::shared_ptr<ZarvoTask> (*create)(ZarvoTaskMgr*, const char* taskName);
     std::vector<u32> cmdCodes;
     CmdSource source = CmdSource::anyone;
+    bool inOrder = false; // commands of one sender are served one after the other, as they came
 };
 
 template <class Task> std::shared_ptr<ZarvoTask> createTask(ZarvoTaskMgr* manager, const char* name) {

@@ -26,9 +26,9 @@ std::shared_ptr<CRTPScheduleTask> g_pRTPScheduleTask;
 
 namespace {
 
-template <class Task>
-ZarvoTaskRow row(const char* name, std::vector<u32> commands, CmdSource source = CmdSource::anyone) {
-    return {kCommandTaskMgr, name, createTask<Task>, std::move(commands), source};
+template <class Task> ZarvoTaskRow row(const char* name, std::vector<u32> commands,
+                                       CmdSource source = CmdSource::anyone, bool inOrder = false) {
+    return {kCommandTaskMgr, name, createTask<Task>, std::move(commands), source, inOrder};
 }
 
 // Its commands need the stored collections, and nobody would repeat them: they wait until all are loaded.
@@ -59,7 +59,8 @@ const ZarvoTaskRow SnmpCollTaskCreatorTable[] = {
     row<CSnmpConfigTask>("CSnmpConfigTask", {cmd::NEsMigratedIn, cmd::NEsMigratedOut}, // in place of the row above
                          CmdSource::ownProcess),
     row<CSnmpNEMigrationTask>("CSnmpNEMigrationTask", {cmd::MigrateNEsIn, cmd::MigrateNEsOut}),
-    row<CRealTimeMonitoringTask>("CRealTimeMonitoringTask", commandsOf<CRealTimeMonitoringTask>()),
+    row<CRealTimeMonitoringTask>("CRealTimeMonitoringTask", commandsOf<CRealTimeMonitoringTask>(), CmdSource::anyone,
+                                 true),
     row<CHandleTrapNotificationTask>("CHandleTrapNotificationTask", {cmd::TrapReceived}),
     row<AfterLoading<CSnmpDeviceInfoTask>>("CSnmpDeviceInfoTask", commandsOf<CSnmpDeviceInfoTask>()),
     row<AfterLoading<CQDVSRollBackSNMPTask>>("CQDVSRollBackSNMPTask", {cmd::RollBackRemote}),

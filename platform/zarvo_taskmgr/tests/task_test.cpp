@@ -107,6 +107,31 @@ TEST_F(Tasks, CommandsOfOneCodeRunAtOnce) {
     together.arrive_and_wait();
 }
 
+// A short command right behind a long one of the same sender, again and again.
+std::vector<std::string>* g_served;
+struct OrderedTask : ZarvoTask {
+    using ZarvoTask::ZarvoTask;
+    void ZarvoTaskCmdRecv(CmdMSG* msg) override {
+        if (msg->body.ends_with("0")) std::this_thread::sleep_for(5ms);
+        g_served->push_back(msg->body);
+        g_together->count_down();
+    }
+};
+
+TEST_F(Tasks, CommandsOfOneSenderComeInOrderWhereTheirRowWantsIt) {
+    std::vector<std::string> served;
+    std::latch together(20);
+    g_served = &served;
+    g_together = &together;
+    makeManager(111, 4);
+    const ZarvoTaskRow rows[] = {{111, "OrderedTask", createTask<OrderedTask>, {8}, CmdSource::anyone, true}};
+    ZarvoTaskCreator::Instance()->registerTable(rows);
+    for (int i = 10; i < 30; ++i) EXPECT_TRUE(app->ZarvoOutSendMsg(message(8, 0, std::to_string(i)), 250));
+    const RunningLoop loop;
+    together.wait();
+    EXPECT_TRUE(std::ranges::is_sorted(served));
+}
+
 TEST_F(Tasks, NothingRunsBeforeTheEventLoopAndEveryWaitEndsWithTheExitFlag) {
     auto* manager = makeManager(1, 1);
     auto task = std::make_shared<TestTask>(manager, "task");
