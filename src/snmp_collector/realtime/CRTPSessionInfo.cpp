@@ -18,6 +18,13 @@ RTPRecordList CRTPSessionInfo::getRTPSessionInfo(u32 sessionId) const {
     return session == m_sessions.end() ? RTPRecordList() : session->second;
 }
 
+RTPRecordList CRTPSessionInfo::getRTPSessionInfo(u32 sessionId, const StReceiverIdentity& client) const {
+    RTPRecordList records = getRTPSessionInfo(sessionId);
+    const auto isForeign = [&](const RTPRecord& one) { return !(clientOf(*one) == StRTPClientKey{sessionId, client}); };
+    if (!std::ranges::all_of(records, isForeign)) records.remove_if(isForeign);
+    return records;
+}
+
 RTPRecordList CRTPSessionInfo::all() const {
     RTPRecordList records;
     const std::lock_guard lock(m_lock);

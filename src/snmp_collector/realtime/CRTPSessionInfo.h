@@ -13,6 +13,8 @@ public:
 
     void insertRTPSessionInfo(u32 sessionId, RTPRecord);
     RTPRecordList getRTPSessionInfo(u32 sessionId) const;
+    // Of the client alone, when it has any: others may have chosen the same number. It may also come from elsewhere.
+    RTPRecordList getRTPSessionInfo(u32 sessionId, const StReceiverIdentity& client) const;
     RTPRecordList all() const;
 
     // These take out what they answer.

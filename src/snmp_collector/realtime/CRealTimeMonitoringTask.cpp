@@ -56,7 +56,8 @@ void CRealTimeMonitoringTask::handleStopRTPRequest(const ZarvoCmdMSG& message) {
     ipqm_pms_asn::AsnStopRTPRpt request;
     const bool isRequest = message.header.cmdCode == cmd::StopIPCommon;
     if (!(isRequest ? decode(message, request, kStopFailure) : decode(message, session, kStopFailure))) return;
-    const u32 code = processStopRTPInfo({(isRequest ? request.requestID : session.sessionID).asUnsigned()});
+    const u32 code = processStopRTPInfo({(isRequest ? request.requestID : session.sessionID).asUnsigned()},
+                                        replyAddress(message, 0));
     if (!isRequest) return;
     QAsnStartRTPRsp response;
     response.response.result = code;
@@ -75,7 +76,7 @@ void CRealTimeMonitoringTask::handleStopAllRTPReq(const ZarvoCmdMSG& message) {
         for (const AsnInt id : sessions.sessionIDlst) ids.push_back(id.asUnsigned());
     }
     if (ids.empty()) return LogProcess::Warn("CRealTimeMonitoringTask::ZarvoTaskCmdRecv No RTP Sessions to stop");
-    processStopRTPInfo(ids);
+    processStopRTPInfo(ids, replyAddress(message, 0));
 }
 
 void CRealTimeMonitoringTask::handleSuspendRTPReq(const ZarvoCmdMSG& message) {
@@ -96,7 +97,8 @@ void CRealTimeMonitoringTask::setStatus(const ZarvoCmdMSG& message, int status, 
     if (!decode(message, request, decodeFailure)) return;
     if (request.oOperationStatus == status) {
         const u32 sessionId = request.sessionID.asUnsigned();
-        const RTPRecordList records = CRTPSessionInfo::getInstance().getRTPSessionInfo(sessionId);
+        const RTPRecordList records =
+            CRTPSessionInfo::getInstance().getRTPSessionInfo(sessionId, replyAddress(message, 0));
         set(records);
         if (records.empty()) {
             CPMSLogger::writeLog({EnLogLevel::Warn}, "There is no RTP Session to be suspended or resumed: %u",
@@ -113,7 +115,7 @@ void CRealTimeMonitoringTask::handleUpdateRTPSessionInfo(const ZarvoCmdMSG& mess
     const u32 code = decode(message, request,
                             "Decode Failed in Update RTP Session request "
                             "CRealTimeMonitoringTask:handleUpdateRTPSessionInfo")
-                         ? updateRTPSessions(request)
+                         ? updateRTPSessions(request, replyAddress(message, 0))
                          : u32{rc::EncodeFailed};
     if (code != rc::Ok) CPMSLogger::writeLog({EnLogLevel::Warn, code}, "Failed to update the RTP Ression Info");
     response.errorResponse.errorCode = code;

@@ -34,5 +34,5 @@ u32 processStartRTPInfo(const RTPRecordList&);
 // ---- session_update.cpp
 
 // The request holds all that is to be watched from now on.
-u32 updateRTPSessions(const qPMSRTP::QAsnUpdateRTPReq&);
-u32 processStopRTPInfo(const std::list<u32>& sessionIds);
+u32 updateRTPSessions(const qPMSRTP::QAsnUpdateRTPReq&, const StReceiverIdentity& client);
+u32 processStopRTPInfo(const std::list<u32>& sessionIds, const StReceiverIdentity& client);

@@ -9,13 +9,13 @@
 
 #include <algorithm>
 
-u32 updateRTPSessions(const qPMSRTP::QAsnUpdateRTPReq& request) {
+u32 updateRTPSessions(const qPMSRTP::QAsnUpdateRTPReq& request, const StReceiverIdentity& client) {
     const u32 sessionId = request.sessionID.asUnsigned();
     RTPRecordList wanted;
     for (const auto& [resource, groups] : request.oAsnResIndiInfo)
         for (const auto& group : groups) wanted.push_back(recordOf(resource, group));
     if (wanted.empty()) return rc::RTPWithoutResources;
-    RTPRecordList known = CRTPSessionInfo::getInstance().getRTPSessionInfo(sessionId);
+    RTPRecordList known = CRTPSessionInfo::getInstance().getRTPSessionInfo(sessionId, client);
     if (known.empty()) {
         CPMSLogger::writeLog({EnLogLevel::Warn},
                              " CRealTimeMonitoringTask::updateRTPSessions, NO RTP Session Found, task ID :%u",
@@ -57,12 +57,15 @@ u32 updateRTPSessions(const qPMSRTP::QAsnUpdateRTPReq& request) {
     return isComplete ? rc::Ok : rc::RTPPartlyUpdated;
 }
 
-u32 processStopRTPInfo(const std::list<u32>& sessionIds) {
+u32 processStopRTPInfo(const std::list<u32>& sessionIds, const StReceiverIdentity& client) {
     RTPRecordList records;
     std::set<StRTPClientKey> clients;
     for (const u32 id : sessionIds) {
-        records.splice(records.end(), CRTPSessionInfo::getInstance().removeRTPSessionInfo(id));
-        CIPCommonRTPResponseHandler::getInstance().deleteReqObjFromRespHandlerMap(id);
+        RTPRecordList own = CRTPSessionInfo::getInstance().getRTPSessionInfo(id, client);
+        for (const RTPRecord& record : own) CRTPSessionInfo::getInstance().removeRTPReqfromRTPSession(*record);
+        if (std::ranges::any_of(own, [](const RTPRecord& one) { return one->uClientKind != EnClientKind::Session; }))
+            CIPCommonRTPResponseHandler::getInstance().deleteReqObjFromRespHandlerMap(id);
+        records.splice(records.end(), own);
     }
     if (records.empty()) {
         CPMSLogger::writeLog({EnLogLevel::Warn}, "There is no RTP Session to be stopped");
