@@ -12,15 +12,16 @@ class StRTPSession {
 public:
     explicit StRTPSession(u32 packets) : m_snmpMaxProcessNum(packets) {}
 
-    void waitForPlace(u32 packets); // a round that is larger than the window goes alone
-    void packetSent();
-    void packetIsBack();
+    // A round that is larger than the window goes alone. Packets that silent devices keep for long hold up nobody.
+    void waitForPlace(u32 packets);
+    u32 packetSent(); // the window that it is counted in
+    void packetIsBack(u32 window);
 
 private:
     const u32 m_snmpMaxProcessNum;
     std::mutex m_lock;
     std::condition_variable_any m_returned;
-    u32 m_msgCounter = 0;
+    u32 m_msgCounter = 0, m_window = 0;
 
 public:
     int status = 0;

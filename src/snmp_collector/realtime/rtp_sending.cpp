@@ -16,18 +16,23 @@
 using namespace CDataCollectionCommonFunctions;
 
 void StRTPSession::waitForPlace(u32 packets) {
+    constexpr std::chrono::seconds patience{1};
     std::unique_lock lock(m_lock);
-    m_returned.wait(lock, ZarvoExitToken(),
-                    [&] { return m_msgCounter == 0 || m_msgCounter + packets <= m_snmpMaxProcessNum; });
+    const auto fits = [&] { return m_msgCounter == 0 || m_msgCounter + packets <= m_snmpMaxProcessNum; };
+    if (m_returned.wait_for(lock, ZarvoExitToken(), patience, fits)) return;
+    ++m_window;
+    m_msgCounter = 0;
 }
 
-void StRTPSession::packetSent() {
+u32 StRTPSession::packetSent() {
     const std::lock_guard lock(m_lock);
     ++m_msgCounter;
+    return m_window;
 }
 
-void StRTPSession::packetIsBack() {
+void StRTPSession::packetIsBack(u32 window) {
     const std::lock_guard lock(m_lock);
+    if (window != m_window) return;
     --m_msgCounter;
     m_returned.notify_all();
 }
@@ -125,14 +130,14 @@ u32 StRTPCallbackCtx::createPduToSendfor1Sec(const StPduRequest& request, Packet
 // Requests over the NE channel take no place in the session, which is gone before the last of them is back.
 int StRTPCallbackCtx::send(const Pdu& pdu, const SnmpTarget& target, DeviceRoad::Answered answered) {
     if (m_road.overNeChannel) return m_road.get(m_session.snmp, pdu, target, std::move(answered));
-    m_session.packetSent();
+    const u32 window = m_session.packetSent();
     const int result =
         m_road.get(m_session.snmp, pdu, target,
-                   [&session = m_session, answered = std::move(answered)](int reason, const Pdu& answer) {
-                       session.packetIsBack();
+                   [&session = m_session, window, answered = std::move(answered)](int reason, const Pdu& answer) {
+                       session.packetIsBack(window);
                        answered(reason, answer);
                    });
-    if (result != snmp::Ok) m_session.packetIsBack();
+    if (result != snmp::Ok) m_session.packetIsBack(window);
     return result;
 }
 

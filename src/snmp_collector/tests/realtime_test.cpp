@@ -106,3 +106,13 @@ TEST_F(RealTimeQueue, DevicesTakeTurnsWithinTheirWindow) {
     queue.stop();
     EXPECT_TRUE(queue.getReqFromQueue().empty());
 }
+
+TEST(RealTimeWorker, SilentDevicesHoldUpNobody) {
+    StRTPSession session(2);
+    const u32 window = session.packetSent();
+    session.packetSent();
+    session.waitForPlace(1); // although neither is back
+    session.packetSent();
+    session.packetIsBack(window); // too late to count
+    session.waitForPlace(1);
+}
