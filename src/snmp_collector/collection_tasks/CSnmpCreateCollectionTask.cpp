@@ -13,6 +13,7 @@
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/indicators/collect_resource.h"
+#include "snmp_collector/schedule/CSnmpCollectionLoader.h"
 
 #include <map>
 
@@ -163,6 +164,7 @@ Result CSnmpCreateCollectionTask::createPersistentCollection(const CollectionLis
     NewCollectTasks tasks{.purpose = NewCollectTasks::Persistent};
     const u32 code = tasks.makeCollectTask(stored);
     if (code == rc::NoConnection) return code;
+    if (tasks.withoutDevice) CSnmpCollectionLoader::someAreLeftOut();
     for (const CollectionPtr& collection : tasks.failed) {
         CPMSLogger::writeLog({EnLogLevel::Warn},
                              "CSnmpCreateCollectionTask:createPersistentCollection Could not create Collection for "

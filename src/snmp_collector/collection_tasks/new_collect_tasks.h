@@ -17,6 +17,7 @@ struct NewCollectTasks {
 
     CollectionList failed = {};                        // no task: reported by the caller
     std::list<structCollectionIndex> unsupported = {}; // polled, but the device lacks some indicators of the template
+    bool withoutDevice = false;                        // nobody could tell about the device of one
     std::size_t qdvsOnly = 0;                          // left to the remote PM system
     AbnormalCollections abnormal = {};
     std::set<u32> silent = {};                               // devices

@@ -8,9 +8,14 @@
 #include "snmp_collector/collection_tasks/CSnmpCreateCollectionTask.h"
 #include "snmp_collector/collection_tasks/CSnmpSlaAttributeData.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/schedule/CSNMPCollectionProcessor.h"
 
+#include <atomic>
+
 namespace {
+
+std::atomic<bool> g_leftOut = false;
 
 // When the last group has let go of it, commands may come.
 struct LoadingEnds {
@@ -66,4 +71,21 @@ u32 CSnmpCollectionLoader::createPersistentCollection(const CollectionList& coll
         LogProcess::Warn("CSnmpCollectionLoader::createPersistentCollection,Failed to create the Persistent "
                          "Collection");
     return code;
+}
+
+void CSnmpCollectionLoader::someAreLeftOut() { g_leftOut = true; }
+
+void CSnmpCollectionLoader::loadLeftOut() {
+    if (!CMonitoringCollTaskMgr::getInstance().isInitialized() || !g_leftOut.exchange(false)) return;
+    CSNMPCollectionProcessor::getInstance().addMsgToQueue([] {
+        CollectionList stored;
+        if (getCollectionList(kSnmpCollectorProcess, g_nSnmpColProcHandle, stored) != rc::Ok) return someAreLeftOut();
+        stored.remove_if([](const CollectionPtr& one) {
+            return !one || CMonitoringCollTaskMgr::getInstance().isRegistered(one->oCollectionIndex,
+                                                                              one->oCollectionIndex.enColType);
+        });
+        if (stored.empty()) return;
+        CSnmpDeviceInfo::getInstance().loadAllNEInfo(); // many at a time
+        for (const CollectionList& group : makeGroupOfCollList(stored)) createPersistentCollection(group);
+    });
 }

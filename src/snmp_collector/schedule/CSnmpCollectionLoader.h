@@ -17,4 +17,9 @@ public:
     static std::vector<CollectionList> makeGroupOfCollList(const CollectionList&); // those that have ended say so
     // One group, now. Waits for a database that is away.
     static u32 createPersistentCollection(const CollectionList&);
+
+    // Stored collections whose device nobody could tell about, perhaps because the inventory was away: they are tried
+    // again with each pass of the schedule.
+    static void someAreLeftOut();
+    static void loadLeftOut();
 };
