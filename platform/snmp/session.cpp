@@ -93,13 +93,15 @@ private:
     std::unordered_map<std::int32_t, RequestPtr> m_requests;
     std::set<std::pair<Clock::time_point, std::int32_t>> m_deadlines;
 
+    static constexpr Clock::time_point awake = Clock::time_point::min();
+
     // One thread at a time stands at the socket. It leaves the place to the next one with each message.
     std::condition_variable m_place;
     bool m_placeTaken = false;
     int m_waiting = 0;
     bool m_stopped = false;
     Clock::time_point m_sleepsUntil = awake;
-    static constexpr Clock::time_point awake = Clock::time_point::min();
+    Clock::time_point m_emptied = awake; // no answer lay at the socket: what was due by then has none
 };
 
 int Snmp::Impl::start(int type, const Pdu& pdu, const SnmpTarget& target, Callback done) {
@@ -164,7 +166,7 @@ int Snmp::Impl::process(std::optional<Clock::time_point> limit, const bool* fini
         }
 
         m_placeTaken = true;
-        const Expired expired = takeExpired(now);
+        const Expired expired = takeExpired(m_emptied);
         auto until = limit.value_or(Clock::time_point::max());
         if (!m_deadlines.empty()) until = std::min(until, m_deadlines.begin()->first);
         if (!expired.again.empty() || !expired.unanswered.empty()) until = now;
@@ -174,6 +176,7 @@ int Snmp::Impl::process(std::optional<Clock::time_point> limit, const bool* fini
         const auto envelope = snmp::readEnvelope(message);
         lock.lock();
         m_sleepsUntil = awake;
+        if (message.empty()) m_emptied = Clock::now();
         m_placeTaken = false;
         if (m_waiting) m_place.notify_one();
         RequestPtr request;
