@@ -74,6 +74,13 @@ struct Peer {
     }
 };
 
+// Of a request without an answer: which one it was.
+MessageBus::Exchange::Result nothing(MessageBus::Outcome outcome, u16 callersHandle) {
+    MessageBus::Exchange::Result result{outcome, {}};
+    result.answer.header.dstCmdHandle = callersHandle;
+    return result;
+}
+
 } // namespace
 
 struct MessageBus::Exchange::Impl {
@@ -234,7 +241,7 @@ struct MessageBus::Impl {
         if (sender.isRemote() ? asked->second.peer != sender : asked->second.peer.life != sender.life) return;
         msg.header.dstCmdHandle = asked->second.callersHandle;
         if (refused)
-            exchange.ready.push_back({Outcome::noAnswer, {}});
+            exchange.ready.push_back(nothing(Outcome::noAnswer, asked->second.callersHandle));
         else
             exchange.ready.push_back({Outcome::answered, std::move(msg)});
         exchange.awaited.erase(asked);
@@ -384,7 +391,8 @@ void MessageBus::Exchange::ask(ZarvoCmdMSG request, std::chrono::seconds timeout
     auto& [bus, awaited, ready, changed, nextLook] = *m_impl;
     const std::lock_guard lock(bus.mutex); // kept until the request is entered, or its answer could come before
     if (ZarvoIsExit()) {
-        ready.push_back({Outcome::noAnswer, {}});
+        ready.push_back(nothing(Outcome::noAnswer, request.header.srcCmdHandle));
+        changed.notify_one();
         return;
     }
     const u16 callersHandle = std::exchange(request.header.srcCmdHandle, bus.newRequestId());
@@ -392,7 +400,8 @@ void MessageBus::Exchange::ask(ZarvoCmdMSG request, std::chrono::seconds timeout
         awaited.emplace(request.header.srcCmdHandle, Impl::Asked{peer->address, Clock::now() + timeout, callersHandle});
         bus.askers.emplace(request.header.srcCmdHandle, m_impl.get());
     } else {
-        ready.push_back({Outcome::notSent, {}});
+        ready.push_back(nothing(Outcome::notSent, callersHandle));
+        changed.notify_one();
     }
 }
 
@@ -423,7 +432,7 @@ void MessageBus::Exchange::Impl::giveUp() {
         if (now < asked.deadline && asked.missed < 2 && !ZarvoIsExit()) {
             ++entry;
         } else {
-            ready.push_back({Outcome::noAnswer, {}});
+            ready.push_back(nothing(Outcome::noAnswer, asked.callersHandle));
             bus.askers.erase(id);
             entry = awaited.erase(entry);
         }
