@@ -91,6 +91,7 @@ private:
     TimeMap m_mapTimeCollectTask;
     Index m_byCollection;
     refl::CDateTime m_varNextTriggerTime;
+    refl::CDateTime m_lastTick{0, 0}; // long ago
     long m_nTimerId = 0;
     bool m_bFirstTimer = true;
 };

@@ -51,7 +51,7 @@ void CSnmpCollectionSchedule::handleFirstTimer() {
 
 bool CSnmpCollectionSchedule::isPassDue(refl::CDateTime now) {
     // The clock was set back. After a smaller step, periods would be collected twice.
-    if (m_varNextTriggerTime != MAX_VARDBDATE && m_varNextTriggerTime > now + 1h) countAnew();
+    if (std::exchange(m_lastTick, now) > now + 1h) countAnew();
     const bool isFirst = m_varNextTriggerTime == MAX_VARDBDATE;
     if (now.As_tm().tm_min % 5 != 0 && (isFirst || withoutSeconds(m_varNextTriggerTime) > withoutSeconds(now)))
         return false;
@@ -82,7 +82,7 @@ void CSnmpCollectionSchedule::pass(refl::CDateTime now) {
         const CollectionPtr collection = task->pStPMCollection->get();
         const bool hasEnded = passTime >= collection->varEndTime;
         const u32 period = task->uCollectPeriod;
-        const bool isOpen = period >= 60 || (period == 0 ? minute : minute % period) < 5; // shortly after its begin
+        const bool isOpen = period >= 60 || now - beginOfPeriod(now, period) < 5min; // shortly after its begin
         if (isOpen && next <= passTime) {
             const Due state = handleGetmonitorStatus(*task, hasEnded);
             if (state == Due::Collect) due.push_back(task);
