@@ -61,6 +61,8 @@ u32 NormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet& tasks, Collecti
 }
 
 u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& errors, bool& isSilent) {
+    if (task->nOperType == stCollectionTask::RealTime) // it would join the row, and nobody takes it off again
+        return failure(rc::Failed, "Access devices have no real-time sessions");
     if (task->ulDevID == 0 || task->ulGranularity == 0)
         return failure(rc::Failed, "CDLMDevInfoMgmt::CreateTaskOnDevice, Device Key is not valid");
     DevicePtr device;

@@ -16,17 +16,17 @@ namespace bulk_statistics {
 
 using CPMSCommonFunctions::EncodeAscii;
 
-namespace {
-
-template <class Value>
-u32 readValue(const DevicePtr& device, const MibObject& column, const std::string& row, Value& value) {
+template <class Value> u32 StatisticsTable::readValue(const MibObject& column, const std::string& row, Value& value) {
+    constexpr u32 noSuchName = 2;
     Pdu pdu;
     pdu += Vb(Oid(std::string(column) + '.' + row));
-    CPMSCommonFunctions::SetSecParamToPdu(device.get(), pdu, nullptr);
-    return CPMSCommonFunctions::getValueFromDev(device.get(), pdu, value);
+    std::string reason;
+    if (const int result = exchange(pdu, Pdu::Get)) // an SNMPv3 device may have another engine
+        return CPMSCommonFunctions::getNmsErrorMsgForSnmpResult(result, m_pStSnmpDeviceInfo->usDevTypeID, reason);
+    const Vb& answer = pdu.get_vb(0);
+    if (!answer.has_value()) return noSuchName;
+    return answer.get_value(value) == 0 ? rc::Ok : rc::NoValue;
 }
-
-} // namespace
 
 int StatisticsTable::exchange(Pdu& pdu, int type) {
     const StDeviceInfo* const device = m_pStSnmpDeviceInfo.get();
@@ -50,8 +50,7 @@ int StatisticsTable::sendLogged(const std::string& refusal, Pdu& sent, const Loc
 u32 StatisticsTable::getCurFileIndex(StFile& file) {
     constexpr u32 none = 2;
     std::uint64_t number = 0;
-    if (const u32 code = readValue(m_pStSnmpDeviceInfo, zxPMCurrentFileIndex, EncodeAscii(file.task), number))
-        return code;
+    if (const u32 code = readValue(zxPMCurrentFileIndex, EncodeAscii(file.task), number)) return code;
     if (number == 0) return none;
     file.number = static_cast<u32>(number);
     return rc::Ok;
@@ -59,7 +58,7 @@ u32 StatisticsTable::getCurFileIndex(StFile& file) {
 
 u32 StatisticsTable::getFileName(StFile& file) {
     const std::string row = EncodeAscii(file.task) + '.' + std::to_string(file.number);
-    return readValue(m_pStSnmpDeviceInfo, kFileName, row, file.name);
+    return readValue(kFileName, row, file.name);
 }
 
 void StatisticsTable::addTask(const std::string& task, u32 granularity, int transferPeriod) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "adapter_registry/CDevTable.h"
+#include "adapter_registry/mib_object.h"
 #include "tracelog/tracelog.h"
 
 // The tables of bulk_statistics_mib.h on a device. An object serves one operation. Devices that are not reached
@@ -28,6 +29,8 @@ protected:
     // send(), with a refusal in the log, under this text
     int sendLogged(const std::string& refusal, Pdu& sent, const LocationInfo& = std::source_location::current());
     int exchange(Pdu&, int type) override;
+
+    template <class Value> u32 readValue(const MibObject& column, const std::string& row, Value&); // 2: there is none
 };
 
 class ZARVO_API UploadTable : public StatisticsTable { // where to: rows by a name for the server

@@ -16,7 +16,7 @@ public:
     Result handleModifyCustPeriodOnDefTask(const stCollectionTask&, u32 periodId);
 
 private:
-    u32 handlePreCreateBulkTask(const StDeviceInfo&) override { return rc::Ok; } // statistics are always on
+    u32 handlePreCreateBulkTask(const K8Device&) override { return rc::Ok; } // statistics are always on
     u32 setThresholdForTCAInstance(const K8Device&, const std::string& taskIndex, const stCollectionTask&,
                                    EnThresholdChange) override;
     u32 setThresholdInfoOnDevice(const K8Device&, const std::string& taskIndex, const stCollectionTask&,

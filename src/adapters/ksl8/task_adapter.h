@@ -18,7 +18,7 @@ public:
     Result setFtpParameters(const stCollectionTask&, const _StxFtpConfigInfo&);
 
 protected:
-    virtual u32 handlePreCreateBulkTask(const StDeviceInfo&); // once a request: switches bulk statistics on
+    virtual u32 handlePreCreateBulkTask(const K8Device&); // once a request: switches bulk statistics on
     // Called for an indicator group that is new on the task, or when the device had lost it. A failure takes its
     // resources away again.
     virtual u32 setThresholdForTCAInstance(const K8Device&, const std::string& /*taskIndex*/, const stCollectionTask&,

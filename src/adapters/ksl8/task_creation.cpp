@@ -73,7 +73,7 @@ u32 CKSL8RouterDeviceNormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet
     const u32 devId = (*tasks.begin())->ulDevID;
     const auto lock = m_tasks.users().lockDevice(devId);
     const u32 code = withDevice(devId, [&](const K8Device& device) {
-        if (const u32 code = handlePreCreateBulkTask(*device.record))
+        if (const u32 code = handlePreCreateBulkTask(device))
             return failure(code, "Failed to enable bulk functionality on device");
         for (const CollectTaskPtr& task : tasks) add(device, *task, failed);
         return u32{rc::Ok};
@@ -84,18 +84,15 @@ u32 CKSL8RouterDeviceNormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet
     return rc::Ok;
 }
 
-u32 CKSL8RouterDeviceNormalTaskAdapter::handlePreCreateBulkTask(const StDeviceInfo& device) {
-    const Oid enable(bulk_statistics::zxBulkStatEnable.oid);
-    Pdu asked, wanted;
-    asked += Vb(enable);
-    CPMSCommonFunctions::SetSecParamToPdu(&device, asked, nullptr);
+u32 CKSL8RouterDeviceNormalTaskAdapter::handlePreCreateBulkTask(const K8Device& device) {
+    using bulk_statistics::zxBulkStatEnable;
+    CKSL8TaskMibTable table(device.session, device.record);
     int enabled = 2;
-    if (const u32 code = CPMSCommonFunctions::getValueFromDev(&device, asked, enabled))
-        return failure(code, "Get zxBulkStatEnable from Dev failed");
+    if (const int code = table.read(zxBulkStatEnable, enabled))
+        return failure(static_cast<u32>(code), "Get zxBulkStatEnable from Dev failed");
     if (enabled == 1) return rc::Ok;
-    wanted += Vb(enable, std::int32_t(1));
-    CPMSCommonFunctions::SetSecParamToPdu(&device, wanted, nullptr);
-    const u32 code = CPMSCommonFunctions::setValueToDev(&device, wanted);
+    const std::string_view scalar = zxBulkStatEnable;
+    const u32 code = table.updateStatus(scalar.substr(0, scalar.rfind('.')), 0, 1);
     return code == rc::Ok ? code : failure(code, "Set zxBulkStatEnable to Dev failed");
 }
 

@@ -14,7 +14,7 @@ Result CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest(const CollectTask
     const u32 devId = (*tasks.begin())->ulDevID;
     const auto lock = m_tasks.users().lockDevice(devId);
     return withDevice(devId, [&](const K8Device& device) {
-        if (const u32 code = handlePreCreateBulkTask(*device.record))
+        if (const u32 code = handlePreCreateBulkTask(device))
             failure(code,
                     "CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest, Bulk functionality is not enabled on "
                     "device ulDevID = " +
