@@ -5,6 +5,7 @@
 #include "data_store/tables/data_tables.h"
 #include "dbgate/testing/installation.h"
 #include "tracelog/log_capture.h"
+#include <random>
 
 using namespace std::chrono_literals;
 
@@ -143,7 +144,8 @@ TEST_P(ReportStore, ABadRecordKeepsNoOtherOut) {
     std::vector<ReportPtr> records;
     for (int i = 0; i < 1000; ++i) records.push_back(record("NE=" + std::to_string(i), {{1001, std::to_string(i)}}));
     records[500]->varMonitorTime = refl::CDateTime::Null();
-    records[600]->strResID = "\xff"; // no text to PostgreSQL
+    std::minstd_rand letters;
+    for (int i = 0; i < 4000; ++i) records[600]->strResID += char('a' + letters() % 26); // no key to PostgreSQL
     records.push_back(record("stranger", {{1, "1"}}));
     records.back()->uIndiGroupID = 99;
     store(std::move(records));
