@@ -5,10 +5,10 @@
 #include "common/host.h"
 #include "tracelog/tracelog.h"
 
-int main(int, char** argv) {
+int main(int argc, char** argv) {
     constexpr int trapThreads = 2;
     prepareHost();
-    registerHost(argv[0], {kBulkCollectorProcess, 0});
+    registerHost(argv[0], {kBulkCollectorProcess, instanceOf(argc, argv)});
     ZarvoCreateGnlTaskmgrFromDesc({{kTrapTaskMgr, trapThreads}});
     setCollectorType(EnCollectorType::Bulk);
     CxFTPConfigInfo::registerAppWithCollectorForFTP({"PM"});

@@ -6,10 +6,12 @@
 #include "zarvo_taskmgr/task.h"
 
 #include <cerrno>
+#include <charconv>
 #include <chrono>
 #include <csignal>
 #include <cstdlib>
 #include <iostream>
+#include <string_view>
 #include <sys/resource.h>
 #include <thread>
 #include <unistd.h>
@@ -51,6 +53,16 @@ void prepareHost(std::function<void()> stop) {
             }
         }
     }).detach();
+}
+
+u16 instanceOf(int argc, char** argv) {
+    if (argc < 2 || std::string_view(argv[1]) != "-p") return 0;
+    const std::string_view text = argc > 2 ? argv[2] : "";
+    u16 instance = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), instance);
+    if (error == std::errc() && end == text.data() + text.size()) return instance;
+    std::cerr << "-p needs the number of the collector, from 1 on, not \"" << text << "\"\n";
+    std::exit(1);
 }
 
 void registerHost(const char* argv0, CProcID process) {

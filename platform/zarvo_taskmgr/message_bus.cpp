@@ -358,6 +358,11 @@ bool MessageBus::send(ZarvoCmdMSG msg) {
     return m_impl->send(msg) != nullptr;
 }
 
+bool MessageBus::isThere(CProcID process) {
+    const std::lock_guard lock(m_impl->mutex);
+    return m_impl->find(process.procId, process.procHandle) != nullptr;
+}
+
 void MessageBus::refuse(const ZarvoCmdMSG& request) {
     const std::lock_guard lock(m_impl->mutex);
     m_impl->send(request.answer({}, 0), true);

@@ -21,6 +21,7 @@ public:
     void addAddress(CProcID); // this process can be reached there too; std::system_error: in use
 
     bool send(ZarvoCmdMSG);                  // false: nobody there
+    bool isThere(CProcID);                   // this very instance, also 0
     void refuse(const ZarvoCmdMSG& request); // nobody serves it here: the asker need not wait
 
     enum class Outcome { answered, noAnswer, notSent };

@@ -3,6 +3,7 @@
 #include "common/result_codes.h"
 #include "dbgate/testing/postgresql_server.h"
 #include "messages/commands.h"
+#include "messages/q_nedeployment.h"
 #include "messages/topology.h"
 #include "snmp/testing/snmptrap.h"
 
@@ -13,8 +14,8 @@ namespace {
 INSTANTIATE_TEST_SUITE_P(Databases, BulkCollector, bothDatabases, databaseName);
 
 bool isCollected(PmServer& server) { // port 1
-    const auto answer = server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(1)}));
-    return answer.response.errList && answer.response.errList->front().errCode.asUnsigned() == 0;
+    const auto answer = server.tryToAsk<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(1)}));
+    return answer && answer->response.errList && answer->response.errList->front().errCode.asUnsigned() == 0;
 }
 
 AsnSendTrapStrc trap() { // a file of port 1's task has arrived
@@ -96,6 +97,32 @@ TEST_P(BulkCollector, TakesWhatComesWhileItStarts) {
     startAndTell(cmd::DeviceDeleted, removed);
     EXPECT_TRUE(eventually([&] { return rows() == "0" && !isCollected(server); }));
     end(SIGTERM);
+}
+
+TEST_P(BulkCollector, MovesAnNEToAnotherCollectorThatIsThere) {
+    start();
+    create();
+    q_nedeployment::QAsnMoveNEReq move;
+    move.neID = 12;
+    move.dstProcID = 3012;
+    move.dstProcHandle = 2;
+    const auto isMoved = [&] { return server.ask<q_nedeployment::QAsnMoveNERsp>(cmd::MoveNEsOut, move).errCode == 0; };
+    EXPECT_FALSE(isMoved());
+    EXPECT_TRUE(isCollected(server));
+
+    std::optional<ChildProcess> second;
+    const auto startSecond = [&] {
+        second.emplace(PM_BINARY_DIR "/bin/bulk-collector", std::initializer_list<std::string>{"-p", "2"});
+    };
+    startSecond();
+    EXPECT_TRUE(eventually(isMoved));
+    EXPECT_FALSE(isCollected(server));
+    end(SIGTERM); // the second one answers in its place
+    EXPECT_TRUE(eventually([&] { return isCollected(server); }));
+    second->signal(SIGTERM);
+    EXPECT_EQ(second->wait(), 0);
+    startSecond();
+    EXPECT_TRUE(eventually([&] { return isCollected(server); }));
 }
 
 TEST_P(BulkCollector, BringsFilesAndNEsToTheirPlace) {

@@ -14,6 +14,7 @@
 #include "messages/q_nedeployment.h"
 #include "pm_common/command_handlers.h"
 #include "pm_common/failure.h"
+#include "zarvo_taskmgr/message_bus.h"
 
 CRemoteCollectorHandler* CRemoteCollectorHandler::getInstance() {
     static CRemoteCollectorHandler instance;
@@ -28,6 +29,9 @@ u32 CRemoteCollectorHandler::handleMoveOutNEForRemote(const ZarvoCmdMSG& message
     CAsnInfoLogger::logAsnInfo(request, 0, EnLogLevel::Warn);
     const _StMoveNEInfo move{request.userID.asUnsigned(), request.neID.asUnsigned(), request.dstProcID,
                              request.dstProcHandle};
+    const CProcID destination{static_cast<u16>(move.nDstProcID), static_cast<u16>(move.nDstProcHandle)};
+    const auto bus = ZarvoAppMgr::Instance()->bus();
+    if (!bus || !bus->isThere(destination)) return failure(rc::SendFailed, "The other collector is not there");
     CollectTaskSet tasks; // whose adapters, when they start, learn from the rows what is on the devices
     CCollectTaskInfo::getInstance()->getCollectTasksByDevId(move.nNeId, tasks);
     for (const auto& [id, part] : makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config)) findAdapter(id);
@@ -38,11 +42,11 @@ u32 CRemoteCollectorHandler::handleMoveOutNEForRemote(const ZarvoCmdMSG& message
     if (const CollectionList collections = CCollectTaskInfo::getInstance()->getCollectionsOfDevice(move.nNeId);
         !collections.empty())
         COperationHandlerTask::deleteMonitoringCollection(collections, EnDeletion::DeviceMoved);
-    CmdMSG forward(cmd::MoveNEsIn, {static_cast<u16>(move.nDstProcID), static_cast<u16>(move.nDstProcHandle)}, {});
+    CmdMSG forward(cmd::MoveNEsIn, destination, {});
     if (!AsnEncode(request, forward.body)) return failure(rc::Failed, "Encode Failed,  ASN Define: oAsnMoveNEReq");
     if (!CPMSCommunicator::getInstance()->sendAsyncMsg(std::move(forward)))
         return failure(rc::SendFailed,
-                       "The other collector is not there: the NE's devices have no tasks until it is moved again");
+                       "The other collector has just ended: the NE's devices have no tasks until it is moved again");
     return rc::Ok;
 }
 

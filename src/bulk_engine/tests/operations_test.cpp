@@ -543,7 +543,7 @@ TEST_F(Operations, FollowACustomPeriod) {
     EXPECT_EQ(due(), "1,2");
 }
 
-// The rows go first: when they stay, so does everything else.
+// The rows go first: when they stay, or the other collector isn't there, so does everything else.
 TEST_F(Operations, MoveWithTheirNE) {
     EXPECT_EQ(ask(cmd::CreateCollections, creation({1, 2})), "0");
     calls();
@@ -553,11 +553,13 @@ TEST_F(Operations, MoveWithTheirNE) {
     move.dstProcHandle = 77;
     const ZarvoCmdMSG out(cmd::MoveNEsOut, kCollector, bytes(move));
     CRemoteCollectorHandler& mover = *CRemoteCollectorHandler::getInstance();
+    EXPECT_EQ(mover.handleMoveOutNEForRemote(out), rc::SendFailed);
+    MessageBus destination({kCollector.procId, 77}, [](ZarvoCmdMSG) {});
     installation.run("ALTER TABLE PMS_COLLECTION RENAME TO AWAY");
     EXPECT_EQ(mover.handleMoveOutNEForRemote(out), rc::QueryFailed);
     installation.run("ALTER TABLE AWAY RENAME TO PMS_COLLECTION");
     EXPECT_EQ(calls(), "");
-    EXPECT_EQ(mover.handleMoveOutNEForRemote(out), rc::SendFailed) << "nobody has told the devices what is theirs now";
+    EXPECT_EQ(mover.handleMoveOutNEForRemote(out), rc::Ok);
     EXPECT_EQ(calls(), "Delete 1,2");
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION WHERE PROC_HANDLE = 77"), "2");
     EXPECT_EQ(due(), "");
