@@ -14,7 +14,8 @@ public:
     CAsnCmd(const CAsnCmd&) = delete;
     CAsnCmd& operator=(const CAsnCmd&) = delete;
 
-    bool Send(); // asks all at once
+    void leaveSilentAlone(); // processes that have been silent are asked now and then only, and not for long
+    bool Send();             // asks all at once
 
     // One packet for each process asked, as they come in; false after the last one. A process that is absent, silent or
     // unreadable gives its packet too, with a non-zero code and an empty response.

@@ -81,14 +81,26 @@ void CNEPHelper::New_SingleNECmdImpl(CAsnNECmd& cmd, u32 neId, u32 cmdCode, cons
 CAsnNEMgrBcastCmd::CAsnNEMgrBcastCmd(u32 cmdCode, const AsnType& request, std::chrono::seconds timeout) {
     std::set<u16> managers;
     for (const auto& [neId, manager] : *owners(true)) managers.insert(manager);
+    leaveSilentAlone();
     for (const u16 manager : managers) add({manager, 0}, cmdCode, request, timeout);
+}
+
+static u32 ask(CAsnNECmd& command, AsnTarget response) {
+    unsigned long code = 0;
+    return command.Send() && command.Receive(code, response) ? static_cast<u32>(code) : kNotAnswered;
+}
+
+u32 AskManager(u32 neId, u32 cmdCode, const AsnType& request, AsnTarget response, std::chrono::seconds timeout) {
+    CAsnNECmd command;
+    command.leaveSilentAlone();
+    CNEPHelper::New_SingleNECmdImpl(command, neId, cmdCode, request, timeout);
+    return ask(command, response);
 }
 
 u32 AskNE(u32 neId, u32 cmdCode, const AsnType& request, AsnTarget response, std::chrono::seconds timeout) {
     CAsnNECmd command;
     CNEPHelper::New_SingleNECmdImpl(command, neId, cmdCode, request, timeout);
-    unsigned long code = 0;
-    return command.Send() && command.Receive(code, response) ? static_cast<u32>(code) : kNotAnswered;
+    return ask(command, response);
 }
 
 } // namespace NEP

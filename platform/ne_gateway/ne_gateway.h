@@ -39,6 +39,7 @@ public:
 template <class List> void CNEPHelper::New_MultiNECmdImpl(CAsnNECmd& cmd, u32 cmdCode, const AsnType& request,
                                                           List& neList, std::chrono::seconds timeout) {
     const List whole = neList;
+    cmd.leaveSilentAlone();
     std::map<CProcID, List> shares;
     for (const auto& ne : whole) shares[ownerOf(neIdOf(ne))].push_back(ne);
     for (auto& [owner, share] : shares) {
@@ -48,8 +49,11 @@ template <class List> void CNEPHelper::New_MultiNECmdImpl(CAsnNECmd& cmd, u32 cm
     neList = whole;
 }
 
-// Asks the manager of one NE and waits for its answer: 0, or why there is none.
+// Asks the manager of one NE and waits for its answer: 0, or why there is none. What the manager knows by itself is
+// asked of it with AskManager: that ends at once while the manager is silent.
 constexpr u32 kNotAnswered = 0x39000012;
+ZARVO_API u32 AskManager(u32 neId, u32 cmdCode, const AsnType& request, AsnTarget response,
+                         std::chrono::seconds timeout);
 ZARVO_API u32 AskNE(u32 neId, u32 cmdCode, const AsnType& request, AsnTarget response, std::chrono::seconds timeout);
 
 } // namespace NEP

@@ -5,6 +5,7 @@
 #include "json_helpers/json_utils.h"
 #include "pm_common/inventory_filter.h"
 #include "tracelog/tracelog.h"
+#include "zarvo_taskmgr/silent_neighbours.h"
 
 #include <json/value.h>
 
@@ -17,6 +18,29 @@ namespace {
 constexpr std::size_t kPack = 50;
 constexpr int kSeconds = 60;
 thread_local std::string t_className;
+
+// Services that answer from what they know. While one is silent, not everybody waits for it.
+constexpr std::string_view kInventory[] = {"/rest/resource/", "/rest/topology/", "/rest/gnldev/"};
+
+void ask(const NETP::SendHttpMsgReqStruct& request, std::string_view path, NETP::SendHttpMsgRspStruct& response) {
+    static SilentNeighbours silent;
+    const auto service =
+        std::ranges::find_if(kInventory, [&](std::string_view name) { return path.starts_with(name); });
+    if (service == std::end(kInventory)) return NETP::DirectSendTheHttpMsg(request, response);
+    const std::string name = request.url.substr(0, request.url.size() - path.size()).append(*service);
+    const auto askedAt = SilentNeighbours::Clock::now();
+    NETP::SendHttpMsgReqStruct question = request;
+    question.timeout = silent.patience(name, request.timeout, askedAt);
+    if (question.timeout == question.timeout.zero()) {
+        response = {.errorCode = rc::SendFailed};
+        return;
+    }
+    NETP::DirectSendTheHttpMsg(question, response);
+    if (response.errorCode == 0)
+        silent.answered(name);
+    else if (SilentNeighbours::Clock::now() >= askedAt + question.timeout)
+        silent.leftUnanswered(name, askedAt);
+}
 
 Json::Value groupOf(const UrlInfo::Condition& condition) {
     Json::Value item;
@@ -155,11 +179,11 @@ namespace CPMSCommonFunctions {
 int sendUrlbyIR(const std::string& method, const std::string& path, std::string& answer, const Json::Value& body,
                 int seconds) {
     NETP::SendHttpMsgRspStruct response;
-    NETP::DirectSendTheHttpMsg({.method = method,
-                                .url = FrameUtil::GetIRReqHeadByAppVerJson() + path,
-                                .timeout = std::chrono::seconds(seconds),
-                                .body = body.isNull() ? std::string() : JsonUtils::ToText(body)},
-                               response);
+    ask({.method = method,
+         .url = FrameUtil::GetIRReqHeadByAppVerJson() + path,
+         .timeout = std::chrono::seconds(seconds),
+         .body = body.isNull() ? std::string() : JsonUtils::ToText(body)},
+        path, response);
     answer = std::move(response.body);
     if (response.errorCode != 0) return response.errorCode;
     return response.IsSucceedStatusCode() ? 0 : response.httpStatus;

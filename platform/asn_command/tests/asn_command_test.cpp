@@ -54,6 +54,26 @@ TEST_F(AsnCommand, EveryProcessAskedGivesOnePacket) {
                                               std::pair(0x39000012ul, Numbers{}), std::pair(0x39000012ul, Numbers{})));
 }
 
+TEST_F(AsnCommand, SilentProcessesHoldUpNobodyForLong) {
+    std::atomic<int> asked = 0;
+    const auto silent = process(5, [&](std::string) {
+        ++asked;
+        return std::nullopt;
+    });
+    const auto echo = process(1, [](std::string body) { return body; });
+    for (int i = 0; i < 4; ++i) {
+        Question question;
+        question.leaveSilentAlone();
+        question.ask(5, 1s), question.ask(1);
+        ASSERT_TRUE(question.Send());
+        std::multiset<unsigned long> codes;
+        unsigned long code = 0;
+        for (Numbers answer; question.Receive(code, answer);) codes.insert(code);
+        EXPECT_THAT(codes, testing::ElementsAre(0, 0x39000012));
+    }
+    EXPECT_EQ(asked, 2);
+}
+
 TEST_F(AsnCommand, WhatIsAwaitedCanBeGivenUp) {
     const auto silent = process(3, [](std::string) { return std::nullopt; });
     Question question;

@@ -50,7 +50,7 @@ std::string getTransDevIP(u32 devId) { // the address of a device that is reache
     qinventoryne::QAsnGetNEInfoReq request;
     request.neList.push_back(devId);
     qinventoryne::QAsnGetNEInfoRsp response;
-    if (const u32 code = NEP::AskNE(devId, cmd::TE_Q_CMD_GET_NE, request, response, 60s)) {
+    if (const u32 code = NEP::AskManager(devId, cmd::TE_Q_CMD_GET_NE, request, response, 60s)) {
         LogProcess::Error(code, "Call method failed, call func - cmd.Receive");
         return {};
     }

@@ -136,6 +136,22 @@ TEST_F(Rest, TopologyNodesOfAllPages) {
     }
 }
 
+TEST_F(Rest, AServiceThatStaysSilentIsLeftAlone) {
+    rest.answerWith([](const auto&) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1500));
+        return std::pair(200, Json::Value());
+    });
+    const auto ask = [] { // in a process of its own: what it learns of the service holds for a while
+        std::string answer;
+        int failures = 0;
+        for (int question = 0; question < 4; ++question)
+            failures += CPMSCommonFunctions::sendUrlbyIR("GET", "/rest/gnldev/", answer, Json::Value(), 1) != 0;
+        std::_Exit(failures);
+    };
+    EXPECT_EXIT(std::thread(ask).join(), testing::ExitedWithCode(4), ""); // with a connection of its own
+    EXPECT_EQ(rest.requests().size(), 2u);
+}
+
 TEST_F(Rest, TopologyIsAskedInPacks) {
     answerWith({R"({"objList": [{"nativeId": "a"}]})", R"({"objList": [{"nativeId": "b", "x": 1}]})", ""});
     StAnswerMap objects;
