@@ -67,7 +67,7 @@ int GetDevOwner(CProcID& owner, u32 neId) {
     return -1;
 }
 
-CProcID CNEPHelper::ownerOf(u32 neId) {
+CProcID OwnerOf(u32 neId) {
     CProcID owner{kDefaultManager, 0};
     GetDevOwner(owner, neId);
     return owner;
@@ -75,7 +75,7 @@ CProcID CNEPHelper::ownerOf(u32 neId) {
 
 void CNEPHelper::New_SingleNECmdImpl(CAsnNECmd& cmd, u32 neId, u32 cmdCode, const AsnType& request,
                                      std::chrono::seconds timeout) {
-    cmd.add(ownerOf(neId), cmdCode, request, timeout);
+    cmd.add(OwnerOf(neId), cmdCode, request, timeout);
 }
 
 CAsnNEMgrBcastCmd::CAsnNEMgrBcastCmd(u32 cmdCode, const AsnType& request, std::chrono::seconds timeout) {

@@ -10,6 +10,7 @@
 namespace NEP {
 
 ZARVO_API int GetDevOwner(CProcID& owner, u32 neId); // 0 = found
+ZARVO_API CProcID OwnerOf(u32 neId);                 // of one that nobody knows: the default manager
 
 inline u32 neIdOf(const AsnTinyInt& id) { return id.asUnsigned(); }                           // lists of plain NE ids
 template <class Record> u32 neIdOf(const Record& record) { return record.neID.asUnsigned(); } // lists of records
@@ -26,9 +27,6 @@ struct CNEPHelper {
     // list, which is whole again afterwards.
     template <class List> static void New_MultiNECmdImpl(CAsnNECmd& cmd, u32 cmdCode, const AsnType& request,
                                                          List& neList, std::chrono::seconds timeout);
-
-private:
-    ZARVO_API static CProcID ownerOf(u32 neId);
 };
 
 class ZARVO_API CAsnNEMgrBcastCmd : public CAsnCmd { // to every NE manager
@@ -41,7 +39,7 @@ template <class List> void CNEPHelper::New_MultiNECmdImpl(CAsnNECmd& cmd, u32 cm
     const List whole = neList;
     cmd.leaveSilentAlone();
     std::map<CProcID, List> shares;
-    for (const auto& ne : whole) shares[ownerOf(neIdOf(ne))].push_back(ne);
+    for (const auto& ne : whole) shares[OwnerOf(neIdOf(ne))].push_back(ne);
     for (auto& [owner, share] : shares) {
         neList = std::move(share);
         cmd.add(owner, cmdCode, request, timeout);

@@ -6,19 +6,33 @@
 #include <condition_variable>
 #include <map>
 #include <mutex>
+#include <thread>
 #include <utility>
 #include <vector>
 
 namespace {
 constexpr unsigned kFailed = 0x39000003;
-}
+
+// Requests whose askers do not wait, and the threads on which they are called back.
+struct Callbacks {
+    explicit Callbacks(std::shared_ptr<MessageBus> way) : bus(std::move(way)) {
+        constexpr int threadCount = 8;
+        for (int i = 0; i < threadCount; ++i)
+            threads.emplace_back([this](const std::stop_token& stop) { exchange.callBack(stop); });
+    }
+    const std::shared_ptr<MessageBus> bus;
+    MessageBus::Exchange exchange{*bus};
+    std::vector<std::jthread> threads;
+};
+} // namespace
 
 struct ZarvoAppMgr::Impl {
     std::mutex mutex;
     std::map<u16, std::unique_ptr<ZarvoTaskMgr>> managers;
     std::shared_ptr<MessageBus> bus;
-    bool isOpen = false;               // the event loop runs
-    std::vector<CmdMSG> earlyRequests; // from other processes, before it did
+    std::unique_ptr<Callbacks> callbacks; // from the first such request on
+    bool isOpen = false;                  // the event loop runs
+    std::vector<CmdMSG> earlyRequests;    // from other processes, before it did
 
     // With the mutex held.
     ZarvoTaskMgr* insert(u16 id, std::unique_ptr<ZarvoTaskMgr> manager) {
@@ -85,10 +99,12 @@ void ZarvoAppMgr::Destroy() {
 
     lock.lock();
     auto managers = std::exchange(self.managers, {});
+    auto callbacks = std::exchange(self.callbacks, nullptr);
     auto bus = std::exchange(self.bus, nullptr);
     self.isOpen = false;
     self.earlyRequests.clear();
     lock.unlock();
+    callbacks.reset(); // they use what the tasks hold
     bus.reset();
     managers.clear();
 
@@ -190,6 +206,18 @@ int ZarvoAppMgr::ZarvoSendSynMsgToMDP(CmdMSG request, std::unique_ptr<CmdMSG>& r
     if (!way || way->ask(std::move(request), answer, timeout) != MessageBus::Outcome::answered) return 0;
     reply = std::make_unique<CmdMSG>(std::move(answer));
     return 1;
+}
+
+bool ZarvoAppMgr::ask(CmdMSG request, std::chrono::seconds timeout, std::function<void(const CmdMSG*)> answered) {
+    auto way = bus();
+    const std::lock_guard lock(m_impl->mutex);
+    if (!way || ZarvoIsExit()) return false;
+    if (!m_impl->callbacks) m_impl->callbacks = std::make_unique<Callbacks>(std::move(way));
+    m_impl->callbacks->exchange.ask(
+        std::move(request), timeout, [answered = std::move(answered)](const MessageBus::Exchange::Result& result) {
+            answered(result.outcome == MessageBus::Outcome::answered ? &result.answer : nullptr);
+        });
+    return true;
 }
 
 void ZarvoTask::ZarvoCmdSendAnsFrameCB(CmdMSG answer) {

@@ -74,13 +74,6 @@ struct Peer {
     }
 };
 
-// Of a request without an answer: which one it was.
-MessageBus::Exchange::Result nothing(MessageBus::Outcome outcome, u16 callersHandle) {
-    MessageBus::Exchange::Result result{outcome, {}};
-    result.answer.header.dstCmdHandle = callersHandle;
-    return result;
-}
-
 } // namespace
 
 struct MessageBus::Exchange::Impl {
@@ -88,16 +81,24 @@ struct MessageBus::Exchange::Impl {
         BusAddress peer;
         Clock::time_point deadline;
         u16 callersHandle;
+        Answered answered;
         int missed = 0; // looks at which the peer was gone
+    };
+    struct Ready {
+        Result result;
+        Answered answered;
     };
 
     MessageBus::Impl& bus;
     std::map<u16, Asked> awaited; // by request id
-    std::deque<Result> ready;
+    std::deque<Ready> ready;
     std::condition_variable_any changed;
     Clock::time_point nextLook = Clock::now() + kLookInterval;
+    Clock::time_point nextEnd = Clock::time_point::max(); // of the patience for a request; none ends earlier
 
-    void giveUp();
+    void finish(Outcome, ZarvoCmdMSG answer, Answered);
+    void wait(std::unique_lock<std::mutex>&, const std::stop_token&);
+    void giveUp(bool all);
 };
 
 struct MessageBus::Impl {
@@ -240,18 +241,17 @@ struct MessageBus::Impl {
         // A process with two addresses gives the first as its own.
         if (sender.isRemote() ? asked->second.peer != sender : asked->second.peer.life != sender.life) return;
         msg.header.dstCmdHandle = asked->second.callersHandle;
-        if (refused)
-            exchange.ready.push_back(nothing(Outcome::noAnswer, asked->second.callersHandle));
-        else
-            exchange.ready.push_back({Outcome::answered, std::move(msg)});
+        if (refused) msg = {};
+        exchange.finish(refused ? Outcome::noAnswer : Outcome::answered, std::move(msg),
+                        std::move(asked->second.answered));
         exchange.awaited.erase(asked);
         askers.erase(asker);
-        exchange.changed.notify_one();
     }
 
     // ---- sending; the mutex is held
 
-    u16 newRequestId() {
+    u16 newRequestId() { // 0: all are in use
+        if (askers.size() >= UINT16_MAX) return 0;
         while (++lastId == 0 || askers.contains(lastId)) {
         }
         return lastId;
@@ -392,52 +392,81 @@ MessageBus::Exchange::~Exchange() {
     for (const auto& [id, asked] : m_impl->awaited) m_impl->bus.askers.erase(id);
 }
 
-void MessageBus::Exchange::ask(ZarvoCmdMSG request, std::chrono::seconds timeout) {
-    auto& [bus, awaited, ready, changed, nextLook] = *m_impl;
+void MessageBus::Exchange::ask(ZarvoCmdMSG request, std::chrono::seconds timeout, Answered answered) {
+    auto& exchange = *m_impl;
+    auto& bus = exchange.bus;
     const std::lock_guard lock(bus.mutex); // kept until the request is entered, or its answer could come before
-    if (ZarvoIsExit()) {
-        ready.push_back(nothing(Outcome::noAnswer, request.header.srcCmdHandle));
-        changed.notify_one();
-        return;
-    }
+    if (ZarvoIsExit()) return exchange.finish(Outcome::noAnswer, {}, std::move(answered));
     const u16 callersHandle = std::exchange(request.header.srcCmdHandle, bus.newRequestId());
-    if (const Peer* peer = bus.send(request)) {
-        awaited.emplace(request.header.srcCmdHandle, Impl::Asked{peer->address, Clock::now() + timeout, callersHandle});
-        bus.askers.emplace(request.header.srcCmdHandle, m_impl.get());
-    } else {
-        ready.push_back(nothing(Outcome::notSent, callersHandle));
-        changed.notify_one();
-    }
+    const u16 id = request.header.srcCmdHandle;
+    const Peer* peer = id != 0 ? bus.send(request) : nullptr;
+    if (!peer) return exchange.finish(Outcome::notSent, {}, std::move(answered));
+    const auto deadline = Clock::now() + timeout;
+    exchange.awaited.emplace(id, Impl::Asked{peer->address, deadline, callersHandle, std::move(answered)});
+    exchange.nextEnd = std::min(exchange.nextEnd, deadline);
+    bus.askers.emplace(id, m_impl.get());
 }
 
 std::optional<MessageBus::Exchange::Result> MessageBus::Exchange::next() {
-    auto& [bus, awaited, ready, changed, nextLook] = *m_impl;
-    std::unique_lock lock(bus.mutex);
-    while (ready.empty()) {
-        if (awaited.empty()) return {};
-        auto wake = nextLook;
-        for (const auto& [id, asked] : awaited) wake = std::min(wake, asked.deadline);
-        changed.wait_until(lock, ZarvoExitToken(), wake, [&] { return !ready.empty(); });
-        m_impl->giveUp();
+    auto& exchange = *m_impl;
+    std::unique_lock lock(exchange.bus.mutex);
+    while (exchange.ready.empty()) {
+        if (exchange.awaited.empty()) return {};
+        exchange.wait(lock, ZarvoExitToken());
     }
-    auto result = std::move(ready.front());
-    ready.pop_front();
+    auto result = std::move(exchange.ready.front().result);
+    exchange.ready.pop_front();
     return result;
+}
+
+void MessageBus::Exchange::callBack(const std::stop_token& stop) {
+    auto& exchange = *m_impl;
+    std::unique_lock lock(exchange.bus.mutex);
+    for (;;) {
+        if (exchange.ready.empty()) {
+            if (stop.stop_requested() && exchange.awaited.empty()) return;
+            exchange.wait(lock, stop);
+            continue;
+        }
+        auto [result, answered] = std::move(exchange.ready.front());
+        exchange.ready.pop_front();
+        lock.unlock();
+        try {
+            answered(std::move(result));
+        } catch (const std::exception& error) {
+            LogProcess::Error(kFailed, std::string("An answer could not be taken: ") + error.what());
+        }
+        answered = {}; // what it holds may end here, and ask again
+        lock.lock();
+    }
+}
+
+void MessageBus::Exchange::Impl::finish(Outcome outcome, ZarvoCmdMSG answer, Answered answered) {
+    ready.push_back({{outcome, std::move(answer)}, std::move(answered)});
+    changed.notify_one();
+}
+
+void MessageBus::Exchange::Impl::wait(std::unique_lock<std::mutex>& lock, const std::stop_token& stop) {
+    changed.wait_until(lock, stop, std::min(nextLook, nextEnd), [this] { return !ready.empty(); });
+    giveUp(stop.stop_requested());
 }
 
 // What has lasted too long, or cannot come any more. A peer must be gone at two looks: its last answer may be on the
 // way.
-void MessageBus::Exchange::Impl::giveUp() {
+void MessageBus::Exchange::Impl::giveUp(bool all) {
     const auto now = Clock::now();
     const bool isTimeToLook = now >= nextLook;
+    if (!all && !isTimeToLook && now < nextEnd) return;
     if (isTimeToLook) nextLook = now + kLookInterval;
+    nextEnd = Clock::time_point::max();
     for (auto entry = awaited.begin(); entry != awaited.end();) {
         auto& [id, asked] = *entry;
         if (isTimeToLook && !bus.isThere(asked.peer)) ++asked.missed;
-        if (now < asked.deadline && asked.missed < 2 && !ZarvoIsExit()) {
+        if (!all && now < asked.deadline && asked.missed < 2) {
+            nextEnd = std::min(nextEnd, asked.deadline);
             ++entry;
         } else {
-            ready.push_back(nothing(Outcome::noAnswer, asked.callersHandle));
+            finish(Outcome::noAnswer, {}, std::move(asked.answered));
             bus.askers.erase(id);
             entry = awaited.erase(entry);
         }

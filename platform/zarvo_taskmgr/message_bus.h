@@ -6,6 +6,7 @@
 #include <chrono>
 #include <functional>
 #include <memory>
+#include <stop_token>
 
 // The application manager has one; a stand-in for other processes makes its own.
 class ZARVO_API MessageBus {
@@ -27,7 +28,7 @@ public:
     enum class Outcome { answered, noAnswer, notSent };
     Outcome ask(ZarvoCmdMSG request, ZarvoCmdMSG& answer, std::chrono::seconds timeout);
 
-    // Several requests in flight at once, for one thread that waits.
+    // Several requests in flight at once. One thread waits for all their answers, or those who ask are called back.
     class ZARVO_API Exchange {
     public:
         explicit Exchange(MessageBus&);
@@ -39,8 +40,10 @@ public:
             Outcome outcome;
             ZarvoCmdMSG answer;
         };
-        void ask(ZarvoCmdMSG request, std::chrono::seconds timeout);
-        std::optional<Result> next(); // one for each request, as they come in; empty after the last one
+        using Answered = std::function<void(Result)>;
+        void ask(ZarvoCmdMSG request, std::chrono::seconds timeout, Answered = {});
+        std::optional<Result> next();          // one for each request, as they come in; empty after the last one
+        void callBack(const std::stop_token&); // for any number of threads; who still waits at the end gets no answer
 
     private:
         friend class MessageBus;

@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <functional>
 #include <initializer_list>
 #include <memory>
 #include <string>
@@ -90,6 +91,8 @@ public:
 
     int ZarvoOutSendMsg(CmdMSG internal, u16 taskMgr); // to static task dstCmdHandle; 0: not taken
     int ZarvoSendSynMsgToMDP(CmdMSG request, std::unique_ptr<CmdMSG>& reply, std::chrono::seconds timeout);
+    // Waits for nothing: `answered` is called once, on a thread for answers alone; null: there is none. False: refused.
+    bool ask(CmdMSG request, std::chrono::seconds timeout, std::function<void(const CmdMSG* reply)> answered);
 
     // The way to other processes; an unregistered process gets one at the first call. Null when that failed.
     std::shared_ptr<MessageBus> bus();

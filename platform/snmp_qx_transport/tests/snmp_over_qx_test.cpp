@@ -9,6 +9,7 @@
 #include "zarvo_taskmgr/task.h"
 
 #include <future>
+#include <semaphore>
 
 namespace {
 
@@ -32,6 +33,7 @@ protected:
 
     // The NE manager: it alone knows where the device is.
     void serve(const ZarvoCmdMSG& command) {
+        if (busy) return forgotten.release();
         qsnmpoverqx::QAsnSnmpReq request;
         ASSERT_TRUE(AsnDecode(request, command.body));
         EXPECT_EQ(request.neID.asUnsigned(), deviceId);
@@ -73,7 +75,8 @@ protected:
     SnmpAgent agent;
     CTarget target{UdpAddress("127.0.0.1")};
     std::unique_ptr<MessageBus> bus;
-    std::atomic<bool> unreadable = false;
+    std::atomic<bool> unreadable = false, busy = false;
+    std::counting_semaphore<> forgotten{0}; // while busy
 };
 
 TEST_F(SnmpOverQxTest, ReachesTheDeviceThroughItsManager) {
@@ -107,6 +110,24 @@ TEST_F(SnmpOverQxTest, TellsWhoIsSilent) {
     EXPECT_EQ(SnmpOverQx(deviceId).get(pdu, target), snmp::Timeout);
     EXPECT_EQ(answerOf(), std::tuple(SnmpOverQx::TimeoutReason, 0, ""));
     EXPECT_EQ(pdu.get_vb(0).get_printable_oid(), object);
+}
+
+TEST_F(SnmpOverQxTest, AnswersWaitForNobodyElses) {
+    constexpr int asked = 50;
+    std::atomic<int> unanswered = 0;
+    busy = true;
+    target.set_timeout(6000);
+    for (int i = 0; i < asked; ++i)
+        EXPECT_EQ(
+            SnmpOverQx(deviceId).get(
+                asking(), target, [&](int reason, const Pdu&) { unanswered += reason == SnmpOverQx::TimeoutReason; }),
+            0);
+    for (int i = 0; i < asked; ++i) forgotten.acquire();
+    busy = false;
+    EXPECT_EQ(answerOf(), std::tuple(snmp::Answered, 0, "17"));
+    EXPECT_EQ(unanswered, 0);
+    ZarvoAppMgr::Destroy();
+    EXPECT_EQ(unanswered, asked) << "each is told, also at the end";
 }
 
 } // namespace
