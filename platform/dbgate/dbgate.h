@@ -20,10 +20,12 @@ namespace dao {
 
 inline const refl::CGnlClass no_param;
 
-enum SqlTypeEnum { SQL_SELECT = 0, SQL_ANY = 4 }; // no effect
+enum SqlTypeEnum { SQL_SELECT = 0, SQL_ANY = 4 }; // one that only reads, or any other
 
 class Connection;
 
+// A statement that only reads is put again when its connection breaks outside a transaction, so that a lost connection
+// costs no answer. Whether one that writes has been carried out then, nobody knows: it fails.
 class ZARVO_API CSqlSession { // one thread at a time
 public:
     CSqlSession();  // takes a connection at its first statement
@@ -35,16 +37,22 @@ public:
     // other statements while its rows are read; after a failure it is empty.
     template <class Out> CExecStatus Select(std::string_view id, const refl::CGnlClass& params, Out& out) {
         ResultSet result;
-        CExecStatus status = run(id, params, &result);
+        CExecStatus status = run(id, params, &result, Effect::Reads);
         if constexpr (std::same_as<Out, CCursorTable> || std::same_as<Out, CColumnTable>)
             out.setResult(std::move(result));
         else
             out = recordsOf<Out>(result);
         return status;
     }
-    CExecStatus Insert(std::string_view id, const refl::CGnlClass& params) { return run(id, params, nullptr); }
-    CExecStatus Update(std::string_view id, const refl::CGnlClass& params) { return run(id, params, nullptr); }
-    CExecStatus Delete(std::string_view id, const refl::CGnlClass& params) { return run(id, params, nullptr); }
+    CExecStatus Insert(std::string_view id, const refl::CGnlClass& params) {
+        return run(id, params, nullptr, Effect::Writes);
+    }
+    CExecStatus Update(std::string_view id, const refl::CGnlClass& params) {
+        return run(id, params, nullptr, Effect::Writes);
+    }
+    CExecStatus Delete(std::string_view id, const refl::CGnlClass& params) {
+        return run(id, params, nullptr, Effect::Writes);
+    }
     CExecStatus ExecAnySql_Impl(std::string_view id, const refl::CGnlClass& params, CCursorTable* rows = nullptr);
 
     // The statement's text with literals in place of its parameters; such texts can be combined, and run later.
@@ -58,8 +66,9 @@ public:
 private:
     friend class CTransaction;
     friend struct StatementCheck;
-    CExecStatus withConnection(std::string_view label, const std::function<CExecStatus(Connection&)>& work);
-    CExecStatus run(std::string_view id, const refl::CGnlClass& params, ResultSet* rows);
+    enum class Effect : char { Reads, Writes };
+    CExecStatus withConnection(std::string_view label, Effect, const std::function<CExecStatus(Connection&)>& work);
+    CExecStatus run(std::string_view id, const refl::CGnlClass& params, ResultSet* rows, Effect);
 
     std::unique_ptr<Connection> m_connection;
     int m_transactions = 0;            // open ones, one inside the other
@@ -88,8 +97,8 @@ ZARVO_API unsigned Outages(); // how many statements of this process have found 
 struct CColumn {
     std::string name, type;
 };
-// In table order, upper case; none: no such table. The table may be qualified.
-ZARVO_API std::vector<CColumn> TableColumns(CSqlSession&, std::string_view table);
+// In table order, upper case; none: no such table, if `status` is a success. The table may be qualified.
+ZARVO_API std::vector<CColumn> TableColumns(CSqlSession&, std::string_view table, CExecStatus* status = nullptr);
 ZARVO_API bool IsName(std::string_view);      // letters, digits and "_", at most one "."
 ZARVO_API const std::string& DefaultDBName(); // "PMSDB"; what GetPMSDBName answers
 

@@ -29,7 +29,8 @@ public:
           m_driver(static_cast<soci::postgresql_session_backend*>(m_session.get_backend())->conn_) {
         m_session << "SET search_path = " << configuration.defaultDBName << ", PMDataDB";
         m_session << "SET datestyle = ISO";
-        m_session << "SET client_min_messages = ERROR"; // notices would go to standard error
+        PQsetNoticeProcessor(
+            m_driver, [](void*, const char*) {}, nullptr); // they would go to standard error
     }
 
     bool isAlive() const override { return PQstatus(m_driver) == CONNECTION_OK; }

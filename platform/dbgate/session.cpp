@@ -22,28 +22,33 @@ CSqlSession::~CSqlSession() {
     if (m_connection) Pool::instance().giveBack(std::move(m_connection));
 }
 
-CExecStatus CSqlSession::withConnection(std::string_view label, const std::function<CExecStatus(Connection&)>& work) {
+CExecStatus CSqlSession::withConnection(std::string_view label, Effect effect,
+                                        const std::function<CExecStatus(Connection&)>& work) {
     if (m_lost) return *m_lost;
     CExecStatus status;
-    try {
-        if (m_connection && !m_connection->hasTransaction() && &m_connection->configuration() != &configuration())
-            m_connection.reset();
-        if (!m_connection) m_connection = Pool::instance().take();
-        return work(*m_connection);
-    } catch (const CExecStatus& failure) {
-        status = failure;
-    } catch (const std::exception& error) {
-        status = failed(error.what());
+    const int tries = effect == Effect::Reads && m_transactions == 0 ? 2 : 1;
+    for (int i = 0; i < tries; ++i) {
+        try {
+            if (m_connection && !m_connection->hasTransaction() && &m_connection->configuration() != &configuration())
+                m_connection.reset();
+            if (!m_connection) m_connection = Pool::instance().take();
+            return work(*m_connection);
+        } catch (const CExecStatus& failure) {
+            status = failure;
+        } catch (const std::exception& error) {
+            status = failed(error.what());
+        }
+        if (m_transactions > 0 && !(m_connection && m_connection->hasTransaction())) m_lost = status;
+        if (!m_connection || m_connection->isAlive()) break;
+        Pool::instance().giveBack(std::move(m_connection));
     }
     if (status.GetErrCode() == CExecStatus::MayWorkLater) ++s_outages;
-    if (m_transactions > 0 && !(m_connection && m_connection->hasTransaction())) m_lost = status;
-    if (m_connection && !m_connection->isAlive()) Pool::instance().giveBack(std::move(m_connection));
     if (LogProcess::isDebugEnabled()) LogProcess::Debug(std::string(label) + ": " + status.GetErrText());
     return status;
 }
 
-CExecStatus CSqlSession::run(std::string_view id, const refl::CGnlClass& params, ResultSet* rows) {
-    return withConnection(id, [&](Connection& connection) {
+CExecStatus CSqlSession::run(std::string_view id, const refl::CGnlClass& params, ResultSet* rows, Effect effect) {
+    return withConnection(id, effect, [&](Connection& connection) {
         const auto statement = findStatement(id, connection.product());
         if (!statement) return failed("there is no statement " + std::string(id));
         if (LogProcess::isTraceEnabled()) LogProcess::Trace(std::string(id) + ": " + statement->text);
@@ -53,15 +58,16 @@ CExecStatus CSqlSession::run(std::string_view id, const refl::CGnlClass& params,
 
 CExecStatus CSqlSession::ExecAnySql_Impl(std::string_view id, const refl::CGnlClass& params, CCursorTable* rows) {
     ResultSet result;
-    const CExecStatus status = run(id, params, rows ? &result : nullptr);
+    const CExecStatus status = run(id, params, rows ? &result : nullptr, Effect::Writes);
     if (rows) rows->setResult(std::move(result));
     return status;
 }
 
-CExecStatus CSqlSession::ExecSql_OnlyForFrame(std::string_view id, SqlTypeEnum, const std::string& text,
+CExecStatus CSqlSession::ExecSql_OnlyForFrame(std::string_view id, SqlTypeEnum type, const std::string& text,
                                               const refl::CGnlClass& params, CCursorTable* rows) {
     ResultSet result;
-    const CExecStatus status = withConnection(id, [&](Connection& connection) {
+    const Effect effect = type == SQL_SELECT ? Effect::Reads : Effect::Writes;
+    const CExecStatus status = withConnection(id, effect, [&](Connection& connection) {
         LogProcess::Trace(id);
         return connection.run(parseSql(text), params, false, rows ? &result : nullptr);
     });
@@ -71,7 +77,7 @@ CExecStatus CSqlSession::ExecSql_OnlyForFrame(std::string_view id, SqlTypeEnum, 
 
 long CSqlSession::JoinAnySql_Impl(std::string_view id, const refl::CGnlClass& params, std::string& text) {
     text.clear();
-    const CExecStatus status = withConnection(id, [&](Connection& connection) {
+    const CExecStatus status = withConnection(id, Effect::Reads, [&](Connection& connection) {
         const auto statement = findStatement(id, connection.product());
         if (!statement) return failed("there is no statement " + std::string(id));
         std::string joined;
@@ -87,10 +93,11 @@ long CSqlSession::JoinAnySql_Impl(std::string_view id, const refl::CGnlClass& pa
 
 CTransaction::CTransaction(CSqlSession& session) : m_session(session) {
     ++m_session.m_transactions;
-    const CExecStatus status = m_session.withConnection("BEGIN", [](Connection& connection) {
-        connection.begin();
-        return CExecStatus();
-    });
+    const CExecStatus status =
+        m_session.withConnection("BEGIN", CSqlSession::Effect::Writes, [](Connection& connection) {
+            connection.begin();
+            return CExecStatus();
+        });
     m_begun = status.GetErrCode() == 0;
     if (!m_begun) m_session.m_lost = status;
 }
@@ -101,11 +108,12 @@ CTransaction::~CTransaction() {
 
 CExecStatus CTransaction::Commit() {
     if (!m_open) return failed("the transaction has ended already");
-    const CExecStatus status = m_session.withConnection("COMMIT", [this](Connection& connection) {
-        connection.commit();
-        m_begun = false;
-        return CExecStatus();
-    });
+    const CExecStatus status =
+        m_session.withConnection("COMMIT", CSqlSession::Effect::Writes, [this](Connection& connection) {
+            connection.commit();
+            m_begun = false;
+            return CExecStatus();
+        });
     close();
     return status;
 }
@@ -118,7 +126,7 @@ void CTransaction::close() { // what was not committed is undone
 
 unsigned Outages() { return s_outages; }
 
-std::vector<CColumn> TableColumns(CSqlSession& session, std::string_view table) {
+std::vector<CColumn> TableColumns(CSqlSession& session, std::string_view table, CExecStatus* status) {
     static const StatementFile statements("dbgate", R"(
 -- name: TableColumns [sqlite]
 SELECT upper(name) AS name, upper(type) AS type FROM pragma_table_info(:table, :db) ORDER BY cid
@@ -131,17 +139,18 @@ SELECT upper(column_name) AS name, upper(data_type) AS type FROM information_sch
     std::vector<CColumn> columns;
     for (const std::string_view db : {std::string_view(DefaultDBName()), std::string_view("PMDataDB")}) {
         const bool qualified = dot != std::string_view::npos;
-        session.Select(
+        const auto asked = session.Select(
             "dbgate::TableColumns",
             {{"db", qualified ? table.substr(0, dot) : db}, {"table", qualified ? table.substr(dot + 1) : table}},
             columns);
-        if (!columns.empty() || qualified) break;
+        if (status) *status = asked;
+        if (!columns.empty() || qualified || asked.GetErrCode() != 0) break;
     }
     return columns;
 }
 
 CExecStatus StatementCheck::prepare(CSqlSession& session, std::string_view id) {
-    return session.withConnection(id, [&](Connection& connection) {
+    return session.withConnection(id, CSqlSession::Effect::Writes, [&](Connection& connection) {
         const auto statement = findStatement(id, connection.product());
         if (!statement) return failed("there is no text for this product");
         for (const auto& command : statement->commands) connection.prepareOnly(command, statement->examples);

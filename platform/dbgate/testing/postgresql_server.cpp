@@ -88,6 +88,11 @@ void PostgresqlServer::stop() {
     m_process = -1;
 }
 
+void PostgresqlServer::breakConnections() const {
+    run("DO $$ BEGIN PERFORM pg_terminate_backend(pid) FROM pg_stat_activity"
+        " WHERE backend_type = 'client backend' AND pid <> pg_backend_pid(); END $$");
+}
+
 std::string PostgresqlServer::newDatabase() {
     const std::string name = "test" + std::to_string(++m_databases);
     run("CREATE DATABASE " + name + " TEMPLATE seed");

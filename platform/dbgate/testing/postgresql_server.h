@@ -13,6 +13,7 @@ public:
     std::string newDatabase(); // with schema and seed data; its connection string
     void stop();               // breaks all connections
     void start();
+    void breakConnections() const; // and takes new ones at once
 
 private:
     PostgresqlServer();

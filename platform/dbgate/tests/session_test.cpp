@@ -371,13 +371,15 @@ TEST(FrozenServer, isGivenUp) {
     ::close(listener);
 }
 
-TEST(BrokenConnection, failsOneStatement) {
+TEST(BrokenConnection, costsNoAnswer) {
     const TestInstallation installation(Database::Postgresql);
     PostgresqlServer& server = PostgresqlServer::instance();
-    const auto ask = [](dao::CSqlSession& session) {
-        return session.ExecSql_OnlyForFrame("test", dao::SQL_SELECT, "SELECT 1").GetErrCode();
+    const auto run = [](dao::CSqlSession& session, dao::SqlTypeEnum type) {
+        return session.ExecSql_OnlyForFrame("test", type, "SELECT 1").GetErrCode();
     };
-    dao::CSqlSession session;
+    const auto ask = [run](dao::CSqlSession& session) { return run(session, dao::SQL_SELECT); };
+    dao::CSqlSession session, writing;
+    ASSERT_EQ(ask(writing), 0);
     {
         dao::CSqlSession idle;
         ASSERT_EQ(ask(session) + ask(idle), 0);
@@ -386,14 +388,18 @@ TEST(BrokenConnection, failsOneStatement) {
     server.start();
     dao::CSqlSession next;
     EXPECT_EQ(ask(next), 0) << "not on the idle one";
-    EXPECT_EQ(ask(session), CExecStatus::MayWorkLater);
-    EXPECT_EQ(ask(session), 0);
+    EXPECT_EQ(ask(session), 0) << "put again";
+    EXPECT_EQ(run(writing, dao::SQL_ANY), CExecStatus::MayWorkLater) << "it may have been carried out";
+    EXPECT_EQ(run(writing, dao::SQL_ANY), 0);
 
     // A transaction that lost its connection doesn't go on outside of it.
     {
         dao::CTransaction transaction(session);
         server.stop();
         EXPECT_EQ(ask(session), CExecStatus::MayWorkLater);
+        CExecStatus status;
+        EXPECT_TRUE(dao::TableColumns(next, "PMS_CONFIG", &status).empty());
+        EXPECT_EQ(status.GetErrCode(), CExecStatus::MayWorkLater) << "no missing table";
         server.start();
         EXPECT_EQ(ask(session), CExecStatus::MayWorkLater);
         EXPECT_EQ(transaction.Commit().GetErrCode(), CExecStatus::MayWorkLater);

@@ -79,7 +79,7 @@ u32 getTableAndColumnNamesForGetHisPM(dao::CSqlSession& session, const QAsnPMFil
                          info.tables.push_back({group, period, {}});
                      info.tables.back().columns.push_back({.indicatorId = indicator, .columnName = std::move(column)});
                  },
-                 {.empty = {rc::NoRows, Say::Error, "No rows read."}});
+                 {.failed = {}, .empty = {rc::NoRows, Say::Error, "No rows read."}});
 }
 
 std::string periodText(int minutes) {
@@ -144,13 +144,15 @@ u32 findResources(dao::CSqlSession& session, int queryMode, std::list<Object>& o
         byKey.emplace(std::pair(neId, std::move(key)), &object);
     }
     return query(session, "CDBCollectionTableInterfaceDAO::getFilterData__WrapSql",
-                 {{"resIds", resIds}, {"neIds", neIds}}, [&](long logicId, std::string resId, u32 neId) {
+                 {{"resIds", resIds}, {"neIds", neIds}},
+                 [&](long logicId, std::string resId, u32 neId) {
                      std::vector<Object*> asking;
                      for (const std::string& key : std::set{resId, elementKey(neId)})
                          for (auto [one, end] = byKey.equal_range({neId, key}); one != end; ++one)
                              asking.push_back(one->second);
                      if (!asking.empty()) resources[logicId] = {std::move(resId), std::move(asking)};
-                 });
+                 },
+                 {.failed = {}});
 }
 
 // The stored data of one group and period.
@@ -163,10 +165,9 @@ u32 getIndiGroupIDFrmMap(dao::CSqlSession& session, const StHisPMQueryInfo& info
                               table.columns, {TableType::Raw}};
     PMRows rows;
     const u32 code = CDBCollectionTableInterface::readRows(session, question, Fold::None, rows);
-    const bool isAnswered = code == rc::NoRows || !rows.empty();
     for (; !rows.empty(); rows.pop_front()) // there may be millions, so each is gone before the next
         FillDataRecord(rows.front(), table, resources.at(rows.front().logicId));
-    return isAnswered ? rc::Ok : code;
+    return code == rc::NoRows ? rc::Ok : code;
 }
 
 u32 getFilterData(dao::CSqlSession& session, const QAsnPMFilter& filter, const StHisPMQueryInfo& info,
@@ -182,6 +183,7 @@ u32 getFilterData(dao::CSqlSession& session, const QAsnPMFilter& filter, const S
     for (const StHisPMTableInfo& table : info.tables) {
         const u32 code = getIndiGroupIDFrmMap(session, info, table, resources);
         if (code == rc::Ok) continue;
+        if (code == rc::NoConnection) return code;
         failure = code;
         ++failed;
     }
@@ -202,9 +204,12 @@ struct DeviceTypes {
             const u32 neId = filter.neID.asUnsigned();
             u16 type = 0;
             if (isSelective(filter)) continue;
+            const unsigned outages = dao::Outages();
             if (PMSGetDevTypeIDByDevID(neId, type) == rc::Ok) {
                 byDevice.emplace(neId, type);
                 typeIds.push_back(type);
+            } else if (dao::Outages() != outages) {
+                return rc::NoConnection;
             } else {
                 LogProcess::Warn("Failed to get device type ID by device ID, device ID - " + std::to_string(neId));
             }
@@ -241,12 +246,13 @@ u32 CDBCollectionTableInterface::GetHisPM(const qpfmpms::QAsnPMFilterList& filte
     for (const QAsnPMFilter& filter : filters) {
         if (!isSelective(filter) && !deviceTypes.isKnown(filter.neID.asUnsigned())) continue;
         StHisPMQueryInfo info{startTime, endTime, queryMode, {}};
-        if (getTableAndColumnNamesForGetHisPM(session, filter, info) != rc::Ok) {
+        u32 code = getTableAndColumnNamesForGetHisPM(session, filter, info);
+        if (code != rc::Ok)
             LogProcess::Warn("getTableAndColumnNamesForGetHisPM has failed!!!");
-            ++errors;
-        } else if (getFilterData(session, filter, info, records) != rc::Ok) {
-            ++errors;
-        }
+        else
+            code = getFilterData(session, filter, info, records);
+        if (code == rc::NoConnection) return code; // what is missing now is no missing data
+        if (code != rc::Ok) ++errors;
     }
     LogProcess::Info("Error count is : " + std::to_string(errors));
     return !filters.empty() && errors == filters.size() ? rc::Failed : rc::Ok;

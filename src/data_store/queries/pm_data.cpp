@@ -42,7 +42,7 @@ u32 splitByGroup(const Formulas& formulas, dao::CSqlSession& session, Groups& gr
 }
 
 // Puts a question to each group, and their values side by side. What a failed group would have said stays empty; it is
-// a failure when all do and there are no rows.
+// a failure when all do and there are no rows, and when the database went away.
 u32 askGroups(dao::CSqlSession& session, PMQuestion question, const Groups& groups, std::size_t valuesEach, PMRows& out,
               const std::function<u32(dao::CSqlSession&, const PMQuestion&, PMRows&)>& read) {
     std::size_t columns = 0, firstColumn = 0;
@@ -55,6 +55,7 @@ u32 askGroups(dao::CSqlSession& session, PMQuestion question, const Groups& grou
         question.columns.assign(formulas.begin(), formulas.end());
         PMRows rows;
         const u32 code = read(session, question, rows);
+        if (code == rc::NoConnection) return code;
         CDBCollectionTableInterface::join(all, std::move(rows), firstColumn, columns);
         firstColumn += valuesEach * formulas.size();
         if (code == rc::Ok || code == rc::NoRows) anyAnswered = true;
@@ -95,16 +96,17 @@ u32 getPMDataMaxAndMinWithPool(dao::CSqlSession& session, PMQuestion question, T
 
 u32 createTrendTempCollTable(dao::CSqlSession& session, const PMQuestion& question, const std::string& table) {
     std::vector<DataTable> sources;
-    const u32 code = CDBCollectionTableInterface::getPMDataTableNames(
-        session, question.indiGroupId, question.granularity, TableType::Raw, question.begin, question.end, sources);
+    std::string select;
+    u32 code = CDBCollectionTableInterface::getPMDataTableNames(session, question.indiGroupId, question.granularity,
+                                                                TableType::Raw, question.begin, question.end, sources);
+    if (code == rc::Ok) code = CDBCollectionTableInterface::getPMDataWithPoolSql(session, question, sources, select);
     if (code != rc::Ok) {
         LogProcess::Warn("CDBCollectionTableInterface::getPMTrendData : Failed to get collection table names");
         return code;
     }
     const auto status = session.ExecSql_OnlyForFrame(
         dao::AutoAssembleSqlID("CDBCollectionTableInterface", "createTrendTempCollTable", 1), dao::SQL_ANY,
-        "CREATE TEMPORARY TABLE " + table + " AS " +
-            CDBCollectionTableInterface::getPMDataWithPoolSql(session, question, sources),
+        "CREATE TEMPORARY TABLE " + table + " AS " + select,
         {{"logicIds", question.logicIds}, {"begin", question.begin}, {"end", question.end}});
     if (status.GetErrCode() != 0)
         LogProcess::Warn("CDBCollectionTableInterface::getPMTrendData : Failed to create temp table: " +
@@ -115,14 +117,14 @@ u32 createTrendTempCollTable(dao::CSqlSession& session, const PMQuestion& questi
 u32 readFromTrendTempTbl(dao::CSqlSession& session, const PMQuestion& question, const std::string& table,
                          PMRows& rows) {
     dao::CCursorTable cursor;
-    const auto status = session.ExecSql_OnlyForFrame(
-        dao::AutoAssembleSqlID("CDBCollectionTableInterface", "readFromTrendTempTbl__WrapSql", 1), dao::SQL_SELECT,
+    const auto status = session.ExecSql_OnlyForFrame( // not put again: the table goes with its connection
+        dao::AutoAssembleSqlID("CDBCollectionTableInterface", "readFromTrendTempTbl__WrapSql", 1), dao::SQL_ANY,
         "SELECT * FROM " + table + " ORDER BY COLLECT_TIME, LOGIC_ID, PLACE", dao::no_param, &cursor);
     if (status.GetErrCode() != 0)
         LogProcess::Warn("CDBCollectionTableInterface::getPMTrendData : Failed to read data from temp table: " +
                          status.GetErrText());
     CDBCollectionTableInterface::GetPMDataAddtoReport(cursor, question, Fold::None, rows);
-    return status.GetErrCode() == 0 ? rc::Ok : rc::QueryFailed;
+    return codeOf(status);
 }
 
 // Gathers the rows in a table of its own, so that the database holds its data tables for one statement only. Whatever

@@ -151,13 +151,16 @@ bool isValueMatchThreshold(double value, const Condition& condition, int logicTy
 
 namespace CDBCollectionTableInterface {
 
-std::string getPMDataWithPoolSql(dao::CSqlSession& session, const PMQuestion& question,
-                                 const std::vector<DataTable>& tables) {
+u32 getPMDataWithPoolSql(dao::CSqlSession& session, const PMQuestion& question, const std::vector<DataTable>& tables,
+                         std::string& text) {
     std::vector<std::pair<std::string, std::vector<dao::CColumn>>> found;
     for (const DataTable& table : tables) {
         const std::string name = table.database + "." + table.name;
-        if (auto columns = dao::TableColumns(session, name); !columns.empty())
+        dao::CExecStatus status;
+        if (auto columns = dao::TableColumns(session, name, &status); !columns.empty())
             found.emplace_back(name, std::move(columns));
+        else if (status.GetErrCode() != 0)
+            return codeOf(status);
         else
             LogProcess::Warn("Table does not exist, " + name);
     }
@@ -168,7 +171,7 @@ std::string getPMDataWithPoolSql(dao::CSqlSession& session, const PMQuestion& qu
     };
 
     const bool isClock = isClockGroup(question.indiGroupId);
-    std::string text;
+    text.clear();
     for (std::size_t place = 0; const auto& [table, columns] : found) {
         text += text.empty() ? "SELECT LOGIC_ID, COLLECT_TIME" : " UNION ALL SELECT LOGIC_ID, COLLECT_TIME";
         if (isClock) text += ", \"offset\"";
@@ -183,7 +186,7 @@ std::string getPMDataWithPoolSql(dao::CSqlSession& session, const PMQuestion& qu
     if (!text.empty())
         text +=
             isClock ? " ORDER BY LOGIC_ID, COLLECT_TIME, \"offset\", PLACE" : " ORDER BY COLLECT_TIME, LOGIC_ID, PLACE";
-    return text;
+    return rc::Ok;
 }
 
 void GetPMDataAddtoReport(dao::CCursorTable& rows, const PMQuestion& question, Fold fold, PMRows& out) {
@@ -216,6 +219,9 @@ u32 readRows(dao::CSqlSession& session, const PMQuestion& question, Fold fold, P
         return dao::IsName(column.columnName) && column.columnName.find('.') == std::string::npos;
     };
     if (!std::ranges::all_of(question.columns, isName)) return rc::Failed;
+    const unsigned outages = dao::Outages();
+    const bool isClock = isClockGroup(question.indiGroupId);
+    if (dao::Outages() != outages && !isClock) return rc::NoConnection; // nobody could tell
 
     std::vector<DataTable> tables;
     for (const TableType type : question.tables) {
@@ -231,37 +237,26 @@ u32 readRows(dao::CSqlSession& session, const PMQuestion& question, Fold fold, P
     }
 
     std::string text;
-    unsigned outages = 0;
-    for (int i = 0; i < 2 && (i == 0 || dao::Outages() != outages); ++i) { // with a lost connection a table seems gone
-        outages = dao::Outages();
-        text = getPMDataWithPoolSql(session, question, tables);
-    }
-    if (dao::Outages() != outages) return rc::NoConnection;
+    if (const u32 code = getPMDataWithPoolSql(session, question, tables, text); code != rc::Ok) return code;
     PMRows all;
     std::chrono::milliseconds step = DAY; // longer where there is little
-    dao::CExecStatus status;
     for (refl::CDateTime from = question.begin, to; from.isValid() && from <= question.end; from = to + 1s) {
         to = from + step - 1s;
         if (!to.isValid() || to > question.end) to = question.end;
         dao::CCursorTable rows;
-        const auto ask = [&] {
-            return session.ExecSql_OnlyForFrame(
-                dao::AutoAssembleSqlID("CDBCollectionTableInterface", "getPMDataWithPool", 1), dao::SQL_SELECT, text,
-                {{"logicIds", question.logicIds}, {"begin", from}, {"end", to}}, &rows);
-        };
-        status = ask();
-        if (status.GetErrCode() == dao::CExecStatus::MayWorkLater) status = ask(); // a connection was lost
-        if (status.GetErrCode() != 0) {                                            // a part would look like the whole
+        const auto status = session.ExecSql_OnlyForFrame(
+            dao::AutoAssembleSqlID("CDBCollectionTableInterface", "getPMDataWithPool", 1), dao::SQL_SELECT, text,
+            {{"logicIds", question.logicIds}, {"begin", from}, {"end", to}}, &rows);
+        if (status.GetErrCode() != 0) { // a part would look like the whole
             LogProcess::Error(codeOf(status), "Execute strQuery failed:" + text + ": " + status.GetErrText());
             return codeOf(status);
         }
         GetPMDataAddtoReport(rows, question, fold, all);
         step = rows.GetRowNum() < FEW_ROWS ? step * 2 : DAY;
     }
-    if (isClockGroup(question.indiGroupId))
-        all.sort([](const auto& a, const auto& b) { return a.logicId < b.logicId; });
+    if (isClock) all.sort([](const auto& a, const auto& b) { return a.logicId < b.logicId; });
     out.splice(out.end(), all);
-    return codeOf(status);
+    return rc::Ok;
 }
 
 void join(PMRows& all, PMRows&& group, std::size_t firstColumn, std::size_t columns) {

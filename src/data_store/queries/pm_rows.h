@@ -47,7 +47,7 @@ namespace CDBCollectionTableInterface {
 u32 readRows(dao::CSqlSession&, const PMQuestion&, Fold, PMRows& out);
 
 // Its two halves. The select takes the parameters logicIds, begin and end; "": none of the tables exists.
-std::string getPMDataWithPoolSql(dao::CSqlSession&, const PMQuestion&, const std::vector<DataTable>&);
+u32 getPMDataWithPoolSql(dao::CSqlSession&, const PMQuestion&, const std::vector<DataTable>&, std::string& select);
 void GetPMDataAddtoReport(dao::CCursorTable&, const PMQuestion&, Fold, PMRows& out);
 
 // Puts the values of a group beside those of the others, from `firstColumn` on, where none stands yet. All rows get

@@ -61,15 +61,16 @@ dao::CExecStatus TableWriter::findTables(TableType type, dao::CSqlSession& sessi
 
 dao::CExecStatus TableWriter::open(Table& table, TableType type, dao::CSqlSession& session) {
     const std::string name = table.place.database + "." + table.place.name;
-    const unsigned outages = dao::Outages();
-    std::vector<dao::CColumn> columns = dao::TableColumns(session, name);
+    dao::CExecStatus status;
+    std::vector<dao::CColumn> columns = dao::TableColumns(session, name, &status);
+    if (status.GetErrCode() != 0) return status;
     if (columns.empty()) { // gone, but for its entry in the policy
         const int sequence = std::atoi(table.place.name.c_str() + table.place.name.rfind('_') + 1);
         const u32 code =
             createCollectionTable(m_indiGroupId, m_granularity, int(type), sequence, session, true, "", MIN_VARDBDATE);
-        columns = dao::TableColumns(session, name);
-        if (columns.empty())
-            return failure(dao::Outages() != outages ? u32(rc::NoConnection) : code, "no table " + name);
+        columns = dao::TableColumns(session, name, &status);
+        if (status.GetErrCode() != 0) return status;
+        if (columns.empty()) return failure(code, "no table " + name);
     } else if (CDBCollectionTableInterface::addNewColumns(session, m_indiGroupId, type, table.place, columns) ==
                rc::NoConnection) {
         return failure(rc::NoConnection, "no columns for new indicators of " + name);
@@ -147,8 +148,8 @@ Result TableWriter::addResources(std::span<const ReportPtr> records, const std::
     };
     dao::CExecStatus status = insert();
     if (status.GetDBMSErrCode() == dao::CExecStatus::DuplicateKey) {
-        session.Update("CDataReportPoolDAO::raiseLogicIdCounter", dao::no_param);
-        status = insert();
+        status = session.Update("CDataReportPoolDAO::raiseLogicIdCounter", dao::no_param);
+        if (status.GetErrCode() == 0) status = insert();
     }
     return codeOf(status);
 }

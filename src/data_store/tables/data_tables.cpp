@@ -197,8 +197,10 @@ bool isCollectionTableExists(u32 indiGroupId, int granularity, int tableType, da
 Result createCollectionTable(u32 indiGroupId, int granularity, int tableType, int sequence, dao::CSqlSession& session,
                              bool mainTableOnly, const std::string& name, refl::CDateTime begin) {
     const DataTableKey table{indiGroupId, granularity, tableType, sequence};
+    const unsigned outages = dao::Outages();
     if (CBitsConfigInterface::getInstance()->getBITSType(indiGroupId) != 0)
         return createBITSCollectionTable(table, session);
+    if (dao::Outages() != outages) return rc::NoConnection; // nobody could tell whether it is one for a clock
     if (const auto status = makeTable(table, session); status.GetErrCode() != 0)
         return name.empty() ? codeOf(status) : checkTableEntry(table, name, begin, session);
     if (mainTableOnly) return rc::Ok;

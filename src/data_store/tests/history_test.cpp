@@ -2,9 +2,11 @@
 #include "data_store/queries/history.h"
 #include "data_store/tables/data_tables.h"
 #include "dbgate/testing/installation.h"
+#include "dbgate/testing/postgresql_server.h"
 #include <cstdlib>
 #include <ctime>
 #include <sstream>
+#include <thread>
 
 namespace {
 
@@ -132,4 +134,20 @@ TEST_P(History, OnlyWhenAllFiltersFailTheQueryDoes) {
     EXPECT_EQ(ask({good}, 6, rc::Failed), "");
     installation.run("DROP TABLE PMDataDB.PMS_7_15_R_20000");
     EXPECT_EQ(ask({{12, {"NE=12,PORT=2"}, {{"15"}}, {{"it's in"}}}}, 3, rc::Failed), "");
+}
+
+TEST_P(History, IsToldInFullOrNotAtAllWhileConnectionsBreak) {
+    if (GetParam() != Database::Postgresql) GTEST_SKIP();
+    const std::jthread trouble([](const std::stop_token& end) {
+        while (!end.stop_requested()) PostgresqlServer::instance().breakConnections();
+    });
+    int answers = 0;
+    for (int i = 0; i < 2000 && (i < 50 || answers == 0); ++i) {
+        qpfmpms::QAsnPMRecordList records;
+        const auto asked = filters({{12, {"NE=12,PORT=1"}, {{"1", "24"}}}, {12, {"NE=12,PORT=1"}, {{"15"}}}});
+        if (GetHisPM(asked, TEN, TEN + 900, 3, records) != rc::Ok) continue;
+        ASSERT_EQ(records.size(), 3u);
+        ++answers;
+    }
+    EXPECT_GT(answers, 0);
 }

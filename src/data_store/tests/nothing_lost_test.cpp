@@ -188,6 +188,16 @@ TEST_P(NothingLost, WhileTheStoreIsAway) {
     });
 }
 
+TEST_P(NothingLost, WhileConnectionsBreak) {
+    if (GetParam() != Store::Postgresql) GTEST_SKIP();
+    survives([&] {
+        for (int i = 0; i < 200; ++i) {
+            PostgresqlServer::instance().breakConnections();
+            std::this_thread::sleep_for(5ms);
+        }
+    });
+}
+
 TEST_P(NothingLost, WhenTheProcessIsToldToStop) {
     const std::vector<int> accepted = acceptedUntil(SIGTERM);
     EXPECT_EQ(stored(), accepted);

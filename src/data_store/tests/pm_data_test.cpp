@@ -2,8 +2,10 @@
 #include "data_store/queries/pm_data.h"
 #include "data_store/store/data_processor.h"
 #include "dbgate/testing/installation.h"
+#include "dbgate/testing/postgresql_server.h"
 #include <gmock/gmock.h>
 #include <sstream>
+#include <thread>
 
 using namespace std::chrono_literals;
 
@@ -111,6 +113,26 @@ TEST_P(PMData, EachKindOfQuestionHasItsRows) {
         EXPECT_EQ(getPMData(resources, TEN, TEN + 15min, 15, EnumLogicType::Or, indicators, rows, false, kind), rc::Ok);
         EXPECT_EQ(text(rows), expected);
     }
+}
+
+// An answer that lacks something would look like missing data.
+TEST_P(PMData, IsAnsweredInFullOrNotAtAllWhileConnectionsBreak) {
+    if (GetParam() != Database::Postgresql) GTEST_SKIP();
+    const std::jthread trouble([](const std::stop_token& end) {
+        while (!end.stop_requested()) PostgresqlServer::instance().breakConnections();
+    });
+    int answers = 0, refusals = 0;
+    for (int i = 0; i < 2000 && (i < 50 || answers == 0 || refusals == 0); ++i) {
+        PMRows rows;
+        const auto kind = i % 2 ? Raw : Trend;
+        const u32 code =
+            getPMData(resources, TEN, TEN + 15min, 15, EnumLogicType::Or, columns({1001, 2001}), rows, false, kind);
+        ++(code == rc::Ok ? answers : refusals);
+        if (code != rc::Ok) continue;
+        ASSERT_EQ(text(rows), "1 10:00 1.5 100.0|2 10:00 2.0 -|1 10:15 3.0 -|3 10:15 6.0 101.0|3 10:00 - 300.0|");
+    }
+    EXPECT_GT(answers, 0);
+    EXPECT_GT(refusals, 0);
 }
 
 TEST_P(PMData, WhatWasStoredIsAnswered) {
