@@ -3,10 +3,7 @@
 #include "tracelog/tracelog.h"
 
 #include <algorithm>
-#include <netinet/in.h>
-#include <sys/socket.h>
 #include <system_error>
-#include <unistd.h>
 
 using namespace std::chrono;
 
@@ -184,16 +181,6 @@ CTimerHandlerTask::Registration CTimerHandlerTask::registerForTimer(std::functio
 
 // ---- ports
 
-static bool isFree(uint16_t port) {
-    const int probe = ::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
-    sockaddr_in address{};
-    address.sin_family = AF_INET;
-    address.sin_port = htons(port);
-    const bool free = ::bind(probe, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
-    ::close(probe);
-    return free;
-}
-
 CPortPoolMgr* CPortPoolMgr::instance() {
     static CPortPoolMgr one;
     return &one;
@@ -216,13 +203,10 @@ int CPortPoolMgr::getAvailablePort(const std::string& pool, uint16_t& port) {
         port = 0;
         return 0;
     }
-    for (std::size_t left = it->second.size(); left > 0; --left) {
-        port = it->second.front();
-        it->second.pop_front();
-        if (isFree(port)) return 0;
-        it->second.push_back(port); // another process has it, such as a second collector of this installation
-    }
-    return 1;
+    if (it->second.empty()) return 1;
+    port = it->second.front();
+    it->second.pop_front();
+    return 0;
 }
 
 int CPortPoolMgr::releasePort(const std::string& pool, uint16_t port) {
@@ -232,4 +216,14 @@ int CPortPoolMgr::releasePort(const std::string& pool, uint16_t port) {
     // At the end: a port rests as long as possible, so that late answers meet nobody.
     if (std::ranges::find(it->second, port) == it->second.end()) it->second.push_back(port);
     return 0;
+}
+
+bool CPortPoolMgr::openOnAvailablePort(const std::string& pool, const std::function<bool(uint16_t)>& open) {
+    std::unique_lock lock(m_lock);
+    const auto known = m_free.find(pool);
+    std::size_t tries = known != m_free.end() ? known->second.size() : 1;
+    lock.unlock();
+    for (uint16_t port = 0; tries > 0 && getAvailablePort(pool, port) == 0; --tries)
+        if (open(port)) return true;
+    return false;
 }

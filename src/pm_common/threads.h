@@ -206,6 +206,10 @@ public:
     int getAvailablePort(const std::string& pool, uint16_t& port); // 0: taken; 1: all in use
     int releasePort(const std::string& pool, uint16_t port);
 
+    // Another process may have some of the ports, such as a second collector on this machine. `open` is called until it
+    // can use one, and gives back the others. False: it can use none.
+    bool openOnAvailablePort(const std::string& pool, const std::function<bool(uint16_t)>& open);
+
 private:
     std::mutex m_lock;
     std::map<std::string, std::deque<uint16_t>> m_free;

@@ -12,14 +12,15 @@ std::string poolName() { return std::to_string(ZarvoGetProcId()); }
 CPollPort::~CPollPort() { CPortPoolMgr::instance()->releasePort(poolName(), m_usLocalPort); }
 
 std::unique_ptr<CPollSnmp> CPollSnmp::open() {
-    u16 port = 0;
-    if (CPortPoolMgr::instance()->getAvailablePort(poolName(), port) != 0) {
-        LogProcess::Warn("Failed to get port");
-        return nullptr;
-    }
+    std::unique_ptr<CPollSnmp> session;
     int status = snmp::Failed;
-    auto session = std::make_unique<CPollSnmp>(status, port);
-    if (status == snmp::Ok) return session;
-    LogProcess::Warn("Error in getting Snmp Engine or Target, SNMP++ Session Create Fail");
+    if (CPortPoolMgr::instance()->openOnAvailablePort(poolName(), [&](u16 port) {
+            session.reset(); // gives its port back
+            session = std::make_unique<CPollSnmp>(status, port);
+            return status == snmp::Ok;
+        }))
+        return session;
+    LogProcess::Warn(session ? "Error in getting Snmp Engine or Target, SNMP++ Session Create Fail"
+                             : "Failed to get port");
     return nullptr;
 }

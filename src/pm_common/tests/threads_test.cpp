@@ -4,7 +4,6 @@
 #include "pm_common/daily_timer.h"
 #include "server_zone.h"
 #include "tracelog/log_capture.h"
-#include "zarvo_sdk/testing/free_port.h"
 #include "zarvo_taskmgr/task.h"
 
 #include <gmock/gmock.h>
@@ -221,16 +220,16 @@ TEST(Threads, Ports) {
     EXPECT_EQ(third, second);
     EXPECT_EQ(ports.getAvailablePort("3011", third), 1);
 
-    const uint16_t taken = freePort(SOCK_DGRAM);
-    const int other = ::socket(AF_INET, SOCK_DGRAM, 0); // as of another process
-    sockaddr_in address{};
-    address.sin_family = AF_INET;
-    address.sin_port = htons(taken);
-    ASSERT_EQ(::bind(other, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
-    EXPECT_EQ(ports.createPortPool("3013", taken, taken), 0);
-    EXPECT_EQ(ports.getAvailablePort("3013", third), 1);
-    ::close(other);
-    EXPECT_EQ(ports.getAvailablePort("3013", third), 0);
+    // Another process has 7003.
+    EXPECT_EQ(ports.createPortPool("3013", 7003, 7004), 0);
+    const auto open = [&](uint16_t port) {
+        if (port == 7004) return true;
+        ports.releasePort("3013", port);
+        return false;
+    };
+    EXPECT_TRUE(ports.openOnAvailablePort("3013", open));
+    EXPECT_FALSE(ports.openOnAvailablePort("3013", open));
+    EXPECT_EQ(ports.getAvailablePort("3013", third), 0) << "it may be free later";
 
     EXPECT_EQ(ports.createPortPool("3012", 0, 0), 0);
     for (const char* pool : {"3012", "nobody's"}) {

@@ -67,13 +67,21 @@ int noSession() {
 } // namespace
 
 CPPSnmp::CPPSnmp(int& status) {
-    if (CPortPoolMgr::instance()->getAvailablePort(poolName(), m_usPort.number) != 0) {
-        LogProcess::Warn("Failed to get port");
-        status = snmp::Failed;
+    status = snmp::Failed;
+    auto& ports = *CPortPoolMgr::instance();
+    if (ports.openOnAvailablePort(poolName(), [&](std::uint16_t port) {
+            m_pSnmp = std::make_unique<CSnmp>(status, port);
+            if (status == snmp::Ok) {
+                m_usPort.number = port;
+                return true;
+            }
+            LogProcess::Info("SnmpSession::SNMP++ Session Init Fail!");
+            m_pSnmp.reset();
+            ports.releasePort(poolName(), port);
+            return false;
+        }))
         return;
-    }
-    m_pSnmp = std::make_unique<CSnmp>(status, m_usPort.number);
-    if (status != snmp::Ok) LogProcess::Info("SnmpSession::SNMP++ Session Init Fail!");
+    LogProcess::Warn("Failed to get port");
 }
 
 CPPSnmp::LocalPort::~LocalPort() { CPortPoolMgr::instance()->releasePort(poolName(), number); }
