@@ -82,7 +82,8 @@ struct MessageBus::Exchange::Impl {
         Clock::time_point deadline;
         u16 callersHandle;
         Answered answered;
-        int missed = 0; // looks at which the peer was gone
+        std::optional<ZarvoCmdMSG> request; // told again when the peer is back
+        int missed = 0;                     // looks at which the peer was gone
     };
     struct Ready {
         Result result;
@@ -400,9 +401,11 @@ void MessageBus::Exchange::ask(ZarvoCmdMSG request, std::chrono::seconds timeout
     const u16 callersHandle = std::exchange(request.header.srcCmdHandle, bus.newRequestId());
     const u16 id = request.header.srcCmdHandle;
     const Peer* peer = id != 0 ? bus.send(request) : nullptr;
-    if (!peer) return exchange.finish(Outcome::notSent, {}, std::move(answered));
+    if (!peer && (id == 0 || !answered)) return exchange.finish(Outcome::notSent, {}, std::move(answered));
     const auto deadline = Clock::now() + timeout;
-    exchange.awaited.emplace(id, Impl::Asked{peer->address, deadline, callersHandle, std::move(answered)});
+    Impl::Asked asked{peer ? peer->address : BusAddress(), deadline, callersHandle, std::move(answered), {}};
+    if (asked.answered) asked.request = std::move(request);
+    exchange.awaited.emplace(id, std::move(asked));
     exchange.nextEnd = std::min(exchange.nextEnd, deadline);
     bus.askers.emplace(id, m_impl.get());
 }
@@ -461,7 +464,11 @@ void MessageBus::Exchange::Impl::giveUp(bool all) {
     nextEnd = Clock::time_point::max();
     for (auto entry = awaited.begin(); entry != awaited.end();) {
         auto& [id, asked] = *entry;
-        if (isTimeToLook && !bus.isThere(asked.peer)) ++asked.missed;
+        const bool isGone = isTimeToLook && !bus.isThere(asked.peer);
+        if (!asked.request)
+            asked.missed += isGone;
+        else if (const Peer* successor = isGone && !all ? bus.send(*asked.request) : nullptr)
+            asked.peer = successor->address;
         if (!all && now < asked.deadline && asked.missed < 2) {
             nextEnd = std::min(nextEnd, asked.deadline);
             ++entry;

@@ -40,6 +40,8 @@ public:
             Outcome outcome;
             ZarvoCmdMSG answer;
         };
+        // With a callback a request is patient: until its time-out it is sent again to a process that has started anew,
+        // so it must do no harm twice.
         using Answered = std::function<void(Result)>;
         void ask(ZarvoCmdMSG request, std::chrono::seconds timeout, Answered = {});
         std::optional<Result> next();          // one for each request, as they come in; empty after the last one

@@ -92,6 +92,7 @@ public:
     int ZarvoOutSendMsg(CmdMSG internal, u16 taskMgr); // to static task dstCmdHandle; 0: not taken
     int ZarvoSendSynMsgToMDP(CmdMSG request, std::unique_ptr<CmdMSG>& reply, std::chrono::seconds timeout);
     // Waits for nothing: `answered` is called once, on a thread for answers alone; null: there is none. False: refused.
+    // The request must do no harm twice: a process that starts anew before the time-out gets it, too.
     bool ask(CmdMSG request, std::chrono::seconds timeout, std::function<void(const CmdMSG* reply)> answered);
 
     // The way to other processes; an unregistered process gets one at the first call. Null when that failed.

@@ -157,6 +157,23 @@ TEST_F(SnmpSession, EventsAreWaitedForOnlyWhenAsked) {
     EXPECT_EQ(reason, snmp::Timeout);
 }
 
+// The thread that reads them was busy with something else.
+TEST_F(SnmpSession, AnswersInTimeCountHoweverLateTheyAreRead) {
+    SnmpAgent silent;
+    silent.beSilent(true);
+    agent.put({Oid(table + "1"), 5});
+    std::map<int, int> reasons;
+    for (int i = 0; i < 50; ++i)
+        for (const SnmpAgent* asked : {&silent, &agent})
+            ASSERT_EQ(session.get(static_cast<const Pdu&>(asking(table + "1")), targetOf(asked->port(), 5, 0),
+                                  [&](int reason, auto&&...) { ++reasons[reason]; }),
+                      snmp::Ok);
+    std::this_thread::sleep_for(200ms);
+    while (session.SNMPProcessEvents() > 0) {
+    }
+    EXPECT_EQ(reasons, (std::map<int, int>{{snmp::Timeout, 50}, {snmp::Answered, 50}}));
+}
+
 // Requests in flight end without a callback, and let go of what they hold.
 TEST(SnmpSessionEnd, ReleasesCallbacks) {
     SnmpAgent agent;

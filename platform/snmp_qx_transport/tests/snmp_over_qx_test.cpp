@@ -22,7 +22,7 @@ protected:
     SnmpOverQxTest() {
         installation.run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_NAME, IP_ADDR, NE_MGR_PROC) "
                          "VALUES (4294967295, 100, '', '', 130)");
-        bus = std::make_unique<MessageBus>(CProcID{manager, 0}, [this](const ZarvoCmdMSG& request) { serve(request); });
+        startManager();
         target.set_timeout(100);
         agent.put({Oid(object), 17});
     }
@@ -31,9 +31,14 @@ protected:
         ZarvoAppMgr::Destroy();
     }
 
+    void startManager() {
+        const std::lock_guard lock(starting);
+        bus = std::make_unique<MessageBus>(CProcID{manager, 0}, [this](const ZarvoCmdMSG& request) { serve(request); });
+    }
     // The NE manager: it alone knows where the device is.
     void serve(const ZarvoCmdMSG& command) {
         if (busy) return forgotten.release();
+        const std::lock_guard lock(starting);
         qsnmpoverqx::QAsnSnmpReq request;
         ASSERT_TRUE(AsnDecode(request, command.body));
         EXPECT_EQ(request.neID.asUnsigned(), deviceId);
@@ -74,6 +79,7 @@ protected:
     TestInstallation installation;
     SnmpAgent agent;
     CTarget target{UdpAddress("127.0.0.1")};
+    std::mutex starting;
     std::unique_ptr<MessageBus> bus;
     std::atomic<bool> unreadable = false, busy = false;
     std::counting_semaphore<> forgotten{0}; // while busy
@@ -110,6 +116,24 @@ TEST_F(SnmpOverQxTest, TellsWhoIsSilent) {
     EXPECT_EQ(SnmpOverQx(deviceId).get(pdu, target), snmp::Timeout);
     EXPECT_EQ(answerOf(), std::tuple(SnmpOverQx::TimeoutReason, 0, ""));
     EXPECT_EQ(pdu.get_vb(0).get_printable_oid(), object);
+}
+
+TEST_F(SnmpOverQxTest, AManagerMayStartAnewMeanwhile) {
+    target.set_timeout(6000);
+    for (const bool isThere : {true, false}) {
+        busy = isThere;
+        if (!isThere) bus.reset();
+        std::promise<std::string> answer;
+        EXPECT_EQ(SnmpOverQx(deviceId).get(
+                      asking(), target,
+                      [&](int, const Pdu& received) { answer.set_value(received.get_vb(0).get_printable_value()); }),
+                  0);
+        if (isThere) forgotten.acquire();
+        bus.reset();
+        busy = false;
+        startManager();
+        EXPECT_EQ(answer.get_future().get(), "17");
+    }
 }
 
 TEST_F(SnmpOverQxTest, AnswersWaitForNobodyElses) {
