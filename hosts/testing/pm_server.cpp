@@ -2,13 +2,10 @@
 
 #include <thread>
 
-namespace {
-constexpr CProcID kPmServer = {3010, 0};
-}
-
-PmServer::PmServer(CProcID collector)
+PmServer::PmServer(CProcID collector, CProcID self)
     : m_collector(collector),
-      m_bus(kPmServer, [this](ZarvoCmdMSG request) {
+      m_self(self),
+      m_bus(self, [this](ZarvoCmdMSG request) {
           const std::lock_guard lock(m_lock);
           m_requests.push_back(std::move(request));
           m_arrived.notify_all();
@@ -16,8 +13,8 @@ PmServer::PmServer(CProcID collector)
 
 ZarvoCmdMSG PmServer::command_(u32 code, std::string body) const {
     ZarvoCmdMSG message(code, m_collector, std::move(body));
-    message.header.srcProcId = kPmServer.procId;
-    message.header.srcProcHandle = kPmServer.procHandle;
+    message.header.srcProcId = m_self.procId;
+    message.header.srcProcHandle = m_self.procHandle;
     return message;
 }
 

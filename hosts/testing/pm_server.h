@@ -13,7 +13,7 @@ bool eventually(const std::function<bool()>&, std::chrono::seconds patience = st
 // The PM server, as a collector sees it.
 class PmServer {
 public:
-    explicit PmServer(CProcID collector); // the one that it commands
+    explicit PmServer(CProcID collector, CProcID self = {3010, 0}); // the one that it commands, its own address
 
     template <class Response, class Request> Response ask(u32 command, const Request& request) {
         auto response = tryToAsk<Response>(command, request);
@@ -36,7 +36,7 @@ public:
 private:
     ZarvoCmdMSG command_(u32 code, std::string body) const;
 
-    const CProcID m_collector;
+    const CProcID m_collector, m_self;
     std::mutex m_lock;
     std::condition_variable m_arrived;
     std::list<ZarvoCmdMSG> m_requests;

@@ -99,25 +99,27 @@ protected:
         nextPeriod();
         EXPECT_TRUE(eventually([&] { return asked() >= before + resources; }));
     }
-    template <class Report> Report next(u32 code) {
+    template <class Report> Report next(u32 code, PmServer& at) {
         Report report;
         while (!HasFailure())
-            if (const ZarvoCmdMSG message = client.nextRequest(); message.header.cmdCode == code) {
+            if (const ZarvoCmdMSG message = at.nextRequest(); message.header.cmdCode == code) {
                 EXPECT_TRUE(AsnDecode(report, message.body));
                 break;
             }
         return report;
     }
-    QAsnResDataList report(int sessionId, u32 code = kDataReport) { // never empty
-        auto data = next<QAsnRTPDataRpt>(code);
-        while (data.sessionID != sessionId && !HasFailure()) data = next<QAsnRTPDataRpt>(code);
+    QAsnResDataList report(int sessionId, u32 code = kDataReport) { return report(sessionId, code, client); }
+    QAsnResDataList report(int sessionId, u32 code, PmServer& at) { // never empty
+        auto data = next<QAsnRTPDataRpt>(code, at);
+        while (data.sessionID != sessionId && !HasFailure()) data = next<QAsnRTPDataRpt>(code, at);
         if (data.resDataList.empty()) data.resDataList.Append();
         return data.resDataList;
     }
     // The answer comes before the schedule has what is polled from now on.
-    u32 start(u32 command, const QAsnStartRTPReq& request) {
+    u32 start(u32 command, const QAsnStartRTPReq& request) { return start(command, request, client); }
+    u32 start(u32 command, const QAsnStartRTPReq& request, PmServer& from) {
         const LogCapture log;
-        const u32 result = client.ask<QAsnStartRTPRsp>(command, request).response.result.asUnsigned();
+        const u32 result = from.ask<QAsnStartRTPRsp>(command, request).response.result.asUnsigned();
         EXPECT_TRUE(eventually([&] { return scheduled(log) == request.resIndiInfoLst.size(); }));
         return result;
     }
@@ -242,6 +244,48 @@ TEST_F(RealTime, OneAnswerForAllResources) {
     EXPECT_EQ(client.ask<QAsnStartRTPRsp>(kStopIPCommon, end).response.result.asUnsigned(), u32{rc::EmptyInput});
 }
 
+TEST_F(RealTime, ClientsMayChooseTheSameNumber) {
+    PmServer other({kSnmpCollectorProcess, 0}, {3010, 1});
+    const auto watched = [](const QAsnResDataList& data) {
+        std::set<std::string> resources;
+        for (const QAsnResData& one : data) resources.insert(one.resourceID.strFDN.text());
+        return resources;
+    };
+    const std::set<std::string> one{"NE=12,PORT=1"}, two{"NE=12,PORT=2"}, both{"NE=12,PORT=1", "NE=12,PORT=3"};
+    setCounters(1000);
+    start(kStart, session(15, {port(1)}));
+    start(kStart, session(15, {port(2)}), other);
+    start(kStartIPCommon, session(16, {port(1), port(3)}));
+    start(kStartIPCommon, session(16, {port(2)}), other);
+    nextRound(5);
+    nextRound(5);
+    EXPECT_EQ(watched(report(16, kIPCommonReport)), both);
+    EXPECT_EQ(watched(report(16, kIPCommonReport, other)), two);
+
+    QAsnStopRTPRpt end;
+    end.sessionID = 15;
+    client.tell(kStop, end);
+    EXPECT_EQ(start(kStart, session(17, {port(1)})), 0); // behind the end
+    for (int round = 0; round < 2; ++round) {
+        nextRound(2);
+        EXPECT_EQ(watched(report(15, kDataReport, other)), two);
+    }
+    stop(17);
+    other.tell(kStop, end);
+    EXPECT_TRUE(eventually([&] { return setStatus(kResume, 15) == rc::EmptyInput; }));
+}
+
+TEST_F(RealTime, ASessionThatIsStoppedCanStartAtOnce) {
+    QAsnStopRTPRpt end;
+    end.sessionID = 18;
+    for (int i = 0; i < 100; ++i) {
+        EXPECT_EQ(client.ask<QAsnStartRTPRsp>(kStart, session(18, {port(1)})).response.result, 0);
+        EXPECT_EQ(setStatus(kResume, 18), 0) << i;
+        client.tell(kStop, end);
+    }
+    EXPECT_EQ(setStatus(kResume, 18), rc::EmptyInput);
+}
+
 TEST_F(RealTime, ResourcesMoveAndGo) {
     setCounters(1000);
     start(kStart, session(12, {port(1)}));
@@ -262,7 +306,7 @@ TEST_F(RealTime, ResourcesMoveAndGo) {
     qPMSResChange::QAsnResDeleteRpt gone;
     gone.deletedResIDList.Append().strFDN = "NE=12,PORT=1";
     client.tell(32346, gone);
-    const auto sessions = next<QAsnRTPResDelRpt>(65697).sessionDelList;
+    const auto sessions = next<QAsnRTPResDelRpt>(65697, client).sessionDelList;
     ASSERT_EQ(sessions.size(), 2u);
     EXPECT_EQ(sessions.front().sessionID, 12);
     EXPECT_EQ(report(13, kIPCommonReport).size(), 2u) << "its client waits for both";

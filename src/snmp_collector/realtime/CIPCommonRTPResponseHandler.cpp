@@ -12,19 +12,19 @@ CIPCommonRTPResponseHandler& CIPCommonRTPResponseHandler::getInstance() {
 void CIPCommonRTPResponseHandler::insertReqObjIntoRespHandlerMap(const RTPRecordList& records) {
     if (records.empty()) return;
     const std::lock_guard lock(m_lock);
-    m_sessions[records.front()->nRequestId] = {.records = records};
+    m_sessions[clientOf(*records.front())] = {.records = records};
 }
 
 void CIPCommonRTPResponseHandler::updtDataRptIntoRespHandlerMap(const qPMSRTP::QAsnRTPDataRpt& report,
                                                                 const StReceiverIdentity& client) {
-    const u32 sessionId = report.sessionID.asUnsigned();
+    const StRTPClientKey key{report.sessionID.asUnsigned(), client};
     qPMSRTP::QAsnRTPDataRpt answer;
     {
         const std::lock_guard lock(m_lock);
-        const auto session = m_sessions.find(sessionId);
+        const auto session = m_sessions.find(key);
         if (session == m_sessions.end()) {
             CPMSLogger::writeLog({EnLogLevel::Warn}, "task ID %u not found for IPCommon RTP, data reports ignored",
-                                 sessionId);
+                                 key.nRequestId);
             return;
         }
         Collected& collected = session->second;
@@ -34,7 +34,7 @@ void CIPCommonRTPResponseHandler::updtDataRptIntoRespHandlerMap(const qPMSRTP::Q
         if (++collected.received < collected.records.size()) return;
         answer = std::move(collected.merged);
     }
-    deleteReqObjFromRespHandlerMap(sessionId); // its client may begin another one as soon as it has the answer
+    deleteReqObjFromRespHandlerMap(key); // its client may begin another one as soon as it has the answer
     if (CPMSCommonFunctions::sendExternalReqMsg(answer, client,
                                                 {.procId = kSnmpCollectorProcess, .taskMgrId = kRtpSchedule}) == 0)
         CPMSLogger::writeLog({EnLogLevel::Info}, "IP Common response sent successfully");
@@ -42,15 +42,15 @@ void CIPCommonRTPResponseHandler::updtDataRptIntoRespHandlerMap(const qPMSRTP::Q
         CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to send RTP Result to IPCommon.");
 }
 
-void CIPCommonRTPResponseHandler::deleteReqObjFromRespHandlerMap(u32 sessionId) {
+void CIPCommonRTPResponseHandler::deleteReqObjFromRespHandlerMap(const StRTPClientKey& key) {
     RTPRecordList records;
     {
         const std::lock_guard lock(m_lock);
-        const auto session = m_sessions.extract(sessionId);
+        const auto session = m_sessions.extract(key);
         if (session.empty()) return;
         records = std::move(session.mapped().records);
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "IP Common RTP session removed, id = %u , Map Size %zu", sessionId,
-                             m_sessions.size());
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "IP Common RTP session removed, id = %u , Map Size %zu",
+                             key.nRequestId, m_sessions.size());
     }
     for (const RTPRecord& record : records) CRTPSessionInfo::getInstance().removeRTPReqfromRTPSession(*record);
 }

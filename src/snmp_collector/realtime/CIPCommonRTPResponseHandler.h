@@ -15,14 +15,14 @@ public:
     void
     insertReqObjIntoRespHandlerMap(const RTPRecordList&); // the records of one session; an earlier one is forgotten
     void updtDataRptIntoRespHandlerMap(const qPMSRTP::QAsnRTPDataRpt&, const StReceiverIdentity&);
-    void deleteReqObjFromRespHandlerMap(u32 sessionId); // stopped before all reports were there
+    void deleteReqObjFromRespHandlerMap(const StRTPClientKey&); // stopped before all reports were there
 
 private:
     struct Collected {
-        RTPRecordList records;    // another client's session may have the same number
+        RTPRecordList records;
         std::size_t received = 0; // reports
         qPMSRTP::QAsnRTPDataRpt merged;
     };
     std::mutex m_lock;
-    std::map<u32, Collected> m_sessions;
+    std::map<StRTPClientKey, Collected> m_sessions; // clients choose their numbers by themselves
 };

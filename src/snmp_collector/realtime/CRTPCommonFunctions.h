@@ -25,7 +25,7 @@ struct StRTPReqInfo {   // a resource and indicator group that a client watches;
     std::list<u32> lstIndiID;
     StReceiverIdentity oClient;
     EnClientKind uClientKind = EnClientKind::Session;
-    refl::CDateTime varReplyDeadline; // of an answer for all resources
+    std::chrono::steady_clock::time_point varReplyDeadline; // of an answer for all resources
     std::atomic<bool> bSuspended = false;
     std::atomic<bool> bStopMark = false; // the schedule drops it when it is due next
 };

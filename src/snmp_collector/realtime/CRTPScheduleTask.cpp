@@ -113,7 +113,8 @@ void CRTPScheduleTask::ZarvoTaskTimeInterval(long timerId) {
     const refl::CDateTime now = CollectClock::instance().now();
     for (const RTPTask& task : takeDue(now)) {
         StRTPReqInfo& record = *task->pReqInfo;
-        if (record.uClientKind != EnClientKind::Session && !record.bStopMark && now >= record.varReplyDeadline) {
+        if (record.uClientKind != EnClientKind::Session && !record.bStopMark &&
+            CollectClock::instance().steady() >= record.varReplyDeadline) {
             LogProcess::Warn("IP Common RTP Timed Out");
             CRTPCommonFunctions::processErrorRTPData(record, now, rc::DeviceTimeout);
         }

@@ -106,7 +106,7 @@ RTPRecord recordOf(const qPMSBase::QAsnPerfResource& resource, const qPMSBase::Q
 RTPRecordList getRTPSessionInfoFromAsn(const qPMSRTP::QAsnStartRTPReq& request, const ZarvoCmdMSG& command) {
     const u32 code = command.header.cmdCode, period = request.period.asUnsigned();
     const u32 resources = code == cmd::StartIPCommon ? static_cast<u32>(request.resIndiInfoLst.size()) : 1;
-    const refl::CDateTime now = CollectClock::instance().now();
+    const auto now = CollectClock::instance().steady();
     RTPRecordList records;
     for (const auto& [resource, groups] : request.resIndiInfoLst) {
         if (!mibIndexOf(resource)) {

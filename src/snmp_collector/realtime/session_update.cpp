@@ -59,19 +59,19 @@ u32 updateRTPSessions(const qPMSRTP::QAsnUpdateRTPReq& request, const StReceiver
 
 u32 processStopRTPInfo(const std::list<u32>& sessionIds, const StReceiverIdentity& client) {
     RTPRecordList records;
-    std::set<StRTPClientKey> clients;
-    for (const u32 id : sessionIds) {
-        RTPRecordList own = CRTPSessionInfo::getInstance().getRTPSessionInfo(id, client);
-        for (const RTPRecord& record : own) CRTPSessionInfo::getInstance().removeRTPReqfromRTPSession(*record);
-        if (std::ranges::any_of(own, [](const RTPRecord& one) { return one->uClientKind != EnClientKind::Session; }))
-            CIPCommonRTPResponseHandler::getInstance().deleteReqObjFromRespHandlerMap(id);
-        records.splice(records.end(), own);
-    }
+    for (const u32 id : sessionIds)
+        records.splice(records.end(), CRTPSessionInfo::getInstance().getRTPSessionInfo(id, client));
     if (records.empty()) {
         CPMSLogger::writeLog({EnLogLevel::Warn}, "There is no RTP Session to be stopped");
         return rc::EmptyInput;
     }
-    for (const RTPRecord& record : records) clients.insert(clientOf(*record));
+    std::set<StRTPClientKey> clients;
+    for (const RTPRecord& record : records) {
+        CRTPSessionInfo::getInstance().removeRTPReqfromRTPSession(*record);
+        clients.insert(clientOf(*record));
+    }
+    for (const StRTPClientKey& one : clients)
+        CIPCommonRTPResponseHandler::getInstance().deleteReqObjFromRespHandlerMap(one);
     CHandShakeInfoMap::getInstance().deleteHandShakeInfo(clients);
     CRTPScheduleTask::deleteRTPCollectInfo(records);
     return rc::Ok;

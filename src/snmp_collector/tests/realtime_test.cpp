@@ -49,7 +49,7 @@ TEST(RealTimeSessions, AnAnswerEndsThoseOfItsOwnClient) {
     };
     const RTPRecord session = record(), answered = record();
     CIPCommonRTPResponseHandler::getInstance().insertReqObjIntoRespHandlerMap({answered});
-    CIPCommonRTPResponseHandler::getInstance().deleteReqObjFromRespHandlerMap(5);
+    CIPCommonRTPResponseHandler::getInstance().deleteReqObjFromRespHandlerMap(clientOf(*answered));
     EXPECT_EQ(CRTPSessionInfo::getInstance().removeRTPSessionInfo(5), RTPRecordList{session});
 }
 
