@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr u32 kTemplate = 9, kDevice = 21;
+constexpr u32 kTemplate = 9, kDevice = 21, kManagedDevice = 22; // which its manager alone reaches
 
 class DeviceWrites : public testing::Test {
 protected:
@@ -17,9 +17,13 @@ protected:
         EXPECT_EQ(CPMSCommonFunctions::encryptPassword("public", community), 0);
         installation.run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR)"
                          " VALUES (21, 100, 1, 'NE-21', '127.0.0.1'); INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (21);"
+                         "INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR)"
+                         " VALUES (22, 102, 1, 'NE-22', '127.0.0.1'); INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (22);"
+                         "INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (102, 2);"
                          "INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, GET_COMMUNITY, SET_COMMUNITY)"
-                         " VALUES (21, 1, " +
-                         std::to_string(agent.port()) + ", '" + community + "', '" + community + "')");
+                         " SELECT DEV_ID, 1, " +
+                         std::to_string(agent.port()) + ", '" + community + "', '" + community +
+                         "' FROM INV_DEVICE WHERE DEV_ID IN (21, 22)");
         installation.run("INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME)"
                          " VALUES (9, 100, 1, 'Thresholds');"
                          // the lower one is not for the device
@@ -102,4 +106,17 @@ TEST_F(DeviceWrites, AResourceIsEnabledOnce) {
             EXPECT_EQ(agent.requests().size() - before, requests);
         }
     }
+}
+
+TEST_F(DeviceWrites, ReachDevicesBehindTheirManager) {
+    const StandIns neManagers;
+    collection.oPMRes.uNeID = kManagedDevice;
+    collection.oPMRes.strEnableFormula = "1.3.6.1.4.1.98.<INDEX>";
+    agent.put(Vb(Oid("1.3.6.1.4.1.98.7"), std::int32_t(2)));
+    describe(resource, 1);
+    EXPECT_EQ(CCommonFunction::handleDeviceConfiguraion(collection, resource, isPolled), rc::Ok);
+    EXPECT_EQ(at("1.3.6.1.4.1.98.7"), "1");
+    collection.oCollectionIndex.enColType = EnCollectionType::Tca;
+    EXPECT_EQ(CCommonFunction::handleDeviceConfiguraion(collection, resource, isPolled), rc::Ok);
+    EXPECT_EQ(at("1.3.6.1.4.1.99.1.1.7"), "12");
 }
