@@ -34,9 +34,9 @@ struct Network : TestInstallation { // a task on each device, with 50 interfaces
             device +
             ", 6, 0, '' || n, 1, 1, 1, '2026-01-01 00:00:00', '2036-01-01 00:00:00', 0, 3012, 0 FROM number;"
             "INSERT INTO PMS_KSL8_RES_INFO " +
-            all + "SELECT " + device + ", 'n1_g15_i100_t0', '' || n, 0, 0 FROM number; INSERT INTO PMS_HOST_NAME " +
-            all + "SELECT 'NE=' || (" + device + ") || ',PORT=' || n, " + device +
-            ", 6, 0, 'GigabitEthernet0/3/' || n FROM number");
+            all + "SELECT " + device + ", 'n1_g15_i100_t0', '' || n, 0, 0, 'NE=' || (" + device +
+            ") || ',PORT=' || n FROM number; INSERT INTO PMS_HOST_NAME " + all + "SELECT 'NE=' || (" + device +
+            ") || ',PORT=' || n, " + device + ", 6, 0, 'GigabitEthernet0/3/' || n FROM number");
     }
 };
 

@@ -21,6 +21,10 @@ struct StHostName { // what a device calls a resource
     std::string strHostName;
 };
 
+struct StTaskResource { // as it stands in the table
+    std::string strResID, strMibIndex;
+};
+
 // The adapter's tables, and what the configuration says of indicator groups.
 class CKSL8DBInterface {
 public:
@@ -40,13 +44,13 @@ public:
     static u32 isTmplTypeTCA(u32 tmplId, dao::CSqlSession&, bool& isTca);
     static u32 getSupportedIndicators(const std::vector<u32>& indicatorIds, u16 devTypeId, std::vector<u32>& supported);
 
-    // ---- tasks on devices, with the MIB indexes of their resources
+    // ---- tasks on devices, with their resources
 
     // All of it or nothing. What stands there already stays.
     Result insertTaskInfo(const stK8DevInfoKey&, const std::string& taskIndex, EnCollectionType,
-                          const std::vector<std::string>& mibIndexes);
+                          const std::vector<StTaskResource>&);
     static Result deleteFromResourceTable(u32 devId, const std::string& taskIndex,
-                                          const std::vector<std::string>& mibIndexes);
+                                          const std::vector<std::string>& resIds);
     static Result deleteTaskInfo(u32 devId, const std::string& taskIndex); // with the resources that it still has
     static bool isLastTaskOnDevice(u32 devId);                             // it has one at most
 

@@ -9,6 +9,8 @@
 #include "pm_common/database.h"
 #include "pm_common/failure.h"
 
+#include <algorithm>
+
 namespace ksl8 {
 
 using namespace CKSL8RouterAdapterCommonFunctions;
@@ -69,31 +71,52 @@ u32 CKSL8DevInfoMgmt::getAllTaskInfo() {
 }
 
 u32 CKSL8DevInfoMgmt::getAllTaskToResourceInfo() {
-    using Group = std::tuple<u32, u32, u32, int, u32>; // its collections have one task
+    struct Row {
+        RowUser user;
+        u32 devId;
+        std::string taskIndex, own; // `own`: the task that the collection would get today
+        K8Resource resource;
+    };
+    const auto add = [&](const Row& row) { m_users.add(row.user, row.devId, row.taskIndex, {row.resource}); };
+    std::vector<Row> inOthers, suspended;
+
+    using Group = std::tuple<u32, u32, u32, int, u32>; // its collections get one task
     Group last;
-    Tasks tasksOfLast;
+    std::string own;
+    Tasks possible; // with those from before the device or the template had its present type
     u32 failed = rc::Ok;
     const u32 code =
         query("CKSL8DevInfoMgmtDAO::getAllTaskToResourceInfo__WrapSql",
               {{"procId", kBulkCollectorProcess}, {"procHandle", g_usProcHandle.load()}},
-              [&](u32 devId, u32 indiGrpId, u32 period, int type, u32 tmplId, int mainType, std::string resId) {
+              [&](u32 devId, u32 indiGrpId, u32 period, int type, u32 tmplId, int mainType, std::string resId,
+                  std::string taskIndex, int isSuspended) {
                   const auto collectionType = static_cast<EnCollectionType>(type);
                   if (const Group group{devId, indiGrpId, period, type, tmplId}; group != last) {
                       last = group;
-                      tasksOfLast.clear();
+                      possible.clear();
                       const stCollectionTask task = collectTaskOf(devId, indiGrpId, period, collectionType, tmplId);
                       stK8DevInfoKey key;
                       u32 found = keyOf(task, key);
-                      if (std::string name = getTaskIndex(key); found == rc::Ok && !name.empty())
-                          tasksOfLast.emplace(key, std::move(name));
-                      else if (found == rc::Ok)
-                          found = tasksOf(task, tasksOfLast);
+                      own = getTaskIndex(key);
+                      if (found == rc::Ok) found = tasksOf(task, possible);
                       if (found != rc::Ok && found != rc::Failed) failed = found;
                   }
-                  for (const auto& [key, taskIndex] : tasksOfLast)
-                      m_users.add({indiGrpId, period, collectionType}, devId, taskIndex, {{mainType, resId}});
+                  if (std::ranges::none_of(possible, [&](const auto& task) { return task.second == taskIndex; }))
+                      return;
+                  const bool isOwn = taskIndex == own;
+                  Row row{{indiGrpId, period, collectionType}, devId, std::move(taskIndex), own, {mainType, resId}};
+                  if (isSuspended != 0)
+                      suspended.push_back(std::move(row));
+                  else if (!isOwn)
+                      inOthers.push_back(std::move(row));
+                  else
+                      add(row);
               },
               {.failed = {rc::QueryFailed, Say::Error, "fail in getAllTaskToResourceInfo__WrapSql."}});
+    for (const Row& row : inOthers)
+        if (!m_users.isUsedBy(row.user, row.devId, row.own, row.resource)) add(row);
+    for (const Row& row : suspended) // the device could not give it up
+        if (!m_users.missing(row.devId, row.taskIndex, {row.resource}).empty()) add(row);
     return code != rc::Ok ? code : failed;
 }
 

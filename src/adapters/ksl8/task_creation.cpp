@@ -151,6 +151,18 @@ void CKSL8RouterDeviceNormalTaskAdapter::writeResources(const K8Device& device, 
                                      : &CKSL8RouterDeviceNormalTaskAdapter::SetResourceInfoOnDevice;
         setup.written = (this->*operation)(device, setup.taskIndex, resources, kCreateAndGo, refused);
     };
+    const auto isLost = [&] {
+        bool exists = true;
+        const int result = CKSL8TaskMibTable(device.session, device.record).doesTaskExist(setup.taskIndex, exists);
+        return result == 0 && !exists;
+    };
+    // First: some devices answer for resources of a lost task as if they stood there.
+    if (!setup.isNew && isLost() && createTask(device, setup) == kDone) {
+        LogProcess::Info("RECREATE TASK ON DEVICE."); // with all that it was told
+        setup.wasLost = true;
+        m_tasks.forgetUploadServer(devId);
+        restoreResources(device, setup);
+    }
     CollectionList missing;
     std::ranges::copy_if(all, std::back_inserter(missing), [&](const CollectionPtr& collection) {
         return !users.missing(devId, setup.taskIndex, {resourceOf(*collection)}).empty();
@@ -158,19 +170,6 @@ void CKSL8RouterDeviceNormalTaskAdapter::writeResources(const K8Device& device, 
     const std::set<u32> groups = users.groups(devId, setup.taskIndex);
     if (isAll && std::ranges::any_of(groups, [&](u32 group) { return measuresAll(group); })) missing.clear();
     if (!missing.empty()) write(missing);
-    const auto isLost = [&] {
-        bool exists = true;
-        const int result = CKSL8TaskMibTable(device.session, device.record).doesTaskExist(setup.taskIndex, exists);
-        return result == 0 && !exists;
-    };
-    if (!setup.isNew && setup.written.empty() && isLost() && createTask(device, setup) == kDone) {
-        LogProcess::Info("RECREATE TASK ON DEVICE."); // which had lost it, with all that it was told
-        setup.wasLost = true;
-        m_tasks.forgetUploadServer(devId);
-        restoreResources(device, setup);
-        refused.clear();
-        write(missing);
-    }
     std::ranges::copy_if(all, std::back_inserter(setup.collections),
                          [&](const CollectionPtr& collection) { return !refused.contains(collection); });
     failed.merge(refused);
@@ -207,9 +206,10 @@ void CKSL8RouterDeviceNormalTaskAdapter::restoreThresholds(const K8Device& devic
 Result CKSL8RouterDeviceNormalTaskAdapter::handleUpdtTaskInfo(const StSetup& setup) {
     const stCollectionTask& task = setup.task;
     if (setting("IS_MIMIC_PERSISTENT") != 1) {
-        std::vector<std::string> mibIndexes; // also of those that one row for all of them measures
-        for (const CollectionPtr& collection : setup.collections) mibIndexes.push_back(collection->oPMRes.strMibIndex);
-        if (const u32 code = m_tasks.database().insertTaskInfo(setup.key, setup.taskIndex, task.enCollType, mibIndexes))
+        std::vector<StTaskResource> resources; // also those that one row for all of them measures
+        for (const CollectionPtr& collection : setup.collections)
+            resources.push_back({collection->oPMRes.strResID, collection->oPMRes.strMibIndex});
+        if (const u32 code = m_tasks.database().insertTaskInfo(setup.key, setup.taskIndex, task.enCollType, resources))
             return failure(code, "Failed to insert Task and resource Info into DataBase");
     }
     m_tasks.UpdtTaskInfo(setup.key, setup.taskIndex);

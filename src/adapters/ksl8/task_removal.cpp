@@ -49,14 +49,14 @@ Result CKSL8RouterDeviceNormalTaskAdapter::remove(const K8Device& device, const 
         setAllResourceOnDevice(device, taskIndex, last, kDestroy, kept);
     if (!kept.empty()) failure(rc::Failed, "deleteResourceInfoOnDevice Failed");
 
-    std::vector<std::string> mibIndexes; // with those that an earlier request could not take out of the table
+    std::vector<std::string> unused; // with those that an earlier request could not take out of the table
     for (const CollectionPtr& collection : task.lstCollection) {
         if (kept.contains(collection)) continue;
         users.remove(userOf(*collection), key.ulDevID, taskIndex, {resourceOf(*collection)});
         if (!users.missing(key.ulDevID, taskIndex, {resourceOf(*collection)}).empty())
-            mibIndexes.push_back(collection->oPMRes.strMibIndex);
+            unused.push_back(collection->oPMRes.strResID);
     }
-    if (const u32 code = CKSL8DBInterface::deleteFromResourceTable(key.ulDevID, taskIndex, mibIndexes)) return code;
+    if (const u32 code = CKSL8DBInterface::deleteFromResourceTable(key.ulDevID, taskIndex, unused)) return code;
     const std::set<u32> groups = users.groups(key.ulDevID, taskIndex);
     if (groups.empty() && !suspended) return removeTask(device, task, key, taskIndex);
     if (!groups.contains(task.ulIndiGroupID)) // else they would be checked on the resources of other groups

@@ -14,7 +14,7 @@ Result codeOfWrite(const dao::CExecStatus& status, const std::string& what) {
 } // namespace
 
 Result CKSL8DBInterface::insertTaskInfo(const stK8DevInfoKey& key, const std::string& taskIndex,
-                                        EnCollectionType collectionType, const std::vector<std::string>& mibIndexes) {
+                                        EnCollectionType collectionType, const std::vector<StTaskResource>& resources) {
     const refl::CGnlClass params{{"devId", key.ulDevID},
                                  {"taskIndex", taskIndex},
                                  {"indiGrpId", key.ulIndiGrpID},
@@ -22,13 +22,13 @@ Result CKSL8DBInterface::insertTaskInfo(const stK8DevInfoKey& key, const std::st
                                  {"tmplId", key.ulTmplID},
                                  {"nmsId", uniqueNmsId().value_or("")},
                                  {"collectionType", static_cast<int>(collectionType)},
-                                 {"mibIndexes", mibIndexes}};
+                                 {"resources", resources}};
     dao::CSqlSession session;
     dao::CTransaction transaction(session);
     if (const u32 code = codeOfWrite(session.Insert("CKSL8DBInterfaceDAO::insertTaskInfo__WrapSql", params),
                                      "CKSL8DBInterface::insertTaskInfo"))
         return code;
-    if (!mibIndexes.empty())
+    if (!resources.empty())
         if (const u32 code = codeOfWrite(session.Insert("CKSL8DBInterfaceDAO::insertToResourceTable__WrapSql", params),
                                          "CKSL8DBInterface::insertToResourceTable"))
             return code;
@@ -36,11 +36,11 @@ Result CKSL8DBInterface::insertTaskInfo(const stK8DevInfoKey& key, const std::st
 }
 
 Result CKSL8DBInterface::deleteFromResourceTable(u32 devId, const std::string& taskIndex,
-                                                 const std::vector<std::string>& mibIndexes) {
-    if (mibIndexes.empty()) return rc::Ok;
+                                                 const std::vector<std::string>& resIds) {
+    if (resIds.empty()) return rc::Ok;
     dao::CSqlSession session;
     return codeOfWrite(session.Delete("CKSL8DBInterfaceDAO::deleteFromResourceTable__WrapSql",
-                                      {{"devId", devId}, {"taskIndex", taskIndex}, {"mibIndexes", mibIndexes}}),
+                                      {{"devId", devId}, {"taskIndex", taskIndex}, {"resIds", resIds}}),
                        "CKSL8DBInterface::deleteFromResourceTable");
 }
 

@@ -69,14 +69,8 @@ UPDATE {PMSDBName}.PMS_COLLECTION SET MIB_INDEX = :resources.strMibIndex
    AND (SUB_TYPE = :resources.nSubTypeID OR :resources.nSubTypeID < 1)
    AND MAIN_TYPE <> 83886400 AND SUB_TYPE <> 2 AND INDICATOR_GRP_ID <> 7301
 
--- The rows of K8 devices are found through the MIB index that their collections still have.
 -- name: UpdateKSL8ResInfoMibIndex_WrapSql
-UPDATE {PMSDBName}.PMS_KSL8_RES_INFO SET MIB_INDEX = :resources.strMibIndex
- WHERE (NE_ID, MIB_INDEX) IN
-       (SELECT NE_ID, MIB_INDEX FROM {PMSDBName}.PMS_COLLECTION
-         WHERE RES_ID = :resources.strResID
-           AND (MAIN_TYPE = :resources.nMainTypeID OR :resources.nMainTypeID < 1)
-           AND (SUB_TYPE = :resources.nSubTypeID OR :resources.nSubTypeID < 1))
+UPDATE {PMSDBName}.PMS_KSL8_RES_INFO SET MIB_INDEX = :resources.strMibIndex WHERE RES_ID = :resources.strResID
 
 -- name: updateCollectionResIdForNEId__WrapSql
 UPDATE {PMSDBName}.PMS_COLLECTION SET PROC_ID = :move.nDstProcID, PROC_HANDLE = :move.nDstProcHandle

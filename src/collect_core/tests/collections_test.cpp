@@ -203,7 +203,7 @@ TEST_P(Collections, FollowTheirResourcesAndDevices) {
     traffic.oCollectionIndex.ulIndiGroupID = 7301;
     store({kept(collection("a")), kept(collection("b")), kept(collection("c", 13)), kept(fixed), kept(traffic)}, self,
           1);
-    installation.run("INSERT INTO PMS_KSL8_RES_INFO VALUES (12, 'task', '4', 0, 0)");
+    installation.run("INSERT INTO PMS_KSL8_RES_INFO VALUES (12, 'task', '4', 0, 0, 'b')");
     EXPECT_EQ(updateResMibIndex(
                   {{"a", "5", 6, 3}, {"b", "6", 6, 0}, {"c", "7", -1, -1}, {"d", "8", -1, -1}, {"e", "9", -1, -1}}),
               rc::Ok);
@@ -247,7 +247,7 @@ TEST_P(Collections, AFailureIsToldAndTheOthersAreDone) {
     EXPECT_EQ(getCollectionForBulkTaskByCollIndex(3011, 15, key, one), rc::QueryFailed);
     EXPECT_EQ(getQDVSCollByCollectionIndex(3011, 15, key, list), rc::QueryFailed);
     EXPECT_EQ(setQDVSCollection(all), rc::QueryFailed);
-    EXPECT_EQ(updateResMibIndex({{"a", "5", 6, 3}}), rc::StatementFailed);
+    EXPECT_EQ(updateResMibIndex({{"a", "5", 6, 3}}), rc::QueryFailed);
     failed.clear();
     EXPECT_EQ(deleteCollectionInfo(all, failed), rc::QueryFailed);
     EXPECT_EQ(failed, all);

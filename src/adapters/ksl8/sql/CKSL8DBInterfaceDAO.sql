@@ -27,13 +27,14 @@ VALUES ('ksl8', :devId, :taskIndex, :indiGrpId, :granularity, :tmplId, :nmsId)
     ON CONFLICT (NE_ID, TASK_INDEX) DO NOTHING
 
 -- name: insertToResourceTable__WrapSql
-INSERT INTO {PMSDBName}.PMS_KSL8_RES_INFO (NE_ID, NE_TASK_TABLE_INDEX, MIB_INDEX, SUB_TYPE_ID, COLLECTION_TYPE)
-VALUES (:devId, :taskIndex, :mibIndexes, 0, :collectionType)
-    ON CONFLICT (NE_ID, NE_TASK_TABLE_INDEX, MIB_INDEX, COLLECTION_TYPE) DO NOTHING
+INSERT INTO {PMSDBName}.PMS_KSL8_RES_INFO
+       (NE_ID, NE_TASK_TABLE_INDEX, MIB_INDEX, SUB_TYPE_ID, COLLECTION_TYPE, RES_ID)
+VALUES (:devId, :taskIndex, :resources.strMibIndex, 0, :collectionType, :resources.strResID)
+    ON CONFLICT (NE_ID, NE_TASK_TABLE_INDEX, RES_ID, COLLECTION_TYPE) DO NOTHING
 
 -- name: deleteFromResourceTable__WrapSql
 DELETE FROM {PMSDBName}.PMS_KSL8_RES_INFO
- WHERE NE_ID = :devId AND NE_TASK_TABLE_INDEX = :taskIndex AND MIB_INDEX IN (:mibIndexes...)
+ WHERE NE_ID = :devId AND NE_TASK_TABLE_INDEX = :taskIndex AND RES_ID IN (:resIds...)
 
 -- name: deleteTaskInfo__WrapSql
 DELETE FROM {PMSDBName}.PMS_KSL8_RES_INFO WHERE NE_ID = :devId AND NE_TASK_TABLE_INDEX = :taskIndex;

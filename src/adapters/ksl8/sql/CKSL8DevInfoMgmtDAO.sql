@@ -1,11 +1,12 @@
 -- name: getAllTaskInfo__WrapSql
 SELECT NE_ID, INDI_GRP, GRANULARITY, TMPL_ID, TASK_INDEX FROM {PMSDBName}.PMS_BULK_DEV_TASK WHERE ADAPTER = 'ksl8'
 
--- The collections of this collector whose resources the devices measure. Suspended ones need none. An NE that
--- another one hands over comes without tasks.
+-- The collections of this collector with the tasks that have their resources. Suspended ones need none, but a device
+-- that was away meanwhile has kept them.
 -- name: getAllTaskToResourceInfo__WrapSql
-SELECT NE_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, MONITOR_TMPL_ID, MAIN_TYPE, RES_ID
-  FROM {PMSDBName}.PMS_COLLECTION
- WHERE PROC_ID = :procId AND PROC_HANDLE = :procHandle AND MONITOR_STATUS NOT IN (2, 10, 13, 14, 23)
-   AND NE_ID IN (SELECT NE_ID FROM {PMSDBName}.PMS_BULK_DEV_TASK WHERE ADAPTER = 'ksl8')
- ORDER BY NE_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, MONITOR_TMPL_ID
+SELECT C.NE_ID, C.INDICATOR_GRP_ID, C.PERIOD_MINUTES, C.COLLECTION_TYPE, C.MONITOR_TMPL_ID, C.MAIN_TYPE, C.RES_ID,
+       R.NE_TASK_TABLE_INDEX, CASE WHEN C.MONITOR_STATUS IN (2, 10, 13, 14, 23) THEN 1 ELSE 0 END
+  FROM {PMSDBName}.PMS_COLLECTION C
+  JOIN {PMSDBName}.PMS_KSL8_RES_INFO R ON R.RES_ID = C.RES_ID AND R.NE_ID = C.NE_ID
+ WHERE C.PROC_ID = :procId AND C.PROC_HANDLE = :procHandle
+ ORDER BY C.NE_ID, C.INDICATOR_GRP_ID, C.PERIOD_MINUTES, C.COLLECTION_TYPE, C.MONITOR_TMPL_ID

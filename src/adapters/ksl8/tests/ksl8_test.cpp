@@ -1,4 +1,5 @@
 // Statistics tasks on a K8 router, with the real database.
+#include "collect_core/collections/updates.h"
 #include "k8_fixture.h"
 #include "snmp/testing/agent.h"
 
@@ -132,7 +133,7 @@ TEST_F(K8, WorksAgainAfterARestart) {
     ASSERT_EQ(adapter->updateCollectionStatus(false, {octets}, errors), rc::Ok);
     tasks->UpdtTaskInfo({12, 15, 100}, kTask);
     installation.run(
-        "INSERT INTO PMS_KSL8_RES_INFO SELECT 12, 'n123_g15_i100_t0', MIB_INDEX, 0, 0 FROM PMS_COLLECTION");
+        "INSERT INTO PMS_KSL8_RES_INFO SELECT 12, 'n123_g15_i100_t0', MIB_INDEX, 0, 0, RES_ID FROM PMS_COLLECTION");
     restart();
     ASSERT_EQ(adapter->DeleteConfigOnDevice({octets}, errors), rc::Ok) << "the table has more than the device";
     EXPECT_EQ(taskNames() + stored(), "0 0");
@@ -170,7 +171,7 @@ TEST_F(K8, SetsUpWhatAnotherCollectorHandsOver) {
         UPDATE PMS_COLLECTION SET PROC_HANDLE = 1;
         INSERT INTO PMS_BULK_DEV_TASK (ADAPTER, NE_ID, TASK_INDEX, INDI_GRP, GRANULARITY)
             VALUES ('ksl8', 12, 'n123_g15_i100_t0', 7, 15);
-        INSERT INTO PMS_KSL8_RES_INFO SELECT 12, 'n123_g15_i100_t0', MIB_INDEX, 0, 0 FROM PMS_COLLECTION)");
+        INSERT INTO PMS_KSL8_RES_INFO SELECT 12, 'n123_g15_i100_t0', MIB_INDEX, 0, 0, RES_ID FROM PMS_COLLECTION)");
     restart();
     installation.run("DELETE FROM PMS_KSL8_RES_INFO; DELETE FROM PMS_BULK_DEV_TASK");
     const ManagedDevice device(installation);
@@ -196,29 +197,83 @@ TEST_F(K8, KeepsARecordOfWhatStays) {
     EXPECT_EQ(stored(), "0 0");
 }
 
+// Each interface has the index now that the next one had.
 TEST_F(K8, GoesByResourcesWhenMibIndexesChange) {
     const ManagedDevice device(installation);
-    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 2)}, errors), rc::Ok);
-    installation.run("UPDATE PMS_KSL8_RES_INFO SET MIB_INDEX = MIB_INDEX + 10"); // as the engine does
-    auto changed = task(7, 1, 2);
-    for (CollectionPtr& collection : changed->lstCollection) {
-        auto copy = std::make_shared<_stPMCollectionInfo>(*collection);
-        copy->oPMRes.strMibIndex = std::to_string(std::stoi(copy->oPMRes.strMibIndex) + 10);
-        collection = copy;
-    }
-    EXPECT_EQ(adapter->DeleteConfigOnDevice({changed}, errors), rc::Ok);
+    const CollectTaskPtr octets = task(7, 1, 3);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok);
+    store(*octets);
+    EXPECT_EQ(
+        updateResMibIndex({{"NE=12,PORT=1", "2", 6, 1}, {"NE=12,PORT=2", "3", 6, 1}, {"NE=12,PORT=3", "4", 6, 1}}),
+        rc::Ok);
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 1, 1)}, errors), rc::Ok);
+    EXPECT_EQ(measured(), (Names{"P2", "P3"}));
+    restart();
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 2, 2)}, errors), rc::Ok);
+    EXPECT_EQ(measured(), Names{"P3"});
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 4, 4)}, errors), rc::Ok);
+    EXPECT_EQ(stored(), "2 1") << "the new one has the old index of another";
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 3, 4)}, errors), rc::Ok);
     EXPECT_EQ(taskNames() + stored(), "0 0");
 }
 
-TEST_F(K8, KnowsItsCollectionsWhoseMibIndexesHaveMovedWhenItStarts) {
+// The process ends before the collection counts as suspended.
+TEST_F(K8, ResumesWhatWasHalfSuspended) {
     const ManagedDevice device(installation);
-    const CollectTaskPtr octets = task(7, 1, 2);
+    const CollectTaskPtr octets = task(7, 1, 2), one = task(7, 1, 1);
     ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok);
     store(*octets);
-    installation.run("UPDATE PMS_COLLECTION SET MIB_INDEX = MIB_INDEX + 1"); // the old rows keep the second from moving
+    ASSERT_EQ(adapter->updateCollectionStatus(false, {one}, errors), rc::Ok);
     restart();
-    EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 2, 2)}, errors), rc::Ok);
-    EXPECT_EQ(measured(), Names{"P1"});
+    ASSERT_EQ(adapter->updateCollectionStatus(true, {one}, errors), rc::Ok);
+    EXPECT_EQ(measured(), (Names{"P1", "P2"}));
+}
+
+TEST_F(K8, DeletesWhatWasSuspendedWhileItsDeviceWasAway) {
+    const ManagedDevice device(installation);
+    const CollectTaskPtr octets = task(7, 1, 3), faults = task(8, 3, 4);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({octets, faults}, errors), rc::Ok);
+    device.process.signal(SIGSTOP);
+    adapter->updateCollectionStatus(false, {octets}, errors);
+    device.process.signal(SIGCONT);
+    store(*octets);
+    store(*faults);
+    installation.run("UPDATE PMS_COLLECTION SET MONITOR_STATUS = 2 WHERE INDICATOR_GRP_ID = 7");
+    restart();
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({octets}, errors), rc::Ok);
+    EXPECT_EQ(measured(), (Names{"P3", "P4"}));
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({faults}, errors), rc::Ok);
+    EXPECT_EQ(taskNames() + stored(), "0 0");
+}
+
+// Its older measurements are in a task of another kind than its new ones, whatever it is when the process starts.
+TEST_F(K8, ADeviceThatBecomesPacketTransportKeepsItsMeasurements) {
+    installation.run(R"(
+        UPDATE TDT_DEVICE_TYPE SET IS_QLT5400 = 1 WHERE DEV_TYPE_ID = 7000;
+        UPDATE TDT_INDICATOR_GROUP SET TASK_TYPE = 7;
+        DELETE FROM TDT_BULK_DEV_ATTR WHERE DEV_TYPE_ID = 7000;
+        INSERT INTO TDT_BULK_DEV_ATTR (DEV_TYPE_ID, INDICATOR_GRP_ID, HOST_OBJ_TYPE_ID, TRANSFER_INTERVAL)
+            VALUES (7000, 7, 12, 15))");
+    const ManagedDevice device(installation);
+    const auto become = [&](int type) {
+        installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = " + std::to_string(type));
+        CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+        restart();
+    };
+    const std::string other = "n123_g15_i100_t7";
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 2)}, errors), rc::Ok);
+    store(*task(7, 1, 4));
+    become(7000);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 3, 4)}, errors), rc::Ok);
+    restart();
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 1, 1)}, errors), rc::Ok);
+    EXPECT_EQ(measured(), Names{"P2"});
+    become(100);
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 3, 3)}, errors), rc::Ok);
+    EXPECT_EQ(measured(), Names{"P2"});
+    EXPECT_EQ(measured(other), Names{"P4"});
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 2, 4)}, errors), rc::Ok);
+    EXPECT_EQ(taskNames() + stored(), "0 0");
 }
 
 TEST_F(K8, TakesRequestsForOneTaskAtOnce) {
@@ -342,9 +397,9 @@ TEST_F(K8, TheDatabaseIsAwayForAWhile) {
     errors.clear();
     ASSERT_EQ(adapter->ApplyConfigOnDevice({octets, faults}, errors), rc::Ok);
 
-    installation.run("ALTER TABLE PMS_KSL8_RES_INFO RENAME COLUMN MIB_INDEX TO AWAY");
+    installation.run("ALTER TABLE PMS_KSL8_RES_INFO RENAME COLUMN RES_ID TO AWAY");
     EXPECT_NE(adapter->updateCollectionStatus(false, {octets}, errors), rc::Ok);
-    installation.run("ALTER TABLE PMS_KSL8_RES_INFO RENAME COLUMN AWAY TO MIB_INDEX");
+    installation.run("ALTER TABLE PMS_KSL8_RES_INFO RENAME COLUMN AWAY TO RES_ID");
     EXPECT_EQ(adapter->updateCollectionStatus(false, {octets}, errors), rc::Ok);
     EXPECT_EQ(stored(), "1 1");
     EXPECT_EQ(adapter->updateCollectionStatus(true, {octets}, errors), rc::Ok);
