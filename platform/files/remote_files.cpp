@@ -174,11 +174,14 @@ int RemoteFiles::get(const std::string& remote, const std::string& local) {
     const std::string part = local + ".part";
     std::ofstream file(part, std::ios::binary);
     if (!file) return fail("cannot write " + part);
+    size_t arrived = 0;
     int result = perform(remote, Kind::get, [&](char* data, size_t size) {
+        if ((arrived += size) > server_.largestFile) return size_t{0};
         file.write(data, static_cast<std::streamsize>(size));
         return file ? size : 0;
     });
     file.close();
+    if (arrived > server_.largestFile) result = fail(remote + " is too large");
 
     std::error_code error;
     if (result == remoteDone && !file) result = fail("cannot write " + part);

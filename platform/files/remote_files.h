@@ -20,6 +20,7 @@ struct RemoteServer {
     std::string user, password;
     std::chrono::seconds connectTimeout{10};
     std::chrono::seconds stallTimeout{60}; // the longest time in which nothing moves
+    size_t largestFile = 256 << 20;        // that is fetched: many times what devices write, and no full disk
 };
 
 // One connection for one thread, beneath CFtpClient and the SFTP wrapper. Remote paths are absolute or relative to the

@@ -116,6 +116,18 @@ TEST_P(Transfer, GoesOnAfterEachFailure) {
     for (const auto& entry : fs::recursive_directory_iterator(root.path)) EXPECT_NE(entry.path().extension(), ".part");
 }
 
+TEST_P(Transfer, AFileWithoutEndIsLeftAlone) {
+    write(home / "full", std::string(100'000, 'x'));
+    write(home / "endless", std::string(100'001, 'x'));
+    RemoteServer device = account();
+    device.largestFile = 100'000;
+    RemoteFiles files(device, acceptAll);
+    EXPECT_EQ(files.get("endless", root / "back"), remoteFailed);
+    EXPECT_EQ(files.error(), "endless is too large");
+    EXPECT_FALSE(fs::exists(root / "back") || fs::exists(root / "back.part"));
+    EXPECT_EQ(files.get("full", root / "back"), remoteDone);
+}
+
 TEST_P(Transfer, RefusedLoginAndClosedPort) {
     LogCapture log;
     RemoteServer wrong = account();

@@ -6,7 +6,9 @@
 #include "loggers/pms_logger.h"
 #include "pm_common/failure.h"
 #include "pm_common/texts.h"
+#include "snmp/session.h"
 
+#include <algorithm>
 #include <limits>
 
 namespace ksl8 {
@@ -94,27 +96,47 @@ Result CKSL8ThresholdMibTable::getIdAndValueAndSetOnDevice(Thresholds thresholds
         LogProcess::Warn("failed to get taskid");
         return rc::Failed;
     }
-    std::size_t rows = 0;
-    for (const u32 session : sessions) {
-        const std::string row = std::to_string(session);
+    std::vector<SessionRow> rows;
+    for (const u32 session : sessions)
         for (const StTaskThreshold& threshold : thresholds) {
             const auto* table = std::ranges::find(kTwampTables, threshold.ulIndicatorID, &TwampTable::indicatorId);
             if (table == std::end(kTwampTables) || !threshold.bIsHighOrLow) continue;
-            const std::string columns = std::string(table->entry) + '.';
-            const auto upper = toWhole<std::int32_t>(threshold.dFirstValue),
-                       lower = toWhole<std::int32_t>(threshold.dSecondValue);
-            const bool isRemoved = change == EnThresholdChange::Delete;
-            if (!isRemoved) {
-                addToVBList(columns + "2", row, upper);
-                addToVBList(columns + "3", row, lower);
-            }
-            addToVBList(columns + "99", row, std::int32_t(isRemoved ? kDestroy : kCreateAndGo));
+            rows.push_back({std::string(table->entry) + '.', session, toWhole<std::int32_t>(threshold.dFirstValue),
+                            toWhole<std::int32_t>(threshold.dSecondValue)});
             CPMSLogger::writeLog({EnLogLevel::Debug}, "The %s's iUpperValue is %d,iLowerValue is %d,taskId is %u",
-                                 table->name, upper, lower, session);
-            if (++rows % kRowsPerSet == 0 && writeKSL8ThresholdInfo() != 0) return rc::Failed;
+                                 table->name, rows.back().upper, rows.back().lower, session);
         }
+    const int rowStatus = change == EnThresholdChange::Delete ? kDestroy
+                          : change == EnThresholdChange::Add  ? kCreateAndGo
+                                                              : 0;
+    for (std::span<const SessionRow> left = rows; !left.empty();) {
+        const auto batch = left.first(std::min(left.size(), kRowsPerSet));
+        if (!writeSessions(batch, rowStatus)) return rc::Failed;
+        left = left.subspan(batch.size());
     }
-    return rows % kRowsPerSet == 0 || writeKSL8ThresholdInfo() == 0 ? rc::Ok : rc::Failed;
+    return rc::Ok;
+}
+
+int CKSL8ThresholdMibTable::sendSessions(std::span<const SessionRow> rows, int rowStatus) {
+    for (const SessionRow& row : rows) {
+        const std::string session = std::to_string(row.session);
+        if (rowStatus != kDestroy) {
+            addToVBList(row.columns + "2", session, row.upper);
+            addToVBList(row.columns + "3", session, row.lower);
+        }
+        if (rowStatus != 0) addToVBList(row.columns + "99", session, std::int32_t(rowStatus));
+    }
+    return writeKSL8ThresholdInfo();
+}
+
+// A row that stands is not created, and one that is missing has to be.
+bool CKSL8ThresholdMibTable::writeSessions(std::span<const SessionRow> rows, int rowStatus) {
+    const int result = sendSessions(rows, rowStatus);
+    if (result == 0 || result == snmp::Timeout) return result == 0;
+    if (rows.size() > 1)
+        return std::ranges::all_of(rows, [&](const SessionRow& row) { return writeSessions({&row, 1}, rowStatus); });
+    return rowStatus == kDestroy ? isAsWanted(result, kDestroy)
+                                 : sendSessions(rows, rowStatus == 0 ? int{kCreateAndGo} : 0) == 0;
 }
 
 } // namespace ksl8

@@ -23,6 +23,13 @@ public:
     static u32 getSessionIDForTwamp(const std::string& resId); // 0: it has none
 
 private:
+    struct SessionRow {
+        std::string columns; // of its table
+        u32 session;
+        std::int32_t upper, lower;
+    };
+    bool writeSessions(std::span<const SessionRow>, int rowStatus); // 0: they stand
+    int sendSessions(std::span<const SessionRow>, int rowStatus);
     void fillVBList(const std::string& task, u32 objectType, Thresholds, EnThresholdChange,
                     const IndicatorCfgMap& byIndicator);
     int writeKSL8ThresholdInfo();

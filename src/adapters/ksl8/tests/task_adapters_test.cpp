@@ -211,6 +211,52 @@ TEST_F(PacketTransport, SessionsHaveThresholdsOfTheirOwn) {
     EXPECT_EQ(change({{19860, true, 3, -1}}), rc::Failed);
 }
 
+// A standard device creates no row that it has, and changes none that it lacks.
+TEST_F(PacketTransport, ThresholdsOfSessionsCanChange) {
+    installation.run(R"(
+        INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME) VALUES (9, 7500, 'TWAMP');
+        INSERT INTO PMS_TWAMP_SESSION VALUES ('NE=12,PORT=1', 101), ('NE=12,PORT=2', 102))");
+    const std::string table = "1.3.6.1.4.1.32473.5.25.333.1.1.10.1.";
+    std::map<std::string, std::string> rows; // by session
+    SnmpAgent agent;
+    agent.onSet = [&](const Pdu& request) {
+        auto changed = rows;
+        for (int i = 0; i < request.get_vb_count(); ++i) {
+            const Vb& cell = request.get_vb(i);
+            const std::string oid = cell.get_printable_oid().substr(table.size()), row = oid.substr(oid.find('.') + 1),
+                              value = cell.get_printable_value();
+            const bool hasStatus =
+                request.get_vb(request.get_vb_count() - 1).get_printable_oid().starts_with(table + "99");
+            if (hasStatus ? value == "4" && rows.contains(row) : !rows.contains(row)) return 12;
+            if (oid.starts_with("2.")) changed[row] = value;
+            if (oid.starts_with("99.") && value == "6") changed.erase(row);
+        }
+        rows = changed;
+        return 0;
+    };
+    ManagedDevice::manage(installation, agent.port());
+    installation.run("UPDATE INV_SNMP_PARA SET SET_COMMUNITY = GET_COMMUNITY");
+    const auto change = [&](EnTaskChange kind, double value) {
+        const auto sessions = thresholdTask({{19860, true, value, 1}});
+        sessions->ulIndiGroupID = 9;
+        return adapter->ModifyConfigOnDevice(sessions, kind, {});
+    };
+    const auto both = [](const std::string& value) {
+        return std::map<std::string, std::string>{{"101", value}, {"102", value}};
+    };
+    rows["102"] = "1"; // from earlier days
+    EXPECT_EQ(change(EnTaskChange::AddIndicators, 5), rc::Ok);
+    EXPECT_EQ(rows, both("5"));
+    EXPECT_EQ(change(EnTaskChange::Thresholds, 7), rc::Ok);
+    EXPECT_EQ(rows, both("7"));
+    rows.erase("101");
+    EXPECT_EQ(change(EnTaskChange::Thresholds, 8), rc::Ok);
+    EXPECT_EQ(rows, both("8"));
+    EXPECT_EQ(change(EnTaskChange::RemoveIndicators, 0), rc::Ok);
+    EXPECT_TRUE(rows.empty());
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+}
+
 // A template has other groups now, and with them another type of tasks, when its collections go.
 TEST_F(PacketTransport, TasksAreFoundWhenTheirTypeHasChanged) {
     installation.run("UPDATE TDT_INDICATOR_GROUP SET TASK_TYPE = 6");
