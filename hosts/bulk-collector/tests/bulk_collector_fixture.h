@@ -3,6 +3,7 @@
 #include "collection_requests.h"
 #include "common/result_codes.h"
 #include "dbgate/testing/installation.h"
+#include "outside-services/stand_ins/stand_ins.h"
 #include "pm_server.h"
 #include "seed_device.h"
 #include "zarvo_taskmgr/testing/child_process.h"
@@ -13,6 +14,12 @@
 #include <thread>
 
 using namespace requests;
+
+inline std::vector<Service> servicesButThePMServer() {
+    std::vector<Service> services = outsideServices();
+    std::erase_if(services, [](const Service& service) { return service.process == 3010; });
+    return services;
+}
 
 // The collector's program, commanded by a PM server. The seed data's device has a bulk adapter.
 class BulkCollector : public testing::TestWithParam<Database> {

@@ -4,7 +4,6 @@
 #include "bulk_collector_fixture.h"
 #include "files/testing/file_server.h"
 #include "moved_clock.h"
-#include "outside-services/stand_ins/stand_ins.h"
 #include "snmp/session.h"
 
 #include <thread>
@@ -13,12 +12,6 @@ using namespace std::chrono_literals;
 namespace fs = std::filesystem;
 
 namespace {
-
-std::vector<Service> servicesButThePMServer() {
-    std::vector<Service> services = outsideServices();
-    std::erase_if(services, [](const Service& service) { return service.process == 3010; });
-    return services;
-}
 
 class PwCollector : public BulkCollector {
 protected:

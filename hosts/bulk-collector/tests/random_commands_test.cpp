@@ -306,6 +306,20 @@ protected:
         server.ask<QAsnDeleteCollectionRsp>(kExport, exported);
     }
 
+    // Without tasks that measure nothing: they are there as long as somebody's collections are suspended.
+    std::string measuredOnDevice() const {
+        constexpr std::string_view tasks = ".1.5.1.", resources = ".1.6.1.3.";
+        const std::string all = onDevice();
+        std::istringstream lines(all);
+        std::string text;
+        for (std::string line; std::getline(lines, line);) {
+            const auto row = line.find('.', tasks.size()) + 1; // behind the column
+            if (!line.starts_with(tasks) ||
+                all.find('\n' + std::string(resources) + line.substr(row, line.find('=') - row) + '.') != all.npos)
+                text += line + '\n';
+        }
+        return text;
+    }
     std::string onDevice() const {
         CTarget target(UdpAddress("127.0.0.1", device->port));
         target.set_readcommunity("public");
@@ -357,6 +371,7 @@ protected:
         start();
         const unsigned first = setting("PM_TEST_SEED", 1), seeds = setting("PM_TEST_SEEDS", 3);
         std::string empty;
+        bool reachesTheDevice = false;
         for (unsigned seed = first; seed < first + seeds && !HasFailure(); ++seed) {
             random.seed(seed);
             mayCrash = seed % 2 == 0;
@@ -369,15 +384,18 @@ protected:
             end(any(0, 1) ? SIGTERM : SIGKILL);
             start();
             EXPECT_EQ(state(), before);
-            const std::string asLeft = onDevice();
+            const std::string asLeft = measuredOnDevice();
             makeAnew();
-            EXPECT_EQ(asLeft, onDevice()) << state();
+            EXPECT_EQ(asLeft, measuredOnDevice()) << state();
+            const std::string anew = onDevice();
             deleteAll();
             const std::string left = state();
+            reachesTheDevice |= !left.ends_with(anew);
             if (empty.empty()) empty = left;
             EXPECT_EQ(left, empty);
         }
         end(SIGTERM);
+        EXPECT_TRUE(reachesTheDevice);
     }
 
     Family family;
@@ -411,6 +429,7 @@ TEST_P(RandomCommands, PacketTransport) {
 }
 TEST_P(RandomCommands, Pw) {
     installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6");
+    const StandIns outside{servicesButThePMServer()}; // the NE manager tells that the device has tasks
     expectThatRestartsChangeNothing({1252, 17310, 1731, 1731001, 1731002, true});
 }
 TEST_P(RandomCommands, Qv) {
