@@ -10,6 +10,7 @@
 #include "snmp_qx_transport/snmp_over_qx.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
+#include <filesystem>
 #include <set>
 
 namespace bulk_statistics {
@@ -27,6 +28,7 @@ template <class Value> u32 StatisticsTable::readValue(const MibObject& column, c
     if (!answer.has_value()) return noSuchName;
     return answer.get_value(value) == 0 ? rc::Ok : rc::NoValue;
 }
+template ZARVO_API u32 StatisticsTable::readValue(const MibObject&, const std::string&, std::int32_t&);
 
 int StatisticsTable::exchange(Pdu& pdu, int type) {
     const StDeviceInfo* const device = m_pStSnmpDeviceInfo.get();
@@ -96,8 +98,12 @@ bool UploadTable::addServer(const std::string& name, const _StxFtpConfigInfo& se
     CPMSCommonFunctions::hideCharacters(password);
     addToVBList(kServerDirectory, row, directory);
     addToVBList(kServerProtocol, row, static_cast<std::int32_t>(server.nProtocolType));
-    if (isNew) addToVBList(kServerRowStatus, row, std::int32_t(kCreateAndGo));
+    if (isNew) addServerStatus(name, kCreateAndGo);
     return true;
+}
+
+void UploadTable::addServerStatus(const std::string& name, int rowStatus) {
+    addToVBList(kServerRowStatus, EncodeAscii(name), std::int32_t(rowStatus));
 }
 
 void UploadTable::addVpnType(const std::string& name, int type) {
@@ -148,10 +154,14 @@ std::string uploadFolder(const std::string& family, u32 devId) {
 u32 makeUploadFolder(const _StxFtpConfigInfo& account, const std::string& folder) {
     const std::string path = account.strBaseDir + '/' + folder;
     const bool isNew = !CPMSCommonFunctions::isDirectoryExists(path);
-    if (const int code = isNew ? CPMSCommonFunctions::createDir(path) : 0)
-        return failure(static_cast<u32>(code), "Directory Creation Failed, PATH:" + path);
-    if (CPMSCommonFunctions::folderBelow(account.strBaseDir, folder).empty()) // else the link's end would be theirs
-        return failure(rc::Failed, "A link stands in the way of " + path);
+    std::filesystem::path part;
+    for (const std::filesystem::path& name : std::filesystem::path(folder)) {
+        part /= name;
+        if (const int code = CPMSCommonFunctions::createDir(account.strBaseDir + '/' + part.string()))
+            return failure(static_cast<u32>(code), "Directory Creation Failed, PATH:" + path);
+        if (CPMSCommonFunctions::folderBelow(account.strBaseDir, part).empty()) // else the link's end would be theirs
+            return failure(rc::Failed, "A link stands in the way of " + path);
+    }
     // An old one may belong to the account's user of before.
     if (CPMSCommonFunctions::changeFTPDirOwnerAndGroup(path, account.strUserName) != 0 && isNew)
         LogProcess::Warn("Devices may not be able to upload: " + path + " does not belong to " + account.strUserName);

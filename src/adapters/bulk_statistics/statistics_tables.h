@@ -40,6 +40,7 @@ public:
 protected:
     // False: the password can't be deciphered, and nothing is appended. An old row gets new settings.
     bool addServer(const std::string& row, const _StxFtpConfigInfo&, const std::string& directory, bool isNew);
+    void addServerStatus(const std::string& row, int rowStatus);
     void addVpnType(const std::string& row, int type);
     void addUpload(const std::string& row, int rowStatus);                      // 0: it stands, and is written again
     void addFileList(const std::string& row, const std::vector<StFile>& files); // to be uploaded at once

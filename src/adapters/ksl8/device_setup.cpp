@@ -73,7 +73,7 @@ bool CKSL8DevInfoMgmt::hasOldUploadServer(u32 devId, const _StxFtpConfigInfo& se
     }
     if (settings.strServerIP.empty()) return false;
     const StUploadServer told = uploadServerOf(devId);
-    if (!told.changed.isValid() || told.changed < settings.varUpdateTime) return true;
+    if (!told.changed.isValid() || told.changed != settings.varUpdateTime) return true; // the clock may be set back
     return told.address != settings.strServerIP && !isOwnAddress(told.address); // else it still reaches this system
 }
 
@@ -90,7 +90,7 @@ Result CKSL8DevInfoMgmt::handleXftpParaOnDevice(const K8Device& device, const _S
     const int vpnType = setting("PM_SERVER_VPN_TYPE");
     const std::string directory = "ftproot/" + bulk_statistics::uploadFolder("KSL", devId);
     if (operation == EnXftpOperation::Add && !isPMServerVpnTypeChanged(vpnType) && told.address == wanted.address &&
-        told.changed.isValid() && told.changed >= wanted.changed)
+        told.changed.isValid() && told.changed == wanted.changed)
         return rc::Ok;
     const bool hasMoved = told.address != wanted.address;
     if (hasMoved && removeUpload(table, devId, told.address) != rc::Ok)

@@ -4,6 +4,7 @@
 #include "adapters/ksl8/task_adapter.h"
 #include "pm_common/failure.h"
 #include "pm_common/inventory.h"
+#include "snmp/session.h"
 
 #include <algorithm>
 #include <array>
@@ -81,7 +82,11 @@ void CKSL8RouterDeviceNormalTaskAdapter::rename(std::vector<StHostName> resource
     const u32 devId = resources.front().ulDevID;
     const auto lock = m_tasks.users().lockDevice(devId);
     withDevice(devId, [&](const K8Device& device) {
-        std::erase_if(resources, [&](const StHostName& old) { return rename(device, old); });
+        int result = 0;
+        std::erase_if(resources, [&](const StHostName& old) {
+            if (result != snmp::Timeout) result = rename(device, old); // else the others would wait as long
+            return result == 0;
+        });
         return u32{rc::Ok};
     });
     if (resources.empty()) return;
@@ -89,7 +94,7 @@ void CKSL8RouterDeviceNormalTaskAdapter::rename(std::vector<StHostName> resource
     m_tasks.database().fillHostObjInfo(std::move(resources)); // so that the next request tries again
 }
 
-bool CKSL8RouterDeviceNormalTaskAdapter::rename(const K8Device& device, const StHostName& old) {
+int CKSL8RouterDeviceNormalTaskAdapter::rename(const K8Device& device, const StHostName& old) {
     const ResourceUsers& users = m_tasks.users();
     const auto nameOf = [&](const K8Resource& one) {
         return m_tasks.database().getHostObjNameFromDB(one.first, one.second);
@@ -102,14 +107,14 @@ bool CKSL8RouterDeviceNormalTaskAdapter::rename(const K8Device& device, const St
             const int result =
                 CKSL8ResourceMibTable(device.session, device.record)
                     .writeKsl8ResInfo(task, getObjectTypeID(*device.record, group), {&name, 1}, rowStatus, refused);
-            return bulk_statistics::isAsWanted(result, rowStatus);
+            return bulk_statistics::isAsWanted(result, rowStatus) ? 0 : result;
         };
         const auto hasOld = [&](const K8Resource& other) { return nameOf(other) == old.strHostName; };
-        if (!write(nameOf(resource), kCreateAndGo)) return false;
-        if (std::ranges::none_of(users.resources(old.ulDevID, task), hasOld) && !write(old.strHostName, kDestroy))
-            return false;
+        if (const int result = write(nameOf(resource), kCreateAndGo)) return result;
+        if (std::ranges::any_of(users.resources(old.ulDevID, task), hasOld)) continue;
+        if (const int result = write(old.strHostName, kDestroy)) return result;
     }
-    return true;
+    return 0;
 }
 
 std::list<StResAttrPair> CKSL8RouterDeviceNormalTaskAdapter::askForNames(u32 resTypeId, const std::string& tdtName,

@@ -38,8 +38,8 @@ protected:
 
 private:
     std::list<StResAttrPair> askForNames(u32 resTypeId, const std::string& tdtName, const std::list<StructResFilter>&);
-    void rename(std::vector<StHostName>); // on the device; given are the old names
-    bool rename(const K8Device&, const StHostName&);
+    void rename(std::vector<StHostName>);           // on the device; given are the old names
+    int rename(const K8Device&, const StHostName&); // 0, or what the device said
 
     struct StSetup;
     void add(const K8Device&, const stCollectionTask&, FailedCollections&);

@@ -55,7 +55,7 @@ u32 CKSL8FtpMibTable::updateFtpParameter(const _StxFtpConfigInfo& server, const 
 }
 
 u32 CKSL8FtpMibTable::DelFtpInfoOnDevice(const std::string& serverAddress) {
-    addToVBList(kServerRowStatus, CPMSCommonFunctions::EncodeAscii(rowName(serverAddress)), std::int32_t(kDestroy));
+    addServerStatus(rowName(serverAddress), kDestroy);
     const int result = writeBulkTaskInfo();
     return isAsWanted(result, kDestroy) ? u32{rc::Ok} : checked(result);
 }

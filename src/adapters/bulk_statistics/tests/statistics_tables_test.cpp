@@ -146,6 +146,26 @@ TEST(UploadFolder, IsMadeForADevice) {
     EXPECT_NE(makeUploadFolder({.strBaseDir = "/proc"}, folder), rc::Ok);
 }
 
+// Whoever uploads can put links there.
+TEST(UploadFolder, LeadsNowhereElse) {
+    const TestInstallation installation;
+    namespace fs = std::filesystem;
+    const _StxFtpConfigInfo account{.strBaseDir = installation.root / "ftp", .strUserName = "nobody"};
+    for (const char* link : {"Bulk_Stat", "Bulk_Stat/KSL", "Bulk_Stat/KSL/12"}) {
+        const fs::path own = installation.root / "etc" / link;
+        fs::create_directories(own);
+        fs::remove_all(account.strBaseDir);
+        fs::create_directories((account.strBaseDir / fs::path(link)).parent_path());
+        fs::create_directory_symlink(own, account.strBaseDir / fs::path(link));
+        EXPECT_NE(makeUploadFolder(account, uploadFolder("KSL", 12)), rc::Ok) << link;
+        EXPECT_TRUE(fs::is_empty(own)) << link;
+        struct stat status {};
+        ::stat(own.c_str(), &status);
+        EXPECT_EQ(status.st_uid, ::geteuid()) << link;
+        fs::remove_all(installation.root / "etc/Bulk_Stat");
+    }
+}
+
 TEST(FileNames, StayInTheirFolder) {
     for (const char* name : {"", ".", "..", "../A_1.txt", "/A_1.txt", "A/"}) EXPECT_FALSE(isFileName(name)) << name;
     EXPECT_FALSE(isFileName(std::string("..\0_1.txt", 8)));

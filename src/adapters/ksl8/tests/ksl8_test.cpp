@@ -303,17 +303,50 @@ TEST_F(K8, TakesRequestsForOneTaskAtOnce) {
 }
 
 TEST_F(K8, TalksSnmpV3) {
-    const ManagedDevice device(installation, "--user operator 'open Sesame'");
-    std::string password;
-    ZARVOAESCipher::encryptEx("open Sesame", password);
+    const u16 port = freePort(SOCK_DGRAM);
+    std::optional<ChildProcess> device;
+    const auto reset = [&] { // it has another engine then
+        device.reset();
+        device.emplace(PM_BINARY_DIR "/bin/bulk-device",
+                       std::initializer_list<std::string>{"--listen", "127.0.0.1:" + std::to_string(port), "--user",
+                                                          "operator", "open Sesame"});
+        EXPECT_EQ(device->readLine(), "ready");
+    };
+    reset();
+    const std::string password = ManagedDevice::enciphered("open Sesame");
     installation.run("UPDATE INV_SNMP_PARA SET VERSION = 3, USER_NAME = 'operator', AUTH_PROTOCOL = 3, "
                      "PRIV_PROTOCOL = 4, AUTH_PWD = '" +
                      password + "', PRIV_PWD = '" + password + "'");
-    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
-    EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 42)}, errors), rc::Ok);
-    EXPECT_EQ(stored(), "42 1");
+    ManagedDevice::manage(installation, port);
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 41)}, errors), rc::Ok);
+    EXPECT_EQ(stored(), "41 1");
+    reset();
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 42, 42)}, errors), rc::Ok);
+    EXPECT_EQ(measured().size(), 42u);
+    reset();
     EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 1, 42)}, errors), rc::Ok);
     EXPECT_EQ(stored(), "0 0");
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+}
+
+// Devices answer for resources of a task that they have lost as if they stood there.
+TEST_F(K8, LooksForItsTaskFirst) {
+    bool hasTask = true;
+    SnmpAgent agent;
+    agent.put(Vb(Oid(bulk_statistics::zxBulkStatEnable.oid), std::int32_t(1)));
+    agent.onSet = [&](const Pdu& request) {
+        const std::string oid = request.get_vb(0).get_printable_oid();
+        if (oid.starts_with(bulk_statistics::kTaskState.oid)) hasTask = true;
+        return oid.starts_with(bulk_statistics::kResourceRowStatus.oid) && !hasTask ? 12 : 0;
+    };
+    ManagedDevice::manage(installation, agent.port());
+    installation.run("UPDATE INV_SNMP_PARA SET SET_COMMUNITY = GET_COMMUNITY");
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 2)}, errors), rc::Ok);
+    hasTask = false;
+    agent.put(Vb(Oid(std::string(bulk_statistics::kTaskRowStatus) + '.' + CPMSCommonFunctions::EncodeAscii(kTask))));
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 3, 3)}, errors), rc::Ok);
+    EXPECT_TRUE(hasTask);
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 
 // Some groups measure all resources of a device, by one row that stands for them.

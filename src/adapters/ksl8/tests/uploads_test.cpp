@@ -80,6 +80,12 @@ TEST_P(K8Uploads, Arrive) {
     octets->oXFtpConfig = faults->oXFtpConfig = more->oXFtpConfig = moved;
     EXPECT_EQ(adapter->getPerfData({octets, faults, more}, *CFWDataReportListener::getInstance()), rc::Ok);
     EXPECT_EQ(serverAddresses(), "127.0.0.3 ");
+    restart();
+    moved.nPort = 98;
+    moved.varUpdateTime -= std::chrono::hours(1); // the clock was put back
+    octets->oXFtpConfig = moved;
+    EXPECT_EQ(adapter->getPerfData({octets}, *CFWDataReportListener::getInstance()), rc::Ok);
+    EXPECT_EQ(serverPort(), "98");
     moved.nPort = 99; // and while it runs
     moved.varUpdateTime = refl::CDateTime::Now() + std::chrono::seconds(1);
     octets->oXFtpConfig = moved;
