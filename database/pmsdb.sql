@@ -264,7 +264,7 @@ CREATE TABLE PMS_BULK_DEV_TASK (
   TMPL_ID            BIGINT  NOT NULL DEFAULT 0,    -- ksl8: task type 0, 6, 7 or the threshold template
   TASK_STATUS        INTEGER NOT NULL DEFAULT 1,    -- 1 running, 0 suspended
   DEV_VERSION        TEXT    NOT NULL DEFAULT '',
-  FTP_INDEX          TEXT    NOT NULL DEFAULT '',   -- ksl8: unique NMS id; others ''
+  FTP_INDEX          TEXT    NOT NULL DEFAULT '',   -- ksl8: unique NMS id; pw: upload server's address
   COLL_TIME          TIMESTAMP,                     -- start of mending; NULL unless an operator sets it
   PRIMARY KEY (NE_ID, TASK_INDEX),
   UNIQUE (NE_ID, DEVICE_TASK_INDEX)

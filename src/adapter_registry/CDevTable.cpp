@@ -30,7 +30,11 @@ CDevTable::CDevTable(PPSnmp& session, DevicePtr device, CollectTaskPtr task)
 int CDevTable::exchange(Pdu& pdu, int type) {
     if (!m_pStSnmpDeviceInfo || !m_pStSnmpDeviceInfo->pTarget) return snmp::Failed;
     const SnmpTarget& target = *m_pStSnmpDeviceInfo->pTarget;
-    const auto ask = [&] { return type == Pdu::Set ? m_pSnmp.set(pdu, target) : m_pSnmp.get_checked(pdu, target); };
+    const auto ask = [&] {
+        return type == Pdu::Set       ? m_pSnmp.set(pdu, target)
+               : type == Pdu::GetNext ? m_pSnmp.get_next(pdu, target)
+                                      : m_pSnmp.get_checked(pdu, target);
+    };
     CPMSCommonFunctions::SetSecParamToPdu(m_pStSnmpDeviceInfo.get(), pdu, nullptr);
     if (target.get_version() != version3) return ask();
 

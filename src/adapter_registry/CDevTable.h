@@ -24,7 +24,7 @@ public:
 protected:
     // All bindings in one SET, then none are left. Gives the raw result; `sent` names the refused binding.
     int send(Pdu& sent);
-    virtual int exchange(Pdu&, int type); // Pdu::Get, Pdu::Set
+    virtual int exchange(Pdu&, int type); // Pdu::Get, Pdu::Set, Pdu::GetNext
 
     Pdu m_vbList;
 };

@@ -49,9 +49,10 @@ inline constexpr std::string_view INITIALIZE_DLL = "initializeDll"; // entry poi
 struct ResourceProxy {
     std::string_view category, directory, libraryKey, restPrefix;
 };
-inline constexpr std::array<ResourceProxy, 4> RESOURCE_PROXIES{{
+inline constexpr std::array<ResourceProxy, 5> RESOURCE_PROXIES{{
     {"Router", "rtsp/PMSPlugin/common/pms/plugins/pm_server/lib/", "PW_RES_PROXY_DLL", "/rest/ipproxy_router:"},
     {"IP-PTN", "rtsp/PMSPlugin/nemgr/nemgr_ptn/plugins/pm_server/lib/", "PW_RES_PROXY_DLL_PTN", ":"},
     {"ZOD", "rtsp/PMSPlugin/common/pms/plugins/pm_server/lib/", "PW_RES_PROXY_DLL_K8", "/rest/ipproxy_zod:"},
+    {"KRW", "rtsp/PMSPlugin/common/pms/plugins/pm_server/lib/", "PW_RES_PROXY_DLL_K8", "/rest/ipproxy_krw:"},
     {"RouterQLT4400", "rtsp/PMSPlugin/common/pms/plugins/pm_server/lib/", "PW_RES_PROXY_DLL", "/rest/ipproxy_router:"},
 }};

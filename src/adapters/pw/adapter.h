@@ -22,7 +22,7 @@ public:
 
 private:
     u32 setTaskStatusOnDevice(const stCollectionTask&, bool active);
-    u32 enableCollectionOnDevice(const _stPMCollectionResource&, const StDeviceInfo&, bool active);
+    u32 enableCollectionOnDevice(const _stPMCollectionResource&, const DevicePtr&, bool active);
 
     bool bNeed2handleAutoDiscovery();
 

@@ -2,9 +2,8 @@
 #include "adapters/pw/adapter.h"
 #include "adapters/pw/oam_tasks.h"
 #include "adapters/pw/task_requests.h"
-#include "loggers/device_info_logger.h"
+#include "loggers/pms_logger.h"
 #include "pm_common/failure.h"
-#include "pm_common/snmp_requests.h"
 #include "pm_common/texts.h"
 
 namespace pw {
@@ -33,7 +32,8 @@ std::unique_lock<std::mutex> lockDeviceOf(const CollectTaskSet& tasks, CPWDevInf
 bool isOnForOthers(const _stPMCollectionResource& resource) {
     CollectTaskPtr task;
     CollectionPtr collection;
-    return CPWOAMTaskMgr::getCollectTaskByResource(resource.uNeID, resource.strResID, 0, task, collection) == rc::Ok;
+    return CPWOAMTaskMgr::getCollectTaskByResource(resource.uNeID, resource.strResID, 0, task, collection) == rc::Ok ||
+           CPWDBInterface::isMeasuredRemotely(resource.uNeID, resource.strResID);
 }
 
 } // namespace
@@ -84,24 +84,21 @@ u32 CPWDataCollectionAdapter::setTaskStatusOnDevice(const stCollectionTask& task
         if (resource.nMainType == kY1731 || (!active && isOnForOthers(resource))) continue;
         if (!device)
             if (const u32 code = CDeviceAdapterProvidedUtil::findDevice(task.ulDevID, device)) return code;
-        if (enableCollectionOnDevice(resource, *device, active) == rc::DeviceTimeout) break; // nor will the others
+        if (enableCollectionOnDevice(resource, device, active) == rc::DeviceTimeout) break; // nor will the others
     }
     return rc::Ok;
 }
 
-u32 CPWDataCollectionAdapter::enableCollectionOnDevice(const _stPMCollectionResource& resource,
-                                                       const StDeviceInfo& device, bool active) {
+u32 CPWDataCollectionAdapter::enableCollectionOnDevice(const _stPMCollectionResource& resource, const DevicePtr& device,
+                                                       bool active) {
     const std::string meg =
-        m_megNames.getMegId(device.ulDevId, resource.nMainType, resource.nSubType, resource.strResID);
+        m_megNames.getMegId(device->ulDevId, resource.nMainType, resource.nSubType, resource.strResID);
     const std::string oid = getCompleteOID(kMegSwitch, meg);
     if (oid.empty()) return failure(rc::Failed, "Get Meg ID from Proxy failed");
-    Pdu pdu;
-    pdu += Vb(Oid(oid), std::int32_t(active ? 1 : 2));
-    CPMSCommonFunctions::SetSecParamToPdu(&device, pdu, nullptr);
-    const u32 code = CPMSCommonFunctions::setValueToDev(&device, pdu);
-    if (code == rc::Ok) return code;
-    CDeviceInfoLogger::logDeviceOperInfo(&device, {pdu}, code, EnLogLevel::Error);
-    return failure(code, "Set operation failed in enableCollectionOnDevice");
+    int status = 0;
+    PPSnmp session(status);
+    const u32 code = status != 0 ? u32{rc::NoSnmpSession} : CPWDevTaskMgmt(session, device).switchMeg(oid, active);
+    return code == rc::Ok ? code : failure(code, "Set operation failed in enableCollectionOnDevice");
 }
 
 std::string getCompleteOID(const std::string& column, const std::string& megText) {

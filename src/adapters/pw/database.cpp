@@ -19,10 +19,12 @@ u32 written(const dao::CExecStatus& status, u32 code) {
 
 // ---- tasks on devices
 
-u32 CPWDBInterface::getAllTaskInfo(std::map<stPWTaskNameKey, std::string>& names) {
+u32 CPWDBInterface::getAllTaskInfo(std::map<stPWTaskNameKey, std::string>& names,
+                                   std::map<u32, std::string>& uploadServers) {
     constexpr std::string_view evpn = "i10000_y1731_0";
     return query("CPWDBInterfaceDAO::getAllTaskInfo__WrapSql", {},
-                 [&](u32 devId, std::string name) {
+                 [&](u32 devId, std::string name, std::string uploadServer) {
+                     if (!uploadServer.empty()) uploadServers[devId] = std::move(uploadServer);
                      const bool isEVPN = name.find(evpn) != std::string::npos;
                      names.try_emplace({devId, isEVPN}, std::move(name));
                  },
@@ -44,6 +46,13 @@ Result CPWDBInterface::insertTaskInfo(const stPWDevCollectKey& key) {
         session.Insert(
             "CPWDBInterfaceDAO::insertTaskInfo__WrapSql",
             {{"devId", key.ulDevID}, {"task", key.strTaskIndex}, {"group", key.ulIndiGrpID}, {"period", key.ulPeriod}}),
+        rc::StatementFailed);
+}
+
+Result CPWDBInterface::setUploadServer(u32 devId, const std::string& address) {
+    dao::CSqlSession session;
+    return written(
+        session.Update("CPWDBInterfaceDAO::setUploadServer__WrapSql", {{"devId", devId}, {"address", address}}),
         rc::StatementFailed);
 }
 
@@ -79,6 +88,13 @@ u32 CPWDBInterface::GetTestPathTypeByIndiGrpID(u32 indiGrpId, bool& isEVPN) {
     return query("CPWDBInterfaceDAO::GetTestPathTypeByIndiGrpID_WrapSql", {{"group", indiGrpId}},
                  [&](u32 type) { isEVPN = type == evpn; },
                  {.failed = {rc::StatementFailed, Say::Error, "Get test path id by indigrpid failed."}});
+}
+
+bool CPWDBInterface::isMeasuredRemotely(u32 devId, const std::string& resId) {
+    int collections = 0;
+    const u32 code = query("CPWDBInterfaceDAO::isMeasuredRemotely__WrapSql", {{"devId", devId}, {"resId", resId}},
+                           [&](int count) { collections = count; });
+    return code != rc::Ok || collections > 0;
 }
 
 // ---- resources that were found on devices

@@ -38,14 +38,17 @@ struct StHostName { // as a device calls a resource
 class CPWDBInterface {
 public:
     // Tasks on devices
-    static u32 getAllTaskInfo(std::map<stPWTaskNameKey, std::string>& names);
+    static u32 getAllTaskInfo(std::map<stPWTaskNameKey, std::string>& names,
+                              std::map<u32, std::string>& uploadServers); // addresses that devices were told
     static u32 getAllTaskToResourceInfo(ResourceUsers&);
     static Result insertTaskInfo(const stPWDevCollectKey&);
+    static Result setUploadServer(u32 devId, const std::string& address);
     static Result deleteTaskInfo(u32 devId, const std::string& task); // with its resources
     static Result insertTaskResourceInfoToDB(u32 devId, const std::string& task, const std::vector<PwResKey>&,
                                              EnCollectionType);
     static void deleteTaskResourceInfoFrmDB(u32 devId, const std::string& task, const std::vector<PwResKey>&);
     static u32 GetTestPathTypeByIndiGrpID(u32 indiGrpId, bool& isEVPN);
+    static bool isMeasuredRemotely(u32 devId, const std::string& resId); // by the remote PM system, or nobody can tell
 
     // Resources that were found on devices
     struct StDevResource {

@@ -39,10 +39,12 @@ CPWDevInfoMgmt& CPWDevInfoMgmt::getInstance() {
 
 u32 CPWDevInfoMgmt::init() {
     std::map<stPWTaskNameKey, std::string> names;
-    if (const u32 code = CPWDBInterface::getAllTaskInfo(names)) return code;
+    std::map<u32, std::string> uploadServers;
+    if (const u32 code = CPWDBInterface::getAllTaskInfo(names, uploadServers)) return code;
     if (const u32 code = CPWDBInterface::getAllTaskToResourceInfo(m_users)) return code;
     const std::lock_guard lock(m_lock);
     m_mapDevTaskName = std::move(names);
+    m_uploadServers = std::move(uploadServers);
     return rc::Ok;
 }
 
@@ -246,8 +248,10 @@ Result CPWDevInfoMgmt::setXFtpInfoToDevice(const stCollectionTask& task, CPWFtpM
     const refl::CDateTime changed = account.varUpdateTime.isValid() ? account.varUpdateTime : refl::CDateTime::Now();
     {
         const std::shared_lock lock(m_lock);
-        const auto known = m_uploadTimes.find(task.ulDevID);
-        if (known != m_uploadTimes.end() && known->second >= changed) return rc::Ok;
+        const auto time = m_uploadTimes.find(task.ulDevID);
+        const auto server = m_uploadServers.find(task.ulDevID);
+        if (time != m_uploadTimes.end() && time->second == changed && server->second == account.strServerIP)
+            return rc::Ok;
     }
     const std::string folder = uploadFolder("Y1731", task.ulDevID);
     if (table.AddFtpInfoOnDevice(account, kLogin + folder) != rc::Ok) {
@@ -257,8 +261,17 @@ Result CPWDevInfoMgmt::setXFtpInfoToDevice(const stCollectionTask& task, CPWFtpM
     }
     if (table.AddUploadConfigOnDevice(account) != rc::Ok)
         if (const u32 code = table.UpdateUploadConfigOnDevice(account)) return code;
-    const std::lock_guard lock(m_lock);
-    m_uploadTimes[task.ulDevID] = changed;
+    std::string old;
+    {
+        const std::lock_guard lock(m_lock);
+        m_uploadTimes[task.ulDevID] = changed;
+        old = std::exchange(m_uploadServers[task.ulDevID], account.strServerIP);
+    }
+    if (old == account.strServerIP) return rc::Ok;
+    if (!old.empty() && table.removeServer(old) != rc::Ok) // with its password
+        LogProcess::Warn("The device " + std::to_string(task.ulDevID) + " keeps its old upload server " + old);
+    if (CPWDBInterface::setUploadServer(task.ulDevID, account.strServerIP) != rc::Ok)
+        LogProcess::Warn("After a restart this upload server would stay on the device");
     return rc::Ok;
 }
 

@@ -60,6 +60,7 @@ private:
     mutable std::shared_mutex m_lock;
     std::map<stPWTaskNameKey, std::string> m_mapDevTaskName;
     std::map<u32, refl::CDateTime> m_uploadTimes; // of the account that a device knows
+    std::map<u32, std::string> m_uploadServers;   // its address
 };
 
 } // namespace pw

@@ -30,7 +30,7 @@ std::string baseDirectory(const std::string& usual) {
     constexpr const char* none = "Y1731_DEFAULT_DIR";
     const std::string set =
         CPMSCommonFunctions::getKwtsConfigValueFromDB("PM_COLLECT_CORE", "PW_FTPDATA_TMP_DIR", none);
-    if (set == none) return usual;
+    if (set == none || set.empty()) return usual;
     if (!CPMSCommonFunctions::isSpecialCharacterPresent(set)) return set;
     LogProcess::Error(rc::DirectoryFailed, "DirPath is containing the special character : " + set +
                                                " so we are generating file into default Location.");

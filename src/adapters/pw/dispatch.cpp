@@ -8,6 +8,7 @@
 #include "pm_common/clock.h"
 #include "pm_common/files.h"
 
+#include <algorithm>
 #include <condition_variable>
 #include <filesystem>
 
@@ -68,12 +69,25 @@ void sendtoFtpLinker(const CollectTaskPtr& task, const std::string& directory, u
         {.strFilePath = directory, .ulEnqueueMode = enqueueMode, .lstCollectTask = {task}});
 }
 
-void sendToCollHandler(const std::vector<CollectTaskPtr>& tasks) {
-    CPWGetHisFile::getInstance().addMsgToQueue({.lstCollectTask = tasks});
+// A device that still waits has its new request in place of the old one, which may have been for other groups.
+void sendToCollHandler(std::map<u32, std::vector<CollectTaskPtr>> devices) {
+    CPWGetHisFile& uploads = CPWGetHisFile::getInstance();
+    for (stFileInfo& waiting : uploads.removeFromParsingQueue()) {
+        if (auto device = devices.extract(waiting.lstCollectTask.front()->ulDevID)) {
+            const std::vector<CollectTaskPtr>& tasks = device.mapped();
+            std::erase_if(waiting.lstCollectTask, [&](const CollectTaskPtr& old) {
+                return std::ranges::any_of(
+                    tasks, [&](const CollectTaskPtr& task) { return task->ulIndiGroupID == old->ulIndiGroupID; });
+            });
+            waiting.lstCollectTask.insert(waiting.lstCollectTask.begin(), tasks.begin(), tasks.end());
+        }
+        uploads.addMsgToQueue(std::move(waiting));
+    }
+    for (auto& [devId, tasks] : devices) uploads.addMsgToQueue({.lstCollectTask = std::move(tasks)});
 }
 
 void sendForDataCollection(const Wanted& wanted, u32 enqueueMode) {
-    for (const auto& [devId, tasks] : wanted.uploads) sendToCollHandler(tasks);
+    if (!wanted.uploads.empty()) sendToCollHandler(wanted.uploads);
     if (wanted.fetches.empty()) return;
     const std::string base = getAndCreateDirectory();
     if (base.empty()) return LogProcess::Warn("Make directory for collection failed");

@@ -1,5 +1,6 @@
 #include "adapters/pw/meg_names.h"
 
+#include "common/constants.h"
 #include "common/resource_list_plugin.h"
 #include "data_store/resources/lookups.h"
 #include "pm_common/devices.h"
@@ -9,7 +10,6 @@
 #include "zarvo_sdk/server_paths.h"
 
 #include <algorithm>
-#include <array>
 
 #include <dlfcn.h>
 
@@ -17,21 +17,9 @@ namespace pw {
 
 namespace {
 
-struct Family {
-    std::string_view tdtName, directory, setting, restClass; // the setting names the library
-};
-constexpr std::string_view kCommon = "rtsp/PMSPlugin/common/pms/plugins/pm_server/lib/",
-                           kPtn = "rtsp/PMSPlugin/nemgr/nemgr_ptn/plugins/pm_server/lib/";
-constexpr std::array kFamilies{
-    Family{"Router", kCommon, "PW_RES_PROXY_DLL", "/rest/ipproxy_router:"},
-    Family{"IP-PTN", kPtn, "PW_RES_PROXY_DLL_PTN", ":"},
-    Family{"KRW", kCommon, "PW_RES_PROXY_DLL_K8", "/rest/ipproxy_krw:"},
-    Family{"RouterQLT4400", kCommon, "PW_RES_PROXY_DLL", "/rest/ipproxy_router:"},
-};
-
-const Family* findConfigInPlug(const std::string& tdtName) {
-    const auto family = std::ranges::find(kFamilies, tdtName, &Family::tdtName);
-    return family != kFamilies.end() ? &*family : nullptr;
+const ResourceProxy* findConfigInPlug(const std::string& tdtName) {
+    const auto proxy = std::ranges::find(RESOURCE_PROXIES, tdtName, &ResourceProxy::category);
+    return proxy != RESOURCE_PROXIES.end() ? &*proxy : nullptr;
 }
 
 } // namespace
@@ -44,15 +32,15 @@ MegNames::Library MegNames::loadPWlibrary(u16 devTypeId) {
                 "Failed to get the technology development team name for device type: " + std::to_string(devTypeId));
         return {};
     }
-    const Family* const family = findConfigInPlug(tdtName);
-    const std::string name = family ? CPMSCommonFunctions::getKwtsConfigValue(family->setting, "") : "";
+    const ResourceProxy* const proxy = findConfigInPlug(tdtName);
+    const std::string name = proxy ? CPMSCommonFunctions::getKwtsConfigValue(proxy->libraryKey, "") : "";
     if (name.empty()) {
         LogProcess::Warn("No resource-list plug-in for devices of " + tdtName);
         return {};
     }
     std::string path;
     ns_zarvosdk_wrap::GrxGetServerPath(path);
-    path += std::string(family->directory) + "lib" + name + ".so";
+    path += std::string(proxy->directory) + "lib" + name + ".so";
     // Such plug-ins export the same names.
     void* const handle = ::dlopen(path.c_str(), RTLD_LAZY | RTLD_LOCAL);
     if (!handle) {
@@ -61,7 +49,7 @@ MegNames::Library MegNames::loadPWlibrary(u16 devTypeId) {
         return {};
     }
     LogProcess::Info("Loaded library successfully: " + path);
-    return {handle, std::string(family->restClass)};
+    return {handle, std::string(proxy->restPrefix)};
 }
 
 MegNames::Library MegNames::getLibrary(u32 devId) {

@@ -49,12 +49,9 @@ int CPWDevTaskMgmt::writeBulkTaskInfo() {
 u32 CPWDevTaskMgmt::checkIfY1731Task(const std::string& name, bool isEVPN, bool& answer) {
     constexpr u32 noSuchObject = 2;
     const int wanted = static_cast<int>(resourceType(isEVPN));
-    Pdu pdu;
-    pdu += Vb(Oid(std::string(zxPMStatisticsTaskInstanceType) + '.' + EncodeAscii(name) + '.' + std::to_string(wanted) +
-                  '.' + EncodeAscii(kAll)));
-    CPMSCommonFunctions::SetSecParamToPdu(m_pStSnmpDeviceInfo.get(), pdu, nullptr);
     std::int32_t type = 0;
-    const u32 code = CPMSCommonFunctions::getValueFromDev(m_pStSnmpDeviceInfo.get(), pdu, type);
+    const u32 code = readValue(zxPMStatisticsTaskInstanceType,
+                               EncodeAscii(name) + '.' + std::to_string(wanted) + '.' + EncodeAscii(kAll), type);
     answer = code == rc::Ok && type == wanted;
     if (code == rc::Ok || code == noSuchObject) return rc::Ok;
     return failure(code, "Failed to get zxPMStatisticsTaskInstanceType for Devid:" + idOf(m_pStSnmpDeviceInfo));
@@ -69,8 +66,7 @@ std::string CPWDevTaskMgmt::getY1731TaskNameFrmDev(bool isEVPN) {
     for (int rows = 0; rows < mostRows && !ZarvoIsExit(); ++rows) {
         Pdu pdu;
         pdu += Vb(last);
-        CPMSCommonFunctions::SetSecParamToPdu(device.get(), pdu, nullptr);
-        if (m_pSnmp.get_next(pdu, *device->pTarget) != 0) return {};
+        if (exchange(pdu, Pdu::GetNext) != 0) return {};
         const Vb& row = pdu.get_vb(0);
         std::string name;
         bool isFound = false;
@@ -126,6 +122,11 @@ u32 CPWDevTaskMgmt::deleteTaskInfoOnDevice(const std::string& name, bool isEVPN)
     return isAsWanted(result, kDestroy) ? u32{rc::Ok} : codeOf(result, m_pStSnmpDeviceInfo);
 }
 
+u32 CPWDevTaskMgmt::switchMeg(const std::string& oid, bool active) {
+    m_vbList += Vb(Oid(oid), std::int32_t(active ? 1 : 2));
+    return codeOf(writeBulkTaskInfo(), m_pStSnmpDeviceInfo);
+}
+
 // ---- uploads
 
 u32 CPWFtpMibTable::writeBulkTaskInfo(const std::string& refusal) {
@@ -162,6 +163,13 @@ u32 CPWFtpMibTable::UpdateUploadConfigOnDevice(const _StxFtpConfigInfo& server) 
     addUpload(serverRow(server.strServerIP), 0);
     return writeBulkTaskInfo("Failed to Update zxPMFileUploadServerName FTP Params for IP Address:" +
                              server.strServerIP);
+}
+
+u32 CPWFtpMibTable::removeServer(const std::string& serverIP) {
+    addUpload(serverRow(serverIP), kDestroy);
+    writeBulkTaskInfo("The device may still upload to " + serverIP);
+    addServerStatus(serverRow(serverIP), kDestroy);
+    return writeBulkTaskInfo("Failed to remove the FTP Params for IP Address:" + serverIP);
 }
 
 u32 CPWFtpMibTable::setDestinationFile(const std::vector<StFile>& files, const std::string& serverIP) {

@@ -16,6 +16,7 @@ public:
     u32 deleteTaskInfoOnDevice(const std::string& name, bool isEVPN); // also when it is gone already
     std::string getY1731TaskNameFrmDev(bool isEVPN);                  // empty: none is found
     u32 checkIfY1731Task(const std::string& name, bool isEVPN, bool& answer);
+    u32 switchMeg(const std::string& oid, bool active);
 
 private:
     int transferPeriod(u32 period) const;
@@ -31,6 +32,8 @@ public:
     u32 updateFtpParameter(const _StxFtpConfigInfo&, const std::string& directory);
     u32 AddUploadConfigOnDevice(const _StxFtpConfigInfo&);
     u32 UpdateUploadConfigOnDevice(const _StxFtpConfigInfo&);
+
+    u32 removeServer(const std::string& serverIP); // and that it is used
 
     u32 setDestinationFile(const std::vector<bulk_statistics::StFile>&, const std::string& serverIP); // uploads them
 

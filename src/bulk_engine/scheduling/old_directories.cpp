@@ -43,7 +43,7 @@ std::vector<std::string> y1731Directories() {
         return {};
     }
     std::vector<std::string> directories{share + "/common/vivarevevadu/ftpdata/Y1731"};
-    if (set == marker) return directories;
+    if (set == marker || set.empty()) return directories;
     if (!CPMSCommonFunctions::isSpecialCharacterPresent(set))
         directories.push_back(set + "/Y1731");
     else

@@ -1,5 +1,5 @@
 -- name: getAllTaskInfo__WrapSql
-SELECT NE_ID, TASK_INDEX FROM {PMSDBName}.PMS_BULK_DEV_TASK WHERE ADAPTER = 'pw'
+SELECT NE_ID, TASK_INDEX, FTP_INDEX FROM {PMSDBName}.PMS_BULK_DEV_TASK WHERE ADAPTER = 'pw'
 
 -- The resources of the tasks, with this collector's collections that need them. 10000 stands for EVPN, also in a task's
 -- name.
@@ -19,6 +19,9 @@ VALUES ('pw', :devId, :task, :group, :period)
     ON CONFLICT (NE_ID, TASK_INDEX) DO UPDATE SET ADAPTER = excluded.ADAPTER, INDI_GRP = excluded.INDI_GRP,
        GRANULARITY = excluded.GRANULARITY
 
+-- name: setUploadServer__WrapSql
+UPDATE {PMSDBName}.PMS_BULK_DEV_TASK SET FTP_INDEX = :address WHERE ADAPTER = 'pw' AND NE_ID = :devId
+
 -- name: deleteTaskInfo__WrapSql
 DELETE FROM {PMSDBName}.PMS_BULK_DEV_TASK WHERE NE_ID = :devId AND TASK_INDEX = :task;
 DELETE FROM {PMSDBName}.PMS_PW_TASK_RES WHERE NE_ID = :devId AND TASK_INDEX = :task
@@ -37,6 +40,10 @@ SELECT R.TEST_PATH_TYPE
   FROM {PMSDBName}.TDT_INDICATOR_GROUP G
   JOIN {PMSDBName}.TDT_RESOURCE_TYPE R ON R.PMS_RES_TYPE_ID = G.PMS_RES_TYPE_ID
  WHERE G.INDICATOR_GRP_ID = :group AND R.TEST_PATH_TYPE IS NOT NULL
+
+-- name: isMeasuredRemotely__WrapSql
+SELECT COUNT(*) FROM {PMSDBName}.PMS_COLLECTION
+ WHERE RES_ID = :resId AND NE_ID = :devId AND MONITOR_STATUS IN (11, 17, 20, 21)
 
 -- name: loadResourceDescriptionMapping__WrapSql
 SELECT TYPE_TEXT, PRI_TEXT, PMS_RES_TYPE_ID, INDICATOR_GRP_ID

@@ -5,6 +5,7 @@
 #include "adapters/pw/history_files.h"
 #include "files/testing/file_server.h"
 #include "pm_common/settings.h"
+#include "snmp/testing/agent.h"
 #include "tracelog/log_capture.h"
 
 #include <thread>
@@ -179,6 +180,39 @@ TEST_F(Pw, GivesADeviceThatWasResetItsTaskAgain) {
     EXPECT_EQ(ManagedDevice::at(bulk_statistics::kTaskGranularity, row), "15") << "as its name says";
 }
 
+// It has another engine then.
+TEST_F(Pw, KnowsASnmpV3DeviceAfterItsReset) {
+    const u16 port = freePort(SOCK_DGRAM);
+    std::optional<ChildProcess> device;
+    const auto reset = [&] {
+        device.reset();
+        device.emplace(PM_BINARY_DIR "/bin/bulk-device",
+                       std::initializer_list<std::string>{"--listen", "127.0.0.1:" + std::to_string(port), "--user",
+                                                          "operator", "open Sesame"});
+        EXPECT_EQ(device->readLine(), "ready");
+    };
+    reset();
+    const std::string password = ManagedDevice::enciphered("open Sesame");
+    installation.run("UPDATE INV_SNMP_PARA SET VERSION = 3, USER_NAME = 'operator', AUTH_PROTOCOL = 3, "
+                     "PRIV_PROTOCOL = 4, AUTH_PWD = '" +
+                     password + "', PRIV_PWD = '" + password + "'");
+    ManagedDevice::manage(installation, port);
+    CPWDataCollectionAdapter adapter(*tasks);
+    const CollectTaskPtr losses = task(7, {"a"});
+    stFileInfo request{.lstCollectTask = {losses}};
+    EXPECT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), rc::Ok);
+    reset();
+    EXPECT_EQ(tasks->getFilesFromDevice(request), 2u) << "it has written no file yet";
+    EXPECT_EQ(onDevice(), kOrdinary);
+    reset();
+    EXPECT_EQ(adapter.DeleteConfigOnDevice({losses}, errors), rc::Ok);
+    reset();
+    EXPECT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), rc::Ok);
+    EXPECT_EQ(onDevice(), kOrdinary);
+    installation.run("UPDATE INV_SNMP_PARA SET VERSION = 1");
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+}
+
 // A deletion may end between the task's resources and the task.
 TEST_F(Pw, CompletesATaskThatMeasuresNothing) {
     const ManagedDevice device(installation, "--period 1");
@@ -238,6 +272,18 @@ TEST_F(Pw, FindsItsTaskOnTheDevice) {
     restart();
     ASSERT_EQ(tasks->createTaskOnDevice(*task(7, {"a"}), false), rc::Ok);
     EXPECT_EQ(onDevice(), "a, " + ofK8 + " 22, " + kOrdinary);
+}
+
+TEST_F(Pw, ReadsNoTableWithoutEnd) {
+    SnmpAgent agent;
+    for (int row = 1; row <= 3000; ++row)
+        agent.put(Vb(Oid(std::string(bulk_statistics::kTaskName) + '.' + std::to_string(row)), OctetStr("n1_t0")));
+    ManagedDevice::manage(installation, agent.port());
+    int status = 0;
+    PPSnmp session(status);
+    EXPECT_EQ(CPWDevTaskMgmt(session, ManagedDevice::record()).getY1731TaskNameFrmDev(false), "");
+    EXPECT_LT(agent.requests().size(), 2000u);
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 
 // Somebody else switches it on, or the NE manager did not answer when the collections came.
@@ -382,6 +428,22 @@ TEST_F(Pw, HasDevicesUploadTheirNewestFile) {
     device.emplace(installation, options);
     for (int i = 0; i < 100 && ask(file) != rc::Ok; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(50));
     EXPECT_EQ(toldUser(), "other");
+
+    // The clock was put back, and the account has changed since.
+    account.strUserName = "later";
+    account.varUpdateTime -= std::chrono::hours(1);
+    EXPECT_EQ(ask(file), rc::Ok);
+    EXPECT_EQ(toldUser(), "later");
+
+    // The server has another address: the old one leaves the device, with its password.
+    restart();
+    account.strServerIP = "127.0.0.2";
+    EXPECT_EQ(ask(file), rc::Ok);
+    const auto address = [](const char* row) {
+        return ManagedDevice::at(bulk_statistics::kServerAddress, CPMSCommonFunctions::EncodeAscii(row));
+    };
+    EXPECT_EQ(address("PMS_Y1731_127001"), "");
+    EXPECT_EQ(address("PMS_Y1731_127002"), "127.0.0.2");
     account.strPassword = "not enciphered";
     account.varUpdateTime += std::chrono::seconds(1);
     EXPECT_NE(ask(file), rc::Ok);
@@ -411,6 +473,12 @@ TEST_F(Pw, SwitchesTheMegsOfCollections) {
     EXPECT_EQ(isOn(), "2");
     EXPECT_EQ(adapter.updateCollectionStatus(true, {delays}, errors), rc::Ok);
     EXPECT_EQ(isOn(), "1");
+    store(losses);
+    installation.run("UPDATE PMS_COLLECTION SET MONITOR_STATUS = 11"); // the remote PM system has it now
+    EXPECT_EQ(adapter.DeleteForExport({losses}, errors), rc::Ok);
+    EXPECT_EQ(adapter.DeleteConfigOnDevice({delays}, errors), rc::Ok);
+    EXPECT_EQ(isOn(), "1");
+    installation.run("DELETE FROM PMS_COLLECTION");
     EXPECT_EQ(adapter.DeleteConfigOnDevice({losses, delays}, errors), rc::Ok);
     EXPECT_EQ(isOn(), "2");
 }

@@ -3,8 +3,10 @@
 
 #include "adapters/pw/adapter.h"
 #include "files/testing/file_server.h"
+#include "lying_server.h"
 #include "pm_common/settings.h"
 #include "testing/moved_clock.h"
+#include "tracelog/log_capture.h"
 
 #include <fstream>
 #include <thread>
@@ -97,6 +99,32 @@ TEST_F(Pw, FetchesFromKnownDevicesAndSometimesFromAll) {
     EXPECT_EQ(cycles.fetched("B_2.txt", 5), "");
 }
 
+TEST_F(Pw, ALateFetchGivesWayToTheNextCycle) {
+    const Cycles cycles(installation);
+    CPWDataCollectionAdapter adapter(*tasks);
+    setPMMode(2);
+    ASSERT_EQ(adapter.ApplyConfigOnDevice({task(7, {"a"})}, errors), rc::Ok);
+    const auto getFiles = [&](const CollectTaskSet& devices) {
+        Listener listener;
+        EXPECT_EQ(adapter.getPerfData(devices, listener), rc::Ok);
+    };
+    const SilentServer slow;
+    CollectTaskSet busy; // as many as are served at once
+    for (u32 devId = 100; devId < 110; ++devId) {
+        auto task = std::make_shared<stCollectionTask>(*cycles.ofDevice());
+        task->ulDevID = devId;
+        task->oXFtpConfig.nPort = slow.port;
+        busy.insert(std::move(task));
+    }
+    getFiles(busy);
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    const LogCapture log;
+    getFiles({cycles.ofDevice()});
+    EXPECT_FALSE(log.has("were not fetched within a cycle"));
+    getFiles({cycles.ofDevice()});
+    EXPECT_TRUE(log.has("Files of 1 devices were not fetched within a cycle"));
+}
+
 // It stays in PM mode for this process, so this test comes last.
 TEST_F(Pw, HasDevicesInPMModeUpload) {
     Cycles cycles(installation);
@@ -117,4 +145,22 @@ TEST_F(Pw, HasDevicesInPMModeUpload) {
     EXPECT_FALSE(fs::is_empty(uploads));
     cycles.next(adapter, "C_0.txt");
     EXPECT_EQ(cycles.fetched("C_0.txt", 5), "");
+
+    // While it hangs its requests don't pile up behind those that are under way.
+    const auto asked = [&](const LogCapture& log) {
+        return std::ranges::count_if(log.lines(), [](const LogLine& line) {
+            return line.text.starts_with("Failed to get Files from device id = 12") ||
+                   line.text.starts_with("Collection Started for Y1731  DeviceID = 12");
+        });
+    };
+    const LogCapture log;
+    device.process.signal(SIGSTOP);
+    for (int cycle = 0; cycle < 10; ++cycle) {
+        EXPECT_EQ(adapter.getPerfData({losses}, cycles.listener), rc::Ok);
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+    for (int i = 0; i < 200 && asked(log) < 4; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    device.process.signal(SIGCONT);
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    EXPECT_EQ(asked(log), 4) << "three at once, and one for all that came later";
 }
