@@ -31,7 +31,11 @@ private:
 
 } // namespace
 
-int main() {
+int main(int count, char**) {
+    if (count > 1) {
+        std::cerr << "usage: secret < SECRET\n";
+        return 2;
+    }
     std::string line;
     {
         const HiddenInput hidden;

@@ -119,3 +119,20 @@ int FTPAccountIF::SetFTPAccountInfo(const std::string& appName, const FTPAccount
     document[appName].append(toJson(stored));
     return replaceFile(document.toStyledString());
 }
+
+int FTPAccountIF::ConvertPasswords() {
+    Json::Value document;
+    if (const int result = readFile(document); result != 0) return result;
+    for (Json::Value& accounts : document) {
+        if (!accounts.isArray()) return fail("holds something else than lists of accounts");
+        for (Json::Value& account : accounts)
+            for (const char* const name : {"ftpPassword", "sftpPassword"}) {
+                std::string converted;
+                if (!account.isObject() || !account[name].isString()) continue;
+                if (ZARVOAESCipher::keyTransform(account[name].asString(), converted) != 0)
+                    return fail(std::string("a value of ") + name + " cannot be deciphered");
+                account[name] = converted;
+            }
+    }
+    return document.empty() ? 0 : replaceFile(document.toStyledString());
+}

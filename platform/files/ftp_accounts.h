@@ -24,4 +24,7 @@ struct ZARVO_API FTPAccountIF {
 
     // Makes `account`, with its passwords in plain text, the application's only one. 0, or 0x39000003.
     static int SetFTPAccountInfo(const std::string& appName, const FTPAccountInfo& account);
+
+    // Enciphers all passwords with the installation's newest key.
+    static int ConvertPasswords();
 };

@@ -1,9 +1,11 @@
 #include "dbgate/KeyChangeHandler.h"
 #include "dbgate/testing/installation.h"
+#include "files/ftp_accounts.h"
 #include "zarvo_cipher/installation_keys.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 #include "zarvo_sdk/testing/test_root.h"
 
+#include <fstream>
 #include <memory>
 
 namespace fs = std::filesystem;
@@ -63,6 +65,38 @@ TEST_P(KeyChange, convertsWhatCanBeRead) {
     }
     EXPECT_EQ(value("b"), "damaged");
     EXPECT_EQ(value("d"), "");
+}
+
+// Whoever takes the earlier key away then loses nothing.
+TEST_P(KeyChange, convertsTheSecretsOfDevicesAndUploads) {
+    FTPAccountInfo account;
+    account.ftpPassword = account.sftpPassword = "upload";
+    ASSERT_EQ(FTPAccountIF::SetFTPAccountInfo("PM", account), 0);
+    const std::pair<const char*, const char*> columns[] = {
+        {"INV_SNMP_PARA", "GET_COMMUNITY"}, {"INV_SNMP_PARA", "SET_COMMUNITY"}, {"INV_SNMP_PARA", "AUTH_PWD"},
+        {"INV_SNMP_PARA", "PRIV_PWD"},      {"INV_DEV_ACCESS", "LOGIN_PWD"},    {"INV_DEV_ACCESS", "FTP_PWD"}};
+    installation.run(
+        "DELETE FROM INV_SNMP_PARA; DELETE FROM INV_DEV_ACCESS; INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES"
+        " (12); INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, AUTH_PWD) VALUES (12, 3, ''), (13, 3, 'open')");
+    for (const auto& [table, column] : columns)
+        installation.run("UPDATE " + std::string(table) + " SET " + column + " = '" + stored(column) +
+                         "' WHERE DEV_ID = 12");
+    ASSERT_NE(std::system(PM_BINARY_DIR "/bin/key-change --help 2>/dev/null"), 0);
+    const std::string before = keyOf(stored(""));
+    ASSERT_EQ(runProgram(), 0);
+    for (const auto& [table, column] : columns) {
+        const std::string after =
+            installation.value("SELECT " + std::string(column) + " FROM " + table + " WHERE DEV_ID = 12");
+        std::string found;
+        EXPECT_EQ(ZARVOAESCipher::decryptEx(after, found), 0);
+        EXPECT_EQ(found, column);
+        EXPECT_EQ(std::stoi(keyOf(after)), std::stoi(before) + 1) << column;
+    }
+    EXPECT_EQ(installation.value("SELECT AUTH_PWD FROM INV_SNMP_PARA WHERE DEV_ID = 13"), "open");
+    std::ifstream file(installation.root / "etc/ftp_accounts.json");
+    const std::string accounts{std::istreambuf_iterator<char>(file), {}};
+    EXPECT_NE(accounts.find("Password"), std::string::npos);
+    EXPECT_EQ(accounts.find('"' + before + ':'), std::string::npos) << accounts;
 }
 
 TEST_P(KeyChange, rollbackGoesBehindTheFirstUpdate) {
