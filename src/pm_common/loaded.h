@@ -48,24 +48,28 @@ private:
 // Static data, read by whoever needs them first. A failed read is tried again at the next question.
 template <class T> class Loaded {
 public:
-    const T& get(const char* statement, void (*add)(T&, const Row&)) {
+    const T& get(const char* statement, void (*add)(T&, const Row&)) { // without data after a failure
+        static const T none;
+        const T* const data = read(statement, add);
+        return data ? *data : none;
+    }
+    const T* read(const char* statement, void (*add)(T&, const Row&)) { // null: it has failed
         const void* installation = currentInstallation();
         if (const Kept* kept = m_kept.load(std::memory_order_acquire); kept && kept->installation == installation)
-            return kept->data;
-        static const T none;
+            return &kept->data;
         dao::CSqlSession session;
         dao::CCursorTable rows;
         const auto status = session.Select(statement, dao::no_param, rows);
         if (status.GetErrCode() != 0) {
             LogProcess::Error(static_cast<unsigned>(status.GetErrCode()),
                               std::string(statement) + " failed: " + status.GetErrText());
-            return none;
+            return nullptr;
         }
         auto fresh = std::make_unique<Kept>(installation);
         while (rows.FetchNextRow()) add(fresh->data, rows);
         std::lock_guard lock(m_lock);
         m_kept.store(fresh.get(), std::memory_order_release);
-        return m_all.emplace_back(std::move(fresh))->data; // an earlier one stays for those who read it
+        return &m_all.emplace_back(std::move(fresh))->data; // an earlier one stays for those who read it
     }
 
 private:

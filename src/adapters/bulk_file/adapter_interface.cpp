@@ -1,3 +1,4 @@
+#include "adapter_registry/CDeviceInfoMgr.h"
 #include "adapters/bulk_file/task_adapter.h"
 #include "loggers/pms_logger.h"
 
@@ -47,19 +48,26 @@ u32 AdapterInterface::updateCollectionStatus(bool active, const CollectTaskSet& 
                   [&] { return m_adapter.handleSuspend_ResumeRqst(active, tasks, errors); });
 }
 
-// The table has them: an upgrade of a device changes them there.
+// The table has them: an upgrade of a device changes them there. A task with several rows has the version of one that
+// was not made anew yet, if there is any.
 u32 AdapterInterface::getDevTaskVersion(const CollectTaskSet& tasks,
                                         std::map<_StCollectTaskDetails, std::string>& versions) {
+    if (tasks.empty()) return rc::Ok;
+    const auto [first, last] = std::ranges::minmax(tasks, {}, &stCollectionTask::ulDevID);
     std::vector<StDeviceTask> stored;
-    ResourceUsers unused;
-    m_tasks.table().load(stored, unused);
+    m_tasks.table().loadTasks(stored, first->ulDevID, last->ulDevID);
     std::map<stDevInfoKey, std::string> byRow;
     for (StDeviceTask& task : stored) byRow.emplace(task.key, std::move(task.strDevVersion));
-    for (const CollectTaskPtr& task : tasks) {
+    for (const CollectTaskPtr& task : m_adapter.byRows(tasks)) {
         const auto found = byRow.find(m_adapter.keyOf(*task));
-        versions.try_emplace(
-            {task->ulDevID, task->ulIndiGroupID, static_cast<int>(task->ulGranularity), task->enCollType},
-            found != byRow.end() ? found->second : "");
+        const std::string version = found != byRow.end() ? found->second : "";
+        const auto [known, isNew] = versions.try_emplace(
+            {task->ulDevID, task->ulIndiGroupID, static_cast<int>(task->ulGranularity), task->enCollType}, version);
+        DevicePtr device;
+        if (!isNew && !version.empty() && version != known->second &&
+            CDeviceInfoMgr::getInstance()->getDeviceInfo(task->ulDevID, device) == rc::Ok &&
+            (known->second.empty() || known->second == device->strDevDetailVersion))
+            known->second = version;
     }
     return rc::Ok;
 }

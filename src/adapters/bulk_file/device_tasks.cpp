@@ -10,7 +10,7 @@ CDevInfoMgmt::CDevInfoMgmt(std::unique_ptr<TaskTable> table) : m_table(std::move
 
 template <class Map> auto CDevInfoMgmt::ofDevice(Map& tasks, u32 devId) {
     constexpr int lowest = std::numeric_limits<int>::min();
-    const auto from = tasks.lower_bound({devId, 0, lowest, lowest});
+    const auto from = tasks.lower_bound({devId, 0, lowest, lowest, {lowest, lowest}});
     return std::pair(from,
                      std::find_if(from, tasks.end(), [&](const auto& task) { return task.first.ulDevID != devId; }));
 }
@@ -40,11 +40,16 @@ std::vector<TaskPtr> CDevInfoMgmt::getAllTaskInfo() const {
     return all;
 }
 
-u32 CDevInfoMgmt::getTsakIndexMap(u32 devId, std::map<int, taskInfo>& rows) const {
+std::vector<TaskPtr> CDevInfoMgmt::tasksOf(u32 devId) const {
     const std::shared_lock lock(m_lock);
-    for (auto [task, end] = ofDevice(m_tasks, devId); task != end; ++task)
-        if (task->second->iDevTaskIndex != 0)
-            rows[task->second->iDevTaskIndex] = {task->second->strTaskName, task->second->strCurDir};
+    std::vector<TaskPtr> tasks;
+    for (auto [task, end] = ofDevice(m_tasks, devId); task != end; ++task) tasks.push_back(task->second);
+    return tasks;
+}
+
+u32 CDevInfoMgmt::getTsakIndexMap(u32 devId, std::map<int, taskInfo>& rows) const {
+    for (const TaskPtr& task : tasksOf(devId))
+        if (task->iDevTaskIndex != 0) rows[task->iDevTaskIndex] = {task->strTaskName, task->strCurDir};
     return rc::Ok;
 }
 

@@ -10,9 +10,14 @@
 // The tasks that an adapter has made on its devices, and where they are stored.
 namespace bulk_file {
 
+struct StRowTypes { // main and sub type of the resources that a row measures; -1: any
+    int mainType = -1, subType = -1;
+    auto operator<=>(const StRowTypes&) const = default;
+};
 struct stDevInfoKey {
     u32 ulDevID = 0, ulGranularity = 0;
     int nType = -1, nSubType = 0; // resource type; unknown: -1 and the indicator group
+    StRowTypes row;
     auto operator<=>(const stDevInfoKey&) const = default;
 };
 struct StDeviceTask {
@@ -29,6 +34,7 @@ using ResourceUsers = RowUsers<std::string>; // by resource id
 struct TaskTable {
     virtual ~TaskTable() = default;
     virtual u32 load(std::vector<StDeviceTask>&, ResourceUsers&) = 0;
+    virtual u32 loadTasks(std::vector<StDeviceTask>&, u32 /*firstDevice*/, u32 /*lastDevice*/) { return rc::Ok; }
     // A device has given the task a row. `resources` are new in it; those that were stored are left in the list.
     virtual u32 UpdtTaskInfoInDB(const StDeviceTask&, std::vector<std::string>& resources) = 0;
     // For tables with a row for each resource.
@@ -43,6 +49,7 @@ class ZARVO_API BulkTaskTable : public TaskTable {
 public:
     explicit BulkTaskTable(std::string_view adapter) : m_adapter(adapter) {}
     u32 load(std::vector<StDeviceTask>&, ResourceUsers&) override;
+    u32 loadTasks(std::vector<StDeviceTask>&, u32 firstDevice, u32 lastDevice) override;
     // A device has given the row to this task. Others that are stored for it go, and the PM server deletes their
     // collections.
     u32 UpdtTaskInfoInDB(const StDeviceTask&, std::vector<std::string>& resources) override;
@@ -59,6 +66,7 @@ public:
     u32 init();                              // from the table; repeated after a failure
     TaskPtr find(const stDevInfoKey&) const; // null: none
     std::vector<TaskPtr> getAllTaskInfo() const;
+    std::vector<TaskPtr> tasksOf(u32 devId) const;
     u32 getTsakIndexMap(u32 devId, std::map<int, taskInfo>&) const; // the same tasks by their rows
     void UpdtTaskInfo(TaskPtr); // takes the place of the one with its key. Another one in its row has none any longer
     void remove(const stDevInfoKey&);

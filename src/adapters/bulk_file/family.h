@@ -44,6 +44,8 @@ struct Family {               // all that tells one family of devices from the n
     bool (*isMended)(const StDeviceTask& first) = nullptr; // after an outage; null: every device that is online
     // Writes northbound files without rows, for hours that are too old to be fetched.
     void (*emptyFiles)(u32 devId, refl::CDateTime periodEnd) = nullptr;
+    EnCollectorType beside = EnCollectorType::Y1731; // of the other adapter that a device may have
+    bool tellsTypes = true;    // a row measures the resources of one main and sub type; false: all of a resource type
     bool countsAll = false;    // in one row: a further group changes nothing on the device
     bool changesRows = true;   // makes a row anew for a task that has other indicators now
     bool clearsTable = false;  // before a new row, its CreateTaskOnDevice removes rows that nobody knows

@@ -1,3 +1,4 @@
+#include "adapter_registry/CAdapterFactory.h"
 #include "adapter_registry/adapter_services.h"
 #include "adapters/bulk_file/task_adapter.h"
 #include "bulk_engine/entry/bulk_engine.h"
@@ -30,15 +31,47 @@ std::vector<std::string> resourcesOf(const stCollectionTask& task) {
 NormalTaskAdapter::NormalTaskAdapter(const Family& family, CDevInfoMgmt& tasks) : m_family(family), m_tasks(tasks) {}
 
 stDevInfoKey NormalTaskAdapter::keyOf(const stCollectionTask& task) const {
+    StRowTypes row;
+    if (m_family.tellsTypes && !task.lstCollection.empty()) {
+        const _stPMCollectionResource& resource = task.lstCollection.front()->oPMRes;
+        row = {resource.nMainType, resource.nSubType};
+    }
     u32 type = 0;
     if (CDBConfigReaderInterface::getResTypeIdbyIndiGrpID(task.ulIndiGroupID, type) != rc::Ok)
-        return {task.ulDevID, task.ulGranularity, -1, static_cast<int>(task.ulIndiGroupID)};
-    return {task.ulDevID, task.ulGranularity, static_cast<int>(type), 0};
+        return {task.ulDevID, task.ulGranularity, -1, static_cast<int>(task.ulIndiGroupID), row};
+    return {task.ulDevID, task.ulGranularity, static_cast<int>(type), 0, row};
+}
+
+std::vector<CollectTaskPtr> NormalTaskAdapter::byRows(const CollectTaskSet& tasks) const {
+    std::vector<CollectTaskPtr> parts;
+    for (const CollectTaskPtr& task : tasks) {
+        std::map<stDevInfoKey, std::shared_ptr<stCollectionTask>> rows;
+        stCollectionTask one = *task;
+        for (const CollectionPtr& collection : task->lstCollection) {
+            one.lstCollection = {collection};
+            auto& part = rows[keyOf(one)];
+            if (part)
+                part->lstCollection.push_back(collection);
+            else
+                part = std::make_shared<stCollectionTask>(one);
+        }
+        if (rows.size() < 2)
+            parts.push_back(task);
+        else
+            for (auto& [key, part] : rows) parts.push_back(std::move(part));
+    }
+    return parts;
 }
 
 std::string NormalTaskAdapter::getTaskName(const stCollectionTask& task) const {
-    return "D" + std::to_string(task.ulDevID) + "_G" + std::to_string(task.ulGranularity) + "_I" +
-           std::to_string(task.ulIndiGroupID);
+    const std::string name = "D" + std::to_string(task.ulDevID) + "_G" + std::to_string(task.ulGranularity) + "_I" +
+                             std::to_string(task.ulIndiGroupID);
+    const std::vector<TaskPtr> others = m_tasks.tasksOf(task.ulDevID);
+    if (task.lstCollection.empty() ||
+        std::ranges::none_of(others, [&](const TaskPtr& other) { return other->strTaskName == name; }))
+        return name;
+    const _stPMCollectionResource& resource = task.lstCollection.front()->oPMRes;
+    return name + '_' + std::to_string(resource.nMainType) + '_' + std::to_string(resource.nSubType);
 }
 
 // ---- create
@@ -49,7 +82,8 @@ u32 NormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet& tasks, Collecti
                                    "creating task on device is empty");
     std::size_t failed = 0;
     std::map<u32, bool> isSilent; // such a device is waited for once
-    for (const CollectTaskPtr& task : tasks) {
+    const std::vector<CollectTaskPtr> parts = byRows(tasks);
+    for (const CollectTaskPtr& task : parts) {
         const u32 code = create(task, errors, isSilent[task->ulDevID]);
         if (code == rc::Ok) continue;
         ++failed;
@@ -57,7 +91,7 @@ u32 NormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet& tasks, Collecti
         LogProcess::Warn("CDLMDeviceNormalTaskAdapter::handleAddMOsRequest, Failed to create task info on device: " +
                          std::to_string(task->ulDevID));
     }
-    return failed == 0 ? rc::Ok : failed == tasks.size() ? rc::Failed : rc::PartlyFailed;
+    return failed == 0 ? rc::Ok : failed == parts.size() ? rc::Failed : rc::PartlyFailed;
 }
 
 u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& errors, bool& isSilent) {
@@ -68,7 +102,6 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
     DevicePtr device;
     if (const u32 code = findDevice(task->ulDevID, device)) return code;
 
-    const unsigned outages = dao::Outages();
     const stDevInfoKey key = keyOf(*task);
     ResourceUsers& users = m_tasks.users();
     const auto lock = users.lockDevice(task->ulDevID);
@@ -85,6 +118,7 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
         made.iIndicatorGrpId = static_cast<int>(task->ulIndiGroupID);
         made.strTaskName = getTaskName(*task);
     }
+    const unsigned outages = dao::Outages();
     const std::vector<std::string> added = users.missing(task->ulDevID, made.strTaskName, resourcesOf(*task));
     std::vector<std::string> stored = added;
     const bool isWritten = made.iDevTaskIndex == 0 || (!m_family.countsAll && !isCounted(made, *task));
@@ -95,7 +129,7 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
         CapItems items;
         if (const u32 code = findCapItems(*task, existing.get(), items)) return code;
         CollectTaskPtr shortest = task; // a lost row may be for several periods
-        for (const CollectTaskPtr& known : made.iDevTaskIndex == 0 ? tasksInRow(made) : CollectTaskSet())
+        for (const CollectTaskPtr& known : made.iDevTaskIndex == 0 ? tasksInRow(made) : std::vector<CollectTaskPtr>())
             if (known->ulGranularity < shortest->ulGranularity) shortest = known;
         if (dao::Outages() != outages) return rc::NoConnection; // who has the row could not be read
         if (const u32 code = writeRow(shortest, device, made, stored, items, existing != nullptr)) {
@@ -176,22 +210,23 @@ void NormalTaskAdapter::keepOthers(TaskMibTable& table, StDeviceTask& task, cons
 }
 
 // Groups and templates of one resource type share a row. Tasks for the remote PM system are not in the store.
-CollectTaskSet NormalTaskAdapter::tasksInRow(const StDeviceTask& row, bool alsoExported) const {
+std::vector<CollectTaskPtr> NormalTaskAdapter::tasksInRow(const StDeviceTask& row, bool alsoExported) const {
     const u32 devId = row.key.ulDevID;
+    if (m_tasks.users().groups(devId, row.strTaskName).empty()) return {};
     CollectTaskSet tasks;
-    if (m_tasks.users().groups(devId, row.strTaskName).empty()) return tasks;
     CCollectTaskInfo::getInstance()->getCollectTasksByDevId(devId, tasks);
     CollectionList exported, failed;
     if (alsoExported) getQDVSCollectionList(kBulkCollectorProcess, g_usProcHandle, exported, devId);
     if (!exported.empty()) createCollectTasksFromCollections(exported, tasks, failed);
-    std::erase_if(tasks, [&](const CollectTaskPtr& task) {
+    std::vector<CollectTaskPtr> parts = byRows(tasks);
+    std::erase_if(parts, [&](const CollectTaskPtr& task) {
         return keyOf(*task) != row.key ||
                std::ranges::none_of(task->lstCollection, [&](const CollectionPtr& collection) {
                    return m_tasks.users().isUsedBy(userOf(*collection), devId, row.strTaskName,
                                                    collection->oCollectionIndex.strResID);
                });
     });
-    return tasks;
+    return parts;
 }
 
 // A device may have lost the row, in a reset: it is made anew then.
@@ -234,10 +269,31 @@ u32 NormalTaskAdapter::CreateTaskOnDevice(TaskMibTable& table, StDeviceTask& tas
 u32 NormalTaskAdapter::joined(TaskMibTable& table, StDeviceTask& task) {
     std::map<int, taskInfo> known;
     m_tasks.getTsakIndexMap(task.key.ulDevID, known);
+    if (task.iDevTaskIndex == 0) // a row is looked for
+        if (const u32 code = findKnownRows(*table.m_pStSnmpDeviceInfo, known)) return code;
     return table.reCreateTaskOnDevice(task, known);
 }
 
+u32 NormalTaskAdapter::findKnownRows(const StDeviceInfo& device, std::map<int, taskInfo>& rows) const {
+    m_tasks.getTsakIndexMap(device.ulDevId, rows);
+    const unsigned outages = dao::Outages();
+    if (CDeviceAdaptorInterface* const other =
+            findAdapter({device.usDevTypeID, ADAPTER_INTER_FACE_TYPE::Config, m_family.beside})) {
+        std::map<int, taskInfo> others;
+        other->getTsakIndexMap(device.ulDevId, others);
+        rows.merge(others);
+    }
+    return dao::Outages() == outages ? u32{rc::Ok} : rc::NoConnection;
+}
+
 u32 NormalTaskAdapter::handleModifyRequest(const CollectTaskPtr& task) {
+    u32 result = rc::Ok;
+    for (const CollectTaskPtr& part : byRows({task}))
+        if (const u32 code = modify(part)) result = code;
+    return result;
+}
+
+u32 NormalTaskAdapter::modify(const CollectTaskPtr& task) {
     DevicePtr device;
     if (const u32 code = findDevice(task->ulDevID, device)) return code;
     const auto lock = m_tasks.users().lockDevice(task->ulDevID);
@@ -245,8 +301,10 @@ u32 NormalTaskAdapter::handleModifyRequest(const CollectTaskPtr& task) {
     if (!existing) return failure(rc::Failed, "CDLMDeviceNormalTaskAdapter::handleDelMOsRequest, Task does not exists");
     StDeviceTask made = *existing;
     if (findOnDevice(made, device) == rc::DeviceTimeout) return rc::DeviceTimeout;
+    const unsigned outages = dao::Outages();
     CapItems items;
     if (const u32 code = findCapItems(*task, &made, items)) return code;
+    if (dao::Outages() != outages) return rc::NoConnection;
     if (made.strDevVersion == device->strDevDetailVersion && isCountedOnDevice(made, device, items.wanted))
         return rc::Ok;
     std::vector<std::string> none;
@@ -259,14 +317,14 @@ u32 NormalTaskAdapter::handleModifyRequest(const CollectTaskPtr& task) {
 
 u32 NormalTaskAdapter::handleDelMOsRequest(const CollectTaskSet& tasks, CollectionErrorSet&) {
     u32 result = rc::Ok;
-    for (const CollectTaskPtr& task : tasks)
+    for (const CollectTaskPtr& task : byRows(tasks))
         if (const u32 code = remove(task, true)) result = code;
     return result;
 }
 
 u32 NormalTaskAdapter::handleDelMOsRequestForExport(const CollectTaskSet& tasks, CollectionErrorSet&) {
     u32 result = rc::Ok;
-    for (const CollectTaskPtr& task : tasks)
+    for (const CollectTaskPtr& task : byRows(tasks))
         if (const u32 code = remove(task, false)) result = code;
     return result;
 }
@@ -318,12 +376,11 @@ u32 NormalTaskAdapter::setStatus(const StDeviceTask& task, bool active) {
 }
 
 bool NormalTaskAdapter::isNeededByOthers(const StDeviceTask& task, const std::set<structCollectionIndex>& own) const {
-    const std::set<u32> groups = m_tasks.users().groups(task.key.ulDevID, task.strTaskName);
+    const u32 devId = task.key.ulDevID;
     return std::ranges::any_of(
-        CCollectTaskInfo::getInstance()->getCollectionsOfDevice(task.key.ulDevID), [&](const CollectionPtr& other) {
-            const structCollectionIndex& index = other->oCollectionIndex;
-            return other->uMonitorStatus == EnCollectionStatus::Monitoring && groups.contains(index.ulIndiGroupID) &&
-                   index.ulGranularity == task.key.ulGranularity && !own.contains(index);
+        CCollectTaskInfo::getInstance()->getCollectionsOfDevice(devId), [&](const CollectionPtr& other) {
+            return other->uMonitorStatus == EnCollectionStatus::Monitoring && !own.contains(other->oCollectionIndex) &&
+                   m_tasks.users().isUsedBy(userOf(*other), devId, task.strTaskName, other->oCollectionIndex.strResID);
         });
 }
 
@@ -332,7 +389,7 @@ u32 NormalTaskAdapter::handleSuspend_ResumeRqst(bool active, const CollectTaskSe
     for (const CollectTaskPtr& task : tasks)
         for (const CollectionPtr& collection : task->lstCollection) own.insert(collection->oCollectionIndex);
     u32 result = rc::Ok;
-    for (const CollectTaskPtr& task : tasks) {
+    for (const CollectTaskPtr& task : byRows(tasks)) {
         const auto lock = m_tasks.users().lockDevice(task->ulDevID);
         const TaskPtr existing = m_tasks.find(keyOf(*task));
         if (!existing || (!active && isNeededByOthers(*existing, own))) continue;

@@ -2,8 +2,8 @@
 
 #include "adapters/bulk_file/mib_tables.h"
 
-// Collections become tasks on devices. Collections of one device, resource type and period share a row, which the last
-// one takes away.
+// Collections become tasks on devices. Collections of one device, period and types share a row, which the last one
+// takes away.
 namespace bulk_file {
 
 class ZARVO_API NormalTaskAdapter : public CDeviceModifyTaskAdapter {
@@ -17,18 +17,24 @@ public:
     u32 handleDelMOsRequestForExport(const CollectTaskSet&,
                                      CollectionErrorSet&) override; // the devices keep their tasks
 
-    virtual stDevInfoKey keyOf(const stCollectionTask&) const;
+    virtual stDevInfoKey keyOf(const stCollectionTask&) const; // its first collection tells the types
+    // A task may have resources of several types: one for each row.
+    std::vector<CollectTaskPtr> byRows(const CollectTaskSet&) const;
 
 protected: // a family's own steps
     // A refused row may stand on the device already, from an attempt that was not finished: it is replaced.
     virtual u32 CreateTaskOnDevice(TaskMibTable&, StDeviceTask&);
     virtual u32 joined(TaskMibTable&, StDeviceTask&);                               // a further group on the row
     virtual bool isCounted(const StDeviceTask& row, const stCollectionTask&) const; // it needs nothing more
-    virtual std::string getTaskName(const stCollectionTask&) const;                 // of a new row: "D1001_G15_I7"
-    virtual void created(const StDeviceTask&) {}                                    // its row was written
-    virtual void deleting(const StDeviceTask&, const stCollectionTask&) {}          // these have left its row
+    std::string getTaskName(const stCollectionTask&) const; // of a new row: "D1001_G15_I7", or with types behind it
+    virtual void created(const StDeviceTask&) {}            // its row was written
+    virtual void deleting(const StDeviceTask&, const stCollectionTask&) {} // these have left its row
 
-    CollectTaskSet tasksInRow(const StDeviceTask& row, bool alsoExported = true) const; // whose collections have it
+    std::vector<CollectTaskPtr> tasksInRow(const StDeviceTask& row,
+                                           bool alsoExported = true) const; // whose collections have it
+
+    // Rows that this adapter or the device's other one has made. A failure: that one could not be asked.
+    u32 findKnownRows(const StDeviceInfo&, std::map<int, taskInfo>&) const;
 
     const Family& m_family;
     CDevInfoMgmt& m_tasks;
@@ -38,6 +44,7 @@ private:
     struct CapItems {                                                       // of a row
         std::set<int> wanted, before; // with a task's present indicators, and as those who have the row know it
     };
+    u32 modify(const CollectTaskPtr&);
     u32 findCapItems(const stCollectionTask&, const StDeviceTask* row, CapItems&) const; // null: a new row
     u32 writeRow(const CollectTaskPtr&, const DevicePtr&, StDeviceTask&, std::vector<std::string>& resources,
                  const CapItems&, bool exists);

@@ -1,26 +1,30 @@
 #include "adapters/bulk_file/device_tasks.h"
 #include "bulk_engine/entry/bulk_engine.h"
+#include "collect_core/indicators/device_indicators.h"
 #include "data_store/query.h"
 #include "messages/commands.h"
 #include "messages/qpmsservercollectorbase.h"
 #include "pm_common/messages.h"
 #include "zarvo_taskmgr/process.h"
 
+#include <limits>
+
 namespace bulk_file {
 
 namespace {
 
 refl::CGnlClass parametersOf(const StDeviceTask& task) {
-    return {{"devId", task.key.ulDevID},        {"name", task.strTaskName},
-            {"row", task.iDevTaskIndex},        {"group", task.iIndicatorGrpId},
-            {"period", task.key.ulGranularity}, {"resType", static_cast<u32>(task.key.nType)},
-            {"status", task.iTaskStatus},       {"version", task.strDevVersion},
+    return {{"devId", task.key.ulDevID},         {"name", task.strTaskName},
+            {"row", task.iDevTaskIndex},         {"group", task.iIndicatorGrpId},
+            {"period", task.key.ulGranularity},  {"resType", static_cast<u32>(task.key.nType)},
+            {"status", task.iTaskStatus},        {"version", task.strDevVersion},
+            {"mainType", task.key.row.mainType}, {"subType", task.key.row.subType},
             {"procId", kBulkCollectorProcess}};
 }
 
-stDevInfoKey keyOf(u32 devId, u32 period, std::int64_t resType, int group) {
+stDevInfoKey keyOf(u32 devId, u32 period, std::int64_t resType, int group, StRowTypes row) {
     const int type = static_cast<int>(resType);
-    return {devId, period, type, type == -1 ? group : 0};
+    return {devId, period, type, type == -1 ? group : 0, row};
 }
 
 u32 codeOfWrite(const dao::CExecStatus& status, u32 code) {
@@ -58,26 +62,28 @@ void haveDeleted(const qPMSServerCollectorBase::QAsnCollectionList& collections)
 
 } // namespace
 
+u32 BulkTaskTable::loadTasks(std::vector<StDeviceTask>& tasks, u32 firstDevice, u32 lastDevice) {
+    return query("CDLMDevInfoMgmtDAO::getAllTaskInfo__WrapSql",
+                 {{"adapter", m_adapter}, {"first", firstDevice}, {"last", lastDevice}},
+                 [&](u32 devId, std::int64_t resType, int group, u32 period, std::string name, int row,
+                     refl::CDateTime mendFrom, std::string version, int status, int mainType, int subType) {
+                     tasks.push_back({keyOf(devId, period, resType, group, {mainType, subType}), row, group, status,
+                                      std::move(name), std::move(version), "", mendFrom});
+                 },
+                 {.failed = {rc::QueryFailed}});
+}
+
 u32 BulkTaskTable::load(std::vector<StDeviceTask>& tasks, ResourceUsers& users) {
-    dao::CSqlSession session;
-    const refl::CGnlClass params{
-        {"adapter", m_adapter}, {"procId", kBulkCollectorProcess}, {"procHandle", g_usProcHandle.load()}};
-    const Answers answers{.failed = {rc::QueryFailed}};
-    const u32 code = query(
-        session, "CDLMDevInfoMgmtDAO::getAllTaskInfo__WrapSql", params,
-        [&](u32 devId, std::int64_t resType, int group, u32 period, std::string name, int row, refl::CDateTime mendFrom,
-            std::string version, int status) {
-            tasks.push_back({keyOf(devId, period, resType, group), row, group, status, std::move(name),
-                             std::move(version), "", mendFrom});
-        },
-        answers);
-    if (code != rc::Ok) return code;
-    return query(
-        session, "CDLMDevInfoMgmtDAO::getAllTaskInfo__WrapSql_2", params,
-        [&](u32 devId, std::string name, u32 group, u32 period, int type, std::string resource) {
-            users.add({group, period, static_cast<EnCollectionType>(type)}, devId, name, {resource});
-        },
-        answers);
+    // From now on all groups' types are known: a task is found while the database is away.
+    if (u32 type = 0; CDBConfigReaderInterface::getResTypeIdbyIndiGrpID(0, type) == rc::QueryFailed)
+        return rc::QueryFailed;
+    if (const u32 code = loadTasks(tasks, 0, std::numeric_limits<u32>::max())) return code;
+    return query("CDLMDevInfoMgmtDAO::getAllTaskInfo__WrapSql_2",
+                 {{"adapter", m_adapter}, {"procId", kBulkCollectorProcess}, {"procHandle", g_usProcHandle.load()}},
+                 [&](u32 devId, std::string name, u32 group, u32 period, int type, std::string resource) {
+                     users.add({group, period, static_cast<EnCollectionType>(type)}, devId, name, {resource});
+                 },
+                 {.failed = {rc::QueryFailed}});
 }
 
 u32 BulkTaskTable::UpdtTaskInfoInDB(const StDeviceTask& task, std::vector<std::string>&) {
@@ -88,13 +94,14 @@ u32 BulkTaskTable::UpdtTaskInfoInDB(const StDeviceTask& task, std::vector<std::s
     {
         dao::CTransaction transaction(session);
         std::vector<StDeviceTask> older;
-        const u32 code = query(session, "CDLMDBInterfaceDAO::checkForDuplicateTaskIndex__WrapSql", params,
-                               [&](std::string name, int group, u32 period, std::int64_t resType) {
-                                   older.push_back({.key = keyOf(task.key.ulDevID, period, resType, group),
-                                                    .iIndicatorGrpId = group,
-                                                    .strTaskName = std::move(name)});
-                               },
-                               {.failed = {rc::QueryFailed}});
+        const u32 code =
+            query(session, "CDLMDBInterfaceDAO::checkForDuplicateTaskIndex__WrapSql", params,
+                  [&](std::string name, int group, u32 period, std::int64_t resType, int mainType, int subType) {
+                      older.push_back({.key = keyOf(task.key.ulDevID, period, resType, group, {mainType, subType}),
+                                       .iIndicatorGrpId = group,
+                                       .strTaskName = std::move(name)});
+                  },
+                  {.failed = {rc::QueryFailed}});
         if (code != rc::Ok) return code;
         for (const StDeviceTask& other : older) {
             if (const u32 failed =

@@ -85,8 +85,12 @@ std::string CDLMAdapterCommonFunctions::getBulkFileCollectStartTime(int minutes,
 }
 
 bool CDLMDeviceNormalTaskAdapter::measuresWifi(const StDeviceTask& task) const {
-    return std::ranges::any_of(m_tasks.users().groups(task.key.ulDevID, task.strTaskName),
-                               CONTWifiHandler::isIndicatorGrpEnabled);
+    const u32 devId = task.key.ulDevID;
+    return std::ranges::any_of(m_tasks.tasksOf(devId), [&](const TaskPtr& row) { // the manager knows no other types
+        return row->key.nType == task.key.nType && row->key.ulGranularity == task.key.ulGranularity &&
+               std::ranges::any_of(m_tasks.users().groups(devId, row->strTaskName),
+                                   CONTWifiHandler::isIndicatorGrpEnabled);
+    });
 }
 
 u32 CDLMDeviceNormalTaskAdapter::joined(TaskMibTable& table, StDeviceTask& task) {

@@ -1,6 +1,5 @@
 #include "adapters/kz/family.h"
 
-#include "adapter_registry/CAdapterFactory.h"
 #include "adapter_registry/adapter_services.h"
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/kz/northbound_files.h"
@@ -95,6 +94,7 @@ const Family kFamily{.adapter = "kz",
                          [](u32 devId, refl::CDateTime periodEnd) {
                              NorthboundFiles::getInstance().emptyFileGenForMend(devId, periodEnd);
                          },
+                     .tellsTypes = false, // older releases have no such columns
                      .changesRows = false,
                      .clearsTable = true,
                      .stopsTask = true,
@@ -140,12 +140,7 @@ u32 CKZDeviceNormalTaskAdapter::removeUnknownRows(TaskMibTable& table, u32 devId
     if (table.read(zxBulkFileTableTaskCount, count) != 0)
         return failure(rc::SnmpFailed, "Failed to get TaskIndex on device");
     if (count <= static_cast<int>(known.size())) return rc::Ok;
-    if (CDeviceAdaptorInterface* const other = findAdapter(
-            {table.m_pStSnmpDeviceInfo->usDevTypeID, ADAPTER_INTER_FACE_TYPE::Config, EnCollectorType::Y1731})) {
-        std::map<int, taskInfo> others;
-        other->getTsakIndexMap(devId, others);
-        known.merge(others);
-    }
+    if (const u32 code = findKnownRows(*table.m_pStSnmpDeviceInfo, known)) return code;
     for (int row = 1; count > static_cast<int>(known.size()) && row <= kLastSearchedRow; ++row) {
         int status = 0;
         if (known.contains(row)) continue;
@@ -159,18 +154,21 @@ u32 CKZDeviceNormalTaskAdapter::removeUnknownRows(TaskMibTable& table, u32 devId
 }
 
 u32 CKZDeviceNormalTaskAdapter::CreateTaskOnDevice(TaskMibTable& table, StDeviceTask& task) {
+    const DevicePtr& device = table.m_pStSnmpDeviceInfo;
+    const unsigned outages = dao::Outages();
+    const std::string ifIndex = getIfIndex4IndicatorGrp(*table.m_pstColTask, device->usDevTypeID);
+    std::set<std::string> indicators = indicatorsOf(*table.m_pstColTask);
+    for (const CollectTaskPtr& other : tasksInRow(task)) indicators.merge(indicatorsOf(*other));
+    if (dao::Outages() != outages) return rc::NoConnection; // it would measure less
+
     if (const u32 code = removeUnknownRows(table, task.key.ulDevID)) return code;
     if (const u32 code = table.init({})) return code;
     if (const u32 code = table.AddTaskInfoOnDevice(task)) return code;
-    const DevicePtr& device = table.m_pStSnmpDeviceInfo;
     if (CKZResourceMibTable(table.m_pSnmp, device, table.m_pstColTask)
-            .AddResourcesOnDevice(task.iDevTaskIndex,
-                                  getIfIndex4IndicatorGrp(*table.m_pstColTask, device->usDevTypeID)) != rc::Ok)
+            .AddResourcesOnDevice(task.iDevTaskIndex, ifIndex) != rc::Ok)
         LogProcess::Warn(
             "CKZDeviceNormalTaskAdapter::handleAddRessRequest,Failed to create resource info on device for "
             "list of collections");
-    std::set<std::string> indicators = indicatorsOf(*table.m_pstColTask);
-    for (const CollectTaskPtr& other : tasksInRow(task)) indicators.merge(indicatorsOf(*other));
     const u32 code = addIndicators(table, task, indicators, true);
     if (code != rc::Ok) { // it would measure nothing
         table.deleteTaskInfoOnDevice(task.iDevTaskIndex);
@@ -196,7 +194,8 @@ u32 CKZDeviceNormalTaskAdapter::addIndicators(const TaskMibTable& table, const S
 
 void CKZDeviceNormalTaskAdapter::deleting(const StDeviceTask& task, const stCollectionTask& last) {
     const u32 devId = task.key.ulDevID;
-    const CollectTaskSet others = tasksInRow(task);
+    const unsigned outages = dao::Outages();
+    const std::vector<CollectTaskPtr> others = tasksInRow(task);
     std::set<std::string> unused = indicatorsOf(last);
     for (const CollectTaskPtr& other : others)
         for (const std::string& indicator : indicatorsOf(*other)) unused.erase(indicator);
@@ -204,7 +203,8 @@ void CKZDeviceNormalTaskAdapter::deleting(const StDeviceTask& task, const stColl
     int status = 0;
     PPSnmp session(status);
     if (others.empty() || unused.empty() || status != 0) return; // without others the whole row goes
-    if (CDeviceAdapterProvidedUtil::findDevice(devId, device) != rc::Ok ||
+    if (dao::Outages() != outages ||                             // who needs them could not be read
+        CDeviceAdapterProvidedUtil::findDevice(devId, device) != rc::Ok ||
         CKZIndicatorMibTable(session, device).remove(task.iDevTaskIndex, unused) != rc::Ok)
         LogProcess::Warn("Device " + std::to_string(devId) + " goes on to measure what nobody needs");
 }

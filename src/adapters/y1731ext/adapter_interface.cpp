@@ -56,10 +56,10 @@ static u32 noTasks() {
     return failure(rc::NoTasks, "CollectTask list received, returning failure (PMS_RESOURCE_LIST_IS_EMPTY_BY_PM)");
 }
 u32 CY1731ExtBulkAdapterInterface::ApplyConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
-    return tasks.empty() ? noTasks() : AdapterInterface::ApplyConfigOnDevice(splitByRows(tasks), errors);
+    return tasks.empty() ? noTasks() : AdapterInterface::ApplyConfigOnDevice(tasks, errors);
 }
 u32 CY1731ExtBulkAdapterInterface::DeleteConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
-    return tasks.empty() ? noTasks() : AdapterInterface::DeleteConfigOnDevice(splitByRows(tasks), errors);
+    return tasks.empty() ? noTasks() : AdapterInterface::DeleteConfigOnDevice(tasks, errors);
 }
 
 u32 CY1731ExtBulkAdapterInterface::getPerfData(const CollectTaskSet& tasks, CDataReportListener&) {

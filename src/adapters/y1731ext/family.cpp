@@ -36,6 +36,7 @@ const Family kFamily{.adapter = "y1731ext",
                      .fillRow = fillRow,
                      .capItems = capItems,
                      .upload = upload,
+                     .beside = EnCollectorType::Bulk,
                      .countsAll = true};
 
 StDevTaskKey keyOf(u32 devId, const _stPMCollectionInfo& collection) {
@@ -45,35 +46,6 @@ StDevTaskKey keyOf(u32 devId, const _stPMCollectionInfo& collection) {
 StDevTaskKey CY1731ExtBulkDeviceTaskAdapter::keyOf(const stCollectionTask& task) const {
     if (task.lstCollection.empty()) return {task.ulDevID, 0, 0, 0};
     return y1731ext::keyOf(task.ulDevID, *task.lstCollection.front());
-}
-
-std::string CY1731ExtBulkDeviceTaskAdapter::getTaskName(const stCollectionTask& task) const {
-    const std::string name = NormalTaskAdapter::getTaskName(task);
-    std::map<int, taskInfo> rows;
-    m_tasks.getTsakIndexMap(task.ulDevID, rows);
-    const bool isTaken = !m_tasks.users().groups(task.ulDevID, name).empty() ||
-                         std::ranges::any_of(rows, [&](const auto& row) { return row.second.strTaskName == name; });
-    const StDevTaskKey key = keyOf(task);
-    return isTaken ? name + '_' + std::to_string(key.nType) + '_' + std::to_string(key.nSubType) : name;
-}
-
-CollectTaskSet splitByRows(const CollectTaskSet& tasks) {
-    CollectTaskSet parts;
-    for (const CollectTaskPtr& task : tasks) {
-        std::map<StDevTaskKey, CollectionList> rows;
-        for (const CollectionPtr& collection : task->lstCollection)
-            rows[keyOf(task->ulDevID, *collection)].push_back(collection);
-        if (rows.size() < 2) {
-            parts.insert(task);
-            continue;
-        }
-        for (auto& [key, collections] : rows) {
-            auto part = std::make_shared<stCollectionTask>(*task);
-            part->lstCollection = std::move(collections);
-            parts.insert(std::move(part));
-        }
-    }
-    return parts;
 }
 
 } // namespace y1731ext

@@ -16,11 +16,7 @@ StDevTaskKey keyOf(u32 devId, const _stPMCollectionInfo&);
 
 struct CY1731ExtBulkDeviceTaskAdapter : bulk_file::NormalTaskAdapter {
     using NormalTaskAdapter::NormalTaskAdapter;
-    StDevTaskKey keyOf(const stCollectionTask&) const override;      // its first collection tells the types
-    std::string getTaskName(const stCollectionTask&) const override; // with the types when another row has the name
+    StDevTaskKey keyOf(const stCollectionTask&) const override;
 };
-
-// An indicator group may have resources of several types: a task for each of these.
-CollectTaskSet splitByRows(const CollectTaskSet&);
 
 } // namespace y1731ext

@@ -86,8 +86,9 @@ u32 getResTypeIDByTDTResTypeInfo(const StTDTResType& type, u32& resTypeId, dao::
 u32 getResTypeIdbyIndiGrpID(u32 indiGrpId, u32& resTypeId) {
     static auto& types = *new Loaded<std::map<u32, u32>>;
     const auto add = [](std::map<u32, u32>& map, const Row& row) { map.emplace(row[0].as<u32>(), row[1].as<u32>()); };
-    const u32* const type =
-        entryOf(types.get("CDBConfigReaderInterfaceDAO::getResTypeIdbyIndiGrpID__WrapSql", add), indiGrpId);
+    const auto* const known = types.read("CDBConfigReaderInterfaceDAO::getResTypeIdbyIndiGrpID__WrapSql", add);
+    if (!known) return rc::QueryFailed;
+    const u32* const type = entryOf(*known, indiGrpId);
     if (!type) return rc::NoRows;
     resTypeId = *type;
     return rc::Ok;

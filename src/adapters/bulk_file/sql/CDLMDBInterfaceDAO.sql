@@ -1,11 +1,12 @@
 -- A row that was made anew for the same task keeps its name.
 -- name: insertTaskInfo__WrapSql
 INSERT INTO {PMSDBName}.PMS_BULK_DEV_TASK
-       (ADAPTER, NE_ID, TASK_INDEX, DEVICE_TASK_INDEX, INDI_GRP, GRANULARITY, RES_TYPE, TASK_STATUS, DEV_VERSION)
-VALUES (:adapter, :devId, :name, NULLIF(:row, 0), :group, :period, :resType, :status, :version)
+       (ADAPTER, NE_ID, TASK_INDEX, DEVICE_TASK_INDEX, INDI_GRP, GRANULARITY, RES_TYPE, MAIN_TYPE, SUB_TYPE,
+        TASK_STATUS, DEV_VERSION)
+VALUES (:adapter, :devId, :name, NULLIF(:row, 0), :group, :period, :resType, :mainType, :subType, :status, :version)
     ON CONFLICT (NE_ID, TASK_INDEX) DO UPDATE SET ADAPTER = excluded.ADAPTER,
-       DEVICE_TASK_INDEX = excluded.DEVICE_TASK_INDEX, RES_TYPE = excluded.RES_TYPE, TASK_STATUS = excluded.TASK_STATUS,
-       DEV_VERSION = excluded.DEV_VERSION
+       DEVICE_TASK_INDEX = excluded.DEVICE_TASK_INDEX, RES_TYPE = excluded.RES_TYPE, MAIN_TYPE = excluded.MAIN_TYPE,
+       SUB_TYPE = excluded.SUB_TYPE, TASK_STATUS = excluded.TASK_STATUS, DEV_VERSION = excluded.DEV_VERSION
 
 -- name: insertBulkResInfo__WrapSql
 INSERT INTO {PMSDBName}.PMS_BULK_RES_INFO (NE_ID, INDICATOR_GRP_ID, RES_TYPE_ID, RES_COUNT)
@@ -13,7 +14,7 @@ VALUES (:devId, :group, :resType, 0)
     ON CONFLICT (NE_ID, INDICATOR_GRP_ID, RES_TYPE_ID) DO UPDATE SET RES_COUNT = 0
 
 -- name: checkForDuplicateTaskIndex__WrapSql
-SELECT TASK_INDEX, INDI_GRP, GRANULARITY, RES_TYPE FROM {PMSDBName}.PMS_BULK_DEV_TASK
+SELECT TASK_INDEX, INDI_GRP, GRANULARITY, RES_TYPE, MAIN_TYPE, SUB_TYPE FROM {PMSDBName}.PMS_BULK_DEV_TASK
  WHERE NE_ID = :devId AND DEVICE_TASK_INDEX = :row AND TASK_INDEX <> :name
 
 -- name: deleteTaskInfo__WrapSql
@@ -24,6 +25,7 @@ DELETE FROM {PMSDBName}.PMS_BULK_RES_INFO
 -- name: getCollectionsInfoToBeDeleted__WrapSql
 SELECT RES_ID, INDICATOR_GRP_ID, COLLECTION_TYPE FROM {PMSDBName}.PMS_COLLECTION
  WHERE NE_ID = :devId AND PERIOD_MINUTES = :period AND PROC_ID = :procId
+   AND :mainType IN (-1, MAIN_TYPE) AND :subType IN (-1, SUB_TYPE)
    AND (INDICATOR_GRP_ID = :group OR INDICATOR_GRP_ID IN
         (SELECT INDICATOR_GRP_ID FROM {PMSDBName}.TDT_INDICATOR_GROUP WHERE PMS_RES_TYPE_ID = :resType))
  ORDER BY INDICATOR_GRP_ID, RES_ID, COLLECTION_TYPE

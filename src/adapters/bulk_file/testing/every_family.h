@@ -133,6 +133,11 @@ TYPED_TEST_P(EveryFamily, ReportsWhatADeviceRefuses) {
     EXPECT_EQ(this->create(wanted), 0u);
     EXPECT_EQ(this->rows(), this->one);
 
+    CollectionList refused;
+    _StColOperResponse response;
+    CCreateBulkTaskStrategy().createRTPInstance(wanted, refused, response);
+    EXPECT_EQ(refused.size(), 2u) << "real time";
+
     SnmpAgent silent;
     silent.beSilent(true);
     ManagedDevice::manage(this->installation, silent.port());

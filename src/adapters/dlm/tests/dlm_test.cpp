@@ -172,6 +172,11 @@ TEST_F(Dlm, ReportsEachCollectionThatFailed) {
     EXPECT_EQ(errors.size(), 2u);
 }
 
+TEST_F(Dlm, FindsItsTasksWhileTheDatabaseIsAway) {
+    installation.run("ALTER TABLE TDT_INDICATOR_GROUP RENAME TO AWAY");
+    EXPECT_EQ(adapter->keyOf(*task(7, {collection(7, "1")})), (stDevInfoKey{12, 15, 100, 0, {6, 1}}));
+}
+
 // The row measures what any of them wants, those for the remote PM system among them.
 TEST_F(Dlm, CountsForAllTemplates) {
     installation.run(R"(
@@ -197,9 +202,9 @@ TEST_F(Dlm, CountsForAllTemplates) {
     CCollectTaskInfo::getInstance()->removeCollections({other});
     installation.run(
         "INSERT INTO PMS_COLLECTION (RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, NE_ID, "
-        "MONITOR_TMPL_ID, "
+        "MAIN_TYPE, SUB_TYPE, MONITOR_TMPL_ID, "
         "SCHEDULE_ID, MONITOR_STATUS, START_TIME, END_TIME, PROC_ID, PROC_HANDLE) VALUES ('NE=12,PORT=2', 7, 15, "
-        "0, 12, 2, 1, 11, '2020-01-01 00:00:00', '2030-01-01 00:00:00', 3012, 0)");
+        "0, 12, 6, 1, 2, 1, 11, '2020-01-01 00:00:00', '2030-01-01 00:00:00', 3012, 0)");
     EXPECT_EQ(apply(collection(8, "1")), "\x90\x40");
 }
 

@@ -20,5 +20,35 @@ struct DlmFamily : bulk_file::PlugIn<dlm::kFamily, dlm::CDLMDBInterface, dlm::CD
 };
 INSTANTIATE_TYPED_TEST_SUITE_P(Dlm, EveryFamily, DlmFamily);
 INSTANTIATE_TYPED_TEST_SUITE_P(Dlm, EveryPlugIn, DlmFamily);
+using DlmDevices = EveryFamily<DlmFamily>;
 
 } // namespace
+
+TEST_F(DlmDevices, HaveARowForEachTypeOfLines) {
+    const ManagedDevice device(installation);
+    const CollectionPtr first = collection(7), second = otherType(2, 15), errors = collection(8);
+    const Rows both{{1, "D12_G15_I7"}, {2, "D12_G15_I7_6_2"}};
+    EXPECT_EQ(create({second, first}), 0u);
+    EXPECT_EQ(rows(), both);
+    EXPECT_EQ(at(bulk_file::zxBulkFileResSubType, 1) + at(bulk_file::zxBulkFileResSubType, 2), "12");
+    restart();
+    EXPECT_EQ(create({errors}), 0u);
+    EXPECT_EQ(at(bulk_file::zxBulkFileCapItems, 1), "\x90\x40") << "with the errors";
+    EXPECT_EQ(at(bulk_file::zxBulkFileCapItems, 2), "\x80\x40");
+
+    installation.run("UPDATE PMS_BULK_DEV_TASK SET DEV_VERSION = DEVICE_TASK_INDEX");
+    CollectTaskSet tasks;
+    CCollectTaskInfo::getInstance()->getCollectTask({first, second}, tasks);
+    std::map<_StCollectTaskDetails, std::string> versions;
+    for (const char* present : {"1", "2"}) { // of the device
+        installation.run("UPDATE INV_DEVICE SET DETAIL_VERSION = '" + std::string(present) + "'");
+        CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+        versions.clear();
+        EXPECT_EQ(started->interface.getDevTaskVersion(tasks, versions), rc::Ok);
+        EXPECT_NE((versions[{12, 7, 15}]), present) << "one row is still to be made anew";
+    }
+    EXPECT_EQ(remove({first, errors}), 0u);
+    EXPECT_EQ(rows(), (Rows{{2, "D12_G15_I7_6_2"}}));
+    EXPECT_EQ(remove({second}), 0u);
+    EXPECT_EQ(rows(), none);
+}
