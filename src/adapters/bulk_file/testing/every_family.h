@@ -22,7 +22,7 @@ protected:
     using FamilyInstallation<Family>::installation;
     using FamilyInstallation<Family>::at;
 
-    EveryFamily() {
+    explicit EveryFamily(Database database = Database::Sqlite) : FamilyInstallation<Family>(database) {
         ZarvoAppMgr::Instance()->InitProcessEnv(kBulkCollectorProcess);
         for (const auto kind : {ADAPTER_INTER_FACE_TYPE::Config, ADAPTER_INTER_FACE_TYPE::Data})
             CAdapterFactory::getInstance()->registerAdapterInterface(

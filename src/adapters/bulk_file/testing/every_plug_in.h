@@ -14,7 +14,7 @@ template <class Family> class EveryPlugIn : public FamilyInstallation<Family> {
 protected:
     using FamilyInstallation<Family>::installation;
 
-    EveryPlugIn() {
+    EveryPlugIn() : FamilyInstallation<Family>(Database::Sqlite) {
         const std::string adapter =
             ", " + std::to_string(static_cast<int>(Family::kCollectorType)) + ", '" + Family::kLibrary + "')";
         installation.run("INSERT INTO PMS_ADAPTER VALUES (100" + adapter + ", (101" + adapter);

@@ -12,7 +12,7 @@
 // An installation whose device 12 belongs to a family and measures the groups 7 and 8, and the engine's commands.
 template <class Family> class FamilyInstallation : public testing::Test {
 protected:
-    FamilyInstallation() {
+    explicit FamilyInstallation(Database database) : installation(database) {
         const std::string type = std::to_string(static_cast<int>(Family::kCollectorType));
         installation.run(R"(
             INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME)

@@ -5,6 +5,7 @@
 #include "adapters/dlm/CDLMAdapterInterface.h"
 #include "adapters/dlm/family.h"
 #include "adapters/dlm/settings.h"
+#include "dbgate/testing/postgresql_server.h"
 
 namespace {
 
@@ -21,8 +22,33 @@ struct DlmFamily : bulk_file::PlugIn<dlm::kFamily, dlm::CDLMDBInterface, dlm::CD
 INSTANTIATE_TYPED_TEST_SUITE_P(Dlm, EveryFamily, DlmFamily);
 INSTANTIATE_TYPED_TEST_SUITE_P(Dlm, EveryPlugIn, DlmFamily);
 using DlmDevices = EveryFamily<DlmFamily>;
+struct DlmOutages : DlmDevices {
+    DlmOutages() : EveryFamily(Database::Postgresql) {}
+};
 
 } // namespace
+
+// A further group would make the row anew, with the counters of all. Collections of the remote PM system are in the
+// database alone.
+TEST_F(DlmOutages, LeaveRowsWhoseUsersCannotBeRead) {
+    const ManagedDevice device(installation);
+    const CollectionPtr octets = collection(7), errors = collection(8, 2);
+    EXPECT_EQ(create({octets, errors}), 0u);
+    CollectTaskSet tasks;
+    CCollectTaskInfo::getInstance()->getCollectTask({errors}, tasks);
+    EXPECT_EQ(remove({errors}), 0u);
+    installation.run("UPDATE PMS_COLLECTION SET MONITOR_STATUS = 11");
+    end();
+    const std::string measured = at(bulk_file::zxBulkFileCapItems, 1);
+
+    PostgresqlServer::instance().stop();
+    CollectionErrorSet refused;
+    EXPECT_NE(started->interface.ApplyConfigOnDevice(tasks, refused), rc::Ok);
+    EXPECT_EQ(refused.size(), 1u);
+    PostgresqlServer::instance().start();
+    EXPECT_EQ(at(bulk_file::zxBulkFileCapItems, 1), measured);
+    EXPECT_EQ(rows().size(), 1u);
+}
 
 TEST_F(DlmDevices, HaveARowForEachTypeOfLines) {
     const ManagedDevice device(installation);
