@@ -13,6 +13,7 @@
 
 #include <arpa/inet.h>
 #include <chrono>
+#include <condition_variable>
 #include <filesystem>
 #include <fstream>
 #include <ifaddrs.h>
@@ -21,6 +22,8 @@
 #include <net/if.h>
 #include <optional>
 #include <set>
+#include <thread>
+#include <utility>
 
 namespace {
 
@@ -113,29 +116,24 @@ public:
         return one;
     }
 
+    // While the database is slow or hangs, what is known holds on, unless this process has stored more since then.
     std::shared_ptr<const SettingsTable> get() {
         const auto now = std::chrono::steady_clock::now();
-        const void* installation = currentInstallation();
-        uint64_t changes;
-        {
-            std::lock_guard lock(m_lock);
-            // While one waits for a slow database, the others go on with what is known, unless more has been stored.
-            const bool holds = now < m_until || (m_isReading && m_until.time_since_epoch().count() != 0);
-            if (holds && installation == m_installation) return m_table;
-            m_isReading = true;
-            changes = m_changes;
+        for (;;) {
+            const void* installation = currentInstallation();
+            std::unique_lock lock(m_lock);
+            const bool isWhole = m_installation == installation && m_known == m_changes;
+            if (isWhole && now < m_until) return m_table;
+            if (!std::exchange(m_isReading, true)) {
+                m_readingSince = now;
+                m_asked.notify_all();
+            }
+            const auto isRead = [this] { return !m_isReading; };
+            if (!isWhole)
+                m_read.wait(lock, isRead);
+            else if (!m_read.wait_until(lock, m_readingSince + std::chrono::seconds(1), isRead))
+                return m_table;
         }
-        auto table = read();
-        std::lock_guard lock(m_lock);
-        m_isReading = false;
-        const auto next = now + std::chrono::seconds(table ? 5 : 1);
-        if (!table && installation == m_installation) table = m_table; // what was known holds on
-        if (changes == m_changes) {                                    // else it may lack what was stored meanwhile
-            m_table = table;
-            m_installation = installation;
-            m_until = next;
-        }
-        return table;
     }
 
     uint32_t store(std::string_view statement, std::string_view section, std::string_view key,
@@ -144,11 +142,27 @@ public:
         const auto status = session.Insert(statement, {{"section", section}, {"key", key}, {"value", value}});
         std::lock_guard lock(m_lock);
         ++m_changes;
-        m_until = {};
         return status.GetErrCode() == 0 ? rc::Ok : rc::StatementFailed;
     }
 
 private:
+    void readWhenAsked(const std::stop_token& end) {
+        std::unique_lock lock(m_lock);
+        while (m_asked.wait(lock, end, [this] { return m_isReading; })) {
+            const void* installation = currentInstallation();
+            const uint64_t changes = m_changes;
+            lock.unlock();
+            auto table = read();
+            lock.lock();
+            m_until = std::chrono::steady_clock::now() + std::chrono::seconds(table ? 5 : 1);
+            if (table || installation != m_installation) m_table = std::move(table);
+            m_installation = installation;
+            m_known = changes;
+            m_isReading = false;
+            m_read.notify_all();
+        }
+    }
+
     static std::shared_ptr<const SettingsTable> read() {
         dao::CSqlSession session;
         dao::CCursorTable rows;
@@ -167,11 +181,14 @@ private:
     }
 
     std::mutex m_lock;
+    std::condition_variable m_read;
+    std::condition_variable_any m_asked;
     std::shared_ptr<const SettingsTable> m_table; // null: could not be read yet
-    std::chrono::steady_clock::time_point m_until;
+    std::chrono::steady_clock::time_point m_until, m_readingSince;
     const void* m_installation = nullptr;
-    uint64_t m_changes = 0;
+    uint64_t m_changes = 0, m_known = 0; // what this process has stored, and how much of it the table has
     bool m_isReading = false;
+    std::jthread m_reader{[this](const std::stop_token& end) { readWhenAsked(end); }};
 };
 
 std::optional<std::string> stored(std::string_view section, std::string_view key) {

@@ -6,6 +6,7 @@
 #include <chrono>
 #include <csignal>
 #include <fcntl.h>
+#include <fstream>
 #include <libpq-fe.h>
 #include <pwd.h>
 #include <stdexcept>
@@ -91,6 +92,16 @@ void PostgresqlServer::stop() {
 void PostgresqlServer::breakConnections() const {
     run("DO $$ BEGIN PERFORM pg_terminate_backend(pid) FROM pg_stat_activity"
         " WHERE backend_type = 'client backend' AND pid <> pg_backend_pid(); END $$");
+}
+
+void PostgresqlServer::freeze() const { signalAll(SIGSTOP); }
+void PostgresqlServer::thaw() const { signalAll(SIGCONT); }
+
+void PostgresqlServer::signalAll(int signal) const { // the server, and the processes that serve its connections
+    kill(m_process, signal);
+    const std::string process = std::to_string(m_process);
+    std::ifstream children("/proc/" + process + "/task/" + process + "/children");
+    for (pid_t child; children >> child;) kill(child, signal);
 }
 
 std::string PostgresqlServer::newDatabase() {

@@ -14,12 +14,15 @@ public:
     void stop();               // breaks all connections
     void start();
     void breakConnections() const; // and takes new ones at once
+    void freeze() const;           // it answers nobody, but hangs up on nobody either
+    void thaw() const;
 
 private:
     PostgresqlServer();
     ~PostgresqlServer();
     std::string connection(const std::string& database) const;
     void run(const std::string& command) const;
+    void signalAll(int signal) const;
     pid_t spawn(const std::string& program, const std::string& arguments) const;
 
     const std::filesystem::path m_directory;

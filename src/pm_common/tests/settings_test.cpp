@@ -1,10 +1,12 @@
 #include "pm_common/setting.h"
 
+#include "dbgate/testing/postgresql_server.h"
 #include "installation.h"
 #include "tracelog/log_capture.h"
 
 #include <fstream>
 #include <gtest/gtest.h>
+#include <thread>
 
 using namespace CPMSCommonFunctions;
 namespace fs = std::filesystem;
@@ -93,6 +95,28 @@ TEST(Settings, StoredValues) {
     installation.run("ALTER TABLE PMS_CONFIG RENAME TO PMS_CONFIG_GONE");
     EXPECT_NE(SetKwtsConfigValue("PM", "KEY", "x", "PUBLIC"), 0u);
     EXPECT_EQ(getKwtsConfigValueFromDB("PM", "HOST_IP", "dflt"), "10.1.2.3");
+}
+
+// The threads that ask have schedules to keep.
+TEST(Settings, HoldOnWhileTheDatabaseHangs) {
+    using namespace std::chrono_literals;
+    const PmInstallation installation(Database::Postgresql);
+    EXPECT_EQ(SetKwtsConfigValue("PM", "KEY", "1", "PUBLIC"), 0u);
+    EXPECT_EQ(getKwtsConfigIntValueFromDB("PM", "KEY", 0), 1);
+    installation.run("UPDATE PMS_CONFIG SET CFG_VALUE = '2' WHERE CFG_KEY = 'KEY'"); // another process has
+    std::this_thread::sleep_for(5100ms);
+    EXPECT_EQ(getKwtsConfigIntValueFromDB("PM", "KEY", 0), 2) << "at the first question";
+
+    installation.run("UPDATE PMS_CONFIG SET CFG_VALUE = '3' WHERE CFG_KEY = 'KEY'");
+    std::this_thread::sleep_for(5100ms);
+    PostgresqlServer::instance().freeze();
+    const auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < 1000; ++i) EXPECT_EQ(getKwtsConfigIntValueFromDB("PM", "KEY", 0), 2);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 4s);
+    PostgresqlServer::instance().thaw();
+    for (int i = 0; i < 100 && getKwtsConfigIntValueFromDB("PM", "KEY", 0) != 3; ++i)
+        std::this_thread::sleep_for(100ms);
+    EXPECT_EQ(getKwtsConfigIntValueFromDB("PM", "KEY", 0), 3);
 }
 
 TEST(Settings, LabelsAreFoundWithoutAHostThatAddsThem) {
