@@ -4,6 +4,7 @@
 #include "snmp/codec.h"
 #include "snmp/session.h"
 #include "snmp_qx_transport/qsnmpoverqx.h"
+#include "zarvo_taskmgr/message_bus.h"
 #include "zarvo_taskmgr/task.h"
 
 using qsnmpoverqx::QAsnSnmpReq, qsnmpoverqx::QAsnSnmpRsp;
@@ -49,6 +50,14 @@ SnmpOverQx::SnmpOverQx(std::uint32_t deviceId) : m_deviceId(deviceId) {}
 
 int SnmpOverQx::get(Pdu& pdu, const SnmpTarget& target) { return exchange(m_deviceId, Pdu::Get, pdu, target); }
 int SnmpOverQx::set(Pdu& pdu, const SnmpTarget& target) { return exchange(m_deviceId, Pdu::Set, pdu, target); }
+
+int SnmpOverQx::tell(const Pdu& pdu, const SnmpTarget& target) {
+    const QAsnSnmpReq request = requestFor(m_deviceId, Pdu::Set, pdu, target);
+    std::string body;
+    if (request.message.empty() || !AsnEncode(request, body)) return snmp::Failed;
+    CmdMSG command(snmpCommand, NEP::OwnerOf(m_deviceId), std::move(body));
+    return ZarvoAppMgr::Instance()->bus()->send(std::move(command)) ? snmp::Ok : snmp::Failed;
+}
 
 int SnmpOverQx::get(const Pdu& asked, const SnmpTarget& target, Callback done) {
     const QAsnSnmpReq request = requestFor(m_deviceId, Pdu::Get, asked, target);

@@ -15,6 +15,7 @@ public:
     explicit SnmpOverQx(std::uint32_t deviceId);
     int get(Pdu&, const SnmpTarget&); // results as those of PPSnmp::get_checked
     int set(Pdu&, const SnmpTarget&);
+    int tell(const Pdu&, const SnmpTarget&); // sets without waiting for the answer, also while the process ends
     int get(const Pdu&, const SnmpTarget&, Callback); // 0: accepted, one callback on a thread of the library
 
 private:

@@ -22,6 +22,7 @@ enum EnIpfpmOperation { kCreate = 1, kDelete = 5, kOnSncItself = 6, kQuery = 7 }
 
 struct stIPFPMDevInfo : StDeviceInfo {
     std::string strKWBAddress; // its transport address, for devices behind the NE channel
+    bool isHardlyWaitedFor = false;
 };
 
 struct stIPFPMErrInfo {

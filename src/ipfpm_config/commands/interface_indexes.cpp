@@ -13,8 +13,7 @@ InterfaceIndexes getIfIndexFromNeMgr(const CIPFPMCommonFunctions::InterfacesByNe
             while (next != fdns.end() && request.resIDList.size() < most)
                 request.resIDList.push_back({.strFDN = *next++, .neID = neId});
             qinterfaceop::QAsnGetIfIndexByFDNRsp response;
-            if (CIPFPMComnunicatorInterface::sendNECmd(request, cmd::GetIfIndexByFDN, neId, response) != 0)
-                return indexes;
+            if (CIPFPMComnunicatorInterface::sendNECmd(request, cmd::GetIfIndexByFDN, neId, response) != 0) break;
             for (const auto& found : response.resultList)
                 indexes[found.resID.strFDN.text()] = found.ifIndex.asUnsigned();
         }

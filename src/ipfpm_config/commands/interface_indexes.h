@@ -5,7 +5,7 @@
 // Requests name interfaces by their FDN, devices by their index.
 using InterfaceIndexes = std::map<std::string, u32>;
 
-// Asks the NE managers, one request for each NE; after a failure the NEs that follow are not asked.
+// Asks the NE managers, for one NE after the other. What one of them doesn't answer is missing.
 InterfaceIndexes getIfIndexFromNeMgr(const CIPFPMCommonFunctions::InterfacesByNe&);
 
 std::string indexText(const InterfaceIndexes&, const std::string& fdn); // "NA" for one that was not found

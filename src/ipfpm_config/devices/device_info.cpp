@@ -10,6 +10,8 @@
 #include "pm_common/devices.h"
 #include "pm_common/loaded.h"
 
+#include <algorithm>
+
 using std::to_string;
 
 CIPFPMDeviceInfoMgr& CIPFPMDeviceInfoMgr::getInstance() {
@@ -47,30 +49,29 @@ u32 CIPFPMDeviceInfoMgr::makeDevInfo(const stDevProperty& property, stDevSNMPPar
     device.strDeviceIpAddress = property.strDevIPAddr;
     device.stSnmpPara = std::move(para);
     if (CIPFPMCommonFunctions::getSnmpTypeByDevInfo(device) == 2)
-        device.strKWBAddress = GetKWBIpByDevID(property.iDevID);
+        return GetKWBIpByDevID(property.iDevID, device.strKWBAddress);
     return rc::Ok;
 }
 
-std::string CIPFPMDeviceInfoMgr::GetKWBIpByDevID(u32 devId) {
-    {
-        const std::lock_guard lock(m_lock);
-        if (const std::string* known = entryOf(m_kwbAddresses, devId)) return *known;
-    }
+// Asked each time: nothing may be written through a silent manager, as that is waited for up to ten minutes.
+u32 CIPFPMDeviceInfoMgr::GetKWBIpByDevID(u32 devId, std::string& address) {
     qtransinventoryne::QAsnGetPTNTransNEInfoReq request;
     request.lstNEID.push_back(devId);
     qtransinventoryne::QAsnGetPTNTranNEInfoRsp response;
-    if (CIPFPMComnunicatorInterface::sendNECmd(request, cmd::GetTransNEInfo, devId, response) != 0 ||
-        response.errMsg.result != 0) {
+    if (const u32 code = CIPFPMComnunicatorInterface::sendNECmd(request, cmd::GetTransNEInfo, devId, response))
+        return code;
+    const std::lock_guard lock(m_lock);
+    std::string& known = m_kwbAddresses[devId];
+    if (response.errMsg.result != 0) {
         LogProcess::Warn("CBaseConfMibOperator::ReplaceMcpDcpID: Get KWB device IP failed!");
-        return {};
+    } else {
+        const auto isMeant = [&](const auto& ne) { return ne.strIP && ne.neID.asUnsigned() == devId; };
+        const auto ne = std::ranges::find_if(response.lstNEInfo, isMeant);
+        if (ne != response.lstNEInfo.end() && !ne->strIP->empty())
+            known = ne->strIP->text();
+        else
+            LogProcess::Warn("CIPFPMDeviceInfoMgr::GetKWBIpByDevID, can't find KWB info in response!");
     }
-    for (const auto& ne : response.lstNEInfo) {
-        if (!ne.strIP || ne.neID.asUnsigned() != devId) continue;
-        const std::string address = ne.strIP->text();
-        if (address.empty()) break;
-        const std::lock_guard lock(m_lock);
-        return m_kwbAddresses[devId] = address;
-    }
-    LogProcess::Warn("CIPFPMDeviceInfoMgr::GetKWBIpByDevID, can't find KWB info in response!");
-    return {};
+    address = known;
+    return rc::Ok;
 }

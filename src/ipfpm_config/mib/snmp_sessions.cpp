@@ -8,6 +8,7 @@
 #include "snmp/v3.h"
 #include "snmp_qx_transport/snmp_over_qx.h"
 #include "tracelog/tracelog.h"
+#include "zarvo_taskmgr/process.h"
 
 #include <mutex>
 
@@ -48,7 +49,8 @@ std::string valueForLog(const Vb& binding) {
 
 // ---- over UDP
 
-SnmpSession::SnmpSession(StDeviceInfo device) : m_device(std::move(device)) {
+SnmpSession::SnmpSession(const stIPFPMDevInfo& device) : m_device(device) {
+    if (device.isHardlyWaitedFor) m_device.stSnmpPara.usTimeout = 1;
     m_device.pTarget =
         std::make_shared<const SnmpTarget>(makeSnmpTarget(m_device.stSnmpPara, m_device.strDeviceIpAddress));
 }
@@ -91,6 +93,7 @@ int SnmpSessionOverQx::GetNodes(Pdu& pdu) {
 int SnmpSessionOverQx::SetNodes(Pdu& pdu) {
     constexpr int tenMinutes = 60000; // in hundredths of a second
     SnmpTarget target = CPMSCommonFunctions::getSnmpOverQxTarget();
+    if (m_device.isHardlyWaitedFor || ZarvoIsExit()) return SnmpOverQx(m_device.ulDevId).tell(pdu, target);
     target.set_timeout(tenMinutes);
     return exchange(pdu, &SnmpOverQx::set, target);
 }
@@ -98,7 +101,7 @@ int SnmpSessionOverQx::SetNodes(Pdu& pdu) {
 int SnmpSessionOverQx::exchange(Pdu& pdu, int (SnmpOverQx::*request)(Pdu&, const SnmpTarget&),
                                 const SnmpTarget& target) {
     logBindings("send PDU:", pdu);
-    SnmpOverQx manager(m_deviceId);
+    SnmpOverQx manager(m_device.ulDevId);
     const int result = (manager.*request)(pdu, target);
     logBindings("recevied PDU:", pdu);
     return result;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/device_records.h"
+#include "ipfpm_config/records.h"
 
 class PPSnmp;
 class Pdu;
@@ -12,7 +12,7 @@ class Vb;
 
 class SnmpSession { // over UDP
 public:
-    explicit SnmpSession(StDeviceInfo device); // the target is made from its SNMP parameters
+    explicit SnmpSession(const stIPFPMDevInfo&); // the target is made from its SNMP parameters
     int GetNodes(Pdu&);
     int SetNodes(Pdu&);
 
@@ -25,14 +25,14 @@ private:
 
 class SnmpSessionOverQx { // over the NE channel: through the manager of the device
 public:
-    explicit SnmpSessionOverQx(u32 deviceId) : m_deviceId(deviceId) {}
+    explicit SnmpSessionOverQx(const stIPFPMDevInfo& device) : m_device(device) {}
     int GetNodes(Pdu&);
     int SetNodes(Pdu&); // waits up to ten minutes
 
 private:
     int exchange(Pdu&, int (SnmpOverQx::*request)(Pdu&, const SnmpTarget&), const SnmpTarget&);
 
-    const u32 m_deviceId;
+    const stIPFPMDevInfo& m_device;
 };
 
 std::string valueForLog(const Vb&); // texts masked: they may be secrets

@@ -156,7 +156,7 @@ int CIPFPMSnmpUtil::SetDevMib(const stMibParamGroup& group) {
     Pdu pdu = ConstructPduByParamList(group, true);
     if (pdu.get_vb_count() == 0) return 0;
     const int result =
-        m_overNeChannel ? SnmpSessionOverQx(m_device.ulDevId).SetNodes(pdu) : SnmpSession(m_device).SetNodes(pdu);
+        m_overNeChannel ? SnmpSessionOverQx(m_device).SetNodes(pdu) : SnmpSession(m_device).SetNodes(pdu);
     const int status = getPduStatus(result, pdu);
     const auto isOptional = [](const stMibParam& param) { return param.MibObjectName == "zxSnmpExtErrorCodeEnable"; };
     if (status == 0 || std::ranges::none_of(group.Params, isOptional)) return status;
@@ -174,7 +174,7 @@ int CIPFPMSnmpUtil::GetDevMib(stMibParamGroup& group) {
 int CIPFPMSnmpUtil::GetDevMib(Pdu& pdu) {
     if (pdu.get_vb_count() == 0) return 0;
     const int result =
-        m_overNeChannel ? SnmpSessionOverQx(m_device.ulDevId).GetNodes(pdu) : SnmpSession(m_device).GetNodes(pdu);
+        m_overNeChannel ? SnmpSessionOverQx(m_device).GetNodes(pdu) : SnmpSession(m_device).GetNodes(pdu);
     return getPduStatus(result, pdu);
 }
 
@@ -184,6 +184,6 @@ int CIPFPMSnmpUtil::IsInstExist(const stMibParamGroup& group) {
     if (rowStatus == group.Params.end()) return missing;
     Pdu pdu;
     pdu += Vb(Oid(rowStatus->OID + instanceOf(inPduOrder(group.Params))));
-    if (const int status = getPduStatus(SnmpSession(m_device).GetNodes(pdu), pdu)) return status;
+    if (const int status = GetDevMib(pdu)) return status;
     return pdu.get_vb(0).get_syntax() == SnmpSyntax::Integer32 ? 0 : missing;
 }

@@ -17,12 +17,12 @@ public:
 
     // Results as those of SnmpSession.
     int GetDevMib(Pdu&);
-    int IsInstExist(const stMibParamGroup&); // 0: the row is there; 1: it is not. Always over UDP
+    int IsInstExist(const stMibParamGroup&); // 0: the row is there; 1: it is not
 
 private:
     int SetDevMib(const stMibParamGroup&);
     int GetDevMib(stMibParamGroup&);
 
-    const StDeviceInfo m_device;
+    const stIPFPMDevInfo m_device;
     const bool m_overNeChannel;
 };

@@ -159,7 +159,12 @@ TEST_F(BaseConfig, EachFailureHasItsCodeAndPlace) {
 }
 
 TEST_F(BaseConfig, ReachesDevicesBehindTheNeChannel) {
-    configurator.installation.run("INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (100, 2)");
+    configurator.installation.run(R"(
+        INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (100, 2);
+        UPDATE INV_SNMP_PARA SET VERSION = 3, USER_NAME = 'known to its manager alone';
+        INSERT INTO TDT_IPFPM_BASE_CONFIG_ADAPT
+            (DEV_TYPE_ID, ROLE, OPERATION_TYPE, SCENE, OS_VERSION, MIB_TABLE_ID) VALUES (100, 4, 1, -1, '.*', 1);
+    )");
     const auto mcp = request({{{}, 1, 12, {{point(kMcp, kCreate, {{"zxIpfpmMcpInstId", "5"}})}}}});
     EXPECT_EQ(configure(mcp).resultList.front().errMsg.errorCode, 0);
     EXPECT_THAT(setsOf(configurator.agent),
@@ -167,6 +172,13 @@ TEST_F(BaseConfig, ReachesDevicesBehindTheNeChannel) {
                                      "316.1.1.8.1.2.5=4"));
     configurator.agent.onSet = [](const Pdu&) { return 0x41FB0004; };
     EXPECT_EQ(configure(mcp).resultList.front().errMsg.errorCode, 0x40070078);
+
+    configurator.agent.put(Vb(Oid(kMib + "316.1.1.8.1.2.8"), 1)); // a row that is there
+    configurator.agent.onSet = [](const Pdu& pdu) {
+        return pdu.get_vb(0).get_printable_oid().starts_with(kMib + "316.1.1.8.") ? 5 : 0;
+    };
+    const auto instance = request({{{}, 1, 12, {{point(kMcpInstance, kCreate, {{"zxIpfpmMcpInstId", "8"}})}}}});
+    EXPECT_EQ(configure(instance).resultList.front().errMsg.errorCode, 0);
     EXPECT_EQ(configurator.stop(), 0);
     EXPECT_THAT(configurator.log(), testing::HasSubstr("recevied PDU:"));
 }

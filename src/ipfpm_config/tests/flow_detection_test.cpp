@@ -58,10 +58,19 @@ QAsnDetectFlowInfobyIFReq request(std::initializer_list<std::pair<int, const cha
     return request;
 }
 
+class FlowDetection : public testing::TestWithParam<bool> {
+protected:
+    FlowDetection() {
+        if (GetParam()) configurator.reachThroughNeManagers();
+    }
+    RunningConfigurator configurator;
+};
+INSTANTIATE_TEST_SUITE_P(Devices, FlowDetection, testing::Bool(),
+                         [](const auto& test) { return test.param ? "BehindNeManagers" : "ReachedDirectly"; });
+
 } // namespace
 
-TEST(FlowDetection, FindsTheWayInBothDirections) {
-    RunningConfigurator configurator;
+TEST_P(FlowDetection, FindsTheWayInBothDirections) {
     const IdentifyingDevice device(configurator.agent);
     const auto flow = configurator.ask<QAsnDetectFlowInfobyIFRsp>(
         cmd::DetectFlows,
@@ -90,7 +99,7 @@ TEST(FlowDetection, FindsTheWayInBothDirections) {
                     "316.2.1.30.1.4.1.1.2=6"));
 }
 
-TEST(FlowDetection, TellsWhereItFailed) {
+TEST(FlowDetectionAnswer, TellsWhereItFailed) {
     RunningConfigurator configurator;
     struct Case {
         const char* what;
@@ -113,8 +122,7 @@ TEST(FlowDetection, TellsWhereItFailed) {
     EXPECT_THAT(setsOf(configurator.agent), ElementsAre(HasSubstr("=4 "), HasSubstr("=6"))) << "ended all the same";
 }
 
-TEST(FlowDetection, LeavesNothingOnDevices) {
-    RunningConfigurator configurator;
+TEST_P(FlowDetection, LeavesNothingOnDevices) {
     const auto detect = [&] {
         const auto response =
             configurator.ask<QAsnDetectFlowInfobyIFRsp>(cmd::DetectFlows, request({{12, "NE=12,PORT=1"}}));

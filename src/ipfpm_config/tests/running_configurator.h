@@ -69,6 +69,10 @@ public:
         return outputOf("echo '" + secret + "' | " PM_BINARY_DIR "/bin/secret");
     }
 
+    void reachThroughNeManagers() {
+        installation.run("INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (100, 2)");
+    }
+
     // Devices like 12, from 1000 on, each with an address of its own.
     void addDevices(int count) {
         const std::string numbers =

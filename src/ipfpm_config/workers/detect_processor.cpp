@@ -14,7 +14,7 @@ namespace {
 // A device that refuses, or answers too late, may have begun all the same. A silent one must not hold up the others
 // again, so its answer is hardly waited for.
 void undo(stIPFPMDevInfo device, stDetectFlowItem item) {
-    device.stSnmpPara.usTimeout = 1;
+    device.isHardlyWaitedFor = true;
     item.iOperation = kDelete;
     CIPFPMDetectMibOperator::getInstance().SetDetectConfMib(device, item);
 }
