@@ -1,5 +1,6 @@
 #pragma once
 
+#include "messages/qpmsrtp.h"
 #include "messages/qpmsservercollector.h"
 #include "zarvo_sdk/types.h"
 
@@ -76,6 +77,20 @@ inline QAsnDeleteCollectionReq deletion(std::initializer_list<QAsnCollectionConf
     QAsnDeleteCollectionReq request;
     request.collectionList.assign(configs);
     return request;
+}
+
+// What a real-time session watches.
+inline qPMSRTP::QAsnCollectionResIndiInfo watched(int number, std::initializer_list<int> indicators = {1001},
+                                                  int group = 7, int neId = 12) {
+    qPMSRTP::QAsnCollectionResIndiInfo info;
+    info.resourceInfo.neID = AsnTinyInt(neId);
+    info.resourceInfo.resID.strFDN = port(number, neId);
+    info.resourceInfo.resType = qinvPMSBase::QAsnResType{{}, 6, -1};
+    info.resourceInfo.resExtAttrList.getOrCreate().push_back({{}, "MIB_INDEX", std::to_string(number)});
+    auto& wanted = info.indiGroupList.Append();
+    wanted.indiGroupID = group;
+    for (const int id : indicators) wanted.indiConfList.Append().indicatorId = id;
+    return info;
 }
 
 } // namespace requests

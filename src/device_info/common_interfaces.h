@@ -44,6 +44,7 @@ public:
     virtual void leaveOutUnknown(std::list<u32>& /*devIds*/) {} // for sources whose lists end at the first unknown one
 
     // not every source has these
+    virtual void askDevAccountInfo(const std::list<u32>&, const DevAccountsTold&) {}
     virtual u32 getMACAddrByDevID(u32, std::string&) { return rc::Failed; }
     virtual u32 getDevIDByDevTypeIDAndVer(u32, u32, std::list<u32>&) { return rc::Failed; }
     virtual u32 getAccessSupportsNeSerialDeviceTypeMap(std::map<u32, StructDevTypeInfo>&) { return rc::Failed; }

@@ -76,6 +76,7 @@ u32 PMSGetNEZoneInfo(const Ids& devIds, std::map<u32, CZoneInfo>& zones) {
 void GetDevAccountInfo(const Ids& devIds, std::map<u32, stDeviceAccountInfo>& accounts) {
     Source()->getDevAccountInfo(devIds, accounts);
 }
+void PMSAskDevAccountInfo(const Ids& devIds, const DevAccountsTold& told) { Source()->askDevAccountInfo(devIds, told); }
 u32 PMSGetDevIPIfInfoFromZarvo(const Ids& devIds, std::map<u32, std::list<IPIfTab>>& interfaces) {
     return Source()->GetDevIPIfInfoFromZarvo(devIds, interfaces);
 }

@@ -6,6 +6,7 @@
 #include "zarvo_sdk/export.h"
 
 #include <cstdlib>
+#include <functional>
 #include <list>
 #include <map>
 #include <string>
@@ -40,6 +41,10 @@ ZARVO_API u32 PMSGetDevProperty(const std::list<u32>& devIds, std::list<stDevPro
 ZARVO_API u32 PMSGetDevSNMPPara(const std::list<u32>& devIds, std::list<stDevSNMPPara>&); // secrets stay encrypted
 ZARVO_API u32 PMSGetNEZoneInfo(const std::list<u32>& devIds, std::map<u32, CZoneInfo>&);
 ZARVO_API void GetDevAccountInfo(const std::list<u32>& devIds, std::map<u32, stDeviceAccountInfo>&);
+// The same without waiting: called with what each NE manager tells, on threads that are there for answers. Let go of
+// when all have told, or will not.
+using DevAccountsTold = std::function<void(const std::map<u32, stDeviceAccountInfo>&)>;
+ZARVO_API void PMSAskDevAccountInfo(const std::list<u32>& devIds, const DevAccountsTold&);
 ZARVO_API u32 PMSGetDevIPIfInfoFromZarvo(const std::list<u32>& devIds, std::map<u32, std::list<IPIfTab>>&);
 
 // device types

@@ -1,3 +1,4 @@
+#include "collection_requests.h"
 #include "common/result_codes.h"
 #include "messages/ipqm_pms_asn.h"
 #include "messages/qpmsreschange.h"
@@ -12,6 +13,7 @@
 #include <gtest/gtest.h>
 
 using namespace qPMSRTP;
+using requests::watched;
 using namespace std::chrono_literals;
 
 namespace {
@@ -19,19 +21,6 @@ namespace {
 constexpr u32 kStart = 0xB00617, kStartIPCommon = 0x88E7, kUpdate = 0xB00618, kHandshake = 0xB00619, kStop = 0x1003E,
               kStopIPCommon = 0xB02A12, kSuspend = 0x1003F, kResume = 0x10040;
 constexpr u32 kDataReport = 0x1003D, kIPCommonReport = 0xD33E;
-
-QAsnCollectionResIndiInfo port(int number, std::initializer_list<int> indicators = {1001}, int group = 7,
-                               int device = 12) {
-    QAsnCollectionResIndiInfo info;
-    info.resourceInfo.neID = AsnTinyInt(device);
-    info.resourceInfo.resID.strFDN = "NE=" + std::to_string(device) + ",PORT=" + std::to_string(number);
-    info.resourceInfo.resType = qinvPMSBase::QAsnResType{{}, 6, -1};
-    info.resourceInfo.resExtAttrList.getOrCreate().push_back({{}, "MIB_INDEX", std::to_string(number)});
-    auto& wanted = info.indiGroupList.Append();
-    wanted.indiGroupID = group;
-    for (const int id : indicators) wanted.indiConfList.Append().indicatorId = id;
-    return info;
-}
 
 QAsnStartRTPReq session(int id, std::initializer_list<QAsnCollectionResIndiInfo> resources) {
     QAsnStartRTPReq request;
@@ -164,7 +153,7 @@ TEST_F(RealTime, AClientSeesRatesAndFailuresOfItsDevice) {
         EXPECT_TRUE(eventually([&] { return device.asked() > before; }));
     };
 
-    EXPECT_EQ(start(kStart, session(7, {port(1, {1001}, 7, 50)})), 0);
+    EXPECT_EQ(start(kStart, session(7, {watched(1, {1001}, 7, 50)})), 0);
     nextReading(1000); // nothing to subtract yet
     nextReading(13000);
     QAsnResData data = report(7).front();
@@ -187,22 +176,22 @@ TEST_F(RealTime, AClientSeesRatesAndFailuresOfItsDevice) {
 
 TEST_F(RealTime, ASessionChangesWhileItRuns) {
     setCounters(1000);
-    start(kStart, session(9, {port(1), port(2)}));
+    start(kStart, session(9, {watched(1), watched(2)}));
     nextRound(2);
     QAsnUpdateRTPReq change;
     change.sessionID = 9;
-    change.oAsnResIndiInfo.assign({port(1), port(3)});
+    change.oAsnResIndiInfo.assign({watched(1), watched(3)});
     EXPECT_EQ(update(change, 1), 0);
     setCounters(2000);
     nextRound(2);
     EXPECT_EQ(report(9).front().resourceID.strFDN.text(), "NE=12,PORT=1"); // the other one is new
 
-    change.oAsnResIndiInfo.push_back(port(4, {1001}, 8)); // there is no such group
+    change.oAsnResIndiInfo.push_back(watched(4, {1001}, 8)); // there is no such group
     EXPECT_EQ(update(change, 0), 0x39000AE9);
 
     // What is changed while the session rests, rests too.
     EXPECT_EQ(setStatus(kSuspend, 9), 0);
-    change.oAsnResIndiInfo.assign({port(1, {1001, 1002})});
+    change.oAsnResIndiInfo.assign({watched(1, {1001, 1002})});
     EXPECT_EQ(update(change, 1), 0);
     const std::size_t before = asked();
     nextPeriod();
@@ -215,7 +204,7 @@ TEST_F(RealTime, ASessionChangesWhileItRuns) {
     EXPECT_EQ(report(9).front().indiValueList.size(), 2u);
 
     // A client that is not heard of is gone after ten minutes.
-    start(kStart, session(10, {port(1)}));
+    start(kStart, session(10, {watched(1)}));
     QAsnHandShakeReq handshake;
     for (const int id : {9, 8}) handshake.sessionList.Append().sessionID = id;
     collector.clock.move(6min);
@@ -230,7 +219,7 @@ TEST_F(RealTime, ASessionChangesWhileItRuns) {
 
 TEST_F(RealTime, OneAnswerForAllResources) {
     setCounters(1000);
-    const QAsnStartRTPReq request = session(11, {port(1), port(2), port(3)});
+    const QAsnStartRTPReq request = session(11, {watched(1), watched(2), watched(3)});
     EXPECT_EQ(start(kStartIPCommon, request), 0);
     nextRound(3);
     nextRound(3);
@@ -246,29 +235,29 @@ TEST_F(RealTime, OneAnswerForAllResources) {
 
 TEST_F(RealTime, ClientsMayChooseTheSameNumber) {
     PmServer other({kSnmpCollectorProcess, 0}, {3010, 1});
-    const auto watched = [](const QAsnResDataList& data) {
-        std::set<std::string> resources;
-        for (const QAsnResData& one : data) resources.insert(one.resourceID.strFDN.text());
-        return resources;
+    const auto resources = [](const QAsnResDataList& data) {
+        std::set<std::string> all;
+        for (const QAsnResData& one : data) all.insert(one.resourceID.strFDN.text());
+        return all;
     };
     const std::set<std::string> one{"NE=12,PORT=1"}, two{"NE=12,PORT=2"}, both{"NE=12,PORT=1", "NE=12,PORT=3"};
     setCounters(1000);
-    start(kStart, session(15, {port(1)}));
-    start(kStart, session(15, {port(2)}), other);
-    start(kStartIPCommon, session(16, {port(1), port(3)}));
-    start(kStartIPCommon, session(16, {port(2)}), other);
+    start(kStart, session(15, {watched(1)}));
+    start(kStart, session(15, {watched(2)}), other);
+    start(kStartIPCommon, session(16, {watched(1), watched(3)}));
+    start(kStartIPCommon, session(16, {watched(2)}), other);
     nextRound(5);
     nextRound(5);
-    EXPECT_EQ(watched(report(16, kIPCommonReport)), both);
-    EXPECT_EQ(watched(report(16, kIPCommonReport, other)), two);
+    EXPECT_EQ(resources(report(16, kIPCommonReport)), both);
+    EXPECT_EQ(resources(report(16, kIPCommonReport, other)), two);
 
     QAsnStopRTPRpt end;
     end.sessionID = 15;
     client.tell(kStop, end);
-    EXPECT_EQ(start(kStart, session(17, {port(1)})), 0); // behind the end
+    EXPECT_EQ(start(kStart, session(17, {watched(1)})), 0); // behind the end
     for (int round = 0; round < 2; ++round) {
         nextRound(2);
-        EXPECT_EQ(watched(report(15, kDataReport, other)), two);
+        EXPECT_EQ(resources(report(15, kDataReport, other)), two);
     }
     stop(17);
     other.tell(kStop, end);
@@ -279,7 +268,7 @@ TEST_F(RealTime, ASessionThatIsStoppedCanStartAtOnce) {
     QAsnStopRTPRpt end;
     end.sessionID = 18;
     for (int i = 0; i < 100; ++i) {
-        EXPECT_EQ(client.ask<QAsnStartRTPRsp>(kStart, session(18, {port(1)})).response.result, 0);
+        EXPECT_EQ(client.ask<QAsnStartRTPRsp>(kStart, session(18, {watched(1)})).response.result, 0);
         EXPECT_EQ(setStatus(kResume, 18), 0) << i;
         client.tell(kStop, end);
     }
@@ -288,8 +277,8 @@ TEST_F(RealTime, ASessionThatIsStoppedCanStartAtOnce) {
 
 TEST_F(RealTime, ResourcesMoveAndGo) {
     setCounters(1000);
-    start(kStart, session(12, {port(1)}));
-    start(kStartIPCommon, session(13, {port(1), port(2)}));
+    start(kStart, session(12, {watched(1)}));
+    start(kStartIPCommon, session(13, {watched(1), watched(2)}));
     nextRound(3);
 
     qPMSResChange::QAsnMibIndexChangedRpt moved;
@@ -339,7 +328,7 @@ TEST_F(RealTime, SamplesOfEachSecond) {
     };
 
     setLatest(7); // 0 to 7: fewer than the period has seconds
-    QAsnStartRTPReq request = session(14, {port(1, {1100}, 7510)});
+    QAsnStartRTPReq request = session(14, {watched(1, {1100}, 7510)});
     request.period = 10;
     EXPECT_EQ(start(kStart, request), 0);
     nextPeriod();

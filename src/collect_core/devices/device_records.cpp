@@ -60,7 +60,8 @@ u32 CDeviceRecords::mapDevType(u16& devTypeId) {
     return code == rc::NoRows ? u32(rc::Ok) : code;
 }
 
-u32 CDeviceRecords::makeDevInfo(const stDevProperty& property, const stDevSNMPPara& para, StDeviceInfo& device) const {
+u32 CDeviceRecords::makeDevInfo(const stDevProperty& property, const stDevSNMPPara& para, StDeviceInfo& device,
+                                bool askManager) const {
     device.ulDevId = property.iDevID;
     device.strDeviceName = property.strDevName;
     device.strDeviceIpAddress = property.strDevIPAddr;
@@ -85,10 +86,15 @@ u32 CDeviceRecords::makeDevInfo(const stDevProperty& property, const stDevSNMPPa
                          detailVersion.c_str(), property.iDevID);
     device.strDevDetailVersion = std::move(detailVersion);
 
-    if (CDeviceMgrUtil::isProxyCollectorDevType(device.usDevTypeID)) updateProxyDeviceInfo(device);
+    const bool isOpen = !askManager && CDeviceMgrUtil::isProxyCollectorDevType(device.usDevTypeID);
+    if (isOpen)
+        device.bIsGetDevAccountSuccess = false;
+    else if (CDeviceMgrUtil::isProxyCollectorDevType(device.usDevTypeID))
+        updateProxyDeviceInfo(device);
     if (!isReachedBySnmp(device)) return rc::Ok;
 
     const u32 code = setSnmpPara(para, device);
+    if (isOpen && code == rc::NoSnmpData) return rc::Ok; // behind a proxy it needs no address
     if (code != rc::Ok)
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "SNMP SET : Failed to set SNMP Para for Device Id %u",
                              property.iDevID);

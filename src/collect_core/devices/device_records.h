@@ -27,8 +27,9 @@ protected:
     std::vector<RecordPtr> records() const;
     void enter(StDeviceInfo); // in place of its older record
 
-    // Fills a record from inventory and SNMP parameters. A device that is not reached by SNMP needs no address.
-    u32 makeDevInfo(const stDevProperty&, const stDevSNMPPara&, StDeviceInfo&) const;
+    // Fills a record from inventory and SNMP parameters. A device that is not reached by SNMP needs no address. Whether
+    // one stands behind a proxy collector its manager tells; without askManager that is left open.
+    u32 makeDevInfo(const stDevProperty&, const stDevSNMPPara&, StDeviceInfo&, bool askManager = true) const;
     virtual bool isReachedBySnmp(const StDeviceInfo&) const = 0;
     static void updateProxyDeviceInfo(StDeviceInfo&);
     // For collection some types count as another. 0, or the type isn't known: the database is away.

@@ -18,6 +18,7 @@ public:
     u32 getDevName(u32 devId, std::string& name) override;
     u32 getDevName(const std::list<u32>& devIds, std::map<u32, std::string>& names) override;
     u32 getDevAccountInfo(const std::list<u32>& devIds, std::map<u32, stDeviceAccountInfo>&) override;
+    void askDevAccountInfo(const std::list<u32>& devIds, const DevAccountsTold&) override;
     u32 getDevProperty(const std::list<u32>& devIds, std::list<stDevProperty>&) override;
     u32 getDevProtocol(u16& protocol, u32 devId) override;
     u32 getDevTypeIDByDevID(u32 devId, u16& devTypeId) override;

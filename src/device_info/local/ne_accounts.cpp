@@ -7,6 +7,7 @@
 #include "ne_gateway/ne_gateway.h"
 #include "pm_common/confidential.h"
 #include "pm_common/failure.h"
+#include "zarvo_taskmgr/task.h"
 
 // What only NE managers tell. Callers read the map: an NE manager that fails leaves its share out.
 
@@ -69,6 +70,24 @@ u32 CGrxCommonInterfaces::getDevAccountInfo(const std::list<u32>& devIds,
         getDevAccountInfoFromNEMgr({.nelist = std::move(batch)}, accounts);
         return rc::Ok;
     });
+}
+
+void CGrxCommonInterfaces::askDevAccountInfo(const std::list<u32>& devIds, const DevAccountsTold& told) {
+    std::map<CProcID, std::list<u32>> shares;
+    for (const u32 devId : devIds) shares[NEP::OwnerOf(devId)].push_back(devId);
+    for (const auto& [manager, share] : shares)
+        inBatches(share, kNeManagerBatch, [&](auto batch) {
+            const qPMSResChange::QAsnGetCommunicationsParaReq request{.nelist = std::move(batch)};
+            CmdMSG question(cmd::GetCommunicationsPara, manager, AsnType(request).encoded());
+            ZarvoAppMgr::Instance()->ask(std::move(question), 55s, [told](const CmdMSG* reply) {
+                qPMSResChange::QAsnGetCommunicationsParaRsp answer;
+                std::map<u32, stDeviceAccountInfo> accounts;
+                if (!reply || !AsnDecode(answer, reply->body)) return;
+                fillDevAccountMapInfo(answer, accounts);
+                told(accounts);
+            });
+            return rc::Ok;
+        });
 }
 
 u32 CGrxCommonInterfaces::getAccessSupportsNeSerialDeviceTypeMap(std::map<u32, StructDevTypeInfo>& byType) {

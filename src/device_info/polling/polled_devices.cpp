@@ -5,7 +5,31 @@
 #include "device_info/snmp_target.h"
 #include "pm_common/failure.h"
 
+#include <mutex>
+#include <unordered_set>
+
 using std::to_string;
+
+namespace {
+
+// What NE managers have told, for the time when they are silent.
+class KnownProxies {
+public:
+    void note(u32 devId, bool isProxied) {
+        const std::lock_guard lock(m_lock);
+        isProxied ? void(m_devIds.insert(devId)) : void(m_devIds.erase(devId));
+    }
+    bool has(u32 devId) {
+        const std::lock_guard lock(m_lock);
+        return m_devIds.contains(devId);
+    }
+
+private:
+    std::mutex m_lock;
+    std::unordered_set<u32> m_devIds;
+} g_knownProxies;
+
+} // namespace
 
 PolledDevices::PolledDevices(std::list<u32> devIds) {
     auto& source = CCommonInterfacesMgr::getInstance();
@@ -60,11 +84,14 @@ u32 PolledDevices::makeDeviceInfo(const stDevSNMPPara& para, const stDevProperty
         device.bIsGetDevAccountSuccess = account != m_accounts.end();
         if (device.bIsGetDevAccountSuccess) {
             device.bIsProxyCollector = CDeviceMgrUtil::isProxyCollectDevice(account->second);
+            g_knownProxies.note(property.iDevID, device.bIsProxyCollector);
             LogProcess::Warn((device.bIsProxyCollector ? "Use Qx proxy collector for device : "
                                                        : "Use IP proxy collector for device : ") +
                              id);
-        } else
+        } else {
+            device.bIsProxyCollector = g_knownProxies.has(property.iDevID);
             LogProcess::Info("Can not find " + id + " in mapAccountInfo.");
+        }
     }
 
     SnmpTarget target = makeSnmpTarget(para, property.strDevIPAddr);

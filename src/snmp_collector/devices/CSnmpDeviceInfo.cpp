@@ -9,7 +9,10 @@
 #include "snmp_collector/collections/CSnmpCollDBEngine.h"
 #include "snmp_collector/settings.h"
 
+#include <future>
 #include <unordered_map>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -87,17 +90,41 @@ u32 CSnmpDeviceInfo::handleAddDeviceInfo(const std::list<u32>& devIds, bool skip
         if (!skipV3Registration) handleSNMPV3Registration(device);
         enter(std::move(device));
     }
+    updateProxyDevices(skipV3Registration ? 0s : 2s);
     return result;
 }
 
 u32 CSnmpDeviceInfo::makeDevInfo(const stDevProperty& property, const stDevSNMPPara& para, StDeviceInfo& device) {
     device.usDevVersionID = static_cast<u16>(property.iDevVersion);
     device.ucDevStatus = getDevConnStatus(property.iDevID, false);
-    return CDeviceRecords::makeDevInfo(property, para, device);
+    return CDeviceRecords::makeDevInfo(property, para, device, false);
 }
 
 bool CSnmpDeviceInfo::isReachedBySnmp(const StDeviceInfo& device) const {
     return CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID) != 2;
+}
+
+void CSnmpDeviceInfo::updateProxyDevices(std::chrono::seconds patience) {
+    std::list<u32> devIds;
+    for (const RecordPtr& record : records())
+        if (const DevicePtr device = record->get(); !device->bIsGetDevAccountSuccess && !device->bDeleted)
+            devIds.push_back(device->ulDevId);
+    if (devIds.empty()) return;
+    const auto allTold = std::make_shared<std::promise<void>>();
+    std::shared_ptr<void> open(nullptr, [allTold](void*) { allTold->set_value(); });
+    PMSAskDevAccountInfo(devIds, [this, open = std::move(open)](const std::map<u32, stDeviceAccountInfo>& accounts) {
+        for (const auto& [devId, account] : accounts) {
+            const RecordPtr record = find(devId);
+            if (!record) continue;
+            const bool isProxied = CDeviceMgrUtil::isProxyCollectDevice(account);
+            record->change([=](StDeviceInfo& device) {
+                device.bIsProxyCollector = isProxied;
+                device.bIsGetDevAccountSuccess = true;
+            });
+            if (isProxied) CPMSnmpDeviceMgmt::getInstance()->removeDevPollingStatus(devId); // of its own address
+        }
+    });
+    allTold->get_future().wait_for(patience);
 }
 
 void CSnmpDeviceInfo::loadAllNEInfo() {

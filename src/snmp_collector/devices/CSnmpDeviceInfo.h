@@ -5,6 +5,7 @@
 #include "common/result_codes.h"
 #include "messages/topology.h"
 
+#include <chrono>
 #include <list>
 #include <map>
 #include <mutex>
@@ -22,9 +23,13 @@ public:
     u32 getDevInfoByDevID(u32 devId, DevicePtr& device, bool skipV3Registration = false);
     u32 getDevInfoByDevID(u32 devId, DeviceRef& device, bool skipV3Registration = false);
 
-    u32 handleAddDeviceInfo(const std::list<u32>& devIds, bool skipV3Registration); // the result of the last one
+    // The result of the last one. With skipV3Registration neither devices nor their managers are waited for.
+    u32 handleAddDeviceInfo(const std::list<u32>& devIds, bool skipV3Registration);
     void loadAllNEInfo();            // all devices of this collector, without SNMPv3 registration
     u32 deleteDeviceInfo(u32 devId); // whoever holds its record keeps it
+    // Asks managers which devices stand behind a proxy collector, as far as they have not told yet. None is waited for
+    // longer than that.
+    void updateProxyDevices(std::chrono::seconds patience = {});
     u32 handleV3Registration(const StDeviceInfo&);
 
     // ---- changes of devices that are known

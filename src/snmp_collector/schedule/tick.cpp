@@ -4,6 +4,7 @@
 #include "loggers/pms_logger.h"
 #include "loggers/utility_logger.h"
 #include "pm_common/clock.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/schedule/CSnmpCollectionLoader.h"
 
 using namespace std::chrono_literals;
@@ -93,6 +94,7 @@ void CSnmpCollectionSchedule::pass(refl::CDateTime now) {
     }
     handleDataCollection(due, passTime);
     CSnmpCollectionLoader::loadLeftOut();
+    CSnmpDeviceInfo::getInstance().updateProxyDevices();
     for (const ScheduledTask& task : ended) { // stays registered, but is never due again
         task->pStPMCollection->change([](_stPMCollectionInfo& record) { record.uMonitorStatus = Ended; });
         setNextTime(task, MAX_VARDBDATE);

@@ -4,6 +4,7 @@
 #include "messages/pms_server_collector.h"
 #include "messages/qinventorydctools.h"
 #include "messages/topology.h"
+#include "outside-services/stand_ins/stand_ins.h"
 #include "snmp/codec.h"
 #include "snmp/target.h"
 #include "snmp_collector/devices/CHandleTrapNotificationTask.h"
@@ -12,10 +13,13 @@
 #include "tracelog/log_capture.h"
 
 #include <gtest/gtest.h>
+#include <thread>
+
+using namespace std::chrono_literals;
 
 namespace {
 
-constexpr u32 kDevice = 31, kOther = 32, kV3 = 33, kWithoutPara = 34, kNoAddress = 35;
+constexpr u32 kDevice = 31, kOther = 32, kV3 = 33, kWithoutPara = 34, kNoAddress = 35, kProxied = 36;
 
 class Devices : public testing::Test {
 protected:
@@ -32,7 +36,8 @@ protected:
             INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 1, 'V7'))");
     }
     ~Devices() override {
-        for (const u32 devId : {kDevice, kOther, kV3}) devices.deleteDeviceInfo(devId); // loaded anew by the next test
+        for (const u32 devId : {kDevice, kOther, kV3, kProxied})
+            devices.deleteDeviceInfo(devId); // loaded anew by the next test
         ZarvoAppMgr::Destroy();
     }
     DevicePtr device(u32 devId, u32 expected = rc::Ok) {
@@ -72,6 +77,18 @@ TEST_F(Devices, AreLoadedWhenAskedFor) {
     EXPECT_EQ(device(kOther)->strDeviceName, "new");
     EXPECT_FALSE(device(kOther)->bIsProxyCollector);
     EXPECT_EQ(known->strDeviceName, "NE-32") << "whoever holds the record keeps it";
+}
+
+TEST_F(Devices, BehindAProxyAreKnownOnceTheirManagerTells) {
+    installation.run(
+        "INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR, DETAIL_VERSION) "
+        "VALUES (36, 1911, 1, 'NE-36', '', 'V1'); INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION) VALUES (36, 1);"
+        "INSERT INTO INV_DEV_ACCESS (DEV_ID, IS_GATEWAY) VALUES (36, 0)");
+    EXPECT_FALSE(device(kProxied)->bIsProxyCollector);
+    const StandIns neManagers;
+    for (int i = 0; i < 500 && !device(kProxied)->bIsProxyCollector; ++i, std::this_thread::sleep_for(20ms))
+        devices.updateProxyDevices(); // as with each pass
+    EXPECT_TRUE(device(kProxied)->bIsProxyCollector);
 }
 
 TEST_F(Devices, ChangeWithTheirParameters) {
