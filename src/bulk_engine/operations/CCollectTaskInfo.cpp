@@ -152,12 +152,20 @@ u32 CCollectTaskInfo::insertCollectTaskInfoinMem(CollectionList& collections, Co
         for (auto next = collections.begin(); next != collections.end();) {
             const auto entry = next++;
             const structCollectionIndex& index = (*entry)->oCollectionIndex;
-            if (m_store->find(index)) continue;
             const StTaskKey key = taskKeyOf(**entry);
+            const CollectionPtr known = m_store->find(index);
+            if (known && (bIsPersistent || taskKeyOf(*known) != key)) continue;
             const Prepared& wanted = prepared.at(key);
             u32 code = wanted.code;
-            if (code == rc::Ok && !bIsPersistent) m_store->m_mapCollectTask[key.nDevId][key] = wanted.task;
-            const Task* task = code == rc::Ok ? changes.enter(*entry, prepared, code) : nullptr;
+            if (code == rc::Ok && !bIsPersistent) {
+                Task& task = m_store->m_mapCollectTask[key.nDevId][key];
+                const bool isLoaded = task.isLoaded; // its other collections are told nothing now
+                task = wanted.task;
+                task.isLoaded = isLoaded;
+            }
+            const Task* task = code != rc::Ok ? nullptr
+                               : known        ? m_store->find(key)
+                                              : changes.enter(*entry, prepared, code);
             if (task && wanted.task.partial) {
                 response.lstFailed.push_back({index, kOnlyWarns});
                 abnormal.add(**entry, EnAbnormal::NoIndicators, kOnlyWarns);

@@ -64,6 +64,14 @@ u32 CDBCollectionMgmtInterface::deleteFromCollectionTable(std::list<StColOperEnt
     return rc::Ok;
 }
 
+u32 CDBCollectionMgmtInterface::replaceInCollectionTable(const CollectionList& collections, CollectionList& failed) {
+    dao::CSqlSession session;
+    return writeAll(collections, failed, rc::StatementFailed, [&](const CollectionList& part) {
+        return session.Update("CDBCollectionMgmtInterfaceDAO::replaceInCollectionTable__WrapSql",
+                              {{"rows", rowsOf(part)}});
+    });
+}
+
 u32 CDBCollectionMgmtInterface::updatePeriodInCollectionTable(const CollectionList& collections, u32 newPeriod) {
     dao::CSqlSession session;
     CollectionList failed;

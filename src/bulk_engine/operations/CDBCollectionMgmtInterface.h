@@ -15,6 +15,7 @@ public:
     // Rows that cannot be deleted move to the failed ones.
     static u32 deleteFromCollectionTable(std::list<StColOperEntry>& done, std::list<StColOperEntry>& failed,
                                          dao::CSqlSession&);
+    static u32 replaceInCollectionTable(const CollectionList&, CollectionList& failed); // all but their keys
     // The collections still have their old period.
     static u32 updatePeriodInCollectionTable(const CollectionList&, u32 newPeriod);
     static u32 updateCollectionStatusInCollectionTable(const CollectionList&, EnCollectionStatus,

@@ -28,13 +28,17 @@ public:
     bool addDeleteIndicators(const StIndicatorChange&, const IndicatorList& now, const CollectTaskPtr&,
                              TaskList& failed);
 
+    // Stored collections get changed records: in the store, on their devices and by `store` in their table. What one of
+    // these refuses is as it was, and is told.
+    using Store = std::function<u32(const CollectionList& changed, CollectionList& notStored)>;
+    CollectionErrorSet changeRecords(CollectionList, const CCollectTaskInfo::Change&, const Store&);
+
     static std::list<StCustPeriodChange> getAsnCustPeriodObjFromReq(const qPMSServerCollector::AsnSetPmsPeriodList&);
     u32 modifyPeriodOnDevice(const std::list<StCustPeriodChange>&); // 0x39000BA9: another change is running
 
 private:
     u32 modifyCollectionTemplate(const Request&, Answer&);
     u32 changeTemplateOfCollections(const Request&, Answer&);
-    void changeBack(const CollectionList& asBefore); // what a device or the table has refused
     void followTemplate(CollectTaskPtr, TaskList& failed);
     u32 modifyMonitorPlan(const Request&, u32 operation, Answer&);
     void modifyDefaultTaskOnDevice(u32 periodId, u32 newPeriod, const CollectionList&);

@@ -139,12 +139,42 @@ u32 COperationHandlerTask::createCollection(CollectionList& collections, Collect
             LogProcess::Warn("zlstPMCollection is empty after Call CCommonUtility::checkDevStatusOfCollection.");
             return rc::DeviceOffline;
         }
-        makeWayFor(collections);
+        takeBackExported(collections);
+        takeNewTemplates(collections, failed, response);
+        if (collections.empty()) return response.lstFailed.back().ulCode;
     }
     const u32 code = CCreateBulkTaskStrategy().createInstance(collections, failed, response, isPersistent);
     if (code != rc::Ok)
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "Call CCreateBulkTaskStrategy::createInstance failed");
     return code;
+}
+
+void COperationHandlerTask::takeNewTemplates(CollectionList& wanted, CollectionList& failed,
+                                             _StColOperResponse& response) {
+    std::map<structCollectionIndex, CollectionPtr> created;
+    CollectionList stored;
+    CollectionPtr known;
+    for (const CollectionPtr& collection : wanted)
+        if (collection->usQDVSInstance != 1 &&
+            CCollectTaskInfo::getInstance()->getCollectionByIndex(collection->oCollectionIndex, known) == rc::Ok &&
+            known->templateId() != collection->templateId()) {
+            created.emplace(collection->oCollectionIndex, collection);
+            stored.push_back(known);
+        }
+    if (stored.empty()) return;
+    const auto replace = [&](_stPMCollectionInfo& record) {
+        const u16 servedBy = record.usQDVSInstance;
+        record = *created.at(record.oCollectionIndex);
+        record.usQDVSInstance = servedBy;
+    };
+    CollectionList refused;
+    for (const auto& [index, code] : CModifyBulkTaskStrategy().changeRecords(
+             stored, replace, CDBCollectionMgmtInterface::replaceInCollectionTable)) {
+        response.lstFailed.push_back({index, code});
+        refused.push_back(created.at(index));
+    }
+    deleteErrCollection(wanted, refused);
+    failed.splice(failed.end(), refused);
 }
 
 void COperationHandlerTask::handleModifyCollectionReq(const ZarvoCmdMSG& message) {

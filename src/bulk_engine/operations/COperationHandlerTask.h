@@ -39,8 +39,9 @@ private:
     void handleDeleteCollectionReq(const ZarvoCmdMSG&);
     void handleDeleteCollectionReqForExport(const ZarvoCmdMSG&);
     static _StColOperResponse deleteMonitoringCollectionForExport(const CollectionList&);
-    // Deletes what new collections replace: the remote PM system's, and those with another template.
-    static void makeWayFor(const CollectionList& wanted);
+    static void takeBackExported(const CollectionList& wanted); // these are to be created here again
+    // Stored collections that are created with another template take it. Those that can't move to `failed`.
+    static void takeNewTemplates(CollectionList& wanted, CollectionList& failed, _StColOperResponse&);
 
     void getCollectionInfoBulk(const ZarvoCmdMSG&);
     void getCollectionInfoTransmission(const ZarvoCmdMSG&);

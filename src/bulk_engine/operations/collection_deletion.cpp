@@ -114,23 +114,23 @@ void COperationHandlerTask::handleDeleteCollectionReq(const ZarvoCmdMSG& message
     CCollectionRspHelper::getInstance()->sendDeleteCollectionRsp(this, response, &message);
 }
 
-void COperationHandlerTask::makeWayFor(const CollectionList& wanted) {
-    std::set<structCollectionIndex> indexes;
+void COperationHandlerTask::takeBackExported(const CollectionList& wanted) {
+    std::map<structCollectionIndex, CollectionPtr> created;
     std::set<u32> devices;
-    CollectionList replaced, exported;
     for (const CollectionPtr& collection : wanted)
         if (collection->usQDVSInstance != 1) {
-            indexes.insert(collection->oCollectionIndex);
+            created.emplace(collection->oCollectionIndex, collection);
             devices.insert(collection->oPMRes.uNeID);
-            CollectionPtr known;
-            if (CCollectTaskInfo::getInstance()->getCollectionByIndex(collection->oCollectionIndex, known) == rc::Ok &&
-                known->templateId() != collection->templateId())
-                replaced.push_back(std::move(known));
         }
+    CollectionList exported, here, refused;
     for (const u32 devId : devices) getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, exported, devId);
-    exported.remove_if([&](const CollectionPtr& one) { return !indexes.contains(one->oCollectionIndex); });
-    replaced.splice(replaced.end(), exported);
-    if (!replaced.empty()) deleteMonitoringCollection(replaced);
+    exported.remove_if([&](const CollectionPtr& one) { return !created.contains(one->oCollectionIndex); });
+    if (exported.empty()) return;
+    for (const CollectionPtr& one : exported) here.push_back(created.at(one->oCollectionIndex));
+    CollectTaskSet tasks;
+    createCollectTasksFromCollections(here, tasks, refused); // these stay where they are
+    deleteErrCollection(exported, refused);
+    if (!exported.empty()) deleteMonitoringCollection(exported);
 }
 
 _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const CollectionList& collections,

@@ -213,35 +213,52 @@ u32 CModifyBulkTaskStrategy::changeTemplateOfCollections(const Request& request,
         collection.uTmplID = templateFor(request, type);
         if (type != EnCollectionType::Data) collection.uTCATmplID = collection.uTmplID;
     };
-    CollectTaskSet tasks;
-    CollectionList notDelivered, notPlaced, notStored;
-    createCollectTasksFromCollections(CCommonUtility::changedCopies(collections, change), tasks, notDelivered);
-    refuse(notDelivered, rc::IndicatorNotSupported, collections, answer);
-    if (!collections.empty()) {
-        const CollectionErrorSet notOnDevice = remakeOnDevice(collections, change, notPlaced);
-        refuse(notPlaced, rc::IndicatorNotSupported, collections, answer);
-        changeBack(refuse(notOnDevice, collections, answer));
-    }
-    if (!collections.empty()) {
-        const u32 code = updateCollectionInfo(CCommonUtility::changedCopies(collections, change), notStored,
-                                              _enCollectionModifyOpFlag::Template);
-        changeBack(refuse(notStored, code, collections, answer));
-        rememberTemplate(request, collections);
-    }
+    const auto store = [](const CollectionList& changed, CollectionList& notStored) -> u32 {
+        return updateCollectionInfo(changed, notStored, _enCollectionModifyOpFlag::Template);
+    };
+    refuse(changeRecords(collections, change, store), collections, answer);
+    rememberTemplate(request, collections);
     return finish(request, collections, answer, rc::Ok);
 }
 
-void CModifyBulkTaskStrategy::changeBack(const CollectionList& asBefore) {
-    if (asBefore.empty()) return;
-    std::map<structCollectionIndex, CollectionPtr> before;
-    for (const CollectionPtr& collection : asBefore) before.emplace(collection->oCollectionIndex, collection);
-    const auto change = [&](_stPMCollectionInfo& collection) {
-        const _stPMCollectionInfo& old = *before.at(collection.oCollectionIndex);
-        collection.uTmplID = old.uTmplID;
-        collection.uTCATmplID = old.uTCATmplID;
+CollectionErrorSet CModifyBulkTaskStrategy::changeRecords(CollectionList collections,
+                                                          const CCollectTaskInfo::Change& change, const Store& store) {
+    CollectionErrorSet refused;
+    const auto refuse = [&](const CollectionList& some, u32 code) {
+        for (const CollectionPtr& collection : some) refused.insert({collection->oCollectionIndex, code});
+        CCommonUtility::deleteErrCollection(collections, some);
     };
-    CollectionList notPlaced;
-    remakeOnDevice(asBefore, change, notPlaced);
+    CollectTaskSet tasks;
+    CollectionList notDelivered, notPlaced, notStored;
+    createCollectTasksFromCollections(CCommonUtility::changedCopies(collections, change), tasks, notDelivered);
+    for (const CollectTaskPtr& task : tasks)
+        if (task->vecIndicator.empty() && task->lstThreshold.empty()) // it would end what is measured now
+            notDelivered.insert(notDelivered.end(), task->lstCollection.begin(), task->lstCollection.end());
+    refuse(notDelivered, rc::IndicatorNotSupported);
+    if (collections.empty()) return refused;
+
+    std::set<structCollectionIndex> changedBack;
+    const auto changeBack = [&](const structCollectionIndex& index, u32 code) {
+        refused.insert({index, code});
+        changedBack.insert(index);
+    };
+    const CollectionErrorSet notOnDevice = remakeOnDevice(collections, change, notPlaced);
+    refuse(notPlaced, rc::IndicatorNotSupported);
+    for (const auto& [index, code] : notOnDevice)
+        if (code != kOnlyWarns) changeBack(index, code);
+    CollectionList changed = CCommonUtility::changedCopies(collections, change);
+    changed.remove_if([&](const CollectionPtr& one) { return changedBack.contains(one->oCollectionIndex); });
+    if (!changed.empty()) {
+        const u32 code = store(changed, notStored);
+        for (const CollectionPtr& collection : notStored) changeBack(collection->oCollectionIndex, code);
+    }
+    std::map<structCollectionIndex, CollectionPtr> before;
+    collections.remove_if([&](const CollectionPtr& one) { return !changedBack.contains(one->oCollectionIndex); });
+    for (const CollectionPtr& collection : collections) before.emplace(collection->oCollectionIndex, collection);
+    if (!before.empty())
+        remakeOnDevice(
+            collections, [&](_stPMCollectionInfo& record) { record = *before.at(record.oCollectionIndex); }, notPlaced);
+    return refused;
 }
 
 u32 CModifyBulkTaskStrategy::modifyTemplate(const CollectTaskSet& tasks, TaskList& failed) {

@@ -457,7 +457,7 @@ TEST_F(Operations, FollowTheirTemplates) {
 
     calls();
     EXPECT_EQ(ask(cmd::CreateCollections, creation({1})), "0") << "with the first template again";
-    EXPECT_EQ(calls(), "Delete 1; Apply 1");
+    EXPECT_EQ(calls(), "Delete 1; Apply 1; Apply 1");
     EXPECT_EQ(indicators(1), "1: 1001 1002");
     EXPECT_EQ(installation.value("SELECT MONITOR_TMPL_ID FROM PMS_COLLECTION WHERE RES_ID LIKE '%=1'"), "1");
 }
@@ -481,17 +481,19 @@ TEST_F(Operations, TellWhatTheDeviceCanDoNow) {
         request.collectionList.front().dataTemplateInfo->templateID = 9;
         return ask(cmd::CreateCollections, request);
     };
-    EXPECT_EQ(create(1, "V1"), "39000204 1:2") << "a part of them";
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(create(1, "V1"), "39000204 1:2") << "a part of them";
     EXPECT_EQ(create(2, "V2"), "0");
+    EXPECT_EQ(create(1, "V2"), "0");
 }
 
 // Whoever refuses a template: store, row and device have the same one, or the next command for it finds the difference.
 TEST_F(Operations, KeepTheirTemplateWhereItIsRefused) {
     installation.run(R"(
         INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES
-            (2, 100, 0, 'Received');
+            (2, 100, 0, 'Received'), (3, 100, 0, 'Not delivered');
         INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) VALUES
-            (2, 100, 7, 1001))");
+            (2, 100, 7, 1001), (3, 100, 7, 1003))");
+    constexpr int created = -1;
     const char* const full = "CREATE INDEX FULL ON PMS_COLLECTION (abs(CASE SUBSTR(RES_ID, -1) || MONITOR_TMPL_ID WHEN "
                              "'22' THEN -9223372036854775807 - 1 END))";
     const struct {
@@ -501,6 +503,9 @@ TEST_F(Operations, KeepTheirTemplateWhereItIsRefused) {
     } cases[] = {
         {"", full, 12, 2, "2 2:39000103", "Delete 1,2; Apply 1,2; Delete 2; Apply 2", "1:2 2:1"},
         {"Apply", "", 12, 2, "2 2:5", "Delete 1,2; Apply 1,2; Delete 2; Apply 2", "1:2 2:1"},
+        {"", full, created, 2, "39000204 2:39000108", "Delete 1,2; Apply 1,2; Delete 2; Apply 2; Apply 1", "1:2 2:1"},
+        {"Apply", "", created, 2, "39000204 2:5", "Delete 1,2; Apply 1,2; Delete 2; Apply 2; Apply 1", "1:2 2:1"},
+        {"", "", created, 3, "39000B2C 1:39000B2C 2:39000B2C", "", "1:1 2:1"},
         {"Modify", "DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 1 AND INDICATOR_ID = 1002", 0, 1,
          "1 1:39000003 2:39000003", "Modify 6 1,2", "1:1 2:1"},
     };
@@ -511,7 +516,12 @@ TEST_F(Operations, KeepTheirTemplateWhereItIsRefused) {
         if (*c.database) installation.run(c.database);
         QAsnModifyCollectionReq request = change(c.operation, {1, 2});
         request.dataTemplateInfo.getOrCreate().templateID = c.tmplId;
-        EXPECT_EQ(ask(cmd::ModifyCollections, request), c.answer) << &c - cases;
+        QAsnCreateCollectionReq creation_ = creation({1, 2});
+        for (auto& config : creation_.collectionList) config.dataTemplateInfo->templateID = c.tmplId;
+        EXPECT_EQ(c.operation == created ? ask(cmd::CreateCollections, creation_)
+                                         : ask(cmd::ModifyCollections, request),
+                  c.answer)
+            << &c - cases;
         if (*c.database) installation.run("DROP INDEX IF EXISTS FULL");
         adapter().answer = nullptr;
         EXPECT_EQ(calls(), c.calls) << &c - cases;
