@@ -12,6 +12,8 @@
 #include "device_info/lookups.h"
 #include "device_info/polling/poll_schedule.h"
 #include "loggers/pms_logger.h"
+#include "ne_gateway/ne_gateway.h"
+#include "pm_common/capabilities.h"
 #include "pm_common/clock.h"
 #include "pm_common/threads.h"
 
@@ -78,7 +80,6 @@ ReadyTasks readyTasksOf(DueCollections collections) {
 
 // Many devices are due together, so some threads share them.
 AdapterTaskMap readyTasks(DueCollections collections) {
-    handleOfflineDevieCollections(collections);
     std::array<DueCollections, 4> shares;
     for (std::size_t i = 0; !collections.empty(); ++i)
         shares[i % shares.size()].insert(collections.extract(collections.begin()));
@@ -96,6 +97,19 @@ AdapterTaskMap readyTasks(DueCollections collections) {
     CPMSLogger::writeLog({EnLogLevel::Warn}, "print setCollectTask size is %zu, setFTPCollectTask size is %zu", all.due,
                          all.ready);
     return std::move(all.byAdapter);
+}
+
+// Devices behind an NE manager have to wait for it when it is silent. Null: reached directly.
+std::map<CProcID, DueCollections> byManager(DueCollections collections) {
+    std::map<CProcID, DueCollections> shares;
+    while (!collections.empty()) {
+        const u32 devId = collections.begin()->first;
+        u16 devTypeId = 0;
+        const bool isBehindManager =
+            findDeviceType(devId, devTypeId) && CSnmpTypeMap::getInstance()->getCollectionMethod(devTypeId) == 2;
+        shares[isBehindManager ? NEP::OwnerOf(devId) : CProcID{}].insert(collections.extract(devId));
+    }
+    return shares;
 }
 
 std::map<StScheduleKey, refl::CDateTime> nextTimes(const std::vector<StScheduleKey>& keys, refl::CDateTime now) {
@@ -198,6 +212,15 @@ CScheduleTask::DueCollections CScheduleTask::takeDueCollections(refl::CDateTime 
 
 void CScheduleTask::sendForDataCollection(DueCollections collections) {
     CxFTPConfigInfo::fetchXFTPConfig();
+    handleOfflineDevieCollections(collections);
+    for (auto& [manager, share] : byManager(std::move(collections)))
+        if (manager == CProcID{})
+            callAdapters(std::move(share));
+        else
+            runBeside("the devices of an NE manager", [this, share = std::move(share)] { callAdapters(share); });
+}
+
+void CScheduleTask::callAdapters(DueCollections collections) {
     AdapterTaskMap byAdapter = readyTasks(std::move(collections));
     if (!byAdapter.empty()) CCommonFunctions::getInstance()->delOldKSL8Directory(byAdapter.begin()->second);
     for (auto& [adapter, tasks] : byAdapter) callAdapter(adapter, std::move(tasks));
@@ -205,7 +228,7 @@ void CScheduleTask::sendForDataCollection(DueCollections collections) {
 
 // Each adapter on a thread of its own: some wait for a certain second of the hour.
 void CScheduleTask::callAdapter(const StAdapterIdentifier& id, CollectTaskSet tasks) {
-    const auto call = [id, tasks = std::move(tasks)] {
+    runBeside("getPerfData", [id, tasks = std::move(tasks)] {
         CDeviceAdaptorInterface* const adapter = findAdapter(id);
         if (!adapter) {
             CPMSLogger::writeLog({EnLogLevel::Warn},
@@ -222,21 +245,27 @@ void CScheduleTask::callAdapter(const StAdapterIdentifier& id, CollectTaskSet ta
                              tasks.size());
         if (const u32 code = adapter->getPerfData(tasks, *CFWDataReportListener::getInstance()))
             CPMSLogger::writeLog({EnLogLevel::Warn}, " failed to get Perf Data from Device. ErrCode - %d", code);
-    };
+    });
+}
+
+void CScheduleTask::runBeside(const char* what, std::function<void()> call) {
     const std::lock_guard lock(m_callsLock);
     if (ZarvoIsExit()) return; // nobody would wait for it
     m_calls.remove_if(
         [](auto& earlier) { return earlier.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
-    m_calls.push_back(std::async(std::launch::async, [call] { callLogged("getPerfData", call); }));
+    m_calls.push_back(std::async(std::launch::async, [what, call = std::move(call)] { callLogged(what, call); }));
 }
 
 void CScheduleTask::finishCalls() {
-    std::list<std::future<void>> running;
-    {
-        const std::lock_guard lock(m_callsLock);
-        running.swap(m_calls);
-    }
-} // their ends are waited for
+    for (;;) { // they may start others
+        std::list<std::future<void>> running;
+        {
+            const std::lock_guard lock(m_callsLock);
+            running.swap(m_calls);
+        }
+        if (running.empty()) return;
+    } // their ends are waited for
+}
 
 void CScheduleTask::handlePushCollectTask(refl::CDateTime now) {
     std::map<StStatusTime, CollectionList> notifications;
@@ -260,7 +289,10 @@ void CScheduleTask::handlePushCollectTask(refl::CDateTime now) {
         }
     }
     for (auto& [time, collections] : notifications)
-        if (!collections.empty()) sendUpdateNotification(time.taskStatus, std::move(collections));
+        if (!collections.empty()) // which a command may be busy with
+            runBeside("the end of collections", [status = time.taskStatus, collections = std::move(collections)] {
+                sendUpdateNotification(status, collections);
+            });
 }
 
 void CScheduleTask::sendUpdateNotification(u32 taskStatus, CollectionList collections) {

@@ -5,6 +5,7 @@
 #include "zarvo_sdk/export.h"
 #include "zarvo_taskmgr/task.h"
 
+#include <functional>
 #include <future>
 #include <mutex>
 
@@ -20,7 +21,7 @@ public:
 
     void ZarvoTaskTimeInterval(long timerId) override; // each minute
     void processCurrentTimer(refl::CDateTime now);
-    void finishCalls(); // waits for adapters that still work on what they were asked for
+    void finishCalls(); // waits for what still runs beside the schedule, such as adapters
 
 private:
     struct StStatusTime { // when collections take which task status
@@ -33,7 +34,9 @@ private:
     void countAnewAfterStepBack(refl::CDateTime now);
     DueCollections takeDueCollections(refl::CDateTime now);
     void sendForDataCollection(DueCollections);
+    void callAdapters(DueCollections);
     void callAdapter(const StAdapterIdentifier&, CollectTaskSet);
+    void runBeside(const char* what, std::function<void()>); // on a thread of its own
     void handlePushCollectTask(refl::CDateTime now);
     static void sendUpdateNotification(u32 taskStatus, CollectionList);
 

@@ -127,10 +127,7 @@ u32 CxFTPConfigInfo::fill(_StxFtpConfigInfo& config, u32 devId) {
         }
         protocol = static_cast<u32>(CBulkDevAttributeMap::getInstance()->getProtocolTypeByDeviceTypeId(
             device->usDevTypeID, device->strDevDetailVersion));
-        std::string address = device->strDeviceIpAddress;
-        if (CSnmpTypeMap::getInstance()->getCollectionMethod(device->usDevTypeID) == 2)
-            if (std::string behind = getTransDevIP(devId); !behind.empty()) address = std::move(behind);
-        server = serverAddress(address);
+        server = serverAddress(*device);
         if (server.empty())
             LogProcess::Debug("Failed to get FTP Server IP for DevId:" + std::to_string(devId) +
                               ", Default IP will be used !!!");
@@ -151,15 +148,25 @@ u32 CxFTPConfigInfo::fill(_StxFtpConfigInfo& config, u32 devId) {
     return result;
 }
 
-// The address of this machine that devices reach: each its own, or that of the first one asked for.
-std::string CxFTPConfigInfo::serverAddress(const std::string& deviceAddress) {
-    std::string address;
-    if (engineSetting("SUPPORT_MULTI_NIC") != 0) {
-        CPMSCommonFunctions::getLocalIPAddress(deviceAddress, address);
-        return address;
+// The address of this machine that the device reaches.
+static std::string addressToward(const StDeviceInfo& device) {
+    std::string address = device.strDeviceIpAddress, own;
+    if (CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID) == 2)
+        if (std::string behind = getTransDevIP(device.ulDevId); !behind.empty()) address = std::move(behind);
+    CPMSCommonFunctions::getLocalIPAddress(address, own);
+    return own;
+}
+
+// Each device has its own, or all have that of the first one asked for.
+std::string CxFTPConfigInfo::serverAddress(const StDeviceInfo& device) {
+    if (engineSetting("SUPPORT_MULTI_NIC") != 0) return addressToward(device);
+    {
+        const std::lock_guard lock(m_addressLock);
+        if (!m_serverAddress.empty()) return m_serverAddress;
     }
+    std::string address = addressToward(device);
     const std::lock_guard lock(m_addressLock);
-    if (m_serverAddress.empty()) CPMSCommonFunctions::getLocalIPAddress(deviceAddress, m_serverAddress);
+    if (m_serverAddress.empty()) m_serverAddress = std::move(address);
     return m_serverAddress;
 }
 

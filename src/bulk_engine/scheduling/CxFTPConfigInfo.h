@@ -25,7 +25,7 @@ private:
     void registerFtpAppInfo(const FTPAppInfo&);
     void fetch();
     u32 fill(_StxFtpConfigInfo&, u32 devId);
-    std::string serverAddress(const std::string& deviceAddress);
+    std::string serverAddress(const StDeviceInfo&);
 
     std::shared_mutex m_lock;
     std::string m_appName;

@@ -5,9 +5,13 @@
 #include "bulk_engine/scheduling/CScheduleTask.h"
 #include "bulk_engine/scheduling/next_period.h"
 #include "device_info/polling/device_mgmt.h"
+#include "pm_common/settings.h"
 #include "pm_common/tests/server_zone.h"
+#include "zarvo_taskmgr/message_bus.h"
 #include "zarvo_taskmgr/task.h"
 
+#include <condition_variable>
+#include <fstream>
 #include <numeric>
 
 using refl::CDateTime;
@@ -156,4 +160,70 @@ TEST_F(BulkDevice, IsAskedForItsDataWhenTheyAreDue) {
     EXPECT_EQ(callsAt(13, 0), "") << "it would be waited for in vain";
     polls.addDevPollingStatus(12, DEV_POLL_STATUS_ONLINE);
     EXPECT_EQ(callsAt(13, 15), "getPerfData 1");
+}
+
+// Its manager may know the address of a device better, and answers this one when others have been asked for their data.
+TEST_F(BulkDevice, HoldsUpNoOthersWhileItsManagerIsSilent) {
+    installation.run(R"(
+        INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (101, 'Managed', 'Router');
+        INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 1, 'V1');
+        INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) VALUES
+            (14, 101, 1, 'NE-14', '127.0.0.1');
+        INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, TIMEOUT, RETRIES) VALUES (14, 1, 1161, 8, 5);
+        INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA)
+            SELECT 101, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA FROM TDT_DEVICE_TYPE_INDICATOR
+             WHERE DEV_TYPE_ID = 100;
+        INSERT INTO TDT_BULK_DEV_ATTR (DEV_TYPE_ID, PROTOCOL_TYPE) VALUES (101, 3);
+        INSERT INTO PMS_ADAPTER VALUES (101, 2, 'pm_recording_adapter');
+        INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (101, 2))");
+    ZarvoAppMgr::Destroy(); // its bus is an earlier installation's
+    std::mutex lock;
+    std::condition_variable changed;
+    bool isDue = false, areOthersAsked = false;
+    int questions = 0;
+    MessageBus* toOthers = nullptr;
+    MessageBus manager({126, 0}, [&](const ZarvoCmdMSG& question) {
+        std::unique_lock guard(lock);
+        ++questions;
+        EXPECT_TRUE(changed.wait_for(guard, std::chrono::seconds(20), [&] { return !isDue || areOthersAsked; }));
+        toOthers->refuse(question);
+    });
+    toOthers = &manager;
+
+    FixedClock clock(CDateTime(2026, 5, 4, 10, 7));
+    auto managed = std::make_shared<_stPMCollectionInfo>(*collection(2));
+    managed->oPMRes.uNeID = managed->oCollectionIndex.uNeID = 14;
+    enter({collection(1), managed});
+    std::set<u32> asked;
+    adapter().answer = [&](const std::string&, const CollectTaskSet& tasks, CollectionErrorSet&) {
+        const std::lock_guard guard(lock);
+        for (const CollectTaskPtr& task : tasks) asked.insert(task->ulDevID);
+        areOthersAsked = areOthersAsked || asked.contains(12);
+        changed.notify_all();
+        return u32{rc::Ok};
+    };
+    const int before = questions;
+    isDue = true;
+    CScheduleTask& schedule = *CCollFWTaskMgr::getInstance()->getScheduleTask();
+    clock.time = CDateTime(2026, 5, 4, 10, 15);
+    schedule.processCurrentTimer(clock.time);
+    schedule.finishCalls();
+    adapter().answer = nullptr;
+    EXPECT_EQ(asked, (std::set<u32>{12, 14}));
+    EXPECT_GT(questions, before);
+
+    // With one address for all devices, nobody has to be asked for more.
+    const auto supportManyAddresses = [&](const char* value) {
+        const std::filesystem::path file = installation.root / value;
+        std::ofstream(file) << "SUPPORT_MULTI_NIC = " << value << '\n';
+        EXPECT_TRUE(CResourceFileManager::getInstance()->addResourceFile(file));
+    };
+    supportManyAddresses("0");
+    _StxFtpConfigInfo upload;
+    EXPECT_EQ(CxFTPConfigInfo::getXFTPConfg(upload, 12), rc::Ok);
+    const int known = questions;
+    EXPECT_EQ(CxFTPConfigInfo::getXFTPConfg(upload, 14), rc::Ok);
+    EXPECT_EQ(upload.strServerIP, "127.0.0.1");
+    EXPECT_EQ(questions, known);
+    supportManyAddresses("1");
 }
