@@ -31,6 +31,10 @@ INSERT INTO PMS_ID_VALUE SELECT 'LogicID', MAX(LOGIC_ID) FROM PMS_RESOURCE; -- b
 -- A line for each value that was read: for the search after a fault.
 INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'ENABLE_SNMP_DETAIL_LOG', '0');
 
+-- The bulk collector compares all tasks on devices with their software some time after its start, too: it may have been
+-- stopped when a device was upgraded.
+INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'SYNC_VERSION_FOR_DEV_TASK', '1');
+
 -- Devices that write statistics files: their adapters, and the traffic of DSL lines. In front of the "@" of a formula
 -- stands the counter's number on the device.
 INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES

@@ -114,6 +114,11 @@ TEST_P(AccessCollector, FollowsAnUpgrade) {
     EXPECT_TRUE(eventually([&] { return measured() == "\x80"; }));
     EXPECT_EQ(installation.value("SELECT DEV_VERSION FROM PMS_BULK_DEV_TASK"), "V1R8");
     end(SIGTERM);
+
+    installation.run("UPDATE INV_DEVICE SET DETAIL_VERSION = 'V1R7' WHERE DEV_ID = 12"); // nobody tells it later
+    start();
+    EXPECT_TRUE(eventually([&] { return measured() == "\x80\x40"; }));
+    end(SIGTERM);
 }
 
 // The PM server tells it once the collector is there again, which has loaded the new template by then.
