@@ -28,6 +28,12 @@ static void takeAllFiles() {
     ::setrlimit(RLIMIT_NOFILE, &files);
 }
 
+void explain(int argc, char** argv, const char* usage) {
+    if (argc < 2 || std::string_view(argv[1]) != "--help") return;
+    std::cout << usage;
+    std::exit(0);
+}
+
 void prepareHost(std::function<void()> stop) {
     takeAllFiles();
     std::string root;

@@ -5,6 +5,9 @@
 
 #include <functional>
 
+// With "--help": prints what the program does, and ends it.
+void explain(int argc, char** argv, const char* usage);
+
 // First of all, before there are threads: paths and environment, the directory to run in, and a thread that calls
 // `stop` on SIGTERM and SIGINT. Ends the program when the installation's root cannot be written.
 void prepareHost(std::function<void()> stop = ZarvoSetExitFlag);

@@ -4,8 +4,10 @@
 #include "zarvo_cipher/installation_keys.h"
 #include "zarvo_sdk/server_paths.h"
 
-int main(int, char** argv) {
+int main(int argc, char** argv) {
     constexpr CProcID ipfpmConfigurator = {3016, 0};
+    explain(argc, argv,
+            "ipfpm-configurator\nSets IP flow performance measurement up on the devices, as process 3016.\n");
     prepareHost();
     registerHost(argv[0], ipfpmConfigurator);
     CResourceFileManager::getInstance()->addResourceFile(ZarvoGetConfFullPath("zarvo.cfg"));

@@ -1,6 +1,3 @@
-// outside-services [TRAP PORT]
-// Plays the other services of the network-management system and the managers of network elements on this machine's bus,
-// from the installation's inventory.
 #include "common/host.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "outside-services/stand_ins/trap_relay.h"
@@ -11,6 +8,10 @@
 #include <optional>
 
 int main(int argc, char** argv) {
+    explain(argc, argv, R"(outside-services [TRAP PORT]
+Plays the other services of the network-management system and the managers of network elements on this machine's bus,
+from the installation's inventory.
+)");
     prepareHost();
     LogProcess::Init(argv[0]);
     try {

@@ -1,11 +1,3 @@
-// resource-proxy
-// Answers which resources can be measured. A question is a line of standard input: a plug-in, one of its functions and
-// what it is given, as JSON. The answer is a line with the function's code and what it has filled:
-//
-//   pm_resource_proxy getResListByResType [1, [{"mainType": 7340552, "subType": 204}], []]
-//   {"code": 0, "filled": [[{"devId": 12, "resId": "a:77:b", ...}]]}
-//
-// Ends with its input.
 #include "common/host.h"
 #include "resource-proxy/questions.h"
 #include "zarvo_taskmgr/task.h"
@@ -14,7 +6,18 @@
 #include <mutex>
 #include <thread>
 
-int main(int, char** argv) {
+constexpr const char* kUsage = R"(resource-proxy
+Answers which resources can be measured. A question is a line of standard input: a plug-in, one of its functions and
+what it is given, as JSON. The answer is a line with the function's code and what it has filled:
+
+  pm_resource_proxy getResListByResType [1, [{"mainType": 7340552, "subType": 204}], []]
+  {"code": 0, "filled": [[{"devId": 12, "resId": "a:77:b", ...}]]}
+
+Ends with its input.
+)";
+
+int main(int argc, char** argv) {
+    explain(argc, argv, kUsage);
     prepareHost();
     registerHost(argv[0], {3017, 0});
     static std::mutex answering;

@@ -4,12 +4,21 @@
 #include "data_store/query.h"
 #include "messages/commands.h"
 
+#include <csignal>
+#include <stdexcept>
 #include <thread>
 
 std::vector<Resource> resources() {
     std::vector<Resource> found;
-    query("WatchDAO::resources", dao::no_param, [&](Resource resource) { found.push_back(std::move(resource)); });
+    if (query("WatchDAO::resources", dao::no_param, [&](Resource resource) { found.push_back(std::move(resource)); }))
+        throw std::runtime_error("The resources cannot be read from the database");
     return found;
+}
+
+bool isEnding() {
+    sigset_t signals;
+    sigpending(&signals);
+    return sigismember(&signals, SIGINT) || sigismember(&signals, SIGTERM);
 }
 
 qPMSBase::QAsnExtParamList mibIndexOf(const Resource& resource) {
@@ -24,6 +33,7 @@ qPMSServerCollector::QAsnCreateCollectionReq creationOf(const std::vector<Resour
     plan.collectionStartTime = "2020-01-01 00:00:00";
     plan.collectionEndTime = "2037-01-01 00:00:00";
     for (const Resource& resource : resources) {
+        if (resource.COLLECTIONS > 0) continue;
         auto& entry = request.collectionList.Append();
         entry.collectionIndex.resID.strFDN = AsnOcts(resource.RES_ID);
         entry.collectionIndex.indiGrpID = resource.INDICATOR_GRP_ID;
@@ -43,10 +53,12 @@ qPMSServerCollector::QAsnCreateCollectionReq creationOf(const std::vector<Resour
 
 qPMSServerCollector::QAsnCreateCollectionExRsp create(MessageBus& bus, CProcID collector,
                                                       const qPMSServerCollector::QAsnCreateCollectionReq& request) {
-    for (;; std::this_thread::sleep_for(std::chrono::seconds(1))) {
-        qPMSServerCollector::QAsnCreateCollectionExRsp created;
+    qPMSServerCollector::QAsnCreateCollectionExRsp created;
+    while (!request.collectionList.empty() && !isEnding()) {
         if (ask(bus, collector, cmd::CreateCollections, request, created) &&
             created.response.result.asUnsigned() != rc::NotInitialised)
-            return created;
+            break;
+        std::this_thread::sleep_for(std::chrono::seconds(1));
     }
+    return created;
 }

@@ -7,14 +7,15 @@
 #include <string>
 #include <vector>
 
-// What both ways of watching need: the resources of the inventory, and a collector that is told to collect them.
+// What both ways of watching need: the resources of the inventory, and a collector that is told to collect those that
+// nobody has collected yet.
 
 struct Resource {
     std::string RES_ID, RES_NAME, MIB_INDEX;
     u32 NE_ID = 0, INDICATOR_GRP_ID = 0, MONITOR_TMPL_ID = 0;
-    int MAIN_TYPE = 0, SUB_TYPE = 0;
+    int MAIN_TYPE = 0, SUB_TYPE = 0, COLLECTIONS = 0;
 };
-std::vector<Resource> resources(); // with the templates that fit their types
+std::vector<Resource> resources(); // with the templates that fit their types; std::runtime_error: cannot be read
 qPMSBase::QAsnExtParamList mibIndexOf(const Resource&);
 qPMSServerCollector::QAsnCreateCollectionReq creationOf(const std::vector<Resource>&, u32 period);
 
@@ -29,7 +30,9 @@ bool ask(MessageBus& bus, CProcID collector, u32 command, const Request& request
            AsnDecode(response, answer.body);
 }
 
-// Waits for a collector that still loads.
+bool isEnding(); // somebody has signalled it, where signals are blocked
+
+// Waits for a collector that still loads, or for the end.
 qPMSServerCollector::QAsnCreateCollectionExRsp create(MessageBus&, CProcID collector,
                                                       const qPMSServerCollector::QAsnCreateCollectionReq&);
 

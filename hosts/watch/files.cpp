@@ -5,7 +5,9 @@
 #include "data_store/query.h"
 #include "messages/commands.h"
 #include "snmp/pp_snmp.h"
+#include "snmp/session.h"
 
+#include <algorithm>
 #include <csignal>
 #include <filesystem>
 #include <iostream>
@@ -22,30 +24,36 @@ struct Device {
     u32 PORT = 0;
 };
 
-// The column's values: names of tasks.
-std::vector<std::string> column(PPSnmp& session, const SnmpTarget& target, std::string_view oid) {
-    std::vector<std::string> values;
-    for (Oid next{std::string(oid)};;) {
+// Adds the column's values, names of tasks. False: the device is silent.
+bool readColumn(PPSnmp& session, const SnmpTarget& target, std::string_view oid, std::vector<std::string>& values) {
+    constexpr std::size_t most = 10'000; // of a device that gives rows without end
+    for (Oid next{std::string(oid)}; values.size() < most && !isEnding();) {
         Pdu pdu;
         pdu += Vb(next);
-        if (session.get_next(pdu, target) != 0) return values;
+        if (const int result = session.get_next(pdu, target)) return result != snmp::Timeout;
         next = pdu.get_vb(0).get_oid();
-        if (!next.get_printable().starts_with(std::string(oid) + '.')) return values;
+        if (!next.get_printable().starts_with(std::string(oid) + '.')) break;
         values.push_back(pdu.get_vb(0).get_printable_value());
     }
+    return true;
 }
 
-std::set<std::string> tasks(const std::vector<Device>& devices) {
+// Silent devices are left out from then on.
+std::set<std::string> tasks(std::vector<Device>& devices) {
     std::set<std::string> found;
     int status = 0;
     PPSnmp session(status);
-    for (const Device& device : devices) {
+    std::erase_if(devices, [&](const Device& device) {
+        if (isEnding()) return false;
         CTarget target(UdpAddress(device.IP_ADDR.c_str(), static_cast<std::uint16_t>(device.PORT)));
         target.set_readcommunity(device.GET_COMMUNITY);
-        for (const std::string_view names : {bulk_file::zxBulkFileTaskName.oid, bulk_statistics::kTaskName.oid})
-            for (const std::string& task : column(session, target, names))
-                found.insert(device.DEV_NAME + " has the task " + task);
-    }
+        std::vector<std::string> names;
+        const bool answers = readColumn(session, target, bulk_file::zxBulkFileTaskName.oid, names) &&
+                             readColumn(session, target, bulk_statistics::kTaskName.oid, names);
+        for (const std::string& name : names) found.insert(device.DEV_NAME + " has the task " + name);
+        if (!answers) std::cout << device.DEV_NAME << " does not answer, and is left out" << std::endl;
+        return !answers;
+    });
     return found;
 }
 
@@ -78,7 +86,7 @@ int watchFiles(const std::vector<std::string>& directories) {
     MessageBus bus(kSelf, [](const ZarvoCmdMSG&) {});
     const auto request = creationOf(resources(), 15);
     const auto created = create(bus, kCollector, request);
-    std::cout << request.collectionList.size() << " collections, result " << created.response.result << std::endl;
+    std::cout << request.collectionList.size() << " new collections, result " << created.response.result << std::endl;
 
     std::set<std::string> known;
     constexpr timespec pause{.tv_sec = 2, .tv_nsec = 0};
@@ -87,6 +95,7 @@ int watchFiles(const std::vector<std::string>& directories) {
         showNew(files(directories), known);
     } while (sigtimedwait(&ends, nullptr, &pause) < 0);
 
+    if (request.collectionList.empty()) return 0;
     qPMSServerCollector::QAsnDeleteCollectionReq deletion;
     deletion.collectionList.assign(request.collectionList.begin(), request.collectionList.end());
     qPMSServerCollector::QAsnDeleteCollectionRsp deleted;

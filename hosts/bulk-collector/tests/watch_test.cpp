@@ -1,0 +1,38 @@
+// "watch files" beside the collections of an installation.
+#include "bulk_collector_fixture.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+class WatchFiles : public BulkCollector {};
+INSTANTIATE_TEST_SUITE_P(Databases, WatchFiles, testing::Values(Database::Sqlite), databaseName);
+
+} // namespace
+
+TEST_P(WatchFiles, LeavesWhatOthersCollect) {
+    installation.run(R"(
+        INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, RES_NAME, NE_ID, MAIN_TYPE, TDT_NAME, MIB_INDEX)
+            VALUES (2, 'NE=12,PORT=2', 100, 'eth1', 12, 6, 'Router', '2');
+        INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR)
+            VALUES (13, 100, 1, 'silent', '127.0.0.1'))");
+    SnmpAgent silent;
+    silent.beSilent(true);
+    installation.run("INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT) VALUES (13, 1, " +
+                     std::to_string(silent.port()) + ")");
+    start();
+    create();
+    ChildProcess watch(PM_BINARY_DIR "/bin/watch", {"files", (installation.root / "ftp").string()});
+    EXPECT_EQ(watch.readLine(), "1 new collections, result 0");
+    EXPECT_EQ(rows(), "2");
+    EXPECT_EQ(watch.readLine(), "silent does not answer, and is left out");
+
+    ChildProcess second(PM_BINARY_DIR "/bin/watch", {"files"});
+    EXPECT_EQ(second.wait(), 1);
+
+    const auto ended = std::chrono::steady_clock::now();
+    watch.signal(SIGINT);
+    EXPECT_EQ(watch.wait(), 0);
+    EXPECT_LT(std::chrono::steady_clock::now() - ended, std::chrono::seconds(10));
+    EXPECT_EQ(installation.value("SELECT RES_ID FROM PMS_COLLECTION"), port(1));
+}
