@@ -2,8 +2,10 @@
 
 #include "files/ftp_accounts.h"
 #include "files/vyk.h"
+#include "zarvo_sdk/server_paths.h"
 
 #include <charconv>
+#include <filesystem>
 #include <iostream>
 #include <string_view>
 
@@ -28,6 +30,13 @@ int main(int count, char** arguments) {
     account.ftpUserName = account.sftpUserName = arguments[2];
     account.ftpPassword = account.sftpPassword = password;
     if (count > 5) account.rootDirectory = arguments[5];
+    std::string root;
+    ns_zarvosdk_wrap::GrxGetRootPath(root);
+    const std::filesystem::path directory = std::filesystem::path(root) / account.rootDirectory;
+    if (std::error_code error; std::filesystem::create_directories(directory, error), error) {
+        std::cerr << "ftp-account: " << directory.string() << ": " << error.message() << '\n';
+        return 1;
+    }
     // Running processes have prepared the former login directory.
     return FTPAccountIF::SetFTPAccountInfo("PM", account) == 0 && VYK::init() == 0 ? 0 : 1;
 }

@@ -2,7 +2,6 @@
 #include "files/ftp_settings.h"
 
 #include "files/testing/file_server.h"
-#include "files/vyk.h"
 #include "tracelog/log_capture.h"
 
 #include <gtest/gtest.h>
@@ -57,13 +56,15 @@ TEST(FtpAccounts, EnteredByTheProgramAndReadThroughBothInterfaces) {
     ASSERT_EQ(enter("new", "10.0.0.5 loader 21 22 " + (root / "uploads").string()), 0);
     EXPECT_EQ(settings.getDirectory(directory), 0);
     EXPECT_EQ(directory, root / "uploads");
-    EXPECT_EQ(VYK::init(), 0);
     for (const char* login : {"ftp", "uploads"})
         for (const char* told : {"bulk_statistics", "ftproot/bulk_statistics", "ftproot/Bulk_Stat/KSL"})
             EXPECT_TRUE(fs::is_directory(root / login / told)) << login << " " << told;
 
     for (const char* wrong : {"", "10.0.0.5", "10.0.0.5 loader 0", "10.0.0.5 loader 21x", "10.0.0.5 loader 21 65536"})
         EXPECT_NE(enter("new", wrong), 0) << wrong;
+    EXPECT_NE(enter("new", "10.0.0.5 loader 21 22 " + file.string()), 0) << "no directory";
+    EXPECT_EQ(settings.getDirectory(directory), 0);
+    EXPECT_EQ(directory, root / "uploads");
 }
 
 TEST(FtpAccounts, AFaultyFileIsAFailure) {
