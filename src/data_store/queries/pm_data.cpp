@@ -173,7 +173,7 @@ u32 getPMData(const std::list<std::string>& resIds, refl::CDateTime begin, refl:
     const std::vector<std::string_view> wanted(resIds.begin(), resIds.end());
     CLogicIdInfo& ids = CLogicIdInfo::getInstance();
     if (const u32 code = ids.getResTypeIDByIndiGroupID(u32(indiGroupId), resTypeId); code != rc::Ok) return code;
-    if (const u32 code = ids.getLogicIds(wanted, resTypeId, found); code != rc::Ok) return code;
+    if (const u32 code = ids.getPresentLogicIds(wanted, resTypeId, found); code != rc::Ok) return code;
     std::list<long> logicIds(found.begin(), found.end());
     logicIds.remove(-1);
     return getPMData(logicIds, begin, end, indiGroupId, granularity, logicType, formulas, rows, session, aggregated);

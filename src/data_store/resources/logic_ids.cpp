@@ -98,6 +98,24 @@ u32 CLogicIdInfo::getLogicIds(std::span<const std::string_view> resIds, long res
     return rc::Ok;
 }
 
+u32 CLogicIdInfo::getPresentLogicIds(std::span<const std::string_view> resIds, long resTypeId,
+                                     std::vector<long>& logicIds) {
+    if (const u32 code = getLogicIds(resIds, resTypeId, logicIds); code != rc::Ok) return code;
+    std::vector<long> known = logicIds;
+    std::ranges::sort(known);
+    known.erase(std::ranges::unique(known).begin(), known.end());
+    if (!known.empty() && known.front() == -1) known.erase(known.begin());
+    std::size_t present = 0;
+    const u32 code = query("CDBCollectionTableInterfaceDAO::countResources", {{"logicIds", known}},
+                           [&](std::size_t count) { present = count; }, {.failed = {}});
+    if (code != rc::Ok || present == known.size()) return code;
+    {
+        std::unique_lock lock(m_LogicIdMapMutex);
+        for (const std::string_view resId : resIds) m_MapResIDtoLogicID.erase({std::string(resId), resTypeId});
+    }
+    return getLogicIds(resIds, resTypeId, logicIds);
+}
+
 u32 CLogicIdInfo::getLogicIdByResIDnIG(const std::string& resId, u32 indiGroupId, long& logicId) {
     logicId = -1;
     long resTypeId = 0;

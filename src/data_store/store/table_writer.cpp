@@ -117,7 +117,7 @@ u32 TableWriter::getLogicIds(std::span<const ReportPtr> records, std::vector<lon
     std::vector<std::string_view> resIds;
     resIds.reserve(records.size());
     for (const ReportPtr& record : records) resIds.push_back(record->strResID);
-    return CLogicIdInfo::getInstance().getLogicIds(resIds, m_resTypeId, logicIds);
+    return CLogicIdInfo::getInstance().getPresentLogicIds(resIds, m_resTypeId, logicIds);
 }
 
 // Enters those without a logic id.

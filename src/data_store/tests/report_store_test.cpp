@@ -131,6 +131,15 @@ TEST_P(ReportStore, ARecordGoesToTheTableOfItsTime) {
     EXPECT_EQ(writer.write(late).GetErrCode(), dao::CExecStatus::MayWorkLater);
 }
 
+TEST_P(ReportStore, AResourceThatComesBackHasItsValuesUnderItsNewId) {
+    store(record("back", {{1001, "1"}}), record("gone", {{1001, "2"}}), record("a", {{1001, "3"}}));
+    installation.run(
+        "DELETE FROM PMS_RESOURCE WHERE RES_ID IN ('back', 'gone');"
+        "INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, NE_ID) VALUES (70, 'back', 100, 12)");
+    store(record("back", {{1001, "4"}}), record("gone", {{1001, "5"}}), record("a", {{1001, "6"}}));
+    EXPECT_EQ(value("I1001", "back") + value("I1001", "gone") + value("I1001", "a"), "456");
+}
+
 // The counter of ids knows nothing of them.
 TEST_P(ReportStore, ResourcesEnteredByHandKeepNoOtherOut) {
     installation.run("INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, NE_ID) VALUES "
