@@ -7,6 +7,7 @@
 #include "data_store/store/report_store.h"
 #include "data_store/store/tca_file_store.h"
 #include "data_store/tables/alarm_tables.h"
+#include "pm_common/capabilities.h"
 #include "pm_common/loaded.h"
 #include "pm_common/texts.h"
 #include <optional>
@@ -16,6 +17,19 @@ namespace {
 OnePerInstallation<CDataProcessorInterface>& processor() {
     static auto& one = *new OnePerInstallation<CDataProcessorInterface>;
     return one;
+}
+
+// For a process that ends without PMSFinishDataAccessInfoLib. Static objects end in the opposite order of their making,
+// so those that writers need are made first.
+void finishAtExit() {
+    dao::CSqlSession session;
+    dao::TableColumns(session, "PMS_RESOURCE");
+    CBitsConfigInterface::getInstance()->isCreateBITSTable(0);
+    static const struct AtExit {
+        ~AtExit() {
+            if (CDataProcessorInterface* made = processor().made()) made->finish();
+        }
+    } atExit;
 }
 
 } // namespace
@@ -37,7 +51,11 @@ struct CDataProcessorInterface::Stores { // one of the two
 };
 
 CDataProcessorInterface& CDataProcessorInterface::getInstance(int storeType) {
-    return processor().get([&] { return std::make_unique<CDataProcessorInterface>(storeType != 0 ? Files : mode()); });
+    return processor().get([&] {
+        auto made = std::make_unique<CDataProcessorInterface>(storeType != 0 ? Files : mode());
+        finishAtExit();
+        return made;
+    });
 }
 
 CDataProcessorInterface::Mode CDataProcessorInterface::mode() {

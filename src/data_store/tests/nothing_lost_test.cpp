@@ -144,9 +144,9 @@ protected:
     }
 
     // Another process stores records and is sent a signal.
-    std::vector<int> acceptedUntil(int signal) {
+    std::vector<int> acceptedUntil(int signal, const std::string& program = "Feeds") {
         ChildProcess process(std::filesystem::read_symlink("/proc/self/exe"),
-                             {"--gtest_also_run_disabled_tests", "--gtest_filter=StoringProcess.*"});
+                             {"--gtest_also_run_disabled_tests", "--gtest_filter=StoringProcess.DISABLED_" + program});
         std::vector<int> numbers;
         for (std::string line; !(line = process.readLine()).empty();) {
             if (!line.starts_with("accepted ")) continue;
@@ -203,6 +203,11 @@ TEST_P(NothingLost, WhenTheProcessIsToldToStop) {
     EXPECT_EQ(stored(), accepted);
 }
 
+TEST_P(NothingLost, WhenTheProcessEndsWithoutAWord) {
+    const std::vector<int> accepted = acceptedUntil(SIGTERM, "FeedsAndEnds");
+    EXPECT_EQ(stored(), accepted);
+}
+
 TEST_P(NothingLost, ButWhatTheQueueHeldWhenTheProcessIsKilled) {
     const std::vector<int> accepted = acceptedUntil(SIGKILL);
     std::vector<int> there = stored(), missing;
@@ -222,12 +227,22 @@ TEST_P(NothingLost, ButWhatTheQueueHeldWhenTheProcessIsKilled) {
 }
 
 // The other process.
-TEST(StoringProcess, DISABLED_Feeds) {
+namespace {
+
+void feed() {
     std::signal(SIGTERM, [](int) { told = true; });
     EXPECT_EQ(PMSInitDataAccessInfoLib(), 1);
     Feeder feeder([](ReportPtr& one) { return u32(insertPMSAggData(one, 0, nullptr)); },
                   [](int number) { std::cout << "accepted " << number << std::endl; });
     while (!told) std::this_thread::sleep_for(1ms);
+}
+
+} // namespace
+
+TEST(StoringProcess, DISABLED_Feeds) {
+    feed();
     ZarvoSetExitFlag();
     PMSFinishDataAccessInfoLib();
 }
+
+TEST(StoringProcess, DISABLED_FeedsAndEnds) { feed(); }
