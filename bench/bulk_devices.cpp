@@ -1,10 +1,7 @@
 // Collections on thousands of access devices: from the command to the tasks on the devices and the rows in the tables.
 #include "adapter_registry/CAdapterFactory.h"
 #include "adapters/bulk_file/bulk_file_mib.h"
-#include "adapters/bulk_file/plug_in.h"
 #include "adapters/bulk_file/testing/format_file.h"
-#include "adapters/dlm/CDLMAdapterInterface.h"
-#include "adapters/dlm/family.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/scheduling/CxFTPConfigInfo.h"
@@ -15,22 +12,19 @@
 
 namespace {
 
-constexpr u32 kDevices = 5000, kFirst = 1000, kGroup = 80313;
-
-using PlugIn =
-    bulk_file::PlugIn<dlm::kFamily, dlm::CDLMDBInterface, dlm::CDLMDeviceNormalTaskAdapter, dlm::CDLMAdapterInterface>;
+constexpr u32 kDevices = 5000, kGroup = 80313, kDlm = 2390, kKz = 43;
 
 struct Network : TestInstallation {
-    explicit Network(u16 port) {
+    Network(u32 deviceType, u32 first, u16 port) {
         const std::string numbers =
                               "WITH RECURSIVE number(n) AS (SELECT 0 UNION ALL SELECT n + 1 FROM number WHERE n < " +
                               std::to_string(kDevices - 1) + ") ",
-                          id = std::to_string(kFirst) + " + n";
+                          id = std::to_string(first) + " + n";
         std::string community;
         ZARVOAESCipher::encryptEx("public", community);
         run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DETAIL_VERSION, DEV_NAME, IP_ADDR) " +
-            numbers + "SELECT " + id +
-            ", 2390, 1, 'V1R7', 'NE-' || n, '127.1.' || (n / 250) || '.' || (n % 250 + 1) FROM number;"
+            numbers + "SELECT " + id + ", " + std::to_string(deviceType) +
+            ", 1, 'V1R7', 'NE-' || n, '127.1.' || (n / 250) || '.' || (n % 250 + 1) FROM number;"
             "INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, GET_COMMUNITY, SET_COMMUNITY) " +
             numbers + "SELECT " + id + ", 1, " + std::to_string(port) + ", '" + community + "', '" + community +
             "' FROM number;"
@@ -43,9 +37,9 @@ struct Network : TestInstallation {
     }
 };
 
-CollectionList collections() {
+CollectionList collections(u32 first) {
     CollectionList all;
-    for (u32 device = kFirst; device < kFirst + kDevices; ++device) {
+    for (u32 device = first; device < first + kDevices; ++device) {
         auto record = std::make_shared<_stPMCollectionInfo>();
         record->varStartTime = MIN_VARDBDATE;
         record->varEndTime = MAX_VARDBDATE;
@@ -62,13 +56,14 @@ CollectionList collections() {
 }
 
 // The goal: 60 seconds, where each device takes 20 ms for an answer.
-void setUp(benchmark::State& state) {
+void setUp(benchmark::State& state, u32 deviceType) {
+    const u32 first = deviceType * 10'000; // the process remembers devices
     SnmpAgent devices("0.0.0.0");
     devices.put(Vb(Oid(bulk_file::zxBulkFileTableNextIndex.oid), std::int32_t(1)));
+    devices.put(Vb(Oid(bulk_file::zxBulkFileTableTaskCount.oid), std::int32_t(0)));
     devices.answerAfter(std::chrono::milliseconds(20));
-    const Network network(devices.port());
-    CAdapterFactory::getInstance()->registerAdapterInterface({2390}, PlugIn::getAdapterInterface);
-    CollectionList wanted = collections(), failed;
+    const Network network(deviceType, first, devices.port());
+    CollectionList wanted = collections(first), failed;
     _StColOperResponse response;
     for (auto _ : state)
         if (CCreateBulkTaskStrategy().createInstance(wanted, failed, response, false) != rc::Ok || !failed.empty())
@@ -81,7 +76,8 @@ void setUp(benchmark::State& state) {
 
 } // namespace
 
-BENCHMARK(setUp)->Iterations(1)->Unit(benchmark::kSecond)->UseRealTime();
+BENCHMARK_CAPTURE(setUp, dlm, kDlm)->Iterations(1)->Unit(benchmark::kSecond)->UseRealTime();
+BENCHMARK_CAPTURE(setUp, kz, kKz)->Iterations(1)->Unit(benchmark::kSecond)->UseRealTime();
 
 int main(int argc, char** argv) {
     benchmark::Initialize(&argc, argv);

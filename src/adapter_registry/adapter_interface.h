@@ -71,6 +71,7 @@ using CollectionErrorSet = std::set<_StCollectionError>;
 struct taskInfo { // on the device
     std::string strTaskName;
     std::string strCurDir; // index of the current directory
+    std::set<u32> groups;  // indicator groups of those who need it, where the adapter knows them
 };
 struct _StCollectTaskDetails {
     u32 ulNeID = 0, ulIndiGrpID = 0;

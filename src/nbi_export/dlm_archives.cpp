@@ -120,17 +120,7 @@ CPMSDLMDataFileDeleter::CPMSDLMDataFileDeleter()
           everyDayAt(nbi::setting("PMS_NB_DLM_DELETION_TIMER_TIME"), [] { handle_timeout(refl::CDateTime::Now()); })) {}
 
 void CPMSDLMDataFileDeleter::handle_timeout(const refl::CDateTime& now) {
-    const int days = nbi::setting("PMS_NB_DLM_OLD_FILE_DELETION_DAYS_LIMIT");
-    const std::string firstKept = daysBefore(now, days).AsString("%Y%m%d");
-    for (const char* group : kModelGroups) {
-        const std::string directory = root() + "/" + group;
-        LogProcess::Debug("Deleting Files for directory ... " + directory);
-        for (const auto& [time, path] : nbi::archivesIn(directory)) {
-            if (time >= firstKept) break;
-            LogProcess::Debug("File to be delete: " + path);
-            if (CPMSCommonFunctions::removePath(path) != 0) LogProcess::Warn("Delete file " + path + " Failed!");
-        }
-    }
+    for (const std::string group : kModelGroups) nbi::deleteOldArchives(root() + "/" + group, now);
 }
 
 } // namespace nbi_export

@@ -1,11 +1,9 @@
 #include "nbi_export/old_folders.h"
 
 #include "files/vyk.h"
-#include "pm_common/daily_timer.h"
 #include "pm_common/files.h"
+#include "pm_common/old_entries.h"
 #include "tracelog/tracelog.h"
-
-#include <algorithm>
 
 namespace nbi_export {
 
@@ -29,13 +27,13 @@ std::vector<std::string> numberedFolders(const std::string& folder) {
 }
 
 void removeOldDays(const std::string& folder, const refl::CDateTime& now, int days) {
-    std::vector<std::string> kept;
-    for (int day = 0; day <= days; ++day) kept.push_back(folder + "/" + daysBefore(now, day).AsString("%Y%m%d"));
-    for (const std::string& path : numberedFolders(folder)) {
-        if (std::ranges::any_of(kept, [&](const std::string& day) { return path.starts_with(day); })) continue;
-        LogProcess::Info("clearOverdueFile() delete " + path + " according to days");
-        deleteSingleFileDir(path);
-    }
+    const auto dayOf = [today = dayNumber(now)](const std::filesystem::path& path) {
+        const std::string name = path.filename();
+        if (!isCommonNBIDir(name)) return kNoDay;
+        const int day = std::stoi(name.substr(0, 8));
+        return day > today ? 0 : day; // no day to come is kept
+    };
+    deleteOldEntries(folder, days, dayOf, now);
 }
 
 void dealWithOverPeriods(const std::string& day, int count) {

@@ -4,10 +4,10 @@
 #include "nbi_export/codes.h"
 #include "nbi_export/file_format.h"
 #include "nbi_export/settings.h"
-#include "pm_common/daily_timer.h"
 #include "pm_common/failure.h"
 #include "pm_common/files.h"
 #include "pm_common/new_file.h"
+#include "pm_common/old_entries.h"
 
 #include <atomic>
 #include <filesystem>
@@ -65,16 +65,7 @@ int getFileDate(const std::string& name, const std::string& marker) {
     const std::size_t at = name.find(marker);
     const bool isThere =
         at != std::string::npos && std::sscanf(name.c_str() + at + marker.size(), "%d_%d_%d", &day, &month, &year) == 3;
-    return isThere ? year * 10000 + month * 100 + day : INT_MAX;
-}
-
-void deleteFiles(const std::string& directory, const std::string& marker, int firstKept) {
-    std::error_code error;
-    for (fs::directory_iterator entry(directory, error), end; !error && entry != end; entry.increment(error)) {
-        if (getFileDate(entry->path().filename(), marker) >= firstKept) continue;
-        LogProcess::Debug("File to be delete: " + entry->path().string());
-        CPMSCommonFunctions::removePath(entry->path());
-    }
+    return isThere ? year * 10000 + month * 100 + day : kNoDay;
 }
 
 } // namespace
@@ -169,9 +160,9 @@ u32 CProvisioFileWriter::finalProcessing(const CNBIDataHandle& data) {
 
 u32 CProvisioFileWriter::clearOverdueFile(const refl::CDateTime& now, const CNBIConfigData&) {
     const int days = setting("PMS_NB_PROVISIO_OLD_FILE_DELETION_DAYS_LIMIT");
-    const int firstKept = std::stoi(daysBefore(now, days).AsString("%Y%m%d"));
-    deleteFiles(createDir("BASE_DIR_PROVISIO"), "_CM_", firstKept);
-    deleteFiles(createDir("FILELIST_SAVED_PATH"), "FileList_", firstKept);
+    for (const auto& [folder, marker] : {std::pair("BASE_DIR_PROVISIO", "_CM_"), {"FILELIST_SAVED_PATH", "FileList_"}})
+        deleteOldEntries(
+            createDir(folder), days, [&](const fs::path& path) { return getFileDate(path.filename(), marker); }, now);
     return rc::Ok;
 }
 

@@ -25,7 +25,10 @@ CTimerHandlerTask::Registration everyDayAt(int hour, std::function<void()> call)
     const refl::CDateTime now = CollectClock::instance().now(), first = nextAt(hour, now);
     const auto look = [hour, next = first, call = std::move(call)]() mutable {
         const refl::CDateTime now = CollectClock::instance().now();
-        if (now < next) return;
+        if (now < next) {
+            next = std::min(next, nextAt(hour, now)); // the clock may have been set back
+            return;
+        }
         next = nextAt(hour, now + 1s);
         call();
     };

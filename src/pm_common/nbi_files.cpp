@@ -2,6 +2,7 @@
 
 #include "pm_common/failure.h"
 #include "pm_common/files.h"
+#include "pm_common/old_entries.h"
 #include "zarvo_sdk/server_paths.h"
 
 #include <cerrno>
@@ -75,6 +76,18 @@ Archives archivesIn(const std::string& directory) {
         if (const std::string time = getArchiveSortKey(entry->path().filename()); !time.empty())
             archives.emplace(time, entry->path());
     return archives;
+}
+
+void deleteOldArchives(const std::string& directory, const refl::CDateTime& now, bool removes) {
+    if (!CPMSCommonFunctions::isDirectoryExists(directory))
+        return LogProcess::Info("Directory does not Exist :" + directory);
+    const auto dayOf = [](const std::filesystem::path& archive) {
+        const std::string time = getArchiveSortKey(archive.filename());
+        return time.empty() ? kNoDay : std::stoi(time.substr(0, 8));
+    };
+    const std::vector<std::string> old =
+        getFilesNeedBeDel(directory, setting("PMS_NB_DLM_OLD_FILE_DELETION_DAYS_LIMIT"), dayOf, now);
+    if (removes) deleteFiles(old);
 }
 
 bool append(NewFile& file, std::string_view text, const std::vector<std::string>& archives) {

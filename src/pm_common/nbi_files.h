@@ -2,6 +2,7 @@
 
 #include "pm_common/new_file.h"
 #include "pm_common/setting.h"
+#include "typereflect/DateTime.h"
 
 #include <climits>
 #include <map>
@@ -34,6 +35,9 @@ ZARVO_API std::string northboundDirectory(const std::string& base);
 
 using Archives = std::multimap<std::string, std::string>;
 ZARVO_API Archives archivesIn(const std::string& directory); // paths by their times, "YYYYMMDD…"
+
+// Goes through the archives that are older than the settings want them. Without `removes` the log only names these.
+ZARVO_API void deleteOldArchives(const std::string& directory, const refl::CDateTime& now, bool removes = true);
 
 // All of the text. On a full disk the oldest archives of these directories give way to it. False: the log tells why.
 ZARVO_API bool append(NewFile&, std::string_view text, const std::vector<std::string>& archives);

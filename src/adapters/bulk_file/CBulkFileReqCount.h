@@ -6,7 +6,7 @@
 namespace bulk_file {
 
 // How many uploads to our server may be under way at once, of all devices. One that nobody reports as ended gives its
-// session back after a minute.
+// session back after a minute. Idle: devices upload when they like, so nobody takes a session.
 class CBulkFileReqCount {
 public:
     explicit CBulkFileReqCount(int sessions) : m_sessions(static_cast<std::size_t>(sessions)) {}

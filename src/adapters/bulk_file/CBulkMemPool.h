@@ -12,8 +12,8 @@
 
 namespace bulk_file {
 
-// Memory for many small things that go together, cut from blocks that are used again. Nothing is given back singly. One
-// thread at a time allocates.
+// Idle, as are the statistics files of ../kz that are read into it. Memory for many small things that go together, cut
+// from blocks that are used again. Nothing is given back singly. One thread at a time allocates.
 class CBulkMemPool : public std::pmr::memory_resource {
 public:
     void resetMemPool() { // all of it is free again

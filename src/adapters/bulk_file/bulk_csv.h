@@ -4,7 +4,8 @@
 #include "pm_common/nbi_files.h"
 #include "pm_common/threads.h"
 
-// Northbound files with all that a device measured in an hour. Those without rows tell that nothing is missing.
+// Northbound files with all that a device measured in an hour. Those without rows tell that nothing is missing: others
+// are not written, for nobody hands over what was measured.
 namespace bulk_file {
 
 // ---- what goes into a file

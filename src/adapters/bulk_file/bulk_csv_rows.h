@@ -5,7 +5,7 @@
 namespace bulk_file {
 
 // The rows of a northbound file, arranged as its format says: first what names the object and the period, then the
-// measured values.
+// measured values. Idle but for the titles.
 class RowWriter {
 public:
     RowWriter(const NBFileFamily&, const StFileFormat&, std::string device);

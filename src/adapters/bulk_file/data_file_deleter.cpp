@@ -1,10 +1,7 @@
 #include "adapters/bulk_file/data_file_deleter.h"
 
-#include "adapters/bulk_file/old_entries.h"
 #include "pm_common/clock.h"
-#include "pm_common/files.h"
 #include "pm_common/nbi_files.h"
-#include "tracelog/tracelog.h"
 
 namespace bulk_file {
 
@@ -15,22 +12,11 @@ void DataFileDeleter::start() {
 }
 
 void DataFileDeleter::handle_timeout(const refl::CDateTime& now) const {
-    const std::size_t date = nbi::filePrefix().size() + 1;
-    const auto getFileDateFromName = [&](std::string_view name) { // of a file that is no archive, a device's name
-        return name.size() > date && !name.ends_with(".csv") ? dateOf(name.substr(date)) : kNoDate;
-    };
-    for (const auto& [base, folder] : m_folders) {
-        const std::string directory =
+    for (const auto& [base, folder] : m_folders)
+        nbi::deleteOldArchives(
             nbi::northboundDirectory(CPMSCommonFunctions::getKwtsConfigValueFromDB(nbi::kCore, base, "")) + "/" +
-            std::string(folder);
-        if (!CPMSCommonFunctions::isDirectoryExists(directory)) {
-            LogProcess::Info("Directory does not Exist :" + directory);
-            continue;
-        }
-        const std::vector<std::string> old = getFilesNeedBeDel(
-            directory, nbi::setting("PMS_NB_DLM_OLD_FILE_DELETION_DAYS_LIMIT"), getFileDateFromName, now);
-        if (m_removes) deleteFiles(old);
-    }
+                std::string(folder),
+            now, m_removes);
 }
 
 } // namespace bulk_file

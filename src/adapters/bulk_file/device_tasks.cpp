@@ -49,7 +49,8 @@ std::vector<TaskPtr> CDevInfoMgmt::tasksOf(u32 devId) const {
 
 u32 CDevInfoMgmt::getTsakIndexMap(u32 devId, std::map<int, taskInfo>& rows) const {
     for (const TaskPtr& task : tasksOf(devId))
-        if (task->iDevTaskIndex != 0) rows[task->iDevTaskIndex] = {task->strTaskName, task->strCurDir};
+        if (task->iDevTaskIndex != 0)
+            rows[task->iDevTaskIndex] = {task->strTaskName, task->strCurDir, m_users.groups(devId, task->strTaskName)};
     return rc::Ok;
 }
 

@@ -12,7 +12,8 @@ struct StEmptyFiles {      // for devices that measure, but gave nothing for the
     bool endsWithTheHour = false;
 };
 
-// Knows the northbound files that were written. They are left as they are, for systems outside: nothing is packed.
+// Knows the northbound files that were written. They are left as they are, for systems outside: its timer only says so
+// in the log. Archives are made by nbi_export/dlm_archives.h, of other files. Idle but for startTimer and pushQueue.
 class ZARVO_API NBFileCompressor {
 public:
     NBFileCompressor(NBFileWriter& writer, const StEmptyFiles& emptyFiles)

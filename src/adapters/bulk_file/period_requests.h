@@ -29,6 +29,7 @@ public:
     using LF_ThreadPool::activate;
 
     void addMsgToQueue(stCollectRequest);
+    // Idle: no request waits for a session of CBulkFileReqCount.
     void addWaitingDeviceReqToQueue(const std::shared_ptr<StBulkDeviceReq>&);
 
 private:

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "adapter_registry/start_adapter.h"
+#include "adapters/bulk_file/old_uploads.h"
 #include "adapters/bulk_file/task_adapter.h"
 #include "adapters/bulk_file/upload_request.h"
 #include "pm_common/failure.h"
@@ -26,9 +27,10 @@ struct PlugIn {
     }
     static u32 init() {
         CTimerHandlerTask::instance()->activate(3);
-        const u32 code = getInstance().tasks.init();
-        return code == rc::Ok ? code
-                              : failure(code, "Failed to initialize the " + std::string(family.name) + " Adapter DLL");
+        if (const u32 code = getInstance().tasks.init())
+            return failure(code, "Failed to initialize the " + std::string(family.name) + " Adapter DLL");
+        CDevcieOldFileDeleter::getInstance();
+        return rc::Ok;
     }
 };
 

@@ -19,7 +19,7 @@ public:
 
     using RequestWorkers::addMsgToQueue;
     void addMsgToQueueDlm(stParseInfo, EnNBFileType);
-    void removeFromParsingQueue(EnNBFileType); // with all that wait in its queue
+    void removeFromParsingQueue(EnNBFileType); // with all that wait in its queue. Idle
 
 private:
     void processMsg(stParseInfo&) override;

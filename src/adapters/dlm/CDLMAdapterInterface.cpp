@@ -18,12 +18,6 @@ u32 CDLMAdapterInterface::getPerfData(const CollectTaskSet& tasks, CDataReportLi
     const std::chrono::seconds rest(bulkFileSetting("PMS_NB_DLM_DATA_COLLECTION_DEALY_SECONDS") - now.tm_min * 60 -
                                     now.tm_sec);
     if (rest.count() > 0) CReqSemaphore().waitFor(rest, [] { return false; }); // or until the process ends
-    for (const CollectTaskPtr& task : tasks) {
-        const _StxFtpConfigInfo& account = task->oXFtpConfig;
-        if (account.strBaseDir.empty()) continue;
-        m_oldFiles.setFtpDirInfo(account.strBaseDir, account.strUserName);
-        break;
-    }
     CDLMDataCollection::processReqToDiffQueue(tasks, m_requests);
     return rc::Ok;
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "adapters/bulk_file/upload_adapter.h"
-#include "adapters/dlm/old_files.h"
+#include "adapters/dlm/CDeviceFileDeleter.h"
 #include "adapters/dlm/settings.h"
 #include "adapters/dlm/xlin.h"
 
@@ -22,9 +22,6 @@ public:
     u32 DeleteForExport(const CollectTaskSet& tasks, CollectionErrorSet& errors) override {
         return m_adapter.handleDelMOsRequestForExport(tasks, errors);
     }
-
-protected:
-    CDevcieOldFileDeleter m_oldFiles;
 
 private:
     CBulkFileReqCountForSeg m_segmentUploads;

@@ -17,7 +17,6 @@ inline constexpr NumberSetting kDlmSettings[] = {
     {"PM", "GPON_NBI_BULK_FILE", 1, INT_MIN, INT_MAX, 1, "2: northbound files are named by the devices' numbers"},
 
     // files that nobody wants any longer
-    {"PM", "NB_NUMBER_OF_OLD_DEVICE_ZIP_FILE_TO_KEEP", 40, INT_MIN, INT_MAX, 40, "archives of uploaded files"},
     {"", "DEVICE_FILE_DELETION_THREAD", 1, 1, 20, 1, "threads that delete and rename files on request"},
     {"PM_COLLECT_CORE", "PMS_NB_XLIN_WHETHER_TO_DELETE_XLIN_TAR_FILE", 0, INT_MIN, INT_MAX, 0,
      "not 0: old XLIN archives are removed"},

@@ -1,21 +1,21 @@
 #include "adapters/dlm/xlin.h"
 
-#include "adapters/bulk_file/old_entries.h"
 #include "pm_common/clock.h"
 #include "pm_common/daily_timer.h"
 #include "pm_common/files.h"
 #include "pm_common/nbi_files.h"
+#include "pm_common/old_entries.h"
 #include "tracelog/tracelog.h"
 #include "zarvo_sdk/server_paths.h"
 
 #include <filesystem>
-#include <unistd.h>
 
 namespace fs = std::filesystem;
 
 namespace dlm {
 
 using namespace bulk_file;
+using CPMSCommonFunctions::folderBelow;
 
 namespace {
 
@@ -153,7 +153,9 @@ void CXLINOldDirDeleter::handle_timeout(const refl::CDateTime& now) {
         ftpPath = m_ftpPath;
     }
     if (const std::string uploads = uploadDirectory(ftpPath); !uploads.empty())
-        deleteFiles(getFilesNeedBeDel(uploads, setting("PMS_NB_XLIN_OLD_DIR_DELETION_DAYS"), dateOf, now));
+        deleteOldEntries(
+            uploads, setting("PMS_NB_XLIN_OLD_DIR_DELETION_DAYS"),
+            [](const fs::path& path) { return dateOf(path.filename().native()); }, now);
 }
 
 CXLINTarDeleter::CXLINTarDeleter()
@@ -161,14 +163,13 @@ CXLINTarDeleter::CXLINTarDeleter()
                          [] { handle_timeout(CollectClock::instance().now()); })) {}
 
 void CXLINTarDeleter::handle_timeout(const refl::CDateTime& now) {
-    const auto getTarNameDate = [](std::string_view name) {
+    const auto getTarNameDate = [](const fs::path& path) {
+        const std::string name = path.filename();
         const std::size_t date = behindThird(name);
-        return date == std::string_view::npos ? kNoDate : dateOf(name.substr(date));
+        const bool isFile = !fs::is_directory(fs::symlink_status(path)); // others may keep their folders there
+        return date == std::string_view::npos || !isFile ? kNoDay : dateOf(std::string_view(name).substr(date));
     };
-    // Files alone: others may keep their folders there.
-    for (const std::string& path :
-         getFilesNeedBeDel(archiveDirectory(), setting("PMS_NB_XLIN_TAR_DELETION_DAYS_LIMIT"), getTarNameDate, now))
-        ::unlink(path.c_str());
+    deleteOldEntries(archiveDirectory(), setting("PMS_NB_XLIN_TAR_DELETION_DAYS_LIMIT"), getTarNameDate, now);
 }
 
 } // namespace dlm

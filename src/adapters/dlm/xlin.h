@@ -5,8 +5,8 @@
 #include "pm_common/threads.h"
 #include "typereflect/DateTime.h"
 
-// XLIN uploads: up to nine zip files, which nobody reads. They are packed into one archive for systems outside. Devices
-// aren't asked for such files yet: all but the deletion of archives stands idle.
+// XLIN uploads: up to nine zip files, which nobody reads. They are packed into one archive for systems outside. Idle
+// but for the deletion of archives: devices aren't asked for such files.
 namespace dlm {
 
 struct stXLINFileNameInfo {           // an upload

@@ -10,7 +10,7 @@ struct stKZColReqKey { // a statistics file that is still to be fetched
     std::string strDestFileName; // empty: all files of the task
 };
 
-// The device tasks, and the files that PMS_FILE_MEND lists, which the PM server writes.
+// The device tasks, and the files that PMS_FILE_MEND lists, which the PM server writes. Idle: all but the deletions.
 class CKZDBInterface : public bulk_file::BulkTaskTable {
 public:
     using BulkTaskTable::BulkTaskTable;

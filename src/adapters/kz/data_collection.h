@@ -2,7 +2,7 @@
 
 #include "adapters/kz/family.h"
 
-// Requests for files that nobody makes yet: devices upload what the mending after a start asks for.
+// Idle. Requests for files that nobody makes yet: devices upload what the mending after a start asks for.
 namespace kz::CKZDataCollection {
 
 // A request for each device; then the devices are asked for files that the PM server misses.

@@ -7,8 +7,8 @@
 #include <span>
 #include <variant>
 
-// What stands in the statistics files that KZ devices upload: rows of counters. Idle: those who want the files read
-// them themselves.
+// What stands in the statistics files that KZ devices upload: rows of counters. Idle but for getOidFromString: those
+// who want the files read them themselves.
 namespace kz {
 
 class CKZBulkDataFileParser {

@@ -3,7 +3,8 @@
 #include "adapter_registry/report_sets.h"
 #include "adapters/bulk_file/bulk_csv.h"
 
-// What device tasks have measured, on its way into northbound files: one file for each kind that the reports belong to.
+// Idle: no task reports anything. What device tasks have measured, on its way into northbound files: one file for each
+// kind that the reports belong to.
 namespace kz {
 
 struct CKZBulkTaskReport { // of one task, for one object
@@ -21,7 +22,7 @@ void combinSameTypeReport(const std::vector<ObjectReports>&, std::vector<bulk_fi
                           const std::shared_ptr<const void>& memory,
                           const std::function<void(bulk_file::StNBDLMData)>& write);
 
-// Idle: its plug-in doesn't hand it out, and its mode is off.
+// Its plug-in doesn't hand it out, and its mode is off.
 class CKZBulkUtilAdapter : public CDeviceUtilAdapter, private ReportSets {
 public:
     explicit CKZBulkUtilAdapter(bulk_file::NBFileWriter& writer) : m_writer(writer) { activate(1); }

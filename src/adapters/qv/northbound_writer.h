@@ -7,7 +7,8 @@
 
 namespace qv {
 
-// Turns records into northbound text files, one for each device, indicator group, period and time.
+// Idle: it starts with the plug-in, but nobody hands it records. Turns these into northbound text files, one for each
+// device, indicator group, period and time.
 class CQVBulkNBFileWriter final : private ReportSets {
 public:
     explicit CQVBulkNBFileWriter(int threads);

@@ -230,6 +230,8 @@ void CScheduleTask::callAdapters(DueCollections collections) {
 void CScheduleTask::callAdapter(const StAdapterIdentifier& id, CollectTaskSet tasks) {
     runBeside("getPerfData", [id, tasks = std::move(tasks)] {
         CDeviceAdaptorInterface* const adapter = findAdapter(id);
+        if (!adapter && findAdapter({id.DevTypeId, ADAPTER_INTER_FACE_TYPE::Config, id.enCollectionType}))
+            return; // its devices upload unasked
         if (!adapter) {
             CPMSLogger::writeLog({EnLogLevel::Warn},
                                  " Failed to get the Device, Adapter for Device Type ID - %u, Adapter Type - %d, "

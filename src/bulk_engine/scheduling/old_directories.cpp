@@ -1,10 +1,10 @@
 #include "bulk_engine/scheduling/CCommonFunctions.h"
 #include "bulk_engine/settings.h"
-#include "data_store/file_utility.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/clock.h"
 #include "pm_common/daily_timer.h"
 #include "pm_common/files.h"
+#include "pm_common/old_entries.h"
 #include "zarvo_sdk/server_paths.h"
 
 #include <filesystem>
@@ -14,22 +14,12 @@ using namespace std::chrono_literals;
 
 namespace {
 
-std::list<std::string> foldersIn(const std::string& dir) {
-    std::list<std::string> names;
-    CFileUtility::getFilesFolders(dir, names, true);
-    return names;
-}
-
-void deleteOlder(const std::string& dir, const std::string& limit) { // folders that are named by their time
-    for (const std::string& name : foldersIn(dir)) {
-        if (name.substr(0, limit.size()) >= limit) {
-            LogProcess::Info(name + " need not be deleted");
-            continue;
-        }
-        LogProcess::Info("Deleting Directory " + name);
-        if (const u32 code = CFileUtility::deleteDirectory(dir + '/' + name))
-            LogProcess::Error(code, name + " cannot be deleted");
-    }
+void deleteOlder(const std::string& dir, const std::string& limit, CDateTime now) { // folders named by their time
+    const auto dayOf = [&](const std::filesystem::path& path) {
+        return std::filesystem::is_directory(path) && path.filename().native().substr(0, limit.size()) < limit ? 0
+                                                                                                               : kNoDay;
+    };
+    deleteOldEntries(dir, 0, dayOf, now);
 }
 
 // None: the installation has no shared directory. While the configured one can't be written, files lie in the usual
@@ -72,6 +62,8 @@ void CCommonFunctions::delOldKSL8Directory(const CollectTaskSet& tasks) {
         m_nextKSL8Deletion = getTimeToDelFolder(m_daysToDeletion, m_timeOfDeletion, now);
         return;
     }
+    m_nextKSL8Deletion = // the clock may have been set back
+        std::min(*m_nextKSL8Deletion, getTimeToDelFolder(m_daysToDeletion, m_timeOfDeletion, now));
     const std::string& uploads = (*tasks.begin())->oXFtpConfig.strBaseDir;
     if (*m_nextKSL8Deletion >= now || uploads.empty()) return;
     LogProcess::Warn("Timer comes for deleting backup folder of KSL8");
@@ -88,9 +80,10 @@ void CCommonFunctions::delOldKSL8Directory(const CollectTaskSet& tasks) {
 
 void CCommonFunctions::delOldY1731Directory() {
     const CDateTime now = CollectClock::instance().now();
-    if (!m_nextY1731Deletion) {
-        const std::tm fields = now.As_tm();
-        m_nextY1731Deletion = CDateTime(now.secs() - fields.tm_min * 60 - fields.tm_sec, 0) + 1h;
+    const std::tm fields = now.As_tm();
+    const CDateTime nextHour = CDateTime(now.secs() - fields.tm_min * 60 - fields.tm_sec, 0) + 1h;
+    if (!m_nextY1731Deletion || *m_nextY1731Deletion > nextHour) { // the clock was set back
+        m_nextY1731Deletion = nextHour;
         return;
     }
     if (*m_nextY1731Deletion >= now) return;
@@ -98,8 +91,8 @@ void CCommonFunctions::delOldY1731Directory() {
     const CDateTime oldest = now - 3h;
     const std::string day = oldest.AsString("%Y%m%d");
     for (const std::string& days : y1731Directories()) {
-        deleteOlder(days, day);
-        deleteOlder(days + '/' + day, oldest.AsString("%H%M"));
+        deleteOlder(days, day, now);
+        deleteOlder(days + '/' + day, oldest.AsString("%H%M"), now);
     }
     *m_nextY1731Deletion += 1h;
 }

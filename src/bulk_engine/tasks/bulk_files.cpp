@@ -44,7 +44,7 @@ CDeviceAdaptorInterface* adapterOf(u32 devId, std::initializer_list<EnCollectorT
     return nullptr;
 }
 
-std::optional<CollectTaskPtr> taskOfFile(const std::string& name) {
+std::optional<CollectTaskPtr> taskOfFile(const std::string& name, const std::set<u32>& groups) {
     StTaskKey key;
     if (CCommonFunctions::getTaskKeyFromFileName(name, key) != rc::Ok) {
         LogProcess::Warn("Failed to Get TaskKey From FileName, For Task ID - " + name);
@@ -52,6 +52,11 @@ std::optional<CollectTaskPtr> taskOfFile(const std::string& name) {
     }
     CollectTaskPtr task;
     if (CCollectTaskInfo::getInstance()->getCollectTaskByKey(key, task)) return task;
+    for (const u32 group : groups) { // the one in the name has gone
+        StTaskKey other = key;
+        other.nIndiGrpID = group;
+        if (CCollectTaskInfo::getInstance()->getCollectTaskByKey(other, task)) return task;
+    }
     CPMSLogger::writeLog({EnLogLevel::Warn},
                          "Failed to get Collection Task for stDevKey,Device ID:%u IndicatorGrpID:%u TemplateID:%u "
                          "Granularity:%u",
@@ -69,7 +74,7 @@ std::optional<CollectTaskSet> tasksInRows(CDeviceAdaptorInterface& adapter, u32 
     CollectTaskSet tasks;
     for (const int index : indexes)
         if (const auto row = rows.find(index); row != rows.end())
-            if (auto task = taskOfFile(row->second.strTaskName)) tasks.insert(std::move(*task));
+            if (auto task = taskOfFile(row->second.strTaskName, row->second.groups)) tasks.insert(std::move(*task));
     return tasks;
 }
 

@@ -19,8 +19,8 @@ std::string trapInfoOf(const StTransfer&); // the form in which adapters read it
 // The first adapter of the device for one of the collector types.
 CDeviceAdaptorInterface* adapterOf(u32 devId, std::initializer_list<EnCollectorType>);
 
-// "D7_G15_T4_I180_x"; without a template its device, period and group tell it.
-std::optional<CollectTaskPtr> taskOfFile(const std::string& name);
+// "D7_G15_T4_I180_x"; without a template its device, period and group tell it. Else a task of one of these groups.
+std::optional<CollectTaskPtr> taskOfFile(const std::string& name, const std::set<u32>& groups = {});
 // The tasks that stand in these rows of the device.
 std::optional<CollectTaskSet> tasksInRows(CDeviceAdaptorInterface&, u32 devId, const std::set<int>& indexes);
 

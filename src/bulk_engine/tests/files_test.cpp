@@ -122,6 +122,13 @@ TEST_F(BulkDevice, OldFilesGo) {
     EXPECT_FALSE(fs::exists(own / "Y1731/20260503"));
     EXPECT_FALSE(fs::exists(days / "20260503")) << "files lie there while the configured directory can't be written";
 
+    clock.time = CDateTime(2026, 4, 4, 3, 10); // set back by a month
+    fs::create_directories(days / "20260402");
+    cleaner.delOldY1731Directory();
+    clock.time += 1h;
+    cleaner.delOldY1731Directory();
+    EXPECT_FALSE(fs::exists(days / "20260402"));
+
     // K8 devices upload into folders of their own, which stay.
     const fs::path device = installation.root / "up/Bulk_Stat/KSL/12";
     fs::create_directories(device / "deep");
@@ -134,6 +141,12 @@ TEST_F(BulkDevice, OldFilesGo) {
     task->oXFtpConfig.strBaseDir = (installation.root / "up/").string();
     cleaner.delOldKSL8Directory({task});
     EXPECT_TRUE(fs::exists(device) && fs::is_empty(device));
+    clock.time -= 24h * 60;
+    cleaner.delOldKSL8Directory({task});
+    std::ofstream(device / "old.txt") << "x";
+    clock.time += 24h * 4;
+    cleaner.delOldKSL8Directory({task});
+    EXPECT_TRUE(fs::is_empty(device)) << "the clock was set back";
     EXPECT_TRUE(fs::exists(days / "other"));
 }
 

@@ -105,7 +105,7 @@ TEST_F(TrapRoad, ChangesNothingForOthers) {
 
 TEST_F(TrapRoad, IsTakenWithoutATrapToo) {
     enter({collection(1), collection(2, EnCollectionType::DataAndTca)});
-    adapter().rows = {{3, {"D12_G15_T1_I7", ""}}};
+    adapter().rows = {{3, {"D12_G15_T1_I7", ""}}, {5, {"D12_G15_I99", "", {7}}}}; // the second is the same task's now
     CAdapterFactory::getInstance()->registerAdapterInterface(
         {100, ADAPTER_INTER_FACE_TYPE::Config, EnCollectorType::Y1731},
         [](ADAPTER_INTER_FACE_TYPE, void*) -> void* { return findAdapter({100}); });
@@ -115,6 +115,7 @@ TEST_F(TrapRoad, IsTakenWithoutATrapToo) {
     } cases[] = {
         {"version2|x|12|1:3,1:4", 1},
         {"version2|x|12|1:4", 0},
+        {"version2|x|12|1:5", 1},
         {"version2|x|99|1:3", 0},
         {"a_PNM_D12_b|1:3", 1},
         {"a_PNM_12|1:3", 0},

@@ -2,6 +2,7 @@
 
 #include "adapters/bulk_file/testing/family_installation.h"
 #include "pm_common/setting.h"
+#include "tracelog/log_capture.h"
 
 #include <fstream>
 
@@ -35,7 +36,9 @@ protected:
     }
     void works() {
         const ManagedDevice device(installation);
+        const LogCapture log;
         ASSERT_TRUE(find(100));
+        EXPECT_TRUE(log.has("Initial timer for NB FILE deletion finished!")) << "uploads don't fill the disk";
         EXPECT_EQ(find(101), find(100));
         const CollectionPtr collection = this->collection(7);
         EXPECT_EQ(this->create({collection}), 0u);

@@ -1,6 +1,5 @@
 // What goes on beside the tasks: requests for files, and the WiFi measurement of terminals.
 #include "adapters/dlm/CBulkResCntUpdater.h"
-#include "adapters/dlm/CDLMAdapterInterface.h"
 #include "adapters/dlm/CONTWifiHandler.h"
 #include "adapters/dlm/data_collection.h"
 #include "dlm_fixture.h"
@@ -49,26 +48,6 @@ TEST_F(Dlm, QueuesRequestsByKindOfFile) {
     EXPECT_EQ(devices, "213546");
     EXPECT_TRUE(log.has("coll time: 04/05/2026 10:45:00")) << "of most files";
     EXPECT_TRUE(log.has("coll time: 05/05/2026 01:00:00")) << "of XLIN files";
-}
-
-// The first period tells whose folder has to be kept from filling up.
-TEST_F(Dlm, MovesOldUploadsOfItsTasksAccount) {
-    struct Interface : dlm::CDLMAdapterInterface {
-        using CDLMAdapterInterface::CDLMAdapterInterface, CDLMAdapterInterface::m_oldFiles;
-    } interface(dlm::kFamily, *tasks, *adapter);
-    struct : CDataReportListener {
-        int processPMData(const std::vector<std::shared_ptr<const StCollectionReport>>&, bool) override { return 0; }
-    } listener;
-    CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "PMS_NB_DLM_DATA_COLLECTION_DEALY_SECONDS", "0",
-                                            "PUBLIC");
-    const auto uploads = installation.root / "ftp/bulk_statistics";
-    std::filesystem::create_directories(uploads);
-    std::ofstream(uploads / "old") << "x";
-    auto due = std::make_shared<stCollectionTask>(*task(7, {collection(7, "1")}));
-    due->oXFtpConfig.strBaseDir = installation.root / "ftp/";
-    EXPECT_EQ(interface.getPerfData({due}, listener), rc::Ok);
-    interface.m_oldFiles.handle_timeout(refl::CDateTime::Now() + std::chrono::hours(9));
-    EXPECT_TRUE(std::filesystem::is_empty(uploads));
 }
 
 TEST_F(Dlm, MeasuresWifiBesideTheTasks) {

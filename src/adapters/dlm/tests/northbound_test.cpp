@@ -137,7 +137,7 @@ TEST_F(DlmNorthboundFiles, GoWithTheirArchives) {
     for (const char* file :
          {"DSLAM/ZQK_T4100DWV_141223_1.tar.gz", "DSLAM/ZQK_T4100DWV_101010_DSL_18_12_2023_03_00.csv",
           "DSLAM/ZQK_T4100DWV_151223_1.tar.gz", "IL2S/ZQK_T4100DWV_141223.tar.gz",
-          "PON/ZQK_T4100DWV_NE-17_ETH_01_01_2023_00_00.csv", "ADSL/ZQK_T4100DWV_50223_1.tar.gz", "ADSL/ZQK"})
+          "PON/ZQK_T4100DWV_NE-17_ETH_01_01_2023_00_00.csv", "ADSL/ZQK_T4100DWV_050223_1.tar.gz", "ADSL/ZQK"})
         write(northbound / file);
     dlm::NorthboundFiles::getInstance().deleter.handle_timeout(now);
     EXPECT_THAT(tree(northbound), ElementsAre("ADSL/ZQK", "DSLAM/ZQK_T4100DWV_101010_DSL_18_12_2023_03_00.csv",

@@ -1,9 +1,10 @@
-#include "adapters/dlm/old_files.h"
+#include "adapters/bulk_file/old_uploads.h"
 
-#include "adapters/bulk_file/old_entries.h"
-#include "adapters/dlm/settings.h"
+#include "adapters/bulk_file/settings.h"
+#include "bulk_engine/scheduling/CxFTPConfigInfo.h"
 #include "pm_common/clock.h"
 #include "pm_common/files.h"
+#include "pm_common/locked_file.h"
 #include "pm_common/nbi_files.h"
 #include "tracelog/tracelog.h"
 
@@ -13,7 +14,7 @@
 
 namespace fs = std::filesystem;
 
-namespace dlm {
+namespace bulk_file {
 
 namespace {
 
@@ -49,7 +50,8 @@ std::vector<std::string> getFilesNeedBeMov(const std::string& directory, const r
     std::vector<std::string> files;
     for (const auto& [time, path] : entriesOf(directory)) {
         const std::string name = fs::path(path).filename();
-        if (time < now.secs() - kKeptSeconds && name != "PASS" && name != "FAIL") files.push_back(path);
+        // Also what comes from the future: the clock was set back.
+        if (std::abs(now.secs() - time) > kKeptSeconds && name != "PASS" && name != "FAIL") files.push_back(path);
     }
     return files;
 }
@@ -58,7 +60,8 @@ std::vector<std::string> getFilesNeedBeMov(const std::string& directory, const r
 std::vector<std::string> getZipfilesNeedBeDel(const std::string& directory, const std::string& current) {
     EntriesByTime entries = entriesOf(directory);
     std::erase_if(entries, [&](const auto& entry) { return entry.second == current; });
-    const auto kept = static_cast<std::size_t>(std::max(setting("NB_NUMBER_OF_OLD_DEVICE_ZIP_FILE_TO_KEEP"), 1) - 1);
+    const auto kept =
+        static_cast<std::size_t>(std::max(bulkFileSetting("NB_NUMBER_OF_OLD_DEVICE_ZIP_FILE_TO_KEEP"), 1) - 1);
     std::vector<std::string> old;
     for (const auto& [time, path] : entries)
         if (entries.size() - old.size() > kept) old.push_back(path);
@@ -79,7 +82,7 @@ std::string archiveDirectory(const std::string& ftpDirectory, const std::string&
             "OUTPUT_DATA_FILE_ERROR:Fail to change FTP directory to user's owner. Maybe PMS is not runned by "
             "super user that it has no permission to do that.User name is: " +
             user + ". FTP root directory is: " + directory);
-    const std::string found = bulk_file::folderBelow(base, name);
+    const std::string found = CPMSCommonFunctions::folderBelow(base, name);
     if (found.empty()) LogProcess::Warn("Error creating new directory :" + directory);
     return found;
 }
@@ -107,43 +110,42 @@ long secondsToNextPass(const refl::CDateTime& now) {
     return ((10 - time.tm_hour % 6) % 6 + 1) * 3600L - time.tm_min * 60;
 }
 
+CDevcieOldFileDeleter& CDevcieOldFileDeleter::getInstance() {
+    static auto& instance = *new CDevcieOldFileDeleter; // never ends: the library stays mapped
+    return instance;
+}
+
 CDevcieOldFileDeleter::CDevcieOldFileDeleter()
     : m_timer(CTimerHandlerTask::instance()->registerForTimer(
-          [this] { handle_timeout(CollectClock::instance().now()); }, secondsToNextPass(CollectClock::instance().now()),
-          kInterval)) {}
+          [this] {
+              _StxFtpConfigInfo account;
+              if (CxFTPConfigInfo::getXFTPConfg(account, 0) != rc::Ok) return;
+              setFtpDirInfo(account.strBaseDir, account.strUserName);
+              handle_timeout(CollectClock::instance().now());
+          },
+          secondsToNextPass(CollectClock::instance().now()), kInterval)) {
+    LogProcess::Info("Initial timer for NB FILE deletion finished!");
+}
 
 void CDevcieOldFileDeleter::setFtpDirInfo(const std::string& directory, const std::string& user) {
-    const std::lock_guard lock(m_lock);
     m_ftpDirectory = directory;
     m_ftpUser = user;
 }
 
 void CDevcieOldFileDeleter::handle_timeout(const refl::CDateTime& now) {
-    std::string ftpDirectory, user;
-    {
-        const std::lock_guard lock(m_lock);
-        ftpDirectory = m_ftpDirectory;
-        user = m_ftpUser;
-    }
-    const std::string uploads = bulk_file::folderBelow(ftpDirectory, "bulk_statistics");
-    if (uploads.empty()) return LogProcess::Warn("bulk_statistics file does not exists");
+    const std::string uploads = CPMSCommonFunctions::folderBelow(m_ftpDirectory, "bulk_statistics");
+    if (uploads.empty()) return LogProcess::Info("bulk_statistics file does not exists");
+    const LockedFile alone(uploads, O_RDONLY | O_DIRECTORY); // other collectors have the same account
     const std::vector<std::string> files = getFilesNeedBeMov(uploads, now);
     if (files.empty()) return LogProcess::Info("No file found to be move from bulk_statistics");
 
-    const std::string archives = archiveDirectory(ftpDirectory, user);
+    const std::string archives = archiveDirectory(m_ftpDirectory, m_ftpUser);
     if (archives.empty()) return;
     const std::string name = now.AsString("bulkbackup_%d%m%Y_%H00"), folder = archives + '/' + name;
     for (const std::string& old : getZipfilesNeedBeDel(archives, folder)) CPMSCommonFunctions::removePath(old);
-    if (CPMSCommonFunctions::createDir(folder) != 0 || bulk_file::folderBelow(archives, name).empty())
+    if (CPMSCommonFunctions::createDir(folder) != 0 || CPMSCommonFunctions::folderBelow(archives, name).empty())
         return LogProcess::Warn("Error creating new directory :" + folder);
     moveFiles(folder, files);
 }
 
-void CDeviceFileDeleter::processMsg(StFileRequest& request) {
-    if (request.newPath.empty())
-        ::unlink(request.file.c_str());
-    else if (CPMSCommonFunctions::isFileExists(request.file))
-        CPMSCommonFunctions::movePath(request.file, request.newPath);
-}
-
-} // namespace dlm
+} // namespace bulk_file

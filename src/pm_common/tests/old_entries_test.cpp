@@ -1,5 +1,6 @@
-#include "adapters/bulk_file/old_entries.h"
 #include "dbgate/testing/installation.h"
+#include "pm_common/files.h"
+#include "pm_common/old_entries.h"
 #include "pm_common/tests/server_zone.h"
 
 #include <gmock/gmock.h>
@@ -7,31 +8,32 @@
 #include <fstream>
 
 namespace fs = std::filesystem;
-using namespace bulk_file;
+using CPMSCommonFunctions::folderBelow;
 
 TEST(OldEntries, HaveTheirDateInTheirNames) {
     for (const auto& [text, date] : {std::pair{"070424_1200", 20240407},
                                      {"141223.tar.gz", 20231214},
                                      {"310299_1", 19990231},
                                      {"010149_1", 20490101},
-                                     {"070424", kNoDate},
-                                     {"070424_", kNoDate},
-                                     {"321223_1", kNoDate},
-                                     {"011323_1", kNoDate},
-                                     {"-70424_1", kNoDate},
-                                     {"99999999999_1", kNoDate},
-                                     {"B_070424_1200", kNoDate},
-                                     {"", kNoDate}})
+                                     {"070424", kNoDay},
+                                     {"070424_", kNoDay},
+                                     {"321223_1", kNoDay},
+                                     {"011323_1", kNoDay},
+                                     {"-70424_1", kNoDay},
+                                     {"99999999999_1", kNoDay},
+                                     {"B_070424_1200", kNoDay},
+                                     {"", kNoDay}})
         EXPECT_EQ(dateOf(text), date) << text;
 }
 
 TEST(OldEntries, GoByTheirDate) {
+    const auto dayInName = [](const fs::path& path) { return dateOf(path.filename().native()); };
     const TestInstallation installation;
     const fs::path outside = installation.root / "outside", directory = installation.root / "xlin";
     for (const char* name : {"070424_1200", "080424_1200", "notes"}) fs::create_directories(directory / name / "below");
     fs::create_directories(outside / "below");
     fs::create_directory_symlink(outside, directory / "060424_1200");
-    deleteFiles(getFilesNeedBeDel(directory, 2, dateOf, {2024, 4, 10, 15, 30}));
+    deleteOldEntries(directory, 2, dayInName, {2024, 4, 10, 15, 30});
     std::vector<std::string> names;
     for (const auto& entry : fs::directory_iterator(directory)) names.push_back(entry.path().filename());
     EXPECT_THAT(names, testing::UnorderedElementsAre("080424_1200", "notes"));
@@ -39,7 +41,7 @@ TEST(OldEntries, GoByTheirDate) {
     {
         const ServerZone zone(kBerlin);
         fs::create_directories(directory / "261024_1200");
-        deleteFiles(getFilesNeedBeDel(directory, 2, dateOf, {2024, 10, 28, 23, 30}));
+        deleteOldEntries(directory, 2, dayInName, {2024, 10, 28, 23, 30});
         EXPECT_TRUE(fs::exists(directory / "261024_1200")) << "a day of 25 hours lies between";
     }
 

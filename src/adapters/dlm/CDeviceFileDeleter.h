@@ -1,0 +1,22 @@
+#pragma once
+
+#include "pm_common/threads.h"
+
+namespace dlm {
+
+// Idle: nobody hands it any file. Deletes and renames single files, deletions first.
+struct StFileRequest {
+    std::string file, newPath; // no new path: the file goes
+};
+class CDeviceFileDeleter final : private RequestWorkers<StFileRequest, 2> {
+public:
+    explicit CDeviceFileDeleter(int threads) { activate(threads); }
+    ~CDeviceFileDeleter() override { stop(); }
+    void addFileToDelete(const std::string& file) { addMsgToQueue({file, {}}, 0); }
+    void addFileToRename(const std::string& file, const std::string& newPath) { addMsgToQueue({file, newPath}, 1); }
+
+private:
+    void processMsg(StFileRequest&) override;
+};
+
+} // namespace dlm
