@@ -2,10 +2,13 @@
 
 #include "dbgate/dbgate.h"
 
-#include <future>
+#include <condition_variable>
 #include <mutex>
 #include <set>
+#include <thread>
 #include <unordered_map>
+
+using namespace std::chrono_literals;
 
 namespace NEP {
 namespace {
@@ -15,8 +18,6 @@ using Owners = std::unordered_map<u32, u16>; // by NE id
 using Snapshot = std::shared_ptr<const Owners>;
 
 constexpr u16 kDefaultManager = 126;
-constexpr std::chrono::seconds kReadInterval{5};
-
 // The whole map at once: requests ask for many NEs, and a table scan costs little more than one look-up.
 Snapshot readOwners(const Snapshot& previous) {
     dao::CSqlSession session;
@@ -32,26 +33,40 @@ Snapshot readOwners(const Snapshot& previous) {
     return owners;
 }
 
-Snapshot owners(bool afresh) {
-    static std::mutex mutex;
-    static std::shared_future<Snapshot> current;
-    static Clock::time_point readAt;
-
-    std::unique_lock lock(mutex);
-    if (current.valid() && !(afresh && Clock::now() - readAt >= kReadInterval)) {
-        const auto shared = current;
-        lock.unlock();
-        return shared.get(); // perhaps another thread is reading it
+// NEs are added, and move to other managers. The map is read by a thread of its own: a database that hangs holds up
+// nobody who knows enough.
+class OwnerTable {
+public:
+    Snapshot get(bool afresh) {
+        std::unique_lock lock(m_lock);
+        if (!m_isReading && Clock::now() - m_readAt >= (afresh ? 5s : 60s)) {
+            m_isReading = true;
+            m_readAt = Clock::now();
+            m_reader = std::jthread([this, previous = m_owners] {
+                auto owners = readOwners(previous);
+                const std::lock_guard reading(m_lock);
+                m_owners = std::move(owners);
+                m_isReading = false;
+                m_read.notify_all();
+            });
+        }
+        if (afresh || m_owners->empty())
+            m_read.wait_for(lock, m_owners->empty() ? 60s : 1s, [this] { return !m_isReading; });
+        return m_owners;
     }
-    const auto previous = current;
-    std::packaged_task<Snapshot()> read(
-        [previous] { return readOwners(previous.valid() ? previous.get() : std::make_shared<const Owners>()); });
-    current = read.get_future();
-    readAt = Clock::now();
-    const auto shared = current;
-    lock.unlock();
-    read();
-    return shared.get();
+
+private:
+    std::mutex m_lock;
+    std::condition_variable m_read;
+    Snapshot m_owners = std::make_shared<const Owners>();
+    Clock::time_point m_readAt = Clock::now() - 1h;
+    bool m_isReading = false;
+    std::jthread m_reader;
+};
+
+Snapshot owners(bool afresh) {
+    static OwnerTable table;
+    return table.get(afresh);
 }
 
 } // namespace
