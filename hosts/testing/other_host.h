@@ -14,8 +14,9 @@
 class OtherHost {
 public:
     OtherHost(const std::filesystem::path& root, CProcID collector, const std::string& commands)
-        : m_collector(collector),
-          m_endpoint("tcp://127.0.0.1:" + std::to_string(freePort(SOCK_STREAM))) {
+        : port(freePort(SOCK_STREAM)),
+          m_collector(collector),
+          m_endpoint("tcp://127.0.0.1:" + std::to_string(port)) {
         const std::filesystem::path key = root / "etc/bus.key";
         std::ofstream(key) << m_collectorsKeys.secretKey.data() << '\n';
         std::filesystem::permissions(key, std::filesystem::perms(0600));
@@ -37,6 +38,8 @@ public:
         m_socket->send(zmq::str_buffer("3090.0.12345678"), zmq::send_flags::sndmore);
         m_socket->send(zmq::buffer(ZarvoCmdMSG(code, m_collector, body).toWire()), zmq::send_flags::none);
     }
+
+    const std::uint16_t port; // where the collector listens
 
 private:
     struct KeyPair {

@@ -56,6 +56,18 @@ bool transmit(zmq::socket_t& socket, std::initializer_list<std::string_view> fra
     return true;
 }
 
+// For lines about others, who could fill the log with them: one a minute about each.
+bool isWorthALine(const std::string& about) {
+    static std::mutex mutex;
+    static std::map<std::string, Clock::time_point> next;
+    const auto now = Clock::now();
+    const std::lock_guard lock(mutex);
+    auto& time = next[about];
+    if (now < time) return false;
+    time = now + 1min;
+    return true;
+}
+
 std::string newLife() {
     std::array<char, 9> text;
     std::snprintf(text.data(), text.size(), "%08x", std::random_device{}());
@@ -197,7 +209,7 @@ struct MessageBus::Impl {
         for (Frames question; receive(socket, question);) {
             const RemotePeer* peer =
                 question.size() == kMaxFrames ? findRemotePeer({question[6].data<u8>(), question[6].size()}) : nullptr;
-            if (!peer) LogProcess::Warn("A host with an unknown key was refused");
+            if (!peer && isWorthALine("unknown hosts")) LogProcess::Warn("A host with an unknown key was refused");
             transmit(socket, {"1.0", question[1].to_string_view(), peer ? "200" : "400", peer ? "OK" : "unknown key",
                               peer ? peer->address.text() : "", ""});
         }
@@ -216,7 +228,7 @@ struct MessageBus::Impl {
                            ? ZarvoCmdMSG::fromWire({frames[1].data<std::byte>(), frames[1].size()})
                            : std::nullopt;
             if (!msg) {
-                LogProcess::Warn("A malformed message was dropped");
+                if (isWorthALine("malformed messages")) LogProcess::Warn("A malformed message was dropped");
                 continue;
             }
             msg->m_returnAddress = sender->text();
@@ -381,7 +393,11 @@ bool MessageBus::mayCommand(const ZarvoCmdMSG& msg) {
     const auto sender = BusAddress::parse(msg.m_returnAddress);
     if (!sender || !sender->isRemote()) return true; // this process, or one of the same user
     const RemotePeer* peer = findRemotePeer(*sender);
-    return peer && (!peer->commands || peer->commands->contains(msg.header.cmdCode));
+    if (peer && (!peer->commands || peer->commands->contains(msg.header.cmdCode))) return true;
+    if (isWorthALine(sender->text()))
+        LogProcess::Warn("Command " + std::to_string(msg.header.cmdCode) + " of process " + sender->text() +
+                         " is refused: the settings do not let its host give it");
+    return false;
 }
 
 // ---- an exchange

@@ -53,7 +53,8 @@ public:
         std::unique_ptr<Impl> m_impl;
     };
 
-    // Whether the settings let the sender give this command; they can limit processes on other hosts.
+    // Whether the settings let the sender give this command; they can limit processes on other hosts. The log tells of
+    // refusals.
     static bool mayCommand(const ZarvoCmdMSG&);
 
 private:

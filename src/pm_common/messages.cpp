@@ -19,12 +19,7 @@ StReceiverIdentity replyAddress(const ZarvoCmdMSG& request, u32 cmdCode) {
 namespace CPMSCommonFunctions {
 
 bool checkUserRightAndTrustDomain(const CmdMSG* msg) {
-    if (msg && MessageBus::mayCommand(*msg)) return true;
-    if (msg)
-        LogProcess::Warn("Command " + std::to_string(msg->header.cmdCode) + " of process " +
-                         std::to_string(msg->header.srcProcId) + '.' + std::to_string(msg->header.srcProcHandle) +
-                         " is refused: the settings do not let its host give it");
-    return false;
+    return msg && MessageBus::mayCommand(*msg);
 }
 
 void sendResponseMsg(ZarvoTask* task, const AsnType& response, const CmdMSG* request) {

@@ -2,9 +2,12 @@
 #include "dbgate/testing/postgresql_server.h"
 #include "messages/commands.h"
 #include "messages/pms_server_collector.h"
+#include "other_host.h"
 #include "restarted_collector.h"
 
 #include <gmock/gmock.h>
+#include <netinet/in.h>
+#include <sys/resource.h>
 
 using namespace requests;
 using testing::ElementsAre;
@@ -49,6 +52,31 @@ TEST_P(Restart, GoesOnWhenItsDeviceIsBack) {
     agent.beSilent(false);
     valuesArrive();
     expectNothingWrong();
+}
+
+TEST_P(Restart, StrangersOnTheNetworkEndNothing) {
+    if (GetParam() != Database::Sqlite) GTEST_SKIP() << "has nothing to do with it";
+    const OtherHost otherHost(installation.root, {kSnmpCollectorProcess, 0}, "[]");
+    rlimit usual{};
+    ::getrlimit(RLIMIT_NOFILE, &usual);
+    const rlimit few{300, usual.rlim_max};
+    ::setrlimit(RLIMIT_NOFILE, &few);
+    launch();
+    ::setrlimit(RLIMIT_NOFILE, &usual);
+    awaitCollections();
+
+    sockaddr_in collector{.sin_family = AF_INET, .sin_port = htons(otherHost.port)};
+    collector.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    std::vector<int> connections;
+    for (int i = 0; i < 400; ++i) {
+        connections.push_back(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0));
+        ::connect(connections.back(), reinterpret_cast<const sockaddr*>(&collector), sizeof collector);
+    }
+    std::this_thread::sleep_for(std::chrono::seconds(1));     // it takes them in
+    PmServer newcomer({kSnmpCollectorProcess, 0}, {3010, 1}); // whom it needs a socket for
+    EXPECT_TRUE(newcomer.tryToAsk<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {})));
+    for (const int connection : connections) ::close(connection);
+    end(SIGTERM);
 }
 
 TEST_P(Restart, StoresWhatItCollectsWhileTheDatabaseIsAway) {

@@ -400,10 +400,12 @@ TEST_F(Commands, AnotherHostGivesOnlyThoseThatItMay) {
     collector.otherHost.send(kStatus, AsnType(statusChange(2, {indexOf(101)})).encoded());
     EXPECT_TRUE(eventually([] { return status(101) == Suspended; }));
     EXPECT_EQ(rows("1 = 1"), "1");
-    EXPECT_EQ(std::ranges::count_if(
-                  log.lines(),
-                  [](const LogLine& line) { return line.text.find("PROCESS_COMMAND Received") != line.text.npos; }),
-              1);
+    const auto lines = [&](const char* text) {
+        return std::ranges::count_if(log.lines(),
+                                     [&](const LogLine& line) { return line.text.find(text) != line.text.npos; });
+    };
+    EXPECT_EQ(lines("PROCESS_COMMAND Received"), 1);
+    EXPECT_EQ(lines("is refused: the settings"), 1) << "it could fill the log";
     remove({collection(101)});
 }
 
