@@ -18,9 +18,7 @@ StReceiverIdentity replyAddress(const ZarvoCmdMSG& request, u32 cmdCode) {
 
 namespace CPMSCommonFunctions {
 
-bool checkUserRightAndTrustDomain(const CmdMSG* msg) {
-    return msg && MessageBus::mayCommand(*msg);
-}
+bool checkUserRightAndTrustDomain(const CmdMSG* msg) { return msg && MessageBus::mayCommand(*msg); }
 
 void sendResponseMsg(ZarvoTask* task, const AsnType& response, const CmdMSG* request) {
     if (!task || !request || request->isInternal()) {

@@ -88,6 +88,7 @@ bool CDeviceTimeOutHandler::isNeedResetEngineID(u32 devId) {
     const std::lock_guard lock(m_resetTimesLock);
     const auto last = m_resetTimes.find(devId);
     if (last == m_resetTimes.end() || last->second <= refl::CDateTime::Now().AddMin(-m_resetInterval)) return true;
+    if (last->second > refl::CDateTime::Now()) return true; // the clock was ahead
     LogProcess::Warn("Last EngineID Reset was within ONE DAY...Time: " + last->second.AsString("%Y-%m-%d %H:%M:%S"));
     return false;
 }

@@ -65,13 +65,14 @@ u32 CSnmpDeviceInfo::getDevInfoByDevID(u32 devId, DevicePtr& device, bool skipV3
 u32 CSnmpDeviceInfo::handleAddDeviceInfo(const std::list<u32>& devIds, bool skipV3Registration) {
     if (devIds.empty()) return rc::MissingRecord;
     std::list<stDevProperty> properties;
-    if (const u32 code = PMSGetDevProperty(devIds, properties)) return failed(code, "Get Device Property Failed");
-    std::list<stDevSNMPPara> paras;
-    if (const u32 code = PMSGetDevSNMPPara(devIds, paras)) return failed(code, "Get Device SNMP Para Failed");
+    u32 result = PMSGetDevProperty(devIds, properties);
+    if (result != rc::Ok) failed(result, "Get Device Property Failed");
+    if (properties.empty()) return result;
+    std::list<stDevSNMPPara> paras; // what is there counts, though others may be missing
+    if (const u32 code = PMSGetDevSNMPPara(devIds, paras)) result = failed(code, "Get Device SNMP Para Failed");
     std::unordered_map<u32, stDevSNMPPara*> paraOf;
     for (stDevSNMPPara& para : paras) paraOf.try_emplace(para.id, &para);
 
-    u32 result = rc::Ok;
     for (const stDevProperty& property : properties) {
         const auto para = paraOf.find(property.iDevID);
         if (para == paraOf.end()) {

@@ -91,6 +91,13 @@ TEST_F(Devices, BehindAProxyAreKnownOnceTheirManagerTells) {
     EXPECT_TRUE(device(kProxied)->bIsProxyCollector);
 }
 
+// Perhaps its NE manager is silent.
+TEST_F(Devices, OneThatNobodyKnowsKeepsNoOtherOut) {
+    devices.handleAddDeviceInfo({77, kDevice, kWithoutPara}, true);
+    installation.run("UPDATE INV_DEVICE SET DEV_NAME = 'later'");
+    EXPECT_EQ(device(kDevice)->strDeviceName, "NE-31");
+}
+
 TEST_F(Devices, ChangeWithTheirParameters) {
     const DevicePtr before = device(kDevice);
     installation.run("UPDATE INV_SNMP_PARA SET PORT = 1162 WHERE DEV_ID = 31");
