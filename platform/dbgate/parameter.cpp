@@ -39,12 +39,39 @@ std::string timeText(refl::CDateTime time) {
     return text;
 }
 
+bool isUtf8(std::string_view text) {
+    for (std::size_t size = 1; !text.empty(); text.remove_prefix(size)) {
+        const unsigned lead = text.front();
+        size = lead < 0x80 ? 1 : lead < 0xc2 ? 0 : lead < 0xe0 ? 2 : lead < 0xf0 ? 3 : lead < 0xf5 ? 4 : 0;
+        if (size == 1) continue;
+        if (size == 0 || text.size() < size) return false;
+        unsigned code = lead & (0x7f >> size);
+        for (const char c : text.substr(1, size - 1)) {
+            if ((c & 0xc0) != 0x80) return false;
+            code = code << 6 | (c & 0x3f);
+        }
+        const unsigned least = size == 4 ? 0x10000 : size == 3 ? 0x800 : 0x80; // longer forms of a character are none
+        if (code < least || (code >= 0xd800 && code < 0xe000) || code > 0x10ffff) return false;
+    }
+    return true;
+}
+
 std::string textOf(const refl::CValue& value) {
     const auto* time = std::get_if<refl::CDateTime>(&value.content());
-    return time ? timeText(*time) : value.AsString();
+    return time ? timeText(*time) : toUtf8(value.AsString());
 }
 
 } // namespace
+
+std::string toUtf8(std::string text) {
+    if (isUtf8(text)) return text;
+    std::string converted;
+    for (const char c : text) { // from Latin-1
+        if (c >= 0x80) converted += static_cast<char>(0xc0 | c >> 6);
+        converted += static_cast<char>(c < 0x80 ? c : 0x80 | (c & 0x3f));
+    }
+    return converted;
+}
 
 ValueColumn::ValueColumn(ColumnType type, std::size_t expected) : m_type(type), m_values(valuesOf(type)) {
     std::visit([expected](auto& values) { values.reserve(expected); }, m_values);

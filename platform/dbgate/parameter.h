@@ -19,6 +19,10 @@ struct SqlText {
     std::string text;
 };
 
+// As it is, or from Latin-1 when it is no UTF-8. So all texts go into the databases: PostgreSQL refuses a record for
+// any other.
+ZARVO_API std::string toUtf8(std::string text);
+
 enum class ColumnType : char { Unknown, Integer, Real, Text, Time };
 
 // The values of a container, as the drivers take them: one vector of one type. Times are UTC texts.

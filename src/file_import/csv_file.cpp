@@ -1,6 +1,5 @@
 #include "file_import/csv_file.h"
 
-#include "pm_common/texts.h"
 #include "tracelog/tracelog.h"
 
 #include <algorithm>
@@ -106,14 +105,16 @@ bool TransPMCSVFile_V2_0LineCommand::do_parse_DATA(const Fields& fields) {
 
 void TransPMCSVFile_V2_0LineCommand::readValues(const Fields& fields) {
     m_values.clear();
+    ++m_line;
     for (std::size_t i = 4; i < fields.size(); ++i) {
         const std::string_view field = fields[i];
         const auto colon = field.find(':');
         if (colon == std::string_view::npos || colon == 0 || colon + 1 == field.size()) continue;
         const int id = number<int>(field.substr(0, colon));
-        if (const auto* details = TransPMFileCollectionDBInterface::getDetailByInidcator(m_indicators, id))
-            m_values.push_back({id, details, field.substr(colon + 1)});
-        else if (m_unsupported.insert(id).second)
+        if (const auto* details = TransPMFileCollectionDBInterface::getDetailByInidcator(m_indicators, id)) {
+            if (std::exchange(m_lastLine[details], m_line) != m_line)
+                m_values.push_back({id, details, field.substr(colon + 1)});
+        } else if (m_unsupported.insert(id).second)
             LogProcess::Warn("Indicator " + std::to_string(id) + " not supported!");
     }
     const auto group = [](const Value& value) { return value.details->groupId; };
@@ -126,8 +127,8 @@ ReportPtr TransPMCSVFile_V2_0LineCommand::NewAndInitResourceData(const Fields& f
     auto record = std::make_unique<StructResourceData>();
     record->uDevID = m_neId;
     // Without a resource the values are the NE's own. Under an empty id those of all NEs would overwrite each other.
-    record->strResID = fields[2].empty() ? "NE=" + std::to_string(m_neId) : CPMSCommonFunctions::toUtf8(fields[2]);
-    record->strResName = CPMSCommonFunctions::toUtf8(fields[3]);
+    record->strResID = fields[2].empty() ? "NE=" + std::to_string(m_neId) : std::string(fields[2]);
+    record->strResName = fields[3];
     record->varMonitorTime = record->varNEMonitorTime = m_time;
     record->uIndiGroupID = static_cast<u32>(values.front().details->groupId);
     record->uGranularity = m_granularity;

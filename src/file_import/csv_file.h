@@ -2,13 +2,14 @@
 
 #include "common/report_records.h"
 #include "file_import/indicator_details.h"
+#include "zarvo_sdk/export.h"
 
 #include <functional>
 #include <set>
 #include <span>
 #include <string_view>
 
-class ParseCommandInterface {
+class ZARVO_API ParseCommandInterface {
 public:
     using Fields = std::vector<std::string_view>;
     virtual ~ParseCommandInterface() = default;
@@ -17,7 +18,7 @@ public:
 
 // Gives the lines one after the other; false: one was not accepted. Quotes hold commas and line ends together and are
 // dropped. Empty lines count as none, and neither does a last line without an end.
-bool ParseCSV(std::string text, ParseCommandInterface&);
+ZARVO_API bool ParseCSV(std::string text, ParseCommandInterface&);
 
 // PM data files of version 2.0. The first field tells what a line is:
 //
@@ -28,8 +29,8 @@ bool ParseCSV(std::string text, ParseCommandInterface&);
 //   DATA,<unused>,<resource id>,<resource name>,<indicator id>:<value>,...
 //
 // A DATA line gives a record for each indicator group, of the NE and time that came last; without a resource id, of the
-// NE itself.
-class TransPMCSVFile_V2_0LineCommand : public ParseCommandInterface {
+// NE itself. Of an indicator that it repeats the first value holds.
+class ZARVO_API TransPMCSVFile_V2_0LineCommand : public ParseCommandInterface {
 public:
     using Take = std::function<bool(ReportPtr)>; // false: reading ends here
     TransPMCSVFile_V2_0LineCommand(const IndicatorDetails& indicators, Take take)
@@ -56,5 +57,7 @@ private:
     refl::CDateTime m_time = refl::CDateTime::Null();
     bool m_isTimeMissed = false; // said already
     std::vector<Value> m_values; // of the current line, by group
-    std::set<int> m_unsupported; // said already
+    u32 m_line = 0;
+    std::unordered_map<const IndicatorStruct*, u32> m_lastLine; // that had the indicator
+    std::set<int> m_unsupported;                                // said already
 };

@@ -36,7 +36,8 @@ protected:
             return 0;
         });
         if (!isRead)
-            return LogProcess::Error(rc::InputRefused, "Thread " + thread + " is done. Parse file " + name + " failed.");
+            return LogProcess::Error(rc::InputRefused,
+                                     "Thread " + thread + " is done. Parse file " + name + " failed.");
         if (!PMSWaitUntilStored())
             return LogProcess::Warn("TransPMFileProccessor::svc, Failed to insert the Data in the data base");
         LogProcess::Info("** Thread (" + thread + ") done. send " + std::to_string(count) + " datas to DB, file " +

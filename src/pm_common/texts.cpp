@@ -45,23 +45,6 @@ template <class T> std::list<T> numbersIn(const std::string& text, char separato
     return numbers;
 }
 
-bool isUtf8(std::string_view text) {
-    for (std::size_t size = 1; !text.empty(); text.remove_prefix(size)) {
-        const unsigned lead = text.front();
-        size = lead < 0x80 ? 1 : lead < 0xc2 ? 0 : lead < 0xe0 ? 2 : lead < 0xf0 ? 3 : lead < 0xf5 ? 4 : 0;
-        if (size == 1) continue;
-        if (size == 0 || text.size() < size) return false;
-        unsigned code = lead & (0x7f >> size);
-        for (const char c : text.substr(1, size - 1)) {
-            if ((c & 0xc0) != 0x80) return false;
-            code = code << 6 | (c & 0x3f);
-        }
-        const unsigned least = size == 4 ? 0x10000 : size == 3 ? 0x800 : 0x80; // longer forms of a character are none
-        if (code < least || (code >= 0xd800 && code < 0xe000) || code > 0x10ffff) return false;
-    }
-    return true;
-}
-
 } // namespace
 
 namespace CPMSCommonFunctions {
@@ -79,16 +62,6 @@ bool isRegexMatch(const std::string& text, const std::string& pattern) {
     constexpr std::size_t longest = 4096;
     const auto regex = text.size() <= longest ? compiled(pattern) : nullptr;
     return regex && std::regex_match(text, *regex);
-}
-
-std::string toUtf8(std::string_view text) {
-    if (isUtf8(text)) return std::string(text);
-    std::string converted;
-    for (const char c : text) { // from Latin-1
-        if (c >= 0x80) converted += static_cast<char>(0xc0 | c >> 6);
-        converted += static_cast<char>(c < 0x80 ? c : 0x80 | (c & 0x3f));
-    }
-    return converted;
 }
 
 std::vector<std::string> SplitStr(const std::string& text, const std::string& separator) {

@@ -16,9 +16,6 @@ bool isNumeric(std::string_view); // -12, 3.5
 // is logged once, texts beyond 4096 bytes never match.
 bool isRegexMatch(const std::string& text, const std::string& pattern);
 
-// As it is, or from Latin-1 when it is no UTF-8: databases refuse a record with any other text.
-std::string toUtf8(std::string_view);
-
 std::vector<std::string> SplitStr(const std::string& text, const std::string& separator); // keeps empty fields
 
 // Pieces that are no numbers are skipped.

@@ -116,7 +116,7 @@ TEST_P(SessionTest, recordsGoOutAndComeBack) {
 
 TEST_P(SessionTest, parameters) {
     fill(1, 5);
-    installation.run("UPDATE T SET NAME = 'a''b' WHERE ID = 2");
+    installation.run("UPDATE T SET NAME = 'a''b' WHERE ID = 2; UPDATE T SET NAME = 'M\xc3\xbcnchen' WHERE ID = 5");
     const std::vector<int> some = {2, 3, 9}, none;
     const std::vector<std::string> names = {"a'b", "\"\\\n"};
     const std::vector<Record> pairs = {{2, "a'b"}, {3, "a'b"}, {4, "x"}};
@@ -130,6 +130,10 @@ TEST_P(SessionTest, parameters) {
     for (const auto& [condition, result, params] : std::vector<Case>{
              {"ID = :id", "1", {{"id", 3}}},
              {"NAME = :name", "1", {{"name", "a'b"}, {"unused", none}}},
+             {"NAME = :name", "1", {{"name", "M\xfcnchen"}}}, // from Latin-1
+             {"NAME = :name", "1", {{"name", "M\xc3\xbcnchen"}}},
+             {"NAME = :name", "0", {{"name", "\xed\xa0\x80"}}}, // a surrogate is no character
+             {"NAME IN (:names...)", "1", {{"names", std::vector<std::string>{"M\xfcnchen"}}}},
              {"ID < :record.id", "1", {{"record", Record{2}}}},
              {"ID IN (:ids...)", "2", {{"ids", some}}},
              {"ID NOT IN ( :ids... )", "3", {{"ids", some}}},

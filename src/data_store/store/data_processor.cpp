@@ -9,7 +9,6 @@
 #include "data_store/tables/alarm_tables.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/loaded.h"
-#include "pm_common/texts.h"
 #include <optional>
 
 namespace {
@@ -76,7 +75,7 @@ CDataProcessorInterface::~CDataProcessorInterface() = default;
 
 Result CDataProcessorInterface::insertPMSAggData(ReportPtr& record, int storeType) {
     if (!record) return rc::MissingRecord;
-    for (std::string* text : {&record->strResID, &record->strResName}) *text = CPMSCommonFunctions::toUtf8(*text);
+    for (std::string* text : {&record->strResID, &record->strResName}) *text = dao::toUtf8(std::move(*text));
     auto& [database, files] = *m_stores;
     if (files && storeType == 1) {
         files->writers.pushFiles.want();

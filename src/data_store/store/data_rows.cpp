@@ -1,5 +1,4 @@
 #include "data_store/store/data_rows.h"
-#include "pm_common/texts.h"
 #include "tracelog/tracelog.h"
 #include <algorithm>
 #include <charconv>
@@ -18,7 +17,7 @@ constexpr std::size_t EXACT_DIGITS = 15; // that a double always keeps
 constexpr u32 MENDED = 2;                // kind of report
 constexpr double NO_OFFSET = -1;         // of a clock measurement: a part of the key, so never null
 
-refl::CValue textIn(const std::string& text) { return CPMSCommonFunctions::toUtf8(text); }
+refl::CValue textIn(const std::string& text) { return text; }
 
 // Null: no finite number. Blanks around it and a plus sign have no meaning, as in SQL.
 refl::CValue numberIn(const std::string& text) {

@@ -72,7 +72,7 @@ TEST_P(ReportStore, WhatARecordSaysStandsInItsTable) {
           record("new", {{1001, "-1879048191"}, {1003, "2026-01-31 11:00:00+02:00"}, {1004, "0A0B"}}, 2),
           record("odd", {{1001, "nan"}, {1002, "--"}, {1003, ""}, {9, "1"}}), //
           record("mean", {{1001, "3"}}, 3), record("top", {{1001, "4"}}, 4), record("low", {{1001, "5"}}, 5),
-          record("Latin-1", {{1001, "6"}, {1004, "M\xfcnchen"}}));
+          record("K\xf6ln", {{1001, "6"}, {1004, "M\xfcnchen"}})); // in Latin-1
 
     EXPECT_EQ(value("T.LOGIC_ID", "NE=12,PORT=1"), "1");
     EXPECT_EQ(value("COLLECT_TIME", "NE=12,PORT=1"), "2026-01-31 10:00:00");
@@ -86,7 +86,7 @@ TEST_P(ReportStore, WhatARecordSaysStandsInItsTable) {
     EXPECT_EQ(value("I1001", "mean", "A"), "3");
     EXPECT_EQ(value("I1001_T", "top", "MAX"), "2026-01-31 09:55:00");
     EXPECT_EQ(value("I1001", "low", "MIN"), "5");
-    EXPECT_EQ(value("I1001", "Latin-1") + value("I1004", "Latin-1"), "6München");
+    EXPECT_EQ(value("I1001", "Köln") + value("I1004", "Köln"), "6München");
     EXPECT_TRUE(log.has("odd, 1001=nan"));
     EXPECT_TRUE(log.has("no column for some indicators of odd"));
 
