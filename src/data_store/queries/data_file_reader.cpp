@@ -188,8 +188,8 @@ PMRows getPMDataforIndiGroup(const std::list<std::string>& resIds, const refl::C
 // ---- conditions
 
 bool checkIndicatorCondition(const std::string& text, const structIndiFormulaInfo& condition) {
-    const double threshold = std::strtod(condition.thresholdText.value_or("0").c_str(), nullptr);
-    return CDBCollectionTableInterface::holds(std::strtod(text.c_str(), nullptr), condition.compareOp, threshold);
+    const double threshold = refl::CValue(condition.thresholdText).as<double>();
+    return CDBCollectionTableInterface::holds(refl::CValue(text).as<double>(), condition.compareOp, threshold);
 }
 
 // A row that does not meet the conditions keeps its place without its values.

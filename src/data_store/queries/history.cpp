@@ -1,12 +1,12 @@
 #include "data_store/queries/history.h"
 #include "common/constants.h"
 #include "common/result_codes.h"
+#include "common/text.h"
 #include "data_store/queries/pm_rows.h"
 #include "data_store/query.h"
 #include "data_store/resources/lookups.h"
 #include "device_info/lookups.h"
 #include <cmath>
-#include <cstdio>
 #include <cstdlib>
 #include <map>
 #include <set>
@@ -93,11 +93,9 @@ bool isMissing(const std::string& value) {
 }
 
 std::string offsetText(const std::string& offset) {
-    const double value = std::atof(offset.c_str());
+    const double value = refl::CValue(offset).as<double>();
     if (isInvalidValue(value) || std::abs(value + 1) <= 1e-8) return "";
-    char text[32];
-    std::snprintf(text, sizeof text, "%g", value);
-    return text;
+    return convertToString(value);
 }
 
 struct Object { // a monitored one, and what is found for it

@@ -1,4 +1,5 @@
 #include "data_store/store/data_files.h"
+#include "dbgate/parameter.h"
 #include "tracelog/tracelog.h"
 #include <algorithm>
 #include <cerrno>
@@ -19,6 +20,15 @@ const StIndicatorValue* findValue(const StructResourceData& record, u32 indicato
     if (expectedAt < values.size() && values[expectedAt].uIndiID == indicatorId) return &values[expectedAt];
     const auto found = std::ranges::find(values, indicatorId, &StIndicatorValue::uIndiID);
     return found == values.end() ? nullptr : &*found;
+}
+
+constexpr const char *LINE_ENDS = "\r\n", *SEPARATORS = ",\r\n";
+
+// Blanks in place of what would end the field or the line.
+std::string field(const std::string& text, const char* ends) {
+    std::string all = dao::toUtf8(text);
+    for (auto at = all.find_first_of(ends); at != std::string::npos; at = all.find_first_of(ends, at)) all[at] = ' ';
+    return all;
 }
 
 } // namespace
@@ -64,15 +74,15 @@ void CIndiGroupDataFile::writeRecords(std::span<const ReportPtr> records, const 
                                       const std::string& deviceName, bool isMaxOrMin) {
     if (records.empty()) return;
     const StructResourceData& any = *records.front(); // device and period are the same in all
-    const std::string start = std::to_string(any.uDevID) + "," + deviceName + ",\"";
+    const std::string start = std::to_string(any.uDevID) + "," + field(deviceName, SEPARATORS) + ",\"";
     const std::string period =
         "\"," + any.varMonitorTime.AsString("%Y-%m-%d %H:%M") + "," + std::to_string(any.uGranularity);
     for (const ReportPtr& record : records) {
-        m_text.append(start).append(record->strResID).append("\",\"").append(record->strResName).append(period);
+        m_text += start + field(record->strResID, LINE_ENDS) + "\",\"" + field(record->strResName, LINE_ENDS) + period;
         for (std::size_t column = 0; column < group.lstIndiID.size(); ++column) {
             const StIndicatorValue* value = findValue(*record, group.lstIndiID[column], column);
             const bool isThere = value && value->strValue;
-            m_text.append(",").append(isThere ? *value->strValue : "null");
+            m_text.append(",").append(isThere ? field(*value->strValue, SEPARATORS) : "null");
             if (isMaxOrMin) m_text.append(",").append(isThere ? value->varTime.AsString("%Y%m%d%H%M") : "null");
         }
         m_text += '\n';

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "zarvo_sdk/types.h"
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <cstdint>
@@ -88,12 +89,15 @@ public:
         return m_allWritten;
     }
 
-    // Between two tries to write a report. False: the queue has been closed for too long.
+    // Between two tries to write a report. False: the queue has been closed for too long. No other report is tried
+    // then: each may take as long as the store's own patience.
     bool waitToRetry() {
         std::this_thread::sleep_for(m_patience.retry);
         std::lock_guard lock(m_lock);
-        return !m_closed || std::chrono::steady_clock::now() < m_closedAt + m_patience.afterClose;
+        m_givenUp = m_closed && std::chrono::steady_clock::now() >= m_closedAt + m_patience.afterClose;
+        return !m_givenUp;
     }
+    bool isGivenUp() const { return m_givenUp; }
 
     void close() {
         {
@@ -121,5 +125,6 @@ private:
     std::uint64_t m_accepted = 0;
     std::set<std::uint64_t> m_unfinished; // the first records of all reports
     bool m_closed = false, m_allWritten = true;
+    std::atomic<bool> m_givenUp = false;
     std::chrono::steady_clock::time_point m_closedAt;
 };

@@ -19,7 +19,7 @@ public:
             const bool more = m_queue.getReqFromDataQueue(report);
             elect_new_leader();
             if (!more) return 0;
-            while (!written(report) && m_queue.waitToRetry()) {
+            while (!m_queue.isGivenUp() && !written(report) && m_queue.waitToRetry()) {
             }
             if (!report.records.empty())
                 LogProcess::Error(rc::RowsNotStored, "Records lost, their store did not come back: " +

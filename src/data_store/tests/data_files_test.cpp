@@ -99,6 +99,18 @@ TEST_F(DataFiles, HoldTheRecordsOfOneDeviceGroupPeriodAndKind) {
     EXPECT_EQ(withoutCount(read("PM_IG5_12_15_20240301_1015_MIN.csv")), extremes);
 }
 
+TEST_F(DataFiles, NoTextEndsItsFieldOrLine) {
+    installation.run("UPDATE INV_DEVICE SET DEV_NAME = 'Lab, east' WHERE DEV_ID = 12");
+    CDataFileStoreQueue queue;
+    CDataCollectionPool pool(queue);
+    ReportPtr one = record(0, "R1", {value(1001, "a,b\r\nM\xfcnchen"), value(1002, "2")}, time);
+    one->strResName = "two\nlines, one name";
+    EXPECT_TRUE(queue.addReportToQueue(one));
+    pool.finish();
+    EXPECT_TRUE(read("PM_IG5_12_15_20240301_1015.csv")
+                    .ends_with("\n12,Lab  east,\"R1\",\"two lines, one name\",2024-03-01 10:15,15,a b  München,2\n"));
+}
+
 TEST_F(DataFiles, AnUnknownGroupHasNoColumns) {
     CDataFileStoreQueue queue;
     CDataCollectionPool pool(queue);

@@ -30,12 +30,16 @@ public:
     ~Pool() override { finish(); }
 
     std::atomic<Store> store = There;
-    std::array<std::vector<int>, 5> written; // by group; only one thread at a time writes to each
+    std::atomic<std::chrono::milliseconds> patience = 0ms; // of a store that is away
+    std::array<std::vector<int>, 5> written;               // by group; only one thread at a time writes to each
 
 protected:
     bool taskResultProcess(StDataResult& report) override {
         if (store == Broken) throw std::runtime_error("broken");
-        if (store == Away) return false;
+        if (store == Away) {
+            std::this_thread::sleep_for(patience.load());
+            return false;
+        }
         for (const auto& record : report.records) written[report.key.number].push_back(record->number);
         report.records.clear();
         return true;
@@ -124,8 +128,11 @@ TEST(ReportQueue, GivesUpWhenTheStoreStaysAwayAfterTheEnd) {
     Queue queue(10, {1ms, 30ms});
     Pool pool(queue, 1);
     pool.store = Pool::Away;
-    for (int i = 0; i < 3; ++i) add(queue, 0, i);
+    pool.patience = 200ms;
+    for (int i = 0; i < 5; ++i) add(queue, i, i);
+    const auto start = std::chrono::steady_clock::now();
     pool.finish();
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 700ms) << "not for each report";
     EXPECT_TRUE(log.has("Records lost"));
     EXPECT_FALSE(queue.waitUntilWritten());
 }
