@@ -4,7 +4,7 @@
 #include "adapters/bulk_file/testing/format_file.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
-#include "bulk_engine/scheduling/CxFTPConfigInfo.h"
+#include "bulk_engine/uploads/CxFTPConfigInfo.h"
 #include "snmp/testing/agent.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 

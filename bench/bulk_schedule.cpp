@@ -5,8 +5,8 @@
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCollectTaskInfo.h"
 #include "bulk_engine/scheduling/CScheduleTask.h"
-#include "bulk_engine/scheduling/CxFTPConfigInfo.h"
-#include "bulk_engine/tasks/bulk_files.h"
+#include "bulk_engine/uploads/CxFTPConfigInfo.h"
+#include "bulk_engine/uploads/bulk_files.h"
 #include "dbgate/testing/installation.h"
 
 #include <atomic>

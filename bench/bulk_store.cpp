@@ -1,7 +1,7 @@
 // The bulk collector's collections: loading all of them at the start, and finding or removing one among few and many.
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCollectTaskInfo.h"
-#include "bulk_engine/scheduling/CxFTPConfigInfo.h"
+#include "bulk_engine/uploads/CxFTPConfigInfo.h"
 #include "collect_core/collections/loading.h"
 #include "dbgate/testing/installation.h"
 

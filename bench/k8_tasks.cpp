@@ -4,7 +4,7 @@
 #include "adapters/ksl8/adapter_interface.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
-#include "bulk_engine/scheduling/CxFTPConfigInfo.h"
+#include "bulk_engine/uploads/CxFTPConfigInfo.h"
 #include "dbgate/testing/installation.h"
 #include "snmp/testing/agent.h"
 #include "zarvo_cipher/zarvo_cipher.h"

@@ -1,6 +1,6 @@
 #include "bulk_engine/entry/bulk_engine.h"
-#include "bulk_engine/scheduling/CDLMBulkFileScrutator.h"
-#include "bulk_engine/scheduling/CxFTPConfigInfo.h"
+#include "bulk_engine/uploads/CDLMBulkFileScrutator.h"
+#include "bulk_engine/uploads/CxFTPConfigInfo.h"
 #include "collect_core/library.h"
 #include "common/host.h"
 #include "tracelog/tracelog.h"

@@ -21,6 +21,5 @@ inline constexpr NumberSetting kEngineSettings[] = {
     {"", "SUPPORT_MULTI_NIC", 1, INT_MIN, INT_MAX, 1, "0: all devices upload to one address of this machine"},
     {kEngineSection, "PW_BULK_COLLECT_PERIOD", 15, 1, INT_MAX, 15, "minutes between two fetches of history files"},
     {kEngineSection, "DLM_BULK_FILE_CHECK_INTERVAL", 5, 1, INT_MAX, 5, "seconds between two looks for renamed uploads"},
-    {kEngineSection, "TMPDIR_DEL_DAYS", 2, 0, INT_MAX, 0, "days after which the folders of K8 devices are emptied"},
 };
 inline int engineSetting(SettingKey<kEngineSettings> key) { return key.read(); }

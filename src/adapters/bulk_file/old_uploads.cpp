@@ -1,7 +1,7 @@
 #include "adapters/bulk_file/old_uploads.h"
 
 #include "adapters/bulk_file/settings.h"
-#include "bulk_engine/scheduling/CxFTPConfigInfo.h"
+#include "bulk_engine/uploads/CxFTPConfigInfo.h"
 #include "pm_common/clock.h"
 #include "pm_common/files.h"
 #include "pm_common/locked_file.h"

@@ -28,6 +28,7 @@ CKSL8AdapterInterface::CKSL8AdapterInterface(CKSL8DevInfoMgmt& tasks)
       m_northboundFiles(setting("GET_HISTORY_FILE_THREAD_MAXCOUNT")) {}
 
 u32 CKSL8AdapterInterface::getPerfData(const CollectTaskSet& tasks, CDataReportListener&) {
+    m_oldUploads.delOldKSL8Directory(tasks);
     std::map<u32, CollectTaskPtr> devices;
     for (const CollectTaskPtr& task : tasks)
         if (m_tasks.hasOldUploadServer(task->ulDevID, task->oXFtpConfig)) devices.emplace(task->ulDevID, task);

@@ -2,6 +2,7 @@
 
 #include "adapters/ksl8/history_files.h"
 #include "adapters/ksl8/northbound_writer.h"
+#include "adapters/ksl8/old_uploads.h"
 #include "adapters/ksl8/task_adapter.h"
 
 namespace ksl8 {
@@ -20,6 +21,7 @@ public:
 
 private:
     CKSL8DevInfoMgmt& m_tasks;
+    OldUploads m_oldUploads;
     CKSLGetHisFile m_historyFiles; // these two are idle: nothing gives them work yet
     KSLFileWriter m_northboundFiles;
 };

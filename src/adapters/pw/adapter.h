@@ -2,10 +2,20 @@
 
 #include "adapters/pw/device_tasks.h"
 #include "adapters/pw/meg_names.h"
+#include "common/constants.h"
 
 #include <atomic>
 
 namespace pw {
+
+// Deletes what was fetched more than 3 hours ago, at the first call of each hour but the first one.
+class OldCycles {
+public:
+    void delOldY1731Directory();
+
+private:
+    refl::CDateTime m_next = MAX_VARDBDATE;
+};
 
 class CPWDataCollectionAdapter : public CDeviceAdaptorInterface {
 public:
@@ -28,6 +38,7 @@ private:
 
     CPWDevInfoMgmt& m_tasks;
     MegNames m_megNames;
+    OldCycles m_oldCycles;
     std::atomic<unsigned> m_cycles = 0;
 };
 

@@ -3,7 +3,7 @@
 #include "adapters/pw/oam_tasks.h"
 #include "adapters/pw/settings.h"
 #include "adapters/pw/static_info.h"
-#include "bulk_engine/scheduling/CxFTPConfigInfo.h"
+#include "bulk_engine/uploads/CxFTPConfigInfo.h"
 #include "device_info/polling/device_mgmt.h"
 #include "pm_common/clock.h"
 #include "pm_common/files.h"
@@ -119,6 +119,7 @@ u32 CPWDataCollectionAdapter::getPerfData(const CollectTaskSet& tasks, CDataRepo
         for (const CollectTaskPtr& task : tasks) devIds.insert(task->ulDevID);
         CPMSnmpDeviceMgmt::getInstance()->fetchPMModeStatusForNE(devIds); // a new process doesn't know them
     }
+    if (isOfDevices) m_oldCycles.delOldY1731Directory();
     const bool discovers = isOfDevices && bNeed2handleAutoDiscovery();
     CollectTaskSet known = tasks, unknown;
     if (isOfDevices) CPWOAMTaskMgr::separateUnknownCollectTasks(known, unknown);

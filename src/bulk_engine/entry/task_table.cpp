@@ -11,7 +11,7 @@
 #include "bulk_engine/tasks/CConfigTask.h"
 #include "bulk_engine/tasks/CFWInitTask.h"
 #include "bulk_engine/tasks/CQDVSRollBackHandlerTask.h"
-#include "bulk_engine/tasks/CTrapNotificationTask.h"
+#include "bulk_engine/uploads/CTrapNotificationTask.h"
 #include "messages/commands.h"
 #include "pm_common/clock.h"
 #include "zarvo_taskmgr/task_creator.h"
@@ -38,13 +38,7 @@ ZarvoTaskRow row(const char* name, std::vector<u32> commands, CmdSource source =
 
 const ZarvoTaskRow kTaskRows[] = {
     row<CFWInitTask>("CFWInitTask", commandsOf<CFWInitTask>(), CmdSource::ownProcess),
-    row<COperationHandlerTask>("COperationHandlerTask",
-                               {cmd::CreateCollections, cmd::DeleteCollections, cmd::ModifyCollections,
-                                cmd::UpdateCollectionStatus, cmd::DeleteForExport, cmd::GetLoad, cmd::GetLoadPtn,
-                                cmd::GetLoadTransmission}),
-    row<AfterLoading<COperationHandlerTask>>("COperationHandlerTask",
-                                             {cmd::DeleteSchedules, cmd::UpdateSchedule, cmd::UpdateDataTemplate,
-                                              cmd::UpdateTCATemplate, cmd::DeleteTemplates, cmd::SetCustomPeriod}),
+    row<COperationHandlerTask>("COperationHandlerTask", commandsOf<COperationHandlerTask>()),
     row<CBulkRTPTask>("CBulkRTPTask", commandsOf<CBulkRTPTask>({kUnusedRTP})),
     row<AfterLoading<CConfigTask>>("CConfigTask", commandsOf<CConfigTask>()),
     row<CBulkNEMigrationTask>("CBulkNEMigrationTask", {cmd::MigrateNEsIn, cmd::MigrateNEsOut}),

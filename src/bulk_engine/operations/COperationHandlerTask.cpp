@@ -1,16 +1,15 @@
 #include "bulk_engine/operations/COperationHandlerTask.h"
 
 #include "bulk_engine/entry/bulk_engine.h"
+#include "bulk_engine/operations/CCollectionRspHelper.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
 #include "bulk_engine/operations/plain_functions.h"
-#include "bulk_engine/scheduling/CCollectionRspHelper.h"
 #include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/first_load.h"
 #include "messages/commands.h"
-#include "pm_common/command_handlers.h"
 #include "pm_common/failure.h"
 
 #include <algorithm>
@@ -75,7 +74,7 @@ bool COperationHandlerTask::isPostponed(const ZarvoCmdMSG& message) {
     return firstLoad.isPostponed(message, kOperationTaskMgr);
 }
 
-void COperationHandlerTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
+std::span<const CommandHandler<COperationHandlerTask>> COperationHandlerTask::commands() {
     using Task = COperationHandlerTask;
     static constexpr CommandHandler<Task> handlers[] = {
         {cmd::CreateCollections, &Task::handleCreateCollectionReq},
@@ -93,7 +92,11 @@ void COperationHandlerTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
         {cmd::DeleteTemplates, &Task::deleteTemplate},
         {cmd::SetCustomPeriod, &Task::setCustomPeriod},
     };
-    serveCommand(*this, *message, handlers, "Unknown command code found");
+    return handlers;
+}
+
+void COperationHandlerTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
+    serveCommand(*this, *message, commands(), "Unknown command code found");
 }
 
 void COperationHandlerTask::handleCreateCollectionReq(const ZarvoCmdMSG& message) {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bulk_engine/operations/CCommonUtility.h"
-#include "pm_common/messages.h"
+#include "pm_common/command_handlers.h"
 
 #include <functional>
 
@@ -15,6 +15,7 @@ enum class EnDeletion {
 class ZARVO_API COperationHandlerTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;
+    static std::span<const CommandHandler<COperationHandlerTask>> commands();
     void ZarvoTaskCmdRecv(ZarvoCmdMSG*) override;
 
     // The stored collections are here. Before, commands are refused, or wait when nobody would repeat them.

@@ -1,11 +1,11 @@
 // Collections end, or the remote PM system takes them over.
 #include "bulk_engine/entry/bulk_engine.h"
+#include "bulk_engine/operations/CCollectionRspHelper.h"
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/CDeleteBulkTaskStrategy.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/operations/adapter_calls.h"
 #include "bulk_engine/operations/plain_functions.h"
-#include "bulk_engine/scheduling/CCollectionRspHelper.h"
 #include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/updates.h"

@@ -1,7 +1,7 @@
 // Collections are monitored at other times.
+#include "bulk_engine/operations/CCollectionRspHelper.h"
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
-#include "bulk_engine/scheduling/CCollectionRspHelper.h"
 #include "collect_core/collections/updates.h"
 #include "collect_core/library.h"
 #include "pm_common/texts.h"

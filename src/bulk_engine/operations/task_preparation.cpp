@@ -3,7 +3,7 @@
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/scheduling/CBulkCache.h"
-#include "bulk_engine/scheduling/CxFTPConfigInfo.h"
+#include "bulk_engine/uploads/CxFTPConfigInfo.h"
 #include "collect_core/formula/indicator_formulas.h"
 #include "collect_core/library.h"
 #include "loggers/pms_logger.h"

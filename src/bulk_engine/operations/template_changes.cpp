@@ -1,10 +1,10 @@
 // A template has gained or lost indicators or thresholds, or collections get another one.
+#include "bulk_engine/operations/CCollectionRspHelper.h"
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
 #include "bulk_engine/operations/task_preparation.h"
 #include "bulk_engine/scheduling/CBulkCache.h"
-#include "bulk_engine/scheduling/CCollectionRspHelper.h"
 #include "collect_core/collections/updates.h"
 #include "collect_core/library.h"
 #include "data_store/query.h"

@@ -1,7 +1,7 @@
 // The devices upload their files to this system: its address, account and directory stand in their tasks.
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
-#include "bulk_engine/scheduling/CxFTPConfigInfo.h"
+#include "bulk_engine/uploads/CxFTPConfigInfo.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/confidential.h"
 #include "zarvo_cipher/zarvo_cipher.h"

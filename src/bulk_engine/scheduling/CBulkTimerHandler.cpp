@@ -2,10 +2,9 @@
 
 #include "adapter_registry/CAdapterFactory.h"
 #include "bulk_engine/entry/bulk_engine.h"
-#include "bulk_engine/scheduling/CCommonFunctions.h"
-#include "bulk_engine/scheduling/CxFTPConfigInfo.h"
 #include "bulk_engine/settings.h"
 #include "bulk_engine/tasks/CFWDataReportListener.h"
+#include "bulk_engine/uploads/CxFTPConfigInfo.h"
 #include "device_info/lookups.h"
 #include "device_info/pm_mode_poller.h"
 #include "device_info/polling/poll_schedule.h"
@@ -75,7 +74,6 @@ void CBulkTimerHandler::handle_timeout() {
                          ": %zu",
                          kPWAdapter.DevTypeId, static_cast<int>(kPWAdapter.enAdapterType), tasks.size());
     CxFTPConfigInfo::fetchXFTPConfig();
-    CCommonFunctions::getInstance()->delOldY1731Directory();
     if (adapter->getPerfData(tasks, *CFWDataReportListener::getInstance()) != rc::Ok)
         LogProcess::Warn("Failed to get the Perf Data");
 }

@@ -5,10 +5,9 @@
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
-#include "bulk_engine/scheduling/CCommonFunctions.h"
-#include "bulk_engine/scheduling/CxFTPConfigInfo.h"
 #include "bulk_engine/scheduling/next_period.h"
 #include "bulk_engine/tasks/CFWDataReportListener.h"
+#include "bulk_engine/uploads/CxFTPConfigInfo.h"
 #include "device_info/lookups.h"
 #include "device_info/polling/poll_schedule.h"
 #include "loggers/pms_logger.h"
@@ -222,7 +221,6 @@ void CScheduleTask::sendForDataCollection(DueCollections collections) {
 
 void CScheduleTask::callAdapters(DueCollections collections) {
     AdapterTaskMap byAdapter = readyTasks(std::move(collections));
-    if (!byAdapter.empty()) CCommonFunctions::getInstance()->delOldKSL8Directory(byAdapter.begin()->second);
     for (auto& [adapter, tasks] : byAdapter) callAdapter(adapter, std::move(tasks));
 }
 

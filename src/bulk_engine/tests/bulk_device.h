@@ -4,18 +4,11 @@
 #include "adapter_registry/testing/recording_adapter.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCollectTaskInfo.h"
-#include "bulk_engine/scheduling/CxFTPConfigInfo.h"
+#include "bulk_engine/uploads/CxFTPConfigInfo.h"
 #include "dbgate/testing/installation.h"
-#include "pm_common/clock.h"
+#include "pm_common/tests/fixed_clock.h"
 
 #include <gtest/gtest.h>
-
-struct FixedClock : CollectClock { // stands still until a test moves it
-    explicit FixedClock(refl::CDateTime start) : time(start) { CollectClock::replace(this); }
-    ~FixedClock() override { CollectClock::replace(nullptr); }
-    refl::CDateTime now() const override { return time; }
-    refl::CDateTime time;
-};
 
 // An installation whose device 12 uploads statistics files, with an account for them and an adapter that records what
 // it is asked for.

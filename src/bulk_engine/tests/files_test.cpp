@@ -1,11 +1,11 @@
 // Accounts, templates and directories of uploaded files; answers to the PM server.
 #include "bulk_device.h"
+#include "bulk_engine/operations/CCollectionRspHelper.h"
 #include "bulk_engine/scheduling/CBulkCache.h"
-#include "bulk_engine/scheduling/CCollectionRspHelper.h"
-#include "bulk_engine/scheduling/CCommonFunctions.h"
-#include "bulk_engine/scheduling/CDLMBulkFileScrutator.h"
 #include "bulk_engine/tasks/CConfigTask.h"
 #include "bulk_engine/tasks/CNEUpgradeHandler.h"
+#include "bulk_engine/uploads/CCommonFunctions.h"
+#include "bulk_engine/uploads/CDLMBulkFileScrutator.h"
 #include "dbgate/testing/postgresql_server.h"
 #include "pm_common/settings.h"
 #include "pm_common/tests/server_zone.h"
@@ -89,65 +89,6 @@ TEST(TemplatesOfY1731, AreReadWhenTheDatabaseIsBack) {
     PostgresqlServer::instance().stop();
     std::jthread reader([] { EXPECT_TRUE(CBulkCache().isCachedId(7)); });
     PostgresqlServer::instance().start();
-}
-
-TEST(OldDirectories, AreDeletedTheDaysAfterTheNextTimeOfDay) {
-    for (const auto& [now, next] : {std::pair{"00:30", "04 01:00"}, {"01:00", "04 01:00"}, {"01:01", "05 01:00"}})
-        EXPECT_EQ(getTimeToDelFolder(2, "01:00", CDateTime(2026, 5, 2, std::atoi(now), std::atoi(now + 3)))
-                      .AsString("%d %H:%M"),
-                  next);
-    const ServerZone berlin(kBerlin);
-    EXPECT_EQ(getTimeToDelFolder(2, "01:00", CDateTime(2026, 3, 28, 1)).AsString("%d %H:%M"), "30 01:00");
-}
-
-TEST_F(BulkDevice, OldFilesGo) {
-    namespace fs = std::filesystem;
-    FixedClock clock(CDateTime(2026, 5, 4, 1, 10));
-    ::setenv("_APP_SHARE_DIR", installation.root.c_str(), 1);
-    const fs::path days = installation.root / "common/vivarevevadu/ftpdata/Y1731";
-    for (const char* folder : {"20260502/0900", "20260503/2305", "20260503/2315", "20260504/0005", "other"})
-        fs::create_directories(days / folder);
-    CCommonFunctions cleaner;
-    cleaner.delOldY1731Directory();
-    EXPECT_TRUE(fs::exists(days / "20260502")) << "the first call sets the clock";
-    clock.time = CDateTime(2026, 5, 4, 2, 10);
-    cleaner.delOldY1731Directory();
-    EXPECT_FALSE(fs::exists(days / "20260502") || fs::exists(days / "20260503/2305"));
-    for (const char* folder : {"20260503/2315", "20260504/0005", "other"}) EXPECT_TRUE(fs::exists(days / folder));
-    const fs::path own = installation.root / "own";
-    CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "PW_FTPDATA_TMP_DIR", own, "PUBLIC");
-    fs::create_directories(own / "Y1731/20260503/2315");
-    clock.time = CDateTime(2026, 5, 4, 3, 10);
-    cleaner.delOldY1731Directory();
-    EXPECT_FALSE(fs::exists(own / "Y1731/20260503"));
-    EXPECT_FALSE(fs::exists(days / "20260503")) << "files lie there while the configured directory can't be written";
-
-    clock.time = CDateTime(2026, 4, 4, 3, 10); // set back by a month
-    fs::create_directories(days / "20260402");
-    cleaner.delOldY1731Directory();
-    clock.time += 1h;
-    cleaner.delOldY1731Directory();
-    EXPECT_FALSE(fs::exists(days / "20260402"));
-
-    // K8 devices upload into folders of their own, which stay.
-    const fs::path device = installation.root / "up/Bulk_Stat/KSL/12";
-    fs::create_directories(device / "deep");
-    std::ofstream(device / "old.txt") << "x";
-    fs::create_directory_symlink(days, device.parent_path() / "13"); // their account may write here
-    auto task = std::make_shared<stCollectionTask>();
-    cleaner.delOldKSL8Directory({task});
-    clock.time += 24h * 4;
-    cleaner.delOldKSL8Directory({task}); // no upload directory is known
-    task->oXFtpConfig.strBaseDir = (installation.root / "up/").string();
-    cleaner.delOldKSL8Directory({task});
-    EXPECT_TRUE(fs::exists(device) && fs::is_empty(device));
-    clock.time -= 24h * 60;
-    cleaner.delOldKSL8Directory({task});
-    std::ofstream(device / "old.txt") << "x";
-    clock.time += 24h * 4;
-    cleaner.delOldKSL8Directory({task});
-    EXPECT_TRUE(fs::is_empty(device)) << "the clock was set back";
-    EXPECT_TRUE(fs::exists(days / "other"));
 }
 
 TEST_F(BulkDevice, FilesWithoutTrapAreAwaited) {

@@ -1,8 +1,8 @@
 // From a device's trap to its adapter, with real traps.
 #include "bulk_device.h"
-#include "bulk_engine/scheduling/CCommonFunctions.h"
-#include "bulk_engine/tasks/CTrapNotificationTask.h"
-#include "bulk_engine/tasks/bulk_files.h"
+#include "bulk_engine/uploads/CCommonFunctions.h"
+#include "bulk_engine/uploads/CTrapNotificationTask.h"
+#include "bulk_engine/uploads/bulk_files.h"
 #include "messages/commands.h"
 #include "messages/topology.h"
 #include "snmp/testing/snmpd.h"

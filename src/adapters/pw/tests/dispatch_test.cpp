@@ -5,6 +5,7 @@
 #include "files/testing/file_server.h"
 #include "lying_server.h"
 #include "pm_common/settings.h"
+#include "pm_common/tests/fixed_clock.h"
 #include "testing/moved_clock.h"
 #include "tracelog/log_capture.h"
 
@@ -163,4 +164,30 @@ TEST_F(Pw, HasDevicesInPMModeUpload) {
     device.process.signal(SIGCONT);
     std::this_thread::sleep_for(std::chrono::seconds(2));
     EXPECT_EQ(asked(log), 4) << "three at once, and one for all that came later";
+}
+
+TEST_F(Pw, WhatWasFetchedGoesAfterThreeHours) {
+    FixedClock clock(refl::CDateTime(2027, 5, 4, 1, 10));
+    ::setenv("_APP_SHARE_DIR", installation.root.c_str(), 1);
+    const fs::path days = installation.root / "common/vivarevevadu/ftpdata/Y1731";
+    for (const char* folder : {"20260502/0900", "20260503/2305", "20260503/2315", "20260504/0005", "other"})
+        fs::create_directories(days / folder);
+    OldCycles cycles;
+    cycles.delOldY1731Directory();
+    clock.time = refl::CDateTime(2026, 5, 4, 1, 10); // the year was wrong
+    cycles.delOldY1731Directory();
+    EXPECT_TRUE(fs::exists(days / "20260502")) << "the first call sets the clock";
+    clock.time = refl::CDateTime(2026, 5, 4, 2, 10);
+    cycles.delOldY1731Directory();
+    EXPECT_FALSE(fs::exists(days / "20260502") || fs::exists(days / "20260503/2305"));
+    for (const char* folder : {"20260503/2315", "20260504/0005", "other"}) EXPECT_TRUE(fs::exists(days / folder));
+
+    const fs::path own = installation.root / "own";
+    CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "PW_FTPDATA_TMP_DIR", own, "PUBLIC");
+    fs::create_directories(own / "Y1731/20260503/2315");
+    clock.time = refl::CDateTime(2026, 5, 4, 3, 10);
+    cycles.delOldY1731Directory();
+    EXPECT_FALSE(fs::exists(own / "Y1731/20260503"));
+    EXPECT_FALSE(fs::exists(days / "20260503")) << "files lie there while the configured directory can't be written";
+    CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "PW_FTPDATA_TMP_DIR", "", "PUBLIC");
 }

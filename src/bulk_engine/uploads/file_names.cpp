@@ -1,4 +1,4 @@
-#include "bulk_engine/scheduling/CCommonFunctions.h"
+#include "bulk_engine/uploads/CCommonFunctions.h"
 
 #include "pm_common/whole_number.h"
 

@@ -1,4 +1,4 @@
-#include "bulk_engine/scheduling/CCollectionRspHelper.h"
+#include "bulk_engine/operations/CCollectionRspHelper.h"
 
 #include "messages/qpmsservercollector.h"
 #include "pm_common/messages.h"

@@ -1,10 +1,10 @@
-#include "bulk_engine/tasks/bulk_files.h"
+#include "bulk_engine/uploads/bulk_files.h"
 
 #include "adapter_registry/CAdapterFactory.h"
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_engine/scheduling/CBulkCache.h"
-#include "bulk_engine/scheduling/CCommonFunctions.h"
 #include "bulk_engine/tasks/CFWDataReportListener.h"
+#include "bulk_engine/uploads/CCommonFunctions.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/clock.h"
 

@@ -1,4 +1,4 @@
-#include "bulk_engine/scheduling/CxFTPConfigInfo.h"
+#include "bulk_engine/uploads/CxFTPConfigInfo.h"
 
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_engine/settings.h"

@@ -1,10 +1,10 @@
-#include "bulk_engine/scheduling/CDLMBulkFileScrutator.h"
+#include "bulk_engine/uploads/CDLMBulkFileScrutator.h"
 
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_engine/entry/bulk_engine.h"
-#include "bulk_engine/scheduling/CCommonFunctions.h"
 #include "bulk_engine/settings.h"
-#include "bulk_engine/tasks/bulk_files.h"
+#include "bulk_engine/uploads/CCommonFunctions.h"
+#include "bulk_engine/uploads/bulk_files.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/clock.h"

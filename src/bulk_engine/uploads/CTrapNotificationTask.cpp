@@ -1,9 +1,9 @@
-#include "bulk_engine/tasks/CTrapNotificationTask.h"
+#include "bulk_engine/uploads/CTrapNotificationTask.h"
 
 #include "bulk_engine/entry/bulk_engine.h"
-#include "bulk_engine/scheduling/CCommonFunctions.h"
-#include "bulk_engine/scheduling/CDLMBulkFileScrutator.h"
-#include "bulk_engine/tasks/bulk_files.h"
+#include "bulk_engine/uploads/CCommonFunctions.h"
+#include "bulk_engine/uploads/CDLMBulkFileScrutator.h"
+#include "bulk_engine/uploads/bulk_files.h"
 #include "loggers/cmd_info_logger.h"
 #include "messages/commands.h"
 #include "messages/topology.h"

@@ -1,5 +1,5 @@
 #include "adapter_registry/CDeviceInfoMgr.h"
-#include "bulk_engine/scheduling/CCommonFunctions.h"
+#include "bulk_engine/uploads/CCommonFunctions.h"
 #include "device_info/polling/device_mgmt.h"
 #include "loggers/pms_logger.h"
 #include "messages/topology.h"

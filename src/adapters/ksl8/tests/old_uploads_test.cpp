@@ -1,0 +1,44 @@
+#include "adapters/ksl8/old_uploads.h"
+
+#include "dbgate/testing/installation.h"
+#include "pm_common/tests/fixed_clock.h"
+#include "pm_common/tests/server_zone.h"
+
+#include <fstream>
+#include <gtest/gtest.h>
+
+using namespace ksl8;
+using namespace std::chrono_literals;
+using refl::CDateTime;
+
+TEST(OldUploads, GoSomeDaysAfterTheNextTimeOfDay) {
+    for (const auto& [now, next] : {std::pair{"00:30", "04 01:00"}, {"01:00", "04 01:00"}, {"01:01", "05 01:00"}})
+        EXPECT_EQ(getTimeToDelFolder(2, "01:00", CDateTime(2026, 5, 2, std::atoi(now), std::atoi(now + 3)))
+                      .AsString("%d %H:%M"),
+                  next);
+    const ServerZone berlin(kBerlin);
+    EXPECT_EQ(getTimeToDelFolder(2, "01:00", CDateTime(2026, 3, 28, 1)).AsString("%d %H:%M"), "30 01:00");
+}
+
+// Devices upload into folders of their own, which stay.
+TEST(OldUploads, LeaveTheFoldersOfTheirDevices) {
+    namespace fs = std::filesystem;
+    const TestInstallation installation;
+    const fs::path device = installation.root / "up/Bulk_Stat/KSL/12", others = installation.root / "others";
+    fs::create_directories(device / "deep");
+    fs::create_directories(others / "deep");
+    std::ofstream(device / "old.txt") << "x";
+    fs::create_directory_symlink(others, device.parent_path() / "13"); // their account may write here
+    auto task = std::make_shared<stCollectionTask>();
+    FixedClock clock(CDateTime(2027, 5, 4, 1, 10));
+    OldUploads uploads;
+    uploads.delOldKSL8Directory({task});
+    clock.time = CDateTime(2026, 5, 4, 1, 10); // the year was wrong
+    uploads.delOldKSL8Directory({task});
+    clock.time += 24h * 4;
+    uploads.delOldKSL8Directory({task}); // no upload directory is known
+    task->oXFtpConfig.strBaseDir = (installation.root / "up/").string();
+    uploads.delOldKSL8Directory({task});
+    EXPECT_TRUE(fs::exists(device) && fs::is_empty(device));
+    EXPECT_TRUE(fs::exists(others / "deep"));
+}
