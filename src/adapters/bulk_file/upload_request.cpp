@@ -73,7 +73,8 @@ std::vector<StTaskDirectory> readDirectories(const UploadDevice& device, CDevInf
     for (const stDevInfoKey& key : wanted) {
         const TaskPtr task = tasks.find(key); // a command may have taken it away meanwhile
         if (!task || task->iDevTaskIndex == 0) continue;
-        table.setTaskOnDeviceToRunning(task->iDevTaskIndex);
+        if (table.setTaskOnDeviceToRunning(task->iDevTaskIndex) == rc::DeviceTimeout)
+            break; // others wait for the thread
         std::int64_t current = 0;
         if (table.getCurDirPath(task->iDevTaskIndex, current) != rc::Ok || current == 0) {
             LogProcess::Warn("Failed to get current directory path for DevID = " + std::to_string(task->key.ulDevID) +

@@ -14,8 +14,8 @@ struct UploadDevice { // for all requests to a device in one go
     std::set<int> uploads;  // rows there that these requests have made
 };
 
-// Directories of running tasks as the device has them now; a task that it doesn't tell of is left out. The caller has
-// locked the device.
+// Directories of running tasks as the device has them now; a task that it doesn't tell of is left out, and a silent
+// device is asked once. The caller has locked the device.
 ZARVO_API std::vector<StTaskDirectory> readDirectories(const UploadDevice&, CDevInfoMgmt&,
                                                        const std::set<stDevInfoKey>&);
 // 0 also when the device has no files of that hour.

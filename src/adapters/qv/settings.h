@@ -6,7 +6,7 @@
 
 // Every number setting of the adapter.
 inline constexpr NumberSetting kQvSettings[] = {
-    {"PM_COLLECT_CORE", "NB_DLM_FILE_WRITER_THREAD_NUM", 5, 1, INT_MAX, 3, "threads that write northbound files"},
+    {"PM_COLLECT_CORE", "NB_DLM_FILE_WRITER_THREAD_NUM", 5, 1, 1000, 3, "threads that write northbound files"},
     {"PM_COLLECT_CORE", "PMS_DLM_DATA_STORAGE_MODE", 1, INT_MIN, INT_MAX, 1,
      "1: collected data become northbound files"},
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "adapter_registry/CDevTable.h"
+#include "adapter_registry/testing/recording_adapter.h"
 #include "adapters/bulk_file/task_adapter.h"
 #include "adapters/bulk_file/testing/family_installation.h"
 #include "collect_core/collections/loading.h"
@@ -237,5 +238,29 @@ TYPED_TEST_P(EveryFamily, TakesDevicesOver) {
     EXPECT_EQ(this->rows(), this->one);
 }
 
-REGISTER_TYPED_TEST_SUITE_P(EveryFamily, SharesARow, ReportsWhatADeviceRefuses, WaitsForNoSilentDevice,
-                            BringsLostRowsBack, FinishesWhatACrashHasInterrupted, TakesDevicesOver);
+// Devices may refuse a second row for the same resources. It must not take the place of the first.
+TYPED_TEST_P(EveryFamily, LeavesRowsToTheDevicesOtherAdapter) {
+    constexpr bool isBulk = TypeParam::kCollectorType == EnCollectorType::Bulk;
+    const ManagedDevice device(this->installation);
+    int status = 0;
+    PPSnmp session(status);
+    CDevTable table(session, ManagedDevice::record());
+    table.addToVBList(bulk_file::zxBulkFileTaskName, "1", OctetStr("other"));
+    table.addToVBList(bulk_file::zxBulkFileResMainType, "1", std::int32_t(6));
+    table.addToVBList(bulk_file::zxBulkFileResSubType, "1", std::int32_t(1));
+    table.addToVBList(bulk_file::zxBulkFileRowStatus, "1", std::int32_t(kCreateAndGo));
+    EXPECT_EQ(table.write(), rc::Ok);
+    CAdapterFactory::getInstance()->registerAdapterInterface(
+        {100, ADAPTER_INTER_FACE_TYPE::Config, isBulk ? EnCollectorType::Y1731 : EnCollectorType::Bulk},
+        [](ADAPTER_INTER_FACE_TYPE, void*) -> void* {
+            static RecordingAdapter other;
+            other.rows = {{1, {"other"}}};
+            return &other;
+        });
+    this->create({this->collection(7)});
+    EXPECT_EQ(this->at(bulk_file::zxBulkFileTaskName, 1), "other");
+}
+
+REGISTER_TYPED_TEST_SUITE_P(EveryFamily, LeavesRowsToTheDevicesOtherAdapter, SharesARow, ReportsWhatADeviceRefuses,
+                            WaitsForNoSilentDevice, BringsLostRowsBack, FinishesWhatACrashHasInterrupted,
+                            TakesDevicesOver);

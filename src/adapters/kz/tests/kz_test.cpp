@@ -1,6 +1,5 @@
 // Tasks on a KZ device, with the real database.
 #include "adapter_registry/CAdapterFactory.h"
-#include "adapter_registry/testing/recording_adapter.h"
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/bulk_file/mib_tables.h"
 #include "adapters/bulk_file/testing/managed_device.h"
@@ -84,20 +83,6 @@ TEST_F(Kz, IsAPlugInThatClearsTheTable) {
     ASSERT_EQ(plugIn->ApplyConfigOnDevice({task(8, "6")}, errors), rc::Ok);
     EXPECT_EQ(onDevice(zxBulkFileTaskName, "1"), "D12_G15_I8");
     EXPECT_EQ(plugIn->DeleteConfigOnDevice({task(8, "6")}, errors), rc::Ok);
-}
-
-TEST_F(Kz, SparesTheRowsOfTheOtherAdapter) {
-    const ManagedDevice device(installation);
-    ASSERT_EQ(adapter.handleAddMOsRequest({task(7, "5")}, errors), rc::Ok);
-    installation.run("DELETE FROM PMS_BULK_DEV_TASK");
-    CAdapterFactory::getInstance()->registerAdapterInterface(
-        {100, ADAPTER_INTER_FACE_TYPE::Config, EnCollectorType::Y1731}, [](ADAPTER_INTER_FACE_TYPE, void*) -> void* {
-            static RecordingAdapter other;
-            other.rows = {{1, {}}};
-            return &other;
-        });
-    ASSERT_EQ(findAdapter({100})->ApplyConfigOnDevice({task(8, "6")}, errors), rc::Ok);
-    EXPECT_EQ(onDevice(zxBulkFileTaskName, "1") + ' ' + onDevice(zxBulkFileTaskName, "2"), "D12_G15_I7 D12_G15_I8");
 }
 
 TEST_F(Kz, ReportsRefusedIndicators) {

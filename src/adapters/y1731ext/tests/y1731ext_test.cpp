@@ -288,6 +288,11 @@ TEST_F(Y1731Devices, GetRequestsWhenTheyHaveRoom) {
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
     EXPECT_THAT(sentTo(bulk_file::zxFtpClientRemoteFile),
                 ElementsAre(".2 version2|ftproot/bulk_statistics|12|181100|6/1,5/1,4/1,3/1"));
+
+    device.beSilent(true);
+    const std::size_t heard = device.requests().size();
+    EXPECT_NE(CY1731ExtDataCollectSender::sendDataCollectionReq(started->tasks, request), rc::Ok);
+    EXPECT_EQ(device.requests().size(), heard + 2) << "it is asked once, and again";
 }
 
 TEST_F(Y1731Devices, GoOnWhateverChanges) {
