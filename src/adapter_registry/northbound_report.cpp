@@ -3,6 +3,7 @@
 #include "data_store/config/indicator_groups.h"
 #include "pm_common/devices.h"
 #include "pm_common/failure.h"
+#include "pm_common/nbi_format.h"
 
 CNBIDataHandle NorthboundLabels::setDataHandle(const StCollectionReport& report) {
     CNBIDataHandle data;
@@ -32,7 +33,10 @@ CNBIDataHandle NorthboundLabels::setDataHandle(const StCollectionReport& report)
 
 void appendLabels(std::string& row, const CNBIDataHandle& data, const StReportResource& resource,
                   std::string_view time) {
-    row.append(std::to_string(data.deviceId)).append(",\"").append(data.deviceName).append("\",\"");
-    row.append(resource.strResID).append("\",\"").append(resource.strResName).append("\",");
-    row.append(time).append(",").append(std::to_string(data.granularity));
+    row.append(std::to_string(data.deviceId));
+    for (const std::string* const name : {&data.deviceName, &resource.strResID, &resource.strResName}) {
+        row += ',';
+        appendQuoted(row, *name);
+    }
+    row.append(",").append(time).append(",").append(std::to_string(data.granularity));
 }

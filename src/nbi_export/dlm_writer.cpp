@@ -29,7 +29,7 @@ struct DLMFile : CNBIFile {
     NewFile file;
     const std::string northbound, archives; // directories
     const std::string deviceName;
-    StColumns columns;
+    std::optional<NBRows> rows;
     bool isWhole = true;
     std::string text; // of the latest rows: its memory serves the next ones
 };
@@ -99,9 +99,8 @@ NBIFilePtr CPMSDLMFileWriter_R::createHandle(const CNBIConfigData& config, const
                                         {"DeviceID", data.deviceName},
                                         {"FileVersionNum", "2"},
                                         {"FileCreationTime", refl::CDateTime::Now().AsString("%d%m%Y%H%M%S")}});
-    const auto columns = hasFormat ? writeBodyHeader(open->text, config, EnNBFileType::Sys) : std::nullopt;
-    if (!columns || write(*open, open->text) != rc::Ok) return {};
-    open->columns = *columns;
+    if (hasFormat) open->rows = writeBodyHeader(open->text, config, EnNBFileType::Sys);
+    if (!open->rows || write(*open, open->text) != rc::Ok) return {};
     return open;
 }
 
@@ -111,7 +110,7 @@ u32 CPMSDLMFileWriter_R::writeData(const NBIFilePtr& file, const DLMSysRows& row
     std::string& text = open.text;
     text.clear();
     for (const auto& [moType, row] : rows) {
-        appendRow(text, open.columns, {open.deviceName, row.moId, moType, row.endTime}, row.values);
+        appendRow(text, *open.rows, {open.deviceName, row.moId, moType, row.endTime}, row.values);
         text += ",\n";
     }
     return write(open, text);

@@ -1,10 +1,7 @@
 #include "nbi_export/file_format.h"
 
 #include "common/constants.h"
-#include "pm_common/nbi_format.h"
 #include "tracelog/tracelog.h"
-
-#include <algorithm>
 
 namespace nbi_export {
 
@@ -29,36 +26,28 @@ bool writeHeader(std::string& text, const CNBIConfigData& config, EnNBFileType t
     return true;
 }
 
-std::optional<StColumns> writeBodyHeader(std::string& text, const CNBIConfigData& config, EnNBFileType type) {
-    constexpr RowFields names = {"DeviceID", "MOID", "MOType", "CollectionEndTime"};
+std::optional<NBRows> writeBodyHeader(std::string& text, const CNBIConfigData& config, EnNBFileType type) {
     const auto* layout = layoutOf(config.bodyHeaderColumns, type, "Body Header");
     const auto* elements = layoutOf(config.meEntries, type, "ME");
     if (!layout || !elements) return {};
-    StColumns columns;
-    for (const std::string& name : arranged(*layout))
-        if (const auto field = std::ranges::find(names, name); field != names.end()) {
-            columns.fields.push_back(std::size_t(field - names.begin()));
-            text += layout->at(name).label + ",";
-        }
-    std::multimap<int, std::string> titles;
-    for (const auto& [name, element] : *elements) titles.emplace(element.number, element.column);
-    for (const auto& [number, title] : titles) {
-        columns.values.push_back(int(columns.values.size()) + 1);
-        text += title + ",";
-    }
-    text.back() = '\n';
-    return columns;
+    std::multimap<int, std::string_view> columns;
+    for (const auto& [name, element] : *elements) columns.emplace(element.number, element.column);
+    std::vector<std::string_view> titles;
+    for (const auto& [number, title] : columns) titles.push_back(title);
+    const NBRows rows(*layout, titles);
+    rows.appendTitles(text);
+    text += '\n';
+    return rows;
 }
 
-void appendRow(std::string& text, const StColumns& columns, const RowFields& fields,
+void appendRow(std::string& text, const NBRows& rows, const NBRows::Fields& fields,
                const std::map<int, std::string>& values) {
-    for (const std::size_t field : columns.fields) (text += fields[field]) += ',';
-    for (const int position : columns.values) {
-        const auto value = values.find(position);
-        if (value != values.end() && !value->second.starts_with(INVALID_VALUE_TEXT)) text += value->second;
-        text += ',';
-    }
-    text.pop_back();
+    thread_local std::vector<std::string_view> cells;
+    cells.assign(rows.valueCount(), {});
+    for (const auto& [number, value] : values)
+        if (number >= 1 && std::size_t(number) <= cells.size() && !value.starts_with(INVALID_VALUE_TEXT))
+            cells[std::size_t(number) - 1] = value;
+    rows.append(text, fields, cells);
 }
 
 } // namespace nbi_export

@@ -19,10 +19,10 @@ using namespace std::chrono_literals;
 namespace nbi_export {
 
 struct StProvisioFile {
-    StProvisioFile(const std::string& path, StColumns columns) : path(path), columns(std::move(columns)), file(path) {}
+    StProvisioFile(const std::string& path, NBRows rows) : path(path), rows(std::move(rows)), file(path) {}
 
     const std::string path;
-    const StColumns columns;
+    const NBRows rows;
     std::mutex lock;             // for the next two
     std::optional<NewFile> file; // until the end of the period
     bool isWhole = true;
@@ -91,9 +91,9 @@ u32 CProvisioFileWriter::initialProcessing(const CNBIConfigData& config, const C
                                         {"EmsID", nbi::emsId()},
                                         {"FileVersionNum", "01"},
                                         {"FileCreationTime", refl::CDateTime::Now().AsString("%d%m%Y%H%M%S")}});
-    const auto columns = hasFormat ? writeBodyHeader(header, config, EnNBFileType::Provisio) : std::nullopt;
-    if (!columns) return rc::Failed;
-    const auto file = std::make_shared<StProvisioFile>(path + ".csv", *columns);
+    const auto rows = hasFormat ? writeBodyHeader(header, config, EnNBFileType::Provisio) : std::nullopt;
+    if (!rows) return rc::Failed;
+    const auto file = std::make_shared<StProvisioFile>(path + ".csv", *rows);
     if (!*file->file || !file->file->append(header)) {
         LogProcess::Warn("Failed to create file: " + path);
         return rc::Failed;
@@ -117,7 +117,7 @@ void CProvisioFileWriter::processMsg(StProvisioRequest& request) {
     StProvisioFile& file = *request.file;
     std::string text;
     for (const auto& [device, row] : *request.rows) {
-        appendRow(text, file.columns, {device, row.moId, row.moType, row.endTime}, row.values);
+        appendRow(text, file.rows, {device, row.moId, row.moType, row.endTime}, row.values);
         text += '\n';
     }
     {

@@ -53,6 +53,39 @@ std::map<std::string, StNBIField> byName(const std::vector<StFieldInfo>& fields)
     return layout;
 }
 
+// The fields by their positions; "" where none belongs.
+std::vector<std::string> arranged(const std::map<std::string, StNBIField>& layout) {
+    std::vector<std::string> names(layout.size());
+    for (const auto& [name, field] : layout)
+        if (field.position >= 1 && std::size_t(field.position) <= names.size() && !field.label.empty())
+            names[std::size_t(field.position) - 1] = name;
+    return names;
+}
+
+bool isControl(char c) { return static_cast<unsigned char>(c) < 0x20; }
+
+struct Marks {
+    unsigned commas = 0, quotes = 0, controls = 0;
+};
+Marks marksIn(std::string_view text) {
+    Marks marks;
+    for (const char c : text) {
+        marks.commas += c == ',';
+        marks.quotes += c == '"';
+        marks.controls += isControl(c);
+    }
+    return marks;
+}
+
+void quote(std::string& text, std::string_view field, const Marks& marks) {
+    text += '"';
+    if (marks.quotes + marks.controls == 0)
+        text += field;
+    else
+        for (const char c : field) text.append(isControl(c) ? 0 : c == '"' ? 2 : 1, c);
+    text += '"';
+}
+
 } // namespace
 
 std::string getFormatFileName(const std::string& name, bool byLanguage) {
@@ -79,20 +112,68 @@ std::optional<StNBFileFormat> readNBFileFormat(const std::string& path) {
     return format;
 }
 
-std::vector<std::string> arranged(const std::map<std::string, StNBIField>& layout) {
-    std::vector<std::string> names(layout.size());
-    for (const auto& [name, field] : layout)
-        if (field.position >= 1 && std::size_t(field.position) <= names.size() && !field.label.empty())
-            names[std::size_t(field.position) - 1] = name;
-    return names;
+void appendQuoted(std::string& text, std::string_view field) { quote(text, field, marksIn(field)); }
+
+void appendField(std::string& text, std::string_view field) {
+    const Marks marks = marksIn(field);
+    const bool isQuoted = field.size() > 1 && field.front() == '"' && field.back() == '"';
+    if (marks.commas + marks.quotes > 0 && !isQuoted) return quote(text, field, marks);
+    const std::size_t begin = text.size();
+    text += field;
+    if (marks.controls > 0)
+        text.erase(std::remove_if(text.begin() + std::ptrdiff_t(begin), text.end(), isControl), text.end());
 }
 
 void appendHeader(std::string& text, const std::map<std::string, StNBIField>& layout,
                   const std::map<std::string_view, std::string>& fields) {
     for (const std::string& name : arranged(layout)) {
-        if (const auto field = fields.find(name); field != fields.end())
-            text += layout.at(name).label + "," + field->second;
+        if (const auto field = fields.find(name); field != fields.end()) {
+            text += layout.at(name).label + ",";
+            appendField(text, field->second);
+        }
         text += "\n";
     }
     text += "\n";
+}
+
+NBRows::NBRows(const Layout& bodyHeader, const std::vector<std::string_view>& valueTitles)
+    : m_valueCount(valueTitles.size()) {
+    const auto addTitle = [&](std::string_view title) {
+        if (!m_titles.empty()) m_titles += ',';
+        appendField(m_titles, title);
+    };
+    for (const std::string& name : arranged(bodyHeader))
+        if (const auto field = std::ranges::find(kNames, name); field != kNames.end()) {
+            m_fields.push_back(std::size_t(field - kNames.begin()));
+            addTitle(bodyHeader.at(name).label);
+        }
+    for (const std::string_view title : valueTitles) addTitle(title);
+}
+
+std::size_t NBRows::append(std::string& text, const Fields& fields, std::span<const std::string_view> values) const {
+    for (const std::size_t field : m_fields) {
+        appendField(text, fields[field]);
+        text += ',';
+    }
+    // Measured values are numbers but for a few: all at once, and one after the other only when there is a text to
+    // quote.
+    const std::size_t begin = text.size();
+    std::size_t size = 0;
+    for (const std::string_view value : values) size += value.size() + 1;
+    text.resize(begin + size);
+    char* end = text.data() + begin;
+    for (const std::string_view value : values) {
+        end += value.copy(end, value.size());
+        *end++ = ',';
+    }
+    const Marks marks = marksIn(std::string_view(text).substr(begin));
+    if (marks.commas != values.size() || marks.quotes + marks.controls > 0) {
+        text.resize(begin);
+        for (const std::string_view value : values) {
+            appendField(text, value);
+            text += ',';
+        }
+    }
+    text.pop_back();
+    return begin;
 }

@@ -3,7 +3,9 @@
 #include "common/nbi_records.h"
 #include "zarvo_sdk/export.h"
 
+#include <array>
 #include <optional>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -23,8 +25,32 @@ struct StNBFileFormat {
 ZARVO_API std::string getFormatFileName(const std::string& name, bool byLanguage = true);
 ZARVO_API std::optional<StNBFileFormat> readNBFileFormat(const std::string& path); // none: logged with the file's name
 
+// Names and texts may have commas, quotes and line breaks: these begin no other column or row. The first function
+// always sets quotes, the second where there are none and it has to.
+ZARVO_API void appendQuoted(std::string& text, std::string_view field);
+ZARVO_API void appendField(std::string& text, std::string_view field);
+
 // What stands above the rows: a line for each field and an empty one.
 ZARVO_API void appendHeader(std::string& text, const std::map<std::string, StNBIField>& layout,
                             const std::map<std::string_view, std::string>& fields);
-// The fields of a layout by their positions; "" where none belongs.
-ZARVO_API std::vector<std::string> arranged(const std::map<std::string, StNBIField>& layout);
+
+// The rows of a file below their titles: first what names the object and the period, arranged as the layout says, then
+// the measured values.
+class ZARVO_API NBRows {
+public:
+    using Layout = std::map<std::string, StNBIField>;
+    using Fields = std::array<std::string_view, 4>; // the device, the object, its type, the end of the period
+    static constexpr Fields kNames = {"DeviceID", "MOID", "MOType", "CollectionEndTime"};
+
+    NBRows(const Layout& bodyHeader, const std::vector<std::string_view>& valueTitles);
+    std::size_t valueCount() const { return m_valueCount; }
+
+    // Neither ends the line.
+    void appendTitles(std::string& text) const { text += m_titles; }
+    std::size_t append(std::string& text, const Fields&, std::span<const std::string_view> values) const; // where these
+                                                                                                          // begin
+private:
+    std::vector<std::size_t> m_fields; // which of them, in their order
+    std::size_t m_valueCount;
+    std::string m_titles;
+};

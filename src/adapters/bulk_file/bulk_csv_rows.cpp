@@ -9,9 +9,6 @@ namespace bulk_file {
 
 namespace {
 
-constexpr std::string_view kFields[] = {"DeviceID", "MOID", "MOType", "CollectionEndTime"};
-constexpr std::size_t kObject = 1;
-
 constexpr std::size_t kBlock = 1 << 16; // what a file gets at once
 
 bool isUnprintable(char c) { return c < 0x20 || c > 0x7e; }
@@ -32,24 +29,22 @@ RowWriter::RowWriter(const NBFileFamily& family, const StFileFormat& format, std
     : m_family(family),
       m_format(format),
       m_device(std::move(device)),
-      m_cells(std::size_t(std::max(format.columns.back().position, 0))) {
-    for (const std::string& name : arranged(format.bodyHeader))
-        if (const auto field = std::ranges::find(kFields, name); field != std::end(kFields))
-            m_fields.push_back(std::size_t(field - kFields));
+      m_cells(std::size_t(std::max(format.columns.back().position, 0))),
+      m_rows(arrangement()) {}
+
+NBRows RowWriter::arrangement() const {
+    Values titles(m_cells.size());
+    for (const StFieldInfo& column : m_format.columns)
+        if (column.position > 0) titles[std::size_t(column.position) - 1] = column.value;
+    NBRows::Layout fields = m_format.bodyHeader;
+    if (const auto object = fields.find("MOID"); object != fields.end() && m_family.namesDevicesById())
+        object->second.label = "DEV_NAME";
+    return {fields, titles};
 }
 
 void RowWriter::writeBodyHeader(std::string& text) const {
-    std::vector<std::string_view> titles;
-    for (const std::size_t field : m_fields)
-        titles.push_back(field == kObject && m_family.namesDevicesById()
-                             ? std::string_view("DEV_NAME")
-                             : m_format.bodyHeader.at(std::string(kFields[field])).label);
-    const std::size_t fields = titles.size();
-    titles.resize(fields + m_cells.size());
-    for (const StFieldInfo& column : m_format.columns)
-        if (column.position > 0) titles[fields + std::size_t(column.position) - 1] = column.value;
-    for (const std::string_view title : titles) (text += title) += ',';
-    text.back() = '\n';
+    m_rows.appendTitles(text);
+    text += '\n';
 }
 
 const std::vector<RowWriter::Column>& RowWriter::columnsOf(const Values& meNames) {
@@ -90,20 +85,10 @@ bool RowWriter::place(const StAllTaskReport& report, const StBulkIndiValues& obj
 }
 
 void RowWriter::formatRow(std::string& text, const StBulkIndiValues& object, const std::string& time) const {
-    const std::string_view fields[] = {m_device, object.moId, object.moType, time};
-    for (const std::size_t field : m_fields) (text += fields[field]) += ',';
-    const std::size_t begin = text.size();
-    std::size_t size = 0;
-    for (const std::string_view cell : m_cells) size += cell.size() + 1;
-    text.resize(begin + size);
-    char* end = text.data() + begin;
-    for (const std::string_view cell : m_cells) {
-        end += cell.copy(end, cell.size());
-        *end++ = ',';
-    }
-    if (!isPrintable({end - size, size}))
+    const std::size_t begin = m_rows.append(text, {m_device, object.moId, object.moType, time}, m_cells);
+    if (!isPrintable(std::string_view(text).substr(begin)))
         text.erase(std::remove_if(text.begin() + std::ptrdiff_t(begin), text.end(), isUnprintable), text.end());
-    text.back() = '\n';
+    text += '\n';
 }
 
 bool RowWriter::writeBodyData(std::string& text, const StNBDLMData& data, const std::function<bool()>& flush) {

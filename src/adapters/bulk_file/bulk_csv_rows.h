@@ -22,13 +22,14 @@ private:
     };
     const std::vector<Column>& columnsOf(const Values& meNames);
     bool place(const StAllTaskReport&, const StBulkIndiValues&); // false: nothing was measured
+    NBRows arrangement() const;
     void formatRow(std::string& text, const StBulkIndiValues&, const std::string& time) const;
 
     const NBFileFamily& m_family;
     const StFileFormat& m_format;
     const std::string m_device;
-    std::vector<std::size_t> m_fields; // what names object and period, in the format's order
-    Values m_cells;                    // of the present row
+    Values m_cells; // of the present row
+    const NBRows m_rows;
     const Values* m_meNames = nullptr; // to which these belong:
     std::vector<Column> m_columns;
 };

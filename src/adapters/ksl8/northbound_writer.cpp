@@ -4,6 +4,7 @@
 #include "loggers/utility_logger.h"
 #include "pm_common/failure.h"
 #include "pm_common/files.h"
+#include "pm_common/nbi_format.h"
 #include "pm_common/nbi_profile.h"
 #include "pm_common/new_file.h"
 
@@ -34,7 +35,10 @@ u32 getRecordsAndGeneratefiles(const StCollectionReport& report, const CNBIDataH
     for (const StReportResource& resource : report.lstResource) {
         appendLabels(text, data, resource, time);
         const std::size_t columns = std::min(report.lstIndicator.size(), resource.lstValue.size());
-        for (std::size_t i = 0; i < columns; ++i) text.append(",").append(resource.lstValue[i].value_or(""));
+        for (std::size_t i = 0; i < columns; ++i) {
+            text += ',';
+            appendField(text, resource.lstValue[i].value_or(""));
+        }
         text += '\n';
     }
     NewFile file(getFileName(data));

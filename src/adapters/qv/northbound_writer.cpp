@@ -3,6 +3,7 @@
 #include "adapters/qv/settings.h"
 #include "loggers/utility_logger.h"
 #include "pm_common/failure.h"
+#include "pm_common/nbi_format.h"
 #include "pm_common/nbi_profile.h"
 #include "zarvo_sdk/server_paths.h"
 
@@ -32,7 +33,7 @@ void appendValue(std::string& row, const std::string& text, const StReportIndica
             row.append(digits.begin(), written.ptr);
             return;
         }
-    row += text;
+    appendField(row, text);
 }
 
 // False: the resource has no value at all, and no row.

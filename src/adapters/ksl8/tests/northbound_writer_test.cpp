@@ -42,7 +42,7 @@ TEST(NorthboundFiles, GoToTheFileServiceInOneArchive) {
               "Interface traffic,,2           \n"
               "DeviceID,DeviceName,ResourceID,ResourceName,CollectionTime,GranularityPeriod,1001,1002\n"
               "12,\"NE-12\",\"NE=12,PORT=1\",\"eth0\",2024-03-01 10:15:00,15,5,7.25\n"
-              "12,\"NE-12\",\"NE=12,PORT=2\",\"a \"b\"\",2024-03-01 10:15:00,15,\n");
+              "12,\"NE-12\",\"NE=12,PORT=2\",\"a \"\"b\"\"\",2024-03-01 10:15:00,15,\n");
 }
 
 // The devices of a group are written side by side, and each brings the folder's archive up to date.
