@@ -63,7 +63,7 @@ int CDevTable::read(std::string_view oid, int& value) {
     const int result = exchange(pdu, Pdu::Get);
     if (result == snmp::Timeout) {
         CPMSLogger::writeLog({EnLogLevel::Warn}, "Time out happened for device id:%u", m_pStSnmpDeviceInfo->ulDevId);
-        if (m_pStSnmpDeviceInfo->pTarget->get_version() == version3)
+        if (const auto& target = m_pStSnmpDeviceInfo->pTarget; target && target->get_version() == version3)
             CPMSnmpDeviceMgmt::getInstance()->resetV3Registration(*m_pStSnmpDeviceInfo);
     }
     if (result != 0) {

@@ -109,6 +109,12 @@ TEST_P(PacketTransportCollector, ChecksThresholdsOfTheTemplate) {
                      "DELETE FROM PMS_TEMPLATE_THRESHOLD WHERE INDICATOR_ID = 1002");
     start();
     EXPECT_EQ(changed(), "7.1=90 ");
+    installation.run("INSERT INTO PMS_TEMPLATE_THRESHOLD (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, "
+                     "INDICATOR_ID, SEQUENCE, HIGH_OR_LOW, TRIGGER_VALUE, CLEAR_VALUE, ALARM_LEVEL) VALUES "
+                     "(2, 100, 7, 1001, 2, 1, 95, 0, 2)");
+    EXPECT_EQ(changed(), "7.1=90 ") << "devices have one upper level";
+    installation.run("DELETE FROM PMS_TEMPLATE_THRESHOLD WHERE SEQUENCE = 2");
+    EXPECT_EQ(changed(), "7.1=90 ");
     installation.run("INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, "
                      "INDICATOR_ID) VALUES (2, 100, 7, 1002)");
     setThreshold(1002, 1, 9);

@@ -6,6 +6,7 @@
 #include "adapters/pw/oam_tasks.h"
 #include "adapters/pw/static_info.h"
 #include "pm_common/failure.h"
+#include "pm_common/snmp_requests.h"
 
 namespace pw {
 
@@ -96,8 +97,9 @@ Result CPWDevInfoMgmt::UpdtResourceInfo(EnTaskOperType operation, const stCollec
 u32 CPWDevInfoMgmt::reach(u32 devId, Reached& at) {
     if (at.status != 0) return failure(rc::Failed, "Error in getting Snmp Engine SNMP++ Session Creation Failed");
     if (const u32 code = CDeviceAdapterProvidedUtil::findDevice(devId, at.device)) return code;
-    return at.device->pTarget ? u32{rc::Ok}
-                              : failure(rc::MissingRecord, "Fail to get device info DevID = " + std::to_string(devId));
+    return at.device->pTarget || CPMSCommonFunctions::isBehindNeChannel(*at.device)
+               ? u32{rc::Ok}
+               : failure(rc::MissingRecord, "Fail to get device info DevID = " + std::to_string(devId));
 }
 
 Result CPWDevInfoMgmt::createTaskOnDevice(const stCollectionTask& task, bool isEVPN) {

@@ -23,6 +23,7 @@ public:
                          ", GET_COMMUNITY = '" + enciphered("public") + "', SET_COMMUNITY = '" + enciphered("private") +
                          "' WHERE DEV_ID = 12");
         CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+        s_port = port;
     }
     ~ManagedDevice() { CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12); }
     ManagedDevice(const ManagedDevice&) = delete;
@@ -39,16 +40,26 @@ public:
         return device;
     }
 
+    static SnmpTarget target() { // also of one that the collector reaches through its NE manager alone
+        if (const DevicePtr device = record(); device->pTarget) return *device->pTarget;
+        CTarget direct(UdpAddress("127.0.0.1", s_port));
+        direct.set_readcommunity(enciphered("public"));
+        return direct;
+    }
+
     static std::string at(const MibObject& column, const std::string& row) { // "": no such object
         int status = 0;
         PPSnmp session(status);
         Pdu pdu;
         pdu += Vb(Oid(std::string(column) + '.' + row));
-        session.get(pdu, *record()->pTarget);
+        session.get(pdu, target());
         OctetStr text;
         return pdu.get_vb(0).get_value(text) == 0 ? text : pdu.get_vb(0).get_printable_value();
     }
 
     const u16 port;
     ChildProcess process;
+
+private:
+    static inline u16 s_port = 0;
 };

@@ -72,11 +72,12 @@ protected:
     static std::vector<Vb> column(std::string_view oid) {
         int status = 0;
         PPSnmp session(status);
+        const SnmpTarget target = ManagedDevice::target();
         std::vector<Vb> found;
         for (Oid next(oid); found.size() < 10000;) {
             Pdu pdu;
             pdu += Vb(next);
-            if (session.get_next(pdu, *ManagedDevice::record()->pTarget) != 0) break;
+            if (session.get_next(pdu, target) != 0) break;
             next = pdu.get_vb(0).get_oid();
             if (!next.get_printable().starts_with(std::string(oid) + '.')) break;
             found.push_back(pdu.get_vb(0));

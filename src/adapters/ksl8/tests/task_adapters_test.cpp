@@ -402,7 +402,8 @@ TEST_F(K8, RoutersHaveNoRealTimeSessions) {
 // ---- microwave: the NE manager alone reaches the device
 
 TEST_F(K8, MicrowaveDevicesAreReachedOverTheNeChannel) {
-    installation.run("INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (100, 2)");
+    installation.run("INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (100, 2);"
+                     "UPDATE TDT_DEVICE_TYPE SET TDT_NAME = 'TRANSMISSION'"); // which have no address for SNMP
     const ManagedDevice device(installation);
     const auto ports = task(7, 1, 3);
     EXPECT_EQ(adapter->ApplyConfigOnDevice({ports}, errors), rc::Failed) << "nobody manages it";

@@ -180,6 +180,23 @@ TEST_F(Pw, GivesADeviceThatWasResetItsTaskAgain) {
     EXPECT_EQ(ManagedDevice::at(bulk_statistics::kTaskGranularity, row), "15") << "as its name says";
 }
 
+TEST_F(Pw, ReachesDevicesBehindNeManagers) {
+    installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 7000");
+    std::optional<ManagedDevice> device(std::in_place, installation);
+    CPWDataCollectionAdapter adapter(*tasks);
+    const CollectTaskPtr losses = task(7, {"a", "b"}), evpn = task(9, {"a"});
+    EXPECT_EQ(adapter.ApplyConfigOnDevice({losses, evpn}, errors), rc::Ok);
+    EXPECT_EQ(onDevice(), kOrdinary + ", " + kEVPN);
+    device.reset();
+    device.emplace(installation);
+    stFileInfo request{.lstCollectTask = {losses, evpn}};
+    EXPECT_EQ(tasks->getFilesFromDevice(request), 2u) << "it has written no file yet";
+    EXPECT_EQ(onDevice(), kOrdinary + ", " + kEVPN);
+    EXPECT_EQ(adapter.DeleteConfigOnDevice({losses, evpn}, errors), rc::Ok);
+    EXPECT_EQ(onDevice() + inTables(), "0 0");
+    installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 100");
+}
+
 // It has another engine then.
 TEST_F(Pw, KnowsASnmpV3DeviceAfterItsReset) {
     const u16 port = freePort(SOCK_DGRAM);
@@ -301,6 +318,19 @@ TEST_F(Pw, MakesTasksForDevicesThatComeIntoPMModeLater) {
     EXPECT_EQ(adapter.DeleteConfigOnDevice({losses, delays}, errors), rc::Ok);
     EXPECT_EQ(tasks->getFilesFromDevice(request), 2u);
     EXPECT_EQ(onDevice() + inTables(), "0 0");
+
+    // With the period that they have by then.
+    setPMMode(2);
+    ASSERT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), rc::Ok);
+    EXPECT_EQ(adapter.DeleteConfigOnDevice({losses}, errors), rc::Ok);
+    auto longer = std::make_shared<stCollectionTask>(*losses);
+    auto collection = std::make_shared<_stPMCollectionInfo>(*losses->lstCollection.front());
+    longer->ulGranularity = collection->oCollectionIndex.ulGranularity = 30;
+    longer->lstCollection = {collection};
+    ASSERT_EQ(adapter.ApplyConfigOnDevice({longer}, errors), rc::Ok);
+    setPMMode(1);
+    EXPECT_EQ(tasks->getFilesFromDevice(request), 2u);
+    EXPECT_EQ(onDevice(), "n127001_g30_y1731_0 22");
 }
 
 TEST_F(Pw, SwitchesThePMModeOnForEvpn) {

@@ -23,7 +23,9 @@ protected:
                 (8, 100, 'delays'), (9, 101, 'EVPN');
             UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6;
             INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA) VALUES
-                (100, 1003, 6, 8, 'x'), (100, 1004, 6, 9, 'x'))");
+                (100, 1003, 6, 8, 'x'), (100, 1004, 6, 9, 'x');
+            INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (7000, 2); -- behind NE managers
+            UPDATE TDT_DEVICE_TYPE SET TDT_NAME = 'IP-PTN' WHERE DEV_TYPE_ID = 7000)");
     }
     static void TearDownTestSuite() {
         s_outside.reset();
@@ -72,7 +74,7 @@ protected:
         using namespace bulk_statistics;
         int status = 0;
         PPSnmp session(status);
-        const SnmpTarget& target = *ManagedDevice::record()->pTarget;
+        const SnmpTarget target = ManagedDevice::target();
         std::string found;
         for (Oid last(kTaskName);;) {
             Pdu pdu;
