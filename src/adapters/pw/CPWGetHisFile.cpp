@@ -1,6 +1,9 @@
+#include "adapter_registry/CDeviceInfoMgr.h"
 #include "adapters/pw/device_tasks.h"
 #include "adapters/pw/history_files.h"
+#include "ne_gateway/ne_gateway.h"
 #include "pm_common/failure.h"
+#include "pm_common/snmp_requests.h"
 
 #include <filesystem>
 
@@ -15,11 +18,34 @@ void CPWGetHisFile::processMsg(stFileInfo& request) {
         failure(rc::Failed, "File directory is empty for NE_ID = " + std::to_string(task.ulDevID));
         return;
     }
-    if (const u32 code = CPWDevInfoMgmt::getInstance().getFilesFromDevice(request)) {
+    const Neighbour neighbour = neighbourOf(task.ulDevID);
+    {
+        const std::lock_guard lock(m_silentLock);
+        if (!request.isBehindOthers && m_silent.contains(neighbour)) {
+            request.isBehindOthers = true;
+            return addMsgToQueue(std::move(request), kSilent);
+        }
+    }
+    const u32 code = CPWDevInfoMgmt::getInstance().getFilesFromDevice(request);
+    {
+        const std::lock_guard lock(m_silentLock);
+        if (code == rc::DeviceTimeout)
+            m_silent.insert(neighbour);
+        else
+            m_silent.erase(neighbour);
+    }
+    if (code != rc::Ok) {
         failure(code, "Failed to get Files from device id = " + std::to_string(task.ulDevID));
         return;
     }
     processFileRequest(request);
+}
+
+CPWGetHisFile::Neighbour CPWGetHisFile::neighbourOf(u32 devId) {
+    DevicePtr device;
+    CDeviceInfoMgr::getInstance()->getDeviceInfo(devId, device);
+    if (device && CPMSCommonFunctions::isBehindNeChannel(*device)) return {NEP::OwnerOf(devId), 0};
+    return {{}, devId};
 }
 
 void CPWGetHisFile::processFileRequest(stFileInfo& request) {

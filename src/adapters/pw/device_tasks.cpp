@@ -207,6 +207,7 @@ u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table
         const u32 code = table.getCurFileIndex(file);
         if ((code == rc::Ok || code == none) && !file.task.empty() && !m_discoversAll)
             restoreTask(*request.lstCollectTask.front(), isEVPN, file.task, table);
+        if (code == rc::DeviceTimeout) return failure(code, "No answer from DevID = " + std::to_string(devId));
         if (code != rc::Ok)
             result = failure(code, "Failed to get index for file DevID = " + std::to_string(devId));
         else if (const u32 unnamed = table.getFileName(file))

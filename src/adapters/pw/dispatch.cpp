@@ -72,17 +72,18 @@ void sendtoFtpLinker(const CollectTaskPtr& task, const std::string& directory, u
 // A device that still waits has its new request in place of the old one, which may have been for other groups.
 void sendToCollHandler(std::map<u32, std::vector<CollectTaskPtr>> devices) {
     CPWGetHisFile& uploads = CPWGetHisFile::getInstance();
-    for (stFileInfo& waiting : uploads.removeFromParsingQueue()) {
-        if (auto device = devices.extract(waiting.lstCollectTask.front()->ulDevID)) {
-            const std::vector<CollectTaskPtr>& tasks = device.mapped();
-            std::erase_if(waiting.lstCollectTask, [&](const CollectTaskPtr& old) {
-                return std::ranges::any_of(
-                    tasks, [&](const CollectTaskPtr& task) { return task->ulIndiGroupID == old->ulIndiGroupID; });
-            });
-            waiting.lstCollectTask.insert(waiting.lstCollectTask.begin(), tasks.begin(), tasks.end());
+    for (const std::size_t list : {std::size_t{0}, CPWGetHisFile::kSilent})
+        for (stFileInfo& waiting : uploads.removeFromParsingQueue(list)) {
+            if (const auto device = devices.extract(waiting.lstCollectTask.front()->ulDevID)) {
+                const std::vector<CollectTaskPtr>& tasks = device.mapped();
+                std::erase_if(waiting.lstCollectTask, [&](const CollectTaskPtr& old) {
+                    return std::ranges::any_of(
+                        tasks, [&](const CollectTaskPtr& task) { return task->ulIndiGroupID == old->ulIndiGroupID; });
+                });
+                waiting.lstCollectTask.insert(waiting.lstCollectTask.begin(), tasks.begin(), tasks.end());
+            }
+            uploads.addMsgToQueue(std::move(waiting), list);
         }
-        uploads.addMsgToQueue(std::move(waiting));
-    }
     for (auto& [devId, tasks] : devices) uploads.addMsgToQueue({.lstCollectTask = std::move(tasks)});
 }
 

@@ -15,13 +15,16 @@ struct stFileInfo {                             // a request for the files of on
     u32 ulEnqueueMode = 2;                      // 1: behind all that wait, else before them
     u32 ulRetryWaitSec = 120, ulRetryLeft = 1;  // for a file that has not changed yet
     bool bFileNotChanged = false;               // a result
+    bool isBehindOthers = false;                // it waits among silent ones
     std::vector<std::string> lstFetched;        // likewise: names
     std::vector<CollectTaskPtr> lstCollectTask; // the first one names the device and its account
 };
 
-// Devices in PM mode 1 upload their newest file when asked.
-class CPWGetHisFile : public RequestWorkers<stFileInfo> {
+// Devices in PM mode 1 upload their newest file when asked. Those that were silent the last time, or whose NE manager
+// was, come behind all others, in a list of their own.
+class CPWGetHisFile : public RequestWorkers<stFileInfo, 2> {
 public:
+    static constexpr std::size_t kSilent = 1;
     static CPWGetHisFile& getInstance();
     explicit CPWGetHisFile(int threads);
     ~CPWGetHisFile() override { stop(); }
@@ -30,7 +33,12 @@ protected:
     void processMsg(stFileInfo&) override;
 
 private:
+    using Neighbour = std::pair<CProcID, u32>; // an NE manager, or a device that is reached directly
+    static Neighbour neighbourOf(u32 devId);
     static void processFileRequest(stFileInfo&);
+
+    std::mutex m_silentLock;
+    std::set<Neighbour> m_silent;
 };
 
 // From the others, files are fetched by FTP or SFTP.

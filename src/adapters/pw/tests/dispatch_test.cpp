@@ -2,8 +2,10 @@
 #include "pw_fixture.h"
 
 #include "adapters/pw/adapter.h"
+#include "adapters/pw/history_files.h"
 #include "files/testing/file_server.h"
 #include "lying_server.h"
+#include "messages/commands.h"
 #include "pm_common/settings.h"
 #include "pm_common/tests/fixed_clock.h"
 #include "testing/moved_clock.h"
@@ -124,6 +126,38 @@ TEST_F(Pw, ALateFetchGivesWayToTheNextCycle) {
     EXPECT_FALSE(log.has("were not fetched within a cycle"));
     getFiles({cycles.ofDevice()});
     EXPECT_TRUE(log.has("Files of 1 devices were not fetched within a cycle"));
+}
+
+// All have the same thread.
+TEST_F(Pw, SilentNeManagersHoldUpNobodysUploads) {
+    constexpr u16 silentManager = 301;
+    const StandIns silent(
+        {{silentManager, cmd::ExchangeSnmp, [](const CmdMSG&) { return std::optional<std::string>(); }}});
+    CPMSCommonFunctions::SetKwtsConfigValue("PM", "SNMPOVERQX_TIME_OUT", "1000", "PUBLIC");
+    installation.run(R"(
+        WITH RECURSIVE NES(N) AS (SELECT 20 UNION ALL SELECT N + 1 FROM NES WHERE N < 25)
+        INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR, NE_MGR_PROC)
+            SELECT N, 7000, 1, 'NE-' || N, '127.0.0.1', 301 FROM NES)");
+    const ManagedDevice device(installation);
+    const Cycles cycles(installation);
+    const auto request = [&](u32 devId) {
+        auto task = std::make_shared<stCollectionTask>(*cycles.ofDevice());
+        task->ulDevID = devId;
+        task->ulIndiGroupID = 7;
+        return stFileInfo{.lstCollectTask = {task}};
+    };
+    const LogCapture log;
+    const auto served = [&] {
+        std::string devices;
+        const std::string text = "Failed to get Files from device id = ";
+        for (const LogLine& line : log.lines())
+            if (line.text.starts_with(text)) devices += line.text.substr(text.size(), 2) + ' ';
+        return devices;
+    };
+    CPWGetHisFile uploads(1);
+    for (const u32 devId : {20, 21, 22, 12}) uploads.addMsgToQueue(request(devId));
+    for (int i = 0; i < 300 && served().size() < 12; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    EXPECT_EQ(served(), "20 12 21 22 ");
 }
 
 // It stays in PM mode for this process, so this test comes last.
