@@ -93,11 +93,15 @@ Result CKSL8DevInfoMgmt::handleXftpParaOnDevice(const K8Device& device, const _S
         told.changed.isValid() && told.changed == wanted.changed)
         return rc::Ok;
     const bool hasMoved = told.address != wanted.address;
-    if (hasMoved && removeUpload(table, devId, told.address) != rc::Ok)
-        LogProcess::Warn("The device keeps its upload server " + told.address);
-    if (hasMoved || operation == EnXftpOperation::Add ||
-        table.updateFtpParameter(settings, directory, vpnType) != rc::Ok)
-        if (const u32 code = addUpload(table, devId, settings, directory, vpnType)) return code;
+    u32 code = rc::Ok;
+    if (hasMoved) code = removeUpload(table, devId, told.address);
+    if (code == rc::DeviceTimeout) return code;
+    if (code != rc::Ok) LogProcess::Warn("The device keeps its upload server " + told.address);
+    code = rc::Failed;
+    if (!hasMoved && operation == EnXftpOperation::Update)
+        code = table.updateFtpParameter(settings, directory, vpnType);
+    if (code != rc::Ok && code != rc::DeviceTimeout) code = addUpload(table, devId, settings, directory, vpnType);
+    if (code != rc::Ok) return code;
     {
         const std::lock_guard lock(m_xftpLock);
         m_uploadServers[devId] = wanted;
@@ -115,8 +119,10 @@ void CKSL8DevInfoMgmt::forgetUploadServer(u32 devId) {
 
 Result CKSL8DevInfoMgmt::removeUpload(CKSL8FtpMibTable& table, u32 devId, const std::string& address) {
     if (address.empty()) return rc::Ok; // it was never told one
-    if (const u32 code = table.DelUploadConfigOnDevice(address))
+    if (const u32 code = table.DelUploadConfigOnDevice(address)) {
         failure(code, "CKSL8DevInfoMgmt::Del Upload config on Device failed");
+        if (code == rc::DeviceTimeout) return code; // nor would it answer the next request
+    }
     if (const u32 code = table.DelFtpInfoOnDevice(address)) {
         const std::lock_guard lock(m_xftpLock);
         m_uploadServers[devId] = {address};
@@ -130,8 +136,9 @@ Result CKSL8DevInfoMgmt::addUpload(CKSL8FtpMibTable& table, u32 devId, const _St
                                    const std::string& directory, int vpnType) {
     if (const u32 code = bulk_statistics::makeUploadFolder(settings, bulk_statistics::uploadFolder("KSL", devId)))
         return code;
-    if (table.AddFtpInfoOnDevice(settings, directory, vpnType) != rc::Ok) { // it may stand there
+    if (const u32 code = table.AddFtpInfoOnDevice(settings, directory, vpnType)) { // it may stand there
         LogProcess::Info("CKSL8DevInfoMgmt::Add FTP Info on Device failed");
+        if (code == rc::DeviceTimeout) return code;
         if (const u32 code = table.updateFtpParameter(settings, directory, vpnType))
             return failure(code, "CKSL8DevInfoMgmt:Update FTP Info failed");
     }

@@ -5,6 +5,7 @@
 #include "pm_common/database.h"
 #include "pm_common/failure.h"
 #include "pm_common/texts.h"
+#include "snmp/session.h"
 
 namespace ksl8 {
 
@@ -20,7 +21,7 @@ std::string rowName(std::string serverAddress) { // "10.1.2.3": "PMS_10123"
 u32 checked(int result) {
     if (result == 0) return rc::Ok;
     LogProcess::Info("CKSL8FtpMibTable::AddFtpInfoOnDevice, Failed to write Task Info");
-    return rc::Failed;
+    return result == snmp::Timeout ? rc::DeviceTimeout : rc::Failed;
 }
 
 u32 notGiven() {
