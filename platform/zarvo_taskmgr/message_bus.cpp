@@ -11,6 +11,7 @@
 #include <map>
 #include <mutex>
 #include <random>
+#include <set>
 #include <system_error>
 #include <thread>
 #include <zmq.hpp>
@@ -478,13 +479,19 @@ void MessageBus::Exchange::Impl::giveUp(bool all) {
     if (!all && !isTimeToLook && now < nextEnd) return;
     if (isTimeToLook) nextLook = now + kLookInterval;
     nextEnd = Clock::time_point::max();
+    std::set<std::pair<u16, u16>> absent; // processes: thousands of requests may wait for one
     for (auto entry = awaited.begin(); entry != awaited.end();) {
         auto& [id, asked] = *entry;
         const bool isGone = isTimeToLook && !bus.isThere(asked.peer);
-        if (!asked.request)
+        if (!asked.request) {
             asked.missed += isGone;
-        else if (const Peer* successor = isGone && !all ? bus.send(*asked.request) : nullptr)
-            asked.peer = successor->address;
+        } else if (isGone && !all) {
+            const std::pair process{asked.request->header.dstProcId, asked.request->header.dstProcHandle};
+            if (const Peer* successor = absent.contains(process) ? nullptr : bus.send(*asked.request))
+                asked.peer = successor->address;
+            else
+                absent.insert(process);
+        }
         if (!all && now < asked.deadline && asked.missed < 2) {
             nextEnd = std::min(nextEnd, asked.deadline);
             ++entry;

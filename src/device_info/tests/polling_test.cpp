@@ -7,6 +7,7 @@
 #include "device_info/polling/time_out_handler.h"
 #include "messages/qdevcharacterop.h"
 #include "messages/qip8021agop.h"
+#include "messages/qpmsreschange.h"
 #include "neighbours.h"
 #include "pm_common/settings.h"
 #include "snmp/pp_snmp.h"
@@ -208,6 +209,21 @@ TEST_F(Polling, SilentDevicesHoldUpNobody) {
         return true;
     };
     waitUntil([&] { return all(1000, 1600, 3) && all(2000, 2200, 1); });
+}
+
+TEST_F(Polling, WhatStandsBehindAProxyStaysThereWhileItsManagerIsAway) {
+    using namespace qPMSResChange;
+    addDevices(41, 1, 9);
+    installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 1911 WHERE DEV_ID = 41");
+    {
+        const Neighbour<QAsnGetCommunicationsParaReq, QAsnGetCommunicationsParaRsp> manager(126, [](const auto&) {
+            QAsnGetCommunicationsParaRsp answer;
+            answer.devCommList.Append().iDevID = 41; // no gateway
+            return answer;
+        });
+        EXPECT_EQ(polls.getDevPollingStatus(41, true), 1);
+    }
+    EXPECT_EQ(polls.getDevPollingStatus(41, true), 1);
 }
 
 TEST_F(Polling, AsksNeManagersForY1731Modes) {
