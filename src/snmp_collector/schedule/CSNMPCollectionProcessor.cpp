@@ -1,6 +1,7 @@
 #include "snmp_collector/schedule/CSNMPCollectionProcessor.h"
 
 #include "loggers/pms_logger.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CDevOperation.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/settings.h"
@@ -51,21 +52,52 @@ void CSNMPCollectionProcessor::writeDeviceConfiguration(const std::vector<Schedu
         if (CCommonFunction::deviceWritesOf(*task->pStPMCollection->get()) != CCommonFunction::EnDeviceWrites::None)
             writes.emplace_back(task, task->pCollectRes);
     if (writes.empty()) return;
-    addMsgToQueue([writes = std::move(writes)] {
+    addMsgToQueue([this, writes = std::move(writes)] {
+        bool isSilent = false;
         for (const auto& [task, resource] : writes) {
             const CollectionPtr collection = task->pStPMCollection->get();
             const u32 devId = collection->oPMRes.uNeID;
-            const bool isSilent = !answers(devId);
-            if (ZarvoIsExit()) return;
-            if (const u32 code = isSilent
+            if (!isSilent) {
+                isSilent = !answers(devId);
+                if (ZarvoIsExit()) return;
+                const u32 code = isSilent
                                      ? u32{rc::DeviceOffline}
-                                     : CCommonFunction::handleDeviceConfiguraion(*collection, *resource, task->bActive))
-                CPMSLogger::writeLog({EnLogLevel::Error, code},
-                                     "updateCollectionConf, Failed. to set the Modify template on device Dev ID: %u",
-                                     devId);
-            // Data may have joined the thresholds while the device was asked.
-            if (task->pStPMCollection->get()->oCollectionIndex.enColType != EnCollectionType::Tca) task->bActive = true;
-            if (isSilent) return;
+                                     : CCommonFunction::handleDeviceConfiguraion(*collection, *resource, task->bActive);
+                if (code != rc::Ok)
+                    CPMSLogger::writeLog(
+                        {EnLogLevel::Error, code},
+                        "updateCollectionConf, Failed. to set the Modify template on device Dev ID: %u", devId);
+                // Data may have joined the thresholds while the device was asked.
+                if (task->pStPMCollection->get()->oCollectionIndex.enColType != EnCollectionType::Tca)
+                    task->bActive = true;
+                isSilent |= code == rc::DeviceTimeout;
+            }
+            if (!isSilent) continue;
+            const std::lock_guard lock(m_lock);
+            m_missed[devId].insert(task);
         }
     });
+}
+
+void CSNMPCollectionProcessor::writeWhatWasMissed() {
+    std::vector<std::vector<ScheduledTask>> due;
+    {
+        const std::lock_guard lock(m_lock);
+        for (auto entry = m_missed.begin(); entry != m_missed.end();) {
+            std::set<ScheduledTask>& tasks = entry->second;
+            std::erase_if(tasks, [](const ScheduledTask& task) { // deleted meanwhile
+                const structCollectionIndex key = task->pStPMCollection->get()->oCollectionIndex;
+                return !CMonitoringCollTaskMgr::getInstance().isRegistered(key, key.enColType);
+            });
+            DevicePtr device;
+            if (!tasks.empty() && CSnmpDeviceInfo::getInstance().getDevInfoByDevID(entry->first, device) == rc::Ok &&
+                !device->ucDevStatus) {
+                ++entry;
+                continue;
+            }
+            if (!tasks.empty()) due.emplace_back(tasks.begin(), tasks.end());
+            entry = m_missed.erase(entry);
+        }
+    }
+    for (const auto& tasks : due) writeDeviceConfiguration(tasks);
 }

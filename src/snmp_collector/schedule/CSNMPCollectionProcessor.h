@@ -4,6 +4,9 @@
 #include "snmp_collector/collect_task.h"
 
 #include <functional>
+#include <map>
+#include <mutex>
+#include <set>
 #include <thread>
 #include <vector>
 
@@ -16,11 +19,15 @@ public:
     ~CSNMPCollectionProcessor();
 
     void addMsgToQueue(std::function<void()> work) { m_queue.push(std::move(work)); }
-    void writeDeviceConfiguration(const std::vector<ScheduledTask>& ofOneDevice); // ends when the device is silent
+    // What a silent device misses is written once it answers.
+    void writeDeviceConfiguration(const std::vector<ScheduledTask>& ofOneDevice);
+    void writeWhatWasMissed(); // with each pass of the schedule
 
 private:
     void svc();
 
+    std::mutex m_lock;
+    std::map<u32, std::set<ScheduledTask>> m_missed; // by device
     WorkQueue<std::function<void()>> m_queue;
     std::vector<std::thread> m_threads;
 };

@@ -5,6 +5,7 @@
 #include "loggers/utility_logger.h"
 #include "pm_common/clock.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
+#include "snmp_collector/schedule/CSNMPCollectionProcessor.h"
 #include "snmp_collector/schedule/CSnmpCollectionLoader.h"
 
 using namespace std::chrono_literals;
@@ -95,6 +96,7 @@ void CSnmpCollectionSchedule::pass(refl::CDateTime now) {
     handleDataCollection(due, passTime);
     CSnmpCollectionLoader::loadLeftOut();
     CSnmpDeviceInfo::getInstance().updateProxyDevices();
+    CSNMPCollectionProcessor::getInstance().writeWhatWasMissed();
     for (const ScheduledTask& task : ended) { // stays registered, but is never due again
         task->pStPMCollection->change([](_stPMCollectionInfo& record) { record.uMonitorStatus = Ended; });
         setNextTime(task, MAX_VARDBDATE);

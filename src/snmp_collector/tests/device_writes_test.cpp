@@ -2,8 +2,10 @@
 #include "dbgate/testing/installation.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "snmp/testing/agent.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CDevOperation.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
+#include "snmp_collector/schedule/CSNMPCollectionProcessor.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
 namespace {
@@ -119,4 +121,39 @@ TEST_F(DeviceWrites, ReachDevicesBehindTheirManager) {
     collection.oCollectionIndex.enColType = EnCollectionType::Tca;
     EXPECT_EQ(CCommonFunction::handleDeviceConfiguraion(collection, resource, isPolled), rc::Ok);
     EXPECT_EQ(at("1.3.6.1.4.1.99.1.1.7"), "12");
+}
+
+TEST_F(DeviceWrites, WaitUntilASilentDeviceAnswers) {
+    auto& registry = CMonitoringCollTaskMgr::getInstance();
+    collection.oCollectionIndex.strResID = "PORT=7";
+    collection.oCollectionIndex.enColType = EnCollectionType::Tca;
+    auto resources = std::make_shared<StCollectRes>();
+    describe(*resources, 1);
+    auto task = std::make_shared<StCollectTask>();
+    task->pCollectRes = resources;
+    task->pStPMCollection = std::make_shared<CSharedRecord<_stPMCollectionInfo>>(collection);
+    std::list<CollectionRef> known;
+    EXPECT_EQ(registry.insertCollection({task->pStPMCollection}, known), rc::Ok);
+
+    CSNMPCollectionProcessor processor;
+    agent.beSilent(true);
+    const std::string threshold = "1.3.6.1.4.1.99.1.1.7";
+    const auto eventually = [](const auto& happens) {
+        for (int i = 0; i < 1000 && !happens(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        return happens();
+    };
+    processor.writeDeviceConfiguration({task});
+    EXPECT_TRUE(eventually([] {
+        DevicePtr device;
+        return CSnmpDeviceInfo::getInstance().getDevInfoByDevID(kDevice, device) == rc::Ok && !device->ucDevStatus;
+    }));
+    agent.beSilent(false);
+    processor.writeWhatWasMissed();
+    EXPECT_EQ(at(threshold), "") << "nobody knows yet that it answers";
+    CSnmpDeviceInfo::getInstance().setDevStatus(kDevice, true);
+    EXPECT_TRUE(eventually([&] {
+        processor.writeWhatWasMissed();
+        return at(threshold) == "12";
+    }));
+    registry.deleteCollection(collection.oCollectionIndex);
 }
