@@ -1,6 +1,7 @@
 #include "adapters/ksl8/device_access.h"
 #include "adapters/ksl8/mib_tables.h"
 #include "adapters/ksl8/task_adapter.h"
+#include "dbgate/dbgate.h"
 #include "pm_common/failure.h"
 #include "snmp/session.h"
 
@@ -91,7 +92,12 @@ CollectionList CKSL8RouterDeviceNormalTaskAdapter::SetResourceInfoOnDevice(const
     std::vector<StRow> rows;
     for (const CollectionPtr& collection : collections) {
         const _stPMCollectionResource& resource = collection->oPMRes;
+        const unsigned outages = dao::Outages();
         std::string name = m_tasks.database().getHostObjNameFromDB(resource.nMainType, resource.strResID);
+        if (name.empty() && dao::Outages() != outages) { // under another name the device would measure nothing
+            addFailed(failed, {collection});
+            continue;
+        }
         if (name.empty()) {
             LogProcess::Warn("Failed to get ObjectName for ResID =" + resource.strResID);
             name = resource.strResID;

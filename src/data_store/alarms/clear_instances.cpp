@@ -84,11 +84,9 @@ u32 GetIndiNameFromDB(dao::CSqlSession& session, Alarms& alarms) {
     return code;
 }
 
-std::map<u32, u32> loadIndiIDALarmIDMap(dao::CSqlSession& session) {
-    std::map<u32, u32> alarmIds;
-    query(session, "CDBTCATableInterfaceDAO::loadIndiIDALarmIDMap__WrapSql", {},
-          [&](u32 indicatorId, u32 alarmId) { alarmIds.emplace(indicatorId, alarmId); });
-    return alarmIds;
+u32 loadIndiIDALarmIDMap(dao::CSqlSession& session, std::map<u32, u32>& alarmIds) {
+    return query(session, "CDBTCATableInterfaceDAO::loadIndiIDALarmIDMap__WrapSql", {},
+                 [&](u32 indicatorId, u32 alarmId) { alarmIds.emplace(indicatorId, alarmId); });
 }
 
 std::string label(const char* key, const char* otherwise) {
@@ -185,6 +183,8 @@ Result ClearTCAAlarmByInstIDLst(const std::list<u32>& instanceIds) {
     if (code == rc::Ok) code = getActualTableForTCAlarm(session, activeTable);
     if (code == rc::Ok) code = GetTCAInfoFromDB(session, activeTable, resources, alarms);
     if (code == rc::Ok) code = GetIndiNameFromDB(session, alarms);
+    std::map<u32, u32> alarmIds; // without them the fault service would keep alarms that are deleted here
+    if (code == rc::Ok) code = loadIndiIDALarmIDMap(session, alarmIds);
     if (code != rc::Ok) return code;
 
     fillResourceNames(resources, alarms);
@@ -192,7 +192,7 @@ Result ClearTCAAlarmByInstIDLst(const std::list<u32>& instanceIds) {
     const auto [first, last] = std::ranges::unique(alarms);
     alarms.erase(first, last);
 
-    const u32 sent = clearAtFaultService(alarms, loadIndiIDALarmIDMap(session));
+    const u32 sent = clearAtFaultService(alarms, alarmIds);
     code = DeleteTCAAlarmData(session, activeTable, alarms);
     if (code == rc::Ok) code = UpdateSVAlarmStatus(session, alarms);
     return code != rc::Ok ? code : sent;
