@@ -11,6 +11,7 @@ CNBIDataHandle NorthboundLabels::setDataHandle(const StCollectionReport& report)
     data.groupId = report.uIndiGroupID;
     data.granularity = report.uGranularity;
     data.deviceId = static_cast<int>(report.uDevID);
+    data.nameTagText = std::to_string(data.deviceId) + "_" + std::to_string(data.granularity);
     Cache<u32, StIndicatorGroupInfo>::Ptr group;
     const u32 code = m_groups.get(data.groupId, group, [&](StIndicatorGroupInfo& read) {
         return getIndiGroupInfoByIndiGroupID(data.groupId, read);

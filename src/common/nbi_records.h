@@ -55,7 +55,7 @@ struct CNBIConfigData { // filled by CNBIProfileParser
 struct CNBIDataHandle {               // one data set: group, device, period
     std::string headText, headSuffix; // first line: strGroupText1, strGroupText3
     std::string titleLine;
-    std::string nameTagText;
+    std::string nameTagText; // in file names that tell neither device nor period
     refl::CDateTime fileTime = MAX_VARDBDATE, collectionTime = MAX_VARDBDATE;
     u32 groupId = 0, granularity = 0;
     int deviceId = 0;

@@ -11,6 +11,8 @@
 #include "pm_common/threads.h"
 #include "pm_common/whole_number.h"
 
+#include <algorithm>
+#include <iterator>
 #include <unistd.h>
 
 namespace nbi_export {
@@ -41,13 +43,17 @@ std::string whereItIs(const std::string& folder) {
 
 u32 CPMSCommonFileWriter_R::createFolderHandle(const CNBIConfigData& config, CNBIDataHandle& data, int storageMode) {
     std::string& folder = data.folderPath;
+    const std::string root = storageMode == 0 ? VYK::getAbsolutePath(dataFolder(config)) : dataFolder(config);
+    if (!hasFixedFile(config))
+        std::call_once(m_hasStarted, [&] {
+            m_leftovers =
+                std::jthread([=, this](const std::stop_token& stop) { handOnLeftovers(stop, root, storageMode); });
+        });
     const std::lock_guard lock(m_lock); // no folder gets its name meanwhile
     if (hasFixedFile(config)) {
         folder = config.nbiFileGenPath;
     } else {
-        const std::string root = dataFolder(config);
-        folder = (storageMode == 0 ? VYK::getAbsolutePath(root) : root) + "/" + std::to_string(data.groupId) + "/" +
-                 std::to_string(data.granularity) +
+        folder = root + "/" + std::to_string(data.groupId) + "/" + std::to_string(data.granularity) +
                  data.collectionTime.AsString("/%Y%m%d/%H%M", config.timeFormatFlag == 0);
         folder = whereItIs(folder);
     }
@@ -139,6 +145,34 @@ void CPMSCommonFileWriter_R::handOn(const std::string& folder) {
     if (wasStaged) {
         pause();
         removeEmptyFolders(folder.substr(0, folder.rfind('/')));
+    }
+}
+
+// What an earlier process had finished when it was killed.
+void CPMSCommonFileWriter_R::handOnLeftovers(const std::stop_token& stop, const std::string& data, int storageMode) {
+    std::vector<std::string> days;
+    for (const std::string& group : numberedFolders(data))
+        for (const std::string& period : numberedFolders(group))
+            std::ranges::move(numberedFolders(period), std::back_inserter(days));
+    for (const std::string& day : days) {
+        std::list<std::string> names;
+        VYK::readDir(day, names);
+        for (const std::string& name : names) {
+            if (stop.stop_requested()) return;
+            const std::string staged = day + "/" + name, folder = finalName(staged);
+            if (!name.ends_with(kStaging) ||
+                !CPMSCommonFunctions::isFileExists(VYK::getAbsolutePath(staged + "/FileList.txt")))
+                continue;
+            {
+                const std::lock_guard lock(m_lock);
+                if (!m_folders.try_emplace(folder, StFolder{0, storageMode, true}).second) continue; // in use again
+                std::list<std::string> files;
+                VYK::readDir(staged, files);
+                for (const std::string& file : files)
+                    if (file.ends_with(".part")) VYK::unlink(staged + "/" + file);
+            }
+            handOn(folder);
+        }
     }
 }
 

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <map>
 #include <mutex>
+#include <thread>
 
 namespace nbi_export {
 
@@ -30,12 +31,15 @@ private:
     std::shared_ptr<void> enter(const std::string& folder, int storageMode);
     void leave(const std::string& folder);
     void handOn(const std::string& folder);
+    void handOnLeftovers(const std::stop_token&, const std::string& data, int storageMode);
     void removeEmptyFolders(const std::string& parent);
     void pause() const;
 
     const std::chrono::milliseconds m_pause; // before another attempt, and before empty folders are removed
     std::mutex m_lock;
     std::map<std::string, StFolder> m_folders; // with open files, by their final names
+    std::once_flag m_hasStarted;
+    std::jthread m_leftovers; // ends first
 };
 
 // The files of a folder that have been finished, told to the TL1 agent.

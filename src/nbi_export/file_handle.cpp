@@ -27,6 +27,7 @@ u32 CCommFileHandle::setFilePath(const std::string& path) {
         if (!CPMSCommonFunctions::isFileExists(old)) continue;
         if (CPMSCommonFunctions::isDirectoryExists(old)) return rc::FileInTheWay;
         LogProcess::Warn("VYK file already exist: " + path + "(csv) Overwriting file.");
+        m_hasReplaced = true;
     }
     m_path = path;
     m_file.emplace(local);

@@ -21,13 +21,14 @@ public:
     u32 finishFile(); // not 0: something of it could not be written, and it is gone
     const std::string& getFilePath() const { return m_path; }
     bool isFinished() const { return m_isFinished; }
+    bool isListed() const { return m_place.use_count() > 0 && m_hasReplaced; } // by the file that it replaces
 
 private:
     const std::shared_ptr<void> m_place;
     std::string m_path, m_heading;
     std::optional<NewFile> m_file;
     u32 m_rowCount = 0;
-    bool m_isWhole = true, m_isFinished = false;
+    bool m_isWhole = true, m_isFinished = false, m_hasReplaced = false;
 };
 
 } // namespace nbi_export

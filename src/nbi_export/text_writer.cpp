@@ -44,7 +44,7 @@ u32 TextFileWriter::finishHandle(NBIFilePtr& handle, const CNBIDataHandle&, bool
     const std::string& path = file.getFilePath();
     const std::size_t name = path.rfind('/') + 1;
     const std::string list = VYK::getAbsolutePath(path.substr(0, name) + "FileList.txt");
-    if (addToList(list, path.substr(name))) return rc::Ok;
+    if (file.isListed() || addToList(list, path.substr(name))) return rc::Ok;
     VYK::unlink(path);
     return failure(rc::FileNotWritten, " OUTPUT_DATA_FILE_ERROR:Open FileList.txt Failed! " + list);
 }

@@ -200,8 +200,8 @@ int addToTarGz(const std::string& archive, const std::vector<std::string>& files
         NewArchive tar(path, archive_write_set_format_gnutar, addFastGzip);
         std::set<std::string> added;
         for (const std::string& file : files) {
-            const fs::path source = local(file);
-            tar.addTree(source.parent_path(), source.filename(), added);
+            const fs::path source = file; // any name will do: of the folder alone it is asked whether it may be used
+            tar.addTree(local(source.parent_path()), source.filename(), added);
         }
         if (fs::exists(path)) copyEntries(path, tar, added);
         tar.finish();

@@ -187,7 +187,8 @@ bool checkForbiddenchrsProcessForPath(const std::string& path, const std::list<s
     return mayBeUsed(path, prefixes, true);
 }
 
-bool isSpecialCharacterPresent(const std::string& path) { return path.find_first_of(kForbidden) != std::string::npos; }
+bool isSpecialCharacter(char c) { return kForbidden.find(c) != std::string_view::npos; }
+bool isSpecialCharacterPresent(const std::string& path) { return std::ranges::any_of(path, isSpecialCharacter); }
 
 std::string forbiddenChrsForSystemCmd(const std::string& text, const std::string& characters) {
     std::string kept = text;

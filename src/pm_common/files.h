@@ -27,6 +27,7 @@ void getLocalIPAddress(const std::string& peer, std::string& local); // own addr
 void GetWhiteListForPathChecked(std::list<std::string>& prefixes);
 bool checkForbiddenchrsProcessForPath(const std::string& path,
                                       const std::list<std::string>& prefixes); // true: may be used
+bool isSpecialCharacter(char);                                                 // that no path may hold
 bool isSpecialCharacterPresent(const std::string& path);
 std::string forbiddenChrsForSystemCmd(const std::string& text, const std::string& characters); // without them
 

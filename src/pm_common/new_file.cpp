@@ -59,6 +59,8 @@ bool addToList(const std::string& path, const std::string& line) {
 
 std::string asFileName(std::string text) {
     std::ranges::replace_if(
-        text, [](unsigned char c) { return c == '/' || c < ' ' || c == 0x7f; }, '_');
+        text,
+        [](unsigned char c) { return c == '/' || c < ' ' || c == 0x7f || CPMSCommonFunctions::isSpecialCharacter(c); },
+        '_');
     return text;
 }

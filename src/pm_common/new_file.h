@@ -27,5 +27,5 @@ private:
 // A line at the end of a list of files, which several writers may extend.
 ZARVO_API bool addToList(const std::string& path, const std::string& line);
 
-// The text as a part of a file's name: what would lead elsewhere, and what no name should hold, is a "_".
+// The text as a part of a file's name: what would lead elsewhere, and what no path may hold, is a "_".
 ZARVO_API std::string asFileName(std::string text);

@@ -1,7 +1,7 @@
 #include "nbi_export/common_writer.h"
 
-#include "nbi_export/codes.h"
 #include "data_set.h"
+#include "nbi_export/codes.h"
 #include "pm_common/settings.h"
 #include "tracelog/log_capture.h"
 
@@ -45,8 +45,10 @@ TEST_F(CommonWriter, AFolderGetsItsNameWhenTheLastFileIsDone) {
     EXPECT_THAT(tree(day), ElementsAre("1215/FileList.txt", "1215/PM_IG12_5_15_20240301_1215.csv",
                                        "1215/PM_IG12_6_15_20240301_1215.csv"));
 
-    NBIFilePtr late = finished(dataSet(7)); // straight into it
-    writer.PrepareForPushOrPull(late, config, 1);
+    for (int time = 0; time < 2; ++time) {
+        NBIFilePtr late = finished(dataSet(7)); // straight into it
+        writer.PrepareForPushOrPull(late, config, 1);
+    }
     EXPECT_EQ(read(day / "1215/FileList.txt"), "PM_IG12_5_15_20240301_1215.csv\nPM_IG12_6_15_20240301_1215.csv\n"
                                                "PM_IG12_7_15_20240301_1215.csv\n");
     EXPECT_EQ(tree(day).size(), 4);
@@ -82,6 +84,14 @@ TEST_F(CommonWriter, ADataSetThatComesToNothingLeavesNothing) {
     EXPECT_EQ(writer.finishHandle(file, data, true, 1), rc::NoFileHandle);
     config.nbiFileGenPath = "a/../..";
     EXPECT_EQ(writer.createFolderHandle(config, data, 1), rc::NoFolder);
+}
+
+TEST_F(CommonWriter, WhatAKilledProcessHadFinishedIsHandedOn) {
+    for (const char* file : {"1145tmp/a.csv.1.part", "1200tmp/a.csv", "1200tmp/b.csv.1.part"}) write(day / file);
+    write(day / "1200tmp/FileList.txt", "a.csv\n");
+    NBIFilePtr file = finished(dataSet());
+    EXPECT_TRUE(waitFor([&] { return fs::exists(day / "1200"); }));
+    EXPECT_THAT(tree(day / "1200"), ElementsAre("FileList.txt", "a.csv"));
 }
 
 TEST_F(CommonWriter, AnotherDataSetsFolderIsNotSweptAway) {

@@ -99,20 +99,20 @@ TEST_F(DLMFiles, AreGatheredInOneArchiveForEachHour) {
     const auto names = [&](const std::string& archive) {
         return output("tar tzf " + (northbound / archive).string() + " | sort");
     };
-    stage("DSLAM", "11_15/1", "a.csv");
+    stage("DSLAM", "11_15/1", "R&D Lab.csv");
     stage("DSLAM", "11_15/3", "b.csv");
     stage("IL2S", "11_15", "c.csv");
     const fs::path open = stage("IL2S", "11_30", "d.csv.1.part"); // is being written
     compressor.addDirectoryToCompress(northbound / "PMS_TEMP/DSLAM_SYS/gone", northbound / "DSLAM");
     EXPECT_EQ(compressor.handle_timeout(now), 0u);
-    EXPECT_EQ(names("DSLAM/ZQK_T4100DWV_251223_1100.tar.gz"), "a.csv\nb.csv\n");
+    EXPECT_EQ(names("DSLAM/ZQK_T4100DWV_251223_1100.tar.gz"), "R&D Lab.csv\nb.csv\n");
     EXPECT_EQ(names("IL2S/ZQK_T4100DWV_251223_1100.tar.gz"), "c.csv\n");
     EXPECT_THAT(tree(northbound / "PMS_TEMP"), ElementsAre("DSLAM_SYS/", "IL2S_SYS/11_30/d.csv.1.part"));
 
     // Later in the same hour; then while the archive cannot be written.
     stage("DSLAM", "11_45", "e.csv");
     EXPECT_EQ(compressor.handle_timeout(now + std::chrono::minutes(5)), 0u);
-    EXPECT_EQ(names("DSLAM/ZQK_T4100DWV_251223_1100.tar.gz"), "a.csv\nb.csv\ne.csv\n");
+    EXPECT_EQ(names("DSLAM/ZQK_T4100DWV_251223_1100.tar.gz"), "R&D Lab.csv\nb.csv\ne.csv\n");
     const fs::path blocked = northbound / "DSLAM/ZQK_T4100DWV_251223_1200.tar.gz";
     fs::create_directories(blocked / "x");
     const fs::path kept = stage("DSLAM", "12_00", "f.csv");

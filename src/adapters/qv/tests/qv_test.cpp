@@ -7,10 +7,12 @@
 #include "adapters/qv/northbound_writer.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "pm_common/capabilities.h"
+#include "pm_common/settings.h"
 
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <set>
 #include <thread>
 
 namespace fs = std::filesystem;
@@ -140,6 +142,34 @@ TEST_F(Qv, WritesAFileForEachPeriod) {
         adapter.writeNBFile(record(std::to_string(port), {{.uIndiID = 1002, .strValue = "1"}}));
     const auto rows = [](const std::string& text) { return std::ranges::count(text, '\n') - 2; };
     EXPECT_EQ(rows(northboundFile([&](const std::string& text) { return rows(text) == 12002; })), 12002);
+}
+
+TEST_F(Qv, FilesOfOneTypeOfDevicesStandSideBySide) {
+    const fs::path share = installation.root / "share";
+    ::setenv("_APP_SHARE_DIR", share.c_str(), 1);
+    installation.run(R"(
+        INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR)
+            VALUES (13, 100, 1, 'NE-13', '127.0.0.2'))");
+    CPMSCommonFunctions::SetKwtsConfigValue("NBI", "writerType", "1", "PUBLIC");
+    const fs::path list = share / "nbiinterface/20240301/FileList.txt";
+    std::set<std::string> names;
+    {
+        qv::CQVBulkNBFileWriter writer(5);
+        for (const u32 device : {12, 13})
+            for (const u32 minutes : {15, 60}) {
+                StructResourceData data = record("1", {{.uIndiID = 1002, .strValue = "1"}});
+                data.uDevID = device;
+                data.uGranularity = minutes;
+                writer.addMsgToQueue(data);
+            }
+        for (int i = 0; i < 1000 && names.size() < 4; ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            std::ifstream file(list);
+            for (std::string name; std::getline(file, name);) names.insert(name);
+        }
+    }
+    ::unsetenv("_APP_SHARE_DIR");
+    EXPECT_EQ(names.size(), 4u);
 }
 
 TEST_F(Qv, StartsWithoutTheWritersLibrary) {
