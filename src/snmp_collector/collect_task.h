@@ -68,6 +68,8 @@ struct StSchedulePart {
     std::shared_ptr<StCollectRes> pCollectRes; // null only in lists that name a collection
     refl::CDateTime varNextCollectTime = MAX_VARDBDATE;
     bool bCollectable = true; // false: kept, but it cannot be polled
+    bool isStored = false;    // loaded, not new: its period goes on
+    CollectionPtr beforeEnd;  // as it was when its time was over: the clock may be put right
 };
 
 // What belongs to the round that is out, and so to the thread that ends it: there is one at a time.

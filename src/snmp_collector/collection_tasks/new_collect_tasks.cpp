@@ -25,6 +25,7 @@ u32 NewCollectTasks::makeCollectTask(CollectionList& collections) {
         auto task = std::make_shared<StCollectTask>();
         task->pStPMCollection = std::make_shared<CSharedRecord<_stPMCollectionInfo>>(**entry);
         task->uCollectPeriod = (*entry)->oCollectionIndex.ulGranularity;
+        task->isStored = purpose == Persistent;
         task->pCollectRes = std::make_shared<StCollectRes>();
         task->pCollectRes->pCollectTask = task;
         task->pCollectRes->oTestReply = testReply;

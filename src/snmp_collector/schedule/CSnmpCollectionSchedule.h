@@ -106,4 +106,6 @@ refl::CDateTime caculateNextCollectTime(const StCollectTask&, refl::CDateTime pe
 refl::CDateTime getNextCollectTimeUseCycleType(const stSchedulePolicyInfo&, const std::list<StartAndEndTime>& segments,
                                                u32 period, bool isNext, refl::CDateTime now);
 refl::CDateTime withoutSeconds(refl::CDateTime);
-refl::CDateTime beginOfPeriod(refl::CDateTime, u32 period); // minutes; the grid begins with the hour, or the day
+// Minutes. Up to an hour they are counted from midnight, days begin at midnight and weeks on Monday; others, such as 4
+// hours, begin with any hour.
+refl::CDateTime beginOfPeriod(refl::CDateTime, u32 period);

@@ -70,18 +70,22 @@ void CSnmpCollectionSchedule::createCollectTask(const StCollectTaskOper& operati
     const EnCollectionStatus status = statusOf(*collection, key.enColType);
     if (status == EnCollectionStatus::NoTask || status == EnCollectionStatus::Inactive)
         return LogProcess::Info("CSnmpCollectionSchedule::createCollectTask No need to create task");
+    const auto nextTime = [&](const StCollectTask& known) { // new ones have a whole period first
+        const refl::CDateTime now = withoutSeconds(CollectClock::instance().now());
+        return caculateNextCollectTime(
+            known, task->isStored ? beginOfPeriod(now, known.uCollectPeriod) : refl::CDateTime(MAX_VARDBDATE), true);
+    };
     std::list<CollectionRef> known;
     const u32 result = CMonitoringCollTaskMgr::getInstance().insertCollection({task->pStPMCollection}, known);
     if (result == rc::Ok) {
-        setNextTime(task, isPolled(status) ? caculateNextCollectTime(*task, MAX_VARDBDATE, true) : MAX_VARDBDATE);
+        setNextTime(task, isPolled(status) ? nextTime(*task) : MAX_VARDBDATE);
         insertResTypeIDForIGID({task->pStPMCollection->get()});
     } else if (result == rc::CollectionsMerged) {
         // The other half is here already: from now on its task collects both.
         const ScheduledTask merged = find(task->pStPMCollection->get()->oCollectionIndex);
         if (!merged) return;
         handleUpdateCollectionTemplate(merged);
-        if (merged->varNextCollectTime == MAX_VARDBDATE && isPolled(status))
-            setNextTime(merged, caculateNextCollectTime(*merged, MAX_VARDBDATE, true));
+        if (merged->varNextCollectTime == MAX_VARDBDATE && isPolled(status)) setNextTime(merged, nextTime(*merged));
     } else {
         CPMSLogger::writeLog(
             {EnLogLevel::Warn},
@@ -118,6 +122,7 @@ Result CSnmpCollectionSchedule::updateCollectingTask(const CollectTaskList& oper
 void CSnmpCollectionSchedule::updateCollectionConf(EnCollectTaskOper operation, const StCollectTask& carrier,
                                                    const ScheduledTask& task) {
     const CollectionPtr received = carrier.pStPMCollection->get();
+    if (operation != Template && operation != MibIndex) task->beforeEnd.reset();
     switch (operation) {
     case Delete: return deleteCollection(*received, task);
     case NotStarted:

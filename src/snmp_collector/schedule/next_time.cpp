@@ -19,31 +19,44 @@ refl::CDateTime at(refl::CDateTime date, refl::CDateTime time) {
     return {day.tm_year + 1900, day.tm_mon + 1, day.tm_mday, clock.tm_hour, clock.tm_min};
 }
 
-// By the clock on the wall: some days have 23 or 25 hours.
+// Days are counted by their noon, which a change of the clock does not move to another day.
+refl::CDateTime noonOf(refl::CDateTime time) { return at(time, refl::CDateTime(2000, 1, 1, 12)); }
+refl::CDateTime midnightOf(refl::CDateTime time) { return at(time, refl::CDateTime(2000, 1, 1)); }
+
+int wholeDays(u32 period) { return period % kDay == 0 ? static_cast<int>(period / kDay) : 0; }
+
+// Since the first day of a period of so many days; weeks begin on Monday.
+int daysSinceBegin(refl::CDateTime time, int days) {
+    using namespace std::chrono;
+    const std::tm fields = time.As_tm();
+    const sys_days date = year(fields.tm_year + 1900) / (fields.tm_mon + 1) / fields.tm_mday;
+    return static_cast<int>((date - sys_days(1970y / January / 5)).count() % days);
+}
+
 refl::CDateTime later(refl::CDateTime begin, u32 period) {
-    if (period <= kHour) return begin + std::chrono::minutes(period);
-    const std::tm clock = begin.As_tm();
-    u32 minute = clock.tm_hour * 60 + clock.tm_min + period;
-    if (period < kDay) minute = std::min(minute, kDay);
-    const refl::CDateTime noon = at(begin, refl::CDateTime(2000, 1, 1, 12));
-    return at(noon + 24h * (minute / kDay), refl::CDateTime(2000, 1, 1, minute % kDay / 60, minute % 60));
+    if (const int days = wholeDays(period)) return midnightOf(noonOf(begin) + 24h * days); // of 23 to 25 hours
+    return begin + std::chrono::minutes(period);
 }
 
 bool collectsOn(const stSchedulePolicyInfo& policy, refl::CDateTime date) {
     return IsTodayCollectDay(policy, CPMSCommonFunctions::GetWeekDay(date), date.As_tm().tm_mday);
 }
 
+// On an earlier day of the same period.
+bool isCollectedBefore(const stSchedulePolicyInfo& policy, refl::CDateTime day, int days) {
+    for (int earlier = daysSinceBegin(day, days); earlier > 0; --earlier)
+        if (collectsOn(policy, day - 24h * earlier)) return true;
+    return false;
+}
+
 } // namespace
 
 refl::CDateTime withoutSeconds(refl::CDateTime time) { return refl::CDateTime(time.secs() - time.As_tm().tm_sec, 0); }
 
-// Periods are counted from midnight.
 refl::CDateTime beginOfPeriod(refl::CDateTime time, u32 period) {
-    const std::tm fields = time.As_tm();
-    const u32 minute = fields.tm_hour * 60 + fields.tm_min;
-    if (period <= kHour) return time - std::chrono::minutes(period == 0 ? fields.tm_min : minute % period);
-    const u32 begin = period < kDay ? minute - minute % period : 0;
-    return at(time, refl::CDateTime(2000, 1, 1, begin / 60, begin % 60));
+    if (const int days = wholeDays(period)) return midnightOf(noonOf(time) - 24h * daysSinceBegin(time, days));
+    const u32 minute = time.As_tm().tm_min, ofDay = time.As_tm().tm_hour * 60 + minute;
+    return time - std::chrono::minutes(0 < period && period <= kHour ? ofDay % period : minute);
 }
 
 refl::CDateTime caculateNextCollectTime(const StCollectTask& task, refl::CDateTime periodTime, bool isNext,
@@ -51,7 +64,9 @@ refl::CDateTime caculateNextCollectTime(const StCollectTask& task, refl::CDateTi
     refl::CDateTime now = withoutSeconds(CollectClock::instance().now());
     const CollectionPtr collection = task.pStPMCollection->get();
     const u32 period = task.uCollectPeriod;
-    if (const refl::CDateTime begin = collection->varStartTime; begin > now) { // the first period from then on
+    const refl::CDateTime begin = collection->varStartTime;
+    const bool isAhead = begin > CollectClock::instance().now(); // due with the first period from then on
+    if (isAhead) {
         if (begin >= MAX_VARDBDATE) return MAX_VARDBDATE;
         now = beginOfPeriod(withoutSeconds(begin), period);
         if (now < begin) now = later(now, period);
@@ -62,9 +77,7 @@ refl::CDateTime caculateNextCollectTime(const StCollectTask& task, refl::CDateTi
     const bool isPlain = rule == NextTimeRule::PlainPeriod && period > 0 && collection->varStartTime <= current &&
                          current < collection->varEndTime;
     if (collection->uScheduleID == 0 && isPlain) // hours and days are due at any minute, so it has to be their first
-        return !isNext && current > CollectClock::instance().now()
-                   ? current
-                   : later(period < kHour ? current : beginOfPeriod(current, period), period);
+        return isAhead ? current : later(period < kHour ? current : beginOfPeriod(current, period), period);
 
     std::shared_ptr<const stSchedulePolicyInfo> policy;
     if (collection->uScheduleID != 0 && getSchedulePolicyByID(collection->uScheduleID, policy) != rc::Ok) {
@@ -91,7 +104,7 @@ refl::CDateTime getNextCollectTimeUseCycleType(const stSchedulePolicyInfo& polic
     const refl::CDateTime wanted = isNext ? later(base, period) : base;
     if (segments.empty()) return wanted;
 
-    const bool isToday = period < kDay && base.As_tm().tm_yday == wanted.As_tm().tm_yday;
+    const bool isToday = now.As_tm().tm_yday == wanted.As_tm().tm_yday;
     if (isToday && collectsOn(policy, wanted))
         for (const StartAndEndTime& segment : segments) {
             const refl::CDateTime end = at(base, segment.end);
@@ -101,11 +114,11 @@ refl::CDateTime getNextCollectTimeUseCycleType(const stSchedulePolicyInfo& polic
             if (CPMSCommonFunctions::GetTimeOnTheHour(begin, end, period)) return begin;
         }
 
-    // The first day from tomorrow on that the policy names; by noon, which a change of the clock does not move away.
-    const refl::CDateTime noon = at(base, refl::CDateTime(2000, 1, 1, 12));
-    for (int i = std::max(1u, period / kDay), last = i + kLongestWait; i < last; ++i) {
+    // From tomorrow on the first day that the policy names; of several in a week that is a period, the first one.
+    const refl::CDateTime noon = noonOf(now);
+    for (int i = 1; i <= kLongestWait; ++i) {
         const refl::CDateTime day = noon + 24h * i;
-        if (!collectsOn(policy, day)) continue;
+        if (!collectsOn(policy, day) || isCollectedBefore(policy, day, std::max(wholeDays(period), 1))) continue;
         for (const StartAndEndTime& segment : segments) {
             refl::CDateTime begin = at(day, segment.begin);
             if (CPMSCommonFunctions::GetTimeOnTheHour(begin, at(day, segment.end), period)) return begin;

@@ -67,14 +67,21 @@ bool CSnmpCollectionSchedule::isPassDue(refl::CDateTime now) {
 void CSnmpCollectionSchedule::countAnew() {
     m_varNextTriggerTime = MAX_VARDBDATE;
     TaskList planned;
-    for (const auto& [next, task] : m_mapTimeCollectTask)
-        if (next != MAX_VARDBDATE) planned.push_back(task);
+    for (const auto& [next, task] : m_mapTimeCollectTask) {
+        const CollectionPtr earlier = std::exchange(task->beforeEnd, nullptr);
+        if (next != MAX_VARDBDATE || earlier) planned.push_back(task);
+        if (earlier)
+            task->pStPMCollection->change([&](_stPMCollectionInfo& record) {
+                record.uMonitorStatus = earlier->uMonitorStatus;
+                record.uTCAMonitorStatus = earlier->uTCAMonitorStatus;
+            });
+    }
     for (const ScheduledTask& task : planned) setNextTime(task, caculateNextCollectTime(*task, MAX_VARDBDATE, true));
 }
 
 void CSnmpCollectionSchedule::pass(refl::CDateTime now) {
     CUtilityLogger timer("SNMP_SCHED_LOG:Collection Schedule timer processing");
-    const u32 minute = now.As_tm().tm_min;
+    const u32 minute = now.As_tm().tm_min, ofDay = now.As_tm().tm_hour * 60 + minute;
     const refl::CDateTime passTime = withoutSeconds(now) - std::chrono::minutes(minute % 5);
     TaskList due, ended;
     int seen = 0;
@@ -83,8 +90,9 @@ void CSnmpCollectionSchedule::pass(refl::CDateTime now) {
         if (!task->bActive) continue;
         const CollectionPtr collection = task->pStPMCollection->get();
         const bool hasEnded = passTime >= collection->varEndTime;
+        if (hasEnded && next != MAX_VARDBDATE) task->beforeEnd = collection;
         const u32 period = task->uCollectPeriod;
-        const bool isOpen = period >= 60 || now - beginOfPeriod(now, period) < 5min; // shortly after its begin
+        const bool isOpen = period >= 60 || (period == 0 ? minute : ofDay % period) < 5; // shortly after its begin
         if (isOpen && next <= passTime) {
             const Due state = handleGetmonitorStatus(*task, hasEnded);
             if (state == Due::Collect) due.push_back(task);

@@ -52,6 +52,11 @@ TEST(NextCollectTime, FollowsThePolicy) {
         {0, {}, {day}, 15, "2026-03-28 19:02", "2026-03-29 08:00"}, // the night is an hour shorter
         {0, {}, {{{"08:00", "10:00"}, {"14:10", "16:00"}}}, 15, "2026-06-01 11:00", "2026-06-01 14:15"},
         {0, {}, {{{"08:10", "08:50"}}}, 60, "2026-06-01 19:00", "never"},
+        {0, {}, {whole}, 1440, "2026-10-25 00:00", "2026-10-26 00:00"}, // a day of 25 hours
+        {0, {}, {whole}, 240, "2026-06-01 10:07", "2026-06-01 14:00"},
+        {0, {}, {whole}, 10080, "2026-06-03 10:07", "2026-06-08 00:00"}, // weeks begin on Monday
+        {1, {3, 5}, {day}, 10080, "2026-06-02 19:02", "2026-06-03 08:00"},
+        {1, {3, 5}, {day}, 10080, "2026-06-03 08:00", "2026-06-10 08:00"},
         {1, {1, 3, 5}, {day}, 15, "2026-06-05 19:02", "2026-06-08 08:00"}, // from Friday to Monday
         {1, {1, 3, 5}, {day}, 15, "2026-06-01 19:02", "2026-06-03 08:00"},
         {1, {}, {day}, 15, "2026-06-01 09:00", "never"},
@@ -152,11 +157,12 @@ protected:
         tell(operation,
              makeCollectTaskList({std::make_shared<_stPMCollectionInfo>(changed)}, operation)->front().pCollectTask);
     }
-    ScheduledTask create(const _stPMCollectionInfo& collection,
-                         EnCollectTaskOper operation = EnCollectTaskOper::Create) {
+    ScheduledTask create(const _stPMCollectionInfo& collection, EnCollectTaskOper operation = EnCollectTaskOper::Create,
+                         bool isStored = false) {
         auto task = std::make_shared<StCollectTask>();
         task->pStPMCollection = std::make_shared<CSharedRecord<_stPMCollectionInfo>>(collection);
         task->uCollectPeriod = collection.oCollectionIndex.ulGranularity;
+        task->isStored = isStored;
         task->pCollectRes = std::make_shared<StCollectRes>();
         task->pCollectRes->pCollectTask = task;
         DevicePtr device;
@@ -205,6 +211,49 @@ TEST_F(ScheduleTest, EachPeriodIsCollectedOnce) {
         const auto rounds = tick(step.tick);
         EXPECT_EQ(rounds.empty() ? "" : text(rounds.front()->varCollectTime), step.collects) << step.tick;
     }
+}
+
+// What was collected before a start goes on with its period; a new collection has a whole one first.
+TEST_F(ScheduleTest, AStartCostsNoPeriod) {
+    setTime("2026-06-01 10:16");
+    create(record(Data, "NE=41,PORT=1"), EnCollectTaskOper::Create, true);
+    create(record(Data, "NE=41,PORT=2"));
+    EXPECT_EQ(tick("2026-06-01 10:30").size(), 1u);
+    EXPECT_EQ(tick("2026-06-01 10:45").size(), 2u);
+}
+
+TEST_F(ScheduleTest, CollectionsWaitForTheirBegin) {
+    const struct {
+        u32 period;
+        const char *begin, *first;
+    } cases[] = {
+        {15, "2026-06-01 12:00", "2026-06-01 12:00"},   {15, "2026-06-01 12:05", "2026-06-01 12:15"},
+        {60, "2026-06-02 12:05", "2026-06-02 13:00"},   {1440, "2026-06-02 00:00", "2026-06-02 00:00"},
+        {1440, "2026-06-02 10:00", "2026-06-03 00:00"},
+    };
+    for (const u32 schedule : {0, 1})
+        for (const auto& c : cases) {
+            _stPMCollectionInfo collection = record(Data);
+            collection.uScheduleID = schedule;
+            collection.oCollectionIndex.ulGranularity = c.period;
+            collection.varStartTime = at(c.begin);
+            EXPECT_EQ(text(create(collection)->varNextCollectTime), c.first) << schedule << ' ' << c.period;
+            tell(EnCollectTaskOper::Delete, collection);
+        }
+}
+
+// By mistake it was in another year: what was planned then, or had ended, goes on as soon as it is put right.
+TEST_F(ScheduleTest, AClockThatIsPutRight) {
+    const ScheduledTask ending = create(record(Data));
+    _stPMCollectionInfo later = record(Data, "NE=41,PORT=2");
+    later.varEndTime = at("2036-01-01 00:00");
+    create(later);
+    EXPECT_EQ(tick("2026-06-01 10:30").size(), 2u);
+    EXPECT_EQ(tick("2031-06-01 10:30").size(), 1u);
+    EXPECT_EQ(ending->pStPMCollection->get()->uMonitorStatus, Ended);
+    tick("2026-06-01 10:36");
+    EXPECT_EQ(tick("2026-06-01 11:00").size(), 2u);
+    EXPECT_EQ(ending->pStPMCollection->get()->uMonitorStatus, Monitoring);
 }
 
 TEST_F(ScheduleTest, HoursAndDaysBeginOnTheHour) {
