@@ -3,5 +3,8 @@
 
 int main(int argc, char** argv) {
     prepareHost(StopService);
-    return Bootstrap(argc, argv);
+    if (instanceOf(argc, argv) == 0 || argc > 3) return Bootstrap(argc, argv);
+    char more[] = ""; // for Bootstrap a number counts only with something behind it
+    char* arguments[] = {argv[0], argv[1], argv[2], more, nullptr};
+    return Bootstrap(4, arguments);
 }

@@ -1,10 +1,13 @@
 #include "collect_core/library.h"
+#include "collect_core/collections/follow_ups.h"
 #include "collect_core/push/push_task.h"
 #include "data_store/query.h"
 
 Result InitCollectorLib(u32 /*isRemoteCollector*/, u32 /*taskMgrId*/) { return collectorLib().InitCollectorLib(); }
 
 void finalizeCollectorLib() {
+    FollowUps::fromInventory().settle();
+    FollowUps::inDatabase().settle();
     PMSFinishDataAccessInfoLib();
     CPushFilesTask::finish();
     collectorLib().release();

@@ -5,6 +5,7 @@
 #include "common/result_codes.h"
 #include "frame_support/Names.h"
 #include "pm_common/loaded.h"
+#include "zarvo_taskmgr/process.h"
 
 #include <algorithm>
 #include <atomic>
@@ -231,8 +232,14 @@ Result CCommonDBInterface::backupCollectionInfo(const CollectionList& collection
 }
 
 Result CCommonDBInterface::restoreCollectionInfo(const CollectionList& collections) {
+    const refl::CGnlClass keys = keysOf(collections);
     dao::CSqlSession session;
-    return codeOf(session.Insert("pm_common::putBack", keysOf(collections)));
+    dao::CTransaction transaction(session);
+    if (const uint32_t code = codeOf(session.Insert("pm_common::putBack", keys))) return code;
+    refl::CGnlClass own = keys; // another collector may have had them when the upgrade began
+    own.push_back({"handle", std::vector<uint32_t>(collections.size(), ZarvoGetProcHandle())});
+    if (const uint32_t code = codeOf(session.Update("pm_common::takeOver", own))) return code;
+    return codeOf(transaction.Commit());
 }
 
 Result CCommonDBInterface::deleteCollectionInfo(const CollectionList& collections, CollectionList& failed) {

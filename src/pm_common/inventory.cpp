@@ -10,6 +10,7 @@
 #include <json/value.h>
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <set>
 
@@ -18,6 +19,7 @@ namespace {
 constexpr std::size_t kPack = 50;
 constexpr int kSeconds = 60;
 thread_local std::string t_className;
+std::atomic<unsigned> s_outages = 0;
 
 // Services that answer from what they know. While one is silent, not everybody waits for it.
 constexpr std::string_view kInventory[] = {"/rest/resource/", "/rest/topology/", "/rest/gnldev/"};
@@ -32,10 +34,12 @@ void ask(const NETP::SendHttpMsgReqStruct& request, std::string_view path, NETP:
     NETP::SendHttpMsgReqStruct question = request;
     question.timeout = silent.patience(name, request.timeout, askedAt);
     if (question.timeout == question.timeout.zero()) {
+        ++s_outages;
         response = {.errorCode = rc::SendFailed};
         return;
     }
     NETP::DirectSendTheHttpMsg(question, response);
+    if (response.errorCode != 0 || response.httpStatus >= 500) ++s_outages;
     if (response.errorCode == 0)
         silent.answered(name);
     else if (SilentNeighbours::Clock::now() >= askedAt + question.timeout)
@@ -196,6 +200,8 @@ int sendUrlbyIR(const std::string& method, const std::string& path, Json::Value&
     JsonUtils::ParseToJson(answer, text);
     return code;
 }
+
+unsigned inventoryOutages() { return s_outages; }
 
 std::string enodeURIParams(const std::string& text) {
     constexpr std::string_view plain = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~";

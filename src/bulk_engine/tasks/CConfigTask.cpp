@@ -9,6 +9,7 @@
 #include "bulk_engine/tasks/CNEUpgradeProcessor.h"
 #include "bulk_engine/uploads/CxFTPConfigInfo.h"
 #include "collect_core/collections/collector_commands.h"
+#include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/updates.h"
 #include "collect_core/collections/while_database_is_away.h"
@@ -115,15 +116,17 @@ void CConfigTask::handleDeviceSNMPChanged(const ZarvoCmdMSG& message) {
     const u32 devId = report.neID.asUnsigned();
     CPMSLogger::writeLog({EnLogLevel::Info}, "EXT_API Interface:updateSNMPParaChange Device Details:: DevID: %u",
                          devId);
-    u32 code = rc::Ok;
-    whileDatabaseIsAway([&] {
-        code = CDeviceInfoMgr::getInstance()->updateSNMPParaChange(devId);
-        return code == rc::Ok;
+    FollowUps::fromInventory().add([devId] {
+        u32 code = rc::Ok;
+        whileInventoryIsAway([&] {
+            code = CDeviceInfoMgr::getInstance()->updateSNMPParaChange(devId);
+            return code == rc::Ok;
+        });
+        if (code != rc::Ok)
+            CPMSLogger::writeLog({EnLogLevel::Error, code},
+                                 "EXT_API Failed to update Bulk Device SNMP PAra for device id %u", devId);
+        CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(devId);
     });
-    if (code != rc::Ok)
-        CPMSLogger::writeLog({EnLogLevel::Error, code},
-                             "EXT_API Failed to update Bulk Device SNMP PAra for device id %u", devId);
-    CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(devId);
 }
 
 void CConfigTask::handleUpdateResource(const ZarvoCmdMSG& message) {
@@ -189,12 +192,14 @@ void CConfigTask::updateMibIndex(const ZarvoCmdMSG& message) {
             collection.oPMRes.strMibIndex = collection.oCollectionIndex.strMibIndex = resource.strMibIndex;
         });
     }
-    u32 code = rc::Ok;
-    whileDatabaseIsAway([&] {
-        code = updateResMibIndex(resources);
-        return code == rc::Ok;
+    FollowUps::inDatabase().add([resources] {
+        u32 code = rc::Ok;
+        whileDatabaseIsAway([&] {
+            code = updateResMibIndex(resources);
+            return code == rc::Ok;
+        });
+        if (code != rc::Ok) LogProcess::Error(code, "Failed to update the DB for Mib Index");
     });
-    if (code != rc::Ok) LogProcess::Error(code, "Failed to update the DB for Mib Index");
 }
 
 void CConfigTask::modifyResource(const ZarvoCmdMSG& message) { CModifyBulkTaskStrategy().modifyResource(message); }

@@ -1,6 +1,7 @@
 #include "collect_core/collections/collector_commands.h"
 
 #include "collect_core/collections/collection_claim.h"
+#include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/while_database_is_away.h"
 #include "dbgate/dbgate.h"
@@ -56,12 +57,7 @@ void localiseRows(const std::list<u32>& neIds) {
     }
 }
 
-void rollBack(const ZarvoCmdMSG& message, u16 process, u32 (*collect)(const CollectionList&)) {
-    Pms_Server_Collector::AsnRollbackCollectorReq request;
-    if (!AsnDecode(request, message.body))
-        return LogProcess::Error(rc::DecodeFailed, "ASN Decode Failed, ASN Structure: AsnRollbackCollectorReq");
-    std::list<u32> neIds;
-    for (const AsnInt id : request.neIDList) neIds.push_back(id.asUnsigned());
+void rollBack(const std::list<u32>& neIds, u16 process, u32 (*collect)(const CollectionList&)) {
     CollectionList collections;
     u32 code = rc::Ok;
     const CollectionClaim claim(collections, [&] {
@@ -131,7 +127,13 @@ void rollBackCollections(ZarvoTask& task, const ZarvoCmdMSG& message, u16 proces
     if (CPMSCommonFunctions::checkUserRightAndTrustDomain(&message)) {
         const CCmdInfoLogger scope(&message);
         if (message.header.cmdCode == cmd::RollBackRemote) {
-            rollBack(message, process, collect);
+            Pms_Server_Collector::AsnRollbackCollectorReq request;
+            if (AsnDecode(request, message.body)) {
+                std::list<u32> neIds;
+                for (const AsnInt id : request.neIDList) neIds.push_back(id.asUnsigned());
+                FollowUps::inDatabase().add([=] { rollBack(neIds, process, collect); });
+            } else
+                LogProcess::Error(rc::DecodeFailed, "ASN Decode Failed, ASN Structure: AsnRollbackCollectorReq");
             Pms_Server_Collector::AsnRollbackCollectorRsp response; // the sender counts on a 0, whatever has happened
             CPMSCommonFunctions::sendResponseMsg(&task, response, &message);
         } else

@@ -3,8 +3,6 @@
 #include "messages/commands.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 
-#include <future>
-
 CollectTaskListPtr makeCollectTaskList(const CollectionList& collections, EnCollectTaskOper operation) {
     auto list = std::make_shared<CollectTaskList>();
     for (const CollectionPtr& collection : collections) {
@@ -21,12 +19,17 @@ bool sendCollectTaskList(CollectTaskListPtr list) {
                               kScheduleTaskMgr);
 }
 
-bool applyCollectTaskList(CollectTaskListPtr list) {
+std::shared_future<void> handOverCollectTaskList(CollectTaskListPtr list) {
     const auto dealtWith = std::make_shared<std::promise<void>>();
-    const std::future<void> end = dealtWith->get_future();
     CollectTaskList* const tasks = list.get();
     if (!sendCollectTaskList({tasks, [=, list = std::move(list)](CollectTaskList*) { dealtWith->set_value(); }}))
-        return false;
+        return {};
+    return dealtWith->get_future().share();
+}
+
+bool applyCollectTaskList(CollectTaskListPtr list) {
+    const std::shared_future<void> end = handOverCollectTaskList(std::move(list));
+    if (!end.valid()) return false;
     using namespace std::chrono_literals;
     for (int i = 0; i < 100 && !ZarvoIsExit(); ++i) // a schedule that is very busy has it later
         if (end.wait_for(100ms) == std::future_status::ready) break;

@@ -3,6 +3,7 @@
 #include "messages/qcommon.h"
 #include "snmp_collector/collect_task.h"
 
+#include <future>
 #include <memory>
 
 // What the schedule is told: collect tasks, and what to do with them.
@@ -14,7 +15,10 @@ CollectTaskListPtr makeCollectTaskList(const CollectionList&, EnCollectTaskOper)
 
 // True: the schedule has the list or will have it. False: it never will.
 bool sendCollectTaskList(CollectTaskListPtr);
-// The same for new collections. Returns when the schedule has them: the next command finds them registered.
+// The same, ready when the schedule has dealt with the list; not valid: it never will.
+std::shared_future<void> handOverCollectTaskList(CollectTaskListPtr);
+// For new collections and those that go. Returns when the schedule has dealt with them: the next command finds the
+// registry as it is then.
 bool applyCollectTaskList(CollectTaskListPtr);
 
 // One entry of a response: group, period and type, the resource, and the code.

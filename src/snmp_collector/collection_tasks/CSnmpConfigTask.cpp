@@ -1,6 +1,7 @@
 #include "snmp_collector/collection_tasks/CSnmpConfigTask.h"
 
 #include "collect_core/collections/collector_commands.h"
+#include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/updates.h"
 #include "collect_core/collections/while_database_is_away.h"
 #include "collect_core/library.h"
@@ -25,9 +26,20 @@ using namespace qPMSServerCollectorBase;
 
 namespace {
 
-// Does a collection of this collector use it?
+// Does a collection of this collector use it? Only the database knows.
 bool isUsed(u32 id, EnCheckType use) {
-    return checkIfTemplateUsed(id, kSnmpCollectorProcess, g_nSnmpColProcHandle, use);
+    bool result = false;
+    whileDatabaseIsAway([&] {
+        result = checkIfTemplateUsed(id, kSnmpCollectorProcess, g_nSnmpColProcHandle, use);
+        return !result; // an outage counts as use
+    });
+    return result;
+}
+
+template <class Request> void followUp(const ZarvoCmdMSG& message, const char* failure, void (*work)(const Request&)) {
+    Request request;
+    if (decode(message, request, failure))
+        FollowUps::inDatabase().add([request = std::move(request), work] { work(request); });
 }
 
 std::list<u32> unusedOf(const QAsnDelTmplScheduleNotfy& request, EnCheckType use) {
@@ -65,27 +77,30 @@ void CSnmpConfigTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
 }
 
 void CSnmpConfigTask::deleteSchedulePolicy(const ZarvoCmdMSG& message) {
-    QAsnDelTmplScheduleNotfy request;
-    if (!decode(message, request, "Decode Failed in Delte Schedule Policy CSnmpConfigTask::ZarvoTaskCmdRecv")) return;
-    if (g_isRemoteCollector || delSchedulePolicy(unusedOf(request, EnCheckType::SchedulePolicy)) != rc::Ok)
-        LogProcess::Warn("Failed to delete the schedule policies");
+    followUp<QAsnDelTmplScheduleNotfy>(
+        message, "Decode Failed in Delte Schedule Policy CSnmpConfigTask::ZarvoTaskCmdRecv", [](const auto& request) {
+            if (g_isRemoteCollector || delSchedulePolicy(unusedOf(request, EnCheckType::SchedulePolicy)) != rc::Ok)
+                LogProcess::Warn("Failed to delete the schedule policies");
+        });
 }
 
 void CSnmpConfigTask::deleteTemplate(const ZarvoCmdMSG& message) {
-    QAsnDelTmplScheduleNotfy request;
-    if (!decode(message, request, "Decode Failed in Delete Template CSnmpConfigTask::ZarvoTaskCmdRecv")) return;
-    if (g_isRemoteCollector || delMonitoringTemplate(unusedOf(request, EnCheckType::Template)) != rc::Ok)
-        LogProcess::Warn("Failed to delete the monitoring templates");
+    followUp<QAsnDelTmplScheduleNotfy>(
+        message, "Decode Failed in Delete Template CSnmpConfigTask::ZarvoTaskCmdRecv", [](const auto& request) {
+            if (g_isRemoteCollector || delMonitoringTemplate(unusedOf(request, EnCheckType::Template)) != rc::Ok)
+                LogProcess::Warn("Failed to delete the monitoring templates");
+        });
 }
 
 void CSnmpConfigTask::updateSchedulePolicy(const ZarvoCmdMSG& message) {
-    ASNRCGetSyncData::AsnScheduleInfo request;
-    if (!decode(message, request, "Decode Failed in Update Schedule Policy CSnmpConfigTask::ZarvoTaskCmdRecv")) return;
-    const u32 id = request.schedulePolicyID.asUnsigned();
-    if (isUsed(id, EnCheckType::SchedulePolicy))
-        LogProcess::Warn("The Schedule is being Used, will not be deleted or Modified");
-    else if (delSchedulePolicy({id}) != rc::Ok)
-        LogProcess::Warn("Failed to update the schedule policy");
+    followUp<ASNRCGetSyncData::AsnScheduleInfo>(
+        message, "Decode Failed in Update Schedule Policy CSnmpConfigTask::ZarvoTaskCmdRecv", [](const auto& request) {
+            const u32 id = request.schedulePolicyID.asUnsigned();
+            if (isUsed(id, EnCheckType::SchedulePolicy))
+                LogProcess::Warn("The Schedule is being Used, will not be deleted or Modified");
+            else if (delSchedulePolicy({id}) != rc::Ok)
+                LogProcess::Warn("Failed to update the schedule policy");
+        });
 }
 
 void CSnmpConfigTask::updateMonitorTemplate(const ZarvoCmdMSG& message) {
@@ -96,11 +111,12 @@ void CSnmpConfigTask::updateMonitorTemplate(const ZarvoCmdMSG& message) {
                             : "Modify TCA Monitoring template notification Received");
     constexpr const char* failure = "Decode Failed in updateMonitorTemplate";
     if (!(isData ? decode(message, data, failure) : decode(message, thresholds, failure))) return;
-    const u32 id = (isData ? data.templateID : thresholds.templateID).asUnsigned();
-    if (!isUsed(id, EnCheckType::Template)) {
-        if (delMonitoringTemplate({id}) != rc::Ok) LogProcess::Warn("Failed to update the Monitoring template");
-    } else if (updateTempateInfo(id) != rc::Ok)
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to update Template Info, Template ID - %u", id);
+    FollowUps::inDatabase().add([id = (isData ? data.templateID : thresholds.templateID).asUnsigned()] {
+        if (!isUsed(id, EnCheckType::Template)) {
+            if (delMonitoringTemplate({id}) != rc::Ok) LogProcess::Warn("Failed to update the Monitoring template");
+        } else if (updateTempateInfo(id) != rc::Ok)
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to update Template Info, Template ID - %u", id);
+    });
 }
 
 void CSnmpConfigTask::updateMibIndex(const ZarvoCmdMSG& message) {
@@ -117,26 +133,30 @@ void CSnmpConfigTask::updateMibIndex(const ZarvoCmdMSG& message) {
         if (CMonitoringCollTaskMgr::getInstance().updateResMibIndex(resources) != rc::Ok)
             LogProcess::Warn("CSnmpConfigTask::updateMibIndex,Failed to update the Mib Index");
         if (g_pRTPScheduleTask) g_pRTPScheduleTask->updateResMibIndex(resources);
-        bool isStored = false;
-        whileDatabaseIsAway([&] { return isStored = ::updateResMibIndex(resources) == rc::Ok; });
-        if (!isStored) LogProcess::Warn("CSnmpConfigTask::updateMibIndex,Failed to update the DB for Mib Index");
+        FollowUps::inDatabase().add([resources] {
+            bool isStored = false;
+            whileDatabaseIsAway([&] { return isStored = ::updateResMibIndex(resources) == rc::Ok; });
+            if (!isStored) LogProcess::Warn("CSnmpConfigTask::updateMibIndex,Failed to update the DB for Mib Index");
+        });
     }
     CPMSCommonFunctions::sendResponseMsg(this, response, &message);
 }
 
 void CSnmpConfigTask::handleModifyHaapTrafficLimit(const ZarvoCmdMSG& message) {
-    ASNCommon::AsnHAAPTemplateModifyList request;
-    if (!decode(message, request, "ASN Decode Failed, ASN Structure: AsnHAAPTemplateModifyList")) return;
-    for (const auto& change : request) {
-        const u32 id = change.templateID.asUnsigned();
-        const double given = std::strtod(change.thresholdLimit.c_str(), nullptr);
-        const long double limit = std::isnan(given) ? 0 : given;
-        CPMSLogger::writeLog({EnLogLevel::Warn},
-                             "handleModifyHaapTrafficLimit for Template ID: (%u) ,Traffic Val :(%Lf)", id, limit);
-        if (!isUsed(id, EnCheckType::Template)) return;
-        updateHaapTrafficLimitByTemplateId(id, limit);
-        CMonitoringCollTaskMgr::getInstance().updateCollectionHaapTrafficLimit(id, limit);
-    }
+    followUp<ASNCommon::AsnHAAPTemplateModifyList>(
+        message, "ASN Decode Failed, ASN Structure: AsnHAAPTemplateModifyList", [](const auto& request) {
+            for (const auto& change : request) {
+                const u32 id = change.templateID.asUnsigned();
+                const double given = std::strtod(change.thresholdLimit.c_str(), nullptr);
+                const long double limit = std::isnan(given) ? 0 : given;
+                CPMSLogger::writeLog({EnLogLevel::Warn},
+                                     "handleModifyHaapTrafficLimit for Template ID: (%u) ,Traffic Val :(%Lf)", id,
+                                     limit);
+                if (!isUsed(id, EnCheckType::Template)) return;
+                updateHaapTrafficLimitByTemplateId(id, limit);
+                CMonitoringCollTaskMgr::getInstance().updateCollectionHaapTrafficLimit(id, limit);
+            }
+        });
 }
 
 void CSnmpConfigTask::getQorvaneTCAConn(const ZarvoCmdMSG& message) {

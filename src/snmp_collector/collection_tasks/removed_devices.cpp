@@ -1,5 +1,7 @@
 // Devices and resources that are gone, and NEs that move between collectors.
+#include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/collector_commands.h"
+#include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/updates.h"
 #include "collect_core/collections/while_database_is_away.h"
@@ -19,23 +21,52 @@
 #include "snmp_collector/realtime/removed_resources.h"
 #include "snmp_collector/schedule/CSnmpCollectionLoader.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
 void warn(const char* text, u32 id, const LocationInfo& place = std::source_location::current()) {
     CPMSLogger::writeLog({EnLogLevel::Warn, 0, place}, "%s%u", text, id);
 }
 
-void removeTasks(const CollectionList& collections) {
-    if (!collections.empty() && !sendCollectTaskList(makeCollectTaskList(collections, EnCollectTaskOper::Delete)))
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to send the collections to be removed");
+// Ends their polling: ready when the schedule has let go of them.
+std::shared_future<void> removeTasks(const CollectionList& collections) {
+    if (collections.empty()) return {};
+    std::shared_future<void> gone =
+        handOverCollectTaskList(makeCollectTaskList(collections, EnCollectTaskOper::Delete));
+    if (!gone.valid()) CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to send the collections to be removed");
+    return gone;
+}
+
+// Its rows, also of collections that could not be polled; else the next start would try them again. What has come back
+// meanwhile with the device stays.
+void deleteRows(u32 neId, const CollectionList& rows) {
+    const auto isBack = [](const CollectionPtr& one) {
+        return CMonitoringCollTaskMgr::getInstance().isRegistered(one->oCollectionIndex,
+                                                                  one->oCollectionIndex.enColType);
+    };
+    bool areGone = false;
+    whileDatabaseIsAway([&] {
+        CollectionList stored = rows, failed;
+        getCollectionList(kSnmpCollectorProcess, g_nSnmpColProcHandle, stored, neId);
+        const CollectionClaim claim(stored);
+        stored.remove_if(isBack);
+        return areGone = stored.empty() || deleteCollectionInfo(stored, failed) == rc::Ok;
+    });
+    if (!areGone) warn("Failed to delete collection from DB for Device ID", neId);
+    if (!CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(neId).empty()) return;
+    areGone = false;
+    whileDatabaseIsAway(
+        [&] { return areGone = CHandleLSVSFeature::Instance()->removeLSVSParamsForDelDev(neId) == rc::Ok; });
+    if (!areGone) warn("Fail to remove LS/VS params while delete device : ", neId);
 }
 
 void DelCollectionByNEID(u32 neId) {
-    const CollectionList collections = CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(neId);
-    if (collections.empty()) {
+    CollectionList collections;
+    const CollectionClaim claim(
+        collections, [&] { collections = CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(neId); });
+    if (collections.empty())
         CPMSLogger::writeLog({EnLogLevel::Warn}, "No Collection to delete for delete device Notification");
-        return;
-    }
     CollectionList rows = collections, failed;          // they go all the same
     for (const CollectionPtr& collection : collections) // the two halves may have one row, of type 2
         if (collection->oCollectionIndex.enColType == EnCollectionType::Data) {
@@ -46,26 +77,54 @@ void DelCollectionByNEID(u32 neId) {
     if (deleteSLACollections(collections, failed) != rc::Ok)
         warn("Failed to delete collection from memory for Device ID", neId);
     CSnmpSlaAttributeData::getInstance().forgetNE(neId);
-    removeTasks(collections);
-    bool areRowsGone = false; // else the next start would poll the device again
-    whileDatabaseIsAway([&] {
-        failed.clear();
-        return areRowsGone = deleteCollectionInfo(rows, failed) == rc::Ok;
+    const std::shared_future<void> gone = removeTasks(collections);
+    FollowUps::inDatabase().add([=] {
+        while (gone.valid() && gone.wait_for(100ms) != std::future_status::ready && !ZarvoIsExit()) {
+        }
+        deleteRows(neId, rows);
     });
-    if (!areRowsGone) warn("Failed to delete collection from DB for Device ID", neId);
-    if (CHandleLSVSFeature::Instance()->removeLSVSParamsForDelDev(neId) != rc::Ok)
-        warn("Fail to remove LS/VS params while delete device : ", neId);
 }
 
 void removeDevice(u32 neId) {
+    handleStopRTPSessionForNERemoval({neId}, cmd::RTPDeviceDeleted);
+    DelCollectionByNEID(neId);
     auto& devices = CSnmpDeviceInfo::getInstance();
     DevicePtr device;
     const bool isProxied = devices.getDevInfoByDevID(neId, device) == rc::Ok && device->bIsProxyCollector;
-    DelCollectionByNEID(neId);
     if (isProxied) CDeviceMgrUtil::disconnectProxyCollectorDevice(neId);
-    handleStopRTPSessionForNERemoval({neId}, cmd::RTPDeviceDeleted);
     CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId);
     if (devices.deleteDeviceInfo(neId) != rc::Ok) warn("Failed to delete device info for Device ID ", neId);
+}
+
+// Another collector has the NE from now on.
+void letGo(u32 neId) {
+    CollectionList collections;
+    const CollectionClaim claim(
+        collections, [&] { collections = CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(neId); });
+    removeTasks(collections);
+    CSnmpSlaAttributeData::getInstance().forgetNE(neId);
+    CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId);
+    CSnmpDeviceInfo::getInstance().deleteDeviceInfo(neId); // when it comes back, it may have moved
+}
+
+void takeIn(const MigratedNEs& neIds) {
+    CollectionList collections;
+    u32 code = rc::Ok;
+    const CollectionClaim claim(collections, [&] {
+        collections.clear();
+        code = getCollectionsOf(neIds, kSnmpCollectorProcess, collections);
+    });
+    if (code != rc::Ok && code != rc::NoRows)
+        CPMSLogger::writeLog({EnLogLevel::Error, code}, "Failed in getCollectionbyNElst()");
+    if (collections.empty()) return;
+    // Another collector has kept them until now.
+    whileDatabaseIsAway([] { return CHandleLSVSFeature::Instance()->loadLSVSParamsFromDB() == rc::Ok; });
+    whileDatabaseIsAway([] {
+        const u32 failure = CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB();
+        if (failure != rc::Ok) LogProcess::Error(failure, "The attributes of SLA tests could not be read");
+        return failure == rc::Ok;
+    });
+    CSnmpCollectionLoader::createPersistentCollection(collections);
 }
 
 void stopSessionsOn(const std::list<std::string>& resIds, const char* source) {
@@ -131,23 +190,8 @@ void CSnmpConfigTask::migrateNEs(const ZarvoCmdMSG& message) {
     if (CMonitoringCollTaskMgr::getInstance().firstLoad().isPostponed(
             [=] { sendInternalObject(neIds, 0, command, kCommandTaskMgr); }))
         return;
-    if (message.header.cmdCode == cmd::NEsMigratedOut) {
-        for (const u32 neId : *neIds) {
-            removeTasks(CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(neId));
-            CSnmpSlaAttributeData::getInstance().forgetNE(neId);
-            CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId);
-        }
-        return;
-    }
-    CollectionList collections;
-    if (const u32 code = getCollectionsOf(*neIds, kSnmpCollectorProcess, collections);
-        code != rc::Ok && code != rc::NoRows)
-        CPMSLogger::writeLog({EnLogLevel::Error, code}, "Failed in getCollectionbyNElst()");
-    else if (!collections.empty()) {
-        // Another collector has kept them until now.
-        CHandleLSVSFeature::Instance()->loadLSVSParamsFromDB();
-        if (const u32 failure = CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB())
-            LogProcess::Error(failure, "The attributes of SLA tests could not be read");
-        CSnmpCollectionLoader::createPersistentCollection(collections);
-    }
+    if (command == cmd::NEsMigratedOut)
+        for (const u32 neId : *neIds) letGo(neId);
+    else
+        FollowUps::inDatabase().add([=] { takeIn(*neIds); });
 }

@@ -32,7 +32,8 @@ void StepList::fail(const CollectionList& failed, u32 code) {
 
 bool StepList::finish(EnCollectTaskOper operation, u32 result, const char* failure, const LocationInfo& place) {
     response.result = result;
-    if (collections.empty() || sendCollectTaskList(makeCollectTaskList(collections, operation))) return true;
+    const auto tell = operation == EnCollectTaskOper::Delete ? applyCollectTaskList : sendCollectTaskList;
+    if (collections.empty() || tell(makeCollectTaskList(collections, operation))) return true;
     CPMSLogger::writeLog({EnLogLevel::Warn, 0, place}, "%s", failure);
     fillASNResponse(collections, response, rc::Failed);
     response.result = 1;

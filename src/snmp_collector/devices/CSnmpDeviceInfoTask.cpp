@@ -1,5 +1,6 @@
 #include "snmp_collector/devices/CSnmpDeviceInfoTask.h"
 
+#include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/while_database_is_away.h"
 #include "device_info/lookups.h"
 #include "device_info/polling/poll_schedule.h"
@@ -17,6 +18,18 @@ namespace {
 
 void upgrade(const std::list<u32>& changed) {
     if (!changed.empty()) CSnmpNEUpgradeHandler::handleNEUpgrade(changed);
+}
+
+// `read` asks the inventory what has changed, and adds the devices whose collections need other indicators.
+void followUp(std::function<void(std::list<u32>& changed)> read) {
+    FollowUps::fromInventory().add([read = std::move(read)] {
+        std::list<u32> changed;
+        whileInventoryIsAway([&] {
+            read(changed);
+            return false; // an outage may have left some out
+        });
+        upgrade(changed);
+    });
 }
 
 } // namespace
@@ -44,15 +57,17 @@ void CSnmpDeviceInfoTask::handleTopCmdDeviceSNMPChange(const ZarvoCmdMSG& messag
     LogProcess::Info("SNMP Collector: Update Device SNMP Para Request Received");
     if (!decode(message, report, "Decode Failed, ASN Define: AsnNESnmpParamUpdateRpt")) return;
     const u32 neId = report.neID.asUnsigned();
-    u32 code = rc::Ok;
-    whileDatabaseIsAway([&] {
-        code = CSnmpDeviceInfo::getInstance().updateSNMPParaChange(neId);
-        return code == rc::Ok;
+    FollowUps::fromInventory().add([neId] {
+        u32 code = rc::Ok;
+        whileInventoryIsAway([&] {
+            code = CSnmpDeviceInfo::getInstance().updateSNMPParaChange(neId);
+            return code == rc::Ok;
+        });
+        if (code != rc::Ok)
+            LogProcess::Error(code, "The changed SNMP parameters of a device could not be read");
+        else
+            CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId); // polled again, with the new ones
     });
-    if (code != rc::Ok)
-        LogProcess::Error(code, "The changed SNMP parameters of a device could not be read");
-    else
-        CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId); // polled again, with the new ones
 }
 
 void CSnmpDeviceInfoTask::handleTopCmdUpdateDeviceVerTypeID(const ZarvoCmdMSG& message) {
@@ -63,34 +78,33 @@ void CSnmpDeviceInfoTask::handleTopCmdUpdateDeviceVerTypeID(const ZarvoCmdMSG& m
     device.usDevTypeID = static_cast<u16>(report.neCommInfo.neTypeId.asUnsigned());
     device.strDevTypeName = report.neCommInfo.neTypeName;
     device.strDevDetailVersion = report.neCommInfo.neVersion;
-    if (const u32 code = CSnmpDeviceInfo::getInstance().updateDevVersionbyID(device))
-        LogProcess::Error(code, "The version of a device could not be changed");
+    followUp([device](std::list<u32>&) {
+        if (const u32 code = CSnmpDeviceInfo::getInstance().updateDevVersionbyID(device))
+            LogProcess::Error(code, "The version of a device could not be changed");
+    });
 }
 
 void CSnmpDeviceInfoTask::handleresCmdNotifyModAttribute(const ZarvoCmdMSG& message) {
     AsnResIfModifyResAttrReqSeqOf request;
-    std::list<u32> changed;
     LogProcess::Warn("Received device attribute update notification");
     if (!decode(message, request, "Asn Decode Failed ")) return;
-    CSnmpDeviceInfo::getInstance().updateDevAttrInfo(request, changed);
-    upgrade(changed);
+    followUp(
+        [request](std::list<u32>& changed) { CSnmpDeviceInfo::getInstance().updateDevAttrInfo(request, changed); });
 }
 
 void CSnmpDeviceInfoTask::handleTopoCmdUpdateAttrRes(const ZarvoCmdMSG& message) {
     AsnResourceNotifyList request;
-    std::list<u32> changed;
     if (!decode(message, request, "EXT_API Decode Failed, ASN Define: AsnResourceNotifyList")) return;
-    if (const u32 code = CSnmpDeviceInfo::getInstance().updateDevInfo(request, changed))
-        LogProcess::Error(code, "EXT_API Failure in updating Device Info");
-    upgrade(changed);
+    followUp([request](std::list<u32>& changed) {
+        if (const u32 code = CSnmpDeviceInfo::getInstance().updateDevInfo(request, changed))
+            LogProcess::Error(code, "EXT_API Failure in updating Device Info");
+    });
 }
 
 void CSnmpDeviceInfoTask::handleResourceRequest(const ZarvoCmdMSG& message) {
     AsnResourceReq request;
-    std::list<u32> changed;
     if (!decode(message, request, "Decode Failed, ASN Define: AsnResourceReq")) return;
-    CSnmpDeviceInfo::getInstance().updateDevInfo(request, changed);
-    upgrade(changed);
+    followUp([request](std::list<u32>& changed) { CSnmpDeviceInfo::getInstance().updateDevInfo(request, changed); });
 }
 
 void CSnmpDeviceInfoTask::handleGatewayUpdateNotification(const ZarvoCmdMSG& message) {

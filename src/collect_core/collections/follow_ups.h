@@ -1,0 +1,30 @@
+#pragma once
+
+#include "zarvo_sdk/export.h"
+
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <thread>
+
+// What notifications change in the database or ask of the inventory: nobody would tell them again, so it waits for the
+// end of an outage. That is done here, one after the other, and not on the threads of the commands, which others need.
+class ZARVO_API FollowUps {
+public:
+    static FollowUps& inDatabase();
+    static FollowUps& fromInventory(); // which may be away by itself
+
+    FollowUps();
+    void add(std::function<void()> work); // returns when it is done, or after a second; `work` must not add others
+    void settle();                        // at the end of the process: gives it some seconds
+
+private:
+    void run(const std::stop_token&);
+
+    std::mutex m_lock;
+    std::condition_variable_any m_changed;
+    std::deque<std::shared_ptr<std::function<void()>>> m_waiting; // the first one is being done
+    std::jthread m_thread;
+};
