@@ -2,6 +2,8 @@
 #include "dbgate/testing/postgresql_server.h"
 #include "messages/commands.h"
 #include "messages/pms_server_collector.h"
+#include "messages/qpmsreschange.h"
+#include "messages/topology.h"
 #include "other_host.h"
 #include "restarted_collector.h"
 
@@ -22,6 +24,13 @@ protected:
         const auto created =
             server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(1), collection(2), collection(3)}));
         ASSERT_EQ(created.response.result, 0);
+    }
+    void tellMibIndex(int number, const std::string& mibIndex) {
+        qPMSResChange::QAsnMibIndexChangedRpt moved;
+        auto& resource = moved.changedResMibIndexPairList.Append();
+        resource.resID.strFDN = port(number);
+        resource.newMibIndex = mibIndex;
+        server.tell(cmd::MibIndexesChanged, moved);
     }
 };
 INSTANTIATE_TEST_SUITE_P(Databases, Restart, bothDatabases, databaseName);
@@ -126,6 +135,37 @@ TEST_P(Restart, TakesAnNEWhenTheDatabaseIsBack) {
     EXPECT_EQ(server.ask<qcommon::QAsnErrInfoReturn>(cmd::MigrateNEsIn, nes).result, 0);
     PostgresqlServer::instance().start();
     valuesArrive();
+}
+
+// Nobody would tell it again, and other commands are served meanwhile.
+TEST_P(Restart, KeepsWhatItWasToldDuringAnOutage) {
+    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "is never away";
+    start();
+    createCollections();
+    EXPECT_EQ(server.ask<QAsnDeleteCollectionRsp>(kExport, deletion({collection(3)})).response.result, 0);
+    PostgresqlServer::instance().stop();
+    EXPECT_EQ(server.ask<QAsnDeleteCollectionRsp>(kExport, deletion({collection(2)})).response.result, 1);
+    for (int i = 0; i < 20; ++i) tellMibIndex(9, std::to_string(i));
+    tellMibIndex(1, "3");
+    Pms_Server_Collector::AsnRollbackCollectorReq back;
+    back.neIDList.push_back(12);
+    EXPECT_EQ(server.ask<Pms_Server_Collector::AsnRollbackCollectorRsp>(0xD338, back).response.errorCode, 0);
+    EXPECT_TRUE(server.tryToAsk<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {})));
+    PostgresqlServer::instance().start();
+    EXPECT_TRUE(eventually([&] {
+        return installation.value(
+                   "SELECT COUNT(*) FROM PMS_COLLECTION WHERE MONITOR_STATUS = 1 AND MIB_INDEX <> '1'") == "3";
+    }));
+    end(SIGKILL);
+    start();
+    EXPECT_THAT(portsOfNextPeriod(2), ElementsAre("2", "3"));
+
+    PostgresqlServer::instance().stop();
+    AsnEmsIfDelDevReq removed;
+    removed.iDevID = 12;
+    server.tell(cmd::DeviceDeleted, removed);
+    PostgresqlServer::instance().start();
+    EXPECT_TRUE(eventually([&] { return installation.value("SELECT COUNT(*) FROM PMS_COLLECTION") == "0"; }));
 }
 
 TEST_P(Restart, KeepsWhatCommandsHaveChanged) {

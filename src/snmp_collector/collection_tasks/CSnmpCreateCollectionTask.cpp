@@ -102,6 +102,7 @@ u32 CSnmpCreateCollectionTask::createSNMPCollection(const CreateReq& request, Cr
         return rc::NoCollectionLeft;
     }
 
+    CSnmpDeviceInfo::getInstance().loadNewNEs(steps.collections);
     setAggregationPeriods(steps.collections);
     const std::size_t destinations = activateTests(steps);
     steps.run("Device periods could not be set", checkforMendingCollection);
@@ -164,7 +165,7 @@ Result CSnmpCreateCollectionTask::createPersistentCollection(const CollectionLis
     NewCollectTasks tasks{.purpose = NewCollectTasks::Persistent};
     const u32 code = tasks.makeCollectTask(stored);
     if (code == rc::NoConnection) return code;
-    if (tasks.withoutDevice) CSnmpCollectionLoader::someAreLeftOut();
+    CSnmpCollectionLoader::leaveOut(tasks.unread);
     for (const CollectionPtr& collection : tasks.failed) {
         CPMSLogger::writeLog({EnLogLevel::Warn},
                              "CSnmpCreateCollectionTask:createPersistentCollection Could not create Collection for "

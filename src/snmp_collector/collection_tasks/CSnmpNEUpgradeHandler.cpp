@@ -1,8 +1,10 @@
 #include "snmp_collector/collection_tasks/CSnmpNEUpgradeHandler.h"
 
+#include "collect_core/collections/while_database_is_away.h"
 #include "loggers/pms_logger.h"
 #include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+#include "snmp_collector/indicators/collect_resource.h"
 
 void CSnmpNEUpgradeHandler::handleNEUpgrade(const std::list<u32>& devIds) {
     if (devIds.empty()) return LogProcess::Warn("No Nes to be upgraded");
@@ -14,6 +16,11 @@ void CSnmpNEUpgradeHandler::handleNEUpgrade(const std::list<u32>& devIds) {
         collections.splice(collections.end(), ofDevice);
     }
     if (collections.empty()) return LogProcess::Warn("No collections to be upgraded");
+    // The schedule must not wait for the database: it finds there what is read here.
+    whileDatabaseIsAway([&] {
+        for (const CollectionPtr& collection : collections) readIndicators(*collection);
+        return false;
+    });
     if (!sendCollectTaskList(makeCollectTaskList(collections, EnCollectTaskOper::Template)))
         LogProcess::Warn("Send internal msg failed");
 }

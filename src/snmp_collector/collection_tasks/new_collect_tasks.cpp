@@ -3,6 +3,7 @@
 #include "collect_core/library.h"
 #include "dbgate/dbgate.h"
 #include "loggers/pms_logger.h"
+#include "pm_common/inventory.h"
 #include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
 #include "snmp_collector/devices/CDevOperation.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
@@ -91,12 +92,14 @@ NewCollectTasks::Fate NewCollectTasks::make(const ScheduledTask& scheduled, u32&
     if (const u32 failure = getIndicatorGroupDetailByID(key.ulIndiGroupID, resource.pIndiGroupInfo))
         return fail(failure, "Get indi group info failed.");
 
+    const unsigned outages = CPMSCommonFunctions::inventoryOutages();
     const u32 lookup =
         CSnmpDeviceInfo::getInstance().getDevInfoByDevID(devId, resource.pDeviceInfo, purpose == Persistent);
     const bool withoutSnmpPara = lookup == rc::NoSnmpParameters;
     if (lookup != rc::Ok && !(withoutSnmpPara && purpose == Persistent && resource.pDeviceInfo)) {
         code = lookup;
-        withoutDevice = true;
+        if (lookup == rc::NeManagerUnreachable || CPMSCommonFunctions::inventoryOutages() != outages)
+            unread.insert(devId);
         CPMSLogger::writeLog(
             {EnLogLevel::Error, lookup},
             withoutSnmpPara ? "Get dev SNMP param Failed. dev Id: %u" : "Get dev info Failed. dev Id: %u", devId);

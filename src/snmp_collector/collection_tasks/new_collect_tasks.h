@@ -17,10 +17,10 @@ struct NewCollectTasks {
 
     CollectionList failed = {};                        // no task: reported by the caller
     std::list<structCollectionIndex> unsupported = {}; // polled, but the device lacks some indicators of the template
-    bool withoutDevice = false;                        // nobody could tell about the device of one
     std::size_t qdvsOnly = 0;                          // left to the remote PM system
     AbnormalCollections abnormal = {};
     std::set<u32> silent = {};                               // devices
+    std::set<u32> unread = {};                               // devices that nobody could tell about just now
     std::map<u32, std::vector<ScheduledTask>> toEnable = {}; // by device: nobody waits for it
 
     // What stays in the list is in service. 0, or the code of the last collection that is not. Stored collections are

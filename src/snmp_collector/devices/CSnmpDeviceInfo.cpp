@@ -10,6 +10,7 @@
 #include "snmp_collector/settings.h"
 
 #include <future>
+#include <set>
 #include <unordered_map>
 
 using namespace std::chrono_literals;
@@ -132,6 +133,16 @@ void CSnmpDeviceInfo::loadAllNEInfo() {
     std::list<u32> devIds;
     if (CSnmpCollDBEngine::getAllNEList(devIds) != rc::Ok || devIds.empty()) return;
     if (const u32 code = handleAddDeviceInfo(devIds, true)) failed(code, "Load device info failed");
+}
+
+void CSnmpDeviceInfo::loadNewNEs(const CollectionList& collections) {
+    std::set<u32> unknown;
+    for (const CollectionPtr& collection : collections) {
+        const u32 devId = collection->oPMRes.uNeID;
+        const RecordPtr known = find(devId);
+        if (isValidId(devId) && (!known || known->get()->bDeleted)) unknown.insert(devId);
+    }
+    if (unknown.size() > 1) handleAddDeviceInfo({unknown.begin(), unknown.end()}, false);
 }
 
 u32 CSnmpDeviceInfo::deleteDeviceInfo(u32 devId) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "collect_core/devices/device_records.h"
+#include "common/collection_records.h"
 #include "common/indicator_records.h"
 #include "common/result_codes.h"
 #include "messages/topology.h"
@@ -25,8 +26,9 @@ public:
 
     // The result of the last one. With skipV3Registration neither devices nor their managers are waited for.
     u32 handleAddDeviceInfo(const std::list<u32>& devIds, bool skipV3Registration);
-    void loadAllNEInfo();            // all devices of this collector, without SNMPv3 registration
-    u32 deleteDeviceInfo(u32 devId); // whoever holds its record keeps it
+    void loadAllNEInfo();                   // all devices of this collector, without SNMPv3 registration
+    void loadNewNEs(const CollectionList&); // asks for all at once; who is left out is asked for later
+    u32 deleteDeviceInfo(u32 devId);        // whoever holds its record keeps it
     // Asks managers which devices stand behind a proxy collector, as far as they have not told yet. None is waited for
     // longer than that.
     void updateProxyDevices(std::chrono::seconds patience = {});

@@ -46,6 +46,15 @@ u32 planOfCollection(const _stPMCollectionInfo& collection, const StDeviceInfo& 
     return code != rc::Ok ? code : planFor(indicators, byTemplate, plan);
 }
 
+void readIndicators(const _stPMCollectionInfo& collection) {
+    DevicePtr device;
+    PlanPtr plan;
+    bool partial = false, isTrend = false;
+    if (CSnmpDeviceInfo::getInstance().getDevInfoByDevID(collection.oPMRes.uNeID, device) == rc::Ok)
+        planOfCollection(collection, *device, plan, partial);
+    if (collection.uTmplID != 0) isTemplateTrendOrNot(collection.uTmplID, isTrend);
+}
+
 void applyHaapPeriod(StCollectTask& task) {
     const CollectionPtr collection = task.pStPMCollection->get();
     if (collection->oCollectionIndex.ulIndiGroupID != kHaapGroup) return;

@@ -8,6 +8,9 @@
 // The indicators of the collection's templates that its device delivers. Partial: a template has more.
 u32 planOfCollection(const _stPMCollectionInfo&, const StDeviceInfo&, PlanPtr&, bool& partial);
 
+// Has the collector core read all that the plan of this collection is made of.
+void readIndicators(const _stPMCollectionInfo&);
+
 // Traffic (group 7301) is polled every 5 minutes and reported in the period that was asked for. Its MIB index takes the
 // values of its formula's placeholders.
 void applyHaapPeriod(StCollectTask&);

@@ -1,5 +1,6 @@
 #include "snmp_collector/schedule/CSnmpCollectionLoader.h"
 
+#include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/while_database_is_away.h"
 #include "loggers/pms_logger.h"
@@ -11,11 +12,12 @@
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/schedule/CSNMPCollectionProcessor.h"
 
-#include <atomic>
+#include <mutex>
 
 namespace {
 
-std::atomic<bool> g_leftOut = false;
+std::mutex g_lock;
+std::set<u32> g_leftOut; // NEs
 
 // When the last group has let go of it, commands may come.
 struct LoadingEnds {
@@ -73,19 +75,33 @@ u32 CSnmpCollectionLoader::createPersistentCollection(const CollectionList& coll
     return code;
 }
 
-void CSnmpCollectionLoader::someAreLeftOut() { g_leftOut = true; }
+void CSnmpCollectionLoader::leaveOut(const std::set<u32>& neIds) {
+    const std::lock_guard lock(g_lock);
+    g_leftOut.insert(neIds.begin(), neIds.end());
+}
 
 void CSnmpCollectionLoader::loadLeftOut() {
-    if (!CMonitoringCollTaskMgr::getInstance().isInitialized() || !g_leftOut.exchange(false)) return;
-    CSNMPCollectionProcessor::getInstance().addMsgToQueue([] {
-        CollectionList stored;
-        if (getCollectionList(kSnmpCollectorProcess, g_nSnmpColProcHandle, stored) != rc::Ok) return someAreLeftOut();
-        stored.remove_if([](const CollectionPtr& one) {
-            return !one || CMonitoringCollTaskMgr::getInstance().isRegistered(one->oCollectionIndex,
+    if (!CMonitoringCollTaskMgr::getInstance().isInitialized()) return;
+    std::unique_lock lock(g_lock);
+    const std::set<u32> neIds = std::exchange(g_leftOut, {});
+    lock.unlock();
+    if (neIds.empty()) return;
+    CSNMPCollectionProcessor::getInstance().addMsgToQueue([neIds] {
+        CSnmpDeviceInfo::getInstance().handleAddDeviceInfo({neIds.begin(), neIds.end()}, true); // many at a time
+        for (const u32 neId : neIds) {
+            CollectionList stored;
+            const CollectionClaim claim(stored, [&] {
+                stored.clear();
+                whileDatabaseIsAway([&] {
+                    const u32 code = getCollectionList(kSnmpCollectorProcess, g_nSnmpColProcHandle, stored, neId);
+                    return code == rc::Ok || code == rc::NoRows;
+                });
+                stored.remove_if([](const CollectionPtr& one) {
+                    return CMonitoringCollTaskMgr::getInstance().isRegistered(one->oCollectionIndex,
                                                                               one->oCollectionIndex.enColType);
-        });
-        if (stored.empty()) return;
-        CSnmpDeviceInfo::getInstance().loadAllNEInfo(); // many at a time
-        for (const CollectionList& group : makeGroupOfCollList(stored)) createPersistentCollection(group);
+                });
+            });
+            for (const CollectionList& group : makeGroupOfCollList(stored)) createPersistentCollection(group);
+        }
     });
 }

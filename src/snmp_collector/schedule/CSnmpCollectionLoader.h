@@ -4,6 +4,7 @@
 #include "common/result_codes.h"
 
 #include <functional>
+#include <set>
 #include <vector>
 
 // The stored collections of this collector become collect tasks: in groups, on the threads of CSNMPCollectionProcessor.
@@ -18,8 +19,8 @@ public:
     // One group, now. Waits for a database that is away.
     static u32 createPersistentCollection(const CollectionList&);
 
-    // Stored collections whose device nobody could tell about, perhaps because the inventory was away: they are tried
-    // again with each pass of the schedule.
-    static void someAreLeftOut();
+    // Devices that nobody could tell about when their stored collections were loaded, because the inventory was away:
+    // these are tried again with each pass of the schedule.
+    static void leaveOut(const std::set<u32>& neIds);
     static void loadLeftOut();
 };

@@ -67,6 +67,7 @@ private:
     void createCollectTask(const StCollectTaskOper&);
     Result updateCollectingTask(const CollectTaskList&);
     void updateCollectionConf(EnCollectTaskOper, const StCollectTask& received, const ScheduledTask&);
+    static DeviceRef deviceOf(const StCollectTask&); // null: nobody knows it
     // Indicators, and what they need on the device, as the task's own record now says.
     void handleUpdateCollectionTemplate(const ScheduledTask&);
     void deleteCollection(const _stPMCollectionInfo& received, const ScheduledTask&);

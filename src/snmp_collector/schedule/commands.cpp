@@ -141,17 +141,25 @@ void CSnmpCollectionSchedule::updateCollectionConf(EnCollectTaskOper operation, 
     }
 }
 
-void CSnmpCollectionSchedule::handleUpdateCollectionTemplate(const ScheduledTask& task) {
-    const CollectionPtr collection = task->pStPMCollection->get();
-    const u32 devId = collection->oPMRes.uNeID;
-    DevicePtr device;
+// Known with the task, as a rule: the inventory would hold up all others.
+DeviceRef CSnmpCollectionSchedule::deviceOf(const StCollectTask& task) {
+    if (task.pCollectRes && task.pCollectRes->pDeviceInfo) return task.pCollectRes->pDeviceInfo;
+    const u32 devId = task.pStPMCollection->get()->oPMRes.uNeID;
+    DeviceRef device;
     if (const u32 code = CSnmpDeviceInfo::getInstance().getDevInfoByDevID(devId, device)) {
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "Get dev info, Failed. dev Id: %u", devId);
-        return;
+        device.reset();
     }
+    return device;
+}
+
+void CSnmpCollectionSchedule::handleUpdateCollectionTemplate(const ScheduledTask& task) {
+    const CollectionPtr collection = task->pStPMCollection->get();
+    const DeviceRef device = deviceOf(*task);
+    if (!device) return;
     PlanPtr plan;
     bool partial = false;
-    u32 code = planOfCollection(*collection, *device, plan, partial);
+    u32 code = planOfCollection(*collection, *device->get(), plan, partial);
     if (code == rc::Ok) code = modifyCollectResourceObject(task, plan);
     if (code != rc::Ok) {
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "Get Indi Lst, Failed. tmpl Id: %u", collection->templateId());

@@ -70,9 +70,8 @@ void CSnmpCollectionSchedule::handleDataTCAMonitorPlan(const _stPMCollectionInfo
     CollectionRef separated;
     if (!registry.splitCollection(received, separated)) return;
     const CollectionPtr half = separated->get();
-    DeviceRef device;
-    if (const u32 code = CSnmpDeviceInfo::getInstance().getDevInfoByDevID(half->oPMRes.uNeID, device)) {
-        CPMSLogger::writeLog({EnLogLevel::Error, code}, "Get dev info, Failed. dev Id: %u", half->oPMRes.uNeID);
+    const DeviceRef device = deviceOf(*task);
+    if (!device) {
         registry.deleteCollection(half->oCollectionIndex);
     } else {
         auto leaving = std::make_shared<StCollectTask>();
