@@ -52,6 +52,7 @@ void CSnmpCollectionSchedule::addSnmpReqToGetQueue(const TaskList& tasks, refl::
     std::map<u32, std::vector<RoundPtr>> rounds; // by device, whose requests go together
     std::set<u32> offline;
     std::map<u32, u32> notFinished;
+    std::map<u32, u32> withoutPlan; // collections by template
     for (const ScheduledTask& task : tasks) {
         const std::shared_ptr<StCollectRes>& resource = task->pCollectRes;
         if (!resource) continue;
@@ -71,6 +72,7 @@ void CSnmpCollectionSchedule::addSnmpReqToGetQueue(const TaskList& tasks, refl::
             reports.handleMissingReportForTestTask(*task, *resource, code);
             continue;
         }
+        if (code == rc::IndicatorNotSupported) ++withoutPlan[task->pStPMCollection->get()->templateId()];
         if (!isOnline(*resource))
             offline.insert(devId);
         else
@@ -87,4 +89,9 @@ void CSnmpCollectionSchedule::addSnmpReqToGetQueue(const TaskList& tasks, refl::
             {EnLogLevel::Warn},
             "!!!!! PREVIOUS COLLECTION NOT FINISHED, Failed in Sending Request Count = %u,Device Id = %u", count,
             devId);
+    for (const auto& [tmplId, count] : withoutPlan)
+        CPMSLogger::writeLog({EnLogLevel::Warn},
+                             "%u collections read nothing: their devices have no indicator of template %u, or one of "
+                             "them names an object that is not in TDT_MIB_OID",
+                             count, tmplId);
 }

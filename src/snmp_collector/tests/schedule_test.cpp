@@ -333,6 +333,10 @@ TEST_F(ScheduleTest, WhatCannotBeAskedIsReportedMissing) {
     EXPECT_TRUE(task->pCollectRes->bFirstCollection);
     states.addDevPollingStatus(kDevice, DEV_POLL_STATUS_ONLINE);
     EXPECT_EQ(tick("2026-06-01 11:30").size(), 1u);
+
+    task->pCollectRes->pPlan.reset();
+    EXPECT_TRUE(tick("2026-06-01 11:45").empty());
+    EXPECT_TRUE(log.has("1 collections read nothing"));
 }
 
 TEST_F(ScheduleTest, HalvesWithOnePlanAreOneTask) {
