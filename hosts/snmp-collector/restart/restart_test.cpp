@@ -102,6 +102,21 @@ TEST_P(Restart, StoresWhatItCollectsWhileTheDatabaseIsAway) {
     expectNothingWrong();
 }
 
+TEST_P(Restart, PollsOnWhileTheDatabaseHangs) {
+    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "never does";
+    start();
+    createCollections();
+    valuesArrive();
+    const int before = storedValues(kRight);
+    PostgresqlServer::instance().freeze();
+    std::this_thread::sleep_for(std::chrono::seconds(6)); // now settings are due
+    for (int i = 0; i < 3; ++i) EXPECT_TRUE(nextPeriod());
+    PostgresqlServer::instance().thaw();
+    EXPECT_TRUE(eventually([&] { return storedValues(kRight) >= before + 3 * kPorts; }));
+    valuesArrive();
+    expectNothingWrong();
+}
+
 TEST_P(Restart, LoadsItsCollectionsWhenTheDatabaseIsBack) {
     if (GetParam() == Database::Sqlite) GTEST_SKIP() << "is never away";
     start();
