@@ -138,32 +138,50 @@ std::string lineStart(const OctetStr& engineId) {
     return text + ' ';
 }
 
+struct Counters { // a line for each engine
+    explicit Counters(const std::string& file) {
+        if (std::ifstream in(file); in)
+            text.emplace(std::istreambuf_iterator<char>(in), std::istreambuf_iterator<char>());
+    }
+    // Where the count behind this start of a line begins, and where it ends; none: there is no such line.
+    std::optional<std::pair<std::size_t, std::size_t>> find(const std::string& start) const {
+        std::size_t at = text ? text->find(start) : std::string::npos;
+        while (at != std::string::npos && at > 0 && (*text)[at - 1] != '\n') at = text->find(start, at + 1);
+        if (at == std::string::npos) return {};
+        return std::pair(at + start.size(), std::min(text->find('\n', at), text->size()));
+    }
+    std::optional<std::string> text; // none: no file
+};
+
 } // namespace
 
 int getBootCounter(const std::string& file, const OctetStr& engineId, unsigned& boots) {
-    std::ifstream in(file);
-    if (!in) return -2;
-    const std::string start = lineStart(engineId);
-    for (std::string line; std::getline(in, line);) {
-        if (!line.starts_with(start)) continue;
-        const auto [end, error] = std::from_chars(line.data() + start.size(), line.data() + line.size(), boots);
-        return error == std::errc{} && end == line.data() + line.size() ? 0 : -3;
-    }
-    return in.bad() ? -3 : -1;
+    const Counters counters(file);
+    if (!counters.text) return -2;
+    const auto count = counters.find(lineStart(engineId));
+    if (!count) return -1;
+    const char *const begin = counters.text->data() + count->first, *const end = counters.text->data() + count->second;
+    const auto [read, error] = std::from_chars(begin, end, boots);
+    return error == std::errc{} && read == end ? 0 : -3;
 }
 
 int saveBootCounter(const std::string& file, const OctetStr& engineId, unsigned boots) {
     static std::mutex mutex; // two engines must not write each other's lines away
     const std::lock_guard lock(mutex);
-    const std::string start = lineStart(engineId), fresh = file + ".new";
-    {
-        std::ifstream in(file);
-        std::ofstream out(fresh);
-        for (std::string line; std::getline(in, line);)
-            if (!line.starts_with(start)) out << line << '\n';
-        out << start << boots << '\n';
-        if (!out.flush()) return -1;
+    const std::string start = lineStart(engineId), number = std::to_string(boots), fresh = file + ".new";
+    Counters counters(file);
+    std::string& text = counters.text ? *counters.text : counters.text.emplace();
+    if (const auto count = counters.find(start)) {
+        if (count->second - count->first == number.size()) { // fits: with thousands of engines the file is long
+            std::fstream out(file, std::ios::in | std::ios::out);
+            out.seekp(std::streamoff(count->first));
+            return out.write(number.data(), std::streamsize(number.size())).flush() ? 0 : -1;
+        }
+        text.replace(count->first, count->second - count->first, number);
+    } else {
+        text += start + number + '\n';
     }
+    if (!(std::ofstream(fresh) << text).flush()) return -1;
     std::error_code error;
     std::filesystem::rename(fresh, file, error);
     return error ? -1 : 0;

@@ -47,6 +47,7 @@ std::string CResProxyUtility::getFilterLogicType(int connectorCode) {
 }
 
 std::optional<CResProxyUtility::IPLinkId> CResProxyUtility::getLeftDevIDAndRightDevInfo(const std::string& resId) {
+    const bool hasAllFields = std::ranges::count(resId, ':') >= 3;
     std::string_view rest = resId;
     const auto nextField = [&] {
         const std::size_t colon = std::min(rest.find(':'), rest.size());
@@ -57,7 +58,7 @@ std::optional<CResProxyUtility::IPLinkId> CResProxyUtility::getLeftDevIDAndRight
     const long devId = leadingNumber(nextField());
     IPLinkId link{static_cast<u32>(std::max(devId, 0L)), nextField(), nextField()};
     link.rightDevName = rest.substr(0, rest.rfind(':')); // the name may have colons, and one more field may follow it
-    if (link.leftDevId != 0 && !link.rightIp.empty()) return link;
+    if (hasAllFields && link.leftDevId != 0 && !link.rightIp.empty()) return link;
     LogProcess::Warn("Get left and right device ID by resource ID failed, ResID: " + resId);
     return std::nullopt;
 }

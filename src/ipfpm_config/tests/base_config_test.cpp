@@ -211,16 +211,22 @@ TEST_F(BaseConfig, WhatFollowsAFailureIsNotWritten) {
 
 TEST_F(BaseConfig, KeysStayOutOfTheLog) {
     const std::string secret = "open-sesame-7";
-    configurator.installation.run("UPDATE TDT_IPFPM_SLA_PARAM SET VbOrderNum = 0 WHERE AttrKey = 'zxIpfpmMcpAuthKey'");
+    configurator.installation.run(R"(
+        UPDATE TDT_IPFPM_SLA_PARAM SET VbOrderNum = 0 WHERE AttrKey = 'zxIpfpmMcpAuthKey';
+        INSERT INTO TDT_IPFPM_SLA_PARAM (MibTableID, AttrID, VbOrderNum, AttrRole, DataType, OID, AttrKey) VALUES
+            (2, 4, 4, 1, 1, '1.3.6.1.4.1.32473.5.25.316.1.1.7.1.4', 'zxIpfpmMcpAuthText');
+    )");
     configurator.start();
     ASSERT_TRUE(eventually([&] { return exists(configurator.installation.root / "etc/rsa.pub"); }));
     const std::string sent = enciphered(configurator.installation, secret);
-    const auto withKey =
-        request({{{},
-                  1,
-                  12,
-                  {{point(kMcp, kCreate,
-                          {{"zxIpfpmMcpInstId", "5"}, {"zxIpfpmMcpAuthKeyId", "2"}, {"zxIpfpmMcpAuthKey", sent}})}}}});
+    const auto withKey = request({{{},
+                                   1,
+                                   12,
+                                   {{point(kMcp, kCreate,
+                                           {{"zxIpfpmMcpInstId", "5"},
+                                            {"zxIpfpmMcpAuthKeyId", "2"},
+                                            {"zxIpfpmMcpAuthKey", sent},
+                                            {"zxIpfpmMcpAuthText", "said-plainly"}})}}}});
     EXPECT_EQ(configure(withKey).resultList.front().errMsg.errorCode, 0);
     EXPECT_EQ(configurator.agent.at(Oid(kMib + "316.1.1.7.1.3.2")).get_printable_value(), secret);
 
@@ -229,7 +235,7 @@ TEST_F(BaseConfig, KeysStayOutOfTheLog) {
     EXPECT_EQ(configurator.stop(), 0);
     const std::string log = configurator.log();
     EXPECT_THAT(log, testing::HasSubstr("ErrVBOid:" + kMib + "316.1.1.7.1.3.2"));
-    for (const std::string& hidden : {secret, sent, std::string("private")})
+    for (const std::string& hidden : {secret, sent, std::string("private"), std::string("said-plainly")})
         EXPECT_EQ(log.find(hidden), std::string::npos) << hidden;
 }
 

@@ -154,7 +154,7 @@ TEST_F(Lists, ByResourceId) {
         {kAdmin, {{kIGP, 205, "igp"}, {kIGP, 205, "elsewhere"}}, "igp IGP;"},
         {kAdmin, {{1731, 6, "NE=12,MEP=1"}}, ""},
         {kAdmin,
-         {{111111, 1, "12:192.0.2.1:192.0.2.2:R:B:7"}, {111111, 1, "x:a:b:c"}, {111111, 1, "12:a"}},
+         {{111111, 1, "12:192.0.2.1:192.0.2.2:R:B:7"}, {111111, 1, "x:a:b:c"}, {111111, 1, "12:a:b"}},
          "12:192.0.2.1:192.0.2.2:R:B:7 NE-12(192.0.2.1):R:B(192.0.2.2);"},
         {kAdmin, {{6, 1, "NE=7,FR=1"}}, "", RES_PROXY_ERR_NOT_SUPPORT},
         {kAdmin, {{6, 1, "7"}}, "", RES_PROXY_ERR_INVALID_PARAM},
