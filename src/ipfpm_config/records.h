@@ -2,8 +2,10 @@
 
 #include "common/device_records.h"
 
+#include <atomic>
 #include <list>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -23,6 +25,7 @@ enum EnIpfpmOperation { kCreate = 1, kDelete = 5, kOnSncItself = 6, kQuery = 7 }
 struct stIPFPMDevInfo : StDeviceInfo {
     std::string strKWBAddress; // its transport address, for devices behind the NE channel
     bool isHardlyWaitedFor = false;
+    std::shared_ptr<std::atomic<int>> silences; // requests in a row that it left unanswered; null: nobody counts them
 };
 
 struct stIPFPMErrInfo {

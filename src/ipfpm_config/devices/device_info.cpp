@@ -75,3 +75,18 @@ u32 CIPFPMDeviceInfoMgr::GetKWBIpByDevID(u32 devId, std::string& address) {
     address = known;
     return rc::Ok;
 }
+
+u32 CommandDevices::get(u32 devId, stIPFPMDevInfo& device) {
+    {
+        const std::lock_guard lock(m_lock);
+        if (const stIPFPMDevInfo* const known = entryOf(m_known, devId)) {
+            device = *known;
+            return rc::Ok;
+        }
+    }
+    if (const u32 code = CIPFPMDeviceInfoMgr::getInstance().getDeviceInfo(devId, device)) return code;
+    device.silences = std::make_shared<std::atomic<int>>(0);
+    const std::lock_guard lock(m_lock);
+    device = m_known.try_emplace(devId, device).first->second;
+    return rc::Ok;
+}

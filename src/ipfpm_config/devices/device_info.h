@@ -20,3 +20,13 @@ private:
     std::mutex m_lock;
     std::map<u32, std::string> m_kwbAddresses;
 };
+
+// The devices of one command: each is looked up once, and one that is silent is not waited for with each of its items.
+class CommandDevices {
+public:
+    u32 get(u32 devId, stIPFPMDevInfo&); // as CIPFPMDeviceInfoMgr::getDeviceInfo
+
+private:
+    std::mutex m_lock;
+    std::map<u32, stIPFPMDevInfo> m_known;
+};

@@ -32,6 +32,7 @@ std::string macOf(const qPMSOAM::QAsnQuibMeterInfo& probe) {
 void SendMsgToQuiMeterNemgr(const qPMSOAM::QAsnGetQuibMeterInfobyIFReq& request, ProbesByInterface& probes) {
     qPMSOAM::QAsnGetQuibMeterInfobyIFRsp response;
     CAsnPhyCmd command(cmd::GetProbes, request, kProbeManager, std::chrono::seconds(60));
+    command.leaveSilentAlone();
     unsigned long code = rc::SendFailed;
     if (command.Send()) command.Receive(code, response);
     if (code == 0) code = response.errMsg.errorCode.asUnsigned();

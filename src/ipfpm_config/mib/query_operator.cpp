@@ -52,9 +52,9 @@ u32 take(const Values& values, const std::string& oid, int& value, u32 missing) 
     return rc::Ok;
 }
 
-u32 onDevice(u32 neId, const std::function<u32(const stIPFPMDevInfo&)>& ask) {
+u32 onDevice(CommandDevices& devices, u32 neId, const std::function<u32(const stIPFPMDevInfo&)>& ask) {
     stIPFPMDevInfo device;
-    if (CIPFPMDeviceInfoMgr::getInstance().getDeviceInfo(neId, device) == rc::Ok) return ask(device);
+    if (devices.get(neId, device) == rc::Ok) return ask(device);
     return failure(rc::InvalidDeviceId,
                    "CIPFPMCommonMibOperator, call function getDeviceInfo failed; Device ID " + to_string(neId));
 }
@@ -120,29 +120,33 @@ namespace CIPFPMCommonMibOperator {
 
 std::vector<stMcpLoadResult> QueryMCPLoad(const std::vector<u32>& neIds) {
     std::vector<stMcpLoadResult> results;
+    CommandDevices devices;
     for (const u32 neId : neIds) {
         auto& result = results.emplace_back(stMcpLoadResult{.neID = neId});
-        result.errorCode = onDevice(neId, [&](const auto& device) { return GetMCPLoadFromDevice(device, result); });
+        result.errorCode =
+            onDevice(devices, neId, [&](const auto& device) { return GetMCPLoadFromDevice(device, result); });
     }
     return results;
 }
 
 std::vector<stTlpInfoResult> QueryTLPInfo(const std::vector<stTlpInfoQuery>& queries) {
     std::vector<stTlpInfoResult> results;
+    CommandDevices devices;
     for (const stTlpInfoQuery& query : queries) {
         auto& result = results.emplace_back(stTlpInfoResult{.iSeq = query.iSeq});
-        result.errorCode =
-            onDevice(query.neID, [&](const auto& device) { return GetTLPInfoFromDevice(device, query, result); });
+        result.errorCode = onDevice(devices, query.neID,
+                                    [&](const auto& device) { return GetTLPInfoFromDevice(device, query, result); });
     }
     return results;
 }
 
 std::vector<stTlpIdUsedResult> QueryTLPIdUsed(const std::vector<stTlpIdUsedQuery>& queries) {
     std::vector<stTlpIdUsedResult> results;
+    CommandDevices devices;
     for (const stTlpIdUsedQuery& query : queries) {
         auto& result = results.emplace_back(stTlpIdUsedResult{.iSeq = query.iSeq});
-        result.errorCode =
-            onDevice(query.neID, [&](const auto& device) { return CheckTLPIdUsedFromDevice(device, query, result); });
+        result.errorCode = onDevice(
+            devices, query.neID, [&](const auto& device) { return CheckTLPIdUsedFromDevice(device, query, result); });
     }
     return results;
 }

@@ -152,12 +152,20 @@ u32 CIPFPMSnmpUtil::GetMibPdus(MibGroups& groups) {
     return rc::Ok;
 }
 
+int CIPFPMSnmpUtil::exchange(Pdu& pdu, bool isSet) {
+    constexpr int enough = 2;
+    std::atomic<int>* const silences = m_device.silences.get();
+    if (silences && *silences >= enough) return getPduStatus(snmp::Timeout, pdu);
+    const auto send = [&](auto session) { return isSet ? session.SetNodes(pdu) : session.GetNodes(pdu); };
+    const int result = m_overNeChannel ? send(SnmpSessionOverQx(m_device)) : send(SnmpSession(m_device));
+    if (silences) *silences = result == snmp::Timeout ? *silences + 1 : 0;
+    return getPduStatus(result, pdu);
+}
+
 int CIPFPMSnmpUtil::SetDevMib(const stMibParamGroup& group) {
     Pdu pdu = ConstructPduByParamList(group, true);
     if (pdu.get_vb_count() == 0) return 0;
-    const int result =
-        m_overNeChannel ? SnmpSessionOverQx(m_device).SetNodes(pdu) : SnmpSession(m_device).SetNodes(pdu);
-    const int status = getPduStatus(result, pdu);
+    const int status = exchange(pdu, true);
     const auto isOptional = [](const stMibParam& param) { return param.MibObjectName == "zxSnmpExtErrorCodeEnable"; };
     if (status == 0 || std::ranges::none_of(group.Params, isOptional)) return status;
     LogProcess::Warn("Even set zxSnmpExtErrorCodeEnable fail on device, but we can ignore it.");
@@ -173,9 +181,7 @@ int CIPFPMSnmpUtil::GetDevMib(stMibParamGroup& group) {
 
 int CIPFPMSnmpUtil::GetDevMib(Pdu& pdu) {
     if (pdu.get_vb_count() == 0) return 0;
-    const int result =
-        m_overNeChannel ? SnmpSessionOverQx(m_device).GetNodes(pdu) : SnmpSession(m_device).GetNodes(pdu);
-    return getPduStatus(result, pdu);
+    return exchange(pdu, false);
 }
 
 int CIPFPMSnmpUtil::IsInstExist(const stMibParamGroup& group) {

@@ -20,6 +20,7 @@ public:
     int IsInstExist(const stMibParamGroup&); // 0: the row is there; 1: it is not
 
 private:
+    int exchange(Pdu&, bool isSet);
     int SetDevMib(const stMibParamGroup&);
     int GetDevMib(stMibParamGroup&);
 

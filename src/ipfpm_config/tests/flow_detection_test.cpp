@@ -128,21 +128,25 @@ TEST_P(FlowDetection, LeavesNothingOnDevices) {
             configurator.ask<QAsnDetectFlowInfobyIFRsp>(cmd::DetectFlows, request({{12, "NE=12,PORT=1"}}));
         return response.errMsg.errorCode.asUnsigned();
     };
+    const auto sets = [&](std::size_t count) { // the last one may still be on its way
+        eventually([&] { return setsOf(configurator.agent).size() >= count; });
+        return setsOf(configurator.agent);
+    };
     const auto begins = HasSubstr("=4 "), ends = HasSubstr("=6");
 
     configurator.agent.onSet = [](const Pdu& pdu) { return pdu.get_vb_count() > 1 ? 12 : 0; };
     EXPECT_EQ(detect(), rc::NoInterfaceLeft);
-    EXPECT_THAT(setsOf(configurator.agent), ElementsAre(begins, ends)) << "a repeated request is refused, too";
+    EXPECT_THAT(sets(2), ElementsAre(begins, ends)) << "a repeated request is refused, too";
 
     configurator.agent.onSet = nullptr;
     configurator.agent.answerAfter(1500ms);
     EXPECT_EQ(detect(), rc::NoInterfaceLeft);
-    EXPECT_THAT(setsOf(configurator.agent), ElementsAre(begins, ends, begins, ends)) << "answers too late";
+    EXPECT_THAT(sets(4), ElementsAre(begins, ends, begins, ends)) << "answers too late";
 
     configurator.agent.answerAfter(0ms);
     auto result = std::async(std::launch::async, detect);
     ASSERT_TRUE(eventually([&] { return setsOf(configurator.agent).size() == 5; }));
     EXPECT_EQ(configurator.stop(), 0);
     EXPECT_EQ(result.get(), rc::FlowTimeout);
-    EXPECT_THAT(setsOf(configurator.agent), ElementsAre(begins, ends, begins, ends, begins, ends)) << "process stopped";
+    EXPECT_THAT(sets(6), ElementsAre(begins, ends, begins, ends, begins, ends)) << "process stopped";
 }

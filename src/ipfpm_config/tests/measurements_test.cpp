@@ -93,6 +93,25 @@ TEST_F(Measurements, ResultsComeBySequenceNumber) {
     EXPECT_THAT(results, ElementsAre(std::pair(2, 0u), std::pair(5, u32{rc::Failed}), std::pair(7, 0u)));
 }
 
+// Of a silent device: it is waited for twice, not with each of its items.
+TEST_F(Measurements, OfASilentDeviceFailSoon) {
+    configurator.start();
+    configurator.agent.beSilent(true);
+    const auto asked = std::chrono::steady_clock::now();
+    QAsnIPFPMEnablePMReq request{.iScenes = 1};
+    QAsnIPFPMGetTlpInfoReq interfaces;
+    for (int i = 0; i < 100; ++i) {
+        request.enableReqItemLst.push_back(
+            {.iSeq = i, .neID = 12, .iMonitorType = 1, .iInstanceID = 1, .iLossMeasEnable = 1});
+        interfaces.getTlpInfoReqItemList.push_back({.iSeq = i, .neID = 12, .strIfFDN = "NE=12,PORT=1"});
+    }
+    for (const auto& item : configurator.ask<QAsnIPFPMEnablePMRsp>(cmd::EnableIPFPM, request).resultList)
+        EXPECT_EQ(item.errMsg.errorCode.asUnsigned(), rc::DeviceTimeout);
+    for (const auto& item : configurator.ask<QAsnIPFPMGetTlpInfoRsp>(cmd::GetTlpInfo, interfaces).iResultList)
+        EXPECT_EQ(item.errMsg.errorCode.asUnsigned(), rc::TlpInfoFailed);
+    EXPECT_LT(std::chrono::steady_clock::now() - asked, 20s);
+}
+
 TEST_F(Measurements, PlannersLearnWhatIsFree) {
     has("316.1.2.1.1.0", 128);
     has("316.1.2.1.2.0", 5);

@@ -1,7 +1,6 @@
 #include "ipfpm_config/workers/config_processors.h"
 
 #include "ipfpm_config/codes.h"
-#include "ipfpm_config/devices/device_info.h"
 #include "ipfpm_config/mib/base_config_operator.h"
 #include "ipfpm_config/mib/pm_enable_operator.h"
 #include "pm_common/failure.h"
@@ -11,7 +10,7 @@ using std::to_string;
 void CIPFPMBaseConfProcessor::process(stIPFPMBaseConfItem& item) {
     stIPFPMConfResult result{.iSeq = item.iSeq};
     stIPFPMDevInfo device;
-    if (CIPFPMDeviceInfoMgr::getInstance().getDeviceInfo(item.neID, device) != rc::Ok) {
+    if (m_devices.get(item.neID, device) != rc::Ok) {
         LogProcess::Warn("CIPFPMConfigTask::ActivateParamToDevice, call function getDeviceInfo failed; Device ID " +
                          to_string(item.neID));
         result.errInfo = {.errorCode = rc::InvalidDeviceId};
@@ -33,7 +32,7 @@ void CIPFPMBaseConfProcessor::store(stIPFPMConfResult result) {
 
 void CPMEnableProcessor::process(stPMEnableItem& item) {
     stIPFPMDevInfo device;
-    u32 code = CIPFPMDeviceInfoMgr::getInstance().getDeviceInfo(item.neID, device);
+    u32 code = m_devices.get(item.neID, device);
     if (code != rc::Ok)
         LogProcess::Warn(
             "CIPFPMConfigTask::ActivateParamToDeviceForPM, call function getDeviceInfo failed; Device ID " +

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ipfpm_config/records.h"
+#include "ipfpm_config/devices/device_info.h"
 #include "pm_common/threads.h"
 
 // The items of one command, each on a thread of its own as far as there are any: open(), wait(), and the results are
@@ -18,6 +18,7 @@ private:
     void store(stIPFPMConfResult);
 
     const int m_scene;
+    CommandDevices m_devices;
     std::mutex m_lock;
     std::vector<stIPFPMConfResult> m_results;
 };
@@ -34,6 +35,7 @@ private:
     void store(const stPMEnableItem&, u32 code);
 
     const int m_scene;
+    CommandDevices m_devices;
     std::mutex m_lock;
     PMEnableResults m_results;
 };

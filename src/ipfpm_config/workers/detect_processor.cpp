@@ -1,10 +1,8 @@
 #include "ipfpm_config/workers/detect_processor.h"
 
 #include "ipfpm_config/codes.h"
-#include "ipfpm_config/devices/device_info.h"
 #include "ipfpm_config/mib/detect_operator.h"
 #include "pm_common/failure.h"
-#include "pm_common/loaded.h"
 
 using namespace std::chrono;
 using std::to_string;
@@ -21,27 +19,14 @@ void undo(stIPFPMDevInfo device, stDetectFlowItem item) {
 
 } // namespace
 
-u32 CIPFPMDetectProcessor::getDeviceInfo(u32 neId, stIPFPMDevInfo& device) {
-    {
-        const std::lock_guard lock(m_lock);
-        if (const stIPFPMDevInfo* const known = entryOf(m_devices, neId)) {
-            device = *known;
-            return rc::Ok;
-        }
-    }
-    const u32 code = CIPFPMDeviceInfoMgr::getInstance().getDeviceInfo(neId, device);
-    const std::lock_guard lock(m_lock);
-    if (code == rc::Ok) m_devices.try_emplace(neId, device);
-    return code;
-}
-
 void CIPFPMDetectProcessor::process(stDetectFlowItem& item) {
     const std::string neId = to_string(item.lstIFInfo.front().neID);
     stIPFPMDevInfo device;
-    if (const u32 code = getDeviceInfo(item.lstIFInfo.front().neID, device)) {
+    if (const u32 code = m_devices.get(item.lstIFInfo.front().neID, device)) {
         LogProcess::Error(code, "GetDeviceInfo failed.DevID:" + neId);
         return;
     }
+    device.silences = nullptr; // what has begun is ended in any case
     if (const u32 code = CIPFPMDetectMibOperator::getInstance().SetDetectConfMib(device, item)) {
         LogProcess::Error(code, "[DetectConfMib]Set/Query MIB failed,DevID:" + neId);
         if (item.iOperation == kCreate) undo(std::move(device), std::move(item));

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ipfpm_config/records.h"
+#include "ipfpm_config/devices/device_info.h"
 #include "pm_common/threads.h"
 
 // Passes over the interfaces of one flow detection and direction. After a pass the item has the interfaces that took
@@ -15,14 +15,13 @@ public:
 
 private:
     std::vector<stDetectFlowItem> pass(const stDetectFlowItem&); // the items of the interfaces that went well
-    u32 getDeviceInfo(u32 neId, stIPFPMDevInfo&);
     void process(stDetectFlowItem&) override;
     bool isLeftOut(const stDetectFlowItem& item) const override { // what has begun on a device is ended in any case
         return ZarvoIsExit() && item.iOperation != kDelete;
     }
 
     const int m_threads;
+    CommandDevices m_devices; // from the first pass: the last one must not fail for want of them
     std::mutex m_lock;
-    std::map<u32, stIPFPMDevInfo> m_devices; // from the first pass: the last one must not fail for want of them
     std::vector<stDetectFlowItem> m_results;
 };
