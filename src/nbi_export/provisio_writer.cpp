@@ -68,6 +68,20 @@ int getFileDate(const std::string& name, const std::string& marker) {
     return isThere ? year * 10000 + month * 100 + day : kNoDay;
 }
 
+// Finished files that could not be compressed then, on a full disk for instance, or whose process was killed.
+void handOnLeftovers(const std::string& directory) {
+    std::vector<fs::path> files;
+    std::error_code error;
+    for (fs::directory_iterator entry(directory, error), end; !error && entry != end; entry.increment(error))
+        if (entry->path().extension() == ".csv") files.push_back(entry->path());
+    for (const fs::path& csv : files) {
+        const int day = getFileDate(csv.filename(), "_CM_");
+        const fs::path compressed = fs::path(csv).replace_extension("gz");
+        if (day != kNoDay && zipAndRemoveCsvFile(csv, compressed) == rc::Ok)
+            addToFilelist(compressed.filename(), refl::CDateTime(day / 10000, day / 100 % 100, day % 100, 12));
+    }
+}
+
 } // namespace
 
 std::shared_ptr<StProvisioFile> CProvisioFileWriter::current() {
@@ -78,6 +92,7 @@ std::shared_ptr<StProvisioFile> CProvisioFileWriter::current() {
 u32 CProvisioFileWriter::initialProcessing(const CNBIConfigData& config, const CNBIDataHandle& data) {
     const std::string directory = createDir("BASE_DIR_PROVISIO");
     if (directory.empty()) return rc::Failed;
+    handOnLeftovers(directory);
     const std::string name = nbi::filePrefix() + "_CM" + data.fileTime.AsString("_%d_%m_%Y_%H_%M");
     const std::string path = directory + "/" + name;
     if (CPMSCommonFunctions::isFileExists(path + ".csv") || CPMSCommonFunctions::isFileExists(path + ".gz")) {

@@ -57,6 +57,16 @@ TEST_F(ProvisioningFiles, HoldTheRowsOfTheirPeriod) {
     EXPECT_EQ(writer.initialProcessing({}, dataSet()), rc::Failed) << "without a format";
 }
 
+TEST_F(ProvisioningFiles, WhatWasNotCompressedIsHandedOnLater) {
+    write(directory / "ZQK_T4100DWV_CM_16_12_2026_10_15.csv", "all\nEOF\n");
+    write(directory / "ZQK_T4100DWV_CM_16_12_2026_10_30.csv.1.part");
+    EXPECT_EQ(writer.initialProcessing(config, dataSet()), 0u);
+    const fs::path compressed = directory / "ZQK_T4100DWV_CM_16_12_2026_10_15.gz";
+    EXPECT_EQ(output("gzip -dc " + compressed.string()), "all\nEOF\n");
+    EXPECT_EQ(read(directory / "FileList_16_12_2026.txt"), compressed.filename().string() + "\n");
+    EXPECT_FALSE(fs::exists(directory / "ZQK_T4100DWV_CM_16_12_2026_10_15.csv"));
+}
+
 TEST_F(ProvisioningFiles, OldOnesAreRemoved) {
     for (const char* name : {"ZQK_T4100DWV_CM_12_12_2026_10_30.gz", "ZQK_T4100DWV_CM_12_12_2026_10_45.csv",
                              "ZQK_T4100DWV_CM_13_12_2026_00_00.gz", "FileList_12_12_2026.txt",
