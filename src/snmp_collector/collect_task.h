@@ -14,6 +14,7 @@
 #include <list>
 #include <memory>
 #include <optional>
+#include <set>
 #include <vector>
 
 // A collection as the scheduler keeps it, its resource, and its rounds.
@@ -60,6 +61,7 @@ struct StCollectRes : StBaseRes {
     std::unique_ptr<CSnmpMendInfoPara> pMendPara;
     bool bTrend = false;                          // its data template is one for trends
     std::optional<StReceiverIdentity> oTestReply; // a test: replyAddress of its request
+    std::set<std::string> formerIndexes;          // where the device may still have its thresholds
     std::atomic<bool> bSkipCollect = false;       // a round that still waits is dropped when its turn comes
 };
 

@@ -419,7 +419,9 @@ Result CMonitoringCollTaskMgr::updateResMibIndex(const std::list<StResMibIndex>&
                 registered->change([&](_stPMCollectionInfo& r) {
                     r.oPMRes.strMibIndex = r.oCollectionIndex.strMibIndex = resource.strMibIndex;
                 });
-                changed.push_back(registered->get());
+                auto moved = std::make_shared<_stPMCollectionInfo>(*registered->get());
+                moved->oPMRes.strMibIndex = old->oPMRes.strMibIndex; // for the schedule: where it was
+                changed.push_back(std::move(moved));
                 return true;
             });
             if (found > 0) continue;

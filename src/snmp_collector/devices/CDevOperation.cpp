@@ -6,6 +6,7 @@
 #include "pm_common/snmp_requests.h"
 #include "pm_common/texts.h"
 #include "snmp/pp_snmp.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
 #include "snmp_qx_transport/snmp_over_qx.h"
@@ -48,18 +49,46 @@ void setResourceEnableOnDevice(const _stPMCollectionInfo& collection) {
 }
 
 // The upper threshold of an indicator; without one the values stay as they are.
-void findHighThreshold(const _stTemplateInfo& tmpl, u32 indicatorId, double& first, double& second) {
+// False: the template doesn't know the indicator.
+bool findHighThreshold(const _stTemplateInfo& tmpl, u32 indicatorId, double& first, double& second) {
     for (const auto& group : tmpl.lstTCAIndiGrp)
         for (const auto& indicator : group.lstIndi) {
             if (indicator.ulIndicatorID != indicatorId) continue;
             for (const structTCAThresholdInfo& threshold : indicator.lstThreshold)
                 if (threshold.bIsHighOrLow) first = threshold.dTriggerValue, second = threshold.dClearValue;
-            return;
+            return true;
         }
+    return false;
 }
 
 Gauge32 gauge(double value) {
     return {static_cast<std::uint32_t>(std::clamp(value, 0.0, double{std::numeric_limits<std::uint32_t>::max()}))};
+}
+
+bool hasThresholdsAt(const std::string& mibIndex, const _stPMCollectionInfo& collection) {
+    const CollectionList ofDevice =
+        CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(collection.oPMRes.uNeID);
+    return std::ranges::any_of(ofDevice, [&](const CollectionPtr& one) {
+        return one->oCollectionIndex.enColType == EnCollectionType::Tca && one->uTCATmplID != 0 &&
+               one->oCollectionIndex.ulIndiGroupID == collection.oCollectionIndex.ulIndiGroupID &&
+               one->oPMRes.strMibIndex == mibIndex;
+    });
+}
+
+// The resource had another MIB index: its rows there would watch another resource, or none.
+void removeFormerThresholds(const _stPMCollectionInfo& collection, const StCollectRes& resource) {
+    constexpr std::int32_t destroy = 6;
+    for (const std::string& mibIndex : resource.formerIndexes) {
+        if (hasThresholdsAt(mibIndex, collection)) continue;
+        for (const CollectPlan::Indicator& planned : resource.pPlan->lstSnmpIndiConf) {
+            Pdu pdu;
+            for (const std::string& row : {planned.pInfo->strTcaRowOid1, planned.pInfo->strTcaRowOid2})
+                if (!row.empty())
+                    pdu += Vb(Oid(getCompleteOID(row, collection.oCollectionIndex.ulGranularity, mibIndex)), destroy);
+            if (pdu.get_vb_count() == 0) continue;
+            if (CDevOperation::setOnDevice(pdu, collection.oPMRes.uNeID) == rc::DeviceTimeout) return;
+        }
+    }
 }
 
 } // namespace
@@ -109,7 +138,9 @@ u32 CCommonFunction::handleDeviceConfiguraion(const _stPMCollectionInfo& collect
         if (indicator.strTcaValueOid1.empty() && indicator.strTcaValueOid2.empty() && indicator.strTcaRowOid1.empty() &&
             indicator.strTcaRowOid2.empty())
             continue;
-        findHighThreshold(*tmpl, indicator.ulIndicatorID, first, second);
+        if (!findHighThreshold(*tmpl, indicator.ulIndicatorID, first, second) &&
+            collection.oCollectionIndex.enColType == EnCollectionType::DataAndTca)
+            continue; // of the data alone
         if (pdu.get_vb_count() > full)
             if (const u32 code = send()) return code;
         const auto add = [&](const std::string& oidTemplate, auto value) {
@@ -126,6 +157,7 @@ u32 CCommonFunction::handleDeviceConfiguraion(const _stPMCollectionInfo& collect
     }
     if (!written) return rc::Ok;
     if (const u32 code = send()) return code;
+    removeFormerThresholds(collection, resource);
     if (collection.oCollectionIndex.enColType == EnCollectionType::Tca) active = false;
     return rc::Ok;
 }

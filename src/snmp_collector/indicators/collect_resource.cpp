@@ -110,6 +110,7 @@ std::shared_ptr<StCollectRes> withMibIndex(const StCollectRes& old) {
     fresh->pCollectTask = old.pCollectTask;
     fresh->oTestReply = old.oTestReply;
     fresh->bTrend = old.bTrend;
+    fresh->formerIndexes = old.formerIndexes;
     if (fresh->pPlan) fresh->pMibObjList = std::make_unique<CSnmpMibObjList>(fresh->pPlan->templates.size());
     if (old.pMendPara) fresh->pMendPara = std::make_unique<CSnmpMendInfoPara>(*old.pMendPara);
     return fresh;

@@ -131,7 +131,10 @@ void CSnmpCollectionSchedule::updateCollectionConf(EnCollectTaskOper operation, 
     case Stop: return updateCollectionStatus(operation, *received, task);
     case Template: return handleUpdateCollectionTemplate(task);
     case MibIndex:
-        if (task->pCollectRes) task->pCollectRes = withMibIndex(*task->pCollectRes);
+        if (task->pCollectRes) {
+            task->pCollectRes = withMibIndex(*task->pCollectRes);
+            task->pCollectRes->formerIndexes.insert(received->oPMRes.strMibIndex);
+        }
         CSNMPCollectionProcessor::getInstance().writeDeviceConfiguration({task}); // which stands at the old index
         return;
     case PlanModified:

@@ -1,0 +1,111 @@
+// Thresholds that live on the device, beside data that are collected.
+#include "collection_requests.h"
+#include "messages/commands.h"
+#include "messages/qpmsreschange.h"
+#include "messages/topology.h"
+#include "running_collector.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+
+#include <thread>
+
+using namespace requests;
+using namespace std::chrono_literals;
+
+namespace {
+
+// The device watches indicator 1107 by itself, and could watch 1108.
+constexpr const char* kConfiguration = R"(
+    INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME, GRP_TYPE) VALUES (17, 100, 'Errors', 0);
+    INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, FORMULA, VALUE_TYPE, COLUMN_NAME) VALUES
+        (1107, 17, 'in', '1.3.6.1.2.1.2.2.1.14.<INDEX>@', 2, 'I1107'),
+        (1108, 17, 'out', '1.3.6.1.2.1.2.2.1.20.<INDEX>@', 2, 'I1108');
+    INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA,
+                                           TCA_VALUE_OID_1, TCA_ROW_OID_1)
+        SELECT 100, INDICATOR_ID, 1, 17, FORMULA, '1.3.6.1.4.1.99.' || INDICATOR_ID || '.1.<INDEX>',
+               '1.3.6.1.4.1.99.' || INDICATOR_ID || '.2.<INDEX>' FROM TDT_INDICATOR WHERE INDICATOR_GRP_ID = 17;
+    INSERT INTO TDT_MIB_OID (OID) VALUES ('1.3.6.1.2.1.2.2.1.14.<INDEX>@'), ('1.3.6.1.2.1.2.2.1.20.<INDEX>@');
+    INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES
+        (15, 100, 0, 'errors'), (16, 100, 1, 'too many errors');
+    INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) VALUES
+        (15, 100, 17, 1107), (15, 100, 17, 1108);
+    INSERT INTO PMS_TEMPLATE_THRESHOLD (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID, SEQUENCE,
+                                        TRIGGER_VALUE, CLEAR_VALUE, ALARM_LEVEL) VALUES (16, 100, 17, 1107, 1, 9, 8, 1);
+)";
+
+class Thresholds : public testing::Test {
+protected:
+    Thresholds() {
+        static const bool isConfigured = (collector.installation.run(kConfiguration), true);
+        EXPECT_TRUE(isConfigured);
+    }
+    static QAsnCollectionConfig data(int number) {
+        QAsnCollectionConfig config = collection(number);
+        config.collectionIndex.indiGrpID = 17;
+        config.dataTemplateInfo->templateID = 15;
+        return config;
+    }
+    static QAsnCollectionConfig thresholds(int number) {
+        QAsnCollectionConfig config = data(number);
+        config.collectionIndex.collectionType = 1;
+        config.dataTemplateInfo.reset();
+        config.tcaTemplateInfo.getOrCreate().templateID = 16;
+        return config;
+    }
+    void create(std::initializer_list<QAsnCollectionConfig> configs) {
+        EXPECT_EQ(collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation(configs)).response.result, 0);
+    }
+    void remove(std::initializer_list<QAsnCollectionConfig> configs) {
+        EXPECT_EQ(collector.server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion(configs)).response.result, 0);
+    }
+    std::string row(int indicator, const std::string& mibIndex) { // its status on the device
+        return collector.agent.at(Oid("1.3.6.1.4.1.99." + std::to_string(indicator) + ".2." + mibIndex))
+            .get_printable_value();
+    }
+    bool isPolled(const std::string& mibIndex) {
+        const std::size_t before = collector.agent.requests().size();
+        for (int periods = 0; periods < 3; ++periods) {
+            collector.clock.moveTo(collector.clock.now().As_tm().tm_min / 15 * 15 + 15, 1);
+            const auto isAsked = [&] {
+                const auto requests = collector.agent.requests();
+                for (std::size_t i = before; i < requests.size(); ++i)
+                    for (const Vb& binding : requests[i])
+                        if (binding.get_printable_oid() == "1.3.6.1.2.1.2.2.1.14." + mibIndex) return true;
+                return false;
+            };
+            if (eventually(isAsked, 2s)) return true;
+        }
+        return false;
+    }
+
+    RunningCollector& collector = RunningCollector::instance();
+};
+
+} // namespace
+
+TEST_F(Thresholds, DataBesideThemAreCollectedAgain) {
+    create({data(121), thresholds(121)});
+    EXPECT_TRUE(eventually([&] { return row(1107, "121") == "4"; }));
+    EXPECT_EQ(row(1108, "121"), "") << "no template has a limit for it";
+    collector.agent.answerAfter(50ms); // thresholds are still being written when the data are back
+    remove({data(121)});
+    create({data(121)});
+    EXPECT_TRUE(isPolled("121"));
+    collector.agent.answerAfter({});
+    remove({data(121), thresholds(121)});
+}
+
+// Two ports change places, a third one leaves its place to nobody.
+TEST_F(Thresholds, FollowTheirPorts) {
+    create({thresholds(121), thresholds(122), thresholds(123)});
+    EXPECT_TRUE(eventually([&] { return row(1107, "123") == "4"; }));
+    qPMSResChange::QAsnMibIndexChangedRpt moved;
+    for (const auto& [number, mibIndex] : {std::pair{121, "122"}, std::pair{122, "121"}, std::pair{123, "124"}}) {
+        auto& resource = moved.changedResMibIndexPairList.Append();
+        resource.resID.strFDN = port(number);
+        resource.newMibIndex = mibIndex;
+    }
+    EXPECT_EQ(collector.server.ask<qcommon::QAsnErrInfoReturn>(cmd::MibIndexesChanged, moved).result, 0);
+    EXPECT_TRUE(eventually([&] { return row(1107, "124") == "4" && row(1107, "123") == "6"; }));
+    EXPECT_EQ(row(1107, "121") + row(1107, "122"), "44");
+    remove({thresholds(121), thresholds(122), thresholds(123)});
+}
