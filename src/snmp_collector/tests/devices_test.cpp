@@ -1,6 +1,7 @@
 // The devices that the collector knows, and what it is told about them.
 #include "dbgate/testing/installation.h"
 #include "device_info/lookups.h"
+#include "messages/commands.h"
 #include "messages/pms_server_collector.h"
 #include "messages/qinventorydctools.h"
 #include "messages/topology.h"
@@ -115,6 +116,22 @@ TEST_F(Devices, ChangeWithTheirParameters) {
         tell<CSnmpDeviceInfoTask>(54151, gateways);
         EXPECT_EQ(device(kDevice)->bIsProxyCollector, !isGateway);
     }
+}
+
+TEST_F(Devices, AreAskedThemselvesOnceTheyLeaveTheirManager) {
+    installation.run("INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (102, 2);"
+                     "UPDATE INV_DEVICE SET DEV_TYPE_ID = 102 WHERE DEV_ID IN (31, 32)");
+    for (const u32 devId : {kDevice, kOther}) EXPECT_FALSE(device(devId)->pTarget);
+    installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 100 WHERE DEV_ID IN (31, 32)");
+    AsnResIfModifyResAttrReqSeqOf attributes;
+    attributes.push_back({{}, AsnOcts("NE31;"), 1, 100, 0});
+    attributes.front().aResAttrTab.getOrCreate().push_back(version("V2"));
+    tell<CSnmpDeviceInfoTask>(1567, attributes);
+    Pms_Server_Collector::AsnDevAttrUpdateRpt report;
+    report.neID = kOther;
+    report.neCommInfo.neTypeId = 100;
+    tell<CSnmpDeviceInfoTask>(cmd::DeviceVersionChanged, report);
+    for (const u32 devId : {kDevice, kOther}) EXPECT_TRUE(device(devId)->pTarget) << devId;
 }
 
 // Whatever tells of another type or version, the collections of the device are made anew.

@@ -105,6 +105,7 @@ TEST(ClockReports, EachSampleBecomesARecord) {
          3,
          {"2  E10 64 1  E10 C8 3", "1  E10 64 2"},
          {"3600 1.00000 2.00000 5.000000", "3600 3.00000 10.000000"}},
+        {"no series for the first indicator", 3, {"0", "1  E10 64 2"}, {"3600 -1879048191.00000 2.00000 5.000000"}},
         {"another interval", 4, {"1  E10 64 1"}, {"3600 1.00000 100.000000"}},
         {"shorter than it says", 1, {"9  E10 A  E11"}, {"3600 10.00000"}},
         {"no number", 1, {"0000.001  E10 A"}, {"missing"}},
