@@ -1,6 +1,7 @@
 // From the configured formula to the value of a record, against a real agent whose counters the test sets.
 #include "collect_core/library.h"
 #include "dbgate/testing/installation.h"
+#include "messages/commands.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "pm_common/clock.h"
 #include "recording_handler.h"
@@ -117,7 +118,7 @@ protected:
         std::atomic<std::chrono::seconds> offset{};
     } clock;
     TestInstallation installation;
-    Snmpd agent{"rocommunity public\ncreateUser op SHA authpass1 AES privpass1\nrouser op priv\n"
+    Snmpd agent{"rocommunity public\nrocommunity router@5\ncreateUser op SHA authpass1 AES privpass1\nrouser op priv\n"
                 "pass_persist -p 10 .1.3.6.1.2.1.2.2.1 /bin/sh " +
                 script() + " " + (installation.root / "objects").string() + "\n"};
     const std::string port = std::to_string(agent.port());
@@ -150,6 +151,16 @@ TEST_F(SnmpRoad, CountersBecomeValues) {
         setCounter(3005);
         EXPECT_EQ(pass(port, 0s), "10.000000 1 3000") << "at once: counts as a period";
     }
+}
+
+TEST_F(SnmpRoad, ATestInAVirtualRouterAsksThatOne) {
+    installation.run("UPDATE INV_SNMP_PARA SET GET_COMMUNITY = '" + stored("router") + "' WHERE DEV_ID = 12");
+    const ScheduledTask port = interfaceOf(12);
+    setCounter(1000);
+    port->pCollectRes->oTestReply = StReceiverIdentity{.cmdCode = cmd::TestWithAttributes};
+    port->pStPMCollection->change([](_stPMCollectionInfo& record) { record.oPMRes.lstExtAttr = {{"VS_ID", "5"}}; });
+    const std::string none(INVALID_VALUE_TEXT);
+    EXPECT_EQ(pass(port), none + " 1 " + none);
 }
 
 TEST_F(SnmpRoad, AnAgentStopsAndComesBack) {
