@@ -1,15 +1,21 @@
 // Commands of the PM server: what they answer, what is stored, and what the schedule has afterwards.
+#include "collect_core/collections/updates.h"
 #include "collection_requests.h"
+#include "common/constants.h"
 #include "common/result_codes.h"
 #include "device_info/polling/device_mgmt.h"
+#include "http_forwarder/http_forwarder.h"
 #include "messages/asncommon.h"
 #include "messages/commands.h"
 #include "messages/pms_server_collector.h"
 #include "messages/qpmsreschange.h"
 #include "messages/topology.h"
+#include "pm_common/inventory.h"
 #include "pm_common/settings.h"
 #include "running_collector.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
+#include "snmp_collector/devices/CSnmpDeviceInfo.h"
+#include "snmp_collector/schedule/CSnmpCollectionLoader.h"
 #include "tracelog/log_capture.h"
 
 #include <gmock/gmock.h>
@@ -382,6 +388,47 @@ TEST_F(Commands, ThatNobodyWouldRepeatWaitForTheStoredCollections) {
     registry.setInitialized(true);
     EXPECT_TRUE(eventually([] { return !isScheduled(101); }));
     EXPECT_TRUE(eventually([&] { return rows("1 = 1") == "0"; }));
+}
+
+// What could not be asked of it then is asked later, by the collector itself.
+TEST_F(Commands, AnInventoryThatIsAwayForAMoment) {
+    collector.installation.run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) VALUES "
+                               "(16, 100, 1, 'NE-16', '127.0.0.1'); INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (16);"
+                               "INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, GET_COMMUNITY)"
+                               " SELECT 16, VERSION, PORT, GET_COMMUNITY FROM INV_SNMP_PARA WHERE DEV_ID = 12");
+    create({101});
+    DevicePtr device;
+    auto& devices = CSnmpDeviceInfo::getInstance();
+    ASSERT_EQ(devices.getDevInfoByDevID(12, device), rc::Ok);
+    const int port = device->stSnmpPara.iPortNum;
+
+    NETP::SetLocalService([](const auto&, const auto&, const auto&) { return std::pair(503, Json::Value()); });
+    _stPMCollectionInfo stored{.varEndTime = MAX_VARDBDATE};
+    stored.oCollectionIndex = {
+        .strResID = requests::port(101, 16), .ulGranularity = 15, .ulIndiGroupID = 7, .uNeID = 16};
+    stored.oPMRes = {.strResID = stored.oCollectionIndex.strResID, .strMibIndex = "101", .uNeID = 16, .nMainType = 6};
+    stored.uTmplID = 1;
+    stored.uMonitorStatus = Monitoring;
+    CollectionList failed;
+    const CollectionList rows{std::make_shared<_stPMCollectionInfo>(stored)};
+    EXPECT_EQ(CDBConfigReaderInterface::insertCollectionInfo(kSnmpCollectorProcess, g_nSnmpColProcHandle, rows, failed),
+              rc::Ok);
+    CSnmpCollectionLoader::createPersistentCollection(rows); // as at the start
+    EXPECT_FALSE(scheduled(indexOf(101, 16)));
+    collector.installation.run("UPDATE INV_SNMP_PARA SET PORT = PORT + 1 WHERE DEV_ID = 12");
+    Pms_Server_Collector::AsnNESnmpParamUpdateRpt changed;
+    changed.neID = 12;
+    collector.server.tell(cmd::SnmpParametersChanged, changed);
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+
+    NETP::SetLocalService(inventory::answer);
+    EXPECT_TRUE(eventually(
+        [&] { return devices.getDevInfoByDevID(12, device) == rc::Ok && device->stSnmpPara.iPortNum == port + 1; }));
+    collector.clock.moveTo(collector.clock.now().As_tm().tm_min / 5 * 5 + 5, 1);
+    EXPECT_TRUE(eventually([] { return scheduled(indexOf(101, 16)).has_value(); }));
+    collector.installation.run("UPDATE INV_SNMP_PARA SET PORT = PORT - 1 WHERE DEV_ID = 12");
+    collector.server.tell(cmd::SnmpParametersChanged, changed);
+    remove({collection(101), collection(101, true, 16)});
 }
 
 TEST_F(Commands, AnotherHostGivesOnlyThoseThatItMay) {

@@ -63,21 +63,25 @@ void deleteRows(u32 neId, const CollectionList& rows) {
 
 void DelCollectionByNEID(u32 neId) {
     CollectionList collections;
-    const CollectionClaim claim(
-        collections, [&] { collections = CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(neId); });
-    if (collections.empty())
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "No Collection to delete for delete device Notification");
-    CollectionList rows = collections, failed;          // they go all the same
+    std::shared_future<void> gone;
+    {
+        const CollectionClaim claim(
+            collections, [&] { collections = CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(neId); });
+        if (collections.empty())
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "No Collection to delete for delete device Notification");
+        CollectionList failed; // they go all the same
+        if (deleteSLACollections(collections, failed) != rc::Ok)
+            warn("Failed to delete collection from memory for Device ID", neId);
+        CSnmpSlaAttributeData::getInstance().forgetNE(neId);
+        gone = removeTasks(collections);
+    }
+    CollectionList rows = collections;
     for (const CollectionPtr& collection : collections) // the two halves may have one row, of type 2
         if (collection->oCollectionIndex.enColType == EnCollectionType::Data) {
             auto both = std::make_shared<_stPMCollectionInfo>(*collection);
             both->oCollectionIndex.enColType = EnCollectionType::DataAndTca;
             rows.push_back(std::move(both));
         }
-    if (deleteSLACollections(collections, failed) != rc::Ok)
-        warn("Failed to delete collection from memory for Device ID", neId);
-    CSnmpSlaAttributeData::getInstance().forgetNE(neId);
-    const std::shared_future<void> gone = removeTasks(collections);
     FollowUps::inDatabase().add([=] {
         while (gone.valid() && gone.wait_for(100ms) != std::future_status::ready && !ZarvoIsExit()) {
         }
