@@ -12,6 +12,7 @@
 #include "pm_common/whole_number.h"
 
 #include <algorithm>
+#include <fcntl.h>
 #include <iterator>
 #include <unistd.h>
 
@@ -32,9 +33,19 @@ std::string finalName(std::string folder) {
     return folder;
 }
 
+std::string staging(const std::string& folder) { return folder + std::string(kStaging); }
+
 // The folder itself once it has its name, else its staging folder.
-std::string whereItIs(const std::string& folder) {
-    return VYK::isDirectory(folder) ? folder : folder + std::string(kStaging);
+std::string whereItIs(const std::string& folder) { return VYK::isDirectory(folder) ? folder : staging(folder); }
+
+// Shared by those who write in it.
+LockedFile lockFolder(const std::string& folder, int lock) {
+    return {VYK::getAbsolutePath(folder), O_RDONLY | O_DIRECTORY, lock};
+}
+LockedFile lockAlone(const std::string& folder) { return lockFolder(folder, LOCK_EX | LOCK_NB); }
+
+bool hasList(const std::string& folder) {
+    return CPMSCommonFunctions::isFileExists(VYK::getAbsolutePath(folder + "/FileList.txt"));
 }
 
 } // namespace
@@ -104,6 +115,10 @@ std::shared_ptr<void> CPMSCommonFileWriter_R::enter(const std::string& folder, i
     StFolder& entry = m_folders[folder];
     ++entry.openFiles;
     entry.storageMode = storageMode;
+    for (int attempt = 0; !entry.lock && attempt < 10; ++attempt) { // it may get its name, or be removed, meanwhile
+        const std::string path = whereItIs(folder);
+        if (VYK::mkdir(path) == 0) entry.lock = lockFolder(path, LOCK_SH);
+    }
     return {nullptr, [this, folder](void*) { leave(folder); }};
 }
 
@@ -112,7 +127,8 @@ void CPMSCommonFileWriter_R::leave(const std::string& folder) {
         const std::lock_guard lock(m_lock);
         const auto entry = m_folders.find(folder);
         if (--entry->second.openFiles > 0) return;
-        if (!entry->second.isReady) {
+        entry->second.lock = {};
+        if (!entry->second.isReady && !hasList(staging(folder))) {
             m_folders.erase(entry);
             return;
         }
@@ -134,7 +150,12 @@ void CPMSCommonFileWriter_R::handOn(const std::string& folder) {
         if (entry == m_folders.end() || entry->second.openFiles > 0) return;
         storageMode = entry->second.storageMode;
         wasStaged = !VYK::isDirectory(folder);
-        hasName = !wasStaged || VYK::rename(folder + std::string(kStaging), folder) == 0;
+        const LockedFile alone = wasStaged ? lockAlone(staging(folder)) : LockedFile();
+        if (wasStaged && !alone && errno == EWOULDBLOCK) { // another collector writes in it, and will hand it on
+            m_folders.erase(entry);
+            return;
+        }
+        hasName = !wasStaged || VYK::rename(staging(folder), folder) == 0;
         if (hasName || attempt == 3) m_folders.erase(entry);
     }
     if (wasStaged && hasName) {
@@ -160,12 +181,12 @@ void CPMSCommonFileWriter_R::handOnLeftovers(const std::stop_token& stop, const 
         for (const std::string& name : names) {
             if (stop.stop_requested()) return;
             const std::string staged = day + "/" + name, folder = finalName(staged);
-            if (!name.ends_with(kStaging) ||
-                !CPMSCommonFunctions::isFileExists(VYK::getAbsolutePath(staged + "/FileList.txt")))
-                continue;
+            if (!name.ends_with(kStaging) || !hasList(staged)) continue;
             {
                 const std::lock_guard lock(m_lock);
-                if (!m_folders.try_emplace(folder, StFolder{0, storageMode, true}).second) continue; // in use again
+                const LockedFile alone = lockAlone(staged);
+                if (!alone) continue; // in use again, or by another collector
+                m_folders[folder] = {.storageMode = storageMode, .isReady = true};
                 std::list<std::string> files;
                 VYK::readDir(staged, files);
                 for (const std::string& file : files)
@@ -184,6 +205,8 @@ void CPMSCommonFileWriter_R::removeEmptyFolders(const std::string& parent) {
         const std::string path = parent + "/" + name;
         const std::lock_guard lock(m_lock);
         if (name.find(kStaging) == std::string::npos || m_folders.contains(finalName(path))) continue;
+        const LockedFile alone = lockAlone(path);
+        if (!alone) continue;
         if (::rmdir(VYK::getAbsolutePath(path).c_str()) == 0) continue;
         LogProcess::Info("SystemCall():del dir failed");
         LogProcess::Info(path);

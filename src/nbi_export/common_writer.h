@@ -1,6 +1,7 @@
 #pragma once
 
 #include "nbi_export/text_writer.h"
+#include "pm_common/locked_file.h"
 
 #include <chrono>
 #include <map>
@@ -26,6 +27,7 @@ private:
     struct StFolder {
         int openFiles = 0, storageMode = 1;
         bool isReady = false; // a data set has come to its end in it
+        LockedFile lock;      // while there are open files: other collectors write in the same folders
     };
 
     std::shared_ptr<void> enter(const std::string& folder, int storageMode);

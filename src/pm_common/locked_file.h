@@ -17,11 +17,11 @@ ZARVO_API bool appendTo(int fd, std::string_view text);
 class LockedFile {
 public:
     LockedFile() = default;
-    LockedFile(const std::string& path, int flags) { // waits for it
+    LockedFile(const std::string& path, int flags, int lock = LOCK_EX) { // waits for it, unless LOCK_NB is there
         do {
             close();
             m_fd = ::open(path.c_str(), flags | O_CLOEXEC, 0644);
-            if (m_fd >= 0 && ::flock(m_fd, LOCK_EX) != 0) close();
+            if (m_fd >= 0 && ::flock(m_fd, lock) != 0) close();
         } while (m_fd >= 0 && !isAt(path)); // it may have gone meanwhile
     }
     LockedFile(LockedFile&& other) noexcept : m_fd(std::exchange(other.m_fd, -1)) {}

@@ -86,6 +86,21 @@ TEST_F(CommonWriter, ADataSetThatComesToNothingLeavesNothing) {
     EXPECT_EQ(writer.createFolderHandle(config, data, 1), rc::NoFolder);
 }
 
+TEST_F(CommonWriter, SeveralCollectorsShareAFolder) {
+    CPMSCommonFileWriter_R another{10ms};
+    CNBIDataHandle data = dataSet(6), nothing = dataSet(7);
+    EXPECT_EQ(another.createFolderHandle(config, data, 1), 0u);
+    NBIFilePtr open = another.createHandle(config, data, 1), givenUp = another.createHandle(config, nothing, 1);
+    NBIFilePtr first = finished(dataSet(5));
+    writer.PrepareForPushOrPull(first, config, 1);
+    EXPECT_FALSE(fs::exists(day / "1215"));
+    EXPECT_EQ(another.finishHandle(open, data, true, 1), 0u);
+    another.PrepareForPushOrPull(open, config, 1);
+    another.releaseHandle(givenUp);
+    EXPECT_THAT(tree(day), ElementsAre("1215/FileList.txt", "1215/PM_IG12_5_15_20240301_1215.csv",
+                                       "1215/PM_IG12_6_15_20240301_1215.csv"));
+}
+
 TEST_F(CommonWriter, WhatAKilledProcessHadFinishedIsHandedOn) {
     for (const char* file : {"1145tmp/a.csv.1.part", "1200tmp/a.csv", "1200tmp/b.csv.1.part"}) write(day / file);
     write(day / "1200tmp/FileList.txt", "a.csv\n");
