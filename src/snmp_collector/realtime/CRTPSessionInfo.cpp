@@ -1,6 +1,7 @@
 #include "snmp_collector/realtime/CRTPSessionInfo.h"
 
 #include <algorithm>
+#include <set>
 
 CRTPSessionInfo& CRTPSessionInfo::getInstance() {
     static CRTPSessionInfo instance;
@@ -70,14 +71,14 @@ void CRTPSessionInfo::removeRTPReqfromRTPSession(const StRTPReqInfo& gone) {
 
 RTPRecordList CRTPSessionInfo::take(const std::function<bool(const StRTPReqInfo&)>& isWanted, bool oneOfEachSession) {
     RTPRecordList taken;
+    std::set<StRTPClientKey> sessions; // of which one was taken
     const std::lock_guard lock(m_lock);
     for (auto session = m_sessions.begin(); session != m_sessions.end();) {
         RTPRecordList& records = session->second;
         for (auto next = records.begin(); next != records.end();) {
             const auto record = next++;
-            if (!isWanted(**record)) continue;
+            if (!isWanted(**record) || (oneOfEachSession && !sessions.insert(clientOf(**record)).second)) continue;
             taken.splice(taken.end(), records, record);
-            if (oneOfEachSession) break;
         }
         session = records.empty() ? m_sessions.erase(session) : std::next(session);
     }

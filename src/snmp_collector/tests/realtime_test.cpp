@@ -68,7 +68,10 @@ TEST(RealTimeSessions, AClientThatBeginsAnewReplacesItsOwn) {
     EXPECT_EQ(sessions.takeReplaced(*again), RTPRecordList{open.front()});
     again->uClientKind = EnClientKind::IPCommon; // has one answer for all its resources
     EXPECT_EQ(sessions.takeReplaced(*again), RTPRecordList{*std::next(open.begin())});
-    EXPECT_EQ(sessions.removeRTPSessionInfo(6), RTPRecordList{open.back()});
+    const RTPRecord third = record("a", 3);
+    sessions.insertRTPSessionInfo(6, third);
+    EXPECT_EQ(sessions.getRTPSessionInfoByResId("a"), (RTPRecordList{open.back(), third}))
+        << "each is told that it is gone";
 }
 
 TEST(RealTimeSchedule, RoundsBeginOnTheGridOfTheHour) {
