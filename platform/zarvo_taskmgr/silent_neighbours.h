@@ -13,6 +13,19 @@ class ZARVO_API SilentNeighbours {
 public:
     using Clock = std::chrono::steady_clock;
 
+    // Calls `ask` with the time that an answer is worth waiting for, or not at all. It tells whether there was one.
+    template <class Ask> bool ask(const std::string& neighbour, std::chrono::seconds usual, const Ask& ask) {
+        const auto askedAt = Clock::now();
+        const std::chrono::seconds time = patience(neighbour, usual, askedAt);
+        if (time == time.zero()) return false;
+        const bool isAnswered = ask(time);
+        if (isAnswered)
+            answered(neighbour);
+        else if (Clock::now() >= askedAt + time)
+            leftUnanswered(neighbour, askedAt);
+        return isAnswered;
+    }
+
     // How long the answer to a question is worth waiting for. Zero: it isn't worth asking.
     std::chrono::seconds patience(const std::string& neighbour, std::chrono::seconds usual,
                                   Clock::time_point now = Clock::now()) const;

@@ -26,7 +26,7 @@ u32 askDeviceManager(const std::list<u32>& devIds, u32 senderProcessId, QAsnGetN
     if (!AsnEncode(query, request.body)) return failure(rc::Failed, "ASN1 encode failure");
     const auto timeout = std::chrono::seconds(std::max<std::size_t>(10, devIds.size() / 1000 * 5));
     std::unique_ptr<CmdMSG> answer;
-    if (!CPMSCommunicator::getInstance()->sendSyncMsg(std::move(request), answer, timeout))
+    if (!CPMSCommunicator::getInstance()->askNeighbour(std::move(request), answer, timeout))
         failure(0, "call sendSyncMsg() failed");
     else if (!answer)
         LogProcess::Warn("pCmdMsgRsp is NULL");

@@ -9,7 +9,6 @@
 #include "pm_common/messages.h"
 #include "pm_common/settings.h"
 #include "pm_common/texts.h"
-#include "zarvo_taskmgr/silent_neighbours.h"
 
 #include <set>
 
@@ -51,18 +50,9 @@ u32 CDeviceMgrUtil::disconnectProxyCollectorDevice(u32 devId) {
         failure(rc::EncodeFailed, "failed to encode the message");
         return rc::Ok;
     }
-    // Many devices may be deleted while it is silent.
-    static SilentNeighbours silent;
-    const auto askedAt = SilentNeighbours::Clock::now();
-    const std::chrono::seconds patience = silent.patience("proxy collector", 31s, askedAt);
     std::unique_ptr<CmdMSG> answer;
-    const bool sent =
-        patience > 0s && CPMSCommunicator::getInstance()->sendSyncMsg(
-                             CmdMSG(cmd::DisconnectDevice, kProxyCollector, std::move(body)), answer, patience);
-    if (answer)
-        silent.answered("proxy collector");
-    else if (patience > 0s && SilentNeighbours::Clock::now() >= askedAt + patience)
-        silent.leftUnanswered("proxy collector", askedAt);
+    const bool sent = CPMSCommunicator::getInstance()->askNeighbour(
+        CmdMSG(cmd::DisconnectDevice, kProxyCollector, std::move(body)), answer, 31s);
     if (!answer) {
         const u32 code = sent ? failure(rc::MissingRecord, "Failed to get response from proxy collector")
                               : failure(rc::SendFailed, "Failed to send the request to proxy collector");

@@ -30,20 +30,14 @@ void ask(const NETP::SendHttpMsgReqStruct& request, std::string_view path, NETP:
         std::ranges::find_if(kInventory, [&](std::string_view name) { return path.starts_with(name); });
     if (service == std::end(kInventory)) return NETP::DirectSendTheHttpMsg(request, response);
     const std::string name = request.url.substr(0, request.url.size() - path.size()).append(*service);
-    const auto askedAt = SilentNeighbours::Clock::now();
-    NETP::SendHttpMsgReqStruct question = request;
-    question.timeout = silent.patience(name, request.timeout, askedAt);
-    if (question.timeout == question.timeout.zero()) {
-        ++s_outages;
-        response = {.errorCode = rc::SendFailed};
-        return;
-    }
-    NETP::DirectSendTheHttpMsg(question, response);
+    response = {.errorCode = rc::SendFailed};
+    silent.ask(name, request.timeout, [&](std::chrono::seconds patience) {
+        NETP::SendHttpMsgReqStruct question = request;
+        question.timeout = patience;
+        NETP::DirectSendTheHttpMsg(question, response);
+        return response.errorCode == 0;
+    });
     if (response.errorCode != 0 || response.httpStatus >= 500) ++s_outages;
-    if (response.errorCode == 0)
-        silent.answered(name);
-    else if (SilentNeighbours::Clock::now() >= askedAt + question.timeout)
-        silent.leftUnanswered(name, askedAt);
 }
 
 Json::Value groupOf(const UrlInfo::Condition& condition) {

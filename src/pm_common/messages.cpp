@@ -3,6 +3,7 @@
 #include "common/result_codes.h"
 #include "tracelog/tracelog.h"
 #include "zarvo_taskmgr/message_bus.h"
+#include "zarvo_taskmgr/silent_neighbours.h"
 
 #include <utility>
 
@@ -69,6 +70,17 @@ bool CPMSCommunicator::sendSyncMsg(CmdMSG request, std::unique_ptr<CmdMSG>& answ
     const auto outcome = bus->ask(std::move(request), received, timeout);
     if (outcome == MessageBus::Outcome::answered) answer = std::make_unique<CmdMSG>(std::move(received));
     return outcome != MessageBus::Outcome::notSent;
+}
+
+bool CPMSCommunicator::askNeighbour(CmdMSG request, std::unique_ptr<CmdMSG>& answer, std::chrono::seconds timeout) {
+    static SilentNeighbours silent;
+    answer.reset();
+    bool isSent = false;
+    silent.ask(std::to_string(request.header.dstProcId), timeout, [&](std::chrono::seconds patience) {
+        isSent = sendSyncMsg(std::move(request), answer, patience);
+        return answer != nullptr;
+    });
+    return isSent;
 }
 
 bool CPMSCommunicator::sendAsyncMsg(CmdMSG message) {

@@ -49,5 +49,7 @@ public:
     static CPMSCommunicator* getInstance();
     // True without an answer: none came in time, the peer refused, or the process ends. False: nobody is there.
     bool sendSyncMsg(CmdMSG request, std::unique_ptr<CmdMSG>& answer, std::chrono::seconds timeout);
+    // The same for questions that need not be asked: not of a process that has been silent, but now and then.
+    bool askNeighbour(CmdMSG request, std::unique_ptr<CmdMSG>& answer, std::chrono::seconds timeout);
     bool sendAsyncMsg(CmdMSG message);
 };

@@ -61,8 +61,8 @@ u32 CRemoteCommonInterfaces::GetDevInfoFromPMsServer(const qcommon::QAsnNEIDList
         return rc::EncodeFailed;
     }
     std::unique_ptr<CmdMSG> answer;
-    if (!CPMSCommunicator::getInstance()->sendSyncMsg(CmdMSG(cmd::GetRemoteDevices, kPmServer, std::move(body)), answer,
-                                                      30s))
+    if (!CPMSCommunicator::getInstance()->askNeighbour(CmdMSG(cmd::GetRemoteDevices, kPmServer, std::move(body)),
+                                                       answer, 30s))
         return failure(rc::NoServerAnswer, "Failed to send message in GetDevInfoFromPMsServer.");
     if (!answer) return failure(rc::NoServerAnswer, "get Dev all info failed.ASN Define: AsnlstRemoteDevAllInfo");
     AsnlstRemoteDevAllInfo records;
