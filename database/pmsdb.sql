@@ -261,7 +261,7 @@ CREATE TABLE PMS_BULK_DEV_TASK (
   INDI_GRP           BIGINT  NOT NULL,
   GRANULARITY        BIGINT  NOT NULL,              -- minutes
   RES_TYPE           BIGINT  NOT NULL DEFAULT 0,    -- dlm, kz; 4294967295 = unknown, reads as -1
-  MAIN_TYPE          INTEGER NOT NULL DEFAULT -1,   -- dlm: of the resources that the row measures; -1 = any
+  MAIN_TYPE          INTEGER NOT NULL DEFAULT -1,   -- dlm: of the resources that the row measures; -1 = all
   SUB_TYPE           INTEGER NOT NULL DEFAULT -1,
   TMPL_ID            BIGINT  NOT NULL DEFAULT 0,    -- ksl8: task type 0, 6, 7 or the threshold template
   TASK_STATUS        INTEGER NOT NULL DEFAULT 1,    -- 1 running, 0 suspended

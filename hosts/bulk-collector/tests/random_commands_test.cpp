@@ -24,6 +24,7 @@ namespace {
 struct Family {
     int devType, group, mainType, firstIndicator, secondIndicator;
     bool hasThresholds = false, checksThem = false; // on the device
+    bool tellsTypes = false;                        // by a row for each type of resources
 };
 
 constexpr std::string_view kNotCompared[] = {bulk_file::zxBulkFileCapItems, // a row may count more than is needed
@@ -75,7 +76,7 @@ protected:
         config.collectionIndex.collectionType = type;
         config.collectionIndex.period = period;
         if (any(0, 1)) config.collectionIndex.monitorInstID.getOrCreate() = 77; // not every request names it
-        config.perfResourceInfo.resType = {{}, family.mainType, -1};
+        config.perfResourceInfo.resType = {{}, family.mainType, family.tellsTypes && port == 3 ? 2 : -1};
         config.dataTemplateInfo->templateID = any(1, 2);
         if (type == 1) {
             config.tcaTemplateInfo.getOrCreate().templateID = any(3, 4);
@@ -335,6 +336,9 @@ protected:
                 const std::string oid = next.get_printable();
                 if (!oid.starts_with(arc)) break;
                 if (std::ranges::any_of(kNotCompared, [&](auto object) { return oid.starts_with(object); })) continue;
+                if (family.tellsTypes && (oid.starts_with(bulk_file::zxBulkFileTaskName.oid) ||
+                                          oid.starts_with(bulk_file::zxBulkFileTableNextIndex.oid)))
+                    continue;                                        // which of several rows was made first
                 const bool hasRowNumber = arc == bulk_file::kMibArc; // whichever was free
                 lines.insert(std::string(oid, arc.size(), hasRowNumber ? oid.rfind('.') - arc.size() : oid.npos) + '=' +
                              pdu.get_vb(0).get_printable_value());
@@ -412,7 +416,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, RandomCommands, testing::Values(Database::Sq
 
 TEST_P(RandomCommands, Dlm) {
     installFormats(installation);
-    expectThatRestartsChangeNothing({2390, 80313, 6, 8031301, 8031302});
+    expectThatRestartsChangeNothing({2390, 80313, 6, 8031301, 8031302, false, false, true});
 }
 TEST_P(RandomCommands, Kz) {
     installFormats(installation);
@@ -435,9 +439,9 @@ TEST_P(RandomCommands, Pw) {
 TEST_P(RandomCommands, Qv) {
     installFormats(installation);
     installation.run("INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'IS_JX_OR_QV', '1')");
-    expectThatRestartsChangeNothing({2390, 80313, 6, 8031301, 8031302});
+    expectThatRestartsChangeNothing({2390, 80313, 6, 8031301, 8031302, false, false, true});
 }
 TEST_P(RandomCommands, Y1731Ext) {
     installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6");
-    expectThatRestartsChangeNothing({2390, 17310, 1731, 1731001, 1731002});
+    expectThatRestartsChangeNothing({2390, 17310, 1731, 1731001, 1731002, false, false, true});
 }

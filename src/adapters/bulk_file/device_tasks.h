@@ -10,7 +10,7 @@
 // The tasks that an adapter has made on its devices, and where they are stored.
 namespace bulk_file {
 
-struct StRowTypes { // main and sub type of the resources that a row measures; -1: any
+struct StRowTypes { // main and sub type of the resources that a row measures; main type -1: any
     int mainType = -1, subType = -1;
     auto operator<=>(const StRowTypes&) const = default;
 };
