@@ -104,6 +104,36 @@ TEST_P(AccessCollector, HandsItsDeviceToAnotherCollector) {
     EXPECT_EQ(second.wait(), 0);
 }
 
+// It has another SNMPv3 engine then, and no rows.
+TEST_P(AccessCollector, KnowsItsDeviceAfterAReplacement) {
+    if (GetParam() != Database::Sqlite) GTEST_SKIP() << "does the same";
+    const std::string password = ManagedDevice::enciphered("authpass1");
+    installation.run("UPDATE INV_SNMP_PARA SET VERSION = 3, USER_NAME = 'op', AUTH_PROTOCOL = 3, PRIV_PROTOCOL = 4, "
+                     "AUTH_PWD = '" +
+                     password + "', PRIV_PWD = '" + password + "'");
+    std::optional<ChildProcess> present;
+    const auto replaceDevice = [&] {
+        ChildProcess& before = present ? *present : device->process;
+        before.signal(SIGKILL);
+        before.wait();
+        present.emplace(PM_BINARY_DIR "/bin/bulk-device",
+                        std::initializer_list<std::string>{"--listen", "127.0.0.1:" + std::to_string(device->port),
+                                                           "--read", "public", "--user", "op", "authpass1"});
+        EXPECT_EQ(present->readLine(), "ready");
+    };
+    replaceDevice();
+    start();
+    EXPECT_EQ(createLines(), rc::Ok);
+    EXPECT_EQ(counts(), "111");
+    replaceDevice();
+    EXPECT_EQ(counts(), "011");
+    EXPECT_EQ(createLines(), rc::Ok);
+    EXPECT_EQ(counts(), "111");
+    EXPECT_EQ(deleteLines(), rc::Ok);
+    EXPECT_EQ(counts(), "000");
+    end(SIGTERM);
+}
+
 TEST_P(AccessCollector, KeepsRowsWhoseUsersItCannotRead) {
     if (GetParam() == Database::Sqlite) GTEST_SKIP() << "is never away";
     start();
