@@ -57,10 +57,11 @@ TEST(Outages, AWrongSnmpv3UserAndItsCorrection) {
     RunningConfigurator configurator;
     const auto script = configurator.installation.root / "takes-all";
     std::ofstream(script) << "exit 0\n";
-    const Snmpd agent("createUser op SHA authpass1 AES privpass1\nrwuser op priv\n"
-                      "createUser open\nrwuser open noauth\n"
-                      "pass -p 10 .1.3.6.1.4.1.32473.5.25 /bin/sh " +
-                      script.string() + "\n");
+    const std::string users = "createUser op SHA authpass1 AES privpass1\nrwuser op priv\n"
+                              "createUser open\nrwuser open noauth\n"
+                              "pass -p 10 .1.3.6.1.4.1.32473.5.25 /bin/sh " +
+                              script.string() + "\n";
+    Snmpd agent(users);
     configurator.installation.run(
         "UPDATE INV_SNMP_PARA SET VERSION = 3, TIMEOUT = 2, PORT = " + std::to_string(agent.port()) +
         ", USER_NAME = 'nobody', AUTH_PROTOCOL = 3, AUTH_PWD = '" + configurator.stored("authpass1") +
@@ -68,6 +69,10 @@ TEST(Outages, AWrongSnmpv3UserAndItsCorrection) {
     EXPECT_EQ(createMcp(configurator), rc::McpFailed);
     configurator.installation.run("UPDATE INV_SNMP_PARA SET USER_NAME = 'op'");
     EXPECT_EQ(createMcp(configurator), 0u);
+    agent.restartAsNew(users);
+    EXPECT_EQ(createMcp(configurator), 0u) << "another engine";
+    configurator.installation.run("UPDATE INV_SNMP_PARA SET ENGINE_ID = '80001f8880aabbccdd00000000'");
+    EXPECT_EQ(createMcp(configurator), 0u) << "the inventory has an older one";
     configurator.installation.run("UPDATE INV_SNMP_PARA SET USER_NAME = 'open', AUTH_PROTOCOL = 0, PRIV_PROTOCOL = 0");
     EXPECT_EQ(createMcp(configurator), 0u) << "no protocol named";
     EXPECT_EQ(configurator.stop(), 0);
