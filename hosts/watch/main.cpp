@@ -12,8 +12,8 @@ and shows the values that are stored. So that something is to be seen at once, a
 SECONDS, 10 without that. Ends with Ctrl-C; the collections stay.
 
 watch files DIRECTORY...
-The same for devices that write statistics files: shows their tasks, and the files that arrive in the directories. At
-its end the collections that it has added are deleted, and with them their tasks.
+The same for devices that write statistics files: shows their tasks, but for devices with SNMPv3, and the files that
+arrive in the directories. At its end the collections that it has added are deleted, and with them their tasks.
 )";
 
 int main(int argc, char** argv) {

@@ -98,11 +98,11 @@ int watchValues(int period) {
 
     MessageBus bus(kSelf, [&](const ZarvoCmdMSG& message) { show(message, indicators); });
     const auto created = create(bus, kCollector, creationOf(all, 5));
-    std::cout
-        << created.precessState.finishedCount
-        << " collections. Their values are stored every 5 minutes, from the second time on: a first pass has nothing "
-           "to compare with. Meanwhile, live:"
-        << std::endl;
+    std::cout << created.precessState.finishedCount
+              << " new collections. Their values are stored every 5 minutes, from the second time on: a first pass has "
+                 "nothing "
+                 "to compare with. Meanwhile, live:"
+              << std::endl;
 
     qPMSRTP::QAsnStartRTPRsp started;
     if (!ask(bus, kCollector, cmd::StartRTP, sessionOf(all, indicators, period), started) ||
