@@ -436,6 +436,21 @@ TEST_P(RandomCommands, Pw) {
     const StandIns outside{servicesButThePMServer()}; // the NE manager tells that the device has tasks
     expectThatRestartsChangeNothing({1252, 17310, 1731, 1731001, 1731002, true});
 }
+TEST_P(RandomCommands, K8BehindAnNeManager) {
+    installation.run(R"(
+        INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (7000, 2);
+        UPDATE PMS_ADAPTER SET COLLECTOR_TYPE = 7 WHERE DEV_TYPE_ID = 7000;
+        UPDATE TDT_BULK_DEV_ATTR SET COLLECTOR_TYPE = 7 WHERE DEV_TYPE_ID = 7000;
+        UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 7 WHERE DEV_TYPE_ID = 7000)");
+    const StandIns outside{servicesButThePMServer()};
+    expectThatRestartsChangeNothing({7000, 7, 6, 1001, 1002, true});
+}
+TEST_P(RandomCommands, PwBehindAnNeManager) {
+    installation.run("INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (1252, 2);"
+                     "UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6");
+    const StandIns outside{servicesButThePMServer()};
+    expectThatRestartsChangeNothing({1252, 17310, 1731, 1731001, 1731002, true});
+}
 TEST_P(RandomCommands, Qv) {
     installFormats(installation);
     installation.run("INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'IS_JX_OR_QV', '1')");
