@@ -101,7 +101,15 @@ protected:
             running.push_back(std::async(std::launch::async, [=, this] { server.ask<Response>(number, request); }));
             return text + ", beside the next\n";
         }
+        const bool isManagerAway = manager && any(0, 3) == 0;
+        if (isManagerAway) {
+            running.clear();
+            manager.reset();
+            wasManagerAway = true;
+            text += ", without the NE manager";
+        }
         const auto answer = server.ask<Response>(number, request);
+        if (isManagerAway) manager.emplace(servicesButThePMServer());
         return text + ": " + toString(answer.response) + '\n';
     }
     std::string export_(const std::list<QAsnCollectionConfig>& configs, const std::string& which) {
@@ -375,11 +383,10 @@ protected:
         start();
         const unsigned first = setting("PM_TEST_SEED", 1), seeds = setting("PM_TEST_SEEDS", 3);
         std::string empty;
-        bool reachesTheDevice = false;
         for (unsigned seed = first; seed < first + seeds && !HasFailure(); ++seed) {
             random.seed(seed);
             mayCrash = seed % 2 == 0;
-            hasOtherVersion = false;
+            hasOtherVersion = wasManagerAway = false;
             std::string commands;
             for (int i = 0; i < 12; ++i) commands += anyCommand();
             running.clear(); // waits for them
@@ -390,19 +397,23 @@ protected:
             EXPECT_EQ(state(), before);
             const std::string asLeft = measuredOnDevice();
             makeAnew();
-            EXPECT_EQ(asLeft, measuredOnDevice()) << state();
+            if (!wasManagerAway) { // else the device has not heard of all
+                EXPECT_EQ(asLeft, measuredOnDevice()) << state();
+            }
+            server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({configOf(1, 0)})); // there may be none
             const std::string anew = onDevice();
             deleteAll();
             const std::string left = state();
-            reachesTheDevice |= !left.ends_with(anew);
+            EXPECT_FALSE(left.ends_with(anew)) << "nothing reaches the device";
             if (empty.empty()) empty = left;
             EXPECT_EQ(left, empty);
         }
         end(SIGTERM);
-        EXPECT_TRUE(reachesTheDevice);
     }
 
     Family family;
+    std::optional<StandIns> manager; // of the device, restarted now and then
+    bool wasManagerAway = false;
     std::optional<ManagedDevice> device;
     bool mayCrash = false; // else commands may overlap
     std::vector<std::future<void>> running;
@@ -442,13 +453,13 @@ TEST_P(RandomCommands, K8BehindAnNeManager) {
         UPDATE PMS_ADAPTER SET COLLECTOR_TYPE = 7 WHERE DEV_TYPE_ID = 7000;
         UPDATE TDT_BULK_DEV_ATTR SET COLLECTOR_TYPE = 7 WHERE DEV_TYPE_ID = 7000;
         UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 7 WHERE DEV_TYPE_ID = 7000)");
-    const StandIns outside{servicesButThePMServer()};
+    manager.emplace(servicesButThePMServer());
     expectThatRestartsChangeNothing({7000, 7, 6, 1001, 1002, true});
 }
 TEST_P(RandomCommands, PwBehindAnNeManager) {
     installation.run("INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (1252, 2);"
                      "UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6");
-    const StandIns outside{servicesButThePMServer()};
+    manager.emplace(servicesButThePMServer());
     expectThatRestartsChangeNothing({1252, 17310, 1731, 1731001, 1731002, true});
 }
 TEST_P(RandomCommands, Qv) {

@@ -64,7 +64,8 @@ u32 CKSL8AdapterInterface::DeleteConfigOnDevice(const CollectTaskSet& tasks, Col
     if (first.nOperType == stCollectionTask::RealTime)
         CKSL8RTPTaskAdapter(m_tasks).handleDeleteTask(online, errors);
     else
-        code = CKSL8DevTaskAdaptorFactory::getDeviceTaskAdaptor(m_tasks, first)->handleDelMOsRequest(online, false);
+        code = CKSL8DevTaskAdaptorFactory::getDeviceTaskAdaptor(m_tasks, first)
+                   ->handleDelMOsRequest(online, false, errors);
     CPMSLogger::writeLog({EnLogLevel::Info},
                          "DeleteConfigOnDevice, setColTask.size():%zu, setErrTasks.size():%zu, "
                          "ErrorCode:%u",
@@ -100,7 +101,8 @@ u32 CKSL8AdapterInterface::updateCollectionStatus(bool active, const CollectTask
                                                   CollectionErrorSet& errors) {
     if (tasks.empty()) return failure(rc::Failed, "Input parameter setColTask is Empty");
     const auto adapter = CKSL8DevTaskAdaptorFactory::getDeviceTaskAdaptor(m_tasks, **tasks.begin());
-    return active ? adapter->handleAddMOsRequest(tasks, errors) : u32{adapter->handleDelMOsRequest(tasks, true)};
+    return active ? adapter->handleAddMOsRequest(tasks, errors)
+                  : u32{adapter->handleDelMOsRequest(tasks, true, errors)};
 }
 
 } // namespace ksl8

@@ -26,10 +26,10 @@ std::vector<StHostName> CKSL8DBInterface::fillHostObjInfo(std::vector<StHostName
         const std::shared_lock lock(m_lock);
         std::erase_if(names, [&](const StHostName& name) {
             const auto known = m_hostNames.find({name.nMainType, name.strResID});
-            if (known == m_hostNames.end()) return false;
-            if (known->second == name.strHostName) return true;
+            const std::string& old = known != m_hostNames.end() ? known->second : name.strResID; // in place of a name
+            if (old == name.strHostName) return known != m_hostNames.end();
             replaced.push_back(name);
-            replaced.back().strHostName = known->second;
+            replaced.back().strHostName = old;
             return false;
         });
     }

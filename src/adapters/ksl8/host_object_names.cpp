@@ -81,6 +81,10 @@ void CKSL8RouterDeviceNormalTaskAdapter::rename(std::vector<StHostName> resource
     if (resources.empty()) return;
     const u32 devId = resources.front().ulDevID;
     const auto lock = m_tasks.users().lockDevice(devId);
+    std::erase_if(resources, [&](const StHostName& old) {
+        return m_tasks.users().tasksWith(devId, {old.nMainType, old.strResID}).empty();
+    });
+    if (resources.empty()) return;
     withDevice(devId, [&](const K8Device& device) {
         int result = 0;
         std::erase_if(resources, [&](const StHostName& old) {
@@ -130,6 +134,7 @@ std::list<StResAttrPair> CKSL8RouterDeviceNormalTaskAdapter::askForNames(u32 res
     const u32 code =
         CLoadResourceCommonInterface::getResourceAttribute(realType, tdtName, user, resources, hostObjectName, names);
     if (names.empty()) failure(code, "Get Object Name from Proxy failed");
+    m_areNamesKnown &= code == rc::Ok;
     return names;
 }
 

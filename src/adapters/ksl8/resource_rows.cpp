@@ -94,7 +94,8 @@ CollectionList CKSL8RouterDeviceNormalTaskAdapter::SetResourceInfoOnDevice(const
         const _stPMCollectionResource& resource = collection->oPMRes;
         const unsigned outages = dao::Outages();
         std::string name = m_tasks.database().getHostObjNameFromDB(resource.nMainType, resource.strResID);
-        if (name.empty() && dao::Outages() != outages) { // under another name the device would measure nothing
+        // Under another name the device would measure nothing.
+        if (name.empty() && (!m_areNamesKnown || dao::Outages() != outages)) {
             addFailed(failed, {collection});
             continue;
         }

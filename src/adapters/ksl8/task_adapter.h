@@ -13,8 +13,9 @@ public:
     virtual ~CKSL8RouterDeviceNormalTaskAdapter() = default;
 
     virtual u32 handleAddMOsRequest(const CollectTaskSet&, CollectionErrorSet&); // new collections, and resumed ones
-    // What a device does not remove stays recorded. With suspended collections it keeps their task, which may be empty.
-    Result handleDelMOsRequest(const CollectTaskSet&, bool suspended);
+    // What a device does not remove stays recorded, and its collections are errors. With suspended collections it keeps
+    // their task, which may be empty.
+    Result handleDelMOsRequest(const CollectTaskSet&, bool suspended, CollectionErrorSet&);
     Result setFtpParameters(const stCollectionTask&, const _StxFtpConfigInfo&);
 
 protected:
@@ -37,6 +38,7 @@ protected:
     CKSL8DevInfoMgmt& m_tasks;
 
 private:
+    bool m_areNamesKnown = true; // else some could not be asked for
     std::list<StResAttrPair> askForNames(u32 resTypeId, const std::string& tdtName, const std::list<StructResFilter>&);
     void rename(std::vector<StHostName>);           // on the device; given are the old names
     int rename(const K8Device&, const StHostName&); // 0, or what the device said
@@ -52,7 +54,7 @@ private:
     void setUpload(const K8Device&, const stCollectionTask&);
 
     Result remove(const K8Device&, const stCollectionTask&, const stK8DevInfoKey&, const std::string& taskIndex,
-                  bool suspended);
+                  bool suspended, CollectionErrorSet&);
     Result removeTask(const K8Device&, const stCollectionTask&, const stK8DevInfoKey&, const std::string& taskIndex);
 
     bool measuresAll(u32 indiGrpId) const { // of a device's resources, whichever are asked for

@@ -2,6 +2,7 @@
 #include "adapters/ksl8/device_access.h"
 #include "adapters/ksl8/task_adapter.h"
 #include "pm_common/failure.h"
+#include "snmp/session.h"
 
 #include <algorithm>
 
@@ -9,11 +10,14 @@ namespace ksl8 {
 
 using namespace CKSL8RouterAdapterCommonFunctions;
 
-Result CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest(const CollectTaskSet& tasks, bool suspended) {
+Result CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest(const CollectTaskSet& tasks, bool suspended,
+                                                               CollectionErrorSet& errors) {
     if (tasks.empty()) return rc::Ok;
     const u32 devId = (*tasks.begin())->ulDevID;
     const auto lock = m_tasks.users().lockDevice(devId);
-    return withDevice(devId, [&](const K8Device& device) {
+    bool isKnown = false;
+    const u32 code = withDevice(devId, [&](const K8Device& device) {
+        isKnown = true;
         if (const u32 code = handlePreCreateBulkTask(device))
             failure(code,
                     "CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest, Bulk functionality is not enabled on "
@@ -25,18 +29,23 @@ Result CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest(const CollectTask
             u32 code = m_tasks.tasksOf(*task, found);
             if (found.empty()) LogProcess::Warn("Task does not exists");
             for (const auto& [key, taskIndex] : found)
-                if (const u32 failed = remove(device, *task, key, taskIndex, suspended)) code = failed;
+                if (const u32 failed = remove(device, *task, key, taskIndex, suspended, errors)) code = failed;
             if (code != rc::Ok) result = failure(code, "Failed to delete task on Device");
         }
         return result;
     });
+    if (!isKnown)
+        for (const CollectTaskPtr& task : tasks)
+            for (const CollectionPtr& collection : task->lstCollection)
+                errors.insert({collection->oCollectionIndex, code});
+    return code;
 }
 
 // On the device first. Memory follows at once, whatever becomes of the tables: else a resource that is wanted again
 // would not be written.
 Result CKSL8RouterDeviceNormalTaskAdapter::remove(const K8Device& device, const stCollectionTask& task,
                                                   const stK8DevInfoKey& key, const std::string& taskIndex,
-                                                  bool suspended) {
+                                                  bool suspended, CollectionErrorSet& errors) {
     ResourceUsers& users = m_tasks.users();
     CollectionList last; // whose resource nobody else needs
     std::ranges::copy_if(task.lstCollection, std::back_inserter(last), [&](const CollectionPtr& collection) {
@@ -48,6 +57,8 @@ Result CKSL8RouterDeviceNormalTaskAdapter::remove(const K8Device& device, const 
     else if (users.resources(key.ulDevID, taskIndex).size() == last.size())
         setAllResourceOnDevice(device, taskIndex, last, kDestroy, kept);
     if (!kept.empty()) failure(rc::Failed, "deleteResourceInfoOnDevice Failed");
+    for (const auto& [collection, result] : kept)
+        errors.insert({collection->oCollectionIndex, result == snmp::Timeout ? rc::DeviceTimeout : rc::DeviceRefused});
 
     std::vector<std::string> unused; // with those that an earlier request could not take out of the table
     for (const CollectionPtr& collection : task.lstCollection) {

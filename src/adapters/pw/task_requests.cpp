@@ -41,14 +41,14 @@ u32 CPWDeviceNormalTaskAdapter::askIfEVPN(u32 indiGrpId, bool& answer) {
     return code;
 }
 
-bool CPWDeviceNormalTaskAdapter::isInPMMode(u32 devId) {
-    const auto [known, isNew] = m_modes.try_emplace(devId, false);
+bool CPWDeviceNormalTaskAdapter::isInPMMode(u32 devId, bool isForEVPN) {
+    const auto [known, isNew] = m_modes.try_emplace(devId);
     if (isNew) {
         int mode = kNPMMode;
-        CPMSnmpDeviceMgmt::getInstance()->GetPmModeByQcmd(devId, mode);
-        known->second = mode != kNPMMode;
+        if (CPMSnmpDeviceMgmt::getInstance()->GetPmModeByQcmd(devId, mode) == rc::Ok) known->second = mode != kNPMMode;
     }
-    return known->second;
+    // Its NE manager may be away. A device that has a task was in PM mode.
+    return known->second.value_or(!m_tasks.getDeviceTaskName({devId, isForEVPN}).empty());
 }
 
 u32 CPWDeviceNormalTaskAdapter::enablePMMode(u32 devId) {
@@ -72,7 +72,7 @@ u32 CPWDeviceNormalTaskAdapter::enablePMMode(u32 devId) {
 u32 CPWDeviceNormalTaskAdapter::prepare(const stCollectionTask& task, CollectionErrorSet& errors) {
     bool isForEVPN = false;
     if (const u32 code = askIfEVPN(task.ulIndiGroupID, isForEVPN)) return code;
-    if (!isInPMMode(task.ulDevID)) {
+    if (!isInPMMode(task.ulDevID, isForEVPN)) {
         if (!isForEVPN) return rc::Ok; // its files are fetched
         if (CPWOAMTaskMgr::GetCollectionTask(task)) {
             addErrors(task, rc::EvpnNotInNewMode, errors);
@@ -105,7 +105,7 @@ u32 CPWDeviceNormalTaskAdapter::handleDeleteMOsRequest(CollectTaskSet& tasks, Co
         const stCollectionTask& task = **entry;
         bool isForEVPN = false;
         u32 code = askIfEVPN(task.ulIndiGroupID, isForEVPN);
-        if (code == rc::Ok) code = m_tasks.deleteTaskOnDevice(task, isForEVPN, isInPMMode(task.ulDevID));
+        if (code == rc::Ok) code = m_tasks.deleteTaskOnDevice(task, isForEVPN, isInPMMode(task.ulDevID, isForEVPN));
         if (code == rc::Ok) continue;
         ConvertErrorCollecionToIndex(task.lstCollection, result = code, errors);
         tasks.erase(entry);

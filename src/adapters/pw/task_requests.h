@@ -15,13 +15,13 @@ public:
 private:
     u32 prepare(const stCollectionTask&, CollectionErrorSet&);
     u32 askIfEVPN(u32 indiGrpId, bool& answer);
-    bool isInPMMode(u32 devId); // false also when it can't be asked
+    bool isInPMMode(u32 devId, bool isForEVPN);
     u32 enablePMMode(u32 devId);
 
     CPWDevInfoMgmt& m_tasks;
-    std::map<u32, bool> m_groups; // asked once for a request
-    std::map<u32, bool> m_modes;
-    std::set<u32> m_silent; // devices that did not answer
+    std::map<u32, bool> m_groups;               // asked once for a request
+    std::map<u32, std::optional<bool>> m_modes; // nothing: nobody could tell
+    std::set<u32> m_silent;                     // devices that did not answer
 };
 
 } // namespace pw

@@ -189,6 +189,8 @@ TEST_F(K8, KeepsARecordOfWhatStays) {
     {
         const ManagedDevice refusing(installation, "--refuse " + rowOf("P2"));
         EXPECT_EQ(adapter->DeleteConfigOnDevice({octets}, errors), rc::Ok);
+        ASSERT_EQ(errors.size(), 1u);
+        EXPECT_EQ(errors.begin()->oCollectionIndex.strResID, "NE=12,PORT=2");
     }
     EXPECT_EQ(stored(), "1 1");
     EXPECT_EQ(installation.value("SELECT MIB_INDEX FROM PMS_KSL8_RES_INFO"), "2");
@@ -405,6 +407,23 @@ TEST_F(K8, KnowsWhatDevicesCallResources) {
     adapter->ApplyConfigOnDevice({task(7, 3, 3)}, errors);
     EXPECT_EQ(installation.value("SELECT HOST_NAME FROM PMS_HOST_NAME WHERE RES_ID = 'NE=12,PORT=3'"), "GE3");
     EXPECT_EQ(measured(), (Names{"GE3", "P3"}));
+}
+
+TEST_F(K8, MeasuresNothingUnderAWrongName) {
+    const ManagedDevice device(installation);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 101, 101)}, errors), rc::Ok);
+    EXPECT_EQ(measured(), Names{"NE=12,PORT=101"}) << "it has no name";
+    installation.run("INSERT INTO INV_OBJECT SELECT 'FixedNetworkLTP', 'NE=12,PORT=101', 12, '{\"name\": \"P101\"}'");
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(8, 101, 101)}, errors), rc::Ok);
+    EXPECT_EQ(measured(), Names{"P101"});
+
+    installation.run("ALTER TABLE INV_OBJECT RENAME TO AWAY");
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 1)}, errors), rc::Failed) << "nobody could tell it";
+    installation.run("ALTER TABLE AWAY RENAME TO INV_OBJECT");
+    EXPECT_EQ(measured(), Names{"P101"});
+    errors.clear();
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 1)}, errors), rc::Ok);
+    EXPECT_EQ(measured(), (Names{"P1", "P101"}));
 }
 
 // Where groups of one resource type measure different kinds of objects, each has a task of its own.

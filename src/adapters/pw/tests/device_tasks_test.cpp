@@ -180,6 +180,21 @@ TEST_F(Pw, GivesADeviceThatWasResetItsTaskAgain) {
     EXPECT_EQ(ManagedDevice::at(bulk_statistics::kTaskGranularity, row), "15") << "as its name says";
 }
 
+// Nobody tells in which mode the device is.
+TEST_F(Pw, KnowsItsTasksWithoutTheNeManager) {
+    const ManagedDevice device(installation);
+    CPWDataCollectionAdapter adapter(*tasks);
+    const CollectTaskPtr losses = task(7, {"a"}), delays = task(8, {"b"});
+    ASSERT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), rc::Ok);
+    s_outside.reset();
+    EXPECT_EQ(adapter.ApplyConfigOnDevice({delays}, errors), rc::Ok);
+    EXPECT_EQ(adapter.DeleteConfigOnDevice({losses}, errors), rc::Ok);
+    EXPECT_EQ(onDevice() + ' ' + inTables(), kOrdinary + " 1 1");
+    EXPECT_EQ(adapter.DeleteConfigOnDevice({delays}, errors), rc::Ok);
+    EXPECT_EQ(onDevice() + inTables(), "0 0");
+    s_outside.emplace();
+}
+
 TEST_F(Pw, ReachesDevicesBehindNeManagers) {
     installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 7000");
     std::optional<ManagedDevice> device(std::in_place, installation);
