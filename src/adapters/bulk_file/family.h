@@ -37,6 +37,8 @@ struct Family {               // all that tells one family of devices from the n
     void (*fillRow)(StTaskRow&, const stCollectionTask&, const StDeviceInfo&, const structBulkDevTypeAttr&);
     // Of the task table, in the order of the SET. Null: the usual ones.
     std::vector<MibObject> (*rowColumns)(const StDeviceInfo&) = nullptr;
+    // Whether a row measures the resources of one main and sub type alone, not all of a resource type. Null: it does.
+    bool (*hasTypes)(const StDeviceInfo&) = nullptr;
     u32 (*capItems)(const stCollectionTask&, std::set<int>&) = nullptr; // none is a failure; null: the family has none
     int (*fixedRow)(u32 indicatorGrpId) = nullptr;                      // 0, or null: the device is asked
     // Names the files of an hour that began so many hours before the present one. No client file: there are none.
@@ -45,9 +47,8 @@ struct Family {               // all that tells one family of devices from the n
     // Writes northbound files without rows, for hours that are too old to be fetched.
     void (*emptyFiles)(u32 devId, refl::CDateTime periodEnd) = nullptr;
     EnCollectorType beside = EnCollectorType::Y1731; // of the other adapter that a device may have
-    bool tellsTypes = true;    // a row measures the resources of one main and sub type; false: all of a resource type
-    bool countsAll = false;    // in one row: a further group changes nothing on the device
-    bool changesRows = true;   // makes a row anew for a task that has other indicators now
+    bool countsAll = false;                          // in one row: a further group changes nothing on the device
+    bool changesRows = true;                         // makes a row anew for a task that has other indicators now
     bool clearsTable = false;  // before a new row, its CreateTaskOnDevice removes rows that nobody knows
     bool stopsTask = false;    // before its row is destroyed
     bool tellsProtocol = true; // of uploads; false: they say FTP and no port

@@ -1,4 +1,5 @@
 #include "adapter_registry/CAdapterFactory.h"
+#include "adapter_registry/CDeviceInfoMgr.h"
 #include "adapter_registry/adapter_services.h"
 #include "adapters/bulk_file/task_adapter.h"
 #include "bulk_engine/entry/bulk_engine.h"
@@ -31,15 +32,22 @@ std::vector<std::string> resourcesOf(const stCollectionTask& task) {
 NormalTaskAdapter::NormalTaskAdapter(const Family& family, CDevInfoMgmt& tasks) : m_family(family), m_tasks(tasks) {}
 
 stDevInfoKey NormalTaskAdapter::keyOf(const stCollectionTask& task) const {
-    StRowTypes row;
-    if (m_family.tellsTypes && !task.lstCollection.empty()) {
-        const _stPMCollectionResource& resource = task.lstCollection.front()->oPMRes;
-        row = {resource.nMainType, resource.nSubType};
+    stDevInfoKey any{task.ulDevID, task.ulGranularity, -1, static_cast<int>(task.ulIndiGroupID)};
+    if (u32 type = 0; CDBConfigReaderInterface::getResTypeIdbyIndiGrpID(task.ulIndiGroupID, type) == rc::Ok) {
+        any.nType = static_cast<int>(type);
+        any.nSubType = 0;
     }
-    u32 type = 0;
-    if (CDBConfigReaderInterface::getResTypeIdbyIndiGrpID(task.ulIndiGroupID, type) != rc::Ok)
-        return {task.ulDevID, task.ulGranularity, -1, static_cast<int>(task.ulIndiGroupID), row};
-    return {task.ulDevID, task.ulGranularity, static_cast<int>(type), 0, row};
+    if (task.lstCollection.empty()) return any;
+    const _stPMCollectionResource& resource = task.lstCollection.front()->oPMRes;
+    stDevInfoKey own = any;
+    own.row = {resource.nMainType, resource.nSubType};
+    if (m_tasks.find(own)) return own;
+    if (m_tasks.find(any)) return any; // made by an earlier release of the device
+    DevicePtr device;
+    const bool hasTypes =
+        !m_family.hasTypes ||
+        (CDeviceInfoMgr::getInstance()->getDeviceInfo(task.ulDevID, device) == rc::Ok && m_family.hasTypes(*device));
+    return hasTypes ? own : any;
 }
 
 std::vector<CollectTaskPtr> NormalTaskAdapter::byRows(const CollectTaskSet& tasks) const {
@@ -102,14 +110,15 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
     DevicePtr device;
     if (const u32 code = findDevice(task->ulDevID, device)) return code;
 
-    const stDevInfoKey key = keyOf(*task);
     ResourceUsers& users = m_tasks.users();
     const auto lock = users.lockDevice(task->ulDevID);
+    stDevInfoKey key = keyOf(*task);
     TaskPtr existing = m_tasks.find(key);
     // Nobody uses it: a command was cut off, or another collector has had the device.
     if (existing && users.groups(task->ulDevID, existing->strTaskName).empty()) {
         if (const u32 code = takeAway(*existing, true)) return code;
         existing = nullptr;
+        key = keyOf(*task);
     }
     StDeviceTask made = existing ? *existing : StDeviceTask{.key = key};
     if (existing) {
@@ -332,9 +341,8 @@ u32 NormalTaskAdapter::handleDelMOsRequestForExport(const CollectTaskSet& tasks,
 u32 NormalTaskAdapter::remove(const CollectTaskPtr& task, bool alsoOnDevice) {
     const u32 devId = task->ulDevID;
     ResourceUsers& users = m_tasks.users();
-    const stDevInfoKey key = keyOf(*task);
     const auto lock = users.lockDevice(devId);
-    const TaskPtr existing = m_tasks.find(key);
+    const TaskPtr existing = m_tasks.find(keyOf(*task));
     if (!existing) {
         LogProcess::Warn("CDLMDeviceNormalTaskAdapter::handleDelMOsRequest, Task does not exists");
         return rc::Ok;

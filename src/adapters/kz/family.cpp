@@ -22,8 +22,10 @@ bool hasRelease(const StDeviceInfo& device, std::string_view release) {
 }
 bool hasStartTime(const StDeviceInfo& device) { return hasRelease(device, "E523") || hasRelease(device, "E524"); }
 
+bool hasTypes(const StDeviceInfo& device) { return hasStartTime(device) || hasRelease(device, "E521"); }
+
 void fillRow(StTaskRow& row, const stCollectionTask& task, const StDeviceInfo& device, const structBulkDevTypeAttr&) {
-    row.mode = hasStartTime(device) || hasRelease(device, "E521") ? 1 : 2;
+    row.mode = hasTypes(device) ? 1 : 2;
     row.period = getBulkPollingPeriod(static_cast<int>(task.ulGranularity));
 }
 
@@ -32,7 +34,7 @@ std::vector<MibObject> rowColumns(const StDeviceInfo& device) {
         return {zxBulkFileTaskName,    zxBulkFileTaskType,   zxBulkFilePeriodType,
                 zxBulkFileRowStatus,   zxBulkFileStartTime,  zxBulkFileTaskMode,
                 zxBulkFileResMainType, zxBulkFileResSubType, zxBulkFileTaskSix};
-    if (hasRelease(device, "E521"))
+    if (hasTypes(device))
         return {zxBulkFileTaskName, zxBulkFileTaskType,    zxBulkFilePeriodType, zxBulkFileRowStatus,
                 zxBulkFileTaskMode, zxBulkFileResMainType, zxBulkFileResSubType, zxBulkFileTaskSix};
     return {zxBulkFileTaskName,  zxBulkFileTaskType, zxBulkFilePeriodType,
@@ -88,13 +90,13 @@ const Family kFamily{.adapter = "kz",
                      .name = "KZ",
                      .fillRow = fillRow,
                      .rowColumns = rowColumns,
+                     .hasTypes = hasTypes,
                      .upload = upload,
                      .isMended = isMended,
                      .emptyFiles =
                          [](u32 devId, refl::CDateTime periodEnd) {
                              NorthboundFiles::getInstance().emptyFileGenForMend(devId, periodEnd);
                          },
-                     .tellsTypes = false, // older releases have no such columns
                      .changesRows = false,
                      .clearsTable = true,
                      .stopsTask = true,

@@ -19,6 +19,28 @@ using KzDevices = EveryFamily<KzFamily>;
 
 } // namespace
 
+// One that was made before the device could tell types goes on for all.
+TEST_F(KzDevices, HaveARowForEachTypeWhereTheirReleaseTellsTypes) {
+    const ManagedDevice device(installation);
+    const auto upgradeTo = [&](const std::string& release) {
+        installation.run("UPDATE INV_DEVICE SET DETAIL_VERSION = '" + release + "'");
+        CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+    };
+    const CollectionPtr first = collection(7), second = otherType(2, 15);
+    upgradeTo("V1E520");
+    EXPECT_EQ(create({first}), 0u);
+    upgradeTo("V1E523");
+    restart();
+    EXPECT_EQ(create({second}), 0u);
+    EXPECT_EQ(rows(), one);
+    EXPECT_EQ(remove({first, second}), 0u);
+    EXPECT_EQ(rows(), none);
+    EXPECT_EQ(create({first, second}), 0u);
+    EXPECT_EQ(rows(), (Rows{{1, "D12_G15_I7"}, {2, "D12_G15_I7_6_2"}}));
+    EXPECT_EQ(remove({first, second}), 0u);
+    EXPECT_EQ(rows(), none);
+}
+
 TEST_F(KzDevices, MeasureWhatIsWanted) {
     std::optional<ManagedDevice> device(std::in_place, installation, "--rows 1");
     const std::string ofRow = std::string(bulk_file::zxBulkFileIndicatorRowStatus) + ".1";
