@@ -216,14 +216,16 @@ void Network::enterDevices() const {
         counters += (i > 3 ? ",(" : "(") + id + ", 7, 'Counter', '1/s', '1.3.6.1.2.1.2.2.1." + id +
                     ".<INDEX>@', 2, 3, 'I" + id + "')";
     }
+    const std::string added = " FROM TDT_INDICATOR WHERE INDICATOR_GRP_ID = 7 AND INDICATOR_ID > 1002";
     for (const std::string& command : {
              counters,
-             std::string("INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, "
-                         "INDICATOR_GRP_ID, FORMULA) SELECT 100, INDICATOR_ID, 1, INDICATOR_GRP_ID, FORMULA "
-                         "FROM TDT_INDICATOR WHERE INDICATOR_ID > 1002"),
-             std::string("INSERT INTO TDT_MIB_OID (OID) SELECT FORMULA FROM TDT_INDICATOR WHERE INDICATOR_ID > 1002"),
-             std::string("INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, "
-                         "INDICATOR_ID) SELECT 1, 100, 7, INDICATOR_ID FROM TDT_INDICATOR WHERE INDICATOR_ID > 1002"),
+             "INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA) "
+             "SELECT 100, INDICATOR_ID, 1, INDICATOR_GRP_ID, FORMULA" +
+                 added,
+             "INSERT INTO TDT_MIB_OID (OID) SELECT FORMULA" + added,
+             "INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) "
+             "SELECT 1, 100, 7, INDICATOR_ID" +
+                 added,
              devices,
              "INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, GET_COMMUNITY) " + numbers + ", 1, " +
                  std::to_string(m_port) + ", (SELECT GET_COMMUNITY FROM INV_SNMP_PARA WHERE DEV_ID = 12) FROM number",
