@@ -1,12 +1,12 @@
 // What a restart must not change, whatever commands came before: what is stored, in memory and on the device. And when
 // all collections are deleted, nothing is left.
-#include "../testing/collections_told.h"
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/bulk_file/testing/format_file.h"
 #include "adapters/bulk_file/testing/managed_device.h"
 #include "adapters/bulk_statistics/bulk_statistics_mib.h"
 #include "bulk_collector_fixture.h"
 #include "collect_core/devices/changed_resources.h"
+#include "collections_told.h"
 #include "messages/commands.h"
 #include "messages/pms_server_collector.h"
 #include "messages/q_nedeployment.h"

@@ -1,4 +1,5 @@
-// The collector's program, on a clock that a test moves. At its end it writes down which collections it had.
+// The collector's program, on a clock that a test moves.
+#include "collections_told.h"
 #include "common/host.h"
 #include "look_often.h"
 #include "moved_clock.h"
@@ -6,30 +7,28 @@
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 
 #include <cstdlib>
-#include <fstream>
+#include <thread>
 
-static void writeCollections(const std::filesystem::path& file) {
-    std::ofstream out(file);
-    for (const u32 device : {12, 14})
+std::multiset<std::string> inMemory() {
+    constexpr u32 beyondAll = 100; // devices of tests
+    std::multiset<std::string> lines;
+    for (u32 device = 1; device < beyondAll; ++device)
         for (const CollectionPtr& one : CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(device)) {
             const bool isTca = one->oCollectionIndex.enColType == EnCollectionType::Tca;
             const u32 templateId = isTca ? one->uTCATmplID : one->uTmplID;
             if (templateId == 0) continue; // the half that an entry for both does not have
-            out << one->oCollectionIndex.strResID << (isTca ? " thresholds" : " data") << " template " << templateId
-                << " status " << u32(isTca ? one->uTCAMonitorStatus : one->uMonitorStatus) << " schedule "
-                << one->uScheduleID << " until " << one->varEndTime.AsString("%Y", false) << '\n';
+            lines.insert(describe(*one, templateId, isTca ? one->uTCAMonitorStatus : one->uMonitorStatus));
         }
+    return lines;
 }
 
-int main(int, char** argv) {
+int main(int argc, char** argv) {
     prepareHost(StopService);
-    const std::filesystem::path root = std::getenv("PM_ROOT");
-    const MovedClock clock(root / "clock");
-    registerHost(argv[0], {kSnmpCollectorProcess, 0});
-    if (!startSnmpCollector()) return 1;
-    lookAtTheClockOften();
-    ZarvoRunEventLoop();
-    writeCollections(root / "collections");
-    finishSnmpCollector();
-    endHost();
+    const MovedClock clock(std::filesystem::path(std::getenv("PM_ROOT")) / "clock");
+    std::thread([] {
+        while (!CMonitoringCollTaskMgr::getInstance().isInitialized())
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        lookAtTheClockOften();
+    }).detach();
+    return Bootstrap(argc, argv);
 }

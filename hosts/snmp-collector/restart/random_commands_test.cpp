@@ -1,10 +1,10 @@
 // What a start must not change: which collections are stored, registered and polled, whatever commands came before.
 #include "restarted_collector.h"
 
+#include "collections_told.h"
 #include "messages/topology.h"
 #include "random_requests.h"
 
-#include <fstream>
 #include <sstream>
 #include <thread>
 
@@ -104,9 +104,9 @@ protected:
         std::ostringstream text;
         text << "polled:";
         for (const std::string& object : polledInNextPeriod()) text << ' ' << object;
+        text << "\nin memory:\n";
+        for (const AsnOcts& line : server.ask<AsnResDNList>(kTellCollections, AsnResDNList())) text << line << '\n';
         end(SIGTERM);
-        text << "\nregistered:\n" << std::ifstream(installation.root / "collections").rdbuf();
-        text.clear(); // there may be none
         return text.str() + "stored: " + installation.value(kRows);
     }
 
