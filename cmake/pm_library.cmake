@@ -38,6 +38,7 @@ function(pm_library name)
     if(ARG_OUTPUT)
         set_target_properties(${name} PROPERTIES OUTPUT_NAME ${ARG_OUTPUT})
     endif()
+    set_property(GLOBAL APPEND PROPERTY PM_INSTALLED ${name})
     if(ARG_FOLDER)
         file(RELATIVE_PATH lib /${ARG_FOLDER} /lib)
         set_target_properties(${name} PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/${ARG_FOLDER}
@@ -82,6 +83,7 @@ function(pm_program name)
     target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/platform ${CMAKE_SOURCE_DIR}/src)
     target_link_libraries(${name} PRIVATE ${ARGN})
     install(TARGETS ${name} RUNTIME DESTINATION bin)
+    set_property(GLOBAL APPEND PROPERTY PM_INSTALLED ${name})
 endfunction()
 
 # Adds the named folders below `root`; those that do not exist yet are passed over.

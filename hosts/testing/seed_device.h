@@ -2,6 +2,7 @@
 
 #include "dbgate/dbgate.h"
 #include "dbgate/testing/installation.h"
+#include "pm_common/clock.h"
 #include "snmp/testing/agent.h"
 
 #include <cstdio>
@@ -25,6 +26,15 @@ inline void pollAgent(const TestInstallation& installation, const SnmpAgent& age
                      community + "'");
     installation.run("INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'SNMP_TIMEOUT_VALUE', '1'), "
                      "('PM_COLLECT_CORE', 'SNMP_RETRIES_COUNT', '1')");
+}
+
+// Each of its ports counts an octet each millisecond.
+inline void countOctets(SnmpAgent& agent, const CollectClock& clock, int ports) {
+    const auto octets = std::chrono::duration_cast<std::chrono::milliseconds>(clock.steady().time_since_epoch());
+    for (int port = 1; port <= ports; ++port)
+        for (const char* column : {"10.", "16."})
+            agent.put(Vb(Oid("1.3.6.1.2.1.2.2.1." + (column + std::to_string(port))),
+                         Counter32(static_cast<std::uint32_t>(octets.count()))));
 }
 
 // How many of its ports' quarters of an hour are stored. Their table comes with the first one.

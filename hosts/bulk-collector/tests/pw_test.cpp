@@ -61,7 +61,7 @@ protected:
     const FileServer files{"sftp", installation.root / "server", installation.root};
     const bool isMade = fs::create_directory(history);
     const ManagedDevice device{installation, "--read nobody --write public --period 1 --history " + history.string()};
-    const StandIns outside{servicesButThePMServer()};
+    const StandIns outside{outsideServices(3010)};
     MovedClock clock{installation.root / "clock"};
     std::vector<QAsnCollectionConfig> points;
 };

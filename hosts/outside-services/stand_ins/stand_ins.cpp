@@ -91,11 +91,12 @@ MessageBus::Outcome StandIns::ask(u16 fromProcess, CmdMSG request, CmdMSG& answe
     return m_impl->buses.at(fromProcess)->ask(std::move(request), answer, timeout);
 }
 
-std::vector<Service> outsideServices() {
+std::vector<Service> outsideServices(u16 without) {
     std::vector<Service> services;
     const auto add = [&](std::vector<Service> rows) { std::ranges::move(rows, std::back_inserter(services)); };
     add(pmServices());
     add(deviceServices());
     for (const u16 process : installed::neManagers()) add(neManagerServices(process));
+    std::erase_if(services, [&](const Service& service) { return service.process == without; });
     return services;
 }

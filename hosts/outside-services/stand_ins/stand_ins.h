@@ -35,7 +35,8 @@ struct Service {
 };
 
 // The system's table; a later row replaces an earlier one with its process and code, so that a test may add its own.
-ZARVO_API std::vector<Service> outsideServices();
+// One process may be left out: the test plays it itself.
+ZARVO_API std::vector<Service> outsideServices(u16 without = 0);
 
 class ZARVO_API StandIns {
 public:

@@ -17,12 +17,12 @@
 
 inline constexpr int kPorts = 3;
 
-// A collector in a process of its own. Its device counts 1000 octets a second on each port.
+// A collector in a process of its own, with its device.
 class RestartedCollector : public testing::TestWithParam<Database> {
 protected:
     RestartedCollector() {
         pollAgent(installation, agent, storedCommunity());
-        agent.beforeReads([this] { count(); });
+        agent.beforeReads([this] { countOctets(agent, clock, kPorts); });
     }
     ~RestartedCollector() override {
         end(SIGKILL);
@@ -94,13 +94,5 @@ protected:
     PmServer server{{kSnmpCollectorProcess, 0}};
 
 private:
-    void count() {
-        const auto seconds = std::chrono::duration_cast<std::chrono::seconds>(clock.steady().time_since_epoch());
-        for (int port = 1; port <= kPorts; ++port)
-            for (const char* column : {"10.", "16."})
-                agent.put(Vb(Oid("1.3.6.1.2.1.2.2.1." + (column + std::to_string(port))),
-                             Counter32(static_cast<std::uint32_t>(seconds.count() * 1000))));
-    }
-
     std::optional<ChildProcess> m_process;
 };

@@ -42,13 +42,13 @@ TestInstallation::~TestInstallation() {
     fs::remove_all(root, error);
 }
 
-void TestInstallation::run(const std::string& commands) const {
+void InstalledDatabases::run(const std::string& commands) const {
     dao::CSqlSession session;
     const auto status = session.ExecSql_OnlyForFrame("test", dao::SQL_ANY, commands);
     EXPECT_EQ(status.GetErrCode(), 0) << status.GetErrText() << " in\n" << commands;
 }
 
-std::string TestInstallation::value(const std::string& select) const {
+std::string InstalledDatabases::value(const std::string& select) const {
     dao::CSqlSession session;
     dao::CCursorTable rows;
     const auto status = session.ExecSql_OnlyForFrame("test", dao::SQL_SELECT, select, {}, &rows);

@@ -25,15 +25,17 @@ enum class Database { Sqlite, Postgresql };
 inline const auto bothDatabases = testing::Values(Database::Sqlite, Database::Postgresql);
 std::string databaseName(const testing::TestParamInfo<Database>&);
 
-class TestInstallation { // one at a time
+struct InstalledDatabases {                             // of the installation that the environment names
+    void run(const std::string& commands) const;        // what the database refuses fails the test
+    std::string value(const std::string& select) const; // first column of the first row; "" without one
+};
+
+class TestInstallation : public InstalledDatabases { // one at a time
 public:
     explicit TestInstallation(Database = Database::Sqlite);
     ~TestInstallation();
     TestInstallation(const TestInstallation&) = delete;
     TestInstallation& operator=(const TestInstallation&) = delete;
-
-    void run(const std::string& commands) const;        // what the database refuses fails the test
-    std::string value(const std::string& select) const; // first column of the first row; "" without one
 
     const std::filesystem::path root;
 };

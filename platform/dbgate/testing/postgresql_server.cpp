@@ -104,9 +104,12 @@ void PostgresqlServer::signalAll(int signal) const { // the server, and the proc
     for (pid_t child; children >> child;) kill(child, signal);
 }
 
-std::string PostgresqlServer::newDatabase() {
+std::string PostgresqlServer::newDatabase() { return createDatabase("seed"); }
+std::string PostgresqlServer::emptyDatabase() { return createDatabase("template0"); }
+
+std::string PostgresqlServer::createDatabase(const std::string& from) {
     const std::string name = "test" + std::to_string(++m_databases);
-    run("CREATE DATABASE " + name + " TEMPLATE seed");
+    run("CREATE DATABASE " + name + " TEMPLATE " + from);
     return connection(name);
 }
 

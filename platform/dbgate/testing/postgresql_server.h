@@ -10,8 +10,9 @@ class PostgresqlServer {
 public:
     static PostgresqlServer& instance(); // started at the first call
 
-    std::string newDatabase(); // with schema and seed data; its connection string
-    void stop();               // breaks all connections
+    std::string newDatabase();   // with schema and seed data; its connection string
+    std::string emptyDatabase(); // likewise
+    void stop();                 // breaks all connections
     void start();
     void breakConnections() const; // and takes new ones at once
     void freeze() const;           // it answers nobody, but hangs up on nobody either
@@ -20,6 +21,7 @@ public:
 private:
     PostgresqlServer();
     ~PostgresqlServer();
+    std::string createDatabase(const std::string& from);
     std::string connection(const std::string& database) const;
     void run(const std::string& command) const;
     void signalAll(int signal) const;

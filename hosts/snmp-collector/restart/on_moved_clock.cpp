@@ -1,11 +1,10 @@
-// The collector's program, on a clock that a test moves.
+// Linked into the collector's program for tests, which then move its clock.
 #include "collections_told.h"
-#include "common/host.h"
 #include "look_often.h"
 #include "moved_clock.h"
-#include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 
+#include <csignal>
 #include <cstdlib>
 #include <thread>
 
@@ -22,13 +21,17 @@ std::multiset<std::string> inMemory() {
     return lines;
 }
 
-int main(int argc, char** argv) {
-    prepareHost(StopService);
-    const MovedClock clock(std::filesystem::path(std::getenv("PM_ROOT")) / "clock");
+static const MovedClock clock_(std::filesystem::path(std::getenv("PM_ROOT")) / "clock");
+
+[[maybe_unused]] static const bool looksOften = [] {
     std::thread([] {
-        while (!CMonitoringCollTaskMgr::getInstance().isInitialized())
+        sigset_t all; // signals are for those who wait for them
+        sigfillset(&all);
+        ::pthread_sigmask(SIG_BLOCK, &all, nullptr);
+        // In the rest of a minute the schedules would replace the timers.
+        while (!g_pRTPScheduleTask || clock_.now().As_tm().tm_sec > 4)
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
         lookAtTheClockOften();
     }).detach();
-    return Bootstrap(argc, argv);
-}
+    return true;
+}();
