@@ -179,6 +179,7 @@ Result CDevOperation::setOnDevice(Pdu& pdu, u32 neId) {
         status = SnmpOverQx(neId).set(pdu, CPMSCommonFunctions::getSnmpOverQxTarget());
     } else {
         PPSnmp session(status);
+        CSnmpDeviceInfo::getInstance().handleV3Registration(*device);
         CPMSCommonFunctions::SetSecParamToPdu(device.get(), pdu, nullptr);
         if (status == 0) status = session.set(pdu, *device->pTarget);
     }

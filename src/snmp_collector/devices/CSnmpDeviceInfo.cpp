@@ -74,6 +74,7 @@ u32 CSnmpDeviceInfo::handleAddDeviceInfo(const std::list<u32>& devIds, bool skip
     std::unordered_map<u32, stDevSNMPPara*> paraOf;
     for (stDevSNMPPara& para : paras) paraOf.try_emplace(para.id, &para);
 
+    std::list<u32> perhapsProxied;
     for (const stDevProperty& property : properties) {
         const auto para = paraOf.find(property.iDevID);
         if (para == paraOf.end()) {
@@ -90,9 +91,10 @@ u32 CSnmpDeviceInfo::handleAddDeviceInfo(const std::list<u32>& devIds, bool skip
             continue;
         }
         if (!skipV3Registration) handleSNMPV3Registration(device);
+        if (!device.bIsGetDevAccountSuccess) perhapsProxied.push_back(device.ulDevId);
         enter(std::move(device));
     }
-    updateProxyDevices(skipV3Registration ? 0s : 2s);
+    askManagers(perhapsProxied, skipV3Registration ? 0s : 2s);
     return result;
 }
 
@@ -106,11 +108,15 @@ bool CSnmpDeviceInfo::isReachedBySnmp(const StDeviceInfo& device) const {
     return CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID) != 2;
 }
 
-void CSnmpDeviceInfo::updateProxyDevices(std::chrono::seconds patience) {
+void CSnmpDeviceInfo::updateProxyDevices() {
     std::list<u32> devIds;
     for (const RecordPtr& record : records())
         if (const DevicePtr device = record->get(); !device->bIsGetDevAccountSuccess && !device->bDeleted)
             devIds.push_back(device->ulDevId);
+    askManagers(devIds, 0s);
+}
+
+void CSnmpDeviceInfo::askManagers(const std::list<u32>& devIds, std::chrono::seconds patience) {
     if (devIds.empty()) return;
     const auto allTold = std::make_shared<std::promise<void>>();
     std::shared_ptr<void> open(nullptr, [allTold](void*) { allTold->set_value(); });
@@ -142,7 +148,7 @@ void CSnmpDeviceInfo::loadNewNEs(const CollectionList& collections) {
         const RecordPtr known = find(devId);
         if (isValidId(devId) && (!known || known->get()->bDeleted)) unknown.insert(devId);
     }
-    if (unknown.size() > 1) handleAddDeviceInfo({unknown.begin(), unknown.end()}, false);
+    if (unknown.size() > 1) handleAddDeviceInfo({unknown.begin(), unknown.end()}, true);
 }
 
 u32 CSnmpDeviceInfo::deleteDeviceInfo(u32 devId) {

@@ -29,9 +29,8 @@ public:
     void loadAllNEInfo();                   // all devices of this collector, without SNMPv3 registration
     void loadNewNEs(const CollectionList&); // asks for all at once; who is left out is asked for later
     u32 deleteDeviceInfo(u32 devId);        // whoever holds its record keeps it
-    // Asks managers which devices stand behind a proxy collector, as far as they have not told yet. None is waited for
-    // longer than that.
-    void updateProxyDevices(std::chrono::seconds patience = {});
+    // Asks managers which devices stand behind a proxy collector, as far as they have not told yet, and waits for none.
+    void updateProxyDevices();
     u32 handleV3Registration(const StDeviceInfo&);
 
     // ---- changes of devices that are known
@@ -57,6 +56,7 @@ public:
 
 private:
     u32 makeDevInfo(const stDevProperty&, const stDevSNMPPara&, StDeviceInfo&);
+    void askManagers(const std::list<u32>& devIds, std::chrono::seconds patience);
     bool isReachedBySnmp(const StDeviceInfo&) const override;
     void handleSNMPV3Registration(const StDeviceInfo&);
     void modify(u32 devId, u16 devTypeId, const std::string& version, std::list<u32>& changed);

@@ -24,6 +24,7 @@ u32 readObject(const StDeviceInfo& device, bool overNeChannel, const std::string
     if (overNeChannel) {
         result = SnmpOverQx(device.ulDevId).get(pdu, getSnmpOverQxTarget());
     } else {
+        CSnmpDeviceInfo::getInstance().handleV3Registration(device); // it may have been silent until now
         CPMSCommonFunctions::SetSecParamToPdu(&device, pdu, nullptr);
         int status = 0;
         PPSnmp session(status);

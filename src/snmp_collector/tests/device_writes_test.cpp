@@ -2,9 +2,11 @@
 #include "dbgate/testing/installation.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "snmp/testing/agent.h"
+#include "snmp/testing/snmpd.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CDevOperation.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
+#include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
 #include "snmp_collector/schedule/CSNMPCollectionProcessor.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
@@ -156,4 +158,22 @@ TEST_F(DeviceWrites, WaitUntilASilentDeviceAnswers) {
         return at(threshold) == "12";
     }));
     registry.deleteCollection(collection.oCollectionIndex);
+}
+
+TEST_F(DeviceWrites, ReachAnSnmpV3DeviceThatWasSilentWhenItCame) {
+    constexpr u32 kV3 = 23;
+    Snmpd v3("createUser op SHA authpass1 AES privpass1\nrouser op priv\nsysServices 72\n");
+    std::string authentication, privacy;
+    EXPECT_EQ(CPMSCommonFunctions::encryptPassword("authpass1", authentication), 0);
+    EXPECT_EQ(CPMSCommonFunctions::encryptPassword("privpass1", privacy), 0);
+    installation.run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR)"
+                     " VALUES (23, 100, 1, 'NE-23', '127.0.0.1');"
+                     "INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, USER_NAME, AUTH_PROTOCOL, AUTH_PWD,"
+                     " PRIV_PROTOCOL, PRIV_PWD) VALUES (23, 3, " +
+                     std::to_string(v3.port()) + ", 'op', 3, '" + authentication + "', 4, '" + privacy + "')");
+    v3.stop();
+    DevicePtr device;
+    EXPECT_EQ(CSnmpDeviceInfo::getInstance().getDevInfoByDevID(kV3, device), rc::Ok);
+    v3.restart();
+    EXPECT_EQ(CDataCollectionCommonFunctions::checkIfResourceEnabled("1.3.6.1.2.1.1.7.0", kV3), rc::Ok);
 }
