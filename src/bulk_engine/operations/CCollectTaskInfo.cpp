@@ -78,9 +78,8 @@ public:
     explicit Changes(CollectionStore& store) : m_store(store), m_order(store.changing), m_lock(store.lock) {}
     ~Changes() {
         m_lock.unlock();
-        CScheduleTask* schedule = CCollFWTaskMgr::getInstance()->getScheduleTask();
-        if (!m_removed.empty()) schedule->remove(m_removed);
-        if (!m_added.empty()) schedule->add(m_added);
+        if (!m_removed.empty() || !m_added.empty())
+            CCollFWTaskMgr::getInstance()->getScheduleTask()->replace(m_removed, m_added);
     }
 
     // Null: its task could not be made, or its key is taken.

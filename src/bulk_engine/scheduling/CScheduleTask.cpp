@@ -125,39 +125,47 @@ std::map<StScheduleKey, refl::CDateTime> nextTimes(const std::vector<StScheduleK
 
 } // namespace
 
-void CScheduleTask::add(const CollectionList& collections) {
+void CScheduleTask::replace(const CollectionList& old, const CollectionList& fresh) {
+    const refl::CDateTime now = CollectClock::instance().now();
+    const auto planOf = [](const StScheduleKey& key) {
+        return std::tuple(key.ulDevID, key.ulScheduleID, key.ulGranularity);
+    };
+    std::map<decltype(planOf({})), refl::CDateTime> due;
     std::map<StScheduleKey, std::vector<CollectionPtr>> added;
-    for (const CollectionPtr& collection : collections) added[StScheduleKey(*collection)].push_back(collection);
-
+    for (const CollectionPtr& collection : fresh) added[StScheduleKey(*collection)].push_back(collection);
     std::vector<StScheduleKey> unknown;
+    std::map<StScheduleKey, refl::CDateTime> times;
     {
         const std::lock_guard lock(m_lock);
+        for (const CollectionPtr& collection : old)
+            if (const StScheduleKey key(*collection); m_collectTimes.contains(key) && m_collectTimes.timeOf(key) <= now)
+                due.emplace(planOf(key), m_collectTimes.timeOf(key));
+        for (const CollectionPtr& collection : old) {
+            m_collectTimes.remove(collection);
+            m_statusTimes.remove(collection);
+        }
         for (const auto& [key, group] : added)
-            if (!m_collectTimes.contains(key)) unknown.push_back(key);
+            if (const auto time = due.find(planOf(key));
+                time != due.end() && key.varStartTime <= time->second && time->second < key.varEndTime)
+                times.emplace(key, time->second);
+            else if (!m_collectTimes.contains(key))
+                unknown.push_back(key);
     }
-    const std::map<StScheduleKey, refl::CDateTime> times = nextTimes(unknown, CollectClock::instance().now());
+    times.merge(nextTimes(unknown, now));
 
     const std::lock_guard lock(m_lock);
     for (const auto& [key, group] : added) {
         const auto time = times.find(key); // none: it was known, and so keeps its time
-        m_collectTimes.add(key, time != times.end() ? time->second : CollectClock::instance().now(), group);
+        m_collectTimes.add(key, time != times.end() ? time->second : now, group);
         if (key.varEndTime < MAX_VARDBDATE) m_statusTimes.add(key, {key.varEndTime, kSuspend}, group);
-    }
-}
-
-void CScheduleTask::remove(const CollectionList& collections) {
-    const std::lock_guard lock(m_lock);
-    for (const CollectionPtr& collection : collections) {
-        m_collectTimes.remove(collection);
-        m_statusTimes.remove(collection);
     }
 }
 
 void CScheduleTask::ZarvoTaskTimeInterval(long) { processCurrentTimer(CollectClock::instance().now()); }
 
-// The clock was set back: what was planned would come too late. After a smaller step, periods would be collected twice.
+// The clock was set back: what was planned would come too late. After a small step periods would be collected twice.
 void CScheduleTask::countAnewAfterStepBack(refl::CDateTime now) {
-    if (now + std::chrono::hours(1) >= std::exchange(m_lastTick, now)) return;
+    if (now + std::chrono::minutes(5) >= std::exchange(m_lastTick, now)) return;
     const auto isAhead = [&](const StScheduleKey& key, refl::CDateTime next) {
         return m_collectTimes.timeOf(key) > next;
     };

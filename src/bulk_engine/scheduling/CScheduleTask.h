@@ -15,9 +15,8 @@ class ZARVO_API CScheduleTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;
 
-    // Both take records as they were entered into the store. Before a record is replaced, the old one is removed.
-    void add(const CollectionList&);
-    void remove(const CollectionList&);
+    // Records that leave the store, and those that enter it. When one takes another's place, what is due now stays so.
+    void replace(const CollectionList& old, const CollectionList& fresh);
 
     void ZarvoTaskTimeInterval(long timerId) override; // each minute
     void processCurrentTimer(refl::CDateTime now);

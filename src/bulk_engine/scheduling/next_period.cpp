@@ -42,7 +42,7 @@ std::optional<CDateTime> listedDay(const stSchedulePolicyInfo& policy, CDateTime
 struct Segments { // of a day
     std::list<CDateTime> begins, ends;
 };
-Segments segmentsOf(const stSchedulePolicyInfo& policy, CDateTime day) {
+Segments segmentsOf(const stSchedulePolicyInfo& policy, CDateTime day, int granularity) {
     std::list<std::string> texts;
     GetTimeSegmentList(texts, policy);
     texts.sort();
@@ -51,7 +51,9 @@ Segments segmentsOf(const stSchedulePolicyInfo& policy, CDateTime day) {
         int hour = 0, minute = 0, endHour = 0, endMinute = 0;
         std::sscanf(text.c_str(), "%d:%d,%d:%d", &hour, &minute, &endHour, &endMinute);
         const std::chrono::minutes end(endHour * 60 + endMinute);
-        segments.begins.push_back(day + std::chrono::minutes(hour * 60 + minute));
+        int begin = hour * 60 + minute;
+        if (granularity < int(kDay) && minute % granularity != 0) begin += granularity - begin % granularity;
+        segments.begins.push_back(day + std::chrono::minutes(begin));
         segments.ends.push_back(day + (end == 0min ? kOneDay - 1min : end));
     }
     return segments;
@@ -71,7 +73,7 @@ std::chrono::seconds aheadAt(CDateTime time, const CZoneInfo& zone) {
 
 CDateTime calculateNextPeriod(const stSchedulePolicyInfo& policy, u32 granularity, CDateTime start, CDateTime now) {
     const CDateTime today = dayOf(now), from = std::max(today, dayOf(start));
-    const auto [begins, ends] = segmentsOf(policy, today);
+    const auto [begins, ends] = segmentsOf(policy, today, int(granularity));
     const auto first = begins.empty() ? 0ms : begins.front() - today; // time of day
 
     if (granularity == kWeek) {

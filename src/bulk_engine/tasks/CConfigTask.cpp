@@ -56,12 +56,13 @@ void removeDevice(u32 devId) {
 } // namespace
 
 bool CNotificationTimes::isDuplicateNotification(u32 devId) {
-    const refl::CDateTime now = CollectClock::instance().now();
+    const auto now = CollectClock::instance().steady();
     const std::lock_guard lock(m_lock);
     const auto [last, isFirst] = m_accepted.try_emplace(devId, now);
     if (!isFirst && last->second > now - 10min) {
+        const auto ago = std::chrono::duration_cast<std::chrono::milliseconds>(now - last->second);
         CPMSLogger::writeLog({EnLogLevel::Warn}, "Last notification was within TEN minutes...Time: %s",
-                             last->second.AsString("%Y-%m-%d %H:%M:%S").c_str());
+                             (CollectClock::instance().now() - ago).AsString("%Y-%m-%d %H:%M:%S").c_str());
         return true;
     }
     last->second = now;

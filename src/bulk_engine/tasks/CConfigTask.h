@@ -1,7 +1,6 @@
 #pragma once
 
 #include "pm_common/command_handlers.h"
-#include "typereflect/DateTime.h"
 #include "zarvo_taskmgr/task.h"
 
 #include <map>
@@ -37,5 +36,5 @@ public:
 
 private:
     std::mutex m_lock;
-    std::map<u32, refl::CDateTime> m_accepted;
+    std::map<u32, std::chrono::steady_clock::time_point> m_accepted;
 };

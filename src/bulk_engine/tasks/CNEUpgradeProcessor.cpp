@@ -30,13 +30,13 @@ CNEUpgradeProcessor::~CNEUpgradeProcessor() {
 
 void CNEUpgradeProcessor::addDevice(u32 devId, bool retry) {
     const auto wait = retry ? kRetryAfter : std::chrono::minutes(engineSetting("WAITTIME_REBUILD_DEVTASK"));
-    const Entry entry{devId, CollectClock::instance().now() + wait};
+    const Entry entry{devId, CollectClock::instance().steady() + wait};
     const std::lock_guard lock(m_lock);
     m_entries.insert(retry ? m_entries.end() : m_entries.begin(), entry);
 }
 
 bool CNEUpgradeProcessor::getDueDevice(u32& devId) {
-    const refl::CDateTime now = CollectClock::instance().now();
+    const auto now = CollectClock::instance().steady();
     const std::lock_guard lock(m_lock);
     const auto due = std::ranges::find_if(m_entries, [&](const Entry& entry) { return entry.due < now; });
     if (due == m_entries.end()) return false;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "pm_common/threads.h"
-#include "typereflect/DateTime.h"
 #include "zarvo_sdk/types.h"
 
 #include <list>
@@ -22,7 +21,7 @@ public:
 private:
     struct Entry {
         u32 devId;
-        refl::CDateTime due;
+        std::chrono::steady_clock::time_point due;
     };
     int svc() override;
     static std::set<u32> processForAllDevice(); // those that failed

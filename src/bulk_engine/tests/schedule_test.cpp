@@ -52,6 +52,8 @@ TEST(NextPeriod, FollowsThePolicy) {
         {always, 1440, "2020-01-01 00:00", "2026-05-04 10:07", "2026-05-05 00:00"},
         {office, 60, "2020-01-01 00:00", "2026-05-04 07:10", "2026-05-04 08:00"},
         {office, 60, "2020-01-01 00:00", "2026-05-04 18:30", "2026-05-05 08:00"},
+        {policy(0, {}, "08:10", "18:00"), 15, "2020-01-01 00:00", "2026-05-04 07:10", "2026-05-04 08:15"},
+        {policy(0, {}, "08:10", "18:00"), 1440, "2020-01-01 00:00", "2026-05-04 07:10", "2026-05-05 08:10"},
         {always, 10080, "2026-04-06 00:00", "2026-05-04 10:07", "2026-05-11 00:00"},
         {always, 10080, "2026-04-08 00:00", "2026-05-04 10:07", "2026-05-06 00:00"},
         {policy(1, {1}, "08:00", "18:00"), 60, "2020-01-01 00:00", "2026-05-04 18:30", "2026-05-11 08:00"},
@@ -160,6 +162,13 @@ TEST_F(BulkDevice, IsAskedForItsDataWhenTheyAreDue) {
     EXPECT_EQ(callsAt(13, 0), "") << "it would be waited for in vain";
     polls.addDevPollingStatus(12, DEV_POLL_STATUS_ONLINE);
     EXPECT_EQ(callsAt(13, 15), "getPerfData 1");
+
+    clock.time = CDateTime(2026, 5, 4, 13, 30); // due, and changed before anybody has looked
+    CCollectTaskInfo::getInstance()->changeCollections(
+        {first}, [](_stPMCollectionInfo& record) { record.varEndTime = CDateTime(2036, 1, 1); });
+    EXPECT_EQ(callsAt(13, 31), "getPerfData 1");
+    EXPECT_EQ(callsAt(11, 2), "") << "the clock is put right";
+    EXPECT_EQ(callsAt(11, 15), "getPerfData 1");
 }
 
 // Its manager may know the address of a device better, and answers this one when others have been asked for their data.

@@ -6,5 +6,8 @@ struct FixedClock : CollectClock { // stands still until a test moves it
     explicit FixedClock(refl::CDateTime start) : time(start) { CollectClock::replace(this); }
     ~FixedClock() override { CollectClock::replace(nullptr); }
     refl::CDateTime now() const override { return time; }
+    std::chrono::steady_clock::time_point steady() const override {
+        return std::chrono::steady_clock::time_point(std::chrono::seconds(time.secs()));
+    }
     refl::CDateTime time;
 };
