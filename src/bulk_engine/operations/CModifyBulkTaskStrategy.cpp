@@ -87,7 +87,11 @@ CollectionErrorSet CModifyBulkTaskStrategy::remakeOnDevice(const CollectionList&
         callForAll(collections, &CDeviceAdaptorInterface::DeleteConfigOnDevice, "Delete Failed...");
         return false;
     });
-    CCollectTaskInfo::getInstance()->changeCollections(collections, change, &notPlaced);
+    whileDatabaseIsAway([&] {
+        notPlaced.clear();
+        CCollectTaskInfo::getInstance()->changeCollections(collections, change, &notPlaced);
+        return notPlaced.empty();
+    });
     CollectionList made = collections;
     CCommonUtility::deleteErrCollection(made, notPlaced);
     made = CCommonUtility::changedCopies(made, change);

@@ -5,6 +5,7 @@
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/loading.h"
+#include "collect_core/collections/while_database_is_away.h"
 #include "loggers/pms_logger.h"
 
 #include <algorithm>
@@ -62,11 +63,16 @@ u32 CModifyBulkTaskStrategy::modifyPeriodOnDevice(const std::list<StCustPeriodCh
         if (!visitors.empty()) CCollectTaskInfo::getInstance()->removeCollections(visitors);
         moved.emplace_back(std::move(collections), change.iNewPeriodValue);
     }
-    for (const auto& [collections, newPeriod] : moved)
-        if (const u32 code = CDBCollectionMgmtInterface::updatePeriodInCollectionTable(collections, newPeriod)) {
-            LogProcess::Warn("Failed to update collections in DB");
-            result = code; // the PM server has to ask again: rows that stay have the old period after a restart
-        }
+    for (const auto& [collections, newPeriod] : moved) {
+        u32 code = rc::Ok;
+        whileDatabaseIsAway([&] {
+            code = CDBCollectionMgmtInterface::updatePeriodInCollectionTable(collections, newPeriod);
+            return code == rc::Ok;
+        });
+        if (code == rc::Ok) continue;
+        LogProcess::Warn("Failed to update collections in DB");
+        result = code; // the PM server has to ask again: rows that stay have the old period after a restart
+    }
     return result;
 }
 

@@ -14,7 +14,7 @@
 // it is asked for.
 class BulkDevice : public testing::Test {
 protected:
-    BulkDevice() {
+    explicit BulkDevice(Database database = Database::Sqlite) : installation(database) {
         installation.run(R"(
             INSERT INTO PMS_ADAPTER VALUES (100, 2, 'pm_recording_adapter');
             INSERT INTO TDT_BULK_DEV_ATTR (DEV_TYPE_ID, PROTOCOL_TYPE) VALUES (100, 3);

@@ -1,6 +1,7 @@
 // Devices and resources that change, and NEs that come and go.
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_device.h"
+#include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/tasks/CBulkRTPTask.h"
 #include "bulk_engine/tasks/CConfigTask.h"
@@ -8,6 +9,7 @@
 #include "bulk_engine/tasks/CQDVSRollBackHandlerTask.h"
 #include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/updates.h"
+#include "dbgate/testing/postgresql_server.h"
 #include "messages/commands.h"
 #include "messages/pms_server_collector.h"
 #include "messages/qinventorydctools.h"
@@ -17,6 +19,9 @@
 #include "snmp/testing/agent.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_taskmgr/hand_over.h"
+
+#include <future>
+#include <thread>
 
 namespace {
 
@@ -48,18 +53,24 @@ protected:
 } // namespace
 
 TEST_F(DeviceChanges, ResourcesGetOtherMibIndexes) {
+    auto third = std::make_shared<_stPMCollectionInfo>(*collection(3));
+    third->oPMRes.nSubType = 2; // of the SNMP collector it would keep its index
     enter({collection(1), collection(2), collection(1, EnCollectionType::DataAndTca)});
-    store({collection(1), collection(2)}, ZarvoGetProcId());
+    store({collection(1), collection(2), third}, ZarvoGetProcId());
     qPMSResChange::QAsnMibIndexChangedRpt report;
     auto& change = report.changedResMibIndexPairList.Append();
     change.resID.strFDN = "NE=12,PORT=1";
     change.resID.strMOC = "6";
     change.newMibIndex = "17";
+    auto& other = report.changedResMibIndexPairList.Append();
+    other.resID.strFDN = "NE=12,PORT=3";
+    other.newMibIndex = "18";
     give<CConfigTask>(cmd::MibIndexesChanged, report);
     std::multiset<std::string> indexes;
     for (const CollectionPtr& each : collections.getCollectionsOfDevice(12)) indexes.insert(each->oPMRes.strMibIndex);
     EXPECT_EQ(indexes, (std::multiset<std::string>{"17", "17", "2"}));
     EXPECT_EQ(installation.value("SELECT MIB_INDEX FROM PMS_COLLECTION WHERE RES_ID = 'NE=12,PORT=1'"), "17");
+    EXPECT_EQ(installation.value("SELECT MIB_INDEX FROM PMS_COLLECTION WHERE RES_ID = 'NE=12,PORT=3'"), "18");
 }
 
 TEST_F(DeviceChanges, ADeletedDeviceTakesItsCollectionsAlong) {
@@ -131,6 +142,61 @@ TEST_F(DeviceChanges, MayTakeTheirParametersAway) {
         "UPDATE INV_DEVICE SET DEV_TYPE_ID = 101; DELETE FROM INV_SNMP_PARA");
     enter({collection(1)});
     EXPECT_EQ(collections.getCollectionsOfDevice(12).size(), 1u);
+}
+
+namespace {
+
+struct Outages : BulkDevice {
+    Outages() : BulkDevice(Database::Postgresql) {}
+    static void end() { // some time after they began
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        PostgresqlServer::instance().start();
+    }
+};
+
+} // namespace
+
+TEST_F(Outages, EndNoMeasurementWhosePeriodChanges) {
+    CollectionList failed;
+    enter({collection(1)});
+    EXPECT_EQ(insertCollectionInfo(ZarvoGetProcId(), g_usProcHandle, {collection(1)}, failed), 0u);
+    std::promise<void> begun;
+    adapter().answer = [&](const std::string& called, const CollectTaskSet&, CollectionErrorSet&) {
+        if (called == "DeleteConfigOnDevice") {
+            PostgresqlServer::instance().stop();
+            begun.set_value();
+        }
+        return u32{rc::Ok};
+    };
+    auto code = std::async(std::launch::async, [] {
+        return CModifyBulkTaskStrategy().modifyPeriodOnDevice({{15, 30, 2}});
+    });
+    begun.get_future().wait();
+    end();
+    EXPECT_EQ(code.get(), rc::Ok);
+    adapter().answer = nullptr;
+    entered = CCollectTaskInfo::getInstance()->getCollectionsOfDevice(12);
+    ASSERT_EQ(entered.size(), 1u);
+    EXPECT_EQ(entered.front()->oCollectionIndex.ulGranularity, 30u);
+    EXPECT_EQ(adapter().takeCalls().back().operation, "ApplyConfigOnDevice");
+    EXPECT_EQ(installation.value("SELECT PERIOD_MINUTES FROM PMS_COLLECTION"), "30");
+}
+
+TEST_F(Outages, LoseNoSnmpParameters) {
+    DevicePtr device;
+    ASSERT_EQ(CDeviceInfoMgr::getInstance()->getDeviceInfo(12, device), 0u);
+    installation.run("UPDATE INV_SNMP_PARA SET TIMEOUT = 4");
+    PostgresqlServer::instance().stop();
+    std::jthread told([] {
+        Pms_Server_Collector::AsnNESnmpParamUpdateRpt parameters;
+        parameters.neID = 12;
+        ZarvoCmdMSG message(cmd::SnmpParametersChanged, {kBulkCollectorProcess, 0}, AsnType(parameters).encoded());
+        CConfigTask(nullptr, "task").ZarvoTaskCmdRecv(&message);
+    });
+    end();
+    told.join();
+    CDeviceInfoMgr::getInstance()->getDeviceInfo(12, device);
+    EXPECT_EQ(device->stSnmpPara.usTimeout, 4);
 }
 
 TEST_F(DeviceChanges, CutMessagesChangeNothing) {

@@ -43,6 +43,11 @@ TEST_F(BulkDevice, UploadsWithTheInstallationsAccount) {
     EXPECT_GT(config.varUpdateTime, known);
     EXPECT_EQ(config.strUserName + config.strBaseDir, "other//");
 
+    CxFTPConfigInfo::registerAppWithCollectorForFTP({"LATER"});
+    EXPECT_EQ(CxFTPConfigInfo::getXFTPConfg(config, 12), rc::Failed);
+    FTPAccountIF::SetFTPAccountInfo("LATER", account);
+    EXPECT_EQ(CxFTPConfigInfo::getXFTPConfg(config, 12), 0u) << "it was entered after the start";
+
     config.strBaseDir = (installation.root / "uploads/").string();
     EXPECT_NE(CxFTPConfigInfo::createFTPBaseDirectory(config), 0u) << "there is no such user";
     EXPECT_TRUE(std::filesystem::is_directory(config.strBaseDir));

@@ -49,8 +49,10 @@ void CTrapNotificationTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
 }
 
 void CTrapNotificationTask::handleTrapNotification(const AsnSendTrapStrc& trap) {
-    if (!g_bDLMBulkTrapHandle && CDLMBulkFileScrutator::isNESupportRename(trap.ulDevID.asUnsigned()))
-        return; // its files are looked for in the directory
+    if (const u32 devId = trap.ulDevID.asUnsigned();
+        !g_bDLMBulkTrapHandle && CDLMBulkFileScrutator::isNESupportRename(devId)) // looked for in the directory
+        return LogProcess::Info("DLM_BULK_TRAP_HANDLE is 0: no file is taken from a trap of device " +
+                                std::to_string(devId));
     Pdu pdu;
     if (const u32 code = CCommonFunctions::getInstance()->UnLoadTrap(trap, pdu))
         return LogProcess::Error(code, "Fail to Unload Pdu from Trap message. ErrorCode is: " + std::to_string(code));

@@ -133,7 +133,12 @@ u32 CxFTPConfigInfo::fill(_StxFtpConfigInfo& config, u32 devId) {
                               ", Default IP will be used !!!");
     }
 
-    const std::shared_lock lock(m_lock);
+    std::shared_lock lock(m_lock);
+    if (!m_account) { // it may have been entered meanwhile
+        lock.unlock();
+        fetch();
+        lock.lock();
+    }
     if (!m_account) return failure(rc::Failed, "FTP Account Info not available for AppName:" + m_appName);
     const FTPAccountInfo& account = *m_account;
     const bool isSftp = protocol == kSftp;

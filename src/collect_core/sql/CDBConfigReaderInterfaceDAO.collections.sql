@@ -61,13 +61,13 @@ DELETE FROM {PMSDBName}.PMS_COLLECTION
    AND COLLECTION_TYPE = :rows.COLLECTION_TYPE
 
 -- A type of 0 stands for any.
--- A type below 1 is any. What keeps the MIB index that it was created with does so here and in the collector's memory.
+-- A type below 1 is any. What of the SNMP collector keeps the MIB index that it was created with does so here and in its memory.
 -- name: updateResMibIndex__WrapSql_1
 UPDATE {PMSDBName}.PMS_COLLECTION SET MIB_INDEX = :resources.strMibIndex
  WHERE RES_ID = :resources.strResID AND PROC_ID = :procId
    AND (MAIN_TYPE = :resources.nMainTypeID OR :resources.nMainTypeID < 1)
    AND (SUB_TYPE = :resources.nSubTypeID OR :resources.nSubTypeID < 1)
-   AND MAIN_TYPE <> 83886400 AND SUB_TYPE <> 2 AND INDICATOR_GRP_ID <> 7301
+   AND (PROC_ID <> 3011 OR (MAIN_TYPE <> 83886400 AND SUB_TYPE <> 2 AND INDICATOR_GRP_ID <> 7301))
 
 -- name: UpdateKSL8ResInfoMibIndex_WrapSql
 UPDATE {PMSDBName}.PMS_KSL8_RES_INFO SET MIB_INDEX = :resources.strMibIndex WHERE RES_ID = :resources.strResID
