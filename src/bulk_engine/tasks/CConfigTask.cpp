@@ -20,6 +20,7 @@
 #include "messages/pms_server_collector.h"
 #include "messages/q_nedeployment.h"
 #include "messages/qinventorydctools.h"
+#include "messages/qinventoryne.h"
 #include "messages/qpmsreschange.h"
 #include "messages/topology.h"
 #include "pm_common/clock.h"
@@ -36,6 +37,18 @@ void updateDeviceXftp(u32 devId) {
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "Failed to get the FTP Param for device id %u", devId);
     else
         CCreateBulkTaskStrategy().updateXFtpParam(devId, settings);
+}
+
+// Its tasks measure what it can do now, and go through the adapter of its present type. Its rows follow some time
+// later.
+void followDevice(u32 devId) {
+    u32 code = rc::Ok;
+    whileDatabaseIsAway([&] {
+        code = CCollectTaskInfo::getInstance()->addNewPerfIndiForExistingCollectTaskMemory(devId);
+        return code == rc::Ok;
+    });
+    if (code == rc::Ok && ZarvoGetProcId() == kBulkCollectorProcess)
+        CNEUpgradeProcessor::getInstance()->addDevice(devId, false);
 }
 
 void removeDevice(u32 devId) {
@@ -157,8 +170,7 @@ void CConfigTask::handleUpdateAttribute(const ZarvoCmdMSG& message) {
             continue;
         }
         updateDeviceXftp(devId);
-        if (CCollectTaskInfo::getInstance()->addNewPerfIndiForExistingCollectTaskMemory(devId) == rc::Ok)
-            CNEUpgradeProcessor::getInstance()->addDevice(devId, false);
+        followDevice(devId);
     }
 }
 
@@ -178,6 +190,9 @@ void CConfigTask::handleGatewayUpdateNotification(const ZarvoCmdMSG& message) {
 void CConfigTask::handleDeviceTypeUpdateNotification(const ZarvoCmdMSG& message) {
     LogProcess::Info("Collector FW: Update device type notification received.");
     CDeviceInfoMgr::getInstance()->updateDeviceType(this, &message);
+    qinventoryne::QAsnNotefyUpdateDevTypeReq request;
+    if (AsnDecode(request, message.body))
+        for (const auto& device : request.updateDevTypeInfoLst) followDevice(static_cast<u32>(device.neID));
 }
 
 void CConfigTask::updateMibIndex(const ZarvoCmdMSG& message) {

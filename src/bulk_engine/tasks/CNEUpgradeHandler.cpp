@@ -123,6 +123,7 @@ std::set<u32> handleModifyAllCollections() {
 }
 
 u32 handleModifyCollectionsForNE(u32 devId) {
+    CCollectTaskInfo::getInstance()->addNewPerfIndiForExistingCollectTaskMemory(devId); // it may have changed again
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTasksByDevId(devId, tasks);
     addQDVSTasks(devId, tasks);

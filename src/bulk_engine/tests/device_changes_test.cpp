@@ -13,6 +13,7 @@
 #include "messages/commands.h"
 #include "messages/pms_server_collector.h"
 #include "messages/qinventorydctools.h"
+#include "messages/qinventoryne.h"
 #include "messages/qpmsreschange.h"
 #include "messages/realtimeperformance.h"
 #include "messages/topology.h"
@@ -112,6 +113,28 @@ TEST_F(DeviceChanges, AnNEThatMovesInIsTakenAlsoWhenItIsSilent) {
     const CollectionList taken = collections.getCollectionsOfDevice(12);
     EXPECT_EQ(taken.size(), 1u);
     collections.removeCollections(taken);
+}
+
+TEST_F(DeviceChanges, AnotherTypeHasItsTasksServedByItsAdapter) {
+    installation.run(R"(
+        INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (101, 'Y.1731', 'Router');
+        INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 1, 'V1');
+        INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA)
+            SELECT 101, INDICATOR_ID, 6, INDICATOR_GRP_ID, FORMULA FROM TDT_DEVICE_TYPE_INDICATOR
+             WHERE DEV_TYPE_ID = 100;
+        INSERT INTO TDT_BULK_DEV_ATTR (DEV_TYPE_ID, PROTOCOL_TYPE, COLLECTOR_TYPE) VALUES (101, 3, 6))");
+    enter({collection(1)});
+    installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 101");
+    qinventoryne::QAsnNotefyUpdateDevTypeReq request;
+    qinventoryne::QAsnNotefyUpdateDevTypeInfo& info = request.updateDevTypeInfoLst.emplace_back();
+    info.neID = 12;
+    info.typeID = 101;
+    give<CConfigTask>(cmd::DeviceTypeChanged, request);
+    CollectTaskSet tasks;
+    collections.getCollectTasksByDevId(12, tasks);
+    ASSERT_EQ(tasks.size(), 1u);
+    EXPECT_EQ((*tasks.begin())->enCollectorType, EnCollectorType::Y1731);
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 
 TEST_F(DeviceChanges, ReachItsRecord) {
