@@ -5,6 +5,7 @@
 #include "bulk_engine/operations/CDeleteBulkTaskStrategy.h"
 #include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
+#include "bulk_engine/operations/task_use.h"
 #include "collect_core/collections/abnormal_collections.h"
 #include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/updates.h"
@@ -74,6 +75,7 @@ u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, Collect
     if (isPersistent) return store.insertCollectTaskInfoinMem(collections, failed, response, true);
 
     const CollectionClaim claim(collections);
+    const TaskUse use(collections, TaskUse::Joins);
     const CollectionList known = knownOf(collections); // in effect before; a failure leaves them so
     u32 code = store.insertCollectTaskInfoinMem(collections, failed, response, false);
     const auto takeBack = [&](CollectionList& refused) {

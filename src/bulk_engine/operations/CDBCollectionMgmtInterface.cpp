@@ -1,5 +1,6 @@
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 
+#include "collect_core/collections/while_database_is_away.h"
 #include "data_store/query.h"
 #include "data_store/tables/collection_rows.h"
 #include "loggers/db_logger.h"
@@ -69,6 +70,20 @@ u32 CDBCollectionMgmtInterface::replaceInCollectionTable(const CollectionList& c
     return writeAll(collections, failed, rc::StatementFailed, [&](const CollectionList& part) {
         return session.Update("CDBCollectionMgmtInterfaceDAO::replaceInCollectionTable__WrapSql",
                               {{"rows", rowsOf(part)}});
+    });
+}
+
+void CDBCollectionMgmtInterface::followStore(const CollectionList& rows) {
+    CollectionList changed;
+    CollectionPtr known;
+    for (const CollectionPtr& row : rows)
+        if (CCollectTaskInfo::getInstance()->getCollectionByIndex(row->oCollectionIndex, known) == rc::Ok &&
+            known->templateId() != row->templateId())
+            changed.push_back(known);
+    if (changed.empty()) return;
+    whileDatabaseIsAway([&] {
+        CollectionList failed;
+        return replaceInCollectionTable(changed, failed) == rc::Ok;
     });
 }
 

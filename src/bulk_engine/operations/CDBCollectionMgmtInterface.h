@@ -16,6 +16,8 @@ public:
     static u32 deleteFromCollectionTable(std::list<StColOperEntry>& done, std::list<StColOperEntry>& failed,
                                          dao::CSqlSession&);
     static u32 replaceInCollectionTable(const CollectionList&, CollectionList& failed); // all but their keys
+    // These rows were read while their collections were created here with other templates: they follow.
+    static void followStore(const CollectionList& rows);
     // The collections still have their old period.
     static u32 updatePeriodInCollectionTable(const CollectionList&, u32 newPeriod);
     static u32 updateCollectionStatusInCollectionTable(const CollectionList&, EnCollectionStatus,

@@ -3,6 +3,7 @@
 #include "adapter_registry/CAdapterFactory.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
+#include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/operations/adapter_calls.h"
 #include "collect_core/collections/collection_claim.h"
@@ -68,6 +69,7 @@ void CRemoteCollectorHandler::handleMoveInNEForRemote(const ZarvoCmdMSG& message
         return;
     }
     // They stay here, whatever the device says: their rows are this collector's.
+    CDBCollectionMgmtInterface::followStore(collections);
     _StColOperResponse response;
     u32 code = COperationHandlerTask::createCollection(collections, failed, response, true);
     if (!collections.empty()) code = CCreateBulkTaskStrategy().applyOnDevices(collections, failed, response);

@@ -221,7 +221,11 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollectionForExport(co
                   "Failed to get the Device, Adapter for Device Type ID - %u, Adapter Type - %d",
                   "Failed to set the task on the Device , Adapter for Device Type ID - %u, Adapter Type - %d"},
                  ignored);
-    if (const u32 code = setQDVSCollection(toExport)) {
+    if (const u32 code = setQDVSCollection(toExport)) { // of some, perhaps: all stay
+        whileDatabaseIsAway([&] {
+            CollectionList notStored;
+            return updateCollectionInfo(toExport, notStored, _enCollectionModifyOpFlag::PlanChanged) == rc::Ok;
+        });
         response.ulResult = code;
         return response;
     }

@@ -4,6 +4,7 @@
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
 #include "bulk_engine/operations/task_preparation.h"
+#include "bulk_engine/operations/task_use.h"
 #include "bulk_engine/scheduling/CBulkCache.h"
 #include "collect_core/collections/updates.h"
 #include "collect_core/library.h"
@@ -189,6 +190,7 @@ CollectTaskPtr withThresholds(const CollectTaskPtr& task, const IndicatorList& i
 u32 CModifyBulkTaskStrategy::modifyCollectionTemplate(const Request& request, Answer& answer) {
     CollectionList collections = collectionsOf(request, answer);
     if (collections.empty()) return finish(request, collections, answer, rc::Ok);
+    const TaskUse use(collections, TaskUse::Changes);
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks);
     TaskList failed;

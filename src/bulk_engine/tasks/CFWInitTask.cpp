@@ -3,6 +3,7 @@
 #include "adapter_registry/CAdapterFactory.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
+#include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/tasks/CNEUpgradeProcessor.h"
 #include "collect_core/collections/collection_claim.h"
@@ -88,6 +89,7 @@ void CFWInitTask::NEMigragtionInInternal(const ZarvoCmdMSG& message) {
                                 [&] { code = getCollectionsOf(*neIds, kBulkCollectorProcess, collections); });
     if (code != rc::Ok && code != rc::NoRows) return LogProcess::Error(code, "Call getCollectionbyNElst failed");
     if (collections.empty()) return;
+    CDBCollectionMgmtInterface::followStore(collections);
     CCreateBulkTaskStrategy strategy;
     _StColOperResponse response;
     code = strategy.createInstance(collections, failed, response, false);

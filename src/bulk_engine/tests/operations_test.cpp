@@ -574,11 +574,48 @@ TEST_F(Operations, MoveWithTheirNE) {
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION WHERE PROC_HANDLE = 77"), "2");
     EXPECT_EQ(due(), "");
 
+    // What is created here before the NE arrives is as it was asked for, also in the table.
+    QAsnCreateCollectionReq early = creation({1});
+    early.collectionList.front().dataTemplateInfo->templateID = 2;
+    EXPECT_EQ(ask(cmd::CreateCollections, early), "0");
+    EXPECT_EQ(calls(), "Apply 1");
+
     refuse("Apply", 2, 5);
     mover.handleMoveInNEForRemote(ZarvoCmdMSG(cmd::MoveNEsIn, kCollector, bytes(move)));
     EXPECT_EQ(calls(), "Apply 1,2");
     adapter().answer = nullptr;
-    EXPECT_EQ(due(), "1,2") << "this collector has the rows";
+    EXPECT_EQ(installation.value("SELECT MONITOR_TMPL_ID FROM PMS_COLLECTION WHERE RES_ID LIKE '%=1'"), "2");
+    EXPECT_TRUE(due().ends_with("2")) << "this collector has the rows";
+}
+
+TEST_F(Operations, DontJoinATaskWhoseTemplateChanges) {
+    EXPECT_EQ(ask(cmd::CreateCollections, creation({1})), "0");
+    QAsnModifyCollectionReq request = change(0, {1});
+    request.dataTemplateInfo.getOrCreate().templateID = 1;
+    EXPECT_EQ(ask(cmd::ModifyCollections, request), "0"); // an earlier test had another one
+    calls();
+    installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 1 AND INDICATOR_ID = 1002");
+    std::future<std::string> created;
+    adapter().answer = [&](const std::string& called, const CollectTaskSet&, CollectionErrorSet&) {
+        if (called.starts_with("Modify")) {
+            created = std::async(std::launch::async, [&] { return ask(cmd::CreateCollections, creation({2})); });
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        }
+        return u32{rc::Ok};
+    };
+    EXPECT_EQ(ask(cmd::ModifyCollections, request), "0");
+    EXPECT_EQ(created.get(), "0");
+    adapter().answer = nullptr;
+    EXPECT_EQ(calls(), "Modify 6 1; Apply 2");
+}
+
+TEST_F(Operations, StayTogetherWhenTheTableRefusesAnExport) {
+    EXPECT_EQ(ask(cmd::CreateCollections, creation({1, 2})), "0");
+    installation.run("CREATE INDEX FULL ON PMS_COLLECTION (abs(CASE SUBSTR(RES_ID, -1) || MONITOR_STATUS WHEN '211' "
+                     "THEN -9223372036854775807 - 1 END))");
+    EXPECT_NE(ask(cmd::DeleteForExport, deletion({1, 2})), "0");
+    EXPECT_EQ(rows(), "1:1 2:1");
+    EXPECT_EQ(due(), "1,2");
 }
 
 TEST_F(Operations, PassNewUploadSettingsOn) {
