@@ -42,13 +42,15 @@ void updateDeviceXftp(u32 devId) {
 // Its tasks measure what it can do now, and go through the adapter of its present type. Its rows follow some time
 // later.
 void followDevice(u32 devId) {
-    u32 code = rc::Ok;
-    whileDatabaseIsAway([&] {
-        code = CCollectTaskInfo::getInstance()->addNewPerfIndiForExistingCollectTaskMemory(devId);
-        return code == rc::Ok;
+    FollowUps::fromInventory().add([devId] {
+        u32 code = rc::Ok;
+        whileInventoryIsAway([&] {
+            code = CCollectTaskInfo::getInstance()->addNewPerfIndiForExistingCollectTaskMemory(devId);
+            return code == rc::Ok;
+        });
+        if (code == rc::Ok && ZarvoGetProcId() == kBulkCollectorProcess)
+            CNEUpgradeProcessor::getInstance()->addDevice(devId, false);
     });
-    if (code == rc::Ok && ZarvoGetProcId() == kBulkCollectorProcess)
-        CNEUpgradeProcessor::getInstance()->addDevice(devId, false);
 }
 
 void removeDevice(u32 devId) {

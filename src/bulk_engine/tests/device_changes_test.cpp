@@ -217,8 +217,10 @@ TEST_F(Outages, LoseNoSnmpParameters) {
         CConfigTask(nullptr, "task").ZarvoTaskCmdRecv(&message);
     });
     end();
-    told.join();
-    CDeviceInfoMgr::getInstance()->getDeviceInfo(12, device);
+    for (int i = 0; i < 200 && device->stSnmpPara.usTimeout != 4; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        CDeviceInfoMgr::getInstance()->getDeviceInfo(12, device);
+    }
     EXPECT_EQ(device->stSnmpPara.usTimeout, 4);
 }
 
