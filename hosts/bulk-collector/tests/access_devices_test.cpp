@@ -107,7 +107,7 @@ TEST_P(AccessCollector, HandsItsDeviceToAnotherCollector) {
 // It has another SNMPv3 engine then, and no rows.
 TEST_P(AccessCollector, KnowsItsDeviceAfterAReplacement) {
     if (GetParam() != Database::Sqlite) GTEST_SKIP() << "does the same";
-    const std::string password = ManagedDevice::enciphered("authpass1");
+    const std::string password = storedSecret("authpass1");
     installation.run("UPDATE INV_SNMP_PARA SET VERSION = 3, USER_NAME = 'op', AUTH_PROTOCOL = 3, PRIV_PROTOCOL = 4, "
                      "AUTH_PWD = '" +
                      password + "', PRIV_PWD = '" + password + "'");

@@ -3,9 +3,13 @@
 #include "collection_requests.h"
 #include "common/result_codes.h"
 #include "dbgate/testing/installation.h"
+#include "messages/commands.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "pm_server.h"
 #include "seed_device.h"
+#include "snmp/codec.h"
+#include "snmp/session.h"
+#include "snmp_qx_transport/qsnmpoverqx.h"
 #include "zarvo_taskmgr/testing/child_process.h"
 
 #include <csignal>
@@ -19,6 +23,21 @@ inline std::vector<Service> servicesButThePMServer() {
     std::vector<Service> services = outsideServices();
     std::erase_if(services, [](const Service& service) { return service.process == 3010; });
     return services;
+}
+
+// An NE manager's part in SNMP with a device. The stand-in's own reads communities of the process's first installation.
+inline Service exchangesSnmp(std::function<CTarget()> device) {
+    return {126, cmd::ExchangeSnmp, answers<qsnmpoverqx::QAsnSnmpReq>([device](const auto& asked) {
+                int status = 0;
+                Snmp session(status);
+                Pdu pdu;
+                snmp::decode(asked.message, pdu);
+                const bool isSet = pdu.get_type() == Pdu::Set;
+                qsnmpoverqx::QAsnSnmpRsp answer;
+                answer.result = isSet ? session.set(pdu, device()) : session.get(pdu, device());
+                answer.message.assign(snmp::encode({}, Pdu::Response, pdu));
+                return answer;
+            })};
 }
 
 // The collector's program, commanded by a PM server. The seed data's device has a bulk adapter.

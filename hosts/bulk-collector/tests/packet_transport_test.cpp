@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr u16 kNeManager = 126;
-
 class PacketTransportCollector : public BulkCollector {
 protected:
     PacketTransportCollector() {
@@ -214,17 +212,7 @@ TEST_P(PacketTransportCollector, ReachesMicrowaveDevicesOverTheirManager) {
         UPDATE PMS_ADAPTER SET COLLECTOR_TYPE = 7 WHERE DEV_TYPE_ID = 7000;
         UPDATE TDT_BULK_DEV_ATTR SET COLLECTOR_TYPE = 7 WHERE DEV_TYPE_ID = 7000;
         UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 7 WHERE DEV_TYPE_ID = 7000)");
-    const StandIns neManager({{kNeManager, cmd::ExchangeSnmp, answers<qsnmpoverqx::QAsnSnmpReq>([&](const auto& asked) {
-                                   int status = 0;
-                                   Snmp session(status);
-                                   Pdu pdu;
-                                   snmp::decode(asked.message, pdu);
-                                   const bool isSet = pdu.get_type() == Pdu::Set;
-                                   qsnmpoverqx::QAsnSnmpRsp answer;
-                                   answer.result = isSet ? session.set(pdu, target()) : session.get(pdu, target());
-                                   answer.message.assign(snmp::encode({}, Pdu::Response, pdu));
-                                   return answer;
-                               })}});
+    const StandIns neManager({exchangesSnmp([this] { return target(); })});
     start();
     const auto created = server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(1)}));
     EXPECT_EQ(created.response.result.asUnsigned(), 0u) << toString(created);

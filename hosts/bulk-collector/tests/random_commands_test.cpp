@@ -109,7 +109,7 @@ protected:
             text += ", without the NE manager";
         }
         const auto answer = server.ask<Response>(number, request);
-        if (isManagerAway) manager.emplace(servicesButThePMServer());
+        if (isManagerAway) startManager();
         return text + ": " + toString(answer.response) + '\n';
     }
     std::string export_(const std::list<QAsnCollectionConfig>& configs, const std::string& which) {
@@ -329,9 +329,18 @@ protected:
         }
         return text;
     }
-    std::string onDevice() const {
+    CTarget target() const {
         CTarget target(UdpAddress("127.0.0.1", device->port));
         target.set_readcommunity("public");
+        target.set_writecommunity("public");
+        return target;
+    }
+    void startManager() {
+        std::vector<Service> services = servicesButThePMServer();
+        services.push_back(exchangesSnmp([this] { return target(); }));
+        manager.emplace(services);
+    }
+    std::string onDevice() const {
         int status = 0;
         Snmp session(status);
         std::multiset<std::string> lines;
@@ -339,7 +348,7 @@ protected:
             for (Oid next{std::string(arc)};;) {
                 Pdu pdu;
                 pdu += Vb(next);
-                if (session.get_next(pdu, target) != 0) break;
+                if (session.get_next(pdu, target()) != 0) break;
                 next = pdu.get_vb(0).get_oid();
                 const std::string oid = next.get_printable();
                 if (!oid.starts_with(arc)) break;
@@ -453,13 +462,13 @@ TEST_P(RandomCommands, K8BehindAnNeManager) {
         UPDATE PMS_ADAPTER SET COLLECTOR_TYPE = 7 WHERE DEV_TYPE_ID = 7000;
         UPDATE TDT_BULK_DEV_ATTR SET COLLECTOR_TYPE = 7 WHERE DEV_TYPE_ID = 7000;
         UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 7 WHERE DEV_TYPE_ID = 7000)");
-    manager.emplace(servicesButThePMServer());
+    startManager();
     expectThatRestartsChangeNothing({7000, 7, 6, 1001, 1002, true});
 }
 TEST_P(RandomCommands, PwBehindAnNeManager) {
     installation.run("INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (1252, 2);"
                      "UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6");
-    manager.emplace(servicesButThePMServer());
+    startManager();
     expectThatRestartsChangeNothing({1252, 17310, 1731, 1731001, 1731002, true});
 }
 TEST_P(RandomCommands, Qv) {
