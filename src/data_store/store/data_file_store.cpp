@@ -38,10 +38,13 @@ CDataCollectionPool::~CDataCollectionPool() { finish(); }
 bool CDataCollectionPool::taskResultProcess(StDataResult& report) {
     const DataFileKey& key = report.key;
     std::string folder;
-    if (getFileDir(key.ulIndiGroupID, key.ulGranularity, key.varMonitorTime, folder) != rc::Ok) return false;
     const std::string name = getFileName(key);
-    if (saveDataToFile(report, folder + "/" + name) != rc::Ok) return false;
-    pushFiles.addPushFile(folder, key.ulIndiGroupID, name, key.varMonitorTime);
+    u32 code = getFileDir(key.ulIndiGroupID, key.ulGranularity, key.varMonitorTime, folder);
+    if (code == rc::Ok) code = saveDataToFile(report, folder + "/" + name);
+    if (code == rc::Ok)
+        pushFiles.addPushFile(folder, key.ulIndiGroupID, name, key.varMonitorTime);
+    else if (!isGivenUp(folder + "/" + name, report.records.size()))
+        return false;
     report.records.clear();
     return true;
 }

@@ -59,11 +59,15 @@ CTCACollectionPool::~CTCACollectionPool() { finish(); }
 bool CTCACollectionPool::taskResultProcess(StDataResult& report) {
     const TCAFileKey& key = report.key;
     std::string folder;
-    if (getFileDir(key.ulIndiGroupID, u32(key.nGranularity), key.minute, folder) != rc::Ok) return false;
+    u32 code = getFileDir(key.ulIndiGroupID, u32(key.nGranularity), key.minute, folder);
     const std::string name = getFileName(key), path = folder + "/" + name;
-    if (saveDataToFile(report, path) != rc::Ok) return false;
-    for (const auto& record : report.records) notifyTXTDm(path, record->alarmTime);
-    pushFiles.addPushFile(folder, key.ulIndiGroupID, name, key.minute);
+    if (code == rc::Ok) code = saveDataToFile(report, path);
+    if (code == rc::Ok) {
+        for (const auto& record : report.records) notifyTXTDm(path, record->alarmTime);
+        pushFiles.addPushFile(folder, key.ulIndiGroupID, name, key.minute);
+    } else if (!isGivenUp(path, report.records.size())) {
+        return false;
+    }
     report.records.clear();
     return true;
 }

@@ -111,6 +111,23 @@ TEST_F(DataFiles, NoTextEndsItsFieldOrLine) {
                     .ends_with("\n12,Lab  east,\"R1\",\"two lines, one name\",2024-03-01 10:15,15,a b  München,2\n"));
 }
 
+TEST_F(DataFiles, AFolderThatCannotBeMadeHoldsUpNoOther) {
+    fs::create_directories(installation.root / "common/pms/data");
+    std::ofstream(installation.root / "common/pms/data/6") << "in the way";
+    CDataFileStoreQueue queue;
+    CDataCollectionPool pool(queue);
+    for (u32 device = 1; device <= 20; ++device) { // more than there are writers
+        ReportPtr one = record(0, "R1", {value(1001, "1")}, time);
+        one->uDevID = device;
+        one->uIndiGroupID = 6;
+        EXPECT_TRUE(queue.addReportToQueue(one));
+    }
+    ReportPtr good = record(0, "R1", {value(1001, "1")}, time);
+    EXPECT_TRUE(queue.addReportToQueue(good));
+    EXPECT_TRUE(queue.waitUntilWritten());
+    EXPECT_NE(read("PM_IG5_12_15_20240301_1015.csv"), "");
+}
+
 TEST_F(DataFiles, AnUnknownGroupHasNoColumns) {
     CDataFileStoreQueue queue;
     CDataCollectionPool pool(queue);

@@ -119,7 +119,10 @@ TEST_P(PMData, EachKindOfQuestionHasItsRows) {
 TEST_P(PMData, IsAnsweredInFullOrNotAtAllWhileConnectionsBreak) {
     if (GetParam() != Database::Postgresql) GTEST_SKIP();
     const std::jthread trouble([](const std::stop_token& end) {
-        while (!end.stop_requested()) PostgresqlServer::instance().breakConnections();
+        for (int i = 0; !end.stop_requested(); ++i) {
+            PostgresqlServer::instance().breakConnections();
+            std::this_thread::sleep_for(std::chrono::milliseconds(i % 10 * 20));
+        }
     });
     int answers = 0, refusals = 0;
     for (int i = 0; i < 2000 && (i < 50 || answers == 0 || refusals == 0); ++i) {
