@@ -467,7 +467,8 @@ void MessageBus::Exchange::Impl::finish(Outcome outcome, ZarvoCmdMSG answer, Ans
 }
 
 void MessageBus::Exchange::Impl::wait(std::unique_lock<std::mutex>& lock, const std::stop_token& stop) {
-    changed.wait_until(lock, stop, std::min(nextLook, nextEnd), [this] { return !ready.empty(); });
+    const Clock::time_point wake = std::min(nextLook, nextEnd); // a copy: others change them while this one waits
+    changed.wait_until(lock, stop, wake, [this] { return !ready.empty(); });
     giveUp(stop.stop_requested());
 }
 

@@ -30,13 +30,18 @@ public:
             if (m_mood == IsSlow) std::this_thread::sleep_for(2s);
             if (m_mood == IsSilent) return;
             const std::lock_guard lock(m_lock);
+            if (!m_bus) return;
             if (command.header.cmdCode == cmd::ExchangeSnmp)
                 m_bus->send(command.answer(exchange(command.body), 1));
             else if (command.header.cmdCode == cmd::GetCommunicationsPara)
                 m_bus->send(command.answer(accounts(command.body), 1));
         });
     }
-    void stop() { m_bus.reset(); }
+    void stop() {
+        std::unique_lock lock(m_lock);
+        const auto ending = std::move(m_bus);
+        lock.unlock(); // its thread may be answering
+    }
     void setMood(Mood mood) { m_mood = mood; }
 
 private:

@@ -27,13 +27,18 @@ protected:
         agent.put({Oid(object), 17});
     }
     ~SnmpOverQxTest() override {
-        bus.reset();
+        stopManager();
         ZarvoAppMgr::Destroy();
     }
 
     void startManager() {
         const std::lock_guard lock(starting);
         bus = std::make_unique<MessageBus>(CProcID{manager, 0}, [this](const ZarvoCmdMSG& request) { serve(request); });
+    }
+    void stopManager() {
+        std::unique_lock lock(starting);
+        const auto ending = std::move(bus);
+        lock.unlock(); // its thread may be answering
     }
     // The NE manager: it alone knows where the device is.
     void serve(const ZarvoCmdMSG& command) {
@@ -53,7 +58,7 @@ protected:
         if (response.result == 0) response.message.assign(snmp::encode({}, Pdu::Response, pdu));
         std::string body;
         AsnEncode(response, body);
-        bus->send(command.answer(unreadable ? "?" : body, 1));
+        if (bus) bus->send(command.answer(unreadable ? "?" : body, 1));
     }
 
     static Pdu asking() {
@@ -112,7 +117,7 @@ TEST_F(SnmpOverQxTest, TellsWhoIsSilent) {
     unreadable = true;
     EXPECT_EQ(SnmpOverQx(deviceId).get(pdu, target), snmp::Failed);
     EXPECT_EQ(answerOf(), std::tuple(snmp::Answered, snmp::Failed, ""));
-    bus.reset(); // the manager
+    stopManager(); // the manager
     EXPECT_EQ(SnmpOverQx(deviceId).get(pdu, target), snmp::Timeout);
     EXPECT_EQ(answerOf(), std::tuple(SnmpOverQx::TimeoutReason, 0, ""));
     EXPECT_EQ(pdu.get_vb(0).get_printable_oid(), object);
@@ -122,14 +127,14 @@ TEST_F(SnmpOverQxTest, AManagerMayStartAnewMeanwhile) {
     target.set_timeout(6000);
     for (const bool isThere : {true, false}) {
         busy = isThere;
-        if (!isThere) bus.reset();
+        if (!isThere) stopManager();
         std::promise<std::string> answer;
         EXPECT_EQ(SnmpOverQx(deviceId).get(
                       asking(), target,
                       [&](int, const Pdu& received) { answer.set_value(received.get_vb(0).get_printable_value()); }),
                   0);
         if (isThere) forgotten.acquire();
-        bus.reset();
+        stopManager();
         busy = false;
         startManager();
         EXPECT_EQ(answer.get_future().get(), "17");
