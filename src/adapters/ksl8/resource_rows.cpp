@@ -30,7 +30,9 @@ public:
         std::vector<std::string> names;
         for (const StRow& row : rows) names.push_back(row.name);
         int refused = -1;
-        if (!m_isSilent && send(names, refused) == kDone)
+        const int result = m_isSilent ? snmp::Timeout : send(names, refused);
+        m_isSilent = result == snmp::Timeout;
+        if (result == kDone)
             for (const StRow& row : rows) done.push_back(row.collection);
         else
             SetResOnDeviceOneByOne(std::move(rows), refused);

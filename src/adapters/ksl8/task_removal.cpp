@@ -15,14 +15,16 @@ Result CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest(const CollectTask
     if (tasks.empty()) return rc::Ok;
     const u32 devId = (*tasks.begin())->ulDevID;
     const auto lock = m_tasks.users().lockDevice(devId);
-    bool isKnown = false;
+    bool isReached = false;
     const u32 code = withDevice(devId, [&](const K8Device& device) {
-        isKnown = true;
-        if (const u32 code = handlePreCreateBulkTask(device))
+        if (const u32 code = handlePreCreateBulkTask(device)) {
             failure(code,
                     "CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest, Bulk functionality is not enabled on "
                     "device ulDevID = " +
                         std::to_string(devId));
+            if (static_cast<int>(code) == snmp::Timeout) return u32{rc::DeviceTimeout};
+        }
+        isReached = true;
         u32 result = rc::Ok;
         for (const CollectTaskPtr& task : tasks) {
             CKSL8DevInfoMgmt::Tasks found;
@@ -34,7 +36,7 @@ Result CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest(const CollectTask
         }
         return result;
     });
-    if (!isKnown)
+    if (!isReached)
         for (const CollectTaskPtr& task : tasks)
             for (const CollectionPtr& collection : task->lstCollection)
                 errors.insert({collection->oCollectionIndex, code});

@@ -4,9 +4,15 @@
 #include "adapters/pw/CGetFileStrategy.h"
 #include "adapters/pw/history_files.h"
 #include "adapters/pw/oam_tasks.h"
+#include "adapters/pw/settings.h"
 #include "adapters/pw/static_info.h"
+#include "pm_common/clock.h"
 #include "pm_common/failure.h"
+#include "pm_common/old_entries.h"
 #include "pm_common/snmp_requests.h"
+
+#include <filesystem>
+#include <sys/stat.h>
 
 namespace pw {
 
@@ -23,6 +29,14 @@ PwResKey resourceOf(const _stPMCollectionInfo& collection) {
 u32 periodOf(const std::string& name) { // as getTaskName has it; 0: none
     const auto mark = name.find("_g");
     return mark != name.npos ? static_cast<u32>(std::strtoul(name.c_str() + mark + 2, nullptr, 10)) : 0;
+}
+
+void deleteOldUploads(const std::string& folder) { // nobody else does
+    const auto dayOf = [](const std::filesystem::path& file) {
+        struct stat status {};
+        return ::lstat(file.c_str(), &status) == 0 ? dayNumber(refl::CDateTime(status.st_mtime, 0)) : kNoDay;
+    };
+    deleteOldEntries(folder, setting("TMPDIR_DEL_DAYS"), dayOf, CollectClock::instance().now());
 }
 
 bool isValid(const stCollectionTask& task) {
@@ -230,7 +244,9 @@ Result CPWDevInfoMgmt::getFilesFromDevice(stFileInfo& request) {
     if (const u32 code = newestFiles(request, table, files)) return code;
     if (const u32 code = handleXftpParaOnDevice(task, Upload::Set))
         return failure(code, "Failed to set FTP Params for DevID = " + std::to_string(task.ulDevID));
-    if (const u32 code = makeUploadFolder(task.oXFtpConfig, uploadFolder("Y1731", task.ulDevID))) return code;
+    const std::string folder = uploadFolder("Y1731", task.ulDevID);
+    if (const u32 code = makeUploadFolder(task.oXFtpConfig, folder)) return code;
+    deleteOldUploads(task.oXFtpConfig.strBaseDir + '/' + folder);
     request.strFilePath = files.front().name;
     const u32 code = CPWFtpMibTable(at.session, at.device).setDestinationFile(files, task.oXFtpConfig.strServerIP);
     if (code == rc::Ok) return code;

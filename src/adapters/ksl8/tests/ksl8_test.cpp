@@ -331,6 +331,23 @@ TEST_F(K8, TalksSnmpV3) {
     CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 
+TEST_F(K8, WaitsForASilentDeviceOnce) {
+    SnmpAgent agent;
+    agent.put(Vb(Oid(bulk_statistics::zxBulkStatEnable.oid), std::int32_t(1)));
+    ManagedDevice::manage(installation, agent.port());
+    installation.run("UPDATE INV_SNMP_PARA SET SET_COMMUNITY = GET_COMMUNITY");
+    const CollectTaskPtr octets = task(7, 1, 50);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok);
+    agent.beSilent(true);
+    const std::size_t before = agent.requests().size();
+    adapter->updateCollectionStatus(false, {octets}, errors);
+    EXPECT_EQ(errors.size(), 50u);
+    EXPECT_EQ(errors.begin()->ulErrCode, rc::DeviceTimeout);
+    EXPECT_EQ(agent.requests().size() - before, 2u) << "one, and its repetition";
+    EXPECT_EQ(stored(), "50 1");
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+}
+
 // Devices answer for resources of a task that they have lost as if they stood there.
 TEST_F(K8, LooksForItsTaskFirst) {
     bool hasTask = true;

@@ -8,6 +8,7 @@
 #include "snmp/testing/agent.h"
 #include "tracelog/log_capture.h"
 
+#include <fstream>
 #include <thread>
 
 using namespace pw;
@@ -473,6 +474,15 @@ TEST_F(Pw, HasDevicesUploadTheirNewestFile) {
     device.emplace(installation, options);
     for (int i = 0; i < 100 && ask(file) != rc::Ok; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(50));
     EXPECT_EQ(toldUser(), "other");
+
+    // Old files leave the folder.
+    for (const auto& [name, age] : {std::pair("old", std::chrono::hours(96)), {"new", std::chrono::hours(1)}}) {
+        std::ofstream(uploads / name) << name;
+        std::filesystem::last_write_time(uploads / name, std::filesystem::file_time_type::clock::now() - age);
+    }
+    EXPECT_EQ(ask(file), rc::Ok);
+    EXPECT_FALSE(std::filesystem::exists(uploads / "old"));
+    EXPECT_TRUE(std::filesystem::exists(uploads / "new"));
 
     // The clock was put back, and the account has changed since.
     account.strUserName = "later";
