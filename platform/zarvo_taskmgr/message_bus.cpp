@@ -110,7 +110,7 @@ struct MessageBus::Exchange::Impl {
     Clock::time_point nextLook = Clock::now() + kLookInterval;
     Clock::time_point nextEnd = Clock::time_point::max(); // of the patience for a request; none ends earlier
 
-    void finish(Outcome, ZarvoCmdMSG answer, Answered);
+    void finish(Outcome, u16 callersHandle, Answered, ZarvoCmdMSG answer = {});
     void wait(std::unique_lock<std::mutex>&, const std::stop_token&);
     void giveUp(bool all);
 };
@@ -254,10 +254,9 @@ struct MessageBus::Impl {
         const auto asked = exchange.awaited.find(id);
         // A process with two addresses gives the first as its own.
         if (sender.isRemote() ? asked->second.peer != sender : asked->second.peer.life != sender.life) return;
-        msg.header.dstCmdHandle = asked->second.callersHandle;
         if (refused) msg = {};
-        exchange.finish(refused ? Outcome::noAnswer : Outcome::answered, std::move(msg),
-                        std::move(asked->second.answered));
+        exchange.finish(refused ? Outcome::noAnswer : Outcome::answered, asked->second.callersHandle,
+                        std::move(asked->second.answered), std::move(msg));
         exchange.awaited.erase(asked);
         askers.erase(asker);
     }
@@ -414,11 +413,11 @@ void MessageBus::Exchange::ask(ZarvoCmdMSG request, std::chrono::seconds timeout
     auto& exchange = *m_impl;
     auto& bus = exchange.bus;
     const std::lock_guard lock(bus.mutex); // kept until the request is entered, or its answer could come before
-    if (ZarvoIsExit()) return exchange.finish(Outcome::noAnswer, {}, std::move(answered));
+    if (ZarvoIsExit()) return exchange.finish(Outcome::noAnswer, request.header.srcCmdHandle, std::move(answered));
     const u16 callersHandle = std::exchange(request.header.srcCmdHandle, bus.newRequestId());
     const u16 id = request.header.srcCmdHandle;
     const Peer* peer = id != 0 ? bus.send(request) : nullptr;
-    if (!peer && (id == 0 || !answered)) return exchange.finish(Outcome::notSent, {}, std::move(answered));
+    if (!peer && (id == 0 || !answered)) return exchange.finish(Outcome::notSent, callersHandle, std::move(answered));
     const auto deadline = Clock::now() + timeout;
     Impl::Asked asked{peer ? peer->address : BusAddress(), deadline, callersHandle, std::move(answered), {}};
     if (asked.answered) asked.request = std::move(request);
@@ -461,7 +460,8 @@ void MessageBus::Exchange::callBack(const std::stop_token& stop) {
     }
 }
 
-void MessageBus::Exchange::Impl::finish(Outcome outcome, ZarvoCmdMSG answer, Answered answered) {
+void MessageBus::Exchange::Impl::finish(Outcome outcome, u16 callersHandle, Answered answered, ZarvoCmdMSG answer) {
+    answer.header.dstCmdHandle = callersHandle; // tells which request it was, also without an answer
     ready.push_back({{outcome, std::move(answer)}, std::move(answered)});
     changed.notify_one();
 }
@@ -497,7 +497,7 @@ void MessageBus::Exchange::Impl::giveUp(bool all) {
             nextEnd = std::min(nextEnd, asked.deadline);
             ++entry;
         } else {
-            finish(Outcome::noAnswer, {}, std::move(asked.answered));
+            finish(Outcome::noAnswer, asked.callersHandle, std::move(asked.answered));
             bus.askers.erase(id);
             entry = awaited.erase(entry);
         }

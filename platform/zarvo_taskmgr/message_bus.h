@@ -38,7 +38,7 @@ public:
 
         struct Result {
             Outcome outcome;
-            ZarvoCmdMSG answer;
+            ZarvoCmdMSG answer; // its dstCmdHandle is the srcCmdHandle of the request, whatever the outcome
         };
         // With a callback a request is patient: until its time-out it is sent again to a process that has started anew,
         // so it must do no harm twice.

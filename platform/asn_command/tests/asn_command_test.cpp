@@ -64,7 +64,7 @@ TEST_F(AsnCommand, SilentProcessesHoldUpNobodyForLong) {
     for (int i = 0; i < 4; ++i) {
         Question question;
         question.leaveSilentAlone();
-        question.ask(5, 1s), question.ask(1);
+        question.ask(1), question.ask(5, 1s);
         ASSERT_TRUE(question.Send());
         std::multiset<unsigned long> codes;
         unsigned long code = 0;
