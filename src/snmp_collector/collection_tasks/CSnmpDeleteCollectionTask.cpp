@@ -1,5 +1,6 @@
 #include "snmp_collector/collection_tasks/CSnmpDeleteCollectionTask.h"
 
+#include "collect_core/collections/loading.h"
 #include "collect_core/collections/updates.h"
 #include "device_info/polling/poll_schedule.h"
 #include "pm_common/database.h"
@@ -14,6 +15,15 @@ namespace {
 
 constexpr const char* kUnknown = "Delete collection from ASN failed";
 
+// Before anything goes from a device: while the rows stay, the collections do.
+u32 checkDatabase(const CollectionList& collections, CollectionList& failed) {
+    std::list<structCollectionIndex> rows;
+    const u32 code = getCollectionDetailsByResID(collections.front()->oCollectionIndex.strResID, rows);
+    if (code != rc::QueryFailed) return rc::Ok;
+    failed = collections;
+    return code;
+}
+
 Result removeTasks(StepList& steps) {
     const int result = steps.isComplete() && !steps.collections.empty() ? 0 : 1;
     steps.finish(EnCollectTaskOper::Delete, result, "Send internal msg in deleteSNMPCollection");
@@ -24,6 +34,7 @@ Result removeTasks(StepList& steps) {
 
 u32 CSnmpDeleteCollectionTask::deleteSNMPCollection(const DeleteReq& request, DeleteRsp& response) {
     StepList steps(getCollectionResInfo(request, lstHostCollectIndiGroup), response.response, kUnknown);
+    steps.run("Delete collection in DB failed", checkDatabase);
     steps.run("Delete SLA collection from NE failed", deleteSLACollections);
     steps.run("Delete collection period on device failed", checkforClearingMendingCollection);
     steps.run("Delete collection in DB failed", deleteCollectionInfo);

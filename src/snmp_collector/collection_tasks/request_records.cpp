@@ -4,6 +4,7 @@
 #include "collect_core/library.h"
 #include "common/constants.h"
 #include "common/result_codes.h"
+#include "pm_common/capabilities.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CDevOperation.h"
 
@@ -41,6 +42,9 @@ u32 fillNewCollection(const QAsnCollectionConfig& config, const QAsnMonitorPlan*
         return refuse(record, rc::Failed, "Template ID not found in the collection!");
     record.uMonitorStatus = status;
     if (const u32 code = checkGroup(record)) return code;
+    constexpr u32 clockPeriod = 15; // the only one that is stored
+    if (key.ulGranularity != clockPeriod && CBitsConfigInterface::getInstance()->getBITSType(key.ulIndiGroupID) != 0)
+        return refuse(record, rc::PeriodNotSet, "Clocks are measured every 15 minutes only!");
 
     const bool isSla = CCommonFunction::IsSLA(key.ulIndiGroupID);
     const QAsnExtParamList* resourceParams = valueOf(config.perfResourceInfo.resExtAttrList);

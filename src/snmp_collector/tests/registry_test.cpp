@@ -2,6 +2,7 @@
 #include "common/constants.h"
 #include "dbgate/testing/installation.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
+#include "snmp_collector/collection_tasks/request_records.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "tracelog/log_capture.h"
 
@@ -161,4 +162,22 @@ TEST(CollectorQueries, TakeTheBestRowOfTheNeManagers) {
     EXPECT_EQ(info->uNeIndiGroupID, 72u);
     EXPECT_EQ(info->strPeriodList, "15,30");
     EXPECT_EQ(queries.getINeMgrInfoByIndiGrpID(8, device, info), rc::NoRows);
+}
+
+TEST(Requests, ClocksAreMeasuredEvery15Minutes) {
+    const TestInstallation installation;
+    installation.run("INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME, BITS_TYPE)"
+                     " VALUES (912, 100, 'Clock', 1)");
+    qPMSServerCollector::QAsnCreateCollectionReq request;
+    for (const int period : {15, 30}) {
+        auto& config = request.collectionList.Append();
+        config.collectionIndex.indiGrpID = 912;
+        config.collectionIndex.period = period;
+        config.dataTemplateInfo.getOrCreate().templateID = 1;
+        config.perfResourceInfo.resExtAttrList.getOrCreate().push_back({{}, "MIB_INDEX", "1"});
+    }
+    const RequestRecords records = getCollectionListFromReqObj(request, {});
+    ASSERT_EQ(records.collections.size(), 1u);
+    EXPECT_EQ(records.collections.front()->oCollectionIndex.ulGranularity, 15u);
+    EXPECT_EQ(records.code, rc::PeriodNotSet);
 }
