@@ -13,7 +13,9 @@
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "zarvo_cipher/zarvo_cipher.h"
+#include "zarvo_taskmgr/testing/child_process.h"
 
+#include <csignal>
 #include <gtest/gtest.h>
 #include <thread>
 
@@ -143,4 +145,14 @@ TEST(Process, StartsCollectsAndStops) {
     EXPECT_EQ(std::system(
                   (environment + self + " --gtest_also_run_disabled_tests --gtest_filter=Process.DISABLED_*").c_str()),
               0);
+}
+
+TEST(Process, OneOfSeveralHasTheNumberThatItWasGiven) {
+    const TestInstallation installation;
+    ChildProcess collector(PM_BINARY_DIR "/bin/snmp-collector", {"-p", "3"});
+    EXPECT_TRUE(eventually([&] {
+        return installation.value("SELECT COUNT(*) FROM PMS_COLLECTOR WHERE PROC_ID = 3011 AND PROC_HANDLE = 3") == "1";
+    }));
+    collector.signal(SIGTERM);
+    EXPECT_EQ(collector.wait(), 0);
 }

@@ -493,8 +493,9 @@ TEST_F(Commands, DeviceUpgradeItsRollbackAndItsEnd) {
     EXPECT_TRUE(eventually([] { return status(101) == Suspended && status(102) == Suspended; }));
     remove({collection(101)});
     collector.server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(102)}));
+    collector.installation.run("UPDATE PMS_COLLECTION_UPGRADE SET PROC_HANDLE = 5"); // the device has moved since
     EXPECT_EQ(tell(kUpgradeRollback, 1), 0);
-    EXPECT_EQ(rows("MONITOR_STATUS = 1"), "2");
+    EXPECT_EQ(rows("MONITOR_STATUS = 1 AND PROC_HANDLE = 15"), "2");
     EXPECT_TRUE(eventually([] { return status(101) == Monitoring && status(102) == Monitoring; }));
 
     const auto ended =
@@ -541,10 +542,14 @@ TEST_F(Commands, DevicesMoveAwayAndBackAndAreRemoved) {
     EXPECT_EQ(collector.server.ask<qcommon::QAsnErrInfoReturn>(0x7F9D, devices).result, 0);
     EXPECT_TRUE(eventually([] { return !isScheduled(101) && !isScheduled(102) && !isScheduled(103); }));
     EXPECT_EQ(rows("1 = 1"), "3");
+    collector.installation.run("UPDATE INV_DEVICE SET DEV_NAME = 'moved' WHERE DEV_ID = 12"); // nobody tells it here
     collector.installation.run("UPDATE PMS_COLLECTION SET MONITOR_STATUS = 11 WHERE RES_ID = '" + port(101) + "'");
     EXPECT_EQ(collector.server.ask<qcommon::QAsnErrInfoReturn>(0x7F9C, devices).result, 0);
     EXPECT_TRUE(eventually([] { return isScheduled(102) && isScheduled(103); }));
     EXPECT_FALSE(isScheduled(101)) << "the remote PM system has it";
+    DevicePtr device;
+    EXPECT_EQ(CSnmpDeviceInfo::getInstance().getDevInfoByDevID(12, device), rc::Ok);
+    EXPECT_EQ(device->strDeviceName, "moved");
     remove({collection(101)});
 
     AsnResHandsyncReq removed;
