@@ -2,6 +2,7 @@
 #include "restarted_collector.h"
 
 #include "collections_told.h"
+#include "dbgate/testing/postgresql_server.h"
 #include "messages/topology.h"
 #include "random_requests.h"
 
@@ -77,6 +78,20 @@ protected:
         return "device deleted";
     }
 
+    // The database goes away in its midst, and comes back.
+    std::string commandDuringOutage() {
+        std::string done;
+        std::thread sender([&, delay = any(0, 60)] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(delay));
+            done = command();
+        });
+        PostgresqlServer::instance().stop();
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        PostgresqlServer::instance().start();
+        sender.join();
+        return "outage, " + done;
+    }
+
     std::set<std::string> polledInNextPeriod() {
         const std::size_t before = agent.requests().size();
         nextPeriod(0);
@@ -114,19 +129,22 @@ protected:
         "SELECT COUNT(*) || ' ' || COALESCE(SUM((COLLECTION_TYPE + 1) * (MONITOR_STATUS + 10 * MONITOR_TMPL_ID)), 0) "
         "FROM PMS_COLLECTION";
 };
-INSTANTIATE_TEST_SUITE_P(Databases, RandomCommands, testing::Values(Database::Sqlite), databaseName);
+INSTANTIATE_TEST_SUITE_P(Databases, RandomCommands, bothDatabases, databaseName);
 
 } // namespace
 
 // Other commands with another PM_TEST_SEED.
 TEST_P(RandomCommands, AStartChangesNothing) {
-    const unsigned first = setting("PM_TEST_SEED", 1);
+    const bool hasOutages = GetParam() == Database::Postgresql;
+    const unsigned first = setting("PM_TEST_SEED", 1), last = first + (hasOutages ? 1 : 3);
     start();
     ASSERT_EQ(server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(4, true, 13)})).response.result, 0);
-    for (unsigned seed = first; seed < first + 4 && !HasFailure(); ++seed) {
+    for (unsigned seed = first; seed <= last && !HasFailure(); ++seed) {
         random.seed(seed);
         std::string commands;
-        for (int i = 0; i < 12; ++i) commands += command() + '\n';
+        for (int i = 0; i < 12; ++i)
+            commands += (hasOutages && any(0, 3) == 0 ? commandDuringOutage() : command()) + '\n';
+        if (hasOutages) std::this_thread::sleep_for(std::chrono::seconds(2)); // what waited is done
         const std::string before = state();
         start();
         EXPECT_EQ(state(), before) << "PM_TEST_SEED=" << seed << " after\n" << commands;

@@ -106,7 +106,10 @@ void CSnmpCollectionSchedule::pass(refl::CDateTime now) {
     CSnmpDeviceInfo::getInstance().updateProxyDevices();
     CSNMPCollectionProcessor::getInstance().writeWhatWasMissed();
     for (const ScheduledTask& task : ended) { // stays registered, but is never due again
-        task->pStPMCollection->change([](_stPMCollectionInfo& record) { record.uMonitorStatus = Ended; });
+        task->pStPMCollection->change([](_stPMCollectionInfo& record) {
+            record.uMonitorStatus = Ended;
+            if (!isSuspended(record.uTCAMonitorStatus)) record.uTCAMonitorStatus = Ended;
+        });
         setNextTime(task, MAX_VARDBDATE);
     }
 }
