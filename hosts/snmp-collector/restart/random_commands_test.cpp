@@ -3,6 +3,8 @@
 
 #include "collections_told.h"
 #include "dbgate/testing/postgresql_server.h"
+#include "messages/commands.h"
+#include "messages/pms_server_collector.h"
 #include "messages/topology.h"
 #include "random_requests.h"
 
@@ -49,7 +51,7 @@ protected:
         const auto answered = [&](const char* what, const auto& response) {
             return what + which + ": " + std::to_string(response.response.result.asUnsigned());
         };
-        const int choice = any(0, 20);
+        const int choice = any(0, 22);
         if (choice < 8) {
             QAsnCreateCollectionReq request = creation({config});
             request.monitorPlan.getOrCreate() = anyPlan("2021-01-01 00:00:00");
@@ -71,6 +73,18 @@ protected:
             request.tcaTemplateInfo.getOrCreate().templateID = any(3, 4);
             return answered(choice < 18 ? "plan of" : "template of",
                             server.ask<QAsnModifyCollectionRsp>(kModify, request));
+        }
+        if (choice == 20)
+            return answered(
+                "rollback of an upgrade of",
+                server.ask<QAsnUpdateCollectionStateRsp>(kUpgradeRollback, statusChange(1, {config.collectionIndex})));
+        if (choice == 21) {
+            const std::string exported =
+                answered("export", server.ask<QAsnDeleteCollectionRsp>(kExport, deletion({config})));
+            Pms_Server_Collector::AsnRollbackCollectorReq back;
+            back.neIDList.push_back(number == 3 ? 14 : 12);
+            server.ask<Pms_Server_Collector::AsnRollbackCollectorRsp>(cmd::RollBackRemote, back);
+            return exported + ", and back";
         }
         AsnResHandsyncReq removed;
         removed.requestid = 14;

@@ -18,12 +18,12 @@ FollowUps& FollowUps::fromInventory() {
 
 FollowUps::FollowUps() : m_thread([this](const std::stop_token& stop) { run(stop); }) {}
 
-void FollowUps::add(std::function<void()> work) {
+void FollowUps::add(std::function<void()> work, std::chrono::seconds patience) {
     const auto item = std::make_shared<std::function<void()>>(std::move(work));
     std::unique_lock lock(m_lock);
     m_waiting.push_back(item);
     m_changed.notify_all();
-    m_changed.wait_for(lock, 1s, [&] { return std::ranges::find(m_waiting, item) == m_waiting.end(); });
+    m_changed.wait_for(lock, patience, [&] { return std::ranges::find(m_waiting, item) == m_waiting.end(); });
 }
 
 void FollowUps::settle() {

@@ -2,6 +2,7 @@
 
 #include "zarvo_sdk/export.h"
 
+#include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <functional>
@@ -17,8 +18,9 @@ public:
     static FollowUps& fromInventory(); // which may be away by itself
 
     FollowUps();
-    void add(std::function<void()> work); // returns when it is done, or after a second; `work` must not add others
-    void settle();                        // at the end of the process: gives it some seconds
+    // Returns when it is done, or then. `work` must not add others.
+    void add(std::function<void()> work, std::chrono::seconds patience = std::chrono::seconds(1));
+    void settle(); // at the end of the process: gives it some seconds
 
 private:
     void run(const std::stop_token&);

@@ -1,7 +1,11 @@
 #include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
 
+#include "collect_core/collections/collection_claim.h"
+#include "collect_core/collections/follow_ups.h"
+#include "collect_core/collections/while_database_is_away.h"
 #include "messages/commands.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 
 CollectTaskListPtr makeCollectTaskList(const CollectionList& collections, EnCollectTaskOper operation) {
     auto list = std::make_shared<CollectTaskList>();
@@ -34,6 +38,22 @@ bool applyCollectTaskList(CollectTaskListPtr list) {
     for (int i = 0; i < 100 && !ZarvoIsExit(); ++i) // a schedule that is very busy has it later
         if (end.wait_for(100ms) == std::future_status::ready) break;
     return true;
+}
+
+Result deleteAbandonedRows(CollectionList rows, RowDeletion deletion) {
+    const CollectionClaim claim(rows);
+    rows.remove_if([](const CollectionPtr& one) {
+        return CMonitoringCollTaskMgr::getInstance().isRegistered(one->oCollectionIndex,
+                                                                  one->oCollectionIndex.enColType);
+    });
+    CollectionList failed;
+    return rows.empty() ? Result(rc::Ok) : deletion(rows, failed);
+}
+
+void deleteAbandonedRowsLater(const CollectionList& rows, RowDeletion deletion) {
+    FollowUps::inDatabase().add(
+        [=] { whileDatabaseIsAway([&] { return deleteAbandonedRows(rows, deletion) == rc::Ok; }); },
+        std::chrono::seconds(0)); // who asks may have claimed the collections
 }
 
 void fillAsnErrInfo(qcommon::QAsnErrInfoReturn& response, const structCollectionIndex& collection, u32 code) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/result_codes.h"
 #include "messages/qcommon.h"
 #include "snmp_collector/collect_task.h"
 
@@ -20,6 +21,11 @@ std::shared_future<void> handOverCollectTaskList(CollectTaskListPtr);
 // For new collections and those that go. Returns when the schedule has dealt with them: the next command finds the
 // registry as it is then.
 bool applyCollectTaskList(CollectTaskListPtr);
+
+// Rows of collections that nobody has any more. A collection that has come back meanwhile keeps its row.
+using RowDeletion = Result (*)(const CollectionList&, CollectionList& failed);
+Result deleteAbandonedRows(CollectionList, RowDeletion);
+void deleteAbandonedRowsLater(const CollectionList&, RowDeletion); // the database is away
 
 // One entry of a response: group, period and type, the resource, and the code.
 void fillAsnErrInfo(qcommon::QAsnErrInfoReturn&, const structCollectionIndex&, u32 code);

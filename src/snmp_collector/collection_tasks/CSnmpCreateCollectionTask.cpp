@@ -123,7 +123,7 @@ u32 CSnmpCreateCollectionTask::createSNMPCollection(const CreateReq& request, Cr
             deleteSLACollectionOnFailure(tasks.failed);
             CollectionList kept;
             if (!tasks.failed.empty() && deleteCollectionInfo(tasks.failed, kept) != rc::Ok)
-                LogProcess::Warn("Collections that failed could not be deleted, and come back at the next start");
+                deleteAbandonedRowsLater(kept, deleteCollectionInfo); // else they would come back at the next start
             steps.fail(tasks.failed, code);
         }
     for (const structCollectionIndex& collection : tasks.unsupported)

@@ -48,10 +48,12 @@ u32 CSnmpDeleteCollectionTask::deleteSNMPCollectionForDeviceUpgrade(const Delete
     StepList steps(getCollectionResInfo(request, lstHostCollectIndiGroup), response.response, kUnknown);
     steps.run("Delete SLA collection from NE failed", deleteSLACollections);
     CollectionList kept;
-    if (CCommonDBInterface::deleteCollectionInfo(steps.collections, kept) != rc::Ok)
+    if (!steps.collections.empty() && CCommonDBInterface::deleteCollectionInfo(steps.collections, kept) != rc::Ok) {
         CPMSLogger::writeLog(
             {EnLogLevel::Error},
             "deleteSNMPCollectionForDeviceUpgrade(): Error while deleting temp PMS_COLLECTION table data.");
+        deleteAbandonedRowsLater(kept, CCommonDBInterface::deleteCollectionInfo);
+    }
     return removeTasks(steps);
 }
 

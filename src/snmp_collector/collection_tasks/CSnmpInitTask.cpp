@@ -1,6 +1,7 @@
 #include "snmp_collector/collection_tasks/CSnmpInitTask.h"
 
 #include "collect_core/collections/loading.h"
+#include "collect_core/collections/while_database_is_away.h"
 #include "collect_core/library.h"
 #include "device_info/polling/poll_schedule.h"
 #include "loggers/cmd_info_logger.h"
@@ -13,8 +14,6 @@
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/indicators/CMaxMinInfoMgr.h"
 #include "snmp_collector/schedule/CSnmpCollectionLoader.h"
-
-namespace {} // namespace
 
 void CSnmpInitTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
     if (message->isInternal() && CPMSCommonFunctions::checkUserRightAndTrustDomain(message)) {
@@ -32,8 +31,8 @@ void CSnmpInitTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
 
 void CSnmpInitTask::initializeSnmpCollectionMap() {
     LogProcess::Warn("CSnmpInitTask::initializeSnmpCollectionMap Init Collections Started");
-    // The first requests need them.
-    CHandleLSVSFeature::Instance()->loadLSVSParamsFromDB();
+    // The first requests need them: without theirs, virtual routers would be taken for the main one.
+    whileDatabaseIsAway([] { return CHandleLSVSFeature::Instance()->loadLSVSParamsFromDB() == rc::Ok; });
     auto& devices = CSnmpDeviceInfo::getInstance();
     devices.loadMXUDevTypeID();
     devices.loadAllNEInfo();
@@ -58,8 +57,11 @@ void CSnmpInitTask::loadMaxMinInfo() {
 
 void CSnmpInitTask::initDevicePollingStatus() {
     std::list<u32> devIds;
-    if (getDevIdListByProcessId({{kSnmpCollectorProcess, static_cast<u16>(g_nSnmpColProcHandle)}}, devIds) != rc::Ok)
-        return;
+    whileDatabaseIsAway([&] {
+        devIds.clear();
+        return getDevIdListByProcessId({{kSnmpCollectorProcess, static_cast<u16>(g_nSnmpColProcHandle)}}, devIds) ==
+               rc::Ok;
+    });
     const refl::CDateTime now = CollectClock::instance().now();
     for (const u32 devId : devIds) CSnmpDevPollSchedule::getInstance()->pushDevPollTask({devId, now});
 }

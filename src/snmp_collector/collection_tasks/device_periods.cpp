@@ -11,6 +11,7 @@
 #include "snmp_collector/collections/CSnmpCollDBEngine.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 
+#include <algorithm>
 #include <map>
 #include <set>
 
@@ -20,7 +21,9 @@ namespace {
 
 enum class Period : u32 { Set = cmd::SetPeriod, Clear = cmd::ClearPeriod };
 
-using Unanswered = std::map<u32, int>; // requests by NE; after two the command does not ask its manager again
+// Requests by NE: after two the command does not ask its manager again. After two such NEs it waits for silent managers
+// no longer than others do.
+using Unanswered = std::map<u32, int>;
 
 Result SendMessagetoDWVDm(const _stPMCollectionInfo& collection, Period operation, Unanswered& unanswered) {
     const _stPMCollectionResource& resource = collection.oPMRes;
@@ -46,7 +49,9 @@ Result SendMessagetoDWVDm(const _stPMCollectionInfo& collection, Period operatio
     entry.period = key.ulGranularity;
 
     qPMSServerCollector::QAsnPMSSetPeriodRsp response;
-    const u32 failure = NEP::AskNE(resource.uNeID, static_cast<u32>(operation), request, response, 60s);
+    const auto silent = std::ranges::count(unanswered, 2, &Unanswered::value_type::second);
+    const auto ask = silent < 2 ? NEP::AskNE : NEP::AskManager;
+    const u32 failure = ask(resource.uNeID, static_cast<u32>(operation), request, response, 60s);
     if (failure == NEP::kNotAnswered) {
         CPMSLogger::writeLog({EnLogLevel::Error, rc::SendFailed},
                              "Failed to Send QAsnPMSSetPeriodReq Message to DWV !!!");

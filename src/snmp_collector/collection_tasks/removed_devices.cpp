@@ -38,20 +38,13 @@ std::shared_future<void> removeTasks(const CollectionList& collections) {
     return gone;
 }
 
-// Its rows, also of collections that could not be polled; else the next start would try them again. What has come back
-// meanwhile with the device stays.
+// Its rows, also of collections that could not be polled; else the next start would try them again.
 void deleteRows(u32 neId, const CollectionList& rows) {
-    const auto isBack = [](const CollectionPtr& one) {
-        return CMonitoringCollTaskMgr::getInstance().isRegistered(one->oCollectionIndex,
-                                                                  one->oCollectionIndex.enColType);
-    };
     bool areGone = false;
     whileDatabaseIsAway([&] {
-        CollectionList stored = rows, failed;
+        CollectionList stored = rows;
         getCollectionList(kSnmpCollectorProcess, g_nSnmpColProcHandle, stored, neId);
-        const CollectionClaim claim(stored);
-        stored.remove_if(isBack);
-        return areGone = stored.empty() || deleteCollectionInfo(stored, failed) == rc::Ok;
+        return areGone = deleteAbandonedRows(std::move(stored), deleteCollectionInfo) == rc::Ok;
     });
     if (!areGone) warn("Failed to delete collection from DB for Device ID", neId);
     if (!CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(neId).empty()) return;

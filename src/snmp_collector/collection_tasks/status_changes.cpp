@@ -1,6 +1,8 @@
 // Collections are started, suspended and stopped; a device upgrade begins or is rolled back.
+#include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/updates.h"
+#include "collect_core/collections/while_database_is_away.h"
 #include "common/result_codes.h"
 #include "pm_common/database.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
@@ -103,12 +105,19 @@ u32 CSnmpModifyCollectionTask::updateSNMPCollectionForDeviceUpgrade(const Update
     if (type >= std::size(kChanges)) return refuseOperation(steps);
 
     if (const u32 code = begins ? CCommonDBInterface::backupCollectionInfo(steps.collections)
-                                : CCommonDBInterface::restoreCollectionInfo(steps.collections))
+                                : CCommonDBInterface::restoreCollectionInfo(steps.collections)) {
         CPMSLogger::writeLog({EnLogLevel::Error, code},
                              begins ? "updateSNMPCollectionForDeviceUpgrade(): Error while backing up & deleting "
                                       "PMS_COLLECTION table data."
                                     : "updateSNMPCollectionForDeviceUpgrade(): Error while restoring PMS_COLLECTION "
                                       "table data from temp tables.");
+        if (begins) // the upgrade doesn't wait for it
+            FollowUps::inDatabase().add(
+                [rows = steps.collections] {
+                    whileDatabaseIsAway([&] { return CCommonDBInterface::backupCollectionInfo(rows) == rc::Ok; });
+                },
+                std::chrono::seconds(0));
+    }
     if (!begins) {
         steps.run("Update collection in DB failed", [=](const CollectionList& list, CollectionList& failed) {
             return storeStatus(list, failed, kChanges[type].status);
