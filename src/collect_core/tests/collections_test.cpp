@@ -209,8 +209,9 @@ TEST_P(Collections, FollowTheirResourcesAndDevices) {
               rc::Ok);
     EXPECT_EQ(stored("MIB_INDEX", "RES_ID = 'a'"), "4"); // another sub type
     EXPECT_EQ(stored("MIB_INDEX", "RES_ID = 'b'"), "6");
-    EXPECT_EQ(stored("MIB_INDEX", "RES_ID = 'c'"), "7");                            // of any type
-    EXPECT_EQ(stored("COUNT(*)", "RES_ID IN ('d', 'e') AND MIB_INDEX = '4'"), "2"); // keep theirs
+    EXPECT_EQ(stored("MIB_INDEX", "RES_ID = 'c'"), "7"); // of any type
+    EXPECT_EQ(stored("COUNT(*)", "RES_ID IN ('d', 'e') AND MIB_INDEX IN ('8', '9')"), "2")
+        << "the SNMP collector's alone keep theirs";
     EXPECT_EQ(installation.value("SELECT MIB_INDEX FROM PMS_KSL8_RES_INFO"), "6");
 
     EXPECT_EQ(updateCollectionResIdForNEId({0, 12, 3012, 9}, 1), rc::Ok);

@@ -108,7 +108,8 @@ void CSnmpCollectionSchedule::pass(refl::CDateTime now) {
     for (const ScheduledTask& task : ended) { // stays registered, but is never due again
         task->pStPMCollection->change([](_stPMCollectionInfo& record) {
             record.uMonitorStatus = Ended;
-            if (!isSuspended(record.uTCAMonitorStatus)) record.uTCAMonitorStatus = Ended;
+            if (record.oCollectionIndex.enColType != EnCollectionType::Data && !isSuspended(record.uTCAMonitorStatus))
+                record.uTCAMonitorStatus = Ended;
         });
         setNextTime(task, MAX_VARDBDATE);
     }
