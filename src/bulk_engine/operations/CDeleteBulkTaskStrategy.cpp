@@ -2,7 +2,7 @@
 
 #include "bulk_engine/operations/CCollectTaskInfo.h"
 #include "bulk_engine/operations/adapter_calls.h"
-#include "dbgate/dbgate.h"
+#include "collect_core/collections/while_database_is_away.h"
 #include "pm_common/database.h"
 
 namespace {
@@ -10,14 +10,9 @@ namespace {
 // The tasks of a device that is being upgraded, and comes back, stay.
 u32 removeTasks(CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
     const u32 devId = (*tasks.begin())->ulDevID;
-    const unsigned outages = dao::Outages();
-    if (CCommonDBInterface::checkDevExist(devId, "PMS_UPGRADE_EXPORT_NE")) return rc::Ok;
-    if (dao::Outages() != outages) { // nobody could tell
-        for (const CollectTaskPtr& task : tasks)
-            for (const CollectionPtr& collection : task->lstCollection)
-                errors.insert({collection->oCollectionIndex, rc::NoConnection});
-        return rc::NoConnection;
-    }
+    bool isUpgraded = false;
+    whileDatabaseIsAway([&] { return isUpgraded = CCommonDBInterface::checkDevExist(devId, "PMS_UPGRADE_EXPORT_NE"); });
+    if (isUpgraded) return rc::Ok;
     return adapter.DeleteConfigOnDevice(tasks, errors);
 }
 

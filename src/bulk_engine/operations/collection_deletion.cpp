@@ -152,7 +152,9 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const Colle
 
     CollectionErrorSet errors;
     CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(toDelete, errors);
-    if (deletion != EnDeletion::Requested) errors.clear();
+    if (deletion == EnDeletion::DeviceMoved) errors.clear();
+    if (deletion == EnDeletion::DeviceGone) // what the database could not tell is tried again
+        std::erase_if(errors, [](const _StCollectionError& one) { return one.ulErrCode != rc::NoConnection; });
     for (const _StCollectionError& error : errors)
         response.lstFailed.push_back({error.oCollectionIndex, error.ulErrCode});
     keepFailed(toDelete, response);
