@@ -141,3 +141,11 @@ pid_t PostgresqlServer::spawn(const std::string& program, const std::string& arg
     execl("/bin/sh", "sh", "-c", command.c_str(), nullptr);
     _exit(1);
 }
+
+BreakingConnections::BreakingConnections()
+    : m_thread([](const std::stop_token& end) {
+          for (int i = 0; !end.stop_requested(); ++i) {
+              PostgresqlServer::instance().breakConnections();
+              std::this_thread::sleep_for(std::chrono::milliseconds(i % 10 * 20));
+          }
+      }) {}

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <string>
 #include <sys/types.h>
+#include <thread>
 
 // A PostgreSQL server of this program's own, reachable through a socket in its directory alone. It runs as an ordinary
 // user, also when the tests run as root, and ends with the program.
@@ -30,4 +31,12 @@ private:
     const std::filesystem::path m_directory;
     pid_t m_process = -1;
     int m_databases = 0;
+};
+
+class BreakingConnections { // while it lives, the server's connections break again and again
+public:
+    BreakingConnections();
+
+private:
+    std::jthread m_thread;
 };

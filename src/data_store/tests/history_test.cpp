@@ -6,7 +6,6 @@
 #include <cstdlib>
 #include <ctime>
 #include <sstream>
-#include <thread>
 
 namespace {
 
@@ -138,12 +137,7 @@ TEST_P(History, OnlyWhenAllFiltersFailTheQueryDoes) {
 
 TEST_P(History, IsToldInFullOrNotAtAllWhileConnectionsBreak) {
     if (GetParam() != Database::Postgresql) GTEST_SKIP();
-    const std::jthread trouble([](const std::stop_token& end) {
-        for (int i = 0; !end.stop_requested(); ++i) {
-            PostgresqlServer::instance().breakConnections();
-            std::this_thread::sleep_for(std::chrono::milliseconds(i % 10 * 20));
-        }
-    });
+    const BreakingConnections trouble;
     int answers = 0;
     for (int i = 0; i < 2000 && (i < 50 || answers == 0); ++i) {
         qpfmpms::QAsnPMRecordList records;

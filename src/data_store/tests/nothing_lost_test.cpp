@@ -191,10 +191,8 @@ TEST_P(NothingLost, WhileTheStoreIsAway) {
 TEST_P(NothingLost, WhileConnectionsBreak) {
     if (GetParam() != Store::Postgresql) GTEST_SKIP();
     survives([&] {
-        for (int i = 0; i < 200; ++i) {
-            PostgresqlServer::instance().breakConnections();
-            std::this_thread::sleep_for(5ms);
-        }
+        const BreakingConnections trouble;
+        std::this_thread::sleep_for(1500ms);
     });
 }
 

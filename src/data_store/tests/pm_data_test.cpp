@@ -5,7 +5,6 @@
 #include "dbgate/testing/postgresql_server.h"
 #include <gmock/gmock.h>
 #include <sstream>
-#include <thread>
 
 using namespace std::chrono_literals;
 
@@ -118,12 +117,7 @@ TEST_P(PMData, EachKindOfQuestionHasItsRows) {
 // An answer that lacks something would look like missing data.
 TEST_P(PMData, IsAnsweredInFullOrNotAtAllWhileConnectionsBreak) {
     if (GetParam() != Database::Postgresql) GTEST_SKIP();
-    const std::jthread trouble([](const std::stop_token& end) {
-        for (int i = 0; !end.stop_requested(); ++i) {
-            PostgresqlServer::instance().breakConnections();
-            std::this_thread::sleep_for(std::chrono::milliseconds(i % 10 * 20));
-        }
-    });
+    const BreakingConnections trouble;
     int answers = 0, refusals = 0;
     for (int i = 0; i < 2000 && (i < 50 || answers == 0 || refusals == 0); ++i) {
         PMRows rows;
