@@ -12,6 +12,8 @@
 #include "tracelog/tracelog.h"
 #include <algorithm>
 #include <filesystem>
+#include <fstream>
+#include <iterator>
 #include <optional>
 #include <vector>
 
@@ -25,10 +27,17 @@ struct DeliveredFile {
     off_t size = 0;
 };
 
+bool isSame(const fs::path& a, const fs::path& b) { // one file, or its copy on another file system
+    if (fs::equivalent(a, b)) return true;
+    using Bytes = std::istreambuf_iterator<char>;
+    std::ifstream first(a, std::ios::binary), second(b, std::ios::binary);
+    return fs::file_size(a) == fs::file_size(b) && std::equal(Bytes(first), Bytes(), Bytes(second));
+}
+
 // A file of the same name may be there from an earlier push, and may not have been fetched yet.
 fs::path freePlace(const fs::path& wanted, const fs::path& source) {
     fs::path place = wanted;
-    for (int number = 2; fs::exists(place) && !fs::equivalent(place, source); ++number)
+    for (int number = 2; fs::exists(place) && !isSame(place, source); ++number)
         place.replace_filename(wanted.stem().string() + "_" + std::to_string(number) + wanted.extension().string());
     return place;
 }

@@ -138,3 +138,23 @@ TEST_F(Push, FilesAreFetchedBeforeTheyLeave) {
         write(local / "b.csv", "other\n");
     }
 }
+
+// Its announcement may have no answer for hours.
+TEST_F(Push, AFileLiesOnceOnAnotherFileSystem) {
+    const fs::path local = installation.root / "common/pms/data/5/15/20240301/1015",
+                   home = "/dev/shm/pm-push-" + std::to_string(::getpid());
+    FTPAccountIF::SetFTPAccountInfo("PM",
+                                    {.defaultServerAddress = "127.0.0.1", .rootDirectory = home, .ftpUserName = "pm"});
+    write(local / "a.csv", "first\n");
+    for (int i = 0; i < 2; ++i) {
+        LogCapture log;
+        auto list = std::make_shared<std::list<StPushFiles>>();
+        list->push_back({local, refl::CDateTime(2024, 3, 1, 10, 15, 0, 0, true), 5, {"a.csv"}});
+        EXPECT_TRUE(sendInternalObject(list, 0, cmd::SEND_PUSH_FILE_INFO, 250));
+        EXPECT_TRUE(waitFor([&] { return log.has("Failed to send meg to PM Data Synch Module."); }));
+    }
+    const auto files = std::ranges::count_if(fs::recursive_directory_iterator(home),
+                                             [](const auto& entry) { return entry.is_regular_file(); });
+    EXPECT_EQ(files, 1);
+    fs::remove_all(home);
+}
