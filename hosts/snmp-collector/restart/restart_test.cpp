@@ -88,32 +88,21 @@ TEST_P(Restart, StrangersOnTheNetworkEndNothing) {
     end(SIGTERM);
 }
 
-TEST_P(Restart, StoresWhatItCollectsWhileTheDatabaseIsAway) {
-    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "is never away";
+TEST_P(Restart, StoresWhatItCollectsWhileTheDatabaseIsAwayOrHangs) {
+    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "never is or does";
     start();
     createCollections();
     valuesArrive();
-    const int before = storedValues(kRight);
-    PostgresqlServer::instance().stop();
-    for (int i = 0; i < 2; ++i) EXPECT_TRUE(nextPeriod());
-    PostgresqlServer::instance().start();
-    EXPECT_TRUE(eventually([&] { return storedValues(kRight) >= before + 2 * kPorts; }));
-    valuesArrive();
-    expectNothingWrong();
-}
-
-TEST_P(Restart, PollsOnWhileTheDatabaseHangs) {
-    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "never does";
-    start();
-    createCollections();
-    valuesArrive();
-    const int before = storedValues(kRight);
-    PostgresqlServer::instance().freeze();
-    std::this_thread::sleep_for(std::chrono::seconds(6)); // now settings are due
-    for (int i = 0; i < 3; ++i) EXPECT_TRUE(nextPeriod());
-    PostgresqlServer::instance().thaw();
-    EXPECT_TRUE(eventually([&] { return storedValues(kRight) >= before + 3 * kPorts; }));
-    valuesArrive();
+    PostgresqlServer& database = PostgresqlServer::instance();
+    for (const bool hangs : {false, true}) {
+        const int before = storedValues(kRight);
+        hangs ? database.freeze() : database.stop();
+        if (hangs) std::this_thread::sleep_for(std::chrono::seconds(6)); // now settings are due
+        for (int i = 0; i < 3; ++i) EXPECT_TRUE(nextPeriod());
+        hangs ? database.thaw() : database.start();
+        EXPECT_TRUE(eventually([&] { return storedValues(kRight) >= before + 3 * kPorts; }));
+        valuesArrive();
+    }
     expectNothingWrong();
 }
 

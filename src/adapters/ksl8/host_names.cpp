@@ -90,7 +90,9 @@ u32 CKSL8DBInterface::getUniqueNMSIDFromDB(std::string& text) {
     if (const u32 code =
             query("CKSL8DBInterfaceDAO::getUniqueNMSIDFromDB__WrapSql", {}, [&](u32 found) { id = found; }))
         return code;
+    const unsigned outages = dao::Outages();
     if (id == 0 && insertUniqueNmsIdInDB(id) != rc::Ok) LogProcess::Warn("Failed to get insert NMS ID");
+    if (id == 0 && dao::Outages() != outages) return rc::NoConnection; // tasks without it could be another system's
     if (id != 0) text = std::to_string(id);
     return rc::Ok;
 }
