@@ -7,7 +7,6 @@
 #include "dbgate/testing/postgresql_server.h"
 #include "files/testing/file_server.h"
 #include "messages/commands.h"
-#include "messages/q_nedeployment.h"
 #include "outside-services/stand_ins/trap_relay.h"
 #include "snmp/session.h"
 
@@ -85,23 +84,8 @@ TEST_P(AccessCollector, AgreesWithItsDeviceAfterACrash) {
 }
 
 TEST_P(AccessCollector, HandsItsDeviceToAnotherCollector) {
-    start();
-    EXPECT_EQ(createLines(), rc::Ok);
-    ChildProcess second(PM_BINARY_DIR "/bin/bulk-collector", {"-p", "2"});
-    q_nedeployment::QAsnMoveNEReq move;
-    move.neID = 12;
-    move.dstProcID = 3012;
-    move.dstProcHandle = 2;
-    EXPECT_TRUE(
-        eventually([&] { return server.ask<q_nedeployment::QAsnMoveNERsp>(cmd::MoveNEsOut, move).errCode == 0; }));
-    EXPECT_TRUE(eventually([&] { return counts() == "111"; }));
-    end(SIGTERM); // the second one answers in its place
-    EXPECT_TRUE(eventually([&] { return createLines() == rc::Ok; })) << "they are there";
-    EXPECT_EQ(counts(), "111");
-    EXPECT_EQ(deleteLines(), rc::Ok);
-    EXPECT_EQ(counts(), "000");
-    second.signal(SIGTERM);
-    EXPECT_EQ(second.wait(), 0);
+    moveToAndFro(
+        {lines}, [&] { return counts(); }, "111", "000");
 }
 
 // It has another SNMPv3 engine then, and no rows.

@@ -4,12 +4,14 @@
 #include "common/result_codes.h"
 #include "dbgate/testing/installation.h"
 #include "messages/commands.h"
+#include "messages/q_nedeployment.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "pm_server.h"
 #include "seed_device.h"
 #include "snmp/codec.h"
 #include "snmp/session.h"
 #include "snmp_qx_transport/qsnmpoverqx.h"
+#include "zarvo_taskmgr/message_bus.h"
 #include "zarvo_taskmgr/testing/child_process.h"
 
 #include <csignal>
@@ -109,6 +111,42 @@ protected:
             EXPECT_EQ(state(), gone);
             end(SIGTERM);
         }
+    }
+    // The NE goes to another collector, comes back and leaves again, which all find their device and tables as they
+    // were.
+    void moveToAndFro(const std::vector<QAsnCollectionConfig>& collections, const std::function<std::string()>& state,
+                      const std::string& made, const std::string& gone) {
+        start();
+        QAsnCreateCollectionReq all = creation({});
+        QAsnDeleteCollectionReq none;
+        all.collectionList.assign(collections.begin(), collections.end());
+        none.collectionList.assign(collections.begin(), collections.end());
+        server.ask<QAsnCreateCollectionExRsp>(kCreate, all);
+        EXPECT_EQ(state(), made);
+
+        ChildProcess second(PM_BINARY_DIR "/bin/" + std::string(program()), {"-p", "2"});
+        MessageBus bus({0, 0}, nullptr);
+        for (const auto& [from, to] : {std::pair{0, 2}, {2, 0}, {0, 2}}) {
+            SCOPED_TRACE(to);
+            q_nedeployment::QAsnMoveNEReq move;
+            move.neID = 12;
+            move.dstProcID = 3012;
+            move.dstProcHandle = to;
+            const CProcID owner{3012, static_cast<u16>(from)};
+            EXPECT_TRUE(eventually([&] {
+                q_nedeployment::QAsnMoveNERsp response;
+                ZarvoCmdMSG answer;
+                return bus.ask(ZarvoCmdMSG(cmd::MoveNEsOut, owner, AsnType(move).encoded()), answer,
+                               std::chrono::seconds(20)) == MessageBus::Outcome::answered &&
+                       AsnDecode(response, answer.body) && response.errCode == 0;
+            }));
+            EXPECT_TRUE(eventually([&] { return state() == made; }, std::chrono::seconds(10))) << state();
+        }
+        end(SIGTERM); // the second one answers in its place
+        EXPECT_TRUE(eventually([&] { return server.tryToAsk<QAsnDeleteCollectionRsp>(kDelete, none).has_value(); }));
+        EXPECT_EQ(state(), gone);
+        second.signal(SIGTERM);
+        EXPECT_EQ(second.wait(), 0);
     }
     std::string rows() { return installation.value("SELECT COUNT(*) FROM PMS_COLLECTION WHERE PROC_ID = 3012"); }
 

@@ -113,3 +113,10 @@ TEST_P(K8Collector, ChangesNothingWhileTheDatabaseIsAway) {
     EXPECT_EQ(resourcesOnDevice(), 0) << "all are there";
     end(SIGTERM);
 }
+
+TEST_P(K8Collector, HandsItsDeviceToAnotherCollector) {
+    const auto state = [&] {
+        return std::to_string(resourcesOnDevice()) + ' ' + std::to_string(inTable()) + ' ' + rows();
+    };
+    moveToAndFro(ports, state, "100 100 100", "0 0 0");
+}

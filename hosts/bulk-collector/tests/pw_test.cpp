@@ -85,3 +85,9 @@ TEST_P(PwCollector, AgreesWithItsDeviceAfterACrash) {
     killAndRepeat(
         points, [&] { return state(); }, "1 1 20 20", "0 0 0 0");
 }
+
+TEST_P(PwCollector, HandsItsDeviceToAnotherCollector) {
+    setPMMode(1);
+    moveToAndFro(
+        points, [&] { return state(); }, "1 1 20 20", "0 0 0 0");
+}
