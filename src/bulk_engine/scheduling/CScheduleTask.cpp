@@ -111,10 +111,14 @@ std::map<CProcID, DueCollections> byManager(DueCollections collections) {
     return shares;
 }
 
-std::map<StScheduleKey, refl::CDateTime> nextTimes(const std::vector<StScheduleKey>& keys, refl::CDateTime now) {
+std::list<u32> devicesOf(const std::vector<StScheduleKey>& keys) {
     std::set<u32> devIds;
     for (const StScheduleKey& key : keys) devIds.insert(key.ulDevID);
-    NextPeriods periods(now, {devIds.begin(), devIds.end()});
+    return {devIds.begin(), devIds.end()};
+}
+
+std::map<StScheduleKey, refl::CDateTime> nextTimes(const std::vector<StScheduleKey>& keys, refl::CDateTime now) {
+    NextPeriods periods(now, devicesOf(keys));
     std::map<StScheduleKey, refl::CDateTime> times;
     for (const StScheduleKey& key : keys) {
         if (key.ulGranularity == 0) LogProcess::Warn("The Received Granularity is ZERO ");
@@ -151,6 +155,7 @@ void CScheduleTask::replace(const CollectionList& old, const CollectionList& fre
             else if (!m_collectTimes.contains(key))
                 unknown.push_back(key);
     }
+    NextPeriods::readZones(devicesOf(unknown));
     times.merge(nextTimes(unknown, now));
 
     const std::lock_guard lock(m_lock);
@@ -212,6 +217,8 @@ CScheduleTask::DueCollections CScheduleTask::takeDueCollections(refl::CDateTime 
         const std::lock_guard lock(m_lock);
         for (const auto& [key, next] : times) m_collectTimes.move(key, next);
     }
+    if (!keys.empty()) // the database may hang
+        runBeside("the devices' clocks", [devIds = devicesOf(keys)] { NextPeriods::readZones(devIds); });
     for (const auto& [key, next] : times)
         if (next != MAX_VARDBDATE) CSnmpDevPollSchedule::getInstance()->pushDevPollTask({key.ulDevID, next});
     return collections;

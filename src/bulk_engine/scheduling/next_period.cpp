@@ -6,6 +6,7 @@
 #include "pm_common/schedules.h"
 
 #include <cstdio>
+#include <mutex>
 #include <optional>
 
 using refl::CDateTime;
@@ -97,8 +98,21 @@ CDateTime calculateNextPeriod(const stSchedulePolicyInfo& policy, u32 granularit
     return isOver ? listedDay(policy, today + kOneDay).value_or(firstOfNextMonth(today)) + first : next;
 }
 
+static std::mutex zonesLock;
+static std::map<u32, CZoneInfo> zones;
+
+void NextPeriods::readZones(const std::list<u32>& devIds) {
+    std::map<u32, CZoneInfo> fresh;
+    if (devIds.empty() || PMSGetNEZoneInfo(devIds, fresh) != rc::Ok) return;
+    const std::lock_guard lock(zonesLock);
+    fresh.merge(zones);
+    zones.swap(fresh);
+}
+
 NextPeriods::NextPeriods(CDateTime now, const std::list<u32>& devIds) : m_now(now) {
-    if (!devIds.empty()) PMSGetNEZoneInfo(devIds, m_zones);
+    const std::lock_guard lock(zonesLock);
+    for (const u32 devId : devIds)
+        if (const auto zone = zones.find(devId); zone != zones.end()) m_zones.insert(*zone);
 }
 
 const CZoneInfo& NextPeriods::zoneOf(const StScheduleKey& key) const {

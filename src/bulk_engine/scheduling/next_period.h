@@ -8,7 +8,8 @@
 // the device, those of 6 and 24 hours the server's. One object serves many keys: what they share is worked out once.
 class NextPeriods {
 public:
-    NextPeriods(refl::CDateTime now, const std::list<u32>& devIds);
+    NextPeriods(refl::CDateTime now, const std::list<u32>& devIds); // with the devices' clocks as they were last read
+    static void readZones(const std::list<u32>& devIds);            // when that fails, they stay as they were
     refl::CDateTime getNextPeriod(const StScheduleKey&);
 
 private:

@@ -4,6 +4,7 @@
 #include "bulk_engine/scheduling/CBulkTimerHandler.h"
 #include "bulk_engine/scheduling/CScheduleTask.h"
 #include "bulk_engine/scheduling/next_period.h"
+#include "dbgate/testing/postgresql_server.h"
 #include "device_info/polling/device_mgmt.h"
 #include "pm_common/settings.h"
 #include "pm_common/tests/server_zone.h"
@@ -74,6 +75,7 @@ TEST(NextPeriod, FollowsThePolicy) {
 TEST_F(BulkDevice, IsDueByItsOwnClock) {
     installation.run("UPDATE INV_DEVICE SET TIME_ZONE = 'XXX-00:30' WHERE DEV_ID = 12");
     const CDateTime now(2026, 5, 4, 10, 7, 0, 0, true);
+    NextPeriods::readZones({12});
     NextPeriods periods(now, {12});
     _stPMCollectionInfo record = *collection(1);
     record.oCollectionIndex.ulGranularity = 60;
@@ -108,6 +110,7 @@ TEST_F(BulkDevice, IsDueWhenClocksAreChanged) {
         _stPMCollectionInfo record = *collection(1);
         record.varStartTime = at("2020-01-06 23:00"); // a Monday; Tuesday in Berlin
         record.oCollectionIndex.ulGranularity = period;
+        NextPeriods::readZones({12});
         EXPECT_EQ(NextPeriods(at(now), {12}).getNextPeriod(StScheduleKey(record)).AsString("%Y-%m-%d %H:%M", true),
                   next)
             << period << " from " << now << " on " << device;
@@ -170,6 +173,12 @@ TEST_F(BulkDevice, IsAskedForItsDataWhenTheyAreDue) {
     EXPECT_EQ(callsAt(11, 2), "") << "the clock is put right";
     EXPECT_EQ(callsAt(11, 15), "getPerfData 1");
 }
+
+class BulkDevicesOnPostgresql : public BulkDevice {
+protected:
+    BulkDevicesOnPostgresql() : BulkDevice(Database::Postgresql) {}
+    RecordingAdapter* const recorder = &adapter();
+};
 
 // Its manager may know the address of a device better, and answers this one when others have been asked for their data.
 TEST_F(BulkDevice, HoldsUpNoOthersWhileItsManagerIsSilent) {
@@ -235,4 +244,26 @@ TEST_F(BulkDevice, HoldsUpNoOthersWhileItsManagerIsSilent) {
     EXPECT_EQ(upload.strServerIP, "127.0.0.1");
     EXPECT_EQ(questions, known);
     supportManyAddresses("1");
+}
+
+TEST_F(BulkDevicesOnPostgresql, AreAskedForTheirDataWhileTheDatabaseHangs) {
+    installation.run("UPDATE INV_DEVICE SET TIME_ZONE = 'XXX-00:30' WHERE DEV_ID = 12");
+    FixedClock clock(CDateTime(2026, 5, 4, 10, 7));
+    auto hourly = std::make_shared<_stPMCollectionInfo>(*collection(1));
+    hourly->oCollectionIndex.ulGranularity = 60;
+    enter({hourly});
+    CScheduleTask& schedule = *CCollFWTaskMgr::getInstance()->getScheduleTask();
+    PostgresqlServer::instance().freeze();
+    for (const auto& [hour, minute] : {std::pair{10, 30}, {11, 30}}) {
+        clock.time = CDateTime(2026, 5, 4, hour, minute);
+        schedule.processCurrentTimer(clock.time);
+        std::vector<RecordingAdapter::Call> calls;
+        for (int i = 0; i < 100 && calls.empty(); ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            calls = recorder->takeCalls();
+        }
+        EXPECT_EQ(calls.size(), 1u) << hour;
+    }
+    PostgresqlServer::instance().thaw();
+    schedule.finishCalls();
 }
