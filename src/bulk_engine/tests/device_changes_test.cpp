@@ -205,6 +205,28 @@ TEST_F(Outages, EndNoMeasurementWhosePeriodChanges) {
     EXPECT_EQ(installation.value("SELECT PERIOD_MINUTES FROM PMS_COLLECTION"), "30");
 }
 
+TEST_F(Outages, LeaveNoDeletionHalfDone) {
+    CollectionList failed;
+    enter({collection(1)});
+    EXPECT_EQ(insertCollectionInfo(ZarvoGetProcId(), g_usProcHandle, {collection(1)}, failed), 0u);
+    std::promise<void> begun;
+    adapter().answer = [&](const std::string&, const CollectTaskSet&, CollectionErrorSet&) {
+        PostgresqlServer::instance().stop();
+        begun.set_value();
+        return u32{rc::Ok};
+    };
+    auto deleted = std::async(std::launch::async, [&] {
+        return COperationHandlerTask::deleteMonitoringCollection(
+            CCollectTaskInfo::getInstance()->getCollectionsOfDevice(12));
+    });
+    begun.get_future().wait();
+    end();
+    EXPECT_EQ(deleted.get().ulResult, 0u);
+    adapter().answer = nullptr;
+    EXPECT_TRUE(CCollectTaskInfo::getInstance()->getCollectionsOfDevice(12).empty());
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION"), "0");
+}
+
 TEST_F(Outages, LoseNoSnmpParameters) {
     DevicePtr device;
     ASSERT_EQ(CDeviceInfoMgr::getInstance()->getDeviceInfo(12, device), 0u);
