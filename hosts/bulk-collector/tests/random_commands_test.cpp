@@ -147,6 +147,7 @@ protected:
         move.neID = 12;
         move.dstProcID = 3012;
         move.dstProcHandle = 5;
+        const MessageBus other({3012, 5}, [](const ZarvoCmdMSG&) {});
         server.ask<q_nedeployment::QAsnMoveNERsp>(cmd::MoveNEsOut, move);
         installation.run("UPDATE PMS_COLLECTION SET PROC_HANDLE = 0");
         move.dstProcHandle = 0;
@@ -169,7 +170,6 @@ protected:
     }
     // A template gains or loses its second indicator. Its collections are told, else nobody has loaded it.
     std::string changeTemplate() {
-        running.clear(); // a creation beside it may go by the old content
         const int tmpl = any(1, family.checksThem ? 4 : 2);
         const std::string ofTemplate = " WHERE MONITOR_TMPL_ID = " + std::to_string(tmpl),
                           second = ofTemplate + " AND INDICATOR_ID = " + std::to_string(family.secondIndicator);
