@@ -11,6 +11,7 @@ inline constexpr NumberSetting kBulkFileSettings[] = {
     {"PM_COLLECT_CORE", "PMS_NB_DLM_DATA_COLLECTION_DEALY_SECONDS", 180, 0, 600, 300,
      "seconds after the start, and after each hour, until devices are asked for files"},
     {"PM", "NB_NUMBER_OF_OLD_DEVICE_ZIP_FILE_TO_KEEP", 40, INT_MIN, INT_MAX, 40, "archives of uploaded files"},
-    {"PM_COLLECT_CORE", "MAX_FTP_SESSION", 120, 1, INT_MAX, 50, "uploads of all devices at the same time"},
+    {"PM_COLLECT_CORE", "MAX_FTP_SESSION", 120, 1, INT_MAX, 50,
+     "uploads at the same time; limits nothing, as devices upload when they like"},
 };
 inline int bulkFileSetting(SettingKey<kBulkFileSettings> key) { return key.read(); }

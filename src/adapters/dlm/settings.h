@@ -11,8 +11,8 @@ inline constexpr NumberSetting kDlmSettings[] = {
     {"PM_COLLECT_CORE", "DEV_RESP_PROCESS_THREAD_NUM", 15, 1, 1000, 11, "threads for reports of uploaded files"},
     {"PM_COLLECT_CORE", "PMS_NB_DLM_GENERATE_DELAY_TIME_MINS_FOR_SEG", 20, 0, 59, 20,
      "minutes after six hours at which their northbound files are written"},
-    {"PM_COLLECT_CORE", "MAX_FTP_SESSION_FOR_SEG", 30, 1, INT_MAX, 30, "uploads of six-hour files at the same time"},
-    {"PM_COLLECT_CORE", "MAX_FTP_SESSION_FOR_XLIN", 30, 30, 50, 30, "uploads of XLIN files at the same time"},
+    {"PM_COLLECT_CORE", "MAX_FTP_SESSION_FOR_SEG", 30, 1, INT_MAX, 30, "the same for six-hour files; limits nothing"},
+    {"PM_COLLECT_CORE", "MAX_FTP_SESSION_FOR_XLIN", 30, 30, 50, 30, "the same for XLIN files; limits nothing"},
     {"PM_COLLECT_CORE", "NB_DLM_FILE_WRITER_THREAD_NUM", 5, 1, 1000, 3, "threads that write northbound files"},
     {"PM", "GPON_NBI_BULK_FILE", 1, INT_MIN, INT_MAX, 1, "2: northbound files are named by the devices' numbers"},
 
