@@ -238,7 +238,9 @@ TEST_F(Dlm, FollowsAnUpgradeOfTheDevice) {
     CNEUpgradeProcessor upgrades;
     const auto comesAgain = [&] { // a quarter of an hour later
         struct : CollectClock {
-            refl::CDateTime now() const override { return refl::CDateTime::Now() + std::chrono::minutes(16); }
+            std::chrono::steady_clock::time_point steady() const override {
+                return std::chrono::steady_clock::now() + std::chrono::minutes(16);
+            }
         } later;
         CollectClock::replace(&later);
         u32 devId = 0;
