@@ -49,8 +49,11 @@ bool endsWithLine(int file) {
 } // namespace
 
 KeyRing& KeyRing::installation() {
-    static KeyRing ring(ZarvoGetConfFullPath("cipher.keys"));
-    return ring;
+    static std::mutex mutex;
+    static std::map<std::string, KeyRing> rings; // tests have one installation after the other
+    const std::string path = ZarvoGetConfFullPath("cipher.keys");
+    const std::lock_guard lock(mutex);
+    return rings.try_emplace(path, path).first->second;
 }
 
 bool KeyRing::read() {
