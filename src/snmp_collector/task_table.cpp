@@ -57,8 +57,8 @@ const ZarvoTaskRow SnmpCollTaskCreatorTable[] = {
     row<AfterLoading<CSnmpConfigTask>>("CSnmpConfigTask",
                                        commandsOf<CSnmpConfigTask>({195, cmd::MoveNEsOut, cmd::MoveNEsIn})),
     row<CSnmpConfigTask>("CSnmpConfigTask", {cmd::NEsMigratedIn, cmd::NEsMigratedOut}, // in place of the row above
-                         CmdSource::ownProcess),
-    row<CSnmpNEMigrationTask>("CSnmpNEMigrationTask", {cmd::MigrateNEsIn, cmd::MigrateNEsOut}),
+                         CmdSource::ownProcess, true),
+    row<CSnmpNEMigrationTask>("CSnmpNEMigrationTask", {cmd::MigrateNEsIn, cmd::MigrateNEsOut}, CmdSource::anyone, true),
     row<CRealTimeMonitoringTask>("CRealTimeMonitoringTask", commandsOf<CRealTimeMonitoringTask>(), CmdSource::anyone,
                                  true),
     row<CHandleTrapNotificationTask>("CHandleTrapNotificationTask", {cmd::TrapReceived}),

@@ -9,6 +9,8 @@
 #include "collect_core/collections/abnormal_collections.h"
 #include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/updates.h"
+#include "collect_core/collections/while_database_is_away.h"
+#include "pm_common/database.h"
 
 #include <algorithm>
 #include <optional>
@@ -40,6 +42,12 @@ CollectionList knownOf(const CollectionList& collections) {
         if (CCollectTaskInfo::getInstance()->getCollectionByIndex(collection->oCollectionIndex, found) == rc::Ok)
             known.push_back(found);
     return known;
+}
+
+bool isDatabaseAway() {
+    const unsigned outages = dao::Outages();
+    CCommonDBInterface::checkDevExist(0, "PMS_UPGRADE_EXPORT_NE");
+    return dao::Outages() != outages;
 }
 
 } // namespace
@@ -88,7 +96,11 @@ u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, Collect
     };
 
     CollectionList refused;
-    if (!collections.empty()) code = applyOnDevices(collections, refused, response);
+    if (!collections.empty() && !store.isMimicPersistent() && isDatabaseAway()) { // devices are told nothing
+        refused = collections;
+        fillCollectionResults(refused, code = rc::NoConnection, response);
+    } else if (!collections.empty())
+        code = applyOnDevices(collections, refused, response);
     takeBack(refused);
     if (!collections.empty() && !store.isMimicPersistent()) {
         CollectionList notStored;
@@ -96,8 +108,11 @@ u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, Collect
         if (!notStored.empty()) {
             CollectionList fresh = notStored;
             deleteErrCollection(fresh, known);
-            CollectionErrorSet errors;
-            CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(fresh, errors);
+            whileDatabaseIsAway([&] { // adapters need it, too
+                CollectionErrorSet errors;
+                CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(fresh, errors);
+                return errors.empty();
+            });
             fillCollectionResults(notStored, code, response);
             takeBack(notStored);
         }

@@ -33,6 +33,11 @@ u32 CRemoteCollectorHandler::handleMoveOutNEForRemote(const ZarvoCmdMSG& message
     const CProcID destination{static_cast<u16>(move.nDstProcID), static_cast<u16>(move.nDstProcHandle)};
     const auto bus = ZarvoAppMgr::Instance()->bus();
     if (!bus || !bus->isThere(destination)) return failure(rc::SendFailed, "The other collector is not there");
+    CollectionList rows; // other commands may be under way with them: the NE's arrival here, too
+    const CollectionClaim claim(rows, [&] {
+        rows.clear();
+        getCollectionList(kBulkCollectorProcess, g_usProcHandle, rows, move.nNeId);
+    });
     CollectTaskSet tasks; // whose adapters, when they start, learn from the rows what is on the devices
     CCollectTaskInfo::getInstance()->getCollectTasksByDevId(move.nNeId, tasks);
     for (const auto& [id, part] : makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config)) findAdapter(id);

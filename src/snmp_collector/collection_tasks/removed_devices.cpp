@@ -21,6 +21,8 @@
 #include "snmp_collector/realtime/removed_resources.h"
 #include "snmp_collector/schedule/CSnmpCollectionLoader.h"
 
+#include <algorithm>
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -187,8 +189,8 @@ void CSnmpConfigTask::migrateNEs(const ZarvoCmdMSG& message) {
     if (CMonitoringCollTaskMgr::getInstance().firstLoad().isPostponed(
             [=] { sendInternalObject(neIds, 0, command, kCommandTaskMgr); }))
         return;
-    if (command == cmd::NEsMigratedOut)
-        for (const u32 neId : *neIds) letGo(neId);
-    else
-        FollowUps::inDatabase().add([=] { takeIn(*neIds); });
+    if (command == cmd::NEsMigratedIn) return FollowUps::inDatabase().add([=] { takeIn(*neIds); });
+    const auto letAllGo = [=] { std::ranges::for_each(*neIds, letGo); };
+    letAllGo();
+    FollowUps::inDatabase().add(letAllGo); // those, too, that it still had to take in
 }
