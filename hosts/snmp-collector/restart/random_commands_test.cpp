@@ -5,6 +5,7 @@
 #include "dbgate/testing/postgresql_server.h"
 #include "messages/commands.h"
 #include "messages/pms_server_collector.h"
+#include "messages/qinventoryne.h"
 #include "messages/topology.h"
 #include "random_requests.h"
 
@@ -16,8 +17,13 @@ using namespace requests;
 namespace {
 
 // Commands go to ports 1 and 2 of device 12 and port 3 of device 14. Port 4 of device 13 shows that a period was
-// polled.
+// polled. Devices of type 101 count only what they receive.
 constexpr const char* kConfiguration = R"(
+    INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (101, 'Simple router', 'Router');
+    INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 1, 'V1');
+    INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA)
+        SELECT 101, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA FROM TDT_DEVICE_TYPE_INDICATOR
+         WHERE DEV_TYPE_ID = 100 AND INDICATOR_ID = 1001;
     INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) VALUES
         (13, 100, 1, 'NE-13', '127.0.0.1'), (14, 100, 1, 'NE-14', '127.0.0.1');
     INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, GET_COMMUNITY)
@@ -51,7 +57,7 @@ protected:
         const auto answered = [&](const char* what, const auto& response) {
             return what + which + ": " + std::to_string(response.response.result.asUnsigned());
         };
-        const int choice = any(0, 22);
+        const int choice = any(0, 27), neId = number == 3 ? 14 : 12;
         if (choice < 8) {
             QAsnCreateCollectionReq request = creation({config});
             request.monitorPlan.getOrCreate() = anyPlan("2021-01-01 00:00:00");
@@ -82,19 +88,50 @@ protected:
             const std::string exported =
                 answered("export", server.ask<QAsnDeleteCollectionRsp>(kExport, deletion({config})));
             Pms_Server_Collector::AsnRollbackCollectorReq back;
-            back.neIDList.push_back(number == 3 ? 14 : 12);
+            back.neIDList.push_back(neId);
             server.ask<Pms_Server_Collector::AsnRollbackCollectorRsp>(cmd::RollBackRemote, back);
             return exported + ", and back";
         }
+        if (choice < 24 && !isInventoryAway) return changeType(neId);
+        if (choice < 27) return watch(number, neId);
         AsnResHandsyncReq removed;
         removed.requestid = 14;
         EXPECT_EQ(server.ask<AsnResHandsyncRsp>(12345, removed).result, 0);
         return "device deleted";
     }
 
+    std::string changeType(int neId) {
+        qinventoryne::QAsnNotefyUpdateDevTypeReq request;
+        auto& change = request.updateDevTypeInfoLst.Append();
+        change.neID = neId;
+        change.typeID = any(100, 101);
+        change.versionID = 1;
+        const std::string type = std::to_string(change.typeID.asUnsigned()), id = std::to_string(neId);
+        installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = " + type + " WHERE DEV_ID = " + id);
+        EXPECT_EQ(server.ask<qinventoryne::QAsnNotefyUpdateDevTypeRsp>(cmd::DeviceTypeChanged, request).result.result,
+                  0);
+        return "NE " + id + " is of type " + type;
+    }
+    std::string watch(int number, int neId) { // in real time
+        qPMSRTP::QAsnStartRTPReq request;
+        request.sessionID = number;
+        request.period = 10;
+        request.resIndiInfoLst.assign({watched(number, {1001}, 7, neId)});
+        const auto started = server.ask<qPMSRTP::QAsnStartRTPRsp>(cmd::StartRTP, request);
+        return "session on " + std::to_string(number) + ": " + std::to_string(started.response.result.asUnsigned());
+    }
+    void watchNothing() {
+        for (int number = 1; number <= 3; ++number) {
+            qPMSRTP::QAsnStopRTPRpt request;
+            request.sessionID = number;
+            server.tell(cmd::StopRTP, request);
+        }
+    }
+
     // The database goes away in its midst, and comes back.
     std::string commandDuringOutage() {
         std::string done;
+        isInventoryAway = true;
         std::thread sender([&, delay = any(0, 60)] {
             std::this_thread::sleep_for(std::chrono::milliseconds(delay));
             done = command();
@@ -103,6 +140,7 @@ protected:
         std::this_thread::sleep_for(std::chrono::milliseconds(300));
         PostgresqlServer::instance().start();
         sender.join();
+        isInventoryAway = false;
         return "outage, " + done;
     }
 
@@ -129,6 +167,7 @@ protected:
 
     // What there is, and ends the collector.
     std::string state() {
+        watchNothing();
         polledInNextPeriod(); // a new collection may leave it out
         std::ostringstream text;
         text << "polled:";
@@ -139,6 +178,7 @@ protected:
         return text.str() + "stored: " + installation.value(kRows);
     }
 
+    bool isInventoryAway = false;
     static constexpr const char* kRows =
         "SELECT COUNT(*) || ' ' || COALESCE(SUM((COLLECTION_TYPE + 1) * (MONITOR_STATUS + 10 * MONITOR_TMPL_ID)), 0) "
         "FROM PMS_COLLECTION";
