@@ -217,8 +217,12 @@ CScheduleTask::DueCollections CScheduleTask::takeDueCollections(refl::CDateTime 
         const std::lock_guard lock(m_lock);
         for (const auto& [key, next] : times) m_collectTimes.move(key, next);
     }
-    if (!keys.empty()) // the database may hang
-        runBeside("the devices' clocks", [devIds = devicesOf(keys)] { NextPeriods::readZones(devIds); });
+    if (!keys.empty())
+        runBeside("the devices' clocks", [devIds = devicesOf(keys)] {
+            static std::mutex reading;
+            const std::unique_lock alone(reading, std::try_to_lock); // the database may hang
+            if (alone) NextPeriods::readZones(devIds);
+        });
     for (const auto& [key, next] : times)
         if (next != MAX_VARDBDATE) CSnmpDevPollSchedule::getInstance()->pushDevPollTask({key.ulDevID, next});
     return collections;
