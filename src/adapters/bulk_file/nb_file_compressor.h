@@ -1,7 +1,7 @@
 #pragma once
 
-#include "adapters/bulk_file/bulk_csv.h"
 #include "adapters/bulk_file/device_tasks.h"
+#include "adapters/bulk_file/nb_file_writer.h"
 
 namespace bulk_file {
 

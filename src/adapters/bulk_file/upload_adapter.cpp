@@ -1,7 +1,7 @@
 #include "adapters/bulk_file/upload_adapter.h"
 
+#include "adapters/bulk_file/nb_file_formats.h"
 #include "adapters/bulk_file/settings.h"
-#include "adapters/bulk_file/static_info.h"
 #include "tracelog/tracelog.h"
 
 namespace bulk_file {

@@ -1,7 +1,7 @@
 #include "adapters/dlm/data_collection.h"
 
 #include "adapter_registry/adapter_services.h"
-#include "adapters/bulk_file/static_info.h"
+#include "adapters/bulk_file/nb_file_formats.h"
 #include "adapters/dlm/settings.h"
 #include "pm_common/clock.h"
 #include "pm_common/nbi_files.h"

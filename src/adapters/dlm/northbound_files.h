@@ -1,7 +1,7 @@
 #pragma once
 
-#include "adapters/bulk_file/data_file_deleter.h"
 #include "adapters/bulk_file/nb_file_compressor.h"
+#include "adapters/bulk_file/old_archives.h"
 
 // The northbound files of DLM devices.
 namespace dlm {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "adapter_registry/report_sets.h"
-#include "adapters/bulk_file/bulk_csv.h"
+#include "adapters/bulk_file/nb_file_writer.h"
 
 // Idle: no task reports anything. What device tasks have measured, on its way into northbound files: one file for each
 // kind that the reports belong to.

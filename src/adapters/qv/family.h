@@ -1,6 +1,6 @@
 #pragma once
 
-#include "adapters/bulk_file/static_info.h"
+#include "adapters/bulk_file/nb_file_formats.h"
 #include "adapters/bulk_file/task_adapter.h"
 
 // The access devices of the operator QV.

@@ -1,7 +1,7 @@
-#include "adapters/bulk_file/bulk_csv.h"
+#include "adapters/bulk_file/nb_file_writer.h"
 
 #include "adapter_registry/adapter_services.h"
-#include "adapters/bulk_file/bulk_csv_rows.h"
+#include "adapters/bulk_file/nb_file_rows.h"
 #include "pm_common/clock.h"
 #include "pm_common/devices.h"
 #include "pm_common/failure.h"

@@ -1,4 +1,4 @@
-#include "adapters/bulk_file/bulk_csv_rows.h"
+#include "adapters/bulk_file/nb_file_rows.h"
 
 #include "pm_common/loaded.h"
 

@@ -1,4 +1,4 @@
-#include "adapters/bulk_file/static_info.h"
+#include "adapters/bulk_file/nb_file_formats.h"
 
 #include "data_store/query.h"
 #include "pm_common/failure.h"

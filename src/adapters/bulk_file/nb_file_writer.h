@@ -1,6 +1,6 @@
 #pragma once
 
-#include "adapters/bulk_file/static_info.h"
+#include "adapters/bulk_file/nb_file_formats.h"
 #include "pm_common/nbi_files.h"
 #include "pm_common/threads.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "adapters/bulk_file/bulk_csv.h"
+#include "adapters/bulk_file/nb_file_writer.h"
 
 namespace bulk_file {
 

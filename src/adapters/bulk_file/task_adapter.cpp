@@ -1,7 +1,8 @@
+#include "adapters/bulk_file/task_adapter.h"
+
 #include "adapter_registry/CAdapterFactory.h"
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "adapter_registry/adapter_services.h"
-#include "adapters/bulk_file/task_adapter.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCollectTaskInfo.h"
 #include "collect_core/collections/loading.h"

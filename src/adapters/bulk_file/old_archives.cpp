@@ -1,4 +1,4 @@
-#include "adapters/bulk_file/data_file_deleter.h"
+#include "adapters/bulk_file/old_archives.h"
 
 #include "pm_common/clock.h"
 #include "pm_common/nbi_files.h"
