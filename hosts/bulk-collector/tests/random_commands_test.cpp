@@ -10,6 +10,7 @@
 #include "messages/commands.h"
 #include "messages/pms_server_collector.h"
 #include "messages/q_nedeployment.h"
+#include "messages/qpmsreschange.h"
 #include "messages/topology.h"
 #include "random_requests.h"
 #include "snmp/session.h"
@@ -66,7 +67,7 @@ protected:
         }
         installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET OS_VERSION = 'V1R7' WHERE INDICATOR_ID = " +
                          std::to_string(family.secondIndicator));
-        device.emplace(installation, "--read nobody --write public --period 100000");
+        device.emplace(installation, kOptions);
         storeCommunity();
     }
 
@@ -221,6 +222,35 @@ protected:
         tell(cmd::DeviceAttributesChanged, upgrade);
         return "now " + version + '\n';
     }
+    // Its tables are empty afterwards, or an interface has another name or another MIB index.
+    std::string changeOnDevice() {
+        running.clear();
+        const int port = any(1, 3), change = any(0, 2);
+        const std::string resId = "NE=12,PORT=" + std::to_string(port);
+        if (change == 0) {
+            reset.reset();
+            device->process.signal(SIGKILL);
+            reset.emplace("/bin/sh", std::initializer_list<std::string>{
+                                         "-c", "exec " PM_BINARY_DIR "/bin/bulk-device --listen 127.0.0.1:" +
+                                                   std::to_string(device->port) + ' ' + kOptions});
+            EXPECT_EQ(reset->readLine(), "ready");
+            hasDeviceChanged = true;
+            return "device reset\n";
+        }
+        if (change == 1) {
+            const std::string name = "port " + std::to_string(any(1, 9));
+            installation.run("DELETE FROM INV_OBJECT WHERE RES_ID = '" + resId + "'; INSERT INTO INV_OBJECT SELECT " +
+                             "'FixedNetworkLTP', '" + resId + "', 12, '{\"name\": \"" + name + "\"}'");
+            hasDeviceChanged = true;
+            return std::to_string(port) + " is called " + name + '\n';
+        }
+        qPMSResChange::QAsnMibIndexChangedRpt report;
+        auto& moved = report.changedResMibIndexPairList.Append();
+        moved.resID.strFDN = resId;
+        moved.newMibIndex = std::to_string(any(1, 4)); // which another one may have had
+        untilFinished(cmd::MibIndexesChanged, [&] { server.tell(cmd::MibIndexesChanged, report); });
+        return std::to_string(port) + " has index " + moved.newMibIndex + '\n';
+    }
     std::string anyCommand() {
         switch (any(0, 40)) {
         case 0: return rollBack();
@@ -234,6 +264,9 @@ protected:
         case 8: return migrate(false);
         case 9:
         case 10: return changeDevice();
+        case 11:
+        case 12:
+        case 13: return changeOnDevice();
         default: break;
         }
         std::list<QAsnCollectionConfig> configs;
@@ -395,7 +428,7 @@ protected:
         for (unsigned seed = first; seed < first + seeds && !HasFailure(); ++seed) {
             random.seed(seed);
             mayCrash = seed % 2 == 0;
-            hasOtherVersion = wasManagerAway = false;
+            hasOtherVersion = wasManagerAway = hasDeviceChanged = false;
             std::string commands;
             for (int i = 0; i < 12; ++i) commands += anyCommand();
             running.clear(); // waits for them
@@ -406,7 +439,7 @@ protected:
             EXPECT_EQ(state(), before);
             const std::string asLeft = measuredOnDevice();
             makeAnew();
-            if (!wasManagerAway) { // else the device has not heard of all
+            if (!wasManagerAway && !hasDeviceChanged) { // else the device has not heard of all
                 EXPECT_EQ(asLeft, measuredOnDevice()) << state();
             }
             server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({configOf(1, 0)})); // there may be none
@@ -423,7 +456,10 @@ protected:
     Family family;
     std::optional<StandIns> manager; // of the device, restarted now and then
     bool wasManagerAway = false;
+    static constexpr const char* kOptions = "--read nobody --write public --period 100000";
     std::optional<ManagedDevice> device;
+    std::optional<ChildProcess> reset; // the device after its reset
+    bool hasDeviceChanged = false;
     bool mayCrash = false; // else commands may overlap
     std::vector<std::future<void>> running;
     int period = 15;

@@ -63,3 +63,28 @@ public:
 private:
     static inline u16 s_port = 0;
 };
+
+// The same with SNMPv3, always on one port. After a reset its tables are empty, and it has another engine.
+class ManagedV3Device {
+public:
+    explicit ManagedV3Device(const TestInstallation& installation) {
+        reset();
+        const std::string password = ManagedDevice::enciphered("open Sesame");
+        installation.run("UPDATE INV_SNMP_PARA SET VERSION = 3, USER_NAME = 'operator', AUTH_PROTOCOL = 3, "
+                         "PRIV_PROTOCOL = 4, AUTH_PWD = '" +
+                         password + "', PRIV_PWD = '" + password + "' WHERE DEV_ID = 12");
+        ManagedDevice::manage(installation, m_port);
+    }
+    ~ManagedV3Device() { CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12); }
+    void reset() {
+        m_process.reset();
+        m_process.emplace(PM_BINARY_DIR "/bin/bulk-device",
+                          std::initializer_list<std::string>{"--listen", "127.0.0.1:" + std::to_string(m_port),
+                                                             "--user", "operator", "open Sesame"});
+        EXPECT_EQ(m_process->readLine(), "ready");
+    }
+
+private:
+    const u16 m_port = freePort(SOCK_DGRAM);
+    std::optional<ChildProcess> m_process;
+};

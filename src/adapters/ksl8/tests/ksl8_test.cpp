@@ -305,30 +305,15 @@ TEST_F(K8, TakesRequestsForOneTaskAtOnce) {
 }
 
 TEST_F(K8, TalksSnmpV3) {
-    const u16 port = freePort(SOCK_DGRAM);
-    std::optional<ChildProcess> device;
-    const auto reset = [&] { // it has another engine then
-        device.reset();
-        device.emplace(PM_BINARY_DIR "/bin/bulk-device",
-                       std::initializer_list<std::string>{"--listen", "127.0.0.1:" + std::to_string(port), "--user",
-                                                          "operator", "open Sesame"});
-        EXPECT_EQ(device->readLine(), "ready");
-    };
-    reset();
-    const std::string password = ManagedDevice::enciphered("open Sesame");
-    installation.run("UPDATE INV_SNMP_PARA SET VERSION = 3, USER_NAME = 'operator', AUTH_PROTOCOL = 3, "
-                     "PRIV_PROTOCOL = 4, AUTH_PWD = '" +
-                     password + "', PRIV_PWD = '" + password + "'");
-    ManagedDevice::manage(installation, port);
+    ManagedV3Device device(installation);
     EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 41)}, errors), rc::Ok);
     EXPECT_EQ(stored(), "41 1");
-    reset();
+    device.reset();
     EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 42, 42)}, errors), rc::Ok);
     EXPECT_EQ(measured().size(), 42u);
-    reset();
+    device.reset();
     EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 1, 42)}, errors), rc::Ok);
     EXPECT_EQ(stored(), "0 0");
-    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 
 TEST_F(K8, WaitsForASilentDeviceOnce) {

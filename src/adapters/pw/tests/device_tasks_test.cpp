@@ -215,35 +215,20 @@ TEST_F(Pw, ReachesDevicesBehindNeManagers) {
 
 // It has another engine then.
 TEST_F(Pw, KnowsASnmpV3DeviceAfterItsReset) {
-    const u16 port = freePort(SOCK_DGRAM);
-    std::optional<ChildProcess> device;
-    const auto reset = [&] {
-        device.reset();
-        device.emplace(PM_BINARY_DIR "/bin/bulk-device",
-                       std::initializer_list<std::string>{"--listen", "127.0.0.1:" + std::to_string(port), "--user",
-                                                          "operator", "open Sesame"});
-        EXPECT_EQ(device->readLine(), "ready");
-    };
-    reset();
-    const std::string password = ManagedDevice::enciphered("open Sesame");
-    installation.run("UPDATE INV_SNMP_PARA SET VERSION = 3, USER_NAME = 'operator', AUTH_PROTOCOL = 3, "
-                     "PRIV_PROTOCOL = 4, AUTH_PWD = '" +
-                     password + "', PRIV_PWD = '" + password + "'");
-    ManagedDevice::manage(installation, port);
+    ManagedV3Device device(installation);
     CPWDataCollectionAdapter adapter(*tasks);
     const CollectTaskPtr losses = task(7, {"a"});
     stFileInfo request{.lstCollectTask = {losses}};
     EXPECT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), rc::Ok);
-    reset();
+    device.reset();
     EXPECT_EQ(tasks->getFilesFromDevice(request), 2u) << "it has written no file yet";
     EXPECT_EQ(onDevice(), kOrdinary);
-    reset();
+    device.reset();
     EXPECT_EQ(adapter.DeleteConfigOnDevice({losses}, errors), rc::Ok);
-    reset();
+    device.reset();
     EXPECT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), rc::Ok);
     EXPECT_EQ(onDevice(), kOrdinary);
     installation.run("UPDATE INV_SNMP_PARA SET VERSION = 1");
-    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 
 // A deletion may end between the task's resources and the task.
