@@ -61,6 +61,7 @@ const ZarvoTaskRow SnmpCollTaskCreatorTable[] = {
     row<CSnmpNEMigrationTask>("CSnmpNEMigrationTask", {cmd::MigrateNEsIn, cmd::MigrateNEsOut}, CmdSource::anyone, true),
     row<CRealTimeMonitoringTask>("CRealTimeMonitoringTask", commandsOf<CRealTimeMonitoringTask>(), CmdSource::anyone,
                                  true),
+    row<CRealTimeMonitoringTask>("CRealTimeMonitoringTask", {cmd::HandShake, cmd::SessionHandShake}), // wait for nobody
     row<CHandleTrapNotificationTask>("CHandleTrapNotificationTask", {cmd::TrapReceived}),
     row<AfterLoading<CSnmpDeviceInfoTask>>("CSnmpDeviceInfoTask", commandsOf<CSnmpDeviceInfoTask>()),
     row<AfterLoading<CQDVSRollBackSNMPTask>>("CQDVSRollBackSNMPTask", {cmd::RollBackRemote}),
