@@ -4,6 +4,7 @@
 #include "bulk_engine/scheduling/CBulkTimerHandler.h"
 #include "bulk_engine/scheduling/CScheduleTask.h"
 #include "bulk_engine/scheduling/next_period.h"
+#include "collect_core/collections/collection_claim.h"
 #include "dbgate/testing/postgresql_server.h"
 #include "device_info/polling/device_mgmt.h"
 #include "pm_common/settings.h"
@@ -13,6 +14,7 @@
 
 #include <condition_variable>
 #include <fstream>
+#include <future>
 #include <numeric>
 
 using refl::CDateTime;
@@ -172,6 +174,26 @@ TEST_F(BulkDevice, IsAskedForItsDataWhenTheyAreDue) {
     EXPECT_EQ(callsAt(13, 31), "getPerfData 1");
     EXPECT_EQ(callsAt(11, 2), "") << "the clock is put right";
     EXPECT_EQ(callsAt(11, 15), "getPerfData 1");
+}
+
+TEST_F(BulkDevice, HoldsNoScheduleUpWhileACommandHasItsEndedCollections) {
+    FixedClock clock(CDateTime(2026, 5, 4, 10, 7));
+    auto ending = std::make_shared<_stPMCollectionInfo>(*collection(1));
+    ending->varEndTime = CDateTime(2026, 5, 4, 10, 10);
+    enter({ending});
+    std::promise<void> begun, ticked;
+    std::jthread command([&] {
+        const CollectionClaim claim({ending});
+        begun.set_value();
+        EXPECT_EQ(ticked.get_future().wait_for(std::chrono::seconds(20)), std::future_status::ready);
+    });
+    begun.get_future().wait();
+    CScheduleTask& schedule = *CCollFWTaskMgr::getInstance()->getScheduleTask();
+    clock.time = CDateTime(2026, 5, 4, 10, 11);
+    schedule.processCurrentTimer(clock.time);
+    ticked.set_value();
+    schedule.finishCalls();
+    EXPECT_EQ(adapter().takeCalls().back().operation, "suspend");
 }
 
 class BulkDevicesOnPostgresql : public BulkDevice {
