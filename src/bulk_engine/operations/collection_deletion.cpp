@@ -143,19 +143,19 @@ void COperationHandlerTask::takeBackExported(const CollectionList& wanted) {
 _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const CollectionList& collections,
                                                                      EnDeletion deletion) {
     const CollectionClaim claim(collections);
-    const ExportedCollections exported(collections);
     _StColOperResponse response;
+    if (deletion == EnDeletion::Requested &&
+        CDBCollectionMgmtInterface::isDatabaseAway()) { // the rows would stay, but the devices have no tasks any more
+        fillCollectionResults(collections, rc::NoConnection, response);
+        response.ulResult = resultOf(response, collections.size());
+        return response;
+    }
+    const ExportedCollections exported(collections);
     CollectionList toDelete, notFound;
     getCollectionsToDelete(collections, toDelete, notFound);
     if (deletion == EnDeletion::DeviceGone) toDelete.splice(toDelete.end(), notFound); // they have rows
     if (toDelete.empty() || !notFound.empty()) fillColOperResponse(response, {}, notFound, rc::Ok);
     if (toDelete.empty()) return response;
-    if (deletion == EnDeletion::Requested &&
-        CDBCollectionMgmtInterface::isDatabaseAway()) { // the rows would stay, but the devices have no tasks any more
-        fillCollectionResults(toDelete, rc::NoConnection, response);
-        response.ulResult = resultOf(response, collections.size());
-        return response;
-    }
 
     CollectionErrorSet errors;
     CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(toDelete, errors);

@@ -205,6 +205,20 @@ TEST_F(Outages, EndNoMeasurementWhosePeriodChanges) {
     EXPECT_EQ(installation.value("SELECT PERIOD_MINUTES FROM PMS_COLLECTION"), "30");
 }
 
+TEST_F(Outages, AnswerNothingAboutCollections) {
+    enter({collection(1)});
+    PostgresqlServer::instance().stop();
+    CollectionList wanted{collection(2)}, failed;
+    _StColOperResponse created;
+    EXPECT_EQ(COperationHandlerTask::createCollection(wanted, failed, created, false), rc::NoConnection);
+    const _StColOperResponse deleted =
+        COperationHandlerTask::deleteMonitoringCollection({collection(1), collection(3)});
+    end();
+    EXPECT_EQ(deleted.lstFailed.size(), 2u) << "the second may be the remote PM system's";
+    for (const StColOperEntry& entry : deleted.lstFailed) EXPECT_EQ(entry.ulCode, rc::NoConnection);
+    EXPECT_TRUE(adapter().takeCalls().empty());
+}
+
 TEST_F(Outages, LeaveNoDeletionHalfDone) {
     CollectionList failed;
     enter({collection(1)});
