@@ -34,7 +34,7 @@ std::string CKSL8DevInfoMgmt::CreateTaskOnDevice(const K8Device& device, const s
             ? CKSL8QLT5400TaskMibTable(device.session, device.record)
                   .AddTaskInfoOnDevice(key, name, templateId, realTimeId)
             : CKSL8TaskMibTable(device.session, device.record).AddTaskInfoOnDevice(key, name, templateId, realTimeId);
-    if (result != kRefused) return name;
+    if (result == kDone || result == kStandsAlready) return name;
     LogProcess::Info("CKSL8DevInfoMgmt::CreateTaskOnDevice, Failed to set Task info on device");
     return {};
 }

@@ -34,7 +34,7 @@ public:
 
     // ---- on the device
 
-    // The task's name there, or "". `result`: kDone, or kStandsAlready, which is as good; else kRefused.
+    // The task's name there, or "". `result`: kDone, or kStandsAlready, which is as good; else kRefused or a time-out.
     std::string CreateTaskOnDevice(const K8Device&, const stK8DevInfoKey&, u32 templateId, int& result,
                                    u32 realTimeId = 0);
     Result deleteTaskInfoOnDevice(const K8Device&, const std::string& taskIndex);

@@ -6,6 +6,7 @@
 #include "pm_common/capabilities.h"
 #include "pm_common/failure.h"
 #include "pm_common/texts.h"
+#include "snmp/session.h"
 
 #include <algorithm>
 
@@ -47,7 +48,7 @@ int CKSL8TaskMibTable::AddTaskInfoOnDevice(const stK8DevInfoKey& key, const std:
     }
     const int result = writeBulkTaskInfo();
     if (result == kDone) LogProcess::Info("Add task on device successfully.");
-    return result == kDone || result == kStandsAlready ? result : kRefused;
+    return result == kDone || result == kStandsAlready || result == snmp::Timeout ? result : kRefused;
 }
 
 Result CKSL8TaskMibTable::deleteTaskInfoOnDevice(const std::string& name) {

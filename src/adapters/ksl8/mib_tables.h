@@ -12,7 +12,7 @@ class CKSL8TaskMibTable : public bulk_statistics::UploadTable {
 public:
     using UploadTable::UploadTable;
 
-    // kDone, kStandsAlready or kRefused
+    // kDone, kStandsAlready, kRefused, or a time-out
     int AddTaskInfoOnDevice(const stK8DevInfoKey&, const std::string& name, u32 templateId, u32 realTimeId);
     Result deleteTaskInfoOnDevice(const std::string& name); // 0 also when it is not there
     int doesTaskExist(const std::string& name, bool& exists);

@@ -45,7 +45,7 @@ void CKSL8RTPTaskAdapter::add(const K8Device& device, const stCollectionTask& ta
     std::string taskIndex;
     if (session != 0 && getObjectTypeID(*device.record, task.ulIndiGroupID) != 0)
         taskIndex = m_tasks.CreateTaskOnDevice(device, key, 0, result, session);
-    if (result == kRefused) {
+    if (taskIndex.empty()) {
         failure(rc::Failed, "Failed to create task info on device: " + std::to_string(task.ulDevID));
         return addFailed(failed, task.lstCollection);
     }

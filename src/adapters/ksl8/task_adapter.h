@@ -39,6 +39,7 @@ protected:
 
 private:
     bool m_areNamesKnown = true; // else some could not be asked for
+    bool m_isSilent = false;     // the device
     std::list<StResAttrPair> askForNames(u32 resTypeId, const std::string& tdtName, const std::list<StructResFilter>&);
     void rename(std::vector<StHostName>);           // on the device; given are the old names
     int rename(const K8Device&, const StHostName&); // 0, or what the device said

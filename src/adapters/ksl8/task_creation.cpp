@@ -7,6 +7,7 @@
 #include "pm_common/database.h"
 #include "pm_common/failure.h"
 #include "pm_common/snmp_requests.h"
+#include "snmp/session.h"
 
 #include <algorithm>
 
@@ -106,8 +107,9 @@ void CKSL8RouterDeviceNormalTaskAdapter::add(const K8Device& device, const stCol
 
     setup.taskIndex = m_tasks.getTaskIndex(setup.key);
     if (setup.taskIndex.empty()) {
+        if (m_isSilent) return addFailed(failed, task.lstCollection, snmp::Timeout); // it would be waited for as long
         const int result = createTask(device, setup);
-        if (result == kRefused) return addFailed(failed, task.lstCollection, result);
+        if (setup.taskIndex.empty()) return addFailed(failed, task.lstCollection, result);
         setup.isNew = true;
     }
     writeResources(device, setup, failed);
@@ -130,7 +132,8 @@ int CKSL8RouterDeviceNormalTaskAdapter::createTask(const K8Device& device, StSet
     int result = kRefused;
     const u32 templateId = setup.task.enCollType == EnCollectionType::Data ? first.uTmplID : first.uTCATmplID;
     const std::string name = m_tasks.CreateTaskOnDevice(device, setup.key, templateId, result);
-    if (result == kRefused)
+    m_isSilent = result == snmp::Timeout;
+    if (name.empty())
         failure(rc::Failed,
                 "CKSL8RouterDeviceNormalTaskAdapter::handleAddMOsRequest, Failed to create task info on device: " +
                     std::to_string(setup.key.ulDevID));
@@ -154,10 +157,11 @@ void CKSL8RouterDeviceNormalTaskAdapter::writeResources(const K8Device& device, 
     const auto isLost = [&] {
         bool exists = true;
         const int result = CKSL8TaskMibTable(device.session, device.record).doesTaskExist(setup.taskIndex, exists);
+        m_isSilent = result == snmp::Timeout;
         return result == 0 && !exists;
     };
     // First: some devices answer for resources of a lost task as if they stood there.
-    if (!setup.isNew && isLost() && createTask(device, setup) == kDone) {
+    if (!setup.isNew && !m_isSilent && isLost() && createTask(device, setup) == kDone) {
         LogProcess::Info("RECREATE TASK ON DEVICE."); // with all that it was told
         setup.wasLost = true;
         m_tasks.forgetUploadServer(devId);
@@ -169,7 +173,10 @@ void CKSL8RouterDeviceNormalTaskAdapter::writeResources(const K8Device& device, 
     });
     const std::set<u32> groups = users.groups(devId, setup.taskIndex);
     if (isAll && std::ranges::any_of(groups, [&](u32 group) { return measuresAll(group); })) missing.clear();
-    if (!missing.empty()) write(missing);
+    if (m_isSilent)
+        addFailed(refused, missing, snmp::Timeout);
+    else if (!missing.empty())
+        write(missing);
     std::ranges::copy_if(all, std::back_inserter(setup.collections),
                          [&](const CollectionPtr& collection) { return !refused.contains(collection); });
     failed.merge(refused);

@@ -156,6 +156,16 @@ TEST_F(PacketTransport, LostTasksComeBackWithThresholds) {
     EXPECT_EQ(thresholds(), "7.1: 5 4, ");
 }
 
+TEST_F(PacketTransport, ASilentDeviceIsWaitedForOnce) {
+    SnmpAgent agent;
+    agent.beSilent(true);
+    ManagedDevice::manage(installation, agent.port());
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 2), task(8, 1, 2), thresholdTask({})}, errors), rc::Failed);
+    EXPECT_EQ(errors.size(), 6u);
+    EXPECT_EQ(agent.requests().size(), 2u) << "one, and its repetition";
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+}
+
 // More thresholds than one request holds, one of them refused: the device has all others.
 TEST_F(PacketTransport, OneRefusedThresholdTakesNoOtherAlong) {
     installation.run(R"(
