@@ -97,7 +97,9 @@ TEST_P(Restart, StoresWhatItCollectsWhileTheDatabaseIsAwayOrHangs) {
     for (const bool hangs : {false, true}) {
         const int before = storedValues(kRight);
         hangs ? database.freeze() : database.stop();
+        for (int i = 0; i < 12; ++i) tellMibIndex(9, std::to_string(i)); // no command's thread waits for the end
         if (hangs) std::this_thread::sleep_for(std::chrono::seconds(6)); // now settings are due
+        EXPECT_TRUE(server.tryToAsk<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {})));
         for (int i = 0; i < 3; ++i) EXPECT_TRUE(nextPeriod());
         hangs ? database.thaw() : database.start();
         EXPECT_TRUE(eventually([&] { return storedValues(kRight) >= before + 3 * kPorts; }));

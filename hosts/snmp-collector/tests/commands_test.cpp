@@ -208,6 +208,18 @@ TEST_F(Commands, CreateAnswersForEachKindOfCollection) {
     }
 }
 
+TEST_F(Commands, ALaterCreationCounts) {
+    QAsnCollectionConfig early = collection(101);
+    early.perfResourceInfo.neID = 14; // cannot be asked yet: its row stays
+    early.dataTemplateInfo->templateID = 2;
+    EXPECT_EQ(collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({early})).response.result, 1);
+    EXPECT_EQ(row(101, "MONITOR_TMPL_ID"), "2");
+    create({101});
+    EXPECT_EQ(row(101, "MONITOR_TMPL_ID || ' ' || NE_ID"), "1 12") << "also after the next start";
+    remove({collection(101)});
+    collector.installation.run("DELETE FROM PMS_ABNORMAL_INST_STATUS");
+}
+
 TEST_F(Commands, ResourcesAreEnabledOnTheirDevice) {
     const Oid state("1.3.6.1.2.1.2.2.1.7.101");
     collector.agent.put(Vb(state, 2));

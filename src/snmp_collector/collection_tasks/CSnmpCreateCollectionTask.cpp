@@ -107,7 +107,12 @@ u32 CSnmpCreateCollectionTask::createSNMPCollection(const CreateReq& request, Cr
     const std::size_t destinations = activateTests(steps);
     steps.run("Device periods could not be set", checkforMendingCollection);
     steps.run("Collections could not be stored", [](const CollectionList& collections, CollectionList& failed) {
-        const u32 code = insertCollectionInfo(kSnmpCollectorProcess, g_nSnmpColProcHandle, collections, failed);
+        // The row of an earlier creation whose device nobody knew would keep its own template and plan.
+        u32 code = deleteAbandonedRows(collections, deleteCollectionInfo);
+        if (code == rc::Ok)
+            code = insertCollectionInfo(kSnmpCollectorProcess, g_nSnmpColProcHandle, collections, failed);
+        else
+            failed = collections;
         deleteSLACollectionOnFailure(failed);
         return code;
     });

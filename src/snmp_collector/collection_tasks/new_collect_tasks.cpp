@@ -47,6 +47,7 @@ u32 NewCollectTasks::makeCollectTask(CollectionList& collections) {
     for (const auto& [devId, tasks] : toEnable) CSNMPCollectionProcessor::getInstance().writeDeviceConfiguration(tasks);
     if (!collections.empty()) result = rc::ProcessStopping;
     collections.splice(collections.begin(), polled);
+    insertResTypeIDForIGID(collections); // the schedule finds it there, and doesn't wait for the database
     if (list->empty() || applyCollectTaskList(std::move(list))) return result;
     CPMSLogger::writeLog({EnLogLevel::Error, rc::Failed},
                          "CSnmpCreateCollectionTask::makeCollectTask, Failed to send message.");

@@ -140,6 +140,8 @@ Result CSnmpModifyCollectionTask::modifyTemplateID(const ModifyReq& request, Ans
     steps.run("Template could not be stored", [=](const CollectionList& list, CollectionList& failed) {
         return storeTemplate(list, failed, newTmplId);
     });
+    bool isTrend = false;
+    isTemplateTrendOrNot(newTmplId, isTrend); // kept for the schedule, which must not wait for the database
     if (!tellSchedule(steps)) return rc::Failed;
     if (!steps.collections.empty()) return code;
     answer.errList.getOrCreate().Append().errCode = u32{rc::IndicatorNotSupported};
