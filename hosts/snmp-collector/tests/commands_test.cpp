@@ -52,9 +52,10 @@ const char* const kConfiguration = R"(
         SELECT 100, INDICATOR_ID, 1, INDICATOR_GRP_ID, FORMULA FROM TDT_INDICATOR WHERE INDICATOR_ID IN (1005, 1006);
     INSERT INTO TDT_MIB_OID (OID) VALUES ('1.3.6.1.2.1.2.2.1.17.<INDEX>@A');
     INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES
-        (2, 100, 0, 'received only'), (3, 100, 0, 'more than the device has'), (4, 100, 0, 'SLA');
+        (2, 100, 0, 'received only'), (3, 100, 0, 'more than the device has'), (4, 100, 0, 'SLA'),
+        (5, 100, 0, 'nothing that the device has');
     INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) VALUES
-        (2, 100, 7, 1001), (3, 100, 7, 1001), (3, 100, 7, 1003), (3, 100, 8, 1004), (4, 100, 9, 1005), (2, 100, 10, 1006);
+        (2, 100, 7, 1001), (5, 100, 7, 1003), (3, 100, 7, 1001), (3, 100, 7, 1003), (3, 100, 8, 1004), (4, 100, 9, 1005), (2, 100, 10, 1006);
     INSERT INTO TDT_RES_ENABLE_FORMULA (MAIN_TYPE_ID, SUB_TYPE_ID, DEV_TYPE_ID, FORMULA) VALUES
         (8, -1, 100, '1.3.6.1.2.1.2.2.1.7.<INDEX>');
 )";
@@ -216,6 +217,14 @@ TEST_F(Commands, ALaterCreationCounts) {
     EXPECT_EQ(row(101, "MONITOR_TMPL_ID"), "2");
     create({101});
     EXPECT_EQ(row(101, "MONITOR_TMPL_ID || ' ' || NE_ID"), "1 12") << "also after the next start";
+
+    QAsnCollectionConfig other = collection(101);
+    for (const auto& [tmplId, result] : {std::pair{2, 0}, std::pair{5, 1}}) { // the device has nothing of the second
+        other.dataTemplateInfo->templateID = tmplId;
+        EXPECT_EQ(collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({other})).response.result, result);
+        EXPECT_EQ(row(101, "MONITOR_TMPL_ID"), "2");
+        EXPECT_EQ(scheduled(indexOf(101))->uTmplID, 2u);
+    }
     remove({collection(101)});
     collector.installation.run("DELETE FROM PMS_ABNORMAL_INST_STATUS");
 }

@@ -122,13 +122,13 @@ u32 CSnmpCreateCollectionTask::createSNMPCollection(const CreateReq& request, Cr
         return code;
     });
 
+    takeOtherTemplates(steps.collections);
     NewCollectTasks tasks;
     if (!steps.collections.empty())
         if (const u32 code = tasks.makeCollectTask(steps.collections)) {
             deleteSLACollectionOnFailure(tasks.failed);
-            CollectionList kept;
-            if (!tasks.failed.empty() && deleteCollectionInfo(tasks.failed, kept) != rc::Ok)
-                deleteAbandonedRowsLater(kept, deleteCollectionInfo); // else they would come back at the next start
+            if (deleteAbandonedRows(tasks.failed, deleteCollectionInfo) != rc::Ok) // they would come back with a start
+                deleteAbandonedRowsLater(tasks.failed, deleteCollectionInfo);
             steps.fail(tasks.failed, code);
         }
     for (const structCollectionIndex& collection : tasks.unsupported)

@@ -9,6 +9,10 @@
 // Entries for collections that failed with a code. Without a collection to name, the result says that something did.
 void fillASNResponse(const CollectionList& failed, qcommon::QAsnErrInfoReturn&, u32 code);
 
+// Of a creation: collections that are there already go on with the template that it names, where their device can
+// deliver it.
+void takeOtherTemplates(const CollectionList& created);
+
 void deleteErrCollection(CollectionList&, const CollectionList& failed); // by identity
 
 // The collections of a command on their way through its steps. What a step fails leaves the list and is told in the

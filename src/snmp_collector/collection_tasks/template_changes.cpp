@@ -8,6 +8,7 @@
 #include "snmp_collector/collection_tasks/step_list.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
+#include "snmp_collector/indicators/collect_resource.h"
 
 #include <cstdlib>
 #include <map>
@@ -84,6 +85,33 @@ bool tellSchedule(StepList& steps) { // it makes the collect tasks anew
 }
 
 } // namespace
+
+void takeOtherTemplates(const CollectionList& created) {
+    auto& registry = CMonitoringCollTaskMgr::getInstance();
+    for (const CollectionPtr& collection : created) {
+        const structCollectionIndex& key = collection->oCollectionIndex;
+        _stPMCollectionInfo known;
+        if (collection->usQDVSInstance == 1 || !registry.isRegistered(key, key.enColType) ||
+            registry.getCollectionInfo(*collection, known) != rc::Ok)
+            continue;
+        const auto templateOf = [&](const _stPMCollectionInfo& one) {
+            return key.enColType == EnCollectionType::Tca ? one.uTCATmplID : one.uTmplID;
+        };
+        const u32 old = templateOf(known), other = templateOf(*collection);
+        DevicePtr device;
+        PlanPtr plan;
+        bool partial = false;
+        if (old == other ||
+            CSnmpDeviceInfo::getInstance().getDevInfoByDevID(collection->oPMRes.uNeID, device) != rc::Ok ||
+            planOfCollection(*collection, *device, plan, partial) != rc::Ok)
+            continue;
+        const CollectionList changed{collection};
+        CollectionList failed;
+        if (storeTemplate(changed, failed, other) == rc::Ok &&
+            registry.updateCollTmplId(changed, failed, old, other) == rc::Ok)
+            sendCollectTaskList(makeCollectTaskList(changed, EnCollectTaskOper::Template));
+    }
+}
 
 Result CSnmpModifyCollectionTask::modifyCollectionTemplate(const ModifyReq& request, Answer& answer) {
     StepList steps(getTemplateCollections(request), answer, "Not every collection has a template");
