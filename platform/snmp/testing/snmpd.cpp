@@ -1,4 +1,5 @@
 #include "snmp/testing/snmpd.h"
+#include "zarvo_sdk/testing/eventually.h"
 #include "zarvo_sdk/testing/free_port.h"
 #include <arpa/inet.h>
 #include <chrono>
@@ -42,11 +43,8 @@ void Snmpd::restartAsNew(const std::string& configuration) {
 }
 
 void Snmpd::startAgain() {
-    for (int tries = 0; tries < 50; ++tries) { // a script that it has started may keep the port a little longer
-        if (start()) return;
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    }
-    throw std::runtime_error("the SNMP agent does not start again");
+    if (!eventually([this] { return start(); })) // a script that it has started may keep the port a little longer
+        throw std::runtime_error("the SNMP agent does not start again");
 }
 
 bool Snmpd::start() {

@@ -4,6 +4,7 @@
 #include "dbgate/testing/installation.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "snmp/testing/agent.h"
+#include "zarvo_sdk/testing/eventually.h"
 #include "zarvo_taskmgr/testing/child_process.h"
 
 #include <csignal>
@@ -13,13 +14,6 @@
 using namespace std::chrono_literals;
 
 inline const std::string kMib = "1.3.6.1.4.1.32473.5.25.";
-
-inline bool eventually(const std::function<bool()>& happens) {
-    for (const auto end = std::chrono::steady_clock::now() + 30s; std::chrono::steady_clock::now() < end;
-         std::this_thread::sleep_for(20ms))
-        if (happens()) return true;
-    return happens();
-}
 
 inline std::string textOf(const std::filesystem::path& file) {
     std::ifstream text(file);

@@ -105,7 +105,7 @@ TEST_F(CommonWriter, WhatAKilledProcessHadFinishedIsHandedOn) {
     for (const char* file : {"1145tmp/a.csv.1.part", "1200tmp/a.csv", "1200tmp/b.csv.1.part"}) write(day / file);
     write(day / "1200tmp/FileList.txt", "a.csv\n");
     NBIFilePtr file = finished(dataSet());
-    EXPECT_TRUE(waitFor([&] { return fs::exists(day / "1200"); }));
+    EXPECT_TRUE(eventually([&] { return fs::exists(day / "1200"); }));
     EXPECT_THAT(tree(day / "1200"), ElementsAre("FileList.txt", "a.csv"));
 }
 

@@ -2,14 +2,7 @@
 
 #include "common/nbi_writer.h"
 #include "pm_common/testing/nbi_installation.h"
-
-#include <functional>
-#include <thread>
-
-inline bool waitFor(const std::function<bool()>& condition) {
-    for (int i = 0; i < 2000 && !condition(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    return condition();
-}
+#include "zarvo_sdk/testing/eventually.h"
 
 inline std::string output(const std::string& command) {
     std::string text;

@@ -107,9 +107,9 @@ TEST_F(NorthboundFiles, AreAnnouncedAndReported) {
     writeFile(*plugin.writer(0), dataSet(), 2);
     const std::string folder = "pms/data/12/15/20240301/", name = "/PM_IG12_5_15_20240301_1215.csv";
     EXPECT_THAT(tree(installation.vyk / folder), ElementsAre("1215/FileList.txt", "1215" + name));
-    EXPECT_TRUE(waitFor([&] { return reported() == 1; }));
+    EXPECT_TRUE(eventually([&] { return reported() == 1; }));
     EXPECT_THAT(reports, ElementsAre(ElementsAre(folder + "1215" + name)));
-    EXPECT_TRUE(waitFor([&] {
+    EXPECT_TRUE(eventually([&] {
         const std::lock_guard guard(finished->lock);
         return !finished->paths.empty();
     }));
@@ -146,7 +146,7 @@ TEST_F(NorthboundFiles, ManyThreadsWriteInOneFolder) {
             EXPECT_TRUE(read(folder / name).starts_with(" H,S," + std::to_string(device % 7) + " ")) << name;
         }
         EXPECT_EQ(tree(folder.parent_path()).size(), files + 1);
-        EXPECT_TRUE(waitFor([&] { return reported() == files; })) << reported();
+        EXPECT_TRUE(eventually([&] { return reported() == files; })) << reported();
     }
 }
 

@@ -59,7 +59,8 @@ TEST_P(Push, FilesArriveOrAreTriedAgain) {
     CPushFilesTask task;
     const std::vector<StPushFileEntry> files = {{installation.root / "a b.csv", ""}, {installation.root / "none", "b"}};
     task.addMsgToQueue({{noProtocol, noUser, wrong, tooLong, nobody, missing, there}, files});
-    EXPECT_TRUE(waitFor([&] { return attempts(log) == 7; })) << attempts(log); // 3 for each file, and the one not there
+    EXPECT_TRUE(eventually([&] { return attempts(log) == 7; }))
+        << attempts(log); // 3 for each file, and the one not there
     EXPECT_EQ(read(home / "in/a b.csv"), text);
     EXPECT_THAT(tree(home), ElementsAre("in/a b.csv"));
     EXPECT_TRUE(log.has("CPushFilesTask::pushFiles-Invalid protocol: ftp "));
@@ -95,7 +96,7 @@ TEST_P(Push, KwtsFilesAreSentWhenTheyAreWhole) {
                                                 "DEV_TYPE_ID FROM INV_DEVICE WHERE DEV_ID = 12)");
     std::string name = "PO_RT_" + type + "_ALL_PORTS_2355.csv";
     std::ranges::replace(name, ' ', '_');
-    EXPECT_TRUE(waitFor([&] { return fs::exists(home / name) && fs::file_size(home / name) > 0; })) << name;
+    EXPECT_TRUE(eventually([&] { return fs::exists(home / name) && fs::file_size(home / name) > 0; })) << name;
     EXPECT_EQ(read(home / name), " PO/RT,S," + type + ",ALL PORTS,2024-03-05 00:10,2          \nDeviceID,1001\n1\n2\n");
     EXPECT_THAT(tree(installation.share / "nbiinterface"), ElementsAre("20240305/FileList.txt", "20240305/" + name));
 
@@ -115,12 +116,12 @@ TEST_P(Push, AServerThatStopsInTheMiddle) {
     const LogCapture log;
     CPushFilesTask task;
     task.addMsgToQueue({{destination(server, home)}, {{file, ""}}});
-    ASSERT_TRUE(waitFor([&] { return fs::exists(arriving) && fs::file_size(arriving) > 0; }));
+    ASSERT_TRUE(eventually([&] { return fs::exists(arriving) && fs::file_size(arriving) > 0; }));
     server.signal(SIGKILL);
-    EXPECT_TRUE(waitFor([&] { return attempts(log) == 1; }));
+    EXPECT_TRUE(eventually([&] { return attempts(log) == 1; }));
 
     write(file, "whole");
     const FileServer again(GetParam(), installation.root / "state", home, server.port);
     task.addMsgToQueue({{destination(again, home)}, {{file, ""}}});
-    EXPECT_TRUE(waitFor([&] { return read(arriving) == "whole"; }));
+    EXPECT_TRUE(eventually([&] { return read(arriving) == "whole"; }));
 }

@@ -3,6 +3,7 @@
 #include "adapters/bulk_file/period_requests.h"
 #include "adapters/bulk_file/uploaded_files.h"
 #include "tracelog/log_capture.h"
+#include "zarvo_sdk/testing/eventually.h"
 
 #include <gtest/gtest.h>
 
@@ -34,10 +35,6 @@ std::string devicesIn(const LogCapture& log, std::string_view text) {
     return devices;
 }
 constexpr std::string_view kLate = "Deleting Request from Pending Queue  = ";
-
-void waitFor(const auto& condition) {
-    for (int i = 0; i < 500 && !condition(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
-}
 
 } // namespace
 
@@ -77,7 +74,7 @@ TEST(PeriodRequests, AreServedInOrder) {
     paused->requests = {requestOf(9, 2), requestOf(9, 2)};
     processor.addWaitingDeviceReqToQueue(paused);
     processor.activate(1);
-    waitFor([&] { return devicesIn(log, kLate).size() == 16; });
+    eventually([&] { return devicesIn(log, kLate).size() == 16; });
     EXPECT_EQ(devicesIn(log, kLate), "3 1 2 1 4 5 9 9 ");
 }
 
@@ -98,6 +95,6 @@ TEST(UploadedFiles, AreNoted) {
     EXPECT_TRUE(log.has("Total 2 ETH request deleting from queue"));
     EXPECT_EQ(devicesIn(log, "Deleting ETH parsing request for device :"), "2 40 ");
     files.activate(1);
-    waitFor([&] { return log.has("file of 12"); });
+    eventually([&] { return log.has("file of 12"); });
     EXPECT_EQ(devicesIn(log, "has uploaded file of "), "3 4 1 12 ");
 }

@@ -8,9 +8,8 @@
 #include "outside-services/stand_ins/stand_ins.h"
 #include "pm_common/clock.h"
 #include "tracelog/log_capture.h"
+#include "zarvo_sdk/testing/eventually.h"
 #include "zarvo_taskmgr/task.h"
-
-#include <thread>
 
 using namespace bulk_file;
 
@@ -37,13 +36,13 @@ TEST_F(Dlm, QueuesRequestsByKindOfFile) {
     clock.time = refl::CDateTime(2026, 5, 5, 2);
     processor.activate(1);
     std::string devices;
-    for (int i = 0; i < 500 && devices.size() < 6; ++i) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    eventually([&] {
         devices.clear();
         for (const LogLine& line : log.lines())
             if (const auto at = line.text.find("Pending Queue  = "); at != std::string::npos)
                 devices += line.text[at + 17];
-    }
+        return devices.size() >= 6;
+    });
     CollectClock::replace(nullptr);
     EXPECT_EQ(devices, "213546");
     EXPECT_TRUE(log.has("coll time: 04/05/2026 10:45:00")) << "of most files";
@@ -104,6 +103,6 @@ TEST_F(Dlm, CountsResources) {
     dlm::CBulkResCntUpdater counts;
     for (const u32 count : {3u, 40u}) counts.addMsgToQueue({12, 7, count});
     const auto stored = [&] { return installation.value("SELECT RES_COUNT FROM PMS_BULK_RES_INFO"); };
-    for (int i = 0; i < 500 && stored() != "40"; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    eventually([&] { return stored() == "40"; });
     EXPECT_EQ(stored(), "40");
 }

@@ -6,8 +6,7 @@
 #include "files/testing/file_server.h"
 #include "pm_common/clock.h"
 #include "pm_common/settings.h"
-
-#include <thread>
+#include "zarvo_sdk/testing/eventually.h"
 
 using namespace bulk_file;
 
@@ -273,8 +272,7 @@ TEST_F(Dlm, IsAPlugIn) {
     auto sixHours = std::make_shared<stCollectionTask>(*task(7, {collection(7, "1")}));
     sixHours->ulGranularity = 360;
     ASSERT_EQ(adapter->handleAddMOsRequest({sixHours}, errors), rc::Ok);
-    for (int i = 0; i < 100 && std::atoi(onDevice(zxBulkFileCurrentDir, 1).c_str()) < 4; ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    eventually([&] { return std::atoi(onDevice(zxBulkFileCurrentDir, 1).c_str()) >= 4; });
 
     installation.run("UPDATE PMS_BULK_DEV_TASK SET COLL_TIME = '" +
                      (refl::CDateTime::Now() - std::chrono::hours(4)).AsString("%Y-%m-%d %H:%M:%S", true) + "'");
@@ -287,7 +285,7 @@ TEST_F(Dlm, IsAPlugIn) {
     const auto arrived = [&] {
         return std::distance(std::filesystem::directory_iterator(uploads), std::filesystem::directory_iterator());
     };
-    for (int i = 0; i < 100 && arrived() < 3; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    eventually([&] { return arrived() >= 3; });
     EXPECT_EQ(arrived(), 3);
     EXPECT_EQ(tree(installation.share / "nbinterface/PMS_TEMP/DSL").size(), 3u) << "and northbound files without rows";
     EXPECT_EQ(plugIn->DeleteConfigOnDevice({sixHours}, errors), rc::Ok);

@@ -4,10 +4,9 @@
 #include "pm_common/settings.h"
 #include "pm_common/testing/nbi_installation.h"
 #include "tracelog/log_capture.h"
+#include "zarvo_sdk/testing/eventually.h"
 
 #include <gmock/gmock.h>
-
-#include <thread>
 
 using namespace bulk_file;
 using testing::ElementsAre;
@@ -208,8 +207,7 @@ TEST_F(DlmNorthboundFiles, AreWrittenSideBySide) {
     write(northbound / "PMS_TEMP/DSL/old/a.csv");
     writer.activate(4);
     for (int i = 1; i <= 20; ++i) writer.addMsgToQueue(hour(Dsl, {2024, 3, 5, i}));
-    for (int i = 0; i < 500 && tree(northbound / "PMS_TEMP/DSL").size() < 21; ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    eventually([&] { return tree(northbound / "PMS_TEMP/DSL").size() >= 21; });
     EXPECT_EQ(tree(northbound / "PMS_TEMP/DSL").size(), 21u) << "none was tidied away with the old one";
 }
 

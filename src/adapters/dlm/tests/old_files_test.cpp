@@ -3,6 +3,7 @@
 #include "adapters/dlm/CDeviceFileDeleter.h"
 #include "adapters/dlm/xlin.h"
 #include "pm_common/settings.h"
+#include "zarvo_sdk/testing/eventually.h"
 
 #include <thread>
 
@@ -13,7 +14,7 @@ TEST_F(OldFiles, GoOnRequest) {
     deleter.addFileToRename(ftp / "missing", ftp / "4");
     deleter.addFileToDelete(file);
     deleter.addFileToRename(other, ftp / "3");
-    for (int i = 0; i < 500 && (fs::exists(file) || !fs::exists(ftp / "3")); ++i) std::this_thread::sleep_for(10ms);
+    eventually([&] { return !fs::exists(file) && fs::exists(ftp / "3"); });
     EXPECT_THAT(namesIn(ftp), ElementsAre("3"));
 }
 
@@ -43,7 +44,7 @@ TEST_F(OldFiles, XlinUploadsArePacked) {
     std::ofstream(last, std::ios::app) << "more";
     EXPECT_FALSE(scan(now)) << "it grows";
     scanner.scanBulkFileDir(now);
-    for (int i = 0; i < 500 && fs::exists(last); ++i) std::this_thread::sleep_for(10ms);
+    eventually([&] { return !fs::exists(last); });
     EXPECT_THAT(inArchive(northbound / "ZQK_T4100DWV_N1_181223_1100.tar"),
                 ElementsAre("D7_G15_I2_123_1_1_3.zip", "D7_G15_I2_123_1_2_3.zip", "D7_G15_I2_123_1_3_3.zip"));
     EXPECT_EQ(namesIn(folder).size(), 3u);

@@ -10,10 +10,9 @@
 #include "files/testing/file_server.h"
 #include "pm_common/capabilities.h"
 #include "snmp/testing/agent.h"
+#include "zarvo_sdk/testing/eventually.h"
 
 #include <gtest/gtest.h>
-
-#include <thread>
 
 using namespace bulk_file;
 
@@ -108,8 +107,7 @@ TEST_F(Kz, GivesTheFilesOfMissedHours) {
                      "AUTH_PWD = '" +
                      password + "', PRIV_PWD = '" + password + "'");
     ASSERT_EQ(adapter.handleAddMOsRequest({task(7, "5")}, errors), rc::Ok);
-    for (int i = 0; i < 100 && std::atoi(onDevice(zxBulkFileCurrentDir, "1").c_str()) < 4; ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    eventually([&] { return std::atoi(onDevice(zxBulkFileCurrentDir, "1").c_str()) >= 4; });
 
     static std::string emptyFiles;
     Family family = kz::kFamily;
@@ -133,18 +131,15 @@ TEST_F(Kz, GivesTheFilesOfMissedHours) {
     EXPECT_EQ(onDevice(zxFtpClientRowStatus, "1"), "");
     mend(1);
     const auto arrived = [&](const char* name) { return std::filesystem::exists(uploads / name); };
-    for (int i = 0; i < 100 && !arrived("D12_G15_I7_091100"); ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    eventually([&] { return arrived("D12_G15_I7_091100"); });
     EXPECT_TRUE(arrived("D12_G15_I7_091300") && arrived("D12_G15_I7_091200") && arrived("D12_G15_I7_091100"));
 
     // Another task has taken the place of the one that is late.
     ASSERT_EQ(adapter.handleDelMOsRequest({task(7, "5")}, errors), rc::Ok);
     ASSERT_EQ(adapter.handleAddMOsRequest({task(8, "6")}, errors), rc::Ok);
-    for (int i = 0; i < 100 && std::atoi(onDevice(zxBulkFileCurrentDir, "1").c_str()) < 2; ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    eventually([&] { return std::atoi(onDevice(zxBulkFileCurrentDir, "1").c_str()) >= 2; });
     mend(1);
-    for (int i = 0; i < 100 && !arrived("D12_G15_I8_091300"); ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    eventually([&] { return arrived("D12_G15_I8_091300"); });
     EXPECT_TRUE(arrived("D12_G15_I8_091300"));
 
     // Those that the PM server misses.
@@ -156,8 +151,7 @@ TEST_F(Kz, GivesTheFilesOfMissedHours) {
     kz::CKZAsyncRequestProcessor processor;
     kz::CKZDataCollection::processReqToDiffQueue({due}, processor, tasks);
     const std::string missed = "D12_G15_I8_" + anHourAgo.AsString("%d%H00");
-    for (int i = 0; i < 100 && !arrived(missed.c_str()); ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    eventually([&] { return arrived(missed.c_str()); });
     EXPECT_TRUE(arrived(missed.c_str())) << missed;
 }
 

@@ -3,6 +3,7 @@
 #include "adapters/kz/task_reports.h"
 #include "pm_common/settings.h"
 #include "pm_common/testing/nbi_installation.h"
+#include "zarvo_sdk/testing/eventually.h"
 
 #include <gmock/gmock.h>
 
@@ -71,8 +72,7 @@ TEST_F(TaskReports, AreMadeOfRecords) {
     record.strResID = "NE=12,PORT=2";
     adapter.writeNBFile(record);
     const auto file = installation.share / "nbinterface/DSLAM/ZQK_T4100DWV_NE-12_ETH_01_03_2024_10_00.csv";
-    for (int i = 0; i < 500 && !std::filesystem::exists(file); ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    eventually([&] { return std::filesystem::exists(file); });
     EXPECT_THAT(read(file),
                 testing::EndsWith("\nNE-12,\"NE=12,PORT=1\",,094500,`,5\nNE-12,\"NE=12,PORT=2\",,094500,`,5\nEOF\n"));
 }

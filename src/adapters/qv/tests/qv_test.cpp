@@ -8,12 +8,12 @@
 #include "bulk_engine/entry/bulk_engine.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/settings.h"
+#include "zarvo_sdk/testing/eventually.h"
 
 #include <gmock/gmock.h>
 
 #include <fstream>
 #include <set>
-#include <thread>
 
 namespace fs = std::filesystem;
 using namespace bulk_file;
@@ -50,14 +50,14 @@ protected:
     // Until nothing more is written.
     std::string northboundFile(const std::function<bool(const std::string&)>& isComplete) const {
         std::string text;
-        for (int i = 0; i < 500 && !isComplete(text); ++i) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        eventually([&] {
             for (const char* folder : {"1215", "1215tmp"}) {
                 std::ifstream file(installation.root / "vyk/pms/data/7/15/20240301" / folder /
                                    "PM_IG7_12_15_20240301_1215.csv");
                 if (file) text.assign(std::istreambuf_iterator<char>(file), {});
             }
-        }
+            return isComplete(text);
+        });
         return text;
     }
 
@@ -162,11 +162,11 @@ TEST_F(Qv, FilesOfOneTypeOfDevicesStandSideBySide) {
                 data.uGranularity = minutes;
                 writer.addMsgToQueue(data);
             }
-        for (int i = 0; i < 1000 && names.size() < 4; ++i) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        eventually([&] {
             std::ifstream file(list);
             for (std::string name; std::getline(file, name);) names.insert(name);
-        }
+            return names.size() >= 4;
+        });
     }
     ::unsetenv("_APP_SHARE_DIR");
     EXPECT_EQ(names.size(), 4u);

@@ -8,6 +8,7 @@
 #include "bulk_engine/tasks/CFWDataReportListener.h"
 #include "files/testing/file_server.h"
 #include "files/vyk.h"
+#include "zarvo_sdk/testing/eventually.h"
 
 #include <gmock/gmock.h>
 
@@ -46,10 +47,11 @@ protected:
         EXPECT_EQ(started->interface.getPerfData({task}, *CFWDataReportListener::getInstance()), rc::Ok);
     }
     bool aFileArrives() const { // then it is taken away
-        const std::filesystem::path folder = home / "bulk_statistics";
-        for (int i = 0; i < 100; ++i, std::this_thread::sleep_for(std::chrono::milliseconds(50)))
-            for (const auto& file : std::filesystem::directory_iterator(folder)) return std::filesystem::remove(file);
-        return false;
+        return eventually([this] {
+            for (const auto& file : std::filesystem::directory_iterator(home / "bulk_statistics"))
+                return std::filesystem::remove(file);
+            return false;
+        });
     }
 
     // A device that shows what it is sent, with a task table and directory 6.
@@ -246,8 +248,7 @@ TEST_F(Y1731Devices, UploadInEachPeriod) {
         for (const std::string& password : {std::string("wrong"), server->password}) {
             endPeriod(*server, protocol, password);
             ++row;
-            for (int i = 0; i < 100 && at(bulk_file::zxFtpClientRowStatus, row).empty(); ++i)
-                std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            eventually([&] { return !at(bulk_file::zxFtpClientRowStatus, row).empty(); });
             EXPECT_EQ(at(bulk_file::zxFtpClientProtocol, row), std::to_string(protocol));
             EXPECT_EQ(at(bulk_file::zxFtpClientLocalFile, row), "version2|1/1");
         }
@@ -280,12 +281,10 @@ TEST_F(Y1731Devices, GetRequestsWhenTheyHaveRoom) {
         request.oCollectTime = refl::CDateTime(2026, 12, 18, hour);
         requests.addMsgToQueue(request);
         const std::size_t before = sentTo(bulk_file::zxFtpClientRowStatus).size();
-        for (int i = 0; i < 100 && sentTo(bulk_file::zxFtpClientRowStatus).size() < before + 4; ++i)
-            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        eventually([&] { return sentTo(bulk_file::zxFtpClientRowStatus).size() >= before + 4; });
     }
     nextRow(2);
-    for (int i = 0; i < 100 && sentTo(bulk_file::zxFtpClientRemoteFile).empty(); ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    eventually([&] { return !sentTo(bulk_file::zxFtpClientRemoteFile).empty(); });
     EXPECT_THAT(sentTo(bulk_file::zxFtpClientRemoteFile),
                 ElementsAre(".2 version2|ftproot/bulk_statistics|12|181100|6/1,5/1,4/1,3/1"));
 
