@@ -3,28 +3,12 @@
 #include "files/ftp_accounts.h"
 #include "zarvo_cipher/installation_keys.h"
 #include "zarvo_cipher/zarvo_cipher.h"
-#include "zarvo_sdk/testing/test_root.h"
 
-#include <fstream>
 #include <memory>
-
-namespace fs = std::filesystem;
 
 namespace {
 
-// A process reads its keys from one place, so all installations of this program have the same ones.
-const fs::path& keys() {
-    static const TestRoot root;
-    static const fs::path file = [] {
-        std::string ignored;
-        EXPECT_EQ(ZARVOAESCipher::encryptEx("", ignored), 0);
-        return root / "etc/cipher.keys";
-    }();
-    return file;
-}
-
 std::string stored(const std::string& plain) {
-    keys();
     std::string value;
     EXPECT_EQ(ZARVOAESCipher::encryptEx(plain, value), 0);
     return value;
@@ -35,7 +19,6 @@ std::string keyOf(const std::string& value) { return value.substr(0, value.find(
 class KeyChange : public testing::TestWithParam<Database> {
 protected:
     KeyChange() {
-        fs::create_symlink(keys(), installation.root / "etc/cipher.keys");
         put("a", first);
         put("b", "damaged");
         put("c", last);
@@ -50,8 +33,8 @@ protected:
     }
     static int runProgram() { return std::system(PM_BINARY_DIR "/bin/key-change 2>/dev/null"); }
 
-    const std::string first = stored("first"), last = stored("last");
     const TestInstallation installation{GetParam()};
+    const std::string first = stored("first"), last = stored("last");
 };
 INSTANTIATE_TEST_SUITE_P(Databases, KeyChange, bothDatabases, databaseName);
 
