@@ -4,6 +4,7 @@
 #include "zarvo_cipher/installation_keys.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
+#include <fstream>
 #include <memory>
 
 namespace {
