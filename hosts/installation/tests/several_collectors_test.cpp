@@ -134,7 +134,6 @@ protected:
         story += what + " of NE " + std::to_string(ne.id) + " at " + collector.name();
         if (mayKill && any(0, 7) == 0) {
             const int moment = any(0, 40);
-            awaitArrivals();
             collector.server.tell(number, request);
             std::this_thread::sleep_for(std::chrono::milliseconds(moment));
             collector.startAgain(SIGKILL);
@@ -209,7 +208,6 @@ protected:
         if (choice < 7) {
             Collector& collector = anyCollector();
             story += collector.name() + " starts again\n";
-            awaitArrivals();
             return collector.startAgain(any(0, 1) ? SIGTERM : SIGKILL);
         }
         if (choice == 7) {
@@ -296,12 +294,14 @@ protected:
         for (std::string line; std::getline(rows, line);) ports.insert(line);
         return ports;
     }
-    // A bulk collector that ends while an NE is on its way to it doesn't tell the device.
-    void awaitArrivals() {
-        eventually([&] { return inMemory() == inTable() && withTasks() == wantTasks(); }, 15s);
+    void createAll() {
+        for (const NE& ne : nes) {
+            const QAsnCreateCollectionReq request = creation({configOf(ne, 1), configOf(ne, 2)});
+            EXPECT_EQ(collectorOf(ne).server.ask<QAsnCreateCollectionExRsp>(kCreate, request).response.result, 0);
+        }
     }
     void expectAgreement() {
-        awaitArrivals();
+        eventually([&] { return inMemory() == inTable() && withTasks() == wantTasks(); }, 15s);
         EXPECT_EQ(inMemory(), inTable());
         EXPECT_EQ(withTasks(), wantTasks()) << "devices with tasks";
         polled(); // a new collection may leave it out
@@ -322,14 +322,22 @@ protected:
 } // namespace
 
 TEST_F(SeveralCollectors, TakeANEFromOneAnother) {
-    for (NE& ne : nes) {
-        QAsnCreateCollectionReq request = creation({configOf(ne, 1), configOf(ne, 2)});
-        EXPECT_EQ(collectorOf(ne).server.ask<QAsnCreateCollectionExRsp>(kCreate, request).response.result, 0);
-    }
+    createAll();
     for (NE& ne : nes) // the next move begins while the other collector still takes the NE
         for (int i = 0; i < 15; ++i) move(ne);
     expectAgreement();
     EXPECT_EQ(inTable().size(), nes.size() * kPortsEach);
+}
+
+TEST_F(SeveralCollectors, FindWhatCameWhileTheyEnded) {
+    createAll();
+    for (int i = 0; i < 3; ++i) {
+        for (NE& ne : nes) {
+            move(ne);
+            collectorOf(ne).startAgain(SIGKILL);
+        }
+        expectAgreement();
+    }
 }
 
 // Other events with another PM_TEST_SEED.

@@ -2,6 +2,7 @@
 
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCommonUtility.h"
+#include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/CDeleteBulkTaskStrategy.h"
 #include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
@@ -10,7 +11,6 @@
 #include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/updates.h"
 #include "collect_core/collections/while_database_is_away.h"
-#include "pm_common/database.h"
 
 #include <algorithm>
 #include <optional>
@@ -44,12 +44,6 @@ CollectionList knownOf(const CollectionList& collections) {
     return known;
 }
 
-bool isDatabaseAway() {
-    const unsigned outages = dao::Outages();
-    CCommonDBInterface::checkDevExist(0, "PMS_UPGRADE_EXPORT_NE");
-    return dao::Outages() != outages;
-}
-
 } // namespace
 
 u32 CCreateBulkTaskStrategy::applyOnDevices(const CollectionList& collections, CollectionList& refused,
@@ -77,6 +71,17 @@ u32 CCreateBulkTaskStrategy::applyOnDevices(const CollectionList& collections, C
     return result;
 }
 
+u32 CCreateBulkTaskStrategy::applyArrivals(const CollectionList& collections) {
+    u32 code = rc::Ok;
+    whileDatabaseIsAway([&] {
+        CollectionList refused;
+        _StColOperResponse response;
+        code = applyOnDevices(collections, refused, response);
+        return code == rc::Ok && refused.empty();
+    });
+    return code;
+}
+
 u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, CollectionList& failed,
                                             _StColOperResponse& response, bool isPersistent) {
     CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
@@ -96,7 +101,8 @@ u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, Collect
     };
 
     CollectionList refused;
-    if (!collections.empty() && !store.isMimicPersistent() && isDatabaseAway()) { // devices are told nothing
+    if (!collections.empty() && !store.isMimicPersistent() &&
+        CDBCollectionMgmtInterface::isDatabaseAway()) { // devices are told nothing
         refused = collections;
         fillCollectionResults(refused, code = rc::NoConnection, response);
     } else if (!collections.empty())

@@ -1,5 +1,6 @@
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 
+#include "bulk_engine/entry/bulk_engine.h"
 #include "collect_core/collections/while_database_is_away.h"
 #include "data_store/query.h"
 #include "data_store/tables/collection_rows.h"
@@ -36,6 +37,17 @@ u32 CDBCollectionMgmtInterface::getDBCollectionInfo(const std::list<u32>& procId
     load.numberOfCollection = collections;
     load.numberOfDevice = devices;
     return rc::Ok;
+}
+
+std::list<u32> CDBCollectionMgmtInterface::getNEsWithoutTasks() {
+    std::list<u32> neIds;
+    whileDatabaseIsAway([&] {
+        neIds.clear();
+        return query("CDBCollectionMgmtInterfaceDAO::getNEsWithoutTasks",
+                     {{"process", ZarvoGetProcId()}, {"instance", g_usProcHandle.load()}},
+                     [&](u32 neId) { neIds.push_back(neId); }) == rc::Ok;
+    });
+    return neIds;
 }
 
 u32 CDBCollectionMgmtInterface::getDevIdBaseOnResInfo(const std::string& resId, u32 indiGrpId, u32& devId) {

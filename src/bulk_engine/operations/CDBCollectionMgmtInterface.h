@@ -10,6 +10,7 @@ public:
     // Asked before devices are told of a change that has to be stored.
     static bool isDatabaseAway();
     static u32 getDBCollectionInfo(const std::list<u32>& procIds, qVIVArevevaduLoad::QAsnCollectionInfoRsp&);
+    static std::list<u32> getNEsWithoutTasks(); // this collector's, which measure nothing
     static u32 getDevIdBaseOnResInfo(const std::string& resId, u32 indiGrpId, u32& devId);
     static u32 updateTempateIdInTaskKey(StTaskKey&); // fills nTmplID
     // Rows that cannot be deleted move to the failed ones.

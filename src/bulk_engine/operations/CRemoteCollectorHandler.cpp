@@ -75,8 +75,14 @@ void CRemoteCollectorHandler::handleMoveInNEForRemote(const ZarvoCmdMSG& message
     }
     // They stay here, whatever the device says: their rows are this collector's.
     CDBCollectionMgmtInterface::followStore(collections);
-    _StColOperResponse response;
-    u32 code = COperationHandlerTask::createCollection(collections, failed, response, true);
-    if (!collections.empty()) code = CCreateBulkTaskStrategy().applyOnDevices(collections, failed, response);
-    if (code != rc::Ok || !failed.empty()) LogProcess::Warn("Failed to create collection during Move In");
+    const CollectionList all = collections;
+    whileDatabaseIsAway([&] { // those that failed are tried again
+        _StColOperResponse response;
+        failed.clear();
+        const u32 code = COperationHandlerTask::createCollection(collections, failed, response, true);
+        collections = failed;
+        return code == rc::Ok || failed.empty();
+    });
+    if (CCreateBulkTaskStrategy().applyArrivals(all) != rc::Ok || !failed.empty())
+        LogProcess::Warn("Failed to create collection during Move In");
 }

@@ -35,6 +35,18 @@ void CFWInitTask::init(const ZarvoCmdMSG&) {
     CAdapterFactory::getInstance()->setCollectorType(g_enCollectorType);
     callLogged("the load of stored collections", loadAllBulkTaskInfo);
     COperationHandlerTask::setInitStatus(true); // whatever has become of it: commands wait for this
+    callLogged("the set-up of devices without tasks", setUpArrivals);
+}
+
+// Their NEs were on the way here when the process ended: the rows have come, but no device was told.
+void CFWInitTask::setUpArrivals() {
+    for (const u32 neId : CDBCollectionMgmtInterface::getNEsWithoutTasks()) {
+        if (ZarvoIsExit()) return;
+        CollectionList collections;
+        const CollectionClaim claim(
+            collections, [&] { collections = CCollectTaskInfo::getInstance()->getCollectionsOfDevice(neId); });
+        if (!collections.empty()) CCreateBulkTaskStrategy().applyArrivals(collections);
+    }
 }
 
 void CFWInitTask::loadAllBulkTaskInfo() {
