@@ -3,6 +3,8 @@
 #include "adapter_registry/adapter_interface.h"
 #include "zarvo_sdk/export.h"
 
+// Both are for other hosts of adapters; the bulk collector calls neither.
+
 // Hands out the object of an adapter that changes tasks.
 class ZARVO_API CDeviceAdapterFactory {
 public:

@@ -25,7 +25,7 @@ public:
 
     // 0, or 0x39000003 when an SNMPv3 device can't be asked. Repeated calls cost nothing.
     u32 handleSNMPV3DeviceRegistration(const StDeviceInfo&);
-    void reAddZARVOsnmpv3User(const StDeviceInfo&); // for a device whose engine may have changed
+    void reAddZARVOsnmpv3User(const StDeviceInfo&); // for hosts that learn of another engine
 
     // ---- notifications; they change devices that are known, others are loaded as they are
 
@@ -33,7 +33,7 @@ public:
     u32 updateDevInfo(const AsnResourceNotifyList&, std::list<u32>& upgraded);
     u32 updateDevInfo(const AsnResourceReq&);
     void updateDeviceType(ZarvoTask*, const ZarvoCmdMSG*); // answers the command
-    void updateDevName(const AsnNodeAttr&);
+    void updateDevName(const AsnNodeAttr&);                // for hosts that the topology tells of names
     u32 modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId, std::string version); // "": as the inventory says
     u32 updateSNMPParaChange(u32 devId);
 

@@ -9,7 +9,8 @@
 #include <atomic>
 
 // The bulk collector's entry: a process calls initializeExt once it is registered, and finalizeColFW after its event
-// loop. What the process is, is set before its tasks run.
+// loop. What the process is, is set before its tasks run. Hosts that get the notifications of deleted devices
+// themselves pass them on here, and those with several collection modes say which; this installation's has neither.
 
 extern "C" {
 ZARVO_API int initializeExt(const std::list<StHostCallBack>*); // 0; what fails is logged

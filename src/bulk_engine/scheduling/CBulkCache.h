@@ -24,7 +24,7 @@ class ZARVO_API CBulkCache {
 public:
     static CBulkCache* getInstance();
 
-    u32 getTmplIdFromKey(StTaskKey&); // fills nTmplID
+    u32 getTmplIdFromKey(StTaskKey&); // fills nTmplID, for adapters whose files don't name it
     void removeTmplIdFromCache(const StTaskKey&);
 
     u32 getTemplateAttr(u32 tmplId, std::list<StTmplAttr>&);
