@@ -411,6 +411,20 @@ TEST_F(Commands, ThatNobodyWouldRepeatWaitForTheStoredCollections) {
     EXPECT_TRUE(eventually([&] { return rows("1 = 1") == "0"; }));
 }
 
+TEST_F(Commands, TheInventoryIsAskedOnceForManyDevices) {
+    for (const u32 devId : {12, 13}) CSnmpDeviceInfo::getInstance().deleteDeviceInfo(devId);
+    static std::atomic<int> questions = 0;
+    NETP::SetLocalService([](const auto& method, const auto& path, const auto& body) {
+        questions += path.find("devsnmpparams") != path.npos;
+        return inventory::answer(method, path, body);
+    });
+    const auto both = {collection(101), collection(101, true, 13)};
+    EXPECT_EQ(collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation(both)).response.result, 0);
+    EXPECT_EQ(questions, 1);
+    NETP::SetLocalService(inventory::answer);
+    remove(both);
+}
+
 // What could not be asked of it then is asked later, by the collector itself.
 TEST_F(Commands, AnInventoryThatIsAwayForAMoment) {
     collector.installation.run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) VALUES "
