@@ -114,6 +114,18 @@ u32 CheckTLPIdUsedFromDevice(const stIPFPMDevInfo& device, const stTlpIdUsedQuer
     return take(values, oid, result.iTlpIdUsed, rc::TlpIdFailed);
 }
 
+template <class Result, class Query> std::vector<Result>
+askEach(const std::vector<Query>& queries, u32 (*ask)(const stIPFPMDevInfo&, const Query&, Result&)) {
+    std::vector<Result> results;
+    CommandDevices devices;
+    for (const Query& query : queries) {
+        Result& result = results.emplace_back(Result{.iSeq = query.iSeq});
+        result.errorCode =
+            onDevice(devices, query.neID, [&](const auto& device) { return ask(device, query, result); });
+    }
+    return results;
+}
+
 } // namespace
 
 namespace CIPFPMCommonMibOperator {
@@ -130,25 +142,11 @@ std::vector<stMcpLoadResult> QueryMCPLoad(const std::vector<u32>& neIds) {
 }
 
 std::vector<stTlpInfoResult> QueryTLPInfo(const std::vector<stTlpInfoQuery>& queries) {
-    std::vector<stTlpInfoResult> results;
-    CommandDevices devices;
-    for (const stTlpInfoQuery& query : queries) {
-        auto& result = results.emplace_back(stTlpInfoResult{.iSeq = query.iSeq});
-        result.errorCode = onDevice(devices, query.neID,
-                                    [&](const auto& device) { return GetTLPInfoFromDevice(device, query, result); });
-    }
-    return results;
+    return askEach(queries, GetTLPInfoFromDevice);
 }
 
 std::vector<stTlpIdUsedResult> QueryTLPIdUsed(const std::vector<stTlpIdUsedQuery>& queries) {
-    std::vector<stTlpIdUsedResult> results;
-    CommandDevices devices;
-    for (const stTlpIdUsedQuery& query : queries) {
-        auto& result = results.emplace_back(stTlpIdUsedResult{.iSeq = query.iSeq});
-        result.errorCode = onDevice(
-            devices, query.neID, [&](const auto& device) { return CheckTLPIdUsedFromDevice(device, query, result); });
-    }
-    return results;
+    return askEach(queries, CheckTLPIdUsedFromDevice);
 }
 
 u32 QueryMmsMmi(const stIPFPMDevInfo& device, const stIPFPMOperatorItem& item, int& users) {
