@@ -6,6 +6,9 @@
 #include "tracelog/tracelog.h"
 
 int main(int argc, char** argv) {
+    explain(argc, argv, R"(bulk-collector [-p NUMBER]
+Has devices write statistics files, as process 3012. Several on one installation are numbered from 1 on.
+)");
     constexpr int trapThreads = 2;
     prepareHost();
     registerHost(argv[0], {kBulkCollectorProcess, instanceOf(argc, argv)});

@@ -5,12 +5,14 @@
 #include "messages/commands.h"
 
 #include <csignal>
+#include <iostream>
 #include <stdexcept>
 #include <thread>
 
-std::vector<Resource> resources() {
+std::vector<Resource> resources(CProcID collector) {
     std::vector<Resource> found;
-    if (query("WatchDAO::resources", dao::no_param, [&](Resource resource) { found.push_back(std::move(resource)); }))
+    if (query("WatchDAO::resources", {{"process", collector.procId}, {"instance", collector.procHandle}},
+              [&](Resource resource) { found.push_back(std::move(resource)); }))
         throw std::runtime_error("The resources cannot be read from the database");
     return found;
 }
@@ -54,10 +56,11 @@ qPMSServerCollector::QAsnCreateCollectionReq creationOf(const std::vector<Resour
 qPMSServerCollector::QAsnCreateCollectionExRsp create(MessageBus& bus, CProcID collector,
                                                       const qPMSServerCollector::QAsnCreateCollectionReq& request) {
     qPMSServerCollector::QAsnCreateCollectionExRsp created;
-    while (!request.collectionList.empty() && !isEnding()) {
+    for (bool isFirst = true; !request.collectionList.empty() && !isEnding(); isFirst = false) {
         if (ask(bus, collector, cmd::CreateCollections, request, created) &&
             created.response.result.asUnsigned() != rc::NotInitialised)
             break;
+        if (isFirst) std::cerr << "The collector is not ready: it loads, or does not run" << std::endl;
         std::this_thread::sleep_for(std::chrono::seconds(1));
     }
     return created;

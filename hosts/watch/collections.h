@@ -15,7 +15,8 @@ struct Resource {
     u32 NE_ID = 0, INDICATOR_GRP_ID = 0, MONITOR_TMPL_ID = 0;
     int MAIN_TYPE = 0, SUB_TYPE = 0, COLLECTIONS = 0;
 };
-std::vector<Resource> resources(); // with the templates that fit their types; std::runtime_error: cannot be read
+// With the templates that fit their types; std::runtime_error: they cannot be read.
+std::vector<Resource> resources(CProcID collector);
 qPMSBase::QAsnExtParamList mibIndexOf(const Resource&);
 qPMSServerCollector::QAsnCreateCollectionReq creationOf(const std::vector<Resource>&, u32 period);
 
@@ -36,5 +37,5 @@ bool isEnding(); // somebody has signalled it, where signals are blocked
 qPMSServerCollector::QAsnCreateCollectionExRsp create(MessageBus&, CProcID collector,
                                                       const qPMSServerCollector::QAsnCreateCollectionReq&);
 
-int watchValues(int seconds);
-int watchFiles(const std::vector<std::string>& directories);
+int watchValues(u16 instance, int seconds);
+int watchFiles(u16 instance, const std::vector<std::string>& directories);

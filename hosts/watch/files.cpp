@@ -17,8 +17,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr CProcID kCollector{3012, 0};
-
 struct Device {
     std::string DEV_NAME, IP_ADDR, GET_COMMUNITY;
     u32 PORT = 0;
@@ -74,7 +72,8 @@ void showNew(const std::set<std::string>& lines, std::set<std::string>& known) {
 
 } // namespace
 
-int watchFiles(const std::vector<std::string>& directories) {
+int watchFiles(u16 instance, const std::vector<std::string>& directories) {
+    const CProcID collector{3012, instance};
     sigset_t ends; // for all threads: they are waited for below
     sigemptyset(&ends);
     sigaddset(&ends, SIGINT);
@@ -84,9 +83,10 @@ int watchFiles(const std::vector<std::string>& directories) {
     std::vector<Device> devices;
     query("WatchDAO::devices", dao::no_param, [&](Device device) { devices.push_back(std::move(device)); });
     MessageBus bus(kSelf, [](const ZarvoCmdMSG&) {});
-    const auto request = creationOf(resources(), 15);
-    const auto created = create(bus, kCollector, request);
-    std::cout << request.collectionList.size() << " new collections, result " << created.response.result << std::endl;
+    const auto request = creationOf(resources(collector), 15);
+    const auto created = create(bus, collector, request);
+    std::cout << request.collectionList.size() << " new collections, result " << std::showbase << std::hex
+              << created.response.result.asUnsigned() << std::dec << std::endl;
 
     std::set<std::string> known;
     constexpr timespec pause{.tv_sec = 2, .tv_nsec = 0};
@@ -99,8 +99,8 @@ int watchFiles(const std::vector<std::string>& directories) {
     qPMSServerCollector::QAsnDeleteCollectionReq deletion;
     deletion.collectionList.assign(request.collectionList.begin(), request.collectionList.end());
     qPMSServerCollector::QAsnDeleteCollectionRsp deleted;
-    if (!ask(bus, kCollector, cmd::DeleteCollections, deletion, deleted)) return 1;
-    std::cout << "deleted, result " << deleted.response.result
+    if (!ask(bus, collector, cmd::DeleteCollections, deletion, deleted)) return 1;
+    std::cout << "deleted, result " << std::hex << deleted.response.result.asUnsigned() << std::dec
               << "; tasks left on the devices: " << tasks(devices).size() << std::endl;
     return 0;
 }

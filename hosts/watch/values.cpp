@@ -16,8 +16,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr CProcID kCollector{3011, 0};
-
 struct Indicator {
     std::string name, unit, column;
     u32 group = 0;
@@ -88,8 +86,9 @@ void showStored(const std::map<u32, Indicator>& indicators, refl::CDateTime& sin
 
 } // namespace
 
-int watchValues(int period) {
-    const std::vector<Resource> all = resources();
+int watchValues(u16 instance, int period) {
+    const CProcID collector{3011, instance};
+    const std::vector<Resource> all = resources(collector);
     std::map<u32, Indicator> indicators;
     query("WatchDAO::indicators", dao::no_param,
           [&](u32 id, std::string name, std::string unit, std::string column, u32 group) {
@@ -97,16 +96,18 @@ int watchValues(int period) {
           });
 
     MessageBus bus(kSelf, [&](const ZarvoCmdMSG& message) { show(message, indicators); });
-    const auto created = create(bus, kCollector, creationOf(all, 5));
+    const auto created = create(bus, collector, creationOf(all, 5));
     std::cout << created.precessState.finishedCount
               << " new collections. Their values are stored every 5 minutes, from the second time on: a first pass has "
-                 "nothing "
-                 "to compare with. Meanwhile, live:"
+                 "nothing to compare with. Meanwhile, live:"
               << std::endl;
 
     qPMSRTP::QAsnStartRTPRsp started;
-    if (!ask(bus, kCollector, cmd::StartRTP, sessionOf(all, indicators, period), started) ||
-        started.response.result != 0) {
+    if (!ask(bus, collector, cmd::StartRTP, sessionOf(all, indicators, period), started)) {
+        std::cerr << "The collector does not answer: does it run?\n";
+        return 1;
+    }
+    if (started.response.result != 0) {
         std::cerr << "The collector refuses the session: 0x" << std::hex << started.response.result.asUnsigned()
                   << '\n';
         return 1;
@@ -119,6 +120,6 @@ int watchValues(int period) {
         qPMSRTP::QAsnPMSRtpSessionHandShake alive;
         qPMSRTP::QAsnPMSRtpSessionHandShakeRsp answer;
         alive.sessionID = 1;
-        ask(bus, kCollector, cmd::SessionHandShake, alive, answer);
+        ask(bus, collector, cmd::SessionHandShake, alive, answer);
     }
 }

@@ -1,8 +1,9 @@
--- Each resource with the data templates that fit its type.
+-- Each resource with the data templates that fit its type. A device that another collector has counts as collected.
 -- name: resources
 SELECT R.RES_ID, R.RES_NAME, R.MIB_INDEX, R.NE_ID, G.INDICATOR_GRP_ID, T.MONITOR_TMPL_ID, R.MAIN_TYPE, R.SUB_TYPE,
        (SELECT COUNT(*) FROM {PMSDBName}.PMS_COLLECTION C
-         WHERE C.RES_ID = R.RES_ID AND C.INDICATOR_GRP_ID = G.INDICATOR_GRP_ID) AS COLLECTIONS
+         WHERE (C.RES_ID = R.RES_ID AND C.INDICATOR_GRP_ID = G.INDICATOR_GRP_ID)
+            OR (C.NE_ID = R.NE_ID AND C.PROC_ID = :process AND C.PROC_HANDLE <> :instance AND :instance > 0)) AS COLLECTIONS
   FROM {PMSDBName}.PMS_RESOURCE R
   JOIN {PMSDBName}.TDT_INDICATOR_GROUP G ON G.PMS_RES_TYPE_ID = R.PMS_RES_TYPE_ID
   JOIN {PMSDBName}.PMS_MONITOR_TEMPLATE T ON T.PMS_RES_TYPE_ID = R.PMS_RES_TYPE_ID AND T.TMPL_TYPE = 0

@@ -52,6 +52,9 @@ u32 prepare(StructIndicatorInfo& indicator, const std::string& mibIndex) {
     std::string& formula = indicator.strFormula;
     std::vector<std::string>& operands = indicator.perfVarList.emplace();
     takeMaxMinPrefix(indicator);
+    if (std::ranges::count(formula, '(') != std::ranges::count(formula, ')'))
+        LogProcess::Warn("The brackets do not match in the formula of indicator " +
+                         std::to_string(indicator.ulIndicatorID) + ": " + formula);
     if (formula.find(MODE) != formula.npos) chooseModeBranch(formula, mibIndex);
     CFormulaExcept::replaceFormulaOperators(formula);
 
