@@ -24,6 +24,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr std::string_view kForbidden = "&|;$><!`\n";
+constexpr std::string_view kOpenFiles = "/proc/self/fd/";
 
 fs::path withoutClosingSlash(const fs::path& path) {
     const fs::path normal = path.lexically_normal();
@@ -51,7 +52,8 @@ bool mayBeUsed(const std::string& path, const std::list<std::string>& prefixes, 
     const fs::path plain = withoutClosingSlash(asked), real = resolved(plain, followLast);
     return std::ranges::any_of(prefixes, [&](const std::string& text) {
         const fs::path prefix = withoutClosingSlash(text);
-        return prefix.is_absolute() && prefix != "/" && isAtOrBelow(plain, prefix) &&
+        return prefix.is_absolute() && prefix != "/" &&
+               (isAtOrBelow(plain, prefix) || plain.native().starts_with(kOpenFiles)) &&
                isAtOrBelow(real, resolved(prefix, true));
     });
 }
@@ -61,7 +63,8 @@ std::string toChange(const std::string& path) {
     std::list<std::string> prefixes;
     CPMSCommonFunctions::GetWhiteListForPathChecked(prefixes);
     if (mayBeUsed(path, prefixes, false)) return withoutClosingSlash(VYK::getAbsolutePath(path));
-    LogProcess::Warn(path + " has forbidden words or lies outside the allowed directories.");
+    const std::string known = path.starts_with(kOpenFiles) ? resolved(path, false).native() : path;
+    LogProcess::Warn(known + " has forbidden words or lies outside the allowed directories.");
     return {};
 }
 
@@ -70,7 +73,35 @@ int failed(const std::string& what, const std::error_code& error) {
     return -1;
 }
 
+int moveTo(const fs::path& from, const fs::path& to) {
+    std::error_code error;
+    fs::rename(from, to, error);
+    if (error == std::errc::cross_device_link) {
+        const fs::path arriving = to.string() + ".part"; // whole, or not there
+        fs::copy(from, arriving, fs::copy_options::recursive | fs::copy_options::copy_symlinks, error);
+        if (!error) fs::rename(arriving, to, error);
+        std::error_code ignored;
+        fs::remove_all(error ? arriving : from, ignored);
+    }
+    return error ? failed("cannot move " + from.string() + " to " + to.string(), error) : 0;
+}
+
 } // namespace
+
+OpenFolder::OpenFolder(const std::string& root, const std::string& folder)
+    : m_fd(::open(root.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+    for (const fs::path& part : fs::path(folder)) {
+        const int parent = m_fd;
+        m_fd = part == ".." ? -1 : ::openat(parent, part.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+        if (parent >= 0) ::close(parent);
+    }
+}
+
+OpenFolder::~OpenFolder() {
+    if (m_fd >= 0) ::close(m_fd);
+}
+
+std::string OpenFolder::path() const { return std::string(kOpenFiles) + std::to_string(m_fd); }
 
 namespace CPMSCommonFunctions {
 
@@ -109,14 +140,7 @@ int getDirectoryList(const std::string& dir, std::list<std::string>& names) {
 }
 
 std::string folderBelow(const std::string& root, const std::string& folder) {
-    if (root.empty()) return {};
-    fs::path path = root;
-    for (const fs::path& part : fs::path(folder)) {
-        path /= part;
-        std::error_code error;
-        if (part == ".." || fs::symlink_status(path, error).type() != fs::file_type::directory) return {};
-    }
-    return path;
+    return OpenFolder(root, folder) ? fs::path(root) / folder : fs::path();
 }
 
 bool isBaseDirWritable(const std::string& path) {
@@ -209,16 +233,12 @@ int movePath(const std::string& source, const std::string& destination) {
     fs::path to = toChange(destination);
     if (from.empty() || to.empty()) return -1;
     if (isDirectoryExists(to)) to /= from.filename();
-    std::error_code error;
-    fs::rename(from, to, error);
-    if (error == std::errc::cross_device_link) {
-        const fs::path arriving = to.string() + ".part"; // whole, or not there
-        fs::copy(from, arriving, fs::copy_options::recursive | fs::copy_options::copy_symlinks, error);
-        if (!error) fs::rename(arriving, to, error);
-        std::error_code ignored;
-        fs::remove_all(error ? arriving : from, ignored);
-    }
-    return error ? failed("cannot move " + from.string() + " to " + to.string(), error) : 0;
+    return moveTo(from, to);
+}
+
+int movePath(const std::string& source, const OpenFolder& destination) {
+    const fs::path from = toChange(source);
+    return from.empty() ? -1 : moveTo(from, destination.path() / from.filename());
 }
 
 } // namespace CPMSCommonFunctions

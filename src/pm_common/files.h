@@ -5,7 +5,23 @@
 #include <cstdint>
 #include <list>
 #include <string>
+#include <utility>
 #include <vector>
+
+// A folder below one that the devices' account may change: "/home/pm", "bulk_statistics/xlin". Links on the way are not
+// followed. It is held open, and whatever the account puts in its place meanwhile, the path leads to this one.
+class ZARVO_API OpenFolder {
+public:
+    OpenFolder(const std::string& root, const std::string& folder);
+    OpenFolder(OpenFolder&& other) noexcept : m_fd(std::exchange(other.m_fd, -1)) {}
+    ~OpenFolder();
+
+    explicit operator bool() const { return m_fd >= 0; }
+    std::string path() const; // for this process, as long as the object lives
+
+private:
+    int m_fd = -1;
+};
 
 // Directories, paths from outside, archives. No process is started and no shell runs.
 namespace ZARVO_API CPMSCommonFunctions {
@@ -15,8 +31,7 @@ bool isDirectoryExists(const std::string& path);
 int createDir(const std::string& path);    // 0: there afterwards; makes parents; safe against a second maker
 int createDirRec(const std::string& path); // the same function
 int getDirectoryList(const std::string& dir, std::list<std::string>& names); // sub-directories only, sorted
-// A folder below one that the devices' account may change: "/home/pm", "bulk_statistics/xlin". Empty when there is
-// none, and when a link stands in its place, which could lead anywhere.
+// Where such an OpenFolder lies now. Empty when there is none, and when a link stands in its place.
 std::string folderBelow(const std::string& root, const std::string& folder);
 bool isBaseDirWritable(const std::string& path);
 int changeFTPDirOwnerAndGroup(const std::string& path, const std::string& user); // fails without the privilege
@@ -34,6 +49,7 @@ std::string forbiddenChrsForSystemCmd(const std::string& text, const std::string
 // These check their paths again; -1 on any failure. Links are removed, not followed.
 int removePath(const std::string& path);
 int movePath(const std::string& source, const std::string& destination);
+int movePath(const std::string& source, const OpenFolder& destination);
 
 // 1 new tar `archive` of the entries of `dir` that match `pattern` (*, ?); 2 add them to it, an entry of the same name
 // replaced; 3 remove the tree `dir`; 5 gzip the file `dir` into the same name + ".gz", refused when that exists, the

@@ -68,8 +68,8 @@ std::vector<std::string> getZipfilesNeedBeDel(const std::string& directory, cons
     return old;
 }
 
-// The folder, which the account may use. Empty: there is none, or a link stands in its place.
-std::string archiveDirectory(const std::string& ftpDirectory, const std::string& user) {
+// The folder, which the account may use.
+OpenFolder archiveDirectory(const std::string& ftpDirectory, const std::string& user) {
     constexpr const char* name = "bulk_tbd";
     std::string base = CPMSCommonFunctions::getKwtsConfigValueFromDB(nbi::kCore, "BASE_DIR_DLM_BULK_TBD", "");
     if (!nbi::isConfigured(base)) base = ftpDirectory;
@@ -82,25 +82,46 @@ std::string archiveDirectory(const std::string& ftpDirectory, const std::string&
             "OUTPUT_DATA_FILE_ERROR:Fail to change FTP directory to user's owner. Maybe PMS is not runned by "
             "super user that it has no permission to do that.User name is: " +
             user + ". FTP root directory is: " + directory);
-    const std::string found = CPMSCommonFunctions::folderBelow(base, name);
-    if (found.empty()) LogProcess::Warn("Error creating new directory :" + directory);
+    OpenFolder found(base, name);
+    if (!found) LogProcess::Warn("Error creating new directory :" + directory);
     return found;
+}
+
+bool isOurs(const fs::path& path) {
+    struct stat status {};
+    return ::lstat(path.c_str(), &status) == 0 && status.st_uid == ::geteuid() && !S_ISLNK(status.st_mode);
+}
+
+// Closed to the account: it could exchange what lies there for links to files of ours, which would be packed.
+OpenFolder gatheringFolder(const OpenFolder& archives, const std::string& name) {
+    const std::string path = archives.path() + '/' + name;
+    if (!isOurs(path)) CPMSCommonFunctions::removePath(path);
+    ::mkdir(path.c_str(), S_IRWXU); // one is there after a pass that failed
+    OpenFolder folder(archives.path(), name);
+    if (folder && isOurs(folder.path() + "/.") && ::chmod(folder.path().c_str(), S_IRWXU) == 0) return folder;
+    return {"", ""};
 }
 
 // They gather in a folder, which becomes the archive. That is made in there, where the account can't put a link in its
 // way. What a failed pass leaves stays until it is old.
-void moveFiles(const fs::path& folder, const std::vector<std::string>& files) {
-    for (const std::string& file : files) CPMSCommonFunctions::movePath(file, folder);
-    const fs::path archive = folder.string() + ".tar.gz", packed = folder / archive.filename();
+void moveFiles(const OpenFolder& archives, const std::string& name, const std::vector<std::string>& files) {
+    const OpenFolder folder = gatheringFolder(archives, name);
+    if (!folder) return LogProcess::Warn("Error creating new directory :" + name);
+    const fs::path archive = archives.path() + '/' + name + ".tar.gz", packed = folder.path() / archive.filename();
+    for (const std::string& file : files)
+        if (fs::path(file).filename() == archive.filename())
+            CPMSCommonFunctions::removePath(file); // it would be taken for the archive
+        else
+            CPMSCommonFunctions::movePath(file, folder);
     std::error_code error;
-    if (fs::symlink_status(archive, error).type() == fs::file_type::regular) fs::rename(archive, packed, error);
+    if (isOurs(archive)) fs::rename(archive, packed, error);
     std::vector<std::string> moved;
-    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
+    for (fs::directory_iterator entry(folder.path(), error), end; !error && entry != end; entry.increment(error))
         if (entry->path() != packed) moved.push_back(entry->path());
     if (!moved.empty() && CPMSCommonFunctions::addToTarGz(packed, moved) != 0) return;
     if (fs::exists(packed, error)) fs::rename(packed, archive, error);
-    if (error) return LogProcess::Warn("Packing " + folder.string() + " failed: " + error.message());
-    CPMSCommonFunctions::removePath(folder);
+    if (error) return LogProcess::Warn("Packing " + name + " failed: " + error.message());
+    CPMSCommonFunctions::removePath(archives.path() + '/' + name);
 }
 
 } // namespace
@@ -133,19 +154,18 @@ void CDevcieOldFileDeleter::setFtpDirInfo(const std::string& directory, const st
 }
 
 void CDevcieOldFileDeleter::handle_timeout(const refl::CDateTime& now) {
-    const std::string uploads = CPMSCommonFunctions::folderBelow(m_ftpDirectory, "bulk_statistics");
-    if (uploads.empty()) return LogProcess::Info("bulk_statistics file does not exists");
-    const LockedFile alone(uploads, O_RDONLY | O_DIRECTORY); // other collectors have the same account
-    const std::vector<std::string> files = getFilesNeedBeMov(uploads, now);
+    const OpenFolder uploads(m_ftpDirectory, "bulk_statistics");
+    if (!uploads) return LogProcess::Info("bulk_statistics file does not exists");
+    const LockedFile alone(uploads.path(), O_RDONLY | O_DIRECTORY); // other collectors have the same account
+    const std::vector<std::string> files = getFilesNeedBeMov(uploads.path(), now);
     if (files.empty()) return LogProcess::Info("No file found to be move from bulk_statistics");
 
-    const std::string archives = archiveDirectory(m_ftpDirectory, m_ftpUser);
-    if (archives.empty()) return;
-    const std::string name = now.AsString("bulkbackup_%d%m%Y_%H00"), folder = archives + '/' + name;
-    for (const std::string& old : getZipfilesNeedBeDel(archives, folder)) CPMSCommonFunctions::removePath(old);
-    if (CPMSCommonFunctions::createDir(folder) != 0 || CPMSCommonFunctions::folderBelow(archives, name).empty())
-        return LogProcess::Warn("Error creating new directory :" + folder);
-    moveFiles(folder, files);
+    const OpenFolder archives = archiveDirectory(m_ftpDirectory, m_ftpUser);
+    if (!archives) return;
+    const std::string name = now.AsString("bulkbackup_%d%m%Y_%H00");
+    for (const std::string& old : getZipfilesNeedBeDel(archives.path(), archives.path() + '/' + name))
+        CPMSCommonFunctions::removePath(old);
+    moveFiles(archives, name, files);
 }
 
 } // namespace bulk_file

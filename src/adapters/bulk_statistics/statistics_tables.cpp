@@ -162,8 +162,11 @@ u32 makeUploadFolder(const _StxFtpConfigInfo& account, const std::string& folder
         if (CPMSCommonFunctions::folderBelow(account.strBaseDir, part).empty()) // else the link's end would be theirs
             return failure(rc::Failed, "A link stands in the way of " + path);
     }
+    const OpenFolder parent(account.strBaseDir, part.parent_path());
     // An old one may belong to the account's user of before.
-    if (CPMSCommonFunctions::changeFTPDirOwnerAndGroup(path, account.strUserName) != 0 && isNew)
+    if (CPMSCommonFunctions::changeFTPDirOwnerAndGroup(parent.path() + '/' + part.filename().string(),
+                                                       account.strUserName) != 0 &&
+        isNew)
         LogProcess::Warn("Devices may not be able to upload: " + path + " does not belong to " + account.strUserName);
     return rc::Ok;
 }

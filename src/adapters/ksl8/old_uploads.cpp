@@ -35,13 +35,14 @@ void OldUploads::delOldKSL8Directory(const CollectTaskSet& tasks) {
     if (m_next >= now || uploads.empty()) return;
     LogProcess::Warn("Timer comes for deleting backup folder of KSL8");
     // The devices' folders stay: they upload into them.
-    const std::string backups = CPMSCommonFunctions::folderBelow(uploads, "Bulk_Stat/KSL");
-    std::list<std::string> devices; // without links, which could lead anywhere
-    CPMSCommonFunctions::getDirectoryList(backups, devices);
+    const OpenFolder backups(uploads, "Bulk_Stat/KSL");
+    std::list<std::string> devices;
+    if (backups) CPMSCommonFunctions::getDirectoryList(backups.path(), devices);
     std::error_code error;
     for (const std::string& device : devices)
-        for (const auto& file : std::filesystem::directory_iterator(backups + '/' + device, error))
-            std::filesystem::remove_all(file.path(), error);
+        if (const OpenFolder folder(backups.path(), device); folder)
+            for (const auto& file : std::filesystem::directory_iterator(folder.path(), error))
+                std::filesystem::remove_all(file.path(), error);
     m_next = getTimeToDelFolder(m_days, m_time, m_next);
 }
 

@@ -3,6 +3,8 @@
 #include "adapters/bulk_file/testing/old_files.h"
 #include "pm_common/settings.h"
 
+#include <thread>
+
 TEST(OldFilesTimes, ArePassesADay) {
     for (const auto& [hour, minute, expected] :
          {std::tuple{0, 0, 5 * 3600}, {5, 0, 6 * 3600}, {10, 59, 60}, {11, 30, 19800}, {22, 0, 3600}, {23, 1, 21540}})
@@ -89,4 +91,33 @@ TEST_F(OldFiles, StayInTheirFolders) {
     fs::create_directory_symlink(outside.parent_path(), uploads);
     mover.handle_timeout(now);
     EXPECT_TRUE(fs::exists(outside));
+}
+
+// It may also do so while a pass is at work, and see what is moved and packed.
+TEST_F(OldFiles, StayInTheirFoldersWhenTheseAreExchanged) {
+    const fs::path ours = installation.root / "ours";
+    const std::string backup = "bulkbackup_18122023_1100";
+    bulk_file::CDevcieOldFileDeleter mover;
+    mover.setFtpDirInfo(ftp, "nobody");
+    for (const fs::path& exchanged : {archives / backup, archives, uploads}) {
+        fs::remove_all(ours);
+        for (int i = 0; i < 300; ++i) {
+            write(ours / std::to_string(i), now, "ours");
+            write(uploads / std::to_string(i), now - 9h);
+        }
+        std::jthread account([&](const std::stop_token& stop) {
+            std::error_code error;
+            while (!stop.stop_requested() &&
+                   fs::directory_iterator(archives / backup, error) == fs::directory_iterator()) {
+            }
+            fs::rename(exchanged, exchanged.string() + ".old", error);
+            fs::create_directory_symlink(ours, exchanged, error);
+        });
+        mover.handle_timeout(now);
+        account = {};
+        std::uintmax_t left = 0;
+        for (const auto& file : fs::directory_iterator(ours)) left += fs::file_size(file);
+        EXPECT_EQ(left, 300 * 4u) << exchanged;
+        fs::remove_all(ftp);
+    }
 }
