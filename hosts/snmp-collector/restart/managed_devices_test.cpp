@@ -142,7 +142,6 @@ TEST_P(ManagedDevices, ArePolledWhateverOtherManagersDo) {
     silent.stop();
     silent.setMood(NeManager::Answers);
     silent.start();
-    std::this_thread::sleep_for(2s); // it answers what it was asked before, which belongs to the last period
     valuesArriveFrom({kDirect, kManaged, kSlow, kSilent, kSilentProxied});
     expectNothingWrong();
 }

@@ -29,7 +29,7 @@ static const MovedClock clock_(std::filesystem::path(std::getenv("PM_ROOT")) / "
         sigfillset(&all);
         ::pthread_sigmask(SIG_BLOCK, &all, nullptr);
         // In the rest of a minute the schedules would replace the timers.
-        while (!g_pRTPScheduleTask || clock_.now().As_tm().tm_sec > 4)
+        while (!CMonitoringCollTaskMgr::getInstance().isInitialized() || clock_.now().As_tm().tm_sec > 4)
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
         lookAtTheClockOften();
     }).detach();

@@ -163,7 +163,13 @@ void StSnmpCallbackData::forgetSamples() {
 
 void StSnmpCallbackData::handleReport() {
     StCollectTask& task = *round().pCollectTask;
+    const refl::CDateTime now = CollectClock::instance().now();
+    const auto lastResponse = task.lastResponse;
     task.answered<seconds>(minutes(task.uCollectPeriod));
+    // A late round of the last period may have ended in this one: what was counted since then is no period's growth.
+    if (round().uiReqType == EnReqType::Ordinary &&
+        now - ceil<milliseconds>(task.lastResponse - lastResponse) > round().varCollectTime)
+        m_resource.bFirstCollection = true;
     if (m_bitsType != 0)
         m_handler.handleBITSDataReport(round(), m_bitsType);
     else

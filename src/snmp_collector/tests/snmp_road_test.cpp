@@ -102,9 +102,11 @@ protected:
     }
 
     // The values of rate, status and growth, or the code of the missing record.
-    std::string pass(const ScheduledTask& task, std::chrono::seconds later = 300s) {
+    std::string pass(const ScheduledTask& task, std::chrono::seconds later = 300s, refl::CDateTime period = {}) {
         clock.offset = clock.offset.load() + later;
-        processor->schedule().pushSnmpReq(std::make_shared<StCollectRound>(task, EnReqType::Ordinary));
+        auto round = std::make_shared<StCollectRound>(task, EnReqType::Ordinary);
+        round->varCollectTime = period;
+        processor->schedule().pushSnmpReq(std::move(round));
         const std::vector<RoundEnd> ends = handler->ends(1);
         EXPECT_EQ(ends.size(), 1u);
         const RoundEnd& end = ends.front();
@@ -113,8 +115,7 @@ protected:
     }
 
     struct Clock : CollectClock {
-        std::chrono::steady_clock::time_point steady() const override { return start + offset.load(); }
-        const std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
+        std::chrono::steady_clock::time_point steady() const override { return CollectClock::steady() + offset.load(); }
         std::atomic<std::chrono::seconds> offset{};
     } clock;
     TestInstallation installation;
@@ -150,6 +151,10 @@ TEST_F(SnmpRoad, CountersBecomeValues) {
         EXPECT_EQ(pass(port), "0.036667 1 11") << "the counter has wrapped";
         setCounter(3005);
         EXPECT_EQ(pass(port, 0s), "10.000000 1 3000") << "at once: counts as a period";
+        setCounter(3006);
+        EXPECT_EQ(pass(port, 1s, refl::CDateTime() - 60s), none + " 1 " + none) << "the last one came late";
+        setCounter(6006);
+        EXPECT_EQ(pass(port), "10.000000 1 3000");
     }
 }
 
