@@ -45,6 +45,7 @@ std::shared_ptr<V3User> makeUser(std::shared_ptr<EngineClock>, std::string_view 
                                  const OctetStr& privPassword = {}); // null: refused
 int securityLevel(const V3User&);                                    // what its keys give
 std::string_view engineId(const V3User&);
+std::shared_ptr<EngineClock> clockOf(const V3User&);
 
 // For SNMPv3. The PDU's level must be one that the keys give; 0: all of it.
 std::string encode(const Envelope&, int type, const Pdu&, V3User&);

@@ -12,13 +12,14 @@ class Engines {
 public:
     static Engines& instance();
 
-    OctetStr at(const UdpAddress&) const; // empty: never found
-    void found(const UdpAddress&, std::string_view engineId);
+    OctetStr at(const UdpAddress&) const;                // empty: never found
+    void found(const UdpAddress&, const V3User& reader); // of the report that told it
 
     bool addUser(const OctetStr& engineId, const OctetStr& name, int authProtocol, const OctetStr& authPassword,
                  int privProtocol, const OctetStr& privPassword);
-    std::shared_ptr<V3User> user(std::string_view engineId, std::string_view name) const;  // null: not registered
-    std::shared_ptr<V3User> keylessUser(std::string_view engineId, std::string_view name); // for reports
+    std::shared_ptr<V3User> user(std::string_view engineId, std::string_view name) const; // null: not registered
+    // For reports. Their engines are not remembered: a device could name thousands in answer to one question.
+    std::shared_ptr<V3User> keylessUser(std::string_view engineId, std::string_view name) const;
 
     void remove(const OctetStr& engineId); // its clock and address; its users stay
 

@@ -76,7 +76,7 @@ private:
     std::string_view receive(Clock::time_point until, std::span<char> buffer);
     int answered(std::string_view message, const snmp::Envelope&, const RequestPtr&, const Keys&);
     int answeredV3(std::string_view message, const snmp::Envelope&, const RequestPtr&, const Keys&);
-    int engineFound(const snmp::Envelope&, const RequestPtr&, Pdu report);
+    int engineFound(const snmp::V3User& reader, const RequestPtr&, Pdu report);
     bool sendAgain(const RequestPtr&, const Keys&, bool timeLearnt);
     int finish(const RequestPtr&, int reason, Pdu answer);
 
@@ -263,7 +263,7 @@ int Snmp::Impl::answeredV3(std::string_view message, const snmp::Envelope& envel
     const auto id = snmp::decode(std::string(message), answer, *reader);
     if (!id) return 0;
     if (answer.get_type() == Pdu::Report) {
-        if (!keys) return engineFound(envelope, request, std::move(answer));
+        if (!keys) return engineFound(*reader, request, std::move(answer));
         if (!ofUser) return 0; // a second answer to the question for the engine
         if (snmp::usmReport(answer) == snmp::NotInTimeWindow && sendAgain(request, keys, true)) return 0;
         return finish(request, snmp::Answered, std::move(answer));
@@ -274,13 +274,14 @@ int Snmp::Impl::answeredV3(std::string_view message, const snmp::Envelope& envel
     return finish(request, snmp::Answered, std::move(answer));
 }
 
-int Snmp::Impl::engineFound(const snmp::Envelope& envelope, const RequestPtr& request, Pdu report) {
-    if (envelope.engineId.empty()) return 0;
+int Snmp::Impl::engineFound(const snmp::V3User& reader, const RequestPtr& request, Pdu report) {
+    const std::string_view engineId = snmp::engineId(reader);
+    if (engineId.empty()) return 0;
     auto& engines = snmp::Engines::instance();
-    engines.found(request->target.get_address(), envelope.engineId);
+    engines.found(request->target.get_address(), reader);
     const OctetStr& user = request->target.get_security_name();
     if (user.empty()) return finish(request, snmp::Answered, std::move(report));
-    const Keys keys = engines.user(envelope.engineId, user);
+    const Keys keys = engines.user(engineId, user);
     return keys && sendAgain(request, keys, false) ? 0 : finish(request, snmp::Failed, request->pdu);
 }
 

@@ -23,9 +23,10 @@ OctetStr Engines::at(const UdpAddress& address) const {
     return found == m_addresses.end() ? OctetStr() : found->second;
 }
 
-void Engines::found(const UdpAddress& address, std::string_view engineId) {
+void Engines::found(const UdpAddress& address, const V3User& reader) {
     const std::lock_guard lock(m_mutex);
-    m_addresses[address.get_printable()] = engineId;
+    m_addresses[address.get_printable()] = engineId(reader);
+    m_clocks.try_emplace(OctetStr(engineId(reader)), clockOf(reader));
 }
 
 bool Engines::addUser(const OctetStr& engineId, const OctetStr& name, int authProtocol, const OctetStr& authPassword,
@@ -47,8 +48,13 @@ std::shared_ptr<V3User> Engines::user(std::string_view engineId, std::string_vie
     return found == m_users.end() ? nullptr : found->second;
 }
 
-std::shared_ptr<V3User> Engines::keylessUser(std::string_view engineId, std::string_view name) {
-    return makeUser(clock(engineId), engineId, name);
+std::shared_ptr<V3User> Engines::keylessUser(std::string_view engineId, std::string_view name) const {
+    std::shared_ptr<EngineClock> clock;
+    {
+        const std::lock_guard lock(m_mutex);
+        if (const auto known = m_clocks.find(engineId); known != m_clocks.end()) clock = known->second;
+    }
+    return makeUser(clock ? clock : std::make_shared<EngineClock>(), engineId, name);
 }
 
 void Engines::remove(const OctetStr& engineId) {

@@ -236,6 +236,8 @@ std::string_view engineId(const V3User& user) {
     return {reinterpret_cast<const char*>(user.keys->engineID), user.keys->engineIDLen};
 }
 
+std::shared_ptr<EngineClock> clockOf(const V3User& user) { return user.clock; }
+
 std::string encode(const Envelope& envelope, int type, const Pdu& pdu, V3User& user) {
     const int level = pdu.get_security_level() ? pdu.get_security_level() : securityLevel(user);
     ber::Writer writer;

@@ -1,3 +1,4 @@
+#include "snmp/engines.h"
 #include "snmp/testing/snmpd.h"
 #include "snmp/v3.h"
 #include <gtest/gtest.h>
@@ -131,6 +132,15 @@ TEST_F(V3, SilentDeviceHasNoEngine) {
     EXPECT_EQ(ZARVOGetEngineID(UdpAddress(), engineId, session), snmp::NoTarget);
     EXPECT_EQ(engineId, "");
     EXPECT_EQ(v3MP::instance()->remove_engine_id("never heard of"), SNMPv3_MP_OK);
+}
+
+// A device may name any number of engines while its answer is awaited.
+TEST_F(V3, EnginesThatAnswerNothingAreForgotten) {
+    auto& engines = snmp::Engines::instance();
+    const auto clockAt = [&](std::string_view engineId) { return snmp::clockOf(*engines.keylessUser(engineId, "")); };
+    EXPECT_NE(clockAt("made up"), clockAt("made up"));
+    const OctetStr found = engineOf(Snmpd(fixedEngine));
+    EXPECT_EQ(clockAt(found), clockAt(found));
 }
 
 TEST_F(V3, BootCountersAreKeptPerEngine) {
