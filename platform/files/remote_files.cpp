@@ -75,6 +75,7 @@ RemoteFiles::~RemoteFiles() { close(); }
 void RemoteFiles::close() {
     stopListening();
     curl_.reset();
+    fetched_ = 0;
 }
 
 // Before a connection ends: a hung server would not answer our good-bye, and libcurl then waits for it and leaks the
@@ -174,20 +175,25 @@ int RemoteFiles::get(const std::string& remote, const std::string& local) {
     const std::string part = local + ".part";
     std::ofstream file(part, std::ios::binary);
     if (!file) return fail("cannot write " + part);
+    const size_t left = server_.mostFetched - fetched_;
     size_t arrived = 0;
     int result = perform(remote, Kind::get, [&](char* data, size_t size) {
-        if ((arrived += size) > server_.largestFile) return size_t{0};
+        if ((arrived += size) > left) return size_t{0};
         file.write(data, static_cast<std::streamsize>(size));
         return file ? size : 0;
     });
     file.close();
-    if (arrived > server_.largestFile) result = fail(remote + " is too large");
+    if (arrived > left)
+        result = fail(remote + (fetched_ > 0 ? " is too much beside the other files" : " is too large"));
 
     std::error_code error;
     if (result == remoteDone && !file) result = fail("cannot write " + part);
     if (result == remoteDone) fs::rename(part, local, error);
     if (error) result = fail("cannot write " + local + ": " + error.message());
-    if (result != remoteDone) fs::remove(part, error);
+    if (result == remoteDone)
+        fetched_ += arrived;
+    else
+        fs::remove(part, error);
     return result;
 }
 

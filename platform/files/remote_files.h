@@ -20,7 +20,7 @@ struct RemoteServer {
     std::string user, password;
     std::chrono::seconds connectTimeout{10};
     std::chrono::seconds stallTimeout{60}; // the longest time in which nothing moves
-    size_t largestFile = 256 << 20;        // that is fetched: many times what devices write, and no full disk
+    size_t mostFetched = 256 << 20;        // bytes of all files: many times what devices write, and no full disk
 };
 
 // One connection for one thread, beneath CFtpClient and the SFTP wrapper. Remote paths are absolute or relative to the
@@ -49,6 +49,7 @@ private:
 
     RemoteServer server_;
     AcceptNewHostKey accept_;
+    size_t fetched_ = 0;                          // since the connection began
     std::set<int> sockets_;                       // that libcurl has open
     std::unique_ptr<void, void (*)(void*)> curl_; // keeps the connection
     std::string error_;

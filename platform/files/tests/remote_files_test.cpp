@@ -120,12 +120,15 @@ TEST_P(Transfer, AFileWithoutEndIsLeftAlone) {
     write(home / "full", std::string(100'000, 'x'));
     write(home / "endless", std::string(100'001, 'x'));
     RemoteServer device = account();
-    device.largestFile = 100'000;
+    device.mostFetched = 100'000;
     RemoteFiles files(device, acceptAll);
     EXPECT_EQ(files.get("endless", root / "back"), remoteFailed);
     EXPECT_EQ(files.error(), "endless is too large");
     EXPECT_FALSE(fs::exists(root / "back") || fs::exists(root / "back.part"));
     EXPECT_EQ(files.get("full", root / "back"), remoteDone);
+    EXPECT_EQ(files.get("full", root / "again"), remoteFailed) << "nor do many files fill the disk";
+    files.close();
+    EXPECT_EQ(files.get("full", root / "again"), remoteDone);
 }
 
 TEST_P(Transfer, RefusedLoginAndClosedPort) {
