@@ -26,6 +26,7 @@ refl::CDateTime Str2tm(std::string_view text) { // null: no such time
 
 // What remains of the text without quotes moves together in place, and the fields point to it.
 bool ParseCSV(std::string text, ParseCommandInterface& handler) {
+    constexpr std::size_t mostFields = 1 << 20; // of a line; each takes many times the comma that makes it
     ParseCommandInterface::Fields fields;
     char *field = text.data(), *end = field;
     bool isQuoted = false, isLineDone = false;
@@ -42,6 +43,7 @@ bool ParseCSV(std::string text, ParseCommandInterface& handler) {
             if (isLineEnd) continue;
         } else if (c == ',') {
             endField();
+            if (fields.size() > mostFields) return false;
         } else {
             if (isLineDone) continue;
             endField();
@@ -104,6 +106,7 @@ bool TransPMCSVFile_V2_0LineCommand::do_parse_DATA(const Fields& fields) {
 }
 
 void TransPMCSVFile_V2_0LineCommand::readValues(const Fields& fields) {
+    constexpr std::size_t mostSaid = 1000; // a damaged file could fill the log
     m_values.clear();
     ++m_line;
     for (std::size_t i = 4; i < fields.size(); ++i) {
@@ -114,7 +117,7 @@ void TransPMCSVFile_V2_0LineCommand::readValues(const Fields& fields) {
         if (const auto* details = TransPMFileCollectionDBInterface::getDetailByInidcator(m_indicators, id)) {
             if (std::exchange(m_lastLine[details], m_line) != m_line)
                 m_values.push_back({id, details, field.substr(colon + 1)});
-        } else if (m_unsupported.insert(id).second)
+        } else if (m_unsupported.size() < mostSaid && m_unsupported.insert(id).second)
             LogProcess::Warn("Indicator " + std::to_string(id) + " not supported!");
     }
     const auto group = [](const Value& value) { return value.details->groupId; };

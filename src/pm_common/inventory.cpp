@@ -126,9 +126,10 @@ uint32_t getPage(const std::string& path, StAnswerMap& answer, std::string& next
 
 // The pages from `marker` on.
 uint32_t getPages(const std::string& path, std::string marker, StAnswerMap& answer) {
+    constexpr std::size_t mostPages = 10000; // a service that has still more is given up
     for (std::set<std::string> known; !marker.empty();) {
-        if (!known.insert(marker).second) {
-            LogProcess::Error(rc::Failed, "The inventory's pages have no end, the marker comes again: " + marker);
+        if (known.size() == mostPages || !known.insert(marker).second) {
+            LogProcess::Error(rc::Failed, "The inventory's pages have no end, the last marker is " + marker);
             return rc::Failed;
         }
         const std::string from = marker == "0" ? "" : "&marker=" + CPMSCommonFunctions::enodeURIParams(marker);

@@ -50,8 +50,9 @@ TEST(CsvFile, Texts) {
         {"\nVERSION,2.0\n", "!"},
         {"\xef\xbb\xbfVERSION,2.0\n", "!"},
         {"VERSION,3.0", ""}, // no line without its end
+        {"NMSINFO" + std::string(2'000'000, ',') + '\n', "!"},
     };
-    for (const auto& [text, records] : cases) EXPECT_EQ(recordsOf(text), records) << text;
+    for (const auto& [text, records] : cases) EXPECT_EQ(recordsOf(text), records) << text.substr(0, 200);
 }
 
 TEST(CsvFile, SaysOnceWhatItLeavesOut) {
@@ -67,4 +68,10 @@ TEST(CsvFile, SaysOnceWhatItLeavesOut) {
     EXPECT_TRUE(log.has("Indicator 9999 not supported!"));
     recordsOf("NEINFO,12\nDATA,,R,5\" disk,7:1\nDATA,,R,N,7:1\n");
     EXPECT_TRUE(log.has("The last line has no end and is left out, size: 30"));
+
+    std::string unknown;
+    for (int id = 10000; id < 15000; ++id) unknown += "," + std::to_string(id) + ":1";
+    const std::size_t before = log.lines().size();
+    recordsOf("TIME,202403011015,15\nDATA,,R,N" + unknown + "\n");
+    EXPECT_EQ(log.lines().size(), before + 1000);
 }

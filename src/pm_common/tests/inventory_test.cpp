@@ -130,6 +130,16 @@ TEST_F(Inventory, PagesWithoutEnd) {
     StAnswerMap answer;
     EXPECT_EQ(SplitPackGetAttribFromRss("name", {}, {.className = "IGPLink"}, answer, "not in"), rc::Failed);
     EXPECT_EQ(requests.size(), 3u); // "0", "a", "b"
+
+    static int pages;
+    pages = 0;
+    NETP::SetLocalService([](const std::string&, const std::string&, const Json::Value&) {
+        Json::Value page;
+        page["isTruncated"] = ++pages < 20000;
+        page["marker"] = std::to_string(pages);
+        return std::pair(200, page);
+    });
+    EXPECT_EQ(SplitPackGetAttribFromRss("name", {}, {.className = "IGPLink"}, answer, "not in"), rc::Failed);
 }
 
 TEST_F(Inventory, PacksAndPages) {
