@@ -12,8 +12,11 @@
 #include <mutex>
 #include <random>
 #include <set>
+#include <sys/eventfd.h>
+#include <sys/resource.h>
 #include <system_error>
 #include <thread>
+#include <unistd.h>
 #include <zmq.hpp>
 
 using Clock = std::chrono::steady_clock;
@@ -23,9 +26,10 @@ namespace {
 
 constexpr unsigned kFailed = 0x39000003;
 constexpr std::size_t kMaxHeader = 64;
-constexpr int kMaxQueued = 10'000;    // messages for a peer that does not read
-constexpr int kLingerMs = 1000;       // what was sent still leaves when the process ends
-constexpr auto kLookInterval = 1s;    // how often a waiting asker looks whether its peer still lives
+constexpr int kMaxQueued = 10'000; // messages for a peer that does not read
+constexpr int kLingerMs = 1000;    // what was sent still leaves when the process ends
+constexpr auto kLookInterval = 1s; // how often a waiting asker looks whether its peer still lives
+constexpr auto kDoorInterval = 100ms;
 constexpr std::size_t kMaxFrames = 7; // of a question about a key; messages have two or three
 
 using Frames = std::vector<zmq::message_t>;
@@ -47,16 +51,6 @@ bool receive(zmq::socket_t& socket, Frames& frames) {
     }
 }
 
-// False when nobody takes them, or the peer has too many waiting.
-bool transmit(zmq::socket_t& socket, std::initializer_list<std::string_view> frames) {
-    std::size_t left = frames.size();
-    for (const auto frame : frames) {
-        const auto flags = --left ? zmq::send_flags::sndmore | zmq::send_flags::dontwait : zmq::send_flags::dontwait;
-        if (!socket.send(zmq::buffer(frame), flags)) return false;
-    }
-    return true;
-}
-
 // For lines about others, who could fill the log with them: one a minute about each.
 bool isWorthALine(const std::string& about) {
     static std::mutex mutex;
@@ -66,6 +60,65 @@ bool isWorthALine(const std::string& about) {
     auto& time = next[about];
     if (now < time) return false;
     time = now + 1min;
+    return true;
+}
+
+// Whether so few are left that the process could soon lack one. A new file gets the lowest free number.
+bool areFilesShort() {
+    rlimit files{};
+    ::getrlimit(RLIMIT_NOFILE, &files);
+    const int next = ::eventfd(0, EFD_CLOEXEC);
+    if (next >= 0) ::close(next);
+    return next < 0 || static_cast<rlim_t>(next) > files.rlim_cur / 4 * 3;
+}
+
+// Where other hosts connect. Strangers' connections take up files before anybody knows who they are, and ZeroMQ ends a
+// process that has none left for a neighbour. So all are put out when files become short; peers come again by
+// themselves.
+class Door {
+public:
+    Door(zmq::socket_t& socket, std::string endpoint) : m_socket(socket), m_endpoint(std::move(endpoint)) {}
+
+    // False when the context has ended.
+    bool awaitMessage() {
+        for (zmq::pollitem_t item{m_socket, 0, ZMQ_POLLIN, 0};;) {
+            try {
+                look();
+                if (zmq::poll(&item, 1, kDoorInterval) > 0) return true;
+            } catch (const zmq::error_t& error) {
+                if (error.num() != EINTR) return false;
+            }
+        }
+    }
+
+private:
+    void look() {
+        const auto now = Clock::now();
+        if (now < m_nextLook) return;
+        m_nextLook = now + kDoorInterval;
+        const bool isCrowded = areFilesShort();
+        if (isCrowded && m_isOpen) {
+            if (isWorthALine("strangers")) LogProcess::Warn("Connections from other hosts take up the files: all end");
+            m_socket.unbind(m_endpoint);
+            m_isOpen = false;
+        } else if (!isCrowded && !m_isOpen) {
+            m_isOpen = ::zmq_bind(m_socket.handle(), m_endpoint.c_str()) == 0; // or at the next look
+        }
+    }
+
+    zmq::socket_t& m_socket;
+    const std::string m_endpoint;
+    bool m_isOpen = true;
+    Clock::time_point m_nextLook;
+};
+
+// False when nobody takes them, or the peer has too many waiting.
+bool transmit(zmq::socket_t& socket, std::initializer_list<std::string_view> frames) {
+    std::size_t left = frames.size();
+    for (const auto frame : frames) {
+        const auto flags = --left ? zmq::send_flags::sndmore | zmq::send_flags::dontwait : zmq::send_flags::dontwait;
+        if (!socket.send(zmq::buffer(frame), flags)) return false;
+    }
     return true;
 }
 
@@ -161,7 +214,7 @@ struct MessageBus::Impl {
         socket.bind(directory.endpoint(address)); // would take the place of a living process, hence the file
         file.announce();
         ownFiles.push_back(std::move(file));
-        readers.emplace_back([this, socket = std::move(socket)]() mutable { read(socket, false); });
+        readers.emplace_back([this, socket = std::move(socket)]() mutable { read(socket); });
         return true;
     }
 
@@ -185,7 +238,10 @@ struct MessageBus::Impl {
             } catch (const zmq::error_t& error) {
                 throw std::system_error(error.num(), std::generic_category(), endpoint);
             }
-            readers.emplace_back([this, socket = std::move(socket)]() mutable { read(socket, true); });
+            readers.emplace_back([this, endpoint, socket = std::move(socket)]() mutable {
+                Door door(socket, endpoint);
+                read(socket, &door);
+            });
         }
         for (const auto& remote : remotePeers()) {
             const std::pair place(remote.address.proc, remote.address.handle);
@@ -216,10 +272,10 @@ struct MessageBus::Impl {
         }
     }
 
-    void read(zmq::socket_t& socket, bool fromOtherHosts) {
-        for (Frames frames; receive(socket, frames);) {
+    void read(zmq::socket_t& socket, Door* ofOtherHosts = nullptr) {
+        for (Frames frames; (!ofOtherHosts || ofOtherHosts->awaitMessage()) && receive(socket, frames);) {
             auto sender = BusAddress::parse(frames[0].to_string_view());
-            if (sender && fromOtherHosts) {
+            if (sender && ofOtherHosts) {
                 sender->life.clear();
                 if (sender->text() != frames[0].gets("User-Id")) sender.reset();
             } else if (sender && sender->life.empty()) {

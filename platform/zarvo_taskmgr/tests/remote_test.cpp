@@ -7,6 +7,8 @@
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <netinet/in.h>
+#include <sys/resource.h>
 #include <thread>
 #include <zmq.hpp>
 
@@ -113,6 +115,39 @@ TEST(OtherHosts, OnlyListedKeysGetInAndGiveTheirCommands) {
         socket.send(zmq::buffer(CmdMSG(2, kPeer, sender).toWire()), zmq::send_flags::none);
     }
     EXPECT_EQ(peer.readLine(), "4001.0.12345678");
+}
+
+// Strangers who only connect.
+TEST(OtherHosts, LeaveFilesForNeighbours) {
+    const MessageBus bus(kSelf, [](const CmdMSG&) {});
+    const auto port =
+        static_cast<in_port_t>(std::stoi(g_hosts->ownEndpoint.substr(g_hosts->ownEndpoint.rfind(':') + 1)));
+    const sockaddr_in door{.sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    const auto connect = [&] {
+        const int socket = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+        const int result = ::connect(socket, reinterpret_cast<const sockaddr*>(&door), sizeof door);
+        return result == 0 ? socket : (::close(socket), -1);
+    };
+    const auto isPutOut = [](int socket) {
+        char greeting[64];
+        while (::recv(socket, greeting, sizeof greeting, 0) > 0) {
+        }
+        return ::close(socket) == 0;
+    };
+    std::vector<int> strangers(100);
+    std::ranges::generate(strangers, connect);
+    rlimit usual{};
+    ::getrlimit(RLIMIT_NOFILE, &usual);
+    const rlimit few{200, usual.rlim_max}; // each connection takes two of this process's
+    ::setrlimit(RLIMIT_NOFILE, &few);
+    const auto begin = std::chrono::steady_clock::now();
+    for (const int stranger : strangers) EXPECT_TRUE(isPutOut(stranger));
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 20s) << "they had their time for a handshake";
+    ::setrlimit(RLIMIT_NOFILE, &usual);
+
+    int newcomer = -1;
+    while ((newcomer = connect()) < 0) std::this_thread::sleep_for(10ms);
+    ::close(newcomer);
 }
 
 // A setting of the wrong kind counts as absent; but who is on the bus must be said clearly.
