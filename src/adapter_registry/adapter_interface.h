@@ -120,6 +120,8 @@ public:
     virtual u32 getDevTaskVersion(const CollectTaskSet&, std::map<_StCollectTaskDetails, std::string>&) {
         return rc::Failed;
     }
+    // Of one device: those that it was never told, or has lost in a reset.
+    virtual CollectTaskSet findLostTasks(const CollectTaskSet&) { return {}; }
 };
 
 class CDeviceModifyTaskAdapter { // of an adapter, for its tasks

@@ -97,7 +97,7 @@ TEST_P(AccessCollector, KnowsItsDeviceAfterAReplacement) {
                      password + "', PRIV_PWD = '" + password + "'");
     std::optional<ChildProcess> present;
     const auto replaceDevice = [&] {
-        ChildProcess& before = present ? *present : device->process;
+        ChildProcess& before = present ? *present : *device->process;
         before.signal(SIGKILL);
         before.wait();
         present.emplace(PM_BINARY_DIR "/bin/bulk-device",

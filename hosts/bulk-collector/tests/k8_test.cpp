@@ -4,6 +4,7 @@
 #include "bulk_collector_fixture.h"
 #include "dbgate/testing/postgresql_server.h"
 #include "files/testing/file_server.h"
+#include "moved_clock.h"
 #include "snmp/session.h"
 
 #include <thread>
@@ -52,6 +53,9 @@ protected:
         server.ask<QAsnUpdateCollectionStateRsp>(kStatus, request);
     }
 
+    const char* program() const override { return "bulk_collector_on_moved_clock"; }
+
+    MovedClock clock{installation.root / "clock"};
     FileServer files{"sftp", installation.root / "server", installation.root / "ftp"};
     std::optional<ManagedDevice> device;
     std::vector<QAsnCollectionConfig> ports;
@@ -111,6 +115,18 @@ TEST_P(K8Collector, ChangesNothingWhileTheDatabaseIsAway) {
     start();
     changeAll(2);
     EXPECT_EQ(resourcesOnDevice(), 0) << "all are there";
+    end(SIGTERM);
+}
+
+// Nobody asks for them again.
+TEST_P(K8Collector, TasksThatTheDeviceHasLostComeBack) {
+    if (GetParam() != Database::Sqlite) GTEST_SKIP() << "does the same";
+    start();
+    server.ask<QAsnCreateCollectionExRsp>(kCreate, creationOfAll());
+    device->reset();
+    EXPECT_EQ(resourcesOnDevice(), 0);
+    clock.moveTo(clock.now().As_tm().tm_min / 15 * 15 + 15, 1);
+    EXPECT_TRUE(eventually([&] { return resourcesOnDevice() == 100; }, 90s));
     end(SIGTERM);
 }
 

@@ -228,12 +228,7 @@ protected:
         const int port = any(1, 3), change = any(0, 2);
         const std::string resId = "NE=12,PORT=" + std::to_string(port);
         if (change == 0) {
-            reset.reset();
-            device->process.signal(SIGKILL);
-            reset.emplace("/bin/sh", std::initializer_list<std::string>{
-                                         "-c", "exec " PM_BINARY_DIR "/bin/bulk-device --listen 127.0.0.1:" +
-                                                   std::to_string(device->port) + ' ' + kOptions});
-            EXPECT_EQ(reset->readLine(), "ready");
+            device->reset();
             hasDeviceChanged = true;
             return "device reset\n";
         }
@@ -458,7 +453,6 @@ protected:
     bool wasManagerAway = false;
     static constexpr const char* kOptions = "--read nobody --write public --period 100000";
     std::optional<ManagedDevice> device;
-    std::optional<ChildProcess> reset; // the device after its reset
     bool hasDeviceChanged = false;
     bool mayCrash = false; // else commands may overlap
     std::vector<std::future<void>> running;

@@ -26,6 +26,11 @@ public:
     std::function<u32(const std::string& operation, const CollectTaskSet&, CollectionErrorSet&)> answer;
 
     std::map<int, taskInfo> rows; // of every device
+    bool hasLostTasks = false;    // until it is told all again
+
+    CollectTaskSet findLostTasks(const CollectTaskSet& tasks) override {
+        return std::exchange(hasLostTasks, false) ? tasks : CollectTaskSet();
+    }
 
     u32 getTsakIndexMap(u32, std::map<int, taskInfo>& found) override {
         found = rows;

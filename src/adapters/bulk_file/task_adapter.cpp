@@ -249,6 +249,25 @@ u32 NormalTaskAdapter::findOnDevice(StDeviceTask& row, const DevicePtr& device) 
     return code;
 }
 
+CollectTaskSet NormalTaskAdapter::findLostTasks(const CollectTaskSet& tasks) const {
+    CollectTaskSet lost;
+    std::map<stDevInfoKey, u32> rows; // whether the device has them
+    for (const CollectTaskPtr& task : byRows(tasks)) {
+        DevicePtr device;
+        if (findDevice(task->ulDevID, device) != rc::Ok) return {};
+        const TaskPtr known = m_tasks.find(keyOf(*task));
+        if (known && m_tasks.users().missing(task->ulDevID, known->strTaskName, resourcesOf(*task)).empty()) {
+            const auto [row, isNew] = rows.try_emplace(known->key, rc::NoRows);
+            StDeviceTask found = *known;
+            if (isNew && known->iDevTaskIndex != 0) row->second = findOnDevice(found, device);
+            if (row->second == rc::DeviceTimeout) return {};
+            if (row->second != rc::NoRows) continue;
+        }
+        lost.insert(task);
+    }
+    return lost;
+}
+
 bool NormalTaskAdapter::isCounted(const StDeviceTask& row, const stCollectionTask& task) const {
     for (const bool alsoExported : {false, true}) {
         std::set<u32> counted;

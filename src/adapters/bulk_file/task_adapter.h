@@ -17,6 +17,8 @@ public:
     u32 handleDelMOsRequestForExport(const CollectTaskSet&,
                                      CollectionErrorSet&) override; // the devices keep their tasks
 
+    CollectTaskSet findLostTasks(const CollectTaskSet&) const;
+
     virtual stDevInfoKey keyOf(const stCollectionTask&) const; // its first collection tells the types
     // A task may have resources of several types: one for each row.
     std::vector<CollectTaskPtr> byRows(const CollectTaskSet&) const;
@@ -68,6 +70,7 @@ public:
     u32 ModifyConfigOnDevice(const CollectTaskPtr&, EnTaskChange, const TaskChangeArgument&) override;
     u32 updateCollectionStatus(bool active, const CollectTaskSet&, CollectionErrorSet&) override;
     u32 getDevTaskVersion(const CollectTaskSet&, std::map<_StCollectTaskDetails, std::string>&) override;
+    CollectTaskSet findLostTasks(const CollectTaskSet& tasks) override { return m_adapter.findLostTasks(tasks); }
 
 private:
     template <class Work>

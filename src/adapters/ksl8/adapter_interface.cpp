@@ -55,6 +55,10 @@ u32 CKSL8AdapterInterface::ApplyConfigOnDevice(const CollectTaskSet& tasks, Coll
     return isDone ? rc::Ok : rc::Failed;
 }
 
+CollectTaskSet CKSL8AdapterInterface::findLostTasks(const CollectTaskSet& tasks) {
+    return CKSL8RouterDeviceNormalTaskAdapter(m_tasks).findLostTasks(tasks);
+}
+
 u32 CKSL8AdapterInterface::DeleteConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
     CollectTaskSet online;
     CDeviceAdapterProvidedUtil::checkDeviceStatusOfCollection(tasks, errors, online);

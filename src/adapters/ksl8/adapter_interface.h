@@ -17,6 +17,7 @@ public:
     u32 ApplyConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
     u32 DeleteConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
     u32 ModifyConfigOnDevice(const CollectTaskPtr&, EnTaskChange, const TaskChangeArgument&) override;
+    CollectTaskSet findLostTasks(const CollectTaskSet&) override;
     u32 updateCollectionStatus(bool active, const CollectTaskSet&, CollectionErrorSet&) override;
 
 private:

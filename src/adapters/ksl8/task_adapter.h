@@ -16,6 +16,7 @@ public:
     // What a device does not remove stays recorded, and its collections are errors. With suspended collections it keeps
     // their task, which may be empty.
     Result handleDelMOsRequest(const CollectTaskSet&, bool suspended, CollectionErrorSet&);
+    CollectTaskSet findLostTasks(const CollectTaskSet&);
     Result setFtpParameters(const stCollectionTask&, const _StxFtpConfigInfo&);
 
 protected:

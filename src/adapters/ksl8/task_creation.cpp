@@ -182,6 +182,35 @@ void CKSL8RouterDeviceNormalTaskAdapter::writeResources(const K8Device& device, 
     failed.merge(refused);
 }
 
+CollectTaskSet CKSL8RouterDeviceNormalTaskAdapter::findLostTasks(const CollectTaskSet& tasks) {
+    CollectTaskSet lost;
+    if (tasks.empty()) return lost;
+    const u32 code = withDevice((*tasks.begin())->ulDevID, [&](const K8Device& device) {
+        std::map<std::string, bool> onDevice;
+        const auto isMeasured = [&](const stCollectionTask& task, const std::string& name) {
+            const ResourceUsers& users = m_tasks.users();
+            return onDevice.at(name) && std::ranges::all_of(task.lstCollection, [&](const CollectionPtr& collection) {
+                       return users.missing(task.ulDevID, name, {resourceOf(*collection)}).empty();
+                   });
+        };
+        for (const CollectTaskPtr& task : tasks) {
+            stK8DevInfoKey key;
+            CKSL8DevInfoMgmt::Tasks possible;
+            if (m_tasks.keyOf(*task, key) != rc::Ok || hasNoTask(*task, key)) continue;
+            if (const u32 code = m_tasks.tasksOf(*task, possible)) return code;
+            for (const auto& [other, name] : possible)
+                if (const auto [known, isNew] = onDevice.try_emplace(name, false); isNew)
+                    if (const int result =
+                            CKSL8TaskMibTable(device.session, device.record).doesTaskExist(name, known->second))
+                        return static_cast<u32>(result);
+            if (std::ranges::none_of(possible, [&](const auto& one) { return isMeasured(*task, one.second); }))
+                lost.insert(task);
+        }
+        return u32{rc::Ok};
+    });
+    return code == rc::Ok ? lost : CollectTaskSet();
+}
+
 void CKSL8RouterDeviceNormalTaskAdapter::restoreResources(const K8Device& device, const StSetup& setup) {
     CollectionList known;
     for (const auto& [mainType, resId] : m_tasks.users().resources(setup.key.ulDevID, setup.taskIndex)) {

@@ -1,8 +1,10 @@
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 
 #include "bulk_engine/operations/CCommonUtility.h"
+#include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
+#include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/updates.h"
 #include "collect_core/collections/while_database_is_away.h"
 #include "messages/qpmsreschange.h"
@@ -112,13 +114,20 @@ void CModifyBulkTaskStrategy::modifyResource(const ZarvoCmdMSG& message) {
         return;
     }
     CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
+    CollectionList renamed; // one of each resource: a statement names all its rows
     for (const auto& [resource, name] : report.changedResAttrList) {
         const auto rename = [&](_stPMCollectionInfo& collection) { collection.oPMRes.strResName = name; };
         store.changeCollections(store.getCollectionsOfResource(resource.strFDN), rename);
-        const CollectionList renamed = store.getCollectionsOfResource(resource.strFDN);
-        if (renamed.empty()) continue;
-        CollectionList failed;
-        dao::CSqlSession session;
-        if (updateResInfo({renamed.front()}, failed, session) != rc::Ok) return; // one statement names all rows
+        const CollectionList collections = store.getCollectionsOfResource(resource.strFDN);
+        if (!collections.empty()) renamed.push_back(collections.front());
     }
+    if (renamed.empty()) return;
+    CCreateBulkTaskStrategy::tellNewNames(renamed);
+    FollowUps::inDatabase().add([renamed = std::move(renamed)] {
+        whileDatabaseIsAway([&] {
+            CollectionList failed;
+            dao::CSqlSession session;
+            return updateResInfo(renamed, failed, session) == rc::Ok;
+        });
+    });
 }

@@ -1,12 +1,15 @@
 // When collections are due, and what then reaches their adapter.
 #include "bulk_device.h"
 #include "bulk_engine/entry/CCollFWTaskMgr.h"
+#include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/scheduling/CBulkTimerHandler.h"
 #include "bulk_engine/scheduling/CScheduleTask.h"
 #include "bulk_engine/scheduling/next_period.h"
 #include "collect_core/collections/collection_claim.h"
 #include "dbgate/testing/postgresql_server.h"
 #include "device_info/polling/device_mgmt.h"
+#include "messages/commands.h"
+#include "messages/qpmsreschange.h"
 #include "pm_common/settings.h"
 #include "pm_common/tests/server_zone.h"
 #include "zarvo_taskmgr/message_bus.h"
@@ -194,6 +197,41 @@ TEST_F(BulkDevice, HoldsNoScheduleUpWhileACommandHasItsEndedCollections) {
     ticked.set_value();
     schedule.finishCalls();
     EXPECT_EQ(adapter().takeCalls().back().operation, "suspend");
+}
+
+TEST_F(BulkDevice, AreToldAgainWhatTheyHaveLostAndHowResourcesAreCalled) {
+    FixedClock clock(CDateTime(2026, 5, 4, 10, 7));
+    enter({collection(1), collection(2)});
+    CScheduleTask& schedule = *CCollFWTaskMgr::getInstance()->getScheduleTask();
+    const auto toldAt = [&](int hour, int minute) { // the resources
+        adapter().takeCalls();
+        clock.time = CDateTime(2026, 5, 4, hour, minute);
+        schedule.processCurrentTimer(clock.time);
+        schedule.finishCalls();
+        std::string names;
+        for (const auto& call : adapter().takeCalls())
+            for (const CollectTaskPtr& task : call.tasks)
+                for (const CollectionPtr& one : task->lstCollection)
+                    if (call.operation == "ApplyConfigOnDevice") names += one->oPMRes.strResName + ';';
+        return names;
+    };
+    EXPECT_EQ(toldAt(10, 15), "");
+    adapter().hasLostTasks = true;
+    EXPECT_EQ(toldAt(10, 30), ";;");
+
+    qPMSResChange::QAsnResAttrChangeRpt report;
+    auto& renamed = report.changedResAttrList.Append();
+    renamed.resID.strFDN = "NE=12,PORT=2";
+    renamed.resName = "uplink";
+    CModifyBulkTaskStrategy().modifyResource({cmd::ResourceAttributesChanged, {}, AsnType(report).encoded()});
+    adapter().answer = [](const std::string&, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+        errors.insert({(*tasks.begin())->lstCollection.front()->oCollectionIndex, rc::DeviceTimeout});
+        return u32{rc::DeviceTimeout};
+    };
+    EXPECT_EQ(toldAt(10, 45), "uplink;") << "silent";
+    adapter().answer = nullptr;
+    EXPECT_EQ(toldAt(11, 0), "uplink;");
+    EXPECT_EQ(toldAt(11, 15), "");
 }
 
 class BulkDevicesOnPostgresql : public BulkDevice {

@@ -127,9 +127,9 @@ TYPED_TEST_P(EveryFamily, ReportsWhatADeviceRefuses) {
     }
     const ManagedDevice device(this->installation);
     ManagedDevice::record();
-    device.process.signal(SIGSTOP);
+    device.process->signal(SIGSTOP);
     EXPECT_EQ(this->create(wanted), 2u) << "silent";
-    device.process.signal(SIGCONT);
+    device.process->signal(SIGCONT);
     EXPECT_EQ(this->rows(), this->none);
     EXPECT_EQ(this->create(wanted), 0u);
     EXPECT_EQ(this->rows(), this->one);
@@ -182,6 +182,9 @@ TYPED_TEST_P(EveryFamily, BringsLostRowsBack) {
     const ManagedDevice device(this->installation);
     const CollectionPtr octets = this->collection(7), other = this->collection(7, 2), errors = this->collection(8);
     EXPECT_EQ(this->create({octets}), 0u);
+    this->lose(this->Row);
+    CCreateBulkTaskStrategy().restoreOnDevices({octets});
+    EXPECT_EQ(this->rows(), this->one) << "in the next period";
     for (const CollectionPtr& further : {other, errors}) {
         this->lose(this->Row);
         EXPECT_EQ(this->create({further}), 0u);

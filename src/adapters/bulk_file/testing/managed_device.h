@@ -13,10 +13,15 @@ class ManagedDevice {
 public:
     explicit ManagedDevice(const TestInstallation& installation, const std::string& options = "")
         : port(freePort(SOCK_DGRAM)),
-          process("/bin/sh", {"-c", "exec " PM_BINARY_DIR "/bin/bulk-device --listen 127.0.0.1:" +
-                                        std::to_string(port) + ' ' + options}) {
-        EXPECT_EQ(process.readLine(), "ready");
+          m_command("exec " PM_BINARY_DIR "/bin/bulk-device --listen 127.0.0.1:" + std::to_string(port) + ' ' +
+                    options) {
+        reset();
         manage(installation, port);
+    }
+    void reset() { // its tables are empty then
+        process.reset();
+        process.emplace("/bin/sh", std::initializer_list<std::string>{"-c", m_command});
+        EXPECT_EQ(process->readLine(), "ready");
     }
     static void manage(const TestInstallation& installation, u16 port) { // whoever answers there is device 12
         installation.run("UPDATE INV_SNMP_PARA SET TIMEOUT = 1, RETRIES = 1, PORT = " + std::to_string(port) +
@@ -58,9 +63,10 @@ public:
     }
 
     const u16 port;
-    ChildProcess process;
+    std::optional<ChildProcess> process;
 
 private:
+    const std::string m_command;
     static inline u16 s_port = 0;
 };
 

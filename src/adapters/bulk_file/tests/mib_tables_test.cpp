@@ -95,7 +95,7 @@ TEST_F(MibTables, HoldTasks) {
     EXPECT_EQ(add(8, more), rc::Ok);
     EXPECT_EQ(add(9, more), rc::Ok);
     EXPECT_EQ(add(10, more), rc::DeviceTableFull);
-    device.process.signal(SIGSTOP);
+    device.process->signal(SIGSTOP);
     EXPECT_EQ(add(10, more), rc::DeviceTimeout);
 }
 

@@ -91,11 +91,11 @@ TEST_P(StatisticsTables, HoldTasks) {
         EXPECT_EQ(result == 0, stands);
         EXPECT_TRUE(isAsWanted(result, kDestroy)) << result;
     }
-    device.process.signal(SIGSTOP);
+    device.process->signal(SIGSTOP);
     table.addTaskStatus("n1_g15", kDestroy);
     EXPECT_FALSE(isAsWanted(table.write(), kDestroy));
     EXPECT_GT(table.getCurFileIndex(file), 2u);
-    device.process.signal(SIGCONT);
+    device.process->signal(SIGCONT);
 }
 
 TEST_P(StatisticsTables, TellWhereFilesGo) {

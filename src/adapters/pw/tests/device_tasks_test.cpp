@@ -98,13 +98,13 @@ TEST_F(Pw, ReportsWhatDevicesRefuse) {
     }
     const ManagedDevice device(installation);
     ASSERT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), 2u) << "with the errors from before";
-    device.process.signal(SIGSTOP);
+    device.process->signal(SIGSTOP);
     errors.clear();
     EXPECT_EQ(adapter.DeleteConfigOnDevice({losses}, errors), rc::Failed);
     EXPECT_EQ(errors.size(), 2u);
     EXPECT_EQ(errors.begin()->ulErrCode, rc::DeviceTimeout);
     EXPECT_EQ(inTables(), "1 2");
-    device.process.signal(SIGCONT);
+    device.process->signal(SIGCONT);
     errors.clear();
     EXPECT_EQ(adapter.DeleteConfigOnDevice({losses}, errors), rc::Ok);
     EXPECT_EQ(onDevice() + inTables(), "0 0");

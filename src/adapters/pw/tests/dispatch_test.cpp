@@ -189,13 +189,13 @@ TEST_F(Pw, HasDevicesInPMModeUpload) {
         });
     };
     const LogCapture log;
-    device.process.signal(SIGSTOP);
+    device.process->signal(SIGSTOP);
     for (int cycle = 0; cycle < 10; ++cycle) {
         EXPECT_EQ(adapter.getPerfData({losses}, cycles.listener), rc::Ok);
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }
     for (int i = 0; i < 200 && asked(log) < 4; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    device.process.signal(SIGCONT);
+    device.process->signal(SIGCONT);
     std::this_thread::sleep_for(std::chrono::seconds(2));
     EXPECT_EQ(asked(log), 4) << "three at once, and one for all that came later";
 }
