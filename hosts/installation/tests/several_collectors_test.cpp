@@ -2,6 +2,7 @@
 // collection has one of them, and answers, tables, memory and devices agree.
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/bulk_file/testing/format_file.h"
+#include "adapters/bulk_statistics/bulk_statistics_mib.h"
 #include "collections_told.h"
 #include "common/result_codes.h"
 #include "dbgate/testing/postgresql_server.h"
@@ -29,6 +30,7 @@ namespace {
 
 constexpr int kCollectors = 2, kPortsEach = 2; // of each kind; of each NE
 constexpr u16 kSnmp = 3011, kBulk = 3012;
+constexpr int kRouter = 33; // a K8 device; the others of the bulk collectors are access devices
 
 class Collector { // as the PM server knows it
 public:
@@ -86,20 +88,16 @@ protected:
             u16 port = agent.port();
             if (ne.kind == kBulk) {
                 port = devicePorts[ne.id] = freePort(SOCK_DGRAM);
-                ChildProcess& device =
-                    devices
-                        .try_emplace(ne.id, PM_BINARY_DIR "/bin/bulk-device",
-                                     std::initializer_list<std::string>{
-                                         "--listen", "127.0.0." + id + ':' + std::to_string(port), "--read", "nobody",
-                                         "--write", "public", "--period", "100000"})
-                        .first->second;
-                EXPECT_EQ(device.readLine(), "ready");
+                switchOn(ne);
             }
             installation.run(
                 "INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR, PM_MODE) "
                 "VALUES (" +
-                id + (ne.kind == kBulk ? ", 2390" : ", 100") + ", 1, 'NE-" + id + "', '127.0.0." + id +
-                "', 1); INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (" + id +
+                id +
+                (ne.id == kRouter   ? ", 7000"
+                 : ne.kind == kBulk ? ", 2390"
+                                    : ", 100") +
+                ", 1, 'NE-" + id + "', '127.0.0." + id + "', 1); INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (" + id +
                 "); INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, GET_COMMUNITY, SET_COMMUNITY) SELECT " + id +
                 ", VERSION, " + std::to_string(port) +
                 ", GET_COMMUNITY, SET_COMMUNITY FROM INV_SNMP_PARA WHERE DEV_ID = 12");
@@ -114,6 +112,18 @@ protected:
     }
     ~SeveralCollectors() override { agent.beforeReads({}); }
 
+    void switchOn(const NE& ne) { // a device without tasks
+        ChildProcess& device =
+            devices
+                .try_emplace(ne.id, PM_BINARY_DIR "/bin/bulk-device",
+                             std::initializer_list<std::string>{
+                                 "--listen",
+                                 "127.0.0." + std::to_string(ne.id) + ':' + std::to_string(devicePorts.at(ne.id)),
+                                 "--read", "nobody", "--write", "public", "--period", "100000"})
+                .first->second;
+        EXPECT_EQ(device.readLine(), "ready");
+    }
+
     Collector& collectorOf(const NE& ne) { return collectors.at({ne.kind, ne.collector}); }
     Collector& anyCollector() { return std::next(collectors.begin(), any(0, int(collectors.size()) - 1))->second; }
 
@@ -121,6 +131,7 @@ protected:
                                          int port) { // the ports of SNMP devices have numbers of their own
         if (ne.kind == kSnmp) return collection(ne.id % 10 * kPortsEach + port, true, ne.id);
         QAsnCollectionConfig line = collection(port, true, ne.id);
+        if (ne.id == kRouter) return line;
         line.collectionIndex.indiGrpID = line.dataTemplateInfo->templateID = 80313;
         return line;
     }
@@ -247,26 +258,33 @@ protected:
                     lines.insert(collector.name() + ' ' + text.substr(0, text.find(' ')));
         return lines;
     }
-    std::multiset<std::string> withTasks() const { // NEs
-        std::multiset<std::string> ids;
-        for (const auto& [id, port] : devicePorts) {
-            CTarget target(UdpAddress(("127.0.0." + std::to_string(id)).c_str(), port));
-            target.set_readcommunity("public");
-            int status = 0;
-            Snmp session(status);
+    int resourcesOn(int id, u16 devicePort) const { // of a router; of others: tasks
+        CTarget target(UdpAddress(("127.0.0." + std::to_string(id)).c_str(), devicePort));
+        target.set_readcommunity("public");
+        int status = 0, count = 0;
+        Snmp session(status);
+        const std::string column(id == kRouter ? bulk_statistics::kResourceRowStatus : bulk_file::zxBulkFileRowStatus);
+        for (Oid next(column);; ++count) {
             Pdu pdu;
-            pdu += Vb(Oid(std::string(bulk_file::zxBulkFileTableTaskCount)));
-            EXPECT_EQ(session.get(pdu, target), 0);
-            if (pdu.get_vb(0).get_printable_value() != std::string("0")) ids.insert(std::to_string(id));
+            pdu += Vb(next);
+            if (session.get_next(pdu, target) != 0) return count;
+            next = pdu.get_vb(0).get_oid();
+            if (!next.get_printable().starts_with(column + '.')) return count;
         }
-        return ids;
     }
-    std::multiset<std::string> wantTasks() const {
-        std::multiset<std::string> ids;
-        for (const auto& [id, port] : devicePorts)
-            if (installation.value("SELECT COUNT(*) FROM PMS_COLLECTION WHERE NE_ID = " + std::to_string(id)) != "0")
-                ids.insert(std::to_string(id));
-        return ids;
+    std::map<int, int> withTasks() const { // NEs
+        std::map<int, int> measured;
+        for (const auto& [id, port] : devicePorts) measured[id] = resourcesOn(id, port);
+        return measured;
+    }
+    std::map<int, int> wantTasks() const {
+        std::map<int, int> wanted;
+        for (const auto& [id, port] : devicePorts) {
+            const std::string rows = "SELECT COUNT(*) FROM PMS_COLLECTION WHERE NE_ID = " + std::to_string(id);
+            wanted[id] = id == kRouter ? std::stoi(installation.value(rows + " AND MONITOR_STATUS = 1"))
+                                       : installation.value(rows) != "0";
+        }
+        return wanted;
     }
     // The ports that are polled in a period, as often as that is.
     std::multiset<std::string> polled() {
@@ -311,7 +329,7 @@ protected:
     TestInstallation installation{Database::Postgresql};
     SnmpAgent agent{"0.0.0.0"};
     MovedClock clock{installation.root / "clock"};
-    std::vector<NE> nes{{21, kSnmp}, {22, kSnmp, 2}, {23, kSnmp}, {31, kBulk}, {32, kBulk, 2}};
+    std::vector<NE> nes{{21, kSnmp}, {22, kSnmp, 2}, {23, kSnmp}, {31, kBulk}, {32, kBulk, 2}, {kRouter, kBulk}};
     std::map<int, u16> devicePorts;
     std::map<int, ChildProcess> devices;
     std::map<std::pair<u16, int>, Collector> collectors;
@@ -338,6 +356,21 @@ TEST_F(SeveralCollectors, FindWhatCameWhileTheyEnded) {
         }
         expectAgreement();
     }
+}
+
+TEST_F(SeveralCollectors, SetUpDevicesThatWereOffWhenTheyCame) {
+    createAll();
+    for (NE& ne : nes) {
+        if (ne.kind != kBulk) continue;
+        devices.erase(ne.id);
+        move(ne);
+    }
+    eventually([&] { return inMemory() == inTable(); });
+    for (const NE& ne : nes)
+        if (ne.kind == kBulk) switchOn(ne);
+    EXPECT_NE(withTasks(), wantTasks());
+    clock.moveTo(clock.now().As_tm().tm_min / 15 * 15 + 15, 1);
+    EXPECT_TRUE(eventually([&] { return withTasks() == wantTasks(); }, 150s));
 }
 
 // Other events with another PM_TEST_SEED.

@@ -26,6 +26,7 @@ public:
     u32 DeleteConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
     u32 updateCollectionStatus(bool active, const CollectTaskSet&, CollectionErrorSet&) override;
     u32 DeleteForExport(const CollectTaskSet&, CollectionErrorSet&) override;
+    CollectTaskSet findLostTasks(const CollectTaskSet&) override; // those that it could not be told of
 
     // dispatch.cpp: asks for the history files of devices, and does not wait for them
     u32 getPerfData(const CollectTaskSet&, CDataReportListener&) override;

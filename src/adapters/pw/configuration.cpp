@@ -76,6 +76,13 @@ u32 CPWDataCollectionAdapter::DeleteForExport(const CollectTaskSet& tasks, Colle
     return rc::Ok;
 }
 
+// What else a device has lost is noticed when its files are asked for.
+CollectTaskSet CPWDataCollectionAdapter::findLostTasks(const CollectTaskSet& tasks) {
+    CollectTaskSet lost = tasks;
+    std::erase_if(lost, [](const CollectTaskPtr& task) { return CPWOAMTaskMgr::GetCollectionTask(*task); });
+    return lost;
+}
+
 // A MEG that can't be switched is logged, and counts as done: the device's task measures it all the same.
 u32 CPWDataCollectionAdapter::setTaskStatusOnDevice(const stCollectionTask& task, bool active) {
     DevicePtr device;

@@ -97,7 +97,9 @@ TEST_F(Pw, ReportsWhatDevicesRefuse) {
         EXPECT_EQ(inTables(), "0 0");
     }
     const ManagedDevice device(installation);
+    EXPECT_EQ(adapter.findLostTasks({losses}).size(), 1u);
     ASSERT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), 2u) << "with the errors from before";
+    EXPECT_EQ(adapter.findLostTasks({losses}).size(), 0u);
     device.process->signal(SIGSTOP);
     errors.clear();
     EXPECT_EQ(adapter.DeleteConfigOnDevice({losses}, errors), rc::Failed);
