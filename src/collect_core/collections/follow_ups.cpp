@@ -23,7 +23,9 @@ void FollowUps::add(std::function<void()> work, std::chrono::seconds patience) {
     std::unique_lock lock(m_lock);
     m_waiting.push_back(item);
     m_changed.notify_all();
-    m_changed.wait_for(lock, patience, [&] { return std::ranges::find(m_waiting, item) == m_waiting.end(); });
+    if (m_isHeldUp || patience.count() == 0) return; // thousands would take all threads of the commands
+    const auto isDone = [&] { return std::ranges::find(m_waiting, item) == m_waiting.end(); };
+    if (!m_changed.wait_for(lock, patience, isDone)) m_isHeldUp = true;
 }
 
 void FollowUps::settle() {
@@ -43,6 +45,7 @@ void FollowUps::run(const std::stop_token& stop) {
         }
         lock.lock();
         m_waiting.pop_front();
+        m_isHeldUp &= !m_waiting.empty();
         m_changed.notify_all();
     }
 }

@@ -18,7 +18,7 @@ public:
     static FollowUps& fromInventory(); // which may be away by itself
 
     FollowUps();
-    // Returns when it is done, or then. `work` must not add others.
+    // Returns when it is done, or then; at once while others have waited in vain. `work` must not add others.
     void add(std::function<void()> work, std::chrono::seconds patience = std::chrono::seconds(1));
     void settle(); // at the end of the process: gives it some seconds
 
@@ -28,5 +28,6 @@ private:
     std::mutex m_lock;
     std::condition_variable_any m_changed;
     std::deque<std::shared_ptr<std::function<void()>>> m_waiting; // the first one is being done
+    bool m_isHeldUp = false;                                      // somebody has lost patience
     std::jthread m_thread;
 };
