@@ -56,14 +56,17 @@ const ZarvoTaskRow SnmpCollTaskCreatorTable[] = {
                                                                  cmd::EndDeviceUpgrade, 99, 100, 0x7F68}),
     row<AfterLoading<CSnmpConfigTask>>("CSnmpConfigTask",
                                        commandsOf<CSnmpConfigTask>({195, cmd::MoveNEsOut, cmd::MoveNEsIn})),
-    row<CSnmpConfigTask>("CSnmpConfigTask", {cmd::NEsMigratedIn, cmd::NEsMigratedOut}, // in place of the row above
-                         CmdSource::ownProcess, true),
+    // In place of the row above: the last of several counts.
+    row<AfterLoading<CSnmpConfigTask>>("CSnmpConfigTask", {cmd::MibIndexesChanged, cmd::MibIndexesUpdated},
+                                       CmdSource::anyone, true),
+    row<CSnmpConfigTask>("CSnmpConfigTask", {cmd::NEsMigratedIn, cmd::NEsMigratedOut}, CmdSource::ownProcess, true),
     row<CSnmpNEMigrationTask>("CSnmpNEMigrationTask", {cmd::MigrateNEsIn, cmd::MigrateNEsOut}, CmdSource::anyone, true),
     row<CRealTimeMonitoringTask>("CRealTimeMonitoringTask", commandsOf<CRealTimeMonitoringTask>(), CmdSource::anyone,
                                  true),
     row<CRealTimeMonitoringTask>("CRealTimeMonitoringTask", {cmd::HandShake, cmd::SessionHandShake}), // wait for nobody
     row<CHandleTrapNotificationTask>("CHandleTrapNotificationTask", {cmd::TrapReceived}),
-    row<AfterLoading<CSnmpDeviceInfoTask>>("CSnmpDeviceInfoTask", commandsOf<CSnmpDeviceInfoTask>()),
+    row<AfterLoading<CSnmpDeviceInfoTask>>("CSnmpDeviceInfoTask", commandsOf<CSnmpDeviceInfoTask>(), CmdSource::anyone,
+                                           true),
     row<AfterLoading<CQDVSRollBackSNMPTask>>("CQDVSRollBackSNMPTask", {cmd::RollBackRemote}),
 };
 

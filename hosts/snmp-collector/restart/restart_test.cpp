@@ -25,12 +25,15 @@ protected:
             server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(1), collection(2), collection(3)}));
         ASSERT_EQ(created.response.result, 0);
     }
-    void tellMibIndex(int number, const std::string& mibIndex) {
+    static auto movedTo(int number, const std::string& mibIndex) {
         qPMSResChange::QAsnMibIndexChangedRpt moved;
         auto& resource = moved.changedResMibIndexPairList.Append();
         resource.resID.strFDN = port(number);
         resource.newMibIndex = mibIndex;
-        server.tell(cmd::MibIndexesChanged, moved);
+        return moved;
+    }
+    void tellMibIndex(int number, const std::string& mibIndex) {
+        server.tell(cmd::MibIndexesChanged, movedTo(number, mibIndex));
     }
 };
 INSTANTIATE_TEST_SUITE_P(Databases, Restart, bothDatabases, databaseName);
@@ -151,7 +154,7 @@ TEST_P(Restart, KeepsWhatItWasToldDuringAnOutage) {
     EXPECT_EQ(server.ask<QAsnDeleteCollectionRsp>(kExport, deletion({collection(3)})).response.result, 0);
     PostgresqlServer::instance().stop();
     EXPECT_EQ(server.ask<QAsnDeleteCollectionRsp>(kExport, deletion({collection(2)})).response.result, 1);
-    for (int i = 0; i < 20; ++i) tellMibIndex(9, std::to_string(i));
+    for (int i = 0; i < 1000; ++i) tellMibIndex(9, std::to_string(i));
     tellMibIndex(1, "3");
     Pms_Server_Collector::AsnRollbackCollectorReq back;
     back.neIDList.push_back(12);
@@ -172,6 +175,17 @@ TEST_P(Restart, KeepsWhatItWasToldDuringAnOutage) {
     server.tell(cmd::DeviceDeleted, removed);
     PostgresqlServer::instance().start();
     EXPECT_TRUE(eventually([&] { return installation.value("SELECT COUNT(*) FROM PMS_COLLECTION") == "0"; }));
+}
+
+TEST_P(Restart, OfMibIndexesInQuickSuccessionTheLastOneCounts) {
+    start();
+    createCollections();
+    for (int round = 0; round < 10; ++round) {
+        for (int i = 0; i < 30; ++i) tellMibIndex(1, std::to_string(2 + i % 2));
+        server.ask<qcommon::QAsnErrInfoReturn>(cmd::MibIndexesChanged, movedTo(1, "1"));
+        std::this_thread::sleep_for(std::chrono::milliseconds(100)); // for one that has been overtaken
+        EXPECT_EQ(installation.value("SELECT MIB_INDEX FROM PMS_COLLECTION WHERE RES_ID = '" + port(1) + "'"), "1");
+    }
 }
 
 TEST_P(Restart, KeepsWhatCommandsHaveChanged) {

@@ -31,9 +31,9 @@ public:
     }
 };
 
-template <class Task>
-ZarvoTaskRow row(const char* name, std::vector<u32> commands, CmdSource source = CmdSource::anyone) {
-    return {kOperationTaskMgr, name, createTask<Task>, std::move(commands), source};
+template <class Task> ZarvoTaskRow row(const char* name, std::vector<u32> commands,
+                                       CmdSource source = CmdSource::anyone, bool inOrder = false) {
+    return {kOperationTaskMgr, name, createTask<Task>, std::move(commands), source, inOrder};
 }
 
 const ZarvoTaskRow kTaskRows[] = {
@@ -41,6 +41,7 @@ const ZarvoTaskRow kTaskRows[] = {
     row<COperationHandlerTask>("COperationHandlerTask", commandsOf<COperationHandlerTask>()),
     row<CBulkRTPTask>("CBulkRTPTask", commandsOf<CBulkRTPTask>({kUnusedRTP})),
     row<AfterLoading<CConfigTask>>("CConfigTask", commandsOf<CConfigTask>()),
+    row<AfterLoading<CConfigTask>>("CConfigTask", {cmd::MibIndexesChanged}, CmdSource::anyone, true), // in its place
     row<CBulkNEMigrationTask>("CBulkNEMigrationTask", {cmd::MigrateNEsIn, cmd::MigrateNEsOut}),
     row<AfterLoading<CQDVSRollBackHandlerTask>>("CQDVSRollBackHandlerTask", {cmd::RollBackRemote}),
     {kTrapTaskMgr, "CTrapNotificationTask", createTask<AfterLoading<CTrapNotificationTask>>, {cmd::TrapReceived}},
