@@ -63,5 +63,9 @@ qPMSServerCollector::QAsnCreateCollectionExRsp create(MessageBus& bus, CProcID c
         if (isFirst) std::cerr << "The collector is not ready: it loads, or does not run" << std::endl;
         std::this_thread::sleep_for(std::chrono::seconds(1));
     }
+    if (created.response.result != 0 && created.response.errList)
+        for (const qcommon::QAsnErrInfo& error : *created.response.errList)
+            std::cout << "refused: " << error.objName->text() << ", 0x" << std::hex << error.errCode.asUnsigned()
+                      << std::dec << ' ' << error.strOperDesc->text() << std::endl;
     return created;
 }

@@ -33,7 +33,7 @@ bool ask(MessageBus& bus, CProcID collector, u32 command, const Request& request
 
 bool isEnding(); // somebody has signalled it, where signals are blocked
 
-// Waits for a collector that still loads, or for the end.
+// Waits for a collector that still loads, or for the end. Shows what it refuses.
 qPMSServerCollector::QAsnCreateCollectionExRsp create(MessageBus&, CProcID collector,
                                                       const qPMSServerCollector::QAsnCreateCollectionReq&);
 
