@@ -53,6 +53,17 @@ qPMSServerCollector::QAsnCreateCollectionReq creationOf(const std::vector<Resour
     return request;
 }
 
+void showRefused(const qcommon::QAsnErrInfoReturn& response) {
+    if (response.result == 0 || !response.errList) return;
+    constexpr u32 onlyWarns = 2;
+    for (const qcommon::QAsnErrInfo& error : *response.errList)
+        if (const u32 code = error.errCode.asUnsigned(); code == onlyWarns)
+            std::cout << "without some indicators of its template: " << error.objName->text() << std::endl;
+        else
+            std::cout << "refused: " << error.objName->text() << ", 0x" << std::hex << code << std::dec << ' '
+                      << error.strOperDesc->text() << std::endl;
+}
+
 qPMSServerCollector::QAsnCreateCollectionExRsp create(MessageBus& bus, CProcID collector,
                                                       const qPMSServerCollector::QAsnCreateCollectionReq& request) {
     qPMSServerCollector::QAsnCreateCollectionExRsp created;
@@ -63,9 +74,6 @@ qPMSServerCollector::QAsnCreateCollectionExRsp create(MessageBus& bus, CProcID c
         if (isFirst) std::cerr << "The collector is not ready: it loads, or does not run" << std::endl;
         std::this_thread::sleep_for(std::chrono::seconds(1));
     }
-    if (created.response.result != 0 && created.response.errList)
-        for (const qcommon::QAsnErrInfo& error : *created.response.errList)
-            std::cout << "refused: " << error.objName->text() << ", 0x" << std::hex << error.errCode.asUnsigned()
-                      << std::dec << ' ' << error.strOperDesc->text() << std::endl;
+    showRefused(created.response);
     return created;
 }

@@ -33,9 +33,12 @@ bool ask(MessageBus& bus, CProcID collector, u32 command, const Request& request
 
 bool isEnding(); // somebody has signalled it, where signals are blocked
 
+void showRefused(const qcommon::QAsnErrInfoReturn&);
+
 // Waits for a collector that still loads, or for the end. Shows what it refuses.
 qPMSServerCollector::QAsnCreateCollectionExRsp create(MessageBus&, CProcID collector,
                                                       const qPMSServerCollector::QAsnCreateCollectionReq&);
 
+int endCollections(const std::vector<u32>& devices);
 int watchValues(u16 instance, int seconds);
 int watchFiles(u16 instance, const std::vector<std::string>& directories);

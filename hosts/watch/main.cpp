@@ -14,6 +14,9 @@ SECONDS, 10 without that. Ends with Ctrl-C; the collections stay. Of several col
 watch [-p NUMBER] files DIRECTORY...
 The same for devices that write statistics files: shows their tasks, but for devices with SNMPv3, and the files that
 arrive in the directories. At its end the collections that it has added are deleted, and with them their tasks.
+
+watch end DEVICE...
+Deletes all collections of these devices, by their DEV_ID, and the tasks that they have for them.
 )";
 
 int main(int argc, char** argv) {
@@ -22,6 +25,11 @@ int main(int argc, char** argv) {
     const std::vector<std::string> what(argv + (instance ? 3 : 1), argv + argc);
     try {
         if (!what.empty() && what[0] == "files") return watchFiles(instance, {what.begin() + 1, what.end()});
+        if (!what.empty() && what[0] == "end") {
+            std::vector<u32> devices;
+            for (std::size_t i = 1; i < what.size(); ++i) devices.push_back(static_cast<u32>(std::stoul(what[i])));
+            return endCollections(devices);
+        }
         return watchValues(instance, what.empty() ? 10 : std::stoi(what[0]));
     } catch (const std::invalid_argument&) { // not a number
         std::cerr << kUsage;

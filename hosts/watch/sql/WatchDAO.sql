@@ -1,4 +1,5 @@
--- Each resource with the data templates that fit its type. A device that another collector has counts as collected.
+-- Each resource with the data templates that fit its type, without those that only the other kind of collector can
+-- measure. A device that another collector has counts as collected.
 -- name: resources
 SELECT R.RES_ID, R.RES_NAME, R.MIB_INDEX, R.NE_ID, G.INDICATOR_GRP_ID, T.MONITOR_TMPL_ID, R.MAIN_TYPE, R.SUB_TYPE,
        (SELECT COUNT(*) FROM {PMSDBName}.PMS_COLLECTION C
@@ -7,7 +8,14 @@ SELECT R.RES_ID, R.RES_NAME, R.MIB_INDEX, R.NE_ID, G.INDICATOR_GRP_ID, T.MONITOR
   FROM {PMSDBName}.PMS_RESOURCE R
   JOIN {PMSDBName}.TDT_INDICATOR_GROUP G ON G.PMS_RES_TYPE_ID = R.PMS_RES_TYPE_ID
   JOIN {PMSDBName}.PMS_MONITOR_TEMPLATE T ON T.PMS_RES_TYPE_ID = R.PMS_RES_TYPE_ID AND T.TMPL_TYPE = 0
+ WHERE COALESCE((SELECT MAX(CASE WHEN (I.PROTOCOL = 1) = (:process = 3011) THEN 1 ELSE 0 END)
+                   FROM {PMSDBName}.TDT_DEVICE_TYPE_INDICATOR I JOIN {PMSDBName}.INV_DEVICE D ON D.DEV_TYPE_ID = I.DEV_TYPE_ID
+                  WHERE D.DEV_ID = R.NE_ID AND I.INDICATOR_GRP_ID = G.INDICATOR_GRP_ID), 1) = 1
  ORDER BY R.RES_ID, G.INDICATOR_GRP_ID
+
+-- name: collections
+SELECT RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, PROC_ID, PROC_HANDLE
+  FROM {PMSDBName}.PMS_COLLECTION WHERE NE_ID = :device
 
 -- name: indicators
 SELECT INDICATOR_ID, INDICATOR_NAME, UNIT, COLUMN_NAME, INDICATOR_GRP_ID FROM {PMSDBName}.TDT_INDICATOR
