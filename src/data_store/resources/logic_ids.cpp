@@ -105,8 +105,18 @@ u32 CLogicIdInfo::getPresentLogicIds(std::span<const std::string_view> resIds, l
     std::ranges::sort(known);
     known.erase(std::ranges::unique(known).begin(), known.end());
     if (!known.empty() && known.front() == -1) known.erase(known.begin());
+    if (known.empty()) return rc::Ok;
+    // A device's resources are mostly entered together, so they are counted by the range.
+    std::vector<long> first, last;
+    for (const long id : known)
+        if (!last.empty() && last.back() + 1 == id) {
+            last.back() = id;
+        } else {
+            first.push_back(id);
+            last.push_back(id);
+        }
     std::size_t present = 0;
-    const u32 code = query("CDBCollectionTableInterfaceDAO::countResources", {{"logicIds", known}},
+    const u32 code = query("CDBCollectionTableInterfaceDAO::countResources", {{"first", first}, {"last", last}},
                            [&](std::size_t count) { present = count; }, {.failed = {}});
     if (code != rc::Ok || present == known.size()) return code;
     {
