@@ -40,7 +40,7 @@ std::optional<NBRows> writeBodyHeader(std::string& text, const CNBIConfigData& c
     return rows;
 }
 
-void appendRow(std::string& text, const NBRows& rows, const NBRows::Fields& fields,
+void appendRow(std::string& text, NBRows& rows, const NBRows::Fields& fields,
                const std::map<int, std::string>& values) {
     thread_local std::vector<std::string_view> cells;
     cells.assign(rows.valueCount(), {});

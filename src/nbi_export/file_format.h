@@ -14,6 +14,6 @@ std::optional<NBRows> writeBodyHeader(std::string& text, const CNBIConfigData&, 
 
 // Without the end of the line. The values have the numbers of their columns, from 1 on; what could not be measured is
 // left empty.
-void appendRow(std::string& text, const NBRows&, const NBRows::Fields&, const std::map<int, std::string>& values);
+void appendRow(std::string& text, NBRows&, const NBRows::Fields&, const std::map<int, std::string>& values);
 
 } // namespace nbi_export

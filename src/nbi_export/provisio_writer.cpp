@@ -22,7 +22,7 @@ struct StProvisioFile {
     StProvisioFile(const std::string& path, NBRows rows) : path(path), rows(std::move(rows)), file(path) {}
 
     const std::string path;
-    const NBRows rows;
+    NBRows rows;
     std::mutex lock;             // for the next two
     std::optional<NewFile> file; // until the end of the period
     bool isWhole = true;

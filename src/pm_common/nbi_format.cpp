@@ -8,6 +8,7 @@
 #include "zarvo_sdk/server_paths.h"
 
 #include <algorithm>
+#include <iterator>
 #include <set>
 #include <tuple>
 
@@ -64,26 +65,23 @@ std::vector<std::string> arranged(const std::map<std::string, StNBIField>& layou
 
 bool isControl(char c) { return static_cast<unsigned char>(c) < 0x20; }
 
-struct Marks {
-    unsigned commas = 0, quotes = 0, controls = 0;
-};
-Marks marksIn(std::string_view text) {
-    Marks marks;
-    for (const char c : text) {
-        marks.commas += c == ',';
-        marks.quotes += c == '"';
-        marks.controls += isControl(c);
-    }
-    return marks;
+bool hasQuotesOrControls(std::string_view text) {
+    bool found = false;
+    for (const char c : text) found |= (c == '"') | isControl(c); // to the end: the compiler takes sixteen at a time
+    return found;
 }
 
-void quote(std::string& text, std::string_view field, const Marks& marks) {
-    text += '"';
-    if (marks.quotes + marks.controls == 0)
-        text += field;
-    else
-        for (const char c : field) text.append(isControl(c) ? 0 : c == '"' ? 2 : 1, c);
-    text += '"';
+// Those that may need care: control characters, blanks, quotes, commas, what is no ASCII. Numbers and most names have
+// none. Counted in bytes, again for the compiler's sake.
+std::size_t countSpecial(std::string_view text) {
+    constexpr std::size_t part = 255;
+    std::size_t count = 0;
+    for (; !text.empty(); text.remove_prefix(std::min(part, text.size()))) {
+        std::uint8_t found = 0;
+        for (const char c : text.substr(0, part)) found += static_cast<unsigned char>(c - '-') > '~' - '-';
+        count += found;
+    }
+    return count;
 }
 
 } // namespace
@@ -112,16 +110,24 @@ std::optional<StNBFileFormat> readNBFileFormat(const std::string& path) {
     return format;
 }
 
-void appendQuoted(std::string& text, std::string_view field) { quote(text, field, marksIn(field)); }
+void appendQuoted(std::string& text, std::string_view field) {
+    text += '"';
+    if (!hasQuotesOrControls(field))
+        text += field;
+    else
+        for (const char c : field) text.append(isControl(c) ? 0 : c == '"' ? 2 : 1, c);
+    text += '"';
+}
 
 void appendField(std::string& text, std::string_view field) {
-    const Marks marks = marksIn(field);
+    if (countSpecial(field) == 0) {
+        text += field;
+        return;
+    }
     const bool isQuoted = field.size() > 1 && field.front() == '"' && field.back() == '"';
-    if (marks.commas + marks.quotes > 0 && !isQuoted) return quote(text, field, marks);
-    const std::size_t begin = text.size();
-    text += field;
-    if (marks.controls > 0)
-        text.erase(std::remove_if(text.begin() + std::ptrdiff_t(begin), text.end(), isControl), text.end());
+    const bool needsQuotes = field.find(',') != field.npos || field.find('"') != field.npos;
+    if (needsQuotes && !isQuoted) return appendQuoted(text, field);
+    std::ranges::remove_copy_if(field, std::back_inserter(text), isControl);
 }
 
 void appendHeader(std::string& text, const std::map<std::string, StNBIField>& layout,
@@ -144,16 +150,25 @@ NBRows::NBRows(const Layout& bodyHeader, const std::vector<std::string_view>& va
     };
     for (const std::string& name : arranged(bodyHeader))
         if (const auto field = std::ranges::find(kNames, name); field != kNames.end()) {
-            m_fields.push_back(std::size_t(field - kNames.begin()));
+            m_names.push_back({std::size_t(field - kNames.begin()), {}, {}});
             addTitle(bodyHeader.at(name).label);
         }
     for (const std::string_view title : valueTitles) addTitle(title);
 }
 
-std::size_t NBRows::append(std::string& text, const Fields& fields, std::span<const std::string_view> values) const {
-    for (const std::size_t field : m_fields) {
-        appendField(text, fields[field]);
-        text += ',';
+std::size_t NBRows::append(std::string& text, const Fields& fields, std::span<const std::string_view> values) {
+    for (Name& name : m_names) {
+        const std::string_view field = fields[name.field];
+        if (name.field == kTime) { // another one in each row, and never with a comma
+            (text += field) += ',';
+            continue;
+        }
+        if (name.text != field) {
+            name.text = field;
+            name.quoted.clear();
+            appendField(name.quoted, field);
+        }
+        (text += name.quoted) += ',';
     }
     // Measured values are numbers but for a few: all at once, and one after the other only when there is a text to
     // quote.
@@ -166,8 +181,8 @@ std::size_t NBRows::append(std::string& text, const Fields& fields, std::span<co
         end += value.copy(end, value.size());
         *end++ = ',';
     }
-    const Marks marks = marksIn(std::string_view(text).substr(begin));
-    if (marks.commas != values.size() || marks.quotes + marks.controls > 0) {
+    const bool arePlain = countSpecial(std::string_view(text).substr(begin)) == values.size();
+    if (!arePlain) {
         text.resize(begin);
         for (const std::string_view value : values) {
             appendField(text, value);
@@ -175,5 +190,5 @@ std::size_t NBRows::append(std::string& text, const Fields& fields, std::span<co
         }
     }
     text.pop_back();
-    return begin;
+    return arePlain ? text.size() : begin;
 }

@@ -41,16 +41,22 @@ public:
     using Layout = std::map<std::string, StNBIField>;
     using Fields = std::array<std::string_view, 4>; // the device, the object, its type, the end of the period
     static constexpr Fields kNames = {"DeviceID", "MOID", "MOType", "CollectionEndTime"};
+    static constexpr std::size_t kTime = 3;
 
     NBRows(const Layout& bodyHeader, const std::vector<std::string_view>& valueTitles);
     std::size_t valueCount() const { return m_valueCount; }
 
     // Neither ends the line.
     void appendTitles(std::string& text) const { text += m_titles; }
-    std::size_t append(std::string& text, const Fields&, std::span<const std::string_view> values) const; // where these
-                                                                                                          // begin
+    // Gives the place from which on there may be more than numbers and plain words: where the values begin, or the end.
+    std::size_t append(std::string& text, const Fields&, std::span<const std::string_view> values);
+
 private:
-    std::vector<std::size_t> m_fields; // which of them, in their order
+    struct Name {
+        std::size_t field;
+        std::string text, quoted; // of the latest row: mostly the next one's, too
+    };
+    std::vector<Name> m_names; // in their order
     std::size_t m_valueCount;
     std::string m_titles;
 };

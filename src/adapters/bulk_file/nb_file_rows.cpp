@@ -3,7 +3,6 @@
 #include "pm_common/loaded.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace bulk_file {
 
@@ -12,16 +11,6 @@ namespace {
 constexpr std::size_t kBlock = 1 << 16; // what a file gets at once
 
 bool isUnprintable(char c) { return c < 0x20 || c > 0x7e; }
-
-bool isPrintable(std::string_view text) { // eight characters at a time
-    constexpr std::uint64_t each = 0x0101010101010101;
-    std::uint64_t found = 0;
-    for (std::uint64_t eight; text.size() >= sizeof eight; text.remove_prefix(sizeof eight)) {
-        std::memcpy(&eight, text.data(), sizeof eight);
-        found |= eight | (eight - each * 0x20) | (eight + each);
-    }
-    return (found & each * 0x80) == 0 && std::ranges::none_of(text, isUnprintable);
-}
 
 } // namespace
 
@@ -84,10 +73,9 @@ bool RowWriter::place(const StAllTaskReport& report, const StBulkIndiValues& obj
     return isAnyMeasured;
 }
 
-void RowWriter::formatRow(std::string& text, const StBulkIndiValues& object, const std::string& time) const {
+void RowWriter::formatRow(std::string& text, const StBulkIndiValues& object, const std::string& time) {
     const std::size_t begin = m_rows.append(text, {m_device, object.moId, object.moType, time}, m_cells);
-    if (!isPrintable(std::string_view(text).substr(begin)))
-        text.erase(std::remove_if(text.begin() + std::ptrdiff_t(begin), text.end(), isUnprintable), text.end());
+    text.erase(std::remove_if(text.begin() + std::ptrdiff_t(begin), text.end(), isUnprintable), text.end());
     text += '\n';
 }
 

@@ -23,13 +23,13 @@ private:
     const std::vector<Column>& columnsOf(const Values& meNames);
     bool place(const StAllTaskReport&, const StBulkIndiValues&); // false: nothing was measured
     NBRows arrangement() const;
-    void formatRow(std::string& text, const StBulkIndiValues&, const std::string& time) const;
+    void formatRow(std::string& text, const StBulkIndiValues&, const std::string& time);
 
     const NBFileFamily& m_family;
     const StFileFormat& m_format;
     const std::string m_device;
     Values m_cells; // of the present row
-    const NBRows m_rows;
+    NBRows m_rows;
     const Values* m_meNames = nullptr; // to which these belong:
     std::vector<Column> m_columns;
 };
