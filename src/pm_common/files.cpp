@@ -88,10 +88,11 @@ int moveTo(const fs::path& from, const fs::path& to) {
 
 } // namespace
 
-OpenFolder::OpenFolder(const std::string& root, const std::string& folder)
+OpenFolder::OpenFolder(const std::string& root, const std::string& folder, bool makes)
     : m_fd(::open(root.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
     for (const fs::path& part : fs::path(folder)) {
         const int parent = m_fd;
+        if (makes) ::mkdirat(parent, part.c_str(), 0777);
         m_fd = part == ".." ? -1 : ::openat(parent, part.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
         if (parent >= 0) ::close(parent);
     }

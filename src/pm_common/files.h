@@ -12,7 +12,7 @@
 // followed. It is held open, and whatever the account puts in its place meanwhile, the path leads to this one.
 class ZARVO_API OpenFolder {
 public:
-    OpenFolder(const std::string& root, const std::string& folder);
+    OpenFolder(const std::string& root, const std::string& folder, bool makes = false); // what is missing of it
     OpenFolder(OpenFolder&& other) noexcept : m_fd(std::exchange(other.m_fd, -1)) {}
     ~OpenFolder();
 

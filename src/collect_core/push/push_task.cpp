@@ -4,6 +4,7 @@
 #include "loggers/cmd_info_logger.h"
 #include "messages/asnrcgetsyncdata.h"
 #include "messages/commands.h"
+#include "pm_common/files.h"
 #include "pm_common/loaded.h"
 #include "pm_common/locked_file.h"
 #include "pm_common/messages.h"
@@ -49,18 +50,18 @@ void putFile(const fs::path& source, const fs::path& folder) {
     fs::create_hard_link(source, place, error);
     if (!error) return;
     const fs::path arriving = place.string() + ".part"; // another file system
-    fs::copy_file(source, arriving, fs::copy_options::overwrite_existing);
+    fs::remove(arriving);                               // which may be a link of the account's
+    fs::copy_file(source, arriving);
     fs::rename(arriving, place);
 }
 
-std::vector<DeliveredFile> deliver(const StPushFiles& files, const fs::path& folder) {
+std::vector<DeliveredFile> deliver(const StPushFiles& files, const OpenFolder& folder) {
     std::vector<DeliveredFile> delivered;
-    fs::create_directories(folder);
     for (const std::string& name : files.setFileName) {
         const fs::path source = fs::path(files.strFolder) / name;
         const LockedFile file(source, O_RDONLY);
         if (!file) continue; // gone with an earlier push
-        putFile(source, folder);
+        putFile(source, folder.path());
         delivered.push_back({source, off_t(fs::file_size(source))});
     }
     return delivered;
@@ -99,9 +100,13 @@ void pushFiles(const StPushFiles& files) {
         LogProcess::Warn("Unable to get FTP para-Exiting CPushFilesTask::pushFiles()");
         return;
     }
-    const fs::path remotePath = fs::path(account.strHomeDir) / "pms" / std::to_string(files.ulIndiGroupID) /
+    const fs::path login = fs::path(account.strHomeDir).parent_path(),
+                   remotePath = fs::path(account.strHomeDir) / "pms" / std::to_string(files.ulIndiGroupID) /
                                 files.varCollectTime.AsString("%Y%m%d") / files.varCollectTime.AsString("%H%M");
-    const std::vector<DeliveredFile> delivered = deliver(files, remotePath);
+    fs::create_directories(login);
+    const OpenFolder folder(login, remotePath.lexically_relative(login), true);
+    if (!folder) return LogProcess::Warn("No folder for files, or a link in its place: " + remotePath.string());
+    const std::vector<DeliveredFile> delivered = deliver(files, folder);
     if (!delivered.empty() && notifyFileTransfer(files, remotePath) == rc::Ok) remove(delivered, files.strFolder);
 }
 

@@ -158,3 +158,26 @@ TEST_F(Push, AFileLiesOnceOnAnotherFileSystem) {
     EXPECT_EQ(files, 1);
     fs::remove_all(home);
 }
+
+// The account of those who fetch them can put links in place of folders.
+TEST_F(Push, FilesGoNowhereElse) {
+    const fs::path local = installation.root / "common/pms/data/5/15/20240301/1015",
+                   outside = installation.root / "etc", group = installation.root / "ftp/pms/pms/5";
+    FTPAccountIF::SetFTPAccountInfo("PM", {.defaultServerAddress = "127.0.0.1", .ftpUserName = "pm"});
+    write(local / "a.csv", "first\n");
+    fs::create_directories(group.parent_path());
+    fs::create_directory_symlink(outside, group);
+    const auto push = [&] {
+        const refl::CDateTime period(2024, 3, 1, 10, 15, 0, 0, true);
+        auto list = std::make_shared<std::list<StPushFiles>>();
+        list->push_back({local, period, 5, {"a.csv"}});
+        EXPECT_TRUE(sendInternalObject(list, 0, cmd::SEND_PUSH_FILE_INFO, 250));
+    };
+    LogCapture log;
+    push();
+    EXPECT_TRUE(waitFor([&] { return log.has("a link in its place"); }));
+    EXPECT_FALSE(fs::exists(outside / "20240301"));
+    fs::remove(group);
+    push();
+    EXPECT_TRUE(waitFor([&] { return fs::exists(group / "20240301/1015/a.csv"); }));
+}
