@@ -19,7 +19,7 @@ using CPMSCommonFunctions::folderBelow;
 
 namespace {
 
-std::string uploadDirectory(const std::string& ftpPath) { return folderBelow(ftpPath, "bulk_statistics/xlin"); }
+constexpr const char* kUploads = "bulk_statistics/xlin";
 
 std::string archiveDirectory() {
     const std::string set = CPMSCommonFunctions::getKwtsConfigValueFromDB(nbi::kCore, "BASE_DIR_XLIN", "");
@@ -102,8 +102,7 @@ void CXLINBulkFileScanner::scanBulkFileDir(const refl::CDateTime& now) {
 bool CXLINBulkFileScanner::isComplete(stXLINFileNameInfo& upload) const {
     std::error_code error;
     if (upload.lstFileName.empty()) {
-        const std::string uploads = uploadDirectory(m_ftpPath);
-        upload.strDirPath = folderBelow(uploads, upload.strTime);
+        upload.strDirPath = folderBelow(m_ftpPath, kUploads + ('/' + upload.strTime));
         for (fs::directory_iterator entry(upload.strDirPath, error), end; !error && entry != end;
              entry.increment(error)) {
             const std::string name = entry->path().filename();
@@ -152,9 +151,9 @@ void CXLINOldDirDeleter::handle_timeout(const refl::CDateTime& now) {
         const std::lock_guard lock(m_lock);
         ftpPath = m_ftpPath;
     }
-    if (const std::string uploads = uploadDirectory(ftpPath); !uploads.empty())
+    if (const OpenFolder uploads(ftpPath, kUploads); uploads)
         deleteOldEntries(
-            uploads, setting("PMS_NB_XLIN_OLD_DIR_DELETION_DAYS"),
+            uploads.path(), setting("PMS_NB_XLIN_OLD_DIR_DELETION_DAYS"),
             [](const fs::path& path) { return dateOf(path.filename().native()); }, now);
 }
 

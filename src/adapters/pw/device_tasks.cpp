@@ -8,6 +8,7 @@
 #include "adapters/pw/static_info.h"
 #include "pm_common/clock.h"
 #include "pm_common/failure.h"
+#include "pm_common/files.h"
 #include "pm_common/old_entries.h"
 #include "pm_common/snmp_requests.h"
 
@@ -31,12 +32,12 @@ u32 periodOf(const std::string& name) { // as getTaskName has it; 0: none
     return mark != name.npos ? static_cast<u32>(std::strtoul(name.c_str() + mark + 2, nullptr, 10)) : 0;
 }
 
-void deleteOldUploads(const std::string& folder) { // nobody else does
+void deleteOldUploads(const OpenFolder& folder) { // nobody else does
     const auto dayOf = [](const std::filesystem::path& file) {
         struct stat status {};
         return ::lstat(file.c_str(), &status) == 0 ? dayNumber(refl::CDateTime(status.st_mtime, 0)) : kNoDay;
     };
-    deleteOldEntries(folder, setting("TMPDIR_DEL_DAYS"), dayOf, CollectClock::instance().now());
+    if (folder) deleteOldEntries(folder.path(), setting("TMPDIR_DEL_DAYS"), dayOf, CollectClock::instance().now());
 }
 
 bool isValid(const stCollectionTask& task) {
@@ -246,7 +247,7 @@ Result CPWDevInfoMgmt::getFilesFromDevice(stFileInfo& request) {
         return failure(code, "Failed to set FTP Params for DevID = " + std::to_string(task.ulDevID));
     const std::string folder = uploadFolder("Y1731", task.ulDevID);
     if (const u32 code = makeUploadFolder(task.oXFtpConfig, folder)) return code;
-    deleteOldUploads(task.oXFtpConfig.strBaseDir + '/' + folder);
+    deleteOldUploads({task.oXFtpConfig.strBaseDir, folder});
     request.strFilePath = files.front().name;
     const u32 code = CPWFtpMibTable(at.session, at.device).setDestinationFile(files, task.oXFtpConfig.strServerIP);
     if (code == rc::Ok) return code;

@@ -50,4 +50,14 @@ TEST(OldEntries, GoByTheirDate) {
     for (const char* folder : {"linked", "linked/below", "missing", "xlin/.."})
         EXPECT_EQ(folderBelow(installation.root, folder), "") << folder;
     EXPECT_EQ(folderBelow("", "tmp"), "");
+
+    const OpenFolder open(installation.root, "xlin");
+    const fs::path moved = installation.root / "moved";
+    fs::rename(directory, moved);
+    fs::create_directory_symlink(outside, directory);
+    fs::create_directories(outside / "010124_1200");
+    fs::create_directories(moved / "010124_1200");
+    deleteOldEntries(open.path(), 2, dayInName, {2024, 10, 28, 23, 30});
+    EXPECT_TRUE(fs::exists(outside / "010124_1200")) << "a link came into its place";
+    EXPECT_FALSE(fs::exists(moved / "010124_1200"));
 }
