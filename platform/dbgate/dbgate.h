@@ -55,8 +55,8 @@ public:
     }
     CExecStatus ExecAnySql_Impl(std::string_view id, const refl::CGnlClass& params, CCursorTable* rows = nullptr);
 
-    // The statement's text with literals in place of its parameters; such texts can be combined, and run later.
-    // 0, or an error code with the text empty.
+    // For outside callers: the statement's text with literals in place of its parameters. Such texts can be combined,
+    // and run later. 0, or an error code with the text empty.
     long JoinAnySql_Impl(std::string_view id, const refl::CGnlClass& params, std::string& text);
 
     // Runs a text that the program assembled, written like those of the statement files. `id` is a label for the log.
@@ -103,7 +103,8 @@ ZARVO_API bool IsName(std::string_view);      // letters, digits and "_", at mos
 ZARVO_API const std::string& DefaultDBName(); // "PMSDB"; what GetPMSDBName answers
 
 ZARVO_API std::string AutoAssembleSqlID(std::string_view source, std::string_view method, int number); // label for logs
-ZARVO_API void Del_comma_FromTail(std::string&); // the last comma and the blanks behind it
+// For outside callers: takes the last comma away, and the blanks behind it.
+ZARVO_API void Del_comma_FromTail(std::string&);
 
 // Statements of a file override the built-in ones while the object lives. The file is written like theirs, with whole
 // identifiers as names; where it doesn't exist, nothing changes.

@@ -22,7 +22,7 @@ public:
     int ListFile(const std::string& directory, std::vector<std::string>& names);
     int GetOneFile(const std::string& remote, const std::string& local);
     int PutOneFileToFile(const std::string& local, const std::string& remote);
-    void Close();
+    void Close(); // for outside callers: the client's end does it
 
 private:
     std::unique_ptr<RemoteFiles> files_;

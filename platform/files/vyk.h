@@ -25,9 +25,9 @@ int stat(const std::string& path, struct ::stat* status);
 int mkdir(const std::string& path, mode_t mode = 0755); // with its parents; 0 also when it is there
 int unlink(const std::string& path);
 int rename(const std::string& from, const std::string& to);
-int delTree(const std::string& path); // links are removed, not followed; nothing there: 0
 int readDir(const std::string& path, std::list<std::string>& names); // sorted, without "." and ".."
 bool isDirectory(const std::string& path);
+int delTree(const std::string& path); // for outside callers: removes links and follows none; nothing there: 0
 
 class ofstream : public std::ofstream {
 public:

@@ -26,6 +26,7 @@ private:
 } // namespace FrameUtil
 
 namespace ZARVOCommonUtils {
-// For literals in assembled statements: doubles single quotes and ends at a zero byte. Bound values need none of it.
+// For outside callers that assemble statements with literals: doubles single quotes and ends at a zero byte. Bound
+// values need none of it.
 ZARVO_API std::string transDBUpdateString(const std::string&);
 } // namespace ZARVOCommonUtils

@@ -5,7 +5,8 @@
 #include <cstdarg>
 #include <cstddef>
 
-// Bounds-checked C functions, for the places where the limit itself shows. `size` is that of the target.
+// Bounds-checked C functions, for the places where the limit itself shows. `size` is that of the target. Those for
+// memory, snprintf_s and strncat_s have outside callers alone.
 
 // Writes at most `count` characters and a zero byte. A longer text is cut, and the result is -1; otherwise its length.
 ZARVO_API int vsnprintf_s(char* to, std::size_t size, std::size_t count, const char* format, std::va_list)

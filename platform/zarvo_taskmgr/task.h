@@ -44,7 +44,7 @@ private:
 };
 using ZarvoGnlTask = ZarvoTask;
 
-ZARVO_API ZarvoTask* ZarvoGetCurrentTask(); // of this thread; null outside the managers
+ZARVO_API ZarvoTask* ZarvoGetCurrentTask(); // for outside callers: that of this thread; null outside the managers
 
 class ZARVO_API ZarvoTaskMgr {
 public:
@@ -55,9 +55,11 @@ public:
 
     // Tasks are made with the manager that takes them.
     int TMInsertStaticTask(std::shared_ptr<ZarvoTask>, u16 staticId); // 0: number taken
-    void TMInitInsertTask(std::shared_ptr<ZarvoTask>);                // kept until its state is 3
+    u16 AllocReqID(ZarvoTask*);                                       // unique among the requests in flight
+
+    // For outside callers.
+    void TMInitInsertTask(std::shared_ptr<ZarvoTask>); // kept until its state is 3
     std::shared_ptr<ZarvoTask> FindTaskByName(const char* name);
-    u16 AllocReqID(ZarvoTask*); // unique among the requests in flight
 
 private:
     friend class ZarvoTask;

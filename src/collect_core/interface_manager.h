@@ -51,8 +51,7 @@ public:
     static CCollectorLibInterfaceMgr& getInstance();
     Result InitCollectorLib(); // rc::NoTaskManager: one of the collector's task managers is missing
     bool isInitialised() const { return bInitialised; }
-    void release();                     // forgets everything
-    static u32 getSnmpCollDeployType(); // SNMP_COLL_DEPLOY_TYPE of the process's configuration
+    void release(); // forgets everything
 
     // templates
     u32 getTemplateInfoByTmplID(u32 tmplId, TemplatePtr&);
@@ -77,6 +76,9 @@ public:
                        const std::string& mibIndex, int mainType, int subType, u32 secondTmplId,
                        std::vector<StructResIndicatorInfo>*);
     u32 getResEnableInfo(const _stDevVersion&, _stPMCollectionResource&);
+
+    // for outside callers
+    static u32 getSnmpCollDeployType(); // SNMP_COLL_DEPLOY_TYPE of the process's configuration
     // Adds the resource types that are not in the map yet. rc::Failed: there was none to add.
     u32 resolveTDTResTypeList(const std::list<StTDTResType>&, std::map<StTDTResType, u32>& resTypeIds);
 

@@ -25,16 +25,12 @@ ZARVO_API void PMSForgetDevInfo(u32 devId);
 ZARVO_API u32 PMSGetDeviceInfoByDevID(u32 devId, structDeviceInfo&);
 ZARVO_API u32 PMSGetDevName(u32 devId, std::string& name);
 ZARVO_API u32 PMSGetDevIPByDevID(u32 devId, std::string& ip);
-ZARVO_API u32 PMSGetDevIDByDevIP(u32& devId, const std::string& ip);
-ZARVO_API u32 PMSGetMACAddrByDevID(u32 devId, std::string& mac);
 ZARVO_API u32 PMSGetDevTypeIDByDevID(u32 devId, u16& devTypeId);
 ZARVO_API u32 PMSGetDevDetailVersionByDevID(u32 devId, std::string& detailVersion); // of the software it runs
-ZARVO_API u32 PMSGetDevProtocol(u16& protocol, u32 devId);
 ZARVO_API u32 PMSGetNEZoneInfo(u32 devId, CZoneInfo&);
 
 // Many devices; unknown ones are left out. On a remote collector properties and SNMP parameters end with a failure at
 // the first unknown one.
-ZARVO_API u32 PMSGetDeviceInfoByDevIDLst(const std::list<u32>& devIds, std::map<u32, structDeviceInfo>&);
 ZARVO_API u32 PMSGetDevName(const std::list<u32>& devIds, std::map<u32, std::string>& names);
 ZARVO_API u32 PMSGetDevIPByDevID(const std::list<u32>& devIds, std::map<u32, std::string>& ips);
 ZARVO_API u32 PMSGetDevProperty(const std::list<u32>& devIds, std::list<stDevProperty>&);
@@ -45,12 +41,9 @@ ZARVO_API void GetDevAccountInfo(const std::list<u32>& devIds, std::map<u32, stD
 // when all have told, or will not.
 using DevAccountsTold = std::function<void(const std::map<u32, stDeviceAccountInfo>&)>;
 ZARVO_API void PMSAskDevAccountInfo(const std::list<u32>& devIds, const DevAccountsTold&);
-ZARVO_API u32 PMSGetDevIPIfInfoFromZarvo(const std::list<u32>& devIds, std::map<u32, std::list<IPIfTab>>&);
 
 // device types
 ZARVO_API u32 PMSGetDevIDByDevTypeID(u16 devTypeId, std::list<u32>& devIds);
-ZARVO_API u32 PMSGetDevIDByDevTypeIDAndVer(u32 devTypeId, u32 versionId, std::list<u32>& devIds);
-ZARVO_API u32 PMSGetDevTypeInfoByTypeID(u16 devTypeId, DevTypeInfo&);
 ZARVO_API u32 PMSGetDevTypeInfoByTypeIDAndVerID(u16 devTypeId, int versionId, std::list<DevTypeInfo>&);
 ZARVO_API u32 getAccessSupportsNeSerialDeviceTypeMap(std::map<u32, StructDevTypeInfo>& byType);
 
@@ -74,6 +67,16 @@ u32 getFtpConfigs(const std::list<u32>& devIds, std::map<u32, _StxFtpConfigInfo>
 } // namespace CDeviceInfoCommonInterface
 using CDeviceInfoCommonInterface::getFtpConfigs;
 using CDeviceInfoCommonInterface::setFtpConfig;
+
+// ---- for outside callers
+
+ZARVO_API u32 PMSGetDevIDByDevIP(u32& devId, const std::string& ip);
+ZARVO_API u32 PMSGetMACAddrByDevID(u32 devId, std::string& mac);
+ZARVO_API u32 PMSGetDevProtocol(u16& protocol, u32 devId);
+ZARVO_API u32 PMSGetDeviceInfoByDevIDLst(const std::list<u32>& devIds, std::map<u32, structDeviceInfo>&);
+ZARVO_API u32 PMSGetDevIPIfInfoFromZarvo(const std::list<u32>& devIds, std::map<u32, std::list<IPIfTab>>&);
+ZARVO_API u32 PMSGetDevIDByDevTypeIDAndVer(u32 devTypeId, u32 versionId, std::list<u32>& devIds);
+ZARVO_API u32 PMSGetDevTypeInfoByTypeID(u16 devTypeId, DevTypeInfo&);
 
 // the topology
 ZARVO_API u32 PMSGetSubmapIdByDevFromZarvo(u32 devId, std::list<std::string>& submapIds);

@@ -23,7 +23,8 @@ public:
 namespace ZARVO_API CPMSKafkaConsumerMgr {
 void RegisterGroupName(const std::string& group);
 void Register(const std::string& topic, const std::shared_ptr<CPMSKafkaConsumerInterface>& handler); // one per topic
-void PushSyncTopics(const std::vector<std::string>& topics); // of all that has come, their handlers see only the last
+// For outside callers: of all that has come, the handlers of these see only the last.
+void PushSyncTopics(const std::vector<std::string>& topics);
 
 void Start();               // after LogoutKafkaConsumer it waits for the end of what ran before
 void LogoutKafkaConsumer(); // returns at once. What has no handler's answer yet comes again, to whoever starts next

@@ -65,11 +65,12 @@ struct StBulkVersion {
 class ZARVO_API CBulkStaticInfoMgr { // which groups a device collects in bulk
 public:
     static CBulkStaticInfoMgr* getInstance();
-    int LoadBulkStatInfo();                                                 // 0
+    int LoadBulkStatInfo();                                                 // for outside callers: 0
     const std::map<std::string, std::vector<StBulkVersion>>& types() const; // key: device type id in decimal
 };
 
-class ZARVO_API CUpgradeImpactedConf { // columns that tables made before an upgrade lack; usually none
+// For outside callers: columns that tables made before an upgrade lack; usually none.
+class ZARVO_API CUpgradeImpactedConf {
 public:
     static CUpgradeImpactedConf* getInstance();
     void getImpactedColumnLst(uint32_t indiGroupId, std::list<std::string>& columns) const;

@@ -20,30 +20,33 @@ struct StAbnormalInst { // a collection that does not work
 };
 
 namespace ZARVO_API CPMSCommonFunctions {
-std::string GetPMSDBName();
-int GetActivePMDataDBName(std::string& name);
 void generateTmpTableName(std::string& name, const std::string& prefix); // unique among all processes
 int dropTable(const std::string& table, dao::CSqlSession&);              // a missing table is no error
 int getSchemaInfo(const std::string& table, std::list<std::string>& columns, std::list<std::string>* types = nullptr);
-int getBulkInserterSize();
-int getNumberOfBulkInserter(int rows); // rounded up
-int getLastBulkInserterSize(int rows); // what is left for the last one; 0 when it divides evenly
 
 // Why a collection does not work, for the operator; a new entry replaces the old one. Kinds: 0 the group has no
 // indicators for the device, 8 no MIB index, 16 device, period or activation failed, 18 SLA activation refused,
 // 19 device task or resource not set up.
 Result InsertAbnomalInstStatusTbl(const _stPMCollectionInfo&, uint32_t kind, uint32_t code);
 Result InsertAbnomalInstStatusTbl(const std::list<StAbnormalInst>&); // all at once
+
+// For outside callers.
+std::string GetPMSDBName();
+int GetActivePMDataDBName(std::string& name);
+int getBulkInserterSize();
+int getNumberOfBulkInserter(int rows); // rounded up
+int getLastBulkInserterSize(int rows); // what is left for the last one; 0 when it divides evenly
 } // namespace CPMSCommonFunctions
 
 class ZARVO_API CPMSCommonDBUtility { // 0, 0x39000108 or 0x39000109
 public:
-    static int checkTableExist(const std::string& table, const std::string& database, dao::CSqlSession&, bool& exists);
     static int getTDTNameByDeviceTypeID(uint16_t devTypeId, std::string& tdtName, dao::CSqlSession&);
     static int getResTypeIdByTDTNameAndMainTypeSubType(const std::string& tdtName, int mainType, int subType,
                                                        uint32_t& resTypeId);
     static int getResMainTypeSubTypeListByResTypeIdAndTDTName(uint32_t resTypeId, const std::string& tdtName,
                                                               std::list<std::pair<int, int>>& types);
+    // For outside callers.
+    static int checkTableExist(const std::string& table, const std::string& database, dao::CSqlSession&, bool& exists);
 };
 struct ZARVO_API CDBResourcePlugin {
     static int getTDTNameByNEID(uint32_t neId, dao::CSqlSession&, std::string& tdtName);

@@ -26,7 +26,6 @@ private:
 // Directories, paths from outside, archives. No process is started and no shell runs.
 namespace ZARVO_API CPMSCommonFunctions {
 bool isFileExists(const std::string& path); // any directory entry, directories too
-bool isFileExistsByDir(const std::string& dir, const std::string& name);
 bool isDirectoryExists(const std::string& path);
 int createDir(const std::string& path);    // 0: there afterwards; makes parents; safe against a second maker
 int createDirRec(const std::string& path); // the same function
@@ -44,7 +43,6 @@ bool checkForbiddenchrsProcessForPath(const std::string& path,
                                       const std::list<std::string>& prefixes); // true: may be used
 bool isSpecialCharacter(char);                                                 // that no path may hold
 bool isSpecialCharacterPresent(const std::string& path);
-std::string forbiddenChrsForSystemCmd(const std::string& text, const std::string& characters); // without them
 
 // These check their paths again; -1 on any failure. Links are removed, not followed.
 int removePath(const std::string& path);
@@ -59,7 +57,11 @@ int runCommand(int mode, const std::string& dir, const std::string& archive, con
 int addToTarGz(const std::string& archive, const std::vector<std::string>& files);
 // <folder>/<folder's name>.zip, of all but itself and files that are still written ("….part").
 int zipFile(const std::string& folder, std::string& archive);
-void putArchiveOnServer(const std::string& folder,
-                        const std::string& kind = "");                  // zipped; the log names the kind: "KSL "
+// Zipped; the log names the kind: "KSL ".
+void putArchiveOnServer(const std::string& folder, const std::string& kind = "");
+
+// For outside callers.
+bool isFileExistsByDir(const std::string& dir, const std::string& name);
+std::string forbiddenChrsForSystemCmd(const std::string& text, const std::string& characters); // without them
 bool isOverUncompressFileSize(const std::string& path, uint64_t limit); // stops inflating there; unreadable: false
 } // namespace CPMSCommonFunctions

@@ -10,7 +10,7 @@
 //
 // 0: an answer came, and its own `retCode` says what QDVS made of the request. What the answer does not name keeps the
 // caller's value: set `retCode` to a failure beforehand. 1: no answer; `retCode` holds the reason. The time-out is in
-// seconds.
+// seconds. The collectors send collected data (12) alone; everything else is for outside callers.
 ZARVO_API int httpProxyCreateInstance(const CreateInstancesReq&, InstancesRsp&, int timeout);              // 1
 ZARVO_API int httpProxyDeleteInstance(const DeleteInstancesReq&, InstancesRsp&, int timeout);              // 2
 ZARVO_API int httpProxyUpdateInstanceStatus(const UpdateInstancesStatusReq&, InstancesRsp&, int timeout);  // 3

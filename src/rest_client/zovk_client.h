@@ -10,7 +10,8 @@
 #include <string>
 
 // HTTPS straight to the remote PM system, with a client certificate and a login session of the element-management
-// platform ZOVK. A refused session is renewed and the request repeated once. One request runs at a time.
+// platform ZOVK. A refused session is renewed and the request repeated once. One request runs at a time. Idle: all
+// requests go through the gateway.
 class CPMHttpZOVKClient {
 public:
     static CPMHttpZOVKClient& getInstance();

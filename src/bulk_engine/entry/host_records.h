@@ -8,7 +8,7 @@
 #include <mutex>
 #include <utility>
 
-// What the host of the bulk collector tells it, kept for whoever asks.
+// What the host of the bulk collector tells it, kept for outside callers.
 
 struct StHostCallBack {
     u32 id = 0;

@@ -22,12 +22,14 @@ u32 fillDevIndicator(std::vector<StructIndicatorInfo>&, const _stDevVersion&); /
 u32 getPMsResTypebyMainTypeSubType(int& resType, int mainType, int subType);
 u32 getResTypeIDByTDTResTypeInfo(const StTDTResType&, u32& resTypeId, dao::CSqlSession&);
 u32 getResTypeIdbyIndiGrpID(u32 indiGrpId, u32& resTypeId);
-u32 getIndiGroupIdByIndiID(u32 indiId, u32& indiGrpId);
-bool isSupportNegativeIndicator(u32 indiId, u32 indiGrpId);
 u32 loadIndiIDALarmIDMap(std::map<std::pair<u32, u32>, u32>& alarmIds); // by indicator and kind, which is 2
 
 u32 checkIfResTypeIDTypeCasted(dao::CSqlSession&, u32 resTypeId, bool& isCast);
 u32 getInternalDeviceInfo(dao::CSqlSession&, u32 neId, u32& devTypeId, std::string& devVersion);
+
+// For outside callers.
+u32 getIndiGroupIdByIndiID(u32 indiId, u32& indiGrpId);
+bool isSupportNegativeIndicator(u32 indiId, u32 indiGrpId);
 
 } // namespace CDBConfigReaderInterface
 

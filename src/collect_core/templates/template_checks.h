@@ -28,13 +28,14 @@ namespace ZARVO_API CDBConfigReaderInterface {
 // Whether a collection of this collector uses the template or schedule. True when the database does not answer.
 bool checkIfTemplateUsed(u32 id, u32 procId, u32 procHandle, EnCheckType);
 
-u32 getTemplateTypeByTmplID(u32 tmplId, int& type);
 u32 isTemplateTrendOrNot(u32 tmplId, bool& isTrend);
 u32 getHaapTrafficLimitByTemplateId(u32 tmplId, long double& limit);
+
+// For outside callers.
+u32 getTemplateTypeByTmplID(u32 tmplId, int& type);
 u32 getTmplInfoByTmplID(u32 tmplId, structTmplSummaryInfo&);
 u32 getTCATemplateStylebyTemplID(u32 tmplId, int& style);
 u32 getTrendTemplateStylebyTemplID(u32 tmplId, int& style);
-
 u32 getTCATemplateNameIDbyTemplKey(const StTmplKey&, u32& tmplId, std::string& name); // the one that applies
 u32 getThresholdConfByIndiGrpID(u32 indiGrpId, std::list<structIndiThresholdConf>&);  // of the indicators in the list
 u32 getActiveTCATable(std::string& table);

@@ -9,7 +9,7 @@ u32 getTemplateInfoByTmplID(u32 tmplId, _stTemplateInfo&); // past the cache
 
 // All indicators of a template with their thresholds, ordered by group and indicator.
 u32 getTCATmplInfoByTmplID(u32 tmplId, std::vector<structTCATmplIndiInfo>&);
-u32 getTrendTmplInfoByTmplId(u32 tmplId, std::vector<structTCATmplIndiInfo>&);
+u32 getTrendTmplInfoByTmplId(u32 tmplId, std::vector<structTCATmplIndiInfo>&); // for outside callers
 
 } // namespace CDBConfigReaderInterface
 

@@ -26,7 +26,7 @@ public:
     static CActiveTrendStatusSet& getInstance();
     u32 initializeActiveTrendStatusSetFromDB();
     u32 updateTrendStatus(const std::list<StActiveTrendStatusSetItem>&, EnTrendOperateType);
-    bool isTrendStatusActive(const StActiveTrendStatusSetItem&);
+    bool isTrendStatusActive(const StActiveTrendStatusSetItem&); // for outside callers
 
 private:
     std::mutex m_lock;
@@ -54,7 +54,7 @@ struct StRepeatKey {
     friend auto operator<=>(const StRepeatKey&, const StRepeatKey&) = default;
 };
 
-// Tells what has been seen often enough to act upon, and remembers the columns of trend tables.
+// Remembers the columns of trend tables. The rest is idle: it tells what has been seen often enough to act upon.
 class CIdStringListCache {
 public:
     static CIdStringListCache& getInstance();

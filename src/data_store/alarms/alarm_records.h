@@ -34,7 +34,7 @@ Result updateTCADataToDB(const std::list<StructTCAAlarmInfo>&, const std::string
 Result updateTCADataToDBBulk(const std::list<StructTCAAlarmInfo>&,
                              const std::string& activeTable); // through a work table
 
-// Each alarm with its logic id and resource type; those with logic id 0 are left out.
+// For outside callers: each alarm with its logic id and resource type; those with logic id 0 are left out.
 ZARVO_API Result singleInsertTCAInfo(const std::list<StructTCAAlarmInfo>&, const std::vector<long>& logicIds,
                                      const std::vector<long>& resTypeIds, const std::string& activeTable,
                                      dao::CSqlSession&);

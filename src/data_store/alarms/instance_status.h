@@ -11,7 +11,7 @@ namespace CDBTCATableInterface {
 
 Result updateInstAlarmStatus(const std::list<StructTCAAlarmInfo>& raised);
 Result clearInstAlarmStatus(const std::list<StructTCAAlarmInfo>& cleared);
-u32 getAlarmStatusForInstance(int& status, const std::string& instanceTable, u32 instanceId, dao::CSqlSession&);
+u32 getAlarmStatusForInstance(int& status, const std::string& instanceTable, u32 instanceId, dao::CSqlSession&); // idle
 std::string getSVMonInstTableName(u32 resTypeId);
 
 } // namespace CDBTCATableInterface

@@ -21,13 +21,15 @@ u32 getTDTNameListByResTypeID(u32 resTypeId, std::list<std::string>& names);
 u32 getTDTNameList(std::map<u32, std::list<std::string>>& names);
 u32 getTDTNameList(std::map<u32, oStDevTDTInfo>& byDeviceType);
 u32 getTDTResTypeByResTypeID(u32 resTypeId, std::list<_stTDTResourceType>& types);
-u32 getTechDevTeamNameByResType(u32 resTypeId, std::list<std::string>& names);
 u32 getMxuSupportedTDTList(std::list<std::string>& names);
-u32 getSupportedDevTypesByTDTList(const std::list<std::string>& tdtNames, std::map<u32, std::string>& devTypeNames);
-u32 getInstanceMap(std::map<std::pair<u32, int>, int>& countByGroupAndPeriod, int collectionType);
 
 u32 getDeviceMappingInfo(u32 devTypeId, u32& mappedDevTypeId); // rc::NoRows: none
 Result keepDeviceMappingInfo(const std::map<u32, StructDevTypeInfo>&);
+
+// For outside callers.
+u32 getTechDevTeamNameByResType(u32 resTypeId, std::list<std::string>& names);
+u32 getSupportedDevTypesByTDTList(const std::list<std::string>& tdtNames, std::map<u32, std::string>& devTypeNames);
+u32 getInstanceMap(std::map<std::pair<u32, int>, int>& countByGroupAndPeriod, int collectionType);
 Result keepNeAdaptMappingInfo(const std::map<u32, StDevTypeDetailVerInfo>&);
 
 } // namespace CDBStaticInfoInterfaceMgr

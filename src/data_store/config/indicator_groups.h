@@ -12,9 +12,11 @@ u32 getIndiGroupInfoByIndiGroupID(u32 indiGroupId, StIndicatorGroupInfo&); // wh
 u32 getIndiGroupInfoByIndiGroupIDList(std::list<u32>& indiGroupIds, std::map<u32, StIndicatorGroupInfo>&);
 u32 getIndiGroupInfoListByResTypeID(u32 resTypeId, std::list<StIndicatorGroupInfo>&);
 u32 getIndiGroupInfoListByResTypeID_RoleID(u32 resTypeId, u32 roleId, std::list<StIndicatorGroupInfo>&);
-u32 getIndiGroupIDListByResTypeID(u32 resTypeId, std::list<u32>& indiGroupIds);
 u32 getProtocolList4IndicatorGroup(const std::list<int>& indiGroupIds, std::map<int, std::list<int>>& protocols);
 extern "C" bool isIndiRoleSupportedByResTypeID(u32 resTypeId);
+
+// For outside callers.
+u32 getIndiGroupIDListByResTypeID(u32 resTypeId, std::list<u32>& indiGroupIds);
 
 } // namespace CDBStaticInfoInterfaceMgr
 

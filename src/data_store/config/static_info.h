@@ -20,12 +20,13 @@ inline void deleteResIdfromMap(const std::list<StResIDTypeIDInfo>& resources) {
 }
 
 Result ExecuteUpdateIndex(dao::CSqlSession&); // rc::IndexFailed: at least one of the tables
-u32 getTableIndexes(const std::string& table, const std::string& database, dao::CSqlSession&,
-                    std::list<std::string>& indexes);
 // The sample size is for products that estimate; ours read what they need.
 Result ExecuteUpdateStatistic(const std::string& table, dao::CSqlSession&, const std::string& database,
                               const std::string& sample);
 
+// For outside callers.
+u32 getTableIndexes(const std::string& table, const std::string& database, dao::CSqlSession&,
+                    std::list<std::string>& indexes);
 void sendASyncMsgToCollector(const char* data, u16 command, u16 procId, long length);
 
 } // namespace CDBStaticInfoInterfaceMgr

@@ -38,12 +38,9 @@ namespace ZARVO_API CDBStaticInfoInterfaceMgr {
 u32 getTemplateResStylefromDB(dao::CSqlSession&, int resTypeId, EnPerfResStyle&);    // rc::NoResourceStyle
 u32 getDefaultTmplSupportStyle(int resTypeId, int& style, dao::CSqlSession&);        // without one as it was
 u32 getTestPathTypebyResTypeID(int resTypeId, int& testPathType, dao::CSqlSession&); // 10000: EVPN
-void getGenerationPolicy(dao::CSqlSession&, std::map<u32, int>& policies);           // by resource type
 u32 getTemplateInfoByTmplName(dao::CSqlSession&, const std::string& name, int resTypeId, int& templateId,
                               int templateType, int& period); // rc::UnknownTemplate
-u32 getCollectorList(std::list<int>& collectorIds);
 
-int getAttrID(const std::string& oid, const std::list<std::string>& candidates); // -1: none
 // Values by logic id; resources without one are left out.
 u32 getAttrValueByAttrName(const std::list<long>& logicIds, long resTypeId, const std::string& attrName,
                            std::map<int, std::string>& values);
@@ -51,6 +48,11 @@ u32 getAttrValueByAttrName(const std::list<long>& logicIds, long resTypeId, cons
 u32 getLogicResAggregatorInfo(AggregatorMap&, dao::CSqlSession&); // with the members
 u32 getMemLogicIDInfoForAggregator(AggregatorMap&, dao::CSqlSession&);
 u32 getLogicResAggregatorInfoForTmplID(std::list<_stLogicResDataAggregator>&, int templateId, dao::CSqlSession&);
+
+// For outside callers.
+void getGenerationPolicy(dao::CSqlSession&, std::map<u32, int>& policies); // by resource type
+u32 getCollectorList(std::list<int>& collectorIds);
+int getAttrID(const std::string& oid, const std::list<std::string>& candidates); // -1: none
 
 } // namespace CDBStaticInfoInterfaceMgr
 

@@ -23,7 +23,7 @@ u32 getPMData(const std::list<long>& logicIds, refl::CDateTime begin, refl::CDat
               EnumLogicType, const std::list<structIndiFormulaInfo>&, PMRows&, PMRows& maxima, PMRows& minima,
               bool aggregated);
 
-u32 getTrendTmplIDList(int resTypeId, std::list<int>& templateIds);
+u32 getTrendTmplIDList(int resTypeId, std::list<int>& templateIds); // for outside callers
 
 } // namespace CDBCollectionTableInterface
 

@@ -25,8 +25,9 @@ u32 getTDTNameByDeviceTypeIDList(const std::list<u16>& devTypeIds, dao::CSqlSess
 // The groups of some indicators, in the order in which they come first, and each group's indicators.
 u32 getIndiGroupAndIndiMap(const std::list<u32>& indiIds, std::map<u32, std::list<u32>>& byGroup, dao::CSqlSession&,
                            std::list<u32>& indiGroupIds);
-u32 GetPMStaticData(std::list<qpfmpms::QAsnPMStaticData>&);
 
+// For outside callers.
+u32 GetPMStaticData(std::list<qpfmpms::QAsnPMStaticData>&);
 u32 getTemplateIdBasedOnResID(const StInstResIDInfo&, long& templateId); // -1: none
 void loadResIdToTemplateIdMapFromDB(std::map<StInstResIDInfo, long>& templateIds);
 

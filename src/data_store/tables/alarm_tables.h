@@ -8,7 +8,7 @@
 
 // The table of threshold alarms in use, and its change: make the new one and its indexes; then, in one transaction,
 // enter it in the policy and move the open alarms. All of it can be repeated, for alarms that were on their way to the
-// old one.
+// old one. Nothing in the service begins such a change: it is for outside callers.
 namespace CDBTCATableInterface {
 
 u32 getActualTableForTCAlarm(dao::CSqlSession&, std::string& table); // leaves the name alone when none is in use

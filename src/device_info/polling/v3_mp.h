@@ -6,7 +6,7 @@
 class ZARVO_API CV3MP2 {
 public:
     static CV3MP2* getInstance();
-    static void finalize(); // when nobody uses it any more
+    static void finalize(); // for outside callers: when nobody uses it any more
 
     v3MP* getV3MP() { return &m_v3MP; }
     USM* getUsm() const { return m_pUsm; } // null: the model could not be made

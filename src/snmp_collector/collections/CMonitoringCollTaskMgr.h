@@ -29,7 +29,7 @@ public:
     bool isRegistered(const structCollectionIndex&, EnCollectionType);   // of this type, by itself or merged
     u32 getCollectionInfo(const _stPMCollectionInfo& wanted, _stPMCollectionInfo& found);
     u32 getMibIndex(const _stPMCollectionInfo& wanted, std::string& mibIndex); // of the same type or a merged entry
-    u32 getResourceID(const std::string& mibIndex, std::string& resId);
+    u32 getResourceID(const std::string& mibIndex, std::string& resId);        // idle
     CollectionList getCollectionListForDev(u32 neId); // one of each type, also for a merged entry
     u32 getMibOIDInfoByOid(const std::string& oid, std::shared_ptr<const MibOIDInfo>&); // kept
 

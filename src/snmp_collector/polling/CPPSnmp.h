@@ -45,7 +45,7 @@ public:
     int get(const Pdu&, const SnmpTarget&, Snmp::Callback, const std::string& context = {});
 
     CSnmp* getSnmp() const { return m_pSnmp.get(); } // null without a port
-    EventListHolder* get_eventListHolder() const;
+    EventListHolder* get_eventListHolder() const;    // idle
 
 private:
     struct LocalPort {

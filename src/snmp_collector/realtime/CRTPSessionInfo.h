@@ -19,7 +19,7 @@ public:
 
     // These take out what they answer.
     RTPRecordList takeReplaced(const StRTPReqInfo& begun); // by one that its client begins again
-    RTPRecordList removeRTPSessionInfo(u32 sessionId);
+    RTPRecordList removeRTPSessionInfo(u32 sessionId);     // idle
     RTPRecordList stopRTPSessionForClient(const StRTPClientKey&);
     RTPRecordList getRTPSessionInfoByDevId(u32 neId);
     RTPRecordList getRTPSessionInfoByResId(const std::string& resId); // one of each session
