@@ -45,7 +45,7 @@ std::list<u32> CDBCollectionMgmtInterface::getNEsWithoutTasks() {
         neIds.clear();
         return query("CDBCollectionMgmtInterfaceDAO::getNEsWithoutTasks",
                      {{"process", ZarvoGetProcId()}, {"instance", g_usProcHandle.load()}},
-                     [&](u32 neId) { neIds.push_back(neId); }) == rc::Ok;
+                     [&](u32 neId) { neIds.push_back(neId); });
     });
     return neIds;
 }
@@ -95,7 +95,7 @@ void CDBCollectionMgmtInterface::followStore(const CollectionList& rows) {
     if (changed.empty()) return;
     whileDatabaseIsAway([&] {
         CollectionList failed;
-        return replaceInCollectionTable(changed, failed) == rc::Ok;
+        return replaceInCollectionTable(changed, failed);
     });
 }
 

@@ -10,8 +10,8 @@ namespace {
 // The tasks of a device that is being upgraded, and comes back, stay.
 u32 removeTasks(CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
     const u32 devId = (*tasks.begin())->ulDevID;
-    bool isUpgraded = false;
-    whileDatabaseIsAway([&] { return isUpgraded = CCommonDBInterface::checkDevExist(devId, "PMS_UPGRADE_EXPORT_NE"); });
+    const bool isUpgraded =
+        whileDatabaseIsAway([&] { return CCommonDBInterface::checkDevExist(devId, "PMS_UPGRADE_EXPORT_NE"); });
     if (isUpgraded) return rc::Ok;
     return adapter.DeleteConfigOnDevice(tasks, errors);
 }

@@ -87,7 +87,6 @@ CollectionErrorSet CModifyBulkTaskStrategy::remakeOnDevice(const CollectionList&
                                                            CollectionList& notPlaced) {
     whileDatabaseIsAway([&] { // a stored task that stays would take its collections along when its row is used again
         callForAll(collections, &CDeviceAdaptorInterface::DeleteConfigOnDevice, "Delete Failed...");
-        return false;
     });
     whileDatabaseIsAway([&] {
         notPlaced.clear();

@@ -66,7 +66,6 @@ void CRemoteCollectorHandler::handleMoveInNEForRemote(const ZarvoCmdMSG& message
             collections.clear();
             getCollectionList(request.dstProcID.asUnsigned(), request.dstProcHandle.asUnsigned(), collections,
                               request.neID.asUnsigned());
-            return false; // an outage may have left some out
         });
     });
     if (collections.empty()) {

@@ -191,7 +191,6 @@ void COperationHandlerTask::deleteCollectionsOf(const std::list<u32>& neIds) {
             collections.splice(collections.end(), stored);
         });
         if (!collections.empty()) deleteMonitoringCollection(collections, EnDeletion::DeviceGone);
-        return false; // an outage may have left some
     });
 }
 
@@ -233,7 +232,7 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollectionForExport(co
     if (const u32 code = setQDVSCollection(toExport)) { // of some, perhaps: all stay
         whileDatabaseIsAway([&] {
             CollectionList notStored;
-            return updateCollectionInfo(toExport, notStored, _enCollectionModifyOpFlag::PlanChanged) == rc::Ok;
+            return updateCollectionInfo(toExport, notStored, _enCollectionModifyOpFlag::PlanChanged);
         });
         response.ulResult = code;
         return response;

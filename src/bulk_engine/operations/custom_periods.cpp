@@ -64,11 +64,8 @@ u32 CModifyBulkTaskStrategy::modifyPeriodOnDevice(const std::list<StCustPeriodCh
         moved.emplace_back(std::move(collections), change.iNewPeriodValue);
     }
     for (const auto& [collections, newPeriod] : moved) {
-        u32 code = rc::Ok;
-        whileDatabaseIsAway([&] {
-            code = CDBCollectionMgmtInterface::updatePeriodInCollectionTable(collections, newPeriod);
-            return code == rc::Ok;
-        });
+        const u32 code = whileDatabaseIsAway(
+            [&] { return CDBCollectionMgmtInterface::updatePeriodInCollectionTable(collections, newPeriod); });
         if (code == rc::Ok) continue;
         LogProcess::Warn("Failed to update collections in DB");
         result = code; // the PM server has to ask again: rows that stay have the old period after a restart

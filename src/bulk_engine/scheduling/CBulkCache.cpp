@@ -13,9 +13,8 @@ CBulkCache* CBulkCache::getInstance() {
 }
 
 CBulkCache::CBulkCache() {
-    u32 code = rc::Ok;
-    whileDatabaseIsAway([&] { return (code = loadY1731Info()) != rc::StatementFailed; });
-    if (code != rc::Ok) LogProcess::Error(code, "Failed to Load Y1731 Indicator Information !!!");
+    if (const u32 code = whileDatabaseIsAway([this] { return loadY1731Info(); }))
+        LogProcess::Error(code, "Failed to Load Y1731 Indicator Information !!!");
 }
 
 u32 CBulkCache::getTmplIdFromKey(StTaskKey& key) {

@@ -43,11 +43,8 @@ void updateDeviceXftp(u32 devId) {
 // later.
 void followDevice(u32 devId) {
     FollowUps::fromInventory().add([devId] {
-        u32 code = rc::Ok;
-        whileInventoryIsAway([&] {
-            code = CCollectTaskInfo::getInstance()->addNewPerfIndiForExistingCollectTaskMemory(devId);
-            return code == rc::Ok;
-        });
+        const u32 code = whileInventoryIsAway(
+            [&] { return CCollectTaskInfo::getInstance()->addNewPerfIndiForExistingCollectTaskMemory(devId); });
         if (code == rc::Ok && ZarvoGetProcId() == kBulkCollectorProcess)
             CNEUpgradeProcessor::getInstance()->addDevice(devId, false);
     });
@@ -133,12 +130,8 @@ void CConfigTask::handleDeviceSNMPChanged(const ZarvoCmdMSG& message) {
     CPMSLogger::writeLog({EnLogLevel::Info}, "EXT_API Interface:updateSNMPParaChange Device Details:: DevID: %u",
                          devId);
     FollowUps::fromInventory().add([devId] {
-        u32 code = rc::Ok;
-        whileInventoryIsAway([&] {
-            code = CDeviceInfoMgr::getInstance()->updateSNMPParaChange(devId);
-            return code == rc::Ok;
-        });
-        if (code != rc::Ok)
+        if (const u32 code =
+                whileInventoryIsAway([&] { return CDeviceInfoMgr::getInstance()->updateSNMPParaChange(devId); }))
             CPMSLogger::writeLog({EnLogLevel::Error, code},
                                  "EXT_API Failed to update Bulk Device SNMP PAra for device id %u", devId);
         CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(devId);
@@ -211,12 +204,8 @@ void CConfigTask::updateMibIndex(const ZarvoCmdMSG& message) {
         });
     }
     FollowUps::inDatabase().add([resources] {
-        u32 code = rc::Ok;
-        whileDatabaseIsAway([&] {
-            code = updateResMibIndex(resources);
-            return code == rc::Ok;
-        });
-        if (code != rc::Ok) LogProcess::Error(code, "Failed to update the DB for Mib Index");
+        if (const u32 code = whileDatabaseIsAway([&] { return updateResMibIndex(resources); }))
+            LogProcess::Error(code, "Failed to update the DB for Mib Index");
     });
 }
 

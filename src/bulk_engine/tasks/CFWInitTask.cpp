@@ -52,11 +52,9 @@ void CFWInitTask::setUpArrivals() {
 void CFWInitTask::loadAllBulkTaskInfo() {
     const u16 process = ZarvoGetProcId();
     CollectionList collections;
-    u32 code = rc::Ok;
-    whileDatabaseIsAway([&] {
+    u32 code = whileDatabaseIsAway([&] {
         collections.clear();
-        code = getCollectionList(process, g_usProcHandle, collections);
-        return code == rc::Ok || code == rc::NoRows;
+        return getCollectionList(process, g_usProcHandle, collections);
     });
     if (code != rc::Ok && code != rc::NoRows)
         LogProcess::Error(code, "Load collection for DB failed for Bulk Collector");
@@ -76,9 +74,7 @@ void CFWInitTask::loadAllBulkTaskInfo() {
 
 void CFWInitTask::initBulkDevicePollingStatus(const ZarvoCmdMSG&) {
     std::list<u32> devIds;
-    whileDatabaseIsAway([&] {
-        return getDevIdListByProcessId({{ZarvoGetProcId(), ZarvoGetProcHandle()}}, devIds) == rc::Ok;
-    });
+    whileDatabaseIsAway([&] { return getDevIdListByProcessId({{ZarvoGetProcId(), ZarvoGetProcHandle()}}, devIds); });
     const refl::CDateTime now = CollectClock::instance().now();
     for (const u32 devId : devIds) CSnmpDevPollSchedule::getInstance()->pushDevPollTask({devId, now});
 }

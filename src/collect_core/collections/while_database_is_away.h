@@ -1,23 +1,45 @@
 #pragma once
 
+#include "common/result_codes.h"
 #include "dbgate/dbgate.h"
 #include "pm_common/inventory.h"
 #include "zarvo_taskmgr/process.h"
 
 #include <chrono>
+#include <concepts>
 #include <thread>
+#include <type_traits>
 
 // Repeat what a start or a notification needs until it is done, or fails for another reason than an outage. What is
 // left out now would be missing until the next start.
+//
+// `work` gives its code, or whether it is done; that of the last time is the result. Without either it is repeated
+// after each outage, which may have left something out.
 
-template <class Work> void whileAway(unsigned (*outages)(), const Work& isDone) {
-    for (unsigned before = outages(); !isDone() && outages() != before && !ZarvoIsExit(); before = outages())
-        std::this_thread::sleep_for(std::chrono::seconds(1));
+inline bool isDone(bool answer) { return answer; }
+inline bool isDone(u32 code) { return code == rc::Ok; }
+
+template <class Work> auto whileAway(unsigned (*outages)(), const Work& work) {
+    using Given = std::invoke_result_t<const Work&>;
+    const auto repeat = [outages](const auto& isFinished) {
+        for (unsigned before = outages(); !isFinished() && outages() != before && !ZarvoIsExit(); before = outages())
+            std::this_thread::sleep_for(std::chrono::seconds(1));
+    };
+    if constexpr (std::is_void_v<Given>) {
+        repeat([&] {
+            work();
+            return false;
+        });
+    } else {
+        std::conditional_t<std::same_as<Given, bool>, bool, u32> answer{};
+        repeat([&] { return isDone(answer = work()); });
+        return answer;
+    }
 }
 
-template <class Work> void whileDatabaseIsAway(const Work& isDone) { whileAway(dao::Outages, isDone); }
+template <class Work> auto whileDatabaseIsAway(const Work& work) { return whileAway(dao::Outages, work); }
 
 // The inventory reads the database.
-template <class Work> void whileInventoryIsAway(const Work& isDone) {
-    whileAway([] { return dao::Outages() + CPMSCommonFunctions::inventoryOutages(); }, isDone);
+template <class Work> auto whileInventoryIsAway(const Work& work) {
+    return whileAway([] { return dao::Outages() + CPMSCommonFunctions::inventoryOutages(); }, work);
 }

@@ -51,9 +51,8 @@ Result deleteAbandonedRows(CollectionList rows, RowDeletion deletion) {
 }
 
 void deleteAbandonedRowsLater(const CollectionList& rows, RowDeletion deletion) {
-    FollowUps::inDatabase().add(
-        [=] { whileDatabaseIsAway([&] { return deleteAbandonedRows(rows, deletion) == rc::Ok; }); },
-        std::chrono::seconds(0)); // who asks may have claimed the collections
+    FollowUps::inDatabase().add([=] { whileDatabaseIsAway([&] { return deleteAbandonedRows(rows, deletion); }); },
+                                std::chrono::seconds(0)); // who asks may have claimed the collections
 }
 
 void fillAsnErrInfo(qcommon::QAsnErrInfoReturn& response, const structCollectionIndex& collection, u32 code) {

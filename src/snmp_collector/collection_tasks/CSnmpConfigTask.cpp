@@ -26,14 +26,10 @@ using namespace qPMSServerCollectorBase;
 
 namespace {
 
-// Does a collection of this collector use it? Only the database knows.
+// Does a collection of this collector use it? Only the database knows, and an outage counts as use.
 bool isUsed(u32 id, EnCheckType use) {
-    bool result = false;
-    whileDatabaseIsAway([&] {
-        result = checkIfTemplateUsed(id, kSnmpCollectorProcess, g_nSnmpColProcHandle, use);
-        return !result; // an outage counts as use
-    });
-    return result;
+    return !whileDatabaseIsAway(
+        [&] { return !checkIfTemplateUsed(id, kSnmpCollectorProcess, g_nSnmpColProcHandle, use); });
 }
 
 template <class Request> void followUp(const ZarvoCmdMSG& message, const char* failure, void (*work)(const Request&)) {
@@ -134,9 +130,8 @@ void CSnmpConfigTask::updateMibIndex(const ZarvoCmdMSG& message) {
             LogProcess::Warn("CSnmpConfigTask::updateMibIndex,Failed to update the Mib Index");
         if (g_pRTPScheduleTask) g_pRTPScheduleTask->updateResMibIndex(resources);
         FollowUps::inDatabase().add([resources] {
-            bool isStored = false;
-            whileDatabaseIsAway([&] { return isStored = ::updateResMibIndex(resources) == rc::Ok; });
-            if (!isStored) LogProcess::Warn("CSnmpConfigTask::updateMibIndex,Failed to update the DB for Mib Index");
+            if (whileDatabaseIsAway([&] { return ::updateResMibIndex(resources); }) != rc::Ok)
+                LogProcess::Warn("CSnmpConfigTask::updateMibIndex,Failed to update the DB for Mib Index");
         });
     }
     CPMSCommonFunctions::sendResponseMsg(this, response, &message);

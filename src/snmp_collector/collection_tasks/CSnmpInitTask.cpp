@@ -32,7 +32,7 @@ void CSnmpInitTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
 void CSnmpInitTask::initializeSnmpCollectionMap() {
     LogProcess::Warn("CSnmpInitTask::initializeSnmpCollectionMap Init Collections Started");
     // The first requests need them: without theirs, virtual routers would be taken for the main one.
-    whileDatabaseIsAway([] { return CHandleLSVSFeature::Instance()->loadLSVSParamsFromDB() == rc::Ok; });
+    whileDatabaseIsAway([] { return CHandleLSVSFeature::Instance()->loadLSVSParamsFromDB(); });
     auto& devices = CSnmpDeviceInfo::getInstance();
     devices.loadMXUDevTypeID();
     devices.loadAllNEInfo();
@@ -59,8 +59,7 @@ void CSnmpInitTask::initDevicePollingStatus() {
     std::list<u32> devIds;
     whileDatabaseIsAway([&] {
         devIds.clear();
-        return getDevIdListByProcessId({{kSnmpCollectorProcess, static_cast<u16>(g_nSnmpColProcHandle)}}, devIds) ==
-               rc::Ok;
+        return getDevIdListByProcessId({{kSnmpCollectorProcess, static_cast<u16>(g_nSnmpColProcHandle)}}, devIds);
     });
     const refl::CDateTime now = CollectClock::instance().now();
     for (const u32 devId : devIds) CSnmpDevPollSchedule::getInstance()->pushDevPollTask({devId, now});

@@ -19,7 +19,6 @@ void CSnmpNEUpgradeHandler::handleNEUpgrade(const std::list<u32>& devIds) {
     // The schedule must not wait for the database: it finds there what is read here.
     whileDatabaseIsAway([&] {
         for (const CollectionPtr& collection : collections) readIndicators(*collection);
-        return false;
     });
     if (!sendCollectTaskList(makeCollectTaskList(collections, EnCollectTaskOper::Template)))
         LogProcess::Warn("Send internal msg failed");

@@ -42,18 +42,15 @@ std::shared_future<void> removeTasks(const CollectionList& collections) {
 
 // Its rows, also of collections that could not be polled; else the next start would try them again.
 void deleteRows(u32 neId, const CollectionList& rows) {
-    bool areGone = false;
-    whileDatabaseIsAway([&] {
+    const u32 code = whileDatabaseIsAway([&] {
         CollectionList stored = rows;
         getCollectionList(kSnmpCollectorProcess, g_nSnmpColProcHandle, stored, neId);
-        return areGone = deleteAbandonedRows(std::move(stored), deleteCollectionInfo) == rc::Ok;
+        return deleteAbandonedRows(std::move(stored), deleteCollectionInfo);
     });
-    if (!areGone) warn("Failed to delete collection from DB for Device ID", neId);
+    if (code != rc::Ok) warn("Failed to delete collection from DB for Device ID", neId);
     if (!CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(neId).empty()) return;
-    areGone = false;
-    whileDatabaseIsAway(
-        [&] { return areGone = CHandleLSVSFeature::Instance()->removeLSVSParamsForDelDev(neId) == rc::Ok; });
-    if (!areGone) warn("Fail to remove LS/VS params while delete device : ", neId);
+    if (whileDatabaseIsAway([&] { return CHandleLSVSFeature::Instance()->removeLSVSParamsForDelDev(neId); }) != rc::Ok)
+        warn("Fail to remove LS/VS params while delete device : ", neId);
 }
 
 void DelCollectionByNEID(u32 neId) {
@@ -117,12 +114,10 @@ void takeIn(const MigratedNEs& neIds) {
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "Failed in getCollectionbyNElst()");
     if (collections.empty()) return;
     // Another collector has kept them until now.
-    whileDatabaseIsAway([] { return CHandleLSVSFeature::Instance()->loadLSVSParamsFromDB() == rc::Ok; });
-    whileDatabaseIsAway([] {
-        const u32 failure = CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB();
-        if (failure != rc::Ok) LogProcess::Error(failure, "The attributes of SLA tests could not be read");
-        return failure == rc::Ok;
-    });
+    whileDatabaseIsAway([] { return CHandleLSVSFeature::Instance()->loadLSVSParamsFromDB(); });
+    if (const u32 failure =
+            whileDatabaseIsAway([] { return CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB(); }))
+        LogProcess::Error(failure, "The attributes of SLA tests could not be read");
     CSnmpCollectionLoader::createPersistentCollection(collections);
 }
 

@@ -114,7 +114,7 @@ u32 CSnmpModifyCollectionTask::updateSNMPCollectionForDeviceUpgrade(const Update
         if (begins) // the upgrade doesn't wait for it
             FollowUps::inDatabase().add(
                 [rows = steps.collections] {
-                    whileDatabaseIsAway([&] { return CCommonDBInterface::backupCollectionInfo(rows) == rc::Ok; });
+                    whileDatabaseIsAway([&] { return CCommonDBInterface::backupCollectionInfo(rows); });
                 },
                 std::chrono::seconds(0));
     }

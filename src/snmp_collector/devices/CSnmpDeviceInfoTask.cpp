@@ -24,10 +24,7 @@ void upgrade(const std::list<u32>& changed) {
 void followUp(std::function<void(std::list<u32>& changed)> read) {
     FollowUps::fromInventory().add([read = std::move(read)] {
         std::list<u32> changed;
-        whileInventoryIsAway([&] {
-            read(changed);
-            return false; // an outage may have left some out
-        });
+        whileInventoryIsAway([&] { read(changed); });
         upgrade(changed);
     });
 }
@@ -58,12 +55,8 @@ void CSnmpDeviceInfoTask::handleTopCmdDeviceSNMPChange(const ZarvoCmdMSG& messag
     if (!decode(message, report, "Decode Failed, ASN Define: AsnNESnmpParamUpdateRpt")) return;
     const u32 neId = report.neID.asUnsigned();
     FollowUps::fromInventory().add([neId] {
-        u32 code = rc::Ok;
-        whileInventoryIsAway([&] {
-            code = CSnmpDeviceInfo::getInstance().updateSNMPParaChange(neId);
-            return code == rc::Ok;
-        });
-        if (code != rc::Ok)
+        if (const u32 code =
+                whileInventoryIsAway([&] { return CSnmpDeviceInfo::getInstance().updateSNMPParaChange(neId); }))
             LogProcess::Error(code, "The changed SNMP parameters of a device could not be read");
         else
             CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId); // polled again, with the new ones

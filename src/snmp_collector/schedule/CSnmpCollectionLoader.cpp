@@ -22,11 +22,8 @@ std::set<u32> g_leftOut; // NEs
 // When the last group has let go of it, commands may come.
 struct LoadingEnds {
     ~LoadingEnds() {
-        whileDatabaseIsAway([] {
-            const bool isDone = CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB() == rc::Ok;
-            if (!isDone) LogProcess::Warn("Failed to initial the Attr Info");
-            return isDone;
-        });
+        if (whileDatabaseIsAway([] { return CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB(); }) != rc::Ok)
+            LogProcess::Warn("Failed to initial the Attr Info");
         auto& registry = CMonitoringCollTaskMgr::getInstance();
         registry.setTimerForCollSchedule();
         registry.setInitialized(true);
@@ -92,10 +89,8 @@ void CSnmpCollectionLoader::loadLeftOut() {
             CollectionList stored;
             const CollectionClaim claim(stored, [&] {
                 stored.clear();
-                whileDatabaseIsAway([&] {
-                    const u32 code = getCollectionList(kSnmpCollectorProcess, g_nSnmpColProcHandle, stored, neId);
-                    return code == rc::Ok || code == rc::NoRows;
-                });
+                whileDatabaseIsAway(
+                    [&] { return getCollectionList(kSnmpCollectorProcess, g_nSnmpColProcHandle, stored, neId); });
                 stored.remove_if([](const CollectionPtr& one) {
                     return CMonitoringCollTaskMgr::getInstance().isRegistered(one->oCollectionIndex,
                                                                               one->oCollectionIndex.enColType);
