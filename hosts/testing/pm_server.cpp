@@ -1,7 +1,5 @@
 #include "pm_server.h"
 
-#include <thread>
-
 PmServer::PmServer(CProcID collector, CProcID self)
     : m_collector(collector),
       m_self(self),
@@ -27,11 +25,4 @@ ZarvoCmdMSG PmServer::nextRequest(std::chrono::seconds patience) {
     ZarvoCmdMSG request = std::move(m_requests.front());
     m_requests.pop_front();
     return request;
-}
-
-bool eventually(const std::function<bool()>& happens, std::chrono::seconds patience) {
-    for (const auto end = std::chrono::steady_clock::now() + patience; std::chrono::steady_clock::now() < end;
-         std::this_thread::sleep_for(std::chrono::milliseconds(20)))
-        if (happens()) return true;
-    return happens();
 }

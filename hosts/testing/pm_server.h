@@ -1,5 +1,6 @@
 #pragma once
 
+#include "zarvo_sdk/testing/eventually.h"
 #include "zarvo_taskmgr/message_bus.h"
 
 #include <asnkit/asnkit.h>
@@ -7,8 +8,6 @@
 #include <gtest/gtest.h>
 #include <list>
 #include <mutex>
-
-bool eventually(const std::function<bool()>&, std::chrono::seconds patience = std::chrono::seconds(30));
 
 // The PM server, as a collector sees it.
 class PmServer {

@@ -11,6 +11,7 @@
 #include "messages/commands.h"
 #include "pm_common/messages.h"
 #include "tracelog/log_capture.h"
+#include "zarvo_sdk/testing/eventually.h"
 #include "zarvo_taskmgr/message_bus.h"
 #include <fstream>
 #include <functional>
@@ -26,11 +27,6 @@ namespace {
 void write(const fs::path& path, const std::string& text) {
     fs::create_directories(path.parent_path());
     std::ofstream(path, std::ios::app) << text;
-}
-
-bool waitFor(const std::function<bool()>& condition) {
-    for (int i = 0; i < 1000 && !condition(); ++i) std::this_thread::sleep_for(10ms);
-    return condition();
 }
 
 class DataSynchronisation { // process 3014
@@ -108,10 +104,11 @@ TEST_F(Push, FilesAreFetchedBeforeTheyLeave) {
     write(local / "a.csv", "first\n");
     write(local / "b.csv", "other\n");
     push({"a.csv"});
-    EXPECT_TRUE(waitFor([&] { return log.has("Unable to get FTP para"); }));
+    EXPECT_TRUE(eventually([&] { return log.has("Unable to get FTP para"); }));
     FTPAccountIF::SetFTPAccountInfo("PM", {.defaultServerAddress = "127.0.0.1", .ftpUserName = "pm"});
     push({"a.csv"});
-    EXPECT_TRUE(waitFor([&] { return log.has("Failed to send meg to PM Data Synch Module."); })); // it is not running
+    EXPECT_TRUE(
+        eventually([&] { return log.has("Failed to send meg to PM Data Synch Module."); })); // it is not running
 
     for (const std::string kind : {"ftp", "sftp"}) {
         const FileServer server(kind, installation.root / kind, installation.root / "ftp");
@@ -122,15 +119,15 @@ TEST_F(Push, FilesAreFetchedBeforeTheyLeave) {
             if (number == 2) write(local / "a.csv", "later\n"); // a record that comes before the answer
         });
         push({"a.csv", "gone.csv"});
-        EXPECT_TRUE(waitFor([&] { return !fs::exists(local / "a.csv"); }));
+        EXPECT_TRUE(eventually([&] { return !fs::exists(local / "a.csv"); }));
         EXPECT_THAT(contents(fetched), ElementsAre(std::pair("a.csv", "first\n")));
         EXPECT_TRUE(fs::exists(local / "b.csv")); // not listed
 
         write(local / "a.csv", "late\n"); // and one that comes afterwards
         push({"a.csv"});
-        EXPECT_TRUE(waitFor([&] { return contents(local)["a.csv"] == "late\nlater\n"; }));
+        EXPECT_TRUE(eventually([&] { return contents(local)["a.csv"] == "late\nlater\n"; }));
         push({"a.csv", "b.csv"});
-        EXPECT_TRUE(waitFor([&] { return !fs::exists(local); }));
+        EXPECT_TRUE(eventually([&] { return !fs::exists(local); }));
         EXPECT_THAT(contents(fetched), ElementsAre(std::pair("a.csv", "first\n"), std::pair("a_2.csv", "late\nlater\n"),
                                                    std::pair("b.csv", "other\n")));
         fs::remove_all(installation.root / "ftp/pms/pms"); // as the data synchronisation does
@@ -151,7 +148,7 @@ TEST_F(Push, AFileLiesOnceOnAnotherFileSystem) {
         auto list = std::make_shared<std::list<StPushFiles>>();
         list->push_back({local, refl::CDateTime(2024, 3, 1, 10, 15, 0, 0, true), 5, {"a.csv"}});
         EXPECT_TRUE(sendInternalObject(list, 0, cmd::SEND_PUSH_FILE_INFO, 250));
-        EXPECT_TRUE(waitFor([&] { return log.has("Failed to send meg to PM Data Synch Module."); }));
+        EXPECT_TRUE(eventually([&] { return log.has("Failed to send meg to PM Data Synch Module."); }));
     }
     const auto files = std::ranges::count_if(fs::recursive_directory_iterator(home),
                                              [](const auto& entry) { return entry.is_regular_file(); });
@@ -175,9 +172,9 @@ TEST_F(Push, FilesGoNowhereElse) {
     };
     LogCapture log;
     push();
-    EXPECT_TRUE(waitFor([&] { return log.has("a link in its place"); }));
+    EXPECT_TRUE(eventually([&] { return log.has("a link in its place"); }));
     EXPECT_FALSE(fs::exists(outside / "20240301"));
     fs::remove(group);
     push();
-    EXPECT_TRUE(waitFor([&] { return fs::exists(group / "20240301/1015/a.csv"); }));
+    EXPECT_TRUE(eventually([&] { return fs::exists(group / "20240301/1015/a.csv"); }));
 }

@@ -5,6 +5,7 @@
 #include "messages/commands.h"
 #include "messages/qpmsnbipqm.h"
 #include "pm_common/messages.h"
+#include "zarvo_sdk/testing/eventually.h"
 #include "zarvo_taskmgr/message_bus.h"
 #include "zarvo_taskmgr/task_creator.h"
 #include <fstream>
@@ -214,7 +215,7 @@ TEST_F(ReadyFiles, AreAnnouncedForEachThreshold) {
         std::lock_guard lock(mutex);
         return told.size();
     };
-    for (int i = 0; i < 500 && received() < 2; ++i) std::this_thread::sleep_for(10ms);
+    eventually([&] { return received() >= 2; });
     ASSERT_EQ(received(), 2u);
     qPMSNBIPQM::QAsnNBIFileRpt ready;
     ASSERT_TRUE(AsnDecode(ready, told[1].body));

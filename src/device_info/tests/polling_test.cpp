@@ -15,6 +15,7 @@
 #include "snmp/testing/snmpd.h"
 #include "snmp/v3.h"
 #include "zarvo_cipher/zarvo_cipher.h"
+#include "zarvo_sdk/testing/eventually.h"
 
 #include <gmock/gmock.h>
 
@@ -59,10 +60,7 @@ protected:
         }
         installation.run(statements);
     }
-    template <class Condition> static void waitUntil(Condition condition) {
-        for (int i = 0; i < 3000 && !condition(); ++i) std::this_thread::sleep_for(10ms);
-        EXPECT_TRUE(condition());
-    }
+    template <class Condition> static void waitUntil(Condition condition) { EXPECT_TRUE(eventually(condition)); }
     std::ptrdiff_t count(const std::string& text) const {
         const auto lines = log.lines();
         return std::ranges::count_if(lines, [&](const LogLine& line) { return line.text.find(text) != text.npos; });

@@ -1,6 +1,7 @@
 #include "kafka_access/testing/kafka_cluster.h"
 #include "kafka_consumer/kafka_consumer_mgr.h"
 #include "tracelog/log_capture.h"
+#include "zarvo_sdk/testing/eventually.h"
 #include "zarvo_sdk/testing/test_root.h"
 #include "zarvo_taskmgr/testing/child_process.h"
 
@@ -16,14 +17,6 @@ using namespace std::chrono_literals;
 using testing::ElementsAre;
 
 namespace {
-
-bool eventually(const std::function<bool()>& condition) {
-    for (const auto end = std::chrono::steady_clock::now() + 40s; std::chrono::steady_clock::now() < end;) {
-        if (condition()) return true;
-        std::this_thread::sleep_for(10ms);
-    }
-    return false;
-}
 
 // An installation whose events come from a broker on this machine. A process reads its address once.
 struct Installation {

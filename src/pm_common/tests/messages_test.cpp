@@ -1,5 +1,6 @@
 #include "pm_common/messages.h"
 
+#include "zarvo_sdk/testing/eventually.h"
 #include "zarvo_taskmgr/message_bus.h"
 #include "zarvo_taskmgr/task_creator.h"
 
@@ -123,7 +124,7 @@ TEST_F(Messages, ObjectsAreTakenOnceAndNeverLeak) {
         return isSent;
     };
     const auto isGone = [&] {
-        for (int i = 0; i < 1000 && !owner.expired(); ++i) std::this_thread::sleep_for(1ms);
+        eventually([&] { return owner.expired(); });
         return owner.expired();
     };
 

@@ -3,6 +3,7 @@
 #include "dbgate/testing/postgresql_server.h"
 #include "installation.h"
 #include "tracelog/log_capture.h"
+#include "zarvo_sdk/testing/eventually.h"
 
 #include <fstream>
 #include <gtest/gtest.h>
@@ -114,8 +115,7 @@ TEST(Settings, HoldOnWhileTheDatabaseHangs) {
     for (int i = 0; i < 1000; ++i) EXPECT_EQ(getKwtsConfigIntValueFromDB("PM", "KEY", 0), 2);
     EXPECT_LT(std::chrono::steady_clock::now() - start, 4s);
     PostgresqlServer::instance().thaw();
-    for (int i = 0; i < 100 && getKwtsConfigIntValueFromDB("PM", "KEY", 0) != 3; ++i)
-        std::this_thread::sleep_for(100ms);
+    eventually([&] { return getKwtsConfigIntValueFromDB("PM", "KEY", 0) == 3; });
     EXPECT_EQ(getKwtsConfigIntValueFromDB("PM", "KEY", 0), 3);
 }
 

@@ -9,6 +9,7 @@
 #include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
 #include "snmp_collector/schedule/CSNMPCollectionProcessor.h"
 #include "zarvo_cipher/zarvo_cipher.h"
+#include "zarvo_sdk/testing/eventually.h"
 
 namespace {
 
@@ -140,10 +141,6 @@ TEST_F(DeviceWrites, WaitUntilASilentDeviceAnswers) {
     CSNMPCollectionProcessor processor;
     agent.beSilent(true);
     const std::string threshold = "1.3.6.1.4.1.99.1.1.7";
-    const auto eventually = [](const auto& happens) {
-        for (int i = 0; i < 1000 && !happens(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(20));
-        return happens();
-    };
     processor.writeDeviceConfiguration({task});
     EXPECT_TRUE(eventually([] {
         DevicePtr device;

@@ -12,9 +12,9 @@
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/devices/CSnmpDeviceInfoTask.h"
 #include "tracelog/log_capture.h"
+#include "zarvo_sdk/testing/eventually.h"
 
 #include <gtest/gtest.h>
-#include <thread>
 
 using namespace std::chrono_literals;
 
@@ -87,9 +87,10 @@ TEST_F(Devices, BehindAProxyAreKnownOnceTheirManagerTells) {
         "INSERT INTO INV_DEV_ACCESS (DEV_ID, IS_GATEWAY) VALUES (36, 0)");
     EXPECT_FALSE(device(kProxied)->bIsProxyCollector);
     const StandIns neManagers;
-    for (int i = 0; i < 500 && !device(kProxied)->bIsProxyCollector; ++i, std::this_thread::sleep_for(20ms))
+    EXPECT_TRUE(eventually([&] {
         devices.updateProxyDevices(); // as with each pass
-    EXPECT_TRUE(device(kProxied)->bIsProxyCollector);
+        return device(kProxied)->bIsProxyCollector;
+    }));
 }
 
 // Perhaps its NE manager is silent.

@@ -5,6 +5,7 @@
 #include "snmp_collector/polling/CSnmpProcessor.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_cipher/zarvo_cipher.h"
+#include "zarvo_sdk/testing/eventually.h"
 
 #include <deque>
 
@@ -74,12 +75,11 @@ protected:
     }
     // Every place in a device's window is given back, soon after the report.
     bool nothingIsOut() {
-        for (int i = 0; i < 1000; ++i, std::this_thread::sleep_for(5ms)) {
+        return eventually([this] {
             const LogCapture log(3);
             m_processor->schedule().checkAndResetDeviceSendReceiveCount();
-            if (log.has("Scheduled DEVICE ID") && !log.has("Collection in progress")) return true;
-        }
-        return false;
+            return log.has("Scheduled DEVICE ID") && !log.has("Collection in progress");
+        });
     }
 
     TestInstallation m_installation;

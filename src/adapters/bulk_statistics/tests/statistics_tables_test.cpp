@@ -4,12 +4,12 @@
 #include "adapters/bulk_statistics/statistics_tables.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "pm_common/texts.h"
+#include "zarvo_sdk/testing/eventually.h"
 
 #include <gtest/gtest.h>
 
 #include <pwd.h>
 #include <sys/stat.h>
-#include <thread>
 #include <unistd.h>
 
 using namespace bulk_statistics;
@@ -80,8 +80,7 @@ TEST_P(StatisticsTables, HoldTasks) {
     table.addResource("unknown", 22, "*", kCreateAndGo);
     EXPECT_FALSE(isAsWanted(table.write(), kCreateAndGo));
 
-    for (int i = 0; i < 50 && table.getCurFileIndex(file) != rc::Ok; ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    eventually([&] { return table.getCurFileIndex(file) == rc::Ok; });
     EXPECT_EQ(table.getFileName(file), rc::Ok);
     EXPECT_TRUE(file.name.starts_with("A_")) << file.name;
 

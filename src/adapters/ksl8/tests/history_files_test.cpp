@@ -9,6 +9,7 @@
 #include "messages/qpmsservercollector.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "snmp/testing/agent.h"
+#include "zarvo_sdk/testing/eventually.h"
 
 #include <thread>
 
@@ -45,12 +46,10 @@ protected:
         return "";
     }
     template <class IsWanted> static void waitForValue(std::string_view object, const IsWanted& isWanted) {
-        for (int i = 0; i < 100; ++i) {
+        EXPECT_TRUE(eventually([&] {
             const auto values = column(object); // on the device
-            if (!values.empty() && isWanted(values.front().get_printable_value())) return;
-            std::this_thread::sleep_for(std::chrono::milliseconds(100));
-        }
-        FAIL() << object;
+            return !values.empty() && isWanted(values.front().get_printable_value());
+        })) << object;
     }
     static void waitForFile() {
         waitForValue(mib::zxPMCurrentFileIndex, [](const std::string& index) { return index != "0"; });

@@ -2,9 +2,9 @@
 
 #include "dbgate/testing/installation.h"
 #include "tracelog/log_capture.h"
+#include "zarvo_sdk/testing/eventually.h"
 
 #include <fstream>
-#include <thread>
 
 using namespace ksl8;
 namespace fs = std::filesystem;
@@ -34,8 +34,7 @@ TEST(NorthboundFiles, GoToTheFileServiceInOneArchive) {
     const fs::path folder = installation.root / "vyk/pms/data/7/15/20240301/1015";
     KSLFileWriter writer(2);
     writer.addMsgToQueue({report(12), nullptr, report(99)});
-    for (int i = 0; i < 100 && !fs::exists(folder / "1015.zip"); ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    eventually([&] { return fs::exists(folder / "1015.zip"); });
     EXPECT_TRUE(fs::exists(folder / "1015.zip"));
     EXPECT_TRUE(fs::exists(folder / "PM_IG7_99_15_20240301_1015.csv"));
     EXPECT_EQ(read(folder / "PM_IG7_12_15_20240301_1015.csv"),
@@ -53,8 +52,7 @@ TEST(NorthboundFiles, OfManyDevicesShareAnArchive) {
     KSLFileWriter writer(8);
     for (u32 devId = 1; devId <= 40; ++devId) writer.addMsgToQueue({report(devId)});
     const std::string hasAll = "python3 -m zipfile -l " + archive.string() + " 2>&1 | grep -c csv | grep -qx 40";
-    for (int i = 0; i < 100 && std::system(hasAll.c_str()) != 0; ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    eventually([&] { return std::system(hasAll.c_str()) == 0; });
     EXPECT_EQ(std::system(hasAll.c_str()), 0);
     EXPECT_FALSE(log.has("Failed zip"));
 }

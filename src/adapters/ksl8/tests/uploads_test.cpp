@@ -4,8 +4,7 @@
 #include "files/vyk.h"
 #include "k8_fixture.h"
 #include "pm_common/snmp_requests.h"
-
-#include <thread>
+#include "zarvo_sdk/testing/eventually.h"
 
 using namespace bulk_statistics;
 
@@ -50,8 +49,7 @@ TEST_P(K8Uploads, Arrive) {
     octets->oXFtpConfig = faults->oXFtpConfig = settings();
     ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok);
     const auto folder = installation.root / "ftp/Bulk_Stat/KSL/12";
-    for (int i = 0; i < 100 && !std::filesystem::exists(folder / (std::string(kTask) + "_2")); ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    eventually([&] { return std::filesystem::exists(folder / (std::string(kTask) + "_2")); });
     EXPECT_TRUE(std::filesystem::exists(folder / (std::string(kTask) + "_2")));
 
     // The device is told of changes alone.

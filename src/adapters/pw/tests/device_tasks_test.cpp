@@ -7,6 +7,7 @@
 #include "pm_common/settings.h"
 #include "snmp/testing/agent.h"
 #include "tracelog/log_capture.h"
+#include "zarvo_sdk/testing/eventually.h"
 
 #include <fstream>
 #include <thread>
@@ -435,10 +436,9 @@ TEST_F(Pw, HasDevicesUploadTheirNewestFile) {
     std::string file;
     EXPECT_EQ(ask(file), 2u) << "no task";
     ASSERT_EQ(tasks->createTaskOnDevice(*losses, false), rc::Ok);
-    for (int i = 0; i < 100 && ask(file) != rc::Ok; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    eventually([&] { return ask(file) == rc::Ok; });
     EXPECT_TRUE(file.starts_with("A_")) << file;
-    for (int i = 0; i < 100 && std::filesystem::is_empty(uploads); ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    eventually([&] { return !std::filesystem::is_empty(uploads); });
     EXPECT_FALSE(std::filesystem::is_empty(uploads));
 
     // The device hears of the account again when that has changed.
@@ -459,7 +459,7 @@ TEST_F(Pw, HasDevicesUploadTheirNewestFile) {
     EXPECT_EQ(toldUser(), "other");
     device.reset(); // it loses the account with its task
     device.emplace(installation, options);
-    for (int i = 0; i < 100 && ask(file) != rc::Ok; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    eventually([&] { return ask(file) == rc::Ok; });
     EXPECT_EQ(toldUser(), "other");
 
     // Old files leave the folder.

@@ -10,6 +10,7 @@
 #include "pm_common/tests/fixed_clock.h"
 #include "testing/moved_clock.h"
 #include "tracelog/log_capture.h"
+#include "zarvo_sdk/testing/eventually.h"
 
 #include <fstream>
 #include <thread>
@@ -156,7 +157,7 @@ TEST_F(Pw, SilentNeManagersHoldUpNobodysUploads) {
     };
     CPWGetHisFile uploads(1);
     for (const u32 devId : {20, 21, 22, 12}) uploads.addMsgToQueue(request(devId));
-    for (int i = 0; i < 300 && served().size() < 12; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    eventually([&] { return served().size() >= 12; });
     EXPECT_EQ(served(), "20 12 21 22 ");
 }
 
@@ -194,7 +195,7 @@ TEST_F(Pw, HasDevicesInPMModeUpload) {
         EXPECT_EQ(adapter.getPerfData({losses}, cycles.listener), rc::Ok);
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }
-    for (int i = 0; i < 200 && asked(log) < 4; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    eventually([&] { return asked(log) >= 4; });
     device.process->signal(SIGCONT);
     std::this_thread::sleep_for(std::chrono::seconds(2));
     EXPECT_EQ(asked(log), 4) << "three at once, and one for all that came later";

@@ -9,6 +9,7 @@
 #include "testing/moved_clock.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_cipher/zarvo_cipher.h"
+#include "zarvo_sdk/testing/eventually.h"
 
 #include <algorithm>
 #include <csignal>
@@ -34,13 +35,6 @@ Names filesIn(const fs::path& folder) {
     for (const auto& entry : fs::directory_iterator(folder, none)) names.push_back(entry.path().filename());
     std::ranges::sort(names);
     return names;
-}
-
-bool comesTrue(const std::function<bool()>& condition, std::chrono::seconds within = 20s) {
-    for (const auto end = std::chrono::steady_clock::now() + within; std::chrono::steady_clock::now() < end;
-         std::this_thread::sleep_for(20ms))
-        if (condition()) return true;
-    return condition();
 }
 
 // Devices that keep their files on one server, each in a folder of its own.
@@ -122,7 +116,7 @@ TEST_P(Fetching, ServesManyDevices) {
         for (u32 devId = first; devId < end; ++devId) count += fs::exists(cycle(devId) / "A_2.txt");
         return count;
     };
-    EXPECT_TRUE(comesTrue([&] { return arrived() == devices - 2; }, 120s)) << arrived();
+    EXPECT_TRUE(eventually([&] { return arrived() == devices - 2; }, 120s)) << arrived();
     RecordProperty("seconds",
                    std::to_string(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count()));
     std::string content;
@@ -141,13 +135,13 @@ TEST_P(Fetching, AsksOnceMoreForAnUnchangedFile) {
     stFileInfo files = request(first + 6);
     files.ulRetryWaitSec = 1;
     linker.addRequest(files);
-    EXPECT_TRUE(comesTrue([&] { return fs::exists(cycle(first + 6) / "dualloss.txt"); }));
+    EXPECT_TRUE(eventually([&] { return fs::exists(cycle(first + 6) / "dualloss.txt"); }));
     write(folderOf(first + 6) / "A_2.txt", ""); // the device's next file
-    EXPECT_TRUE(comesTrue([&] { return fs::exists(cycle(first + 6) / "A_2.txt"); }));
+    EXPECT_TRUE(eventually([&] { return fs::exists(cycle(first + 6) / "A_2.txt"); }));
 
     const LogCapture log;
     linker.addRequest(files);
-    EXPECT_TRUE(comesTrue([&] { return log.has("Add files to CDeviceFileScanner"); })) << "it is left at that";
+    EXPECT_TRUE(eventually([&] { return log.has("Add files to CDeviceFileScanner"); })) << "it is left at that";
 }
 
 TEST_P(Fetching, TakesAFileThatGrows) {
@@ -174,16 +168,16 @@ TEST_P(Fetching, OutlivesItsServers) {
     write(folderOf(first + 5) / "A_0.txt", "5");
     CFtpDeviceLinker linker(1);
     linker.addRequest(request(first + 4));
-    ASSERT_TRUE(comesTrue([&] { return fs::exists(cycle(first + 4) / "A_0.txt.part"); }));
+    ASSERT_TRUE(eventually([&] { return fs::exists(cycle(first + 4) / "A_0.txt.part"); }));
     server.signal(SIGKILL);
-    EXPECT_TRUE(comesTrue([&] { return filesIn(cycle(first + 4)).empty(); }));
+    EXPECT_TRUE(eventually([&] { return filesIn(cycle(first + 4)).empty(); }));
     const FileServer other(GetParam(), installation.root / "state", installation.root / "home");
     stFileInfo next = request(first + 5);
     auto task = std::make_shared<stCollectionTask>(*next.lstCollectTask.front());
     task->oXFtpConfig.nPort = other.port;
     next.lstCollectTask = {task};
     linker.addRequest(std::move(next));
-    EXPECT_TRUE(comesTrue([&] { return fs::exists(cycle(first + 5) / "A_0.txt"); }));
+    EXPECT_TRUE(eventually([&] { return fs::exists(cycle(first + 5) / "A_0.txt"); }));
 }
 
 // Each cycle asks for its files, the ones before are still on their way.
@@ -202,7 +196,7 @@ TEST_P(Fetching, ASlowDeviceHoldsUpNobody) {
     stFileInfo next = request(other);
     next.ulEnqueueMode = 1;
     linker.addRequest(std::move(next));
-    EXPECT_TRUE(comesTrue([&] { return fs::exists(cycle(other) / "A_0.txt"); }, 8s));
+    EXPECT_TRUE(eventually([&] { return fs::exists(cycle(other) / "A_0.txt"); }, 8s));
 }
 
 TEST_P(Fetching, ALateRequestGivesWayToTheNextCycles) {
@@ -225,7 +219,7 @@ TEST_P(Fetching, ALateRequestGivesWayToTheNextCycles) {
         next.ulEnqueueMode = 1;
         linker.addRequest(next);
     }
-    EXPECT_TRUE(comesTrue([&] { return fs::exists(installation.root / "next/A_0.txt"); }));
+    EXPECT_TRUE(eventually([&] { return fs::exists(installation.root / "next/A_0.txt"); }));
     EXPECT_EQ(filesIn(cycle(other)), Names{"A_0.txt"});
     EXPECT_EQ(filesIn(cycle(late)), Names{});
 }
