@@ -7,6 +7,8 @@
 #include "dbgate/testing/postgresql_server.h"
 #include "files/testing/file_server.h"
 #include "messages/commands.h"
+#include "messages/qinventoryne.h"
+#include "moved_clock.h"
 #include "outside-services/stand_ins/trap_relay.h"
 #include "snmp/session.h"
 
@@ -31,6 +33,7 @@ protected:
         lines.collectionIndex.indiGrpID = 80313;
         lines.dataTemplateInfo->templateID = 80313;
     }
+    const char* program() const override { return "bulk_collector_on_moved_clock"; }
     std::string onDevice(const std::string& oid) {
         int status = 0;
         Snmp session(status);
@@ -54,6 +57,7 @@ protected:
         return server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({lines})).response.result.asUnsigned();
     }
 
+    MovedClock clock{installation.root / "clock"};
     const std::filesystem::path uploads = installation.root / "ftp/bulk_statistics";
     const FileServer ftp{"ftp", installation.root / "ftpd", installation.root / "ftp"};
     const TrapRelay traps{0};
@@ -175,6 +179,26 @@ TEST_P(AccessCollector, FollowsATemplateThatHasChangedMeanwhile) {
     end(SIGKILL);
     installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR"); // the group has gone, and then its collections
     start();
+    EXPECT_EQ(deleteLines(), rc::Ok);
+    EXPECT_EQ(counts(), "000");
+    end(SIGTERM);
+}
+
+TEST_P(AccessCollector, GetsTheTasksOfItsNewFamily) {
+    if (GetParam() != Database::Sqlite) GTEST_SKIP() << "does the same";
+    start();
+    EXPECT_EQ(createLines(), rc::Ok);
+    installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 43 WHERE DEV_ID = 12");
+    qinventoryne::QAsnNotefyUpdateDevTypeReq change;
+    qinventoryne::QAsnNotefyUpdateDevTypeInfo& info = change.updateDevTypeInfoLst.emplace_back();
+    info.neID = 12;
+    info.typeID = 43;
+    server.tell(cmd::DeviceTypeChanged, change);
+    EXPECT_TRUE(eventually([&] { return logHas("Finished processing CommandCode : 11545624"); }));
+    clock.moveTo(clock.now().As_tm().tm_min / 15 * 15 + 15, 1);
+    const auto family = [&] { return installation.value("SELECT MAX(ADAPTER) FROM PMS_BULK_DEV_TASK"); };
+    EXPECT_TRUE(eventually([&] { return family() == "kz"; }, 90s)) << family();
+    EXPECT_EQ(counts(), "111");
     EXPECT_EQ(deleteLines(), rc::Ok);
     EXPECT_EQ(counts(), "000");
     end(SIGTERM);

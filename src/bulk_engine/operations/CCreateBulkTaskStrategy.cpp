@@ -1,6 +1,5 @@
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 
-#include "adapter_registry/CAdapterFactory.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
@@ -45,27 +44,6 @@ CollectionList knownOf(const CollectionList& collections) {
     return known;
 }
 
-// Resources whose devices have not been told their new names.
-struct Renamed {
-    std::mutex lock;
-    std::set<std::string> resources;
-};
-Renamed& renamed() {
-    static auto& instance = *new Renamed;
-    return instance;
-}
-
-CollectionList takeRenamed(const CollectTaskSet& tasks) {
-    CollectionList found;
-    const std::lock_guard guard(renamed().lock);
-    for (const CollectTaskPtr& task : tasks)
-        std::ranges::copy_if(task->lstCollection, std::back_inserter(found), [](const CollectionPtr& collection) {
-            return renamed().resources.contains(collection->oPMRes.strResID);
-        });
-    for (const CollectionPtr& collection : found) renamed().resources.erase(collection->oPMRes.strResID);
-    return found;
-}
-
 } // namespace
 
 u32 CCreateBulkTaskStrategy::applyOnDevices(const CollectionList& collections, CollectionList& refused,
@@ -102,41 +80,6 @@ u32 CCreateBulkTaskStrategy::applyArrivals(const CollectionList& collections) {
         return code == rc::Ok && refused.empty();
     });
     return code;
-}
-
-void CCreateBulkTaskStrategy::tellNewNames(const CollectionList& collections) {
-    const std::lock_guard guard(renamed().lock);
-    for (const CollectionPtr& collection : collections) renamed().resources.insert(collection->oPMRes.strResID);
-}
-
-void CCreateBulkTaskStrategy::restoreOnDevices(const CollectionList& due) {
-    CollectTaskSet tasks;
-    CCollectTaskInfo::getInstance()->getCollectTask(due, tasks);
-    const auto restore = [&](const CollectTaskSet& ofDevice) {
-        CollectionList lost, refused;
-        for (const auto& [id, part] : makeAdapterTaskMap(ofDevice, ADAPTER_INTER_FACE_TYPE::Config))
-            if (CDeviceAdaptorInterface* const adapter = findAdapter(id))
-                for (const CollectTaskPtr& task : adapter->findLostTasks(part)) {
-                    CPMSLogger::writeLog({EnLogLevel::Warn},
-                                         "The device has lost a task. Device ID - %u, Indicator Grp ID - %u",
-                                         task->ulDevID, task->ulIndiGroupID);
-                    lost.insert(lost.end(), task->lstCollection.begin(), task->lstCollection.end());
-                }
-        CollectionList wanted = takeRenamed(ofDevice);
-        deleteErrCollection(wanted, lost);
-        wanted.splice(wanted.end(), lost);
-        if (wanted.empty()) return;
-        const CollectionClaim claim(wanted); // a command may be about to change them
-        const TaskUse use(wanted, TaskUse::Joins);
-        wanted = knownOf(wanted);
-        wanted.remove_if(
-            [](const CollectionPtr& one) { return one->uMonitorStatus != EnCollectionStatus::Monitoring; });
-        _StColOperResponse response;
-        if (!wanted.empty()) applyOnDevices(wanted, refused, response);
-        tellNewNames(refused);
-    };
-    CollectionErrorSet unfinished;
-    forEachDevice(tasks, restore, unfinished);
 }
 
 u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, CollectionList& failed,

@@ -15,10 +15,6 @@ public:
     // Sets up what is in the store. Whatever a device refuses stays there; the response and `refused` tell.
     u32 applyOnDevices(const CollectionList&, CollectionList& refused, _StColOperResponse&);
     u32 applyArrivals(const CollectionList&); // nobody tells it again: after an outage it starts anew
-    // Of collections that are due: what their devices have lost in a reset, could not be told while they were silent,
-    // or know by another name.
-    void restoreOnDevices(const CollectionList&);
-    static void tellNewNames(const CollectionList&); // when they are due
 
     u32 handleUpdateXFtpParam(const std::list<u32>& devIds);   // the last failure of a look-up
     void updateXFtpParam(u32 devId, const _StxFtpConfigInfo&); // where the device has others

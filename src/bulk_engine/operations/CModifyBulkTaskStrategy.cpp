@@ -1,9 +1,9 @@
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 
 #include "bulk_engine/operations/CCommonUtility.h"
-#include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
+#include "bulk_engine/operations/due_devices.h"
 #include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/updates.h"
 #include "collect_core/collections/while_database_is_away.h"
@@ -121,7 +121,7 @@ void CModifyBulkTaskStrategy::modifyResource(const ZarvoCmdMSG& message) {
         if (!collections.empty()) renamed.push_back(collections.front());
     }
     if (renamed.empty()) return;
-    CCreateBulkTaskStrategy::tellNewNames(renamed);
+    tellNewNames(renamed);
     FollowUps::inDatabase().add([renamed = std::move(renamed)] {
         whileDatabaseIsAway([&] {
             CollectionList failed;

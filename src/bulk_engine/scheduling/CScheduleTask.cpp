@@ -3,9 +3,9 @@
 #include "adapter_registry/CAdapterFactory.h"
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_engine/entry/bulk_engine.h"
-#include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
+#include "bulk_engine/operations/due_devices.h"
 #include "bulk_engine/scheduling/next_period.h"
 #include "bulk_engine/tasks/CFWDataReportListener.h"
 #include "bulk_engine/uploads/CxFTPConfigInfo.h"
@@ -242,7 +242,7 @@ void CScheduleTask::sendForDataCollection(DueCollections collections) {
 void CScheduleTask::callAdapters(DueCollections collections) {
     CollectionList due;
     for (const auto& [devId, ofDevice] : collections) due.insert(due.end(), ofDevice.begin(), ofDevice.end());
-    runBeside("lost tasks", [due = std::move(due)] { CCreateBulkTaskStrategy().restoreOnDevices(due); });
+    runBeside("lost tasks", [due = std::move(due)] { restoreOnDevices(due); });
     AdapterTaskMap byAdapter = readyTasks(std::move(collections));
     for (auto& [adapter, tasks] : byAdapter) callAdapter(adapter, std::move(tasks));
 }

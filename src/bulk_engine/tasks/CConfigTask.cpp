@@ -6,6 +6,7 @@
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/operations/CRemoteCollectorHandler.h"
+#include "bulk_engine/operations/due_devices.h"
 #include "bulk_engine/tasks/CNEUpgradeProcessor.h"
 #include "bulk_engine/uploads/CxFTPConfigInfo.h"
 #include "collect_core/collections/collector_commands.h"
@@ -184,10 +185,14 @@ void CConfigTask::handleGatewayUpdateNotification(const ZarvoCmdMSG& message) {
 
 void CConfigTask::handleDeviceTypeUpdateNotification(const ZarvoCmdMSG& message) {
     LogProcess::Info("Collector FW: Update device type notification received.");
-    CDeviceInfoMgr::getInstance()->updateDeviceType(this, &message);
     qinventoryne::QAsnNotefyUpdateDevTypeReq request;
+    CollectTaskSet tasks;
     if (AsnDecode(request, message.body))
-        for (const auto& device : request.updateDevTypeInfoLst) followDevice(static_cast<u32>(device.neID));
+        for (const auto& device : request.updateDevTypeInfoLst)
+            CCollectTaskInfo::getInstance()->getCollectTasksByDevId(static_cast<u32>(device.neID), tasks);
+    takeFromAdapters(makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config));
+    CDeviceInfoMgr::getInstance()->updateDeviceType(this, &message);
+    for (const auto& device : request.updateDevTypeInfoLst) followDevice(static_cast<u32>(device.neID));
 }
 
 void CConfigTask::updateMibIndex(const ZarvoCmdMSG& message) {

@@ -3,6 +3,7 @@
 #include "bulk_device.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
+#include "bulk_engine/operations/due_devices.h"
 #include "bulk_engine/tasks/CBulkRTPTask.h"
 #include "bulk_engine/tasks/CConfigTask.h"
 #include "bulk_engine/tasks/CFWInitTask.h"
@@ -134,6 +135,11 @@ TEST_F(DeviceChanges, AnotherTypeHasItsTasksServedByItsAdapter) {
     collections.getCollectTasksByDevId(12, tasks);
     ASSERT_EQ(tasks.size(), 1u);
     EXPECT_EQ((*tasks.begin())->enCollectorType, EnCollectorType::Y1731);
+    adapter().takeCalls();
+    for (const char* const expected : {"DeleteConfigOnDevice ", ""}) { // the adapter of its former type
+        restoreOnDevices({collection(1)});
+        EXPECT_EQ(calls(), expected);
+    }
     CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 

@@ -4,6 +4,7 @@
 #include "adapter_registry/testing/recording_adapter.h"
 #include "adapters/bulk_file/task_adapter.h"
 #include "adapters/bulk_file/testing/family_installation.h"
+#include "bulk_engine/operations/due_devices.h"
 #include "collect_core/collections/loading.h"
 #include "snmp/testing/agent.h"
 #include "zarvo_taskmgr/task.h"
@@ -183,7 +184,7 @@ TYPED_TEST_P(EveryFamily, BringsLostRowsBack) {
     const CollectionPtr octets = this->collection(7), other = this->collection(7, 2), errors = this->collection(8);
     EXPECT_EQ(this->create({octets}), 0u);
     this->lose(this->Row);
-    CCreateBulkTaskStrategy().restoreOnDevices({octets});
+    restoreOnDevices({octets});
     EXPECT_EQ(this->rows(), this->one) << "in the next period";
     for (const CollectionPtr& further : {other, errors}) {
         this->lose(this->Row);

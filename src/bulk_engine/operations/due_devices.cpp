@@ -1,0 +1,122 @@
+#include "bulk_engine/operations/due_devices.h"
+
+#include "adapter_registry/CAdapterFactory.h"
+#include "bulk_engine/operations/CCommonUtility.h"
+#include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
+#include "bulk_engine/operations/task_use.h"
+#include "collect_core/collections/collection_claim.h"
+#include "loggers/pms_logger.h"
+
+#include <algorithm>
+#include <mutex>
+
+namespace {
+
+struct ToTell {
+    std::mutex lock;
+    std::set<u32> busy;                     // devices that are being told
+    std::set<std::string> renamed;          // resources
+    std::map<u32, AdapterTaskMap> formerly; // by device: tasks, and who has made them
+};
+ToTell& toTell() {
+    static auto& instance = *new ToTell;
+    return instance;
+}
+
+class BusyDevices {
+public:
+    explicit BusyDevices(CollectTaskSet& tasks) { // those that are busy already leave the tasks
+        const std::lock_guard guard(toTell().lock);
+        std::erase_if(tasks, [&](const CollectTaskPtr& task) {
+            return !m_own.contains(task->ulDevID) && toTell().busy.contains(task->ulDevID);
+        });
+        for (const CollectTaskPtr& task : tasks) m_own.insert(task->ulDevID);
+        toTell().busy.insert(m_own.begin(), m_own.end());
+    }
+    ~BusyDevices() {
+        const std::lock_guard guard(toTell().lock);
+        for (const u32 devId : m_own) toTell().busy.erase(devId);
+    }
+    BusyDevices(const BusyDevices&) = delete;
+
+private:
+    std::set<u32> m_own;
+};
+
+CollectionList takeRenamed(const CollectTaskSet& tasks) {
+    CollectionList found;
+    const std::lock_guard guard(toTell().lock);
+    for (const CollectTaskPtr& task : tasks)
+        std::ranges::copy_if(task->lstCollection, std::back_inserter(found), [](const CollectionPtr& collection) {
+            return toTell().renamed.contains(collection->oPMRes.strResID);
+        });
+    for (const CollectionPtr& collection : found) toTell().renamed.erase(collection->oPMRes.strResID);
+    return found;
+}
+
+// Else the device would measure them twice.
+void removeFormerTasks(u32 devId, const AdapterTaskMap& present) {
+    AdapterTaskMap formerly;
+    {
+        const std::lock_guard guard(toTell().lock);
+        if (auto found = toTell().formerly.extract(devId)) formerly = std::move(found.mapped());
+    }
+    for (const auto& [id, tasks] : formerly) {
+        CDeviceAdaptorInterface* const adapter = findAdapter(id);
+        CollectionErrorSet errors;
+        if (adapter &&
+            std::ranges::none_of(present, [&](const auto& one) { return findAdapter(one.first) == adapter; }))
+            adapter->DeleteConfigOnDevice(tasks, errors); // the log tells
+    }
+}
+
+void restore(const CollectTaskSet& ofDevice) {
+    const AdapterTaskMap byAdapter = makeAdapterTaskMap(ofDevice, ADAPTER_INTER_FACE_TYPE::Config);
+    if (byAdapter.empty()) return;
+    removeFormerTasks((*ofDevice.begin())->ulDevID, byAdapter);
+    CollectionList lost;
+    for (const auto& [id, part] : byAdapter)
+        if (CDeviceAdaptorInterface* const adapter = findAdapter(id))
+            for (const CollectTaskPtr& task : adapter->findLostTasks(part)) {
+                CPMSLogger::writeLog({EnLogLevel::Warn},
+                                     "The device has lost a task. Device ID - %u, Indicator Grp ID - %u", task->ulDevID,
+                                     task->ulIndiGroupID);
+                lost.insert(lost.end(), task->lstCollection.begin(), task->lstCollection.end());
+            }
+    CollectionList wanted = takeRenamed(ofDevice), refused;
+    CCommonUtility::deleteErrCollection(wanted, lost);
+    wanted.splice(wanted.end(), lost);
+    if (wanted.empty()) return;
+    const CollectionClaim claim(wanted); // a command may be about to change them
+    const TaskUse use(wanted, TaskUse::Joins);
+    CollectionList monitored;
+    CollectionPtr known;
+    for (const CollectionPtr& collection : wanted)
+        if (CCollectTaskInfo::getInstance()->getCollectionByIndex(collection->oCollectionIndex, known) == rc::Ok &&
+            known->uMonitorStatus == EnCollectionStatus::Monitoring)
+            monitored.push_back(known);
+    _StColOperResponse response;
+    if (!monitored.empty()) CCreateBulkTaskStrategy().applyOnDevices(monitored, refused, response);
+    tellNewNames(refused);
+}
+
+} // namespace
+
+void restoreOnDevices(const CollectionList& due) {
+    CollectTaskSet tasks;
+    CCollectTaskInfo::getInstance()->getCollectTask(due, tasks);
+    const BusyDevices busy(tasks);
+    CollectionErrorSet unfinished;
+    forEachDevice(tasks, restore, unfinished);
+}
+
+void tellNewNames(const CollectionList& collections) {
+    const std::lock_guard guard(toTell().lock);
+    for (const CollectionPtr& collection : collections) toTell().renamed.insert(collection->oPMRes.strResID);
+}
+
+void takeFromAdapters(AdapterTaskMap tasks) {
+    const std::lock_guard guard(toTell().lock);
+    for (const auto& [id, part] : tasks)
+        for (const CollectTaskPtr& task : part) toTell().formerly[task->ulDevID][id].insert(task);
+}
