@@ -62,7 +62,11 @@ void prepareHost(std::function<void()> stop) {
 }
 
 u16 instanceOf(int argc, char** argv) {
-    if (argc < 2 || std::string_view(argv[1]) != "-p") return 0;
+    if (argc < 2) return 0;
+    if (std::string_view(argv[1]) != "-p") {
+        std::cerr << "-p NUMBER is the only option, not \"" << argv[1] << "\"\n";
+        std::exit(1);
+    }
     const std::string_view text = argc > 2 ? argv[2] : "";
     u16 instance = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), instance);

@@ -12,8 +12,8 @@ void explain(int argc, char** argv, const char* usage);
 // `stop` on SIGTERM and SIGINT. Ends the program when the installation's root cannot be written.
 void prepareHost(std::function<void()> stop = ZarvoSetExitFlag);
 
-// "-p NUMBER" says which of several collectors the process is; without it, it is 0. Ends the program when that isn't a
-// number: 0 would take the others' collections.
+// "-p NUMBER" says which of several collectors the process is; without it, it is 0. Ends the program when it is told
+// something else: 0 would take the others' collections.
 u16 instanceOf(int argc, char** argv);
 
 // Log and address. Ends the program when another process has the address.

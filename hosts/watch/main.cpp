@@ -21,8 +21,9 @@ Deletes all collections of these devices, by their DEV_ID, and the tasks that th
 
 int main(int argc, char** argv) {
     explain(argc, argv, kUsage);
-    const u16 instance = instanceOf(argc, argv);
-    const std::vector<std::string> what(argv + (instance ? 3 : 1), argv + argc);
+    const bool isNumbered = argc > 1 && std::string_view(argv[1]) == "-p";
+    const u16 instance = isNumbered ? instanceOf(argc, argv) : 0;
+    const std::vector<std::string> what(argv + (isNumbered ? 3 : 1), argv + argc);
     try {
         if (!what.empty() && what[0] == "files") return watchFiles(instance, {what.begin() + 1, what.end()});
         if (!what.empty() && what[0] == "end") {

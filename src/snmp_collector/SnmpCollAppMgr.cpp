@@ -12,6 +12,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <iostream>
 #include <malloc.h>
 #include <unistd.h>
 
@@ -81,11 +82,12 @@ int Bootstrap(int argc, char** argv) {
     const auto instance = isDistributed ? static_cast<u16>(std::strtol(argv[2], nullptr, 10)) : u16{0};
     if (isDistributed) g_nSnmpColProcHandle = instance;
     if (argv) LogProcess::Init(argv[0], instance);
-    if (argv && ZarvoAppMgr::Instance()->InitProcessEnv(kSnmpCollectorProcess, instance) == 0)
+    if (argv && ZarvoAppMgr::Instance()->InitProcessEnv(kSnmpCollectorProcess, instance) == 0) {
+        std::cerr << "Process " << kSnmpCollectorProcess << '.' << instance << " cannot be registered: see the log\n";
         LogProcess::Warn(isDistributed
                              ? "SnmpCollAppMgr::main,The PMS process can't be registered, the distributed process exit"
                              : "SnmpCollAppMgr::main,The PMS process can't be registered, the process exit");
-    else if (startSnmpCollector()) {
+    } else if (startSnmpCollector()) {
         ZarvoRunEventLoop();
         finishSnmpCollector();
     }

@@ -1,4 +1,4 @@
-// "watch files" beside the collections of an installation.
+// "watch" beside the collections of an installation.
 #include "bulk_collector_fixture.h"
 
 #include <gmock/gmock.h>
@@ -35,4 +35,8 @@ TEST_P(WatchFiles, LeavesWhatOthersCollect) {
     EXPECT_EQ(watch.wait(), 0);
     EXPECT_LT(std::chrono::steady_clock::now() - ended, std::chrono::seconds(10));
     EXPECT_EQ(installation.value("SELECT RES_ID FROM PMS_COLLECTION"), port(1));
+
+    ChildProcess end(PM_BINARY_DIR "/bin/watch", {"end", "12"});
+    EXPECT_EQ(end.wait(), 0);
+    EXPECT_EQ(rows(), "0");
 }
