@@ -46,13 +46,12 @@ struct ZarvoAppMgr::Impl {
     bool startCommand(CmdMSG&& msg) {
         const u32 code = msg.header.cmdCode;
         const auto row = ZarvoTaskCreator::Instance()->find(code);
-        if (!row) {
-            LogProcess::Warn("No task serves command " + std::to_string(code));
-            return false;
-        }
-        if (row->source == CmdSource::ownProcess && !msg.isInternal()) {
-            LogProcess::Warn("Command " + std::to_string(code) +
-                             " from outside was dropped: only this process may give it");
+        const bool isInternalOnly = row && row->source == CmdSource::ownProcess && !msg.isInternal();
+        if (!row || isInternalOnly) { // a line for those who may give commands: others could fill the log
+            if (MessageBus::mayCommand(msg))
+                LogProcess::Warn(row ? "Command " + std::to_string(code) +
+                                           " from outside was dropped: only this process may give it"
+                                     : "No task serves command " + std::to_string(code));
             return false;
         }
         std::unique_lock lock(mutex);
@@ -69,7 +68,7 @@ struct ZarvoAppMgr::Impl {
     void takeRequest(CmdMSG request) {
         std::unique_lock lock(mutex);
         if (!isOpen) {
-            earlyRequests.push_back(std::move(request));
+            if (MessageBus::mayCommand(request)) earlyRequests.push_back(std::move(request));
             return;
         }
         MessageBus& way = *bus; // its own thread calls, so it lives

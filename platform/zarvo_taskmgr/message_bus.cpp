@@ -383,7 +383,8 @@ struct MessageBus::Impl {
     // To whom it went; null: to nobody.
     const Peer* send(const ZarvoCmdMSG& msg, bool isRefusal = false) {
         const auto failed = [&](const std::string& why) {
-            LogProcess::Error(kFailed, "Command " + std::to_string(msg.header.cmdCode) + " was not sent: " + why);
+            if (!isRefusal) // an asker that doesn't listen could fill the log with them
+                LogProcess::Error(kFailed, "Command " + std::to_string(msg.header.cmdCode) + " was not sent: " + why);
             return nullptr;
         };
         if (msg.body.size() > maxBody) return failed("too long");

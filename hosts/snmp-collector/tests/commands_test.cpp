@@ -479,6 +479,7 @@ TEST_F(Commands, AnotherHostGivesOnlyThoseThatItMay) {
     collector.otherHost.send(0x7F9D, AsnType(devices).encoded());
     collector.otherHost.send(0xD338, AsnType(devices).encoded());
     collector.otherHost.send(13, AsnType(device).encoded());
+    collector.otherHost.send(0x1234, "that nobody serves");
     collector.otherHost.send(kStatus, AsnType(statusChange(2, {indexOf(101)})).encoded());
     EXPECT_TRUE(eventually([] { return status(101) == Suspended; }));
     EXPECT_EQ(rows("1 = 1"), "1");
@@ -488,6 +489,7 @@ TEST_F(Commands, AnotherHostGivesOnlyThoseThatItMay) {
     };
     EXPECT_EQ(lines("PROCESS_COMMAND Received"), 1);
     EXPECT_EQ(lines("is refused: the settings"), 1) << "it could fill the log";
+    EXPECT_EQ(lines("No task serves"), 0) << "so could this";
     remove({collection(101)});
 }
 
