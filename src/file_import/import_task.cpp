@@ -52,10 +52,6 @@ void TransPMFileTask::ZarvoTaskTimeInterval(long timerId) {
 }
 
 void TransPMFileTask::parseFiles() {
-    namespace indicators = TransPMFileCollectionDBInterface;
-    if (!indicators::getIndicatorsDetail()) indicators::init();
-    if (!indicators::getIndicatorsDetail()) return LogProcess::Warn("Archives wait until the indicators are known");
-
     constexpr const char* suffix = "tar.gz";
     std::vector<TransPMFile> files;
     if (isSingleNode())
@@ -63,6 +59,10 @@ void TransPMFileTask::parseFiles() {
     else
         get_files(dropDirectory(), suffix, files);
     if (files.empty()) return;
+
+    namespace indicators = TransPMFileCollectionDBInterface;
+    indicators::init(); // there may be new ones, and values of unknown ones are left out
+    if (!indicators::getIndicatorsDetail()) return LogProcess::Warn("Archives wait until the indicators are known");
     LogProcess::Info("There are " + std::to_string(files.size()) + " files at path EM_PMDataFile");
     TransPMFileProccessor<TransPMFile> processor;
     processor.open(std::move(files), std::clamp(importSetting("PM_DATAFILE_THREAD_NUMBER"), 1, 15));

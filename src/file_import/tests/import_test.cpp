@@ -124,6 +124,16 @@ TEST_P(Import, WaitsForTheIndicators) {
     EXPECT_EQ(rightRows(), "1000");
 }
 
+TEST_P(Import, LearnsNewIndicators) {
+    put("a.tar.gz", kHead + "DATA,,R1,port,1001:5\n");
+    task.parseFiles();
+    installation.run("INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, COLUMN_NAME) VALUES "
+                     "(1009, 20, 'new', 'I1009')");
+    put("b.tar.gz", kHead + "DATA,,R1,port,1009:6\n");
+    task.parseFiles();
+    EXPECT_EQ(installation.value("SELECT I1001 + I1009 FROM PMDataDB.PMS_20_15_R_20000"), "11");
+}
+
 TEST_P(Import, GoesOnWhereItWasKilled) {
     constexpr int archives = 20;
     installation.run("INSERT INTO PMS_CONFIG VALUES ('PM', 'PM_DATAFILE_THREAD_NUMBER', '3')");
