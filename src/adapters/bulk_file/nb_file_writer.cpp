@@ -51,11 +51,25 @@ bool moveFiles(const std::string& from, const std::string& to) {
     return isMoved;
 }
 
+// But for what another collector is writing there.
+void removeFolder(const fs::path& folder) {
+    const auto old = fs::file_time_type::clock::now() - std::chrono::hours(1);
+    std::error_code error, gone;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
+        if (entry->is_directory(gone))
+            removeFolder(entry->path());
+        else if (fs::last_write_time(entry->path(), gone) < old)
+            fs::remove(entry->path(), gone);
+    fs::remove(folder, gone); // when it is empty
+}
+
 void handleOldDirectoriesDeletion(const std::string& root, const std::string& current) {
     const std::vector<std::string> folders = subfolders(root, current);
     if (folders.empty() || !createDirectory(root + "/" + current)) return;
     for (const std::string& folder : folders)
-        if (!moveFiles(folder, root + "/" + current) || CPMSCommonFunctions::removePath(folder) != 0)
+        if (moveFiles(folder, root + "/" + current))
+            removeFolder(folder);
+        else
             LogProcess::Warn("Failed to Exec Cmd: " + folder);
 }
 

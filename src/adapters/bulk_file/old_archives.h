@@ -13,7 +13,8 @@ struct StArchiveFolder {   // <base>/nbinterface/<folder>
 };
 
 // Northbound archives go some days after the date in their names, "ZQK_T4100DWV_141223_1100.tar.gz". They are those of
-// nbi_export/dlm_archives.h, which does the same in processes that make some.
+// nbi_export/dlm_archives.h, which does the same in processes that make some. So do the files that wait for one below
+// PMS_TEMP.
 class ZARVO_API DataFileDeleter {
 public:
     // Without `removes` the log only tells what is old.

@@ -114,12 +114,15 @@ TEST_F(DlmNorthboundFiles, OfAnEarlierProcessAreTidied) {
     for (const char* file : {"DSL/old/a.csv", "DSL/older/3/b.csv", "DSL/older/c.csv.1.part", "GPON/old/d.csv",
                              "EPON/old/e.csv", "SEGMENT/old/3/f.csv"})
         write(northbound / "PMS_TEMP" / file);
+    std::filesystem::last_write_time(northbound / "PMS_TEMP/DSL/older/c.csv.1.part",
+                                     std::filesystem::file_time_type::clock::now() - std::chrono::hours(2));
+    write(northbound / "PMS_TEMP/DSL/other/1/g.csv.1.part"); // of another collector
     set("PM", "GPON_NBI_BULK_FILE", "2");
     for (const EnNBFileType type : {Dsl, Eth, Segment}) EXPECT_TRUE(writer.generateNBFile(hour(type)));
     const std::string time = "05_03_2024_14_00", name = "/ZQK_T4100DWV_12_";
     EXPECT_THAT(tree(northbound / "PMS_TEMP"),
                 ElementsAre("DSL/" + time + name + "DSL_" + time + ".csv", "DSL/" + time + "/a.csv",
-                            "DSL/" + time + "/b.csv", "EPON/" + time + "/e.csv",
+                            "DSL/" + time + "/b.csv", "DSL/other/1/g.csv.1.part", "EPON/" + time + "/e.csv",
                             "FTTP/" + time + name + "ETH_" + time + ".csv", "GPON/old/d.csv",
                             "SEGMENT/" + time + name + "SEGMENT_" + time + ".csv", "SEGMENT/old/3/f.csv"));
     EXPECT_THAT(content("PMS_TEMP/FTTP/" + time + name + "ETH_" + time + ".csv"),
@@ -136,12 +139,14 @@ TEST_F(DlmNorthboundFiles, GoWithTheirArchives) {
     for (const char* file :
          {"DSLAM/ZQK_T4100DWV_141223_1.tar.gz", "DSLAM/ZQK_T4100DWV_101010_DSL_18_12_2023_03_00.csv",
           "DSLAM/ZQK_T4100DWV_151223_1.tar.gz", "IL2S/ZQK_T4100DWV_141223.tar.gz",
-          "PON/ZQK_T4100DWV_NE-17_ETH_01_01_2023_00_00.csv", "ADSL/ZQK_T4100DWV_050223_1.tar.gz", "ADSL/ZQK"})
+          "PON/ZQK_T4100DWV_NE-17_ETH_01_01_2023_00_00.csv", "ADSL/ZQK_T4100DWV_050223_1.tar.gz", "ADSL/ZQK",
+          "PMS_TEMP/DSL/14_12_2023_23_00/a.csv", "PMS_TEMP/DSL/15_12_2023_01_00/a.csv", "PMS_TEMP/DSL/other/a.csv"})
         write(northbound / file);
     dlm::NorthboundFiles::getInstance().deleter.handle_timeout(now);
-    EXPECT_THAT(tree(northbound), ElementsAre("ADSL/ZQK", "DSLAM/ZQK_T4100DWV_101010_DSL_18_12_2023_03_00.csv",
-                                              "DSLAM/ZQK_T4100DWV_151223_1.tar.gz", "IL2S/",
-                                              "PON/ZQK_T4100DWV_NE-17_ETH_01_01_2023_00_00.csv"));
+    EXPECT_THAT(tree(northbound),
+                ElementsAre("ADSL/ZQK", "DSLAM/ZQK_T4100DWV_101010_DSL_18_12_2023_03_00.csv",
+                            "DSLAM/ZQK_T4100DWV_151223_1.tar.gz", "IL2S/", "PMS_TEMP/DSL/15_12_2023_01_00/a.csv",
+                            "PMS_TEMP/DSL/other/a.csv", "PON/ZQK_T4100DWV_NE-17_ETH_01_01_2023_00_00.csv"));
 }
 
 // Nothing calls these while the service runs.
