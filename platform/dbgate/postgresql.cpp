@@ -122,8 +122,10 @@ private:
         if (kind == "22") // a value that doesn't fit its column stands there in quotes
             if (const auto from = text.find('"'), to = text.rfind('"'); from != to)
                 text.replace(from, to - from + 1, "...");
-        const bool takesNoWrites = state == "25006" || state == "55P03"; // a standby; a table that is locked
-        if (!isAlive() || takesNoWrites || kind == "08" || kind == "40" || kind == "53" || kind == "57")
+        // A standby; a table that is locked; files that the server may not open, as on a disk that became read-only.
+        const bool isKeptOut = state == "25006" || state == "55P03" || state == "42501";
+        constexpr std::string_view passing[] = {"08", "40", "53", "57", "58"}; // 58: I/O errors
+        if (!isAlive() || isKeptOut || std::ranges::find(passing, kind) != std::end(passing))
             return {CExecStatus::MayWorkLater, CExecStatus::Other, text};
         const long dbmsCode = state == "23505"   ? CExecStatus::DuplicateKey
                               : state == "42P07" ? CExecStatus::AlreadyExists

@@ -73,7 +73,7 @@ private:
         // A full disk is an I/O error too when a quota or the shared memory finds out.
         const int primary = own->result() & 0xff;
         const bool passes = primary == SQLITE_BUSY || primary == SQLITE_LOCKED || primary == SQLITE_FULL ||
-                            primary == SQLITE_IOERR || primary == SQLITE_CANTOPEN;
+                            primary == SQLITE_IOERR || primary == SQLITE_CANTOPEN || primary == SQLITE_READONLY;
         return {passes ? CExecStatus::MayWorkLater : CExecStatus::Failed, dbmsCode, text};
     }
 

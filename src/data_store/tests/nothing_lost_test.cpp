@@ -196,6 +196,18 @@ TEST_P(NothingLost, WhileConnectionsBreak) {
     });
 }
 
+TEST_P(NothingLost, WhileTheServerCannotOpenItsFiles) {
+    if (GetParam() != Store::Postgresql) GTEST_SKIP();
+    survives([&] {
+        const std::filesystem::path table = installation.value(
+            "SELECT current_setting('data_directory') || '/' || pg_relation_filepath('PMDataDB.PMS_7_15_R_20000')");
+        std::filesystem::permissions(table, std::filesystem::perms::none);
+        PostgresqlServer::instance().breakConnections(); // new ones open it again
+        std::this_thread::sleep_for(1500ms);
+        std::filesystem::permissions(table, std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+    });
+}
+
 TEST_P(NothingLost, WhenTheProcessIsToldToStop) {
     const std::vector<int> accepted = acceptedUntil(SIGTERM);
     EXPECT_EQ(stored(), accepted);
