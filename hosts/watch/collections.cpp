@@ -53,7 +53,7 @@ qPMSServerCollector::QAsnCreateCollectionReq creationOf(const std::vector<Resour
     return request;
 }
 
-void showRefused(const qcommon::QAsnErrInfoReturn& response) {
+static void showRefused(const qcommon::QAsnErrInfoReturn& response) {
     if (response.result == 0 || !response.errList) return;
     constexpr u32 onlyWarns = 2;
     for (const qcommon::QAsnErrInfo& error : *response.errList)

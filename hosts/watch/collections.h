@@ -33,8 +33,6 @@ bool ask(MessageBus& bus, CProcID collector, u32 command, const Request& request
 
 bool isEnding(); // somebody has signalled it, where signals are blocked
 
-void showRefused(const qcommon::QAsnErrInfoReturn&);
-
 // Waits for a collector that still loads, or for the end. Shows what it refuses.
 qPMSServerCollector::QAsnCreateCollectionExRsp create(MessageBus&, CProcID collector,
                                                       const qPMSServerCollector::QAsnCreateCollectionReq&);

@@ -16,7 +16,7 @@ The same for devices that write statistics files: shows their tasks, but for dev
 arrive in the directories. At its end the collections that it has added are deleted, and with them their tasks.
 
 watch end DEVICE...
-Deletes all collections of these devices, by their DEV_ID, and the tasks that they have for them.
+Deletes all collections of these devices, given by their DEV_ID, and the tasks of those that answer.
 )";
 
 int main(int argc, char** argv) {
