@@ -105,6 +105,8 @@ int snmp::reportCode(const Pdu& pdu) {
     return report ? before + report : Failed;
 }
 
+OctetStr snmp::lastEngineAt(const UdpAddress& address) { return Engines::instance().at(address); }
+
 namespace {
 
 UTarget engineAt(const UdpAddress& address) {

@@ -27,6 +27,8 @@ public:
 namespace snmp {
 // An answer of type Pdu::Report is a refusal: 0x39000A03 to 0x39000A08, or Failed for an unknown complaint.
 ZARVO_API int reportCode(const Pdu&);
+
+ZARVO_API OctetStr lastEngineAt(const UdpAddress&); // that has answered there; empty: none
 } // namespace snmp
 
 ZARVO_API int ZARVOGetEngineID(const UdpAddress&, OctetStr& engineId, Snmp&); // snmp::Ok; else the id is empty

@@ -415,7 +415,8 @@ TEST_F(Commands, TheInventoryIsAskedOnceForManyDevices) {
     for (const u32 devId : {12, 13}) CSnmpDeviceInfo::getInstance().deleteDeviceInfo(devId);
     static std::atomic<int> questions = 0;
     NETP::SetLocalService([](const auto& method, const auto& path, const auto& body) {
-        questions += path.find("devsnmpparams") != path.npos;
+        const std::string asked = path + body; // the last test's deletion may still ask for 12
+        questions += path.find("devsnmpparams") != path.npos && asked.find("13") != asked.npos;
         return inventory::answer(method, path, body);
     });
     const auto both = {collection(101), collection(101, true, 13)};

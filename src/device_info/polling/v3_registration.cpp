@@ -34,8 +34,11 @@ AutoPassword plainText(const std::string& stored) {
 
 bool CPMSnmpDeviceMgmt::needsV3Registration(const StDeviceInfo& device) {
     if (!usesV3(device)) return false;
+    const OctetStr last = snmp::lastEngineAt(device.pTarget->get_address());
     const std::lock_guard lock(m_registrationMutex);
-    return !m_lstV3RegisteredDev.contains(device.ulDevId);
+    if (!m_lstV3RegisteredDev.contains(device.ulDevId)) return true;
+    const auto known = m_mapDevEngineID.find(device.ulDevId);
+    return !last.empty() && known != m_mapDevEngineID.end() && known->second != last; // it has been replaced
 }
 
 u32 CPMSnmpDeviceMgmt::handleV3Registration(const StDeviceInfo* device) {

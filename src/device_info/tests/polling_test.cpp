@@ -132,8 +132,8 @@ TEST_F(Polling, FollowsAnSnmpV3DeviceToItsNewEngine) {
     const auto reports = count("Report received for V3 device");
     polls.getDevPollingStatus({"21"}, statuses, true);
     EXPECT_EQ(count("Report received for V3 device"), reports + 1);
-    EXPECT_EQ(polls.getDevPollingStatus(21, true), 1);
-    EXPECT_EQ(count("V3 User added successfully"), 3);
+    polls.getDevPollingStatus({"21"}, statuses, true);
+    EXPECT_EQ(count("Report received for V3 device"), reports + 1) << "registered with the engine that has complained";
 
     EXPECT_EQ(polls.removeSnmpv3RegInfo(device.get()), SNMPv3_MP_OK);
     agent.stop();

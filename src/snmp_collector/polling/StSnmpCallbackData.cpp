@@ -177,6 +177,10 @@ void StSnmpCallbackData::handleReport() {
 }
 
 void StSnmpCallbackData::reportFailure(u32 result) {
+    if (result == rc::V3UnknownEngine && !round().bTimeoutRetried) { // the device has been replaced
+        device().enContact = StDeviceReqHolder::Unknown;             // asks it for its engine first
+        return pushAgain(true);
+    }
     const u32 code = CPMSCommonFunctions::getSNMPErrorCode(result);
     m_handler.reportFailure(round(), code == rc::SnmpFailed ? result : code);
 }

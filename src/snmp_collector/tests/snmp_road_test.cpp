@@ -119,9 +119,11 @@ protected:
         std::atomic<std::chrono::seconds> offset{};
     } clock;
     TestInstallation installation;
-    Snmpd agent{"rocommunity public\nrocommunity router@5\ncreateUser op SHA authpass1 AES privpass1\nrouser op priv\n"
-                "pass_persist -p 10 .1.3.6.1.2.1.2.2.1 /bin/sh " +
-                script() + " " + (installation.root / "objects").string() + "\n"};
+    const std::string configuration =
+        "rocommunity public\nrocommunity router@5\ncreateUser op SHA authpass1 AES privpass1\nrouser op priv\n"
+        "pass_persist -p 10 .1.3.6.1.2.1.2.2.1 /bin/sh " +
+        script() + " " + (installation.root / "objects").string() + "\n";
+    Snmpd agent{configuration};
     const std::string port = std::to_string(agent.port());
     RecordingHandler* handler = nullptr;
     std::unique_ptr<CSnmpProcessor> processor;
@@ -187,6 +189,20 @@ TEST_F(SnmpRoad, AnAgentStopsAndComesBack) {
         CSnmpDeviceInfo::getInstance().setDevStatus(devId, true);
         setCounter(7000);
         EXPECT_EQ(pass(port), none + " 1 " + none);
+        setCounter(10000);
+        EXPECT_EQ(pass(port), "10.000000 1 3000");
+    }
+}
+
+TEST_F(SnmpRoad, ADeviceWithSnmpV3IsReplaced) {
+    const std::string none(INVALID_VALUE_TEXT);
+    const ScheduledTask port = interfaceOf(13);
+    setCounter(1000);
+    pass(port);
+    for (int i = 0; i < 2; ++i) {
+        agent.restartAsNew(configuration);
+        setCounter(7000);
+        EXPECT_EQ(pass(port), none + " 1 " + none) << "its counters are others";
         setCounter(10000);
         EXPECT_EQ(pass(port), "10.000000 1 3000");
     }
