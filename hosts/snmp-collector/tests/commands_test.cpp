@@ -415,7 +415,7 @@ TEST_F(Commands, TheInventoryIsAskedOnceForManyDevices) {
     for (const u32 devId : {12, 13}) CSnmpDeviceInfo::getInstance().deleteDeviceInfo(devId);
     static std::atomic<int> questions = 0;
     NETP::SetLocalService([](const auto& method, const auto& path, const auto& body) {
-        const std::string asked = path + body; // the last test's deletion may still ask for 12
+        const std::string asked = path + body.toStyledString(); // the last test's deletion may still ask for 12
         questions += path.find("devsnmpparams") != path.npos && asked.find("13") != asked.npos;
         return inventory::answer(method, path, body);
     });
