@@ -136,6 +136,15 @@ int CKafkaClient::fetchEvent(std::string& topic, std::string& message, int& part
     return result;
 }
 
+int CKafkaClient::holdBack(bool isHeldBack) {
+    const auto consumer = this->consumer();
+    rd_kafka_topic_partition_list_t* ours = nullptr;
+    if (!consumer || rd_kafka_assignment(consumer.get(), &ours) != RD_KAFKA_RESP_ERR_NO_ERROR) return kNoConsumer;
+    const Partitions partitions(ours);
+    return isHeldBack ? logged("pause", rd_kafka_pause_partitions(consumer.get(), ours))
+                      : logged("resume", rd_kafka_resume_partitions(consumer.get(), ours));
+}
+
 int CKafkaClient::commit(const std::string& topic, int partition, long offset) {
     const auto consumer = this->consumer();
     if (!consumer) return kNoConsumer;

@@ -24,6 +24,9 @@ public:
     int subscribe(const std::vector<std::string>& topics); // may be repeated
     // Waits up to 3 seconds, and never returns early without a message: its caller asks again at once.
     int fetchEvent(std::string& topic, std::string& message, int& partition, long& offset);
+    // While it is held back, fetching gives nothing, but the consumer stays in its group. To be repeated: partitions
+    // that come later are not.
+    int holdBack(bool);
     int commit(const std::string& topic, int partition, long offset); // the group goes on behind this message
     int closeConsumer();
     // How often the group has taken the partition from this consumer. What was fetched before and not committed comes

@@ -38,6 +38,7 @@ struct PMSKafkaTopicEvent {
 };
 using TopicEvents = std::vector<PMSKafkaTopicEvent>;
 
+constexpr std::size_t kMostWaiting = 10000;     // events are fetched much faster than they are handled
 constexpr std::size_t kMostUncommitted = 10000; // a group that may not commit never gets rid of them
 
 class Consumer {
@@ -60,6 +61,7 @@ private:
 
     bool goesOn();
     bool fetchesOn();
+    bool hasEnough();
     void pause();
     void leave();
 
@@ -134,6 +136,11 @@ bool Consumer::fetchesOn() {
     return (m_KafkaConsumerRunning && !ZarvoIsExit()) || m_threadsAtWork == 2;
 }
 
+bool Consumer::hasEnough() {
+    const std::lock_guard lock(m_Mutex);
+    return m_topicEvents.size() >= kMostWaiting;
+}
+
 void Consumer::pause() {
     std::unique_lock lock(m_Mutex);
     m_changed.wait_for(lock, ZarvoExitToken(), 5s, [this] { return !m_KafkaConsumerRunning; });
@@ -184,7 +191,11 @@ int Consumer::Subscribe(const PMSKafkaSubscribeInfo& info) {
 }
 
 void Consumer::FetchEventLoop() {
-    while (fetchesOn()) {
+    for (bool isHeldBack = false; fetchesOn();) {
+        if (const bool areEnough = hasEnough(); areEnough || isHeldBack) {
+            m_objKafkaConsumer.holdBack(areEnough);
+            isHeldBack = areEnough;
+        }
         PMSKafkaTopicEvent event;
         std::string message;
         if (m_objKafkaConsumer.fetchEvent(event.topic, message, event.partition, event.offset) != 0) continue;

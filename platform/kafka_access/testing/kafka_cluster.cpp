@@ -21,9 +21,16 @@ void KafkaCluster::createTopic(const std::string& topic, int partitions) {
 }
 
 void KafkaCluster::send(const std::string& topic, const std::string& message, int partition) {
-    const auto result = rd_kafka_producev(m_producer, RD_KAFKA_V_TOPIC(topic.c_str()), RD_KAFKA_V_PARTITION(partition),
-                                          RD_KAFKA_V_VALUE(const_cast<char*>(message.data()), message.size()),
-                                          RD_KAFKA_V_MSGFLAGS(RD_KAFKA_MSG_F_COPY), RD_KAFKA_V_END);
+    send(topic, std::vector{message}, partition);
+}
+
+void KafkaCluster::send(const std::string& topic, const std::vector<std::string>& messages, int partition) {
+    auto result = RD_KAFKA_RESP_ERR_NO_ERROR;
+    for (const std::string& message : messages)
+        if (result == RD_KAFKA_RESP_ERR_NO_ERROR)
+            result = rd_kafka_producev(m_producer, RD_KAFKA_V_TOPIC(topic.c_str()), RD_KAFKA_V_PARTITION(partition),
+                                       RD_KAFKA_V_VALUE(const_cast<char*>(message.data()), message.size()),
+                                       RD_KAFKA_V_MSGFLAGS(RD_KAFKA_MSG_F_COPY), RD_KAFKA_V_END);
     if (result != RD_KAFKA_RESP_ERR_NO_ERROR || rd_kafka_flush(m_producer, 20000) != RD_KAFKA_RESP_ERR_NO_ERROR)
         throw std::runtime_error("message not sent");
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 struct rd_kafka_s;
 struct rd_kafka_mock_cluster_s;
@@ -15,7 +16,9 @@ public:
 
     std::string servers() const; // for "bootstrap.servers"
     void createTopic(const std::string& topic, int partitions = 1);
-    void send(const std::string& topic, const std::string& message, int partition = 0); // returns when it is stored
+    // Both return when everything is stored.
+    void send(const std::string& topic, const std::string& message, int partition = 0);
+    void send(const std::string& topic, const std::vector<std::string>& messages, int partition = 0);
     void failNextCommit();
 
 private:

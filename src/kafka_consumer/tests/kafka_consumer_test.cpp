@@ -109,6 +109,36 @@ TEST_F(KafkaConsumer, HandsEventsOnInOrder) {
     EXPECT_THAT(handler->seen(), ElementsAre("first0", "a5", "a6", "a4", "b3", "b7", "b8"));
 }
 
+TEST_F(KafkaConsumer, FetchesNoMoreThanItCanHold) {
+    namespace Mgr = CPMSKafkaConsumerMgr;
+    constexpr int events = 15000;
+    const LogCapture log;
+    const auto fetched = [&] {
+        return std::ranges::count_if(log.lines(), [](const LogLine& line) {
+            return line.text.find("fetchEvent topic: many") != std::string::npos;
+        });
+    };
+    const auto handler = std::make_shared<Handler>();
+    cluster.createTopic("many");
+    cluster.send("many", R"({"n": 0, "then": "wait"})");
+    Mgr::RegisterGroupName("pms");
+    Mgr::Register("many", handler);
+    Mgr::PushSyncTopics({"many"});
+    Mgr::Start();
+    ASSERT_TRUE(handler->hasSeen(1));
+    std::vector<std::string> texts;
+    for (int i = 1; i <= events; ++i) texts.push_back("{\"n\": " + std::to_string(i) + "}");
+    cluster.send("many", texts);
+    EXPECT_TRUE(eventually([&] { return fetched() > 10000; }));
+    std::this_thread::sleep_for(1s);
+    EXPECT_EQ(fetched(), 10001);
+    handler->goOn.release();
+    EXPECT_TRUE(eventually([&] { return handler->seen().back() == "many" + std::to_string(events); }));
+    EXPECT_EQ(fetched(), events + 1);
+    Mgr::LogoutKafkaConsumer();
+    EXPECT_TRUE(Mgr::WaitForEnd(10s));
+}
+
 struct Program : ChildProcess {
     explicit Program(const char* topic = "events")
         : ChildProcess(PM_BINARY_DIR "/bin/kafka-consumer", {"pms", topic}) {}
