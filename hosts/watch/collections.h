@@ -37,6 +37,7 @@ bool isEnding(); // somebody has signalled it, where signals are blocked
 qPMSServerCollector::QAsnCreateCollectionExRsp create(MessageBus&, CProcID collector,
                                                       const qPMSServerCollector::QAsnCreateCollectionReq&);
 
+int beginCollections(u16 instance, u32 period);
 int endCollections(const std::vector<u32>& devices);
 int watchValues(u16 instance, int seconds);
 int watchFiles(u16 instance, const std::vector<std::string>& directories);

@@ -15,6 +15,9 @@ watch [-p NUMBER] files DIRECTORY...
 The same for devices that write statistics files: shows their tasks, but for devices with SNMPv3, and the files that
 arrive in the directories. At its end the collections that it has added are deleted, and with them their tasks.
 
+watch [-p NUMBER] begin MINUTES
+Has both collectors collect everything that nobody collects yet with this period, and ends. The collections stay.
+
 watch end DEVICE...
 Deletes all collections of these devices, given by their DEV_ID, and the tasks of those that answer.
 )";
@@ -26,6 +29,8 @@ int main(int argc, char** argv) {
     const std::vector<std::string> what(argv + (isNumbered ? 3 : 1), argv + argc);
     try {
         if (!what.empty() && what[0] == "files") return watchFiles(instance, {what.begin() + 1, what.end()});
+        if (what.size() == 2 && what[0] == "begin")
+            return beginCollections(instance, static_cast<u32>(std::stoul(what[1])));
         if (!what.empty() && what[0] == "end") {
             std::vector<u32> devices;
             for (std::size_t i = 1; i < what.size(); ++i) devices.push_back(static_cast<u32>(std::stoul(what[i])));

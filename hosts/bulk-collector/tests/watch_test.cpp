@@ -39,4 +39,10 @@ TEST_P(WatchFiles, LeavesWhatOthersCollect) {
     ChildProcess end(PM_BINARY_DIR "/bin/watch", {"end", "12"});
     EXPECT_EQ(end.wait(), 0);
     EXPECT_EQ(rows(), "0");
+
+    installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 2"); // no SNMP collector is there to be asked
+    ChildProcess begin(PM_BINARY_DIR "/bin/watch", {"begin", "15"});
+    EXPECT_EQ(begin.readLine(), "collector 3012: 2 new collections, result 0");
+    EXPECT_EQ(begin.wait(), 0);
+    EXPECT_EQ(rows(), "2");
 }

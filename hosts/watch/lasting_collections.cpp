@@ -1,10 +1,24 @@
-// Ends what is collected from devices, as when the inventory has deleted them.
+// Collections that outlast this program: all at once, and their end, as when the inventory has deleted a device.
 #include "collections.h"
 #include "data_store/query.h"
 #include "messages/commands.h"
 #include "messages/topology.h"
 
 #include <iostream>
+
+int beginCollections(u16 instance, u32 period) {
+    MessageBus bus(kSelf, [](const ZarvoCmdMSG&) {});
+    u32 result = 0;
+    for (const CProcID collector : {CProcID{3011, instance}, CProcID{3012, instance}}) {
+        const auto request = creationOf(resources(collector), period);
+        if (request.collectionList.empty()) continue;
+        const u32 code = create(bus, collector, request).response.result.asUnsigned();
+        std::cout << "collector " << collector.procId << ": " << request.collectionList.size()
+                  << " new collections, result " << std::showbase << std::hex << code << std::dec << std::endl;
+        result |= code;
+    }
+    return result ? 1 : 0;
+}
 
 int endCollections(const std::vector<u32>& devices) {
     MessageBus bus(kSelf, [](const ZarvoCmdMSG&) {});
