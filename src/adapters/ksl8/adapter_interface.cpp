@@ -41,7 +41,27 @@ u32 CKSL8AdapterInterface::getPerfData(const CollectTaskSet& tasks, CDataReportL
     };
     CollectionErrorSet unfinished;
     forEachDevice(toTell, tell, unfinished);
+    if (setting("IS_MIMIC_PERSISTENT") != 1) compareNames(tasks);
     return rc::Ok;
+}
+
+void CKSL8AdapterInterface::compareNames(const CollectTaskSet& tasks) {
+    const auto detailsOf = [](const CollectTaskPtr& task) {
+        return _StCollectTaskDetails{task->ulDevID, task->ulIndiGroupID, static_cast<int>(task->ulGranularity),
+                                     task->enCollType};
+    };
+    CollectTaskSet unnamed = tasks;
+    {
+        const std::lock_guard lock(m_namesLock);
+        std::erase_if(unnamed, [&](const CollectTaskPtr& task) { return m_named.contains(detailsOf(task)); });
+    }
+    const auto compare = [&](const CollectTaskSet& ofDevice) {
+        if (!CKSL8RouterDeviceNormalTaskAdapter(m_tasks).handleFillHostObjMap(ofDevice)) return;
+        const std::lock_guard lock(m_namesLock);
+        for (const CollectTaskPtr& task : ofDevice) m_named.insert(detailsOf(task));
+    };
+    CollectionErrorSet unfinished;
+    forEachDevice(unnamed, compare, unfinished);
 }
 
 u32 CKSL8AdapterInterface::ApplyConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {

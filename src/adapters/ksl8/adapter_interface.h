@@ -12,7 +12,7 @@ class CKSL8AdapterInterface : public CDeviceAdaptorInterface {
 public:
     explicit CKSL8AdapterInterface(CKSL8DevInfoMgmt&);
 
-    // In due periods devices hear of an upload server that has changed, also while no collector ran.
+    // In due periods devices hear of an upload server and of names that have changed, also while no collector ran.
     u32 getPerfData(const CollectTaskSet&, CDataReportListener&) override;
     u32 ApplyConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
     u32 DeleteConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
@@ -21,7 +21,11 @@ public:
     u32 updateCollectionStatus(bool active, const CollectTaskSet&, CollectionErrorSet&) override;
 
 private:
+    void compareNames(const CollectTaskSet&); // once after the start
+
     CKSL8DevInfoMgmt& m_tasks;
+    std::mutex m_namesLock;
+    std::set<_StCollectTaskDetails> m_named; // tasks whose names were compared
     OldUploads m_oldUploads;
     CKSLGetHisFile m_historyFiles; // these two are idle: nothing gives them work yet
     KSLFileWriter m_northboundFiles;

@@ -41,7 +41,7 @@ StHostName named(const StructResFilter& resource, std::string name) {
 
 } // namespace
 
-void CKSL8RouterDeviceNormalTaskAdapter::handleFillHostObjMap(const CollectTaskSet& tasks) {
+bool CKSL8RouterDeviceNormalTaskAdapter::handleFillHostObjMap(const CollectTaskSet& tasks) {
     CKSL8DBInterface& database = m_tasks.database();
     std::vector<StHostName> names;
     std::set<std::pair<int, std::string>> seen;
@@ -73,18 +73,18 @@ void CKSL8RouterDeviceNormalTaskAdapter::handleFillHostObjMap(const CollectTaskS
             if (const auto name = found.find(resource.resId); name != found.end())
                 names.push_back(named(resource, name->second));
     }
-    rename(database.fillHostObjInfo(std::move(names)));
+    return rename(database.fillHostObjInfo(std::move(names))) && m_areNamesKnown;
 }
 
 // The tasks on the device measure them by their old names.
-void CKSL8RouterDeviceNormalTaskAdapter::rename(std::vector<StHostName> resources) {
-    if (resources.empty()) return;
+bool CKSL8RouterDeviceNormalTaskAdapter::rename(std::vector<StHostName> resources) {
+    if (resources.empty()) return true;
     const u32 devId = resources.front().ulDevID;
     const auto lock = m_tasks.users().lockDevice(devId);
     std::erase_if(resources, [&](const StHostName& old) {
         return m_tasks.users().tasksWith(devId, {old.nMainType, old.strResID}).empty();
     });
-    if (resources.empty()) return;
+    if (resources.empty()) return true;
     withDevice(devId, [&](const K8Device& device) {
         int result = 0;
         std::erase_if(resources, [&](const StHostName& old) {
@@ -93,9 +93,10 @@ void CKSL8RouterDeviceNormalTaskAdapter::rename(std::vector<StHostName> resource
         });
         return u32{rc::Ok};
     });
-    if (resources.empty()) return;
+    if (resources.empty()) return true;
     LogProcess::Warn("Device " + std::to_string(devId) + " measures renamed resources by their old names");
     m_tasks.database().fillHostObjInfo(std::move(resources)); // so that the next request tries again
+    return false;
 }
 
 int CKSL8RouterDeviceNormalTaskAdapter::rename(const K8Device& device, const StHostName& old) {

@@ -17,6 +17,8 @@ public:
     // their task, which may be empty.
     Result handleDelMOsRequest(const CollectTaskSet&, bool suspended, CollectionErrorSet&);
     CollectTaskSet findLostTasks(const CollectTaskSet&);
+    // Finds out what devices call the resources, and measures them by these names. False: not all of them yet.
+    bool handleFillHostObjMap(const CollectTaskSet&);
     Result setFtpParameters(const stCollectionTask&, const _StxFtpConfigInfo&);
 
 protected:
@@ -28,7 +30,6 @@ protected:
         return rc::Ok;
     }
 
-    void handleFillHostObjMap(const CollectTaskSet&); // finds out what devices call the resources
     // Adds resources to a task on the device, or takes them away: kCreateAndGo or kDestroy. Gives those that are done.
     CollectionList SetResourceInfoOnDevice(const K8Device&, const std::string& taskIndex, const CollectionList&,
                                            int rowStatus, FailedCollections&);
@@ -42,7 +43,7 @@ private:
     bool m_areNamesKnown = true; // else some could not be asked for
     bool m_isSilent = false;     // the device
     std::list<StResAttrPair> askForNames(u32 resTypeId, const std::string& tdtName, const std::list<StructResFilter>&);
-    void rename(std::vector<StHostName>);           // on the device; given are the old names
+    bool rename(std::vector<StHostName>);           // on the device; given are the old names
     int rename(const K8Device&, const StHostName&); // 0, or what the device said
 
     struct StSetup;

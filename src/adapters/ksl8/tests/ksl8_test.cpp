@@ -1,4 +1,5 @@
 // Statistics tasks on a K8 router, with the real database.
+#include "bulk_engine/tasks/CFWDataReportListener.h"
 #include "collect_core/collections/updates.h"
 #include "k8_fixture.h"
 #include "snmp/testing/agent.h"
@@ -419,6 +420,12 @@ TEST_F(K8, KnowsWhatDevicesCallResources) {
     adapter->ApplyConfigOnDevice({task(7, 3, 3)}, errors);
     EXPECT_EQ(installation.value("SELECT HOST_NAME FROM PMS_HOST_NAME WHERE RES_ID = 'NE=12,PORT=3'"), "GE3");
     EXPECT_EQ(measured(), (Names{"GE3", "P3"}));
+
+    installation.run("UPDATE INV_OBJECT SET ATTRIBUTES = '{\"name\": \"GE5\"}' WHERE RES_ID = 'NE=12,PORT=5'");
+    store(*task(7, 3, 5));
+    restart(); // nobody tells this process of it
+    adapter->getPerfData({task(7, 3, 5)}, *CFWDataReportListener::getInstance());
+    EXPECT_EQ(measured(), (Names{"GE3", "GE5"}));
 }
 
 TEST_F(K8, MeasuresNothingUnderAWrongName) {
