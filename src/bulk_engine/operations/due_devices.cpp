@@ -55,25 +55,31 @@ CollectionList takeRenamed(const CollectTaskSet& tasks) {
 }
 
 // Else the device would measure them twice.
-void removeFormerTasks(u32 devId, const AdapterTaskMap& present) {
+void removeFormerTasks(u32 devId) {
     AdapterTaskMap formerly;
     {
         const std::lock_guard guard(toTell().lock);
         if (auto found = toTell().formerly.extract(devId)) formerly = std::move(found.mapped());
     }
-    for (const auto& [id, tasks] : formerly) {
+    if (formerly.empty()) return;
+    CollectTaskSet tasks; // also those that are not due
+    CCollectTaskInfo::getInstance()->getCollectTasksByDevId(devId, tasks);
+    const AdapterTaskMap present = makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config);
+    if (present.empty()) return takeFromAdapters(std::move(formerly)); // its type can't be read now
+    for (const auto& [id, former] : formerly) {
         CDeviceAdaptorInterface* const adapter = findAdapter(id);
+        const bool isPresent = present.contains(id) || std::ranges::any_of(present, [&](const auto& one) {
+                                   return findAdapter(one.first) == adapter;
+                               });
         CollectionErrorSet errors;
-        if (adapter &&
-            std::ranges::none_of(present, [&](const auto& one) { return findAdapter(one.first) == adapter; }))
-            adapter->DeleteConfigOnDevice(tasks, errors); // the log tells
+        if (adapter && !isPresent) adapter->DeleteConfigOnDevice(former, errors); // the log tells
     }
 }
 
 void restore(const CollectTaskSet& ofDevice) {
     const AdapterTaskMap byAdapter = makeAdapterTaskMap(ofDevice, ADAPTER_INTER_FACE_TYPE::Config);
     if (byAdapter.empty()) return;
-    removeFormerTasks((*ofDevice.begin())->ulDevID, byAdapter);
+    removeFormerTasks((*ofDevice.begin())->ulDevID);
     CollectionList lost;
     for (const auto& [id, part] : byAdapter)
         if (CDeviceAdaptorInterface* const adapter = findAdapter(id))

@@ -5,6 +5,7 @@
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
+#include "bulk_engine/operations/due_devices.h"
 #include "bulk_engine/tasks/CNEUpgradeProcessor.h"
 #include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/collector_commands.h"
@@ -40,13 +41,10 @@ void CFWInitTask::init(const ZarvoCmdMSG&) {
 
 // Their NEs were on the way here when the process ended: the rows have come, but no device was told.
 void CFWInitTask::setUpArrivals() {
-    for (const u32 neId : CDBCollectionMgmtInterface::getNEsWithoutTasks()) {
-        if (ZarvoIsExit()) return;
-        CollectionList collections;
-        const CollectionClaim claim(
-            collections, [&] { collections = CCollectTaskInfo::getInstance()->getCollectionsOfDevice(neId); });
-        if (!collections.empty()) CCreateBulkTaskStrategy().applyArrivals(collections);
-    }
+    CollectionList collections;
+    for (const u32 neId : CDBCollectionMgmtInterface::getNEsWithoutTasks())
+        collections.splice(collections.end(), CCollectTaskInfo::getInstance()->getCollectionsOfDevice(neId));
+    if (!collections.empty()) restoreOnDevices(collections);
 }
 
 void CFWInitTask::loadAllBulkTaskInfo() {
