@@ -18,12 +18,28 @@ public:
         std::string operation; // "ApplyConfigOnDevice"
         CollectTaskSet tasks;
     };
+    class Answer {
+    public:
+        using Function = std::function<u32(const std::string& operation, const CollectTaskSet&, CollectionErrorSet&)>;
+        void operator=(Function function) {
+            const std::lock_guard lock(m_lock);
+            m_function = std::move(function);
+        }
+        Function get() const {
+            const std::lock_guard lock(m_lock);
+            return m_function;
+        }
+
+    private:
+        mutable std::mutex m_lock;
+        Function m_function;
+    };
     std::vector<Call> takeCalls() { // those since the last time
         const std::lock_guard lock(m_lock);
         return std::exchange(m_calls, {});
     }
-    // Null: everything works. May fill the errors.
-    std::function<u32(const std::string& operation, const CollectTaskSet&, CollectionErrorSet&)> answer;
+    // Null: everything works. May fill the errors, and may change while the adapter is called.
+    Answer answer;
 
     std::map<int, taskInfo> rows; // of every device
     bool hasLostTasks = false;    // until it is told all again
@@ -66,7 +82,8 @@ private:
             const std::lock_guard lock(m_lock);
             m_calls.push_back({operation, tasks});
         }
-        return answer ? answer(operation, tasks, errors) : u32(rc::Ok);
+        const Answer::Function given = answer.get();
+        return given ? given(operation, tasks, errors) : u32(rc::Ok);
     }
 
     std::mutex m_lock;

@@ -108,8 +108,8 @@ TEST_F(BulkDevice, FilesWithoutTrapAreAwaited) {
     const FixedClock clock(CDateTime(2026, 5, 4, 10, 0));
     const std::string bulkFile = "version2|x|12|1:5", other = "version2|x|99|1:5";
     const std::list<std::string> none, whole{bulkFile};
-    scanner.expectFiles(other, {"a"}, clock.time + 1h);
-    scanner.expectFiles(bulkFile, {"a", "odd name %s"}, clock.time + 1h);
+    scanner.expectFiles(other, {"a"}, clock.now() + 1h);
+    scanner.expectFiles(bulkFile, {"a", "odd name %s"}, clock.now() + 1h);
     EXPECT_EQ(scanner.scanBulkFileDir(), none);
     std::ofstream growing(uploads / "odd name %s");
     for (const char* more : {"1", "2"}) {

@@ -107,7 +107,7 @@ protected:
     std::string due() { // what the adapter is asked for in the next period
         CScheduleTask& schedule = *CCollFWTaskMgr::getInstance()->getScheduleTask();
         adapter().takeCalls();
-        clock.time = clock.time + std::chrono::minutes(15);
+        clock.time = clock.now() + std::chrono::minutes(15);
         schedule.processCurrentTimer(clock.time);
         schedule.finishCalls();
         std::string text;
@@ -595,10 +595,14 @@ TEST_F(Operations, DontJoinATaskWhoseTemplateChanges) {
     EXPECT_EQ(ask(cmd::ModifyCollections, request), "0"); // an earlier test had another one
     calls();
     installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 1 AND INDICATOR_ID = 1002");
-    std::future<std::string> created;
+    std::promise<void> isChanging;
+    auto created = std::async(std::launch::async, [&, begin = isChanging.get_future()] {
+        begin.wait_for(std::chrono::seconds(20));
+        return ask(cmd::CreateCollections, creation({2}));
+    });
     adapter().answer = [&](const std::string& called, const CollectTaskSet&, CollectionErrorSet&) {
         if (called.starts_with("Modify")) {
-            created = std::async(std::launch::async, [&] { return ask(cmd::CreateCollections, creation({2})); });
+            isChanging.set_value();
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
         }
         return u32{rc::Ok};

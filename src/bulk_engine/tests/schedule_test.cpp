@@ -258,8 +258,9 @@ TEST_F(BulkDevice, HoldsUpNoOthersWhileItsManagerIsSilent) {
     std::mutex lock;
     std::condition_variable changed;
     bool isDue = false, areOthersAsked = false;
-    int questions = 0;
+    std::atomic<int> questions = 0;
     MessageBus* toOthers = nullptr;
+    std::unique_lock starting(lock); // questions may come at once
     MessageBus manager({126, 0}, [&](const ZarvoCmdMSG& question) {
         std::unique_lock guard(lock);
         ++questions;
@@ -267,6 +268,7 @@ TEST_F(BulkDevice, HoldsUpNoOthersWhileItsManagerIsSilent) {
         toOthers->refuse(question);
     });
     toOthers = &manager;
+    starting.unlock();
 
     FixedClock clock(CDateTime(2026, 5, 4, 10, 7));
     auto managed = std::make_shared<_stPMCollectionInfo>(*collection(2));
@@ -281,7 +283,9 @@ TEST_F(BulkDevice, HoldsUpNoOthersWhileItsManagerIsSilent) {
         return u32{rc::Ok};
     };
     const int before = questions;
+    starting.lock();
     isDue = true;
+    starting.unlock();
     CScheduleTask& schedule = *CCollFWTaskMgr::getInstance()->getScheduleTask();
     clock.time = CDateTime(2026, 5, 4, 10, 15);
     schedule.processCurrentTimer(clock.time);

@@ -137,6 +137,9 @@ TEST_F(Rest, TopologyNodesOfAllPages) {
 }
 
 TEST_F(Rest, AServiceThatStaysSilentIsLeftAlone) {
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "which knows no threads after a fork";
+#endif
     rest.answerWith([](const auto&) {
         std::this_thread::sleep_for(std::chrono::milliseconds(1500));
         return std::pair(200, Json::Value());

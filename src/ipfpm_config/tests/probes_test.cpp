@@ -7,6 +7,7 @@
 #include "zarvo_cipher/zarvo_cipher.h"
 
 #include <gmock/gmock.h>
+#include <mutex>
 
 using namespace qPMSOAM;
 
@@ -17,8 +18,10 @@ using Sncs = std::vector<std::pair<u32, int>>; // NE id, state
 } // namespace
 
 TEST(Probes, AreWrittenThroughTheFirstSncThatTakesIt) {
+    std::mutex lock;
     Sncs sncs; // of the probe on the interface
     const auto probes = [&](const QAsnGetQuibMeterInfobyIFReq& request) {
+        const std::lock_guard guard(lock);
         QAsnGetQuibMeterInfobyIFRsp response;
         for (const auto& interface : request.ifLst) {
             auto& probe = response.quibMeterInfoLst.Append();
@@ -63,7 +66,10 @@ TEST(Probes, AreWrittenThroughTheFirstSncThatTakesIt) {
     };
     for (const Case& test : cases) {
         SCOPED_TRACE(test.what);
-        sncs = test.sncs;
+        {
+            const std::lock_guard guard(lock);
+            sncs = test.sncs;
+        }
         QAsnConfigIPFPMReq request;
         auto& item = request.configIPFPMReqItemLst.Append();
         item.neID = 12;

@@ -2,12 +2,14 @@
 
 #include "pm_common/clock.h"
 
+#include <atomic>
+
 struct FixedClock : CollectClock { // stands still until a test moves it
     explicit FixedClock(refl::CDateTime start) : time(start) { CollectClock::replace(this); }
     ~FixedClock() override { CollectClock::replace(nullptr); }
     refl::CDateTime now() const override { return time; }
     std::chrono::steady_clock::time_point steady() const override {
-        return std::chrono::steady_clock::time_point(std::chrono::seconds(time.secs()));
+        return std::chrono::steady_clock::time_point(std::chrono::seconds(now().secs()));
     }
-    refl::CDateTime time;
+    std::atomic<refl::CDateTime> time;
 };

@@ -35,7 +35,7 @@ TEST(OldUploads, LeaveTheFoldersOfTheirDevices) {
     uploads.delOldKSL8Directory({task});
     clock.time = CDateTime(2026, 5, 4, 1, 10); // the year was wrong
     uploads.delOldKSL8Directory({task});
-    clock.time += 24h * 4;
+    clock.time = clock.now() + 24h * 4;
     uploads.delOldKSL8Directory({task}); // no upload directory is known
     task->oXFtpConfig.strBaseDir = (installation.root / "up/").string();
     uploads.delOldKSL8Directory({task});

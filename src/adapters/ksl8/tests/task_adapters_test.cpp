@@ -227,9 +227,11 @@ TEST_F(PacketTransport, ThresholdsOfSessionsCanChange) {
         INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME) VALUES (9, 7500, 'TWAMP');
         INSERT INTO PMS_TWAMP_SESSION VALUES ('NE=12,PORT=1', 101), ('NE=12,PORT=2', 102))");
     const std::string table = "1.3.6.1.4.1.32473.5.25.333.1.1.10.1.";
-    std::map<std::string, std::string> rows; // by session
+    std::mutex lock;                                       // the agent has a thread of its own
+    std::map<std::string, std::string> rows{{"102", "1"}}; // by session; this one is from earlier days
     SnmpAgent agent;
     agent.onSet = [&](const Pdu& request) {
+        const std::lock_guard guard(lock);
         auto changed = rows;
         for (int i = 0; i < request.get_vb_count(); ++i) {
             const Vb& cell = request.get_vb(i);
@@ -251,18 +253,22 @@ TEST_F(PacketTransport, ThresholdsOfSessionsCanChange) {
         sessions->ulIndiGroupID = 9;
         return adapter->ModifyConfigOnDevice(sessions, kind, {});
     };
-    const auto both = [](const std::string& value) {
-        return std::map<std::string, std::string>{{"101", value}, {"102", value}};
+    const auto haveBoth = [&](const std::string& value) {
+        const std::lock_guard guard(lock);
+        return rows == std::map<std::string, std::string>{{"101", value}, {"102", value}};
     };
-    rows["102"] = "1"; // from earlier days
     EXPECT_EQ(change(EnTaskChange::AddIndicators, 5), rc::Ok);
-    EXPECT_EQ(rows, both("5"));
+    EXPECT_TRUE(haveBoth("5"));
     EXPECT_EQ(change(EnTaskChange::Thresholds, 7), rc::Ok);
-    EXPECT_EQ(rows, both("7"));
-    rows.erase("101");
+    EXPECT_TRUE(haveBoth("7"));
+    {
+        const std::lock_guard guard(lock);
+        rows.erase("101");
+    }
     EXPECT_EQ(change(EnTaskChange::Thresholds, 8), rc::Ok);
-    EXPECT_EQ(rows, both("8"));
+    EXPECT_TRUE(haveBoth("8"));
     EXPECT_EQ(change(EnTaskChange::RemoveIndicators, 0), rc::Ok);
+    const std::lock_guard guard(lock);
     EXPECT_TRUE(rows.empty());
     CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }

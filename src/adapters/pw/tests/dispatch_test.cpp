@@ -30,6 +30,7 @@ struct Cycles { // of the engine's timer
         ::setenv("_APP_SHARE_DIR", share.c_str(), 1);
         clock.moveTo(10, 0); // devices have written their files
     }
+    ~Cycles() { endHistoryFiles(); } // its threads read the clock
     // As the bulk timer makes them.
     CollectTaskPtr ofDevice() const {
         auto task = std::make_shared<stCollectionTask>();
