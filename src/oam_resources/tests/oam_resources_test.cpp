@@ -10,6 +10,7 @@
 #include <gmock/gmock.h>
 
 #include <atomic>
+#include <mutex>
 #include <thread>
 
 using namespace qinvPMSOAM;
@@ -86,28 +87,37 @@ TEST_F(OamResources, FromTheInstalledFlows) {
 }
 
 TEST_F(OamResources, BatchesAndFilters) {
-    std::vector<QAsnGetOAMResDetailReq> details;
-    std::vector<QAsnGetOAMResourceLstReq> lists;
+    std::mutex lock;
+    std::vector<QAsnGetOAMResDetailReq> detailRequests;
+    std::vector<QAsnGetOAMResourceLstReq> listRequests;
+    const auto copyOf = [&](const auto& requests) {
+        const std::lock_guard guard(lock);
+        return requests;
+    };
     const StandIns adapter({
         {kAdapter, cmd::GetOAMDetails,
          [&](const CmdMSG& message) -> std::optional<std::string> {
-             AsnDecode(details.emplace_back(), message.body);
-             return details.size() == 1 ? "nonsense" : AsnType(QAsnGetOAMResDetailRsp{}).encoded();
+             const std::lock_guard guard(lock);
+             AsnDecode(detailRequests.emplace_back(), message.body);
+             return detailRequests.size() == 1 ? "nonsense" : AsnType(QAsnGetOAMResDetailRsp{}).encoded();
          }},
         {kAdapter, cmd::GetOAMResources,
          [&](const CmdMSG& message) -> std::optional<std::string> {
              EXPECT_EQ(message.header.dstTaskMgrId, 11);
-             AsnDecode(lists.emplace_back(), message.body);
+             const std::lock_guard guard(lock);
+             AsnDecode(listRequests.emplace_back(), message.body);
+             const auto subType = listRequests.back().resType.subType;
              QAsnGetOAMResourceLstRsp response;
-             response.flowResourceLst.Append().resID = "f" + std::to_string(lists.back().resType.subType);
+             response.flowResourceLst.Append().resID = "f" + std::to_string(subType);
              response.errMsg.errorCode = 5; // a list that can be read counts
-             return lists.back().resType.subType == 2 ? "nonsense" : AsnType(response).encoded();
+             return subType == 2 ? "nonsense" : AsnType(response).encoded();
          }},
     });
     std::list<stResourceKeyInfo> flows;
     std::list<StructResFilter> many;
     for (int i = 0; i < 450; ++i) many.push_back({7200, i, std::to_string(i)});
     EXPECT_EQ(getResListByResID(1, many, flows), 0u) << "the last request decides";
+    const auto details = copyOf(detailRequests);
     ASSERT_EQ(details.size(), 3u);
     EXPECT_EQ(details[1].resIDLst.size(), 200u);
     EXPECT_EQ(details[2].resIDLst.size(), 50u);
@@ -116,14 +126,16 @@ TEST_F(OamResources, BatchesAndFilters) {
 
     EXPECT_EQ(getResListByResType(9, {{7200, 1}, {7200, 2}, {7200, 3}}, {{"key", "value"}}, flows), rc::DecodeFailed);
     EXPECT_EQ(shown(flows), "0 f1:\n");
+    auto lists = copyOf(listRequests);
     ASSERT_EQ(lists.size(), 2u);
     EXPECT_EQ(lists[0].userID, 9);
     EXPECT_FALSE(lists[0].filterNELst);
     EXPECT_EQ(lists[0].filterAtrrLst->front().strValue, "value");
     EXPECT_EQ(getResListByNeIDList(9, {{7200, 1}}, {}, {}, flows), 0u);
+    lists = copyOf(listRequests);
     EXPECT_TRUE(lists.back().filterNELst && lists.back().filterNELst->empty());
     EXPECT_EQ(getResListByResID(1, {}, flows) + getResListByResType(1, {}, {}, flows), 0u);
-    EXPECT_EQ(details.size() + lists.size(), 6u) << "nothing is asked for nothing";
+    EXPECT_EQ(copyOf(detailRequests).size() + copyOf(listRequests).size(), 6u) << "nothing is asked for nothing";
 }
 
 TEST_F(OamResources, WithoutAnAdapter) {

@@ -8,6 +8,7 @@
 #include "zarvo_taskmgr/task.h"
 
 #include <gmock/gmock.h>
+#include <mutex>
 
 namespace {
 
@@ -35,9 +36,15 @@ TEST_F(Menus, FromTheInstalledEndPoints) {
 
 TEST_F(Menus, WhatIsAskedAndWhatFails) {
     using namespace qPMSOAM;
-    std::vector<QAsnOAMInfoReq> asked;
+    std::mutex lock;
+    std::vector<QAsnOAMInfoReq> requests;
+    const auto takeRequests = [&] {
+        const std::lock_guard guard(lock);
+        return std::exchange(requests, {});
+    };
     const StandIns manager({{126, cmd::GetOAMInfo, answers<QAsnOAMInfoReq>([&](const QAsnOAMInfoReq& request) {
-                                 asked.push_back(request);
+                                 const std::lock_guard guard(lock);
+                                 requests.push_back(request);
                                  QAsnOAMInfoRsp response;
                                  if (request.iNeID == 14) response.oResult.result = 77;
                                  response.oamInfoList.Append() = {{{.name = "mdName", .value = "md"},
@@ -47,6 +54,7 @@ TEST_F(Menus, WhatIsAskedAndWhatFails) {
                              })}});
     EXPECT_EQ(getRmepFun(0, "", {"12", "13", "", "", "GE0/0/1"}, menu), 0u);
     EXPECT_THAT(menu.lstItem, ElementsAre(ElementsAre("8")));
+    const auto asked = takeRequests();
     ASSERT_EQ(asked.size(), 2u);
     EXPECT_EQ(asked[0].iNeID, 13);
     EXPECT_THAT(asked[0].oamFiltList.front(), ElementsAre(qcommon::QAsnNameAndValueString{{}, "ifName", "GE0/0/1"},
@@ -58,10 +66,10 @@ TEST_F(Menus, WhatIsAskedAndWhatFails) {
 
     EXPECT_EQ(getRmepFun(0, "", {"14", "13", "", "", "GE0/0/1"}, menu), 77u);
     EXPECT_EQ(getMAFun(0, "", {"14", "GE0/0/1"}, menu), 77u);
-    asked.clear();
+    takeRequests();
     EXPECT_EQ(getRmepFun(0, "", {"12", "13", "", ""}, menu), RES_PROXY_ERR_INVALID_PARAM);
     EXPECT_EQ(getMAFun(0, "", {"12"}, menu), RES_PROXY_ERR_INVALID_PARAM);
-    EXPECT_TRUE(asked.empty());
+    EXPECT_TRUE(takeRequests().empty());
     EXPECT_THAT(menu.lstItem, ElementsAre(ElementsAre("8"))) << "stays after a failure";
 }
 
