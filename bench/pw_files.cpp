@@ -1,7 +1,7 @@
 // Lines of Y.1731 history files: through the parser, and through a bare loop that splits them and converts the numbers.
+#include "adapters/pw/found_resources.h"
 #include "adapters/pw/history_parser.h"
 #include "adapters/pw/oam_tasks.h"
-#include "adapters/pw/static_info.h"
 #include "dbgate/testing/installation.h"
 
 #include <benchmark/benchmark.h>

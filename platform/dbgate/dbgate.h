@@ -93,6 +93,7 @@ private:
 };
 
 ZARVO_API unsigned Outages(); // how many statements of this process have found the database away
+ZARVO_API bool IsAway();      // asks it: before others are told of a change that has to be stored
 
 struct CColumn {
     std::string name, type;

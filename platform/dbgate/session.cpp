@@ -126,6 +126,11 @@ void CTransaction::close() { // what was not committed is undone
 
 unsigned Outages() { return s_outages; }
 
+bool IsAway() {
+    return CSqlSession().ExecSql_OnlyForFrame("IsAway", SQL_SELECT, "SELECT 1").GetErrCode() ==
+           CExecStatus::MayWorkLater;
+}
+
 std::vector<CColumn> TableColumns(CSqlSession& session, std::string_view table, CExecStatus* status) {
     static const StatementFile statements("dbgate", R"(
 -- name: TableColumns [sqlite]

@@ -2,10 +2,10 @@
 
 #include "adapter_registry/adapter_services.h"
 #include "adapters/pw/CGetFileStrategy.h"
+#include "adapters/pw/found_resources.h"
 #include "adapters/pw/history_files.h"
 #include "adapters/pw/oam_tasks.h"
 #include "adapters/pw/settings.h"
-#include "adapters/pw/static_info.h"
 #include "pm_common/clock.h"
 #include "pm_common/failure.h"
 #include "pm_common/files.h"

@@ -1,8 +1,8 @@
 #include "adapters/pw/history_parser.h"
 
+#include "adapters/pw/found_resources.h"
 #include "adapters/pw/history_lines.h"
 #include "adapters/pw/oam_tasks.h"
-#include "adapters/pw/static_info.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "collect_core/store_records.h"
 #include "loggers/pms_logger.h"

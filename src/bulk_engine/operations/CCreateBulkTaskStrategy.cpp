@@ -2,7 +2,6 @@
 
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCommonUtility.h"
-#include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/CDeleteBulkTaskStrategy.h"
 #include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
@@ -101,8 +100,7 @@ u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, Collect
     };
 
     CollectionList refused;
-    if (!collections.empty() && !store.isMimicPersistent() &&
-        CDBCollectionMgmtInterface::isDatabaseAway()) { // devices are told nothing
+    if (!collections.empty() && !store.isMimicPersistent() && dao::IsAway()) { // devices are told nothing
         refused = collections;
         fillCollectionResults(refused, code = rc::NoConnection, response);
     } else if (!collections.empty())

@@ -18,11 +18,6 @@ std::vector<CollectionRow> rowsOf(const CollectionList& collections) {
 
 } // namespace
 
-bool CDBCollectionMgmtInterface::isDatabaseAway() {
-    return dao::CSqlSession().ExecSql_OnlyForFrame("isDatabaseAway", dao::SQL_SELECT, "SELECT 1").GetErrCode() ==
-           dao::CExecStatus::MayWorkLater;
-}
-
 u32 CDBCollectionMgmtInterface::getDBCollectionInfo(const std::list<u32>& procIds,
                                                     qVIVArevevaduLoad::QAsnCollectionInfoRsp& load) {
     u32 collections = 0, devices = 0, last = 0;

@@ -7,8 +7,6 @@
 // The rows of collections, as far as this library asks for them itself.
 class ZARVO_API CDBCollectionMgmtInterface {
 public:
-    // Asked before devices are told of a change that has to be stored.
-    static bool isDatabaseAway();
     static u32 getDBCollectionInfo(const std::list<u32>& procIds, qVIVArevevaduLoad::QAsnCollectionInfoRsp&);
     static std::list<u32> getNEsWithoutTasks(); // this collector's, which measure nothing
     static u32 getDevIdBaseOnResInfo(const std::string& resId, u32 indiGrpId, u32& devId);

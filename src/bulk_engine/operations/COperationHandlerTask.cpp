@@ -134,7 +134,7 @@ u32 COperationHandlerTask::createCollection(CollectionList& collections, Collect
         return rc::EmptyRequest;
     }
     if (!isPersistent) {
-        if (CDBCollectionMgmtInterface::isDatabaseAway()) { // who has which collections is not known
+        if (dao::IsAway()) { // who has which collections is not known
             fillCollectionResults(collections, rc::NoConnection, response);
             failed.splice(failed.end(), collections);
             return rc::NoConnection;

@@ -58,7 +58,7 @@ void CUpdateInstanceStatStrategy::tellAgain(const CollectionList& collections, b
 u32 CUpdateInstanceStatStrategy::updateInstanceStatus(CollectionList& collections, CCommonUtility::FailureMap& failures,
                                                       u32 taskStatus) {
     const CollectionClaim claim(collections);
-    if (CDBCollectionMgmtInterface::isDatabaseAway()) {
+    if (dao::IsAway()) {
         failures[rc::NoConnection].splice(failures[rc::NoConnection].end(), collections);
         return rc::NoConnection;
     }

@@ -145,7 +145,7 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const Colle
     const CollectionClaim claim(collections);
     _StColOperResponse response;
     if (deletion == EnDeletion::Requested &&
-        CDBCollectionMgmtInterface::isDatabaseAway()) { // the rows would stay, but the devices have no tasks any more
+        dao::IsAway()) { // the rows would stay, but the devices have no tasks any more
         fillCollectionResults(collections, rc::NoConnection, response);
         response.ulResult = resultOf(response, collections.size());
         return response;
@@ -215,7 +215,7 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollectionForExport(co
     getCollectionsToDelete(collections, toExport, notFound);
     if (toExport.empty() || !notFound.empty()) fillColOperResponse(response, {}, notFound, rc::Ok);
     if (toExport.empty()) return response;
-    if (CDBCollectionMgmtInterface::isDatabaseAway()) { // adapters would forget what stays here
+    if (dao::IsAway()) { // adapters would forget what stays here
         response.ulResult = rc::NoConnection;
         return response;
     }

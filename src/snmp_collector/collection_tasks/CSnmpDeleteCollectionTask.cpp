@@ -1,6 +1,5 @@
 #include "snmp_collector/collection_tasks/CSnmpDeleteCollectionTask.h"
 
-#include "collect_core/collections/loading.h"
 #include "collect_core/collections/updates.h"
 #include "device_info/polling/poll_schedule.h"
 #include "pm_common/database.h"
@@ -17,11 +16,9 @@ constexpr const char* kUnknown = "Delete collection from ASN failed";
 
 // Before anything goes from a device: while the rows stay, the collections do.
 u32 checkDatabase(const CollectionList& collections, CollectionList& failed) {
-    std::list<structCollectionIndex> rows;
-    const u32 code = getCollectionDetailsByResID(collections.front()->oCollectionIndex.strResID, rows);
-    if (code != rc::QueryFailed) return rc::Ok;
+    if (!dao::IsAway()) return rc::Ok;
     failed = collections;
-    return code;
+    return rc::QueryFailed;
 }
 
 Result removeTasks(StepList& steps) {

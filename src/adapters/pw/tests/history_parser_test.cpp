@@ -1,9 +1,9 @@
 // History files as devices write them, and what is reported of them.
 #include "pw_fixture.h"
 
+#include "adapters/pw/found_resources.h"
 #include "adapters/pw/history_lines.h"
 #include "adapters/pw/history_parser.h"
-#include "adapters/pw/static_info.h"
 #include "data_store/library.h"
 #include "messages/commands.h"
 #include "messages/qpmsreschange.h"

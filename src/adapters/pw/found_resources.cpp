@@ -1,4 +1,4 @@
-#include "adapters/pw/static_info.h"
+#include "adapters/pw/found_resources.h"
 
 #include "adapters/pw/settings.h"
 #include "loggers/pms_logger.h"
