@@ -238,8 +238,9 @@ struct MessageBus::Impl {
             } catch (const zmq::error_t& error) {
                 throw std::system_error(error.num(), std::generic_category(), endpoint);
             }
-            readers.emplace_back([this, endpoint, socket = std::move(socket)]() mutable {
-                Door door(socket, endpoint);
+            const std::string bound = socket.get(zmq::sockopt::last_endpoint); // the setting may name an interface
+            readers.emplace_back([this, bound, socket = std::move(socket)]() mutable {
+                Door door(socket, bound);
                 read(socket, &door);
             });
         }

@@ -36,7 +36,8 @@ public:
     void SetUp() override {
         char path[] = "/tmp/busXXXXXX";
         directory = ::mkdtemp(path);
-        install("self", kSelf, ownEndpoint, ownKeys, kPeer, peerEndpoint, peerKeys);
+        const std::string byInterface = "tcp://lo" + ownEndpoint.substr(ownEndpoint.rfind(':'));
+        install("self", kSelf, byInterface, ownKeys, kPeer, peerEndpoint, peerKeys);
         install("peer", kPeer, peerEndpoint, peerKeys, kSelf, ownEndpoint, ownKeys);
         enter("self");
     }
@@ -146,7 +147,8 @@ TEST(OtherHosts, LeaveFilesForNeighbours) {
     ::setrlimit(RLIMIT_NOFILE, &usual);
 
     int newcomer = -1;
-    while ((newcomer = connect()) < 0) std::this_thread::sleep_for(10ms);
+    for (int i = 0; i < 1000 && (newcomer = connect()) < 0; ++i) std::this_thread::sleep_for(10ms);
+    EXPECT_GE(newcomer, 0) << "the door stays closed";
     ::close(newcomer);
 }
 
