@@ -71,8 +71,8 @@ bool hasQuotesOrControls(std::string_view text) {
     return found;
 }
 
-// Those that may need care: control characters, blanks, quotes, commas, what is no ASCII. Numbers and most names have
-// none. Counted in bytes, again for the compiler's sake.
+// Those that may need care: control characters, blanks, quotes, commas, what is no ASCII. Numbers have none. Counted in
+// bytes, again for the compiler's sake.
 std::size_t countSpecial(std::string_view text) {
     constexpr std::size_t part = 255;
     std::size_t count = 0;
@@ -120,13 +120,13 @@ void appendQuoted(std::string& text, std::string_view field) {
 }
 
 void appendField(std::string& text, std::string_view field) {
-    if (countSpecial(field) == 0) {
+    const bool hasCommas = field.find(',') != field.npos;
+    if (!hasCommas && !hasQuotesOrControls(field)) {
         text += field;
         return;
     }
     const bool isQuoted = field.size() > 1 && field.front() == '"' && field.back() == '"';
-    const bool needsQuotes = field.find(',') != field.npos || field.find('"') != field.npos;
-    if (needsQuotes && !isQuoted) return appendQuoted(text, field);
+    if (!isQuoted && (hasCommas || field.find('"') != field.npos)) return appendQuoted(text, field);
     std::ranges::remove_copy_if(field, std::back_inserter(text), isControl);
 }
 
