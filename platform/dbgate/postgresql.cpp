@@ -122,8 +122,10 @@ private:
         if (kind == "22") // a value that doesn't fit its column stands there in quotes
             if (const auto from = text.find('"'), to = text.rfind('"'); from != to)
                 text.replace(from, to - from + 1, "...");
-        // A standby; a table that is locked; files that the server may not open, as on a disk that became read-only.
-        const bool isKeptOut = state == "25006" || state == "55P03" || state == "42501";
+        // A standby; a table that is locked; a file that the server may not open, as on a disk that became read-only.
+        // What this user may not do has the same state, but names no path.
+        const bool isKeptOut =
+            state == "25006" || state == "55P03" || (state == "42501" && text.find('/') != text.npos);
         constexpr std::string_view passing[] = {"08", "40", "53", "57", "58"}; // 58: I/O errors
         if (!isAlive() || isKeptOut || std::ranges::find(passing, kind) != std::end(passing))
             return {CExecStatus::MayWorkLater, CExecStatus::Other, text};
