@@ -70,18 +70,6 @@ u32 askGroups(dao::CSqlSession& session, PMQuestion question, const Groups& grou
     return anyAnswered ? rc::Ok : failure;
 }
 
-u32 getPMDataWithPool(dao::CSqlSession& session, const PMQuestion& question, PMRows& rows) {
-    return CDBCollectionTableInterface::readRows(session, question, Fold::None, rows);
-}
-
-u32 getSumAveragePMDataWithPool(dao::CSqlSession& session, const PMQuestion& question, bool average, PMRows& rows) {
-    return CDBCollectionTableInterface::readRows(session, question, average ? Fold::Average : Fold::Sum, rows);
-}
-
-u32 getMaxOrMinPMDataWithPool(dao::CSqlSession& session, const PMQuestion& question, bool maximum, PMRows& rows) {
-    return CDBCollectionTableInterface::readRows(session, question, maximum ? Fold::Maximum : Fold::Minimum, rows);
-}
-
 // Stored extremes: each value is followed by its time.
 u32 getPMDataMaxAndMinWithPool(dao::CSqlSession& session, PMQuestion question, TableType type, PMRows& rows) {
     for (const auto& value : std::exchange(question.columns, {})) {
@@ -142,12 +130,13 @@ u32 getPMTrendData(dao::CSqlSession& session, PMQuestion question, PMRows& rows)
 
 u32 readKind(dao::CSqlSession& session, const PMQuestion& question, EnPerfDataQueryType kind, PMRows& rows) {
     using enum EnPerfDataQueryType;
+    using CDBCollectionTableInterface::readRows;
     switch (kind) {
-    case Raw: return getPMDataWithPool(session, question, rows);
-    case Sum:
-    case Average: return getSumAveragePMDataWithPool(session, question, kind == Average, rows);
-    case Maximum:
-    case Minimum: return getMaxOrMinPMDataWithPool(session, question, kind == Maximum, rows);
+    case Raw: return readRows(session, question, Fold::None, rows);
+    case Sum: return readRows(session, question, Fold::Sum, rows);
+    case Average: return readRows(session, question, Fold::Average, rows);
+    case Maximum: return readRows(session, question, Fold::Maximum, rows);
+    case Minimum: return readRows(session, question, Fold::Minimum, rows);
     case Trend:
     case ActiveTrend: return getPMTrendData(session, question, rows);
     }
@@ -220,7 +209,10 @@ u32 getPMData(const std::list<long>& logicIds, refl::CDateTime begin, refl::CDat
                       });
     }
     PMRows found;
-    const u32 code = askGroups(session, question, groups, 1, found, getPMDataWithPool);
+    const u32 code = askGroups(session, question, groups, 1, found,
+                               [](dao::CSqlSession& session, const PMQuestion& question, PMRows& rows) {
+                                   return readRows(session, question, Fold::None, rows);
+                               });
     Formulas conditions; // in the order of the values
     for (auto& [group, own] : groups) conditions.splice(conditions.end(), own);
     keepMatching(found, conditions, int(logicType));
