@@ -266,12 +266,13 @@ private:
     // One text holds the whole list, so that any length makes the same statement.
     void list(const std::vector<std::string>& names) {
         if (m_fill == Fill::Nothing) {
-            m_call.text += names.size() == 1 ? "(" : "((";
+            const bool isTable = m_call.text.ends_with("AS "), isTuple = !isTable && names.size() > 1;
+            m_call.text += isTable ? "(SELECT " : isTuple ? "((" : "(";
             for (const auto& name : names) {
                 if (&name != &names.front()) m_call.text += ", ";
                 placeholder(name, nullptr);
             }
-            m_call.text += names.size() == 1 ? ")" : "))";
+            m_call.text += isTuple ? "))" : ")";
             return;
         }
         std::vector<const ValueColumn*> columns;
