@@ -63,7 +63,7 @@ Result addLogicIds(ClosedAlarms& alarms) {
         std::vector<long> logicIds(places.size(), -1);
         long resTypeId = 0;
         u32 code = cache.getResTypeIDByIndiGroupID(group, resTypeId);
-        if (code == rc::Ok) code = cache.getLogicIds(resIds, resTypeId, logicIds);
+        if (code == rc::Ok) code = cache.getPresentLogicIds(resIds, resTypeId, logicIds);
         if (code != rc::Ok && code != rc::Failed) return code;
         for (std::size_t i = 0; i < places.size(); ++i) alarms[places[i]].LOGIC_ID = logicIds[i];
     }

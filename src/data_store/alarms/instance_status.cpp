@@ -13,7 +13,7 @@ template <class Write> u32 forEachAlarm(const std::list<StructTCAAlarmInfo>& ala
     for (const StructTCAAlarmInfo& alarm : alarms) {
         long resTypeId = 0, logicId = -1;
         code = cache.getResTypeIDByIndiGroupID(alarm.stAlarmKey.ulIndiGroupID, resTypeId);
-        if (code == rc::Ok) code = cache.getLogicIdByResID(alarm.stAlarmKey.strResID, resTypeId, logicId);
+        if (code == rc::Ok) code = cache.updateLogicIdByResID(alarm.stAlarmKey.strResID, resTypeId, logicId);
         if (code != rc::Ok) continue;
         const dao::CExecStatus status =
             write(CDBTCATableInterface::getSVMonInstTableName(u32(resTypeId)), logicId, alarm);

@@ -39,8 +39,8 @@ public:
 
     // One entry for each resource id; -1: none.
     u32 getLogicIds(std::span<const std::string_view> resIds, long resTypeId, std::vector<long>& logicIds);
-    // The same for those who store or read data: a resource may have been deleted since it became known, and have come
-    // back under another id.
+    // The same for those who store or read data or alarms: a resource may have been deleted since it became known, and
+    // have come back under another id.
     u32 getPresentLogicIds(std::span<const std::string_view> resIds, long resTypeId, std::vector<long>& logicIds);
     // These give rc::Failed and -1 when there is none.
     u32 getLogicIdByResIDnIG(const std::string& resId, u32 indiGroupId, long& logicId);

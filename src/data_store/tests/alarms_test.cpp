@@ -153,6 +153,18 @@ TEST_P(Alarms, GiveInstancesTheirLowestOpenLevel) {
     EXPECT_EQ(status(), 7);
 }
 
+TEST_P(Alarms, AreThoseOfAResourceThatCameBack) {
+    raise({alarm(3)});
+    EXPECT_EQ(updateTCAToDataAccessLib({alarm(3)}), rc::Ok); // its id is known
+    installation.run("UPDATE PMS_RESOURCE SET LOGIC_ID = 30 WHERE LOGIC_ID = 3;"
+                     "INSERT INTO PMS_SV_100_MONINST (MONITOR_INST_ID, LOGIC_ID) VALUES (3, 30);"
+                     "UPDATE PMDataDB.TCA_ALARM_20000 SET LOGIC_ID = 30, CLEARED_TIME = NULL");
+    EXPECT_EQ(::updateInstAlarmStatus({alarm(3)}), rc::Ok);
+    EXPECT_EQ(count("PMS_SV_100_MONINST WHERE ALARM_STATUS = 3"), "1");
+    EXPECT_EQ(updateTCAToDataAccessLib({alarm(3)}), rc::Ok);
+    EXPECT_EQ(count("PMDataDB.TCA_ALARM_20000 WHERE CLEARED_TIME IS NULL"), "0");
+}
+
 // The way to the fault service is a setting that a process reads once, so another one clears the instances.
 TEST(ClearingProcess, DISABLED_ClearsInstances) {
     std::cout << "code " << ClearTCADataByInstIDLst({1, 2, 3}) << std::endl;
