@@ -17,10 +17,29 @@ std::vector<Resource> resources(CProcID collector) {
     return found;
 }
 
+static sigset_t endSignals() {
+    sigset_t signals;
+    sigemptyset(&signals);
+    sigaddset(&signals, SIGINT);
+    sigaddset(&signals, SIGTERM);
+    return signals;
+}
+
+void holdSignals() {
+    const sigset_t signals = endSignals();
+    pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+}
+
 bool isEnding() {
     sigset_t signals;
     sigpending(&signals);
     return sigismember(&signals, SIGINT) || sigismember(&signals, SIGTERM);
+}
+
+bool endsWithin(std::chrono::seconds pause) {
+    const sigset_t signals = endSignals();
+    const timespec time{.tv_sec = pause.count(), .tv_nsec = 0};
+    return sigtimedwait(&signals, nullptr, &time) >= 0;
 }
 
 qPMSBase::QAsnExtParamList mibIndexOf(const Resource& resource) {

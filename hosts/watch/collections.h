@@ -22,16 +22,25 @@ qPMSServerCollector::QAsnCreateCollectionReq creationOf(const std::vector<Resour
 
 inline constexpr CProcID kSelf{61, 0};
 
-template <class Response, class Request>
-bool ask(MessageBus& bus, CProcID collector, u32 command, const Request& request, Response& response) {
-    ZarvoCmdMSG message(command, collector, AsnType(request).encoded()), answer;
+template <class Request> ZarvoCmdMSG messageTo(CProcID collector, u32 command, const Request& request) {
+    ZarvoCmdMSG message(command, collector, AsnType(request).encoded());
     message.header.srcProcId = kSelf.procId;
     message.header.srcProcHandle = kSelf.procHandle;
-    return bus.ask(message, answer, std::chrono::seconds(30)) == MessageBus::Outcome::answered &&
+    return message;
+}
+
+template <class Response, class Request>
+bool ask(MessageBus& bus, CProcID collector, u32 command, const Request& request, Response& response) {
+    ZarvoCmdMSG answer;
+    return bus.ask(messageTo(collector, command, request), answer, std::chrono::seconds(30)) ==
+               MessageBus::Outcome::answered &&
            AsnDecode(response, answer.body);
 }
 
-bool isEnding(); // somebody has signalled it, where signals are blocked
+// Signals no longer end the program at once, so that it can end what it began. To be called before there are threads.
+void holdSignals();
+bool isEnding();                             // somebody has signalled it
+bool endsWithin(std::chrono::seconds pause); // waits so long for a signal
 
 // Waits for a collector that still loads, or for the end. Shows what it refuses.
 qPMSServerCollector::QAsnCreateCollectionExRsp create(MessageBus&, CProcID collector,

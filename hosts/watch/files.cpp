@@ -8,7 +8,6 @@
 #include "snmp/session.h"
 
 #include <algorithm>
-#include <csignal>
 #include <filesystem>
 #include <iostream>
 #include <set>
@@ -74,11 +73,7 @@ void showNew(const std::set<std::string>& lines, std::set<std::string>& known) {
 
 int watchFiles(u16 instance, const std::vector<std::string>& directories) {
     const CProcID collector{3012, instance};
-    sigset_t ends; // for all threads: they are waited for below
-    sigemptyset(&ends);
-    sigaddset(&ends, SIGINT);
-    sigaddset(&ends, SIGTERM);
-    pthread_sigmask(SIG_BLOCK, &ends, nullptr);
+    holdSignals();
 
     std::vector<Device> devices;
     query("WatchDAO::devices", dao::no_param, [&](Device device) { devices.push_back(std::move(device)); });
@@ -89,11 +84,10 @@ int watchFiles(u16 instance, const std::vector<std::string>& directories) {
               << created.response.result.asUnsigned() << std::dec << std::endl;
 
     std::set<std::string> known;
-    constexpr timespec pause{.tv_sec = 2, .tv_nsec = 0};
     do {
         showNew(tasks(devices), known);
         showNew(files(directories), known);
-    } while (sigtimedwait(&ends, nullptr, &pause) < 0);
+    } while (!endsWithin(std::chrono::seconds(2)));
 
     if (request.collectionList.empty()) return 0;
     qPMSServerCollector::QAsnDeleteCollectionReq deletion;

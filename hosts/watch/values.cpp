@@ -10,7 +10,6 @@
 #include <iostream>
 #include <map>
 #include <optional>
-#include <thread>
 
 using namespace std::chrono_literals;
 
@@ -88,6 +87,7 @@ void showStored(const std::map<u32, Indicator>& indicators, refl::CDateTime& sin
 
 int watchValues(u16 instance, int period) {
     const CProcID collector{3011, instance};
+    holdSignals();
     const std::vector<Resource> all = resources(collector);
     std::map<u32, Indicator> indicators;
     query("WatchDAO::indicators", dao::no_param,
@@ -113,8 +113,7 @@ int watchValues(u16 instance, int period) {
         return 1;
     }
     refl::CDateTime since = refl::CDateTime::Now();
-    for (int seconds = 0;; seconds += 5) {
-        std::this_thread::sleep_for(5s);
+    for (int seconds = 0; !endsWithin(5s); seconds += 5) {
         showStored(indicators, since);
         if (seconds % 60 != 0) continue; // the session ends without a sign of life in ten minutes
         qPMSRTP::QAsnPMSRtpSessionHandShake alive;
@@ -122,4 +121,7 @@ int watchValues(u16 instance, int period) {
         alive.sessionID = 1;
         ask(bus, collector, cmd::SessionHandShake, alive, answer);
     }
+    qPMSRTP::QAsnStopRTPRpt stopped;
+    stopped.sessionID = 1;
+    return bus.send(messageTo(collector, cmd::StopRTP, stopped)) ? 0 : 1;
 }
