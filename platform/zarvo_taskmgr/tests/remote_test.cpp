@@ -1,4 +1,5 @@
 // Two installations on one machine that talk over TCP: this process and a peer.
+#include "zarvo_sdk/testing/eventually.h"
 #include "zarvo_sdk/testing/free_port.h"
 #include "zarvo_taskmgr/message_bus.h"
 #include "zarvo_taskmgr/testing/child_process.h"
@@ -147,8 +148,7 @@ TEST(OtherHosts, LeaveFilesForNeighbours) {
     ::setrlimit(RLIMIT_NOFILE, &usual);
 
     int newcomer = -1;
-    for (int i = 0; i < 1000 && (newcomer = connect()) < 0; ++i) std::this_thread::sleep_for(10ms);
-    EXPECT_GE(newcomer, 0) << "the door stays closed";
+    EXPECT_TRUE(eventually([&] { return (newcomer = connect()) >= 0; })) << "the door stays closed";
     ::close(newcomer);
 }
 

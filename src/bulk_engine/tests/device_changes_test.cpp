@@ -20,6 +20,7 @@
 #include "messages/topology.h"
 #include "snmp/testing/agent.h"
 #include "tracelog/log_capture.h"
+#include "zarvo_sdk/testing/eventually.h"
 #include "zarvo_taskmgr/hand_over.h"
 
 #include <future>
@@ -259,11 +260,10 @@ TEST_F(Outages, LoseNoSnmpParameters) {
         CConfigTask(nullptr, "task").ZarvoTaskCmdRecv(&message);
     });
     end();
-    for (int i = 0; i < 200 && device->stSnmpPara.usTimeout != 4; ++i) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    EXPECT_TRUE(eventually([&] {
         CDeviceInfoMgr::getInstance()->getDeviceInfo(12, device);
-    }
-    EXPECT_EQ(device->stSnmpPara.usTimeout, 4);
+        return device->stSnmpPara.usTimeout == 4;
+    }));
 }
 
 TEST_F(DeviceChanges, CutMessagesChangeNothing) {

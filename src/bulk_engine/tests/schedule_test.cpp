@@ -12,6 +12,7 @@
 #include "messages/qpmsreschange.h"
 #include "pm_common/settings.h"
 #include "pm_common/tests/server_zone.h"
+#include "zarvo_sdk/testing/eventually.h"
 #include "zarvo_taskmgr/message_bus.h"
 #include "zarvo_taskmgr/task.h"
 
@@ -322,10 +323,7 @@ TEST_F(BulkDevicesOnPostgresql, AreAskedForTheirDataWhileTheDatabaseHangs) {
         clock.time = CDateTime(2026, 5, 4, hour, minute);
         schedule.processCurrentTimer(clock.time);
         std::vector<RecordingAdapter::Call> calls;
-        for (int i = 0; i < 100 && calls.empty(); ++i) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(50));
-            calls = recorder->takeCalls();
-        }
+        eventually([&] { return !(calls = recorder->takeCalls()).empty(); });
         EXPECT_EQ(calls.size(), 1u) << hour;
     }
     PostgresqlServer::instance().thaw();

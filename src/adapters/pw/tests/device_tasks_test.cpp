@@ -240,8 +240,7 @@ TEST_F(Pw, CompletesATaskThatMeasuresNothing) {
     const CollectTaskPtr losses = task(7, {"a"});
     ASSERT_EQ(CPWDataCollectionAdapter(*tasks).ApplyConfigOnDevice({losses}, errors), rc::Ok);
     stFileInfo request{.lstCollectTask = {losses}};
-    for (int i = 0; i < 100 && tasks->getFilesFromDevice(request) == 2u; ++i) // until it has written a file
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    eventually([&] { return tasks->getFilesFromDevice(request) != 2u; }); // it has written a file
     int status = 0;
     PPSnmp session(status);
     CDevTable table(session, ManagedDevice::record());

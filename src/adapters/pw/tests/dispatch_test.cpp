@@ -175,11 +175,10 @@ TEST_F(Pw, HasDevicesInPMModeUpload) {
     ASSERT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), rc::Ok);
     const auto uploads = installation.root / "home/Bulk_Stat/Y1731/12";
     fs::create_symlink(".", installation.root / "home/ftproot"); // as in every account's home
-    for (int i = 0; i < 100 && (!fs::exists(uploads) || fs::is_empty(uploads)); ++i) {
+    EXPECT_TRUE(eventually([&] {
         EXPECT_EQ(adapter.getPerfData({losses}, cycles.listener), rc::Ok);
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    }
-    EXPECT_FALSE(fs::is_empty(uploads));
+        return fs::exists(uploads) && !fs::is_empty(uploads);
+    }));
     cycles.next(adapter, "C_0.txt");
     EXPECT_EQ(cycles.fetched("C_0.txt", 5), "");
 
