@@ -23,7 +23,10 @@ int main(int count, char** arguments) {
     std::string password;
     if (count < 3 || count > 6 || (count > 3 && !readPort(arguments[3], account.ftpPort)) ||
         (count > 4 && !readPort(arguments[4], account.sftpPort)) || !std::getline(std::cin, password)) {
-        std::cerr << "usage: ftp-account ADDRESS USER [FTP-PORT [SFTP-PORT [LOGIN-DIRECTORY]]] < PASSWORD\n";
+        std::cerr
+            << "usage: ftp-account ADDRESS USER [FTP-PORT [SFTP-PORT [LOGIN-DIRECTORY]]] < PASSWORD\n"
+               "Enters the account with which devices upload files to this machine. LOGIN-DIRECTORY is the folder in "
+               "which it\nbegins, without it the one of the installation.\n";
         return 2;
     }
     account.defaultServerAddress = arguments[1];
