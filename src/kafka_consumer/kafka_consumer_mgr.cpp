@@ -39,6 +39,7 @@ struct PMSKafkaTopicEvent {
 using TopicEvents = std::vector<PMSKafkaTopicEvent>;
 
 constexpr std::size_t kMostWaiting = 10000;     // events are fetched much faster than they are handled
+constexpr std::size_t kMostBytes = 16 << 20;    // of those that wait; as JSON they take more
 constexpr std::size_t kMostUncommitted = 10000; // a group that may not commit never gets rid of them
 
 class Consumer {
@@ -69,6 +70,7 @@ private:
     std::mutex m_Mutex;
     std::condition_variable_any m_changed;
     TopicEvents m_topicEvents;                    // fetched, in the order of their arrival
+    std::size_t m_waitingBytes = 0;               // in them
     std::deque<PMSKafkaTopicEvent> m_uncommitted; // handled, but they may come again
     bool m_KafkaConsumerRunning = false;
     int m_threadsAtWork = 0;
@@ -99,6 +101,7 @@ void Consumer::start() {
         if (before->joinable()) before->join();
 
     m_topicEvents.clear(); // these come again
+    m_waitingBytes = 0;
     m_KafkaConsumerRunning = true;
     m_threadsAtWork = 2;
     m_fetchThread = std::thread([this, info = m_subscribeInfo] {
@@ -138,7 +141,7 @@ bool Consumer::fetchesOn() {
 
 bool Consumer::hasEnough() {
     const std::lock_guard lock(m_Mutex);
-    return m_topicEvents.size() >= kMostWaiting;
+    return m_topicEvents.size() >= kMostWaiting || m_waitingBytes >= kMostBytes;
 }
 
 void Consumer::pause() {
@@ -209,6 +212,7 @@ void Consumer::FetchEventLoop() {
         event.withdrawals = m_objKafkaConsumer.withdrawals(event.topic, event.partition);
         const std::lock_guard lock(m_Mutex);
         m_topicEvents.push_back(std::move(event));
+        m_waitingBytes += message.size();
     }
 }
 
@@ -236,6 +240,7 @@ void Consumer::RunConsumerLoop(const PMSKafkaSubscribeInfo& info) {
         {
             const std::lock_guard lock(m_Mutex);
             events.swap(m_topicEvents);
+            m_waitingBytes = 0;
         }
         handleEvents(info, std::move(events));
     }

@@ -139,6 +139,36 @@ TEST_F(KafkaConsumer, FetchesNoMoreThanItCanHold) {
     EXPECT_TRUE(Mgr::WaitForEnd(10s));
 }
 
+// Long ones, of which the broker keeps a few in each partition.
+TEST_F(KafkaConsumer, FetchesFewerOfLongEvents) {
+    namespace Mgr = CPMSKafkaConsumerMgr;
+    constexpr int events = 40, partitions = 10;
+    const LogCapture log;
+    const auto handler = std::make_shared<Handler>();
+    cluster.createTopic("long", partitions);
+    cluster.send("long", R"({"n": 0, "then": "wait"})");
+    Mgr::RegisterGroupName("pms");
+    Mgr::Register("long", handler);
+    Mgr::Start();
+    ASSERT_TRUE(handler->hasSeen(1));
+    std::vector<std::string> expected{"long0"};
+    const std::string text = ", \"text\": \"" + std::string(900'000, 'x') + "\"}";
+    for (int i = 1; i <= events; ++i) {
+        cluster.send("long", "{\"n\": " + std::to_string(i) + text, i % partitions);
+        expected.push_back("long" + std::to_string(i));
+    }
+    std::this_thread::sleep_for(1s);
+    EXPECT_LT(std::ranges::count_if(
+                  log.lines(),
+                  [](const LogLine& line) { return line.text.find("fetchEvent topic: long") != std::string::npos; }),
+              25);
+    handler->goOn.release();
+    EXPECT_TRUE(handler->hasSeen(events + 1));
+    EXPECT_THAT(handler->seen(), testing::UnorderedElementsAreArray(expected));
+    Mgr::LogoutKafkaConsumer();
+    EXPECT_TRUE(Mgr::WaitForEnd(10s));
+}
+
 struct Program : ChildProcess {
     explicit Program(const char* topic = "events")
         : ChildProcess(PM_BINARY_DIR "/bin/kafka-consumer", {"pms", topic}) {}
