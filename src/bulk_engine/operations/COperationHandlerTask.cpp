@@ -6,6 +6,7 @@
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
+#include "bulk_engine/operations/due_devices.h"
 #include "bulk_engine/operations/plain_functions.h"
 #include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/first_load.h"
@@ -205,6 +206,9 @@ void COperationHandlerTask::handleModifyCollectionReq(const ZarvoCmdMSG& message
     const CollectionClaim claim(found);
     CollectionList offline;
     checkDevStatusOfCollection(found, offline);
+    constexpr int templateHasChanged = 0;
+    for (const AsnTinyInt operation : request.operationList)
+        if (operation == templateHasChanged) tellNewTemplates(offline);
     if (found.empty()) {
         helper.fillErrInfoReturn(offline, answer.response, rc::DeviceOffline);
         return send();

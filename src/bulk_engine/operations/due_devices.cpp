@@ -3,20 +3,23 @@
 #include "adapter_registry/CAdapterFactory.h"
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
+#include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/task_use.h"
 #include "collect_core/collections/collection_claim.h"
 #include "loggers/pms_logger.h"
 
 #include <algorithm>
 #include <mutex>
+#include <ranges>
 
 namespace {
 
 struct ToTell {
     std::mutex lock;
-    std::set<u32> busy;                     // devices that are being told
-    std::set<std::string> renamed;          // resources
-    std::map<u32, AdapterTaskMap> formerly; // by device: tasks, and who has made them
+    std::set<u32> busy;                                                      // devices that are being told
+    std::set<std::string> renamed;                                           // resources
+    std::map<u32, std::map<structCollectionIndex, CollectionPtr>> templates; // by device: collections of changed ones
+    std::map<u32, AdapterTaskMap> formerly;                                  // by device: tasks, and who has made them
 };
 ToTell& toTell() {
     static auto& instance = *new ToTell;
@@ -76,10 +79,38 @@ void removeFormerTasks(u32 devId) {
     }
 }
 
+CollectionList knownOf(const CollectionList& collections) {
+    CollectionList known;
+    CollectionPtr found;
+    for (const CollectionPtr& collection : collections)
+        if (CCollectTaskInfo::getInstance()->getCollectionByIndex(collection->oCollectionIndex, found) == rc::Ok)
+            known.push_back(found);
+    return known;
+}
+
+void followTemplates(u32 devId) {
+    CollectionList changed;
+    {
+        const std::lock_guard guard(toTell().lock);
+        if (const auto found = toTell().templates.extract(devId))
+            std::ranges::copy(std::views::values(found.mapped()), std::back_inserter(changed));
+    }
+    if (changed.empty()) return;
+    const CollectionClaim claim(changed);
+    changed = knownOf(changed);
+    const TaskUse use(changed, TaskUse::Changes);
+    CollectTaskSet tasks;
+    CCollectTaskInfo::getInstance()->getCollectTask(changed, tasks);
+    CModifyBulkTaskStrategy::TaskList failed;
+    if (CModifyBulkTaskStrategy().modifyTemplate(tasks, failed) != rc::Ok) tellNewTemplates(changed);
+}
+
 void restore(const CollectTaskSet& ofDevice) {
     const AdapterTaskMap byAdapter = makeAdapterTaskMap(ofDevice, ADAPTER_INTER_FACE_TYPE::Config);
     if (byAdapter.empty()) return;
-    removeFormerTasks((*ofDevice.begin())->ulDevID);
+    const u32 devId = (*ofDevice.begin())->ulDevID;
+    removeFormerTasks(devId);
+    followTemplates(devId);
     CollectionList lost;
     for (const auto& [id, part] : byAdapter)
         if (CDeviceAdaptorInterface* const adapter = findAdapter(id))
@@ -95,14 +126,10 @@ void restore(const CollectTaskSet& ofDevice) {
     if (wanted.empty()) return;
     const CollectionClaim claim(wanted); // a command may be about to change them
     const TaskUse use(wanted, TaskUse::Joins);
-    CollectionList monitored;
-    CollectionPtr known;
-    for (const CollectionPtr& collection : wanted)
-        if (CCollectTaskInfo::getInstance()->getCollectionByIndex(collection->oCollectionIndex, known) == rc::Ok &&
-            known->uMonitorStatus == EnCollectionStatus::Monitoring)
-            monitored.push_back(known);
+    wanted = knownOf(wanted);
+    wanted.remove_if([](const CollectionPtr& one) { return one->uMonitorStatus != EnCollectionStatus::Monitoring; });
     _StColOperResponse response;
-    if (!monitored.empty()) CCreateBulkTaskStrategy().applyOnDevices(monitored, refused, response);
+    if (!wanted.empty()) CCreateBulkTaskStrategy().applyOnDevices(wanted, refused, response);
     tellNewNames(refused);
 }
 
@@ -119,6 +146,12 @@ void restoreOnDevices(const CollectionList& due) {
 void tellNewNames(const CollectionList& collections) {
     const std::lock_guard guard(toTell().lock);
     for (const CollectionPtr& collection : collections) toTell().renamed.insert(collection->oPMRes.strResID);
+}
+
+void tellNewTemplates(const CollectionList& collections) {
+    const std::lock_guard guard(toTell().lock);
+    for (const CollectionPtr& collection : collections)
+        toTell().templates[collection->oPMRes.uNeID][collection->oCollectionIndex] = collection;
 }
 
 void takeFromAdapters(AdapterTaskMap tasks) {

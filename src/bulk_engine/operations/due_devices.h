@@ -8,5 +8,6 @@
 // call waiting is left out.
 ZARVO_API void restoreOnDevices(const CollectionList& due);
 
-void tellNewNames(const CollectionList&); // of their resources
-void takeFromAdapters(AdapterTaskMap);    // the devices of these tasks may have other adapters now, which set them up
+void tellNewNames(const CollectionList&);     // of their resources
+void tellNewTemplates(const CollectionList&); // theirs have changed
+void takeFromAdapters(AdapterTaskMap); // the devices of these tasks may have other adapters now, which set them up

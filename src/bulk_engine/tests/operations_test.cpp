@@ -460,6 +460,17 @@ TEST_F(Operations, FollowTheirTemplates) {
     EXPECT_EQ(calls(), "Delete 1; Apply 1; Apply 1");
     EXPECT_EQ(indicators(1), "1: 1001 1002");
     EXPECT_EQ(installation.value("SELECT MONITOR_TMPL_ID FROM PMS_COLLECTION WHERE RES_ID LIKE '%=1'"), "1");
+
+    device->beSilent(true);
+    installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 1 AND INDICATOR_ID = 1002");
+    EXPECT_EQ(ask(cmd::ModifyCollections, withTemplate(0, 2, 1)), "0 2:39000020");
+    EXPECT_EQ(indicators(2), "1: 1001 1002");
+    device->beSilent(false);
+    CPMSnmpDeviceMgmt::getInstance()->removeDevPollingStatus(12); // it is asked before each period
+    due();
+    EXPECT_EQ(indicators(2), "1: 1001") << "once the device answers";
+    installation.run(steps[1].sql); // as other tests know it
+    EXPECT_EQ(ask(cmd::ModifyCollections, withTemplate(0, 2, 1)), "0");
 }
 
 TEST_F(Operations, TellWhatTheDeviceCanDoNow) {
