@@ -152,7 +152,7 @@ TEST_P(AccessCollector, FollowsAnUpgrade) {
     upgrade.back().lstattr.getOrCreate().push_back({{}, kVersionAttribute, AsnOcts("V1R8"), 0});
     server.tell(cmd::DeviceAttributesChanged, upgrade);
     EXPECT_TRUE(eventually([&] { return measured() == "\x80"; }));
-    EXPECT_EQ(installation.value("SELECT DEV_VERSION FROM PMS_BULK_DEV_TASK"), "V1R8");
+    EXPECT_TRUE(eventually([&] { return installation.value("SELECT DEV_VERSION FROM PMS_BULK_DEV_TASK") == "V1R8"; }));
     end(SIGTERM);
 
     installation.run("UPDATE INV_DEVICE SET DETAIL_VERSION = 'V1R7' WHERE DEV_ID = 12"); // nobody tells it later
