@@ -97,7 +97,6 @@ const Family kFamily{.adapter = "kz",
                          [](u32 devId, refl::CDateTime periodEnd) {
                              NorthboundFiles::getInstance().emptyFileGenForMend(devId, periodEnd);
                          },
-                     .changesRows = false,
                      .clearsTable = true,
                      .stopsTask = true,
                      .tellsProtocol = false,
