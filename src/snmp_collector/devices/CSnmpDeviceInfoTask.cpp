@@ -111,7 +111,8 @@ void CSnmpDeviceInfoTask::handleGatewayUpdateNotification(const ZarvoCmdMSG& mes
         account.iDevProtocol = properties.iDevProtocol;
         DevicePtr device;
         const u32 devId = properties.iDevID.asUnsigned();
-        if (devices.getDevInfoByDevID(devId, device) == rc::Ok)
+        constexpr bool isRegisteredLater = true; // others wait behind a silent device
+        if (devices.getDevInfoByDevID(devId, device, isRegisteredLater) == rc::Ok)
             devices.setProxyCollector(devId, CDeviceMgrUtil::isProxyCollectDevice(account));
     }
 }
