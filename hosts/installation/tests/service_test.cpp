@@ -11,6 +11,8 @@
 #include "seed_device.h"
 #include "set_up.h"
 #include "zarvo_sdk/testing/free_port.h"
+#include "zarvo_taskmgr/message_bus.h"
+#include "zarvo_taskmgr/task.h"
 #include "zarvo_taskmgr/testing/child_process.h"
 
 #include <csignal>
@@ -82,6 +84,8 @@ TEST_F(WholeService, DoesAllItsWorkAtOnce) {
     tell("bulk-device", ftp.password);
     ASSERT_TRUE(prints("bulk-device", "ready"));
     start("collector_on_moved_clock");
+    // Until it is there, the other one takes its commands.
+    ASSERT_TRUE(eventually([] { return ZarvoAppMgr::Instance()->bus()->isThere({3011, 0}); }));
     start("snmp-collector", "-p 1");
     for (const char* const program : {"bulk-collector", "ipfpm-configurator", "resource-proxy", "file-import"})
         start(program);
@@ -134,7 +138,8 @@ TEST_F(WholeService, DoesAllItsWorkAtOnce) {
             clock.moveTo(clock.now().As_tm().tm_min / 5 * 5 + 5, 1);
             return prints("watch", "stored  NE=12,PORT=1  Octets received 1", std::chrono::seconds(6));
         },
-        std::chrono::seconds(60)));
+        std::chrono::seconds(60)))
+        << textOf(files / "watch.out");
     EXPECT_TRUE(eventually([&] { return fs::exists(archive.string() + ".bak"); }, std::chrono::seconds(90)));
     EXPECT_EQ(value("SELECT I1001 FROM PMDataDB.PMS_7_15_R_20000 D JOIN PMS_RESOURCE R ON R.LOGIC_ID = D.LOGIC_ID "
                     "WHERE RES_ID = 'NE=12'"),
