@@ -36,7 +36,7 @@ u32 AdapterInterface::DeleteConfigOnDevice(const CollectTaskSet& tasks, Collecti
 
 u32 AdapterInterface::ModifyConfigOnDevice(const CollectTaskPtr& task, EnTaskChange change, const TaskChangeArgument&) {
     const bool hasOthers = change == EnTaskChange::AddIndicators || change == EnTaskChange::RemoveIndicators;
-    if (!hasOthers) return rc::Ok;
+    if (!hasOthers || !m_family.changesRows) return rc::Ok;
     CollectionErrorSet none;
     return logged("ModifyConfigOnDevice", {task}, none, [&] { return m_adapter.handleModifyRequest(task); });
 }

@@ -48,6 +48,7 @@ struct Family {               // all that tells one family of devices from the n
     void (*emptyFiles)(u32 devId, refl::CDateTime periodEnd) = nullptr;
     EnCollectorType beside = EnCollectorType::Y1731; // of the other adapter that a device may have
     bool countsAll = false;                          // in one row: a further group changes nothing on the device
+    bool changesRows = true;                         // makes a row anew for a task that has other indicators now
     bool clearsTable = false;  // before a new row, its CreateTaskOnDevice removes rows that nobody knows
     bool stopsTask = false;    // before its row is destroyed
     bool tellsProtocol = true; // of uploads; false: they say FTP and no port

@@ -97,6 +97,7 @@ const Family kFamily{.adapter = "kz",
                          [](u32 devId, refl::CDateTime periodEnd) {
                              NorthboundFiles::getInstance().emptyFileGenForMend(devId, periodEnd);
                          },
+                     .changesRows = false,
                      .clearsTable = true,
                      .stopsTask = true,
                      .tellsProtocol = false,

@@ -27,7 +27,7 @@ u32 capItems(const stCollectionTask& task, std::set<int>& items) {
 } // namespace
 
 // The tasks that DLM has stored are theirs, too.
-const Family kFamily{.adapter = "dlm", .name = "QV", .fillRow = fillRow, .capItems = capItems};
+const Family kFamily{.adapter = "dlm", .name = "QV", .fillRow = fillRow, .capItems = capItems, .changesRows = false};
 
 int getBulkPollingPeriod(int minutes) {
     switch (minutes) {

@@ -60,12 +60,9 @@ TEST_F(KzDevices, MeasureWhatIsWanted) {
     EXPECT_EQ(measured(), "1");
     changeTemplate("INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, "
                    "INDICATOR_ID) VALUES (1, 100, 7, 1002)");
-    CollectTaskSet tasks;
-    CCollectTaskInfo::getInstance()->getCollectTask({collection(7)}, tasks);
-    ASSERT_EQ(tasks.size(), 1u);
-    EXPECT_EQ(started->interface.ModifyConfigOnDevice(*tasks.begin(), EnTaskChange::AddIndicators, {}), rc::Ok);
-    EXPECT_EQ(measured(), "12");
+    EXPECT_EQ(measured(), "1") << "until the next collection";
     EXPECT_EQ(create({collection(7, 2)}), 0u);
+    EXPECT_EQ(measured(), "12");
     EXPECT_EQ(at({std::string(bulk_file::zxBulkFileResIfIndex) + ".1", SnmpSyntax::Octets}, 1), "77");
     EXPECT_EQ(create({collection(8)}), 0u);
     EXPECT_EQ(measured(), "123");

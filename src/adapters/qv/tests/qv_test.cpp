@@ -116,7 +116,7 @@ TEST_F(Qv, IsAPlugIn) {
     EXPECT_EQ(plugIn->ModifyConfigOnDevice(std::make_shared<const stCollectionTask>(task),
                                            EnTaskChange::RemoveIndicators, {}),
               rc::Ok);
-    EXPECT_EQ(onDevice(zxBulkFileCapItems), "\x01");
+    EXPECT_EQ(onDevice(zxBulkFileCapItems), "\x01\x40") << "a task stays as it was made";
     EXPECT_EQ(plugIn->DeleteConfigOnDevice({both}, errors), rc::Ok);
     EXPECT_EQ(onDevice(zxBulkFileTaskName), "");
 }
