@@ -4,14 +4,7 @@
 
 void CSnmpMibObj::pushValue(StSnmpValue sample) {
     stPrevValue = std::exchange(stCurValue, std::move(sample));
-    if (!bAnswered) stPrevValue = stCurValue;
-    bAnswered |= !std::holds_alternative<std::monostate>(stCurValue);
-}
-
-// What the device never tells counts as 0, so that sums with it have a value.
-bool CSnmpMibObj::hasGrowth() const {
-    const bool isMissing = bAnswered && std::holds_alternative<std::monostate>(stCurValue);
-    return !isMissing && stCurValue.index() == stPrevValue.index();
+    if (std::holds_alternative<std::monostate>(stPrevValue)) stPrevValue = stCurValue;
 }
 
 bool CSnmpMibObj::isValueOverturned(bool& wrapped) const {

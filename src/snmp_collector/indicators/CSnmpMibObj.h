@@ -22,13 +22,9 @@ using StSnmpValue = std::variant<std::monostate, Unsigned, std::uint64_t, std::i
 struct CSnmpMibObj { // one operand of one resource
     Oid strOid;      // invalid: a constant, never asked for
     StSnmpValue stPrevValue, stCurValue;
-    bool bUsed = false;     // has its binding of this answer
-    bool bAnswered = false; // the device has it
+    bool bUsed = false; // has its binding of this answer
 
     void pushValue(StSnmpValue); // the first sample fills both
-
-    // False: a sample is missing, or the counter has become one of another kind.
-    bool hasGrowth() const;
 
     // True: it went backwards, so the device has begun anew. An Unsigned that is smaller has `wrapped` instead.
     bool isValueOverturned(bool& wrapped) const;

@@ -62,7 +62,6 @@ OperandValue fieldOfText(const CSnmpMibObj& object, const std::string& name, con
 }
 
 OperandValue growth(const CSnmpMibObj& object, std::string_view name) {
-    if (!object.hasGrowth()) return {OperandValue::Invalid};
     bool wrapped = false;
     if (object.isValueOverturned(wrapped)) {
         CPMSLogger::writeLog(

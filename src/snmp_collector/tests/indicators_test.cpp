@@ -226,17 +226,8 @@ TEST(Samples, WhatAnAnswerLeavesOutHasNoValue) {
     list.endOfAnswer(std::vector<std::uint16_t>{0, 1});
     EXPECT_EQ(list.objects[0].stPrevValue, StSnmpValue(Unsigned{20}));
     EXPECT_EQ(list.objects[1].stCurValue, StSnmpValue());
-    EXPECT_FALSE(list.objects[1].hasGrowth());
     list.objects[1].pushValue(Unsigned{40});
-    EXPECT_FALSE(list.objects[1].hasGrowth());
-    list.objects[1].pushValue(Unsigned{50});
-    EXPECT_TRUE(list.objects[1].hasGrowth());
-    list.objects[1].pushValue(std::uint64_t{40}); // after an upgrade
-    EXPECT_FALSE(list.objects[1].hasGrowth());
-
-    CSnmpMibObj unsupported;
-    unsupported.pushValue({});
-    EXPECT_TRUE(unsupported.hasGrowth()) << "0, in sums with others";
+    EXPECT_EQ(list.objects[1].stPrevValue, StSnmpValue(Unsigned{40}));
 }
 
 TEST(Values, AreWrittenAsPrintfDoes) {
