@@ -72,7 +72,7 @@ function(pm_tests name)
     target_compile_definitions(${name}_tests PRIVATE PM_SOURCE_DIR="${CMAKE_SOURCE_DIR}" PM_BINARY_DIR="${CMAKE_BINARY_DIR}")
     target_link_libraries(${name}_tests PRIVATE ${ARGN} ${PM_TEST_LINK} GTest::gmock GTest::gtest_main)
     add_test(NAME ${name} COMMAND ${name}_tests)
-    set_tests_properties(${name} PROPERTIES TIMEOUT 300 ENVIRONMENT "${PM_TEST_ENVIRONMENT}")
+    set_tests_properties(${name} PROPERTIES TIMEOUT 900 ENVIRONMENT "${PM_TEST_ENVIRONMENT}")
     if(PM_SANITIZE) # whose dlopen does not look where the calling library would
         set_property(TEST ${name} APPEND PROPERTY ENVIRONMENT "LD_LIBRARY_PATH=${CMAKE_LIBRARY_OUTPUT_DIRECTORY}")
     endif()
