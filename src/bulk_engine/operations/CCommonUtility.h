@@ -23,6 +23,7 @@ void fillColOperResponse(_StColOperResponse&, const CollectionList& done, const 
 using FailureMap = std::map<u32, CollectionList>; // by code
 void fillColOperResponse(_StColOperResponse&, CollectionList& done, const FailureMap&);
 
+CollectionList knownOf(const CollectionList&); // as the store has them now; others are left out
 void deleteErrCollection(CollectionList&, const CollectionList& failed); // by key
 CollectionList changedCopies(const CollectionList&, const CCollectTaskInfo::Change&);
 u32 convCollStatusToTaskStatus(int collectionStatus, u32& taskStatus);    // 0x39000223: unknown

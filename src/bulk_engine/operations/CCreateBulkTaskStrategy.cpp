@@ -34,15 +34,6 @@ void tell(_StColOperResponse& response, const CollectionErrorSet& errors) {
     for (const auto& [index, code] : codes) response.lstFailed.push_back({index, code});
 }
 
-CollectionList knownOf(const CollectionList& collections) {
-    CollectionList known;
-    CollectionPtr found;
-    for (const CollectionPtr& collection : collections)
-        if (CCollectTaskInfo::getInstance()->getCollectionByIndex(collection->oCollectionIndex, found) == rc::Ok)
-            known.push_back(found);
-    return known;
-}
-
 } // namespace
 
 u32 CCreateBulkTaskStrategy::applyOnDevices(const CollectionList& collections, CollectionList& refused,
@@ -88,7 +79,7 @@ u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, Collect
 
     const CollectionClaim claim(collections);
     const TaskUse use(collections, TaskUse::Joins);
-    const CollectionList known = knownOf(collections); // in effect before; a failure leaves them so
+    const CollectionList known = CCommonUtility::knownOf(collections); // in effect before; a failure leaves them so
     u32 code = store.insertCollectTaskInfoinMem(collections, failed, response, false);
     const auto takeBack = [&](CollectionList& refused) {
         if (refused.empty()) return;
@@ -108,7 +99,7 @@ u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, Collect
     takeBack(refused);
     if (!collections.empty() && !store.isMimicPersistent()) {
         CollectionList notStored;
-        code = insertCollectionToDB(knownOf(collections), notStored);
+        code = insertCollectionToDB(CCommonUtility::knownOf(collections), notStored);
         if (!notStored.empty()) {
             CollectionList fresh = notStored;
             deleteErrCollection(fresh, known);

@@ -52,7 +52,7 @@ u32 CRemoteCollectorHandler::handleMoveOutNEForRemote(const ZarvoCmdMSG& message
     if (!AsnEncode(request, forward.body)) return failure(rc::Failed, "Encode Failed,  ASN Define: oAsnMoveNEReq");
     if (!CPMSCommunicator::getInstance()->sendAsyncMsg(std::move(forward)))
         return failure(rc::SendFailed,
-                       "The other collector has just ended: the NE's devices have no tasks until it is moved again");
+                       "The other collector has just ended: the NE's devices get their tasks when it starts");
     return rc::Ok;
 }
 

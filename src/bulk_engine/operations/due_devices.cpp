@@ -79,15 +79,6 @@ void removeFormerTasks(u32 devId) {
     }
 }
 
-CollectionList knownOf(const CollectionList& collections) {
-    CollectionList known;
-    CollectionPtr found;
-    for (const CollectionPtr& collection : collections)
-        if (CCollectTaskInfo::getInstance()->getCollectionByIndex(collection->oCollectionIndex, found) == rc::Ok)
-            known.push_back(found);
-    return known;
-}
-
 void followTemplates(u32 devId) {
     CollectionList changed;
     {
@@ -97,7 +88,7 @@ void followTemplates(u32 devId) {
     }
     if (changed.empty()) return;
     const CollectionClaim claim(changed);
-    changed = knownOf(changed);
+    changed = CCommonUtility::knownOf(changed);
     const TaskUse use(changed, TaskUse::Changes);
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTask(changed, tasks);
@@ -126,7 +117,7 @@ void restore(const CollectTaskSet& ofDevice) {
     if (wanted.empty()) return;
     const CollectionClaim claim(wanted); // a command may be about to change them
     const TaskUse use(wanted, TaskUse::Joins);
-    wanted = knownOf(wanted);
+    wanted = CCommonUtility::knownOf(wanted);
     wanted.remove_if([](const CollectionPtr& one) { return one->uMonitorStatus != EnCollectionStatus::Monitoring; });
     _StColOperResponse response;
     if (!wanted.empty()) CCreateBulkTaskStrategy().applyOnDevices(wanted, refused, response);

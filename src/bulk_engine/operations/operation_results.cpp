@@ -36,6 +36,15 @@ void fillColOperResponse(_StColOperResponse& response, CollectionList& done, con
     if (response.ulResult == rc::Ok) response.ulResult = rc::NoneSucceeded; // the entries tell
 }
 
+CollectionList knownOf(const CollectionList& collections) {
+    CollectionList known;
+    CollectionPtr found;
+    for (const CollectionPtr& collection : collections)
+        if (CCollectTaskInfo::getInstance()->getCollectionByIndex(collection->oCollectionIndex, found) == rc::Ok)
+            known.push_back(found);
+    return known;
+}
+
 void deleteErrCollection(CollectionList& collections, const CollectionList& failed) {
     if (collections.empty() || failed.empty()) return;
     std::set<structCollectionIndex> gone;
