@@ -40,6 +40,9 @@ std::string timeText(refl::CDateTime time) {
 }
 
 bool isUtf8(std::string_view text) {
+    unsigned char all = 0; // nearly every text is plain ASCII, which a loop without branches tells at once
+    for (const char c : text) all |= static_cast<unsigned char>(c);
+    if (all < 0x80) return true;
     for (std::size_t size = 1; !text.empty(); text.remove_prefix(size)) {
         const unsigned lead = text.front();
         size = lead < 0x80 ? 1 : lead < 0xc2 ? 0 : lead < 0xe0 ? 2 : lead < 0xf0 ? 3 : lead < 0xf5 ? 4 : 0;
