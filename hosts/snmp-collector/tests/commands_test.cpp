@@ -1,4 +1,5 @@
 // Commands of the PM server: what they answer, what is stored, and what the schedule has afterwards.
+#include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/updates.h"
 #include "collection_requests.h"
 #include "common/constants.h"
@@ -18,6 +19,7 @@
 #include "snmp_collector/schedule/CSnmpCollectionLoader.h"
 #include "tracelog/log_capture.h"
 
+#include <future>
 #include <gmock/gmock.h>
 #include <optional>
 
@@ -579,6 +581,11 @@ TEST_F(Commands, DevicesMoveAwayAndBackAndAreRemoved) {
     devices.push_back(12);
     EXPECT_EQ(collector.server.ask<qcommon::QAsnErrInfoReturn>(0x7F9D, devices).result, 0);
     EXPECT_TRUE(eventually([] { return !isScheduled(101) && !isScheduled(102) && !isScheduled(103); }));
+    AsnResHandsyncReq removed; // of no device
+    EXPECT_EQ(collector.server.ask<AsnResHandsyncRsp>(12345, removed).result, 0);
+    std::promise<void> followed;
+    FollowUps::inDatabase().add([&] { followed.set_value(); });
+    followed.get_future().wait();
     EXPECT_EQ(rows("1 = 1"), "3");
     collector.installation.run("UPDATE INV_DEVICE SET DEV_NAME = 'moved' WHERE DEV_ID = 12"); // nobody tells it here
     collector.installation.run("UPDATE PMS_COLLECTION SET MONITOR_STATUS = 11 WHERE RES_ID = '" + port(101) + "'");
@@ -590,7 +597,6 @@ TEST_F(Commands, DevicesMoveAwayAndBackAndAreRemoved) {
     EXPECT_EQ(device->strDeviceName, "moved");
     remove({collection(101)});
 
-    AsnResHandsyncReq removed;
     removed.requestid = 12;
     EXPECT_EQ(collector.server.ask<AsnResHandsyncRsp>(12345, removed).result, 0);
     EXPECT_TRUE(eventually([] { return !isScheduled(102) && !isScheduled(103); }));

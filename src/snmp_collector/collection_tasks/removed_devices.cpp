@@ -42,6 +42,7 @@ std::shared_future<void> removeTasks(const CollectionList& collections) {
 
 // Its rows, also of collections that could not be polled; else the next start would try them again.
 void deleteRows(u32 neId, const CollectionList& rows) {
+    if (neId == 0) return; // for the readers of the table that is every NE
     const u32 code = whileDatabaseIsAway([&] {
         CollectionList stored = rows;
         getCollectionList(kSnmpCollectorProcess, g_nSnmpColProcHandle, stored, neId);
