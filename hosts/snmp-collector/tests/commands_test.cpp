@@ -413,6 +413,17 @@ TEST_F(Commands, ThatNobodyWouldRepeatWaitForTheStoredCollections) {
     EXPECT_TRUE(eventually([&] { return rows("1 = 1") == "0"; }));
 }
 
+// The database has them in UTF-8, and so has the next start.
+TEST_F(Commands, FindResourcesWithLatin1InTheirIds) {
+    QAsnCollectionConfig config = collection(101);
+    config.collectionIndex.resID.strFDN = config.perfResourceInfo.resID = "NE=12,PORT=M\xfcnchen";
+    EXPECT_EQ(collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({config})).response.result, 0);
+    QAsnCollectionIndex stored = config.collectionIndex;
+    stored.resID.strFDN = "NE=12,PORT=M\u00fcnchen";
+    EXPECT_TRUE(eventually([&] { return scheduled(stored).has_value(); }));
+    remove({config});
+}
+
 TEST_F(Commands, TheInventoryIsAskedOnceForManyDevices) {
     for (const u32 devId : {12, 13}) CSnmpDeviceInfo::getInstance().deleteDeviceInfo(devId);
     static std::atomic<int> questions = 0;

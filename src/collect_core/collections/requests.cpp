@@ -2,6 +2,7 @@
 
 #include "collect_core/library.h"
 #include "common/constants.h"
+#include "dbgate/parameter.h"
 #include "pm_common/times.h"
 
 #include <algorithm>
@@ -25,7 +26,7 @@ bool isQdvsInstance(const QAsnExtParamList* params) {
 
 structCollectionIndex keyOf(const QAsnCollectionIndex& index) {
     structCollectionIndex key;
-    key.strResID = index.resID.strFDN;
+    key.strResID = dao::toUtf8(index.resID.strFDN); // as the database gives it back at the next start
     key.ulGranularity = index.period.asUnsigned();
     key.ulIndiGroupID = index.indiGrpID.asUnsigned();
     key.enColType = static_cast<EnCollectionType>(int(index.collectionType));
@@ -33,7 +34,7 @@ structCollectionIndex keyOf(const QAsnCollectionIndex& index) {
 }
 
 void setResource(_stPMCollectionInfo& record, const QAsnCollectionResource& resource) {
-    record.oPMRes.strResID = resource.resID;
+    record.oPMRes.strResID = dao::toUtf8(resource.resID);
     record.oPMRes.strResName = resource.resName;
     record.oPMRes.uNeID = record.oCollectionIndex.uNeID = resource.neID.asUnsigned();
     record.oPMRes.nMainType = resource.resType.resMainType;
