@@ -428,13 +428,21 @@ TEST_F(Commands, TheInventoryIsAskedOnceForManyDevices) {
     for (const u32 devId : {12, 13}) CSnmpDeviceInfo::getInstance().deleteDeviceInfo(devId);
     static std::atomic<int> questions = 0;
     NETP::SetLocalService([](const auto& method, const auto& path, const auto& body) {
-        const std::string asked = path + body.toStyledString(); // the last test's deletion may still ask for 12
-        questions += path.find("devsnmpparams") != path.npos && asked.find("13") != asked.npos;
+        const std::string asked = path + body.toStyledString();
+        questions += path.find("devsnmpparams") != path.npos && asked.find("12") != asked.npos &&
+                     asked.find("13") != asked.npos;
         return inventory::answer(method, path, body);
     });
     const auto both = {collection(101), collection(101, true, 13)};
     EXPECT_EQ(collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation(both)).response.result, 0);
     EXPECT_EQ(questions, 1);
+    qcommon::QAsnNEIDList devices;
+    for (const int devId : {12, 13}) devices.push_back(devId);
+    for (const u32 command : {0x7F9D, 0x7F9C}) { // another collector gets them, and gives them back
+        EXPECT_EQ(collector.server.ask<qcommon::QAsnErrInfoReturn>(command, devices).result, 0);
+        EXPECT_TRUE(eventually([=] { return scheduled(indexOf(101, 13)).has_value() == (command == 0x7F9C); }));
+    }
+    EXPECT_EQ(questions, 2);
     NETP::SetLocalService(inventory::answer);
     remove(both);
 }

@@ -119,6 +119,7 @@ void takeIn(const MigratedNEs& neIds) {
     if (const u32 failure =
             whileDatabaseIsAway([] { return CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB(); }))
         LogProcess::Error(failure, "The attributes of SLA tests could not be read");
+    CSnmpDeviceInfo::getInstance().loadNewNEs(collections); // all at once: others' follow-ups wait
     CSnmpCollectionLoader::createPersistentCollection(collections);
 }
 
