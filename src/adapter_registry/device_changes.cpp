@@ -184,6 +184,6 @@ u32 CDeviceInfoMgr::updateSNMPParaChange(u32 devId) {
     if (const u32 code = withDatabase([&] { return makeDevInfo(properties.front(), paras.front(), device); }))
         return failure(code, "Can not update device info, makeDevInfo method call failed");
     record->change([&](StDeviceInfo& current) { current = std::move(device); });
-    CPMSnmpDeviceMgmt::getInstance()->removeSnmpv3RegInfo(old.get()); // registers again with the next request
+    CPMSnmpDeviceMgmt::getInstance()->removeSnmpv3RegInfo(old.get(), false); // registers again with the next request
     return rc::Ok;
 }

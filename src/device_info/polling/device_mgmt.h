@@ -40,8 +40,9 @@ public:
 
     // 0: an SNMPv3 device can be asked now; also for every other device, and for null. Repeated calls cost nothing.
     u32 handleV3Registration(const StDeviceInfo*);
-    // SNMPv3_MP_OK: forgotten, the next registration asks the device for its engine anew. 0: no engine known.
-    int removeSnmpv3RegInfo(const StDeviceInfo*);
+    // SNMPv3_MP_OK: forgotten, the next registration asks the device for its engine anew. 0: no engine known. Without
+    // asksDevice the engine of a device that never registered stays unknown: one that is off would hold up its caller.
+    int removeSnmpv3RegInfo(const StDeviceInfo*, bool asksDevice = true);
     // Both, for a device whose engine may have changed. 0: it answers.
     u32 resetV3Registration(const StDeviceInfo&);
 

@@ -80,7 +80,7 @@ Result CPMSnmpDeviceMgmt::registerV3User(const StDeviceInfo& device, const Octet
     return rc::Ok;
 }
 
-int CPMSnmpDeviceMgmt::removeSnmpv3RegInfo(const StDeviceInfo* device) {
+int CPMSnmpDeviceMgmt::removeSnmpv3RegInfo(const StDeviceInfo* device, bool asksDevice) {
     if (!device) return 0;
     const u32 devId = device->ulDevId;
     OctetStr engineId;
@@ -89,7 +89,7 @@ int CPMSnmpDeviceMgmt::removeSnmpv3RegInfo(const StDeviceInfo* device) {
         m_lstV3RegisteredDev.erase(devId);
         if (const auto known = m_mapDevEngineID.extract(devId)) engineId = known.mapped();
     }
-    if (engineId.empty() && usesV3(*device)) engineId = discoverEngineId(device->pTarget->get_address());
+    if (engineId.empty() && asksDevice && usesV3(*device)) engineId = discoverEngineId(device->pTarget->get_address());
     int result = 0;
     if (!engineId.empty()) {
         LogProcess::Warn("SNMP :: Remove SNMPV3 registration Device : " + to_string(devId) +

@@ -156,7 +156,7 @@ u32 CSnmpDeviceInfo::deleteDeviceInfo(u32 devId) {
     if (!record) return rc::InvalidDeviceId;
     record->change([](StDeviceInfo& device) { device.bDeleted = true; });
     PMSForgetDevInfo(devId);
-    CPMSnmpDeviceMgmt::getInstance()->removeSnmpv3RegInfo(record->get().get());
+    CPMSnmpDeviceMgmt::getInstance()->removeSnmpv3RegInfo(record->get().get(), false);
     return rc::Ok;
 }
 

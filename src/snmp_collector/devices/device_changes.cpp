@@ -139,6 +139,6 @@ Result CSnmpDeviceInfo::updateSNMPParaChange(u32 devId) {
     const u32 code = makeDevInfo(properties.front(), paras.front(), device);
     if (code == rc::Ok) record->change([&](StDeviceInfo& current) { current = std::move(device); });
     askManagers({devId}, {});
-    CPMSnmpDeviceMgmt::getInstance()->removeSnmpv3RegInfo(old.get()); // registers again with the next request
+    CPMSnmpDeviceMgmt::getInstance()->removeSnmpv3RegInfo(old.get(), false); // registers again with the next request
     return code == rc::Ok ? code : failed(code, "Can not update device info, makeDevInfo method call failed");
 }

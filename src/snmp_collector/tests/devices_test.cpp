@@ -119,6 +119,16 @@ TEST_F(Devices, ChangeWithTheirParameters) {
     }
 }
 
+TEST_F(Devices, ThatAreOffHoldUpNoNotification) {
+    device(kV3);
+    const auto begin = std::chrono::steady_clock::now();
+    Pms_Server_Collector::AsnNESnmpParamUpdateRpt report;
+    report.neID = kV3;
+    tell<CSnmpDeviceInfoTask>(cmd::SnmpParametersChanged, report);
+    devices.deleteDeviceInfo(kV3);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 1s);
+}
+
 TEST_F(Devices, AreAskedThemselvesOnceTheyLeaveTheirManager) {
     installation.run("INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (102, 2);"
                      "UPDATE INV_DEVICE SET DEV_TYPE_ID = 102 WHERE DEV_ID IN (31, 32)");
