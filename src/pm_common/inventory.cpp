@@ -19,7 +19,7 @@ namespace {
 constexpr std::size_t kPack = 50;
 constexpr int kSeconds = 60;
 thread_local std::string t_className;
-std::atomic<unsigned> s_outages = 0;
+std::atomic<unsigned> s_outages = 0, s_failures = 0;
 
 // Services that answer from what they know. While one is silent, not everybody waits for it.
 constexpr std::string_view kInventory[] = {"/rest/resource/", "/rest/topology/", "/rest/gnldev/"};
@@ -37,7 +37,8 @@ void ask(const NETP::SendHttpMsgReqStruct& request, std::string_view path, NETP:
         NETP::DirectSendTheHttpMsg(question, response);
         return response.errorCode == 0;
     });
-    if (response.errorCode != 0 || response.httpStatus >= 500) ++s_outages;
+    if (response.errorCode != 0 || response.httpStatus >= 500) ++s_failures;
+    if (response.errorCode != 0 || response.httpStatus > 500) ++s_outages; // 500: it may be about this object alone
 }
 
 Json::Value groupOf(const UrlInfo::Condition& condition) {
@@ -197,6 +198,7 @@ int sendUrlbyIR(const std::string& method, const std::string& path, Json::Value&
 }
 
 unsigned inventoryOutages() { return s_outages; }
+unsigned inventoryFailures() { return s_failures; }
 
 std::string enodeURIParams(const std::string& text) {
     constexpr std::string_view plain = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~";

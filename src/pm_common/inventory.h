@@ -40,7 +40,8 @@ int sendUrlbyIR(const std::string& method, const std::string& path, std::string&
                 int seconds);
 int sendUrlbyIR(const std::string& method, const std::string& path, Json::Value& answer, const Json::Value& body,
                 int seconds);
-unsigned inventoryOutages(); // how many questions of this process have found the inventory away, or failing
+unsigned inventoryOutages();                    // how many questions of this process have found the inventory away
+unsigned inventoryFailures();                   // these, and those that it could not answer
 std::string enodeURIParams(const std::string&); // RFC 3986, a line feed as %0A
 
 void FillConditionValueForZarvo(const UrlInfo&, std::string& condition); // "{}" without conditions

@@ -429,8 +429,8 @@ TEST_F(Commands, TheInventoryIsAskedOnceForManyDevices) {
     static std::atomic<int> questions = 0;
     NETP::SetLocalService([](const auto& method, const auto& path, const auto& body) {
         const std::string asked = path + body.toStyledString();
-        questions += path.find("devsnmpparams") != path.npos && asked.find("12") != asked.npos &&
-                     asked.find("13") != asked.npos;
+        questions +=
+            path.find("devsnmpparams") != path.npos && asked.find("12") != asked.npos && asked.find("13") != asked.npos;
         return inventory::answer(method, path, body);
     });
     const auto both = {collection(101), collection(101, true, 13)};
@@ -486,6 +486,31 @@ TEST_F(Commands, AnInventoryThatIsAwayForAMoment) {
     collector.installation.run("UPDATE INV_SNMP_PARA SET PORT = PORT - 1 WHERE DEV_ID = 12");
     collector.server.tell(cmd::SnmpParametersChanged, changed);
     remove({collection(101), collection(101, true, 16)});
+}
+
+TEST_F(Commands, ADeviceThatTheInventoryFailsForHoldsUpNoOther) {
+    auto& devices = CSnmpDeviceInfo::getInstance();
+    DevicePtr device;
+    for (const u32 devId : {12, 13}) ASSERT_EQ(devices.getDevInfoByDevID(devId, device), rc::Ok);
+    NETP::SetLocalService([](const auto& method, const auto& path, const auto& body) {
+        const bool isSick = (path + body.toStyledString()).find("13") != std::string::npos;
+        return isSick ? std::pair(500, Json::Value()) : inventory::answer(method, path, body);
+    });
+    Pms_Server_Collector::AsnNESnmpParamUpdateRpt changed;
+    for (const int added : {1, -1}) {
+        collector.installation.run("UPDATE INV_SNMP_PARA SET PORT = PORT + " + std::to_string(added) +
+                                   " WHERE DEV_ID = 12");
+        const std::string port = collector.installation.value("SELECT PORT FROM INV_SNMP_PARA WHERE DEV_ID = 12");
+        for (const int devId : {13, 12}) {
+            changed.neID = devId;
+            collector.server.tell(cmd::SnmpParametersChanged, changed);
+        }
+        EXPECT_TRUE(eventually([&] {
+            return devices.getDevInfoByDevID(12, device) == rc::Ok &&
+                   std::to_string(device->stSnmpPara.iPortNum) == port;
+        }));
+    }
+    NETP::SetLocalService(inventory::answer);
 }
 
 TEST_F(Commands, AnotherHostGivesOnlyThoseThatItMay) {

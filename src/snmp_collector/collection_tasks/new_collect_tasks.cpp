@@ -93,13 +93,13 @@ NewCollectTasks::Fate NewCollectTasks::make(const ScheduledTask& scheduled, u32&
     if (const u32 failure = getIndicatorGroupDetailByID(key.ulIndiGroupID, resource.pIndiGroupInfo))
         return fail(failure, "Get indi group info failed.");
 
-    const unsigned outages = CPMSCommonFunctions::inventoryOutages();
+    const unsigned outages = CPMSCommonFunctions::inventoryFailures();
     const u32 lookup =
         CSnmpDeviceInfo::getInstance().getDevInfoByDevID(devId, resource.pDeviceInfo, purpose == Persistent);
     const bool withoutSnmpPara = lookup == rc::NoSnmpParameters;
     if (lookup != rc::Ok && !(withoutSnmpPara && purpose == Persistent && resource.pDeviceInfo)) {
         code = lookup;
-        if (lookup == rc::NeManagerUnreachable || CPMSCommonFunctions::inventoryOutages() != outages)
+        if (lookup == rc::NeManagerUnreachable || CPMSCommonFunctions::inventoryFailures() != outages)
             unread.insert(devId);
         CPMSLogger::writeLog(
             {EnLogLevel::Error, lookup},
