@@ -17,6 +17,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
+constexpr std::chrono::seconds kPatience{2}; // of commands, for managers
+
 u32 failed(u32 code, const char* what, const LocationInfo& place = std::source_location::current()) {
     CPMSLogger::writeLog({EnLogLevel::Error, code, place}, "%s", what);
     return code;
@@ -50,7 +52,7 @@ u32 CSnmpDeviceInfo::getDevInfoByDevID(u32 devId, DeviceRef& device, bool skipV3
     if (!isValidId(devId)) return rc::InvalidDeviceId;
     device = find(devId);
     if (device && !device->get()->bDeleted) return rc::Ok;
-    const u32 code = handleAddDeviceInfo({devId}, skipV3Registration);
+    const u32 code = handleAddDeviceInfo({devId}, skipV3Registration, skipV3Registration ? 0s : kPatience);
     device = find(devId);
     if (code != rc::Ok) return code;
     return device ? rc::Ok : rc::Failed;
@@ -63,7 +65,8 @@ u32 CSnmpDeviceInfo::getDevInfoByDevID(u32 devId, DevicePtr& device, bool skipV3
     return code;
 }
 
-u32 CSnmpDeviceInfo::handleAddDeviceInfo(const std::list<u32>& devIds, bool skipV3Registration) {
+u32 CSnmpDeviceInfo::handleAddDeviceInfo(const std::list<u32>& devIds, bool skipV3Registration,
+                                         std::chrono::seconds patience) {
     if (devIds.empty()) return rc::MissingRecord;
     std::list<stDevProperty> properties;
     u32 result = PMSGetDevProperty(devIds, properties);
@@ -94,7 +97,7 @@ u32 CSnmpDeviceInfo::handleAddDeviceInfo(const std::list<u32>& devIds, bool skip
         if (!device.bIsGetDevAccountSuccess) perhapsProxied.push_back(device.ulDevId);
         enter(std::move(device));
     }
-    askManagers(perhapsProxied, skipV3Registration ? 0s : 2s);
+    askManagers(perhapsProxied, patience);
     return result;
 }
 
@@ -148,7 +151,7 @@ void CSnmpDeviceInfo::loadNewNEs(const CollectionList& collections) {
         const RecordPtr known = find(devId);
         if (isValidId(devId) && (!known || known->get()->bDeleted)) unknown.insert(devId);
     }
-    if (unknown.size() > 1) handleAddDeviceInfo({unknown.begin(), unknown.end()}, true);
+    if (unknown.size() > 1) handleAddDeviceInfo({unknown.begin(), unknown.end()}, true, kPatience);
 }
 
 u32 CSnmpDeviceInfo::deleteDeviceInfo(u32 devId) {

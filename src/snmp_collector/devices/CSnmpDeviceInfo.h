@@ -24,8 +24,9 @@ public:
     u32 getDevInfoByDevID(u32 devId, DevicePtr& device, bool skipV3Registration = false);
     u32 getDevInfoByDevID(u32 devId, DeviceRef& device, bool skipV3Registration = false);
 
-    // The result of the last one. With skipV3Registration neither devices nor their managers are waited for.
-    u32 handleAddDeviceInfo(const std::list<u32>& devIds, bool skipV3Registration);
+    // The result of the last one. `patience`: for managers, which tell whether a device stands behind a proxy
+    // collector.
+    u32 handleAddDeviceInfo(const std::list<u32>& devIds, bool skipV3Registration, std::chrono::seconds patience = {});
     void loadAllNEInfo();                   // all devices of this collector, without SNMPv3 registration
     void loadNewNEs(const CollectionList&); // asks for all at once; who is left out is asked for later
     u32 deleteDeviceInfo(u32 devId);        // whoever holds its record keeps it

@@ -91,6 +91,16 @@ TEST_F(Devices, BehindAProxyAreKnownOnceTheirManagerTells) {
         devices.updateProxyDevices(); // as with each pass
         return device(kProxied)->bIsProxyCollector;
     }));
+
+    CollectionList created; // the command may have something to write to the devices
+    for (const u32 devId : {kProxied, kOther}) {
+        devices.deleteDeviceInfo(devId);
+        auto collection = std::make_shared<_stPMCollectionInfo>();
+        collection->oPMRes.uNeID = devId;
+        created.push_back(std::move(collection));
+    }
+    devices.loadNewNEs(created);
+    EXPECT_TRUE(device(kProxied)->bIsProxyCollector);
 }
 
 // Perhaps its NE manager is silent.
