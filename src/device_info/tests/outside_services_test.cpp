@@ -4,10 +4,15 @@
 #include "device_info/remote/remote_lookups.h"
 #include "files/remote_files.h"
 #include "files/testing/file_server.h"
+#include "messages/commands.h"
 #include "neighbours.h"
+#include "pm_common/messages.h"
 #include "pm_common/settings.h"
 #include "zarvo_cipher/zarvo_cipher.h"
+#include "zarvo_sdk/testing/eventually.h"
 #include "zarvo_taskmgr/testing/child_process.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -52,6 +57,14 @@ TEST_F(OutsideServices, ServeARemoteCollector) {
     services.reset();
     EXPECT_EQ(devices.getDevIPByDevID(12, text), 0) << "from memory";
     EXPECT_EQ(devices.getDevIPByDevID(13, text), 0x39000804);
+
+    std::atomic<int> told = 0; // a proxy collector that hangs hears it all the same
+    const MessageBus proxy({3013, 0}, [&](const CmdMSG&) { ++told; });
+    std::unique_ptr<CmdMSG> answer;
+    for (int i = 0; i < 2; ++i)
+        CPMSCommunicator::getInstance()->askNeighbour(CmdMSG(cmd::DisconnectDevice, {3013, 0}, {}), answer, 1s);
+    CDeviceMgrUtil::disconnectProxyCollectorDevice(12);
+    EXPECT_TRUE(eventually([&] { return told == 3; }));
 }
 
 } // namespace
