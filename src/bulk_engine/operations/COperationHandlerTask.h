@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bulk_engine/operations/CCommonUtility.h"
+#include "dbgate/dbgate.h"
 #include "pm_common/command_handlers.h"
 
 #include <functional>
@@ -57,12 +58,19 @@ private:
     template <class Response> bool isRefused(const ZarvoCmdMSG&);
 };
 
-// While the stored collections are being loaded: answers the command, and is true.
+// While the stored collections are being loaded, or the database is away: answers the command, and is true. It may name
+// the collections of one that the outage has interrupted, and would wait for the end of both.
 template <class Response> bool COperationHandlerTask::isRefused(const ZarvoCmdMSG& message) {
-    if (getInitStatus()) return false;
-    LogProcess::Warn("Initialization of Qx Collector is in progress, please try again");
     Response response;
-    response.response.result = u32{rc::NotInitialised};
+    if (!getInitStatus()) {
+        LogProcess::Warn("Initialization of Qx Collector is in progress, please try again");
+        response.response.result = u32{rc::NotInitialised};
+    } else if (dao::IsAway()) {
+        LogProcess::Warn("The database is away, please try again");
+        response.response.result = u32{rc::NoConnection};
+    } else {
+        return false;
+    }
     CPMSCommonFunctions::sendResponseMsg(this, response, &message);
     return true;
 }

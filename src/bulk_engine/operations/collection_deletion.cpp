@@ -63,18 +63,11 @@ void keepFailed(CollectionList& collections, const _StColOperResponse& response)
     collections.remove_if([&](const CollectionPtr& one) { return failed.contains(one->oCollectionIndex); });
 }
 
-// Rows that stay keep their collections. An outage is waited for: the devices have nothing any more.
+// Rows that stay, in an outage, keep their collections: their devices get the tasks again when they are due.
 void deleteCollectionInfoFromDb(CollectionList& collections, _StColOperResponse& response) {
-    std::list<StColOperEntry> left;
-    for (const CollectionPtr& collection : collections) left.push_back({collection->oCollectionIndex});
-    whileDatabaseIsAway([&] {
-        std::list<StColOperEntry> done = std::exchange(left, {});
-        dao::CSqlSession session;
-        CDBCollectionMgmtInterface::deleteFromCollectionTable(done, left, session);
-        response.lstSucceeded.splice(response.lstSucceeded.end(), done);
-        return left.empty();
-    });
-    response.lstFailed.splice(response.lstFailed.end(), left);
+    for (const CollectionPtr& collection : collections) response.lstSucceeded.push_back({collection->oCollectionIndex});
+    dao::CSqlSession session;
+    CDBCollectionMgmtInterface::deleteFromCollectionTable(response.lstSucceeded, response.lstFailed, session);
     keepFailed(collections, response);
 }
 

@@ -8,6 +8,7 @@
 #include "bulk_engine/tasks/CConfigTask.h"
 #include "bulk_engine/tasks/CFWInitTask.h"
 #include "bulk_engine/tasks/CQDVSRollBackHandlerTask.h"
+#include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/updates.h"
 #include "dbgate/testing/postgresql_server.h"
@@ -16,6 +17,7 @@
 #include "messages/qinventorydctools.h"
 #include "messages/qinventoryne.h"
 #include "messages/qpmsreschange.h"
+#include "messages/qpmsservercollector.h"
 #include "messages/realtimeperformance.h"
 #include "messages/topology.h"
 #include "snmp/testing/agent.h"
@@ -220,13 +222,28 @@ TEST_F(Outages, AnswerNothingAboutCollections) {
     EXPECT_EQ(COperationHandlerTask::createCollection(wanted, failed, created, false), rc::NoConnection);
     const _StColOperResponse deleted =
         COperationHandlerTask::deleteMonitoringCollection({collection(1), collection(3)});
+
+    COperationHandlerTask::setInitStatus(true);
+    auto interrupted = std::make_unique<CollectionClaim>(CollectionList{collection(1)});
+    auto command = std::async(std::launch::async, [] {
+        qPMSServerCollector::QAsnDeleteCollectionReq request;
+        auto& index = request.collectionList.Append().collectionIndex;
+        index.resID.strFDN = "NE=12,PORT=1";
+        index.indiGrpID = 7;
+        index.period = 15;
+        ZarvoCmdMSG message(cmd::DeleteCollections, {kBulkCollectorProcess, 0}, AsnType(request).encoded());
+        COperationHandlerTask(nullptr, "task").ZarvoTaskCmdRecv(&message);
+    });
+    EXPECT_EQ(command.wait_for(std::chrono::seconds(10)), std::future_status::ready) << "it waits for another one";
+    interrupted.reset();
     end();
     EXPECT_EQ(deleted.lstFailed.size(), 2u) << "the second may be the remote PM system's";
     for (const StColOperEntry& entry : deleted.lstFailed) EXPECT_EQ(entry.ulCode, rc::NoConnection);
     EXPECT_TRUE(adapter().takeCalls().empty());
 }
 
-TEST_F(Outages, LeaveNoDeletionHalfDone) {
+// Its device gets the task again when it is due.
+TEST_F(Outages, EndADeletionThatTheyInterrupt) {
     CollectionList failed;
     enter({collection(1)});
     EXPECT_EQ(insertCollectionInfo(ZarvoGetProcId(), g_usProcHandle, {collection(1)}, failed), 0u);
@@ -241,11 +258,12 @@ TEST_F(Outages, LeaveNoDeletionHalfDone) {
             CCollectTaskInfo::getInstance()->getCollectionsOfDevice(12));
     });
     begun.get_future().wait();
+    EXPECT_EQ(deleted.wait_for(std::chrono::seconds(10)), std::future_status::ready);
     end();
-    EXPECT_EQ(deleted.get().ulResult, 0u);
+    EXPECT_EQ(deleted.get().lstFailed.size(), 1u);
     adapter().answer = nullptr;
-    EXPECT_TRUE(CCollectTaskInfo::getInstance()->getCollectionsOfDevice(12).empty());
-    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION"), "0");
+    EXPECT_EQ(CCollectTaskInfo::getInstance()->getCollectionsOfDevice(12).size(), 1u);
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION"), "1");
 }
 
 TEST_F(Outages, LoseNoSnmpParameters) {
