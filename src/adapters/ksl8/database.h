@@ -53,7 +53,6 @@ public:
                                           const std::vector<std::string>& resIds);
     static Result deleteTaskInfo(u32 devId, const std::string& taskIndex); // with the resources that it still has
     static bool isLastTaskOnDevice(u32 devId);                             // it has one at most
-    static bool isUnknownTask(u32 devId, const std::string& taskIndex);    // no collector has made it
 
     // ---- the upload servers that devices have been told
 

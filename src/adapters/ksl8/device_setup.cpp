@@ -29,17 +29,11 @@ std::string CKSL8DevInfoMgmt::CreateTaskOnDevice(const K8Device& device, const s
     const std::string name = getTaskName(key, *nmsId, realTimeId);
     const bool hasTaskTypes = CCommonDBInterface::isQLT5400DevType(device.record->usDevTypeID) ||
                               CCommonDBInterface::isRouterRMONSDHFeature(key.ulIndiGrpID);
-    const auto create = [&] {
-        return hasTaskTypes ? CKSL8QLT5400TaskMibTable(device.session, device.record)
-                                  .AddTaskInfoOnDevice(key, name, templateId, realTimeId)
-                            : CKSL8TaskMibTable(device.session, device.record)
-                                  .AddTaskInfoOnDevice(key, name, templateId, realTimeId);
-    };
-    result = create();
-    // The device was deleted here while it was off, and measures ports that nobody asks for.
-    if (result == kStandsAlready && realTimeId == 0 && setting("IS_MIMIC_PERSISTENT") != 1 &&
-        CKSL8DBInterface::isUnknownTask(key.ulDevID, name) && deleteTaskInfoOnDevice(device, name) == rc::Ok)
-        result = create();
+    result =
+        hasTaskTypes
+            ? CKSL8QLT5400TaskMibTable(device.session, device.record)
+                  .AddTaskInfoOnDevice(key, name, templateId, realTimeId)
+            : CKSL8TaskMibTable(device.session, device.record).AddTaskInfoOnDevice(key, name, templateId, realTimeId);
     if (result == kDone || result == kStandsAlready) return name;
     LogProcess::Info("CKSL8DevInfoMgmt::CreateTaskOnDevice, Failed to set Task info on device");
     return {};

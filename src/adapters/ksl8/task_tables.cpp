@@ -58,13 +58,6 @@ bool CKSL8DBInterface::isLastTaskOnDevice(u32 devId) {
            tasks <= 1;
 }
 
-bool CKSL8DBInterface::isUnknownTask(u32 devId, const std::string& taskIndex) {
-    bool isKnown = false;
-    return query("CKSL8DBInterfaceDAO::isUnknownTask", {{"devId", devId}, {"taskIndex", taskIndex}},
-                 [&](int) { isKnown = true; }) == rc::Ok &&
-           !isKnown;
-}
-
 u32 CKSL8DBInterface::getUploadServers(const std::function<void(u32, std::string)>& take) {
     return query("CKSL8DBInterfaceDAO::getUploadServers__WrapSql", {},
                  [&](u32 devId, std::string address) { take(devId, std::move(address)); });

@@ -249,14 +249,14 @@ TEST_F(K8, DeletesWhatWasSuspendedWhileItsDeviceWasAway) {
     EXPECT_EQ(taskNames() + stored(), "0 0");
 }
 
-// It was deleted while it was off, and has another number now.
-TEST_F(K8, ADeviceThatComesBackMeasuresNoOldPorts) {
+// Two installations may have the same number, and share the task then.
+TEST_F(K8, LeavesWhatAnotherInstallationMeasures) {
     const ManagedDevice device(installation);
     ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 3)}, errors), rc::Ok);
     installation.run("DELETE FROM PMS_BULK_DEV_TASK; DELETE FROM PMS_KSL8_RES_INFO");
     restart();
-    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 3, 4), task(8, 5, 5)}, errors), rc::Ok);
-    EXPECT_EQ(measured(), (Names{"P3", "P4", "P5"}));
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 3, 4)}, errors), rc::Ok);
+    EXPECT_EQ(measured(), (Names{"P1", "P2", "P3", "P4"}));
 }
 
 // Its older measurements are in a task of another kind than its new ones, whatever it is when the process starts.
