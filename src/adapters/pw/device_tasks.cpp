@@ -5,15 +5,9 @@
 #include "adapters/pw/found_resources.h"
 #include "adapters/pw/history_files.h"
 #include "adapters/pw/oam_tasks.h"
-#include "adapters/pw/settings.h"
-#include "pm_common/clock.h"
 #include "pm_common/failure.h"
 #include "pm_common/files.h"
-#include "pm_common/old_entries.h"
 #include "pm_common/snmp_requests.h"
-
-#include <filesystem>
-#include <sys/stat.h>
 
 namespace pw {
 
@@ -30,14 +24,6 @@ PwResKey resourceOf(const _stPMCollectionInfo& collection) {
 u32 periodOf(const std::string& name) { // as getTaskName has it; 0: none
     const auto mark = name.find("_g");
     return mark != name.npos ? static_cast<u32>(std::strtoul(name.c_str() + mark + 2, nullptr, 10)) : 0;
-}
-
-void deleteOldUploads(const OpenFolder& folder) { // nobody else does
-    const auto dayOf = [](const std::filesystem::path& file) {
-        struct stat status {};
-        return ::lstat(file.c_str(), &status) == 0 ? dayNumber(refl::CDateTime(status.st_mtime, 0)) : kNoDay;
-    };
-    if (folder) deleteOldEntries(folder.path(), setting("TMPDIR_DEL_DAYS"), dayOf, CollectClock::instance().now());
 }
 
 bool isValid(const stCollectionTask& task) {
@@ -247,7 +233,6 @@ Result CPWDevInfoMgmt::getFilesFromDevice(stFileInfo& request) {
         return failure(code, "Failed to set FTP Params for DevID = " + std::to_string(task.ulDevID));
     const std::string folder = uploadFolder("Y1731", task.ulDevID);
     if (const u32 code = makeUploadFolder(task.oXFtpConfig, folder)) return code;
-    deleteOldUploads({task.oXFtpConfig.strBaseDir, folder});
     request.strFilePath = files.front().name;
     const u32 code = CPWFtpMibTable(at.session, at.device).setDestinationFile(files, task.oXFtpConfig.strServerIP);
     if (code == rc::Ok) return code;

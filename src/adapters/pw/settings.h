@@ -15,7 +15,6 @@ inline constexpr NumberSetting kSettings[] = {
      "1: devices measure everything by tasks of their own, which are taken as they are and stay"},
     {"PM", "PM_SERVER_VPN_TYPE", 0, INT_MIN, INT_MAX, 0, "of this server, as devices number it; 0: they aren't told"},
     // files
-    {"PM_COLLECT_CORE", "TMPDIR_DEL_DAYS", 2, 0, INT_MAX, 0, "days for which uploaded files stay"},
     {"PM_COLLECT_CORE", "MAX_FTP_CONN_COUNT", 10, 1, INT_MAX, 10, "files of so many devices are fetched at once"},
     {"PM_COLLECT_CORE", "FTP_CONNECT_TIMEOUT", 10, 1, INT_MAX, 10, "seconds to connect to an SFTP server"},
     {"", "Y1731_RQE_PROCESSOR_THREAD", 3, 1, 10, 3, "so many devices are asked for their files at once"},

@@ -461,14 +461,11 @@ TEST_F(Pw, HasDevicesUploadTheirNewestFile) {
     eventually([&] { return ask(file) == rc::Ok; });
     EXPECT_EQ(toldUser(), "other");
 
-    // Old files leave the folder.
-    for (const auto& [name, age] : {std::pair("old", std::chrono::hours(96)), {"new", std::chrono::hours(1)}}) {
-        std::ofstream(uploads / name) << name;
-        std::filesystem::last_write_time(uploads / name, std::filesystem::file_time_type::clock::now() - age);
-    }
+    std::ofstream(uploads / "old") << "that somebody has still to read";
+    std::filesystem::last_write_time(uploads / "old",
+                                     std::filesystem::file_time_type::clock::now() - std::chrono::hours(2400));
     EXPECT_EQ(ask(file), rc::Ok);
-    EXPECT_FALSE(std::filesystem::exists(uploads / "old"));
-    EXPECT_TRUE(std::filesystem::exists(uploads / "new"));
+    EXPECT_TRUE(std::filesystem::exists(uploads / "old"));
 
     // The clock was put back, and the account has changed since.
     account.strUserName = "later";
