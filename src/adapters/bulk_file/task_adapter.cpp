@@ -182,6 +182,8 @@ u32 NormalTaskAdapter::writeRow(const CollectTaskPtr& task, const DevicePtr& dev
     int status = 0;
     PPSnmp session(status);
     if (status != 0) return failure(rc::NoSnmpSession, "Error in getting Snmp Engine SNMP++ Session Creation Failed");
+    static auto& allAdapters = *new ResourceUsers; // a device can have two, and each would take the next free row
+    const auto lock = allAdapters.lockDevice(device->ulDevId);
     TaskMibTable table(m_family, session, device, task);
     const bool hasRow = made.iDevTaskIndex != 0;
     // A full table has room again once the old row is gone.
