@@ -37,6 +37,7 @@ public:
 
 private:
     friend class MessageBus;
+    friend class ZarvoTaskMgr;
     std::string m_returnAddress; // set by the bus, never from the header
 };
 using CmdMSG = ZarvoCmdMSG;

@@ -1,6 +1,7 @@
 #include "zarvo_taskmgr/task.h"
 
 #include "tracelog/tracelog.h"
+#include "zarvo_taskmgr/bus_directory.h"
 #include "zarvo_taskmgr/hand_over.h"
 
 #include <boost/asio/bind_executor.hpp>
@@ -68,7 +69,7 @@ struct ZarvoTaskMgr::Impl {
     std::vector<std::jthread> threads;
 
     std::mutex mutex;
-    std::map<std::pair<u16, u16>, Lane> senders; // whose commands are served in order
+    std::map<std::pair<u32, u32>, Lane> senders; // whose commands are served in order
     std::map<u16, std::shared_ptr<ZarvoTask>> staticTasks;
     std::map<ZarvoTask*, std::shared_ptr<ZarvoTask>> keptTasks; // until they are finished
 
@@ -229,9 +230,10 @@ void ZarvoTaskMgr::startTask(std::shared_ptr<ZarvoTask> task, CmdMSG command, bo
     assert(task && task->m_impl->manager == m_impl);
     auto& impl = *task->m_impl;
     if (inOrder) {
+        const auto sender = BusAddress::parse(command.m_returnAddress).value_or(BusAddress()); // headers may lie
         const std::lock_guard lock(m_impl->mutex);
-        const std::pair sender{command.header.srcProcId, command.header.srcProcHandle};
-        impl.lane = m_impl->senders.try_emplace(sender, m_impl->context.get_executor()).first->second;
+        impl.lane =
+            m_impl->senders.try_emplace({sender.proc, sender.handle}, m_impl->context.get_executor()).first->second;
     }
     impl.post(std::move(task), std::move(command), [](ZarvoTask& t, CmdMSG* m) { t.ZarvoTaskCmdRecv(m); });
 }

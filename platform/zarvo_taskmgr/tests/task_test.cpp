@@ -126,7 +126,11 @@ TEST_F(Tasks, CommandsOfOneSenderComeInOrderWhereTheirRowWantsIt) {
     makeManager(111, 4);
     const ZarvoTaskRow rows[] = {{111, "OrderedTask", createTask<OrderedTask>, {8}, CmdSource::anyone, true}};
     ZarvoTaskCreator::Instance()->registerTable(rows);
-    for (int i = 10; i < 30; ++i) EXPECT_TRUE(app->ZarvoOutSendMsg(message(8, 0, std::to_string(i)), 250));
+    for (u16 i = 10; i < 30; ++i) {
+        CmdMSG command = message(8, 0, std::to_string(i));
+        command.header.srcProcId = i; // whatever the header says
+        EXPECT_TRUE(app->ZarvoOutSendMsg(std::move(command), 250));
+    }
     const RunningLoop loop;
     together.wait();
     EXPECT_TRUE(std::ranges::is_sorted(served));
