@@ -125,7 +125,7 @@ void appendField(std::string& text, std::string_view field) {
         text += field;
         return;
     }
-    const bool isQuoted = field.size() > 1 && field.front() == '"' && field.back() == '"';
+    const bool isQuoted = field.size() > 1 && field.front() == '"' && field.find('"', 1) == field.size() - 1;
     if (!isQuoted && (hasCommas || field.find('"') != field.npos)) return appendQuoted(text, field);
     std::ranges::remove_copy_if(field, std::back_inserter(text), isControl);
 }

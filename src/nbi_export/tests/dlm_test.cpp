@@ -65,7 +65,7 @@ TEST_F(DLMFiles, HoldHeadersAndRows) {
     data.deviceName = "OLT/7";
     const DLMSysRows rows = {{"BOARD", {"0/1", "10:15", {{1, "5"}, {3, "7"}}}},
                              {"PORT", {"0/1/2", "10:15", {{1, "-1879048191.5"}, {2, "1"}, {3, ""}}}},
-                             {"RACK 1,\n\"left\"", {"0", "10:15", {{2, "a,b"}, {4, "beyond"}}}}};
+                             {"RACK 1,\n\"left\"", {"0", "10:15", {{2, "a,b"}, {3, "\"a\",\"b\""}, {4, "beyond"}}}}};
     EXPECT_EQ(writeFile(writer, data, rows), 0u);
     const std::string name = "ZQK_T4100DWV_OLT_7_SYS_25_12_2023_10_15";
     EXPECT_EQ(read(northbound / "PMS_TEMP/IL2S_SYS/25_12_2023_10_15" / (name + ".csv")),
@@ -73,7 +73,7 @@ TEST_F(DLMFiles, HoldHeadersAndRows) {
                   "\nDevice,OLT/7\n\nVersion,2\n\n\n"
                   "DeviceID,MOType,MOID,End,CPU10,CPU1,ID\n"
                   "OLT/7,BOARD,0/1,10:15,5,,7,\nOLT/7,PORT,0/1/2,10:15,,1,,\n"
-                  "OLT/7,\"RACK 1,\"\"left\"\"\",0,10:15,,\"a,b\",,\nEOF\n");
+                  "OLT/7,\"RACK 1,\"\"left\"\"\",0,10:15,,\"a,b\",\"\"\"a\"\",\"\"b\"\"\",\nEOF\n");
     EXPECT_EQ(writeFile(writer, data), rc::Failed) << "it is there already";
 
     NBIFilePtr file = writer.createHandle(config, device(8, "x"), 1);
