@@ -22,7 +22,7 @@ struct DataTableKey { // the four numbers that name a table
         static constexpr const char* kinds[] = {"", "_R_", "_PEAK_", "_A_", "_MAX_", "_MIN_", "_N_"};
         const std::string sequence = std::to_string(nTabSeqNum);
         if (type() == TableType::MendReason) return "PMS_MEND_REASON_" + sequence;
-        return "PMS_" + std::to_string(ulIndiGroupID) + "_" + std::to_string(std::abs(nGranularity)) +
+        return "PMS_" + std::to_string(ulIndiGroupID) + "_" + std::to_string(std::abs(long{nGranularity})) +
                kinds[nTableType] + sequence;
     }
 };

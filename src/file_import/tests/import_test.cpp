@@ -76,6 +76,7 @@ TEST_P(Import, ArchivesBecomeRows) {
     put("a.tar.gz", kHead + "DATA,,R1,GE0/0/1,1001:5,1002:7,9999:1\n");
     put("deep/er/atar.gz", kHead + "DATA,,R2,GE0/0/2,1001:6\n");
     put("odd.tar.gz", kHead + "DATA,,R6,GE \xfc,1001: +8 \n");
+    put("period.tar.gz", kHead + "TIME,202403011015,2147483648\nDATA,,R7,GE0/0/7,1001:6\n");
     put("new.tar.gz", "VERSION,3.0\n" + kHead + "DATA,,R3,GE0/0/3,1001:6\n");
     put("other.tgz", kHead + "DATA,,R4,GE0/0/4,1001:6\n");
     put("late.tar.gz", kHead + "DATA,,R5,GE0/0/5,1001:6\n");
@@ -98,7 +99,8 @@ TEST_P(Import, ArchivesBecomeRows) {
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMDataDB.PMS_20_15_R_20000"), "3");
     EXPECT_TRUE(log.has("Indicator 9999 not supported!"));
     EXPECT_TRUE(log.has("file d/x.csv in new.tar.gz is unkown format."));
-    for (const char* const name : {"a.tar.gz.bak", "deep/er/atar.gz.bak", "new.tar.gz.bak", "other.tgz", "late.tar.gz"})
+    for (const char* const name :
+         {"a.tar.gz.bak", "deep/er/atar.gz.bak", "period.tar.gz.bak", "new.tar.gz.bak", "other.tgz", "late.tar.gz"})
         EXPECT_TRUE(isThere(name)) << name;
 
     fs::copy(installation.root / "late", drop / "late.tar.gz", fs::copy_options::overwrite_existing);
