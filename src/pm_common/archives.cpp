@@ -16,12 +16,23 @@
 #include <memory>
 #include <set>
 #include <stdexcept>
+#include <sys/stat.h>
 #include <unistd.h>
 #include <vector>
 
 namespace fs = std::filesystem;
 
 namespace {
+
+constexpr int kDeepest = 50; // folders in each other; what lies deeper, others have made to do harm
+
+// A file of terabytes that takes no room on disk, until it is packed.
+bool isHollow(const fs::path& path) {
+    constexpr off_t small = 1 << 30;
+    struct stat status {};
+    return ::lstat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode) && status.st_size > small &&
+           status.st_blocks * 512 < status.st_size / 100;
+}
 
 struct FreeArchive {
     void operator()(archive* a) const { archive_free(a); }
@@ -85,10 +96,10 @@ public:
         check(disk, archive_read_disk_open(disk.get(), (dir / name).c_str()));
         const std::unique_ptr<archive_entry, void (*)(archive_entry*)> entry(archive_entry_new(), archive_entry_free);
         while (check(disk, archive_read_next_header2(disk.get(), entry.get())) != ARCHIVE_EOF) {
-            archive_read_disk_descend(disk.get());
             const fs::path path = archive_entry_pathname(entry.get());
-            if (isItself(path)) continue;
+            if (isItself(path) || isHollow(path)) continue;
             const std::string stored = path.lexically_relative(dir);
+            if (std::ranges::count(stored, '/') < kDeepest) archive_read_disk_descend(disk.get());
             archive_entry_set_pathname(entry.get(), stored.c_str());
             add(entry.get(), disk);
             added.insert(stored);

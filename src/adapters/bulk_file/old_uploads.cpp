@@ -20,6 +20,7 @@ namespace {
 
 constexpr long kInterval = 6 * 3600;
 constexpr std::int64_t kKeptSeconds = 8 * 3600;
+constexpr int kDeepest = 20; // the account could put thousands of folders in each other, and have us run out of memory
 
 // Of the newest thing in it, if it is a folder. 0: it has gone.
 std::int64_t lastChange(const fs::path& path) {
@@ -30,8 +31,10 @@ std::int64_t lastChange(const fs::path& path) {
     std::int64_t newest = timeOf(path);
     if (newest == 0 || !S_ISDIR(status.st_mode)) return newest;
     std::error_code error;
-    for (fs::recursive_directory_iterator entry(path, error), end; !error && entry != end; entry.increment(error))
+    for (fs::recursive_directory_iterator entry(path, error), end; !error && entry != end; entry.increment(error)) {
         newest = std::max(newest, timeOf(entry->path()));
+        if (entry.depth() >= kDeepest) entry.disable_recursion_pending();
+    }
     return newest;
 }
 

@@ -13,7 +13,9 @@
 namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 using refl::CDateTime;
+using testing::Contains;
 using testing::ElementsAre;
+using testing::Not;
 using testing::UnorderedElementsAre;
 
 // The account into which devices upload.

@@ -93,6 +93,26 @@ TEST_F(OldFiles, StayInTheirFolders) {
     EXPECT_TRUE(fs::exists(outside));
 }
 
+// Each of thousands of folders in each other would take memory and room for the names of all above it, and a file of
+// holes the room that it only seems to have.
+TEST_F(OldFiles, AreNotPackedWithoutEnd) {
+    bulk_file::CDevcieOldFileDeleter mover;
+    mover.setFtpDirInfo(ftp, "nobody");
+    write(uploads / "a/b/old", now - 9h);
+    for (int dir = ::open((uploads / "a").c_str(), O_RDONLY), i = 0; i < 3000; ++i) {
+        ASSERT_EQ(::mkdirat(dir, "n", 0777), 0);
+        const int next = ::openat(dir, "n", O_RDONLY);
+        ::close(std::exchange(dir, next));
+    }
+    fs::resize_file(write(uploads / "a/hollow"), std::uintmax_t{1} << 42);
+    mover.handle_timeout(now);
+    EXPECT_TRUE(namesIn(uploads).empty());
+    const auto packed = inArchive(archives / "bulkbackup_18122023_1100.tar.gz");
+    EXPECT_THAT(packed, Contains("a/b/old"));
+    EXPECT_THAT(packed, Not(Contains("a/hollow")));
+    EXPECT_LT(packed.size(), 100u);
+}
+
 // It may also do so while a pass is at work, and see what is moved and packed.
 TEST_F(OldFiles, StayInTheirFoldersWhenTheseAreExchanged) {
     const fs::path ours = installation.root / "ours";
