@@ -49,7 +49,8 @@ std::shared_ptr<EngineClock> clockOf(const V3User&);
 
 // For SNMPv3. The PDU's level must be one that the keys give; 0: all of it.
 std::string encode(const Envelope&, int type, const Pdu&, V3User&);
-std::optional<std::int32_t> decode(std::string message, Pdu&, V3User&); // the request id; none: damaged, not authentic
+// The request id; none: damaged, not authentic. The clock learns from messages of its own engine alone.
+std::optional<std::int32_t> decode(std::string message, Pdu&, V3User&, bool isItsOwn = true);
 
 // What an SNMPv3 report complains about: the usmStats counter that it carries, 1 to 6; 0: another one.
 enum UsmReport { UnsupportedLevel = 1, NotInTimeWindow, UnknownUser, UnknownEngine, WrongDigest, DecryptionError };

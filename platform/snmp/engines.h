@@ -7,7 +7,8 @@
 
 namespace snmp {
 
-// What this process knows of SNMPv3 engines: where they answer, their clocks and their users.
+// What this process knows of SNMPv3 engines: where they answer, their clocks and their users. Devices may name one and
+// the same engine id, by mistake or on purpose: each address has a clock and keys of its own.
 class Engines {
 public:
     static Engines& instance();
@@ -16,20 +17,26 @@ public:
     void found(const UdpAddress&, const V3User& reader); // of the report that told it
 
     bool addUser(const OctetStr& engineId, const OctetStr& name, int authProtocol, const OctetStr& authPassword,
-                 int privProtocol, const OctetStr& privPassword);
-    std::shared_ptr<V3User> user(std::string_view engineId, std::string_view name) const; // null: not registered
+                 int privProtocol, const OctetStr& privPassword, const UdpAddress& at);
+    using Users = std::map<std::string, std::shared_ptr<V3User>>; // by address
+    Users users(std::string_view engineId, std::string_view name) const;
+    // The one at this address, else another one of that name. Null: not registered.
+    std::shared_ptr<V3User> user(std::string_view engineId, std::string_view name, const UdpAddress& at) const;
     // For reports. Their engines are not remembered: a device could name thousands in answer to one question.
-    std::shared_ptr<V3User> keylessUser(std::string_view engineId, std::string_view name) const;
+    std::shared_ptr<V3User> keylessUser(std::string_view engineId, std::string_view name, const UdpAddress& at) const;
 
-    void remove(const OctetStr& engineId); // its clock and address; its users stay
+    void remove(const OctetStr& engineId); // its clocks and addresses; its users stay
 
 private:
-    std::shared_ptr<EngineClock> clock(std::string_view engineId);
+    struct Engine {
+        OctetStr id;
+        std::shared_ptr<EngineClock> clock;
+    };
+    std::shared_ptr<EngineClock> clock(std::string_view engineId, const UdpAddress& at) const;
 
     mutable std::mutex m_mutex;
-    std::map<std::string, OctetStr> m_addresses;
-    std::map<OctetStr, std::shared_ptr<EngineClock>, std::less<>> m_clocks;
-    std::map<std::pair<OctetStr, OctetStr>, std::shared_ptr<V3User>> m_users;
+    std::map<std::string, Engine> m_engines; // by address
+    std::map<std::pair<OctetStr, OctetStr>, Users> m_users;
 };
 
 } // namespace snmp

@@ -43,8 +43,10 @@ int SnmpMessage::unloadv3(Pdu& pdu, OctetStr& engineId, OctetStr& user) const {
     if (!envelope || envelope->version != version3) return -1;
     engineId = envelope->engineId;
     user = envelope->user;
-    const auto keys = snmp::Engines::instance().user(engineId, user);
-    if (!keys || !snmp::decode(m_bytes, pdu, *keys)) return -1;
-    dropNotificationHeader(pdu);
-    return 0;
+    for (const auto& [address, keys] : snmp::Engines::instance().users(engineId, user))
+        if (snmp::decode(m_bytes, pdu, *keys, false)) { // which of these devices has sent it is not known
+            dropNotificationHeader(pdu);
+            return 0;
+        }
+    return -1;
 }

@@ -113,7 +113,7 @@ int Snmp::Impl::start(int type, const Pdu& pdu, const SnmpTarget& target, Callba
         auto& engines = snmp::Engines::instance();
         const OctetStr engineId =
             target.get_engine_id().empty() ? engines.at(target.get_address()) : target.get_engine_id();
-        if (!engineId.empty()) request->user = engines.user(engineId, target.get_security_name());
+        if (!engineId.empty()) request->user = engines.user(engineId, target.get_security_name(), target.get_address());
         const bool sendable = engineId.empty() ? !snmp::encode({}, type, pdu).empty() : request->user != nullptr;
         if (!sendable) return snmp::Failed;
     }
@@ -257,8 +257,9 @@ int Snmp::Impl::answeredV3(std::string_view message, const snmp::Envelope& envel
                            const Keys& keys) {
     const bool ofUser = envelope.user == request->target.get_security_name();
     const bool ofEngine = keys && envelope.engineId == snmp::engineId(*keys);
-    const Keys reader =
-        ofUser && ofEngine ? keys : snmp::Engines::instance().keylessUser(envelope.engineId, envelope.user);
+    const Keys reader = ofUser && ofEngine ? keys
+                                           : snmp::Engines::instance().keylessUser(envelope.engineId, envelope.user,
+                                                                                   request->target.get_address());
     Pdu answer;
     const auto id = snmp::decode(std::string(message), answer, *reader);
     if (!id) return 0;
@@ -281,7 +282,7 @@ int Snmp::Impl::engineFound(const snmp::V3User& reader, const RequestPtr& reques
     engines.found(request->target.get_address(), reader);
     const OctetStr& user = request->target.get_security_name();
     if (user.empty()) return finish(request, snmp::Answered, std::move(report));
-    const Keys keys = engines.user(engineId, user);
+    const Keys keys = engines.user(engineId, user, request->target.get_address());
     return keys && sendAgain(request, keys, false) ? 0 : finish(request, snmp::Failed, request->pdu);
 }
 

@@ -19,62 +19,68 @@ Engines& Engines::instance() {
 
 OctetStr Engines::at(const UdpAddress& address) const {
     const std::lock_guard lock(m_mutex);
-    const auto found = m_addresses.find(address.get_printable());
-    return found == m_addresses.end() ? OctetStr() : found->second;
+    const auto found = m_engines.find(address.get_printable());
+    return found == m_engines.end() ? OctetStr() : found->second.id;
 }
 
 void Engines::found(const UdpAddress& address, const V3User& reader) {
     const std::lock_guard lock(m_mutex);
-    m_addresses[address.get_printable()] = engineId(reader);
-    m_clocks.try_emplace(OctetStr(engineId(reader)), clockOf(reader));
+    m_engines[address.get_printable()] = {OctetStr(engineId(reader)), clockOf(reader)};
 }
 
 bool Engines::addUser(const OctetStr& engineId, const OctetStr& name, int authProtocol, const OctetStr& authPassword,
-                      int privProtocol, const OctetStr& privPassword) {
+                      int privProtocol, const OctetStr& privPassword, const UdpAddress& at) {
     if (engineId.empty() || engineId.size() > maxEngineId || name.empty() || name.size() > maxUserName ||
         name.find('\0') != name.npos || (authProtocol != 1 && authPassword.size() < minPassPhrase) ||
         (privProtocol != 1 && privPassword.size() < minPassPhrase))
         return false;
-    auto user = makeUser(clock(engineId), engineId, name, authProtocol, authPassword, privProtocol, privPassword);
+    auto user = makeUser(clock(engineId, at), engineId, name, authProtocol, authPassword, privProtocol, privPassword);
     if (!user) return false;
     const std::lock_guard lock(m_mutex);
-    m_users[{engineId, name}] = std::move(user);
+    m_users[{engineId, name}][at.get_printable()] = std::move(user);
     return true;
 }
 
-std::shared_ptr<V3User> Engines::user(std::string_view engineId, std::string_view name) const {
+Engines::Users Engines::users(std::string_view engineId, std::string_view name) const {
     const std::lock_guard lock(m_mutex);
     const auto found = m_users.find({OctetStr(engineId), OctetStr(name)});
-    return found == m_users.end() ? nullptr : found->second;
+    return found == m_users.end() ? Users() : found->second;
 }
 
-std::shared_ptr<V3User> Engines::keylessUser(std::string_view engineId, std::string_view name) const {
-    std::shared_ptr<EngineClock> clock;
-    {
-        const std::lock_guard lock(m_mutex);
-        if (const auto known = m_clocks.find(engineId); known != m_clocks.end()) clock = known->second;
-    }
-    return makeUser(clock ? clock : std::make_shared<EngineClock>(), engineId, name);
+std::shared_ptr<V3User> Engines::user(std::string_view engineId, std::string_view name, const UdpAddress& at) const {
+    const std::lock_guard lock(m_mutex);
+    const auto found = m_users.find({OctetStr(engineId), OctetStr(name)});
+    if (found == m_users.end()) return nullptr;
+    const auto here = found->second.find(at.get_printable());
+    return (here != found->second.end() ? here : found->second.begin())->second;
+}
+
+std::shared_ptr<V3User> Engines::keylessUser(std::string_view engineId, std::string_view name,
+                                             const UdpAddress& at) const {
+    return makeUser(clock(engineId, at), engineId, name);
 }
 
 void Engines::remove(const OctetStr& engineId) {
     const std::lock_guard lock(m_mutex);
-    std::erase_if(m_addresses, [&](const auto& entry) { return entry.second == engineId; });
-    if (const auto clock = m_clocks.find(engineId); clock != m_clocks.end()) forget(*clock->second);
+    std::erase_if(m_engines, [&](const auto& entry) { return entry.second.id == engineId; });
+    for (auto users = m_users.lower_bound({engineId, {}}); users != m_users.end() && users->first.first == engineId;
+         ++users)
+        for (const auto& [address, user] : users->second) forget(*clockOf(*user));
 }
 
-std::shared_ptr<EngineClock> Engines::clock(std::string_view engineId) {
+// A new one where that engine has not been found.
+std::shared_ptr<EngineClock> Engines::clock(std::string_view engineId, const UdpAddress& at) const {
     const std::lock_guard lock(m_mutex);
-    auto found = m_clocks.find(engineId);
-    if (found == m_clocks.end()) found = m_clocks.emplace(engineId, std::make_shared<EngineClock>()).first;
-    return found->second;
+    const auto found = m_engines.find(at.get_printable());
+    return found != m_engines.end() && found->second.id == engineId ? found->second.clock
+                                                                    : std::make_shared<EngineClock>();
 }
 
 } // namespace snmp
 
 int USM::add_usm_user(const OctetStr& engineId, const OctetStr& user, int authProtocol, const OctetStr& authPassword,
-                      int privProtocol, const OctetStr& privPassword) {
-    return snmp::Engines::instance().addUser(engineId, user, authProtocol, authPassword, privProtocol, privPassword)
+                      int privProtocol, const OctetStr& privPassword, const UdpAddress& at) {
+    return snmp::Engines::instance().addUser(engineId, user, authProtocol, authPassword, privProtocol, privPassword, at)
                ? SNMPv3_USM_OK
                : SNMPv3_USM_ERROR;
 }

@@ -4,13 +4,14 @@
 
 inline constexpr int SNMPv3_MP_OK = -1401, SNMPv3_MP_ERROR = -1400, SNMPv3_USM_OK = 1400, SNMPv3_USM_ERROR = 1401;
 
-// The SNMPv3 users of this process, by engine id and name.
+// The SNMPv3 users of this process, by engine id, name and, where it is known, the address of their device.
 // Authentication: 1 none, 2 MD5, 3 SHA-1, 4 SHA-224, 5 SHA-256, 6 SHA-384, 7 SHA-512.
 // Privacy: 1 none, 2 DES, 4 AES-128, 20 AES-192, 21 AES-256.
 class ZARVO_API USM {
 public:
     int add_usm_user(const OctetStr& engineId, const OctetStr& user, int authProtocol, const OctetStr& authPassword,
-                     int privProtocol, const OctetStr& privPassword); // SNMPv3_USM_OK: added or replaced
+                     int privProtocol, const OctetStr& privPassword,
+                     const UdpAddress& at = {}); // SNMPv3_USM_OK: added or replaced
 };
 
 class ZARVO_API v3MP { // a handle: all of them mean the same users and engines
@@ -35,9 +36,10 @@ ZARVO_API int ZARVOGetEngineID(const UdpAddress&, OctetStr& engineId, Snmp&); //
 // The same without waiting: the session's events bring the id, empty when nobody answers. Accepted or not as by get.
 ZARVO_API int ZARVOGetEngineID(const UdpAddress&, Snmp&, std::function<void(const OctetStr& engineId)>);
 inline int ZARVOSnmpv3AddUser(const OctetStr& engineId, const OctetStr& user, int authProtocol,
-                              const OctetStr& authPassword, int privProtocol, const OctetStr& privPassword) {
+                              const OctetStr& authPassword, int privProtocol, const OctetStr& privPassword,
+                              const UdpAddress& at = {}) {
     return v3MP::instance()->get_usm()->add_usm_user(engineId, user, authProtocol, authPassword, privProtocol,
-                                                     privPassword);
+                                                     privPassword, at);
 }
 
 // The file holds one line per engine: its id in hexadecimal, a blank, the count.

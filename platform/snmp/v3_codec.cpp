@@ -114,7 +114,7 @@ namespace {
 // Here they hold the user and the engine of one message only, which also is all that needs the lock.
 class OneUser {
 public:
-    explicit OneUser(V3User& user) : m_user(user) {
+    explicit OneUser(V3User& user, bool learnsTime = true) : m_user(user), m_learnsTime(learnsTime) {
         usm_add_user(user.keys);
         set_enginetime(user.keys->engineID, user.keys->engineIDLen, 0, 0, FALSE);
         if (enginetime* entry = engine()) {
@@ -125,7 +125,7 @@ public:
         }
     }
     ~OneUser() {
-        if (const enginetime* entry = engine())
+        if (const enginetime* entry = m_learnsTime ? engine() : nullptr)
             *m_user.clock = {entry->engineBoot, entry->engineTime, entry->authenticatedFlag,
                              entry->lastReceivedEngineTime};
         free_enginetime(m_user.keys->engineID, m_user.keys->engineIDLen);
@@ -141,6 +141,7 @@ private:
 
     const std::lock_guard<std::mutex> m_lock{s_mutex};
     V3User& m_user;
+    const bool m_learnsTime;
 };
 
 template <class T> T* copied(const T* from, std::size_t count) { // the library frees it
@@ -274,9 +275,9 @@ std::string encode(const Envelope& envelope, int type, const Pdu& pdu, V3User& u
     return encoded;
 }
 
-std::optional<std::int32_t> decode(std::string message, Pdu& pdu, V3User& user) {
+std::optional<std::int32_t> decode(std::string message, Pdu& pdu, V3User& user, bool isItsOwn) {
     if (!ber::wellNested(message)) return {}; // the library trusts inner lengths
-    const OneUser guard(user);
+    const OneUser guard(user, isItsOwn);
     netsnmp_session session = anySession();
     const std::unique_ptr<netsnmp_pdu, FreePdu> read(static_cast<netsnmp_pdu*>(std::calloc(1, sizeof(netsnmp_pdu))));
     if (snmp_parse(nullptr, &session, read.get(), reinterpret_cast<u_char*>(message.data()), message.size()) != 0)

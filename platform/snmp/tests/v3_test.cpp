@@ -1,5 +1,7 @@
 #include "snmp/engines.h"
+#include "snmp/message.h"
 #include "snmp/testing/snmpd.h"
+#include "snmp/testing/snmptrap.h"
 #include "snmp/v3.h"
 #include <gtest/gtest.h>
 
@@ -84,12 +86,13 @@ TEST_F(V3, RefusesWeakOrUnknownKeys) {
     EXPECT_EQ(nameOf(target), "result -1");
 }
 
+std::string configuration(const std::string& passPhrase) {
+    return "sysName " + passPhrase + "\ncreateUser op SHA-256 " + passPhrase + " AES " + passPhrase +
+           "\nrwuser op priv\n";
+}
+
 // Two devices share a user's name and differ in the pass phrase, which one of them is told wrongly at first.
 TEST_F(V3, KeysBelongToOneEngine) {
-    const auto configuration = [](const std::string& passPhrase) {
-        return "sysName " + passPhrase + "\ncreateUser op SHA-256 " + passPhrase + " AES " + passPhrase +
-               "\nrwuser op priv\n";
-    };
     const Snmpd first(configuration("password1")), second(configuration("password2"));
     ZARVOSnmpv3AddUser(engineOf(first), "op", 5, "password1", 4, "password1");
     ZARVOSnmpv3AddUser(engineOf(second), "op", 5, "password1", 4, "password1");
@@ -98,6 +101,29 @@ TEST_F(V3, KeysBelongToOneEngine) {
     ZARVOSnmpv3AddUser(engineOf(second), "op", 5, "password2", 4, "password2");
     EXPECT_EQ(nameOf(targetOf(second, "op")), "password2");
     EXPECT_EQ(nameOf(targetOf(first, "op")), "password1");
+}
+
+// Copied machines have one engine id, and a hostile device may tell another one's.
+TEST_F(V3, DevicesOfOneEngineIdHaveTheirOwnKeysAndClocks) {
+    const std::string engine = fixedEngine + '\n';
+    Snmpd first(engine + configuration("password1")), second(engine + configuration("password2")),
+        copy(engine + configuration("password1"));
+    for (int i = 0; i < 3; ++i) copy.restart(); // its boot counter is ahead
+    const std::pair<const Snmpd&, const char*> devices[] = {
+        {first, "password1"}, {second, "password2"}, {copy, "password1"}};
+    for (const auto& [agent, passPhrase] : devices)
+        ZARVOSnmpv3AddUser(engineOf(agent), "op", 5, passPhrase, 4, passPhrase, targetOf(agent, "op").get_address());
+    for (int i = 0; i < 2; ++i) {
+        for (const auto& [agent, passPhrase] : devices) EXPECT_EQ(nameOf(targetOf(agent, "op")), passPhrase);
+        SnmpMessage trap; // which the keys of two devices fit
+        Pdu pdu;
+        OctetStr engineId, user;
+        ASSERT_EQ(
+            trap.load(snmptrap("-v3 -Z 9,5 -e 0x80001f8804aabbcc -u op -l authPriv -a SHA-256 -A password1 -x AES "
+                               "-X password1 HOST 100 1.3.6.1.4.1.32473.0.17")),
+            0);
+        EXPECT_EQ(trap.unloadv3(pdu, engineId, user), 0);
+    }
 }
 
 TEST_F(V3, FollowsRestartedDevices) {
@@ -137,10 +163,13 @@ TEST_F(V3, SilentDeviceHasNoEngine) {
 // A device may name any number of engines while its answer is awaited.
 TEST_F(V3, EnginesThatAnswerNothingAreForgotten) {
     auto& engines = snmp::Engines::instance();
-    const auto clockAt = [&](std::string_view engineId) { return snmp::clockOf(*engines.keylessUser(engineId, "")); };
-    EXPECT_NE(clockAt("made up"), clockAt("made up"));
-    const OctetStr found = engineOf(Snmpd(fixedEngine));
-    EXPECT_EQ(clockAt(found), clockAt(found));
+    const Snmpd agent(fixedEngine);
+    const OctetStr found = engineOf(agent);
+    const auto clockOf = [&](std::string_view engineId) {
+        return snmp::clockOf(*engines.keylessUser(engineId, "", targetOf(agent, "").get_address()));
+    };
+    EXPECT_NE(clockOf("made up"), clockOf("made up"));
+    EXPECT_EQ(clockOf(found), clockOf(found));
 }
 
 TEST_F(V3, BootCountersAreKeptPerEngine) {

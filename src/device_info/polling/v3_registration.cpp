@@ -69,7 +69,7 @@ Result CPMSnmpDeviceMgmt::registerV3User(const StDeviceInfo& device, const Octet
     constexpr u16 none = 1; // 0 in records that name no protocol
     const int code = ZARVOSnmpv3AddUser(engineId, para.strUserName, std::max(none, para.usAuthProtocal),
                                         plainText(para.strAuthPwd).text(), std::max(none, para.usPrivProto),
-                                        plainText(para.strPrivPwd).text());
+                                        plainText(para.strPrivPwd).text(), device.pTarget->get_address());
     if (code != SNMPv3_USM_OK) {
         failure(u32(code), "Failed to Register SNMPV3 for Device:" + id);
         return rc::V3UserFailed;
