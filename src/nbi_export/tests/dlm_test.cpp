@@ -164,9 +164,11 @@ TEST_F(DLMFiles, OldArchivesAreRemoved) {
           "ZQK_T4100DWV_211223_0500.tar.gz.part", "readme.txt"})
         write(northbound / "DSLAM" / name);
     write(northbound / "IL2S/other_ids_010123_0000.tar.gz");
+    write(northbound / "IL2S/ZQK_T4100DWV_141223");
+    write(northbound / "IL2S/fetched_010123/list.txt");
     CPMSDLMDataFileDeleter::handle_timeout({2023, 12, 25, 4});
     EXPECT_THAT(tree(northbound),
                 ElementsAre("DSLAM/ZQK_T4100DWV_010149_0000.tar.gz", "DSLAM/ZQK_T4100DWV_011323_0000.tar.gz",
                             "DSLAM/ZQK_T4100DWV_221223_0000.tar.gz", "DSLAM/ZQK_T4100DWV_320123_0000.tar.gz",
-                            "DSLAM/readme.txt", "IL2S/"));
+                            "DSLAM/readme.txt", "IL2S/ZQK_T4100DWV_141223", "IL2S/fetched_010123/list.txt"));
 }
