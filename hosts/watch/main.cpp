@@ -17,6 +17,7 @@ arrive in the directories. At its end the collections that it has added are dele
 
 watch [-p NUMBER] begin MINUTES
 Has both collectors collect everything that nobody collects yet with this period, and ends. The collections stay.
+Collectors look what is due every 5 minutes, so MINUTES is a multiple of 5.
 
 watch end DEVICE...
 Deletes all collections of these devices, given by their DEV_ID, and the tasks of those that answer.
@@ -29,8 +30,11 @@ int main(int argc, char** argv) {
     const std::vector<std::string> what(argv + (isNumbered ? 3 : 1), argv + argc);
     try {
         if (!what.empty() && what[0] == "files") return watchFiles(instance, {what.begin() + 1, what.end()});
-        if (what.size() == 2 && what[0] == "begin")
-            return beginCollections(instance, static_cast<u32>(std::stoul(what[1])));
+        if (what.size() == 2 && what[0] == "begin") {
+            const int minutes = std::stoi(what[1]);
+            if (minutes <= 0 || minutes % 5) throw std::invalid_argument("minutes"); // others are answered 0, too
+            return beginCollections(instance, static_cast<u32>(minutes));
+        }
         if (!what.empty() && what[0] == "end") {
             std::vector<u32> devices;
             for (std::size_t i = 1; i < what.size(); ++i) devices.push_back(static_cast<u32>(std::stoul(what[i])));

@@ -41,6 +41,10 @@ TEST_P(WatchFiles, LeavesWhatOthersCollect) {
     EXPECT_EQ(rows(), "0");
 
     installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 2"); // no SNMP collector is there to be asked
+    for (const char* const minutes : {"7", "-15"}) {
+        ChildProcess refused(PM_BINARY_DIR "/bin/watch", {"begin", minutes});
+        EXPECT_EQ(refused.wait(), 1) << minutes;
+    }
     ChildProcess begin(PM_BINARY_DIR "/bin/watch", {"begin", "15"});
     EXPECT_EQ(begin.readLine(), "collector 3012: 2 new collections, result 0");
     EXPECT_EQ(begin.wait(), 0);
