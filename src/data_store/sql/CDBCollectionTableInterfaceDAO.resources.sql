@@ -1,8 +1,11 @@
 -- name: loadResIdToLogicIdMapFromDB__WrapSql
+-- An "OR ... IN" makes PostgreSQL compare each resource with each collection once those don't fit into its work_mem.
+SELECT RES_ID, PMS_RES_TYPE_ID, LOGIC_ID FROM {PMSDBName}.PMS_RESOURCE WHERE :allProcesses = 1
+UNION ALL
 SELECT RES_ID, PMS_RES_TYPE_ID, LOGIC_ID
   FROM {PMSDBName}.PMS_RESOURCE
- WHERE :allProcesses = 1
-    OR RES_ID IN (SELECT RES_ID FROM {PMSDBName}.PMS_COLLECTION WHERE PROC_ID = :nProcID AND PROC_HANDLE = :nProcHandleID)
+ WHERE :allProcesses = 0
+   AND RES_ID IN (SELECT RES_ID FROM {PMSDBName}.PMS_COLLECTION WHERE PROC_ID = :nProcID AND PROC_HANDLE = :nProcHandleID)
 
 -- name: getLogicIdBasedOnResID__WrapSql
 SELECT RES_ID, LOGIC_ID FROM {PMSDBName}.PMS_RESOURCE WHERE PMS_RES_TYPE_ID = :resTypeID AND RES_ID IN (:resIDs...)
