@@ -119,9 +119,10 @@ struct ZarvoTask::Impl {
         const std::lock_guard lock(mutex);
         const auto timer = timers.find(timerId);
         if (timer == timers.end()) return;
-        // After a slow tick the next one comes at once, the others that were missed never.
+        // After a slow tick the next one comes at once, the others that were missed never. Later ones keep their time.
         auto& [clock, interval] = timer->second;
-        clock.expires_at(std::max(clock.expiry() + interval, std::chrono::steady_clock::now()));
+        const auto due = (std::chrono::steady_clock::now() - clock.expiry()) / interval;
+        clock.expires_at(clock.expiry() + interval * std::max<long>(due, 1));
         arm(timerId, timer->second, task.weak_from_this());
     }
 };

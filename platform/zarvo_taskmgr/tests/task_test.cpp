@@ -183,16 +183,17 @@ TEST_F(Tasks, TimersEndFromInsideTheirTickAndNeverPileUp) {
     done.acquire();
     EXPECT_EQ(std::set(ticks.begin(), ticks.end()).size(), 3u) << "ids are never used twice";
 
-    // Three intervals pass during the first tick; one tick follows at once, and no more.
+    // Three intervals pass during the first tick; one tick follows at once, and no more. The others keep their time.
     std::vector<std::chrono::steady_clock::time_point> starts;
     task->onTick = [&](long) {
         starts.push_back(std::chrono::steady_clock::now());
-        if (starts.size() == 1) std::this_thread::sleep_for(3100ms);
+        if (starts.size() == 1) std::this_thread::sleep_for(3500ms);
         if (starts.size() == 3) done.release();
     };
     task->SetTaskTimeInterval(0);
     done.acquire();
-    EXPECT_GT(starts[2] - starts[1], 900ms);
+    EXPECT_GT(starts[2] - starts[1], 300ms);
+    EXPECT_LT(starts[2] - starts[1], 800ms);
 
     std::weak_ptr<ZarvoTask> owner = task;
     task.reset();
