@@ -71,6 +71,8 @@ struct StSchedulePart {
     refl::CDateTime varNextCollectTime = MAX_VARDBDATE;
     bool bCollectable = true; // false: kept, but it cannot be polled
     bool isStored = false;    // loaded, not new: its period goes on
+    bool isPausing = false;   // its schedule leaves periods out before the next round
+    bool beginsAnew = false;  // so that one has nothing to subtract, unless each stands alone
     CollectionPtr beforeEnd;  // as it was when its time was over: the clock may be put right
 };
 

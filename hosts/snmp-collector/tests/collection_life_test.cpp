@@ -88,3 +88,28 @@ TEST_F(CollectionLife, ATestIsPolledAtOnce) {
     EXPECT_EQ(result.pmTestData.pmValueList.front().inidValue.text(), "5000.000000");
     EXPECT_EQ(rows("1 = 1"), "0");
 }
+
+TEST_F(CollectionLife, WhatGrewWhileItsSchedulePausedIsNoPeriods) {
+    collector.installation.run("INSERT INTO PMS_SCHEDULE (SCHEDULE_ID, SCHEDULE_TYPE, PERIOD_TIME_BEGIN_1, "
+                               "PERIOD_TIME_END_1, PERIOD_TIME_BEGIN_2, PERIOD_TIME_END_2) "
+                               "VALUES (60, 0, '08:00', '08:30', '10:00', '11:00')");
+    const std::tm now = collector.clock.now().As_tm();
+    collector.clock.move(std::chrono::seconds((31 * 60 + 50 - now.tm_hour * 60 - now.tm_min) % (24 * 60) * 60));
+    QAsnCreateCollectionReq request = creation({collection(1)});
+    request.monitorPlan->schedulePolicyID = AsnTinyInt(60);
+    ASSERT_EQ(collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, request).response.result, 0);
+
+    const int before = storedValues("LOGIC_ID = 1");
+    std::uint32_t octets = 0;
+    for (const int minute : {0, 15, 0, 0, 15}) { // 08:00, 08:15, 09:00, 10:00, 10:15
+        const std::size_t earlier = asked(kOctets + "1");
+        setCounters(octets += 90'000);
+        collector.clock.moveTo(minute, 1);
+        EXPECT_EQ(eventually([&] { return asked(kOctets + "1") > earlier; }, std::chrono::seconds(5)),
+                  collector.clock.now().As_tm().tm_hour != 9);
+    }
+    EXPECT_TRUE(eventually([&] { return storedValues("LOGIC_ID = 1") >= before + 2; }));
+    std::this_thread::sleep_for(std::chrono::seconds(3)); // records leave every two seconds
+    EXPECT_EQ(storedValues("LOGIC_ID = 1"), before + 2);  // 08:15 and 10:15
+    EXPECT_EQ(collector.server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({collection(1)})).response.result, 0);
+}

@@ -9,6 +9,9 @@
 #include "snmp_collector/reports/CSnmpDataReportHandler.h"
 
 #include <set>
+#include <utility>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -42,6 +45,9 @@ void CSnmpCollectionSchedule::handleDataCollection(const TaskList& due, refl::CD
             const u32 granularity = task->pStPMCollection->get()->oCollectionIndex.ulGranularity;
             next += std::chrono::minutes(std::max(granularity, 1u));
         }
+        const std::chrono::minutes length(task->uCollectPeriod);
+        const bool wasPausing = std::exchange(task->isPausing, length < 24h && next > period + length);
+        task->beginsAnew = task->isPausing && !wasPausing;
         setNextTime(task, next);
     }
 }
@@ -61,6 +67,7 @@ void CSnmpCollectionSchedule::addSnmpReqToGetQueue(const TaskList& tasks, refl::
         const refl::CDateTime collectTime =
             isTest ? time : std::max(task->varNextCollectTime, beginOfPeriod(time, task->uCollectPeriod));
         const u32 code = hindranceOf(*task);
+        if (!isTest && std::exchange(task->beginsAnew, false)) resource->bFirstCollection = true;
         if (code == rc::Ok) {
             auto round = std::make_shared<StCollectRound>(task, isTest ? EnReqType::Test : EnReqType::Ordinary);
             round->varCollectTime = collectTime;
