@@ -7,6 +7,7 @@
 #include "bulk_engine/operations/CCollectTaskInfo.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/indicators/device_indicators.h"
+#include "dbgate/outage_watch.h"
 #include "pm_common/failure.h"
 
 #include <algorithm>
@@ -128,7 +129,7 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
         made.iIndicatorGrpId = static_cast<int>(task->ulIndiGroupID);
         made.strTaskName = getTaskName(*task);
     }
-    const unsigned outages = dao::Outages();
+    const dao::OutageWatch watch;
     const std::vector<std::string> added = users.missing(task->ulDevID, made.strTaskName, resourcesOf(*task));
     std::vector<std::string> stored = added;
     const bool isWritten = made.iDevTaskIndex == 0 || (!m_family.countsAll && !isCounted(made, *task));
@@ -141,7 +142,7 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
         CollectTaskPtr shortest = task; // a lost row may be for several periods
         for (const CollectTaskPtr& known : made.iDevTaskIndex == 0 ? tasksInRow(made) : std::vector<CollectTaskPtr>())
             if (known->ulGranularity < shortest->ulGranularity) shortest = known;
-        if (dao::Outages() != outages) return rc::NoConnection; // who has the row could not be read
+        if (watch.sawOutage()) return rc::NoConnection; // who has the row could not be read
         if (const u32 code = writeRow(shortest, device, made, stored, items, existing != nullptr)) {
             isSilent = code == rc::DeviceTimeout;
             return code;
@@ -307,14 +308,14 @@ u32 NormalTaskAdapter::joined(TaskMibTable& table, StDeviceTask& task) {
 
 u32 NormalTaskAdapter::findKnownRows(const StDeviceInfo& device, std::map<int, taskInfo>& rows) const {
     m_tasks.getTsakIndexMap(device.ulDevId, rows);
-    const unsigned outages = dao::Outages();
+    const dao::OutageWatch watch;
     if (CDeviceAdaptorInterface* const other =
             findAdapter({device.usDevTypeID, ADAPTER_INTER_FACE_TYPE::Config, m_family.beside})) {
         std::map<int, taskInfo> others;
         other->getTsakIndexMap(device.ulDevId, others);
         rows.merge(others);
     }
-    return dao::Outages() == outages ? u32{rc::Ok} : rc::NoConnection;
+    return watch.sawOutage() ? rc::NoConnection : u32{rc::Ok};
 }
 
 u32 NormalTaskAdapter::handleModifyRequest(const CollectTaskPtr& task) {
@@ -332,10 +333,10 @@ u32 NormalTaskAdapter::modify(const CollectTaskPtr& task) {
     if (!existing) return failure(rc::Failed, "CDLMDeviceNormalTaskAdapter::handleDelMOsRequest, Task does not exists");
     StDeviceTask made = *existing;
     if (findOnDevice(made, device) == rc::DeviceTimeout) return rc::DeviceTimeout;
-    const unsigned outages = dao::Outages();
+    const dao::OutageWatch watch;
     CapItems items;
     if (const u32 code = findCapItems(*task, &made, items)) return code;
-    if (dao::Outages() != outages) return rc::NoConnection;
+    if (watch.sawOutage()) return rc::NoConnection;
     if (made.strDevVersion == device->strDevDetailVersion && isCountedOnDevice(made, device, items.wanted))
         return rc::Ok;
     std::vector<std::string> none;

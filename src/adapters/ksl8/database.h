@@ -64,7 +64,8 @@ public:
 
     u32 getAllHostNameMapping();
     std::vector<StHostName> fillHostObjInfo(std::vector<StHostName>); // stores what is new, gives what that replaces
-    std::string getHostObjNameFromDB(int mainType, const std::string& resId); // "": none
+    // "": it has none. Nothing: the database does not answer.
+    std::optional<std::string> getHostObjNameFromDB(int mainType, const std::string& resId);
     // Idle: the other way round.
     static u32 getResIDFromHostObjNameDB(u32 devId, int mainType, const std::string& hostName, std::string& resId);
     static void getHostNameForTPOAM(const std::list<StructResFilter>&, std::list<StResAttrPair>& names);

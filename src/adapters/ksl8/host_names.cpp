@@ -1,6 +1,7 @@
 #include "adapters/bulk_statistics/statistics_tables.h"
 #include "adapters/ksl8/database.h"
 #include "data_store/query.h"
+#include "dbgate/outage_watch.h"
 #include "pm_common/failure.h"
 #include "pm_common/settings.h"
 #include "pm_common/whole_number.h"
@@ -48,15 +49,16 @@ std::vector<StHostName> CKSL8DBInterface::fillHostObjInfo(std::vector<StHostName
     return replaced;
 }
 
-std::string CKSL8DBInterface::getHostObjNameFromDB(int mainType, const std::string& resId) {
+std::optional<std::string> CKSL8DBInterface::getHostObjNameFromDB(int mainType, const std::string& resId) {
     {
         const std::shared_lock lock(m_lock);
         if (const auto known = m_hostNames.find({mainType, resId}); known != m_hostNames.end()) return known->second;
     }
     std::string name; // others write the table too
-    query("CKSL8DBInterfaceDAO::getHostObjNameFromDB__WrapSql", {{"mainType", mainType}, {"resId", resId}},
-          [&](std::string found) { name = std::move(found); });
-    return name;
+    const u32 code =
+        query("CKSL8DBInterfaceDAO::getHostObjNameFromDB__WrapSql", {{"mainType", mainType}, {"resId", resId}},
+              [&](std::string found) { name = std::move(found); });
+    return code == rc::Ok ? std::optional(std::move(name)) : std::nullopt;
 }
 
 u32 CKSL8DBInterface::getResIDFromHostObjNameDB(u32 devId, int mainType, const std::string& hostName,
@@ -90,9 +92,9 @@ u32 CKSL8DBInterface::getUniqueNMSIDFromDB(std::string& text) {
     if (const u32 code =
             query("CKSL8DBInterfaceDAO::getUniqueNMSIDFromDB__WrapSql", {}, [&](u32 found) { id = found; }))
         return code;
-    const unsigned outages = dao::Outages();
+    const dao::OutageWatch watch;
     if (id == 0 && insertUniqueNmsIdInDB(id) != rc::Ok) LogProcess::Warn("Failed to get insert NMS ID");
-    if (id == 0 && dao::Outages() != outages) return rc::NoConnection; // tasks without it could be another system's
+    if (id == 0 && watch.sawOutage()) return rc::NoConnection; // tasks without it could be another system's
     if (id != 0) text = std::to_string(id);
     return rc::Ok;
 }

@@ -102,7 +102,7 @@ bool CKSL8RouterDeviceNormalTaskAdapter::rename(std::vector<StHostName> resource
 int CKSL8RouterDeviceNormalTaskAdapter::rename(const K8Device& device, const StHostName& old) {
     const ResourceUsers& users = m_tasks.users();
     const auto nameOf = [&](const K8Resource& one) {
-        return m_tasks.database().getHostObjNameFromDB(one.first, one.second);
+        return m_tasks.database().getHostObjNameFromDB(one.first, one.second).value_or("");
     };
     const K8Resource resource{old.nMainType, old.strResID};
     for (const auto& [task, group] : users.tasksWith(old.ulDevID, resource)) {

@@ -1,7 +1,6 @@
 #include "adapters/ksl8/device_access.h"
 #include "adapters/ksl8/mib_tables.h"
 #include "adapters/ksl8/task_adapter.h"
-#include "dbgate/dbgate.h"
 #include "pm_common/failure.h"
 #include "snmp/session.h"
 
@@ -94,18 +93,16 @@ CollectionList CKSL8RouterDeviceNormalTaskAdapter::SetResourceInfoOnDevice(const
     std::vector<StRow> rows;
     for (const CollectionPtr& collection : collections) {
         const _stPMCollectionResource& resource = collection->oPMRes;
-        const unsigned outages = dao::Outages();
-        std::string name = m_tasks.database().getHostObjNameFromDB(resource.nMainType, resource.strResID);
-        // Under another name the device would measure nothing.
-        if (name.empty() && (!m_areNamesKnown || dao::Outages() != outages)) {
+        auto name = m_tasks.database().getHostObjNameFromDB(resource.nMainType, resource.strResID);
+        if (!name || (name->empty() && !m_areNamesKnown)) { // under another name the device would measure nothing
             addFailed(failed, {collection});
             continue;
         }
-        if (name.empty()) {
+        if (name->empty()) {
             LogProcess::Warn("Failed to get ObjectName for ResID =" + resource.strResID);
             name = resource.strResID;
         }
-        rows.push_back({collection, std::move(name)});
+        rows.push_back({collection, *std::move(name)});
         if (rows.size() == kRowsAtOnce) writer.write(std::exchange(rows, {}));
     }
     if (!rows.empty()) writer.write(std::move(rows));

@@ -6,6 +6,7 @@
 #include "adapters/kz/statistics_file.h"
 #include "collect_core/collections/loading.h"
 #include "data_store/query.h"
+#include "dbgate/outage_watch.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/failure.h"
 
@@ -157,11 +158,11 @@ u32 CKZDeviceNormalTaskAdapter::removeUnknownRows(TaskMibTable& table, u32 devId
 
 u32 CKZDeviceNormalTaskAdapter::CreateTaskOnDevice(TaskMibTable& table, StDeviceTask& task) {
     const DevicePtr& device = table.m_pStSnmpDeviceInfo;
-    const unsigned outages = dao::Outages();
+    const dao::OutageWatch watch;
     const std::string ifIndex = getIfIndex4IndicatorGrp(*table.m_pstColTask, device->usDevTypeID);
     std::set<std::string> indicators = indicatorsOf(*table.m_pstColTask);
     for (const CollectTaskPtr& other : tasksInRow(task)) indicators.merge(indicatorsOf(*other));
-    if (dao::Outages() != outages) return rc::NoConnection; // it would measure less
+    if (watch.sawOutage()) return rc::NoConnection; // it would measure less
 
     if (const u32 code = removeUnknownRows(table, task.key.ulDevID)) return code;
     if (const u32 code = table.init({})) return code;
@@ -196,7 +197,7 @@ u32 CKZDeviceNormalTaskAdapter::addIndicators(const TaskMibTable& table, const S
 
 void CKZDeviceNormalTaskAdapter::deleting(const StDeviceTask& task, const stCollectionTask& last) {
     const u32 devId = task.key.ulDevID;
-    const unsigned outages = dao::Outages();
+    const dao::OutageWatch watch;
     const std::vector<CollectTaskPtr> others = tasksInRow(task);
     std::set<std::string> unused = indicatorsOf(last);
     for (const CollectTaskPtr& other : others)
@@ -205,7 +206,7 @@ void CKZDeviceNormalTaskAdapter::deleting(const StDeviceTask& task, const stColl
     int status = 0;
     PPSnmp session(status);
     if (others.empty() || unused.empty() || status != 0) return; // without others the whole row goes
-    if (dao::Outages() != outages ||                             // who needs them could not be read
+    if (watch.sawOutage() ||                                     // who needs them could not be read
         CDeviceAdapterProvidedUtil::findDevice(devId, device) != rc::Ok ||
         CKZIndicatorMibTable(session, device).remove(task.iDevTaskIndex, unused) != rc::Ok)
         LogProcess::Warn("Device " + std::to_string(devId) + " goes on to measure what nobody needs");

@@ -3,7 +3,7 @@
 #include "adapter_registry/CAdapterFactory.h"
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_engine/entry/bulk_engine.h"
-#include "dbgate/dbgate.h"
+#include "dbgate/outage_watch.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/threads.h"
@@ -87,9 +87,9 @@ u32 callAdapters(const CollectTaskSet& tasks, const AdapterCall& call, Collectio
     u32 result = rc::Ok;
     CollectionErrorSet found;
     const auto callForDevice = [&](const CollectTaskSet& ofDevice) {
-        const unsigned outages = dao::Outages();
+        const dao::OutageWatch watch;
         const AdapterTaskMap byAdapter = makeAdapterTaskMap(ofDevice, ADAPTER_INTER_FACE_TYPE::Config);
-        if (byAdapter.empty() && dao::Outages() != outages) { // else the device is gone
+        if (byAdapter.empty() && watch.sawOutage()) { // else the device is gone
             const std::lock_guard guard(lock);
             addErrors(ofDevice, rc::NoConnection, found);
             result = rc::NoConnection;

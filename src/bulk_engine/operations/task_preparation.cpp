@@ -6,6 +6,7 @@
 #include "bulk_engine/uploads/CxFTPConfigInfo.h"
 #include "collect_core/formula/indicator_formulas.h"
 #include "collect_core/library.h"
+#include "dbgate/outage_watch.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/database.h"
@@ -97,12 +98,12 @@ u32 prepareCollectTaskInfo(stCollectionTask& task, const _stPMCollectionInfo& co
     const _stPMCollectionResource& resource = collection.oPMRes;
     task.vecIndicator.clear();
     const u32 tmplId = collection.templateId(); // a stored threshold collection has it in the second place alone
-    const unsigned outages = dao::Outages();
+    const dao::OutageWatch watch;
     const u32 code = getIndiInfoLst(device.version, tmplId, task.ulIndiGroupID, task.vecIndicator, partial,
                                     resource.strMibIndex, resource.nMainType, resource.nSubType, collection.uTCATmplID);
     if (code == rc::Ok) {
         if (updateRoleBasedAttributes(tmplId, task) != rc::Ok) return rc::NoConnection;
-    } else if (dao::Outages() != outages)
+    } else if (watch.sawOutage())
         return rc::NoConnection;
     else {
         LogProcess::Error(code, " Device does not support this indicator getIndiInfoLst failed.");

@@ -3,7 +3,7 @@
 #include "bulk_engine/settings.h"
 #include "bulk_engine/tasks/CNEUpgradeHandler.h"
 #include "common/result_codes.h"
-#include "dbgate/dbgate.h"
+#include "dbgate/outage_watch.h"
 #include "pm_common/clock.h"
 #include "tracelog/tracelog.h"
 
@@ -59,13 +59,13 @@ int CNEUpgradeProcessor::svc() {
 }
 
 void CNEUpgradeProcessor::processDevice(u32 devId) {
-    const unsigned outages = dao::Outages();
+    const dao::OutageWatch watch;
     std::set<u32> failed;
     if (devId == 0)
         failed = processForAllDevice();
     else if (CNEUpgradeHandler::handleModifyCollectionsForNE(devId) != rc::Ok)
         failed = {devId};
-    if (dao::Outages() != outages) failed = {devId}; // tasks that could not be read were left out
+    if (watch.sawOutage()) failed = {devId}; // tasks that could not be read were left out
     for (const u32 each : failed) addDevice(each, true);
 }
 

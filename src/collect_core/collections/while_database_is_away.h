@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/result_codes.h"
-#include "dbgate/dbgate.h"
+#include "dbgate/outage_watch.h"
 #include "pm_common/inventory.h"
 #include "zarvo_taskmgr/process.h"
 
@@ -21,19 +21,15 @@ inline bool isDone(u32 code) { return code == rc::Ok; }
 
 template <class Work> auto whileAway(unsigned (*outages)(), const Work& work) {
     using Given = std::invoke_result_t<const Work&>;
-    const auto repeat = [outages](const auto& isFinished) {
-        for (unsigned before = outages(); !isFinished() && outages() != before && !ZarvoIsExit(); before = outages())
-            std::this_thread::sleep_for(std::chrono::seconds(1));
-    };
-    if constexpr (std::is_void_v<Given>) {
-        repeat([&] {
+    for (;; std::this_thread::sleep_for(std::chrono::seconds(1))) {
+        const dao::OutageWatch watch(outages);
+        if constexpr (std::is_void_v<Given>) {
             work();
-            return false;
-        });
-    } else {
-        std::conditional_t<std::same_as<Given, bool>, bool, u32> answer{};
-        repeat([&] { return isDone(answer = work()); });
-        return answer;
+            if (!watch.sawOutage() || ZarvoIsExit()) return;
+        } else {
+            const std::conditional_t<std::same_as<Given, bool>, bool, u32> answer = work();
+            if (isDone(answer) || !watch.sawOutage() || ZarvoIsExit()) return answer;
+        }
     }
 }
 

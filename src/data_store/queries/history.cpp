@@ -5,6 +5,7 @@
 #include "data_store/queries/pm_rows.h"
 #include "data_store/query.h"
 #include "data_store/resources/lookups.h"
+#include "dbgate/outage_watch.h"
 #include "device_info/lookups.h"
 #include <cmath>
 #include <cstdlib>
@@ -202,11 +203,11 @@ struct DeviceTypes {
             const u32 neId = filter.neID.asUnsigned();
             u16 type = 0;
             if (isSelective(filter)) continue;
-            const unsigned outages = dao::Outages();
+            const dao::OutageWatch watch;
             if (PMSGetDevTypeIDByDevID(neId, type) == rc::Ok) {
                 byDevice.emplace(neId, type);
                 typeIds.push_back(type);
-            } else if (dao::Outages() != outages) {
+            } else if (watch.sawOutage()) {
                 return rc::NoConnection;
             } else {
                 LogProcess::Warn("Failed to get device type ID by device ID, device ID - " + std::to_string(neId));

@@ -1,6 +1,7 @@
 #include "data_store/queries/pm_rows.h"
 #include "common/constants.h"
 #include "data_store/query.h"
+#include "dbgate/outage_watch.h"
 #include "pm_common/capabilities.h"
 #include <algorithm>
 #include <boost/functional/hash.hpp>
@@ -219,9 +220,9 @@ u32 readRows(dao::CSqlSession& session, const PMQuestion& question, Fold fold, P
         return dao::IsName(column.columnName) && column.columnName.find('.') == std::string::npos;
     };
     if (!std::ranges::all_of(question.columns, isName)) return rc::Failed;
-    const unsigned outages = dao::Outages();
+    const dao::OutageWatch watch;
     const bool isClock = isClockGroup(question.indiGroupId);
-    if (dao::Outages() != outages && !isClock) return rc::NoConnection; // nobody could tell
+    if (!isClock && watch.sawOutage()) return rc::NoConnection; // nobody could tell
 
     std::vector<DataTable> tables;
     for (const TableType type : question.tables) {

@@ -2,6 +2,7 @@
 #include "common/constants.h"
 #include "common/result_codes.h"
 #include "data_store/query.h"
+#include "dbgate/outage_watch.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/database.h"
 #include <algorithm>
@@ -197,10 +198,10 @@ bool isCollectionTableExists(u32 indiGroupId, int granularity, int tableType, da
 Result createCollectionTable(u32 indiGroupId, int granularity, int tableType, int sequence, dao::CSqlSession& session,
                              bool mainTableOnly, const std::string& name, refl::CDateTime begin) {
     const DataTableKey table{indiGroupId, granularity, tableType, sequence};
-    const unsigned outages = dao::Outages();
+    const dao::OutageWatch watch;
     if (CBitsConfigInterface::getInstance()->getBITSType(indiGroupId) != 0)
         return createBITSCollectionTable(table, session);
-    if (dao::Outages() != outages) return rc::NoConnection; // nobody could tell whether it is one for a clock
+    if (watch.sawOutage()) return rc::NoConnection; // nobody could tell whether it is one for a clock
     if (const auto status = makeTable(table, session); status.GetErrCode() != 0)
         return name.empty() ? codeOf(status) : checkTableEntry(table, name, begin, session);
     if (mainTableOnly) return rc::Ok;

@@ -1,7 +1,7 @@
 #include "snmp_collector/collection_tasks/new_collect_tasks.h"
 
 #include "collect_core/library.h"
-#include "dbgate/dbgate.h"
+#include "dbgate/outage_watch.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/inventory.h"
 #include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
@@ -20,7 +20,7 @@ u32 NewCollectTasks::makeCollectTask(CollectionList& collections) {
     auto list = std::make_shared<CollectTaskList>();
     CollectionList polled;
     u32 result = rc::Ok;
-    const unsigned outages = dao::Outages();
+    const dao::OutageWatch watch;
     while (!collections.empty() && !ZarvoIsExit()) {
         const auto entry = collections.begin();
         auto task = std::make_shared<StCollectTask>();
@@ -32,7 +32,7 @@ u32 NewCollectTasks::makeCollectTask(CollectionList& collections) {
         task->pCollectRes->oTestReply = testReply;
         u32 code = rc::Ok;
         const Fate fate = make(task, code);
-        if (purpose == Persistent && dao::Outages() != outages) return rc::NoConnection; // all are loaded again
+        if (purpose == Persistent && watch.sawOutage()) return rc::NoConnection; // all are loaded again
         switch (fate) {
         case Fate::Polled:
             list->push_back({operation, std::move(task)});
@@ -93,14 +93,13 @@ NewCollectTasks::Fate NewCollectTasks::make(const ScheduledTask& scheduled, u32&
     if (const u32 failure = getIndicatorGroupDetailByID(key.ulIndiGroupID, resource.pIndiGroupInfo))
         return fail(failure, "Get indi group info failed.");
 
-    const unsigned outages = CPMSCommonFunctions::inventoryFailures();
+    const dao::OutageWatch inventory(CPMSCommonFunctions::inventoryFailures);
     const u32 lookup =
         CSnmpDeviceInfo::getInstance().getDevInfoByDevID(devId, resource.pDeviceInfo, purpose == Persistent);
     const bool withoutSnmpPara = lookup == rc::NoSnmpParameters;
     if (lookup != rc::Ok && !(withoutSnmpPara && purpose == Persistent && resource.pDeviceInfo)) {
         code = lookup;
-        if (lookup == rc::NeManagerUnreachable || CPMSCommonFunctions::inventoryFailures() != outages)
-            unread.insert(devId);
+        if (lookup == rc::NeManagerUnreachable || inventory.sawOutage()) unread.insert(devId);
         CPMSLogger::writeLog(
             {EnLogLevel::Error, lookup},
             withoutSnmpPara ? "Get dev SNMP param Failed. dev Id: %u" : "Get dev info Failed. dev Id: %u", devId);
