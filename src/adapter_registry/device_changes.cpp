@@ -2,7 +2,7 @@
 #include "adapter_registry/CDeviceInfoMgr.h"
 
 #include "adapter_registry/settings.h"
-#include "collect_core/collections/while_database_is_away.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "collect_core/devices/changed_resources.h"
 #include "device_info/lookups.h"
 #include "loggers/pms_logger.h"
@@ -40,7 +40,7 @@ bool checkUpdate(stDevSNMPPara now, stDevSNMPPara known) {
 // A notification comes once: what the database doesn't answer is asked again.
 template <class Work> u32 withDatabase(const Work& work) {
     u32 code = rc::Ok;
-    whileDatabaseIsAway([&] { return (code = work()) != rc::StatementFailed; });
+    retryWhileDatabaseIsAway([&] { return (code = work()) != rc::StatementFailed; });
     return code;
 }
 

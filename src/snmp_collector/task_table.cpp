@@ -36,7 +36,7 @@ template <class Task> class AfterLoading : public Task {
 public:
     using Task::Task;
     void ZarvoTaskCmdRecv(ZarvoCmdMSG* message) override {
-        if (!CMonitoringCollTaskMgr::getInstance().firstLoad().isPostponed(*message, kCommandTaskMgr))
+        if (!CMonitoringCollTaskMgr::getInstance().firstLoad().postpone(*message, kCommandTaskMgr))
             Task::ZarvoTaskCmdRecv(message);
     }
 };

@@ -27,7 +27,7 @@ template <class Task> class AfterLoading : public Task {
 public:
     using Task::Task;
     void ZarvoTaskCmdRecv(ZarvoCmdMSG* message) override {
-        if (!COperationHandlerTask::isPostponed(*message)) Task::ZarvoTaskCmdRecv(message);
+        if (!COperationHandlerTask::postpone(*message)) Task::ZarvoTaskCmdRecv(message);
     }
 };
 

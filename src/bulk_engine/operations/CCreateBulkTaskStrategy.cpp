@@ -8,8 +8,8 @@
 #include "bulk_engine/operations/task_use.h"
 #include "collect_core/collections/abnormal_collections.h"
 #include "collect_core/collections/collection_claim.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "collect_core/collections/updates.h"
-#include "collect_core/collections/while_database_is_away.h"
 
 #include <algorithm>
 #include <optional>
@@ -63,7 +63,7 @@ u32 CCreateBulkTaskStrategy::applyOnDevices(const CollectionList& collections, C
 
 u32 CCreateBulkTaskStrategy::applyArrivals(const CollectionList& collections) {
     u32 code = rc::Ok;
-    whileDatabaseIsAway([&] {
+    retryWhileDatabaseIsAway([&] {
         CollectionList refused;
         _StColOperResponse response;
         code = applyOnDevices(collections, refused, response);
@@ -103,7 +103,7 @@ u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, Collect
         if (!notStored.empty()) {
             CollectionList fresh = notStored;
             deleteErrCollection(fresh, known);
-            whileDatabaseIsAway([&] { // adapters need it, too
+            retryWhileDatabaseIsAway([&] { // adapters need it, too
                 CollectionErrorSet errors;
                 CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(fresh, errors);
                 return errors.empty();

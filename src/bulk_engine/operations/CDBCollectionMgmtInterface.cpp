@@ -1,7 +1,7 @@
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 
 #include "bulk_engine/entry/bulk_engine.h"
-#include "collect_core/collections/while_database_is_away.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "data_store/query.h"
 #include "data_store/tables/collection_rows.h"
 #include "loggers/db_logger.h"
@@ -36,7 +36,7 @@ u32 CDBCollectionMgmtInterface::getDBCollectionInfo(const std::list<u32>& procId
 
 std::list<u32> CDBCollectionMgmtInterface::getNEsWithoutTasks() {
     std::list<u32> neIds;
-    whileDatabaseIsAway([&] {
+    retryWhileDatabaseIsAway([&] {
         neIds.clear();
         return query("CDBCollectionMgmtInterfaceDAO::getNEsWithoutTasks",
                      {{"process", ZarvoGetProcId()}, {"instance", g_usProcHandle.load()}},
@@ -88,7 +88,7 @@ void CDBCollectionMgmtInterface::followStore(const CollectionList& rows) {
             known->templateId() != row->templateId())
             changed.push_back(known);
     if (changed.empty()) return;
-    whileDatabaseIsAway([&] {
+    retryWhileDatabaseIsAway([&] {
         CollectionList failed;
         return replaceInCollectionTable(changed, failed);
     });

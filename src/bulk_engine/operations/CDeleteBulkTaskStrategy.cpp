@@ -2,7 +2,7 @@
 
 #include "bulk_engine/operations/CCollectTaskInfo.h"
 #include "bulk_engine/operations/adapter_calls.h"
-#include "collect_core/collections/while_database_is_away.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "pm_common/database.h"
 
 namespace {
@@ -11,7 +11,7 @@ namespace {
 u32 removeTasks(CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
     const u32 devId = (*tasks.begin())->ulDevID;
     const bool isUpgraded =
-        whileDatabaseIsAway([&] { return CCommonDBInterface::checkDevExist(devId, "PMS_UPGRADE_EXPORT_NE"); });
+        retryWhileDatabaseIsAway([&] { return CCommonDBInterface::checkDevExist(devId, "PMS_UPGRADE_EXPORT_NE"); });
     if (isUpgraded) return rc::Ok;
     return adapter.DeleteConfigOnDevice(tasks, errors);
 }

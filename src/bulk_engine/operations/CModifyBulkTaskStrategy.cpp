@@ -5,8 +5,8 @@
 #include "bulk_engine/operations/adapter_calls.h"
 #include "bulk_engine/operations/due_devices.h"
 #include "collect_core/collections/follow_ups.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "collect_core/collections/updates.h"
-#include "collect_core/collections/while_database_is_away.h"
 #include "messages/qpmsreschange.h"
 #include "pm_common/failure.h"
 
@@ -85,10 +85,10 @@ u32 CModifyBulkTaskStrategy::modifyFTPParam(const CollectTaskPtr& task, const _S
 CollectionErrorSet CModifyBulkTaskStrategy::remakeOnDevice(const CollectionList& collections,
                                                            const CCollectTaskInfo::Change& change,
                                                            CollectionList& notPlaced) {
-    whileDatabaseIsAway([&] { // a stored task that stays would take its collections along when its row is used again
-        callForAll(collections, &CDeviceAdaptorInterface::DeleteConfigOnDevice, "Delete Failed...");
-    });
-    whileDatabaseIsAway([&] {
+    // A stored task that stays would take its collections along when its row is used again.
+    retryWhileDatabaseIsAway(
+        [&] { callForAll(collections, &CDeviceAdaptorInterface::DeleteConfigOnDevice, "Delete Failed..."); });
+    retryWhileDatabaseIsAway([&] {
         notPlaced.clear();
         CCollectTaskInfo::getInstance()->changeCollections(collections, change, &notPlaced);
         return notPlaced.empty();
@@ -98,7 +98,7 @@ CollectionErrorSet CModifyBulkTaskStrategy::remakeOnDevice(const CollectionList&
     made = CCommonUtility::changedCopies(made, change);
     made.insert(made.end(), notPlaced.begin(), notPlaced.end());
     CollectionErrorSet refused;
-    whileDatabaseIsAway([&] { // the devices have nothing now
+    retryWhileDatabaseIsAway([&] { // the devices have nothing now
         refused = callForAll(made, &CDeviceAdaptorInterface::ApplyConfigOnDevice, "Create Failed...");
         return refused.empty();
     });
@@ -121,9 +121,9 @@ void CModifyBulkTaskStrategy::modifyResource(const ZarvoCmdMSG& message) {
         if (!collections.empty()) renamed.push_back(collections.front());
     }
     if (renamed.empty()) return;
-    tellNewNames(renamed);
+    tellNewNamesWhenDue(renamed);
     FollowUps::inDatabase().add([renamed = std::move(renamed)] {
-        whileDatabaseIsAway([&] {
+        retryWhileDatabaseIsAway([&] {
             CollectionList failed;
             dao::CSqlSession session;
             return updateResInfo(renamed, failed, session) == rc::Ok;

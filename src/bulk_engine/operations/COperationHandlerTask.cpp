@@ -69,10 +69,10 @@ void COperationHandlerTask::setInitStatus(bool initialised) { firstLoad.setDone(
 
 bool COperationHandlerTask::getInitStatus() { return firstLoad.isDone(); }
 
-bool COperationHandlerTask::isPostponed(const std::function<void()>& again) { return firstLoad.isPostponed(again); }
+bool COperationHandlerTask::postpone(const std::function<void()>& again) { return firstLoad.postpone(again); }
 
-bool COperationHandlerTask::isPostponed(const ZarvoCmdMSG& message) {
-    return firstLoad.isPostponed(message, kOperationTaskMgr);
+bool COperationHandlerTask::postpone(const ZarvoCmdMSG& message) {
+    return firstLoad.postpone(message, kOperationTaskMgr);
 }
 
 std::span<const CommandHandler<COperationHandlerTask>> COperationHandlerTask::commands() {
@@ -101,7 +101,7 @@ void COperationHandlerTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
 }
 
 void COperationHandlerTask::handleCreateCollectionReq(const ZarvoCmdMSG& message) {
-    if (isRefused<QAsnCreateCollectionExRsp>(message)) return;
+    if (refuseForNow<QAsnCreateCollectionExRsp>(message)) return;
     _StColOperResponse response;
     QAsnCreateCollectionReq request;
     RequestRecords records;
@@ -187,7 +187,7 @@ void COperationHandlerTask::takeNewTemplates(CollectionList& wanted, CollectionL
 }
 
 void COperationHandlerTask::handleModifyCollectionReq(const ZarvoCmdMSG& message) {
-    if (isRefused<QAsnModifyCollectionRsp>(message)) return;
+    if (refuseForNow<QAsnModifyCollectionRsp>(message)) return;
     QAsnModifyCollectionReq request;
     if (!decode(message, request,
                 "Decode Failed in COperationHandlerTask::handleModifyCollectionReq() - ASN Structure - "
@@ -208,7 +208,7 @@ void COperationHandlerTask::handleModifyCollectionReq(const ZarvoCmdMSG& message
     checkDevStatusOfCollection(found, offline);
     constexpr int templateHasChanged = 0;
     for (const AsnTinyInt operation : request.operationList)
-        if (operation == templateHasChanged) tellNewTemplates(offline);
+        if (operation == templateHasChanged) tellNewTemplatesWhenDue(offline);
     if (found.empty()) {
         helper.fillErrInfoReturn(offline, answer.response, rc::DeviceOffline);
         return send();
@@ -232,7 +232,7 @@ void COperationHandlerTask::handleModifyCollectionReq(const ZarvoCmdMSG& message
 }
 
 void COperationHandlerTask::handleUpdateCollStatusReq(const ZarvoCmdMSG& message) {
-    if (isRefused<QAsnUpdateCollectionStateRsp>(message)) return;
+    if (refuseForNow<QAsnUpdateCollectionStateRsp>(message)) return;
     _StColOperResponse response;
     QAsnUpdateCollectionStateReq request;
     CollectionList collections, exported;

@@ -22,8 +22,8 @@ public:
     // The stored collections are here. Before, commands are refused, or wait when nobody would repeat them.
     static void setInitStatus(bool initialised);
     static bool getInitStatus();
-    static bool isPostponed(const ZarvoCmdMSG&);                 // true: another task gets it then
-    static bool isPostponed(const std::function<void()>& again); // true: is called then
+    static bool postpone(const ZarvoCmdMSG&); // as FirstLoad has them
+    static bool postpone(const std::function<void()>& again);
 
     // What is in effect stays in the list, the rest moves to `failed`. isPersistent: on devices and in the table
     // already.
@@ -55,12 +55,12 @@ private:
     void updateMonitorTemplate(const ZarvoCmdMSG&);
     void setCustomPeriod(const ZarvoCmdMSG&);
 
-    template <class Response> bool isRefused(const ZarvoCmdMSG&);
+    template <class Response> bool refuseForNow(const ZarvoCmdMSG&);
 };
 
 // While the stored collections are being loaded, or the database is away: answers the command, and is true. It may name
 // the collections of one that the outage has interrupted, and would wait for the end of both.
-template <class Response> bool COperationHandlerTask::isRefused(const ZarvoCmdMSG& message) {
+template <class Response> bool COperationHandlerTask::refuseForNow(const ZarvoCmdMSG& message) {
     Response response;
     if (!getInitStatus()) {
         LogProcess::Warn("Initialization of Qx Collector is in progress, please try again");

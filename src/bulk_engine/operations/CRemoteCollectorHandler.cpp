@@ -8,8 +8,8 @@
 #include "bulk_engine/operations/adapter_calls.h"
 #include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/loading.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "collect_core/collections/updates.h"
-#include "collect_core/collections/while_database_is_away.h"
 #include "loggers/asn_info_logger.h"
 #include "messages/commands.h"
 #include "messages/q_nedeployment.h"
@@ -62,7 +62,7 @@ void CRemoteCollectorHandler::handleMoveInNEForRemote(const ZarvoCmdMSG& message
     CAsnInfoLogger::logAsnInfo(request, 0, EnLogLevel::Warn);
     CollectionList collections, failed;
     const CollectionClaim claim(collections, [&] {
-        whileDatabaseIsAway([&] {
+        retryWhileDatabaseIsAway([&] {
             collections.clear();
             getCollectionList(request.dstProcID.asUnsigned(), request.dstProcHandle.asUnsigned(), collections,
                               request.neID.asUnsigned());
@@ -75,7 +75,7 @@ void CRemoteCollectorHandler::handleMoveInNEForRemote(const ZarvoCmdMSG& message
     // They stay here, whatever the device says: their rows are this collector's.
     CDBCollectionMgmtInterface::followStore(collections);
     const CollectionList all = collections;
-    whileDatabaseIsAway([&] { // those that failed are tried again
+    retryWhileDatabaseIsAway([&] { // those that failed are tried again
         _StColOperResponse response;
         failed.clear();
         const u32 code = COperationHandlerTask::createCollection(collections, failed, response, true);

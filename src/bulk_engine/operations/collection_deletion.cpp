@@ -8,8 +8,8 @@
 #include "bulk_engine/operations/plain_functions.h"
 #include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/loading.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "collect_core/collections/updates.h"
-#include "collect_core/collections/while_database_is_away.h"
 #include "common/result_codes.h"
 #include "device_info/polling/poll_schedule.h"
 #include "loggers/asn_info_logger.h"
@@ -94,7 +94,7 @@ private:
 } // namespace
 
 void COperationHandlerTask::handleDeleteCollectionReq(const ZarvoCmdMSG& message) {
-    if (isRefused<QAsnDeleteCollectionRsp>(message)) return;
+    if (refuseForNow<QAsnDeleteCollectionRsp>(message)) return;
     _StColOperResponse response;
     QAsnDeleteCollectionReq request;
     CollectionList collections;
@@ -169,7 +169,7 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const Colle
 }
 
 void COperationHandlerTask::deleteCollectionsOf(const std::list<u32>& neIds) {
-    whileDatabaseIsAway([&] {
+    retryWhileDatabaseIsAway([&] {
         CollectionList collections;
         const CollectionClaim claim(collections, [&] {
             CollectionList stored;
@@ -189,7 +189,7 @@ void COperationHandlerTask::deleteCollectionsOf(const std::list<u32>& neIds) {
 
 void COperationHandlerTask::handleDeleteCollectionReqForExport(const ZarvoCmdMSG& message) {
     LogProcess::Warn("Bulk Collector: Delete Collection for Export Request Received ");
-    if (isRefused<QAsnDeleteCollectionRsp>(message)) return;
+    if (refuseForNow<QAsnDeleteCollectionRsp>(message)) return;
     _StColOperResponse response;
     QAsnDeleteCollectionReq request;
     CollectionList collections;
@@ -223,7 +223,7 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollectionForExport(co
                   "Failed to set the task on the Device , Adapter for Device Type ID - %u, Adapter Type - %d"},
                  ignored);
     if (const u32 code = setQDVSCollection(toExport)) { // of some, perhaps: all stay
-        whileDatabaseIsAway([&] {
+        retryWhileDatabaseIsAway([&] {
             CollectionList notStored;
             return updateCollectionInfo(toExport, notStored, _enCollectionModifyOpFlag::PlanChanged);
         });

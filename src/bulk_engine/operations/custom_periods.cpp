@@ -5,7 +5,7 @@
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/loading.h"
-#include "collect_core/collections/while_database_is_away.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "loggers/pms_logger.h"
 
 #include <algorithm>
@@ -64,7 +64,7 @@ u32 CModifyBulkTaskStrategy::modifyPeriodOnDevice(const std::list<StCustPeriodCh
         moved.emplace_back(std::move(collections), change.iNewPeriodValue);
     }
     for (const auto& [collections, newPeriod] : moved) {
-        const u32 code = whileDatabaseIsAway(
+        const u32 code = retryWhileDatabaseIsAway(
             [&] { return CDBCollectionMgmtInterface::updatePeriodInCollectionTable(collections, newPeriod); });
         if (code == rc::Ok) continue;
         LogProcess::Warn("Failed to update collections in DB");

@@ -68,7 +68,7 @@ void removeFormerTasks(u32 devId) {
     CollectTaskSet tasks; // also those that are not due
     CCollectTaskInfo::getInstance()->getCollectTasksByDevId(devId, tasks);
     const AdapterTaskMap present = makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config);
-    if (present.empty()) return takeFromAdapters(std::move(formerly)); // its type can't be read now
+    if (present.empty()) return replaceFormerTasksWhenDue(std::move(formerly)); // its type can't be read now
     for (const auto& [id, former] : formerly) {
         CDeviceAdaptorInterface* const adapter = findAdapter(id);
         const bool isPresent = present.contains(id) || std::ranges::any_of(present, [&](const auto& one) {
@@ -93,7 +93,7 @@ void followTemplates(u32 devId) {
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTask(changed, tasks);
     CModifyBulkTaskStrategy::TaskList failed;
-    if (CModifyBulkTaskStrategy().modifyTemplate(tasks, failed) != rc::Ok) tellNewTemplates(changed);
+    if (CModifyBulkTaskStrategy().modifyTemplate(tasks, failed) != rc::Ok) tellNewTemplatesWhenDue(changed);
 }
 
 void restore(const CollectTaskSet& ofDevice) {
@@ -121,7 +121,7 @@ void restore(const CollectTaskSet& ofDevice) {
     wanted.remove_if([](const CollectionPtr& one) { return one->uMonitorStatus != EnCollectionStatus::Monitoring; });
     _StColOperResponse response;
     if (!wanted.empty()) CCreateBulkTaskStrategy().applyOnDevices(wanted, refused, response);
-    tellNewNames(refused);
+    tellNewNamesWhenDue(refused);
 }
 
 } // namespace
@@ -134,18 +134,18 @@ void restoreOnDevices(const CollectionList& due) {
     forEachDevice(tasks, restore, unfinished);
 }
 
-void tellNewNames(const CollectionList& collections) {
+void tellNewNamesWhenDue(const CollectionList& collections) {
     const std::lock_guard guard(toTell().lock);
     for (const CollectionPtr& collection : collections) toTell().renamed.insert(collection->oPMRes.strResID);
 }
 
-void tellNewTemplates(const CollectionList& collections) {
+void tellNewTemplatesWhenDue(const CollectionList& collections) {
     const std::lock_guard guard(toTell().lock);
     for (const CollectionPtr& collection : collections)
         toTell().templates[collection->oPMRes.uNeID][collection->oCollectionIndex] = collection;
 }
 
-void takeFromAdapters(AdapterTaskMap tasks) {
+void replaceFormerTasksWhenDue(AdapterTaskMap tasks) {
     const std::lock_guard guard(toTell().lock);
     for (const auto& [id, part] : tasks)
         for (const CollectTaskPtr& task : part) toTell().formerly[task->ulDevID][id].insert(task);

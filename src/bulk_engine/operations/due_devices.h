@@ -8,6 +8,7 @@
 // call waiting is left out.
 ZARVO_API void restoreOnDevices(const CollectionList& due);
 
-void tellNewNames(const CollectionList&);     // of their resources
-void tellNewTemplates(const CollectionList&); // theirs have changed
-void takeFromAdapters(AdapterTaskMap); // the devices of these tasks may have other adapters now, which set them up
+void tellNewNamesWhenDue(const CollectionList&);     // of their resources
+void tellNewTemplatesWhenDue(const CollectionList&); // theirs have changed
+// The devices of these tasks may have other adapters now, which set them up.
+void replaceFormerTasksWhenDue(AdapterTaskMap);

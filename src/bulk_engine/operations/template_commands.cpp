@@ -34,21 +34,21 @@ bool readUnused(const ZarvoCmdMSG& message, EnCheckType use, std::list<u32>& ids
 } // namespace
 
 void COperationHandlerTask::deleteSchedulePolicy(const ZarvoCmdMSG& message) {
-    if (isPostponed(message)) return;
+    if (postpone(message)) return;
     std::list<u32> ids;
     if (readUnused(message, EnCheckType::SchedulePolicy, ids) && delSchedulePolicy(ids) != rc::Ok)
         LogProcess::Warn(kNotDeleted);
 }
 
 void COperationHandlerTask::deleteTemplate(const ZarvoCmdMSG& message) {
-    if (isPostponed(message)) return;
+    if (postpone(message)) return;
     std::list<u32> ids;
     if (readUnused(message, EnCheckType::Template, ids) && delMonitoringTemplate(ids) != rc::Ok)
         LogProcess::Warn(kNotDeleted);
 }
 
 void COperationHandlerTask::updateSchedulePolicy(const ZarvoCmdMSG& message) {
-    if (isPostponed(message)) return;
+    if (postpone(message)) return;
     ASNRCGetSyncData::AsnScheduleInfo request;
     if (!decode(message, request, kUndecodable)) return;
     const u32 id = request.schedulePolicyID.asUnsigned();
@@ -59,7 +59,7 @@ void COperationHandlerTask::updateSchedulePolicy(const ZarvoCmdMSG& message) {
 }
 
 void COperationHandlerTask::updateMonitorTemplate(const ZarvoCmdMSG& message) {
-    if (isPostponed(message)) return;
+    if (postpone(message)) return;
     QAsnPerfDataTemplate data; // which of the two commands brings which is not agreed on
     QAsnPerfTCATemplate thresholds;
     const bool isData = AsnDecode(data, message.body);
@@ -77,7 +77,7 @@ void COperationHandlerTask::updateMonitorTemplate(const ZarvoCmdMSG& message) {
 }
 
 void COperationHandlerTask::setCustomPeriod(const ZarvoCmdMSG& message) {
-    if (isPostponed(message)) return;
+    if (postpone(message)) return;
     LogProcess::Warn("Change custom period::Received request from  server");
     Pms_Server_Collector::AsnSetPmsCustPeriodInfo request; // and its answer
     if (!decode(message, request,

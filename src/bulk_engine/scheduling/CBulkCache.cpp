@@ -1,7 +1,7 @@
 #include "bulk_engine/scheduling/CBulkCache.h"
 
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
-#include "collect_core/collections/while_database_is_away.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/loaded.h"
 
@@ -13,7 +13,7 @@ CBulkCache* CBulkCache::getInstance() {
 }
 
 CBulkCache::CBulkCache() {
-    if (const u32 code = whileDatabaseIsAway([this] { return loadY1731Info(); }))
+    if (const u32 code = retryWhileDatabaseIsAway([this] { return loadY1731Info(); }))
         LogProcess::Error(code, "Failed to Load Y1731 Indicator Information !!!");
 }
 

@@ -12,8 +12,8 @@
 #include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/loading.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "collect_core/collections/updates.h"
-#include "collect_core/collections/while_database_is_away.h"
 #include "collect_core/devices/changed_resources.h"
 #include "device_info/polling/poll_schedule.h"
 #include "device_info/proxy_devices.h"
@@ -44,7 +44,7 @@ void updateDeviceXftp(u32 devId) {
 // later.
 void followDevice(u32 devId) {
     FollowUps::fromInventory().add([devId] {
-        const u32 code = whileInventoryIsAway(
+        const u32 code = retryWhileInventoryIsAway(
             [&] { return CCollectTaskInfo::getInstance()->addNewPerfIndiForExistingCollectTaskMemory(devId); });
         if (code == rc::Ok && ZarvoGetProcId() == kBulkCollectorProcess)
             CNEUpgradeProcessor::getInstance()->addDevice(devId, false);
@@ -132,7 +132,7 @@ void CConfigTask::handleDeviceSNMPChanged(const ZarvoCmdMSG& message) {
                          devId);
     FollowUps::fromInventory().add([devId] {
         if (const u32 code =
-                whileInventoryIsAway([&] { return CDeviceInfoMgr::getInstance()->updateSNMPParaChange(devId); }))
+                retryWhileInventoryIsAway([&] { return CDeviceInfoMgr::getInstance()->updateSNMPParaChange(devId); }))
             CPMSLogger::writeLog({EnLogLevel::Error, code},
                                  "EXT_API Failed to update Bulk Device SNMP PAra for device id %u", devId);
         CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(devId);
@@ -190,7 +190,7 @@ void CConfigTask::handleDeviceTypeUpdateNotification(const ZarvoCmdMSG& message)
     if (AsnDecode(request, message.body))
         for (const auto& device : request.updateDevTypeInfoLst)
             CCollectTaskInfo::getInstance()->getCollectTasksByDevId(static_cast<u32>(device.neID), tasks);
-    takeFromAdapters(makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config));
+    replaceFormerTasksWhenDue(makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config));
     CDeviceInfoMgr::getInstance()->updateDeviceType(this, &message);
     for (const auto& device : request.updateDevTypeInfoLst) followDevice(static_cast<u32>(device.neID));
 }
@@ -209,7 +209,7 @@ void CConfigTask::updateMibIndex(const ZarvoCmdMSG& message) {
         });
     }
     FollowUps::inDatabase().add([resources] {
-        if (const u32 code = whileDatabaseIsAway([&] { return updateResMibIndex(resources); }))
+        if (const u32 code = retryWhileDatabaseIsAway([&] { return updateResMibIndex(resources); }))
             LogProcess::Error(code, "Failed to update the DB for Mib Index");
     });
 }

@@ -10,7 +10,7 @@
 #include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/loading.h"
-#include "collect_core/collections/while_database_is_away.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "device_info/polling/poll_schedule.h"
 #include "messages/commands.h"
 #include "pm_common/clock.h"
@@ -50,7 +50,7 @@ void CFWInitTask::setUpArrivals() {
 void CFWInitTask::loadAllBulkTaskInfo() {
     const u16 process = ZarvoGetProcId();
     CollectionList collections;
-    u32 code = whileDatabaseIsAway([&] {
+    u32 code = retryWhileDatabaseIsAway([&] {
         collections.clear();
         return getCollectionList(process, g_usProcHandle, collections);
     });
@@ -58,7 +58,7 @@ void CFWInitTask::loadAllBulkTaskInfo() {
         LogProcess::Error(code, "Load collection for DB failed for Bulk Collector");
 
     const bool isPersistent = !CCollectTaskInfo::getInstance()->isMimicPersistent();
-    whileDatabaseIsAway([&] { // those that failed are tried again
+    retryWhileDatabaseIsAway([&] { // those that failed are tried again
         if (collections.empty()) return true;
         CollectionList failed;
         _StColOperResponse response;
@@ -72,7 +72,9 @@ void CFWInitTask::loadAllBulkTaskInfo() {
 
 void CFWInitTask::initBulkDevicePollingStatus(const ZarvoCmdMSG&) {
     std::list<u32> devIds;
-    whileDatabaseIsAway([&] { return getDevIdListByProcessId({{ZarvoGetProcId(), ZarvoGetProcHandle()}}, devIds); });
+    retryWhileDatabaseIsAway([&] {
+        return getDevIdListByProcessId({{ZarvoGetProcId(), ZarvoGetProcHandle()}}, devIds);
+    });
     const refl::CDateTime now = CollectClock::instance().now();
     for (const u32 devId : devIds) CSnmpDevPollSchedule::getInstance()->pushDevPollTask({devId, now});
 }
@@ -80,15 +82,15 @@ void CFWInitTask::initBulkDevicePollingStatus(const ZarvoCmdMSG&) {
 // NEs that come and go at once would meet half-way: rows deleted, collections entered.
 static std::mutex migrations;
 
-static bool isPostponed(const std::shared_ptr<MigratedNEs>& neIds, u32 command) {
-    return COperationHandlerTask::isPostponed([=] { sendInternalObject(neIds, 0, command, kOperationTaskMgr); });
+static bool postpone(const std::shared_ptr<MigratedNEs>& neIds, u32 command) {
+    return COperationHandlerTask::postpone([=] { sendInternalObject(neIds, 0, command, kOperationTaskMgr); });
 }
 
 void CFWInitTask::NEMigragtionInInternal(const ZarvoCmdMSG& message) {
     const std::lock_guard oneAtATime(migrations);
     const auto neIds = takeObject<MigratedNEs>(message);
     if (!neIds) return LogProcess::Warn("CFWInitTask::NEMigragtionInInternal, no NEs have been handed over");
-    if (isPostponed(neIds, cmd::NEsMigratedIn)) return;
+    if (postpone(neIds, cmd::NEsMigratedIn)) return;
     CollectionList collections, failed;
     u32 code = rc::Ok;
     const CollectionClaim claim(collections,
@@ -110,5 +112,5 @@ void CFWInitTask::NEMigragtionOutInternal(const ZarvoCmdMSG& message) {
     const std::lock_guard oneAtATime(migrations);
     const auto neIds = takeObject<MigratedNEs>(message);
     if (!neIds) return LogProcess::Warn("CFWInitTask::NEMigragtionOutInternal, no NEs have been handed over");
-    if (!isPostponed(neIds, cmd::NEsMigratedOut)) COperationHandlerTask::deleteCollectionsOf(*neIds);
+    if (!postpone(neIds, cmd::NEsMigratedOut)) COperationHandlerTask::deleteCollectionsOf(*neIds);
 }

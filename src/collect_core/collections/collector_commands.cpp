@@ -3,7 +3,7 @@
 #include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/loading.h"
-#include "collect_core/collections/while_database_is_away.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "dbgate/dbgate.h"
 #include "loggers/cmd_info_logger.h"
 #include "messages/commands.h"
@@ -61,14 +61,14 @@ void rollBack(const std::list<u32>& neIds, u16 process, u32 (*collect)(const Col
     CollectionList collections;
     u32 code = rc::Ok;
     const CollectionClaim claim(collections, [&] {
-        if (!neIds.empty()) whileDatabaseIsAway([&] { code = getCollectionbyNElst(process, neIds, collections); });
+        if (!neIds.empty()) retryWhileDatabaseIsAway([&] { code = getCollectionbyNElst(process, neIds, collections); });
     });
     if (code != rc::Ok && code != rc::NoRows) return LogProcess::Error(code, "Failed in getCollectionbyNElst()");
     if (collections.empty()) return LogProcess::Error(rc::EmptyInput, "Collection list is empty!!");
     for (CollectionPtr& collection : collections) collection = localised(collection);
     code = collect(collections);
     if (code != rc::Ok) return LogProcess::Error(code, "Failed to Schedule Collection list");
-    whileDatabaseIsAway([&] { localiseRows(neIds); });
+    retryWhileDatabaseIsAway([&] { localiseRows(neIds); });
 }
 
 } // namespace
@@ -104,7 +104,7 @@ void handOverNEs(ZarvoTask& task, const ZarvoCmdMSG& message, u32 internalComman
 
 u32 getCollectionsOf(const MigratedNEs& neIds, u16 process, CollectionList& collections) {
     u32 code = rc::Ok;
-    whileDatabaseIsAway([&] { code = getCollectionbyNElst(process, neIds, collections); });
+    retryWhileDatabaseIsAway([&] { code = getCollectionbyNElst(process, neIds, collections); });
     collections.remove_if([](const CollectionPtr& one) { // the remote PM system's alone
         return one->uMonitorStatus >= EnCollectionStatus::QdvsMonitoring &&
                one->uMonitorStatus < EnCollectionStatus::ExportMonitoring;

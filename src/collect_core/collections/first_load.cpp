@@ -18,15 +18,15 @@ bool FirstLoad::isDone() const {
     return m_isDone;
 }
 
-bool FirstLoad::isPostponed(const std::function<void()>& again) {
+bool FirstLoad::postpone(const std::function<void()>& again) {
     const std::lock_guard lock(m_lock);
     if (!m_isDone) m_postponed.push_back(again);
     return !m_isDone;
 }
 
-bool FirstLoad::isPostponed(const ZarvoCmdMSG& message, u16 taskMgr) {
+bool FirstLoad::postpone(const ZarvoCmdMSG& message, u16 taskMgr) {
     if (isDone() || !CPMSCommonFunctions::checkUserRightAndTrustDomain(&message)) return false;
     ZarvoCmdMSG copy = message;
     copy.header.dstCmdHandle = 0; // to whom the creation table says
-    return isPostponed([copy, taskMgr] { ZarvoAppMgr::Instance()->ZarvoOutSendMsg(copy, taskMgr); });
+    return postpone([copy, taskMgr] { ZarvoAppMgr::Instance()->ZarvoOutSendMsg(copy, taskMgr); });
 }

@@ -7,13 +7,15 @@
 #include <list>
 #include <mutex>
 
-// Of a collector's stored collections, at its start. What needs them, and nobody would repeat, waits.
+// The loading of a collector's stored collections at its start. Commands that need these and would not be sent again
+// are kept until it is done.
 class ZARVO_API FirstLoad {
 public:
     void setDone(bool);
     bool isDone() const;
-    bool isPostponed(const ZarvoCmdMSG&, u16 taskMgr);    // true: another task gets it then
-    bool isPostponed(const std::function<void()>& again); // true: is called then
+    // False: everything is loaded, go on. True: kept, and given to a new task, or called, once it is.
+    bool postpone(const ZarvoCmdMSG&, u16 taskMgr);
+    bool postpone(const std::function<void()>& again);
 
 private:
     mutable std::mutex m_lock;

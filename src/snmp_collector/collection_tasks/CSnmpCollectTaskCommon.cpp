@@ -2,7 +2,7 @@
 
 #include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/follow_ups.h"
-#include "collect_core/collections/while_database_is_away.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "messages/commands.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
@@ -51,7 +51,7 @@ Result deleteAbandonedRows(CollectionList rows, RowDeletion deletion) {
 }
 
 void deleteAbandonedRowsLater(const CollectionList& rows, RowDeletion deletion) {
-    FollowUps::inDatabase().add([=] { whileDatabaseIsAway([&] { return deleteAbandonedRows(rows, deletion); }); },
+    FollowUps::inDatabase().add([=] { retryWhileDatabaseIsAway([&] { return deleteAbandonedRows(rows, deletion); }); },
                                 std::chrono::seconds(0)); // who asks may have claimed the collections
 }
 

@@ -2,8 +2,8 @@
 
 #include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/follow_ups.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "collect_core/collections/updates.h"
-#include "collect_core/collections/while_database_is_away.h"
 #include "collect_core/library.h"
 #include "collect_core/templates/template_checks.h"
 #include "loggers/asn_info_logger.h"
@@ -28,7 +28,7 @@ namespace {
 
 // Does a collection of this collector use it? Only the database knows, and an outage counts as use.
 bool isUsed(u32 id, EnCheckType use) {
-    return !whileDatabaseIsAway(
+    return !retryWhileDatabaseIsAway(
         [&] { return !checkIfTemplateUsed(id, kSnmpCollectorProcess, g_nSnmpColProcHandle, use); });
 }
 
@@ -130,7 +130,7 @@ void CSnmpConfigTask::updateMibIndex(const ZarvoCmdMSG& message) {
             LogProcess::Warn("CSnmpConfigTask::updateMibIndex,Failed to update the Mib Index");
         if (g_pRTPScheduleTask) g_pRTPScheduleTask->updateResMibIndex(resources);
         FollowUps::inDatabase().add([resources] {
-            if (whileDatabaseIsAway([&] { return ::updateResMibIndex(resources); }) != rc::Ok)
+            if (retryWhileDatabaseIsAway([&] { return ::updateResMibIndex(resources); }) != rc::Ok)
                 LogProcess::Warn("CSnmpConfigTask::updateMibIndex,Failed to update the DB for Mib Index");
         });
     }

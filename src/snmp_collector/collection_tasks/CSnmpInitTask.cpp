@@ -1,7 +1,7 @@
 #include "snmp_collector/collection_tasks/CSnmpInitTask.h"
 
 #include "collect_core/collections/loading.h"
-#include "collect_core/collections/while_database_is_away.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "collect_core/library.h"
 #include "device_info/polling/poll_schedule.h"
 #include "loggers/cmd_info_logger.h"
@@ -32,7 +32,7 @@ void CSnmpInitTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
 void CSnmpInitTask::initializeSnmpCollectionMap() {
     LogProcess::Warn("CSnmpInitTask::initializeSnmpCollectionMap Init Collections Started");
     // The first requests need them: without theirs, virtual routers would be taken for the main one.
-    whileDatabaseIsAway([] { return CHandleLSVSFeature::Instance()->loadLSVSParamsFromDB(); });
+    retryWhileDatabaseIsAway([] { return CHandleLSVSFeature::Instance()->loadLSVSParamsFromDB(); });
     auto& devices = CSnmpDeviceInfo::getInstance();
     devices.loadMXUDevTypeID();
     devices.loadAllNEInfo();
@@ -57,7 +57,7 @@ void CSnmpInitTask::loadMaxMinInfo() {
 
 void CSnmpInitTask::initDevicePollingStatus() {
     std::list<u32> devIds;
-    whileDatabaseIsAway([&] {
+    retryWhileDatabaseIsAway([&] {
         devIds.clear();
         return getDevIdListByProcessId({{kSnmpCollectorProcess, static_cast<u16>(g_nSnmpColProcHandle)}}, devIds);
     });

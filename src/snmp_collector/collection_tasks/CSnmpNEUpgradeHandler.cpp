@@ -1,6 +1,6 @@
 #include "snmp_collector/collection_tasks/CSnmpNEUpgradeHandler.h"
 
-#include "collect_core/collections/while_database_is_away.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "loggers/pms_logger.h"
 #include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
@@ -17,7 +17,7 @@ void CSnmpNEUpgradeHandler::handleNEUpgrade(const std::list<u32>& devIds) {
     }
     if (collections.empty()) return LogProcess::Warn("No collections to be upgraded");
     // The schedule must not wait for the database: it finds there what is read here.
-    whileDatabaseIsAway([&] {
+    retryWhileDatabaseIsAway([&] {
         for (const CollectionPtr& collection : collections) readIndicators(*collection);
     });
     if (!sendCollectTaskList(makeCollectTaskList(collections, EnCollectTaskOper::Template)))

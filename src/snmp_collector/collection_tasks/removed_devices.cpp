@@ -3,8 +3,8 @@
 #include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/loading.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "collect_core/collections/updates.h"
-#include "collect_core/collections/while_database_is_away.h"
 #include "device_info/polling/poll_schedule.h"
 #include "device_info/proxy_devices.h"
 #include "messages/commands.h"
@@ -43,14 +43,15 @@ std::shared_future<void> removeTasks(const CollectionList& collections) {
 // Its rows, also of collections that could not be polled; else the next start would try them again.
 void deleteRows(u32 neId, const CollectionList& rows) {
     if (neId == 0) return; // for the readers of the table that is every NE
-    const u32 code = whileDatabaseIsAway([&] {
+    const u32 code = retryWhileDatabaseIsAway([&] {
         CollectionList stored = rows;
         getCollectionList(kSnmpCollectorProcess, g_nSnmpColProcHandle, stored, neId);
         return deleteAbandonedRows(std::move(stored), deleteCollectionInfo);
     });
     if (code != rc::Ok) warn("Failed to delete collection from DB for Device ID", neId);
     if (!CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(neId).empty()) return;
-    if (whileDatabaseIsAway([&] { return CHandleLSVSFeature::Instance()->removeLSVSParamsForDelDev(neId); }) != rc::Ok)
+    if (retryWhileDatabaseIsAway([&] { return CHandleLSVSFeature::Instance()->removeLSVSParamsForDelDev(neId); }) !=
+        rc::Ok)
         warn("Fail to remove LS/VS params while delete device : ", neId);
 }
 
@@ -115,9 +116,9 @@ void takeIn(const MigratedNEs& neIds) {
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "Failed in getCollectionbyNElst()");
     if (collections.empty()) return;
     // Another collector has kept them until now.
-    whileDatabaseIsAway([] { return CHandleLSVSFeature::Instance()->loadLSVSParamsFromDB(); });
+    retryWhileDatabaseIsAway([] { return CHandleLSVSFeature::Instance()->loadLSVSParamsFromDB(); });
     if (const u32 failure =
-            whileDatabaseIsAway([] { return CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB(); }))
+            retryWhileDatabaseIsAway([] { return CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB(); }))
         LogProcess::Error(failure, "The attributes of SLA tests could not be read");
     CSnmpDeviceInfo::getInstance().loadNewNEs(collections); // all at once: others' follow-ups wait
     CSnmpCollectionLoader::createPersistentCollection(collections);
@@ -183,7 +184,7 @@ void CSnmpConfigTask::migrateNEs(const ZarvoCmdMSG& message) {
     const auto neIds = takeObject<MigratedNEs>(message);
     if (!neIds || neIds->empty()) return;
     const u32 command = message.header.cmdCode;
-    if (CMonitoringCollTaskMgr::getInstance().firstLoad().isPostponed(
+    if (CMonitoringCollTaskMgr::getInstance().firstLoad().postpone(
             [=] { sendInternalObject(neIds, 0, command, kCommandTaskMgr); }))
         return;
     if (command == cmd::NEsMigratedIn) return FollowUps::inDatabase().add([=] { takeIn(*neIds); });

@@ -1,8 +1,8 @@
 // Collections are started, suspended and stopped; a device upgrade begins or is rolled back.
 #include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/loading.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "collect_core/collections/updates.h"
-#include "collect_core/collections/while_database_is_away.h"
 #include "common/result_codes.h"
 #include "pm_common/database.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
@@ -114,7 +114,7 @@ u32 CSnmpModifyCollectionTask::updateSNMPCollectionForDeviceUpgrade(const Update
         if (begins) // the upgrade doesn't wait for it
             FollowUps::inDatabase().add(
                 [rows = steps.collections] {
-                    whileDatabaseIsAway([&] { return CCommonDBInterface::backupCollectionInfo(rows); });
+                    retryWhileDatabaseIsAway([&] { return CCommonDBInterface::backupCollectionInfo(rows); });
                 },
                 std::chrono::seconds(0));
     }

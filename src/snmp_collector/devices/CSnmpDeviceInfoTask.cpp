@@ -1,7 +1,7 @@
 #include "snmp_collector/devices/CSnmpDeviceInfoTask.h"
 
 #include "collect_core/collections/follow_ups.h"
-#include "collect_core/collections/while_database_is_away.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "device_info/lookups.h"
 #include "device_info/polling/poll_schedule.h"
 #include "device_info/proxy_devices.h"
@@ -24,7 +24,7 @@ void upgrade(const std::list<u32>& changed) {
 void followUp(std::function<void(std::list<u32>& changed)> read) {
     FollowUps::fromInventory().add([read = std::move(read)] {
         std::list<u32> changed;
-        whileInventoryIsAway([&] { read(changed); });
+        retryWhileInventoryIsAway([&] { read(changed); });
         upgrade(changed);
     });
 }
@@ -56,7 +56,7 @@ void CSnmpDeviceInfoTask::handleTopCmdDeviceSNMPChange(const ZarvoCmdMSG& messag
     const u32 neId = report.neID.asUnsigned();
     FollowUps::fromInventory().add([neId] {
         if (const u32 code =
-                whileInventoryIsAway([&] { return CSnmpDeviceInfo::getInstance().updateSNMPParaChange(neId); }))
+                retryWhileInventoryIsAway([&] { return CSnmpDeviceInfo::getInstance().updateSNMPParaChange(neId); }))
             LogProcess::Error(code, "The changed SNMP parameters of a device could not be read");
         else
             CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId); // polled again, with the new ones

@@ -2,7 +2,7 @@
 
 #include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/loading.h"
-#include "collect_core/collections/while_database_is_away.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/clock.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
@@ -22,7 +22,8 @@ std::set<u32> g_leftOut; // NEs
 // When the last group has let go of it, commands may come.
 struct LoadingEnds {
     ~LoadingEnds() {
-        if (whileDatabaseIsAway([] { return CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB(); }) != rc::Ok)
+        if (retryWhileDatabaseIsAway([] { return CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB(); }) !=
+            rc::Ok)
             LogProcess::Warn("Failed to initial the Attr Info");
         auto& registry = CMonitoringCollTaskMgr::getInstance();
         registry.setTimerForCollSchedule();
@@ -62,7 +63,7 @@ std::vector<CollectionList> CSnmpCollectionLoader::makeGroupOfCollList(const Col
 
 u32 CSnmpCollectionLoader::createPersistentCollection(const CollectionList& collections) {
     u32 code = rc::Ok;
-    whileDatabaseIsAway([&] {
+    retryWhileDatabaseIsAway([&] {
         code = CSnmpCreateCollectionTask::createPersistentCollection(collections);
         return code != rc::NoConnection;
     });
@@ -89,7 +90,7 @@ void CSnmpCollectionLoader::loadLeftOut() {
             CollectionList stored;
             const CollectionClaim claim(stored, [&] {
                 stored.clear();
-                whileDatabaseIsAway(
+                retryWhileDatabaseIsAway(
                     [&] { return getCollectionList(kSnmpCollectorProcess, g_nSnmpColProcHandle, stored, neId); });
                 stored.remove_if([](const CollectionPtr& one) {
                     return CMonitoringCollTaskMgr::getInstance().isRegistered(one->oCollectionIndex,

@@ -19,7 +19,7 @@
 inline bool isDone(bool answer) { return answer; }
 inline bool isDone(u32 code) { return code == rc::Ok; }
 
-template <class Work> auto whileAway(unsigned (*outages)(), const Work& work) {
+template <class Work> auto retryWhileAway(unsigned (*outages)(), const Work& work) {
     using Given = std::invoke_result_t<const Work&>;
     for (;; std::this_thread::sleep_for(std::chrono::seconds(1))) {
         const dao::OutageWatch watch(outages);
@@ -33,9 +33,9 @@ template <class Work> auto whileAway(unsigned (*outages)(), const Work& work) {
     }
 }
 
-template <class Work> auto whileDatabaseIsAway(const Work& work) { return whileAway(dao::Outages, work); }
+template <class Work> auto retryWhileDatabaseIsAway(const Work& work) { return retryWhileAway(dao::Outages, work); }
 
 // The inventory reads the database.
-template <class Work> auto whileInventoryIsAway(const Work& work) {
-    return whileAway([] { return dao::Outages() + CPMSCommonFunctions::inventoryOutages(); }, work);
+template <class Work> auto retryWhileInventoryIsAway(const Work& work) {
+    return retryWhileAway([] { return dao::Outages() + CPMSCommonFunctions::inventoryOutages(); }, work);
 }
