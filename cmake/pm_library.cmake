@@ -88,11 +88,9 @@ function(pm_program name)
     set_property(GLOBAL APPEND PROPERTY PM_INSTALLED ${name})
 endfunction()
 
-# Adds the named folders below `root`; those that do not exist yet are passed over.
+# Adds the named folders below `root`.
 macro(pm_add_folders root)
     foreach(folder ${ARGN})
-        if(EXISTS ${CMAKE_SOURCE_DIR}/${root}/${folder}/CMakeLists.txt)
-            add_subdirectory(${CMAKE_SOURCE_DIR}/${root}/${folder})
-        endif()
+        add_subdirectory(${CMAKE_SOURCE_DIR}/${root}/${folder})
     endforeach()
 endmacro()

@@ -6,8 +6,8 @@
 // The tables of bulk_statistics_mib.h as a device keeps them.
 class BulkStatisticsTables : public ObjectTree {
 public:
-    // In the folder its tasks' files lie, as a file server shows them; empty: nobody fetches them. SETs of objects below
-    // the refused one fail.
+    // In the folder its tasks' files lie, as a file server shows them; empty: nobody fetches them. SETs of objects
+    // below the refused one fail.
     BulkStatisticsTables(std::string history, Oid refused, Uploads&);
 
     void endOfPeriod(); // each task writes a file, and uploads it when its transfer period is over

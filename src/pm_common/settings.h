@@ -16,7 +16,7 @@ int getKwtsConfigIntValue(std::string_view key, int dflt);
 std::string getKwtsConfigValueFromDB(std::string_view section, std::string_view key, std::string_view dflt);
 int getKwtsConfigIntValueFromDB(std::string_view section, std::string_view key, int dflt);
 uint32_t SetKwtsConfigValue(std::string_view section, std::string_view key, const std::string& value,
-                          std::string_view scope);             // the scope, "PUBLIC", is not kept
+                            std::string_view scope);           // the scope, "PUBLIC", is not kept
 int readResourceFile(std::string_view key, std::string& text); // non-zero: no such label
 } // namespace CPMSCommonFunctions
 

@@ -1,5 +1,5 @@
 // Which task gets which command, and the tasks that live as long as the process. What a task does with a command stands
-// in its ZarvoTaskCmdRecv; some get commands that they only log as unknown.
+// in its commands(); some get commands that they only log as unknown.
 #include "bulk_engine/entry/CCollFWTaskMgr.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"

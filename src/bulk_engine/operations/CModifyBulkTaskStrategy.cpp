@@ -25,10 +25,9 @@ void PrintDeviceErrorList(const CollectionErrorSet& errors) {
 // Of the collections' tasks as they are now.
 CollectionErrorSet callForAll(const CollectionList& collections,
                               u32 (CDeviceAdaptorInterface::*operation)(const CollectTaskSet&, CollectionErrorSet&),
-                              const char* refused) {
+                              const char* refused, bool forDeletion = false) {
     CollectTaskSet tasks;
-    CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks,
-                                                    operation == &CDeviceAdaptorInterface::DeleteConfigOnDevice);
+    CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks, forDeletion);
     CollectionErrorSet errors;
     const auto call = [=](CDeviceAdaptorInterface& adapter, const CollectTaskSet& part, CollectionErrorSet& failed) {
         return (adapter.*operation)(part, failed);
@@ -87,7 +86,7 @@ CollectionErrorSet CModifyBulkTaskStrategy::remakeOnDevice(const CollectionList&
                                                            CollectionList& notPlaced) {
     // A stored task that stays would take its collections along when its row is used again.
     retryWhileDatabaseIsAway(
-        [&] { callForAll(collections, &CDeviceAdaptorInterface::DeleteConfigOnDevice, "Delete Failed..."); });
+        [&] { callForAll(collections, &CDeviceAdaptorInterface::DeleteConfigOnDevice, "Delete Failed...", true); });
     retryWhileDatabaseIsAway([&] {
         notPlaced.clear();
         CCollectTaskInfo::getInstance()->changeCollections(collections, change, &notPlaced);

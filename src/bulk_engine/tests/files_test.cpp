@@ -76,8 +76,10 @@ TEST_F(BulkDevice, TemplatesAreReadOnce) {
 
     StTaskKey key{12, 7, 15};
     EXPECT_EQ(cache.getTmplIdFromKey(key), rc::QueryFailed);
-    installation.run("INSERT INTO PMS_COLLECTION VALUES ('NE=12,PORT=1', 7, 15, 0, '', 12, 6, -1, '1', 4, 0, 1, "
-                     "'2020-01-01 00:00:00', '2037-01-01 00:00:00', 0, 3012, 0)");
+    installation.run("INSERT INTO PMS_COLLECTION (RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, NE_ID, "
+                     "MAIN_TYPE, SUB_TYPE, MIB_INDEX, MONITOR_TMPL_ID, SCHEDULE_ID, MONITOR_STATUS, START_TIME, "
+                     "END_TIME, PROC_ID, PROC_HANDLE) VALUES ('NE=12,PORT=1', 7, 15, 0, 12, 6, -1, '1', 4, 0, 1, "
+                     "'2020-01-01 00:00:00', '2037-01-01 00:00:00', 3012, 0)");
     EXPECT_EQ(cache.getTmplIdFromKey(key), 0u);
     EXPECT_EQ(key.nTmplID, 4u);
     installation.run("UPDATE PMS_COLLECTION SET MONITOR_TMPL_ID = 5");
