@@ -1,12 +1,12 @@
-# One call makes a library, its statements and its tests from a folder:
+# Creates a library, its statements and its tests from a folder:
 #
 #   pm_library(<name> [LINK <library>...] [PRIVATE <library>...] [OUTPUT <file name>] [PLUGIN]
 #              [FOLDER <folder>])
 #
-# Sources are all *.cpp of the folder and its sub-folders, but for tests/ and testing/. Statements in sql/ are compiled
-# in. tests/*.cpp become the program <name>_tests; it holds the library's own objects, so that tests reach what the
-# library hides. LINK is what the library's headers need, PRIVATE what only its sources need. FOLDER is where build and
-# installation have it, if not in lib/.
+# The sources are all *.cpp in the folder and its subfolders, except in tests/ and testing/. Statements in sql/ are
+# compiled in. tests/*.cpp are built as the program <name>_tests. It contains the library's object files, so that tests
+# can use hidden symbols. LINK lists what the library's headers need, PRIVATE what only its sources need. FOLDER is the
+# destination in the build and the installation; the default is lib/.
 function(pm_library name)
     cmake_parse_arguments(ARG "PLUGIN" "OUTPUT;FOLDER" "LINK;PRIVATE" ${ARGN})
 
@@ -51,17 +51,17 @@ function(pm_library name)
     pm_tests(${name} ${name}_objects ${ARG_PRIVATE})
 endfunction()
 
-# Support for the tests of other libraries (agents, servers, fixtures), made from testing/ of the folder.
+# Creates a library from testing/ in the folder, with support for other libraries' tests (agents, servers, fixtures).
 function(pm_testing name)
     file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/testing/*.cpp)
     add_library(${name} STATIC ${sources})
     target_link_libraries(${name} PUBLIC ${ARGN})
 endfunction()
 
-# Threads that still wait for devices end with their process.
+# Threads that are still waiting for devices end with their process.
 set(PM_TEST_ENVIRONMENT "TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/tsan.supp:report_thread_leaks=0")
 
-# The program <name>_tests from tests/*.cpp. PM_TEST_LINK in the calling folder adds libraries.
+# Creates the program <name>_tests from tests/*.cpp. Set PM_TEST_LINK in the calling folder to add libraries.
 function(pm_tests name)
     file(GLOB tests CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/tests/*.cpp)
     if(NOT tests)
@@ -73,12 +73,12 @@ function(pm_tests name)
     target_link_libraries(${name}_tests PRIVATE ${ARGN} ${PM_TEST_LINK} GTest::gmock GTest::gtest_main)
     add_test(NAME ${name} COMMAND ${name}_tests)
     set_tests_properties(${name} PROPERTIES TIMEOUT 900 ENVIRONMENT "${PM_TEST_ENVIRONMENT}")
-    if(PM_SANITIZE) # whose dlopen does not look where the calling library would
+    if(PM_SANITIZE) # the sanitizers' dlopen doesn't use the search path of the calling library
         set_property(TEST ${name} APPEND PROPERTY ENVIRONMENT "LD_LIBRARY_PATH=${CMAKE_LIBRARY_OUTPUT_DIRECTORY}")
     endif()
 endfunction()
 
-# A program from the folder's *.cpp.
+# Creates a program from the folder's *.cpp.
 function(pm_program name)
     file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
     add_executable(${name} ${sources})
@@ -88,7 +88,7 @@ function(pm_program name)
     set_property(GLOBAL APPEND PROPERTY PM_INSTALLED ${name})
 endfunction()
 
-# Adds the named folders below `root`.
+# Adds these folders below `root`.
 macro(pm_add_folders root)
     foreach(folder ${ARGN})
         add_subdirectory(${CMAKE_SOURCE_DIR}/${root}/${folder})

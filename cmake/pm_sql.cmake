@@ -1,8 +1,8 @@
-# pm_sql(<target> [<file>...]) compiles statement files, those in sql/ of the calling folder if none are named, into the
-# target: as string literals that register themselves when it is loaded. pm_library() calls it for every folder that has
-# such files. The global property PM_SQL_FILES lists the files of all libraries.
+# pm_sql(<target> [<file>...]) compiles statement files into the target; the default is those in sql/ of the calling
+# folder. They become string literals, which are registered when the target is loaded. pm_library() calls this for every
+# folder with such files. The global property PM_SQL_FILES lists the files of all libraries.
 #
-# Run as a script (cmake -DOUT=… -DFILES=… -P), this file writes the source with those literals.
+# When run as a script (cmake -DOUT=… -DFILES=… -P), this file writes the source file with these literals.
 if(CMAKE_SCRIPT_MODE_FILE)
     set(source "#include \"dbgate/statements.h\"\n\nnamespace {\n\nconst dao::StatementFile files[] = {\n")
     foreach(file ${FILES})

@@ -30,7 +30,7 @@ class NewFile {
 public:
     explicit NewFile(fs::path path) : m_path(std::move(path)) {
         const int file = open(m_path.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0600); // it will hold secrets
-        if (file < 0) throw std::runtime_error("cannot make " + m_path.string() + ": " + std::strerror(errno));
+        if (file < 0) throw std::runtime_error("cannot create " + m_path.string() + ": " + std::strerror(errno));
         close(file);
     }
     ~NewFile() {

@@ -1,11 +1,11 @@
--- IP flow performance measurement (IPFPM): which MIB objects the configurator writes and reads, for the device of
--- seed.sql. A device type of your own needs such rows, too, with the objects of its MIB.
+-- IP flow performance measurement (IPFPM): the MIB objects that the configurator writes and reads on the device of
+-- seed.sql. Your own device types need similar rows, with the objects of their MIBs.
 
--- Device types and versions that know IPFPM have an indicator group of resource type 7200 or 7202.
+-- Device types and versions that support IPFPM have an indicator group of resource type 7200 or 7202.
 INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME) VALUES (7200, 7200, 'IPFPM');
 INSERT INTO TDT_DEVICE_TYPE_PROTOCOL (DEV_TYPE_ID, OS_VERSION, INDICATOR_GRP_ID) VALUES (100, '.*', 7200);
 
--- Without a version a device cannot be configured; interfaces are found by their index.
+-- Devices without a version cannot be configured. Interfaces are found by their index.
 UPDATE INV_DEVICE SET DETAIL_VERSION = 'V1.0' WHERE DEV_ID = 12;
 INSERT INTO INV_OBJECT (OBJ_CLASS, RES_ID, DEV_ID, ATTRIBUTES) VALUES
   ('FixedNetworkLTP', 'NE=12,PORT=1', 12, '{"name": "eth0", "neNativeId": "NE=12", "portIndex": 1}');
@@ -22,7 +22,8 @@ INSERT INTO TDT_IPFPM_BASE_CONFIG_ADAPT
 INSERT INTO TDT_IPFPM_PM_CONFIG_ADAPT (DEV_TYPE_ID, MONITOR_TYPE, SCENE, OS_VERSION, MIB_TABLE_ID) VALUES
   (100, 1, 1, '.*', 4); -- switch the measurement of a data collection point (DCP)
 
--- Their objects. The request gives the values under AttrKey; a row status has its own: 4 creates the row, 6 deletes it.
+-- Their objects. The request contains the values with AttrKey as their key. The row status is 4 to create a row, 6 to
+-- delete it.
 INSERT INTO TDT_IPFPM_SLA_PARAM (MibTableID, AttrID, VbOrderNum, AttrRole, DataType, DefaultValue, OID, AttrKey) VALUES
   (1,  1,  1, 2,  2, '',  '1.3.6.1.4.1.32473.5.25.316.1.1.8.1.1',       'zxIpfpmMcpInstId'),
   (1,  2,  2, 3,  2, '4', '1.3.6.1.4.1.32473.5.25.316.1.1.8.1.2',       ''),

@@ -1,5 +1,5 @@
--- The PM data database. The tables of the collected data arise when they are first needed; this is the first of the
--- threshold alarms. When it is full, the open alarms move to the next one, and PMS_PARTITION_POLICY says which is in
+-- The PM data database. Tables for collected data are created when they are first needed. This is the first table for
+-- threshold alarms. When it is full, the open alarms are moved to a new one. PMS_PARTITION_POLICY shows which is in
 -- use.
 CREATE TABLE TCA_ALARM_20000 (
   LOGIC_ID                BIGINT    NOT NULL,

@@ -1,29 +1,27 @@
--- The PM configuration database. One text for SQLite and PostgreSQL; create-databases runs it.
+-- The PM configuration database, for both SQLite and PostgreSQL. create-databases runs this file.
 --
--- BIGINT holds unsigned 32-bit and all 64-bit numbers, INTEGER signed 32-bit numbers, codes and flags (0, 1),
--- TIMESTAMP an
--- instant in UTC, which SQLite keeps as the text 'YYYY-MM-DD HH:MM:SS'.
--- "Any" has a value in key columns, never NULL: '' for a version, 0 for a group, period or user, -1 for a sub type.
--- NULL
--- means "not there".
--- Nothing has a foreign key: rows come and go in any order.
--- VERSION_IDS and OS_VERSION are judged by the version rule of the PM common library; of the fitting rows the highest
--- PRIORITY wins.
+-- BIGINT is for unsigned 32-bit and all 64-bit numbers, INTEGER for signed 32-bit numbers, codes and flags (0, 1).
+-- TIMESTAMP is a time in UTC, which SQLite stores as the text 'YYYY-MM-DD HH:MM:SS'.
+-- In key columns, "any" is stored as a value, never as NULL: '' for a version, 0 for a group, period or user, -1 for a
+-- sub type. NULL means "does not exist".
+-- There are no foreign keys: rows can be inserted and deleted in any order.
+-- VERSION_IDS and OS_VERSION are compared with the version rule of the PM common library. Of the matching rows, the one
+-- with the highest PRIORITY is used.
 
 -- ---------- Collections -----------------------------------------------------------------------------------------
 
--- A collection: one resource, indicator group, period and type. One row for each type, stored under the type that the
--- request gave.
+-- A collection is defined by its resource, indicator group, period and type. Each type has a row of its own, stored
+-- with the type in the request.
 --
--- MONITOR_STATUS: 0 not started, 1 running, 2 suspended, 3 ended, 4 partly running. The same five, handed to the remote
--- PM system: 15, 11, 13, 18, 20; second forms of them: 16, 12, 14, 19, 21; 17 also running. 24, 22, 23: not started,
--- running, suspended of an instance that the remote system has and this collector serves too. The lists of the remote
--- system take 11 to 21, the ordinary ones everything else.
+-- MONITOR_STATUS: 0 not started, 1 running, 2 suspended, 3 ended, 4 partly running. If the remote PM system runs the
+-- collection, the same five are 15, 11, 13, 18, 20, with the alternative numbers 16, 12, 14, 19, 21; 17 is also
+-- running. If both the remote system and this collector run it: 24 not started, 22 running, 23 suspended. Lists for the
+-- remote system contain 11 to 21, normal lists everything else.
 CREATE TABLE PMS_COLLECTION (
   RES_ID            TEXT      NOT NULL,             -- resource id (FDN)
   INDICATOR_GRP_ID  BIGINT    NOT NULL,
   PERIOD_MINUTES    BIGINT    NOT NULL,
-  COLLECTION_TYPE   INTEGER   NOT NULL,             -- 0 data, 1 threshold (TCA), 2 both in one; others as requested
+  COLLECTION_TYPE   INTEGER   NOT NULL,             -- 0 data, 1 threshold (TCA), 2 both; others as requested
   RES_NAME          TEXT      NOT NULL DEFAULT '',
   NE_ID             BIGINT    NOT NULL,
   MAIN_TYPE         INTEGER   NOT NULL DEFAULT 0,
@@ -34,7 +32,7 @@ CREATE TABLE PMS_COLLECTION (
   MONITOR_STATUS    INTEGER   NOT NULL,             -- see above
   START_TIME        TIMESTAMP NOT NULL,
   END_TIME          TIMESTAMP NOT NULL,
-  IS_NE_LEVEL       INTEGER   NOT NULL DEFAULT 0,   -- always written 0
+  IS_NE_LEVEL       INTEGER   NOT NULL DEFAULT 0,   -- always 0
   PROC_ID           INTEGER   NOT NULL,             -- collector: 3011 SNMP, 3012 bulk
   PROC_HANDLE       INTEGER   NOT NULL,             -- instance of that collector
   PRIMARY KEY (RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE)
@@ -43,7 +41,7 @@ CREATE INDEX PMS_COLLECTION_PROC ON PMS_COLLECTION (PROC_ID, PROC_HANDLE, NE_ID)
 CREATE INDEX PMS_COLLECTION_NE   ON PMS_COLLECTION (NE_ID, INDICATOR_GRP_ID, PERIOD_MINUTES);
 CREATE INDEX PMS_COLLECTION_TMPL ON PMS_COLLECTION (MONITOR_TMPL_ID);
 
--- Rows set aside while a device is upgraded; a rollback without rows here changes nothing.
+-- Backup of rows while a device is upgraded. A rollback without rows here changes nothing.
 -- Only backupCollectionInfo, restoreCollectionInfo and deleteCollectionInfo use it.
 CREATE TABLE PMS_COLLECTION_UPGRADE AS SELECT * FROM PMS_COLLECTION WHERE 1 = 0;
 CREATE UNIQUE INDEX PMS_COLLECTION_UPGRADE_KEY
@@ -60,7 +58,7 @@ CREATE TABLE PMS_SCHEDULE (
   PERIOD_TIME_BEGIN_3  TEXT    NOT NULL DEFAULT '', PERIOD_TIME_END_3 TEXT NOT NULL DEFAULT ''
 );
 
--- Custom periods; the position is the period's type. The PM server writes them and tells with command 32803.
+-- Custom periods; the position is the period's type. The PM server writes them and then sends command 32803.
 CREATE TABLE PMS_CUSTOM_PERIOD (
   POS_NO          INTEGER NOT NULL PRIMARY KEY,     -- 1, 2, ...
   PERIOD_MINUTES  INTEGER NOT NULL UNIQUE
@@ -72,7 +70,7 @@ CREATE TABLE PMS_COLLECTOR (
   PRIMARY KEY (PROC_ID, PROC_HANDLE, COLLECTOR_NAME)
 );
 
--- Why a collection does not work; a new entry replaces the old one. Read by the operator.
+-- Why a collection does not work, for operators. A new entry replaces the old one.
 CREATE TABLE PMS_ABNORMAL_INST_STATUS (
   RES_ID TEXT NOT NULL, INDICATOR_GRP_ID BIGINT NOT NULL, PERIOD_MINUTES BIGINT NOT NULL,
   COLLECTION_TYPE INTEGER NOT NULL,
@@ -85,7 +83,7 @@ CREATE TABLE PMS_ABNORMAL_INST_STATUS (
   PRIMARY KEY (RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE)
 );
 
--- Periods still missing for a resource. The PM server writes them; they go when they have been collected.
+-- Periods that are missing for a resource. The PM server writes them; they are deleted when they have been collected.
 CREATE TABLE PMS_MISSING_DATA (
   NE_ID BIGINT NOT NULL, RES_ID TEXT NOT NULL, COLLECT_TIME TIMESTAMP NOT NULL,
   PRIMARY KEY (NE_ID, RES_ID, COLLECT_TIME)
@@ -98,7 +96,7 @@ CREATE TABLE PMS_LSVS_PARAM (
   PRIMARY KEY (RES_ID, NE_ID, INDICATOR_GRP_ID)
 );
 
--- NEs being exported for an upgrade: their device tasks are left alone. Written by the upgrade.
+-- NEs that are being exported for an upgrade: their device tasks are not changed. Written by the upgrade.
 CREATE TABLE PMS_UPGRADE_EXPORT_NE (NE_ID BIGINT NOT NULL PRIMARY KEY);
 
 -- Version changes for the traffic-analysis product, which reads both tables.
@@ -115,8 +113,8 @@ CREATE TABLE PMS_SYNCH_NE_NOTIFY (                  -- one row for each NE, with
 
 -- ---------- Resources and monitoring instances ------------------------------------------------------------------
 
--- Resources under monitoring and their logic ids, the key of all PM data.
--- The PM server writes them, and the data store for a resource that it doesn't find.
+-- Monitored resources and their logic ids, which are the key of all PM data.
+-- The PM server writes them. The data store adds resources that are missing.
 CREATE TABLE PMS_RESOURCE (
   LOGIC_ID         BIGINT  NOT NULL PRIMARY KEY,    -- from PMS_ID_VALUE 'LogicID'
   RES_ID           TEXT    NOT NULL,                -- 'NE=12' or 'NE=12,PORT=3'
@@ -131,7 +129,7 @@ CREATE TABLE PMS_RESOURCE (
 );
 CREATE INDEX PMS_RESOURCE_NE ON PMS_RESOURCE (NE_ID, PMS_RES_TYPE_ID);
 
--- Members of a composed resource. Written by the PM server.
+-- Members of a composite resource. Written by the PM server.
 CREATE TABLE PMS_RESOURCE_MEMBER (
   LOGIC_ID BIGINT NOT NULL, MEMBER_LOGIC_ID BIGINT NOT NULL, PRIMARY KEY (LOGIC_ID, MEMBER_LOGIC_ID)
 );
@@ -142,7 +140,7 @@ CREATE TABLE PMS_MONITOR_INSTANCE (
   MONITOR_TMPL_ID  BIGINT    NOT NULL,
   RES_ID           TEXT      NOT NULL,
   PMS_RES_TYPE_ID  BIGINT    NOT NULL,
-  IS_NE_LEVEL      INTEGER   NOT NULL DEFAULT 0,    -- 1: RES_ID is the NE, the template holds for all its resources
+  IS_NE_LEVEL      INTEGER   NOT NULL DEFAULT 0,    -- 1: RES_ID is the NE, the template applies to all its resources
   TREND_ACTIVE     INTEGER   NOT NULL DEFAULT 0,    -- 1: in the active trend set
   START_TIME       TIMESTAMP, END_TIME TIMESTAMP
 );
@@ -175,7 +173,7 @@ CREATE TABLE PMS_TEST_PARAMETER (
 -- TWAMP session on the device. Written by the PM server.
 CREATE TABLE PMS_TWAMP_SESSION (RES_ID TEXT NOT NULL PRIMARY KEY, SESSION_ID INTEGER NOT NULL);
 
--- Attribute values under the platform cipher, re-encrypted when its key changes (key-change).
+-- Attribute values encrypted by the platform, re-encrypted when its key changes (key-change).
 CREATE TABLE PMS_DATA_ATTRIBUTE (
   DATA_RES_ID TEXT NOT NULL, DATA_ATTR_ID INTEGER NOT NULL, DATA_ATTR_VALUE TEXT NOT NULL DEFAULT '',
   PRIMARY KEY (DATA_RES_ID, DATA_ATTR_ID)
@@ -189,14 +187,14 @@ CREATE TABLE PMS_MONITOR_TEMPLATE (
   PMS_RES_TYPE_ID  BIGINT  NOT NULL,
   TMPL_TYPE        INTEGER NOT NULL,                -- 0 data, 1 threshold (TCA), 2 trend; 3 and above are not loaded
   PERIOD_MINUTES   INTEGER,                         -- NULL for type 0
-  TMPL_NAME        TEXT    NOT NULL DEFAULT '',     -- none where a collector wrote the row
+  TMPL_NAME        TEXT    NOT NULL DEFAULT '',     -- empty if a collector wrote the row
   TMPL_STYLE       INTEGER NOT NULL DEFAULT 0,      -- style of the threshold and trend queries
   TRAFFIC_LIMIT    TEXT    NOT NULL DEFAULT '',     -- HAAP traffic limit, a decimal number
-  TMPL_ATTR_A BIGINT NOT NULL DEFAULT 0, TMPL_ATTR_B BIGINT NOT NULL DEFAULT 0,      -- handed on as they are
+  TMPL_ATTR_A BIGINT NOT NULL DEFAULT 0, TMPL_ATTR_B BIGINT NOT NULL DEFAULT 0,      -- passed on unchanged
   TMPL_FLAG_A INTEGER NOT NULL DEFAULT 0, TMPL_FLAG_B INTEGER NOT NULL DEFAULT 0
 );
 
--- Indicators of a template, of threshold templates too.
+-- Indicators of a template, including threshold templates.
 CREATE TABLE PMS_TEMPLATE_INDICATOR (
   MONITOR_TMPL_ID BIGINT NOT NULL, PMS_RES_TYPE_ID BIGINT NOT NULL,
   INDICATOR_GRP_ID BIGINT NOT NULL, INDICATOR_ID BIGINT NOT NULL,
@@ -209,15 +207,15 @@ CREATE TABLE PMS_TEMPLATE_THRESHOLD (
   MONITOR_TMPL_ID BIGINT NOT NULL, PMS_RES_TYPE_ID BIGINT NOT NULL,
   INDICATOR_GRP_ID BIGINT NOT NULL, INDICATOR_ID BIGINT NOT NULL,
   SEQUENCE            INTEGER NOT NULL,
-  CROSS_COUNT_BEFORE  INTEGER NOT NULL DEFAULT 0,   -- crossings before the alarm
+  CROSS_COUNT_BEFORE  INTEGER NOT NULL DEFAULT 0,   -- number of crossings before the alarm
   HIGH_OR_LOW         INTEGER NOT NULL DEFAULT 1,   -- not 0: upper threshold
-  TRIGGER_VALUE       DOUBLE PRECISION NOT NULL,    -- given as text, stored and read as a number
+  TRIGGER_VALUE       DOUBLE PRECISION NOT NULL,    -- sent as text, stored and read as a number
   CLEAR_VALUE         DOUBLE PRECISION NOT NULL,
   ALARM_LEVEL         INTEGER NOT NULL,             -- 1 to 4
   PRIMARY KEY (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID, SEQUENCE)
 );
 
--- Trend thresholds; a row makes its template a trend template. Written by the PM server.
+-- Trend thresholds. A template with a row here is a trend template. Written by the PM server.
 CREATE TABLE PMS_TREND_INDICATOR (
   MONITOR_TMPL_ID BIGINT NOT NULL, INDICATOR_GRP_ID BIGINT NOT NULL, INDICATOR_ID BIGINT NOT NULL,
   SEQUENCE     INTEGER NOT NULL,
@@ -245,13 +243,13 @@ CREATE TABLE PMS_ADAPTER (
   PRIMARY KEY (DEV_TYPE_ID, COLLECTOR_TYPE, DLL_NAME)
 );
 
--- Bulk-statistics tasks on the devices, of all adapters. Each adapter's statements name its ADAPTER;
--- only updateDevVersion and checkForDuplicateTaskIndex look at all.
+-- Bulk-statistics tasks on the devices, for all adapters. The statements of each adapter select its ADAPTER; only
+-- updateDevVersion and checkForDuplicateTaskIndex use all rows.
 --
 -- dlm and kz write INSERT ... ON CONFLICT (NE_ID, TASK_INDEX) DO UPDATE: a task that comes back at another row of the
 -- device replaces its record, and only a clash on DEVICE_TASK_INDEX reports the duplicate key that starts their repair.
--- ksl8 and pw insert plainly and deal with the duplicate key. INDI_GRP is the group that made the task; which other
--- groups share it, PMS_COLLECTION tells.
+-- ksl8 and pw use plain inserts and handle the duplicate key. INDI_GRP is the group for which the task was created;
+-- PMS_COLLECTION shows which other groups share it.
 CREATE TABLE PMS_BULK_DEV_TASK (
   ADAPTER            TEXT    NOT NULL,              -- 'dlm' (DLM and QV, which take over from each other), 'kz',
                                                     -- 'ksl8', 'pw'
@@ -260,14 +258,14 @@ CREATE TABLE PMS_BULK_DEV_TASK (
   DEVICE_TASK_INDEX  INTEGER,                       -- row in the device's task table (dlm, kz), else NULL
   INDI_GRP           BIGINT  NOT NULL,
   GRANULARITY        BIGINT  NOT NULL,              -- minutes
-  RES_TYPE           BIGINT  NOT NULL DEFAULT 0,    -- dlm, kz; 4294967295 = unknown, reads as -1
+  RES_TYPE           BIGINT  NOT NULL DEFAULT 0,    -- dlm, kz; 4294967295 = unknown, read as -1
   MAIN_TYPE          INTEGER NOT NULL DEFAULT -1,   -- dlm: of the resources that the row measures; -1 = all
   SUB_TYPE           INTEGER NOT NULL DEFAULT -1,
   TMPL_ID            BIGINT  NOT NULL DEFAULT 0,    -- ksl8: task type 0, 6, 7 or the threshold template
   TASK_STATUS        INTEGER NOT NULL DEFAULT 1,    -- 1 running, 0 suspended
   DEV_VERSION        TEXT    NOT NULL DEFAULT '',
   FTP_INDEX          TEXT    NOT NULL DEFAULT '',   -- ksl8: unique NMS id; pw: upload server's address
-  COLL_TIME          TIMESTAMP,                     -- start of mending; NULL unless an operator sets it
+  COLL_TIME          TIMESTAMP,                     -- when missed files begin; NULL unless an operator sets it
   PRIMARY KEY (NE_ID, TASK_INDEX),
   UNIQUE (NE_ID, DEVICE_TASK_INDEX)
 );
@@ -279,7 +277,7 @@ CREATE TABLE PMS_BULK_RES_INFO (
   PRIMARY KEY (NE_ID, INDICATOR_GRP_ID, RES_TYPE_ID)
 );
 
--- Statistics files still to be fetched. Written by the PM server.
+-- Statistics files that have not been fetched yet. Written by the PM server.
 CREATE TABLE PMS_FILE_MEND (
   NE_ID BIGINT NOT NULL, GRANULARITY BIGINT NOT NULL, INDICATOR_GRP_ID BIGINT NOT NULL,
   NE_TASK_TABLE_INDEX BIGINT NOT NULL, FILE_NAME TEXT NOT NULL,
@@ -287,7 +285,7 @@ CREATE TABLE PMS_FILE_MEND (
   PRIMARY KEY (NE_ID, GRANULARITY, INDICATOR_GRP_ID, NE_TASK_TABLE_INDEX, FILE_NAME)
 );
 
--- Resources of a K8 device task. Their MIB indexes can move from one to another.
+-- Resources of a K8 device task. A MIB index can move from one resource to another.
 CREATE TABLE PMS_KSL8_RES_INFO (
   NE_ID BIGINT NOT NULL, NE_TASK_TABLE_INDEX TEXT NOT NULL, MIB_INDEX TEXT NOT NULL,
   SUB_TYPE_ID INTEGER NOT NULL DEFAULT 0, COLLECTION_TYPE INTEGER NOT NULL, RES_ID TEXT NOT NULL,
@@ -295,7 +293,7 @@ CREATE TABLE PMS_KSL8_RES_INFO (
 );
 CREATE INDEX PMS_KSL8_RES_INFO_RES ON PMS_KSL8_RES_INFO (RES_ID);
 
--- Where K8 devices upload their files: the address that each has been told.
+-- The address to which each K8 device uploads its files.
 CREATE TABLE PMS_KSL8_UPLOAD_SERVER (NE_ID BIGINT NOT NULL PRIMARY KEY, SERVER_ADDRESS TEXT NOT NULL);
 
 -- Resources of a PW device task; deleted by NE, resource and main type.
@@ -324,7 +322,7 @@ CREATE TABLE PMS_Y1731_RESOURCE (
   PRIMARY KEY (NE_ID, RES_ID, PMS_RES_TYPE_ID)
 );
 
--- The names that devices use for resources. The TP-OAM lookup reads it by RES_ID alone.
+-- The names that devices use for resources. The TP-OAM lookup only uses RES_ID.
 CREATE TABLE PMS_HOST_NAME (
   RES_ID TEXT NOT NULL, NE_ID BIGINT NOT NULL, MAIN_TYPE_ID INTEGER NOT NULL, SUB_TYPE_ID INTEGER NOT NULL DEFAULT -1,
   HOST_NAME TEXT NOT NULL,
@@ -339,7 +337,7 @@ CREATE TABLE TDT_INDICATOR (
   INDICATOR_ID      BIGINT  NOT NULL PRIMARY KEY,
   INDICATOR_GRP_ID  BIGINT  NOT NULL,
   INDICATOR_NAME    TEXT    NOT NULL,
-  UNIT              TEXT    NOT NULL DEFAULT '',    -- '%' has rules of its own
+  UNIT              TEXT    NOT NULL DEFAULT '',    -- '%' is treated specially
   FORMULA           TEXT    NOT NULL DEFAULT '',    -- access types: '<capability item>@...'
   VALUE_TYPE        INTEGER NOT NULL DEFAULT 2,     -- 1 integer, 2 float, 3 number, 4 and 5 may be negative, 6 date-
                                                     -- time, 7 11 13 hexadecimal text, 12 text
@@ -361,7 +359,7 @@ CREATE TABLE TDT_INDICATOR_GROUP (
   INDICATOR_GRP_ID  BIGINT  NOT NULL PRIMARY KEY,
   PMS_RES_TYPE_ID   BIGINT  NOT NULL,               -- 1030 IP link, 1031 layer-2 link, 1050 virtual link, 7200 and 7202
                                                     -- IPFPM, 7500 TWAMP
-  GRP_NAME          TEXT    NOT NULL,               -- strGroupText1, strGroupText3: the items that head data files
+  GRP_NAME          TEXT    NOT NULL,               -- strGroupText1, strGroupText3: for the header of data files
   GRP_DESC          TEXT    NOT NULL DEFAULT '',
   GRP_TYPE          INTEGER NOT NULL DEFAULT 0,     -- nIndiGroupType; 2 SLA test (IsSLAIndicatorGroup)
   PERIOD_INDEXED    INTEGER NOT NULL DEFAULT 0,     -- bHistoryBase: history objects are indexed by period
@@ -372,7 +370,7 @@ CREATE TABLE TDT_INDICATOR_GROUP (
 );
 CREATE INDEX TDT_INDICATOR_GROUP_TYPE ON TDT_INDICATOR_GROUP (PMS_RES_TYPE_ID);
 
--- Kind of northbound file of a group. No key: a group listed twice is reported by the adapters that read it.
+-- Type of northbound file of a group. There is no key: adapters report groups that are listed twice.
 CREATE TABLE TDT_INDICATOR_GRP_FILE_TYPE (INDICATOR_GRP_ID BIGINT NOT NULL, FILE_TYPE INTEGER NOT NULL); -- EnNBFileType
 
 -- Indicators by role of a resource type, and the roles.
@@ -382,19 +380,19 @@ CREATE TABLE TDT_INDICATOR_ROLE (
 );
 CREATE TABLE TDT_ROLE (ROLE_ID INTEGER NOT NULL PRIMARY KEY, ROLE_NAME TEXT NOT NULL);
 
--- Resource types. A NULL means "no row" to the statement that asks for that column.
+-- Resource types. Statements that read a column treat NULL as "no row".
 CREATE TABLE TDT_RESOURCE_TYPE (
   PMS_RES_TYPE_ID      BIGINT  NOT NULL PRIMARY KEY,
   TYPE_NAME            TEXT    NOT NULL,
   RES_STYLE            INTEGER,                     -- EnPerfResStyle; 4 to 7 have members
-  MEMBER_ATTR          INTEGER NOT NULL DEFAULT 0,  -- ulMemberAttr: 1 and 5 get no members of their own
+  MEMBER_ATTR          INTEGER NOT NULL DEFAULT 0,  -- ulMemberAttr: 1 and 5 have no members of their own
   TMPL_SUPPORT_STYLE   INTEGER, TMPL_SUPPORT_STYLE2 INTEGER, DEFAULT_TMPL_STYLE INTEGER,
   GENERATION_POLICY    INTEGER,
   TEST_PATH_TYPE       INTEGER,                     -- 10000 = EVPN
   DEST_ACTIV           INTEGER,                     -- destination activation value
   NE_LEVEL_TCA1        INTEGER, NE_LEVEL_TCA2 INTEGER,
-  KPI_SUPPORT          INTEGER NOT NULL DEFAULT 0,  -- not 0: the type gets a KPI table
-  CAST_RES_TYPE_ID     BIGINT,                      -- set: indicators of the NE's internal device apply
+  KPI_SUPPORT          INTEGER NOT NULL DEFAULT 0,  -- not 0: the type has a KPI table
+  CAST_RES_TYPE_ID     BIGINT,                      -- set: the indicators of the NE's internal device are used
   STRTEXT1 TEXT NOT NULL DEFAULT '', STRTEXT2 TEXT NOT NULL DEFAULT '', STRTEXT3 TEXT NOT NULL DEFAULT '',
   NATTR1 INTEGER NOT NULL DEFAULT 0, NATTR2 INTEGER NOT NULL DEFAULT 0, NATTR3 INTEGER NOT NULL DEFAULT 0,
   NATTR5 INTEGER NOT NULL DEFAULT 0, NATTR6 INTEGER NOT NULL DEFAULT -1, NATTR7 INTEGER NOT NULL DEFAULT 0,
@@ -417,7 +415,7 @@ CREATE TABLE TDT_RES_TYPE_MAP (
   PRIMARY KEY (PMS_RES_TYPE_ID, TDT_NAME, TDT_MAIN_TYPE_ID, TDT_SUB_TYPE_ID)
 );
 
--- Formula that enables the collection of a resource.
+-- Formula that determines whether a resource is collected.
 CREATE TABLE TDT_RES_ENABLE_FORMULA (
   MAIN_TYPE_ID INTEGER NOT NULL, SUB_TYPE_ID INTEGER NOT NULL, DEV_TYPE_ID INTEGER NOT NULL,
   VERSION_IDS TEXT NOT NULL DEFAULT '', OS_VERSION TEXT NOT NULL DEFAULT '',
@@ -425,7 +423,8 @@ CREATE TABLE TDT_RES_ENABLE_FORMULA (
   PRIMARY KEY (MAIN_TYPE_ID, SUB_TYPE_ID, DEV_TYPE_ID, VERSION_IDS, OS_VERSION)
 );
 
--- Attributes of resources: the table that holds them, keyed by LOGIC_ID, with a column of the attribute's name.
+-- Attributes of resources: the table that contains them, with LOGIC_ID as its key and a column with the attribute's
+-- name.
 CREATE TABLE TDT_RES_ATTR (
   PMS_RES_TYPE_ID BIGINT NOT NULL, ATTR_NAME TEXT NOT NULL,
   ATTR_ID INTEGER NOT NULL, ATTR_OID TEXT NOT NULL DEFAULT '',
@@ -457,15 +456,15 @@ CREATE TABLE TDT_AGG_RULE (
   PRIMARY KEY (MONITOR_TMPL_ID, AGG_GROUP, INDICATOR_ID)
 );
 
--- MIB objects that formulas may name. An SNMP formula with an operand that has no row, constants too, is refused.
+-- MIB objects that formulas may use. An SNMP formula is rejected if an operand, even a constant, has no row here.
 CREATE TABLE TDT_MIB_OID (
-  OID        TEXT    NOT NULL PRIMARY KEY,          -- the operand text as the formula has it, with its placeholders
+  OID        TEXT    NOT NULL PRIMARY KEY,          -- the operand exactly as in the formula, with placeholders
   MIB_INFO   TEXT    NOT NULL DEFAULT '',
   MIB_VALUE  INTEGER NOT NULL DEFAULT 0
 );
 
--- Y.1731: formula by measure type and end type; resource type and group by the texts of a history line, the first
--- fitting.
+-- Y.1731: the formula for a measure type and end type; the resource type and group for the texts of a history line. The
+-- first match is used.
 CREATE TABLE TDT_Y1731_FORMULA (
   INDICATOR_ID BIGINT NOT NULL, ATTR_TYPE INTEGER NOT NULL, ATTR_VALUE INTEGER NOT NULL,
   FORMULA TEXT NOT NULL DEFAULT '', INDICATOR_GRP_ID BIGINT NOT NULL,
@@ -499,8 +498,8 @@ CREATE TABLE TDT_DEVICE_VERSION (
   PRIMARY KEY (DEV_TYPE_ID, DEV_VERSION_ID)
 );
 
--- A type that is treated as another one; the key makes the second insert fail and so turn into an update.
--- The second table is written only.
+-- Types that are treated as another type. Because of the key, a second insert fails and becomes an update.
+-- The second table is only written.
 CREATE TABLE TDT_DEVICE_TYPE_MAPPING (
   DEV_TYPE_ID BIGINT NOT NULL PRIMARY KEY, MAPPED_TYPE_ID BIGINT NOT NULL, DEV_VERSION TEXT NOT NULL DEFAULT ''
 );
@@ -508,7 +507,7 @@ CREATE TABLE TDT_NE_ADAPT_MAPPING (
   DEV_TYPE_ID BIGINT NOT NULL PRIMARY KEY, MAPPED_TYPE_ID BIGINT NOT NULL, DEV_DETAIL_VER TEXT NOT NULL DEFAULT ''
 );
 
--- How a device type delivers an indicator.
+-- How device types deliver indicators.
 CREATE TABLE TDT_DEVICE_TYPE_INDICATOR (
   DEV_TYPE_ID       INTEGER NOT NULL,
   INDICATOR_ID      BIGINT  NOT NULL,
@@ -541,7 +540,7 @@ CREATE TABLE TDT_DEVICE_ENABLE_GROUP (
   PRIMARY KEY (DEV_TYPE_ID, OS_VERSION, INDICATOR_GRP_ID, ENABLE_TYPE)
 );
 
--- Devices reached another way than by SNMP over UDP; no row = 1 (CSnmpTypeMap).
+-- Devices that are not reached by SNMP over UDP; no row = 1 (CSnmpTypeMap).
 CREATE TABLE TDT_SNMP_TYPE (
   DEV_TYPE_ID       INTEGER NOT NULL,
   OS_VERSION        TEXT    NOT NULL DEFAULT '',
@@ -550,7 +549,7 @@ CREATE TABLE TDT_SNMP_TYPE (
   PRIMARY KEY (DEV_TYPE_ID, OS_VERSION, INDICATOR_GRP_ID)
 );
 
--- Bulk attributes; the most specific row wins (CBulkDevAttributeMap).
+-- Bulk attributes; the most specific row is used (CBulkDevAttributeMap).
 CREATE TABLE TDT_BULK_DEV_ATTR (
   DEV_TYPE_ID       INTEGER NOT NULL,
   OS_VERSION        TEXT    NOT NULL DEFAULT '',
@@ -569,7 +568,7 @@ CREATE TABLE TDT_BULK_DEV_ATTR (
   PRIMARY KEY (DEV_TYPE_ID, OS_VERSION, INDICATOR_GRP_ID, PERIOD_MINUTES)
 );
 
--- Groups whose period is set through the NE manager; a row sets bSetPeriod of its group.
+-- Groups whose period is set through the NE manager (bSetPeriod).
 CREATE TABLE TDT_NE_MGR_INDI_GROUP (
   DEV_TYPE_ID INTEGER NOT NULL, INDICATOR_GRP_ID BIGINT NOT NULL,
   VERSION_IDS TEXT NOT NULL DEFAULT '', OS_VERSION TEXT NOT NULL DEFAULT '', PRIORITY INTEGER NOT NULL DEFAULT 1,
@@ -612,8 +611,8 @@ CREATE TABLE TDT_IPFPM_SLA_PARAM (                  -- the MIB objects of those 
 
 -- ---------- Settings and platform stand-ins ---------------------------------------------------------------------
 
--- Configuration values of the database; an absent row gives the caller's default.
--- Read with getKwtsConfigValueFromDB and getKwtsConfigIntValueFromDB; the operator changes them.
+-- Settings in the database. Without a row, the default in the program applies. Operators can change them; they are read
+-- with getKwtsConfigValueFromDB and getKwtsConfigIntValueFromDB.
 CREATE TABLE PMS_CONFIG (
   SECTION    TEXT NOT NULL,                         -- 'PM', 'PM_COLLECT_CORE', 'TRANS'
   CFG_KEY    TEXT NOT NULL,
@@ -621,11 +620,11 @@ CREATE TABLE PMS_CONFIG (
   PRIMARY KEY (SECTION, CFG_KEY)
 );
 
--- Named numbers: counters, raised in one statement, and fixed ids.
+-- Named numbers: counters, which are increased in one statement, and fixed ids.
 -- 'LogicID', 'GtpFlowIdentifyInstID' (getMaxId); 'UniqueNMSId', which is inserted once.
 CREATE TABLE PMS_ID_VALUE (ID_NAME TEXT NOT NULL PRIMARY KEY, ID_VALUE BIGINT NOT NULL);
 
--- Every table made at run time that outlives its query.
+-- All tables that are created at run time, except temporary ones.
 CREATE TABLE PMS_PARTITION_POLICY (
   TABLE_NAME        TEXT      NOT NULL PRIMARY KEY,
   DB_NAME           TEXT      NOT NULL DEFAULT 'PMDataDB',
@@ -635,11 +634,11 @@ CREATE TABLE PMS_PARTITION_POLICY (
   PERIOD_MINUTES    INTEGER   NOT NULL DEFAULT -1,
   BEGIN_TIME        TIMESTAMP NOT NULL,
   END_TIME          TIMESTAMP NOT NULL DEFAULT '2037-01-01 12:00:00', -- in use
-  IS_UPGRADED       INTEGER   NOT NULL DEFAULT 0    -- 1: made before an upgrade added columns
+  IS_UPGRADED       INTEGER   NOT NULL DEFAULT 0    -- 1: created before an upgrade added columns
 );
 CREATE INDEX PMS_PARTITION_POLICY_GRP ON PMS_PARTITION_POLICY (INDICATOR_GRP_ID, PERIOD_MINUTES, TABLE_TYPE);
 
--- The device inventory: answers CDeviceAdapterInterfaces, the NE managers' and the inventory service's stand-ins.
+-- The device inventory. CDeviceAdapterInterfaces and the simulated NE managers and inventory service read it.
 CREATE TABLE INV_DEVICE (
   DEV_ID            BIGINT  NOT NULL PRIMARY KEY,   -- NE id; native id 'NE=<id>'
   DEV_TYPE_ID       INTEGER NOT NULL,
@@ -648,7 +647,7 @@ CREATE TABLE INV_DEVICE (
   DEV_NAME          TEXT    NOT NULL,
   IP_ADDR           TEXT    NOT NULL, SUBNET_MASK TEXT NOT NULL DEFAULT '', MAC_ADDR TEXT NOT NULL DEFAULT '',
   PORT              INTEGER NOT NULL DEFAULT 0,
-  PROTOCOL          INTEGER NOT NULL DEFAULT 0,     -- with IS_GATEWAY of the account decides on proxy collection
+  PROTOCOL          INTEGER NOT NULL DEFAULT 0,     -- with IS_GATEWAY of the account determines proxy collection
   NE_MGR_PROC       INTEGER NOT NULL DEFAULT 126,   -- process of the NE manager that owns the device
   PM_MODE           INTEGER NOT NULL DEFAULT 2,     -- Y.1731: 1 enabled, 2 not
   AS_NUMBER         BIGINT  NOT NULL DEFAULT 0,
@@ -658,7 +657,7 @@ CREATE TABLE INV_DEVICE (
 CREATE INDEX INV_DEVICE_IP   ON INV_DEVICE (IP_ADDR);
 CREATE INDEX INV_DEVICE_TYPE ON INV_DEVICE (DEV_TYPE_ID, DEV_VERSION_ID);
 
--- SNMP access. Secrets under the platform cipher.
+-- SNMP parameters. Secrets are encrypted by the platform.
 CREATE TABLE INV_SNMP_PARA (
   DEV_ID               BIGINT  NOT NULL PRIMARY KEY,
   VERSION              INTEGER NOT NULL,            -- 0 v1, 1 v2c, 3 v3
@@ -672,7 +671,7 @@ CREATE TABLE INV_SNMP_PARA (
   USER_NAME TEXT NOT NULL DEFAULT '', CONTEXT_NAME TEXT NOT NULL DEFAULT '', CONTEXT_ID TEXT NOT NULL DEFAULT '',
   AUTH_PROTOCOL        INTEGER NOT NULL DEFAULT 1,  -- 1 none, 2 MD5, 3 SHA-1, 4 to 7 SHA-224 to SHA-512
   AUTH_PWD             TEXT    NOT NULL DEFAULT '', -- secret
-  PRIV_PROTOCOL        INTEGER NOT NULL DEFAULT 1,  -- 1 none, 2 DES, 4 AES-128, 20 AES-192, 21 AES-256; refused: 3 3DES, 9 IDEA
+  PRIV_PROTOCOL        INTEGER NOT NULL DEFAULT 1,  -- 1 none, 2 DES, 4 AES-128, 20 AES-192, 21 AES-256; rejected: 3 3DES, 9 IDEA
   PRIV_PWD             TEXT    NOT NULL DEFAULT '', -- secret
   LOCATION TEXT NOT NULL DEFAULT '', ENGINE_ID TEXT NOT NULL DEFAULT ''
 );
@@ -687,7 +686,7 @@ CREATE TABLE INV_DEV_ACCESS (
   FTP_USER        TEXT    NOT NULL DEFAULT '', FTP_PWD   TEXT NOT NULL DEFAULT ''    -- secret
 );
 
--- Ports, links and other objects of the inventory service, and the resources that getResIdbyIndex finds.
+-- Ports, links and other objects of the inventory service, and the resources for getResIdbyIndex.
 CREATE TABLE INV_OBJECT (
   OBJ_CLASS   TEXT   NOT NULL,                      -- 'FixedNetworkLTP', 'FixedNetworkLink', 'IGPLink', ...
   RES_ID      TEXT   NOT NULL,
@@ -698,5 +697,5 @@ CREATE TABLE INV_OBJECT (
 );
 CREATE INDEX INV_OBJECT_DEV ON INV_OBJECT (DEV_ID);
 
--- Devices that a user may manage (ZarvoGetMngDevice); device 0 = all. The administrator needs no row.
+-- Devices that a user may manage (ZarvoGetMngDevice); device 0 = all. Administrators need no row.
 CREATE TABLE PLT_USER_DEVICE (USER_ID INTEGER NOT NULL, DEV_ID BIGINT NOT NULL, PRIMARY KEY (USER_ID, DEV_ID));

@@ -1,5 +1,5 @@
--- The smallest working installation: interface traffic of one SNMP device on this machine. create-databases adds its
--- communities. Formula texts must avoid the capitals L and E outside <...>: they are operators.
+-- A minimal working installation: interface traffic of one SNMP device on this machine. create-databases adds its
+-- communities. Formulas must not contain the capital letters L and E outside <...>, because they are operators.
 
 INSERT INTO PMS_PARTITION_POLICY (TABLE_NAME, TABLE_TYPE, BEGIN_TIME)
   VALUES ('TCA_ALARM_20000', 10, '2024-01-01 00:00:00');
@@ -27,22 +27,22 @@ INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT) VALUES (12, 1, 1161);
 INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (12);
 INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, RES_NAME, NE_ID, MAIN_TYPE, TDT_NAME, MIB_INDEX) VALUES
   (1, 'NE=12,PORT=1', 100, 'eth0', 12, 6, 'Router', '1');
-INSERT INTO PMS_ID_VALUE SELECT 'LogicID', MAX(LOGIC_ID) FROM PMS_RESOURCE; -- behind the resources
--- A line for each value that was read: for the search after a fault.
+INSERT INTO PMS_ID_VALUE SELECT 'LogicID', MAX(LOGIC_ID) FROM PMS_RESOURCE; -- after the resources were inserted
+-- 1: log each value that was read, for troubleshooting.
 INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'ENABLE_SNMP_DETAIL_LOG', '0');
 
--- The bulk collector compares all tasks on devices with their software some time after its start, too: it may have been
--- stopped when a device was upgraded.
+-- Some time after its start, the bulk collector also compares all tasks on devices with their software, because devices
+-- may have been upgraded while it was not running.
 INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'SYNC_VERSION_FOR_DEV_TASK', '1');
 
--- Devices that write statistics files: their adapters, and the traffic of DSL lines. In front of the "@" of a formula
--- stands the counter's number on the device.
+-- Devices that write statistics files: their adapters, and the traffic of DSL lines. In these formulas, the number
+-- before the "@" is the counter's number on the device.
 INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES
   (2390, 'DSLAM', 'ACCESS'), (43, 'DSLAM KZ', 'ACCESS'), (7000, 'Router K8', 'Router'), (1252, 'Router PW', 'Router');
 INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME)
   SELECT DEV_TYPE_ID, 1, 'V1' FROM TDT_DEVICE_TYPE WHERE DEV_TYPE_ID <> 100;
 INSERT INTO PMS_ADAPTER (DEV_TYPE_ID, COLLECTOR_TYPE, DLL_NAME) VALUES
-  (2390, 2, 'pm_adapter_dlm'), (2390, 2, 'pm_adapter_qv'), -- IS_JX_OR_QV chooses
+  (2390, 2, 'pm_adapter_dlm'), (2390, 2, 'pm_adapter_qv'), -- IS_JX_OR_QV selects one of them
   (2390, 6, 'pm_adapter_y1731ext'), (43, 2, 'pm_adapter_kz'), (7000, 2, 'pm_adapter_ksl8'),
   (1252, 6, 'pm_adapter_pw'), (3000, 6, 'pm_adapter_pw');
 INSERT INTO TDT_BULK_DEV_ATTR (DEV_TYPE_ID, TASK_TYPE, IF_INDEX, PROTOCOL_TYPE) VALUES

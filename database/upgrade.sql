@@ -1,12 +1,12 @@
--- What an existing configuration database needs for this version; run it once, with all processes stopped. It changes
--- nothing when its first statement fails: then the database has it already.
+-- Updates an existing configuration database for this version. Run it once, while all processes are stopped. If its
+-- first statement fails, nothing is changed: the database is already up to date.
 BEGIN;
 
--- Access devices tell their tasks by the types of the resources, too.
+-- Access devices also distinguish their tasks by the types of the resources.
 ALTER TABLE PMS_BULK_DEV_TASK ADD COLUMN MAIN_TYPE INTEGER NOT NULL DEFAULT -1;
 ALTER TABLE PMS_BULK_DEV_TASK ADD COLUMN SUB_TYPE INTEGER NOT NULL DEFAULT -1;
--- Where resources of several types stand behind one row, the device alone knows which it measures: the collector finds
--- the row there again, and adds those of the others.
+-- If a row is used for resources of several types, only the device knows which type it measures. The collector finds
+-- that row on the device again, and adds rows for the other types.
 DELETE FROM PMS_BULK_DEV_TASK WHERE ADAPTER = 'dlm' AND
     (SELECT COUNT(DISTINCT C.MAIN_TYPE || '/' || C.SUB_TYPE) FROM PMS_COLLECTION C
       WHERE C.NE_ID = PMS_BULK_DEV_TASK.NE_ID AND C.INDICATOR_GRP_ID = INDI_GRP AND C.PERIOD_MINUTES = GRANULARITY) > 1;
@@ -18,7 +18,7 @@ UPDATE PMS_BULK_DEV_TASK SET (MAIN_TYPE, SUB_TYPE) =
     (SELECT 1 FROM PMS_COLLECTION C
       WHERE C.NE_ID = PMS_BULK_DEV_TASK.NE_ID AND C.INDICATOR_GRP_ID = INDI_GRP AND C.PERIOD_MINUTES = GRANULARITY);
 
--- K8 routers' resources are known by their ids.
+-- The resources of K8 routers are identified by their ids.
 ALTER TABLE PMS_KSL8_RES_INFO RENAME TO K8_BEFORE;
 CREATE TABLE PMS_KSL8_RES_INFO (
   NE_ID BIGINT NOT NULL, NE_TASK_TABLE_INDEX TEXT NOT NULL, MIB_INDEX TEXT NOT NULL,

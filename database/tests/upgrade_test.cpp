@@ -42,7 +42,8 @@ TEST_P(Upgrade, keepsTheTasksOfDevices) {
                  ('measurement point', 17310, 15, 0, 12, 1731, 0, '1', 1, 0, 1, '2020-01-01', '2037-01-01', 3012, 0))");
     installation.run(statements());
     EXPECT_EQ(installation.value("SELECT MAIN_TYPE || '/' || SUB_TYPE FROM PMS_BULK_DEV_TASK WHERE NE_ID = 13"), "6/2");
-    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK WHERE NE_ID = 14"), "0"); // the device knows
+    // Only the device knows its type.
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK WHERE NE_ID = 14"), "0");
     EXPECT_EQ(installation.value("SELECT MAIN_TYPE FROM PMS_BULK_DEV_TASK WHERE NE_ID = 12"), "-1");
     EXPECT_EQ(installation.value("SELECT COUNT(*) || MAX(RES_ID) FROM PMS_KSL8_RES_INFO"), "1port");
     EXPECT_EQ(installation.value("SELECT CFG_VALUE FROM PMS_CONFIG"), "1");

@@ -7,7 +7,7 @@
 
 int main(int argc, char** argv) {
     explain(argc, argv, R"(bulk-collector [-p NUMBER]
-Has devices write statistics files, as process 3012. Several on one installation are numbered from 1 on.
+Makes devices write statistics files, as process 3012. If an installation has several collectors, number them from 1.
 )");
     constexpr int trapThreads = 2;
     prepareHost();
@@ -17,7 +17,7 @@ Has devices write statistics files, as process 3012. Several on one installation
     CxFTPConfigInfo::registerAppWithCollectorForFTP({"PM"});
     initializeExt(nullptr);
     if (const u32 code = InitCollectorLib(0, kOperationTaskMgr))
-        LogProcess::Error(code, "Finished data files will not be handed on");
+        LogProcess::Error(code, "Finished data files will not be passed on");
     if (!g_bDLMBulkTrapHandle) CDLMBulkFileScrutator::getInstance()->activate(1);
     ZarvoRunEventLoop();
     finalizeColFW();

@@ -6,8 +6,8 @@
 // The tables of bulk_statistics_mib.h as a device keeps them.
 class BulkStatisticsTables : public ObjectTree {
 public:
-    // In the folder its tasks' files lie, as a file server shows them; empty: nobody fetches them. SETs of objects
-    // below the refused one fail.
+    // `history` is the folder for the tasks' files, from which a file server offers them; empty: they aren't fetched.
+    // SETs of objects below `refused` fail.
     BulkStatisticsTables(std::string history, Oid refused, Uploads&);
 
     void endOfPeriod(); // each task writes a file, and uploads it when its transfer period is over

@@ -1,4 +1,5 @@
--- For runs and tests, behind the seed data: devices that write statistics files, each with one resource.
+-- For demonstrations and tests, to be run after the seed data: devices that write statistics files, each with one
+-- resource.
 INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR, PM_MODE) VALUES
   (13, 2390, 1, 'The DSLAM', '127.0.0.2', 0), (14, 1252, 1, 'The router', '127.0.0.3', 1);
 INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT) VALUES (13, 1, 1161), (14, 1, 1161);

@@ -1,4 +1,4 @@
-// A managed device in one program, for tests and by hand: its tasks write statistics files, which it uploads.
+// Simulates a managed device, for tests and manual use. Its tasks write statistics files, which it uploads.
 #include "bulk-device/agent.h"
 #include "bulk-device/bulk_file_tables.h"
 #include "bulk-device/bulk_statistics_tables.h"
@@ -12,17 +12,17 @@
 namespace {
 
 constexpr const char* kUsage = R"(bulk-device OPTION...
-  --listen 127.0.0.21:1161   its SNMP agent; each device has an address of its own
-  --read public              community that may read
-  --write private            community that may write
-  --user NAME PASSWORD       SNMPv3 user, SHA and AES, also of traps; the password is its privacy password too
-  --period 60                seconds after which running tasks write their files
-  --account pm@127.0.0.1     where the device uploads them; the password stands on standard input
-  --ports 21,22              FTP and SFTP port of all servers
-  --trap 127.0.0.1:1162      who is told of uploads
-  --history DIRECTORY        where tasks with a name leave their files, for those who fetch them
-  --rows 20                  a task table with so many rows is full
-  --refuse OID               SETs of objects below it are refused
+  --listen 127.0.0.21:1161   address of its SNMP agent; each device needs its own
+  --read public              community for reading
+  --write private            community for writing
+  --user NAME PASSWORD       SNMPv3 user with SHA and AES, also for traps; the password is used for privacy too
+  --period 60                seconds between the files of a running task
+  --account pm@127.0.0.1     where the device uploads them; the password is read from standard input
+  --ports 21,22              FTP and SFTP ports of all servers
+  --trap 127.0.0.1:1162      receives a trap for each upload
+  --history DIRECTORY        where tasks with a name store their files, to be fetched
+  --rows 20                  maximum number of rows in the task table
+  --refuse OID               rejects SETs of objects below it
   --silent                   never answers
 )";
 
@@ -78,7 +78,7 @@ std::vector<std::string> configuration(const Options& options) {
     return lines;
 }
 
-// An SNMPv3 trap tells its kind once more.
+// An SNMPv3 trap contains its type a second time.
 void report(std::vector<Vb> upload, bool isV3) {
     const Oid trap(kTransferTrap);
     if (isV3) upload.insert(upload.begin() + 2, Vb(Oid(std::string(kTransferTrap) + ".0"), std::int32_t(1)));

@@ -16,11 +16,11 @@
 #include <thread>
 #include <unistd.h>
 
-// A database server that is frozen, while its host answers, would be waited for without end.
+// Without a limit, the process would wait forever for a database server that hangs while its host still responds.
 constexpr std::chrono::seconds kPatience{300};
 
-// The usual 1024 files are soon taken by connections to the bus of which nobody knows yet who they are, and ZeroMQ ends
-// the process when there is none left.
+// Unauthenticated connections to the bus quickly use up the usual 1024 file descriptors, and ZeroMQ aborts the process
+// if none is left.
 static void takeAllFiles() {
     rlimit files{};
     if (::getrlimit(RLIMIT_NOFILE, &files) != 0) return;
@@ -46,7 +46,7 @@ void prepareHost(std::function<void()> stop) {
     sigemptyset(&signals);
     sigaddset(&signals, SIGTERM);
     sigaddset(&signals, SIGINT);
-    ::pthread_sigmask(SIG_BLOCK, &signals, nullptr); // for all threads that follow
+    ::pthread_sigmask(SIG_BLOCK, &signals, nullptr); // also for all threads that are started later
     std::thread([signals, stop = std::move(stop)] {
         for (bool isStopping = false;;) {
             const timespec patience{kPatience.count(), 0};
@@ -54,7 +54,7 @@ void prepareHost(std::function<void()> stop) {
                 isStopping = true;
                 stop();
             } else if (errno == EAGAIN) {
-                LogProcess::Error(0, "The process could not end by itself: something it waits for does not answer");
+                LogProcess::Error(0, "Shutdown timed out: something that the process waits for does not respond");
                 std::_Exit(1);
             }
         }
@@ -71,7 +71,7 @@ u16 instanceOf(int argc, char** argv) {
     u16 instance = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), instance);
     if (error == std::errc() && end == text.data() + text.size()) return instance;
-    std::cerr << "-p needs the number of the collector, from 1 on, not \"" << text << "\"\n";
+    std::cerr << "-p needs the number of the collector, starting at 1, not \"" << text << "\"\n";
     std::exit(1);
 }
 

@@ -1,24 +1,24 @@
 #pragma once
 
-// What all programs of an installation that run as its processes have in common.
+// Functions for all programs that run as processes of an installation.
 #include "zarvo_taskmgr/process.h"
 
 #include <functional>
 
-// With "--help": prints what the program does, and ends it.
+// With "--help": prints the usage and ends the program.
 void explain(int argc, char** argv, const char* usage);
 
-// First of all, before there are threads: paths and environment, the directory to run in, and a thread that calls
-// `stop` on SIGTERM and SIGINT. Ends the program when the installation's root cannot be written.
+// Call this first, before starting threads. Sets paths, environment and working directory, and starts a thread that
+// calls `stop` on SIGTERM and SIGINT. Ends the program if the installation's root is not writable.
 void prepareHost(std::function<void()> stop = ZarvoSetExitFlag);
 
-// "-p NUMBER" says which of several collectors the process is; without it, it is 0. Ends the program when it is told
-// something else: 0 would take the others' collections.
+// Returns the collector's number from "-p NUMBER", or 0 without arguments. Ends the program if the arguments are
+// invalid: collector 0 would take over the collections of all others.
 u16 instanceOf(int argc, char** argv);
 
-// Log and address. Ends the program when another process has the address.
+// Opens the log and registers the process. Ends the program if another process has the same address.
 void registerHost(const char* argv0, CProcID process);
 
-// Joins the tasks and writes out the log. Nothing of the process runs any more: other threads don't see its statics
-// end.
+// Stops the tasks, flushes the log and ends the process immediately, so that other threads can't use static objects
+// after their destruction.
 [[noreturn]] void endHost();

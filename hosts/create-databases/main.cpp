@@ -1,5 +1,5 @@
-// Makes the databases of an installation, and stores the devices' secrets, which it reads from standard input: on each
-// line a device, the column, and behind one blank the secret itself.
+// Creates the databases of an installation, and stores the devices' secrets. It reads these from standard input. Each
+// line contains a device, the column and the secret, separated by single blanks.
 //
 //   12 GET_COMMUNITY public
 //   12 FTP_PWD open sesame
@@ -44,7 +44,7 @@ std::vector<Secret> readSecrets() {
 bool store(const Secret& secret) {
     std::string stored;
     const std::string place = secret.column + " of device " + std::to_string(secret.device);
-    if (ZARVOAESCipher::encryptEx(secret.text, stored) != 0) throw std::runtime_error("cannot encipher " + place);
+    if (ZARVOAESCipher::encryptEx(secret.text, stored) != 0) throw std::runtime_error("cannot encrypt " + place);
     dao::CSqlSession session;
     const auto status = session.ExecSql_OnlyForFrame("secret", dao::SQL_ANY,
                                                      "UPDATE {table} SET {column} = :stored WHERE DEV_ID = :device",
@@ -53,7 +53,7 @@ bool store(const Secret& secret) {
                                                       {"stored", stored},
                                                       {"device", secret.device}});
     if (status.GetRowsDone() == 1) return true;
-    std::cerr << "create-databases: no place for " << place << ' ' << status.GetErrText() << '\n';
+    std::cerr << "create-databases: no row for " << place << ' ' << status.GetErrText() << '\n';
     return false;
 }
 
@@ -71,7 +71,8 @@ int main(int count, char** arguments) {
         MakeDatabases(count == 2 ? arguments[1] : root + "database");
         const auto refused = std::ranges::count_if(secrets, [](const Secret& secret) { return !store(secret); });
         if (refused == 0) return 0;
-        std::cerr << "create-databases: the databases are made, without these secrets. Enter what `secret` prints.\n";
+        std::cerr << "create-databases: the databases were created, but without these secrets. Store the output of "
+                     "`secret` instead.\n";
         return 1;
     } catch (const std::exception& error) {
         std::cerr << "create-databases: " << error.what() << '\n';

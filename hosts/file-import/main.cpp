@@ -5,7 +5,8 @@
 #include <iostream>
 
 int main(int argc, char** argv) {
-    explain(argc, argv, "file-import\nStores PM data files that others drop as archives, as process 3018.\n");
+    explain(argc, argv,
+            "file-import\nImports PM data files from archives that other systems deliver, as process 3018.\n");
     constexpr u16 importTaskMgr = 1;
     prepareHost();
     registerHost(argv[0], {3018, 0});

@@ -1,4 +1,4 @@
-// Enters the account with which devices upload their files. The first line of standard input is its password.
+// Registers the account with which devices upload their files. Its password is read from standard input.
 
 #include "files/ftp_accounts.h"
 #include "files/vyk.h"
@@ -25,8 +25,8 @@ int main(int count, char** arguments) {
         (count > 4 && !readPort(arguments[4], account.sftpPort)) || !std::getline(std::cin, password)) {
         std::cerr
             << "usage: ftp-account ADDRESS USER [FTP-PORT [SFTP-PORT [LOGIN-DIRECTORY]]] < PASSWORD\n"
-               "Enters the account with which devices upload files to this machine. LOGIN-DIRECTORY is the folder in "
-               "which it\nbegins, without it the one of the installation.\n";
+               "Registers the account with which devices upload files to this machine. LOGIN-DIRECTORY is its login "
+               "directory;\nthe default is ftp/ in the installation.\n";
         return 2;
     }
     account.defaultServerAddress = arguments[1];
@@ -40,6 +40,6 @@ int main(int count, char** arguments) {
         std::cerr << "ftp-account: " << directory.string() << ": " << error.message() << '\n';
         return 1;
     }
-    // Running processes have prepared the former login directory.
+    // Running processes have only prepared the old login directory.
     return FTPAccountIF::SetFTPAccountInfo("PM", account) == 0 && VYK::init() == 0 ? 0 : 1;
 }

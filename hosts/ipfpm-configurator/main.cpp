@@ -7,11 +7,11 @@
 int main(int argc, char** argv) {
     constexpr CProcID ipfpmConfigurator = {3016, 0};
     explain(argc, argv,
-            "ipfpm-configurator\nSets IP flow performance measurement up on the devices, as process 3016.\n");
+            "ipfpm-configurator\nSets up IP flow performance measurement on the devices, as process 3016.\n");
     prepareHost();
     registerHost(argv[0], ipfpmConfigurator);
     CResourceFileManager::getInstance()->addResourceFile(ZarvoGetConfFullPath("zarvo.cfg"));
-    MakeInstallationKeys(); // clients encipher the devices' keys with etc/rsa.pub
+    MakeInstallationKeys(); // clients encrypt the devices' keys with etc/rsa.pub
     initializeIPFPMFW(0);
     ZarvoRunEventLoop();
     endHost();

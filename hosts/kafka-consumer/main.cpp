@@ -1,4 +1,4 @@
-// Prints the events of Kafka topics as they are handed to the modules of the service: kafka-consumer GROUP TOPIC...
+// Prints the events of Kafka topics in the form that the modules of the service get: kafka-consumer GROUP TOPIC...
 #include "common/host.h"
 #include "json_helpers/json_utils.h"
 #include "kafka_consumer/kafka_consumer_mgr.h"
@@ -12,7 +12,7 @@ class Printer : public CPMSKafkaConsumerInterface {
 public:
     int HandleEvent(const std::string& topic, const Json::Value& body) override {
         const std::string line = topic + ' ' + JsonUtils::ToText(body);
-        // Not through a stream: the process flushes those when it ends, and would wait for whoever doesn't read them.
+        // Streams are flushed when the process ends, and this would block if nobody reads the output.
         return ::write(STDOUT_FILENO, line.data(), line.size()) != static_cast<ssize_t>(line.size());
     }
 };

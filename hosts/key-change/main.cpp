@@ -1,5 +1,5 @@
-// Gives the installation a new key for its stored secrets, and has them converted to it. Earlier keys stay in the ring,
-// so whatever is not converted remains readable.
+// Creates a new key for the installation's stored secrets, and re-encrypts them. Earlier keys are kept, so that
+// everything else can still be decrypted.
 #include "dbgate/KeyChangeHandler.h"
 #include "device_secrets.h"
 #include "files/ftp_accounts.h"
@@ -13,9 +13,9 @@ int main(int count, char**) {
     if (count > 1) {
         std::cerr
             << "usage: key-change\n"
-               "Adds a key to etc/cipher.keys, and converts the secrets of the database and the upload accounts to "
-               "it.\nSecrets that you have entered into configuration files stay under their earlier key: keep it, "
-               "or enter\nthem again as `secret` writes them.\n";
+               "Adds a key to etc/cipher.keys, and re-encrypts the secrets of the database and the upload accounts.\n"
+               "Secrets in configuration files still need the earlier key. Keep it, or replace them by the output of\n"
+               "`secret`.\n";
         return 2;
     }
     void* const library = dlopen("libpm_dao_keychange.so", RTLD_NOW | RTLD_LOCAL);
@@ -31,13 +31,13 @@ int main(int count, char**) {
     const std::unique_ptr<KeyChangeHandler> handler(make());
     std::vector<std::string> unreadable;
     if (handler->Update() != 0 || !convertDeviceSecrets(unreadable)) {
-        std::cerr << "key-change: the stored values could not all be converted"
-                  << (handler->Rollback() == 0 ? "; they are as before\n" : ", nor be put back\n");
+        std::cerr << "key-change: not all stored values could be re-encrypted"
+                  << (handler->Rollback() == 0 ? "; they were restored\n" : ", and they could not be restored\n");
         return 1;
     }
     for (const std::string& secret : unreadable)
-        std::cerr << "key-change: no key deciphers " << secret << "; enter it again\n";
+        std::cerr << "key-change: no key decrypts " << secret << "; enter it again\n";
     if (FTPAccountIF::ConvertPasswords() == 0) return 0;
-    std::cerr << "key-change: the upload accounts are still under the earlier key; enter them again by ftp-account\n";
+    std::cerr << "key-change: the upload accounts still use the earlier key; register them again with ftp-account\n";
     return 1;
 }

@@ -9,8 +9,8 @@
 
 int main(int argc, char** argv) {
     explain(argc, argv, R"(outside-services [TRAP PORT]
-Plays the other services of the network-management system and the managers of network elements on this machine's bus,
-from the installation's inventory.
+Simulates the other services of the network-management system and the managers of network elements on this machine's
+bus, with the installation's inventory.
 )");
     prepareHost();
     LogProcess::Init(argv[0]);

@@ -7,13 +7,13 @@
 #include <thread>
 
 constexpr const char* kUsage = R"(resource-proxy
-Answers which resources can be measured. A question is a line of standard input: a plug-in, one of its functions and
-what it is given, as JSON. The answer is a line with the function's code and what it has filled:
+Answers queries about resources that can be measured. A query is a line on standard input: a plug-in, one of its
+functions, and its arguments as JSON. The answer is a line with the function's return code and its results:
 
   pm_resource_proxy getResListByResType [1, [{"mainType": 7340552, "subType": 204}], []]
   {"code": 0, "filled": [[{"devId": 12, "resId": "a:77:b", ...}]]}
 
-Ends with its input.
+Stops at the end of its input.
 )";
 
 int main(int argc, char** argv) {
@@ -29,6 +29,6 @@ int main(int argc, char** argv) {
         ZarvoSetExitFlag();
     }).detach();
     ZarvoRunEventLoop();
-    answering.lock(); // for good: the question at work is the last one
+    answering.lock(); // never released: the current query is the last one
     endHost();
 }

@@ -87,7 +87,7 @@ Value answerOf(const std::string& question) {
     const auto function = kFunctions.find(name);
     if (function == kFunctions.end()) throw std::runtime_error("no function " + name);
     if (JsonUtils::ParseToJson(given, arguments) != 0 || !given.isArray())
-        throw std::runtime_error("no JSON array: " + arguments);
+        throw std::runtime_error("not a JSON array: " + arguments);
     if (plugin != "pm_resource_proxy" && plugin != "pm_oam_resources") throw std::runtime_error("no plug-in " + plugin);
     void* const library = ::dlopen(("lib" + plugin + ".so").c_str(), RTLD_NOW | RTLD_LOCAL); // stays open
     void* const entry = library ? ::dlsym(library, name.c_str()) : nullptr;

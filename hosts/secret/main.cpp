@@ -1,4 +1,4 @@
-// Reads a secret, one line of standard input, and writes the form in which this installation stores it.
+// Reads a secret from standard input, and prints the form in which this installation stores it.
 #include "zarvo_cipher/zarvo_cipher.h"
 
 #include <iostream>
@@ -8,7 +8,7 @@
 
 namespace {
 
-// While it lives, what is typed at a terminal is not shown.
+// While this object exists, input typed at a terminal is not shown.
 class HiddenInput {
 public:
     HiddenInput() : m_terminal(tcgetattr(STDIN_FILENO, &m_before) == 0) {

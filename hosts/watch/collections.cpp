@@ -90,7 +90,7 @@ qPMSServerCollector::QAsnCreateCollectionExRsp create(MessageBus& bus, CProcID c
         if (ask(bus, collector, cmd::CreateCollections, request, created) &&
             created.response.result.asUnsigned() != rc::NotInitialised)
             break;
-        if (isFirst) std::cerr << "Waiting for the collector: it still loads, or does not run" << std::endl;
+        if (isFirst) std::cerr << "Waiting for the collector: it is still loading, or not running" << std::endl;
         std::this_thread::sleep_for(std::chrono::seconds(1));
     }
     showRefused(created.response);

@@ -7,20 +7,20 @@
 #include <system_error>
 
 constexpr const char* kUsage = R"(watch [-p NUMBER] [SECONDS]
-Has the collector of this installation collect all resources of the inventory that nobody collects yet every 5 minutes,
-and shows the values that are stored. So that something is to be seen at once, a real-time session shows them every
-SECONDS, 10 without that. Ends with Ctrl-C; the collections stay. Of several collectors, NUMBER says which one.
+Starts collecting all resources of the inventory that are not collected yet, every 5 minutes, and shows the stored
+values. A real-time session also shows current values every SECONDS; the default is 10. Stop it with Ctrl-C; the
+collections continue. If there are several collectors, NUMBER selects one.
 
 watch [-p NUMBER] files DIRECTORY...
-The same for devices that write statistics files: shows their tasks, but for devices with SNMPv3, and the files that
-arrive in the directories. At its end the collections that it has added are deleted, and with them their tasks.
+The same for devices that write statistics files: shows their tasks, except on SNMPv3 devices, and the files that arrive
+in the directories. When it stops, it deletes the collections that it has added, and their tasks.
 
 watch [-p NUMBER] begin MINUTES
-Has both collectors collect everything that nobody collects yet with this period, and ends. The collections stay.
-Collectors look what is due every 5 minutes, so MINUTES is a multiple of 5.
+Makes both collectors collect everything that is not collected yet, with this period. The collections continue.
+MINUTES must be a multiple of 5.
 
 watch end DEVICE...
-Deletes all collections of these devices, given by their DEV_ID, and the tasks of those that answer.
+Deletes all collections of these devices, which are specified by DEV_ID, and the tasks on those that respond.
 )";
 
 int main(int argc, char** argv) {
@@ -32,7 +32,8 @@ int main(int argc, char** argv) {
         if (!what.empty() && what[0] == "files") return watchFiles(instance, {what.begin() + 1, what.end()});
         if (what.size() == 2 && what[0] == "begin") {
             const int minutes = std::stoi(what[1]);
-            if (minutes <= 0 || minutes % 5) throw std::invalid_argument("minutes"); // others are answered 0, too
+            // Collectors accept others too, but never collect them.
+            if (minutes <= 0 || minutes % 5) throw std::invalid_argument("minutes");
             return beginCollections(instance, static_cast<u32>(minutes));
         }
         if (!what.empty() && what[0] == "end") {
@@ -44,7 +45,7 @@ int main(int argc, char** argv) {
     } catch (const std::invalid_argument&) { // not a number
         std::cerr << kUsage;
     } catch (const std::system_error& error) {
-        std::cerr << "Does somebody watch this installation already? " << error.what() << '\n';
+        std::cerr << "Is somebody already watching this installation? " << error.what() << '\n';
     } catch (const std::exception& error) {
         std::cerr << error.what() << '\n';
     }

@@ -104,11 +104,11 @@ int watchValues(u16 instance, int period) {
 
     qPMSRTP::QAsnStartRTPRsp started;
     if (!ask(bus, collector, cmd::StartRTP, sessionOf(all, indicators, period), started)) {
-        std::cerr << "The collector does not answer: does it run?\n";
+        std::cerr << "The collector does not answer: is it running?\n";
         return 1;
     }
     if (started.response.result != 0) {
-        std::cerr << "The collector refuses the session: 0x" << std::hex << started.response.result.asUnsigned()
+        std::cerr << "The collector rejects the session: 0x" << std::hex << started.response.result.asUnsigned()
                   << '\n';
         return 1;
     }

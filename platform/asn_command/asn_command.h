@@ -1,6 +1,6 @@
 #pragma once
 
-// One request to one or more processes.
+// Sends one request to one or more processes.
 #include "asnkit/asnkit.h"
 #include "zarvo_taskmgr/process.h"
 
@@ -14,13 +14,13 @@ public:
     CAsnCmd(const CAsnCmd&) = delete;
     CAsnCmd& operator=(const CAsnCmd&) = delete;
 
-    void leaveSilentAlone(); // processes that have been silent are asked now and then only, and not for long
-    bool Send();             // asks all at once
+    void leaveSilentAlone(); // processes that have been silent are asked only occasionally, with a short time-out
+    bool Send();             // sends to all at once
 
-    // One packet for each process asked, as they come in; false after the last one. A process that is absent, silent or
-    // unreadable gives its packet too, with a non-zero code and an empty response.
+    // Gets one packet for each receiver, in order of arrival; false after the last one. If a process isn't running,
+    // doesn't answer or can't be decoded, its packet has a non-zero code and an empty response.
     bool Receive(unsigned long& errCode, AsnTarget response);
-    void Destroy(); // gives up what is awaited; the destructor does so too
+    void Destroy(); // discards the answers that have not arrived; the destructor does this too
 
 protected:
     void add(CProcID to, u32 cmdCode, const AsnType& request, std::chrono::seconds timeout);

@@ -15,9 +15,9 @@ struct ZARVO_API CSM_Exception {
     const char* text;
 };
 
-// ---- basic types: `id` is the BER identifier, content() and setContent() the bytes behind the length
+// ---- basic types: `id` is the BER identifier; content() and setContent() access the bytes after the length
 
-// INTEGER of 32 bits. Identifiers above 2^31 keep their bits; read them with asUnsigned().
+// INTEGER of 32 bits. Identifiers above 2^31 are stored without loss; read them with asUnsigned().
 class ZARVO_API AsnInt {
 public:
     static constexpr unsigned char id = 0x02;
@@ -49,7 +49,7 @@ private:
     bool value_;
 };
 
-// OCTET STRING: any bytes. text() is what readers of a text take, up to the first zero byte.
+// OCTET STRING: any bytes. text() returns what readers of a text use, up to the first zero byte.
 struct AsnOcts : std::string {
     static constexpr unsigned char id = 0x04;
     using std::string::string;
@@ -63,7 +63,7 @@ struct UTCTime : AsnOcts {
     using AsnOcts::AsnOcts;
 };
 
-// An OCTET STRING that holds a secret: printed masked, wiped at its end.
+// An OCTET STRING that contains a secret. It is masked when printed, and wiped on destruction.
 struct AsnSecret : AsnOcts {
     using AsnOcts::AsnOcts;
     AsnSecret(const AsnSecret&) = default;
@@ -87,7 +87,7 @@ template <std::derived_from<AsnSequence> T> inline constexpr std::size_t refl::m
 
 inline constexpr int untagged = -1;
 
-// An OPTIONAL field: absent, or a value that it owns and copies.
+// An OPTIONAL field: not set, or a value, which is copied with it.
 template <class T, int Tag> class Opt {
 public:
     Opt() = default;
@@ -108,14 +108,14 @@ public:
     T* operator->() { return value_.get(); }
     const T* operator->() const { return value_.get(); }
     T& getOrCreate() { return value_ ? *value_ : *(value_ = std::make_unique<T>()); }
-    T valueOrDefault() const { return value_ ? *value_ : T{}; } // absent reads as 0 or as empty
+    T valueOrDefault() const { return value_ ? *value_ : T{}; } // 0 or empty if it is not set
     void reset() { value_.reset(); }
 
 private:
     std::unique_ptr<T> value_;
 };
 
-// SEQUENCE OF: a std::list, so elements keep their address and may be erased while walking.
+// SEQUENCE OF: a std::list, so elements keep their address and may be erased while iterating.
 template <class T> struct AsnSeqOf : std::list<T> {
     static constexpr unsigned char id = 0x30;
     using std::list<T>::list;
@@ -140,9 +140,10 @@ template <class T, int Tag> bool operator==(const Opt<T, Tag>& a, const Opt<T, T
 
 namespace ZARVO_API asnkit {
 
-// A length stands in front of what it measures. So a message is written from its end, last byte first, and turned round
-// when it is complete: then nothing is moved or measured twice.
-void putHead(std::string& out, std::size_t end, unsigned char id); // length and identifier of what stands since `end`
+// A length comes before the data that it measures. So messages are written backwards, starting with the last byte, and
+// reversed when they are complete. This way nothing is moved or measured twice.
+// Length and identifier of everything written since `end`.
+void putHead(std::string& out, std::size_t end, unsigned char id);
 
 template <class T> void putContent(std::string& out, const T& value);
 
@@ -180,7 +181,7 @@ template <class T> void putContent(std::string& out, const T& value) {
     }
 }
 
-// The elements of one content, one after the other. Lengths and depth are checked here and nowhere else.
+// Reads the elements of a content one after another. Only this class checks lengths and depth.
 class Reader {
 public:
     static constexpr int maxDepth = 64;
@@ -218,7 +219,7 @@ template <class Owner, class T, int Tag> void readField(Reader& in, Opt<T, Tag>&
 }
 
 template <class T> void setContent(Reader in, T& value) {
-    if constexpr (AsnSequenceType<T>) // what a newer peer adds behind the last field is left
+    if constexpr (AsnSequenceType<T>) // fields that a newer peer appends are ignored
         refl::forEachField(value, [&](auto, auto& f) { readField<T>(in, f); });
     else if constexpr (AsnListType<T>)
         while (!in.atEnd()) readField<T>(in, value.Append());
@@ -229,7 +230,7 @@ template <class T> void setContent(Reader in, T& value) {
 // ---- text form
 
 void line(std::ostream& out, unsigned indent);             // a new line with its indentation
-void printOcts(std::ostream& out, std::string_view bytes); // text, or hex where a byte does not print
+void printOcts(std::ostream& out, std::string_view bytes); // as text, or as hex if a byte is not printable
 
 template <class T> const T* valueOf(const T& field) { return &field; }
 template <class T, int Tag> const T* valueOf(const Opt<T, Tag>& field) { return field ? &*field : nullptr; }
@@ -263,7 +264,7 @@ template <class T> void Print(std::ostream& out, const T& value, unsigned indent
 
 // ---- what the platform's calls take
 
-class AsnType { // any message, to be read: encoded, printed
+class AsnType { // any message, for reading: encoding, printing
 public:
     template <AsnMessage T> AsnType(const T& message)
         : message_(&message),
@@ -285,7 +286,7 @@ private:
     void (*print_)(const void*, std::ostream&);
 };
 
-class AsnTarget { // any message, to be filled
+class AsnTarget { // any message, for writing
 public:
     template <AsnMessage T> AsnTarget(T& message)
         : message_(&message),
@@ -295,18 +296,18 @@ public:
               asnkit::Reader in(bytes);
               if (!bytes.empty()) asnkit::readField<T>(in, target);
           }) {}
-    void decode(std::string_view bytes) const { decode_(message_, bytes); } // empties it first; throws CSM_Exception
+    void decode(std::string_view bytes) const { decode_(message_, bytes); } // clears it first; throws CSM_Exception
 private:
     void* message_;
     void (*decode_)(void*, std::string_view);
 };
 
-// Non-zero on success. A message longer than max is refused; a failed decoding leaves the message empty.
+// Return non-zero on success. A message longer than max is refused. If decoding fails, the message is empty.
 ZARVO_API int AsnEncode(const AsnType& message, std::string& out, std::size_t max = 100000);
 ZARVO_API int AsnDecode(AsnTarget message, std::string_view bytes);
 ZARVO_API std::string toString(const AsnType& message);
 
-// "QAsnErrInfoList"; a list that is only another name for the template is "AsnSeqOf<T>".
+// "QAsnErrInfoList"; for a list that is only an alias of the template: "AsnSeqOf<T>".
 template <AsnMessage T> constexpr std::string_view typeName(const T&) {
     if constexpr (AsnListType<T>)
         if (std::same_as<T, AsnSeqOf<typename T::value_type>>) return "AsnSeqOf<T>";

@@ -8,10 +8,11 @@
 
 namespace impl_dao {
 
-// How the layer learns what a product sets: at its first connection it opens libpm_dao_interface.so and asks for the
+// How a product configures this layer. On the first connection, the layer opens libpm_dao_interface.so and gets the
 // configuration map, with "connection" (the value of PM_DATABASE) and "defaultDBName". That plug-in wraps the interface
-// of the host product's library, libt4100_dao_interface.so. Without them the layer takes both values itself.
-class CProductInterface { // slots in this order, no virtual destructor
+// of the host product's library, libt4100_dao_interface.so. If they are missing, the layer determines both values
+// itself.
+class CProductInterface { // the order of the functions is fixed; no virtual destructor
 public:
     virtual void LogError(const char* text) = 0;
     virtual void LogWarning(const char* text) = 0;
@@ -27,11 +28,11 @@ protected:
     ~CProductInterface() = default;
 };
 
-struct ZARVO_API CXdaoHelper { // straight to the log, never through the interface
+struct ZARVO_API CXdaoHelper { // writes directly to the log, never through the interface
     static void LogError(const char* format, ...) __attribute__((format(printf, 1, 2)));
 };
 
 } // namespace impl_dao
 
-// Three libraries export it, so it is looked up through the handle of one, never in the global scope.
-extern "C" ZARVO_API impl_dao::CProductInterface* GetProductInterfaceForDBGATE(); // not owned; null: failed
+// Three libraries export this function, so look it up with the handle of one of them, not globally.
+extern "C" ZARVO_API impl_dao::CProductInterface* GetProductInterfaceForDBGATE(); // owned by the library; null: failed

@@ -11,8 +11,8 @@
 
 namespace dao {
 
-// One connection to both databases. What the products do differently is virtual; everything else happens here, on SOCI.
-// A failure is thrown, as a CExecStatus.
+// A connection to both databases. Functions that depend on the product are virtual; everything else is implemented
+// here, with SOCI. Failures are thrown as a CExecStatus.
 class Connection {
 public:
     static std::unique_ptr<Connection> open(const Configuration&);
@@ -21,14 +21,14 @@ public:
     const Configuration& configuration() const { return m_configuration; }
     Product product() const { return m_product; }
     virtual bool isAlive() const = 0;
-    virtual bool isStillThere() const { return isAlive(); } // asks the server's side, for a connection that was idle
-    virtual bool hasTransaction() const = 0;                // as the database sees it; some failures end one
+    virtual bool isStillThere() const { return isAlive(); } // checks the server's side, for connections that were idle
+    virtual bool hasTransaction() const = 0;                // as the database sees it: some failures end a transaction
 
-    // Runs the commands, all or none of them. Those that are kept stay prepared. A duplicate key in a batch skips its
-    // row; the status tells, and counts the rows done.
+    // Runs all of the commands or none. Cached ones stay prepared. In a batch, rows with a duplicate key are skipped;
+    // the status reports this, and the number of rows done.
     CExecStatus run(const std::vector<SqlCommand>&, const refl::CGnlClass& params, bool keep, ResultSet* rows);
 
-    // Throws when the database would refuse the command. Runs it only when it makes a table.
+    // Throws if the database would reject the command. Only runs it if it creates a table.
     void prepareOnly(const SqlCommand&, const refl::CGnlClass& names);
 
     void begin(); // inside another transaction: a savepoint
@@ -38,13 +38,13 @@ public:
 protected:
     Connection(Product, const Configuration&, const soci::backend_factory&, const std::string& target);
 
-    // Moves all rows to `rows`, where the caller wants them. `hasRow`: the first one is there.
+    // Moves all rows to `rows`. `hasRow`: the first row has already been fetched.
     virtual void readRows(soci::details::statement_backend&, bool hasRow, ResultSet* rows) = 0;
     virtual long long changesBefore() const { return 0; }
     virtual long long changes(soci::details::statement_backend&, long long before) const = 0;
     virtual CExecStatus statusOf(const soci::soci_error&) const = 0;
 
-    // Runs a prepared statement for each row of the call; gives the rows changed.
+    // Runs a prepared statement for each row of the call; returns the number of rows changed.
     virtual long long execute(soci::statement&, const SqlCall&, ResultSet* rows);
 
     soci::session m_session;

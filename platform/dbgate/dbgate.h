@@ -7,8 +7,8 @@
 //   const auto status = session.Select("CGrxCommonInterfacesDAO::getTDTNameForNE", {{"ulDeviceId", deviceId}}, rows);
 //   if (status.GetErrCode() == 0 && rows.FetchNextRow()) rows >> tdtName;
 //
-// The identifier names a statement in sql/CGrxCommonInterfacesDAO.sql of the library that asks; README.md tells how
-// statements are written. Nothing here throws.
+// The identifier refers to a statement in sql/CGrxCommonInterfacesDAO.sql of the calling library. README.md describes
+// how to write statements. Nothing here throws.
 #include "dbgate/parameter.h"
 #include "dbgate/rows.h"
 
@@ -20,21 +20,21 @@ namespace dao {
 
 inline const refl::CGnlClass no_param;
 
-enum SqlTypeEnum { SQL_SELECT = 0, SQL_ANY = 4 }; // one that only reads, or any other
+enum SqlTypeEnum { SQL_SELECT = 0, SQL_ANY = 4 }; // a statement that only reads, or any other
 
 class Connection;
 
-// A statement that only reads is put again when its connection breaks outside a transaction, so that a lost connection
-// costs no answer. Whether one that writes has been carried out then, nobody knows: it fails.
+// If a connection breaks outside a transaction, statements that only read are repeated, so the caller doesn't notice.
+// Other statements fail, because they may or may not have been executed.
 class ZARVO_API CSqlSession { // one thread at a time
 public:
-    CSqlSession();  // takes a connection at its first statement
-    ~CSqlSession(); // gives it back
+    CSqlSession();  // gets a connection for its first statement
+    ~CSqlSession(); // returns it
     CSqlSession(const CSqlSession&) = delete;
     CSqlSession& operator=(const CSqlSession&) = delete;
 
-    // Out: CCursorTable, CColumnTable, or a container of records. It holds the whole result, so the session is free for
-    // other statements while its rows are read; after a failure it is empty.
+    // Out is CCursorTable, CColumnTable, or a container of records. It contains the whole result, so the session can
+    // run other statements while the rows are read. After a failure it is empty.
     template <class Out> CExecStatus Select(std::string_view id, const refl::CGnlClass& params, Out& out) {
         ResultSet result;
         CExecStatus status = run(id, params, &result, Effect::Reads);
@@ -55,11 +55,11 @@ public:
     }
     CExecStatus ExecAnySql_Impl(std::string_view id, const refl::CGnlClass& params, CCursorTable* rows = nullptr);
 
-    // For outside callers: the statement's text with literals in place of its parameters. Such texts can be combined,
-    // and run later. 0, or an error code with the text empty.
+    // For outside callers: gets a statement's text with its parameters replaced by literals. Such texts can be combined
+    // and run later. Returns 0, or an error code and an empty text.
     long JoinAnySql_Impl(std::string_view id, const refl::CGnlClass& params, std::string& text);
 
-    // Runs a text that the program assembled, written like those of the statement files. `id` is a label for the log.
+    // Runs SQL that the program has assembled, with the syntax of statement files. `id` is a label for the log.
     CExecStatus ExecSql_OnlyForFrame(std::string_view id, SqlTypeEnum, const std::string& text,
                                      const refl::CGnlClass& params = no_param, CCursorTable* rows = nullptr);
 
@@ -71,12 +71,13 @@ private:
     CExecStatus run(std::string_view id, const refl::CGnlClass& params, ResultSet* rows, Effect);
 
     std::unique_ptr<Connection> m_connection;
-    int m_transactions = 0;            // open ones, one inside the other
-    std::optional<CExecStatus> m_lost; // what ended the outermost before its time; until it closes, nothing runs
+    int m_transactions = 0; // number of nested open ones
+    // The failure that ended the outermost one early; nothing runs until that one is closed.
+    std::optional<CExecStatus> m_lost;
 };
 
-// Undone unless committed. Inside another one it is a savepoint. On SQLite the same thread must not write through
-// another session meanwhile: it would wait for itself.
+// Rolled back unless committed. Inside another transaction, it is a savepoint. On SQLite, the same thread must not
+// write through another session in the meantime, because it would wait for itself.
 class ZARVO_API CTransaction {
 public:
     explicit CTransaction(CSqlSession&);
@@ -92,23 +93,24 @@ private:
     bool m_open = true, m_begun = false;
 };
 
-ZARVO_API unsigned Outages(); // how many statements of this process have found the database away
-ZARVO_API bool IsAway();      // asks it: before others are told of a change that has to be stored
+ZARVO_API unsigned Outages(); // how many statements of this process have failed because the database was unavailable
+ZARVO_API bool IsAway(); // queries the database; call this before telling others about a change that must be stored
 
 struct CColumn {
     std::string name, type;
 };
-// In table order, upper case; none: no such table, if `status` is a success. The table may be qualified.
+// In the order of the table, in upper case. Empty: the table doesn't exist, if `status` is a success. The name may be
+// qualified.
 ZARVO_API std::vector<CColumn> TableColumns(CSqlSession&, std::string_view table, CExecStatus* status = nullptr);
 ZARVO_API bool IsName(std::string_view);      // letters, digits and "_", at most one "."
-ZARVO_API const std::string& DefaultDBName(); // "PMSDB"; what GetPMSDBName answers
+ZARVO_API const std::string& DefaultDBName(); // "PMSDB"; returned by GetPMSDBName
 
 ZARVO_API std::string AutoAssembleSqlID(std::string_view source, std::string_view method, int number); // label for logs
-// For outside callers: takes the last comma away, and the blanks behind it.
+// For outside callers: removes the last comma and the blanks after it.
 ZARVO_API void Del_comma_FromTail(std::string&);
 
-// Statements of a file override the built-in ones while the object lives. The file is written like theirs, with whole
-// identifiers as names; where it doesn't exist, nothing changes.
+// While this object exists, the statements in a file override the built-in ones. The file has the same syntax, but
+// complete identifiers as names. If the file doesn't exist, nothing changes.
 class ZARVO_API CSpecifyPathOf_dbgate_xml_OnlyForPlugin_WhenLoadModule {
 public:
     explicit CSpecifyPathOf_dbgate_xml_OnlyForPlugin_WhenLoadModule(const std::string& path);

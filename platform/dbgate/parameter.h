@@ -14,18 +14,18 @@
 
 namespace dao {
 
-// Text of a statement that the program made itself; it goes in as it is. Never made of outside input.
+// SQL that the program has generated; it is inserted unchanged. Never use external input for it.
 struct SqlText {
     std::string text;
 };
 
-// As it is, or from Latin-1 when it is no UTF-8. So all texts go into the databases: PostgreSQL refuses a record for
-// any other.
+// Unchanged if it is valid UTF-8, otherwise converted from Latin-1. This way any text can be stored: PostgreSQL rejects
+// records with invalid UTF-8.
 ZARVO_API std::string toUtf8(std::string text);
 
 enum class ColumnType : char { Unknown, Integer, Real, Text, Time };
 
-// The values of a container, as the drivers take them: one vector of one type. Times are UTC texts.
+// The values of a container in the form that drivers need: a vector of a single type. Times are texts in UTC.
 class ZARVO_API ValueColumn {
 public:
     using Values = std::variant<std::vector<long long>, std::vector<double>, std::vector<std::string>>;
@@ -47,16 +47,16 @@ public:
     bool hasNulls() const { return !m_nulls.empty(); }
     bool isNull(std::size_t row) const { return row < m_nulls.size() && m_nulls[row]; }
     std::string text(std::size_t row) const;
-    ValueColumn row(std::size_t row) const;        // alone
-    ValueColumn repeated(std::size_t times) const; // the first one
+    ValueColumn row(std::size_t row) const;        // only this one
+    ValueColumn repeated(std::size_t times) const; // repeats the first value
 
 private:
-    void addValue(const refl::CValue& value); // where it does not fit, the column becomes one of texts
+    void addValue(const refl::CValue& value); // if the type doesn't match, the column is converted to text
     void becomeText();
 
     ColumnType m_type;
     Values m_values;
-    std::vector<bool> m_nulls; // up to the last null
+    std::vector<bool> m_nulls; // up to the last null value
 };
 
 using Argument = std::variant<refl::CValue, ValueColumn, SqlText>;
@@ -86,19 +86,18 @@ template <class T, std::size_t I> using Field =
 
 } // namespace detail
 
-// One named parameter; holds its value: a single one, a container of them, a record, or a container of records.
+// A named parameter with its value: a single value, a container of values, a record, or a container of records.
 class ZARVO_API CParam {
 public:
     template <class T> CParam(std::string_view name, const T& value) : m_name(name) { set(value); }
-    CParam(std::string_view name, ValueColumn values) : m_name(name) { // a container that is ready for the driver
-        m_members.push_back({"", std::move(values)});
-    }
+    // A container that is already in the driver's form.
+    CParam(std::string_view name, ValueColumn values) : m_name(name) { m_members.push_back({"", std::move(values)}); }
     template <class T>
     requires(!std::same_as<T, CParam>) explicit CParam(const T& value)
-        : CParam("value", value) {} // the only one of its statement
+        : CParam("value", value) {} // the only parameter of a statement
 
     struct Member {
-        std::string_view name; // "" but for records
+        std::string_view name; // "" except for records
         Argument value;
     };
     const std::string& name() const { return m_name; }
@@ -126,7 +125,7 @@ private:
         }
     }
 
-    // Members that no single value can be made of are passed over.
+    // Members that can't be converted to a single value are skipped.
     template <class Record, class Add> static void addFields(Add&& add) {
         [&]<std::size_t... I>(std::index_sequence<I...>) {
             (

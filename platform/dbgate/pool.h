@@ -7,13 +7,13 @@
 
 namespace dao {
 
-// Connections that no session uses just now.
+// Connections that no session is using.
 class Pool {
 public:
     static Pool& instance();
 
-    std::unique_ptr<Connection> take();         // an idle one, or a new one; throws a CExecStatus
-    void giveBack(std::unique_ptr<Connection>); // closes it when it is broken, or one too many
+    std::unique_ptr<Connection> take();         // an idle connection or a new one; throws a CExecStatus
+    void giveBack(std::unique_ptr<Connection>); // closes it if it is broken, or if there are too many
     void clear();
 
 private:

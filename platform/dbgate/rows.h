@@ -1,6 +1,6 @@
 #pragma once
 
-// What a statement gives back. Callers include dbgate.h.
+// The results of statements. Callers include dbgate.h.
 #include "dbgate/parameter.h"
 
 #include <bit>
@@ -14,7 +14,7 @@
 
 namespace dao {
 
-class ZARVO_API CExecStatus { // starts as success
+class ZARVO_API CExecStatus { // initially a success
 public:
     static constexpr long MayWorkLater = 0x39000101, Failed = 0x39000108;
     static constexpr long DuplicateKey = 2601, AlreadyExists = 2714, NoSuchTable = 208, Other = -1;
@@ -25,10 +25,11 @@ public:
           m_dbmsCode(dbmsCode),
           m_text(std::move(text)) {}
 
-    long GetErrCode() const { return m_errCode; }            // 0, MayWorkLater, or Failed for anything else
-    long GetDBMSErrCode() const { return m_dbmsCode; }       // 0, or one of the other four; the same for both products
-    long GetRowsDone() const { return m_rowsDone; }          // rows inserted, changed or deleted
-    const std::string& GetErrText() const { return m_text; } // the driver's first line; never a bound value
+    long GetErrCode() const { return m_errCode; }      // 0, MayWorkLater, or Failed for all other errors
+    long GetDBMSErrCode() const { return m_dbmsCode; } // 0, or one of the other four; the same on both databases
+    long GetRowsDone() const { return m_rowsDone; }    // number of rows inserted, changed or deleted
+    // First line of the driver's message; never contains bound values.
+    const std::string& GetErrText() const { return m_text; }
 
     void SetRowsDone(long rows) { m_rowsDone = rows; }
 
@@ -37,7 +38,7 @@ private:
     std::string m_text;
 };
 
-// A whole result. Numbers are kept as numbers, texts one behind the other in a single string.
+// A complete result. Numbers are stored as numbers, texts one after another in a single string.
 class ZARVO_API ResultSet {
 public:
     void addColumn(std::string name) { m_columns.push_back(std::move(name)); }
@@ -51,8 +52,8 @@ public:
 
     std::size_t rows() const { return m_columns.empty() ? 0 : m_cells.size() / m_columns.size(); }
     std::size_t columns() const { return m_columns.size(); }
-    int columnIndex(std::string_view name) const;                  // any letter case; -1: none
-    refl::CValue value(std::size_t row, std::size_t column) const; // null where there is no such place
+    int columnIndex(std::string_view name) const;                  // case-insensitive; -1: not found
+    refl::CValue value(std::size_t row, std::size_t column) const; // null if the position doesn't exist
 
     template <class T> void read(std::size_t row, std::size_t column, T& out) const {
         if (row < rows() && column < columns()) {
@@ -73,7 +74,7 @@ private:
     static constexpr std::int64_t kNull = -1, kInteger = -2, kReal = -3;
     struct Cell {
         std::int64_t kind; // one of these, or the length of a text
-        std::int64_t data; // the number, or where the text begins
+        std::int64_t data; // the number, or the text's position
     };
     std::string_view textOf(const Cell& cell) const {
         return std::string_view(m_texts).substr(static_cast<std::size_t>(cell.data),
@@ -85,19 +86,19 @@ private:
     std::string m_texts;
 };
 
-class ZARVO_API CCursorTable { // a whole result, before its first row
+class ZARVO_API CCursorTable { // a complete result; FetchNextRow gets the first row
 public:
     bool FetchNextRow() { // false after the last row
         m_column = 0;
         return m_next < m_result.rows() ? ++m_next : false;
     }
-    template <class T> CCursorTable& operator>>(T& value) { // next column of the row
+    template <class T> CCursorTable& operator>>(T& value) { // reads the next column of the row
         m_result.read(m_next - 1, m_column++, value);
         return *this;
     }
     refl::CValue operator[](std::string_view column) const { return (*this)[m_result.columnIndex(column)]; }
     refl::CValue operator[](int column) const { return m_result.value(m_next - 1, static_cast<std::size_t>(column)); }
-    long GetRowNum() const { return static_cast<long>(m_result.rows()); } // of the whole result
+    long GetRowNum() const { return static_cast<long>(m_result.rows()); } // of the complete result
 
     const ResultSet& result() const { return m_result; }
     void setResult(ResultSet result) {
@@ -112,7 +113,7 @@ private:
 
 class ZARVO_API CColumnTable { // the same, column by column
 public:
-    // In select order, before or after the select; resized to the result.
+    // In the order of the select. Can be called before or after it; resized to the result.
     template <class T> void RegisterColumn(std::vector<T>& column) {
         m_fill.push_back([this, &column, index = m_fill.size()] {
             column.resize(m_result.rows());
@@ -139,7 +140,7 @@ private:
     std::vector<std::function<void()>> m_fill;
 };
 
-// A record for each row. Members and columns find each other by name; a member without one keeps its first value.
+// One record for each row. Members and columns are matched by name; members without a column keep their value.
 template <class Container> Container recordsOf(const ResultSet& result) {
     using Record = typename Container::value_type;
     constexpr std::size_t n = refl::fieldCount<Record>;

@@ -209,13 +209,13 @@ private:
         const auto* column = std::get_if<ValueColumn>(&given);
         if (!single && !column) fail("parameter " + name + " is a part of the statement, not a value");
         if (m_fill == Fill::Literals) {
-            if (!single) fail("parameter " + name + " has many values, and a joined text takes one");
+            if (!single) fail("parameter " + name + " has several values, but only one is allowed here");
             return literal(*single);
         }
         if (std::ranges::find(m_placeholders, name) != m_placeholders.end()) return placeholder(name, nullptr);
         if (column) {
             if (m_batch && m_call.rows != column->size())
-                fail("parameter " + name + " has another length than those before");
+                fail("parameter " + name + " has a different length than the previous ones");
             m_batch = true;
             m_call.rows = column->size();
         } else {
@@ -258,7 +258,7 @@ private:
         } else {
             const auto* value = std::get_if<refl::CValue>(&argument);
             const std::string text = value ? value->AsString() : "";
-            if (!IsName(text)) fail("parameter " + name + " is no name");
+            if (!IsName(text)) fail("parameter " + name + " is not a valid name");
             m_call.text += text;
         }
     }
@@ -280,7 +280,7 @@ private:
             columns.push_back(std::get_if<ValueColumn>(&argument(name)));
             if (!columns.back()) fail("parameter " + name + " is no list");
             if (columns.back()->size() != columns.front()->size())
-                fail("parameter " + name + " has another length than those before");
+                fail("parameter " + name + " has a different length than the previous ones");
         }
         const bool tuples = names.size() > 1, sqlite = m_product == Product::Sqlite;
         m_call.text += "(SELECT ";

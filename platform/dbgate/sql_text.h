@@ -8,10 +8,10 @@ namespace dao {
 
 enum class Product { Sqlite, Postgresql };
 
-// A statement's text, taken apart. A text may hold several commands.
+// The parsed text of a statement. It may contain several commands.
 struct SqlPiece {
     enum Kind {
-        Text,  // as it stands
+        Text,  // copied unchanged
         Value, // :name
         Name,  // {name}
         List,  // (:name...) or (:list.x, :list.y...)
@@ -22,17 +22,17 @@ struct SqlPiece {
 using SqlCommand = std::vector<SqlPiece>;
 std::vector<SqlCommand> parseSql(std::string_view text);
 
-// What stands in the place of parameters.
+// How parameters are replaced.
 enum class Fill {
     Placeholders, // :p1, :p2 ..., to be bound
-    Literals,     // the values themselves
-    Nothing,      // placeholders for any values; only names are looked up
+    Literals,     // by their values
+    Nothing,      // by placeholders for any values; only names are resolved
 };
 
-// A command ready to be prepared, with the values of its placeholders: one row, or many of a batch.
+// A command that is ready to be prepared, with the values for its placeholders: one row, or many in a batch.
 struct SqlCall {
     SqlCall() = default;
-    SqlCall(SqlCall&&) = default; // a copy's bindings would point into the original
+    SqlCall(SqlCall&&) = default; // copying would leave the bindings pointing to the original
 
     struct Binding {
         std::string placeholder;
@@ -41,10 +41,10 @@ struct SqlCall {
     std::string text;
     std::vector<Binding> bindings;
     std::size_t rows = 1;
-    std::deque<ValueColumn> own; // values that are not the caller's
+    std::deque<ValueColumn> own; // values that don't belong to the caller
 };
 
-// Throws a CExecStatus when a parameter is missing or unfit.
+// Throws a CExecStatus if a parameter is missing or has the wrong type.
 SqlCall fillIn(const SqlCommand&, const refl::CGnlClass& params, Product, Fill);
 
 } // namespace dao

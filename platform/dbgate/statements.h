@@ -11,8 +11,8 @@
 
 namespace dao {
 
-// The text of one statement file, known to the layer while the object lives. pm_sql() in cmake/pm_sql.cmake writes one
-// for each file in a library's sql/, so that a plug-in brings its statements with it and takes them away again.
+// The text of a statement file, which is registered while this object exists. pm_sql() in cmake/pm_sql.cmake generates
+// one for each file in a library's sql/, so a plug-in's statements are available while it is loaded.
 class ZARVO_API StatementFile {
 public:
     StatementFile(std::string_view className, std::string_view text);
@@ -28,10 +28,10 @@ struct Statement {
 };
 std::shared_ptr<const Statement> findStatement(std::string_view id, Product); // null: unknown
 
-// For the test that all statements fit the schema.
+// For the test that all statements match the schema.
 struct ZARVO_API StatementCheck {
     static std::vector<std::string> ids(); // of all libraries in the process
-    // Runs those that make a table, as others build on them, and no other.
+    // Only runs statements that create a table, because others depend on them.
     static CExecStatus prepare(CSqlSession&, std::string_view id);
 };
 

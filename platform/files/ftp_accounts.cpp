@@ -100,7 +100,7 @@ int FTPAccountIF::GetFTPAccountInfoByAppName(const std::string& appName, std::li
             const std::string stored = *password;
             if (CPMSCommonFunctions::decryptPassword(stored, *password) != 0) {
                 accounts.clear();
-                return fail("a password of " + appName + " cannot be deciphered");
+                return fail("a password of " + appName + " cannot be decrypted");
             }
         }
         accounts.push_back(std::move(account));
@@ -124,13 +124,13 @@ int FTPAccountIF::ConvertPasswords() {
     Json::Value document;
     if (const int result = readFile(document); result != 0) return result;
     for (Json::Value& accounts : document) {
-        if (!accounts.isArray()) return fail("holds something else than lists of accounts");
+        if (!accounts.isArray()) return fail("contains something other than lists of accounts");
         for (Json::Value& account : accounts)
             for (const char* const name : {"ftpPassword", "sftpPassword"}) {
                 std::string converted;
                 if (!account.isObject() || !account[name].isString()) continue;
                 if (ZARVOAESCipher::keyTransform(account[name].asString(), converted) != 0)
-                    return fail(std::string("a value of ") + name + " cannot be deciphered");
+                    return fail(std::string("a value of ") + name + " cannot be decrypted");
                 account[name] = converted;
             }
     }

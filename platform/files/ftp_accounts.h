@@ -6,7 +6,7 @@
 #include <list>
 #include <string>
 
-// The account with which devices upload their files to this installation. Its login directory is its root directory.
+// The account with which devices upload files to this installation. Its login directory is its root directory.
 struct FTPAccountInfo {
     std::string defaultServerAddress, rootDirectory, subDirectory;
     std::string ftpUserName, ftpPassword, sftpUserName, sftpPassword;
@@ -19,12 +19,12 @@ struct FTPAppInfo {
 };
 
 struct ZARVO_API FTPAccountIF {
-    // Passwords in plain text. An unknown application: 0 and no account.
+    // Passwords are in plain text. For an unknown application: 0 and no account.
     static int GetFTPAccountInfoByAppName(const std::string& appName, std::list<FTPAccountInfo>& accounts);
 
-    // Makes `account`, with its passwords in plain text, the application's only one. 0, or 0x39000003.
+    // Replaces the application's accounts by `account`, whose passwords are in plain text. Returns 0 or 0x39000003.
     static int SetFTPAccountInfo(const std::string& appName, const FTPAccountInfo& account);
 
-    // Enciphers all passwords with the installation's newest key.
+    // Encrypts all passwords with the installation's latest key.
     static int ConvertPasswords();
 };

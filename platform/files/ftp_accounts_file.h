@@ -6,6 +6,6 @@
 #include <string>
 #include <vector>
 
-// The accounts of each application as etc/ftp_accounts.json holds them: root directories are complete, passwords
-// enciphered. No file: 0 and none; a faulty one: 0x39000003, logged.
+// The accounts of each application, as stored in etc/ftp_accounts.json: root directories are absolute, and passwords
+// encrypted. If there is no file: 0 and no accounts. If it is invalid: 0x39000003, and the reason is logged.
 int readFTPAccounts(std::map<std::string, std::vector<FTPAccountInfo>>& accounts);

@@ -58,7 +58,8 @@ std::string learn(const std::string& path, const std::string& server, const std:
         known = line;
         const std::string text = line + "\n";
         if (file < 0 || ::write(file, text.data(), text.size()) != static_cast<ssize_t>(text.size()))
-            LogProcess::Warn("The host key of " + server + " cannot be kept in " + path + ": " + std::strerror(errno));
+            LogProcess::Warn("The host key of " + server + " cannot be stored in " + path + ": " +
+                             std::strerror(errno));
     }
     if (file >= 0) ::close(file);
     return known;
@@ -79,7 +80,7 @@ bool isTrustedHostKey(const std::string& host, uint16_t port, std::string_view k
         known = learn(path, server, line);
     }
     if (known == line) return true;
-    LogProcess::Error(remoteFailed, "The SFTP server " + server + " shows another host key than the one in " + path +
+    LogProcess::Error(remoteFailed, "The SFTP server " + server + " has a different host key than the one in " + path +
                                         ". If it was replaced, remove its line there.");
     return false;
 }

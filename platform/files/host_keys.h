@@ -5,7 +5,8 @@
 #include <string>
 #include <string_view>
 
-// Decides about the key that an SFTP server shows, as a raw SSH key blob. Keys are learnt at the first connection, if
-// `acceptNew` agrees to the fingerprint, and kept in run/known_hosts; another key of a known server is refused.
+// Checks the key of an SFTP server, which is a raw SSH key blob. On the first connection, `acceptNew` is called with
+// its fingerprint; if it returns true, the key is stored in run/known_hosts. A different key from a known server is
+// rejected.
 bool isTrustedHostKey(const std::string& host, uint16_t port, std::string_view key,
                       const std::function<bool(const std::string& fingerprint)>& acceptNew);

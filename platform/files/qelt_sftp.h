@@ -14,7 +14,7 @@ using SFTP_String = std::string;
 class SFTP_SessionCB {
 public:
     virtual ~SFTP_SessionCB() = default;
-    virtual bool acceptNewHostKey(const SFTP_String& fingerprint) = 0; // of a server that was never met before
+    virtual bool acceptNewHostKey(const SFTP_String& fingerprint) = 0; // for servers that are not known yet
 };
 
 class SFTP_Session : public SFTP_SessionCB {
@@ -28,14 +28,16 @@ struct SFTP_Login {
     SFTP_String user, password;
 };
 
-// One connection for one thread. Results are 0, 0x3BB00007 (user or password refused) or 0x3BB00001.
+// A connection, for use by one thread. Functions return 0, 0x3BB00007 (user or password rejected) or 0x3BB00001.
 class SFTP_Connection {
 public:
     virtual ~SFTP_Connection() = default;
     virtual int connect(const SFTP_Login&, SFTP_SessionCB&) = 0;
     virtual int changeDir(const SFTP_String& directory) = 0;
-    virtual int getFileOrDirAttr(const SFTP_String& pattern, std::list<SFTP_String>& names) = 0; // no match: a failure
-    virtual int getFile(const SFTP_String& remote, const SFTP_String& local) = 0; // relative to changeDir
+    // No match is a failure.
+    virtual int getFileOrDirAttr(const SFTP_String& pattern, std::list<SFTP_String>& names) = 0;
+    // Relative to the directory set by changeDir.
+    virtual int getFile(const SFTP_String& remote, const SFTP_String& local) = 0;
     virtual int putFile(const SFTP_String& local, const SFTP_String& remote) = 0;
     virtual void disconnect() = 0;
 };
@@ -45,7 +47,7 @@ struct SFTP_GlobalCTX {
 };
 
 extern "C" {
-ZARVO_API int SFTP_initLibrary(); // 0 or -1; counted
+ZARVO_API int SFTP_initLibrary(); // 0 or -1; calls are counted
 ZARVO_API int SFTP_finiLibrary();
 ZARVO_API SFTP_GlobalCTX* SFTP_getGlobalCTX();
 ZARVO_API SFTP_Connection* SFTP_getNewSession();

@@ -184,7 +184,7 @@ int RemoteFiles::get(const std::string& remote, const std::string& local) {
     });
     file.close();
     if (arrived > left)
-        result = fail(remote + (fetched_ > 0 ? " is too much beside the other files" : " is too large"));
+        result = fail(remote + (fetched_ > 0 ? " is too large together with the other files" : " is too large"));
 
     std::error_code error;
     if (result == remoteDone && !file) result = fail("cannot write " + part);

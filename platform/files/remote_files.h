@@ -19,29 +19,32 @@ struct RemoteServer {
     uint16_t port;
     std::string user, password;
     std::chrono::seconds connectTimeout{10};
-    std::chrono::seconds stallTimeout{60}; // the longest time in which nothing moves
-    size_t mostFetched = 256 << 20;        // bytes of all files: many times what devices write, and no full disk
+    std::chrono::seconds stallTimeout{60}; // maximum time without any data transfer
+    // Total size of all files: far more than devices write, but not enough to fill a disk.
+    size_t mostFetched = 256 << 20;
 };
 
-// One connection for one thread, beneath CFtpClient and the SFTP wrapper. Remote paths are absolute or relative to the
-// login directory. After a failure the object can be used again.
+// A connection, for use by one thread. CFtpClient and the SFTP wrapper are based on it. Remote paths are absolute or
+// relative to the login directory. After a failure the object can be used again.
 class ZARVO_API RemoteFiles {
 public:
     using AcceptNewHostKey = std::function<bool(const std::string& fingerprint)>;
 
-    explicit RemoteFiles(RemoteServer server, AcceptNewHostKey accept = {}); // without it only known SFTP servers
+    // Without `accept`, only known SFTP servers are accepted.
+    explicit RemoteFiles(RemoteServer server, AcceptNewHostKey accept = {});
     ~RemoteFiles();
 
     int connect();
     int list(const std::string& directory, std::vector<std::string>& names); // sorted, without "." and ".."
-    int get(const std::string& remote, const std::string& local);            // replaces a file, leaves no part of one
-    int put(const std::string& local, const std::string& remote);            // makes no directories
+    // Replaces an existing file; a partial file is never left.
+    int get(const std::string& remote, const std::string& local);
+    int put(const std::string& local, const std::string& remote); // doesn't create directories
     void close();
-    const std::string& error() const { return error_; } // libcurl's reason for the latest failure
+    const std::string& error() const { return error_; } // libcurl's message for the last failure
 
 private:
     enum class Kind { login, list, get, put };
-    using Move = std::function<size_t(char* data, size_t size)>; // takes what arrives, gives what is sent
+    using Move = std::function<size_t(char* data, size_t size)>; // receives or provides data
     struct Transfer;
     int perform(const std::string& path, Kind kind, Move move);
     int fail(std::string reason);
@@ -50,7 +53,7 @@ private:
     RemoteServer server_;
     AcceptNewHostKey accept_;
     size_t fetched_ = 0;                          // since the connection began
-    std::set<int> sockets_;                       // that libcurl has open
-    std::unique_ptr<void, void (*)(void*)> curl_; // keeps the connection
+    std::set<int> sockets_;                       // opened by libcurl
+    std::unique_ptr<void, void (*)(void*)> curl_; // keeps the connection open
     std::string error_;
 };

@@ -5,7 +5,7 @@
 
 #include <dlfcn.h>
 
-// A connection of the SFTP library, which is open as long.
+// A connection of the SFTP library. It is open while this object exists.
 class SftpSession {
     template <class Entry, class... Given> auto call(const char* name, Given... arguments) const {
         return reinterpret_cast<Entry*>(::dlsym(m_library, name))(arguments...);
@@ -31,7 +31,7 @@ public:
     explicit operator bool() const { return m_connection != nullptr; }
     SFTP_Connection* operator->() const { return m_connection; }
 
-    // For all connections of the process, from now on.
+    // Applies to all new connections of the process.
     void connectWithin(int seconds) const {
         call<decltype(SFTP_getGlobalCTX)>("SFTP_getGlobalCTX")->connectTimeoutSeconds = seconds;
     }

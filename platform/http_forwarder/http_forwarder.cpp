@@ -38,7 +38,7 @@ void askLocalService(const SendHttpMsgReqStruct& request, const std::string& url
     Json::Value body;
     if (!service) {
         answer.errorCode = kNoAnswer;
-        LogProcess::Warn("Neither a REST gateway is configured nor a local service there");
+        LogProcess::Warn("There is neither a REST gateway nor a local service");
     } else if (!request.body.empty() && JsonUtils::ParseToJson(body, request.body) != 0)
         answer.httpStatus = 400;
     else {

@@ -17,18 +17,18 @@ struct SendHttpMsgReqStruct {
     std::string body; // sent as application/json
 };
 struct SendHttpMsgRspStruct {
-    int errorCode = 0; // 0: there was an answer; else 0x39000012
+    int errorCode = 0; // 0: there was an answer; otherwise 0x39000012
     int httpStatus = 0;
-    std::string body; // also of an error answer; empty when there was none
+    std::string body; // also set for error responses; empty if there was no answer
     bool IsSucceedStatusCode() const { return httpStatus / 100 == 2; }
 };
 
-// Blocks; any number at once. A URL with a host goes out; one that begins with "/", as it does where no REST gateway is
-// configured, goes to the local service. What a URL cannot carry is percent-encoded on both roads, an existing "%"
-// left.
+// Blocks; thread-safe. URLs with a host are sent over the network. URLs that begin with "/", which are used if no REST
+// gateway is configured, go to the local service. In both cases, characters that are invalid in URLs are
+// percent-encoded, but an existing "%" is kept.
 ZARVO_API void DirectSendTheHttpMsg(const SendHttpMsgReqStruct&, SendHttpMsgRspStruct&);
 
-// Gives status and body. Null takes the service away.
+// Returns status and body. Null removes the service.
 using LocalService = std::pair<int, Json::Value> (*)(const std::string& method, const std::string& pathAndQuery,
                                                      const Json::Value& body);
 ZARVO_API void SetLocalService(LocalService);
@@ -36,5 +36,5 @@ ZARVO_API void SetLocalService(LocalService);
 } // namespace NETP
 
 namespace FrameUtil {
-ZARVO_API std::string GetIRReqHeadByAppVerJson(); // what stands in front of a path of the inventory
+ZARVO_API std::string GetIRReqHeadByAppVerJson(); // the prefix for paths of the inventory
 }

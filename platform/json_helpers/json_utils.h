@@ -9,13 +9,13 @@
 
 namespace JsonUtils {
 
-// JSON from outside goes through here: jsoncpp itself throws on deep nesting. Test members before you read them, since
-// asInt of a text throws too.
+// Use this to parse external JSON, because jsoncpp throws on deep nesting. Check the type of members before reading
+// them, because asInt also throws for texts.
 ZARVO_API int ParseToJson(Json::Value& out, const std::string& text); // 0: parsed; otherwise out is null
-ZARVO_API std::string ToText(const Json::Value&);                     // compact, with a closing line feed
+ZARVO_API std::string ToText(const Json::Value&);                     // compact, with a line feed at the end
 
 struct ObjectToJsonConverter {
-    // 0. A text, a number, or a list of such; no element: [].
+    // Returns 0. Accepts a text, a number or a list of these; an empty list gives [].
     template <class T> static int ToJson(Json::Value& out, const T& value) {
         if constexpr (std::constructible_from<Json::Value, const T&>)
             out = Json::Value(value);

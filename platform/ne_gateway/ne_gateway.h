@@ -1,6 +1,6 @@
 #pragma once
 
-// Requests to the managers of network elements: each NE has an owner, the process that manages it.
+// Requests to the managers of network elements. Each NE has an owner: the process that manages it.
 #include "asn_command/asn_command.h"
 
 #include <concepts>
@@ -9,8 +9,8 @@
 
 namespace NEP {
 
-ZARVO_API int GetDevOwner(CProcID& owner, u32 neId); // 0 = found
-ZARVO_API CProcID OwnerOf(u32 neId);                 // of one that nobody knows: the default manager
+ZARVO_API int GetDevOwner(CProcID& owner, u32 neId); // 0: found
+ZARVO_API CProcID OwnerOf(u32 neId);                 // the default manager, if the NE is unknown
 
 inline u32 neIdOf(const AsnTinyInt& id) { return id.asUnsigned(); }                           // lists of plain NE ids
 template <class Record> u32 neIdOf(const Record& record) { return record.neID.asUnsigned(); } // lists of records
@@ -23,8 +23,8 @@ struct CNEPHelper {
     ZARVO_API static void New_SingleNECmdImpl(CAsnNECmd&, u32 neId, u32 cmdCode, const AsnType& request,
                                               std::chrono::seconds timeout);
 
-    // neList is a part of the request, or the request itself: each owner gets the request with its own share of the
-    // list, which is whole again afterwards.
+    // neList is part of the request, or the request itself. Each owner gets the request with its part of the list.
+    // Afterwards the list is complete again.
     template <class List> static void New_MultiNECmdImpl(CAsnNECmd& cmd, u32 cmdCode, const AsnType& request,
                                                          List& neList, std::chrono::seconds timeout);
 };
@@ -47,8 +47,8 @@ template <class List> void CNEPHelper::New_MultiNECmdImpl(CAsnNECmd& cmd, u32 cm
     neList = whole;
 }
 
-// Asks the manager of one NE and waits for its answer: 0, or why there is none. What the manager knows by itself is
-// asked of it with AskManager: that ends at once while the manager is silent.
+// Sends a request to the manager of an NE and waits for the answer. Returns 0, or the reason why there is none. Use
+// AskManager for information that the manager has itself: it returns immediately while the manager isn't responding.
 constexpr u32 kNotAnswered = 0x39000012;
 ZARVO_API u32 AskManager(u32 neId, u32 cmdCode, const AsnType& request, AsnTarget response,
                          std::chrono::seconds timeout);

@@ -44,7 +44,7 @@ public:
         names.clear();
         for (const std::string& name : names_)
             if (::fnmatch(pattern.c_str(), name.c_str(), 0) == 0) names.push_back(name);
-        return names.empty() ? fail("no name fits " + pattern) : remoteDone;
+        return names.empty() ? fail("no file matches " + pattern) : remoteDone;
     }
 
     int getFile(const SFTP_String& remote, const SFTP_String& local) override {

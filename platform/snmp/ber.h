@@ -7,7 +7,7 @@
 #include <optional>
 #include <string_view>
 
-// The elements that SNMP messages are made of.
+// The elements of SNMP messages.
 namespace snmp::ber {
 
 enum Tag : unsigned char { Integer = 0x02, OctetString = 0x04, Null = 0x05, ObjectId = 0x06, Sequence = 0x30 };
@@ -19,11 +19,11 @@ struct Element {
     std::string_view content;
 };
 
-// Takes the first element off `bytes`; none when it does not end inside them.
+// Removes the first element from `bytes`; nullopt if it is incomplete.
 inline std::optional<Element> take(std::string_view& bytes) {
     if (bytes.size() < 2) return {};
     const unsigned char tag = bytes[0];
-    if ((tag & 0x1f) == 0x1f) return {}; // no SNMP tag takes a second byte
+    if ((tag & 0x1f) == 0x1f) return {}; // SNMP tags have only one byte
     std::size_t length = static_cast<unsigned char>(bytes[1]), header = 2;
     if (length > 0x80) {
         header += length & 0x7f;
@@ -31,7 +31,7 @@ inline std::optional<Element> take(std::string_view& bytes) {
         length = 0;
         for (std::size_t i = 2; i < header; ++i) length = length << 8 | static_cast<unsigned char>(bytes[i]);
     } else if (length == 0x80) {
-        return {}; // indefinite
+        return {}; // indefinite length
     }
     if (length > bytes.size() - header) return {};
     const Element element{tag, bytes.substr(header, length)};
@@ -39,7 +39,7 @@ inline std::optional<Element> take(std::string_view& bytes) {
     return element;
 }
 
-// The content of the first element, which must have the tag.
+// Returns the content of the first element, which must have this tag.
 inline std::optional<std::string_view> take(std::string_view& bytes, unsigned char tag) {
     const auto element = take(bytes);
     return element && element->tag == tag ? std::optional(element->content) : std::nullopt;
@@ -53,7 +53,7 @@ inline std::optional<long> takeInteger(std::string_view& bytes) {
     return value;
 }
 
-// Every element ends inside its parent.
+// Checks that every element ends inside its parent.
 inline bool wellNested(std::string_view elements, int depth = 0) {
     constexpr unsigned char bitString = 0x03, constructed = 0x20;
     while (!elements.empty()) {
@@ -66,12 +66,12 @@ inline bool wellNested(std::string_view elements, int depth = 0) {
 
 // ---- writing
 
-// A message written from its end, so that every length is known when it is written.
+// Writes a message backwards, so that lengths are known when they are written.
 class Writer {
 public:
     const char* begin() const { return m_begin; }
     std::string_view message() const { return {m_begin, m_buffer.data() + m_buffer.size()}; }
-    bool overflown() const { return m_overflown; } // it is longer than a message can be
+    bool overflown() const { return m_overflown; } // the message is too long
 
     void put(std::string_view bytes) {
         m_overflown |= bytes.size() > static_cast<std::size_t>(m_begin - m_buffer.data());
@@ -79,7 +79,7 @@ public:
     }
     void put(unsigned char byte) { put(std::string_view(reinterpret_cast<const char*>(&byte), 1)); }
 
-    void close(int tag, const char* end) { // around what has been written since `end` was the begin
+    void close(int tag, const char* end) { // encloses what was written since `end` was begin()
         const std::size_t length = end - m_begin;
         unsigned char bytes = 0x80;
         for (std::size_t rest = length; length > 127 && rest; rest >>= 8, ++bytes)
@@ -99,12 +99,12 @@ public:
             put(byte = static_cast<unsigned char>(value));
             value >>= 8;
         } while (value != 0 && value != static_cast<Number>(-1));
-        if ((byte ^ value) & 0x80) put(static_cast<unsigned char>(value)); // else it would have the other sign
+        if ((byte ^ value) & 0x80) put(static_cast<unsigned char>(value)); // otherwise the sign would change
         close(tag, end);
     }
 
 private:
-    std::array<char, 65507> m_buffer; // as much as UDP takes
+    std::array<char, 65507> m_buffer; // the maximum for UDP
     char* m_begin = m_buffer.data() + m_buffer.size();
     bool m_overflown = false;
 };

@@ -7,25 +7,26 @@
 
 namespace snmp {
 
-// What this process knows of SNMPv3 engines: where they answer, their clocks and their users. Devices may name one and
-// the same engine id, by mistake or on purpose: each address has a clock and keys of its own.
+// What this process knows about SNMPv3 engines: their addresses, clocks and users. Several devices may have the same
+// engine id, by mistake or on purpose, so each address has its own clock and keys.
 class Engines {
 public:
     static Engines& instance();
 
-    OctetStr at(const UdpAddress&) const;                // empty: never found
-    void found(const UdpAddress&, const V3User& reader); // of the report that told it
+    OctetStr at(const UdpAddress&) const;                // empty: unknown
+    void found(const UdpAddress&, const V3User& reader); // `reader` is from the report that contained the engine
 
     bool addUser(const OctetStr& engineId, const OctetStr& name, int authProtocol, const OctetStr& authPassword,
                  int privProtocol, const OctetStr& privPassword, const UdpAddress& at);
     using Users = std::map<std::string, std::shared_ptr<V3User>>; // by address
     Users users(std::string_view engineId, std::string_view name) const;
-    // The one at this address, else another one of that name. Null: not registered.
+    // The user at this address, or else one with this engine id and name at another address. Null: not registered.
     std::shared_ptr<V3User> user(std::string_view engineId, std::string_view name, const UdpAddress& at) const;
-    // For reports. Their engines are not remembered: a device could name thousands in answer to one question.
+    // For reports. Their engines are not stored, because a device could send thousands of them in answer to one
+    // request.
     std::shared_ptr<V3User> keylessUser(std::string_view engineId, std::string_view name, const UdpAddress& at) const;
 
-    void remove(const OctetStr& engineId); // its clocks and addresses; its users stay
+    void remove(const OctetStr& engineId); // its clocks and addresses; its users are kept
 
 private:
     struct Engine {

@@ -44,7 +44,7 @@ int SnmpMessage::unloadv3(Pdu& pdu, OctetStr& engineId, OctetStr& user) const {
     engineId = envelope->engineId;
     user = envelope->user;
     for (const auto& [address, keys] : snmp::Engines::instance().users(engineId, user))
-        if (snmp::decode(m_bytes, pdu, *keys, false)) { // which of these devices has sent it is not known
+        if (snmp::decode(m_bytes, pdu, *keys, false)) { // it is not known which of these devices sent it
             dropNotificationHeader(pdu);
             return 0;
         }

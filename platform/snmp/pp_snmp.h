@@ -2,13 +2,13 @@
 
 #include "snmp/session.h"
 
-// Synchronous requests to one device record, whose target holds its communities enciphered.
-// An SNMPv3 report gives 0x39000A03 to 0x39000A08; a PDU without bindings is not sent and gives 0.
+// Synchronous requests to a device, whose target contains encrypted communities. An SNMPv3 report returns 0x39000A03 to
+// 0x39000A08. A PDU without bindings is not sent, and 0 is returned.
 class ZARVO_API PPSnmp {
 public:
-    explicit PPSnmp(int& status);             // 0: usable; always written
-    int get(Pdu&, const SnmpTarget&);         // 0 also when the agent refuses: see the PDU's error status
-    int get_checked(Pdu&, const SnmpTarget&); // this and the following give the agent's error status
+    explicit PPSnmp(int& status);             // 0: usable; always set
+    int get(Pdu&, const SnmpTarget&);         // also 0 if the agent refuses: check the PDU's error status
+    int get_checked(Pdu&, const SnmpTarget&); // this and the next functions return the agent's error status
     int get_next(Pdu&, const SnmpTarget&);    // 2 at the end of the MIB, in every version
     int set(Pdu&, const SnmpTarget&);
     Snmp& getSnmpObj() { return m_snmp; }

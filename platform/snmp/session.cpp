@@ -16,7 +16,7 @@ using Clock = std::chrono::steady_clock;
 namespace {
 
 std::int32_t randomId() { // 31 bits that nobody can guess: an answer is known by them alone
-    thread_local std::random_device device("getentropy"); // the default asks the processor, which takes 24 us
+    thread_local std::random_device device("getentropy"); // the default uses a processor instruction that takes 24 us
     return static_cast<std::int32_t>(device() & INT32_MAX);
 }
 

@@ -7,8 +7,9 @@ enum snmp_version { version1 = 0, version2c = 1, version3 = 3 };
 
 class ZARVO_API UdpAddress {
 public:
-    UdpAddress() = default;                                             // invalid
-    explicit UdpAddress(std::string_view ip, std::uint16_t port = 161); // IPv4 or IPv6, numeric: no name is looked up
+    UdpAddress() = default; // invalid
+    // Numeric IPv4 or IPv6 address; host names are not resolved.
+    explicit UdpAddress(std::string_view ip, std::uint16_t port = 161);
     explicit UdpAddress(const sockaddr_in6& address) : m_address(address) {}
     bool valid() const { return m_address.sin6_family == AF_INET6; }
     std::string get_printable() const; // "10.0.0.1/161"
@@ -18,8 +19,8 @@ private:
     sockaddr_in6 m_address{}; // IPv4 as ::ffff:a.b.c.d
 };
 
-// A device and how it is asked. A value: copy it to change it. Sessions want the communities plain, device records hold
-// them enciphered; PPSnmp deciphers them on a copy.
+// A device and how to query it. It has value semantics: copy it to change it. Sessions need plain communities, but
+// device records contain encrypted ones; PPSnmp decrypts them in a copy.
 class ZARVO_API SnmpTarget {
 public:
     ~SnmpTarget(); // overwrites the communities
@@ -27,14 +28,14 @@ public:
     SnmpTarget& operator=(const SnmpTarget&) = default;
     bool valid() const; // address valid, version 0, 1 or 3
 
-    void set_timeout(int hundredths) { m_timeout = hundredths; } // per try; 0: 100
-    void set_retry(int retries) { m_retry = retries; }           // the whole wait is time-out × (retries + 1)
-    void set_version(int version) { m_version = version; }       // as stored; a wrong one makes the target invalid
+    void set_timeout(int hundredths) { m_timeout = hundredths; } // for each attempt; 0: 100
+    void set_retry(int retries) { m_retry = retries; }           // the total time is time-out × (retries + 1)
+    void set_version(int version) { m_version = version; } // as stored; an invalid version makes the target invalid
     void set_readcommunity(OctetStr);
     void set_writecommunity(OctetStr);
 
-    // SNMPv3: the user, and the engine that its keys belong to. Without an engine id it is the one last found at this
-    // address, else it is asked for first. Without a user that is all: the engine's report is the answer.
+    // SNMPv3: the user, and the engine that its keys belong to. Without an engine id, the last one found at this
+    // address is used, or else discovered. Without a user, only the engine is discovered: its report is the answer.
     void set_security_name(OctetStr name) { m_securityName = std::move(name); }
     void set_engine_id(OctetStr id) { m_engineId = std::move(id); }
 

@@ -9,7 +9,7 @@
 
 namespace snmp {
 
-// An unconnected socket for both families, or for IPv4 alone on a machine without IPv6.
+// An unconnected socket for IPv4 and IPv6, or only for IPv4 on machines without IPv6.
 class UdpSocket {
 public:
     explicit UdpSocket(std::uint16_t port) : m_family(AF_INET6), m_fd(open(AF_INET6)) {
@@ -17,7 +17,7 @@ public:
         const int no = 0, bufferSize = 16 << 20;
         setsockopt(m_fd, IPPROTO_IPV6, IPV6_V6ONLY, &no, sizeof no);
         if (setsockopt(m_fd, SOL_SOCKET, SO_RCVBUFFORCE, &bufferSize, sizeof bufferSize) != 0)
-            setsockopt(m_fd, SOL_SOCKET, SO_RCVBUF, &bufferSize, sizeof bufferSize); // as much as the system allows
+            setsockopt(m_fd, SOL_SOCKET, SO_RCVBUF, &bufferSize, sizeof bufferSize); // the system may limit this
         sockaddr_in6 any{};
         any.sin6_family = AF_INET6;
         any.sin6_port = htons(port);
@@ -32,13 +32,13 @@ public:
     bool usable() const { return m_bound; }
     int fd() const { return m_fd; }
 
-    // What cannot leave is lost like any other message: the request's time-outs tell.
+    // Messages that can't be sent are treated like lost ones: the request times out.
     void send(std::string message, const UdpAddress& to) const;
-    static void sendGathered(); // what SnmpSendsTogether holds back of this thread
+    static void sendGathered(); // sends the messages of this thread that SnmpSendsTogether has collected
 
     ssize_t receive(std::span<char> buffer) const { return recv(m_fd, buffer.data(), buffer.size(), MSG_DONTWAIT); }
 
-    struct Address { // as the socket's family wants it
+    struct Address { // in the form that the socket's family needs
         sockaddr_in6 v6{};
         sockaddr_in v4{};
         socklen_t length = sizeof v6;

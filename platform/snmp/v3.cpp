@@ -68,7 +68,7 @@ void Engines::remove(const OctetStr& engineId) {
         for (const auto& [address, user] : users->second) forget(*clockOf(*user));
 }
 
-// A new one where that engine has not been found.
+// Returns a new one if that engine is not known at this address.
 std::shared_ptr<EngineClock> Engines::clock(std::string_view engineId, const UdpAddress& at) const {
     const std::lock_guard lock(m_mutex);
     const auto found = m_engines.find(at.get_printable());

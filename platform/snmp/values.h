@@ -14,9 +14,9 @@
 #include <variant>
 #include <vector>
 
-using OctetStr = std::string; // any bytes, also none
+using OctetStr = std::string; // any bytes; may be empty
 
-ZARVO_API std::string printable(const OctetStr&);     // the text if every byte prints, else "80 00 1F 88"
+ZARVO_API std::string printable(const OctetStr&);     // the text, if all bytes are printable, otherwise "80 00 1F 88"
 ZARVO_API OctetStr macAddress(std::string_view text); // six octets from "00-1A-…" or "00:1a:…"; empty: none
 
 enum class SnmpSyntax : std::uint8_t {
@@ -40,21 +40,21 @@ enum class SnmpSyntax : std::uint8_t {
 class ZARVO_API Oid {
 public:
     Oid() = default;                                      // invalid
-    explicit Oid(std::string_view dotted);                // "1.3.6.1.2.1.1.5.0"; anything else is invalid, never cut
-    explicit Oid(std::span<const std::uint32_t> numbers); // invalid if a message cannot hold it
+    explicit Oid(std::string_view dotted);                // "1.3.6.1.2.1.1.5.0"; anything else makes it invalid
+    explicit Oid(std::span<const std::uint32_t> numbers); // invalid if it doesn't fit into a message
     static Oid fromMessage(std::string_view content);     // invalid if damaged
     bool valid() const { return !m_content.empty(); }
-    std::string get_printable() const; // no leading dot: answers are matched by this text
+    std::string get_printable() const; // without a leading dot; answers are matched by this text
     std::vector<std::uint32_t> numbers() const;
-    const std::string& content() const { return m_content; } // as a message holds it
+    const std::string& content() const { return m_content; } // as encoded in a message
     bool operator==(const Oid&) const = default;
-    std::strong_ordering operator<=>(const Oid&) const; // number by number
+    std::strong_ordering operator<=>(const Oid&) const; // compares number by number
 
 private:
-    std::string m_content; // devices have millions of them: the usual ones take no memory of their own
+    std::string m_content; // there are millions of these; the usual ones need no heap memory
 };
 
-class ZARVO_API IpAddress { // the SNMP type, four octets
+class ZARVO_API IpAddress { // the SNMP type; four octets
 public:
     explicit IpAddress(std::string_view dotted);
     bool valid() const { return m_octets.has_value(); }
@@ -64,7 +64,7 @@ private:
     std::optional<std::array<std::uint8_t, 4>> m_octets;
 };
 
-// Numbers whose kind their C++ type does not tell.
+// Numbers whose SNMP type can't be derived from a C++ type.
 struct Gauge32 { // also Unsigned32
     std::uint32_t value;
 };
@@ -78,12 +78,12 @@ struct TimeTicks {
     std::uint32_t value;
 };
 
-class ZARVO_API Vb { // one binding
+class ZARVO_API Vb { // a binding of an OID to a value
 public:
     using Content = std::variant<std::monostate, std::int64_t, std::uint64_t, OctetStr, Oid>;
 
     Vb() = default;                                 // invalid OID
-    explicit Vb(Oid oid) : m_oid(std::move(oid)) {} // without value, as a GET asks
+    explicit Vb(Oid oid) : m_oid(std::move(oid)) {} // without a value, for GET requests
     template <class Value> Vb(Oid oid, Value value) : Vb(std::move(oid)) { set_value(std::move(value)); }
 
     void set_value(std::int32_t); // INTEGER
@@ -92,25 +92,26 @@ public:
     void set_value(Counter64);
     void set_value(TimeTicks);
     void set_value(OctetStr);
-    void set_value(IpAddress); // an invalid one makes the request fail
+    void set_value(IpAddress); // an invalid address makes the request fail
     void set_value(Oid);
-    void set_value(std::uint32_t) = delete; // say which: INTEGER or Gauge32
+    void set_value(std::uint32_t) = delete; // ambiguous: use INTEGER or Gauge32
     void set_value(std::uint64_t) = delete;
-    void set_value(SnmpSyntax, Content); // as it stands in a message
+    void set_value(SnmpSyntax, Content); // the encoded content
 
-    template <std::integral T> int get_value(T& out) const { // any number type that fits into T
+    template <std::integral T> int get_value(T& out) const { // any integer type that the value fits into
         if (const auto* number = std::get_if<std::int64_t>(&m_value)) return fit(*number, out);
         if (const auto* number = std::get_if<std::uint64_t>(&m_value)) return fit(*number, out);
         return -1;
     }
     int get_value(OctetStr& out) const;                                                 // octets, bits, opaque
-    bool has_value() const { return !std::holds_alternative<std::monostate>(m_value); } // false: Null, the exceptions
+    bool has_value() const { return !std::holds_alternative<std::monostate>(m_value); } // false for Null and exceptions
 
     const Oid& get_oid() const { return m_oid; }
     SnmpSyntax get_syntax() const { return m_syntax; }
     const Content& content() const { return m_value; }
     std::string get_printable_oid() const { return m_oid.get_printable(); }
-    std::string get_printable_value() const; // numbers in decimal, addresses and OIDs dotted, "" without value
+    // Numbers in decimal, addresses and OIDs with dots, "" if there is no value.
+    std::string get_printable_value() const;
 
 private:
     template <class T> static int fit(auto number, T& out) {
@@ -132,24 +133,25 @@ public:
     void reserve(std::size_t bindings) { m_bindings.reserve(bindings); }
     Pdu& operator+=(Vb);
     int get_vb_count() const { return static_cast<int>(m_bindings.size()); }
-    const Vb& get_vb(int index) const; // from 0; outside: an invalid binding
-    void delete_vb(int index);         // later ones move up
+    const Vb& get_vb(int index) const; // starts at 0; outside the range: an invalid binding
+    void delete_vb(int index);         // the ones after it move up
     void clear() { m_bindings.clear(); }
     std::vector<Vb>::const_iterator begin() const { return m_bindings.begin(); }
     std::vector<Vb>::const_iterator end() const { return m_bindings.end(); }
-    bool valid() const; // at least one binding, and every OID valid
+    bool valid() const; // it has at least one binding, and all OIDs are valid
 
     int get_type() const { return m_type; }           // one of the constants above
-    int get_error_status() const { return m_status; } // all 32 bits: devices answer 6678 and 0x41FB0007
-    int get_error_index() const { return m_index; }   // from 1; 0: none
+    int get_error_status() const { return m_status; } // all 32 bits, because devices return 6678 and 0x41FB0007
+    int get_error_index() const { return m_index; }   // starts at 1; 0: none
     void set_type(int type) { m_type = type; }
     void set_error(int status, int index) { m_status = status, m_index = index; }
-    std::size_t get_asn1_length() const; // BER length, added up without encoding: asked for every PDU
+    std::size_t get_asn1_length() const; // BER length, calculated without encoding because it is needed for every PDU
 
-    // SNMPv3: 1 no security, 2 authentication, 3 and privacy; 0: all that the user's keys give.
+    // SNMPv3: 1 no security, 2 authentication, 3 authentication and privacy; 0: the highest level that the user's keys
+    // allow.
     void set_security_level(int level) { m_level = level; }
     void set_context_name(OctetStr name) { m_contextName = std::move(name); }
-    void set_context_engine_id(OctetStr id) { m_contextEngineId = std::move(id); } // empty: the device's engine
+    void set_context_engine_id(OctetStr id) { m_contextEngineId = std::move(id); } // empty: the device's engine is used
     int get_security_level() const { return m_level; }
     const OctetStr& get_context_name() const { return m_contextName; }
     const OctetStr& get_context_engine_id() const { return m_contextEngineId; }

@@ -7,7 +7,7 @@ namespace qsnmpoverqx {
 
 struct QAsnSnmpReq : AsnSequence {
     AsnTinyInt neID;
-    AsnSecret message; // SNMPv2c; the manager puts in the device's own address and credentials
+    AsnSecret message; // SNMPv2c; the manager inserts the device's address and credentials
 };
 
 struct QAsnSnmpRsp : AsnSequence {

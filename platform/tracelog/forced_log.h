@@ -2,4 +2,5 @@
 
 #include <string_view>
 
-bool forceLog(int level, const char* category, std::string_view text); // as LogProcess::ForceLog; false: not written
+// Same parameters as LogProcess::ForceLog; false: not written.
+bool forceLog(int level, const char* category, std::string_view text);

@@ -9,11 +9,11 @@
 struct LogLine {
     int level; // 1 trace, 2 debug, 3 info, 4 warning, 5 error
     unsigned code;
-    std::string text, className, method; // of a forced line: its category, and no method
+    std::string text, className, method; // for forced lines: the category, and no method
 };
 
-// For tests. While it lives it keeps every line of the process, and the levels from its own upwards are switched on.
-// One at a time.
+// For tests. While it exists, it records all lines of the process, and its level and those above are enabled. Only one
+// at a time.
 class ZARVO_API LogCapture {
 public:
     explicit LogCapture(int level = 2);

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <string>
 
-// What an operator did. Callers cut OperateObject at 254 and OperateDesc at 4095 characters.
+// An operator's action. Callers truncate OperateObject after 254 and OperateDesc after 4095 characters.
 struct ZarvoLogInfo {
     std::uint32_t UserID = 0, OSTID = 0, CmdID = 0;
     std::string OperateObject, OperateDesc;
@@ -15,5 +15,5 @@ struct ZarvoLogInfo {
 };
 
 namespace FrameUtil {
-ZARVO_API int WriteOperationLog(const ZarvoLogInfo&); // one line of log/operation.log, as JSON; 1: written
+ZARVO_API int WriteOperationLog(const ZarvoLogInfo&); // writes a line of JSON to log/operation.log; 1: written
 }

@@ -4,6 +4,6 @@
 #include <filesystem>
 #include <string_view>
 
-// Appends to a text file that several processes write. A full one is kept as name.1.ext, the one before as name.2.ext
-// and so on, `kept` of them.
+// Appends to a text file that several processes write. When it is full, it is renamed to name.1.ext, the previous one
+// to name.2.ext, and so on; `kept` of them are kept.
 bool appendToSharedFile(const std::filesystem::path& file, std::string_view text, std::size_t full, int kept);

@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-// Where a line was written; cheap to make and to copy.
+// The place in the code that wrote a line; cheap to create and copy.
 class ZARVO_API LocationInfo {
 public:
     LocationInfo(std::source_location place)
@@ -15,24 +15,25 @@ public:
     LocationInfo(const char* file, const char* method, int line)
         : m_file(file),
           m_method(method),
-          m_line(line) {}               // texts that live for ever
-    std::string getClassName() const;   // "CFoo"; outside classes the file's name without extension
+          m_line(line) {}               // these texts are never freed
+    std::string getClassName() const;   // "CFoo"; outside of classes, the file's name without its extension
     std::string getMethodName() const;  // "bar"
     std::string getFileAndLine() const; // "foo.cpp:29"
 
 private:
     const char* m_file;
-    const char* m_method; // a name, or a whole signature as the compiler gives it
+    const char* m_method; // a name, or a complete signature from the compiler
     int m_line;
 };
 
-// The log of the process, shared by all its libraries. A text is written as it is, never taken as a format; further
-// lines of it begin with a tab, so that no text can pass for another entry. Until Init, lines go to standard error.
+// The log of the process, shared by all its libraries. Texts are written unchanged and never used as a format.
+// Additional lines of a text begin with a tab, so that a text can't fake another entry. Before Init, lines go to
+// standard error.
 class ZARVO_API LogProcess {
 public:
-    // log/<program>.<instance>.log below the server root. For the host's main, never for a plug-in.
+    // Opens log/<program>.<instance>.log below the server root. Only for the host's main, not for plug-ins.
     static void Init(const char* argv0, int instance = 0);
-    static void Destroy(); // writes out what is pending
+    static void Destroy(); // writes pending lines
 
     static bool isTraceEnabled() { return isEnabled(1); }
     static bool isDebugEnabled() { return isEnabled(2); }
@@ -57,7 +58,8 @@ public:
                       const LocationInfo& place = std::source_location::current()) {
         if (isEnabled(5)) write(5, code, text, place);
     }
-    // To a file of its own, log/<category>.log, which all processes of the installation share; whatever the level is.
+    // Writes to a separate file, log/<category>.log, which all processes of the installation share. The log level is
+    // ignored.
     static void ForceLog(int level, const char* category, std::string_view text);
 
 private:
@@ -68,7 +70,7 @@ private:
     static std::atomic<int> s_level;
 };
 
-// Entry and exit of a scope, at trace level; nothing when that is off.
+// Logs entry and exit of a scope at trace level, if that is enabled.
 class ZARVO_API _TraceFunction {
 public:
     explicit _TraceFunction(const LocationInfo& place = std::source_location::current()) : m_place(place) {

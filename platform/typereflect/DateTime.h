@@ -11,14 +11,15 @@
 
 namespace refl {
 
-// An instant, in milliseconds, or "not set". The flag `utc` only says how calendar fields are read or written: true
-// UTC, false the server's local time; it is no part of the value.
+// A point in time in milliseconds, or "not set". The flag `utc` only determines how calendar fields are read or
+// written: in UTC, or in the server's local time. It is not part of the value.
 class ZARVO_API CDateTime {
 public:
     CDateTime() : CDateTime(Now()) {}
     CDateTime(int year, int month, int day, int hour = 0, int minute = 0, int second = 0, int ms = 0, bool utc = false);
-    // An impossible date or time of day gives null. tm_isdst chooses between the two readings of an hour that the end
-    // of daylight saving repeats; a local time that its begin leaves out is read as if the clock had not moved yet.
+    // An impossible date or time of day gives null. If an hour occurs twice at the end of daylight saving time,
+    // tm_isdst selects one. A local time that is skipped at its begin is interpreted as if the clock had not been
+    // changed yet.
     CDateTime(const std::tm& fields, bool utc);
     CDateTime(std::int64_t seconds, std::int64_t milliseconds); // since 1970 UTC; out of range: null
     static CDateTime Now();
@@ -26,12 +27,11 @@ public:
 
     bool isValid() const { return m_ms != kNull; }
     std::int64_t secs() const;                                                // since 1970 UTC; 0 when null
-    std::int64_t msecs() const { return isValid() ? m_ms : 0; }               // likewise, in milliseconds
+    std::int64_t msecs() const { return isValid() ? m_ms : 0; }               // the same in milliseconds
     std::tm As_tm(bool utc = false) const;                                    // with tm_isdst; all fields 0 when null
     std::string AsString(const char* strftimeFormat, bool utc = false) const; // "" when null
 
-    CDateTime&
-    operator+=(std::chrono::milliseconds); // a null stays null; a value that leaves the calendar becomes null
+    CDateTime& operator+=(std::chrono::milliseconds); // null stays null; a result outside the calendar becomes null
     CDateTime& operator-=(std::chrono::milliseconds time) { return *this += -time; }
     CDateTime& AddMin(int minutes) { return *this += std::chrono::minutes(minutes); }
     friend CDateTime operator+(CDateTime time, std::chrono::milliseconds by) { return time += by; }
@@ -39,7 +39,7 @@ public:
     friend std::chrono::milliseconds operator-(CDateTime a, CDateTime b) {
         return std::chrono::milliseconds(a.msecs() - b.msecs());
     }
-    friend std::strong_ordering operator<=>(const CDateTime&, const CDateTime&) = default; // null before everything
+    friend std::strong_ordering operator<=>(const CDateTime&, const CDateTime&) = default; // null comes first
     friend bool operator==(const CDateTime&, const CDateTime&) = default;
 
 private:

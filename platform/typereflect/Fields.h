@@ -1,6 +1,6 @@
 #pragma once
 
-// The members of a plain struct, by name and in order. Nothing is registered: the struct is its own description.
+// Access to the members of a plain struct, by name and in order. Structs need no registration.
 #include <algorithm>
 #include <concepts>
 #include <cstddef>
@@ -10,7 +10,7 @@
 
 namespace refl {
 
-// Number of empty marker bases of a struct; each takes one initialiser.
+// The number of empty marker bases of a struct. Each needs an initialiser.
 template <class T> inline constexpr std::size_t markerBases = 0;
 
 namespace detail {
@@ -109,13 +109,13 @@ template <class T> constexpr auto fields(T& record) {
 
 namespace detail {
 template <class T> struct Holder { T value; };
-template <class T> extern const Holder<T> nowhere; // only its members' names are used
+template <class T> extern const Holder<T> nowhere; // only used for the names of its members
 template <class P> struct Member { P pointer; };
 template <class P> Member(P) -> Member<P>;
 
 template <Member M> consteval std::string_view nameOf() { // from "... value.X::result)} ..." or "... value.result}]"
     std::string_view s = __PRETTY_FUNCTION__;
-    s = s.substr(0, std::min(s.rfind(")}"), s.rfind('}'))); // from the end: X may have brackets of its own
+    s = s.substr(0, std::min(s.rfind(")}"), s.rfind('}'))); // search from the end, because X may contain brackets
     return s.substr(s.find_last_of(":.") + 1);
 }
 } // namespace detail
@@ -123,7 +123,7 @@ template <Member M> consteval std::string_view nameOf() { // from "... value.X::
 template <class T, std::size_t I> inline constexpr std::string_view
     fieldName = detail::nameOf<detail::Member{&std::get<I>(fields(detail::nowhere<T>.value))}>();
 
-// Name of a struct without its namespace.
+// The name of a struct without its namespace.
 template <class T> consteval std::string_view typeName() { // from "... [with T = ns::X; ...]" or "... [T = ns::X]"
     std::string_view s = __PRETTY_FUNCTION__;
     s.remove_prefix(s.find("T = ") + 4);
@@ -131,7 +131,7 @@ template <class T> consteval std::string_view typeName() { // from "... [with T 
     return s.substr(s.rfind(':') + 1);
 }
 
-// fn(name, member) for each member in order.
+// Calls fn(name, member) for each member in order.
 template <class T, class Fn> constexpr void forEachField(T& record, Fn&& fn) {
     auto all = fields(record);
     [&]<std::size_t... I>(std::index_sequence<I...>) {

@@ -12,7 +12,7 @@
 
 namespace refl {
 
-// What a single value can be made of: a number, a flag, a text or a date-time.
+// Types that can be converted to a single value: numbers, flags, texts and date-times.
 template <class T>
 concept SingleValue = std::is_arithmetic_v<T> || std::is_enum_v<T> || std::same_as<T, CDateTime> ||
     std::convertible_to<const T&, std::string_view>;
@@ -46,8 +46,8 @@ public:
 
     bool isNull() const { return m_content.index() == 0; }
 
-    // Converts: an integer keeps its low bits in a narrower type, text and number are read as each other, a time counts
-    // as its seconds since 1970. Null reads as 0, "", false, a null time, or an absent optional.
+    // Converts the value. An integer is truncated to a narrower type, texts and numbers are converted to each other,
+    // and a time becomes seconds since 1970. Null gives 0, "", false, a null time, or an empty optional.
     template <class T> T as() const {
         if constexpr (detail::isOptional<T>)
             return isNull() ? T() : T(as<typename T::value_type>());
@@ -62,9 +62,9 @@ public:
         else
             return T(AsString());
     }
-    std::string AsString() const; // shortest exact number; a time as UTC text; null ""
+    std::string AsString() const; // the shortest exact number; a time as text in UTC; null: ""
 
-    const Content& content() const { return m_content; } // as it was given, for those who bind it
+    const Content& content() const { return m_content; } // the original value, for binding
 
 private:
     void setInteger(std::int64_t value, bool isUnsigned);

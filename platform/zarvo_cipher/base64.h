@@ -12,7 +12,7 @@ inline std::string toBase64(const std::string& bytes) {
     return text;
 }
 
-// None unless it is exactly what toBase64 gives.
+// nullopt unless it is exactly what toBase64 returns.
 inline std::optional<std::string> fromBase64(std::string_view text) {
     std::string bytes(text.size() / 4 * 3 + 3, '\0');
     const int size =

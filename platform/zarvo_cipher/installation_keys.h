@@ -2,11 +2,11 @@
 
 #include "zarvo_sdk/export.h"
 
-// Keys of an installation, for the programs that set it up. 0, or 0x39000003, which is logged.
+// Keys of an installation, for set-up programs. Return 0, or 0x39000003 if they fail; the reason is logged.
 
-// Makes the keys that are still missing. Whoever needs one first makes it, too; this serves clients, which want
-// etc/rsa.pub before anything was deciphered.
+// Creates the keys that are missing. They are also created on first use, but clients may need etc/rsa.pub before
+// anything has been decrypted.
 ZARVO_API int MakeInstallationKeys();
 
-// Adds a key to the ring and makes it the current one. Earlier keys stay, so stored secrets remain readable.
+// Adds a new current key. Earlier keys are kept, so stored secrets can still be read.
 ZARVO_API int AddCipherKey();

@@ -45,6 +45,6 @@ std::string readOrMakeKeyFile(const std::string& path, int mode, const std::func
         std::string content{std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>()};
         if (!content.empty()) return content;
     }
-    LogProcess::Error(errno, "Cannot read or make " + path + ": " + std::strerror(errno));
+    LogProcess::Error(errno, "Cannot read or create " + path + ": " + std::strerror(errno));
     return {};
 }

@@ -3,6 +3,6 @@
 #include <functional>
 #include <string>
 
-// The content of a key file, which `make` gives when there is none yet. Of several processes that find none, one makes
-// it and all read that one. "" after a failure, which is logged.
+// Returns the content of a key file. If there is none, it is created with `make`. If several processes do this at once,
+// one creates it and all of them read it. "" on failure, which is logged.
 std::string readOrMakeKeyFile(const std::string& path, int mode, const std::function<std::string()>& make);

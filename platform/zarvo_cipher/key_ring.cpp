@@ -63,7 +63,7 @@ bool KeyRing::read() {
             m_keys[key->number] = *key;
             m_current = key->number;
         } else
-            LogProcess::Error(EINVAL, m_path + " has a line that is no key");
+            LogProcess::Error(EINVAL, m_path + " contains a line that is not a key");
         OPENSSL_cleanse(line.data(), line.size());
     }
     return m_current != 0;

@@ -11,18 +11,18 @@ struct CipherKey {
     std::array<unsigned char, 32> bytes;
 };
 
-// A file with one line "number hex-key" for each key, the last one current.
+// A file with a line "number hex-key" for each key. The last one is the current key.
 class KeyRing {
 public:
     explicit KeyRing(std::string path) : m_path(std::move(path)) {}
     static KeyRing& installation();
 
     std::optional<CipherKey> current();
-    std::optional<CipherKey> find(unsigned number); // reads the file again for a number that it does not know
+    std::optional<CipherKey> find(unsigned number); // reads the file again if the number is unknown
     bool add();
 
 private:
-    bool read(); // with the mutex held
+    bool read(); // the caller must hold the mutex
 
     const std::string m_path;
     std::mutex m_mutex;

@@ -45,7 +45,7 @@ Key readKey() {
         readOrMakeKeyFile(path + ".pub", 0644,
                           [&] { return pem([&](BIO* out) { PEM_write_bio_PUBKEY(out, key.get()); }); });
     else if (!text.text().empty())
-        LogProcess::Error(kFailed, path + ".key is no private key");
+        LogProcess::Error(kFailed, path + ".key is not a private key");
     return key;
 }
 

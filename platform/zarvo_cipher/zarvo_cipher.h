@@ -5,16 +5,17 @@
 #include <string>
 #include <utility>
 
-// Stored secrets, all under one key ring: etc/cipher.keys below the server root, which arises on first use.
+// Stored secrets. They are encrypted with the keys in etc/cipher.keys below the server root, which is created on first
+// use.
 //
-// The stored form is the key's number, ":", and in base64 nonce, cipher text and tag of AES-256-GCM. The same text
-// gives another form each time, so compare secrets deciphered. An empty stored value reads as the empty text; a value
-// that was never enciphered is a failure, not a secret.
-class ZARVO_API ZARVOAESCipher { // 0, or 0x39000003 with the output empty
+// The stored form is the key's number, ":", and the nonce, cipher text and tag of AES-256-GCM in base64. Encrypting the
+// same text twice gives different results, so decrypt secrets before comparing them. An empty stored value is the empty
+// text. A value that was never encrypted is a failure, not a secret.
+class ZARVO_API ZARVOAESCipher { // return 0, or 0x39000003 and an empty result
 public:
     static int encryptEx(const std::string& plain, std::string& stored);
     static int decryptEx(const std::string& stored, std::string& plain);
-    static int keyTransform(const std::string& stored, std::string& converted); // to the current key
+    static int keyTransform(const std::string& stored, std::string& converted); // re-encrypts with the current key
 };
 
 namespace CPMSCommonFunctions {
@@ -23,7 +24,7 @@ ZARVO_API int decryptPassword(const std::string& stored, std::string& plain);
 ZARVO_API int decryptPasswordRsa(const std::string& received, std::string& plain);
 } // namespace CPMSCommonFunctions
 
-class ZARVO_API AutoPassword { // a text that is wiped when it ends
+class ZARVO_API AutoPassword { // a text that is wiped on destruction
 public:
     explicit AutoPassword(std::string text = {}) : m_text(std::move(text)) {}
     AutoPassword(const AutoPassword&) = default;
@@ -38,8 +39,8 @@ private:
     std::string m_text;
 };
 
-// What a client sends enciphered: base64 of one RSA-OAEP block with SHA-256, made with etc/rsa.pub. The private key
-// stays beside it in etc/rsa.key.
+// Decrypts what a client has sent: base64 of one RSA-OAEP block with SHA-256, encrypted with etc/rsa.pub. The private
+// key is in etc/rsa.key.
 struct ZARVO_API TRsaAlgorithm {
     static int decrypt(const AutoPassword& received, AutoPassword& plain); // 0: done
 };

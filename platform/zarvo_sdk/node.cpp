@@ -21,7 +21,7 @@ Json::Value readSettings() {
     } catch (const Json::Exception& e) {
         error = e.what();
     }
-    std::cerr << path << " is not a JSON object, the defaults hold: " << error
+    std::cerr << path << " is not a JSON object, the defaults are used: " << error
               << '\n'; // the log itself is set up by it
     return Json::objectValue;
 }

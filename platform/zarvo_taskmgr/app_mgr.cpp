@@ -13,7 +13,7 @@
 namespace {
 constexpr unsigned kFailed = 0x39000003;
 
-// Requests whose askers do not wait, and the threads on which they are called back.
+// Requests with a callback, and the threads that run the callbacks.
 struct Callbacks {
     explicit Callbacks(std::shared_ptr<MessageBus> way) : bus(std::move(way)) {
         constexpr int threadCount = 8;
@@ -30,11 +30,11 @@ struct ZarvoAppMgr::Impl {
     std::mutex mutex;
     std::map<u16, std::unique_ptr<ZarvoTaskMgr>> managers;
     std::shared_ptr<MessageBus> bus;
-    std::unique_ptr<Callbacks> callbacks; // from the first such request on
-    bool isOpen = false;                  // the event loop runs
-    std::vector<CmdMSG> earlyRequests;    // from other processes, before it did
+    std::unique_ptr<Callbacks> callbacks; // created with the first such request
+    bool isOpen = false;                  // the event loop is running
+    std::vector<CmdMSG> earlyRequests;    // from other processes, received before it started
 
-    // With the mutex held.
+    // The caller must hold the mutex.
     ZarvoTaskMgr* insert(u16 id, std::unique_ptr<ZarvoTaskMgr> manager) {
         const auto [entry, isNew] = managers.try_emplace(id, std::move(manager));
         if (!isNew) return nullptr;
@@ -42,16 +42,17 @@ struct ZarvoAppMgr::Impl {
         return entry->second.get();
     }
 
-    // By the creation table. False: nobody serves it, or not for this sender; the message is still the caller's.
+    // Uses the creation table. Returns false if nobody handles the command, or not from this sender; the caller then
+    // keeps the message.
     bool startCommand(CmdMSG&& msg) {
         const u32 code = msg.header.cmdCode;
         const auto row = ZarvoTaskCreator::Instance()->find(code);
         const bool isInternalOnly = row && row->source == CmdSource::ownProcess && !msg.isInternal();
-        if (!row || isInternalOnly) { // a line for those who may give commands: others could fill the log
+        if (!row || isInternalOnly) { // log it only for senders that may send commands: others could fill the log
             if (MessageBus::mayCommand(msg))
                 LogProcess::Warn(row ? "Command " + std::to_string(code) +
-                                           " from outside was dropped: only this process may give it"
-                                     : "No task serves command " + std::to_string(code));
+                                           " from another process was dropped: only this process may send it"
+                                     : "No task handles command " + std::to_string(code));
             return false;
         }
         std::unique_lock lock(mutex);
@@ -64,14 +65,14 @@ struct ZarvoAppMgr::Impl {
         return true;
     }
 
-    // From another process.
+    // Called for a request from another process.
     void takeRequest(CmdMSG request) {
         std::unique_lock lock(mutex);
         if (!isOpen) {
             if (MessageBus::mayCommand(request)) earlyRequests.push_back(std::move(request));
             return;
         }
-        MessageBus& way = *bus; // its own thread calls, so it lives
+        MessageBus& way = *bus; // called from its own thread, so it still exists
         lock.unlock();
         if (ZarvoIsExit() || !startCommand(std::move(request))) way.refuse(request);
     }
@@ -81,7 +82,7 @@ ZarvoAppMgr::ZarvoAppMgr() : m_impl(std::make_unique<Impl>()) {}
 ZarvoAppMgr::~ZarvoAppMgr() = default;
 
 ZarvoAppMgr* ZarvoAppMgr::Instance() {
-    static auto* const instance = new ZarvoAppMgr; // threads may ask for it until the very end
+    static auto* const instance = new ZarvoAppMgr; // never destroyed: threads may use it until the very end
     return instance;
 }
 
@@ -89,7 +90,7 @@ void ZarvoAppMgr::Destroy() {
     auto& self = *Instance()->m_impl;
     ZarvoSetExitFlag();
 
-    // Tasks may still look for managers and send answers while they end.
+    // Tasks may still look up managers and send answers while they finish.
     std::unique_lock lock(self.mutex);
     std::vector<ZarvoTaskMgr*> running;
     for (const auto& [id, manager] : self.managers) running.push_back(manager.get());
@@ -103,7 +104,7 @@ void ZarvoAppMgr::Destroy() {
     self.isOpen = false;
     self.earlyRequests.clear();
     lock.unlock();
-    callbacks.reset(); // they use what the tasks hold
+    callbacks.reset(); // they use objects that the tasks own
     bus.reset();
     managers.clear();
 
@@ -146,7 +147,7 @@ std::shared_ptr<MessageBus> ZarvoAppMgr::bus() {
         try {
             m_impl->bus = std::make_shared<MessageBus>(CProcID{}, [](const CmdMSG&) {});
         } catch (const std::exception& error) {
-            LogProcess::Error(kFailed, std::string("No way to other processes: ") + error.what());
+            LogProcess::Error(kFailed, std::string("No connection to other processes: ") + error.what());
         }
     }
     return m_impl->bus;
@@ -221,5 +222,6 @@ bool ZarvoAppMgr::ask(CmdMSG request, std::chrono::seconds timeout, std::functio
 
 void ZarvoTask::ZarvoCmdSendAnsFrameCB(CmdMSG answer) {
     const auto way = ZarvoAppMgr::Instance()->bus();
-    if (!way || !way->send(std::move(answer))) LogProcess::Warn("An answer found its asker gone");
+    if (!way || !way->send(std::move(answer)))
+        LogProcess::Warn("An answer was dropped, because the sender of the request is gone");
 }

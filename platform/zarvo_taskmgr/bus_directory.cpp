@@ -18,7 +18,7 @@ constexpr std::size_t kLifeLength = 8;
 constexpr std::string_view kLockSuffix = ".lock";
 constexpr std::size_t kLongestName = std::string_view("/65535.65535").size();
 
-// Bytes of the file that its owner locks: the first when it takes the address, the second when it can be reached.
+// The owner locks these bytes of the file: the first when it takes the address, the second when it is ready to receive.
 enum LockedByte : off_t { taken, there };
 
 struct flock lockOf(LockedByte byte, short type) {
@@ -98,7 +98,7 @@ BusDirectory::BusDirectory() : m_path(ns_zarvosdk_wrap::GetEnvValue("PM_BUS_DIR"
 
     struct stat status {};
     if (::mkdir(m_path.c_str(), 0700) != 0 && errno != EEXIST)
-        fail(errno, "cannot make the bus directory " + m_path.string());
+        fail(errno, "cannot create the bus directory " + m_path.string());
     if (::lstat(m_path.c_str(), &status) != 0) fail(errno, m_path.string());
     if (!S_ISDIR(status.st_mode) || status.st_uid != ::geteuid() || status.st_mode & 077)
         fail(EPERM, "the bus directory must be a directory that only this user can enter: " + m_path.string());

@@ -1,7 +1,7 @@
 #pragma once
 
-// Who is on the bus. In a directory that only its owner can enter, each process has a socket and, beside it, a file
-// that it keeps locked for life. The lock goes with the process, however it ends.
+// The processes on the bus. In a directory that only its owner can enter, each process has a socket and a file that it
+// keeps locked while it runs. The lock is released however the process ends.
 #include "zarvo_sdk/types.h"
 
 #include <filesystem>
@@ -13,7 +13,7 @@
 
 struct BusAddress {
     u32 proc = 0, handle = 0;
-    std::string life; // tells a process from an earlier one with its address; empty: a process on another host
+    std::string life; // distinguishes a process from earlier ones at the same address; empty: a process on another host
 
     bool isRemote() const { return life.empty(); }
     std::string text() const;
@@ -33,8 +33,8 @@ public:
     ~AddressFile();
 
     bool take(const std::string& life); // false: another process has the address
-    void announce();                    // from now on the process is there
-    std::string life() const;           // of the process that is there; empty: nobody
+    void announce();                    // marks the process as running
+    std::string life() const;           // of the running process; empty: there is none
 
 private:
     int m_fd = -1;
@@ -42,12 +42,12 @@ private:
 
 class BusDirectory {
 public:
-    BusDirectory(); // std::system_error: somebody else could enter it
+    BusDirectory(); // std::system_error: other users could enter the directory
 
     std::string endpoint(const BusAddress&) const;
-    AddressFile open(const BusAddress&) const;    // to look who is there
+    AddressFile open(const BusAddress&) const;    // to check who is running
     AddressFile openOwn(const BusAddress&) const; // to take it
-    std::vector<u32> handlesOf(u32 proc) const;   // that were ever used, in order
+    std::vector<u32> handlesOf(u32 proc) const;   // all that were ever used, in order
 
 private:
     std::filesystem::path m_path;

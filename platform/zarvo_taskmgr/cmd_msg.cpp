@@ -5,9 +5,9 @@
 namespace {
 
 constexpr std::size_t kHeaderSize = 50;
-constexpr u32 kLengthSurplus = 2; // the length field counts two bytes more than the body has
+constexpr u32 kLengthSurplus = 2; // the length field is the length of the body plus two
 
-// Every field of the header with its offset, for writing and for reading.
+// All fields of the header with their offsets, for writing and reading.
 template <class Header, class Length, class Visit> void forEachField(Header& header, Length& length, Visit visit) {
     visit(0, header.version);
     visit(4, header.userId);

@@ -21,7 +21,7 @@ struct Table {
 };
 
 Table& table() {
-    static auto& instance = *new Table; // tasks may still end when statics are gone
+    static auto& instance = *new Table; // never destroyed: tasks may end after static objects are gone
     return instance;
 }
 
@@ -50,5 +50,5 @@ void HandOverTable::drop(const std::string& token) {
     auto& all = table();
     std::unique_lock lock(all.mutex);
     const auto dropped = all.entries.extract(token);
-    lock.unlock(); // the object may end here, and its destructor do anything
+    lock.unlock(); // the object may be destroyed here, and its destructor may do anything
 }

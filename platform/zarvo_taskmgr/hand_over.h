@@ -1,6 +1,6 @@
 #pragma once
 
-// Objects that travel in a message inside the process: the message carries a token, the table the object.
+// Passes objects in messages within the process: the message contains a token, the table the object.
 #include "zarvo_sdk/export.h"
 
 #include <memory>
@@ -9,7 +9,7 @@
 
 class ZARVO_API HandOverTable {
 public:
-    static std::string put(std::shared_ptr<void>, std::type_index); // the token: "0x" and 16 random hex digits
+    static std::string put(std::shared_ptr<void>, std::type_index); // returns the token: "0x" and 16 random hex digits
     static std::shared_ptr<void> take(const std::string& token, std::type_index);
     static void drop(const std::string& token);
 };

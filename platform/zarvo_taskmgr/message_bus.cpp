@@ -26,15 +26,15 @@ namespace {
 
 constexpr unsigned kFailed = 0x39000003;
 constexpr std::size_t kMaxHeader = 64;
-constexpr int kMaxQueued = 10'000; // messages for a peer that does not read
-constexpr int kLingerMs = 1000;    // what was sent still leaves when the process ends
-constexpr auto kLookInterval = 1s; // how often a waiting asker looks whether its peer still lives
+constexpr int kMaxQueued = 10'000; // messages for a peer that doesn't read them
+constexpr int kLingerMs = 1000;    // time to deliver sent messages when the process ends
+constexpr auto kLookInterval = 1s; // how often a waiting caller checks that its peer is still running
 constexpr auto kDoorInterval = 100ms;
-constexpr std::size_t kMaxFrames = 7; // of a question about a key; messages have two or three
+constexpr std::size_t kMaxFrames = 7; // in an authentication request; messages have two or three
 
 using Frames = std::vector<zmq::message_t>;
 
-// False when the context has ended.
+// Returns false if the context was terminated.
 bool receive(zmq::socket_t& socket, Frames& frames) {
     frames.clear();
     for (;;) {
@@ -51,7 +51,7 @@ bool receive(zmq::socket_t& socket, Frames& frames) {
     }
 }
 
-// For lines about others, who could fill the log with them: one a minute about each.
+// Limits log lines that other processes could cause in large numbers: one a minute for each subject.
 bool isWorthALine(const std::string& about) {
     static std::mutex mutex;
     static std::map<std::string, Clock::time_point> next;
@@ -63,7 +63,7 @@ bool isWorthALine(const std::string& about) {
     return true;
 }
 
-// Whether so few are left that the process could soon lack one. A new file gets the lowest free number.
+// Whether the process may soon run out of file descriptors. A new one always gets the lowest free number.
 bool areFilesShort() {
     rlimit files{};
     ::getrlimit(RLIMIT_NOFILE, &files);
@@ -72,14 +72,13 @@ bool areFilesShort() {
     return next < 0 || static_cast<rlim_t>(next) > files.rlim_cur / 4 * 3;
 }
 
-// Where other hosts connect. Strangers' connections take up files before anybody knows who they are, and ZeroMQ ends a
-// process that has none left for a neighbour. So all are put out when files become short; peers come again by
-// themselves.
+// The socket for other hosts. Unauthenticated connections use up file descriptors, and ZeroMQ aborts a process that has
+// none left. So when they become scarce, all connections are closed; peers reconnect automatically.
 class Door {
 public:
     Door(zmq::socket_t& socket, std::string endpoint) : m_socket(socket), m_endpoint(std::move(endpoint)) {}
 
-    // False when the context has ended.
+    // Returns false if the context was terminated.
     bool awaitMessage() {
         for (zmq::pollitem_t item{m_socket, 0, ZMQ_POLLIN, 0};;) {
             try {
@@ -98,11 +97,12 @@ private:
         m_nextLook = now + kDoorInterval;
         const bool isCrowded = areFilesShort();
         if (isCrowded && m_isOpen) {
-            if (isWorthALine("strangers")) LogProcess::Warn("Connections from other hosts take up the files: all end");
+            if (isWorthALine("strangers"))
+                LogProcess::Warn("Connections from other hosts use up the file descriptors: all are closed");
             m_socket.unbind(m_endpoint);
             m_isOpen = false;
         } else if (!isCrowded && !m_isOpen) {
-            m_isOpen = ::zmq_bind(m_socket.handle(), m_endpoint.c_str()) == 0; // or at the next look
+            m_isOpen = ::zmq_bind(m_socket.handle(), m_endpoint.c_str()) == 0; // otherwise at the next check
         }
     }
 
@@ -112,7 +112,7 @@ private:
     Clock::time_point m_nextLook;
 };
 
-// False when nobody takes them, or the peer has too many waiting.
+// Returns false if nobody receives them, or too many are waiting for the peer.
 bool transmit(zmq::socket_t& socket, std::initializer_list<std::string_view> frames) {
     std::size_t left = frames.size();
     for (const auto frame : frames) {
@@ -128,14 +128,14 @@ std::string newLife() {
     return text.data();
 }
 
-// The way to one process: on this host for as long as that process lives, to another host for ever.
+// The connection to a process. On this host it lasts as long as that process, to other hosts it is permanent.
 struct Peer {
     BusAddress address;
-    AddressFile file; // of a process on this host
+    AddressFile file; // only for processes on this host
     zmq::socket_t socket;
 
     bool isThere() const {
-        if (address.isRemote()) return socket.get(zmq::sockopt::events) & ZMQ_POLLOUT; // connected, the keys accepted
+        if (address.isRemote()) return socket.get(zmq::sockopt::events) & ZMQ_POLLOUT; // connected and authenticated
         return file.life() == address.life;
     }
 };
@@ -148,8 +148,8 @@ struct MessageBus::Exchange::Impl {
         Clock::time_point deadline;
         u16 callersHandle;
         Answered answered;
-        std::optional<ZarvoCmdMSG> request; // told again when the peer is back
-        int missed = 0;                     // looks at which the peer was gone
+        std::optional<ZarvoCmdMSG> request; // sent again when the peer is back
+        int missed = 0;                     // number of checks at which the peer was gone
     };
     struct Ready {
         Result result;
@@ -161,7 +161,7 @@ struct MessageBus::Exchange::Impl {
     std::deque<Ready> ready;
     std::condition_variable_any changed;
     Clock::time_point nextLook = Clock::now() + kLookInterval;
-    Clock::time_point nextEnd = Clock::time_point::max(); // of the patience for a request; none ends earlier
+    Clock::time_point nextEnd = Clock::time_point::max(); // no request times out before this
 
     void finish(Outcome, u16 callersHandle, Answered, ZarvoCmdMSG answer = {});
     void wait(std::unique_lock<std::mutex>&, const std::stop_token&);
@@ -172,12 +172,12 @@ struct MessageBus::Impl {
     BusDirectory directory;
     BusAddress self;
     std::function<void(ZarvoCmdMSG)> onRequest;
-    std::vector<AddressFile> ownFiles; // given up last: a successor must not find our sockets in its place
+    std::vector<AddressFile> ownFiles; // released last: a successor must not find our sockets at its address
     zmq::context_t context;
 
-    std::mutex mutex;                          // for what follows; the sockets of peers are used by whoever sends
+    std::mutex mutex;                          // protects what follows, and is held when sending on the peers' sockets
     std::map<std::pair<u32, u32>, Peer> peers; // by process and handle
-    std::map<std::pair<u32, u32>, Peer> remoteAskers; // whose answers wait for a connection that is coming up
+    std::map<std::pair<u32, u32>, Peer> remoteAskers; // for answers while the connection is still being established
     std::map<u16, Exchange::Impl*> askers;            // by request id
     u16 lastId = static_cast<u16>(std::random_device{}());
 
@@ -211,7 +211,8 @@ struct MessageBus::Impl {
         AddressFile file = directory.openOwn(address);
         if (!file.take(self.life)) return false;
         zmq::socket_t socket = makeSocket(zmq::socket_type::pull);
-        socket.bind(directory.endpoint(address)); // would take the place of a living process, hence the file
+        // Binding would take the address away from a running process, hence the file.
+        socket.bind(directory.endpoint(address));
         file.announce();
         ownFiles.push_back(std::move(file));
         readers.emplace_back([this, socket = std::move(socket)]() mutable { read(socket); });
@@ -222,10 +223,10 @@ struct MessageBus::Impl {
         const std::string endpoint = listenEndpoint(self.proc);
         if (endpoint.empty() && remotePeers().empty()) return;
         const BusKeys keys = readBusKeys();
-        LogProcess::Info("Other hosts know this one by the public key " + keys.publicKey);
+        LogProcess::Info("The public key of this host for other hosts is " + keys.publicKey);
 
         if (!endpoint.empty()) {
-            // First who answers for keys: without an answer every key would be admitted.
+            // The authentication handler has to come first: without it, every key would be accepted.
             zmq::socket_t doorkeeper(context, zmq::socket_type::rep);
             doorkeeper.bind("inproc://zeromq.zap.01");
             readers.emplace_back([socket = std::move(doorkeeper)]() mutable { admitPeers(socket); });
@@ -262,7 +263,7 @@ struct MessageBus::Impl {
         }
     }
 
-    // Admits the listed keys and names their owners.
+    // Accepts the configured keys and returns the names of their owners.
     static void admitPeers(zmq::socket_t& socket) {
         for (Frames question; receive(socket, question);) {
             const RemotePeer* peer =
@@ -297,7 +298,7 @@ struct MessageBus::Impl {
             try {
                 onRequest(std::move(*msg));
             } catch (const std::exception& error) {
-                LogProcess::Error(kFailed, std::string("A command could not be taken: ") + error.what());
+                LogProcess::Error(kFailed, std::string("A command could not be accepted: ") + error.what());
             }
         }
     }
@@ -309,7 +310,7 @@ struct MessageBus::Impl {
         if (asker == askers.end()) return;
         auto& exchange = *asker->second;
         const auto asked = exchange.awaited.find(id);
-        // A process with two addresses gives the first as its own.
+        // A process with two addresses uses the first one as the sender.
         if (sender.isRemote() ? asked->second.peer != sender : asked->second.peer.life != sender.life) return;
         if (refused) msg = {};
         exchange.finish(refused ? Outcome::noAnswer : Outcome::answered, asked->second.callersHandle,
@@ -318,7 +319,7 @@ struct MessageBus::Impl {
         askers.erase(asker);
     }
 
-    // ---- sending; the mutex is held
+    // ---- sending; the caller must hold the mutex
 
     u16 newRequestId() { // 0: all are in use
         if (askers.size() >= UINT16_MAX) return 0;
@@ -332,7 +333,7 @@ struct MessageBus::Impl {
         return peer != peers.end() && peer->second.address == address && peer->second.isThere();
     }
 
-    // What still waits for a dead process must not reach its successor.
+    // Messages that are still queued for a dead process must not reach its successor.
     void forgetTheDead() {
         for (auto entry = peers.begin(); entry != peers.end();) {
             auto& peer = entry->second;
@@ -361,7 +362,7 @@ struct MessageBus::Impl {
     }
 
     Peer* receiverOf(const ZarvoCmdMSG& msg) {
-        // An answer goes to the process that asked, whatever address its header names.
+        // An answer goes to the process that sent the request, whatever address its header contains.
         if (const auto asker = BusAddress::parse(msg.m_returnAddress);
             asker && msg.header.frameType == FrameType::answer) {
             if (asker->isRemote()) return &remoteAskers.at({asker->proc, asker->handle});
@@ -381,10 +382,10 @@ struct MessageBus::Impl {
         return nullptr;
     }
 
-    // To whom it went; null: to nobody.
+    // Returns the receiver, or null if there is none.
     const Peer* send(const ZarvoCmdMSG& msg, bool isRefusal = false) {
         const auto failed = [&](const std::string& why) {
-            if (!isRefusal) // an asker that doesn't listen could fill the log with them
+            if (!isRefusal) // a caller that doesn't read its answers could fill the log with these
                 LogProcess::Error(kFailed, "Command " + std::to_string(msg.header.cmdCode) + " was not sent: " + why);
             return nullptr;
         };
@@ -395,8 +396,8 @@ struct MessageBus::Impl {
             const std::string sender = self.text(), wire = msg.toWire();
             const bool isSent =
                 isRefusal ? transmit(peer->socket, {sender, wire, "refused"}) : transmit(peer->socket, {sender, wire});
-            return isSent ? peer : failed("process " + peer->address.text() + " takes no more");
-        } catch (const std::exception& error) { // no more sockets or files, for instance
+            return isSent ? peer : failed("process " + peer->address.text() + " accepts no more messages");
+        } catch (const std::exception& error) { // for example because there are no sockets or file descriptors left
             return failed(error.what());
         }
     }
@@ -408,7 +409,7 @@ MessageBus::MessageBus(CProcID process, std::function<void(ZarvoCmdMSG)> onReque
     auto& bus = *m_impl;
     bus.onRequest = std::move(onRequest);
     bus.self = {process.procId, process.procHandle, newLife()};
-    if (process.procId == 0) { // nobody calls it, so any free address does
+    if (process.procId == 0) { // nobody calls it, so any free address will do
         while (!bus.listen(0, bus.self.handle)) ++bus.self.handle;
         return;
     }
@@ -449,12 +450,12 @@ MessageBus::Outcome MessageBus::ask(ZarvoCmdMSG request, ZarvoCmdMSG& answer, st
 
 bool MessageBus::mayCommand(const ZarvoCmdMSG& msg) {
     const auto sender = BusAddress::parse(msg.m_returnAddress);
-    if (!sender || !sender->isRemote()) return true; // this process, or one of the same user
+    if (!sender || !sender->isRemote()) return true; // this process, or another one of the same user
     const RemotePeer* peer = findRemotePeer(*sender);
     if (peer && (!peer->commands || peer->commands->contains(msg.header.cmdCode))) return true;
     if (isWorthALine(sender->text()))
         LogProcess::Warn("Command " + std::to_string(msg.header.cmdCode) + " of process " + sender->text() +
-                         " is refused: the settings do not let its host give it");
+                         " is refused: the settings don't allow it for that host");
     return false;
 }
 
@@ -470,7 +471,8 @@ MessageBus::Exchange::~Exchange() {
 void MessageBus::Exchange::ask(ZarvoCmdMSG request, std::chrono::seconds timeout, Answered answered) {
     auto& exchange = *m_impl;
     auto& bus = exchange.bus;
-    const std::lock_guard lock(bus.mutex); // kept until the request is entered, or its answer could come before
+    // Held until the request is registered, because its answer could arrive before that.
+    const std::lock_guard lock(bus.mutex);
     if (ZarvoIsExit()) return exchange.finish(Outcome::noAnswer, request.header.srcCmdHandle, std::move(answered));
     const u16 callersHandle = std::exchange(request.header.srcCmdHandle, bus.newRequestId());
     const u16 id = request.header.srcCmdHandle;
@@ -511,34 +513,35 @@ void MessageBus::Exchange::callBack(const std::stop_token& stop) {
         try {
             answered(std::move(result));
         } catch (const std::exception& error) {
-            LogProcess::Error(kFailed, std::string("An answer could not be taken: ") + error.what());
+            LogProcess::Error(kFailed, std::string("An answer could not be processed: ") + error.what());
         }
-        answered = {}; // what it holds may end here, and ask again
+        answered = {}; // objects that it holds may be destroyed here, and send new requests
         lock.lock();
     }
 }
 
 void MessageBus::Exchange::Impl::finish(Outcome outcome, u16 callersHandle, Answered answered, ZarvoCmdMSG answer) {
-    answer.header.dstCmdHandle = callersHandle; // tells which request it was, also without an answer
+    answer.header.dstCmdHandle = callersHandle; // identifies the request, even if there is no answer
     ready.push_back({{outcome, std::move(answer)}, std::move(answered)});
     changed.notify_one();
 }
 
 void MessageBus::Exchange::Impl::wait(std::unique_lock<std::mutex>& lock, const std::stop_token& stop) {
-    const Clock::time_point wake = std::min(nextLook, nextEnd); // a copy: others change them while this one waits
+    // A copy, because other threads change them in the meantime.
+    const Clock::time_point wake = std::min(nextLook, nextEnd);
     changed.wait_until(lock, stop, wake, [this] { return !ready.empty(); });
     giveUp(stop.stop_requested());
 }
 
-// What has lasted too long, or cannot come any more. A peer must be gone at two looks: its last answer may be on the
-// way.
+// Ends requests that have timed out or can't be answered any more. The peer must be gone at two checks, because its
+// last answer may still be on its way.
 void MessageBus::Exchange::Impl::giveUp(bool all) {
     const auto now = Clock::now();
     const bool isTimeToLook = now >= nextLook;
     if (!all && !isTimeToLook && now < nextEnd) return;
     if (isTimeToLook) nextLook = now + kLookInterval;
     nextEnd = Clock::time_point::max();
-    std::set<std::pair<u16, u16>> absent; // processes: thousands of requests may wait for one
+    std::set<std::pair<u16, u16>> absent; // processes; thousands of requests may be waiting for the same one
     for (auto entry = awaited.begin(); entry != awaited.end();) {
         auto& [id, asked] = *entry;
         const bool isGone = isTimeToLook && !bus.isThere(asked.peer);

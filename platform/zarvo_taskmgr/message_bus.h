@@ -8,44 +8,45 @@
 #include <memory>
 #include <stop_token>
 
-// The application manager has one; a stand-in for other processes makes its own.
+// The application manager has one. Programs that simulate other processes create their own.
 class ZARVO_API MessageBus {
 public:
-    static constexpr std::size_t maxBody = 16 << 20; // bytes: requests for tens of thousands of collections
+    static constexpr std::size_t maxBody = 16 << 20; // bytes; enough for requests with tens of thousands of collections
 
-    // Process 0 can ask and be answered, but nobody can call it. std::system_error: address in use, or no safe
-    // directory.
+    // Process 0 can send requests and get answers, but nobody can send requests to it. std::system_error: the address
+    // is in use, or the bus directory isn't safe.
     MessageBus(CProcID self, std::function<void(ZarvoCmdMSG)> onRequest);
     ~MessageBus();
     MessageBus(const MessageBus&) = delete;
     MessageBus& operator=(const MessageBus&) = delete;
-    void addAddress(CProcID); // this process can be reached there too; std::system_error: in use
+    void addAddress(CProcID); // adds a second address for this process; std::system_error: it is in use
 
-    bool send(ZarvoCmdMSG);                  // false: nobody there
-    bool isThere(CProcID);                   // this very instance, also 0
-    void refuse(const ZarvoCmdMSG& request); // nobody serves it here: the asker need not wait
+    bool send(ZarvoCmdMSG);                  // false: the receiver isn't running
+    bool isThere(CProcID);                   // exactly this instance, even if it is 0
+    void refuse(const ZarvoCmdMSG& request); // tells the sender that nobody handles it here, so that it doesn't wait
 
     enum class Outcome { answered, noAnswer, notSent };
     Outcome ask(ZarvoCmdMSG request, ZarvoCmdMSG& answer, std::chrono::seconds timeout);
 
-    // Several requests in flight at once. One thread waits for all their answers, or those who ask are called back.
+    // Several requests in flight at once. Either one thread waits for all answers, or callbacks are used.
     class ZARVO_API Exchange {
     public:
         explicit Exchange(MessageBus&);
-        ~Exchange(); // gives up what is awaited
+        ~Exchange(); // discards the answers that have not arrived
         Exchange(const Exchange&) = delete;
         Exchange& operator=(const Exchange&) = delete;
 
         struct Result {
             Outcome outcome;
-            ZarvoCmdMSG answer; // its dstCmdHandle is the srcCmdHandle of the request, whatever the outcome
+            ZarvoCmdMSG answer; // its dstCmdHandle is always the srcCmdHandle of the request
         };
-        // With a callback a request is patient: until its time-out it is sent again to a process that has started anew,
-        // so it must do no harm twice.
+        // A request with a callback is sent again if the receiver restarts before the time-out. So handling it twice
+        // must do no harm.
         using Answered = std::function<void(Result)>;
         void ask(ZarvoCmdMSG request, std::chrono::seconds timeout, Answered = {});
-        std::optional<Result> next();          // one for each request, as they come in; empty after the last one
-        void callBack(const std::stop_token&); // for any number of threads; who still waits at the end gets no answer
+        std::optional<Result> next(); // one for each request, in order of arrival; empty after the last one
+        // Runs callbacks, in any number of threads; when stopped, waiting requests end without an answer.
+        void callBack(const std::stop_token&);
 
     private:
         friend class MessageBus;
@@ -53,8 +54,8 @@ public:
         std::unique_ptr<Impl> m_impl;
     };
 
-    // Whether the settings let the sender give this command; they can limit processes on other hosts. The log tells of
-    // refusals.
+    // Whether the settings allow the sender to send this command. They can restrict processes on other hosts. Refusals
+    // are logged.
     static bool mayCommand(const ZarvoCmdMSG&);
 
 private:

@@ -16,7 +16,7 @@ struct ExitSource {
     std::stop_source source;
 };
 
-// Never destroyed: worker threads ask for it until the very end.
+// Never destroyed: worker threads use it until the very end.
 ExitSource& exitSource() {
     static auto& instance = *new ExitSource;
     return instance;
@@ -50,7 +50,7 @@ void ZarvoSetExitFlag() {
     std::unique_lock lock(exit.mutex);
     g_exit = true;
     auto source = exit.source;
-    lock.unlock(); // those who wait may ask for the token again
+    lock.unlock(); // callbacks may ask for the token again
     source.request_stop();
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// What process.h shows, as the application manager sets it.
+// The application manager sets here what process.h returns.
 #include "zarvo_taskmgr/process.h"
 
 void setProcess(CProcID self);
-void clearExitFlag(); // for the next life of a process whose application manager was destroyed
+void clearExitFlag(); // for reuse after the application manager was destroyed

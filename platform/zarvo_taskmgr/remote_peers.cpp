@@ -40,7 +40,7 @@ RemotePeer readPeer(const Json::Value& entry) {
     return peer;
 }
 
-// Under another name first, so that of several processes all get the same key.
+// Written under a different name first, so that several processes starting at once all use the same key.
 void makeSecretKey(const std::string& path) {
     std::array<char, kKeyLength + 1> publicKey{}, secretKey{};
     ::zmq_curve_keypair(publicKey.data(), secretKey.data());
@@ -95,7 +95,7 @@ BusKeys readBusKeys() {
     const bool isPrivate = ::fstat(file, &status) == 0 && status.st_uid == ::geteuid() && !(status.st_mode & 077);
     const bool isRead = ::read(file, keys.secretKey.data(), kKeyLength) == kKeyLength;
     ::close(file);
-    if (!isPrivate) fail(EPERM, "only its owner may be able to read " + path);
+    if (!isPrivate) fail(EPERM, "must only be readable by its owner: " + path);
     if (!isRead || ::zmq_curve_public(keys.publicKey.data(), keys.secretKey.c_str()) != 0)
         fail(EINVAL, "no secret key in " + path);
     return keys;

@@ -1,6 +1,6 @@
 #pragma once
 
-// Processes on other hosts, as "bus" in platform.json lists them.
+// Processes on other hosts, as configured in "bus" in platform.json.
 #include "zarvo_taskmgr/bus_directory.h"
 
 #include <set>
@@ -9,7 +9,7 @@
 struct RemotePeer {
     BusAddress address;
     std::string endpoint, publicKey;
-    std::optional<std::set<u32>> commands; // the only ones that it may give; none listed: all
+    std::optional<std::set<u32>> commands; // the commands that it may send; not set: all
 };
 
 struct BusKeys {
@@ -18,6 +18,6 @@ struct BusKeys {
 
 const std::vector<RemotePeer>& remotePeers();
 const RemotePeer* findRemotePeer(const BusAddress&);
-const RemotePeer* findRemotePeer(std::span<const u8> publicKey); // as it travels
-std::string listenEndpoint(u32 proc); // where a process of this host can be reached from others; empty: nowhere
-BusKeys readBusKeys();                // makes them at first use; std::system_error: others could read them
+const RemotePeer* findRemotePeer(std::span<const u8> publicKey); // in the binary form that is transmitted
+std::string listenEndpoint(u32 proc); // where other hosts can reach a process of this host; empty: they can't
+BusKeys readBusKeys();                // creates them on first use; std::system_error: other users could read them

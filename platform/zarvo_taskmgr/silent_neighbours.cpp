@@ -25,7 +25,7 @@ void SilentNeighbours::leftUnanswered(const std::string& neighbour, Clock::time_
     State& state = m_states[neighbour];
     if (askedAt <= state.lastAnswer) return;
     if (state.silentSince > now) {
-        state.silentSince = state.nextQuestion = now; // the next question finds out whether it was that one alone
+        state.silentSince = state.nextQuestion = now; // the next request shows whether only this one was the problem
     } else if (askedAt >= state.silentSince) {
         const auto silence = duration_cast<seconds>(now - state.silentSince);
         state.nextQuestion = now + std::clamp(silence / 2, kShortestPause, kLongestPause);

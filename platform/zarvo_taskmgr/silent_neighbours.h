@@ -7,13 +7,13 @@
 #include <string>
 #include <unordered_map>
 
-// Neighbours that left a question unanswered, so that they don't hold up everybody who has a question: they are asked
-// now and then only, and waited for a short time, which grows with their silence.
+// Processes that left a request unanswered. So that they don't delay everybody who needs them, they are asked only
+// occasionally, with a short time-out that grows the longer they are silent.
 class ZARVO_API SilentNeighbours {
 public:
     using Clock = std::chrono::steady_clock;
 
-    // Calls `ask` with the time that an answer is worth waiting for, or not at all. It tells whether there was one.
+    // Calls `ask` with the time-out to use, or not at all. `ask` returns whether there was an answer.
     template <class Ask> bool ask(const std::string& neighbour, std::chrono::seconds usual, const Ask& ask) {
         const auto askedAt = Clock::now();
         const std::chrono::seconds time = patience(neighbour, usual, askedAt);
@@ -26,11 +26,11 @@ public:
         return isAnswered;
     }
 
-    // How long the answer to a question is worth waiting for. Zero: it isn't worth asking.
+    // The time-out to use for a request. Zero: don't send it.
     std::chrono::seconds patience(const std::string& neighbour, std::chrono::seconds usual,
                                   Clock::time_point now = Clock::now()) const;
     void answered(const std::string& neighbour, Clock::time_point now = Clock::now());
-    // Says nothing of a neighbour that has answered somebody else since.
+    // Ignored if the neighbour has answered another request since then.
     void leftUnanswered(const std::string& neighbour, Clock::time_point askedAt, Clock::time_point now = Clock::now());
 
 private:

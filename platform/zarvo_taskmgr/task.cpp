@@ -34,7 +34,7 @@ u16 nextId() {
         if (const u16 id = ++last) return id;
 }
 
-// A message on its way to a task. What the receiver has not taken of it when its handler is done, nobody will.
+// A message on its way to a task. If the handler doesn't take an object that the message refers to, it is dropped.
 struct Delivery {
     explicit Delivery(CmdMSG message) : msg(std::move(message)) {}
     Delivery(Delivery&&) = default;
@@ -58,7 +58,7 @@ template <class Handler> void call(ZarvoTask& task, const std::string& name, Han
 
 } // namespace
 
-using Lane = asio::strand<asio::io_context::executor_type>; // messages and ticks, one at a time
+using Lane = asio::strand<asio::io_context::executor_type>; // runs messages and ticks one at a time
 
 struct ZarvoTaskMgr::Impl {
     u16 id;
@@ -69,9 +69,9 @@ struct ZarvoTaskMgr::Impl {
     std::vector<std::jthread> threads;
 
     std::mutex mutex;
-    std::map<std::pair<u32, u32>, Lane> senders; // whose commands are served in order
+    std::map<std::pair<u32, u32>, Lane> senders; // senders whose commands are handled in order
     std::map<u16, std::shared_ptr<ZarvoTask>> staticTasks;
-    std::map<ZarvoTask*, std::shared_ptr<ZarvoTask>> keptTasks; // until they are finished
+    std::map<ZarvoTask*, std::shared_ptr<ZarvoTask>> keptTasks; // until they set their state to finished
 
     Impl(u16 number, int count) : id(number), threadCount(std::max(count, 1)) {}
     bool ended() const { return closed || ZarvoIsExit(); }
@@ -119,7 +119,8 @@ struct ZarvoTask::Impl {
         const std::lock_guard lock(mutex);
         const auto timer = timers.find(timerId);
         if (timer == timers.end()) return;
-        // After a slow tick the next one comes at once, the others that were missed never. Later ones keep their time.
+        // After a slow tick, the next one follows immediately; any others that were missed are skipped. Later ticks
+        // keep to the original times.
         auto& [clock, interval] = timer->second;
         const auto due = (std::chrono::steady_clock::now() - clock.expiry()) / interval;
         clock.expires_at(clock.expiry() + interval * std::max<long>(due, 1));
@@ -141,7 +142,7 @@ void ZarvoTask::ZarvoSetTaskState(int state) {
     auto& manager = *m_impl->manager;
     std::unique_lock lock(manager.mutex);
     const auto released = manager.keptTasks.extract(this);
-    lock.unlock(); // this task may end here
+    lock.unlock(); // this task may be destroyed here
 }
 
 long ZarvoTask::SetTaskTimeInterval(long seconds) {
@@ -172,7 +173,7 @@ ZarvoTaskMgr::ZarvoTaskMgr(u16 id, int threads) : m_impl(std::make_shared<Impl>(
 
 ZarvoTaskMgr::~ZarvoTaskMgr() {
     close();
-    // Messages that still wait hold their tasks, which hold the context that they wait in.
+    // Waiting messages own their tasks, and these own the context in which the messages wait.
     m_impl->context.restart();
     m_impl->context.poll();
     std::unique_lock lock(m_impl->mutex);
@@ -231,7 +232,8 @@ void ZarvoTaskMgr::startTask(std::shared_ptr<ZarvoTask> task, CmdMSG command, bo
     assert(task && task->m_impl->manager == m_impl);
     auto& impl = *task->m_impl;
     if (inOrder) {
-        const auto sender = BusAddress::parse(command.m_returnAddress).value_or(BusAddress()); // headers may lie
+        // The header could be forged.
+        const auto sender = BusAddress::parse(command.m_returnAddress).value_or(BusAddress());
         const std::lock_guard lock(m_impl->mutex);
         impl.lane =
             m_impl->senders.try_emplace({sender.proc, sender.handle}, m_impl->context.get_executor()).first->second;

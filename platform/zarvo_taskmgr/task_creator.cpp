@@ -1,7 +1,7 @@
 #include "zarvo_taskmgr/task_creator.h"
 
 ZarvoTaskCreator* ZarvoTaskCreator::Instance() {
-    static auto* const instance = new ZarvoTaskCreator; // commands may come until the very end
+    static auto* const instance = new ZarvoTaskCreator; // never destroyed: commands may arrive until the very end
     return instance;
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// The creation table: which task class serves a command.
+// The creation table: which task class handles a command.
 #include "zarvo_taskmgr/task.h"
 
 #include <mutex>
@@ -16,7 +16,7 @@ struct ZarvoTaskRow { // one row per task class
     std::shared_ptr<ZarvoTask> (*create)(ZarvoTaskMgr*, const char* taskName);
     std::vector<u32> cmdCodes;
     CmdSource source = CmdSource::anyone;
-    bool inOrder = false; // commands of one sender are served one after the other, as they came
+    bool inOrder = false; // handle the commands of each sender one after another, in the order in which they arrive
 };
 
 template <class Task> std::shared_ptr<ZarvoTask> createTask(ZarvoTaskMgr* manager, const char* name) {
@@ -26,7 +26,7 @@ template <class Task> std::shared_ptr<ZarvoTask> createTask(ZarvoTaskMgr* manage
 class ZARVO_API ZarvoTaskCreator {
 public:
     static ZarvoTaskCreator* Instance();               // never null
-    void registerTable(std::span<const ZarvoTaskRow>); // a code listed again replaces its row
+    void registerTable(std::span<const ZarvoTaskRow>); // registering a code again replaces its row
 
 private:
     friend class ZarvoAppMgr;

@@ -7,21 +7,21 @@
 #include <optional>
 #include <shared_mutex>
 
-// Gives the adapter's object for a kind; null for kinds that it does not have. Asked at every look-up, from any thread.
+// Returns the adapter's object of a kind, or null if it has none. Called for every look-up, from any thread.
 using AdapterCreator = void* (*)(ADAPTER_INTER_FACE_TYPE, void* param);
 
-// Knows the adapters of all device types. A library is opened when the first of its device types is asked for, and
-// stays mapped until the process ends, as its threads may. Libraries start one at a time, and hold up no other look-up;
-// while one starts it must not ask for adapters itself.
+// Manages the adapters of all device types. A library is opened when the first of its device types is needed. It is
+// never unloaded, because its threads may run until the process ends. Libraries are started one at a time, without
+// delaying other look-ups. While a library starts, it must not look up adapters itself.
 class ZARVO_API CAdapterFactory {
 public:
     static CAdapterFactory* getInstance();
-    static void finalise(); // no adapter is known afterwards
+    static void finalise(); // removes all adapters
 
-    void setCollectorType(EnCollectorType); // of this process; for identifiers that name none
+    void setCollectorType(EnCollectorType); // of this process; used for identifiers without a type
     void initialize(EnCollectorType);       // starts all libraries of a collector type
 
-    // An identifier that is registered stays as it is.
+    // An identifier that is already registered is not changed.
     void registerAdapterInterface(const StAdapterIdentifier&, AdapterCreator);
     void* callAdapterInterface(const StAdapterIdentifier&, void* param = nullptr); // null: no adapter
 

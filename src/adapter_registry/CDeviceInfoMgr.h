@@ -11,44 +11,45 @@
 class ZarvoTask;
 class ZarvoCmdMSG;
 
-// The devices of the bulk collector and its adapters, loaded when first asked for.
+// The devices of the bulk collector and its adapters. They are loaded on first use.
 class ZARVO_API CDeviceInfoMgr : public CDeviceRecords {
 public:
     static CDeviceInfoMgr* getInstance();
 
-    // 0x39000006: no such id; 0x39000003: the device is unknown or has no SNMP parameters. Waits for the inventory when
-    // the device is new, and for no other device.
+    // 0x39000006: the id is invalid; 0x39000003: the device is unknown or has no SNMP parameters. Waits for the
+    // inventory only if this device isn't loaded yet.
     u32 getDeviceInfo(u32 devId, DevicePtr& device);
-    // Type and version, also of a device that has no SNMP parameters now.
+    // Type and version, even if the device has no SNMP parameters now.
     u32 getSummary(u32 devId, structDeviceInfo&);
-    u32 deleteDeviceInfo(u32 devId); // it is loaded anew when asked for again
+    u32 deleteDeviceInfo(u32 devId); // it is loaded again on the next use
 
-    // 0, or 0x39000003 when an SNMPv3 device can't be asked. Repeated calls cost nothing.
+    // 0, or 0x39000003 if an SNMPv3 device can't be queried. Repeated calls are cheap.
     u32 handleSNMPV3DeviceRegistration(const StDeviceInfo&);
-    void reAddZARVOsnmpv3User(const StDeviceInfo&); // for hosts that learn of another engine
+    void reAddZARVOsnmpv3User(const StDeviceInfo&); // for hosts that learn about a new engine
 
-    // ---- notifications; they change devices that are known, others are loaded as they are
+    // ---- notifications: these update devices that are already loaded
 
-    // `upgraded` gets the devices that have another software version.
+    // `upgraded` returns the devices whose software version has changed.
     u32 updateDevInfo(const AsnResourceNotifyList&, std::list<u32>& upgraded);
     u32 updateDevInfo(const AsnResourceReq&);
-    void updateDeviceType(ZarvoTask*, const ZarvoCmdMSG*); // answers the command
-    void updateDevName(const AsnNodeAttr&);                // for hosts that the topology tells of names
-    u32 modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId, std::string version); // "": as the inventory says
+    void updateDeviceType(ZarvoTask*, const ZarvoCmdMSG*); // also answers the command
+    void updateDevName(const AsnNodeAttr&);                // for hosts that get names from the topology
+    // "": use the version in the inventory.
+    u32 modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId, std::string version);
     u32 updateSNMPParaChange(u32 devId);
 
 private:
     CDeviceInfoMgr();
     bool isReachedBySnmp(const StDeviceInfo& device) const override { return device.bIsSnmpDevice; }
     u32 load(u32 devId, StDeviceInfo&) const;
-    DevicePtr findLive(u32 devId); // null: to be loaded
-    bool isKnown(u32 devId) {      // by now, if it is just being loaded
+    DevicePtr findLive(u32 devId); // null: it must be loaded
+    bool isKnown(u32 devId) {      // waits if it is being loaded
         const Alone alone(*this, devId);
         return find(devId) != nullptr;
     }
 
-    // One thread at a time loads or changes a device: what changes while it is loaded would be lost. Readers of a
-    // loaded one don't wait.
+    // A device is loaded or changed by one thread at a time, because changes during loading would be lost. Reading a
+    // loaded device never waits.
     class Alone {
     public:
         Alone(CDeviceInfoMgr&, u32 devId);

@@ -5,18 +5,18 @@
 
 #include <atomic>
 
-// Makes a library of plain functions look like an adapter. There is one for all such libraries: the functions of the
-// last one serve every device type, and what it lacks stays with the one before.
+// Makes libraries of plain functions usable as adapters. There is only one wrapper: for every device type, it calls the
+// functions of the library that was loaded last. If that one lacks a function, the previous library's is used.
 class ZARVO_API CPTNDeviceAdapterWrapper final : public CDeviceAdaptorInterface {
 public:
     static CPTNDeviceAdapterWrapper* getInstance();
 
-    // Takes the functions from an open library and registers the wrapper for the device type.
+    // Gets the functions from an open library, and registers the wrapper for the device type.
     u32 initializeDll(const StAdapaterInfo*, EnCollectorType, void* library);
 
     u32 getPerfData(const CollectTaskSet&, CDataReportListener&) override;
     u32 ApplyConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
-    u32 DeleteConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override; // of devices that are online
+    u32 DeleteConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override; // only for devices that are online
     u32 ModifyConfigOnDevice(const CollectTaskPtr&, EnTaskChange, const TaskChangeArgument&) override;
     u32 updateCollectionStatus(bool active, const CollectTaskSet&, CollectionErrorSet&) override;
 

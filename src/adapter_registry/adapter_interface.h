@@ -15,8 +15,8 @@
 #include <variant>
 #include <vector>
 
-// What the engine and the device adapters tell each other. An adapter is reached through CAdapterFactory alone. One
-// that keeps a task beyond a call copies the pointer; what it wants otherwise it changes in a copy of its own.
+// The interface between the engine and the device adapters. Adapters are only called through CAdapterFactory. To keep a
+// task after a call, an adapter copies the pointer; to change it, it creates its own copy.
 
 enum class ADAPTER_INTER_FACE_TYPE : int { Config = 1, Data = 2, Reserved = 3, Utility = 4 };
 
@@ -37,17 +37,18 @@ struct StTaskThreshold {
     double dFirstValue = 0, dSecondValue = 0;
 };
 
-struct stCollectionTask { // what one device collects together
+struct stCollectionTask { // what a device collects together
     u32 ulDevID = 0;
-    EnCollectionType enCollType = EnCollectionType::Data; // a stored task of type 2 says 0, its key 2
+    // For a stored task of type 2, this is 0 and the key contains 2.
+    EnCollectionType enCollType = EnCollectionType::Data;
     enum Kind : u32 { Stored = 0, RealTime = 3 } nOperType = Stored;
     int nGranularityType = 0;
-    u32 ulGranularity = 0;    // the collections' period; 0 in the device tasks of the bulk timer
+    u32 ulGranularity = 0;    // the period of the collections; 0 for the tasks of the bulk timer
     u32 ulDevGranularity = 0; // the period on the device
     u32 ulIndiGroupID = 0;
-    EnCollectorType enCollectorType = EnCollectorType::None; // the one that its indicators were selected with
+    EnCollectorType enCollectorType = EnCollectorType::None; // the type for which its indicators were selected
     CollectionList lstCollection;
-    _StxFtpConfigInfo oXFtpConfig; // no server address: not set
+    _StxFtpConfigInfo oXFtpConfig; // not set if the server address is empty
     std::vector<StTaskThreshold> lstThreshold;
     IndicatorList vecIndicator;
     std::list<_stExtAttr> lstRoleAttr;
@@ -56,7 +57,7 @@ struct stCollectionTask { // what one device collects together
 using CollectTaskPtr = std::shared_ptr<const stCollectionTask>;
 using CollectTaskSet = std::set<CollectTaskPtr>;
 
-struct _StCollectionError { // one failed collection, its own index copied
+struct _StCollectionError { // a failed collection, with a copy of its index
     structCollectionIndex oCollectionIndex;
     u32 ulErrCode = rc::Failed;
     auto key() const {
@@ -68,10 +69,10 @@ struct _StCollectionError { // one failed collection, its own index copied
 };
 using CollectionErrorSet = std::set<_StCollectionError>;
 
-struct taskInfo { // on the device
+struct taskInfo { // a task on the device
     std::string strTaskName;
     std::string strCurDir; // index of the current directory
-    std::set<u32> groups;  // indicator groups of those who need it, where the adapter knows them
+    std::set<u32> groups;  // indicator groups that use it, if the adapter knows them
 };
 struct _StCollectTaskDetails {
     u32 ulNeID = 0, ulIndiGrpID = 0;
@@ -104,7 +105,7 @@ public:
     virtual int processPMData(const std::vector<std::shared_ptr<const StCollectionReport>>& reports, bool bFinal) = 0;
 };
 
-class CDeviceAdaptorInterface { // called from several threads at once; 0 is success
+class CDeviceAdaptorInterface { // may be called from several threads at once; functions return 0 on success
 public:
     virtual ~CDeviceAdaptorInterface() = default;
     virtual u32 getPerfData(const CollectTaskSet&, CDataReportListener&) { return rc::Ok; }
@@ -120,17 +121,17 @@ public:
     virtual u32 getDevTaskVersion(const CollectTaskSet&, std::map<_StCollectTaskDetails, std::string>&) {
         return rc::Failed;
     }
-    // Of one device: those that it was never told, or has lost in a reset.
+    // Returns the tasks of a device that it has lost in a reset or never received.
     virtual CollectTaskSet findLostTasks(const CollectTaskSet&) { return {}; }
 };
 
-class CDeviceModifyTaskAdapter { // of an adapter, for its tasks
+class CDeviceModifyTaskAdapter { // for the tasks of an adapter
 public:
     virtual ~CDeviceModifyTaskAdapter() = default;
     virtual u32 handleDelMOsRequestForExport(const CollectTaskSet&, CollectionErrorSet&) { return rc::Ok; }
 };
 
-class CDeviceUtilAdapter { // of an adapter that writes northbound files
+class CDeviceUtilAdapter { // for adapters that write northbound files
 public:
     virtual ~CDeviceUtilAdapter() = default;
     virtual bool isNBFileMode() { return false; }

@@ -7,21 +7,22 @@
 
 #include <chrono>
 
-// What the engine offers to adapters, and what they share.
+// Functions of the engine for adapters, and code that adapters share.
 
 namespace ZARVO_API CColFrameProvidedUtil {
-// Where the period of a time begins, within its hour; the hour for periods that are longer, or 0.
+// The begin of the period that contains a time, within its hour. For period 0 or periods longer than an hour: the begin
+// of the hour.
 refl::CDateTime getCollectPeriodStdTime(const refl::CDateTime&, int periodMinutes);
 } // namespace CColFrameProvidedUtil
 
 namespace ZARVO_API CDeviceAdapterProvidedUtil {
 
-u32 findDevice(u32 devId, DevicePtr&); // its record, ready for SNMP
+u32 findDevice(u32 devId, DevicePtr&); // returns its record, ready for SNMP requests
 
-// Asks a manager of network elements and waits for its answer. 0x39000012: there is none.
+// Sends a request to a manager of network elements and waits for its answer. 0x39000012: there is none.
 u32 sendMsgToNeMgr(const AsnType& request, AsnTarget response, u32 cmdCode, CProcID to, std::chrono::seconds timeout);
 
-// Adds the tasks of devices that can be reached to `online`, and an error for each collection of the others.
+// Adds the tasks of reachable devices to `online`, and an error for each collection of the others.
 void checkDeviceStatusOfCollection(const CollectTaskSet&, CollectionErrorSet&, CollectTaskSet& online);
 
 } // namespace CDeviceAdapterProvidedUtil

@@ -2,5 +2,5 @@
 
 #include <string>
 
-// Opens lib<name>.so where the program finds its libraries. Null: `reason` tells why not.
+// Opens lib<name>.so in the program's library path. Null: `reason` explains why it failed.
 void* openLibrary(const std::string& name, std::string& reason);

@@ -5,8 +5,8 @@
 
 #include <tuple>
 
-// Gathers records, which come one by one, into reports of a device, indicator group, period and time. A report is
-// written a moment after its first record, and anew with all of them when further ones come later.
+// Groups single records into reports for a device, indicator group, period and time. A report is written shortly after
+// its first record. If more records arrive later, it is written again with all of them.
 struct StReportSet;
 class ZARVO_API ReportSets : private RequestWorkers<std::shared_ptr<StReportSet>> {
 public:
@@ -14,7 +14,7 @@ public:
     using LF_ThreadPool::activate;
 
 protected:
-    using RequestWorkers::stop; // first in the destructor of every heir
+    using RequestWorkers::stop; // must be called first in the destructor of every derived class
     virtual void write(const StCollectionReport&) = 0;
 
 private:

@@ -9,9 +9,10 @@
 #include <string>
 #include <vector>
 
-struct RowUser { // a collection, beside its resource
+struct RowUser { // a collection, without its resource
     u32 ulIndiGroupID = 0, ulGranularity = 0;
-    EnCollectionType enColType = EnCollectionType::Data; // the collection's, which its task may not tell
+    // The type of the collection; its task may have a different one.
+    EnCollectionType enColType = EnCollectionType::Data;
     auto operator<=>(const RowUser&) const = default;
 };
 
@@ -20,20 +21,22 @@ inline RowUser userOf(const _stPMCollectionInfo& collection) {
     return {index.ulIndiGroupID, index.ulGranularity, index.enColType};
 }
 
-// Who needs a task's row on a device, and each resource in it. Several collections can share both: a new one writes
-// only what is missing, and the last one takes them away.
+// The collections that use a task's row on a device, and each resource in it. Several collections can share both: a new
+// one only adds what is missing, and the last one deletes them.
 template <class Resource> class RowUsers {
 public:
     using List = std::vector<Resource>;
 
-    std::unique_lock<std::mutex> lockDevice(u32 devId) { // for a whole request: one at a time on a device
+    std::unique_lock<std::mutex> lockDevice(u32 devId) { // hold it for a whole request: one at a time for each device
         return std::unique_lock(deviceLock(devId));
     }
 
-    List missing(u32 devId, const std::string& task, const List& resources) const { // to be written
+    // Returns those that must be written.
+    List missing(u32 devId, const std::string& task, const List& resources) const {
         return select(devId, task, resources, [](const Users* users) { return !users; });
     }
-    List usedOnlyBy(const RowUser& user, u32 devId, const std::string& task, const List& resources) const { // to go
+    // Returns those that can be deleted.
+    List usedOnlyBy(const RowUser& user, u32 devId, const std::string& task, const List& resources) const {
         return select(devId, task, resources,
                       [&](const Users* users) { return users && users->size() == 1 && users->contains(user); });
     }
@@ -63,7 +66,7 @@ public:
         if (row.resources.empty()) m_rows.erase(found);
     }
 
-    std::set<u32> groups(u32 devId, const std::string& task) const { // none: the row goes
+    std::set<u32> groups(u32 devId, const std::string& task) const { // empty: the row can be deleted
         std::set<u32> found;
         const std::lock_guard lock(m_lock);
         if (const auto row = m_rows.find({devId, task}); row != m_rows.end())
@@ -78,7 +81,7 @@ public:
                 found.emplace(row->first.second, users->second.begin()->ulIndiGroupID);
         return found;
     }
-    List resources(u32 devId, const std::string& task) const { // all that the row has
+    List resources(u32 devId, const std::string& task) const { // returns all resources in the row
         List found;
         const std::lock_guard lock(m_lock);
         if (const auto row = m_rows.find({devId, task}); row != m_rows.end())
@@ -90,12 +93,12 @@ private:
     using Users = std::set<RowUser>;
     struct Row {
         std::map<Resource, Users> resources;
-        std::map<u32, std::size_t> groups; // how often each is among the users
+        std::map<u32, std::size_t> groups; // number of uses of each group
     };
 
     std::mutex& deviceLock(u32 devId) {
         const std::lock_guard lock(m_lock);
-        return m_devices[devId]; // never leaves the map
+        return m_devices[devId]; // entries are never deleted
     }
 
     template <class Wanted>

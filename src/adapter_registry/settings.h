@@ -2,14 +2,15 @@
 
 #include "pm_common/setting.h"
 
-// Every number setting of the library.
+// All numeric settings of the library.
 inline constexpr NumberSetting kAdapterSettings[] = {
     {"PM_COLLECT_CORE", "IS_JX_OR_QV", 0, 0, 2, -1,
      "which library serves access devices: 0 pm_adapter_dlm, 1 pm_adapter_qv, 2 pm_adapter_solvik"},
-    {"", "SNMP_TIMEOUT_VALUE", 0, 1, 5, 0, "seconds, in place of what the device's parameters say; 0: they hold"},
-    {"", "SNMP_RETRIES_COUNT", 0, 1, 3, 0, "the same for repetitions"},
+    {"", "SNMP_TIMEOUT_VALUE", 0, 1, 5, 0,
+     "seconds, instead of the value in the device's parameters; 0: that value is used"},
+    {"", "SNMP_RETRIES_COUNT", 0, 1, 3, 0, "the same for the number of retries"},
 };
 inline int setting(SettingKey<kAdapterSettings> key) { return key.read(); }
 
 struct stDevSNMPPara;
-void overrideTimes(stDevSNMPPara&); // with these settings, where they are set
+void overrideTimes(stDevSNMPPara&); // replaces them by these settings, if they are set

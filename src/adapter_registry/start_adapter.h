@@ -3,7 +3,7 @@
 #include "adapter_registry/adapter_interface.h"
 #include "zarvo_sdk/export.h"
 
-// What a plug-in tells of itself. `start` runs once in the process, and again only after it has failed.
+// A plug-in's description of itself. `start` runs once in the process; if it fails, it is repeated.
 struct AdapterEntry {
     std::vector<ADAPTER_INTER_FACE_TYPE> kinds;
     EnCollectorType collectorType = EnCollectorType::Bulk;
@@ -11,5 +11,5 @@ struct AdapterEntry {
     u32 (*start)() = nullptr;
 };
 
-// The whole of a plug-in's initializeDll, which is called for each device type that it serves.
+// The complete initializeDll of a plug-in, which is called for each device type that it serves.
 ZARVO_API u32 startAdapter(const StAdapaterInfo*, const AdapterEntry&);

@@ -15,12 +15,12 @@
 #include <tuple>
 #include <utility>
 
-struct StIndiListKey { // indicators of a group as a device delivers them
+struct StIndiListKey { // the indicators of a group as delivered by a device
     u32 ulIndiGroupID = 0;
     u16 usDevTypeID = 0;
     std::string strDevDetailVersion;
     EnCollectorType enCollectProtocol = EnCollectorType::Snmp;
-    int nMode = 0; // of the resource, where a formula depends on it
+    int nMode = 0; // of the resource, if a formula depends on it
 
     auto key() const { return std::tie(ulIndiGroupID, usDevTypeID, strDevDetailVersion, enCollectProtocol, nMode); }
     friend bool operator==(const StIndiListKey& a, const StIndiListKey& b) { return a.key() == b.key(); }
@@ -28,8 +28,8 @@ struct StIndiListKey { // indicators of a group as a device delivers them
 };
 struct StIndiInfoList {
     IndicatorList lstIndicator;
-    u32 ulResult = 0;          // why there are none: no definition, or a formula that is wrong
-    bool bModeFormula = false; // there is a list for each mode
+    u32 ulResult = 0;          // why the list is empty: no definition, or an invalid formula
+    bool bModeFormula = false; // there is a separate list for each mode
 };
 struct StResEnableKey { // a resource type on a device
     int nMainType = 0, nSubType = 0;
@@ -41,8 +41,8 @@ struct StResEnableKey { // a resource type on a device
     friend std::size_t hash_value(const StResEnableKey& k) { return boost::hash_value(k.key()); }
 };
 
-// The caches behind the library's functions: what is asked for once is kept until a command tells of its change.
-// Records are shared and never change; who holds an old one keeps it.
+// The caches behind the library's functions. The result of a query is kept until a command reports a change. Records
+// are shared and never change, so old ones can still be used.
 class ZARVO_API CCollectorLibInterfaceMgr {
 public:
     using GroupPtr = std::shared_ptr<const StIndicatorGroupInfo>;
@@ -51,16 +51,16 @@ public:
     static CCollectorLibInterfaceMgr& getInstance();
     Result InitCollectorLib(); // rc::NoTaskManager: one of the collector's task managers is missing
     bool isInitialised() const { return bInitialised; }
-    void release(); // forgets everything
+    void release(); // clears all caches
 
     // templates
     u32 getTemplateInfoByTmplID(u32 tmplId, TemplatePtr&);
     u32 reloadTemplateInfo(u32 tmplId, TemplatePtr&);
-    Result updateTempateInfo(u32 tmplId); // only one that is kept is read again
+    Result updateTempateInfo(u32 tmplId); // reads the template again if it is cached
     Result delMonitoringTemplate(const std::list<u32>& tmplIds);
     u32 isTemplateTrendOrNot(u32 tmplId, bool& isTrend);
     u32 getHaapTrafficLimitByTemplateId(u32 tmplId, long double& limit);
-    u32 updateHaapTrafficLimitByTemplateId(u32 tmplId, long double limit); // here alone, not in the database
+    u32 updateHaapTrafficLimitByTemplateId(u32 tmplId, long double limit); // only here, not in the database
 
     // schedules
     u32 getSchedulePolicyByID(u32 policyId, PolicyPtr&);
@@ -68,7 +68,7 @@ public:
     Result updateMonitorPlan(const stSchedulePolicyInfo&); // rc::PlanNotCached
     Result delSchedulePolicy(const std::list<u32>& policyIds);
 
-    // indicators: in indicators/indicator_lists.cpp, but for the groups
+    // indicators: in indicators/indicator_lists.cpp, except for the groups
     u32 getIndicatorGroupDetailByID(u32 indiGrpId, GroupPtr&);
     u32 getIndiInfoLstByIndiGrpID(u32 indiGrpId, const _stDevVersion&, IndicatorList&, const std::string& mibIndex,
                                   int mainType, int subType);
@@ -79,14 +79,15 @@ public:
 
     // for outside callers
     static u32 getSnmpCollDeployType(); // SNMP_COLL_DEPLOY_TYPE of the process's configuration
-    // Adds the resource types that are not in the map yet. rc::Failed: there was none to add.
+    // Adds the resource types that are not in the map yet. rc::Failed: there were none to add.
     u32 resolveTDTResTypeList(const std::list<StTDTResType>&, std::map<StTDTResType, u32>& resTypeIds);
 
 private:
     using IndiInfoListPtr = std::shared_ptr<const StIndiInfoList>;
     u32 getIndiInfoLstByIndiGrpID(u32 indiGrpId, const _stDevVersion&, IndiInfoListPtr&, const std::string& mibIndex,
-                                  int mainType, int subType); // the kept list itself
-    // Resources of some types are measured by a device inside the NE: puts its type and version in place of the NE's.
+                                  int mainType, int subType); // the cached list itself
+    // Some types of resources are measured by a device inside the NE. In this case, its type and version replace those
+    // of the NE.
     u32 checkIfNeedToUpdateDeviceTypeID(u32 indiGrpId, int mainType, int subType, _stDevVersion&);
 
     Cache<u32, _stTemplateInfo> mapTemplateInfo;
@@ -95,7 +96,7 @@ private:
     Cache<u32, stSchedulePolicyInfo> mapSchedulePolicy;
     Cache<u32, StIndicatorGroupInfo> mapIndiGroupInfo;
     Cache<StIndiListKey, StIndiInfoList> mapIndiInfoList;
-    Cache<std::pair<int, int>, bool> mapCastResType;                  // by main and sub type: measured inside the NE
+    Cache<std::pair<int, int>, bool> mapCastResType; // by main and sub type: whether it is measured inside the NE
     Cache<std::pair<u32, u32>, StIndiListKey> mapTypeCastIndiListKey; // by group and NE
     Cache<StResEnableKey, std::string> mapResEnableFormula;
     std::mutex m_startLock;

@@ -7,15 +7,16 @@
 #include "data_store/config/indicators.h"
 #include "data_store/library.h"
 
-// Start and end of the library, and the functions that reach its caches. The others stand with what they do:
-// collections/, templates/, indicators/ and formula/.
+// Start and shutdown of the library, and the functions that use its caches. The other functions are declared with their
+// subject: collections/, templates/, indicators/ and formula/.
 
-// Before it, finished files stay where they are: every process that stores data calls it, and the next one at its end.
+// Finished files are only moved after this call. Every process that stores data must make it; files that are left are
+// moved by the next process.
 ZARVO_API Result InitCollectorLib(u32 isRemoteCollector, u32 taskMgrId);
-ZARVO_API void finalizeCollectorLib(); // returns when all data handed in are stored
+ZARVO_API void finalizeCollectorLib(); // returns when all data that was passed in has been stored
 ZARVO_API Result insertCollectorInfoToDB(int procId, int procHandle, const std::string& collectorName);
 
-// These two do nothing, for callers that expect them.
+// These two do nothing; some callers expect them.
 extern "C" ZARVO_API u32 Initialize(std::list<u32>&);
 inline u32 initAlarmMap(const std::list<int>&) { return rc::Ok; }
 
@@ -58,7 +59,7 @@ inline u32 getIndiInfoLstByIndiGrpID(u32 indiGrpId, const _stDevVersion& device,
                                      const std::string& mibIndex, int mainType, int subType) {
     return collectorLib().getIndiInfoLstByIndiGrpID(indiGrpId, device, indicators, mibIndex, mainType, subType);
 }
-// Those of one or two templates that the device delivers. Partial: a template has more.
+// The indicators of one or two templates that the device delivers. Partial: a template has more.
 inline u32 getIndiInfoLst(const _stDevVersion& device, u32 tmplId, u32 indiGrpId, IndicatorList& indicators,
                           bool& partial, const std::string& mibIndex, int mainType, int subType, u32 secondTmplId = 0,
                           std::vector<StructResIndicatorInfo>* byTemplate = nullptr) {
@@ -69,7 +70,7 @@ inline u32 getResEnableInfo(const _stDevVersion& device, _stPMCollectionResource
     return collectorLib().getResEnableInfo(device, resource);
 }
 
-// the data store, under the names of the collectors
+// functions of the data store, under the names that collectors use
 inline constexpr auto& getIndiListByIndiGrpID = getIndiListByIndiGroupID;
 inline constexpr auto& insertResTypeIDForIGID = insertResTypeIDForIndiGroupID;
 inline constexpr auto& deleteLogicIDByColl = deleteLogicIDByCollectioList;

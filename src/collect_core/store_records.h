@@ -3,6 +3,6 @@
 #include "common/report_records.h"
 #include "zarvo_sdk/export.h"
 
-// Stores collected data. What is accepted, or not meant to be stored, leaves the list; the rest stays the caller's,
-// with rc::ProcessStopping. Waits while the store is full. The pool is not used.
+// Stores collected data. Records that are accepted, or that must not be stored, are removed from the list. The others
+// stay with the caller, and rc::ProcessStopping is returned. Waits while the store is full. The pool is not used.
 extern "C" ZARVO_API int processPMData(ReportList* records, void* pool);

@@ -7,9 +7,9 @@
 
 struct structTCAThresholdInfo {
     int iSequenceID = 0;
-    int iCrossValue = 0;                       // crossings before the alarm
+    int iCrossValue = 0;                       // number of crossings before the alarm is raised
     bool bIsHighOrLow = true;                  // true: upper threshold
-    double dTriggerValue = 0, dClearValue = 0; // of a trend the same
+    double dTriggerValue = 0, dClearValue = 0; // for a trend they are equal
     int iAlarmLevel = 4;
 };
 struct structTCATmplIndiInfo {
@@ -25,9 +25,9 @@ struct structDataTmplIndiGrpInfo {
     std::vector<u32> lstIndicatorID;
 };
 
-struct _stTemplateInfo { // what a collection measures; groups and indicators in ascending id
+struct _stTemplateInfo { // what a collection measures; groups and indicators are sorted by id
     u32 ulTmplID = 0, ulPmsResTypeID = 0;
-    int nTmplType = 2; // 0 data, 1 thresholds, 2 trend; from 3 on: no groups
+    int nTmplType = 2; // 0 data, 1 thresholds, 2 trend; 3 and above: no groups
     std::vector<structDataTmplIndiGrpInfo> lstDataIndiGrp;
     std::vector<structTCATmplIndiGrpInfo> lstTCAIndiGrp;
 };

@@ -8,11 +8,11 @@
 #include <shared_mutex>
 #include <unordered_map>
 
-// Records remembered by key, shared by their readers and never changed: a change puts a new record in its place.
+// Records by key. Readers share them and they never change: an update replaces the record.
 template <class Key, class Value, class Hash = boost::hash<Key>> class Cache {
 public:
     using Ptr = std::shared_ptr<const Value>;
-    // The kept value, or what load(Value&) makes. Only a success is kept.
+    // Returns the cached value, or else what load(Value&) produces. Only successful results are cached.
     template <class Load> u32 get(const Key& key, Ptr& out, const Load& load) {
         Shard& shard = shardOf(key);
         {
@@ -25,7 +25,7 @@ public:
             auto& place = shard.slots[key];
             return place ? place : place = std::make_shared<Slot>();
         }();
-        std::lock_guard loading(slot->loading); // of this key alone: the only lock held over the database
+        std::lock_guard loading(slot->loading); // for this key only: no other lock is held during the query
         {
             std::shared_lock lock(shard.mutex);
             if ((out = slot->value)) return 0;
@@ -43,10 +43,10 @@ public:
         std::unique_lock lock(shard.mutex);
         shard.slots[key].swap(slot);
     }
-    // False: was not there. What a load under way brings is not kept either.
+    // False: the key was not cached. The result of a load in progress is not cached either.
     bool drop(const Key& key) {
         Shard& shard = shardOf(key);
-        std::shared_ptr<Slot> old; // released after the lock
+        std::shared_ptr<Slot> old; // destroyed after unlocking
         std::unique_lock lock(shard.mutex);
         const auto it = shard.slots.find(key);
         if (it == shard.slots.end()) return false;

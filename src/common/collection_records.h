@@ -25,7 +25,7 @@ enum class EnCollectionStatus : u32 {
     Ended = 3,
     PartlyMonitoring = 4,
     NoTask = 5,
-    Inactive = 10, // stored, but no collect task is made
+    Inactive = 10, // stored, but has no collect task
     QdvsMonitoring = 11,
     QdvsSuspended = 13,
     QdvsNotStarted = 15,
@@ -33,10 +33,10 @@ enum class EnCollectionStatus : u32 {
     QdvsPartlyMonitoring = 20,
     ExportMonitoring = 22,
     ExportSuspended = 23,
-    ExportNotStarted = 24 // collected for QDVS and locally
+    ExportNotStarted = 24 // collected both for QDVS and locally
 };
 
-// The form in which the status of a collection for QDVS is stored; such a form maps to itself.
+// The form in which the status of a QDVS collection is stored. A status that already has this form doesn't change.
 inline EnCollectionStatus qdvsStatus(EnCollectionStatus status) {
     using enum EnCollectionStatus;
     switch (u32(status)) {
@@ -63,9 +63,9 @@ struct structCollectionIndex { // key of a collection
     u32 ulGranularity = 0; // minutes
     u32 ulIndiGroupID = 0;
     u32 uNeID = 0;
-    int nGranularityType = 0; // position in the list of custom periods, from 1; 0: none
+    int nGranularityType = 0; // position in the list of custom periods, starting at 1; 0: none
     EnCollectionType enColType = EnCollectionType::Data;
-    u32 uCollStatus = 0; // state from the row, for error entries
+    u32 uCollStatus = 0; // status from the row, for error entries
     std::string strMibIndex;
     u32 uMonitorInstID = 0; // monitoring instance; 0: none
 
@@ -78,32 +78,32 @@ struct structCollectionIndex { // key of a collection
     }
 };
 
-// For searches by value, never as an order: equal keys, and equal MIB indexes or one of them empty.
+// For searching only, not for sorting: the keys are equal, and the MIB indexes are equal or one of them is empty.
 inline bool sameCollection(const structCollectionIndex& a, const structCollectionIndex& b) {
     return a == b && (a.strMibIndex == b.strMibIndex || a.strMibIndex.empty() || b.strMibIndex.empty());
 }
 
 struct _stPMCollectionResource {
     std::string strResID, strResName;
-    std::string strMibIndex; // also "/<NAME>=value/…", the values for OID placeholders
+    std::string strMibIndex; // or "/<NAME>=value/…": values for OID placeholders
     u32 uNeID = 0;
     int nMainType = 0, nSubType = 0;
     EnPerfResStyle enPerfResStyle = EnPerfResStyle::Plain;
-    std::string strEnableFormula;     // filled by getResEnableInfo
+    std::string strEnableFormula;     // set by getResEnableInfo
     std::list<_stExtAttr> lstExtAttr; // LS/VS or SLA parameters
 };
 
 struct _stPMCollectionInfo {                                            // one collection
-    refl::CDateTime varStartTime, varEndTime;                           // of the monitor plan; now
-    u32 uTmplID = 0, uTCATmplID = 0;                                    // 0: no such part
-    u32 uScheduleID = 0;                                                // 0: plain period
+    refl::CDateTime varStartTime, varEndTime;                           // of the monitor plan; default: now
+    u32 uTmplID = 0, uTCATmplID = 0;                                    // 0: the collection has no such part
+    u32 uScheduleID = 0;                                                // 0: none, only the period counts
     EnCollectionStatus uMonitorStatus = EnCollectionStatus::Monitoring; // data part
     EnCollectionStatus uTCAMonitorStatus = EnCollectionStatus::Monitoring;
     _stPMCollectionResource oPMRes;
     structCollectionIndex oCollectionIndex;
-    u16 usQDVSInstance = 0;           // 0 ordinary, 1 for QDVS only, 2 for QDVS and collected here
+    u16 usQDVSInstance = 0;           // 0: normal, 1: for QDVS only, 2: for QDVS and also collected here
     bool bAggregationPeriod = false;  // the device aggregates periods itself
-    bool bSharedTest = false;         // its SLA test serves other collections too
+    bool bSharedTest = false;         // its SLA test is shared with other collections
     std::list<_stExtAttr> lstExtAttr; // SLA test: attribute id, value
 
     u32 templateId() const { return uTmplID != 0 ? uTmplID : uTCATmplID; }
@@ -116,7 +116,7 @@ struct StColOperEntry {
     structCollectionIndex oIndex;
     u32 ulCode = rc::Ok;
 };
-struct _StColOperResponse { // outcome of one collection operation
+struct _StColOperResponse { // result of an operation on collections
     std::list<StColOperEntry> lstSucceeded, lstFailed;
     u32 ulResult = rc::Ok;
 };
@@ -130,7 +130,7 @@ struct _StMoveNEInfo {
     int nDstProcID = 0, nDstProcHandle = 0;
 };
 
-enum class _enCollectionModifyOpFlag : u32 { // values as in the request; others change nothing
+enum class _enCollectionModifyOpFlag : u32 { // values as in requests; any other value changes nothing
     Template = 1,
     PlanModified = 2,
     PlanDeleted = 3,

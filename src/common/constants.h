@@ -6,18 +6,18 @@
 
 inline const refl::CDateTime MAX_VARDBDATE(2037, 12, 30, 0, 0, 0, 0, true);
 inline const refl::CDateTime MIN_VARDBDATE(1979, 12, 30, 0, 0, 0, 0, true);
-inline const refl::CDateTime OPEN_TABLE_END(2037, 1, 1, 12, 0, 0, 0, true); // end of an open partition row
+inline const refl::CDateTime OPEN_TABLE_END(2037, 1, 1, 12, 0, 0, 0, true); // end time of an open partition row
 
-inline constexpr long double FORMULA_INVALID_VALUE = -1879048191.0L; // "no value", in data columns too
+inline constexpr long double FORMULA_INVALID_VALUE = -1879048191.0L; // means "no value", also in data columns
 inline constexpr std::string_view INVALID_VALUE_TEXT = "-1879048191";
 inline bool isInvalidValue(long double v) {
     return v >= FORMULA_INVALID_VALUE - 1e-8L && v <= FORMULA_INVALID_VALUE + 1e-8L;
 }
 
-inline constexpr std::string_view PMSDB = "PMSDB";       // the configuration
+inline constexpr std::string_view PMSDB = "PMSDB";       // configuration
 inline constexpr std::string_view PMDATADB = "PMDataDB"; // values and threshold alarms
 
-// Templates of object identifiers, and what stands in them and in formulas for a value of the resource.
+// OID templates, and placeholders for the resource's values in OIDs and formulas.
 inline constexpr std::string_view IF_SPEED_OID = "1.3.6.1.2.1.2.2.1.5.<INDEX>";
 inline constexpr std::string_view SYS_OBJECT_ID = "1.3.6.1.2.1.1.2.0";
 inline constexpr std::string_view INDEX = "<INDEX>", DOT_INDEX = ".<INDEX>";
@@ -25,13 +25,13 @@ inline constexpr std::string_view GRANULARITY = "<GRANULARITY>", DOT_GRANULARITY
 inline constexpr std::string_view DOT_TIMEBEGIN = ".<TIMEBEGIN>", DOT_TIMEEND = ".<TIMEEND>";
 inline constexpr std::string_view DOT_CARTYPE = ".<CARTYPE>", TRAFFIC_LIMIT = "<TRAFFIC_LIMIT>";
 
-// Hierarchical QoS: the resource's attribute, and the bandwidths that formulas name.
+// Hierarchical QoS: the resource's attribute, and the bandwidths that formulas can use.
 inline constexpr std::string_view ATTR_HQOS_TYPE = "HQOS_TYPE", HQOS_TYPE = "<HQOS_TYPE>";
 inline constexpr std::string_view CAR_BW = "<CAR_BW>", QUEUE_BW = "<QUEUE_BW>", ASSURED_BW = "<ASSURED_BW>";
 inline constexpr std::string_view BE_BW = "<BE_BW>", AF1_BW = "<AF1_BW>", AF2_BW = "<AF2_BW>", AF3_BW = "<AF3_BW>",
                                   AF4_BW = "<AF4_BW>", EF_BW = "<EF_BW>", CS6_BW = "<CS6_BW>", CS7_BW = "<CS7_BW>";
 
-// Values that a device gives when it has none, and what is shown for them.
+// What devices return if they have no value, and how that is displayed.
 inline constexpr std::string_view EMPTY_HEX_VALUE = "0000000000000000000000";
 inline constexpr std::string_view EMPTY_TIME_VALUE = "0000-00-00 00:00:00+00:00";
 inline constexpr std::string_view EMPTY_VALUE_TEXT = "--";
@@ -39,13 +39,13 @@ inline constexpr std::string_view EMPTY_VALUE_TEXT = "--";
 inline constexpr std::string_view LM = "LM", DM = "DM"; // Y.1731: loss and delay measurement
 inline constexpr std::string_view FTP = "FTP", SFTP = "SFTP";
 
-// Keys of attributes that several libraries exchange.
+// Keys of attributes that several libraries use.
 inline constexpr std::string_view DESTINATION_NE_ID = "DESTINATION_NE_ID", SRC_DEV_ID = "SRC_DEV_ID";
 inline constexpr std::string_view CLIENT_SESSION_ID = "CLIENT_SESSION_ID";
 
 inline constexpr std::string_view INITIALIZE_DLL = "initializeDll"; // entry point of a bulk adapter's library
 
-// Where the resources of a device category are listed: the plug-in, by the key that names it, and the REST service.
+// How to list the resources of a device category: the plug-in, by the setting that names it, and the REST service.
 struct ResourceProxy {
     std::string_view category, directory, libraryKey, restPrefix;
 };

@@ -12,8 +12,8 @@ struct structDeviceInfo { // summary
     u32 ulDevId = 0;
     u16 usDevTypeID = 0;
     u32 nDevVersionID = 0;
-    std::string strDevVersion;       // name of the type's version
-    std::string strDevDetailVersion; // of the software it runs: what version patterns are matched with
+    std::string strDevVersion;       // version name of the device type
+    std::string strDevDetailVersion; // version of its software; version patterns are compared with it
     std::string strDeviceName, strDeviceIpAddress, strDevTypeName;
 };
 
@@ -23,7 +23,7 @@ struct stDevProperty {
     std::string strDevIPAddr, strDevSubnetMask, strDevMACAddr, strDevName, strDevDetailVersion;
 };
 
-struct DevTypeInfo { // one type in one version
+struct DevTypeInfo { // one version of a device type
     u16 iDevTypeID = 0, iProtocol = 0, iDaemoniProcID = 0;
     u32 iDevVersionID = 0, iDevSeriesID = 0, iUserCreateable = 0, iEnableUpdate = 0, iSupportZone = 0, iExtAttr = 0;
     std::string strDevVersionName, strDevTypeName, strDevSeriesName, strDevSysOID, strTreeName;
@@ -36,7 +36,7 @@ struct StructDevTypeInfo { // device type mapping
 };
 using StDevTypeDetailVerInfo = StructDevTypeInfo;
 
-struct stDevSNMPPara { // communities and pass phrases stay encrypted
+struct stDevSNMPPara { // communities and passwords are encrypted
     u32 id = 0;
     int iVersion = 0; // 0 v1, 1 v2c, 3 v3
     int iPortNum = 0, iStatPollInterval = 0, iConfPollInterval = 0;
@@ -44,7 +44,7 @@ struct stDevSNMPPara { // communities and pass phrases stay encrypted
     u16 usGetBulkFlag = 0, usNonRepeatCnt = 0, usMaxRepeatCnt = 0;
     std::string strGetCommunity, strSetCommunity;
     std::string strUserName, strContextName, strContextID;
-    std::string engineId; // authoritative engine id, bytes; empty: discover it. Never strContextID
+    std::string engineId; // authoritative engine id, in bytes; empty: must be discovered. Not the same as strContextID
     u16 usAuthProtocal = 0, usPrivProto = 0;
     std::string strAuthPwd, strPrivPwd, location;
 };
@@ -55,14 +55,14 @@ struct stDeviceAccountInfo {
     std::string strSSLPath, strTP4Port, strGatewayIP, strUserName, strPassword;
 };
 
-struct _StxFtpConfigInfo {   // where a device's files go, or where they are fetched
-    std::string strBaseDir;  // upload directory on the system's server, ends in "/"
+struct _StxFtpConfigInfo {   // where a device uploads its files, or where they are fetched from
+    std::string strBaseDir;  // upload directory on this system's server, ends in "/"
     std::string strFetchDir; // directory on the device (FTP_BASE_DIR)
     std::string strServerIP, strUserName;
     std::string strPassword; // encrypted
     u32 nProtocolType = 1;   // 1 FTP, 3 SFTP
     u32 nPort = 21;
-    // Last change of the account; Null, never fetched, is before any time.
+    // Last change of the account. Null, which means never read, is earlier than any time.
     refl::CDateTime varUpdateTime = refl::CDateTime::Null();
 };
 
@@ -79,18 +79,18 @@ struct SubmapStruct { // a device's node in the topology
     u16 usTypeId = 0, usFixFlag = 0;
 };
 
-struct StDeviceInfo { // a device as the collectors know it
+struct StDeviceInfo { // a device, as the collectors use it
     u32 ulDevId = 0;
-    u16 usDevTypeID = 0;     // for collection: the mapped type where a mapping exists
+    u16 usDevTypeID = 0;     // type used for collecting: the mapped type, if there is a mapping
     u16 usOrigDevTypeID = 0; // the device's own type
-    u16 usDevVersionID = 0;  // 0 in the bulk collector
+    u16 usDevVersionID = 0;  // always 0 in the bulk collector
     std::string strDevTypeName, strDevVersion, strDevDetailVersion, strDeviceName, strDeviceIpAddress;
     stDevSNMPPara stSnmpPara;
-    std::shared_ptr<const SnmpTarget> pTarget; // made from stSnmpPara with it; null: reached over the NE channel only
-    u8 ucDevStatus = 0;                        // 1 online, 0 not
-    bool bDeleted = false;                     // kept in the cache; status refreshes pass it over
+    std::shared_ptr<const SnmpTarget> pTarget; // created from stSnmpPara; null: only reachable over the NE channel
+    u8 ucDevStatus = 0;                        // 1: online, 0: offline
+    bool bDeleted = false;                     // stays in the cache, but status updates skip it
     bool bIsSnmpDevice = true, bSnmpParaSet = true;
-    bool bIsProxyCollector = false; // behind the NE channel of a proxy collector
+    bool bIsProxyCollector = false; // reached over the NE channel of a proxy collector
     bool bIsGetDevAccountSuccess = true;
 };
 using DevicePtr = std::shared_ptr<const StDeviceInfo>;

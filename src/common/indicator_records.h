@@ -7,20 +7,20 @@
 #include <string_view>
 #include <vector>
 
-// Which road reads an indicator, and which adapter family serves it: one number for both.
+// How an indicator is collected, and which adapter family serves it. Both use the same numbers.
 enum class EnCollectorType : int {
     None = 0,
-    Snmp = 1, // as an adapter's type, 1 reads as 2
-    Bulk = 2, // DLM, KZ, QV; K8 devices reached directly
-    Qx = 3,   // libraries bound at run time; formulas are not evaluated
+    Snmp = 1, // for adapters, 1 is treated as 2
+    Bulk = 2, // DLM, KZ, QV; K8 devices that are reached directly
+    Qx = 3,   // libraries of plain functions; formulas are not evaluated
     Y1731 = 6,
     NeChannel = 7,
-    NeChannelQLT5400 = 8 // 7 also K8 devices of collection method 2
+    NeChannelQLT5400 = 8 // 7: also K8 devices with collection method 2
 };
 
 struct CItem {        // one step of a prepared formula
     char type = 0;    // 'C' constant, 'I' variable, an operator, '?', ':'
-    u32 variable = 0; // from 1
+    u32 variable = 0; // numbered from 1
     long double value = 0;
 };
 
@@ -28,17 +28,17 @@ struct StructIndicatorInfo {
     u32 ulIndicatorID = 0, ulIndicatorGroupID = 0;
     std::string strIndiName, strUnit; // unit "%": a percentage
     int nValueType = 2;     // 1 integer, 2 and 3 decimal, 4 and 5 may be negative, 6 date-time, 7, 11, 13 hex text
-    u16 usPrecision = 0;    // decimals
-    int nAttr = 0;          // carried into each value
-    std::string strFormula; // as stored, later normalised; see isDelivered
-    std::optional<std::vector<std::string>> perfVarList; // operands; none until the formula has been prepared
+    u16 usPrecision = 0;    // number of decimals
+    int nAttr = 0;          // copied to each value
+    std::string strFormula; // as stored, normalised later; see isDelivered
+    std::optional<std::vector<std::string>> perfVarList; // operands; not set before the formula has been prepared
     std::vector<std::string> postfixTokens;
     std::vector<CItem> formulaItems;
-    bool isConditionFormula = false; // lets the evaluator take negative operands too
+    bool isConditionFormula = false; // allows negative operands
     bool bMaxMinSupport = false;
-    // from the definition row that fits the device
+    // from the definition row that matches the device
     EnCollectorType collectProtocol = EnCollectorType::Snmp;
-    int nDevIndiPriority = -1; // so a stored priority of 0 counts
+    int nDevIndiPriority = -1; // lower than a stored priority of 0
     std::string strDevVersionPattern;
     std::string strTcaValueOid1, strTcaValueOid2, strTcaRowOid1, strTcaRowOid2; // threshold objects on the device
 };
@@ -53,18 +53,18 @@ struct StructResIndicatorInfo {
 
 struct StIndicatorGroupInfo {
     u32 ulGroupID = 0;
-    int nIndiGroupType = 0;                   // judged by IsSLAIndicatorGroup
-    std::string strGroupText1, strGroupText3; // the two items that head data files
-    bool bSetPeriod = false;                  // the period is set on the device too
-    bool bMended = false;                     // missed periods are read again; no data sets it
-    bool bHistoryBase = false;                // history index from 1
+    int nIndiGroupType = 0;                   // see IsSLAIndicatorGroup
+    std::string strGroupText1, strGroupText3; // for the header of data files
+    bool bSetPeriod = false;                  // the period is also set on the device
+    bool bMended = false;                     // missed periods are collected later; no data sets this yet
+    bool bHistoryBase = false;                // the history index starts at 1
 };
 
 struct _stDevVersion { // key of the indicator and enable-formula queries
     u16 usDevTypeID = 0;
     int nDevVersionID = 0;
     std::string strDevVersionName;   // of the type's version
-    std::string strDevDetailVersion; // the one that patterns are matched with
+    std::string strDevDetailVersion; // version patterns are compared with it
     EnCollectorType enCollectProtocol = EnCollectorType::Snmp;
     u32 ulNeID = 0;
 };

@@ -7,7 +7,7 @@
 #include <new>
 #include <vector>
 
-// Pools of cells in fixed sizes, as the processes hand them to the report functions. Nobody allocates from them yet.
+// Pools of fixed-size cells, which processes pass to the report functions. Nothing allocates from them yet.
 
 class CAllocatorBase {
 public:
@@ -22,10 +22,10 @@ public:
     void deallocate(void* memory) override { std::free(memory); }
 };
 
-// Cells of one size, cut from pages that are kept until the end. The cell given back last is handed out first.
+// Cells of one size, taken from pages that are kept until the end. The cell that was freed last is reused first.
 template <unsigned PageSize, unsigned CellSize> class CFixedAllocator : public CAllocatorBase {
     struct Cell {
-        Cell* next; // while the cell is free; whoever holds it has all of it
+        Cell* next; // only while the cell is free; otherwise its user owns all of it
         std::byte rest[(CellSize + 7) / 8 * 8];
     };
 
@@ -70,7 +70,7 @@ public:
         add<288, 320, 352, 390, 422, 454, 486, 512, 576, 640, 704, 768, 832, 896, 960, 1024>();
         m_allocators.push_back(std::make_unique<CVariableAllocator>());
     }
-    // The fixed sizes in ascending order, then the one for any size.
+    // The fixed sizes in ascending order, then the allocator for any other size.
     CAllocatorBase& at(std::size_t index) const { return *m_allocators.at(index); }
 
 private:

@@ -38,16 +38,16 @@ struct StNBIMeEntry {
 template <class V> using NBIFieldTable = std::map<EnNBFileType, std::map<std::string, V>>;
 
 struct CNBIConfigData { // filled by CNBIProfileParser
-    u32 writerType = 0; // class of the writer, 0: the common one; 3: that one with a fixed file name
+    u32 writerType = 0; // selects the writer; 0: the common one, 3: the common one with a fixed file name
     std::string nbiFileGenPath, fixedFileName;
-    u32 timeFormatFlag = 1; // 0: names in UTC, else local
+    u32 timeFormatFlag = 1; // 0: names in UTC, otherwise in local time
     int keepDaysShortPeriod = 7, keepDaysLongPeriod = 30, keepPeriodCount = 96;
-    std::string pushHost, pushUser, pushPassword, pushRemoteDir, pushProtocol = "SFTP"; // password encrypted
+    std::string pushHost, pushUser, pushPassword, pushRemoteDir, pushProtocol = "SFTP"; // the password is encrypted
     int pushRetryCount = 0, pushPort = 22, fileTimeOffsetMins = 0;
     std::string supplierId = "ZQK", emsId = "T4100DWV";
     NBIFieldTable<StNBIField> mainHeaderFields, bodyHeaderColumns;
     NBIFieldTable<StNBIMeEntry> meEntries;
-    bool convertToLocal = false; // the last four: times of the main files
+    bool convertToLocal = false; // this and the next three: times in the main files
     int shiftMinutes = 0;
     refl::CDateTime shiftBegin = MAX_VARDBDATE, shiftEnd = MAX_VARDBDATE;
 };
@@ -55,10 +55,10 @@ struct CNBIConfigData { // filled by CNBIProfileParser
 struct CNBIDataHandle {               // one data set: group, device, period
     std::string headText, headSuffix; // first line: strGroupText1, strGroupText3
     std::string titleLine;
-    std::string nameTagText; // in file names that tell neither device nor period
+    std::string nameTagText; // for the names of files that contain neither device nor period
     refl::CDateTime fileTime = MAX_VARDBDATE, collectionTime = MAX_VARDBDATE;
     u32 groupId = 0, granularity = 0;
     int deviceId = 0;
     std::string deviceName, deviceType;
-    std::string baseDir, folderPath; // folderPath: written by createFolderHandle
+    std::string baseDir, folderPath; // folderPath: set by createFolderHandle
 };

@@ -12,10 +12,10 @@ struct StIndicatorValue {
     u32 uValueType = 9;
     u16 usPrecision = 2;
     u32 uAttr = 0;
-    std::optional<std::string> strValue;     // none: the file says "null"
+    std::optional<std::string> strValue;     // not set: "null" in files
     refl::CDateTime varTime = MIN_VARDBDATE; // when a maximum or minimum occurred
     std::string strIndiName;                 // at most 19 characters
-    std::string strUnit = "number";          // likewise
+    std::string strUnit = "number";          // the same
 };
 
 struct StructResourceData { // one resource, one period
@@ -24,17 +24,17 @@ struct StructResourceData { // one resource, one period
     refl::CDateTime varMonitorTime = MAX_VARDBDATE; // the period
     refl::CDateTime varNEMonitorTime = MAX_VARDBDATE;
     u32 uIndiGroupID = 0, uGranularity = 0;
-    u32 uReportKind = 0; // 0 ordinary, 1 not started, 2 mended; 3 average, 4 maximum, 5 minimum
+    u32 uReportKind = 0; // 0 normal, 1 not started, 2 collected later; 3 average, 4 maximum, 5 minimum
     EnCollectionType uCollType = EnCollectionType::Data;
     bool bReportFlag = true;
     u32 uErrCode = rc::Ok;
-    bool bFinalValue = true;                    // false: not to be stored
-    std::vector<StIndicatorValue> lstIndiValue; // mostly in the group's order
+    bool bFinalValue = true;                    // false: must not be stored
+    std::vector<StIndicatorValue> lstIndiValue; // usually in the group's order
 };
 using ReportPtr = std::unique_ptr<StructResourceData>;
 using ReportList = std::vector<ReportPtr>;
 
-// What adapters report, and what northbound writers turn into files: many resources of one group and period.
+// What adapters report and northbound writers write to files: many resources of one group and period.
 struct StReportIndicator {
     u32 ulIndicatorID = 0, uValueType = 9;
     u16 usPrecision = 2;

@@ -5,16 +5,17 @@
 
 using u64 = std::uint64_t;
 
-// What the plug-ins that list resources offer to those who open them by name: pm_resource_proxy everything but
-// getCollectSideNEList, pm_oam_resources a part. Both export the same names, so each is opened with RTLD_LOCAL.
+// The functions of the plug-ins that list resources, for callers that open them by name. pm_resource_proxy exports all
+// of them except getCollectSideNEList, pm_oam_resources only some. Both export the same names, so open each with
+// RTLD_LOCAL.
 //
-// Any number of threads may ask at once. Results are added to the lists, with the records found before a failure. The
-// code is 0, also when nothing is found, one of these, or that of a service that was asked. Nothing is thrown.
+// They are thread-safe. Results are appended to the lists, including records found before a failure. They return 0
+// (also if nothing was found), one of these codes, or the code of the service that was queried. They never throw.
 enum : u64 {
     RES_PROXY_ERR_INVALID_PARAM = 1111110000,
     RES_PROXY_ERR_NOT_SUPPORT = 1111110001,
     RES_PROXY_ERR_QUERY_FAILED = 1111110002,
-    RES_PROXY_ERR_NO_ACCESS = 1111110003, // it is not known which devices the user may manage
+    RES_PROXY_ERR_NO_ACCESS = 1111110003, // the devices that the user may manage are unknown
     RES_PROXY_ERR_FILTER_OPERATOR = 1111110006,
 };
 
@@ -27,11 +28,11 @@ ZARVO_API u64 getResListByNeIDList(int userId, const std::list<StResType>&, cons
                                    const std::list<_stFilterCondition>&, std::list<stResourceKeyInfo>&);
 ZARVO_API u64 getResListByResType(int userId, const std::list<StResType>&, const std::list<_stFilterCondition>&,
                                   std::list<stResourceKeyInfo>&);
-// A page of the inventory's size. Markers: "0" asks for the first page, "" comes with the last.
+// Returns one page of the inventory. Markers: pass "0" for the first page; "" is returned with the last one.
 ZARVO_API u64 getPageResListByResType(int userId, const std::list<StResType>&, const std::list<_stFilterCondition>&,
                                       const std::string& reqMarker, const int& limit, std::list<stResourceKeyInfo>&,
                                       std::string& rspMarker, int& totalSize);
-// Markers count the links: "0" is the first one.
+// Here the markers are positions in the list of links: "0" is the first one.
 ZARVO_API u64 getUnMonitorResListByResType(int userId, const std::list<StResType>&, const std::list<int>& neIds,
                                            const std::list<StFilterCondition>&, const std::string& reqMarker,
                                            const int& limit, std::list<stResourceKeyInfo>&, std::string& rspMarker,

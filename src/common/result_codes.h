@@ -4,42 +4,43 @@
 
 #include <ostream>
 
-// What operations answer: 0, or a number that operators, logs and neighbouring systems know by the text beside it.
+// The results of operations: 0, or a number that operators, logs and neighbouring systems know by its text.
 //
-// A new result takes a row that says the same, or gets one of its own, in ascending order, with the number that the
-// neighbours expect; no number stands anywhere else. An operation whose caller only asks "did it work?" answers bool.
+// For a new result, use the row that says the same. Otherwise add one, in ascending order, with the number that the
+// neighbouring systems expect. Never use the numbers anywhere else. If callers only need to know whether an operation
+// worked, return bool.
 #define PM_RESULT_CODES(CODE)                                                                                          \
-    CODE(9999, NoFolder, "The folder could not be made")                                                               \
-    CODE(21061989, NoOldArchive, "No old archive is left that could make room")                                        \
+    CODE(9999, NoFolder, "The folder could not be created")                                                            \
+    CODE(21061989, NoOldArchive, "No old archive is left that could be deleted to make room")                          \
     CODE(0x39000001, EncodeFailed, "The message cannot be encoded")                                                    \
-    CODE(0x39000002, DecodeFailed, "The message cannot be read")                                                       \
+    CODE(0x39000002, DecodeFailed, "The message cannot be decoded")                                                    \
     CODE(0x39000003, Failed, "The operation failed")                                                                   \
     CODE(0x39000004, NoMemory, "Out of memory")                                                                        \
     CODE(0x39000006, InvalidDeviceId, "No such device")                                                                \
     CODE(0x39000007, NoDeviceOfType, "No device of this type")                                                         \
     CODE(0x39000012, SendFailed, "The message could not be sent, or was not answered")                                 \
     CODE(0x39000013, NoOperands, "The formula has no operands")                                                        \
-    CODE(0x39000016, MissingRecord, "Nothing was given or found")                                                      \
+    CODE(0x39000016, MissingRecord, "Nothing was passed or found")                                                     \
     CODE(0x39000018, EmptyInput, "Empty input")                                                                        \
-    CODE(0x3900001A, NoTestSide, "The SLA test does not say which of its ends the device is")                          \
+    CODE(0x3900001A, NoTestSide, "The SLA test does not say which end of it the device is")                            \
     CODE(0x3900001B, NoMibIndex, "The resource has no MIB index")                                                      \
     CODE(0x39000020, DeviceOffline, "The device is offline")                                                           \
     CODE(0x39000021, BadPath, "The path or the task manager is not available")                                         \
     CODE(0x39000022, DirectoryFailed, "The directory cannot be used")                                                  \
     CODE(0x39000023, DiskFull, "The disk is full")                                                                     \
-    CODE(0x39000024, FileVanished, "The file is not there")                                                            \
+    CODE(0x39000024, FileVanished, "The file does not exist")                                                          \
     CODE(0x39000025, FileFailed, "The file cannot be read or written")                                                 \
     CODE(0x39000101, NoConnection, "The database is not available")                                                    \
     CODE(0x39000103, QueryFailed, "The database query failed")                                                         \
     CODE(0x39000105, InsertFailed, "Rows could not be inserted")                                                       \
     CODE(0x39000106, DeleteFailed, "Rows could not be deleted")                                                        \
-    CODE(0x39000107, IndexFailed, "The index could not be made")                                                       \
+    CODE(0x39000107, IndexFailed, "The index could not be created")                                                    \
     CODE(0x39000108, StatementFailed, "The database operation failed")                                                 \
     CODE(0x39000109, NoRows, "Nothing found in the database")                                                          \
     CODE(0x39000111, SeveralRows, "More than one row found")                                                           \
-    CODE(0x39000112, NoFlowInstanceId, "No new identifier could be made")                                              \
+    CODE(0x39000112, NoFlowInstanceId, "No new identifier could be created")                                           \
     CODE(0x39000115, UnknownTemplateType, "Unknown type of template")                                                  \
-    CODE(0x39000201, NoCollectionLeft, "No collection is left to work on")                                             \
+    CODE(0x39000201, NoCollectionLeft, "No collection is left to process")                                             \
     CODE(0x39000203, InvalidCollection, "The collection is not valid")                                                 \
     CODE(0x39000204, NoneSucceeded, "No collection succeeded")                                                         \
     CODE(0x39000207, NotRegistered, "The collection is not registered")                                                \
@@ -48,16 +49,16 @@
     CODE(0x39000210, NoV3Session, "No session for SNMPv3")                                                             \
     CODE(0x39000211, RequestNotSent, "The request was not sent")                                                       \
     CODE(0x39000212, NoPdu, "No SNMP request could be built")                                                          \
-    CODE(0x39000213, UnknownMibOid, "The formula names an unknown MIB object")                                         \
+    CODE(0x39000213, UnknownMibOid, "The formula contains an unknown MIB object")                                      \
     CODE(0x39000215, PlanNotCached, "The schedule policy is not loaded")                                               \
     CODE(0x39000216, UnknownPlan, "No such schedule policy")                                                           \
     CODE(0x39000217, DeviceKeepsTask, "The device did not delete its task")                                            \
-    CODE(0x39000219, PeriodNotSet, "The device did not take the collection period")                                    \
+    CODE(0x39000219, PeriodNotSet, "The device did not accept the collection period")                                  \
     CODE(0x39000221, NoIndicators, "No indicators for this device")                                                    \
-    CODE(0x39000222, NoSnmpData, "The device gave no data")                                                            \
+    CODE(0x39000222, NoSnmpData, "The device returned no data")                                                        \
     CODE(0x39000223, UnknownOperation, "Unknown operation")                                                            \
     CODE(0x39000224, LoadFailed, "Loading failed")                                                                     \
-    CODE(0x39000225, RowsNotStored, "The data were not stored")                                                        \
+    CODE(0x39000225, RowsNotStored, "The data was not stored")                                                         \
     CODE(0x39000303, UnknownTemplate, "No such template")                                                              \
     CODE(0x39000307, NoResourceStyle, "The resource type has no style")                                                \
     CODE(0x39000308, NoStyle, "No template applies")                                                                   \
@@ -65,30 +66,30 @@
     CODE(0x3900030B, NeManagerUnreachable, "The NE manager does not answer")                                           \
     CODE(0x39000313, IndicatorGroupFailed, "The indicator group could not be read")                                    \
     CODE(0x39000406, EmptyRequest, "The request is empty")                                                             \
-    CODE(0x39000410, NotANumber, "The object's value is no number")                                                    \
-    CODE(0x39000412, NoMatchInRTP, "The device answered with other objects than it was asked for")                     \
+    CODE(0x39000410, NotANumber, "The object's value is not a number")                                                 \
+    CODE(0x39000412, NoMatchInRTP, "The device returned different objects than requested")                             \
     CODE(0x39000413, ReadFailed, "The device could not be read")                                                       \
     CODE(0x39000417, NoValue, "The object has no value")                                                               \
     CODE(0x39000420, NoSnmpSession, "No SNMP session")                                                                 \
     CODE(0x39000430, DeviceTimeout, "The device does not answer")                                                      \
     CODE(0x39000436, NoSnmpTarget, "The device cannot be reached by SNMP")                                             \
     CODE(0x39000451, V3UserFailed, "The SNMPv3 user could not be registered")                                          \
-    CODE(0x39000458, NoMatch, "The device answered with other objects than it was asked for")                          \
+    CODE(0x39000458, NoMatch, "The device returned different objects than requested")                                  \
     CODE(0x39000489, SnmpFailed, "The SNMP request failed")                                                            \
     CODE(0x39000490, NoNewRecord, "No new record")                                                                     \
     CODE(0x39000493, UnknownFilter, "Unknown kind of filter")                                                          \
     CODE(0x39000496, DeviceUnchanged, "Nothing about the device has changed")                                          \
     CODE(0x39000498, FormulaNotPrepared, "The formulas could not be prepared")                                         \
     CODE(0x39000500, UnknownCollection, "No such collection")                                                          \
-    CODE(0x39000503, CollectionExists, "The collection exists already")                                                \
+    CODE(0x39000503, CollectionExists, "The collection already exists")                                                \
     CODE(0x39000512, NoSlaTemplate, "No SLA template")                                                                 \
     CODE(0x39000519, DeviceTableFull, "The device's task table is full")                                               \
     CODE(0x39000523, DataFileNotOpened, "The statistics file cannot be opened")                                        \
-    CODE(0x39000525, NoCurrentDirectory, "The device does not tell where its statistics files lie")                    \
+    CODE(0x39000525, NoCurrentDirectory, "The device does not report where its statistics files are")                  \
     CODE(0x39000527, InvalidTime, "Not a valid time")                                                                  \
-    CODE(0x39000535, NoFtpSettings, "No settings for file transfer")                                                   \
+    CODE(0x39000535, NoFtpSettings, "There are no settings for file transfer")                                         \
     CODE(0x39000538, NoDeviceRecord, "No device")                                                                      \
-    CODE(0x39000539, NoOutput, "Nowhere to put the value")                                                             \
+    CODE(0x39000539, NoOutput, "There is no place for the value")                                                      \
     CODE(0x39000541, NoBulkAttributes, "The device type has no bulk attributes")                                       \
     CODE(0x39000543, NothingToDelete, "Nothing to delete")                                                             \
     CODE(0x39000547, NullTask, "No collect task")                                                                      \
@@ -105,8 +106,8 @@
     CODE(0x39000811, NoTypeVersionInfo, "The version of the device type is not known")                                 \
     CODE(0x39000814, NoVersionName, "The device's version is not known")                                               \
     CODE(0x39000815, NoZone, "The device's time zone is not known")                                                    \
-    CODE(0x39000816, NoNeTime, "The time of the NE could not be worked out")                                           \
-    CODE(0x39000817, NoUtcTime, "The UTC time could not be worked out")                                                \
+    CODE(0x39000816, NoNeTime, "The time of the NE could not be calculated")                                           \
+    CODE(0x39000817, NoUtcTime, "The UTC time could not be calculated")                                                \
     CODE(0x39000A03, V3SecurityLevel, "SNMPv3: the device does not support this security level")                       \
     CODE(0x39000A04, V3TimeWindow, "SNMPv3: outside the device's time window")                                         \
     CODE(0x39000A05, V3UnknownUser, "SNMPv3: the device does not know the user")                                       \
@@ -118,9 +119,9 @@
     CODE(0x39000A0D, SlaPathFailed, "The SLA test could not be set up")                                                \
     CODE(0x39000A0E, NotAllChanged, "Some collections could not be changed")                                           \
     CODE(0x39000A0F, TestNotRemoved, "The SLA test could not be removed from the device")                              \
-    CODE(0x39000A10, NoExtAttributes, "The resource has no further attributes")                                        \
+    CODE(0x39000A10, NoExtAttributes, "The resource has no additional attributes")                                     \
     CODE(0x39000A13, PlainTemplate, "Not an SLA template")                                                             \
-    CODE(0x39000A16, FormulaEmpty, "The formula is empty, or an operator lacks a value")                               \
+    CODE(0x39000A16, FormulaEmpty, "The formula is empty, or an operator has no value")                                \
     CODE(0x39000A17, UnknownDevice, "The device is not known")                                                         \
     CODE(0x39000A18, FormulaMalformed, "The formula is malformed")                                                     \
     CODE(0x39000A1A, PathRefused, "The path is not allowed")                                                           \
@@ -128,23 +129,23 @@
     CODE(0x39000A26, OneResourceType, "The indicator group has one resource type")                                     \
     CODE(0x39000A27, ProcessStopping, "The process is stopping")                                                       \
     CODE(0x39000A39, FormulaInvalid, "The formula is not valid, or only a part succeeded")                             \
-    CODE(0x39000AE4, RTPWithoutIndicators, "The real-time request names no indicators")                                \
-    CODE(0x39000AE5, RTPWithoutResources, "The real-time request names no resources")                                  \
+    CODE(0x39000AE4, RTPWithoutIndicators, "The real-time request contains no indicators")                             \
+    CODE(0x39000AE5, RTPWithoutResources, "The real-time request contains no resources")                               \
     CODE(0x39000AE6, NoRTPSession, "No such real-time session")                                                        \
     CODE(0x39000AE7, RTPNotUpdated, "The real-time session could not be updated")                                      \
     CODE(0x39000AE9, RTPPartlyUpdated, "Parts of the real-time session could not be updated")                          \
     CODE(0x39000AF5, NoKeyService, "The remote system has no service for public keys")                                 \
-    CODE(0x39000B20, NoSuchOperand, "The formula names an operand that is not there")                                  \
+    CODE(0x39000B20, NoSuchOperand, "The formula refers to an operand that does not exist")                            \
     CODE(0x39000B21, NoAdapter, "No adapter for this device type")                                                     \
     CODE(0x39000B2B, NoFtpAccount, "No account for file transfer")                                                     \
     CODE(0x39000B2C, IndicatorNotSupported, "The device does not support the indicator")                               \
-    CODE(0x39000B31, NothingSupported, "The device supports nothing of what was asked for")                            \
+    CODE(0x39000B31, NothingSupported, "The device supports none of the requested indicators")                         \
     CODE(0x39000B34, NoCollectionsOfDevice, "The device has no collections")                                           \
     CODE(0x39000B37, NoFileType, "The indicator group has no file type")                                               \
     CODE(0x39000B38, NoAlarmTable, "No alarm table is in use")                                                         \
     CODE(0x39000B40, IndicatorListFailed, "The indicators could not be read")                                          \
     CODE(0x39000B42, InputRefused, "The input is not understood")                                                      \
-    CODE(0x39000B45, ClockPeriodOnly, "Clock measurements have a period of 15 minutes alone")                          \
+    CODE(0x39000B45, ClockPeriodOnly, "Clock measurements only support a period of 15 minutes")                        \
     CODE(0x39000B47, NoInterfaceType, "No interface can be assigned to a device")                                      \
     CODE(0x39000B4D, RTPNotStarted, "The real-time session could not be started")                                      \
     CODE(0x39000B50, NoSpaceLeft, "No space for a new file")                                                           \
@@ -156,10 +157,10 @@
     CODE(0x3BB00001, TransferFailed, "The file transfer failed")                                                       \
     CODE(0x3BB00007, LoginRefused, "The server refused user or password")                                              \
     CODE(0x3D000202, LibraryNotOpened, "The library cannot be opened")                                                 \
-    CODE(0x3D000204, NoEntryPoint, "The library lacks a function")                                                     \
+    CODE(0x3D000204, NoEntryPoint, "A function is missing in the library")                                             \
     CODE(0x3D000301, NoFileHandle, "No file is open")                                                                  \
     CODE(0x3D000401, FileNotWritten, "The file, or the list of files, cannot be written")                              \
-    CODE(0x3D000403, DataSetGivenUp, "The data set was given up")                                                      \
+    CODE(0x3D000403, DataSetGivenUp, "The data set was discarded")                                                     \
     CODE(0x3D000405, FileInTheWay, "An old file could not be removed")                                                 \
     CODE(0x4007002F, NoTasks, "No collect tasks were given")                                                           \
     CODE(0x40070045, McpFailed, "The device refused the measurement control point")                                    \
@@ -169,7 +170,7 @@
     CODE(0x4007004A, IpfpmFailed, "The measurement could not be configured")                                           \
     CODE(0x4007004B, NoInterfaceIndex, "The interface has no index")                                                   \
     CODE(0x4007004C, TlpInfoFailed, "The target logical port could not be read")                                       \
-    CODE(0x4007004D, TlpIdFailed, "It could not be found out whether the port's id is in use")                         \
+    CODE(0x4007004D, TlpIdFailed, "Could not determine whether the port's id is in use")                               \
     CODE(0x4007004E, McpInstanceFailed, "The measurement control point refused the instance")                          \
     CODE(0x4007004F, DcpInstanceFailed, "The data collecting point refused the instance")                              \
     CODE(0x40070050, InstanceInUse, "The device still uses the instance")                                              \
@@ -199,7 +200,7 @@ enum Code : u32 {
     TaskNotBuilt = NeManagerUnreachable,
 };
 
-// Tests print codes as they are written here.
+// Lets tests print codes by name.
 inline void PrintTo(Code code, std::ostream* out) {
     switch (u32(code)) {
 #define PM_RESULT_CODE(number, name, text)                                                                             \
@@ -214,7 +215,7 @@ namespace rc {
 using namespace result_codes;
 }
 
-// The answer of an operation: a code that the compiler wants looked at. It comes from one and becomes one.
+// The result of an operation: a code that the compiler does not let callers ignore. It converts from and to u32.
 class [[nodiscard]] Result {
 public:
     constexpr Result(u32 code = rc::Ok) : m_code(code) {}

@@ -6,12 +6,12 @@
 #include <string>
 
 struct stSchedulePolicyInfo {
-    struct Segment { // "08:30", "12:00"; both empty: unused; end "00:00": midnight
+    struct Segment { // "08:30", "12:00"; both empty: not used; end "00:00": midnight
         std::string strBeginTime, strEndTime;
     };
     u32 ulSchedulePolicyID = 0;
     int nScheduleType = 0;    // 0 every day, 1 weekdays, 2 days of the month
-    std::string strDayString; // lstDays with commas
+    std::string strDayString; // lstDays, separated by commas
     std::list<int> lstDays;
     std::array<Segment, 3> arrTimeSegment;
 };

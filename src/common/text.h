@@ -5,7 +5,7 @@
 #include <string_view>
 #include <type_traits>
 
-// The text of a value, the same in every locale: floating point as "%g", 0.5 or 1e+07. Flags and bytes have toString().
+// A value as text, the same in every locale; floating point as "%g", 0.5 or 1e+07. Flags and bytes have toString().
 inline std::string convertToString(std::string_view text) { return std::string(text); }
 template <class T>
 requires std::is_arithmetic_v<T> std::string convertToString(T value) {

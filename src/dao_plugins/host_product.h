@@ -6,15 +6,15 @@
 #include <dlfcn.h>
 #include <type_traits>
 
-// The interface of the host product's library, which both plug-ins hand on with something of their own.
+// The interface of the host product's library. Both plug-ins re-export it with additions.
 class HostProduct : public impl_dao::CProductInterface {
 public:
     explicit HostProduct(impl_dao::CProductInterface* wrapped) : m_pIf(wrapped) {}
 
-    // Null, and the reason in the log, when the host product has none.
+    // Null if the host product has none; the log has the reason.
     static decltype(&GetProductInterfaceForDBGATE) findEntry() {
         using impl_dao::CXdaoHelper;
-        void* const library = ::dlopen("libt4100_dao_interface.so", RTLD_LAZY | RTLD_LOCAL); // stays open
+        void* const library = ::dlopen("libt4100_dao_interface.so", RTLD_LAZY | RTLD_LOCAL); // never closed
         if (!library) {
             CXdaoHelper::LogError("Failed to open t4100_dao_interface");
             return nullptr;

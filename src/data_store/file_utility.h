@@ -8,14 +8,15 @@
 
 namespace ZARVO_API CFileUtility {
 
-void trim(std::string& text);           // blanks, tabs and newlines at both ends
-void checkSysParams(std::string& path); // trimmed, with slashes for backslashes
-int getFilesFolders(const std::string& dir, std::list<std::string>& names, bool folders); // adds; always 0
-Result createDir(const std::string& path);                                                // with its parents
+void trim(std::string& text);           // removes blanks, tabs and newlines at both ends
+void checkSysParams(std::string& path); // trims it, and replaces backslashes by slashes
+// Appends to the list; always returns 0.
+int getFilesFolders(const std::string& dir, std::list<std::string>& names, bool folders);
+Result createDir(const std::string& path);                       // also creates its parents
 u32 checkDirSpace(const std::string& dir, std::string& message); // rc::DiskFull: less than 100 MB are free
-Result deleteDirectory(const std::string& dir);                  // with everything in it
+Result deleteDirectory(const std::string& dir);                  // including its contents
 
-// For outside callers: single slashes, none at the end; rc::BadPath: nothing is left.
+// For outside callers: removes repeated slashes and those at the end; rc::BadPath: nothing is left.
 u32 makeFilePath(std::string& path);
 
 } // namespace CFileUtility

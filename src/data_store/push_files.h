@@ -10,7 +10,7 @@
 #include <set>
 #include <string>
 
-// Files of one group and period that wait for their announcement.
+// The files of a group and period that have not been announced yet.
 struct StPushFiles {
     std::string strFolder;
     refl::CDateTime varCollectTime;
@@ -18,20 +18,20 @@ struct StPushFiles {
     std::set<std::string> setFileName;
 };
 
-// What has been written and is not pushed yet, by period. A list on disk keeps it for the next process.
+// Files that have been written but not pushed yet, by period. They are also listed on disk, for the next process.
 class PushFilesMap {
 public:
     explicit PushFilesMap(const std::string& kind, std::chrono::milliseconds delay = std::chrono::seconds(15));
 
-    void want(); // until then nobody pushes, and nothing is remembered
+    void want(); // before this call nothing is pushed or stored
     void addPushFile(const std::string& folder, u32 indiGroupId, const std::string& file,
                      const refl::CDateTime& period);
-    // Hands on what belongs to the period or an earlier one, after a while in which the last files are written.
+    // Passes on the files of this period and earlier ones, after a delay in which the last files are written.
     void notifyDataCompletion(const refl::CDateTime& period);
 
 private:
     static bool SendMsgToRemoteCollLib(const std::list<StPushFiles>&);
-    bool remember(const StPushFiles& folder, const std::string& file); // false: it is known
+    bool remember(const StPushFiles& folder, const std::string& file); // false: it is already in the list
 
     const std::string m_listPath;
     const std::chrono::milliseconds m_delay;

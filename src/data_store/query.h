@@ -9,16 +9,16 @@
 #include <type_traits>
 #include <vector>
 
-// A select in a few lines: the statement, its parameters, what to do with a row, and what to answer otherwise.
+// Runs a select in a few lines: the statement, its parameters, what to do with a row, and what to return otherwise.
 //
 //   return query("CFooDAO::getName__WrapSql", {{"id", id}}, [&](std::string text) { name = std::move(text); },
 //                {.empty = {rc::NoRows, Say::Info, "No name"}});
 
 enum class Say : int { Nothing = 0, Debug = 2, Info, Warn, Error };
 struct Outcome {
-    u32 code = rc::Ok; // of a failed statement: rc::Ok stands for the database's own code
+    u32 code = rc::Ok; // for a failed statement; rc::Ok: use the database's code
     Say say = Say::Nothing;
-    std::string text = {}; // without one the driver's own
+    std::string text = {}; // empty: the driver's text is used
 };
 struct Answers {
     Outcome failed = {rc::StatementFailed}, empty = {};
@@ -29,7 +29,7 @@ inline u32 codeOf(const dao::CExecStatus& status) {
     return status.GetErrCode() == dao::CExecStatus::MayWorkLater ? rc::NoConnection : rc::StatementFailed;
 }
 
-// The line of an outcome, the driver's text behind its own. A failed statement leaves one in any case.
+// Logs a result, with the driver's text after its own. Failed statements are always logged.
 inline void logOutcome(const Outcome& outcome, const std::string& driverText, const LocationInfo& where) {
     const std::string text = outcome.text.empty() ? driverText
                              : driverText.empty() ? outcome.text
@@ -52,7 +52,8 @@ template <class F, class... C> struct Parameters<void (F::*)(C...) const> {
 };
 } // namespace detail
 
-// Runs a select and calls `row` for each row: with its columns, one parameter each, or with one record, filled by name.
+// Runs a select and calls `row` for each row, either with its columns as parameters, or with a record that is filled by
+// name.
 template <class Row> u32 query(dao::CSqlSession& session, std::string_view id, const refl::CGnlClass& params,
                                const Row& row, const Answers& answers = {},
                                const LocationInfo& where = std::source_location::current()) {
@@ -91,7 +92,7 @@ template <class Row> u32 query(dao::CSqlSession& session, std::string_view id, c
     return failed.code;
 }
 
-// The same in a session of its own.
+// The same in a separate session.
 template <class Row> u32 query(std::string_view id, const refl::CGnlClass& params, const Row& row,
                                const Answers& answers = {},
                                const LocationInfo& where = std::source_location::current()) {
@@ -99,8 +100,8 @@ template <class Row> u32 query(std::string_view id, const refl::CGnlClass& param
     return query(session, id, params, row, answers, where);
 }
 
-// Writes a whole list in one batch. When that fails, one item after the other, and what fails then goes to `failed`; a
-// database that is away is not asked again. A row that is there already counts as written.
+// Writes a whole list in one batch. If this fails, the items are written one by one, and those that fail are moved to
+// `failed`. This isn't done if the database is unavailable. Existing rows count as written.
 template <class List, class Write> u32 writeAll(const List& items, List& failed, u32 code, const Write& write,
                                                 const LocationInfo& where = std::source_location::current()) {
     dao::CExecStatus status;

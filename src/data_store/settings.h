@@ -7,13 +7,14 @@
 // All records for the database go through the queue and the writers whose settings say AGG, aggregated or not. Nothing
 // fills the normal report queue.
 inline constexpr NumberSetting kStoreSettings[] = {
-    {"PM", "DATA_SAVE_STYLE", 1, 1, 2, 1, "2: collected data go into files, else into the database"},
-    {"PM", "MAX_DB_RECORDS", 30000, 1, INT_MAX, 30000, "records that the normal report queue holds"},
-    {"", "MAX_DB_RECORDS_AGG", 50000, 1, INT_MAX, 50000, "records that wait for the database, or for a file"},
-    {"", "SNMP_COLL_DB_THREAD_COUNT", 3, 1, 20, 3, "writers of the normal report queue"},
-    {"", "AGG_COLL_DB_THREAD_COUNT", 3, 1, 20, 3, "writers of the data tables"},
-    {"", "DATA_PROCESS_THREAD_NUM", 3, 1, 5, 3, "writers of data files"},
-    {"", "Data_File_Store_Thread_Count", 5, 1, 5, 3, "writers of threshold files"},
+    {"PM", "DATA_SAVE_STYLE", 1, 1, 2, 1, "2: collected data is written to files, otherwise to the database"},
+    {"PM", "MAX_DB_RECORDS", 30000, 1, INT_MAX, 30000, "maximum number of records in the normal report queue"},
+    {"", "MAX_DB_RECORDS_AGG", 50000, 1, INT_MAX, 50000,
+     "maximum number of records waiting for the database or for a file"},
+    {"", "SNMP_COLL_DB_THREAD_COUNT", 3, 1, 20, 3, "threads for the normal report queue"},
+    {"", "AGG_COLL_DB_THREAD_COUNT", 3, 1, 20, 3, "threads that write data tables"},
+    {"", "DATA_PROCESS_THREAD_NUM", 3, 1, 5, 3, "threads that write data files"},
+    {"", "Data_File_Store_Thread_Count", 5, 1, 5, 3, "threads that write threshold files"},
 };
 inline int setting(SettingKey<kStoreSettings> key) { return key.read(); }
 

@@ -6,8 +6,8 @@
 #include <memory>
 #include <mutex>
 
-// A source of device information: the installation's own services (local/) or the PM server (remote/). The functions of
-// lookups.h are its operations.
+// A source of device information: the installation's own services (local/) or the PM server (remote/). Its functions
+// correspond to those in lookups.h.
 class CCommonInterfaces {
 public:
     virtual ~CCommonInterfaces() = default;
@@ -40,21 +40,22 @@ public:
     virtual u32 getDeviceInfoByDevID(u32 devId, structDeviceInfo&) = 0;
     virtual u32 GetDeviceInfoByDevIDLst(const std::list<u32>& devIds, std::map<u32, structDeviceInfo>&) = 0;
 
-    virtual void forgetDevice(u32 /*devId*/) {}                 // for sources that remember
-    virtual void leaveOutUnknown(std::list<u32>& /*devIds*/) {} // for sources whose lists end at the first unknown one
+    virtual void forgetDevice(u32 /*devId*/) {} // for sources that cache devices
+    // For sources that stop at the first unknown device in a list.
+    virtual void leaveOutUnknown(std::list<u32>& /*devIds*/) {}
 
-    // not every source has these
+    // only supported by some sources
     virtual void askDevAccountInfo(const std::list<u32>&, const DevAccountsTold&) {}
     virtual u32 getMACAddrByDevID(u32, std::string&) { return rc::Failed; }
     virtual u32 getDevIDByDevTypeIDAndVer(u32, u32, std::list<u32>&) { return rc::Failed; }
     virtual u32 getAccessSupportsNeSerialDeviceTypeMap(std::map<u32, StructDevTypeInfo>&) { return rc::Failed; }
 };
 
-// Holds the process's source: CCommonInterfacesMgr::getInstance()->getDevName(…)
+// The source that this process uses: CCommonInterfacesMgr::getInstance()->getDevName(…)
 class CCommonInterfacesMgr {
 public:
     static CCommonInterfacesMgr& getInstance();
-    void Init(bool isRemote); // the first call decides
+    void Init(bool isRemote); // only the first call has an effect
     CCommonInterfaces* operator->() {
         Init(false);
         return m_source.get();

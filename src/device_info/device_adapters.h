@@ -6,7 +6,7 @@
 #include <list>
 #include <memory>
 
-// What only some kinds of devices can tell.
+// Information that only some kinds of devices have.
 class CDeviceAdapterForDeviceType {
 public:
     virtual ~CDeviceAdapterForDeviceType() = default;
@@ -16,12 +16,12 @@ public:
 
 class ZARVO_API CVirtualClusterDeviceAdapter final : public CDeviceAdapterForDeviceType {
 public:
-    int matchManageCapability(std::list<StructDevTypeInfo>& types, std::list<u32>& devIds) override; // 0
+    int matchManageCapability(std::list<StructDevTypeInfo>& types, std::list<u32>& devIds) override; // always returns 0
 };
 
 class CDeviceAdapterContext {
 public:
-    explicit CDeviceAdapterContext(int strategy) { // 3: virtual clusters; any other does nothing
+    explicit CDeviceAdapterContext(int strategy) { // 3: virtual clusters; all others do nothing
         if (strategy == 3)
             m_adapter = std::make_unique<CVirtualClusterDeviceAdapter>();
         else

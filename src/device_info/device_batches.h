@@ -3,7 +3,8 @@
 #include "messages/qcommon.h"
 #include "zarvo_sdk/types.h"
 
-// Calls send(batch) with the ids in order, `size` at a time, until a call gives a code that is not 0; gives that code.
+// Calls send(batch) with the ids in order, `size` at a time, until a call returns a code other than 0. Returns this
+// code.
 template <class F> u32 inBatches(const std::list<u32>& devIds, std::size_t size, F send) {
     for (auto next = devIds.begin(); next != devIds.end();) {
         qcommon::QAsnNEIDList batch;

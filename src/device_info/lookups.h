@@ -11,14 +11,14 @@
 #include <map>
 #include <string>
 
-// What the collectors ask about managed devices. Results are codes of common/result_codes.h, 0 for success; after a
-// failure the output may be partly filled. All may be called from any thread, and most wait for another service.
+// Queries of the collectors on managed devices. They return codes from common/result_codes.h, 0 for success. After a
+// failure, the output may be incomplete. All functions are thread-safe, and most of them wait for another service.
 
-// Where the answers come from: the inventory of this installation, or, on a remote collector, the PM server. The first
-// call into this library decides for the life of the process, and any other function decides for the inventory.
-ZARVO_API u32 PMSInitDevInfoAccLib(bool isRemote); // 0
+// The source of the answers: the inventory of this installation or, for a remote collector, the PM server. The first
+// call into this library determines it for the whole process. If this is any other function, the inventory is used.
+ZARVO_API u32 PMSInitDevInfoAccLib(bool isRemote); // always returns 0
 
-// A device has changed or is gone. On a remote collector the next lookup asks the PM server for it again.
+// Call this when a device has changed or was deleted. On a remote collector, the next query asks the PM server again.
 ZARVO_API void PMSForgetDevInfo(u32 devId);
 
 // one device
@@ -26,19 +26,19 @@ ZARVO_API u32 PMSGetDeviceInfoByDevID(u32 devId, structDeviceInfo&);
 ZARVO_API u32 PMSGetDevName(u32 devId, std::string& name);
 ZARVO_API u32 PMSGetDevIPByDevID(u32 devId, std::string& ip);
 ZARVO_API u32 PMSGetDevTypeIDByDevID(u32 devId, u16& devTypeId);
-ZARVO_API u32 PMSGetDevDetailVersionByDevID(u32 devId, std::string& detailVersion); // of the software it runs
+ZARVO_API u32 PMSGetDevDetailVersionByDevID(u32 devId, std::string& detailVersion); // version of its software
 ZARVO_API u32 PMSGetNEZoneInfo(u32 devId, CZoneInfo&);
 
-// Many devices; unknown ones are left out. On a remote collector properties and SNMP parameters end with a failure at
+// Several devices; unknown ones are skipped. On a remote collector, queries for properties and SNMP parameters fail at
 // the first unknown one.
 ZARVO_API u32 PMSGetDevName(const std::list<u32>& devIds, std::map<u32, std::string>& names);
 ZARVO_API u32 PMSGetDevIPByDevID(const std::list<u32>& devIds, std::map<u32, std::string>& ips);
 ZARVO_API u32 PMSGetDevProperty(const std::list<u32>& devIds, std::list<stDevProperty>&);
-ZARVO_API u32 PMSGetDevSNMPPara(const std::list<u32>& devIds, std::list<stDevSNMPPara>&); // secrets stay encrypted
+ZARVO_API u32 PMSGetDevSNMPPara(const std::list<u32>& devIds, std::list<stDevSNMPPara>&); // secrets are encrypted
 ZARVO_API u32 PMSGetNEZoneInfo(const std::list<u32>& devIds, std::map<u32, CZoneInfo>&);
 ZARVO_API void GetDevAccountInfo(const std::list<u32>& devIds, std::map<u32, stDeviceAccountInfo>&);
-// The same without waiting: called with what each NE manager tells, on threads that are there for answers. Let go of
-// when all have told, or will not.
+// The same without waiting. The function is called with the answer of each NE manager, on threads for answers. It is
+// destroyed when all have answered, or will not answer any more.
 using DevAccountsTold = std::function<void(const std::map<u32, stDeviceAccountInfo>&)>;
 ZARVO_API void PMSAskDevAccountInfo(const std::list<u32>& devIds, const DevAccountsTold&);
 
@@ -47,9 +47,9 @@ ZARVO_API u32 PMSGetDevIDByDevTypeID(u16 devTypeId, std::list<u32>& devIds);
 ZARVO_API u32 PMSGetDevTypeInfoByTypeIDAndVerID(u16 devTypeId, int versionId, std::list<DevTypeInfo>&);
 ZARVO_API u32 getAccessSupportsNeSerialDeviceTypeMap(std::map<u32, StructDevTypeInfo>& byType);
 
-// Does the device answer? 1 yes, also for one that was never polled; any other value no. The node id is the device id
-// as text, whatever follows its digits. With syncPoll the device is asked now.
-inline u32 PMSGetNodeStatusByNodeID(const std::string& nodeId, int& status, bool syncPoll) { // 0
+// Whether the device responds: 1 yes, also if it was never polled; any other value: no. The node id is the device id as
+// text; anything after the digits is ignored. With syncPoll, the device is polled now.
+inline u32 PMSGetNodeStatusByNodeID(const std::string& nodeId, int& status, bool syncPoll) { // always returns 0
     const auto devId = static_cast<u32>(std::strtoul(nodeId.c_str(), nullptr, 10));
     status = CPMSnmpDeviceMgmt::getInstance()->getDevPollingStatus(devId, syncPoll);
     return 0;
@@ -59,10 +59,10 @@ inline u32 PMSGetNodeStatusByNodeIDList(const std::list<std::string>& nodeIds, s
     return static_cast<u32>(CPMSnmpDeviceMgmt::getInstance()->getDevPollingStatus(nodeIds, statuses, syncPoll));
 }
 
-// The account with which a device's files are fetched; members that the device manager does not know stay as they are.
+// The account for fetching files from a device. Members that the device manager doesn't know are not changed.
 namespace ZARVO_API CDeviceInfoCommonInterface {
 void setFtpConfig(u32 devId, _StxFtpConfigInfo*, u32 senderProcessId);
-// The same for many devices with one question. Those without address, user or password are left out.
+// The same for many devices in one query. Devices without an address, user or password are skipped.
 u32 getFtpConfigs(const std::list<u32>& devIds, std::map<u32, _StxFtpConfigInfo>&, u32 senderProcessId);
 } // namespace CDeviceInfoCommonInterface
 using CDeviceInfoCommonInterface::getFtpConfigs;
@@ -81,9 +81,10 @@ ZARVO_API u32 PMSGetDevTypeInfoByTypeID(u16 devTypeId, DevTypeInfo&);
 // the topology
 ZARVO_API u32 PMSGetSubmapIdByDevFromZarvo(u32 devId, std::list<std::string>& submapIds);
 ZARVO_API u32 PMSGetBulkSubmapInfoFromZarvo(const std::list<std::string>& keys,
-                                            std::map<std::string, SubmapStruct>& byDevice); // all, whatever the keys
+                                            // Always returns all of them, whatever the keys.
+                                            std::map<std::string, SubmapStruct>& byDevice);
 
-// Kept for callers that expect them: the inventory has no such records and answers 0.
+// For callers that expect these functions. The inventory has no such records, so they return 0.
 struct stDevPropertyEx : stDevProperty {};
 struct stDevTELNETPara {
     u32 iDevID = 0;

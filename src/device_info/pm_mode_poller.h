@@ -5,7 +5,7 @@
 
 #include <atomic>
 
-// Keeps the Y.1731 mode of devices up to date in the background. Its user starts the threads with activate().
+// Updates the Y.1731 mode of devices in the background. Call activate() to start its threads.
 class ZARVO_API CPWGetDevPMMode : public LF_ThreadPool {
 public:
     using Query = std::function<void(const std::set<u32>& devIds)>;
@@ -18,11 +18,11 @@ public:
     explicit CPWGetDevPMMode(Query query) : m_query(std::move(query)) {}
     ~CPWGetDevPMMode() override;
 
-    void addDevToPollList(u32 devId); // asked once with the next pass
+    void addDevToPollList(u32 devId); // queried once, in the next pass
 
 private:
     int svc() override;
-    std::set<u32> getDevIdFromList(); // empties the list; waits a little for an empty one
+    std::set<u32> getDevIdFromList(); // clears the list; waits a short time if it is empty
     void process(const std::set<u32>& devIds);
 
     const Query m_query;

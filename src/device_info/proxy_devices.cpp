@@ -53,8 +53,8 @@ u32 CDeviceMgrUtil::disconnectProxyCollectorDevice(u32 devId) {
     std::unique_ptr<CmdMSG> answer;
     const CmdMSG message(cmd::DisconnectDevice, kProxyCollector, std::move(body));
     auto& communicator = *CPMSCommunicator::getInstance();
-    const bool sent = communicator.askNeighbour(message, answer, 31s) || // a silent one is told without waiting for it
-                      communicator.sendAsyncMsg(message);
+    // An unresponsive one is notified without waiting.
+    const bool sent = communicator.askNeighbour(message, answer, 31s) || communicator.sendAsyncMsg(message);
     if (!answer) {
         const u32 code = sent ? failure(rc::MissingRecord, "Failed to get response from proxy collector")
                               : failure(rc::SendFailed, "Failed to send the request to proxy collector");

@@ -56,7 +56,7 @@ bool ParseCSV(std::string text, ParseCommandInterface& handler) {
     }
     const char* const line = fields.empty() ? field : fields.front().data();
     if (end != line) // much of the text, when a quote lacks its partner
-        LogProcess::Warn("The last line has no end and is left out, size: " + std::to_string(end - line));
+        LogProcess::Warn("The last line is incomplete and was skipped, size: " + std::to_string(end - line));
     return true;
 }
 
@@ -91,7 +91,7 @@ bool TransPMCSVFile_V2_0LineCommand::do_parse_DATA(const Fields& fields) {
     if (fields.size() < 5) return true;
     if (!m_time.isValid()) {
         if (!std::exchange(m_isTimeMissed, true))
-            LogProcess::Warn("Records without a valid time are left out, NE " + std::to_string(m_neId));
+            LogProcess::Warn("Records without a valid time were skipped, NE " + std::to_string(m_neId));
         return true;
     }
     readValues(fields);

@@ -13,14 +13,14 @@ class ZARVO_API ParseCommandInterface {
 public:
     using Fields = std::vector<std::string_view>;
     virtual ~ParseCommandInterface() = default;
-    virtual bool Do(const Fields& line) = 0; // false: reading ends here
+    virtual bool Do(const Fields& line) = 0; // false: stop reading
 };
 
-// Gives the lines one after the other; false: one was not accepted. Quotes hold commas and line ends together and are
-// dropped. Empty lines count as none, and neither does a last line without an end.
+// Passes the lines on one by one; false: one was rejected. Quoted text may contain commas and line ends; the quotes are
+// removed. Empty lines and an incomplete last line are ignored.
 ZARVO_API bool ParseCSV(std::string text, ParseCommandInterface&);
 
-// PM data files of version 2.0. The first field tells what a line is:
+// PM data files of version 2.0. The first field is the type of the line:
 //
 //   VERSION,2.0
 //   NMSINFO,...
@@ -28,11 +28,11 @@ ZARVO_API bool ParseCSV(std::string text, ParseCommandInterface&);
 //   TIME,<YYYYMMDDhhmm, UTC>,<granularity>
 //   DATA,<unused>,<resource id>,<resource name>,<indicator id>:<value>,...
 //
-// A DATA line gives a record for each indicator group, of the NE and time that came last; without a resource id, of the
-// NE itself. Of an indicator that it repeats the first value holds.
+// A DATA line gives a record for each indicator group, with the last NE and time. Without a resource id, it belongs to
+// the NE itself. If an indicator is repeated, the first value is used.
 class ZARVO_API TransPMCSVFile_V2_0LineCommand : public ParseCommandInterface {
 public:
-    using Take = std::function<bool(ReportPtr)>; // false: reading ends here
+    using Take = std::function<bool(ReportPtr)>; // false: stop reading
     TransPMCSVFile_V2_0LineCommand(const IndicatorDetails& indicators, Take take)
         : m_indicators(indicators),
           m_take(std::move(take)) {}
@@ -55,9 +55,9 @@ private:
     const Take m_take;
     u32 m_neId = 0, m_granularity = 0;
     refl::CDateTime m_time = refl::CDateTime::Null();
-    bool m_isTimeMissed = false; // said already
+    bool m_isTimeMissed = false; // already logged
     std::vector<Value> m_values; // of the current line, by group
     u32 m_line = 0;
-    std::unordered_map<const IndicatorStruct*, u32> m_lastLine; // that had the indicator
-    std::set<int> m_unsupported;                                // said already
+    std::unordered_map<const IndicatorStruct*, u32> m_lastLine; // the last line that contained the indicator
+    std::set<int> m_unsupported;                                // already logged
 };

@@ -11,8 +11,8 @@
 #include <tuple>
 #include <unistd.h>
 
-// Reads files side by side and stores their records. A file gets ".bak" behind its name when everything in it is
-// stored; any other keeps its name, and its turn comes again.
+// Reads files in parallel and stores their records. When everything in a file is stored, ".bak" is appended to its
+// name. Other files keep their names and are read again later.
 template <class File> class TransPMFileProccessor : public ItemPool<File> {
 public:
     ~TransPMFileProccessor() override { this->wait(); }
@@ -43,12 +43,13 @@ protected:
         LogProcess::Info("** Thread (" + thread + ") done. send " + std::to_string(count) + " datas to DB, file " +
                          name + " finish.");
 
-        if (versionOf(name) != version) return; // another one has taken its place
+        if (versionOf(name) != version) return; // it was replaced by another file
         if (VYK::rename(name, name + ".bak") != 0) LogProcess::Warn(name + " cannot be renamed and will be read again");
     }
 
 private:
-    static constexpr std::size_t kValuesInStore = 200000; // of one file: they take much more memory than their text
+    // For each file, because they need much more memory than their text.
+    static constexpr std::size_t kValuesInStore = 200000;
 
     static auto versionOf(const std::string& name) {
         struct stat file {};

@@ -62,7 +62,8 @@ void TransPMFileTask::parseFiles() {
 
     namespace indicators = TransPMFileCollectionDBInterface;
     indicators::init(); // there may be new ones, and values of unknown ones are left out
-    if (!indicators::getIndicatorsDetail()) return LogProcess::Warn("Archives wait until the indicators are known");
+    if (!indicators::getIndicatorsDetail())
+        return LogProcess::Warn("Archives are not imported until the indicators can be read");
     LogProcess::Info("There are " + std::to_string(files.size()) + " files at path EM_PMDataFile");
     TransPMFileProccessor<TransPMFile> processor;
     processor.open(std::move(files), std::clamp(importSetting("PM_DATAFILE_THREAD_NUMBER"), 1, 15));

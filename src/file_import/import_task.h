@@ -2,12 +2,12 @@
 
 #include "zarvo_taskmgr/task.h"
 
-// Imports the archives that the element-management side drops into a directory: looks for new ones a minute after it is
-// done with the last, and every hour removes those that have been imported for long.
+// Imports archives that the element-management side puts into a directory. It looks for new ones a minute after
+// processing the last ones, and deletes old imported archives every hour.
 class ZARVO_API TransPMFileTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;
-    void init(); // once its manager has it
+    void init(); // call this after adding it to its manager
     void ZarvoTaskTimeInterval(long timerId) override;
 
 protected:

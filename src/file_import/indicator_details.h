@@ -14,11 +14,11 @@ struct IndicatorStruct {
 };
 using IndicatorDetails = std::unordered_map<int, IndicatorStruct>; // by id
 
-// What the configuration database says of the indicators.
+// Indicators in the configuration database.
 namespace TransPMFileCollectionDBInterface {
-u32 init();                                                    // reads them; not while archives are read
-std::shared_ptr<const IndicatorDetails> getIndicatorsDetail(); // null: not read yet, or there are none
-inline const IndicatorStruct* getDetailByInidcator(const IndicatorDetails& all, int id) { // null: not known
+u32 init();                                                    // reads them; must not be called while archives are read
+std::shared_ptr<const IndicatorDetails> getIndicatorsDetail(); // null: they have not been read yet, or there are none
+inline const IndicatorStruct* getDetailByInidcator(const IndicatorDetails& all, int id) { // null: unknown
     const auto found = all.find(id);
     return found == all.end() ? nullptr : &found->second;
 }

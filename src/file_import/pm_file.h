@@ -9,17 +9,17 @@
 
 struct TarEntry;
 
-class PMFileInterface { // a file of a kind that the import can read
+class PMFileInterface { // a file in a format that can be imported
 public:
-    using Send = std::function<int(ReportList&)>; // takes the records; not 0: it takes no more
+    using Send = std::function<int(ReportList&)>; // receives the records; not 0: stop
     virtual ~PMFileInterface() = default;
-    virtual bool do_parse(const Send&) = 0; // false: not read to its end, or not all taken
+    virtual bool do_parse(const Send&) = 0; // false: it could not be read completely, or not everything was accepted
     virtual std::string getFileName() const = 0;
     virtual std::string getFullFileName() const = 0;
 };
 
-// An archive of PM data files. Nothing of it is handed on before all of it has been read, so that one that is still
-// being written, or is damaged, leaves no trace.
+// An archive of PM data files. It is read completely before any data is passed on, so that incomplete or damaged
+// archives have no effect.
 class TransPMFile : public PMFileInterface {
 public:
     TransPMFile(std::string directory, std::string name) : m_path(std::move(directory)), m_fileName(std::move(name)) {}
@@ -30,5 +30,5 @@ public:
 private:
     bool readFiles(std::vector<TarEntry>&) const;
 
-    std::string m_path, m_fileName; // the path is one of the file service, or absolute
+    std::string m_path, m_fileName; // the path is absolute or belongs to the file service
 };

@@ -47,7 +47,7 @@ long TarFile::readBlock(archive* archive, void* client, const void** block) {
 TarFile::Result TarFile::failure() {
     if (std::max(m_size, m_contentSize) > m_limit) return TooLarge;
     const char* const reason = ::archive_error_string(m_archive.get());
-    LogProcess::Error(rc::FileFailed, m_path + " cannot be read to its end: " + (reason ? reason : ""));
+    LogProcess::Error(rc::FileFailed, m_path + " cannot be read completely: " + (reason ? reason : ""));
     return Damaged;
 }
 

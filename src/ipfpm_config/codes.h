@@ -2,12 +2,12 @@
 
 #include "common/result_codes.h"
 
-// Result codes that the IPFPM configurator alone gives. What a device refuses with a code of its own has one more each:
-// see getIPFPMDetailErrorCode.
+// Result codes that only the IPFPM configurator returns. For requests that a device rejects, there are more specific
+// codes: see getIPFPMDetailErrorCode.
 namespace rc {
 enum : u32 {
     NoFlowInstanceId = 0x39000112,
-    MibNotSupported = 0x39000A0B, // no MIB table for the device's type and version
+    MibNotSupported = 0x39000A0B, // there is no MIB table for the device's type and version
     NoInterfaceType = 0x39000B47, // none of the interfaces belongs to a known device
 
     McpFailed = 0x40070045,

@@ -3,6 +3,6 @@
 #include "zarvo_sdk/export.h"
 #include "zarvo_sdk/types.h"
 
-// Sets up the IPFPM configurator in a process that is registered; its event loop then serves the commands. The argument
-// has no effect, the result is 0.
+// Initialises the IPFPM configurator in a registered process. The process's event loop then handles the commands. The
+// argument is ignored, and 0 is returned.
 extern "C" ZARVO_API int initializeIPFPMFW(u16);

@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-// What the commands hand to the workers and MIB operators, and what they get back.
+// The records that commands exchange with the workers and MIB operators.
 
 enum EnIpfpmRole {
     kMcp = 1,
@@ -18,14 +18,14 @@ enum EnIpfpmRole {
     kTlp = 3, // target logical port of a DCP
     kMcpInstance = 4,
     kDcpInstance = 5,
-    kProbeDcp = 6, // on a probe, written through the devices that carry it, its SNCs
+    kProbeDcp = 6, // on a probe; written through its SNCs, the devices that carry it
 };
 enum EnIpfpmOperation { kCreate = 1, kDelete = 5, kOnSncItself = 6, kQuery = 7 };
 
 struct stIPFPMDevInfo : StDeviceInfo {
     std::string strKWBAddress; // its transport address, for devices behind the NE channel
     bool isHardlyWaitedFor = false;
-    std::shared_ptr<std::atomic<int>> silences; // requests in a row that it left unanswered; null: nobody counts them
+    std::shared_ptr<std::atomic<int>> silences; // number of consecutive requests without an answer; null: not counted
 };
 
 struct stIPFPMErrInfo {
@@ -48,7 +48,7 @@ struct stQuibMeterInfo { // the probe on an interface
 };
 struct stIPFPMOperatorItem { // a measurement point or setting
     int iRole = 0, iOperationType = 0;
-    std::vector<stIPFPMParamItem> paramList;          // a name may come several times
+    std::vector<stIPFPMParamItem> paramList;          // names may be repeated
     stQuibMeterInfo probe;                            // for kProbeDcp
     std::vector<stIPFPMOperatorItem> memOperatorList; // written after it
 };
@@ -123,13 +123,13 @@ struct stDetectFlowInfo {
     std::string strForwardGtpID, strBackwardGtpID;
     std::string strInnerSrcAddr, strInnerDstAddr, strOuterSrcAddr, strOuterDstAddr;
     int iOuterSrcPort = 0, iOuterDstPort = 0;
-    std::vector<stDetectIFInfo> lstForwardIF, lstBackwardIF; // where the flow was found
+    std::vector<stDetectIFInfo> lstForwardIF, lstBackwardIF; // interfaces where the flow was found
 };
 struct stDetectFlowItem {
     int iOperation = 0; // kCreate, kQuery, kDelete
     int iTimeRange = 0;
     std::string strGtpTeId;
-    std::vector<stDetectIFInfo> lstIFInfo; // a worker's copy has one
+    std::vector<stDetectIFInfo> lstIFInfo; // only one in a worker's copy
     stDetectFlowInfo oFlowInfo;
     u32 iErrorCode = 0;
 };

@@ -3,7 +3,7 @@
 #include "asnkit/asnkit.h"
 #include "loggers/pms_logger.h"
 
-// Messages exchanged with other services. With a code that is not 0 they are logged whatever the level is.
+// Logs messages exchanged with other services. If the code is not 0, they are logged regardless of the log level.
 namespace ZARVO_API CAsnInfoLogger {
 
 void logAsnInfo(const AsnType& message, unsigned long code, EnLogLevel level,

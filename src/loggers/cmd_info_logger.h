@@ -3,7 +3,7 @@
 #include "loggers/pms_logger.h"
 #include "zarvo_taskmgr/cmd_msg.h"
 
-// Stands at the start of a command's handler: one line for the command received, one when the handler is left.
+// Create this at the beginning of a command's handler: it logs the received command, and the end of the handler.
 class ZARVO_API CCmdInfoLogger {
 public:
     explicit CCmdInfoLogger(const CmdMSG* message, EnLogLevel level = EnLogLevel::Info,

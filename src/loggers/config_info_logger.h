@@ -4,7 +4,7 @@
 
 namespace ZARVO_API CConfigInfoLogger {
 
-// For outside callers: remembers the value of a setting and writes a line when it has changed.
+// For outside callers: stores the value of a setting, and logs it when it changes.
 void logConfigUpdateValue(const std::string& key, const std::string& value,
                           const LocationInfo& location = std::source_location::current());
 

@@ -8,8 +8,8 @@ class CExecStatus;
 
 namespace ZARVO_API CDBLogger {
 
-// For outside callers. `query` names or describes the statement; bound values do not belong in it. Failures are logged
-// whatever the level is.
+// For outside callers. `query` is the name or description of the statement; it must not contain bound values. Failures
+// are logged regardless of the log level.
 void logDBQueryInfo(const std::string& query, const dao::CExecStatus& status, unsigned long code, EnLogLevel level,
                     const LocationInfo& location = std::source_location::current());
 void logDBConnectionError(EnLogLevel level, const LocationInfo& location = std::source_location::current());

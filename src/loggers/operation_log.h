@@ -5,7 +5,7 @@
 
 namespace ZARVO_API CLogInterface {
 
-void initialize(const std::string& name);        // of the log that takes the entries
-void writeOperationLog(const std::string& text); // before initialize only a warning is written
+void initialize(const std::string& name);        // the name of the log to write to
+void writeOperationLog(const std::string& text); // before initialize, this only logs a warning
 
 } // namespace CLogInterface

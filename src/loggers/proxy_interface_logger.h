@@ -3,8 +3,8 @@
 #include "common/resource_list.h"
 #include "loggers/pms_logger.h"
 
-// Calls of the resource-list plug-ins: what was asked, how many records came back and, while debugging, each of them.
-// For plug-ins of other makers; the shipped ones log for themselves.
+// Logs calls of the resource-list plug-ins: the parameters, the number of results and, at debug level, each result. For
+// third-party plug-ins; the ones in this repository have their own log lines.
 namespace ZARVO_API CProxyInterfaceLogger {
 
 using Texts = std::list<std::string>;

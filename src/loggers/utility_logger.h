@@ -3,7 +3,7 @@
 #include "loggers/pms_logger.h"
 #include <chrono>
 
-// Tells how long the scope took in which it stands.
+// Logs the time that is spent in its scope.
 class ZARVO_API CUtilityLogger {
 public:
     explicit CUtilityLogger(const LocationInfo& location = std::source_location::current());

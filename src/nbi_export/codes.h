@@ -2,7 +2,7 @@
 
 #include "common/result_codes.h"
 
-// Result codes that the northbound writers alone give.
+// Result codes that only the northbound writers return.
 namespace rc {
 enum : u32 {
     NoFileHandle = 0x3D000301,
@@ -13,6 +13,6 @@ enum : u32 {
     FolderNotMade = 0x39000A1E,
     NoSpaceLeft = 0x39000B50,
     NoFolder = 9999,
-    NoOldArchive = 21061989, // that could make room on a full disk
+    NoOldArchive = 21061989, // that could be deleted when the disk is full
 };
 }

@@ -10,9 +10,10 @@
 
 namespace nbi_export {
 
-// A file for each indicator group, device and period, in a folder for each group and time: <root>/<group>/<minutes>/
-// <YYYYMMDD>/<HHMM>. While files are being written in it, the folder is called "<HHMM>tmp"; the last one out gives it
-// its name and tells the TL1 agent. With writer type 3 every data set goes into one configured file.
+// Writes a file for each indicator group, device and period, in a folder for each group and time:
+// <root>/<group>/<minutes>/<YYYYMMDD>/<HHMM>. While files are being written, the folder is called "<HHMM>tmp". When the
+// last one is finished, the folder gets its final name and is reported to the TL1 agent. With writer type 3, all data
+// sets are written to one configured file.
 class CPMSCommonFileWriter_R : public TextFileWriter {
 public:
     explicit CPMSCommonFileWriter_R(std::chrono::milliseconds pause = std::chrono::seconds(1)) : m_pause(pause) {}
@@ -26,8 +27,8 @@ public:
 private:
     struct StFolder {
         int openFiles = 0, storageMode = 1;
-        bool isReady = false; // a data set has come to its end in it
-        LockedFile lock;      // while there are open files: other collectors write in the same folders
+        bool isReady = false; // at least one data set is finished
+        LockedFile lock;      // held while files are open, because other collectors write to the same folders
     };
 
     std::shared_ptr<void> enter(const std::string& folder, int storageMode);
@@ -37,14 +38,14 @@ private:
     void removeEmptyFolders(const std::string& parent);
     void pause() const;
 
-    const std::chrono::milliseconds m_pause; // before another attempt, and before empty folders are removed
+    const std::chrono::milliseconds m_pause; // before trying again, and before deleting empty folders
     std::mutex m_lock;
-    std::map<std::string, StFolder> m_folders; // with open files, by their final names
+    std::map<std::string, StFolder> m_folders; // those with open files, by their final names
     std::once_flag m_hasStarted;
-    std::jthread m_leftovers; // ends first
+    std::jthread m_leftovers; // must be stopped first
 };
 
-// The files of a folder that have been finished, told to the TL1 agent.
+// Reports the finished files in a folder to the TL1 agent.
 void sendReptTrfStatNotification(const std::string& folder);
 
 } // namespace nbi_export

@@ -6,18 +6,18 @@
 
 namespace nbi_export {
 
-// DLM files are staged in <northbound>/PMS_TEMP/<group>_SYS/<time>, and archived into <northbound>/<group>.
+// DLM files are first written to <northbound>/PMS_TEMP/<group>_SYS/<time>, and then archived in <northbound>/<group>.
 inline constexpr const char* kModelGroups[] = {"IL2S", "DSLAM"};
 const char* modelGroup(const std::string& deviceType);
 
-// Both serve all DLM writers of the process, and end with the last of them.
+// All DLM writers of the process share both objects, which end with the last writer.
 
-// Gathers finished DLM files in one archive for each hour and model group.
+// Packs finished DLM files into an archive for each hour and model group.
 class CPMSDLMFileCompressor {
 public:
     static std::shared_ptr<CPMSDLMFileCompressor> getInstance();
     CPMSDLMFileCompressor();
-    // All files in `directory` that are called *.csv belong into an archive in `archives`.
+    // All files *.csv in `directory` are packed into an archive in `archives`.
     void addDirectoryToCompress(const std::string& directory, const std::string& archives);
     u32 handle_timeout(const refl::CDateTime& now);
 
@@ -29,11 +29,11 @@ public:
 private:
     const std::string m_archivePrefix;
     std::mutex m_lock;
-    std::map<std::string, std::string> m_directories; // and where their archives lie
-    CTimerHandlerTask::Registration m_timer;          // the last member: it calls what uses the others
+    std::map<std::string, std::string> m_directories; // and the folders for their archives
+    CTimerHandlerTask::Registration m_timer;          // must be the last member, because it uses the others
 };
 
-// Removes old archives once a day.
+// Deletes old archives once a day.
 class CPMSDLMDataFileDeleter {
 public:
     static std::shared_ptr<CPMSDLMDataFileDeleter> getInstance();

@@ -5,8 +5,8 @@
 
 namespace nbi_export {
 
-// DLM SYS files: one for each device and collection time, which are gathered in archives. On a full disk the oldest
-// archives make room.
+// DLM SYS files: one for each device and collection time. They are packed into archives. If the disk is full, the
+// oldest archives are deleted.
 class CPMSDLMFileWriter_R : public CNBIFileWriter {
 public:
     explicit CPMSDLMFileWriter_R(std::shared_ptr<CPMSDLMFileCompressor> = CPMSDLMFileCompressor::getInstance());
@@ -18,9 +18,9 @@ public:
 
 private:
     const std::shared_ptr<CPMSDLMFileCompressor> m_compressor;
-    const std::shared_ptr<CPMSDLMDataFileDeleter> m_deleter; // null unless old archives are to be removed
+    const std::shared_ptr<CPMSDLMDataFileDeleter> m_deleter; // null unless old archives are to be deleted
 };
 
-void doneWithOldFolders(bool done); // false: what old staging folders hold is archived with the next file
+void doneWithOldFolders(bool done); // false: files in old staging folders are archived with the next file
 
 } // namespace nbi_export

@@ -8,20 +8,20 @@
 
 namespace nbi_export {
 
-// A text file whose first line tells how many rows it has. A relative path lies in the file service's tree.
+// A text file whose first line contains the number of rows. Relative paths belong to the file service's tree.
 class CCommFileHandle : public CNBIFile {
 public:
-    // The place in its folder is given up when the file is done with.
+    // The place in its folder is released when the file is finished.
     explicit CCommFileHandle(std::shared_ptr<void> place = {}) : m_place(std::move(place)) {}
 
     u32 setFilePath(const std::string& path);
     u32 writeHead(const std::string& heading);
-    void writeText(std::string_view text, bool isRow); // nothing when it is a value that could not be measured
+    void writeText(std::string_view text, bool isRow); // writes nothing if the value could not be measured
     void writeStream(std::string_view rows, u32 rowCount);
-    u32 finishFile(); // not 0: something of it could not be written, and it is gone
+    u32 finishFile(); // not 0: part of it could not be written, and the file was deleted
     const std::string& getFilePath() const { return m_path; }
     bool isFinished() const { return m_isFinished; }
-    bool isListed() const { return m_place.use_count() > 0 && m_hasReplaced; } // by the file that it replaces
+    bool isListed() const { return m_place.use_count() > 0 && m_hasReplaced; } // because it replaces an existing file
 
 private:
     const std::shared_ptr<void> m_place;

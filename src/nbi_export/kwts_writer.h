@@ -5,8 +5,8 @@
 
 namespace nbi_export {
 
-// A file for each data set in <shared directory>/nbiinterface/<YYYYMMDD>, which is sent to another system at once. Its
-// files are always local, whatever the storage mode.
+// Writes a file for each data set to <shared directory>/nbiinterface/<YYYYMMDD>, and immediately sends it to another
+// system. The files are always local, regardless of the storage mode.
 class KWTSCommonFileWriter_R : public TextFileWriter {
 public:
     u32 createFolderHandle(const CNBIConfigData&, CNBIDataHandle&, int storageMode) override;

@@ -7,15 +7,15 @@
 
 namespace nbi_export {
 
-// Folders of northbound files whose time is over. Paths are those of the file service, or absolute.
+// Finds old folders of northbound files. Paths are absolute or belong to the file service.
 
 std::vector<std::string>
-numberedFolders(const std::string& folder); // with the path; the names are digits alone, sorted
+numberedFolders(const std::string& folder); // with paths; only names that consist of digits, sorted
 
-// Folders called YYYYMMDD… : today and `days` days before it are kept.
+// For folders named YYYYMMDD…: today and the `days` days before it are kept.
 void removeOldDays(const std::string& folder, const refl::CDateTime& now, int days);
 
-// The newest `count` folders of a day are kept; a negative count keeps all.
+// Keeps the latest `count` folders of a day; a negative number keeps all.
 void dealWithOverPeriods(const std::string& day, int count);
 
 } // namespace nbi_export

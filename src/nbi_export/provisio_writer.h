@@ -7,12 +7,12 @@ namespace nbi_export {
 
 struct StProvisioFile;
 struct StProvisioRequest {
-    std::shared_ptr<StProvisioFile> file; // that was open when the rows were handed in
+    std::shared_ptr<StProvisioFile> file; // the file that was open when the rows were added
     std::unique_ptr<ProvisioRows> rows;
 };
 
-// A provisioning file for each period, compressed and entered in the list of its day. A thread of its own writes the
-// rows.
+// Writes a provisioning file for each period, compresses it and adds it to the list of its day. Rows are written by a
+// separate thread.
 class CProvisioFileWriter : public CNBIFileWriter, public CNBIFileCleaner, private RequestWorkers<StProvisioRequest> {
 public:
     CProvisioFileWriter() { activate(1); }
@@ -21,7 +21,7 @@ public:
     u32 getWriterType() const override { return 2; }
     u32 initialProcessing(const CNBIConfigData&, const CNBIDataHandle&) override;
     void addDataToQueue(std::unique_ptr<ProvisioRows>) override;
-    u32 finalProcessing(const CNBIDataHandle&) override; // waits for the rows as long as the next period allows it
+    u32 finalProcessing(const CNBIDataHandle&) override; // waits for the rows until the next period at the latest
     u32 clearOverdueFile(const refl::CDateTime& now, const CNBIConfigData&) override;
 
 private:

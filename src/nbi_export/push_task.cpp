@@ -25,7 +25,7 @@ bool getPassword(const StPushDestination& to, AutoPassword& password) {
     const int result = CPMSCommonFunctions::decryptPassword(to.password, plain);
     password = AutoPassword(std::move(plain));
     if (result != 0)
-        failure(u32(result), "The password cannot be deciphered, host:" + to.host);
+        failure(u32(result), "The password cannot be decrypted, host:" + to.host);
     else if (password.text().size() > longest)
         failure(rc::Failed, "Decrypted p**d length exceeds 256 characters,host:" + to.host);
     else

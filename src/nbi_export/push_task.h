@@ -13,19 +13,19 @@ struct StPushDestination {
     std::string password; // encrypted
     std::string remoteDirectory;
     std::string protocol; // "FTP" or "SFTP"
-    int retryCount = 0;   // further attempts for each file
+    int retryCount = 0;   // additional attempts for each file
     int port = 0;
 };
 struct StPushFileEntry {
     std::string localPath;
-    std::string remoteName; // empty: that of the local file
+    std::string remoteName; // empty: the same as the local name
 };
 struct StPushFiles {
     std::vector<StPushDestination> destinations;
     std::vector<StPushFileEntry> files;
 };
 
-// Sends finished files to other systems. What becomes of them stands in the log; what still waits when it ends is not
+// Sends finished files to other systems. The log contains the results. Files that are still waiting on shutdown are not
 // sent.
 class CPushFilesTask : public RequestWorkers<StPushFiles> {
 public:

@@ -4,7 +4,7 @@
 
 namespace nbi_export {
 
-// What the common and the KWTS writer share: text files, and a list of them in each folder.
+// Shared by the common and the KWTS writer: text files, and a list of them in each folder.
 class TextFileWriter : public CNBIFileWriter, public CNBIFileCleaner {
 public:
     u32 getWriterType() const override { return 0; }
@@ -13,7 +13,7 @@ public:
     u32 finishHandle(NBIFilePtr&, const CNBIDataHandle&, bool success, int storageMode) override;
 
 protected:
-    // Opens the file and writes what stands above its rows. Null when that fails; nothing is left then.
+    // Opens the file and writes its header. Null if this fails; then nothing remains.
     static NBIFilePtr start(const std::string& path, const std::string& heading, const std::string& titleLine,
                             std::shared_ptr<void> place = {});
 };

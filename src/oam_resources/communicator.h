@@ -2,8 +2,8 @@
 
 #include "zarvo_taskmgr/task.h"
 
-// The way to the OAM adapter. The plug-in lives in processes of others, so it brings a task manager of its own.
+// The connection to the OAM adapter. The plug-in runs in processes of others, so it has its own task manager.
 namespace OAMProxyCommunicator {
-// False: nobody there, no answer in time, or the process ends. Any number of threads may wait at once.
+// False: the adapter isn't running, there was no answer in time, or the process is ending. Thread-safe.
 bool sendSyncMsg(CmdMSG request, std::unique_ptr<CmdMSG>& reply, std::chrono::seconds timeout);
 } // namespace OAMProxyCommunicator

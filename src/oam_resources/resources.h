@@ -1,6 +1,6 @@
 #pragma once
 
-// OAM resources, flows with their end points. The OAM adapter knows them; each call becomes requests to it.
+// OAM resources, which are flows with their end points. Each call is converted into requests to the OAM adapter.
 #include "common/resource_list_plugin.h"
 
 namespace OAMResourceProxy {
@@ -14,8 +14,8 @@ u64 getResListByNeIDList(int userId, const std::list<StResType>&, const std::lis
 u64 getResListByResType(int userId, const std::list<StResType>&, const std::list<_stFilterCondition>&, Resources&);
 u64 getCollectSideNEList(int userId, std::list<StructNeInfo>&);
 
-// Operation 0: a pair of resource and MIB index, "12.3", and behind it pairs of an attribute's key and value. 1: the
-// number of the flow's instance.
+// Operation 0: a pair of resource and MIB index, "12.3", followed by pairs of attribute key and value. 1: the number of
+// the flow's instance.
 u64 getResourceAttribute(const std::list<StructResFilter>&, int attrOperation, std::list<StResAttrPair>&);
 
 } // namespace OAMResourceProxy

@@ -24,9 +24,9 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr int kDeepest = 50; // folders in each other; what lies deeper, others have made to do harm
+constexpr int kDeepest = 50; // levels of nested folders; deeper ones can only be an attack
 
-// A file of terabytes that takes no room on disk, until it is packed.
+// Whether this is a huge sparse file, which uses no space on disk until it is packed.
 bool isHollow(const fs::path& path) {
     constexpr off_t small = 1 << 30;
     struct stat status {};

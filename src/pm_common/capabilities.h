@@ -11,20 +11,20 @@
 
 struct StructTreeNodeInfo;
 
-// What device types and indicator groups are able to do: read once per process, never changed afterwards. A lookup
-// costs one search and never touches the database.
+// What device types and indicator groups support. It is read once in each process and never changes. Queries need a
+// single search and never use the database.
 
-class ZARVO_API CSnmpTypeMap { // 2: SNMP over the NE channel; 1: direct, also when no row fits
+class ZARVO_API CSnmpTypeMap { // 2: SNMP over the NE channel; 1: direct, also if there is no matching row
 public:
     static CSnmpTypeMap* getInstance();
-    int getCollectionMethod(uint16_t devType) const; // 2 when any row of the type says so
+    int getCollectionMethod(uint16_t devType) const; // 2 if any row of the type says so
     int getCollectionMethod(uint16_t devType, const std::string& detailVersion, uint32_t indiGroupId) const;
 };
 
 class ZARVO_API CBitsConfigInterface { // clock measurements
 public:
     static CBitsConfigInterface* getInstance();
-    int getBITSType(uint32_t indiGroupId) const;        // 0 ordinary, 1 TIE, 2 TOFF, 3 and 4 MTIE
+    int getBITSType(uint32_t indiGroupId) const;        // 0 normal, 1 TIE, 2 TOFF, 3 and 4 MTIE
     bool isCreateBITSTable(uint32_t indiGroupId) const; // getBITSType != 0
 };
 
@@ -49,12 +49,13 @@ struct structBulkDevTypeAttr {
 class ZARVO_API CBulkDevAttributeMap {
 public:
     static CBulkDevAttributeMap* getInstance();
-    // Null: no row fits. A 0 in key or row fits anything; of several fitting rows the one closest to the key wins.
+    // Null: no row matches. A 0 in the key or in a row matches anything. If several rows match, the most specific one
+    // is used.
     const structBulkDevTypeAttr* getBulkDevTypeAttribute(const structDevTypeIdVersionkey&,
                                                          const std::string& detailVersion) const;
     int getProtocolTypeByDeviceTypeId(uint16_t devTypeId,
-                                      const std::string& detailVersion) const; // 0 none, 3 SFTP, else FTP
-    int getRenameSupportByDeviceTypeId(const structNoTrapKey&) const;          // 1: renames its uploads
+                                      const std::string& detailVersion) const; // 0 none, 3 SFTP, otherwise FTP
+    int getRenameSupportByDeviceTypeId(const structNoTrapKey&) const;          // 1: the device renames its uploads
 };
 
 struct StBulkVersion {
@@ -69,7 +70,7 @@ public:
     const std::map<std::string, std::vector<StBulkVersion>>& types() const; // key: device type id in decimal
 };
 
-// For outside callers: columns that tables made before an upgrade lack; usually none.
+// For outside callers: columns that are missing in tables from before an upgrade. There are usually none.
 class ZARVO_API CUpgradeImpactedConf {
 public:
     static CUpgradeImpactedConf* getInstance();
@@ -81,7 +82,7 @@ bool IsSLAIndicatorGroup(int groupType);
 uint32_t getGranualityForPTN(uint32_t granularity); // below 1440: 15; else 1440
 } // namespace CPMSCommonFunctions
 
-// Everything is deployed: no restriction.
+// Everything is deployed, so there is no restriction.
 struct CDeployedSvrResTypeIDFilter {
     std::set<int> getResourceTypeIDsStrBySvcType() { return {}; }
     std::string getStringFromSet_Int(const std::set<int>&) { return {}; }

@@ -7,22 +7,22 @@
 #include <span>
 #include <vector>
 
-// For tasks that serve several commands, each with a function of its own. The static operation commands() of such a
-// task is its table.
+// For tasks that handle several commands, with a function for each. The static function commands() of such a task
+// returns its table.
 
 template <class Task> struct CommandHandler {
     u32 command;
     void (Task::*handle)(const ZarvoCmdMSG&);
 };
 
-// What the creation table says of such a task. `others` are commands that it only logs.
+// The commands of such a task, for the creation table. `others` are commands that it only logs.
 template <class Task> std::vector<u32> commandsOf(std::initializer_list<u32> others = {}) {
     std::vector<u32> numbers(others);
     for (const CommandHandler<Task>& handler : Task::commands()) numbers.push_back(handler.command);
     return numbers;
 }
 
-// Has a command that its sender may give handled, and ends the task.
+// Handles a command if its sender is allowed to send it, and ends the task.
 template <class Task> void serveCommand(Task& task, const ZarvoCmdMSG& message,
                                         std::type_identity_t<std::span<const CommandHandler<Task>>> handlers,
                                         const char* unknown,

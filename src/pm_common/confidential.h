@@ -10,9 +10,10 @@ struct QAsnGetCommunicationsParaRsp;
 }
 
 namespace ZARVO_API CPMSCommonFunctions {
-// Every character becomes '*', the length stays. Wipes a plain text, and masks a copy for the log.
+// Replaces each character by '*', so the length stays the same. Use it to wipe plain texts, and to mask copies for the
+// log.
 void hideCharacters(std::string& text);
-// For outside callers: logs the length, never the text.
+// For outside callers: logs the length, but never the text.
 void logConfidentialInfo(const std::string& text, int level, uint32_t code = 0);
 } // namespace CPMSCommonFunctions
 

@@ -13,10 +13,10 @@ struct DevTypeInfo;
 struct stDevProperty;
 struct ZarvoLogInfo;
 
-// Lookups in the device inventory.
-// One device: 0 with the output filled, or 0x39000109, also when the device is known but the value is empty.
-// Many: known devices are added, unknown ones left out, 0 unless the database failed.
-// On a remote collector the device tables are empty and these calls find nothing.
+// Queries on the device inventory.
+// For one device: 0 and a result, or 0x39000109, also if the device is known but the value is empty.
+// For several devices: known devices are added and unknown ones skipped; 0 unless the database fails.
+// On a remote collector, the device tables are empty, so these functions find nothing.
 class ZARVO_API CDeviceAdapterInterfaces {
 public:
     // one device
@@ -28,13 +28,13 @@ public:
     static int GetDevTypeNameByDevID(uint32_t, std::string& typeName);
     static int GetDevTypeInfoByDevID(uint32_t, DevTypeInfo&);
     static int GetDevVersionIdByDevID(uint32_t, int& versionId);
-    static int GetDevVersionNameByDevID(uint32_t, std::string& versionName); // of the device type's version
-    static int GetDevVersionByDevID(uint32_t, std::string& detailVersion);   // of the software it runs
-    static int GetZoneInfo(uint32_t, CZoneInfo&); // a device without a zone of its own: the server's
+    static int GetDevVersionNameByDevID(uint32_t, std::string& versionName); // version name of the device type
+    static int GetDevVersionByDevID(uint32_t, std::string& detailVersion);   // version of its software
+    static int GetZoneInfo(uint32_t, CZoneInfo&); // the server's zone, if the device has none
     // many
     static int GetDevIPByDevID(const std::list<uint32_t>&, std::map<uint32_t, std::string>&);
     static int GetDevNameMapByDevID(const std::list<uint32_t>&,
-                                    std::map<uint32_t, std::string>&); // none known: 0x39000109
+                                    std::map<uint32_t, std::string>&); // 0x39000109 if none is known
     static int GetZoneInfo(const std::list<uint32_t>&, std::map<uint32_t, CZoneInfo>&);
     static int GetDevProperty(const std::list<uint32_t>&, std::list<stDevProperty>&);
     static int GetBaseDev(const std::list<uint32_t>&, std::map<uint32_t, stDevProperty>&);
@@ -45,8 +45,8 @@ public:
     static int GetDevTypeInfoByDevTypeIDAndDevVersionID(uint16_t, int versionId, std::list<DevTypeInfo>&);
     static int GetDevIDByDevTypeID(const std::list<uint16_t>&, std::list<uint32_t>&);
     static int GetDevIDByDevTypeIDAndDevVersionID(uint32_t, uint32_t, std::list<uint32_t>&);
-    // "NE=12" and 12; no query
-    static int AdpFDN2DevID(const std::string& fdn, uint32_t& devId); // also "NE=12,PORT=3"
+    // Converts between "NE=12" and 12, without a query.
+    static int AdpFDN2DevID(const std::string& fdn, uint32_t& devId); // accepts "NE=12,PORT=3" too
     static int AdpDevID2FDN(uint32_t devId, std::string& fdn);
 };
 
@@ -54,7 +54,8 @@ class ZARVO_API ZarvoCommonDBUtility {
 public:
     static ZarvoCommonDBUtility* Instance();
     static int GetAdminID(); // setting "PM"/"ADMIN_USER_ID", 1
-    // 1: success. The asked devices that the user manages: the administrator all, others what the rights table grants.
+    // 1: success. Returns those of the requested devices that the user may manage: for administrators all of them, for
+    // others those in the rights table.
     static int ZarvoGetMngDevice(int userId, const std::set<uint32_t>& asked, std::list<uint32_t>& allowed);
 };
 

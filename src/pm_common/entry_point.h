@@ -6,8 +6,8 @@
 #include <exception>
 #include <string>
 
-// The body of a function that a plug-in exports: its entry and exit are traced, and nothing is thrown into the caller's
-// program. What is thrown all the same ends as 0x39000003.
+// The body of a function that a plug-in exports. It logs entry and exit, and catches exceptions, for which it returns
+// 0x39000003.
 template <class Call>
 auto entryPoint(const Call& call, const LocationInfo& place = std::source_location::current()) noexcept
     -> decltype(call()) {

@@ -64,7 +64,7 @@ std::string toChange(const std::string& path) {
     CPMSCommonFunctions::GetWhiteListForPathChecked(prefixes);
     if (mayBeUsed(path, prefixes, false)) return withoutClosingSlash(VYK::getAbsolutePath(path));
     const std::string known = path.starts_with(kOpenFiles) ? resolved(path, false).native() : path;
-    LogProcess::Warn(known + " has forbidden words or lies outside the allowed directories.");
+    LogProcess::Warn(known + " contains forbidden words or is outside the allowed directories.");
     return {};
 }
 

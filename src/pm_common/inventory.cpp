@@ -38,7 +38,7 @@ void ask(const NETP::SendHttpMsgReqStruct& request, std::string_view path, NETP:
         return response.errorCode == 0;
     });
     if (response.errorCode != 0 || response.httpStatus >= 500) ++s_failures;
-    if (response.errorCode != 0 || response.httpStatus > 500) ++s_outages; // 500: it may be about this object alone
+    if (response.errorCode != 0 || response.httpStatus > 500) ++s_outages; // 500 may concern only this object
 }
 
 Json::Value groupOf(const UrlInfo::Condition& condition) {
@@ -130,7 +130,7 @@ uint32_t getPages(const std::string& path, std::string marker, StAnswerMap& answ
     constexpr std::size_t mostPages = 10000; // a service that has still more is given up
     for (std::set<std::string> known; !marker.empty();) {
         if (known.size() == mostPages || !known.insert(marker).second) {
-            LogProcess::Error(rc::Failed, "The inventory's pages have no end, the last marker is " + marker);
+            LogProcess::Error(rc::Failed, "The inventory's list of pages does not end, the last marker is " + marker);
             return rc::Failed;
         }
         const std::string from = marker == "0" ? "" : "&marker=" + CPMSCommonFunctions::enodeURIParams(marker);

@@ -18,14 +18,14 @@ struct StructResFilter;
 
 using StAnswerMap = std::map<std::string /* resId */, std::map<std::string, std::string>>;
 
-// What is asked for: objects of a class that fulfil the conditions.
+// A query: the objects of a class that match the conditions.
 struct ZARVO_API UrlInfo {
     struct Condition {
         std::string attribute, op;
         std::list<std::string> values;
-        std::string logOp; // with the conditions before it: "and", "or"
+        std::string logOp; // how it is combined with the previous conditions: "and", "or"
     };
-    std::string className, attributes; // "FixedNetworkLink", the text of a JSON array
+    std::string className, attributes; // "FixedNetworkLink"; a JSON array as text
     std::list<Condition> conditions;
 
     void insert(const std::string& op, const std::string& attribute, const std::string& value,
@@ -34,40 +34,41 @@ struct ZARVO_API UrlInfo {
 };
 
 namespace ZARVO_API CPMSCommonFunctions {
-// 0 for a 2xx answer; else the HTTP status, or 0x39000012 when there was no answer. An answer that is no JSON leaves
-// JSON null. Blocks.
+// Returns 0 for a 2xx response, otherwise the HTTP status, or 0x39000012 if there was no response. A Json::Value is
+// null if the response is not JSON. Blocks.
 int sendUrlbyIR(const std::string& method, const std::string& path, std::string& answer, const Json::Value& body,
                 int seconds);
 int sendUrlbyIR(const std::string& method, const std::string& path, Json::Value& answer, const Json::Value& body,
                 int seconds);
-unsigned inventoryOutages();                    // how many questions of this process have found the inventory away
-unsigned inventoryFailures();                   // these, and those that it could not answer
-std::string enodeURIParams(const std::string&); // RFC 3986, a line feed as %0A
+unsigned inventoryOutages();  // number of queries in this process that failed because the inventory was unavailable
+unsigned inventoryFailures(); // these, and the queries that it answered with an internal error
+std::string enodeURIParams(const std::string&); // RFC 3986; a line feed becomes %0A
 
-void FillConditionValueForZarvo(const UrlInfo&, std::string& condition); // "{}" without conditions
-// Objects by "resId", else "nativeId"; the key is always added as "objId". Entries already in the map stay.
+void FillConditionValueForZarvo(const UrlInfo&, std::string& condition); // "{}" if there are no conditions
+// Objects by "resId", or else by "nativeId"; the key is always added as "objId". Existing entries in the map are kept.
 int parseRespFromRest(const std::string& body, const std::string& url, StAnswerMap&);
 void SplitPack(size_t size, const std::list<std::string>&, std::map<int, std::list<std::string>>& packs);
 uint32_t GetAttribFromRSS(const UrlInfo&, StAnswerMap&, const std::string& marker /* "0" first */,
                           std::string& nextMarker /* "" last */);
 uint32_t SplitPackGetAttribFromRss(const std::string& attribute, const std::list<std::string>& values, const UrlInfo&,
                                    StAnswerMap&, const std::string& op /* "in", "not in" */);
-void SetRestAndRssClassName(const std::string&); // of this thread; class name used when a UrlInfo has none
+void SetRestAndRssClassName(const std::string&); // for this thread; the class name is used if a UrlInfo has none
 } // namespace CPMSCommonFunctions
 
-// The inventory service of an installation without an outside one: HTTP status and body for one request. No state.
+// The inventory service for installations without an external one. Returns HTTP status and body for a request. Has no
+// state.
 namespace ZARVO_API inventory {
 std::pair<int, Json::Value> answer(const std::string& method, const std::string& pathAndQuery, const Json::Value& body);
 }
 
-class ZARVO_API CLoadResourceCommonInterface { // the user id has no effect
+class ZARVO_API CLoadResourceCommonInterface { // the user id is ignored
 public:
-    // Operation 0: the interface index as a plain decimal number; 1: the object's own name on the device. Unknown
-    // resources give no pair; 0 all the same.
+    // Operation 0: the interface index as a decimal number; 1: the object's own name on the device. Unknown resources
+    // are skipped; returns 0 anyway.
     static uint32_t getResourceAttribute(uint32_t resTypeId, const std::string& tdtName, int userId,
                                          const std::list<StructResFilter>&, int attrOperation,
                                          std::list<StResAttrPair>&);
-    // Each inner list describes one resource: those of the NE whose attributes include every pair.
+    // Each inner list describes a resource: the result contains those of the NE whose attributes include all pairs.
     static int getResIdbyIndex(int userId, uint32_t neId, const std::list<std::list<StMibIndexResAttrPair>>&,
                                std::list<_StResIdNamePair>&);
 };

@@ -12,11 +12,11 @@
 
 using Row = dao::CCursorTable;
 
-// What was read from the databases holds for one installation. A process has one; tests go on with another.
+// Data from the databases belongs to one installation. A process has only one, but tests switch between several.
 inline const void* currentInstallation() { return &dao::DefaultDBName(); }
 
-// An object of which a process has one, made by whoever needs it first. Threads use such objects until the process
-// ends, so their holder is never destroyed: static auto& log = *new OnePerInstallation<Log>;
+// An object that exists once in a process, created on first use. Threads use such objects until the process ends, so
+// the holder must never be destroyed: static auto& log = *new OnePerInstallation<Log>;
 template <class T> class OnePerInstallation {
 public:
     T* made() const {
@@ -26,12 +26,12 @@ public:
     T& get() {
         return get([] { return std::make_unique<T>(); });
     }
-    template <class Make> T& get(const Make& make) { // make() gives a unique_ptr
+    template <class Make> T& get(const Make& make) { // make() returns a unique_ptr
         if (T* known = made()) return *known;
         std::lock_guard lock(m_lock);
         if (T* known = made()) return *known;
         m_kept.store(&m_all.emplace_back(currentInstallation(), make()), std::memory_order_release);
-        return *m_all.back().object; // an earlier one stays for those who use it
+        return *m_all.back().object; // earlier ones are kept, because threads may still use them
     }
 
 private:
@@ -45,15 +45,15 @@ private:
     std::deque<Kept> m_all;
 };
 
-// Static data, read by whoever needs them first. A failed read is tried again at the next question.
+// Static data that is read on first use. If reading fails, it is repeated on the next use.
 template <class T> class Loaded {
 public:
-    const T& get(const char* statement, void (*add)(T&, const Row&)) { // without data after a failure
+    const T& get(const char* statement, void (*add)(T&, const Row&)) { // empty after a failure
         static const T none;
         const T* const data = read(statement, add);
         return data ? *data : none;
     }
-    const T* read(const char* statement, void (*add)(T&, const Row&)) { // null: it has failed
+    const T* read(const char* statement, void (*add)(T&, const Row&)) { // null: reading failed
         const void* installation = currentInstallation();
         if (const Kept* kept = m_kept.load(std::memory_order_acquire); kept && kept->installation == installation)
             return &kept->data;
@@ -69,7 +69,7 @@ public:
         while (rows.FetchNextRow()) add(fresh->data, rows);
         std::lock_guard lock(m_lock);
         m_kept.store(fresh.get(), std::memory_order_release);
-        return &m_all.emplace_back(std::move(fresh))->data; // an earlier one stays for those who read it
+        return &m_all.emplace_back(std::move(fresh))->data; // earlier data is kept, because threads may still read it
     }
 
 private:

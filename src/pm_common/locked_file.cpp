@@ -11,7 +11,7 @@ bool appendTo(int fd, std::string_view text) {
         if (written > 0) {
             text.remove_prefix(std::size_t(written));
         } else if (const int error = written < 0 ? errno : ENOSPC; error != EINTR) {
-            if (::ftruncate(fd, end) != 0) LogProcess::Warn("Cannot take back a part of a text from a file");
+            if (::ftruncate(fd, end) != 0) LogProcess::Warn("Cannot remove a partly written text from a file");
             errno = error;
             return false;
         }

@@ -10,19 +10,19 @@
 #include <unistd.h>
 #include <utility>
 
-// At the end of the file: all of the text or, on a full disk for instance, nothing of it. errno tells why.
+// Appends the complete text or, for example if the disk is full, nothing. errno has the reason.
 ZARVO_API bool appendTo(int fd, std::string_view text);
 
-// A data file that nobody else writes, moves or removes while this object lives.
+// A data file that nobody else can write, move or delete while this object exists.
 class LockedFile {
 public:
     LockedFile() = default;
-    LockedFile(const std::string& path, int flags, int lock = LOCK_EX) { // waits for it, unless LOCK_NB is there
+    LockedFile(const std::string& path, int flags, int lock = LOCK_EX) { // waits for the lock, unless LOCK_NB is set
         do {
             close();
             m_fd = ::open(path.c_str(), flags | O_CLOEXEC, 0644);
             if (m_fd >= 0 && ::flock(m_fd, lock) != 0) close();
-        } while (m_fd >= 0 && !isAt(path)); // it may have gone meanwhile
+        } while (m_fd >= 0 && !isAt(path)); // it may have been replaced in the meantime
     }
     LockedFile(LockedFile&& other) noexcept : m_fd(std::exchange(other.m_fd, -1)) {}
     LockedFile& operator=(LockedFile&& other) noexcept {
@@ -38,7 +38,7 @@ public:
         return ::fstat(m_fd, &opened) == 0 && ::stat(path.c_str(), &there) == 0 && opened.st_ino == there.st_ino &&
                opened.st_dev == there.st_dev;
     }
-    bool close() { return m_fd < 0 || ::close(std::exchange(m_fd, -1)) == 0; } // false: what was written may be lost
+    bool close() { return m_fd < 0 || ::close(std::exchange(m_fd, -1)) == 0; } // false: written data may be lost
 
 private:
     int m_fd = -1;

@@ -18,8 +18,8 @@ struct StLSVSResInfo {
     auto operator<=>(const StLSVSResInfo&) const = default;
 };
 
-// The virtual router that a resource belongs to: the text that goes behind the community as "@" + text, or into the
-// SNMPv3 context. A map in memory over its table.
+// The virtual router of a resource. It is appended to the community as "@" + text, or used as the SNMPv3 context. This
+// is a copy of its table in memory.
 class ZARVO_API CHandleLSVSFeature {
 public:
     static CHandleLSVSFeature* Instance();
@@ -28,7 +28,7 @@ public:
     Result removeLSVSParamsFromDB(const CollectionList&, CollectionList& failed);
     Result removeLSVSParamsForDelDev(uint32_t neId);
     bool isResHaveLSVSFeatureInMem(const StLSVSResInfo&, std::string& context) const;
-    std::string getLSVSFromExtAttr(const std::list<_stExtAttr>&) const; // "" when there is none
+    std::string getLSVSFromExtAttr(const std::list<_stExtAttr>&) const; // "" if there is none
 
 private:
     mutable std::shared_mutex m_lock;

@@ -23,7 +23,7 @@ bool checkUserRightAndTrustDomain(const CmdMSG* msg) { return msg && MessageBus:
 
 void sendResponseMsg(ZarvoTask* task, const AsnType& response, const CmdMSG* request) {
     if (!task || !request || request->isInternal()) {
-        LogProcess::Warn("A response without a task or an asker was not sent");
+        LogProcess::Warn("A response without a task or a receiver was not sent");
         return;
     }
     std::string body; // may name every collection of a large request

@@ -23,10 +23,10 @@ ZARVO_API StReceiverIdentity replyAddress(const ZarvoCmdMSG& request, u32 cmdCod
 
 namespace ZARVO_API CPMSCommonFunctions {
 
-bool checkUserRightAndTrustDomain(const CmdMSG*); // may the sender give this command?
+bool checkUserRightAndTrustDomain(const CmdMSG*); // whether the sender is allowed to send this command
 void sendResponseMsg(ZarvoTask*, const AsnType& response, const CmdMSG* request);
 bool sendInternalMsg(std::string data, u16 receiver, u32 cmdCode, u16 taskMgr);
-// 0: somebody lives at the address and the message is on its way. Never waits.
+// 0: the receiver is running and the message is on its way. Never waits.
 int sendExternalReqMsg(const AsnType&, const StReceiverIdentity&, const _StSenderIdentity&);
 
 } // namespace CPMSCommonFunctions

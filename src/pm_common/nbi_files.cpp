@@ -18,9 +18,9 @@ namespace nbi {
 
 namespace {
 
-// The date in an archive's name, "…_DDMMYY….tar…", as "YYYYMMDD" and what follows it. "": there is none.
+// Returns the date in an archive's name, "…_DDMMYY….tar…", as "YYYYMMDD", and the text after it. "": there is none.
 std::string getArchiveSortKey(const std::string& name) {
-    if (name.find(".tar") == std::string::npos) return {}; // what others keep there stays
+    if (name.find(".tar") == std::string::npos) return {}; // other files in that folder are kept
     for (std::size_t at = name.rfind('_'); at != std::string::npos && at > 0; at = name.rfind('_', at - 1)) {
         const std::string date = name.substr(at + 1, 6), day = date.substr(0, 2);
         if (date.size() < 6 || date.find_first_not_of("0123456789") != std::string::npos) continue;

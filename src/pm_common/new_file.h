@@ -5,18 +5,19 @@
 #include <string>
 #include <string_view>
 
-// A file that appears under its name when it is whole, in place of an older one. Given up, it leaves nothing behind.
+// A file that gets its final name only when it is complete, replacing an older one. If it is discarded, nothing
+// remains.
 class ZARVO_API NewFile {
 public:
-    explicit NewFile(std::string path); // its folder is made when it is missing
+    explicit NewFile(std::string path); // creates its folder if necessary
     ~NewFile();
     NewFile(const NewFile&) = delete;
     NewFile& operator=(const NewFile&) = delete;
 
-    explicit operator bool() const { return m_fd >= 0; } // false: errno tells why
+    explicit operator bool() const { return m_fd >= 0; } // false: errno has the reason
     const std::string& path() const { return m_path; }
-    bool append(std::string_view text);    // all of it, or nothing; errno tells why
-    bool writeOver(std::string_view text); // what it begins with
+    bool append(std::string_view text);    // writes everything or nothing; errno has the reason
+    bool writeOver(std::string_view text); // overwrites the beginning
     bool finish();
 
 private:
@@ -24,8 +25,8 @@ private:
     int m_fd;
 };
 
-// A line at the end of a list of files, which several writers may extend.
+// Appends a line to a list of files. Several processes may do this at once.
 ZARVO_API bool addToList(const std::string& path, const std::string& line);
 
-// The text as a part of a file's name: what would lead elsewhere, and what no path may hold, is a "_".
+// Makes a text usable as part of a file's name: characters that lead to other folders or are forbidden become "_".
 ZARVO_API std::string asFileName(std::string text);

@@ -15,23 +15,24 @@ struct StartAndEndTime {
 
 // Weekdays are 1 Monday to 7 Sunday. The grid of a period starts at local midnight.
 namespace ZARVO_API CPMSCommonFunctions {
-// "08:00,18:00" per used segment; one malformed segment empties the whole list.
+// Returns "08:00,18:00" for each segment in use. If one segment is malformed, the list is empty.
 void GetTimeSegmentList(std::list<std::string>& out, const stSchedulePolicyInfo&);
-// The segments as times of today; an end of "00:00" reads as 23:59.
+// Returns the segments as times of today; an end of "00:00" is treated as 23:59.
 void GetVarTimeListFromStringList(const std::list<std::string>&, std::list<StartAndEndTime>& out);
 void getVarTimeListFromStringList(const std::list<std::string>&, std::list<refl::CDateTime>& begins,
                                   std::list<refl::CDateTime>& ends);
 
-int makeWeekdayNormally(int cWeekdayPlus1); // 1 Sunday to 7 Saturday in, 1 Monday to 7 Sunday out
-int GetWeekDay(const refl::CDateTime&);     // of the local day
+int makeWeekdayNormally(int cWeekdayPlus1); // converts from 1 Sunday to 7 Saturday into 1 Monday to 7 Sunday
+int GetWeekDay(const refl::CDateTime&);     // weekday in local time
 bool IsTodayCollectDay(const stSchedulePolicyInfo&, int weekday, int dayOfMonth);
 
-// Moves the candidate up to the grid and tells whether it is still at or before the end. Periods 0 and from 1440 on
-// leave it where it is.
+// Moves the candidate to the next grid time, and returns whether it is still at or before the end. It isn't moved for
+// period 0 or periods from 1440 on.
 bool GetTimeOnTheHour(refl::CDateTime& candidate, const refl::CDateTime& segmentEnd, uint32_t period);
 
-// The first grid time after `now` and not before `start` that lies in a segment; if today has none, the first begin,
-// with spanDay true. Periods from 1440 on always give that. utc: the grid starts at midnight in UTC.
+// Returns the first grid time after `now`, and not before `start`, that is in a segment. If there is none today,
+// returns the first begin and sets spanDay. This always happens for periods from 1440 on. utc: the grid starts at
+// midnight in UTC.
 refl::CDateTime getNextCollectTime(const refl::CDateTime& now, const refl::CDateTime& start, uint32_t period,
                                    const std::list<refl::CDateTime>& begins, const std::list<refl::CDateTime>& ends,
                                    bool& spanDay, bool utc = false);

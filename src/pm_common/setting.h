@@ -2,18 +2,19 @@
 
 #include "pm_common/settings.h"
 
-// A library's table of number settings: one row each, read by key. A key that is not in the table does not compile.
+// A library's table of numeric settings, with one row for each. They are read by key; a key that isn't in the table
+// doesn't compile.
 //
 //   inline constexpr NumberSetting kSettings[] = {{"PM_COLLECT_CORE", "SNMP_TIMEOUT_VALUE", 3, 1, 10, 3, "seconds"}};
 //   inline int setting(SettingKey<kSettings> key) { return key.read(); }
 //   ... setting("SNMP_TIMEOUT_VALUE") ...
 
 struct NumberSetting {
-    std::string_view section; // of the table PMS_CONFIG; empty: it stands in the configuration files
+    std::string_view section; // of the table PMS_CONFIG; empty: the setting is in the configuration files
     std::string_view key;
-    int dflt;        // without an entry
-    int least, most; // accepted
-    int otherwise;   // what an entry outside counts as
+    int dflt;        // used if there is no entry
+    int least, most; // accepted range
+    int otherwise;   // replaces an entry outside this range
     std::string_view meaning;
 
     ZARVO_API int read() const; // a value that is not accepted is logged once

@@ -95,7 +95,7 @@ private:
             if (line.empty() || line.starts_with('#')) continue;
             const std::size_t equals = line.find('=');
             if (equals == std::string::npos || equals == 0)
-                LogProcess::Warn(path + ":" + std::to_string(number) + " is no \"KEY = value\" and is skipped");
+                LogProcess::Warn(path + ":" + std::to_string(number) + " is not \"KEY = value\" and is skipped");
             else
                 keys[trim(line.substr(0, equals))] = trim(line.substr(equals + 1));
         }
@@ -168,7 +168,8 @@ private:
         dao::CCursorTable rows;
         const auto status = session.Select("pm_common::settings", dao::no_param, rows);
         if (status.GetErrCode() != 0) {
-            LogProcess::Error(rc::StatementFailed, "settings cannot be read, those known hold: " + status.GetErrText());
+            LogProcess::Error(rc::StatementFailed,
+                              "settings cannot be read, the last known ones are used: " + status.GetErrText());
             return nullptr;
         }
         auto table = std::make_shared<SettingsTable>();
@@ -219,9 +220,9 @@ void warnOnce(const NumberSetting& setting, const std::string& text, int counts)
         const std::lock_guard lock(mutex);
         if (!known.emplace(setting.key, text).second) return;
     }
-    LogProcess::Warn("The setting " + std::string(setting.key) + " is \"" + text + "\", but has to be a number from " +
+    LogProcess::Warn("The setting " + std::string(setting.key) + " is \"" + text + "\", but must be a number from " +
                      std::to_string(setting.least) + " to " + std::to_string(setting.most) + ": " +
-                     std::to_string(counts) + " is taken instead");
+                     std::to_string(counts) + " is used instead");
 }
 
 } // namespace

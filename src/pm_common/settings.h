@@ -16,7 +16,7 @@ int getKwtsConfigIntValue(std::string_view key, int dflt);
 std::string getKwtsConfigValueFromDB(std::string_view section, std::string_view key, std::string_view dflt);
 int getKwtsConfigIntValueFromDB(std::string_view section, std::string_view key, int dflt);
 uint32_t SetKwtsConfigValue(std::string_view section, std::string_view key, const std::string& value,
-                            std::string_view scope);           // the scope, "PUBLIC", is not kept
+                            std::string_view scope);           // the scope is always "PUBLIC" and isn't stored
 int readResourceFile(std::string_view key, std::string& text); // non-zero: no such label
 } // namespace CPMSCommonFunctions
 
@@ -32,7 +32,7 @@ public:
     bool addResourceFile(const std::string& path); // false: not readable, nothing changed
 };
 
-// What an installation says about itself, each a setting of section "PM".
+// Information about the installation; each is a setting in section "PM".
 struct ZARVO_API CQorvaneSNMPInterface {
     static CQorvaneSNMPInterface* getInstance();
     int checkTCAConnection(); // "QORVANE_TCA_STATUS"; 1: not connected
@@ -42,5 +42,5 @@ struct ZARVO_API CQDVSVersionMgr {
     std::string getCurrEmsVer(); // "EMS_VERSION"
 };
 namespace ZARVO_API ZARVOCommonUtils {
-std::string hostipaddr(); // "HOST_IP"; found out and stored at the first call
+std::string hostipaddr(); // "HOST_IP"; determined and stored by the first call
 }

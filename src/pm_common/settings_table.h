@@ -5,6 +5,6 @@
 #include <string>
 #include <utility>
 
-// The settings of the database, by section and key: read at once, kept at most five seconds. Null: they cannot be read.
+// The settings in the database, by section and key. They are cached for up to five seconds. Null: they cannot be read.
 using SettingsTable = std::map<std::pair<std::string, std::string>, std::string>;
 std::shared_ptr<const SettingsTable> settingsTable();

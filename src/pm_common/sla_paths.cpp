@@ -9,7 +9,7 @@ namespace {
 uint32_t activated(const structCollectionIndex& index) {
     if (CPMSCommonFunctions::getKwtsConfigIntValueFromDB("PM", "SLA_PATHS_ON_DEVICES", 0) == 1) return rc::Ok;
     LogProcess::Warn("no test path for " + index.strResID +
-                     ": set PM/SLA_PATHS_ON_DEVICES to 1 where devices run theirs");
+                     ": set PM/SLA_PATHS_ON_DEVICES to 1 if the devices run their own");
     return rc::SnmpFailed;
 }
 

@@ -12,12 +12,12 @@ struct StDeviceInfo;
 
 struct stPathParam {
     uint32_t id = 0;
-    AutoPassword value; // secrets are among them
+    AutoPassword value; // may be secret
 };
 using PathParams = std::list<stPathParam>;
 
-// SLA test paths on devices. This library writes none and does not claim that it did: activation answers 0x39000489,
-// unless the setting "PM"/"SLA_PATHS_ON_DEVICES" is 1, the operator's word that the devices already run their tests.
+// SLA test paths on devices. This library doesn't write any: activation returns 0x39000489. If the devices already run
+// their tests, operators can confirm this by setting "PM"/"SLA_PATHS_ON_DEVICES" to 1.
 ZARVO_API Result ActiveSrcPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex&,
                                   const PathParams&);
 ZARVO_API Result ActiveDestPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex&,

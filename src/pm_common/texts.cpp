@@ -31,7 +31,7 @@ std::shared_ptr<const std::regex> compiled(const std::string& pattern) {
         constexpr auto steady = std::regex_constants::__polynomial;
         regex = std::make_shared<const std::regex>(pattern, std::regex::ECMAScript | std::regex::nosubs | steady);
     } catch (const std::regex_error& e) {
-        LogProcess::Error(0, "\"" + pattern + "\" is no regular expression and matches nothing: " + e.what());
+        LogProcess::Error(0, "\"" + pattern + "\" is not a regular expression and matches nothing: " + e.what());
     }
     std::lock_guard writing(lock);
     return kept.emplace(pattern, std::move(regex)).first->second;

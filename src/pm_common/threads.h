@@ -19,18 +19,18 @@
 #include <utility>
 #include <vector>
 
-// Threads, queues and timers. Every wait ends when the process is told to stop.
+// Threads, queues and timers. All waits end when the process is stopped.
 
-class ZARVO_API LF_ThreadPool { // leader and followers
+class ZARVO_API LF_ThreadPool { // implements the leader/followers pattern
 public:
     virtual ~LF_ThreadPool();
-    int activate(int threads); // 0; at least one thread; a second call starts nothing
-    void wait();               // joins; the most derived class calls it in its destructor
-    virtual int svc() = 0;     // the body of each thread
+    int activate(int threads); // always returns 0; starts at least one thread; a second call does nothing
+    void wait();               // waits for the threads; the most derived class must call it in its destructor
+    virtual int svc() = 0;     // runs in each thread
 
 protected:
     bool become_leader();    // waits for its turn; false: the process is stopping
-    void elect_new_leader(); // by a thread that does not lead: nothing
+    void elect_new_leader(); // does nothing in a thread that isn't the leader
 
 private:
     std::mutex m_lock;
@@ -39,7 +39,7 @@ private:
     std::vector<std::thread> m_threads;
 };
 
-// Makes the call. Whatever it throws is logged with the place, and the answer is false.
+// Calls the function. Exceptions are logged with the place, and false is returned.
 ZARVO_API bool callLogged(const char* where, const std::function<void()>& call);
 
 class ZARVO_API CReqSemaphore {
@@ -47,8 +47,8 @@ public:
     explicit CReqSemaphore(int units = 0) : m_units(units) {}
     bool acquireOne(); // waits for a unit; false: the process is stopping
     void releaseOne();
-    void signal(); // wakes one waiter of waitFor, adds no unit
-    bool waitFor(std::chrono::milliseconds, const std::function<bool()>& ready); // true when ready
+    void signal(); // wakes one waiter of waitFor without adding a unit
+    bool waitFor(std::chrono::milliseconds, const std::function<bool()>& ready); // returns true when ready
 
 private:
     std::mutex m_lock;
@@ -73,7 +73,7 @@ public:
         }
         m_filled.notify_one();
     }
-    std::optional<T> pop() { // waits; empty: closed, or the process is stopping
+    std::optional<T> pop() { // waits for an item; nullopt: closed, or the process is stopping
         std::unique_lock lock(m_lock);
         m_filled.wait(lock, ZarvoExitToken(), [this] { return m_closed || !m_items.empty(); });
         return m_closed || ZarvoIsExit() ? std::nullopt : takeFirst();
@@ -82,7 +82,7 @@ public:
         std::lock_guard lock(m_lock);
         return m_closed ? std::nullopt : takeFirst();
     }
-    void close() { // wakes everyone; what is left is destroyed with the queue
+    void close() { // wakes all waiting threads; remaining items are destroyed with the queue
         {
             std::lock_guard lock(m_lock);
             m_closed = true;
@@ -104,7 +104,7 @@ private:
     bool m_closed = false;
 };
 
-// A queue with threads that live as long as it. Lower lists are served first.
+// A queue with its own threads. Lists with lower numbers are served first.
 template <class Request, std::size_t Lists = 1> class RequestWorkers : public LF_ThreadPool {
 public:
     void addMsgToQueue(Request request, std::size_t list = 0, bool first = false) {
@@ -114,11 +114,12 @@ public:
         }
         m_filled.notify_one();
     }
-    std::deque<Request> removeFromParsingQueue(std::size_t list = 0) { // all that wait in one list
+    // Removes all requests that are waiting in a list.
+    std::deque<Request> removeFromParsingQueue(std::size_t list = 0) {
         std::lock_guard lock(m_lock);
         return std::exchange(m_lists[list], {});
     }
-    void stop() { // first in the destructor of every heir; what still waits is dropped
+    void stop() { // must be called first in the destructor of every derived class; waiting requests are discarded
         {
             std::lock_guard lock(m_lock);
             m_stopped = true;
@@ -155,17 +156,17 @@ private:
     bool m_stopped = false;
 };
 
-// The items of one command, worked off side by side; then the threads end.
+// Processes the items of a command in parallel. Then the threads end.
 template <class Item> class ItemPool : public LF_ThreadPool {
 public:
-    void open(std::vector<Item> items, int threads) { // then wait()
+    void open(std::vector<Item> items, int threads) { // call wait() afterwards
         for (Item& item : items) m_items.push(std::move(item));
         if (activate(threads) != 0) svc(); // no thread could be started
     }
 
 protected:
-    virtual void process(Item&) = 0; // what it throws fails this item alone
-    virtual void failed(Item&) {}    // after a throw: stores the item's result
+    virtual void process(Item&) = 0; // an exception only affects this item
+    virtual void failed(Item&) {}    // called after an exception, to store the item's result
     virtual bool isLeftOut(const Item&) const { return ZarvoIsExit(); }
     int svc() override {
         while (std::optional<Item> item = m_items.tryPop()) {
@@ -179,14 +180,14 @@ private:
     WorkQueue<Item> m_items;
 };
 
-// Interval 0 fires once. A first delay of 0 fires at once, a negative one moves up by whole intervals. Calls of one
-// registration never overlap, a slow one holds up no other, and one that throws is logged and stays. Registrations made
-// before activate wait for it. Dropping the registration ends the timer and waits for a call in progress, unless it
-// happens inside that call: a plug-in lets go in its unload entry.
+// Interval 0: called only once. A first delay of 0: called immediately; a negative one is increased by whole intervals.
+// Calls for the same registration never overlap, and a slow one doesn't delay others. Exceptions are logged, and the
+// timer continues. Timers that are registered before activate start then. Destroying the registration stops the timer
+// and waits for a call in progress, unless this happens inside that call. Plug-ins do this in their unload function.
 class ZARVO_API CTimerHandlerTask {
 public:
     static CTimerHandlerTask* instance(); // never null
-    void activate(int threads);           // each registration has a thread of its own, whatever the number
+    void activate(int threads);           // each registration has its own thread, regardless of the number
     using Registration = std::shared_ptr<void>;
     [[nodiscard]] Registration registerForTimer(std::function<void()> onTimeout, long firstSeconds,
                                                 long intervalSeconds);
@@ -198,16 +199,16 @@ private:
     std::vector<std::weak_ptr<Timer>> m_waiting;
 };
 
-// Local UDP ports. A pool that nobody created, and the range 0 to 0, give port 0, "any free port", without limit.
+// Local UDP ports. For an unknown pool, or the range 0 to 0, the port is always 0, which means any free port.
 class ZARVO_API CPortPoolMgr {
 public:
     static CPortPoolMgr* instance();
     int createPortPool(const std::string& pool, uint16_t first, uint16_t last);
-    int getAvailablePort(const std::string& pool, uint16_t& port); // 0: taken; 1: all in use
+    int getAvailablePort(const std::string& pool, uint16_t& port); // 0: reserved; 1: all are in use
     int releasePort(const std::string& pool, uint16_t port);
 
-    // Another process may have some of the ports, such as a second collector on this machine. `open` is called until it
-    // can use one, and gives back the others. False: it can use none.
+    // Other processes, such as a second collector on this machine, may use some of the ports. `open` is called with
+    // different ports until it succeeds; the others are released. False: it failed for all.
     bool openOnAvailablePort(const std::string& pool, const std::function<bool(uint16_t)>& open);
 
 private:

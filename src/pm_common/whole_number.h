@@ -5,7 +5,8 @@
 #include <optional>
 #include <string_view>
 
-// A decimal number with optional sign and blanks around it; none when anything else stands there or it does not fit.
+// Parses a decimal number with an optional sign and surrounding blanks; nullopt if there is anything else, or if it
+// doesn't fit.
 template <std::integral T> std::optional<T> wholeNumber(std::string_view text) {
     constexpr std::string_view blanks = " \t\r\n";
     text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
@@ -17,7 +18,7 @@ template <std::integral T> std::optional<T> wholeNumber(std::string_view text) {
     return value;
 }
 
-// fn(piece) for each piece between separators, empty ones too.
+// Calls fn(piece) for each piece between separators, including empty ones.
 template <class F> void forEachPiece(std::string_view text, std::string_view separator, F fn) {
     for (std::size_t at; !separator.empty() && (at = text.find(separator)) != std::string_view::npos;) {
         fn(text.substr(0, at));

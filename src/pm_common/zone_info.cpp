@@ -141,7 +141,7 @@ CZoneInfo::CZoneInfo(int offsetMinutes, int daylightMinutes, const StZoneRule& s
 CZoneInfo::CZoneInfo(const std::string& posixRule) {
     const auto zone = PosixRule(posixRule).zone();
     if (!zone) {
-        LogProcess::Warn("\"" + posixRule + "\" is no time zone: the server's is taken");
+        LogProcess::Warn("\"" + posixRule + "\" is not a time zone, the server's is used");
         return;
     }
     m_isServers = false;

@@ -1,13 +1,13 @@
 #pragma once
 
-// IGP links. They name their ports by NE and address, and their NEs by native id.
+// IGP links. They refer to their ports by NE and address, and to their NEs by native id.
 #include "resource_proxy/links.h"
 
 namespace resource_proxy {
 
 namespace CResProxyQueryResByResType {
 
-// One page of those that fulfil the conditions.
+// Returns one page of the links that match the conditions.
 u64 QueryIGPLink(int userId, const Conditions&, Resources&, const std::string& reqMarker, std::string& rspMarker);
 
 u64 GetIGPLinkResInfoFromInventory(const Filters&, StAnswerMap& links); // by native id
@@ -19,7 +19,7 @@ void ConstructIGPLinkResourceList(const StAnswerMap& links, const StAnswerMap& p
 
 } // namespace CResProxyQueryResByResType
 
-// Ports and NEs by what IGP links call them.
+// Finds ports and NEs by the names that IGP links use.
 struct PortIPAndNENativeId {
     std::string neNativeId, ipv4;
     auto operator<=>(const PortIPAndNENativeId&) const = default;

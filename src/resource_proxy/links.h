@@ -1,7 +1,7 @@
 #pragma once
 
-// A link is five objects of the inventory: itself, and an NE and a port at either end. This is how they are asked for,
-// and how they become a record.
+// A link consists of five objects of the inventory: the link itself, and an NE and a port at each end. This file
+// defines how they are queried and converted to a record.
 #include "pm_common/inventory.h"
 #include "resource_proxy/utility.h"
 
@@ -11,7 +11,7 @@
 namespace resource_proxy {
 
 using Attributes = StAnswerMap::mapped_type;
-const std::string& text(const Attributes&, const char* name); // "" when absent
+const std::string& text(const Attributes&, const char* name); // "" if it doesn't exist
 
 struct LinkEnds { // none is null
     const Attributes *link, *srcNe, *dstNe, *srcPort, *dstPort;
@@ -23,7 +23,7 @@ struct LinkUrlInfo {
     UrlInfo link, srcne, dstne, srcport, dstport;
 };
 
-// What links name by these attributes, each once.
+// Everything that links refer to with these attributes, without duplicates.
 std::list<std::string> namedBy(const StAnswerMap& links, std::initializer_list<const char*> attributes);
 
 struct EndQuery {
@@ -36,36 +36,36 @@ u64 queryEnds(const StAnswerMap& links, std::initializer_list<EndQuery>);
 
 // ---- making records
 
-struct ExtAttribute { // an attribute of a record, and where it comes from
+struct ExtAttribute { // an attribute of a record, and its source
     const char* key;
     const Attributes* LinkEnds::*object;
     const char* name;
-    std::string (*show)(const std::string&) = nullptr;   // none: the value as it is
-    bool (*isShown)(const Attributes& object) = nullptr; // none: always
+    std::string (*show)(const std::string&) = nullptr;   // null: the value is not changed
+    bool (*isShown)(const Attributes& object) = nullptr; // null: always
 };
 void addAttributes(std::span<const ExtAttribute>, const LinkEnds&, stResourceKeyInfo&);
 
-std::string speed(const std::string& bandwidth); // "" for what is no number
+std::string speed(const std::string& bandwidth); // "" if it isn't a number
 std::string withoutTrailingBlanks(const std::string&);
-std::string number(const std::string&);   // its leading digits; without one "0"
-bool isLinkLocal(const Attributes& port); // only such a port's index is asked for
+std::string number(const std::string&);   // its leading digits, or "0"
+bool isLinkLocal(const Attributes& port); // the index is only queried for such ports
 
 stResourceKeyInfo linkRecord(int mainType, int subType, const Attributes& link);
 
 struct LinkType {
     int mainType, subType;
-    u32 pmsResType;     // that the device type of the A end has to support
+    u32 pmsResType;     // the device type of the A end must support it
     const char* typeId; // in the inventory
     const char* moc;
-    const char* query; // its name in the log
+    const char* query; // its name for the log
     void (*fill)(const LinkType&, const LinkEnds&, Resources&);
 };
 extern const LinkType kIPLink;
-u64 queried(const LinkType&, u64 code);                // the code, logged unless it is 0
-const LinkType* linkTypeOf(int mainType);              // null: another kind of resource
+u64 queried(const LinkType&, u64 code);                // returns the code; logs it unless it is 0
+const LinkType* linkTypeOf(int mainType);              // null: it isn't a link
 const LinkType& linkTypeOfMoc(const std::string& moc); // for any other text the virtual link
 
-constexpr int kIGPLink = 7340582, kIGPLinkSubType = 205; // read by queries of their own: igp_links.h
+constexpr int kIGPLink = 7340582, kIGPLinkSubType = 205; // these have their own queries: igp_links.h
 
 namespace CResProxyUtility {
 LinkUrlInfo initLinkUrlInfo();

@@ -1,6 +1,6 @@
 #pragma once
 
-// The questions behind the entry points.
+// The queries behind the entry points.
 #include "resource_proxy/links.h"
 
 namespace resource_proxy {
@@ -23,12 +23,12 @@ u64 getUnMonitorResListByResType(int userId, const Types&, const std::list<int>&
                                  const std::list<StFilterCondition>&, const std::string& reqMarker, int limit,
                                  Resources&, std::string& rspMarker, int& totalSize);
 
-// Devices of outside makers, by the type that the sub type names.
+// Third-party devices of the type that belongs to the sub type.
 u64 query3rdDev(int userId, const Conditions&, const StResType&, Resources&);
-// One page of IP, L2 or virtual links.
+// One page of IP, layer-2 or virtual links.
 u64 queryLink(int userId, const LinkType&, const Conditions&, Resources&, const std::string& reqMarker,
               std::string& rspMarker);
-// Those of the NEs whose device type supports the resource type.
+// Only for NEs whose device type supports the resource type.
 u64 GetSupportNEListFromRssByNeType(u32 pmsResType, const std::list<std::string>& neResIds, UrlInfo, StAnswerMap& nes);
 } // namespace CResProxyQueryResByResType
 
@@ -40,8 +40,8 @@ namespace CResProxyQueryResIndex {
 u64 getResIndex(const Filters&, std::list<StResAttrPair>&);
 }
 
-namespace CResProxyDBEngine { // asks the managers of network elements
-// The end point at the far end of a link, as the left device knows it; none: it knows none.
+namespace CResProxyDBEngine { // queries the managers of network elements
+// The end point at the far end of a link, as known to the left device; nullopt: it knows none.
 u64 queryRmep(u32 leftDevId, u32 rightDevId, const std::string& interfaceName, std::optional<int>& mepId);
 struct StMaInfo { // a maintenance association, in its domain
     std::string mdName, maName;

@@ -23,7 +23,7 @@ u64 GetResListByResTypeForLink(int userId, const StResType& type, const Conditio
     std::set<std::string> known;
     for (std::string marker = "0"; !marker.empty();) {
         if (!known.insert(marker).second)
-            return failure(rc::Failed, "The links have no end, the inventory's marker comes again: " + marker);
+            return failure(rc::Failed, "The list of links does not end, the inventory repeats the marker: " + marker);
         std::string next;
         if (const u64 code = queryLinkPage(userId, type, conditions, result, marker, next)) return code;
         marker = std::move(next);

@@ -98,7 +98,7 @@ u64 CResProxyQueryResByResType::getUnMonitorResListByResType(int userId, const T
                                                              std::string& rspMarker, int& totalSize) {
     if (std::ranges::none_of(types, [](const StResType& type) { return type.mainType == kIPLink.mainType; })) return 0;
     const auto start = wholeNumber<int>(reqMarker);
-    if (!start) return failure(RES_PROXY_ERR_INVALID_PARAM, "The marker is no number: " + reqMarker);
+    if (!start) return failure(RES_PROXY_ERR_INVALID_PARAM, "The marker is not a number: " + reqMarker);
 
     LinkUrlInfo urlInfo = GetUnmonitorConditionUrlInfo(conditions);
     urlInfo.link.insert("equal", "typeId", kIPLink.typeId, "and");

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the lists of resources have in common.
+// Shared by the lists of resources.
 #include "common/resource_list_plugin.h"
 #include "tracelog/tracelog.h"
 
@@ -15,16 +15,16 @@ using Filters = std::list<StructResFilter>;
 using Conditions = std::list<_stFilterCondition>;
 
 std::list<std::string> resIdsOf(const Filters&);
-long leadingNumber(const std::string&); // "12abc": 12; without a digit 0
+long leadingNumber(const std::string&); // "12abc": 12; 0 if there is no digit
 
-// Logs it and gives the code for it.
+// Logs the failure and returns its code.
 u64 notSupported(int mainType, int subType, const LocationInfo& place = std::source_location::current());
 
 namespace CResProxyUtility {
 
 std::string toUpperCase(std::string);
-bool containsText(const std::string& text, const std::string& part); // in upper or lower case
-std::string getFilterConditionType(int operatorCode); // the inventory's word; "" for a code that has none
+bool containsText(const std::string& text, const std::string& part); // case-insensitive
+std::string getFilterConditionType(int operatorCode); // the inventory's name for it; "" if the code is unknown
 std::string getFilterLogicType(int connectorCode);    // "and", "or"; otherwise ""
 
 struct IPLinkId { // "12:192.0.2.1:192.0.2.2:Router B"
@@ -33,9 +33,9 @@ struct IPLinkId { // "12:192.0.2.1:192.0.2.2:Router B"
 };
 std::optional<IPLinkId> getLeftDevIDAndRightDevInfo(const std::string& resId);
 
-// Those of the devices that the user may manage; RES_PROXY_ERR_NO_ACCESS when that is not known.
+// Keeps only devices that the user may manage; RES_PROXY_ERR_NO_ACCESS if these are unknown.
 u64 managedDevices(int userId, const std::set<u32>& devIds, std::set<u32>& managed);
-// Adds the resources found on such devices to the result.
+// Adds the resources found on these devices to the result.
 u64 getAccessableObjList(int userId, Resources found, Resources& result);
 
 void fillAttribute(std::string key, std::string value, std::list<_stExtAttr>&);

@@ -1,13 +1,13 @@
 #pragma once
 
-// How devices are reached, as QDVS hands it out, and the login session of the element-management platform. Members are
-// named like their JSON keys.
+// How to reach devices, in the form that QDVS returns, and the login session of the element-management platform.
+// Members have the names of their JSON keys.
 
 #include <cstdint>
 #include <string>
 #include <vector>
 
-struct ProtectedText { // a password, in the stored form from the moment it is read
+struct ProtectedText { // a password; it is encrypted as soon as it is read
     std::string stored;
 };
 
@@ -36,7 +36,7 @@ struct StTelnetParaRec {
     ProtectedText UsePrivateKeyPwd;
 };
 
-// The parameters themselves arrive as a JSON text under "value".
+// The actual parameters are JSON text in "value".
 struct StSnmpCredParams {
     std::string protocol, auth_name, encryption, usedby;
     std::vector<StSnmpParaRec> snmpParaList;

@@ -2,10 +2,11 @@
 
 #include "rest_client/certificate_settings.h"
 
-// The HTTPS settings of the process; making it initialises libcurl.
+// The HTTPS settings of the process. The constructor initialises libcurl.
 class CJsonHttpClient {
 public:
-    // With `setUrl` it takes the URL over and reads the certificate settings anew. Do so before other threads use it.
+    // With `setUrl`, it stores the URL and reads the certificate settings again. Only call this before other threads
+    // use it.
     static CJsonHttpClient& Instance(const std::string& url, bool setUrl);
 
     CJsonHttpClient();
@@ -17,5 +18,5 @@ public:
     CertificateSettings certificates;
 
 private:
-    static std::string getServerPath(); // without a closing separator
+    static std::string getServerPath(); // without a separator at the end
 };

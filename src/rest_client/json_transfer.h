@@ -16,15 +16,16 @@
 template <class T>
 concept PlainRecord = !std::same_as<T, Json::Value> && !std::derived_from<T, InstancesReq>;
 
-// Records to JSON and back. A record is a JSON object with a key for each member, a list an array; an empty list has no
-// key. Where a peer wants it otherwise stands in `adapt` and `complete`.
+// Converts records to JSON and back. A record is an object with a key for each member, a list is an array. Empty lists
+// are omitted. `adapt` and `complete` handle the exceptions that a peer needs.
 //
-// Reading sets what the document names and leaves the rest as it was. Lists grow. A value of the wrong type is logged
-// and passed over.
+// Reading only sets members that are in the document. Elements are appended to lists. Values of the wrong type are
+// logged and skipped.
 class JsonTransferImpl {
 public:
     explicit JsonTransferImpl(bool needExtQxDevInfo) : m_needExtQxDevInfo(needExtQxDevInfo) {}
-    static const JsonTransferImpl& getInstance(); // as QORVANE_NEED_EXT_QX_DEV_INFO was at the first call
+    // Depends on QORVANE_NEED_EXT_QX_DEV_INFO at the time of the first call.
+    static const JsonTransferImpl& getInstance();
 
     template <std::derived_from<InstancesReq> Request>
     void transfer(const Request& request, Json::Value& document) const {
@@ -42,7 +43,7 @@ public:
         else
             readMembers(document, record);
     }
-    void transfer(const Json::Value& document, uint32_t& timestamp) const; // 0 when the document is no object
+    void transfer(const Json::Value& document, uint32_t& timestamp) const; // 0 if the document isn't an object
 
 private:
     template <class T> static constexpr bool isList = requires(T& list) { list.emplace_back(); };
@@ -98,7 +99,7 @@ private:
     }
 
     template <class T> Json::Value toJson(const T& value) const {
-        Json::Value result; // stays null for an empty list and for a record of empty lists
+        Json::Value result; // null for empty lists, and for records that only have empty lists
         if constexpr (isScalar<T>)
             result = value;
         else if constexpr (isList<T>)

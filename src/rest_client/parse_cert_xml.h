@@ -10,20 +10,20 @@ struct StNameValue {
     std::string name, value;
 };
 
-// certificateConfig.xml (the trusted CA, the client's key store) and option.xml (TLS). Both hold named entries ("DESC")
-// of groups of items; of the attributes of an element the first is its name, the last an item's value. A file that
-// cannot be read is logged and has no entries.
+// Reads certificateConfig.xml (the trusted CA, the client's key store) and option.xml (TLS). Both contain named entries
+// ("DESC") with groups of items. The first attribute of an element is its name, the last one an item's value. If a file
+// can't be read, this is logged, and there are no entries.
 class ZARVO_API CParseCertXml {
 public:
     CParseCertXml(const std::string& certificateFile, const std::string& optionFile);
 
-    // The items of an entry in the order of the file; none for an unknown one.
+    // The items of an entry, in the order of the file; empty if it is unknown.
     void getCertAttrListNameValue(const std::string& entry, std::list<StNameValue>& items) const;
     void getOptAttrListNameValue(const std::string& entry, std::list<StNameValue>& items) const;
 
 private:
     using Entries = std::map<std::string, std::list<StNameValue>>;
-    int parseCertConfXml(const std::string& path); // 0, or 9 without a document
+    int parseCertConfXml(const std::string& path); // 0, or 9 if there is no document
     int parseOptionXml(const std::string& path);
 
     Entries m_certificateEntries, m_optionEntries;

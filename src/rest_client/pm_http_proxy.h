@@ -6,7 +6,7 @@
 
 #include <list>
 
-// The operations of QDVS, and the queries of the platform's inventory. Everything runs on the caller's thread.
+// The operations of QDVS, and queries on the platform's inventory. Everything runs on the caller's thread.
 namespace PMHTTPProxy {
 
 template <class Request, class Response> int ask(const Request& request, Response& response, int timeout) {
@@ -37,18 +37,18 @@ inline constexpr auto& getSyncNE = ask<GetSyncNEReq, GetSyncNERsp>;
 inline constexpr auto& rollBackInstances = ask<QDVSRollBackReq, QDVSRollBackRes>;
 inline constexpr auto& getResourceStat = ask<GetResourceCountReq, GetResourceCountRsp>;
 
-// The rest give 0 or the reason why no answer came, which leaves the output as it was.
+// The other functions return 0, or the reason why there was no answer; then the output is unchanged.
 int fetchQdvsRSAKey(const std::string& request, stQdvsRsaKeyFetchRsp& response, int timeout);
 
-// How devices are reached. QDVS defines the text of the request.
-int getSNMPParaTS(const std::string& request, uint32_t& timestamp, int timeout); // 0 when the answer has none
+// How to reach devices. QDVS defines the text of the request.
+int getSNMPParaTS(const std::string& request, uint32_t& timestamp, int timeout); // 0 if the answer has none
 int getSNMPPara(const std::string& request, std::vector<StDevSnmpParams>& devices, int timeout);
 int getTelnetPara(const std::string& request, std::vector<StDevTelnetParams>& devices, int timeout);
-// Appends the changed SNMP parameters, oldest first. `latest` is the time stamp of the last notification of any kind.
+// Appends the changed SNMP parameters, oldest first. `latest` is the time stamp of the last notification of any type.
 int getSNMPParaChange(const std::string& request, std::vector<StSnmpParaChange>& changes, int timeout,
                       uint32_t& latest);
 
-// Devices of the inventory, appended; 200 ids a query.
+// Appends devices of the inventory; queries up to 200 ids at a time.
 int getBatchDeviceInfoByNEId(const std::list<unsigned int>& neIds, std::list<PMSSysDeviceInfo>& devices);
 int buildLogicIdCondition(const Json::Value& logicIds, std::list<PMSSysDeviceInfo>& devices);
 int getDeviceInfoByFilter(const std::string& url, std::list<PMSSysDeviceInfo>& devices, int timeout);

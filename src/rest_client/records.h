@@ -1,7 +1,7 @@
 #pragma once
 
-// What the remote network PM system QDVS is asked and answers. Each member bears the name of its JSON key; where the
-// spelling is odd, it is the peer's.
+// The requests and answers of the remote network PM system QDVS. Members have the names of their JSON keys, including
+// the peer's spelling mistakes.
 
 #include <cstdint>
 #include <string>
@@ -14,7 +14,7 @@ struct StEmsInfo { // the calling management system
 struct InstancesReq {
     virtual ~InstancesReq() = default;
 
-    int32_t operType = 0; // 1 to 17; the caller chooses it as the functions of rest_client.h say
+    int32_t operType = 0; // 1 to 17; see the functions in rest_client.h
     StEmsInfo emsInfo;
 };
 
@@ -136,7 +136,7 @@ struct StInstancePacket {
 struct StInstIdInfo {
     int32_t instanceID = 0;
     uint32_t versionId = 0;
-    int32_t deviceID = 0; // sent with a deletion only
+    int32_t deviceID = 0; // only sent for deletions
 };
 
 struct StInstanceStatus {
@@ -160,7 +160,7 @@ struct UpdateInstancesReq : InstancesReq {
 
 struct StFailedInstance {
     int32_t instanceID = 0, retCode = 0;
-    std::vector<StIndiInfo> failedIndiList; // their ids alone
+    std::vector<StIndiInfo> failedIndiList; // only their ids
 };
 struct InstancesRsp {
     int32_t retCode = 0;
@@ -247,7 +247,7 @@ struct QDVSRollBackReq : InstancesReq {};
 
 struct StIdVersionNum {
     int32_t id = 0, versionId = 0;
-    int32_t flag = 0; // no part of the reply
+    int32_t flag = 0; // not part of the reply
 };
 struct SynchAllRsp {
     int32_t retCode = 0;

@@ -5,12 +5,12 @@
 
 #include <list>
 
-// The remote network PM system QDVS, one function for each of its operations. `operType` of the request is the number
-// behind the function.
+// The remote network PM system QDVS, with a function for each of its operations. The comment after each function is the
+// `operType` of its request.
 //
-// 0: an answer came, and its own `retCode` says what QDVS made of the request. What the answer does not name keeps the
-// caller's value: set `retCode` to a failure beforehand. 1: no answer; `retCode` holds the reason. The time-out is in
-// seconds. The collectors send collected data (12) alone; everything else is for outside callers.
+// 0: there was an answer, and its `retCode` has the result. Values that are missing in the answer are not changed, so
+// set `retCode` to a failure beforehand. 1: there was no answer; `retCode` has the reason. The time-out is in seconds.
+// The collectors only send collected data (12); everything else is for outside callers.
 ZARVO_API int httpProxyCreateInstance(const CreateInstancesReq&, InstancesRsp&, int timeout);              // 1
 ZARVO_API int httpProxyDeleteInstance(const DeleteInstancesReq&, InstancesRsp&, int timeout);              // 2
 ZARVO_API int httpProxyUpdateInstanceStatus(const UpdateInstancesStatusReq&, InstancesRsp&, int timeout);  // 3
@@ -28,9 +28,9 @@ ZARVO_API int httpProxyRollBackInstances(const QDVSRollBackReq&, QDVSRollBackRes
 ZARVO_API int httpProxyGetQueryData(const stQDVSHistoryDataReq&, stQDVSHistoryDataRsp&, int timeout);      // 16
 ZARVO_API int httpProxyGetResourceStat(const GetResourceCountReq&, GetResourceCountRsp&, int timeout);     // 17
 
-// 0, or the reason why no answer came; QDVS's own result is `errorCode`.
+// 0, or the reason why there was no answer; the result from QDVS is in `errorCode`.
 ZARVO_API int httpProxyfetchQdvsRSAKey(const std::string& request, stQdvsRsaKeyFetchRsp&, int timeout);
 
-// Appends the devices that the platform's inventory holds for the NE ids. 0, or the result of the query that failed.
+// Appends the devices in the platform's inventory with these NE ids. Returns 0, or the code of the query that failed.
 ZARVO_API int httpProxyGetBatchDeviceInfoByNEId(const std::list<unsigned int>& neIds,
                                                 std::list<PMSSysDeviceInfo>& devices);

@@ -2,4 +2,4 @@
 
 #include "pm_common/confidential.h"
 
-inline constexpr auto& wipeString = CPMSCommonFunctions::hideCharacters; // secrets that have been used
+inline constexpr auto& wipeString = CPMSCommonFunctions::hideCharacters; // for secrets that are no longer needed

@@ -9,9 +9,9 @@
 #include <mutex>
 #include <string>
 
-// HTTPS straight to the remote PM system, with a client certificate and a login session of the element-management
-// platform ZOVK. A refused session is renewed and the request repeated once. One request runs at a time. Idle: all
-// requests go through the gateway.
+// HTTPS directly to the remote PM system, with a client certificate and a login session of the element-management
+// platform ZOVK. If the session is rejected, it is renewed and the request is repeated once. Only one request runs at a
+// time. Not used yet: all requests go through the gateway.
 class CPMHttpZOVKClient {
 public:
     static CPMHttpZOVKClient& getInstance();
@@ -19,18 +19,20 @@ public:
     CPMHttpZOVKClient();
 
     void setServerUrl(const std::string& url); // "https://host:port"
-    int resetUserName();                       // reads user and password anew
+    int resetUserName();                       // reads user and password again
 
-    // 0: the answer stands in `response`. 1: no answer, a refused login, an unknown status, or no JSON.
-    // 0x39000af5: the remote side has no public key service.
+    // 0: the answer is in `response`. 1: there was no answer, the login was rejected, the status is unknown, or the
+    // answer isn't JSON.
+    // 0x39000af5: the remote system has no service for public keys.
     int performHTTPSRequest(int operType, const Json::Value& request, Json::Value& response, int timeout);
 
-    // Downloads a zip file of up to 1 GiB. The HTTP status, 200 or 202; after a failure 1 and no file.
+    // Downloads a zip file of up to 1 GiB. Returns the HTTP status, 200 or 202; after a failure 1, and there is no
+    // file.
     int performHTTPSRequestForNBIFile(int operType, const Json::Value& request, double* size, int timeout,
                                       const std::string& zipFile);
 
 private:
-    // Makes one transfer to a URL and gives its HTTP status: `noTransfer` when there was none.
+    // Makes a transfer and returns its HTTP status, or `noTransfer` if there was none.
     using Send = std::function<long(const std::string& url)>;
     using Take = size_t (*)(char* data, size_t size, size_t count, void* sink);
     static constexpr long noTransfer = 1;
@@ -43,7 +45,8 @@ private:
     long sendHTTPSRequest(int operType, const std::string& url, const std::string& body, int timeout, Take take,
                           void* sink, double* size = nullptr) const;
 
-    std::mutex m_requestLock; // held for a whole request with its login, so that no other renews the session meanwhile
+    // Held for a whole request including the login, so that no other request renews the session in the meantime.
+    std::mutex m_requestLock;
     StLoginSessionInfo m_session;
     std::string m_serverUrl, m_userName, m_password;
     CertificateSettings m_certificates;

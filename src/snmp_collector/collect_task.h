@@ -17,9 +17,9 @@
 #include <set>
 #include <vector>
 
-// A collection as the scheduler keeps it, its resource, and its rounds.
+// A collection in the form that the scheduler uses, its resource, and its rounds.
 
-class Counted { // one unit of a count, given back when this goes
+class Counted { // increases a counter, and decreases it on destruction
 public:
     explicit Counted(std::atomic<u32>& count) : m_count(&count) { ++count; }
     Counted(Counted&& other) noexcept : m_count(std::exchange(other.m_count, nullptr)) {}
@@ -31,22 +31,23 @@ private:
     std::atomic<u32>* m_count;
 };
 
-struct StBaseRes { // a resource as its rounds see it; a change of what it reads makes a new one
+struct StBaseRes { // a resource in the form that its rounds use; if the objects to read change, a new one is created
     virtual ~StBaseRes() = default;
-    PlanPtr pPlan; // its indicators, shared; null: kept, but it cannot be polled
+    PlanPtr pPlan; // its indicators, shared; null: it can't be polled
     std::shared_ptr<const StIndicatorGroupInfo> pIndiGroupInfo;
     DeviceRef pDeviceInfo;
     std::unique_ptr<CSnmpMibObjList> pMibObjList;
-    std::atomic<bool> bFirstCollection = true; // no earlier sample to subtract
+    std::atomic<bool> bFirstCollection = true; // there is no earlier sample to subtract
 };
 
-// Of one half of a collection: data, or thresholds.
-inline constexpr u32 kHaapGroup = 7301; // 5-minute traffic, reported in the period that was asked for
+// These refer to one half of a collection: data or thresholds.
+inline constexpr u32 kHaapGroup = 7301; // 5-minute traffic, which is reported with the requested period
 
 inline EnCollectionStatus statusOf(const _stPMCollectionInfo& record, EnCollectionType half) {
     return half == EnCollectionType::Tca ? record.uTCAMonitorStatus : record.uMonitorStatus;
 }
-inline void setStatus(_stPMCollectionInfo& record, EnCollectionType type, EnCollectionStatus status) { // 2: of both
+// Type 2: sets both.
+inline void setStatus(_stPMCollectionInfo& record, EnCollectionType type, EnCollectionStatus status) {
     if (type != EnCollectionType::Tca) record.uMonitorStatus = status;
     if (type == EnCollectionType::Tca || type == EnCollectionType::DataAndTca) record.uTCAMonitorStatus = status;
 }
@@ -59,41 +60,43 @@ struct StCollectTask;
 struct StCollectRes : StBaseRes {
     std::weak_ptr<StCollectTask> pCollectTask; // its owner
     std::unique_ptr<CSnmpMendInfoPara> pMendPara;
-    bool bTrend = false;                          // its data template is one for trends
-    std::optional<StReceiverIdentity> oTestReply; // a test: replyAddress of its request
+    bool bTrend = false;                          // its data template is for trends
+    std::optional<StReceiverIdentity> oTestReply; // for tests: the replyAddress of the request
     std::set<std::string> formerIndexes;          // where the device may still have its thresholds
-    std::atomic<bool> bSkipCollect = false;       // a round that still waits is dropped when its turn comes
+    std::atomic<bool> bSkipCollect = false;       // waiting rounds are discarded when their turn comes
 };
 
-// What belongs to the schedule, once it has the task: no other thread may look at it.
+// After the schedule has got the task, these members belong to it: no other thread may access them.
 struct StSchedulePart {
-    std::shared_ptr<StCollectRes> pCollectRes; // null only in lists that name a collection
+    std::shared_ptr<StCollectRes> pCollectRes; // only null in lists that identify collections
     refl::CDateTime varNextCollectTime = MAX_VARDBDATE;
-    bool bCollectable = true; // false: kept, but it cannot be polled
-    bool isStored = false;    // loaded, not new: its period goes on
-    bool isPausing = false;   // its schedule leaves periods out before the next round
-    bool beginsAnew = false;  // so that one has nothing to subtract, unless each stands alone
-    CollectionPtr beforeEnd;  // as it was when its time was over: the clock may be put right
+    bool bCollectable = true; // false: it can't be polled, but is kept
+    bool isStored = false;    // loaded, not new: its current period continues
+    bool isPausing = false;   // the schedule skips periods before the next round
+    // The next round only saves the counters, because they also grew during the pause. Not if every round is followed
+    // by a pause.
+    bool beginsAnew = false;
+    CollectionPtr beforeEnd; // the record before the collection ended, in case the clock is corrected
 };
 
-// What belongs to the round that is out, and so to the thread that ends it: there is one at a time.
+// These members belong to the current round, and therefore to the thread that ends it. There is only one at a time.
 struct StAnswerPart {
-    template <class Unit> void answered(std::chrono::milliseconds period) { // a round is complete
+    template <class Unit> void answered(std::chrono::milliseconds period) { // called when a round is complete
         const auto now = CollectClock::instance().steady();
         ulRespInterval = std::chrono::round<Unit>(now - lastResponse);
         if (ulRespInterval.count() <= 0) ulRespInterval = period;
         lastResponse = now;
     }
     std::chrono::steady_clock::time_point lastResponse = CollectClock::instance().steady();
-    std::chrono::milliseconds ulRespInterval{0}; // between the last two complete rounds; rates are by it
+    std::chrono::milliseconds ulRespInterval{0}; // time between the last two complete rounds, for calculating rates
 };
 
 struct StCollectTask : StSchedulePart, StAnswerPart { // the scheduler's entry for one collection
     CollectionRef pStPMCollection;                    // shared with the registry
-    u32 uCollectPeriod = 5;                           // polling, minutes
-    u32 uHaapPeriod = 5;                              // what a traffic group reports by
-    std::atomic<u32> uiResInProcess = 0;              // rounds that have not ended: the task is busy
-    std::atomic<bool> bActive = true;                 // false: thresholds live on the device, nothing is polled
+    u32 uCollectPeriod = 5;                           // polling period in minutes
+    u32 uHaapPeriod = 5;                              // reporting period of a traffic group
+    std::atomic<u32> uiResInProcess = 0;              // number of rounds in progress
+    std::atomic<bool> bActive = true;                 // false: the thresholds are on the device, and nothing is polled
 };
 using ScheduledTask = std::shared_ptr<StCollectTask>;
 
@@ -102,24 +105,24 @@ struct StOidValue {
     StSnmpValue stValue;
 };
 
-struct StBaseRound { // one collection of one resource: begins when it is pushed, ends once
+struct StBaseRound { // one collection of one resource; begins when it is queued, and ends exactly once
     refl::CDateTime varCollectTime;
-    u32 uiPacketsCount = 0; // set by the PDU builder, who knows how many it made
+    u32 uiPacketsCount = 0; // set by the PDU builder
     std::atomic<u32> uiMatchedPdu = 0, uiResult = rc::Ok;
     std::vector<std::vector<StOidValue>> lstBitsValues; // one list per answer: clock groups
 };
 
 enum class EnReqType : u32 { Ordinary = 0, Test = 1, Mending = 3, RealTime = 5 };
 
-struct StCollectRound : StBaseRound { // held by the device's queue, then by its packets
+struct StCollectRound : StBaseRound { // owned by the device's queue, then by its packets
     StCollectRound(ScheduledTask task, EnReqType type) : StCollectRound(task, task->pCollectRes, type) {}
-    // For other threads than the schedule's, which alone may look at the task's resource.
+    // For other threads than the schedule's, because only that one may access the task's resource.
     StCollectRound(ScheduledTask task, std::shared_ptr<StCollectRes> resource, EnReqType type)
         : pCollectTask(std::move(task)),
           pCollectRes(std::move(resource)),
           uiReqType(type),
           inProcess(pCollectTask->uiResInProcess) {}
-    // One more for the same period and resource, whatever the task has now.
+    // Creates another round for the same period and resource, even if the task has changed.
     StCollectRound(const StCollectRound& earlier, EnReqType type)
         : pCollectTask(earlier.pCollectTask),
           pCollectRes(earlier.pCollectRes),
@@ -127,10 +130,10 @@ struct StCollectRound : StBaseRound { // held by the device's queue, then by its
           inProcess(pCollectTask->uiResInProcess) {
         varCollectTime = earlier.varCollectTime;
     }
-    const ScheduledTask pCollectTask; // a test has no other owner
+    const ScheduledTask pCollectTask; // for tests, this is the only owner
     const std::shared_ptr<StCollectRes> pCollectRes;
     const EnReqType uiReqType;
-    bool bTimeoutRetried = false; // this one is the repetition
+    bool bTimeoutRetried = false; // this round is already a repetition
     const Counted inProcess;
 };
 using RoundPtr = std::shared_ptr<StCollectRound>;

@@ -140,6 +140,6 @@ TEST_P(BulkCollector, BringsFilesAndNEsToTheirPlace) {
     // What only the process may tell itself.
     server.tell(cmd::StartFramework, nes);
     server.tell(cmd::NEsMigratedIn, nes);
-    EXPECT_TRUE(eventually([&] { return logHas("from outside was dropped"); }));
+    EXPECT_TRUE(eventually([&] { return logHas("from another process was dropped"); }));
     end(SIGTERM);
 }

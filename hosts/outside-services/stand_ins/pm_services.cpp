@@ -130,7 +130,7 @@ std::optional<std::string> takeDataFiles(const CmdMSG& msg) {
             if (file.is_regular_file()) fs::rename(file.path(), target / file.path().filename());
         fs::remove(folder);
     } catch (const fs::filesystem_error& error) {
-        LogProcess::Warn(std::string("Data files were not taken: ") + error.what());
+        LogProcess::Warn(std::string("Data files were not fetched: ") + error.what());
         return {};
     }
     AsnEncode(AsnNull{}, body);

@@ -109,7 +109,7 @@ TEST_F(CollectionLife, WhatGrewWhileItsSchedulePausedIsNoPeriods) {
                   collector.clock.now().As_tm().tm_hour != 9);
     }
     EXPECT_TRUE(eventually([&] { return storedValues("LOGIC_ID = 1") >= before + 2; }));
-    std::this_thread::sleep_for(std::chrono::seconds(3)); // records leave every two seconds
+    std::this_thread::sleep_for(std::chrono::seconds(3)); // records are written every two seconds
     EXPECT_EQ(storedValues("LOGIC_ID = 1"), before + 2);  // 08:15 and 10:15
     EXPECT_EQ(collector.server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({collection(1)})).response.result, 0);
 }

@@ -413,7 +413,7 @@ TEST_F(Commands, ThatNobodyWouldRepeatWaitForTheStoredCollections) {
     EXPECT_TRUE(eventually([&] { return rows("1 = 1") == "0"; }));
 }
 
-// The database has them in UTF-8, and so has the next start.
+// The database stores them in UTF-8, so the next start loads them that way.
 TEST_F(Commands, FindResourcesWithLatin1InTheirIds) {
     QAsnCollectionConfig config = collection(101);
     config.collectionIndex.resID.strFDN = config.perfResourceInfo.resID = "NE=12,PORT=M\xfcnchen";
@@ -438,7 +438,7 @@ TEST_F(Commands, TheInventoryIsAskedOnceForManyDevices) {
     EXPECT_EQ(questions, 1);
     qcommon::QAsnNEIDList devices;
     for (const int devId : {12, 13}) devices.push_back(devId);
-    for (const u32 command : {0x7F9D, 0x7F9C}) { // another collector gets them, and gives them back
+    for (const u32 command : {0x7F9D, 0x7F9C}) { // moves them to another collector, and back
         EXPECT_EQ(collector.server.ask<qcommon::QAsnErrInfoReturn>(command, devices).result, 0);
         EXPECT_TRUE(eventually([=] { return scheduled(indexOf(101, 13)).has_value() == (command == 0x7F9C); }));
     }
@@ -536,7 +536,7 @@ TEST_F(Commands, AnotherHostGivesOnlyThoseThatItMay) {
     };
     EXPECT_EQ(lines("PROCESS_COMMAND Received"), 1);
     EXPECT_EQ(lines("is refused: the settings"), 1) << "it could fill the log";
-    EXPECT_EQ(lines("No task serves"), 0) << "so could this";
+    EXPECT_EQ(lines("No task handles"), 0) << "so could this";
     remove({collection(101)});
 }
 
@@ -625,7 +625,7 @@ TEST_F(Commands, DevicesMoveAwayAndBackAndAreRemoved) {
     devices.push_back(12);
     EXPECT_EQ(collector.server.ask<qcommon::QAsnErrInfoReturn>(0x7F9D, devices).result, 0);
     EXPECT_TRUE(eventually([] { return !isScheduled(101) && !isScheduled(102) && !isScheduled(103); }));
-    AsnResHandsyncReq removed; // of no device
+    AsnResHandsyncReq removed; // without a device
     EXPECT_EQ(collector.server.ask<AsnResHandsyncRsp>(12345, removed).result, 0);
     std::promise<void> followed;
     FollowUps::inDatabase().add([&] { followed.set_value(); });

@@ -1,21 +1,21 @@
 #pragma once
 
-// A fresh installation for a test: a directory as PM_ROOT with the shipped configuration, and both databases with their
-// schema and the seed data.
+// A new installation for a test: a directory with the installed configuration files, which PM_ROOT names, and both
+// databases with their schema and the seed data.
 //
 //   TestInstallation installation;                          // on SQLite, within milliseconds
 //   dao::CSqlSession session;
 //   installation.run("INSERT INTO PMS_CONFIG VALUES ('PM', 'SOME_KEY', '1')");
 //
-// What touches the database in a way of its own should run on both products. The first case on PostgreSQL starts a
-// server, which serves all cases of the program:
+// Code that uses the database in an unusual way should be tested on both products. The first test on PostgreSQL starts
+// a server, which is used by all tests of the program:
 //
 //   class StoreTest : public testing::TestWithParam<Database> {
 //       TestInstallation installation{GetParam()};
 //   };
 //   INSTANTIATE_TEST_SUITE_P(Databases, StoreTest, bothDatabases, databaseName);
 //
-// In the library's CMakeLists.txt, in front of pm_library(): set(PM_TEST_LINK dbgate_testing)
+// In the library's CMakeLists.txt, before pm_library(): set(PM_TEST_LINK dbgate_testing)
 #include <filesystem>
 #include <gtest/gtest.h>
 #include <string>
@@ -25,12 +25,12 @@ enum class Database { Sqlite, Postgresql };
 inline const auto bothDatabases = testing::Values(Database::Sqlite, Database::Postgresql);
 std::string databaseName(const testing::TestParamInfo<Database>&);
 
-struct InstalledDatabases {                             // of the installation that the environment names
-    void run(const std::string& commands) const;        // what the database refuses fails the test
-    std::string value(const std::string& select) const; // first column of the first row; "" without one
+struct InstalledDatabases {                             // those of the installation in the environment
+    void run(const std::string& commands) const;        // if the database rejects a command, the test fails
+    std::string value(const std::string& select) const; // first column of the first row; "" if there is none
 };
 
-class TestInstallation : public InstalledDatabases { // one at a time
+class TestInstallation : public InstalledDatabases { // only one at a time
 public:
     explicit TestInstallation(Database = Database::Sqlite);
     ~TestInstallation();
@@ -40,7 +40,7 @@ public:
     const std::filesystem::path root;
 };
 
-class FullDisk { // while it lives, no file of this process grows
+class FullDisk { // while it exists, files of this process can't grow
 public:
     FullDisk();
     ~FullDisk();

@@ -5,18 +5,18 @@
 #include <sys/types.h>
 #include <thread>
 
-// A PostgreSQL server of this program's own, reachable through a socket in its directory alone. It runs as an ordinary
-// user, also when the tests run as root, and ends with the program.
+// A separate PostgreSQL server for this program, which is only reachable through a socket in its directory. It runs as
+// an ordinary user, even if the tests run as root, and stops when the program ends.
 class PostgresqlServer {
 public:
-    static PostgresqlServer& instance(); // started at the first call
+    static PostgresqlServer& instance(); // started on the first call
 
-    std::string newDatabase();   // with schema and seed data; its connection string
-    std::string emptyDatabase(); // likewise
+    std::string newDatabase();   // with schema and seed data; returns its connection string
+    std::string emptyDatabase(); // also returns its connection string
     void stop();                 // breaks all connections
     void start();
-    void breakConnections() const; // and takes new ones at once
-    void freeze() const;           // it answers nobody, but hangs up on nobody either
+    void breakConnections() const; // new ones are accepted immediately
+    void freeze() const;           // it stops answering, but keeps its connections open
     void thaw() const;
 
 private:
@@ -33,7 +33,7 @@ private:
     int m_databases = 0;
 };
 
-class BreakingConnections { // while it lives, the server's connections break again and again
+class BreakingConnections { // while it exists, the server's connections break repeatedly
 public:
     BreakingConnections();
 

@@ -7,11 +7,12 @@
 #include <string>
 #include <sys/types.h>
 
-// A real FTP or SFTP server on a free port of this machine, started through hosts/file-server. It ends with the object.
+// A real FTP or SFTP server on a free port of this machine, started with hosts/file-server. It stops when this object
+// is destroyed.
 class FileServer {
 public:
-    // `kind` is "ftp" or "sftp". `state` keeps what the server itself needs, an SFTP server's key among it; `home` is
-    // the login directory.
+    // `kind` is "ftp" or "sftp". `state` is the directory for the server's own files, such as an SFTP server's key;
+    // `home` is the login directory.
     FileServer(const std::string& kind, const std::filesystem::path& state, const std::filesystem::path& home,
                uint16_t port = 0);
     ~FileServer();

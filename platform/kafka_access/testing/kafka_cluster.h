@@ -6,7 +6,7 @@
 struct rd_kafka_s;
 struct rd_kafka_mock_cluster_s;
 
-// A broker on this machine that speaks the real protocol and keeps its messages in memory.
+// A broker on this machine that uses the real protocol and keeps its messages in memory.
 class KafkaCluster {
 public:
     KafkaCluster();

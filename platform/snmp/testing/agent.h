@@ -9,9 +9,9 @@
 #include <mutex>
 #include <thread>
 
-// An SNMP agent for tests, v1 and v2c, with a thread of its own.
+// An SNMP agent for tests, v1 and v2c, with its own thread.
 class SnmpAgent {
-    class SetHandler { // may change while the agent runs
+    class SetHandler { // can be replaced while the agent runs
     public:
         void operator=(std::function<int(const Pdu&)>);
         int operator()(const Pdu&) const;
@@ -22,20 +22,21 @@ class SnmpAgent {
     };
 
 public:
-    explicit SnmpAgent(const char* address = "127.0.0.1"); // "::1"; "0.0.0.0": a device at each of 127.0.0.0/8
+    // "::1"; "0.0.0.0": simulates a device at each address of 127.0.0.0/8.
+    explicit SnmpAgent(const char* address = "127.0.0.1");
     ~SnmpAgent();
     std::uint16_t port() const { return m_port; }
 
-    void put(Vb);                            // an object as GET and GETNEXT see it
-    Vb at(const Oid&) const;                 // without value: no such object
-    SetHandler onSet;                        // int(const Pdu&): a status refuses the whole SET; 0 stores every binding
-    void beforeReads(std::function<void()>); // for objects that follow a clock
-    std::vector<Pdu> requests() const;       // what has arrived, in order; a repeated one again
+    void put(Vb);                            // an object that GET and GETNEXT return
+    Vb at(const Oid&) const;                 // has no value if the object doesn't exist
+    SetHandler onSet;                        // int(const Pdu&): a status rejects the whole SET; 0 stores all bindings
+    void beforeReads(std::function<void()>); // for objects that depend on the time
+    std::vector<Pdu> requests() const;       // all received requests, in order, including repeated ones
 
-    void beSilent(bool silent) { m_silent = silent; }                      // takes requests, answers none
+    void beSilent(bool silent) { m_silent = silent; }                      // receives requests, but doesn't answer
     void answerAfter(std::chrono::milliseconds delay) { m_delay = delay; } // a slow device
-    void lose(int permille) { m_lost = permille; }                         // forgets that many requests, spread evenly
-    void repeat(int permille) { m_repeated = permille; }                   // answers that many twice
+    void lose(int permille) { m_lost = permille; }       // ignores this share of the requests, evenly distributed
+    void repeat(int permille) { m_repeated = permille; } // answers this share twice
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -56,7 +57,7 @@ private:
     std::vector<Pdu> m_requests;
 
     struct Answer;
-    std::multimap<Clock::time_point, Answer> m_answers; // on their way; the thread's own
-    std::size_t m_received = 0;                         // likewise
+    std::multimap<Clock::time_point, Answer> m_answers; // not sent yet; only used by the thread
+    std::size_t m_received = 0;                         // only used by the thread
     std::thread m_thread;
 };

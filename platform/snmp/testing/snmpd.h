@@ -5,7 +5,7 @@
 #include <string>
 #include <sys/types.h>
 
-// A real agent, hosts/snmp-agent, with a directory of its own. It answers when the constructor returns.
+// A real agent, hosts/snmp-agent, with its own directory. It is ready when the constructor returns.
 class Snmpd {
 public:
     explicit Snmpd(const std::string& configuration); // lines of snmpd.conf
@@ -14,8 +14,8 @@ public:
     std::uint16_t port() const { return m_port; }
 
     void stop();
-    void restart(); // on its port
-    // has lost its boot counter, and its engine id if it is not fixed
+    void restart(); // on the same port
+    // it loses its boot counter, and its engine id unless that is fixed
     void restartAsNew(const std::string& configuration);
 
 private:

@@ -2,5 +2,5 @@
 
 #include <string>
 
-// The message that the program snmptrap sends with these arguments; HOST stands for its receiver.
+// Returns the message that the program snmptrap sends with these arguments; HOST is replaced by its receiver.
 std::string snmptrap(const std::string& arguments);

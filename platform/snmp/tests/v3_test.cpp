@@ -103,7 +103,7 @@ TEST_F(V3, KeysBelongToOneEngine) {
     EXPECT_EQ(nameOf(targetOf(first, "op")), "password1");
 }
 
-// Copied machines have one engine id, and a hostile device may tell another one's.
+// Cloned machines have the same engine id, and a hostile device may claim another one's.
 TEST_F(V3, DevicesOfOneEngineIdHaveTheirOwnKeysAndClocks) {
     const std::string engine = fixedEngine + '\n';
     Snmpd first(engine + configuration("password1")), second(engine + configuration("password2")),
@@ -115,7 +115,7 @@ TEST_F(V3, DevicesOfOneEngineIdHaveTheirOwnKeysAndClocks) {
         ZARVOSnmpv3AddUser(engineOf(agent), "op", 5, passPhrase, 4, passPhrase, targetOf(agent, "op").get_address());
     for (int i = 0; i < 2; ++i) {
         for (const auto& [agent, passPhrase] : devices) EXPECT_EQ(nameOf(targetOf(agent, "op")), passPhrase);
-        SnmpMessage trap; // which the keys of two devices fit
+        SnmpMessage trap; // both devices' keys match it
         Pdu pdu;
         OctetStr engineId, user;
         ASSERT_EQ(

@@ -3,7 +3,7 @@
 #include <chrono>
 #include <thread>
 
-// Waits until it is true; false: it was not in time.
+// Waits until the condition is true; false: it timed out.
 template <class Condition>
 bool eventually(const Condition& isTrue, std::chrono::seconds patience = std::chrono::seconds(30)) {
     const auto end = std::chrono::steady_clock::now() + patience;

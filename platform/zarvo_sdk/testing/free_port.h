@@ -5,7 +5,8 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-// A port of 127.0.0.1 that nobody has at the moment; `type` is SOCK_STREAM or SOCK_DGRAM. Somebody may take it first.
+// A port of 127.0.0.1 that is not in use; `type` is SOCK_STREAM or SOCK_DGRAM. Another process may take it before the
+// caller does.
 inline std::uint16_t freePort(int type) {
     const int probe = socket(AF_INET, type, 0);
     sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}};

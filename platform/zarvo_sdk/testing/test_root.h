@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <string>
 
-// A directory of its own for a test, and the root of an installation: PM_ROOT while it lives.
+// A separate directory for a test. It is also the root of an installation: PM_ROOT names it while this object exists.
 class TestRoot {
 public:
     TestRoot() : path(mkdtemp((std::filesystem::temp_directory_path() / "pm-XXXXXX").string().data())) {

@@ -1,6 +1,6 @@
 #pragma once
 
-// A program that a test starts beside itself, and that ends with the test.
+// A program that a test starts, and that ends with the test.
 #include <initializer_list>
 #include <string>
 #include <sys/types.h>
@@ -12,9 +12,9 @@ public:
     ChildProcess(const ChildProcess&) = delete;
     ChildProcess& operator=(const ChildProcess&) = delete;
 
-    std::string readLine(); // of its standard output; empty when it has ended
+    std::string readLine(); // from its standard output; empty if it has ended
     void signal(int number) const;
-    int wait(); // its exit code, or minus the signal that ended it
+    int wait(); // returns its exit code, or minus the signal that ended it
 
 private:
     pid_t m_pid;

@@ -15,9 +15,9 @@ using Outcome = MessageBus::Outcome;
 
 namespace {
 
-constexpr u32 kEcho = 1, kSilent = 2, kOwn = 3, kUnknown = 4; // as the peer serves them
+constexpr u32 kEcho = 1, kSilent = 2, kOwn = 3, kUnknown = 4; // how the peer handles them
 
-// A bus directory of its own for each test, and this process as an asker.
+// Each test has its own bus directory. This process sends the requests.
 class Bus : public testing::Test {
 protected:
     Bus() {
@@ -49,7 +49,7 @@ TEST_F(Bus, AnswersReachTheAskerWhateverItsHeaderSays) {
     CmdMSG request(kEcho, {3010, 0}, std::string(100'000, 'x'));
     request.header.srcProcId = 3010;
     request.header.srcCmdHandle = 77;
-    const auto bus = ZarvoAppMgr::Instance()->bus(); // of a process that never registered
+    const auto bus = ZarvoAppMgr::Instance()->bus(); // in a process that never registered
     ASSERT_EQ(bus->ask(request, answer, 60s), Outcome::answered);
     EXPECT_EQ(answer.body, request.body);
     EXPECT_EQ(answer.header.dstCmdHandle, 77);
@@ -90,7 +90,7 @@ TEST_F(Bus, WaitingEndsWithThePeerLongBeforeItsTimeOut) {
 
     peer = startPeer(3010);
     EXPECT_EQ(ask(kEcho, {3010, 0}), Outcome::answered);
-    // A successor within a moment is another process.
+    // A successor that starts immediately is a different process.
     std::jthread replacer([&] {
         EXPECT_EQ(peer->readLine(), "working");
         peer = nullptr;
@@ -145,7 +145,7 @@ TEST_F(Bus, ProcessWithASecondAddressReportsIt) {
 
     std::thread loop(ZarvoRunEventLoop);
     MessageBus asker({3010, 0}, {});
-    for (const u16 handle : {0, 15}) // no task serves it; at both addresses somebody says so
+    for (const u16 handle : {0, 15}) // no task handles it; both addresses say so
         EXPECT_EQ(asker.ask(CmdMSG(kUnknown, {3011, handle}, ""), answer, 600s), Outcome::noAnswer);
     app->ExitThreads();
     loop.join();

@@ -1,4 +1,4 @@
-// Two installations on one machine that talk over TCP: this process and a peer.
+// Two installations on one machine that communicate over TCP: this process and a peer.
 #include "zarvo_sdk/testing/eventually.h"
 #include "zarvo_sdk/testing/free_port.h"
 #include "zarvo_taskmgr/message_bus.h"
@@ -27,7 +27,7 @@ struct KeyPair {
 
 std::string freeEndpoint() { return "tcp://127.0.0.1:" + std::to_string(freePort(SOCK_STREAM)); }
 
-// The settings are read once in a process, so both installations are there before the first test.
+// Each process reads its settings only once, so both installations are created before the first test.
 class Installations : public testing::Environment {
 public:
     const KeyPair ownKeys, peerKeys;
@@ -46,7 +46,7 @@ public:
     void enter(const char* name) const { ::setenv("PM_ROOT", (directory + "/" + name).c_str(), 1); }
 
 private:
-    // One process of it listens, and one elsewhere is known.
+    // One process of it listens, and one on another host is configured.
     void install(const char* name, CProcID self, const std::string& endpoint, const KeyPair& keys, CProcID other,
                  const std::string& otherEndpoint, const KeyPair& otherKeys) const {
         const std::string settings = directory + "/" + name + "/etc/";
@@ -109,7 +109,7 @@ TEST(OtherHosts, OnlyListedKeysGetInAndGiveTheirCommands) {
         while (handshake.failures == 0 && !HasFailure()) handshake.check_event(100);
     }
 
-    // A peer cannot pass for another one.
+    // A peer cannot impersonate another one.
     auto socket = connect(&g_hosts->ownKeys);
     socket.connect(g_hosts->peerEndpoint);
     for (const std::string sender : {"3010.0.12345678", "4001.0.12345678"}) {
@@ -119,7 +119,7 @@ TEST(OtherHosts, OnlyListedKeysGetInAndGiveTheirCommands) {
     EXPECT_EQ(peer.readLine(), "4001.0.12345678");
 }
 
-// Strangers who only connect.
+// Unknown clients that only connect.
 TEST(OtherHosts, LeaveFilesForNeighbours) {
     const MessageBus bus(kSelf, [](const CmdMSG&) {});
     const auto port =
@@ -140,7 +140,7 @@ TEST(OtherHosts, LeaveFilesForNeighbours) {
     std::ranges::generate(strangers, connect);
     rlimit usual{};
     ::getrlimit(RLIMIT_NOFILE, &usual);
-    const rlimit few{200, usual.rlim_max}; // each connection takes two of this process's
+    const rlimit few{200, usual.rlim_max}; // each connection uses two file descriptors of this process
     ::setrlimit(RLIMIT_NOFILE, &few);
     const auto begin = std::chrono::steady_clock::now();
     for (const int stranger : strangers) EXPECT_TRUE(isPutOut(stranger));
@@ -152,7 +152,7 @@ TEST(OtherHosts, LeaveFilesForNeighbours) {
     ::close(newcomer);
 }
 
-// A setting of the wrong kind counts as absent; but who is on the bus must be said clearly.
+// A setting of the wrong type counts as missing, but errors in the list of peers must be reported clearly.
 TEST(OtherHosts, DamagedSettings) {
     g_hosts->enter("damaged");
     const std::string root = g_hosts->directory + "/damaged";

@@ -18,7 +18,7 @@ TEST(SilentNeighbours, HoldUpNobodyForLong) {
     EXPECT_EQ(patience(60s), 60s) << "others had their answers meanwhile";
 
     unanswered(60s, 120s);
-    unanswered(61s, 121s); // asked before anybody knew
+    unanswered(61s, 121s); // asked before the silence was noticed
     EXPECT_EQ(patience(121s), 2s) << "perhaps it was that question alone";
     EXPECT_EQ(neighbours.patience("another", 60s, start + 121s), 60s);
     unanswered(121s, 123s);

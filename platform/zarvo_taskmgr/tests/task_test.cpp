@@ -12,7 +12,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// The event loop, and with it every task, ends before what the tasks of a test refer to.
+// The event loop, and therefore every task, ends before the objects that the tasks of a test use.
 class RunningLoop {
 public:
     ~RunningLoop() {
@@ -41,7 +41,7 @@ protected:
     ZarvoAppMgr* app = ZarvoAppMgr::Instance();
 };
 
-// What a task does, given by the test.
+// A task whose behaviour the test defines.
 struct TestTask : ZarvoTask {
     using ZarvoTask::ZarvoTask;
     std::function<void(CmdMSG&)> onMessage;
@@ -86,7 +86,7 @@ TEST_F(Tasks, StaticTaskTakesMessagesAndTicksOneAtATimeInSendingOrder) {
     for (const auto& list : received) EXPECT_TRUE(std::ranges::is_sorted(list));
 }
 
-// Four commands that wait for one another end only if four threads run them at once.
+// Four commands that wait for one another can only finish if four threads run them at once.
 std::latch* g_together;
 struct WaitingTask : ZarvoTask {
     using ZarvoTask::ZarvoTask;
@@ -107,7 +107,7 @@ TEST_F(Tasks, CommandsOfOneCodeRunAtOnce) {
     together.arrive_and_wait();
 }
 
-// A short command right behind a long one of the same sender, again and again.
+// Repeatedly sends a short command directly after a long one from the same sender.
 std::vector<std::string>* g_served;
 struct OrderedTask : ZarvoTask {
     using ZarvoTask::ZarvoTask;
@@ -128,7 +128,7 @@ TEST_F(Tasks, CommandsOfOneSenderComeInOrderWhereTheirRowWantsIt) {
     ZarvoTaskCreator::Instance()->registerTable(rows);
     for (u16 i = 10; i < 30; ++i) {
         CmdMSG command = message(8, 0, std::to_string(i));
-        command.header.srcProcId = i; // whatever the header says
+        command.header.srcProcId = i; // the header doesn't matter
         EXPECT_TRUE(app->ZarvoOutSendMsg(std::move(command), 250));
     }
     const RunningLoop loop;
@@ -183,7 +183,7 @@ TEST_F(Tasks, TimersEndFromInsideTheirTickAndNeverPileUp) {
     done.acquire();
     EXPECT_EQ(std::set(ticks.begin(), ticks.end()).size(), 3u) << "ids are never used twice";
 
-    // Three intervals pass during the first tick; one tick follows at once, and no more. The others keep their time.
+    // Three intervals pass during the first tick; only one tick follows immediately. Later ticks keep to their times.
     std::vector<std::chrono::steady_clock::time_point> starts;
     task->onTick = [&](long) {
         starts.push_back(std::chrono::steady_clock::now());
@@ -197,7 +197,7 @@ TEST_F(Tasks, TimersEndFromInsideTheirTickAndNeverPileUp) {
 
     std::weak_ptr<ZarvoTask> owner = task;
     task.reset();
-    while (!owner.expired()) std::this_thread::yield(); // a timer does not keep its task
+    while (!owner.expired()) std::this_thread::yield(); // a timer does not keep its task alive
 }
 
 TEST_F(Tasks, KeptTaskEndsWithItsState) {

@@ -5,13 +5,14 @@
 
 namespace bulk_file {
 
-// How many uploads to our server may be under way at once, of all devices. One that nobody reports as ended gives its
-// session back after a minute. Idle: devices upload when they like, so nobody takes a session.
+// Limits how many uploads to this server may be in progress, for all devices. If the end of an upload isn't reported,
+// its session is released after a minute. Not used yet: devices upload on their own, so nothing reserves a session.
 class CBulkFileReqCount {
 public:
     explicit CBulkFileReqCount(int sessions) : m_sessions(static_cast<std::size_t>(sessions)) {}
 
-    void addFileReq(const std::string& file) { // waits for a session; the minute of a file that has one begins anew
+    // Waits for a session; if the file already has one, its minute starts again.
+    void addFileReq(const std::string& file) {
         std::unique_lock lock(m_lock);
         const auto isFree = [&] {
             removeExpired(CollectClock::instance().now());
@@ -21,13 +22,13 @@ public:
         }
         m_uploads[file] = CollectClock::instance().now() + std::chrono::minutes(1);
     }
-    void removeFileReq(const std::string& file) { // it has arrived
+    void removeFileReq(const std::string& file) { // the file has arrived
         change([&] { m_uploads.erase(file); });
     }
     void removeExpiredFileReq(refl::CDateTime now) {
         change([&] { removeExpired(now); });
     }
-    void resetReqCount() { // all sessions are free
+    void resetReqCount() { // releases all sessions
         change([&] { m_uploads.clear(); });
     }
 

@@ -12,11 +12,12 @@
 
 namespace bulk_file {
 
-// Idle, as are the statistics files of ../kz that are read into it. Memory for many small things that go together, cut
-// from blocks that are used again. Nothing is given back singly. One thread at a time allocates.
+// Memory for many small objects that are freed together, taken from blocks that are reused. Single objects are never
+// freed. Only one thread may allocate at a time. Not used yet, like the parser of statistics files in ../kz, which
+// stores its results here.
 class CBulkMemPool : public std::pmr::memory_resource {
 public:
-    void resetMemPool() { // all of it is free again
+    void resetMemPool() { // frees everything
         m_largeBlocks.clear();
         m_next = m_room = 0;
     }
@@ -47,15 +48,16 @@ private:
 
     std::vector<Block> m_blocks, m_largeBlocks;
     std::size_t m_next = 0; // block after the current one
-    void* m_free = nullptr; // in the current one
+    void* m_free = nullptr; // position in the current block
     std::size_t m_room = 0;
 };
 using MemPoolPtr = std::shared_ptr<CBulkMemPool>;
 
-// The pools of a plug-in, 25 at most. It outlives those who hold one.
+// The pools of a plug-in, 25 at most. They exist as long as somebody uses them.
 class BulkMemPools {
 public:
-    // An empty pool, which comes back with its last holder. Waits while all are in use; null: the process is stopping.
+    // Returns an empty pool, which is released with its last reference. Waits while all are in use; null: the process
+    // is stopping.
     MemPoolPtr getMemPool() {
         std::unique_lock lock(m_lock);
         m_released.wait(lock, ZarvoExitToken(), [this] { return !m_free.empty() || m_made < kMostPools; });

@@ -7,7 +7,7 @@
 
 #include <shared_mutex>
 
-// The tasks that an adapter has made on its devices, and where they are stored.
+// The tasks that an adapter has created on its devices, and how they are stored.
 namespace bulk_file {
 
 struct StRowTypes { // main and sub type of the resources that a row measures; main type -1: any
@@ -16,17 +16,17 @@ struct StRowTypes { // main and sub type of the resources that a row measures; m
 };
 struct stDevInfoKey {
     u32 ulDevID = 0, ulGranularity = 0;
-    int nType = -1, nSubType = 0; // resource type; unknown: -1 and the indicator group
+    int nType = -1, nSubType = 0; // resource type; if unknown, -1 and the indicator group
     StRowTypes row;
     auto operator<=>(const stDevInfoKey&) const = default;
 };
 struct StDeviceTask {
     stDevInfoKey key;
-    int iDevTaskIndex = 0, iIndicatorGrpId = 0; // row on the device, 0: it has none; the group that made it
+    int iDevTaskIndex = 0, iIndicatorGrpId = 0; // row on the device, or 0; the group for which it was created
     int iTaskStatus = 1;                        // 0: suspended
     std::string strTaskName, strDevVersion, strCurDir;
-    refl::CDateTime dtTaskTime = refl::CDateTime::Null(); // start of mending
-    int iLostRow = 0;                                     // where it stood until the device lost it
+    refl::CDateTime dtTaskTime = refl::CDateTime::Null(); // when missed files begin
+    int iLostRow = 0;                                     // its row before the device lost it
 };
 using TaskPtr = std::shared_ptr<const StDeviceTask>;
 using ResourceUsers = RowUsers<std::string>; // by resource id
@@ -35,7 +35,8 @@ struct TaskTable {
     virtual ~TaskTable() = default;
     virtual u32 load(std::vector<StDeviceTask>&, ResourceUsers&) = 0;
     virtual u32 loadTasks(std::vector<StDeviceTask>&, u32 /*firstDevice*/, u32 /*lastDevice*/) { return rc::Ok; }
-    // A device has given the task a row. `resources` are new in it; those that were stored are left in the list.
+    // Called when a device has assigned a row to the task. `resources` are new in it; those that were already stored
+    // remain in the list.
     virtual u32 UpdtTaskInfoInDB(const StDeviceTask&, std::vector<std::string>& resources) = 0;
     // For tables with a row for each resource.
     virtual u32 addResources(const StDeviceTask&, std::vector<std::string>&) { return rc::Ok; }
@@ -44,14 +45,14 @@ struct TaskTable {
     virtual u32 updateTaskMonitoringStatus(const std::vector<std::string>&, bool /*active*/) { return rc::Ok; }
 };
 
-// PMS_BULK_DEV_TASK, of one adapter.
+// PMS_BULK_DEV_TASK, with the rows of one adapter.
 class ZARVO_API BulkTaskTable : public TaskTable {
 public:
     explicit BulkTaskTable(std::string_view adapter) : m_adapter(adapter) {}
     u32 load(std::vector<StDeviceTask>&, ResourceUsers&) override;
     u32 loadTasks(std::vector<StDeviceTask>&, u32 firstDevice, u32 lastDevice) override;
-    // A device has given the row to this task. Others that are stored for it go, and the PM server deletes their
-    // collections.
+    // Called when a device has assigned the row to this task. Other tasks stored with this row are deleted, and the PM
+    // server deletes their collections.
     u32 UpdtTaskInfoInDB(const StDeviceTask&, std::vector<std::string>& resources) override;
     u32 deleteTaskInfo(const StDeviceTask&) override;
     u32 updateTaskMonitoringStatus(const std::vector<std::string>& names, bool active) override;
@@ -63,12 +64,12 @@ private:
 class ZARVO_API CDevInfoMgmt {
 public:
     explicit CDevInfoMgmt(std::unique_ptr<TaskTable>);
-    u32 init();                              // from the table; repeated after a failure
+    u32 init();                              // reads the table; repeated after a failure
     TaskPtr find(const stDevInfoKey&) const; // null: none
     std::vector<TaskPtr> getAllTaskInfo() const;
     std::vector<TaskPtr> tasksOf(u32 devId) const;
-    u32 getTsakIndexMap(u32 devId, std::map<int, taskInfo>&) const; // the same tasks by their rows
-    void UpdtTaskInfo(TaskPtr); // takes the place of the one with its key. Another one in its row has none any longer
+    u32 getTsakIndexMap(u32 devId, std::map<int, taskInfo>&) const; // the same tasks by row
+    void UpdtTaskInfo(TaskPtr); // replaces the task with the same key. If another task has the same row, it loses it
     void remove(const stDevInfoKey&);
     void updateCurrDirInTaskIndexMap(u32 devId, int devTaskIndex, std::string directory);
     ResourceUsers& users() { return m_users; }

@@ -28,7 +28,7 @@ u32 FtpMibTable::getFTPClientNextIndex(int& index) {
 u32 FtpMibTable::FillVBList(const _StxFtpConfigInfo& server, const StFtpClientRow& upload) {
     std::string password;
     if (ZARVOAESCipher::decryptEx(server.strPassword, password) != 0)
-        return failure(rc::Failed, "The password of the file server can't be deciphered");
+        return failure(rc::Failed, "The password of the file server can't be decrypted");
     const int protocol = m_family.tellsProtocol ? static_cast<int>(server.nProtocolType) : kFtp;
     const std::string row = std::to_string(upload.index);
     addToVBList(zxFtpClientProtocol, row, std::int32_t(protocol));

@@ -4,25 +4,26 @@
 #include "adapters/bulk_file/device_tasks.h"
 #include "adapters/bulk_file/family.h"
 
-// The tables of bulk_file_mib.h on a device. An object serves one operation.
+// The tables of bulk_file_mib.h on a device. Create an object for each operation.
 namespace bulk_file {
 
-OctetStr getCapItemBitArray(const std::set<int>& items); // a bit for each, the highest one first
+OctetStr getCapItemBitArray(const std::set<int>& items); // one bit for each item, beginning with the highest bit
 
 class ZARVO_API TaskMibTable : public CDevTable {
 public:
     TaskMibTable(const Family&, PPSnmp&, DevicePtr, CollectTaskPtr = {});
 
-    u32 init(const std::set<int>& capItems); // next free row, and what will stand in it. 0x39000519: none is free
-    u32 AddTaskInfoOnDevice(StDeviceTask&);  // under the task's name; gives it the row
-    // In place of its own row, else of one with its resource types that is not known. Refused, it has row 0 when the
-    // old one is gone.
+    // Finds the next free row, and prepares its contents. 0x39000519: there is none.
+    u32 init(const std::set<int>& capItems);
+    u32 AddTaskInfoOnDevice(StDeviceTask&); // with the task's name; sets its row
+    // Replaces the task's own row, or else an unknown one with the same resource types. If the device rejects this and
+    // the old row is gone, the task has row 0.
     u32 reCreateTaskOnDevice(StDeviceTask&, const std::map<int, taskInfo>& known);
-    u32 findRow(const StDeviceTask&); // rc::NoRows: the device has lost it, and may have given it to another adapter
-    bool hasCapItems(int devTaskIndex, const std::set<int>& capItems); // exactly these
+    u32 findRow(const StDeviceTask&); // rc::NoRows: the device has lost it, and may have assigned it to another adapter
+    bool hasCapItems(int devTaskIndex, const std::set<int>& capItems); // whether it has exactly these
     u32 deleteTaskInfoOnDevice(int devTaskIndex);
     u32 setTaskOnDeviceToRunning(int devTaskIndex);
-    u32 getCurDirPath(int devTaskIndex, std::int64_t& directory); // 0: the device names none
+    u32 getCurDirPath(int devTaskIndex, std::int64_t& directory); // 0: the device returned none
 
 private:
     u32 getNextIndex();
@@ -39,10 +40,10 @@ private:
 class ZARVO_API FtpMibTable : public CDevTable {
 public:
     FtpMibTable(const Family&, PPSnmp&, DevicePtr);
-    u32 getFTPClientNextIndex(int& index); // 0x39000519: no row is free
-    // Tells the device to upload a file. The settings' password is enciphered, the device gets it in plain text.
+    u32 getFTPClientNextIndex(int& index); // 0x39000519: there is no free row
+    // Makes the device upload a file. The password in the settings is encrypted, but the device gets it in plain text.
     u32 AddFtpInfoOnDevice(const _StxFtpConfigInfo&, const StFtpClientRow&);
-    void resetFTPClientTable(const std::set<int>& kept = {}); // rows 1 to 4, but for these
+    void resetFTPClientTable(const std::set<int>& kept = {}); // deletes rows 1 to 4, except these
 
 private:
     u32 FillVBList(const _StxFtpConfigInfo&, const StFtpClientRow&);

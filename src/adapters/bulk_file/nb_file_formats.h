@@ -12,14 +12,15 @@
 
 namespace bulk_file {
 
-ZARVO_API EnNBFileType getNBFileTypeByIndicatorGrpId(u32 indicatorGrpId); // None: the group is in no northbound file
+// None: the group isn't in any northbound file.
+ZARVO_API EnNBFileType getNBFileTypeByIndicatorGrpId(u32 indicatorGrpId);
 
-struct StFormatFile { // describes a kind of northbound file; `key` may name another one
+struct StFormatFile { // describes a kind of northbound file; `key` can refer to another one
     EnNBFileType type;
     std::string_view key, file;
 };
 
-// Formats that several families have.
+// Formats that several families use.
 inline constexpr auto kCommonFormats = std::to_array<StFormatFile>({
     {EnNBFileType::Dsl, "PMS_NB_DLM_DSL_FORMAT_FILE", "NB_DLM_DSL_Format.xml"},
     {EnNBFileType::Segment, "PMS_NB_DLM_SEG_FORMAT_FILE", "NB_DLM_SEGMENT_Format.xml"},
@@ -37,26 +38,26 @@ template <std::size_t Own> constexpr auto withCommonFormats(const StFormatFile (
     return all;
 }
 
-// By column: texts that devices report, and what stands for them in northbound files.
+// By column: texts from devices, and their replacements in northbound files.
 using OssTexts = std::map<std::string, std::string, std::less<>>;
 using OssValues = std::map<std::string, OssTexts>;
 
-struct StFileFormat : StNBFileFormat { // its columns have the indicators' names
+struct StFileFormat : StNBFileFormat { // its columns have the names of indicators
     std::map<u32, int> capItems;       // counters on the device, by indicator
     OssValues ossValues;
 };
 using FormatPtr = std::shared_ptr<const StFileFormat>;
 
-// What a family's northbound files look like, and what its devices measure for them.
+// The layout of a family's northbound files, and what its devices measure for them.
 class ZARVO_API GroupFormats {
 public:
-    enum class Names { IndicatorIds, AsReported }; // of the measured columns in the format files
+    enum class Names { IndicatorIds, AsReported }; // how format files identify the measured columns
     explicit GroupFormats(std::span<const StFormatFile> files, Names names = Names::IndicatorIds)
         : m_files(files),
           m_names(names) {}
 
-    FormatPtr format(EnNBFileType);                                        // null: none, or it cannot be read now
-    Result fillCapItemList(const stCollectionTask&, std::set<int>& items); // none is a failure
+    FormatPtr format(EnNBFileType); // null: there is none, or it can't be read at the moment
+    Result fillCapItemList(const stCollectionTask&, std::set<int>& items); // an empty result is a failure
 
 private:
     FormatPtr load(const StFormatFile&) const;

@@ -4,20 +4,20 @@
 
 namespace bulk_file {
 
-// The rows of a northbound file, arranged as its format says: first what names the object and the period, then the
-// measured values. Idle but for the titles.
+// Creates the rows of a northbound file according to its format: first the object and the period, then the measured
+// values. Except for the titles, this is not used yet.
 class RowWriter {
 public:
     RowWriter(const NBFileFamily&, const StFileFormat&, std::string device);
 
     void writeBodyHeader(std::string& text) const;
-    // `flush` takes what has gathered in the text, from time to time; false ends the file.
+    // `flush` is called from time to time with the text so far; if it returns false, writing stops.
     bool writeBodyData(std::string& text, const StNBDLMData&, const std::function<bool()>& flush);
 
 private:
     using Values = std::vector<std::string_view>;
     struct Column {
-        std::size_t number = 0; // 0: the format has none
+        std::size_t number = 0; // 0: not in the format
         const OssTexts* ossValues = nullptr;
     };
     const std::vector<Column>& columnsOf(const Values& meNames);
@@ -28,9 +28,9 @@ private:
     const NBFileFamily& m_family;
     const StFileFormat& m_format;
     const std::string m_device;
-    Values m_cells; // of the present row
+    Values m_cells; // of the current row
     NBRows m_rows;
-    const Values* m_meNames = nullptr; // to which these belong:
+    const Values* m_meNames = nullptr; // for these:
     std::vector<Column> m_columns;
 };
 

@@ -4,53 +4,53 @@
 #include "pm_common/nbi_files.h"
 #include "pm_common/threads.h"
 
-// Northbound files with all that a device measured in an hour. Those without rows tell that nothing is missing: others
-// are not written, for nobody hands over what was measured.
+// Northbound files with everything that a device has measured in an hour. Currently only files without rows are
+// written, to show that nothing is missing, because nothing passes on measured values.
 namespace bulk_file {
 
 // ---- what goes into a file
 
-struct StBulkIndiValues { // of an object in one period
+struct StBulkIndiValues { // the values of an object in a period
     std::string_view moId, moType;
     std::vector<std::string_view> values; // in the order of the names; "`…": could not be measured
 };
-struct StAllTaskReport { // what a task tells of an object
+struct StAllTaskReport { // a task's report on an object
     std::vector<std::string_view> meNames;
     std::vector<std::optional<StBulkIndiValues>> periods;
 };
-struct StNBDLMData { // becomes a file
+struct StNBDLMData { // the contents of a file
     u32 devId = 0;
     EnNBFileType type = EnNBFileType::None;
     refl::CDateTime start = refl::CDateTime::Null(), end = refl::CDateTime::Null();
     int granularity = 60; // minutes
     std::map<std::pair<int, int>, std::vector<StAllTaskReport>> objects;
-    std::shared_ptr<const void> memory; // in which the texts lie
+    std::shared_ptr<const void> memory; // owns the texts
 };
 
-// ---- what tells the files of one family from those of the next
+// ---- how the files of different families differ
 
-struct StLeftovers {                         // folders of an earlier process below PMS_TEMP, tidied with the first file
-    std::span<const std::string_view> moved; // their files go into the new file's folder
-    std::span<const std::string_view> queued; // these are for the compressor, where files are spread over folders
+struct StLeftovers { // folders of an earlier process below PMS_TEMP, which are cleaned up with the first file
+    std::span<const std::string_view> moved;  // their files are moved to the new file's folder
+    std::span<const std::string_view> queued; // passed to the compressor, if files are spread over folders
 };
 struct StNBFileKind {
     EnNBFileType type;
     std::string_view word;         // in the file's name
     std::string_view base;         // setting: the directory above nbinterface
     std::string_view archive;      // folder of finished files
-    std::string_view staging = {}; // folder below PMS_TEMP; none: files go straight into `archive`
+    std::string_view staging = {}; // folder below PMS_TEMP; empty: files are written directly to `archive`
     const StLeftovers* leftovers = nullptr;
-    bool givesWay = false; // old archives may be removed on a full disk
+    bool givesWay = false; // old archives may be deleted if the disk is full
 };
 struct NBFileFamily {
-    std::string_view writer; // its name in log texts
+    std::string_view writer; // name for log texts
     std::span<const StNBFileKind> kinds;
     GroupFormats& (*formats)();
-    bool joinsReports = false; // of one object into a row
+    bool joinsReports = false; // combines reports on the same object into a row
     bool (*namesDevicesById)() = [] { return false; };
 };
 
-struct stNBFileGenInfo { // a file that was written, or a folder of old ones
+struct stNBFileGenInfo { // a file that was written, or a folder of old files
     std::string directory;
     u32 devId = 0;
     EnNBFileType type = EnNBFileType::None;
@@ -67,7 +67,7 @@ public:
     NBFileWriter(const NBFileFamily& family, Written written) : m_family(family), m_written(std::move(written)) {}
     ~NBFileWriter() override { stop(); }
 
-    bool generateNBFile(const StNBDLMData&); // false: the log tells why, and there is no file
+    bool generateNBFile(const StNBDLMData&); // false: there is no file, and the log has the reason
 
 private:
     void processMsg(StNBDLMData& data) override { generateNBFile(data); }
@@ -82,7 +82,7 @@ private:
     std::set<const StLeftovers*> m_tidied;
 };
 
-// The folders in `root`, with their paths, but for one.
+// Returns the paths of all folders in `root` except one.
 ZARVO_API std::vector<std::string> subfolders(const std::string& root, const std::string& except = "");
 
 } // namespace bulk_file

@@ -12,17 +12,17 @@ struct StArchiveFolder {   // <base>/nbinterface/<folder>
     std::string_view folder;
 };
 
-// Northbound archives go some days after the date in their names, "ZQK_T4100DWV_141223_1100.tar.gz". They are those of
-// nbi_export/dlm_archives.h, which does the same in processes that make some. So do the files that wait for one below
-// PMS_TEMP.
+// Deletes northbound archives some days after the date in their names, "ZQK_T4100DWV_141223_1100.tar.gz". They are
+// created by nbi_export/dlm_archives.h, which deletes them in the same way in its own processes. Files below PMS_TEMP
+// that have not been archived are deleted too.
 class ZARVO_API DataFileDeleter {
 public:
-    // Without `removes` the log only tells what is old.
+    // If `removes` is false, old archives are only logged.
     explicit DataFileDeleter(std::span<const StArchiveFolder> folders, bool removes = true)
         : m_folders(folders),
           m_removes(removes) {}
 
-    void start(); // daily from now on, when the settings ask for it
+    void start(); // runs daily, if the settings say so
     void handle_timeout(const refl::CDateTime& now) const;
 
 private:

@@ -20,7 +20,7 @@ namespace {
 
 constexpr long kInterval = 6 * 3600;
 constexpr std::int64_t kKeptSeconds = 8 * 3600;
-constexpr int kDeepest = 20; // the account could put thousands of folders in each other, and have us run out of memory
+constexpr int kDeepest = 20; // otherwise thousands of nested folders in the account would use up the memory
 
 // Of the newest thing in it, if it is a folder. 0: it has gone.
 std::int64_t lastChange(const fs::path& path) {

@@ -4,22 +4,22 @@
 #include "pm_common/threads.h"
 #include "typereflect/DateTime.h"
 
-// Requests for the files of a period. Devices upload these by themselves, so a request ends here; the log names those
-// that waited too long.
+// Requests for the files of a period. Devices upload these on their own, so requests end here. The log lists those that
+// waited too long.
 namespace bulk_file {
 
 struct stCollectRequest {
     std::vector<CollectTaskPtr> lstCollectTask; // of one device
-    int requestClass = 0;                       // a device's requests of one class follow each other
+    int requestClass = 0;                       // requests of the same class for a device are handled one after another
     std::size_t queue = 0;                      // lower ones are served first
-    bool isFirst = false;                       // in front of all that wait there
+    bool isFirst = false;                       // before all others in that queue
     refl::CDateTime deadline;
 };
 
 struct StBulkDeviceReq { // a device's requests of one class
     u32 devId = 0;
     std::deque<stCollectRequest> requests;
-    bool isQueued = false;  // or being served
+    bool isQueued = false;  // or in progress
     bool isWaiting = false; // for addWaitingDeviceReqToQueue
 };
 
@@ -29,7 +29,7 @@ public:
     using LF_ThreadPool::activate;
 
     void addMsgToQueue(stCollectRequest);
-    // Idle: no request waits for a session of CBulkFileReqCount.
+    // Not used yet: no request waits for a session of CBulkFileReqCount.
     void addWaitingDeviceReqToQueue(const std::shared_ptr<StBulkDeviceReq>&);
 
 private:

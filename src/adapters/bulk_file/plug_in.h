@@ -8,7 +8,7 @@
 
 namespace bulk_file {
 
-// What a family's plug-in has one of. It never ends, for the library stays mapped.
+// The objects of a family's plug-in. They are never destroyed, because the library is never unloaded.
 template <const Family& family, class Table = BulkTaskTable, class TaskAdapter = NormalTaskAdapter,
           class Interface = AdapterInterface>
 struct PlugIn {

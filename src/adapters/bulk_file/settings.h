@@ -9,9 +9,10 @@ inline constexpr NumberSetting kBulkFileSettings[] = {
     {"PM_COLLECT_CORE", "PMS_NB_DLM_BULK_DATA_MENDING_SUPPORTED", 0, 0, 1, 1,
      "1: after a start, devices are asked for the files of the hours since COLL_TIME"},
     {"PM_COLLECT_CORE", "PMS_NB_DLM_DATA_COLLECTION_DEALY_SECONDS", 180, 0, 600, 300,
-     "seconds after the start, and after each hour, until devices are asked for files"},
-    {"PM", "NB_NUMBER_OF_OLD_DEVICE_ZIP_FILE_TO_KEEP", 40, INT_MIN, INT_MAX, 40, "archives of uploaded files"},
+     "seconds to wait after the start and after each hour before requesting files"},
+    {"PM", "NB_NUMBER_OF_OLD_DEVICE_ZIP_FILE_TO_KEEP", 40, INT_MIN, INT_MAX, 40,
+     "number of archives of uploaded files to keep"},
     {"PM_COLLECT_CORE", "MAX_FTP_SESSION", 120, 1, INT_MAX, 50,
-     "uploads at the same time; limits nothing, as devices upload when they like"},
+     "simultaneous uploads; has no effect, because devices upload on their own"},
 };
 inline int bulkFileSetting(SettingKey<kBulkFileSettings> key) { return key.read(); }

@@ -142,7 +142,7 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
         CollectTaskPtr shortest = task; // a lost row may be for several periods
         for (const CollectTaskPtr& known : made.iDevTaskIndex == 0 ? tasksInRow(made) : std::vector<CollectTaskPtr>())
             if (known->ulGranularity < shortest->ulGranularity) shortest = known;
-        if (watch.sawOutage()) return rc::NoConnection; // who has the row could not be read
+        if (watch.sawOutage()) return rc::NoConnection; // it is not known which tasks use the row
         if (const u32 code = writeRow(shortest, device, made, stored, items, existing != nullptr)) {
             isSilent = code == rc::DeviceTimeout;
             return code;
@@ -183,7 +183,7 @@ u32 NormalTaskAdapter::writeRow(const CollectTaskPtr& task, const DevicePtr& dev
     int status = 0;
     PPSnmp session(status);
     if (status != 0) return failure(rc::NoSnmpSession, "Error in getting Snmp Engine SNMP++ Session Creation Failed");
-    static auto& allAdapters = *new ResourceUsers; // a device can have two, and each would take the next free row
+    static auto& allAdapters = *new ResourceUsers; // two adapters of one device would both take the next free row
     const auto lock = allAdapters.lockDevice(device->ulDevId);
     TaskMibTable table(m_family, session, device, task);
     const bool hasRow = made.iDevTaskIndex != 0;

@@ -2,8 +2,8 @@
 
 #include "adapters/bulk_file/mib_tables.h"
 
-// Collections become tasks on devices. Collections of one device, period and types share a row, which the last one
-// takes away.
+// Turns collections into tasks on devices. Collections of the same device, period and types share a row, and the last
+// one deletes it.
 namespace bulk_file {
 
 class ZARVO_API NormalTaskAdapter : public CDeviceModifyTaskAdapter {
@@ -12,46 +12,48 @@ public:
 
     u32 handleAddMOsRequest(const CollectTaskSet&, CollectionErrorSet&);
     u32 handleDelMOsRequest(const CollectTaskSet&, CollectionErrorSet&);
-    u32 handleModifyRequest(const CollectTaskPtr&); // its row is made anew where it counts other indicators
+    u32 handleModifyRequest(const CollectTaskPtr&); // recreates its row if it measures other indicators
     u32 handleSuspend_ResumeRqst(bool active, const CollectTaskSet&, CollectionErrorSet&);
     u32 handleDelMOsRequestForExport(const CollectTaskSet&,
-                                     CollectionErrorSet&) override; // the devices keep their tasks
+                                     CollectionErrorSet&) override; // the tasks on the devices are kept
 
     CollectTaskSet findLostTasks(const CollectTaskSet&) const;
 
-    virtual stDevInfoKey keyOf(const stCollectionTask&) const; // its first collection tells the types
-    // A task may have resources of several types: one for each row.
+    virtual stDevInfoKey keyOf(const stCollectionTask&) const; // uses the types of its first collection
+    // Splits tasks that have resources of several types: one for each row.
     std::vector<CollectTaskPtr> byRows(const CollectTaskSet&) const;
 
-protected: // a family's own steps
-    // A refused row may stand on the device already, from an attempt that was not finished: it is replaced.
+protected: // may be overridden by families
+    // If a row is rejected, it may already exist from an earlier incomplete attempt. In this case it is replaced.
     virtual u32 CreateTaskOnDevice(TaskMibTable&, StDeviceTask&);
-    virtual u32 joined(TaskMibTable&, StDeviceTask&);                               // a further group on the row
-    virtual bool isCounted(const StDeviceTask& row, const stCollectionTask&) const; // it needs nothing more
-    std::string getTaskName(const stCollectionTask&) const; // of a new row: "D1001_G15_I7", or with types behind it
-    virtual void created(const StDeviceTask&) {}            // its row was written
-    virtual void deleting(const StDeviceTask&, const stCollectionTask&) {} // these have left its row
+    virtual u32 joined(TaskMibTable&, StDeviceTask&); // another group uses the row
+    // Whether nothing needs to be changed.
+    virtual bool isCounted(const StDeviceTask& row, const stCollectionTask&) const;
+    std::string getTaskName(const stCollectionTask&) const; // for a new row: "D1001_G15_I7", or with types at the end
+    virtual void created(const StDeviceTask&) {}            // after its row was written
+    virtual void deleting(const StDeviceTask&, const stCollectionTask&) {} // after these have left its row
 
     std::vector<CollectTaskPtr> tasksInRow(const StDeviceTask& row,
-                                           bool alsoExported = true) const; // whose collections have it
+                                           bool alsoExported = true) const; // those whose collections use it
 
-    // Rows that this adapter or the device's other one has made. A failure: that one could not be asked.
+    // Finds the rows that were created by this adapter or the device's other adapter. Fails if that one can't be
+    // queried.
     u32 findKnownRows(const StDeviceInfo&, std::map<int, taskInfo>&) const;
 
     const Family& m_family;
     CDevInfoMgmt& m_tasks;
 
 private:
-    u32 create(const CollectTaskPtr&, CollectionErrorSet&, bool& isSilent); // its device, in this request
-    struct CapItems {                                                       // of a row
-        std::set<int> wanted, before; // with a task's present indicators, and as those who have the row know it
+    u32 create(const CollectTaskPtr&, CollectionErrorSet&, bool& isSilent); // the device, in this request
+    struct CapItems {                                                       // for a row
+        std::set<int> wanted, before; // for the task's current indicators, and for those that its collections know
     };
     u32 modify(const CollectTaskPtr&);
     u32 findCapItems(const stCollectionTask&, const StDeviceTask* row, CapItems&) const; // null: a new row
     u32 writeRow(const CollectTaskPtr&, const DevicePtr&, StDeviceTask&, std::vector<std::string>& resources,
                  const CapItems&, bool exists);
     void keepOthers(TaskMibTable&, StDeviceTask&, const std::set<int>& capItems);
-    u32 findOnDevice(StDeviceTask&, const DevicePtr&) const; // it has row 0 then when the device has lost its own
+    u32 findOnDevice(StDeviceTask&, const DevicePtr&) const; // sets row 0 if the device has lost it
     bool isCountedOnDevice(const StDeviceTask& row, const DevicePtr&, const std::set<int>& capItems) const;
     u32 remove(const CollectTaskPtr&, bool alsoOnDevice);
     u32 takeAway(const StDeviceTask&, bool alsoOnDevice);
@@ -59,7 +61,7 @@ private:
     bool isNeededByOthers(const StDeviceTask&, const std::set<structCollectionIndex>& own) const;
 };
 
-// What all families answer. A family derives from it what it does with files.
+// The calls that all families handle alike. Each family derives a class from this, for its handling of files.
 class ZARVO_API AdapterInterface : public CDeviceAdaptorInterface {
 public:
     AdapterInterface(const Family&, CDevInfoMgmt&, NormalTaskAdapter&);

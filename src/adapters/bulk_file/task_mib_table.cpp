@@ -88,7 +88,8 @@ u32 TaskMibTable::getNextIndex() {
     if (index == -1)
         return failure(rc::DeviceTableFull, "Bulk File Next index is reached to maximum value, for DeviceId : " +
                                                 devIdOf(m_pStSnmpDeviceInfo));
-    if (index < 1) return failure(rc::SnmpFailed, "The device names row " + std::to_string(index) + " as its next one");
+    if (index < 1)
+        return failure(rc::SnmpFailed, "The device returns row " + std::to_string(index) + " as its next one");
     m_row.iDevTaskIndex = index;
     return rc::Ok;
 }

@@ -7,7 +7,7 @@
 
 namespace bulk_file {
 
-// An adapter whose devices tell of their uploads.
+// An adapter whose devices report their uploads.
 class ZARVO_API UploadAdapter : public AdapterInterface {
 public:
     struct Threads {

@@ -3,30 +3,31 @@
 #include "adapters/bulk_file/mib_tables.h"
 #include "pm_common/threads.h"
 
-// Devices are asked for statistics files that they still have.
+// Requests statistics files that devices still have.
 namespace bulk_file {
 
-struct UploadDevice { // for all requests to a device in one go
+struct UploadDevice { // shared by several requests to a device
     const Family& family;
     PPSnmp& session;
     DevicePtr record;
-    bool isCleared = false; // its FTP-client table: at most once
-    std::set<int> uploads;  // rows there that these requests have made
+    bool isCleared = false; // whether its FTP-client table was cleared, which is done only once
+    std::set<int> uploads;  // rows in this table that these requests have created
 };
 
-// Directories of running tasks as the device has them now; a task that it doesn't tell of is left out, and a silent
-// device is asked once. The caller has locked the device.
+// Returns the current directories of running tasks. Tasks without one are skipped, and silent devices are only queried
+// once. The caller must have locked the device.
 ZARVO_API std::vector<StTaskDirectory> readDirectories(const UploadDevice&, CDevInfoMgmt&,
                                                        const std::set<stDevInfoKey>&);
-// 0 also when the device has no files of that hour.
+// Also 0 if the device has no files for that hour.
 ZARVO_API u32 requestUpload(UploadDevice&, const _StxFtpConfigInfo&, std::span<const StTaskDirectory>,
                             refl::CDateTime thisHour, int hoursAgo);
 
-// After an outage: whole hours since a task's time, at most three, from each device that is online.
+// For use after an outage: requests the files since a task's time, for up to three full hours, from all devices that
+// are online.
 ZARVO_API int hoursToMend(refl::CDateTime since, refl::CDateTime now);
 ZARVO_API void sendFileMendingReqToDev(const Family&, CDevInfoMgmt&, const std::vector<TaskPtr>& late,
                                        const _StxFtpConfigInfo&, refl::CDateTime now);
-// Does it once, some time from now, where the settings want it. Family and tasks stay.
+// Does this once, after a delay, if the settings enable it. Family and tasks must remain valid.
 ZARVO_API CTimerHandlerTask::Registration mendAfterStart(const Family&, CDevInfoMgmt&);
 
 } // namespace bulk_file

@@ -11,7 +11,7 @@ struct stParseInfo { // a file that a device has uploaded
     std::vector<CollectTaskPtr> lstCollectTask;
 };
 
-// Takes note of uploaded files. They stay where they are, for readers outside.
+// Logs uploaded files. They are kept for external systems.
 class ZARVO_API CDeviceResponseProcessor : private RequestWorkers<stParseInfo, 3> {
 public:
     ~CDeviceResponseProcessor() override { stop(); }
@@ -19,7 +19,7 @@ public:
 
     using RequestWorkers::addMsgToQueue;
     void addMsgToQueueDlm(stParseInfo, EnNBFileType);
-    void removeFromParsingQueue(EnNBFileType); // with all that wait in its queue. Idle
+    void removeFromParsingQueue(EnNBFileType); // also removes everything that waits in its queue. Not used yet
 
 private:
     void processMsg(stParseInfo&) override;

@@ -86,7 +86,7 @@ bool UploadTable::addServer(const std::string& name, const _StxFtpConfigInfo& se
                             bool isNew) {
     std::string password;
     if (ZARVOAESCipher::decryptEx(server.strPassword, password) != 0) {
-        failure(rc::Failed, "The password of the file server can't be deciphered");
+        failure(rc::Failed, "The password of the file server can't be decrypted");
         return false;
     }
     const std::string row = EncodeAscii(name);

@@ -4,11 +4,11 @@
 #include "adapter_registry/mib_object.h"
 #include "tracelog/tracelog.h"
 
-// The tables of bulk_statistics_mib.h on a device. An object serves one operation. Devices that are not reached
-// directly get their requests over the NE channel.
+// The tables of bulk_statistics_mib.h on a device. Create an object for each operation. Requests to devices that can't
+// be reached directly go over the NE channel.
 namespace bulk_statistics {
 
-struct StFile { // a task's newest file
+struct StFile { // the latest file of a task
     std::string task;
     u32 number = 0;
     std::string name;
@@ -17,47 +17,49 @@ struct StFile { // a task's newest file
 class ZARVO_API StatisticsTable : public CDevTable {
 public:
     using CDevTable::CDevTable;
-    u32 getCurFileIndex(StFile&); // of its task. 2: there is none yet
-    u32 getFileName(StFile&);     // of its task and number
+    u32 getCurFileIndex(StFile&); // for its task. 2: there is none yet
+    u32 getFileName(StFile&);     // for its task and number
 
 protected:
-    // These append bindings, send() takes them to the device.
-    void addTask(const std::string& task, u32 granularity, int transferPeriod); // files are uploaded every so many
+    // These functions append bindings; send() sends them to the device.
+    void addTask(const std::string& task, u32 granularity, int transferPeriod); // number of periods between uploads
     void addTaskStatus(const std::string& task, int rowStatus);
     void addResource(const std::string& task, u32 objectType, const std::string& object, int rowStatus); // "*": all
 
-    // send(), with a refusal in the log, under this text
+    // calls send(); if the device refuses, this text is logged
     int sendLogged(const std::string& refusal, Pdu& sent, const LocationInfo& = std::source_location::current());
     int exchange(Pdu&, int type) override;
 
-    template <class Value> u32 readValue(const MibObject& column, const std::string& row, Value&); // 2: there is none
+    // 2: it doesn't exist.
+    template <class Value> u32 readValue(const MibObject& column, const std::string& row, Value&);
 };
 
-class ZARVO_API UploadTable : public StatisticsTable { // where to: rows by a name for the server
+class ZARVO_API UploadTable : public StatisticsTable { // where files are uploaded: rows identified by a server name
 public:
     using StatisticsTable::StatisticsTable;
 
 protected:
-    // False: the password can't be deciphered, and nothing is appended. An old row gets new settings.
+    // False: the password can't be decrypted, and nothing is appended. Existing rows get new settings.
     bool addServer(const std::string& row, const _StxFtpConfigInfo&, const std::string& directory, bool isNew);
     void addServerStatus(const std::string& row, int rowStatus);
     void addVpnType(const std::string& row, int type);
-    void addUpload(const std::string& row, int rowStatus);                      // 0: it stands, and is written again
-    void addFileList(const std::string& row, const std::vector<StFile>& files); // to be uploaded at once
+    void addUpload(const std::string& row, int rowStatus);                      // 0: the row exists and is updated
+    void addFileList(const std::string& row, const std::vector<StFile>& files); // to be uploaded immediately
 };
 
-// Whether a row is as its status was to make it: written, or refused because it stands already or is gone.
+// Whether a row now has the intended state: it was written, or the device refused because it already exists or is
+// already deleted.
 ZARVO_API bool isAsWanted(int result, int rowStatus);
 
-// False: names that come from outside, and could lead out of the folder that they are put into.
+// False: external names that could lead to another folder.
 ZARVO_API bool isFileName(const std::string&);
 
-ZARVO_API void removeDots(std::string&); // addresses in the names of rows: "10.1.2.3" is "10123"
+ZARVO_API void removeDots(std::string&); // for addresses in the names of rows: "10.1.2.3" becomes "10123"
 
-// Where a device uploads to, below the account's home: "Bulk_Stat/KSL/12". The device is told "ftproot/" in front of
-// it.
+// The device's upload folder below the account's home: "Bulk_Stat/KSL/12". For the device, "ftproot/" is added at the
+// beginning.
 ZARVO_API std::string uploadFolder(const std::string& family, u32 devId);
 ZARVO_API u32 makeUploadFolder(const _StxFtpConfigInfo&,
-                               const std::string& folder); // the account's user can write there
+                               const std::string& folder); // the account's user can write to it
 
 } // namespace bulk_statistics

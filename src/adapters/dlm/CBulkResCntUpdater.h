@@ -9,7 +9,7 @@ struct stBulkResCntInfo {
     u32 ulDevID = 0, ulIndicatorGrpId = 0, ulCount = 0;
 };
 
-// Idle: nobody counts them. Writes how many resources of an indicator group a device measures.
+// Not used yet, because nothing counts them. Stores how many resources of an indicator group a device measures.
 class CBulkResCntUpdater : public RequestWorkers<stBulkResCntInfo> {
 public:
     CBulkResCntUpdater() { activate(1); }

@@ -25,7 +25,7 @@ public:
 
 private:
     CBulkFileReqCountForSeg m_segmentUploads;
-    CDeviceFileDeleter m_unwantedFiles; // idle: nobody hands it any
+    CDeviceFileDeleter m_unwantedFiles; // not used yet: gets no files
     std::optional<CXLINTarDeleter> m_xlinArchives;
 };
 

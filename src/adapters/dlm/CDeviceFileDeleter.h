@@ -4,9 +4,9 @@
 
 namespace dlm {
 
-// Idle: nobody hands it any file. Deletes and renames single files, deletions first.
+// Not used yet: gets no files. Deletes and renames single files, deletions first.
 struct StFileRequest {
-    std::string file, newPath; // no new path: the file goes
+    std::string file, newPath; // if newPath is empty, the file is deleted
 };
 class CDeviceFileDeleter final : private RequestWorkers<StFileRequest, 2> {
 public:

@@ -5,11 +5,12 @@
 namespace dlm {
 
 using bulk_file::CAsyncRequestProcessor;
-using CAsyncRequestProcessorForSeg = CAsyncRequestProcessor; // one for six-hour files alone, which nobody makes yet
+// A separate one for six-hour files, which are not created yet.
+using CAsyncRequestProcessorForSeg = CAsyncRequestProcessor;
 
 namespace CDLMDataCollection {
 
-// A request for each device and kind of northbound file.
+// Creates a request for each device and kind of northbound file.
 void processReqToDiffQueue(const CollectTaskSet&, CAsyncRequestProcessor&);
 
 } // namespace CDLMDataCollection

@@ -8,7 +8,7 @@ namespace dlm {
 extern const bulk_file::Family kFamily;
 
 namespace CDLMAdapterCommonFunctions {
-int getPeriodType(int minutes);                                                   // as the devices number them
+int getPeriodType(int minutes);                                                   // in the devices' numbering
 std::string getBulkFileCollectStartTime(int minutes, const refl::CDateTime& now); // "12:00"
 } // namespace CDLMAdapterCommonFunctions
 
@@ -21,7 +21,7 @@ class CDLMDeviceNormalTaskAdapter : public bulk_file::NormalTaskAdapter {
 public:
     using NormalTaskAdapter::NormalTaskAdapter;
 
-protected: // the WiFi measurement of terminals goes with the row
+protected: // the WiFi measurement of terminals starts and ends with the row
     u32 joined(bulk_file::TaskMibTable&, bulk_file::StDeviceTask&) override;
     void created(const bulk_file::StDeviceTask&) override;
     void deleting(const bulk_file::StDeviceTask&, const stCollectionTask&) override;

@@ -15,21 +15,21 @@ extern const bulk_file::NBFileFamily kNorthboundFiles;
 class CGroupBulkNBFileCompressor : public bulk_file::NBFileCompressor {
 public:
     explicit CGroupBulkNBFileCompressor(CGroupBulkNBFileWriter&);
-    void insertSysRequest();                                        // folders of files that others have written
-    static void deleteTimeTempFolder(const std::set<std::string>&); // the time folders in which these paths lie
-    static std::string getTarPath(EnNBFileType);                    // folder of archives
+    void insertSysRequest();                                        // for folders with files from other processes
+    static void deleteTimeTempFolder(const std::set<std::string>&); // deletes the time folders that contain these paths
+    static std::string getTarPath(EnNBFileType);                    // the folder for archives
 };
 class CGroupBulkNBFileCompressorForSeg : public bulk_file::NBFileCompressor {
 public:
     explicit CGroupBulkNBFileCompressorForSeg(CGroupBulkNBFileWriter&);
 };
 using CGroupBulkDataFileDeleter = bulk_file::DataFileDeleter;
-std::pair<long, long> segmentTimer(const refl::CDateTime& now); // as compressionTimer, for files of six hours
+std::pair<long, long> segmentTimer(const refl::CDateTime& now); // like compressionTimer, but for six-hour files
 
-class NorthboundFiles { // of the process
+class NorthboundFiles { // one in each process
 public:
     static NorthboundFiles& getInstance();
-    void start(); // threads and timers
+    void start(); // starts threads and timers
     void generateNBFileForMendedData(u32 devId, refl::CDateTime periodEnd);
 
     CGroupBulkNBFileWriter writer;

@@ -5,17 +5,17 @@
 #include "pm_common/threads.h"
 #include "typereflect/DateTime.h"
 
-// XLIN uploads: up to nine zip files, which nobody reads. They are packed into one archive for systems outside. Idle
-// but for the deletion of archives: devices aren't asked for such files.
+// XLIN uploads: up to nine zip files, which are packed unread into an archive for external systems. Only the deletion
+// of archives is used: devices aren't asked for such files yet.
 namespace dlm {
 
 struct stXLINFileNameInfo {           // an upload
-    std::string strTaskName, strTime; // who sends it; its folder below bulk_statistics/xlin
+    std::string strTaskName, strTime; // the task that sends it; its folder below bulk_statistics/xlin
     std::string strArchiveTag;        // for the archive's name
-    refl::CDateTime oDateTime;        // when it is given up
-    std::string strDirPath;           // once a part is there
+    refl::CDateTime oDateTime;        // deadline
+    std::string strDirPath;           // set when the first part has arrived
     std::vector<std::string> lstFileName;
-    std::vector<std::uintmax_t> sizes; // when they were looked at last
+    std::vector<std::uintmax_t> sizes; // at the last check
 };
 
 struct CBulkFileReqCountForXLIN : bulk_file::CBulkFileReqCount {
@@ -31,7 +31,7 @@ private:
     void processMsg(stXLINFileNameInfo&) override;
 };
 
-// Waits until all parts of an upload are there, and hands it to the compressor.
+// Waits until all parts of an upload have arrived, and passes it to the compressor.
 class CXLINBulkFileScanner {
 public:
     CXLINBulkFileScanner(CXLINCompressor&, CBulkFileReqCountForXLIN& sessions);
@@ -47,11 +47,11 @@ private:
     std::mutex m_lock;
     std::string m_ftpPath;
     std::map<std::string, stXLINFileNameInfo> m_requests; // by task and time
-    CTimerHandlerTask::Registration m_timer;              // the last member: it calls what uses the others
+    CTimerHandlerTask::Registration m_timer;              // must be the last member, because it uses the others
 };
 
-// Both go by the dates in names, once a day.
-class CXLINOldDirDeleter { // folders of uploads
+// Both use the dates in names, and run once a day.
+class CXLINOldDirDeleter { // deletes folders of uploads
 public:
     CXLINOldDirDeleter();
     void setFtpPath(const std::string& directory);
@@ -62,7 +62,7 @@ private:
     std::string m_ftpPath;
     CTimerHandlerTask::Registration m_timer;
 };
-class CXLINTarDeleter { // archives
+class CXLINTarDeleter { // deletes archives
 public:
     CXLINTarDeleter();
     static void handle_timeout(const refl::CDateTime& now);

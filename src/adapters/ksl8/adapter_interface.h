@@ -7,12 +7,13 @@
 
 namespace ksl8 {
 
-// What the engine asks of K8 devices. They measure and upload by themselves.
+// The engine's calls for K8 devices. These measure and upload on their own.
 class CKSL8AdapterInterface : public CDeviceAdaptorInterface {
 public:
     explicit CKSL8AdapterInterface(CKSL8DevInfoMgmt&);
 
-    // In due periods devices hear of an upload server and of names that have changed, also while no collector ran.
+    // When devices are due, they get changes of the upload server and of names, including those made while no collector
+    // was running.
     u32 getPerfData(const CollectTaskSet&, CDataReportListener&) override;
     u32 ApplyConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
     u32 DeleteConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
@@ -21,13 +22,13 @@ public:
     u32 updateCollectionStatus(bool active, const CollectTaskSet&, CollectionErrorSet&) override;
 
 private:
-    void compareNames(const CollectTaskSet&); // once after the start
+    void compareNames(const CollectTaskSet&); // done once after the start
 
     CKSL8DevInfoMgmt& m_tasks;
     std::mutex m_namesLock;
     std::set<_StCollectTaskDetails> m_named; // tasks whose names were compared
     OldUploads m_oldUploads;
-    CKSLGetHisFile m_historyFiles; // these two are idle: nothing gives them work yet
+    CKSLGetHisFile m_historyFiles; // these two are not used yet
     KSLFileWriter m_northboundFiles;
 };
 

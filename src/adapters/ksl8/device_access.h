@@ -17,17 +17,17 @@ struct K8Device { // a device during a request
 
 namespace ksl8::CKSL8RouterAdapterCommonFunctions {
 
-// Gives what the work gives, or why the device can't be asked.
+// Returns the result of `work`, or the reason why the device can't be queried.
 u32 withDevice(u32 devId, const std::function<u32(const K8Device&)>& work);
 
 // "n123_g15_i691_t0", or for a real-time session "rtp_42".
 std::string getTaskName(const stK8DevInfoKey&, const std::string& uniqueNmsId, u32 realTimeId);
-// 7: RMON, 6: any other; 0: the device has no task types. A failure: the database can't tell now.
+// 7: RMON, 6: any other; 0: the device has no task types. Fails if the database is unavailable.
 u32 getQLT5400TaskType(u16 devTypeId, u32 templateId, u32& taskType);
-// What devices of its type do with a group and period; null: nothing is known.
+// The attributes of its device type for a group and period; null: there are none.
 const structBulkDevTypeAttr* bulkAttributes(const StDeviceInfo&, u32 indiGrpId, u32 period);
-u32 getObjectTypeID(const StDeviceInfo&, u32 indiGrpId); // of a group's resources there; 0: none
-// Logs which binding of a SET was refused, and gives its position, from 1; 0: the device named none.
+u32 getObjectTypeID(const StDeviceInfo&, u32 indiGrpId); // for the group's resources on the device; 0: none
+// Logs which binding of a SET was rejected, and returns its position, starting at 1; 0: the device didn't report it.
 int GetErrInfoOfBulkTaskFailed(const StDeviceInfo&, const Pdu& refused);
 
 } // namespace ksl8::CKSL8RouterAdapterCommonFunctions

@@ -108,7 +108,7 @@ Result CKSL8DevInfoMgmt::handleXftpParaOnDevice(const K8Device& device, const _S
     }
     if (hasMoved && setting("IS_MIMIC_PERSISTENT") != 1)
         if (const u32 code = CKSL8DBInterface::setUploadServer(devId, wanted.address))
-            failure(code, "After a restart the device will be told its upload server again");
+            failure(code, "The device will get its upload server again after a restart");
     return rc::Ok;
 }
 

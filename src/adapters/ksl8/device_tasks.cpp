@@ -47,7 +47,7 @@ u32 CKSL8DevInfoMgmt::init() {
             return failure(code, "Exiting CKSL8TaskMgmtInterface::::getAllTaskInfo(), No rows read");
         if (const u32 code = getAllTaskToResourceInfo())
             return failure(code, "Exiting CKSL8TaskMgmtInterface::::getAllTaskToResourceInfo(), No rows read");
-        if (const u32 code = getAllUploadServers()) failure(code, "The devices will be told their upload servers anew");
+        if (const u32 code = getAllUploadServers()) failure(code, "The devices will get their upload servers again");
         if (const u32 code = m_database.getAllHostNameMapping())
             return failure(code, "Exiting CKSL8TaskMgmtInterface::::getAllHostNameMapping(), No rows read");
     }

@@ -9,52 +9,55 @@ namespace ksl8 {
 
 class CKSL8FtpMibTable;
 
-using ResourceUsers = RowUsers<K8Resource>; // not by MIB index, which may change
+using ResourceUsers = RowUsers<K8Resource>; // without the MIB index, which may change
 
 enum class EnXftpOperation : u32 { Add = 1, Update = 2, Remove = 3 };
 
-// The statistics tasks on the devices, who needs them, and where the devices upload their files. A request holds
-// users().lockDevice() from its first look at a device's tasks to its end.
+// The statistics tasks on the devices, which collections use them, and where the devices upload their files. A request
+// must hold users().lockDevice() from when it first reads a device's tasks until its end.
 class CKSL8DevInfoMgmt {
 public:
     explicit CKSL8DevInfoMgmt(CKSL8DBInterface& database) : m_database(database) {}
-    u32 init(); // from the tables; repeated after a failure
+    u32 init(); // reads the tables; repeated after a failure
 
     CKSL8DBInterface& database() { return m_database; }
     ResourceUsers& users() { return m_users; }
 
-    using Tasks = std::map<stK8DevInfoKey, std::string>;   // with their names on the device
-    u32 keyOf(const stCollectionTask&, stK8DevInfoKey&);   // of the task that its resources are to have
-    u32 tasksOf(const stCollectionTask&, Tasks&);          // that may have them: templates can change their task type
+    using Tasks = std::map<stK8DevInfoKey, std::string>; // with their names on the device
+    u32 keyOf(const stCollectionTask&, stK8DevInfoKey&); // the task that its resources should have
+    // Those that may have them, because templates can change the task type.
+    u32 tasksOf(const stCollectionTask&, Tasks&);
     std::string getTaskIndex(const stK8DevInfoKey&) const; // the task's name on the device; "": there is none
     void UpdtTaskInfo(const stK8DevInfoKey&, const std::string& taskIndex);
     void remove(const stK8DevInfoKey&);
 
-    std::string getTDTNameByDevID(u32 devId); // the device type's category
+    std::string getTDTNameByDevID(u32 devId); // the category of the device type
 
     // ---- on the device
 
-    // The task's name there, or "". `result`: kDone, or kStandsAlready, which is as good; else kRefused or a time-out.
+    // Returns the task's name on the device, or "". `result`: kDone, or kStandsAlready, which is equivalent; otherwise
+    // kRefused or a time-out.
     std::string CreateTaskOnDevice(const K8Device&, const stK8DevInfoKey&, u32 templateId, int& result,
                                    u32 realTimeId = 0);
     Result deleteTaskInfoOnDevice(const K8Device&, const std::string& taskIndex);
-    // Where it uploads its files. Add writes what the device does not have yet.
+    // Where it uploads its files. Add only writes what is missing on the device.
     Result handleXftpParaOnDevice(const K8Device&, const _StxFtpConfigInfo&, EnXftpOperation);
-    void forgetUploadServer(u32 devId);                                         // the next Add writes it
-    bool hasOldUploadServer(u32 devId, const _StxFtpConfigInfo& present) const; // its files no longer arrive
+    void forgetUploadServer(u32 devId);                                         // the next Add writes it again
+    bool hasOldUploadServer(u32 devId, const _StxFtpConfigInfo& present) const; // its files no longer arrive here
 
 private:
     struct StUploadServer {
         std::string address;
-        refl::CDateTime changed = refl::CDateTime::Null(); // the account's settings; null: told before the last start
+        // When the account's settings changed; null: it was written before the last start.
+        refl::CDateTime changed = refl::CDateTime::Null();
     };
 
     u32 getAllTaskInfo();
     u32 getAllTaskToResourceInfo();
-    u32 beginKey(const stCollectionTask&, stK8DevInfoKey&); // all but the task type
+    u32 beginKey(const stCollectionTask&, stK8DevInfoKey&); // everything except the task type
     u32 getAllUploadServers();
     StUploadServer uploadServerOf(u32 devId) const;
-    bool isPMServerVpnTypeChanged(int vpnType); // since the last question; also at the first one
+    bool isPMServerVpnTypeChanged(int vpnType); // since the last call; also true for the first one
     Result removeUpload(CKSL8FtpMibTable&, u32 devId, const std::string& address);
     Result addUpload(CKSL8FtpMibTable&, u32 devId, const _StxFtpConfigInfo&, const std::string& directory, int vpnType);
 
@@ -68,7 +71,7 @@ private:
     Tasks m_tasks;
 
     mutable std::mutex m_xftpLock;
-    std::map<u32, StUploadServer> m_uploadServers; // that a device has been told
+    std::map<u32, StUploadServer> m_uploadServers; // the one that each device has been given
     std::optional<int> m_vpnType;
 };
 

@@ -5,8 +5,9 @@
 
 namespace ksl8 {
 
-// Has a device's newest statistics files brought to its folder among the uploads: by its NE manager, by the proxy
-// collector, or by the device itself. Tasks without a file leave the list; the others stand as their files do.
+// Requests a device's latest statistics files for its folder among the uploads, from its NE manager, the proxy
+// collector or the device itself. Tasks without a file are removed from the list; the others are in the order of their
+// files.
 Result getFilesFromDevice(CKSL8DevInfoMgmt&, std::vector<CollectTaskPtr>& tasks,
                           std::vector<bulk_statistics::StFile>& files);
 

@@ -9,7 +9,7 @@ struct stBulkFileInfo {
     std::vector<CollectTaskPtr> lstCollectTask; // of one device
 };
 
-// Has devices deliver the newest files of their tasks. No more than MAX_FTP_CONN_COUNT devices do so at once.
+// Makes devices upload the latest files of their tasks, up to MAX_FTP_CONN_COUNT devices at the same time.
 class CKSLGetHisFile final : public RequestWorkers<stBulkFileInfo> {
 public:
     CKSLGetHisFile(CKSL8DevInfoMgmt&, int threads);

@@ -94,7 +94,7 @@ u32 CKSL8DBInterface::getUniqueNMSIDFromDB(std::string& text) {
         return code;
     const dao::OutageWatch watch;
     if (id == 0 && insertUniqueNmsIdInDB(id) != rc::Ok) LogProcess::Warn("Failed to get insert NMS ID");
-    if (id == 0 && watch.sawOutage()) return rc::NoConnection; // tasks without it could be another system's
+    if (id == 0 && watch.sawOutage()) return rc::NoConnection; // without the id, tasks could belong to another system
     if (id != 0) text = std::to_string(id);
     return rc::Ok;
 }
@@ -105,7 +105,7 @@ Result CKSL8DBInterface::insertUniqueNmsIdInDB(u32& id) {
     std::string digits = address.substr(std::min(address.find('.'), address.size()));
     bulk_statistics::removeDots(digits);
     id = wholeNumber<u32>(digits).value_or(0);
-    if (id == 0) return failure(rc::StatementFailed, "No unique NMS id comes from the address " + address);
+    if (id == 0) return failure(rc::StatementFailed, "No unique NMS id can be derived from the address " + address);
     dao::CSqlSession session;
     return codeOf(session.Insert("CKSL8DBInterfaceDAO::insertUniqueNmsIdInDB__WrapSql", {{"id", id}}));
 }

@@ -94,7 +94,7 @@ bool CKSL8RouterDeviceNormalTaskAdapter::rename(std::vector<StHostName> resource
         return u32{rc::Ok};
     });
     if (resources.empty()) return true;
-    LogProcess::Warn("Device " + std::to_string(devId) + " measures renamed resources by their old names");
+    LogProcess::Warn("Device " + std::to_string(devId) + " measures renamed resources under their old names");
     m_tasks.database().fillHostObjInfo(std::move(resources)); // so that the next request tries again
     return false;
 }

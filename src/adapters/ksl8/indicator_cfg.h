@@ -7,15 +7,15 @@
 
 namespace ksl8 {
 
-// The numbers that devices have for the system's indicators, both as texts. Of entries with one key the first one in
-// the file counts.
+// Maps the system's indicators to the devices' numbers, both as texts. If a key occurs several times in the file, the
+// first entry is used.
 using IndicatorCfgMap = std::multimap<std::string, std::string>;
 
 namespace CParseIndicatorCfg {
-// Reads IndicatorCfg.xml. Without the file both maps stay empty.
+// Reads IndicatorCfg.xml. If the file doesn't exist, both maps are empty.
 u32 parseConfigFile(IndicatorCfgMap& byDeviceNumber, IndicatorCfgMap& byIndicator);
 } // namespace CParseIndicatorCfg
 
-u32 deviceIndicator(const IndicatorCfgMap& byIndicator, u32 indicatorId); // 0: the file does not name it
+u32 deviceIndicator(const IndicatorCfgMap& byIndicator, u32 indicatorId); // 0: it isn't in the file
 
 } // namespace ksl8

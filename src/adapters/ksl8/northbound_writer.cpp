@@ -18,7 +18,7 @@ u32 createFolderHandle(const CNBIConfigData& config, CNBIDataHandle& data) {
     data.folderPath = root + '/' + std::to_string(data.groupId) + '/' + std::to_string(data.granularity) +
                       data.collectionTime.AsString("/%Y%m%d/%H%M");
     if (!root.empty() && CPMSCommonFunctions::createDir(data.folderPath) == 0) return rc::Ok;
-    return failure(rc::DiskFull, "The folder cannot be made: " + data.folderPath);
+    return failure(rc::DiskFull, "The folder cannot be created: " + data.folderPath);
 }
 
 std::string getFileName(const CNBIDataHandle& data) {

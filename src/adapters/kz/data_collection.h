@@ -2,10 +2,10 @@
 
 #include "adapters/kz/family.h"
 
-// Idle. Requests for files that nobody makes yet: devices upload what the mending after a start asks for.
+// Not used yet: requests for files. Devices only upload what is requested after a start.
 namespace kz::CKZDataCollection {
 
-// A request for each device; then the devices are asked for files that the PM server misses.
+// Creates a request for each device; then the devices are asked for files that the PM server is missing.
 void processReqToDiffQueue(const CollectTaskSet&, CKZAsyncRequestProcessor&, CKZDevInfoMgmt&);
 void appendToColReqLst(const _StxFtpConfigInfo&, CKZDevInfoMgmt&);
 

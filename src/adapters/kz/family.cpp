@@ -162,7 +162,7 @@ u32 CKZDeviceNormalTaskAdapter::CreateTaskOnDevice(TaskMibTable& table, StDevice
     const std::string ifIndex = getIfIndex4IndicatorGrp(*table.m_pstColTask, device->usDevTypeID);
     std::set<std::string> indicators = indicatorsOf(*table.m_pstColTask);
     for (const CollectTaskPtr& other : tasksInRow(task)) indicators.merge(indicatorsOf(*other));
-    if (watch.sawOutage()) return rc::NoConnection; // it would measure less
+    if (watch.sawOutage()) return rc::NoConnection; // it would measure fewer indicators
 
     if (const u32 code = removeUnknownRows(table, task.key.ulDevID)) return code;
     if (const u32 code = table.init({})) return code;
@@ -205,11 +205,11 @@ void CKZDeviceNormalTaskAdapter::deleting(const StDeviceTask& task, const stColl
     DevicePtr device;
     int status = 0;
     PPSnmp session(status);
-    if (others.empty() || unused.empty() || status != 0) return; // without others the whole row goes
-    if (watch.sawOutage() ||                                     // who needs them could not be read
+    if (others.empty() || unused.empty() || status != 0) return; // without others, the whole row is deleted
+    if (watch.sawOutage() ||                                     // it is not known which indicators are still needed
         CDeviceAdapterProvidedUtil::findDevice(devId, device) != rc::Ok ||
         CKZIndicatorMibTable(session, device).remove(task.iDevTaskIndex, unused) != rc::Ok)
-        LogProcess::Warn("Device " + std::to_string(devId) + " goes on to measure what nobody needs");
+        LogProcess::Warn("Device " + std::to_string(devId) + " still measures indicators that nobody needs");
 }
 
 } // namespace kz

@@ -8,12 +8,12 @@ namespace kz {
 
 extern const bulk_file::Family kFamily;
 
-int getBulkPollingPeriod(int minutes); // as the devices number them
+int getBulkPollingPeriod(int minutes); // in the devices' numbering
 
 class CKZIndicatorMibTable : public CDevTable {
 public:
     using CDevTable::CDevTable;
-    // That the row hasn't yet: a new one is not asked.
+    // Adds those that the row doesn't have yet; new rows are not queried.
     u32 AddIndicatorsonDevice(int devTaskIndex, const std::set<std::string>& indicators, bool isNewRow);
     u32 remove(int devTaskIndex, const std::set<std::string>& indicators);
 };
@@ -38,9 +38,10 @@ public:
 protected:
     u32 CreateTaskOnDevice(bulk_file::TaskMibTable&, bulk_file::StDeviceTask&) override;
     u32 joined(bulk_file::TaskMibTable&, bulk_file::StDeviceTask&) override;
-    // A template may have gained indicators of which the device was not told: it is asked.
+    // A template may have new indicators that the device doesn't have yet, so the device is queried.
     bool isCounted(const bulk_file::StDeviceTask&, const stCollectionTask&) const override { return false; }
-    void deleting(const bulk_file::StDeviceTask&, const stCollectionTask&) override; // the others' indicators stay
+    // The indicators of other groups are kept.
+    void deleting(const bulk_file::StDeviceTask&, const stCollectionTask&) override;
 
 private:
     u32 removeUnknownRows(bulk_file::TaskMibTable&, u32 devId) const;

@@ -13,15 +13,15 @@ using CKZGroupBulkDataFileDeleter = bulk_file::DataFileDeleter;
 
 extern const bulk_file::NBFileFamily kNorthboundFiles;
 
-class NorthboundFiles { // of the process
+class NorthboundFiles { // one in each process
 public:
     static NorthboundFiles& getInstance();
-    void start(); // threads and timers
+    void start(); // starts threads and timers
     void emptyFileGenForMend(u32 devId, refl::CDateTime periodEnd);
 
     CKZGroupBulkNBFileWriter writer;
     CKZGroupBulkNBFileCompressor compressor;
-    CKZGroupBulkDataFileDeleter deleter; // its log tells what is old, and no file goes
+    CKZGroupBulkDataFileDeleter deleter; // only logs what is old, but doesn't delete files
 
 private:
     NorthboundFiles();

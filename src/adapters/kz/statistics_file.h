@@ -7,16 +7,16 @@
 #include <span>
 #include <variant>
 
-// What stands in the statistics files that KZ devices upload: rows of counters. Idle but for getOidFromString: those
-// who want the files read them themselves.
+// Reads the statistics files that KZ devices upload, which contain rows of counters. Only getOidFromString is used so
+// far: external systems read the files themselves.
 namespace kz {
 
 class CKZBulkDataFileParser {
 public:
     CKZBulkDataFileParser(const std::string& path, bulk_file::MemPoolPtr);
-    // False: the file has ended, or the row has more values than that.
+    // False: the end of the file was reached, or the row has too many values.
     bool getLine(std::size_t maxValues);
-    const std::pmr::vector<std::string_view>& values() const { return m_values; } // until the next line
+    const std::pmr::vector<std::string_view>& values() const { return m_values; } // valid until the next line is read
 
 private:
     const bulk_file::MemPoolPtr m_pool;
@@ -29,7 +29,8 @@ struct StMeasuredGroup {
     StIndicatorGroupInfo group;
     IndicatorList indicators;
 };
-// What the files of these tasks tell of, by the rows on the device. Tasks that it doesn't have are left out.
+// Finds the tasks whose data the files contain, by their rows on the device. Tasks that the device doesn't have are
+// skipped.
 std::multimap<int, StMeasuredGroup> loadIndiGroupAndIndi(const CollectTaskSet&, const bulk_file::NormalTaskAdapter&,
                                                          const bulk_file::CDevInfoMgmt&);
 
@@ -40,15 +41,15 @@ inline std::string getFormulaFromString(const std::string& operand) {
     return at == std::string::npos ? "" : operand.substr(at + 1);
 }
 
-// A counter's value, as its type says: none, unsigned, signed or decimal.
+// A counter's value, depending on its type: none, unsigned, signed or decimal.
 using StCounterValue = std::variant<std::monostate, std::uint64_t, std::int64_t, double>;
 
 inline constexpr double kNoCounterValue = 2147483647;
-double getDoubleAdjValue(const StCounterValue&); // kNoCounterValue: it is missing
+double getDoubleAdjValue(const StCounterValue&); // kNoCounterValue if it is missing
 double getValueForCounterType(const StCounterValue& now, const StCounterValue& before); // the increase
-bool getIfOverTurn(const StCounterValue& now, const StCounterValue& before);            // it has begun anew
+bool getIfOverTurn(const StCounterValue& now, const StCounterValue& before);            // whether the counter was reset
 
-// Postfix tokens: "[1]" the first value, "{8}" a constant, and + - * /. No difference is negative.
+// Evaluates postfix tokens: "[1]" is the first value, "{8}" a constant; + - * /. Differences are never negative.
 Result computeIndiValue(const std::vector<std::string>& tokens, std::span<const double> values, double& result);
 
 } // namespace kz

@@ -3,26 +3,26 @@
 #include "adapter_registry/report_sets.h"
 #include "adapters/bulk_file/nb_file_writer.h"
 
-// Idle: no task reports anything. What device tasks have measured, on its way into northbound files: one file for each
-// kind that the reports belong to.
+// Not used yet, because tasks report nothing. Passes the measurements of device tasks to northbound files: one file for
+// each kind that the reports belong to.
 namespace kz {
 
-struct CKZBulkTaskReport { // of one task, for one object
+struct CKZBulkTaskReport { // a task's report on an object
     u32 devId = 0, indicatorGrpId = 0;
     int granularity = 15; // minutes
     refl::CDateTime time; // end of the period
     std::pair<int, int> object;
     bulk_file::StAllTaskReport values;
 };
-using ObjectReports = std::vector<CKZBulkTaskReport>; // all tasks of one object
+using ObjectReports = std::vector<CKZBulkTaskReport>; // the reports of all tasks on an object
 
-// The files for which `files` has an entry are written in any case, without rows if need be. The texts of the reports
-// lie in the memory.
+// Files with an entry in `files` are always written, if necessary without rows. The texts of the reports are stored in
+// `memory`.
 void combinSameTypeReport(const std::vector<ObjectReports>&, std::vector<bulk_file::StNBDLMData> files,
                           const std::shared_ptr<const void>& memory,
                           const std::function<void(bulk_file::StNBDLMData)>& write);
 
-// Its plug-in doesn't hand it out, and its mode is off.
+// The plug-in doesn't provide it, and its mode is off.
 class CKZBulkUtilAdapter : public CDeviceUtilAdapter, private ReportSets {
 public:
     explicit CKZBulkUtilAdapter(bulk_file::NBFileWriter& writer) : m_writer(writer) { activate(1); }

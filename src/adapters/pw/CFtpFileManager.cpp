@@ -31,7 +31,7 @@ bool getPassword(const _StxFtpConfigInfo& server, AutoPassword& password) {
     std::string plain;
     const int result = ZARVOAESCipher::decryptEx(server.strPassword, plain);
     password = AutoPassword(std::move(plain));
-    if (result != 0) failure(u32(result), "The password cannot be deciphered, host: " + server.strServerIP);
+    if (result != 0) failure(u32(result), "The password cannot be decrypted, host: " + server.strServerIP);
     return result == 0;
 }
 
@@ -43,7 +43,7 @@ std::vector<int> fetchNew(stFileInfo& request, const Names& listed,
     std::vector<int> results;
     for (const std::string& name : CGetFileStrategy::whichFileToGet(task.ulDevID, listed, request.bFileNotChanged)) {
         if (!bulk_statistics::isFileName(name)) {
-            LogProcess::Warn("No file name, it is left alone: " + name);
+            LogProcess::Warn("Not a file name, skipped: " + name);
             continue;
         }
         results.push_back(get(name, request.strFilePath + "/" + name));

@@ -214,7 +214,7 @@ u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table
         else if (const u32 unnamed = table.getFileName(file))
             result = failure(unnamed, "Failed to get filename information DevID = " + std::to_string(devId));
         else if (!isFileName(file.name))
-            result = failure(rc::PathRefused, "The device names a path: " + file.name);
+            result = failure(rc::PathRefused, "The device returned a path instead of a file name: " + file.name);
         else
             files.push_back(std::move(file));
     }

@@ -74,7 +74,7 @@ u32 CPWBulkDataParserY1731History::parseValue() {
     getOneLine();
     for (long i = 0; i < m_lineCount; ++i) {
         const std::string_view line = getOneLine();
-        if (line.empty()) return failure(rc::Failed, "The file has fewer lines than it says");
+        if (line.empty()) return failure(rc::Failed, "The file has fewer lines than its header says");
         if (line.find("EVPN") != line.npos) {
             LogProcess::Warn("Found EVPN in res_id while parse value, need to continue, the line string is: " +
                              std::string(line));

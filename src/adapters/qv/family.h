@@ -8,7 +8,7 @@ namespace qv {
 
 extern const bulk_file::Family kFamily;
 
-int getBulkPollingPeriod(int minutes); // as the devices number them
+int getBulkPollingPeriod(int minutes); // in the devices' numbering
 
 using CLoadBulkStaticInfo = bulk_file::GroupFormats;
 using CQVTaskMibTable = bulk_file::TaskMibTable;

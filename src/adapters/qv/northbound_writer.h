@@ -7,7 +7,7 @@
 
 namespace qv {
 
-// Idle: it starts with the plug-in, but nobody hands it records. Turns these into northbound text files, one for each
+// Not used yet: it starts with the plug-in, but gets no records. Writes them to northbound text files, one for each
 // device, indicator group, period and time.
 class CQVBulkNBFileWriter final : private ReportSets {
 public:
@@ -19,7 +19,7 @@ private:
     void FileWriterinit();
     void write(const StCollectionReport&) override;
 
-    CNBIFileWriter* m_writer = nullptr; // of the library; without one nothing is written
+    CNBIFileWriter* m_writer = nullptr; // owned by the library; null: nothing is written
     decltype(finalizeWriterAdapter)* m_finalize = nullptr;
     NorthboundLabels m_labels;
 };

@@ -11,7 +11,7 @@ class CScheduleTask;
 class ZARVO_API CCollFWTaskMgr {
 public:
     static CCollFWTaskMgr* getInstance();
-    CScheduleTask* getScheduleTask(); // never null; made, with its task manager, by the first call
+    CScheduleTask* getScheduleTask(); // never null; the first call creates it, with its task manager
 
 private:
     std::once_flag m_once;

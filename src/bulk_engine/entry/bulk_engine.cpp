@@ -27,7 +27,7 @@ int initialize(const std::list<StHostCallBack>* callBacks) {
     std::string root;
     ns_zarvosdk_wrap::GrxGetServerPath(root);
     load(ZarvoGetConfFullPath("zarvo.cfg"), "Load error Zarvo configuration file failed");
-    g_bDLMBulkTrapHandle = engineSetting("DLM_BULK_TRAP_HANDLE") == 1; // of the installation, not of the next file
+    g_bDLMBulkTrapHandle = engineSetting("DLM_BULK_TRAP_HANDLE") == 1; // read once, so that all files are handled alike
     load(root + "etc/oss_cfg/pms/common/vivarevevadu/conf/pm_bulk_engine.cfg",
          "Load error PMS configuration file failed");
     g_usProcHandle = ZarvoGetProcHandle();

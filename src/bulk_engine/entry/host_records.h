@@ -8,7 +8,7 @@
 #include <mutex>
 #include <utility>
 
-// What the host of the bulk collector tells it, kept for outside callers.
+// What the host of the bulk collector registers; kept for outside callers.
 
 struct StHostCallBack {
     u32 id = 0;
@@ -17,7 +17,7 @@ struct StHostCallBack {
 class ZARVO_API CRegisterCallBack {
 public:
     static CRegisterCallBack* getInstance();
-    void registerCallBack(const std::list<StHostCallBack>&); // the first address of an id stays
+    void registerCallBack(const std::list<StHostCallBack>&); // for each id, the first address is kept
     void* getCallBack(u32 id) const;                         // null: none
 
 private:
@@ -32,8 +32,8 @@ struct StCollectionMode {
 class ZARVO_API CCollectionModeInfo {
 public:
     static CCollectionModeInfo* getInstance();
-    void setMode(u32 mode);                              // of all pairs without one of their own
-    void addModeMap(const std::list<StCollectionMode>&); // the first mode of a pair stays
+    void setMode(u32 mode);                              // for all pairs without a mode of their own
+    void addModeMap(const std::list<StCollectionMode>&); // for each pair, the first mode is kept
     u32 getMode(std::pair<int, int> keys) const;
 
 private:

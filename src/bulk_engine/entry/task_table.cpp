@@ -1,5 +1,5 @@
-// Which task gets which command, and the tasks that live as long as the process. What a task does with a command stands
-// in its commands(); some get commands that they only log as unknown.
+// Maps commands to tasks, and creates the tasks that live as long as the process. How a task handles a command is in
+// its commands(). Some commands are only logged as unknown.
 #include "bulk_engine/entry/CCollFWTaskMgr.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
@@ -18,11 +18,12 @@
 
 namespace {
 
-constexpr u16 kGeneralTaskMgr = 1;                    // of all processes that store data
+constexpr u16 kGeneralTaskMgr = 1;                    // exists in all processes that store data
 constexpr u16 kBulkTimerTask = 2, kScheduleTask = 18; // static tasks
 constexpr u32 kUnusedRTP = 54082;
 
-// Its commands need the stored collections, and nobody would repeat them: they wait until all are loaded.
+// The commands of this task need the stored collections, and nobody would repeat them. So they wait until all
+// collections are loaded.
 template <class Task> class AfterLoading : public Task {
 public:
     using Task::Task;
@@ -41,13 +42,14 @@ const ZarvoTaskRow kTaskRows[] = {
     row<COperationHandlerTask>("COperationHandlerTask", commandsOf<COperationHandlerTask>()),
     row<CBulkRTPTask>("CBulkRTPTask", commandsOf<CBulkRTPTask>({kUnusedRTP})),
     row<AfterLoading<CConfigTask>>("CConfigTask", commandsOf<CConfigTask>()),
-    row<AfterLoading<CConfigTask>>("CConfigTask", {cmd::MibIndexesChanged}, CmdSource::anyone, true), // in its place
+    // Replaces this command in the row above.
+    row<AfterLoading<CConfigTask>>("CConfigTask", {cmd::MibIndexesChanged}, CmdSource::anyone, true),
     row<CBulkNEMigrationTask>("CBulkNEMigrationTask", {cmd::MigrateNEsIn, cmd::MigrateNEsOut}),
     row<AfterLoading<CQDVSRollBackHandlerTask>>("CQDVSRollBackHandlerTask", {cmd::RollBackRemote}),
     {kTrapTaskMgr, "CTrapNotificationTask", createTask<AfterLoading<CTrapNotificationTask>>, {cmd::TrapReceived}},
 };
 
-ZarvoTaskMgr* findOrCreate(u16 id, int threads) { // the host may have made it
+ZarvoTaskMgr* findOrCreate(u16 id, int threads) { // the host may have created it
     ZarvoAppMgr& process = *ZarvoAppMgr::Instance();
     if (!process.FindTaskMgrByID(id)) process.TMInsertTaskMgr(std::make_unique<ZarvoTaskMgr>(id, threads));
     return process.FindTaskMgrByID(id);

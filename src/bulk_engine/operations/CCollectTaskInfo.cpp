@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int kPreparations = 8; // at once
+constexpr int kPreparations = 8; // at the same time
 
 struct Prepared {
     Task task;
@@ -25,7 +25,7 @@ struct Prepared {
 };
 using PreparedTasks = std::unordered_map<StTaskKey, Prepared, HashOfKey>;
 
-// A device's tasks are prepared by one thread: the first one loads what is known of the device.
+// One thread prepares all tasks of a device: the first task loads what is known about it.
 using DevicePreparation = std::vector<std::pair<CollectionPtr, Prepared*>>;
 class Preparation : public ItemPool<DevicePreparation> {
 public:
@@ -54,8 +54,8 @@ private:
     const bool m_persistent;
 };
 
-// The tasks that collections need: those that are here, which may have gone when they are entered, and new ones.
-// `anew`: all of them, as devices may deliver something else by now.
+// Prepares the tasks that collections need: existing ones, which may be gone when they are used, and new ones. `anew`:
+// creates all of them, because devices may deliver something else by now.
 PreparedTasks prepare(const CollectionStore& store, const CollectionList& collections, bool persistent,
                       bool anew = false) {
     PreparedTasks tasks;
@@ -72,7 +72,7 @@ PreparedTasks prepare(const CollectionStore& store, const CollectionList& collec
     return tasks;
 }
 
-// A change of the store. The schedule hears of it in the order of the changes, when the records are free again.
+// A change of the store. The schedule is notified in the order of the changes, after the records have been unlocked.
 class Changes {
 public:
     explicit Changes(CollectionStore& store) : m_store(store), m_order(store.changing), m_lock(store.lock) {}
@@ -82,7 +82,7 @@ public:
             CCollFWTaskMgr::getInstance()->getScheduleTask()->replace(m_removed, m_added);
     }
 
-    // Null: its task could not be made, or its key is taken.
+    // Null: its task could not be created, or its key is in use.
     const Task* enter(const CollectionPtr& collection, const PreparedTasks& prepared, u32& code) {
         if (m_store.find(collection->oCollectionIndex)) {
             code = rc::CollectionExists;
@@ -92,7 +92,7 @@ public:
         const Task* task = m_store.find(key);
         if (!task) {
             const auto made = prepared.find(key);
-            code = made == prepared.end() ? u32{rc::TaskNotBuilt} : made->second.code; // it has changed meanwhile
+            code = made == prepared.end() ? u32{rc::TaskNotBuilt} : made->second.code; // it has changed in the meantime
             if (code != rc::Ok) return nullptr;
             task = &(m_store.m_mapCollectTask[key.nDevId][key] = made->second.task);
         }
@@ -100,7 +100,7 @@ public:
         if (isScheduled(*collection)) m_added.push_back(collection);
         return task;
     }
-    // Null: it is not here.
+    // Null: it doesn't exist.
     CollectionPtr leave(const structCollectionIndex& index) {
         const auto found = m_store.m_mapCollections.find(index);
         if (found == m_store.m_mapCollections.end()) return nullptr;
@@ -158,7 +158,7 @@ u32 CCollectTaskInfo::insertCollectTaskInfoinMem(CollectionList& collections, Co
             u32 code = wanted.code;
             if (code == rc::Ok && !bIsPersistent) {
                 Task& task = m_store->m_mapCollectTask[key.nDevId][key];
-                const bool isLoaded = task.isLoaded; // its other collections are told nothing now
+                const bool isLoaded = task.isLoaded; // its other collections are not sent to the device now
                 task = wanted.task;
                 task.isLoaded = isLoaded;
             }

@@ -17,9 +17,9 @@ ZARVO_API StTaskKey taskKeyOf(const _stPMCollectionInfo&);
 
 struct CollectionStore;
 
-// The collections of this process, and the tasks made of those that one device collects together. Its records are never
-// changed: a change is a copy that takes the old one's place. No lock of the records is held over a query, a device or
-// the schedule.
+// The collections of this process, and their tasks. A task contains the collections that a device collects together.
+// Records never change: a change replaces a record by a copy. The lock of the records is never held during a query, a
+// request to a device or a call to the schedule.
 class ZARVO_API CCollectTaskInfo {
 public:
     using Change = std::function<void(_stPMCollectionInfo&)>;
@@ -28,37 +28,39 @@ public:
     CCollectTaskInfo();
     ~CCollectTaskInfo();
 
-    // Enters collections here and in the schedule. One that is there already stays as it is.
+    // Adds collections here and to the schedule. Existing ones are left unchanged.
     u32 insertCollectTaskInfoinMem(CollectionList&, CollectionList& failed, _StColOperResponse&, bool bIsPersistent);
     void removeCollections(const CollectionList&);
-    // A changed copy takes the record's place, in its task too: another one, when template or period change. What that
-    // task cannot be made for stays as it is, and is added to `failed`. The schedule hears of the others.
+    // Replaces records by changed copies, also in their tasks. If the template or period changes, they move to another
+    // task. If that task can't be created, a collection is left unchanged and added to `failed`. The schedule is
+    // notified of the others.
     void changeCollections(const CollectionList&, const Change&, CollectionList* failed = nullptr);
-    // The task has no collections here. `partial`: its device has been told the template, and has only some of it.
+    // The task must not contain collections. `partial`: the device knows the template, but supports only part of it.
     bool changeTask(const StTaskKey&, const std::function<void(stCollectionTask&)>&, std::optional<bool> partial = {});
-    bool mayKnowOldTemplate(const StTaskKey&) const;           // its device: it hasn't been told since the start
-    u32 addNewPerfIndiForExistingCollectTaskMemory(u32 devId); // the device has another version
+    bool mayKnowOldTemplate(const StTaskKey&) const;           // true: the device has not been updated since the start
+    u32 addNewPerfIndiForExistingCollectTaskMemory(u32 devId); // after the device's version has changed
 
-    // Keys from file names: template 0 fits any, and when type 0 misses, 1 and 2 are tried.
+    // Finds tasks by keys from file names. Template 0 matches any; if type 0 isn't found, 1 and 2 are tried.
     bool getCollectTaskByKey(const StTaskKey&, CollectTaskPtr&) const;
     bool getCollectTasksByDevId(u32 devId, CollectTaskSet&) const;
-    // Tasks with exactly these collections. Those that measure nothing are left out, but for a deletion: the device may
-    // have them, from a template that has changed since.
+    // Gets tasks with exactly these collections. Tasks that measure nothing are skipped, except for a deletion: the
+    // device may still have them, if their template has changed since.
     void getCollectTask(const CollectionList&, CollectTaskSet&, bool forDeletion = false) const;
-    // The same for the store's own records. The tasks are the caller's.
+    // The same for the records in the store. The caller may change the tasks.
     std::vector<std::shared_ptr<stCollectionTask>> getTasksOfRecords(CollectionList, bool forDeletion = false) const;
     u32 getCollectionByIndex(const structCollectionIndex&, CollectionPtr&) const;
     CollectionList getCollectionsOfDevice(u32 devId) const;
     CollectionList getCollectionsOfResource(const std::string& resId) const;
     std::list<u32> getAllDeviceIds() const;
 
-    bool isMimicPersistent() const { return m_nIsMimicPersistent == 1; } // no collection has a row
+    bool isMimicPersistent() const { return m_nIsMimicPersistent == 1; } // collections have no rows
 
 private:
     const std::unique_ptr<CollectionStore> m_store;
     const int m_nIsMimicPersistent;
 };
 
-// Tasks that nobody keeps: of collections that are not here or are to be changed, and of real-time collections.
+// Creates tasks that are not stored: for collections that are not in the store or will be changed, and for real-time
+// collections.
 ZARVO_API void createCollectTasksFromCollections(const CollectionList&, CollectTaskSet&, CollectionList& failed);
 ZARVO_API void createRTPCollectTasks(const CollectionList&, CollectTaskSet&);

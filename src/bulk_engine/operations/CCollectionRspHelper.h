@@ -5,7 +5,7 @@
 #include "zarvo_sdk/export.h"
 #include "zarvo_taskmgr/task.h"
 
-// What the PM server is told about an operation: its result, and each collection that failed.
+// The answers to the PM server: the result of an operation, and each collection that failed.
 class ZARVO_API CCollectionRspHelper {
 public:
     static CCollectionRspHelper* getInstance();
@@ -14,7 +14,8 @@ public:
     void sendUpdateCollectionStateRsp(ZarvoTask*, const _StColOperResponse&, const CmdMSG* request);
     void sendDeleteCollectionRsp(ZarvoTask*, const _StColOperResponse&, const CmdMSG* request);
 
-    // All collections failed with the code. Without any the result becomes 1, with code 0 it becomes 0.
+    // Reports that all collections failed with the code. If there are none, the result is set to 1, or to 0 if the code
+    // is 0.
     void fillErrInfoReturn(const CollectionList&, qcommon::QAsnErrInfoReturn&, u32 code);
     void addErrInfo(qcommon::QAsnErrInfoReturn&, const structCollectionIndex&, u32 code);
 };

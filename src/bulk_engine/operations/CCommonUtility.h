@@ -6,27 +6,28 @@
 
 #include <map>
 
-// Requests as collection records, and the outcome of operations on them.
+// Converts requests into collection records, and handles the results of operations on them.
 namespace ZARVO_API CCommonUtility {
 
-RequestRecords getCollectionListFromReqObj(const qPMSServerCollector::QAsnCreateCollectionReq&);    // code 0x39000203
-RequestRecords getRTPCollectionListFromReqObj(const qPMSServerCollector::QAsnCreateCollectionReq&); // code 0
+// Code on failure: 0x39000203.
+RequestRecords getCollectionListFromReqObj(const qPMSServerCollector::QAsnCreateCollectionReq&);
+RequestRecords getRTPCollectionListFromReqObj(const qPMSServerCollector::QAsnCreateCollectionReq&); // code: always 0
 CollectionList getUpdateCollectionList(const qPMSServerCollector::QAsnUpdateCollectionStateReq&);
 
 void getCustomGranularityMap(std::map<int, int>& types); // by period
 void getMonitorPlanDetails(const qPMSServerCollectorBase::QAsnMonitorPlan*, _stPMCollectionInfo&);
 
-// Failed collections, each once.
+// Adds the failed collections, each only once.
 void fillCollectionResults(const CollectionList&, u32 code, _StColOperResponse&);
 void fillColOperResponse(_StColOperResponse&, const CollectionList& done, const CollectionList& failed, u32 code);
-// Of a status change: every collection stands among the failed ones, with its own code.
+// For status changes: all collections are listed as failed, each with its code.
 using FailureMap = std::map<u32, CollectionList>; // by code
 void fillColOperResponse(_StColOperResponse&, CollectionList& done, const FailureMap&);
 
-CollectionList knownOf(const CollectionList&); // as the store has them now; others are left out
+CollectionList knownOf(const CollectionList&);                           // the records in the store; others are skipped
 void deleteErrCollection(CollectionList&, const CollectionList& failed); // by key
 CollectionList changedCopies(const CollectionList&, const CCollectTaskInfo::Change&);
-u32 convCollStatusToTaskStatus(int collectionStatus, u32& taskStatus);    // 0x39000223: unknown
-void checkDevStatusOfCollection(CollectionList&, CollectionList& failed); // moves those whose devices don't answer
+u32 convCollStatusToTaskStatus(int collectionStatus, u32& taskStatus);    // 0x39000223: unknown status
+void checkDevStatusOfCollection(CollectionList&, CollectionList& failed); // moves those whose devices don't respond
 
 } // namespace CCommonUtility

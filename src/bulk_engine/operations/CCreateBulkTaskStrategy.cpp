@@ -25,7 +25,7 @@ const AdapterCall kApply = {
     apply, "failed to get the Device ,Adapter for Device Type ID - %u, Adapter Type - %d",
     "failed to set the task on the Device completely ,Adapter for Device Type ID - %u, Adapter Type - %d"};
 
-// A collection has one entry, with its last code.
+// Each collection has one entry, with its last code.
 void tell(_StColOperResponse& response, const CollectionErrorSet& errors) {
     std::map<structCollectionIndex, u32> codes;
     for (const auto& [index, code] : errors) codes[index] = code;
@@ -79,7 +79,8 @@ u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, Collect
 
     const CollectionClaim claim(collections);
     const TaskUse use(collections, TaskUse::Joins);
-    const CollectionList known = CCommonUtility::knownOf(collections); // in effect before; a failure leaves them so
+    // They were active before, and must stay active if this fails.
+    const CollectionList known = CCommonUtility::knownOf(collections);
     u32 code = store.insertCollectTaskInfoinMem(collections, failed, response, false);
     const auto takeBack = [&](CollectionList& refused) {
         if (refused.empty()) return;
@@ -91,7 +92,7 @@ u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, Collect
     };
 
     CollectionList refused;
-    if (!collections.empty() && !store.isMimicPersistent() && dao::IsAway()) { // devices are told nothing
+    if (!collections.empty() && !store.isMimicPersistent() && dao::IsAway()) { // then nothing is sent to the devices
         refused = collections;
         fillCollectionResults(refused, code = rc::NoConnection, response);
     } else if (!collections.empty())
@@ -103,7 +104,7 @@ u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, Collect
         if (!notStored.empty()) {
             CollectionList fresh = notStored;
             deleteErrCollection(fresh, known);
-            retryWhileDatabaseIsAway([&] { // adapters need it, too
+            retryWhileDatabaseIsAway([&] { // adapters need it too
                 CollectionErrorSet errors;
                 CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(fresh, errors);
                 return errors.empty();
@@ -114,7 +115,7 @@ u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, Collect
     }
     if (collections.empty()) return code;
 
-    CollectionList exported; // the remote PM system collects them, but for those that run here already
+    CollectionList exported; // collected by the remote PM system, except those that are already collected here
     std::ranges::copy_if(collections, std::back_inserter(exported),
                          [](const CollectionPtr& collection) { return collection->usQDVSInstance == 1; });
     deleteErrCollection(exported, known);

@@ -2,20 +2,21 @@
 
 #include "bulk_engine/operations/CCollectTaskInfo.h"
 
-// Puts collections into effect: in the store, on their devices and in their table. Keeps the upload settings of their
-// devices like those of the server, too.
+// Activates collections: in the store, on their devices and in their table. Also keeps the upload settings of devices
+// in line with those of the server.
 class ZARVO_API CCreateBulkTaskStrategy {
 public:
-    // What is in effect stays in the list, the rest moves to `failed`. isPersistent: on devices and in the table
-    // already; then any failure is the result.
+    // Active collections stay in the list, the others are moved to `failed`. isPersistent: they already exist on the
+    // devices and in the table. In this case, any failure is returned.
     u32 createInstance(CollectionList&, CollectionList& failed, _StColOperResponse&, bool isPersistent);
-    u32 createRTPInstance(const CollectionList&, CollectionList& failed, _StColOperResponse&); // 0
+    u32 createRTPInstance(const CollectionList&, CollectionList& failed, _StColOperResponse&); // always returns 0
     u32 insertCollectionToDB(const CollectionList&, CollectionList& failed);
 
-    // Sets up what is in the store. Whatever a device refuses stays there; the response and `refused` tell.
+    // Sets up collections from the store on their devices. If a device rejects some, they stay in the store; the
+    // response and `refused` report them.
     u32 applyOnDevices(const CollectionList&, CollectionList& refused, _StColOperResponse&);
-    u32 applyArrivals(const CollectionList&); // nobody tells it again: after an outage it starts anew
+    u32 applyArrivals(const CollectionList&); // nobody repeats this message, so it is repeated after an outage
 
-    u32 handleUpdateXFtpParam(const std::list<u32>& devIds);   // the last failure of a look-up
-    void updateXFtpParam(u32 devId, const _StxFtpConfigInfo&); // where the device has others
+    u32 handleUpdateXFtpParam(const std::list<u32>& devIds);   // returns the last failure of a look-up
+    void updateXFtpParam(u32 devId, const _StxFtpConfigInfo&); // if the device has different settings
 };

@@ -4,22 +4,23 @@
 #include "dbgate/dbgate.h"
 #include "messages/qvivarevevaduload.h"
 
-// The rows of collections, as far as this library asks for them itself.
+// Queries of this library on the rows of collections.
 class ZARVO_API CDBCollectionMgmtInterface {
 public:
     static u32 getDBCollectionInfo(const std::list<u32>& procIds, qVIVArevevaduLoad::QAsnCollectionInfoRsp&);
-    static std::list<u32> getNEsWithoutTasks(); // this collector's, which measure nothing
+    static std::list<u32> getNEsWithoutTasks(); // the NEs of this collector that measure nothing
     static u32 getDevIdBaseOnResInfo(const std::string& resId, u32 indiGrpId, u32& devId);
     static u32 updateTempateIdInTaskKey(StTaskKey&); // fills nTmplID
-    // Rows that cannot be deleted move to the failed ones.
+    // Rows that can't be deleted are moved to `failed`.
     static u32 deleteFromCollectionTable(std::list<StColOperEntry>& done, std::list<StColOperEntry>& failed,
                                          dao::CSqlSession&);
-    static u32 replaceInCollectionTable(const CollectionList&, CollectionList& failed); // all but their keys
-    // These rows were read while their collections were created here with other templates: they follow.
+    static u32 replaceInCollectionTable(const CollectionList&, CollectionList& failed); // everything except their keys
+    // While these rows were read, their collections may have been created here with other templates. Updates the rows
+    // to match.
     static void followStore(const CollectionList& rows);
-    // The collections still have their old period.
+    // The collections must still have their old period.
     static u32 updatePeriodInCollectionTable(const CollectionList&, u32 newPeriod);
     static u32 updateCollectionStatusInCollectionTable(const CollectionList&, EnCollectionStatus,
                                                        CollectionList& failed, dao::CSqlSession&);
-    static u32 addNeUpdateToDbToNotifyQorvane(u32 neId); // the traffic analysis reads an NE again
+    static u32 addNeUpdateToDbToNotifyQorvane(u32 neId); // makes the traffic analysis read the NE again
 };

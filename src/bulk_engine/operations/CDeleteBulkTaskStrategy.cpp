@@ -7,7 +7,7 @@
 
 namespace {
 
-// The tasks of a device that is being upgraded, and comes back, stay.
+// If a device is only removed for an upgrade and comes back, its tasks are kept.
 u32 removeTasks(CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
     const u32 devId = (*tasks.begin())->ulDevID;
     const bool isUpgraded =

@@ -2,8 +2,9 @@
 
 #include "adapter_registry/adapter_interface.h"
 
-// Takes the tasks of collections off their devices; store and table stay as they are.
+// Deletes the tasks of collections from their devices. The store and the table are not changed.
 class ZARVO_API CDeleteBulkTaskStrategy {
 public:
-    u32 deleteBulkTaskFromDevice(const CollectionList&, CollectionErrorSet&); // 0; the set has what is still there
+    // Always returns 0; the set contains what could not be deleted.
+    u32 deleteBulkTaskFromDevice(const CollectionList&, CollectionErrorSet&);
 };

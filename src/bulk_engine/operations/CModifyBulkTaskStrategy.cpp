@@ -22,7 +22,7 @@ void PrintDeviceErrorList(const CollectionErrorSet& errors) {
         CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed:: RES_ID = %s", error.oCollectionIndex.strResID.c_str());
 }
 
-// Of the collections' tasks as they are now.
+// Calls the adapters with the current tasks of the collections.
 CollectionErrorSet callForAll(const CollectionList& collections,
                               u32 (CDeviceAdaptorInterface::*operation)(const CollectTaskSet&, CollectionErrorSet&),
                               const char* refused, bool forDeletion = false) {
@@ -84,7 +84,7 @@ u32 CModifyBulkTaskStrategy::modifyFTPParam(const CollectTaskPtr& task, const _S
 CollectionErrorSet CModifyBulkTaskStrategy::remakeOnDevice(const CollectionList& collections,
                                                            const CCollectTaskInfo::Change& change,
                                                            CollectionList& notPlaced) {
-    // A stored task that stays would take its collections along when its row is used again.
+    // If a stored task remained, reusing its row would delete its collections too.
     retryWhileDatabaseIsAway(
         [&] { callForAll(collections, &CDeviceAdaptorInterface::DeleteConfigOnDevice, "Delete Failed...", true); });
     retryWhileDatabaseIsAway([&] {
@@ -97,7 +97,7 @@ CollectionErrorSet CModifyBulkTaskStrategy::remakeOnDevice(const CollectionList&
     made = CCommonUtility::changedCopies(made, change);
     made.insert(made.end(), notPlaced.begin(), notPlaced.end());
     CollectionErrorSet refused;
-    retryWhileDatabaseIsAway([&] { // the devices have nothing now
+    retryWhileDatabaseIsAway([&] { // the devices have no tasks now
         refused = callForAll(made, &CDeviceAdaptorInterface::ApplyConfigOnDevice, "Create Failed...");
         return refused.empty();
     });
@@ -112,7 +112,7 @@ void CModifyBulkTaskStrategy::modifyResource(const ZarvoCmdMSG& message) {
         return;
     }
     CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
-    CollectionList renamed; // one of each resource: a statement names all its rows
+    CollectionList renamed; // one for each resource: a statement renames all its rows
     for (const auto& [resource, name] : report.changedResAttrList) {
         const auto rename = [&](_stPMCollectionInfo& collection) { collection.oPMRes.strResName = name; };
         store.changeCollections(store.getCollectionsOfResource(resource.strFDN), rename);

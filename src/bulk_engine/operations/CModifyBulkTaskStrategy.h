@@ -8,7 +8,7 @@ struct StCustPeriodChange {
     u32 iOldPeriodValue = 0, iNewPeriodValue = 0, iPeriodId = 0;
 };
 
-// Changes collections that are in effect: their templates, plans, periods, names and upload settings.
+// Changes active collections: their templates, plans, periods, names and upload settings.
 class ZARVO_API CModifyBulkTaskStrategy {
 public:
     using Request = qPMSServerCollector::QAsnModifyCollectionReq;
@@ -16,20 +16,21 @@ public:
     using TaskList = std::list<CollectTaskPtr>;
 
     u32 processModifyRequest(const Request&, u32 operation, Answer&);
-    void modifyResource(const ZarvoCmdMSG&); // other names: qPMSResChange::QAsnResAttrChangeRpt
+    void modifyResource(const ZarvoCmdMSG&); // new names, in qPMSResChange::QAsnResAttrChangeRpt
 
     // Tasks that could not be changed are added to `failed`.
-    u32 modifyOnDevice(const CollectTaskSet&, TaskList& failed, EnTaskChange, const TaskChangeArgument&); // 0
+    // Always returns 0.
+    u32 modifyOnDevice(const CollectTaskSet&, TaskList& failed, EnTaskChange, const TaskChangeArgument&);
     u32 modifyFTPParam(const CollectTaskPtr&, const _StxFtpConfigInfo&);
 
-    // Brings tasks in line with their templates. 0x39000A39: some could not be, 0x39000003: none.
+    // Updates tasks to match their templates. 0x39000A39: some failed, 0x39000003: all failed.
     u32 modifyTemplate(const CollectTaskSet&, TaskList& failed);
-    // A task's indicators have changed: the difference goes to its device. False: there it failed.
+    // Sends the change of a task's indicators to its device. False: this failed.
     bool addDeleteIndicators(const StIndicatorChange&, const IndicatorList& now, const CollectTaskPtr&,
                              TaskList& failed);
 
-    // Stored collections get changed records: in the store, on their devices and by `store` in their table. What one of
-    // these refuses is as it was, and is told.
+    // Replaces the records of stored collections: in the store, on their devices, and in their table by calling
+    // `store`. If one of these steps rejects a collection, it is restored and reported.
     using Store = std::function<u32(const CollectionList& changed, CollectionList& notStored)>;
     CollectionErrorSet changeRecords(CollectionList, const CCollectTaskInfo::Change&, const Store&);
 
@@ -42,8 +43,8 @@ private:
     void followTemplate(CollectTaskPtr, TaskList& failed);
     u32 modifyMonitorPlan(const Request&, u32 operation, Answer&);
     void modifyDefaultTaskOnDevice(u32 periodId, u32 newPeriod, const CollectionList&);
-    // Their tasks are deleted on the devices, changed, and made there again. Gives what the devices then refuse, which
-    // is changed all the same. What cannot be changed is added to `notPlaced`, and goes back as it was.
+    // Deletes their tasks on the devices, changes them, and creates them again. Returns what the devices then reject;
+    // these collections are changed anyway. Collections that can't be changed are added to `notPlaced` and restored.
     CollectionErrorSet remakeOnDevice(const CollectionList&, const CCollectTaskInfo::Change&,
                                       CollectionList& notPlaced);
 };

@@ -22,7 +22,7 @@ namespace {
 
 FirstLoad firstLoad;
 
-// The stored collections of a request, and what it says of the others.
+// Gets the stored collections of a request. For the others, it returns what the request contains.
 void getCollectionFromCollectionIndex(const QAsnCollectionConfigList& request, CollectionList& found,
                                       CollectionList& missing) {
     for (const auto& config : request) {
@@ -41,7 +41,7 @@ void getCollectionFromCollectionIndex(const QAsnCollectionConfigList& request, C
     }
 }
 
-// Suspended collections that a change request wants monitored.
+// Resumes suspended collections, if a change request asks for it.
 void resume(const QAsnCollectionConfigList& request) {
     CollectionList collections;
     for (const auto& config : request) {
@@ -113,7 +113,7 @@ void COperationHandlerTask::handleCreateCollectionReq(const ZarvoCmdMSG& message
 
     auto& [collections, failed, convertCode] = records;
     const CollectionClaim claim(collections);
-    if (code == rc::Ok && convertCode == rc::Ok) { // with one that cannot be read none is created
+    if (code == rc::Ok && convertCode == rc::Ok) { // if one can't be decoded, none is created
         const auto apply = std::mem_fn(&CDeviceAdaptorInterface::ApplyConfigOnDevice);
         if (!handleQxBulkCollection(collections, apply, response, code))
             code = createCollection(collections, failed, response, false);
@@ -135,7 +135,7 @@ u32 COperationHandlerTask::createCollection(CollectionList& collections, Collect
         return rc::EmptyRequest;
     }
     if (!isPersistent) {
-        if (dao::IsAway()) { // who has which collections is not known
+        if (dao::IsAway()) { // it is unknown which collections exist
             fillCollectionResults(collections, rc::NoConnection, response);
             failed.splice(failed.end(), collections);
             return rc::NoConnection;
@@ -221,7 +221,7 @@ void COperationHandlerTask::handleModifyCollectionReq(const ZarvoCmdMSG& message
         if (CModifyBulkTaskStrategy().processModifyRequest(request, operation.asUnsigned(), answer.response) !=
             rc::Ok) {
             LogProcess::Warn("Failed to modify Bulk Collection");
-            send(); // and once more at the end
+            send(); // it is sent again at the end
         }
     resume(request.modifyCollectionLst);
     if (!offline.empty()) {
@@ -240,7 +240,7 @@ void COperationHandlerTask::handleUpdateCollStatusReq(const ZarvoCmdMSG& message
     if (decode(message, request,
                "COperationHandlerTask::handleUpdateCollStatusReq : Decode Failed : QAsnUpdateCollectionStateReq"))
         collections = getUpdateCollectionList(request);
-    for (auto next = collections.begin(); next != collections.end();) // the remote PM system has these
+    for (auto next = collections.begin(); next != collections.end();) // run by the remote PM system
         if (const auto entry = next++; (*entry)->usQDVSInstance == 1)
             exported.splice(exported.end(), collections, entry);
 

@@ -7,30 +7,34 @@
 #include <functional>
 
 enum class EnDeletion {
-    Requested,  // what its device refuses to delete stays
-    DeviceGone, // nothing stays, whatever the device answers, also of what could not be loaded
-    DeviceMoved // only the rows: they are another collector's now
+    Requested,  // if the device refuses to delete a collection, it is kept
+    DeviceGone, // deletes everything, whatever the device answers, including collections that could not be loaded
+    DeviceMoved // deletes only the rows, because the device belongs to another collector now
 };
 
-// The PM server's commands for bulk collections, their templates and schedules. Other tasks call the static operations.
+// Handles the PM server's commands for bulk collections, their templates and schedules. Other tasks use the static
+// functions.
 class ZARVO_API COperationHandlerTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;
     static std::span<const CommandHandler<COperationHandlerTask>> commands();
     void ZarvoTaskCmdRecv(ZarvoCmdMSG*) override;
 
-    // The stored collections are here. Before, commands are refused, or wait when nobody would repeat them.
+    // Whether the stored collections are loaded. Before that, commands are rejected, or wait if nobody would repeat
+    // them.
     static void setInitStatus(bool initialised);
     static bool getInitStatus();
-    static bool postpone(const ZarvoCmdMSG&); // as FirstLoad has them
+    // See FirstLoad.
+    static bool postpone(const ZarvoCmdMSG&);
     static bool postpone(const std::function<void()>& again);
 
-    // What is in effect stays in the list, the rest moves to `failed`. isPersistent: on devices and in the table
-    // already.
+    // Active collections stay in the list, the others are moved to `failed`. isPersistent: they already exist on the
+    // devices and in the table.
     static u32 createCollection(CollectionList&, CollectionList& failed, _StColOperResponse&, bool isPersistent);
-    // From the devices, the store and the table.
+    // Deletes from the devices, the store and the table.
     static _StColOperResponse deleteMonitoringCollection(const CollectionList&, EnDeletion = EnDeletion::Requested);
-    // All that devices have which are gone, or another collector's. Waits while the database is away.
+    // Deletes everything of devices that are gone or belong to another collector. Waits while the database is
+    // unavailable.
     static void deleteCollectionsOf(const std::list<u32>& neIds);
 
 private:
@@ -41,8 +45,9 @@ private:
     void handleDeleteCollectionReq(const ZarvoCmdMSG&);
     void handleDeleteCollectionReqForExport(const ZarvoCmdMSG&);
     static _StColOperResponse deleteMonitoringCollectionForExport(const CollectionList&);
-    static void takeBackExported(const CollectionList& wanted); // these are to be created here again
-    // Stored collections that are created with another template take it. Those that can't move to `failed`.
+    static void takeBackExported(const CollectionList& wanted); // for collections that will be created here again
+    // If stored collections are created again with another template, they get this template. Those that can't are moved
+    // to `failed`.
     static void takeNewTemplates(CollectionList& wanted, CollectionList& failed, _StColOperResponse&);
 
     void getCollectionInfoBulk(const ZarvoCmdMSG&);
@@ -58,15 +63,15 @@ private:
     template <class Response> bool refuseForNow(const ZarvoCmdMSG&);
 };
 
-// While the stored collections are being loaded, or the database is away: answers the command, and is true. It may name
-// the collections of one that the outage has interrupted, and would wait for the end of both.
+// While the stored collections are being loaded, or while the database is unavailable, answers the command and returns
+// true. Otherwise the command could wait for one that an outage has interrupted, and so until the outage is over.
 template <class Response> bool COperationHandlerTask::refuseForNow(const ZarvoCmdMSG& message) {
     Response response;
     if (!getInitStatus()) {
         LogProcess::Warn("Initialization of Qx Collector is in progress, please try again");
         response.response.result = u32{rc::NotInitialised};
     } else if (dao::IsAway()) {
-        LogProcess::Warn("The database is away, please try again");
+        LogProcess::Warn("The database is unavailable, please try again");
         response.response.result = u32{rc::NoConnection};
     } else {
         return false;

@@ -32,16 +32,17 @@ u32 CRemoteCollectorHandler::handleMoveOutNEForRemote(const ZarvoCmdMSG& message
                              request.dstProcHandle};
     const CProcID destination{static_cast<u16>(move.nDstProcID), static_cast<u16>(move.nDstProcHandle)};
     const auto bus = ZarvoAppMgr::Instance()->bus();
-    if (!bus || !bus->isThere(destination)) return failure(rc::SendFailed, "The other collector is not there");
-    CollectionList rows; // other commands may be under way with them: the NE's arrival here, too
+    if (!bus || !bus->isThere(destination)) return failure(rc::SendFailed, "The other collector is not running");
+    CollectionList rows; // other commands may be changing them, such as the NE's arrival here
     const CollectionClaim claim(rows, [&] {
         rows.clear();
         getCollectionList(kBulkCollectorProcess, g_usProcHandle, rows, move.nNeId);
     });
-    CollectTaskSet tasks; // whose adapters, when they start, learn from the rows what is on the devices
+    // Adapters read from the rows what is on the devices, so they must be started before the rows change.
+    CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTasksByDevId(move.nNeId, tasks);
     for (const auto& [id, part] : makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config)) findAdapter(id);
-    if (const u32 code = updateCollectionResIdForNEId(move, g_usProcHandle)) { // the NE stays
+    if (const u32 code = updateCollectionResIdForNEId(move, g_usProcHandle)) { // the NE stays here
         CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to Update the ProcHandle for NeId in DB %u", move.nNeId);
         return code;
     }
@@ -72,10 +73,10 @@ void CRemoteCollectorHandler::handleMoveInNEForRemote(const ZarvoCmdMSG& message
         LogProcess::Warn("No Test Present to Move InCRemoteCollectorHandler::getCollectionListForNEID");
         return;
     }
-    // They stay here, whatever the device says: their rows are this collector's.
+    // The collections stay here whatever the device answers, because their rows belong to this collector.
     CDBCollectionMgmtInterface::followStore(collections);
     const CollectionList all = collections;
-    retryWhileDatabaseIsAway([&] { // those that failed are tried again
+    retryWhileDatabaseIsAway([&] { // repeats those that failed
         _StColOperResponse response;
         failed.clear();
         const u32 code = COperationHandlerTask::createCollection(collections, failed, response, true);

@@ -2,10 +2,10 @@
 
 #include "zarvo_taskmgr/task.h"
 
-// An NE moves to another collector with its collections.
+// Moves an NE with its collections from one collector to another.
 class ZARVO_API CRemoteCollectorHandler {
 public:
     static CRemoteCollectorHandler* getInstance();
-    u32 handleMoveOutNEForRemote(const ZarvoCmdMSG&); // and tells the other collector
+    u32 handleMoveOutNEForRemote(const ZarvoCmdMSG&); // also notifies the other collector
     void handleMoveInNEForRemote(const ZarvoCmdMSG&);
 };

@@ -19,7 +19,7 @@ EnCollectionStatus statusOf(u32 taskStatus) {
 void CUpdateInstanceStatStrategy::updateStatusOnDevices(const CollectionList& collections, bool active,
                                                         CollectionErrorSet& errors) {
     const auto change = [=](CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, CollectionErrorSet& found) {
-        // A failure without a collection doesn't count: this collector stops reading them, or goes on, all the same.
+        // A failure without a collection is ignored: this collector stops or resumes reading them anyway.
         CollectionErrorSet refused;
         const u32 code = adapter.updateCollectionStatus(active, tasks, refused);
         for (const _StCollectionError& error : refused)
@@ -51,7 +51,7 @@ void CUpdateInstanceStatStrategy::tellAgain(const CollectionList& collections, b
             (active ? known->uMonitorStatus == Monitoring
                     : known->uMonitorStatus == Suspended || known->uMonitorStatus == QdvsSuspended))
             wanted.push_back(known);
-    CollectionErrorSet ignored; // logged
+    CollectionErrorSet ignored; // errors are logged
     if (!wanted.empty()) updateStatusOnDevices(wanted, active, ignored);
 }
 
@@ -66,7 +66,8 @@ u32 CUpdateInstanceStatStrategy::updateInstanceStatus(CollectionList& collection
     const bool active = status == EnCollectionStatus::Monitoring;
     CollectionErrorSet errors;
     CollectionPtr known;
-    for (const CollectionPtr& collection : collections) // the remote PM system's have a row, too, which stays as it is
+    // Collections of the remote PM system also have a row, which must not change.
+    for (const CollectionPtr& collection : collections)
         if (const u32 code = CCollectTaskInfo::getInstance()->getCollectionByIndex(collection->oCollectionIndex, known))
             errors.insert({collection->oCollectionIndex, code});
     updateStatusOnDevices(collections, active, errors);
@@ -83,7 +84,7 @@ u32 CUpdateInstanceStatStrategy::updateInstanceStatus(CollectionList& collection
 
     CollectionList notStored;
     const u32 code = updateDBForstatusChange(collections, status, notStored);
-    if (code != rc::Ok) { // when a row stays, so do the device and the store
+    if (code != rc::Ok) { // if a row can't be changed, the device and the store are restored
         CCommonUtility::deleteErrCollection(collections, notStored);
         tellAgain(notStored, !active);
         failures[code].splice(failures[code].end(), notStored);

@@ -19,7 +19,7 @@ void addErrors(const CollectTaskSet& tasks, u32 code, CollectionErrorSet& errors
         for (const CollectionPtr& collection : task->lstCollection) errors.insert({collection->oCollectionIndex, code});
 }
 
-class DeviceWorkers : public ItemPool<CollectTaskSet> { // an item is the tasks of a device
+class DeviceWorkers : public ItemPool<CollectTaskSet> { // each item contains the tasks of a device
 public:
     explicit DeviceWorkers(const std::function<void(const CollectTaskSet&)>& work) : m_work(work) {}
     std::set<u32> done;
@@ -89,7 +89,7 @@ u32 callAdapters(const CollectTaskSet& tasks, const AdapterCall& call, Collectio
     const auto callForDevice = [&](const CollectTaskSet& ofDevice) {
         const dao::OutageWatch watch;
         const AdapterTaskMap byAdapter = makeAdapterTaskMap(ofDevice, ADAPTER_INTER_FACE_TYPE::Config);
-        if (byAdapter.empty() && watch.sawOutage()) { // else the device is gone
+        if (byAdapter.empty() && watch.sawOutage()) { // otherwise the device was deleted
             const std::lock_guard guard(lock);
             addErrors(ofDevice, rc::NoConnection, found);
             result = rc::NoConnection;

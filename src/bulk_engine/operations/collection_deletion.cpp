@@ -1,4 +1,4 @@
-// Collections end, or the remote PM system takes them over.
+// Deletes collections, or hands them to the remote PM system.
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCollectionRspHelper.h"
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
@@ -22,7 +22,7 @@ using namespace CCommonUtility;
 
 namespace {
 
-// For the remote PM system's collections, which are not in the store, the stored row.
+// Collections of the remote PM system are not in the store; for them, this returns the stored row.
 CollectionList getCollectionListFromDeleteReq(const QAsnDeleteCollectionReq& request) {
     CollectionList collections;
     for (const auto& config : request.collectionList) {
@@ -63,7 +63,8 @@ void keepFailed(CollectionList& collections, const _StColOperResponse& response)
     collections.remove_if([&](const CollectionPtr& one) { return failed.contains(one->oCollectionIndex); });
 }
 
-// Rows that stay, in an outage, keep their collections: their devices get the tasks again when they are due.
+// If a row can't be deleted because of an outage, its collection is kept. The device gets the task again when it is
+// due.
 void deleteCollectionInfoFromDb(CollectionList& collections, _StColOperResponse& response) {
     for (const CollectionPtr& collection : collections) response.lstSucceeded.push_back({collection->oCollectionIndex});
     dao::CSqlSession session;
@@ -71,7 +72,7 @@ void deleteCollectionInfoFromDb(CollectionList& collections, _StColOperResponse&
     keepFailed(collections, response);
 }
 
-// Those of the remote PM system are in the store for their deletion alone, so that their tasks are found.
+// Adds the collections of the remote PM system to the store while they are deleted, so that their tasks are found.
 class ExportedCollections {
 public:
     explicit ExportedCollections(const CollectionList& collections) {
@@ -128,7 +129,7 @@ void COperationHandlerTask::takeBackExported(const CollectionList& wanted) {
     if (exported.empty()) return;
     for (const CollectionPtr& one : exported) here.push_back(created.at(one->oCollectionIndex));
     CollectTaskSet tasks;
-    createCollectTasksFromCollections(here, tasks, refused); // these stay where they are
+    createCollectTasksFromCollections(here, tasks, refused); // those that fail stay where they are
     deleteErrCollection(exported, refused);
     if (!exported.empty()) deleteMonitoringCollection(exported);
 }
@@ -138,7 +139,7 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const Colle
     const CollectionClaim claim(collections);
     _StColOperResponse response;
     if (deletion == EnDeletion::Requested &&
-        dao::IsAway()) { // the rows would stay, but the devices have no tasks any more
+        dao::IsAway()) { // the rows would remain, but the devices would have no tasks
         fillCollectionResults(collections, rc::NoConnection, response);
         response.ulResult = resultOf(response, collections.size());
         return response;
@@ -146,14 +147,14 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const Colle
     const ExportedCollections exported(collections);
     CollectionList toDelete, notFound;
     getCollectionsToDelete(collections, toDelete, notFound);
-    if (deletion == EnDeletion::DeviceGone) toDelete.splice(toDelete.end(), notFound); // they have rows
+    if (deletion == EnDeletion::DeviceGone) toDelete.splice(toDelete.end(), notFound); // they may still have rows
     if (toDelete.empty() || !notFound.empty()) fillColOperResponse(response, {}, notFound, rc::Ok);
     if (toDelete.empty()) return response;
 
     CollectionErrorSet errors;
     CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(toDelete, errors);
     if (deletion == EnDeletion::DeviceMoved) errors.clear();
-    if (deletion == EnDeletion::DeviceGone) // what the database could not tell is tried again
+    if (deletion == EnDeletion::DeviceGone) // repeat only what failed because of the database
         std::erase_if(errors, [](const _StCollectionError& one) { return one.ulErrCode != rc::NoConnection; });
     for (const _StCollectionError& error : errors)
         response.lstFailed.push_back({error.oCollectionIndex, error.ulErrCode});
@@ -175,7 +176,7 @@ void COperationHandlerTask::deleteCollectionsOf(const std::list<u32>& neIds) {
             CollectionList stored;
             collections.clear();
             for (const u32 neId : neIds) {
-                if (neId == 0) continue; // to the readers below it means every NE
+                if (neId == 0) continue; // for the functions below, 0 means all NEs
                 collections.splice(collections.end(), CCollectTaskInfo::getInstance()->getCollectionsOfDevice(neId));
                 getCollectionList(ZarvoGetProcId(), g_usProcHandle, stored, neId);
                 getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, stored, neId);
@@ -208,7 +209,7 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollectionForExport(co
     getCollectionsToDelete(collections, toExport, notFound);
     if (toExport.empty() || !notFound.empty()) fillColOperResponse(response, {}, notFound, rc::Ok);
     if (toExport.empty()) return response;
-    if (dao::IsAway()) { // adapters would forget what stays here
+    if (dao::IsAway()) { // adapters would forget collections that stay here
         response.ulResult = rc::NoConnection;
         return response;
     }
@@ -216,13 +217,13 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollectionForExport(co
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTask(toExport, tasks, true);
     std::erase_if(tasks, [](const CollectTaskPtr& task) { return task->enCollectorType != EnCollectorType::Y1731; });
-    CollectionErrorSet ignored; // logged
+    CollectionErrorSet ignored; // errors are logged
     callAdapters(tasks,
                  {std::mem_fn(&CDeviceAdaptorInterface::DeleteForExport),
                   "Failed to get the Device, Adapter for Device Type ID - %u, Adapter Type - %d",
                   "Failed to set the task on the Device , Adapter for Device Type ID - %u, Adapter Type - %d"},
                  ignored);
-    if (const u32 code = setQDVSCollection(toExport)) { // of some, perhaps: all stay
+    if (const u32 code = setQDVSCollection(toExport)) { // only some may have changed, so all are kept
         retryWhileDatabaseIsAway([&] {
             CollectionList notStored;
             return updateCollectionInfo(toExport, notStored, _enCollectionModifyOpFlag::PlanChanged);

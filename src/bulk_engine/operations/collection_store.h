@@ -12,7 +12,7 @@
 #include <shared_mutex>
 #include <unordered_map>
 
-// What CCollectTaskInfo holds: each collection once, found by its key, its task and its resource.
+// The data of CCollectTaskInfo. Each collection is stored once, and can be found by its key, its task and its resource.
 
 inline const structCollectionIndex& indexOf(const CollectionPtr& collection) { return collection->oCollectionIndex; }
 inline const std::string& resourceOf(const CollectionPtr& collection) { return collection->oCollectionIndex.strResID; }
@@ -49,11 +49,12 @@ using Collections = boost::multi_index_container<
                               mi::global_fun<const CollectionPtr&, const std::string&, resourceOf>>>>;
 
 struct Task {
-    CollectTaskPtr header; // without collections
+    CollectTaskPtr header; // its list of collections is empty
     bool partial = false;  // the device has only some of the template's indicators
-    bool isLoaded = false; // at the start, and the device may know the template as it was before
+    bool isLoaded = false; // loaded at the start; the device may have an older version of the template
 };
-struct InDevice { // a task's key among those of its device: period and group first, so that both alone can be looked up
+// Sorts the tasks of a device; period and group come first, so that tasks can be looked up by these alone.
+struct InDevice {
     static auto parts(const StTaskKey& key) {
         return std::tuple(key.nGranularity, key.nIndiGrpID, key.enCollType, key.nTmplID);
     }
@@ -62,10 +63,10 @@ struct InDevice { // a task's key among those of its device: period and group fi
 using DeviceTasks = std::map<StTaskKey, Task, InDevice>;
 
 struct CollectionStore {
-    std::mutex changing; // a change and what the schedule hears of it; taken before the other one
+    std::mutex changing; // held while a change is made and the schedule is notified; locked before `lock`
     mutable std::shared_mutex lock;
     Collections m_mapCollections;
-    std::unordered_map<u32, DeviceTasks> m_mapCollectTask; // by device; none is empty
+    std::unordered_map<u32, DeviceTasks> m_mapCollectTask; // by device; never contains empty entries
 
     const Task* find(const StTaskKey& key) const {
         const auto device = m_mapCollectTask.find(key.nDevId);

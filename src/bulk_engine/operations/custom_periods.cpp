@@ -1,4 +1,4 @@
-// The length of a custom period has changed, and the collections of the old length follow.
+// If the length of a custom period changes, the collections with the old length are updated.
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
@@ -35,7 +35,7 @@ u32 CModifyBulkTaskStrategy::modifyPeriodOnDevice(const std::list<StCustPeriodCh
     if (!run) return rc::ChangeRunning;
     u32 result = rc::Failed;
     std::list<CollectionClaim> claims;
-    std::list<std::pair<CollectionList, u32>> moved; // with their old periods: their rows still have them
+    std::list<std::pair<CollectionList, u32>> moved; // with their old periods, which their rows still contain
     for (const StCustPeriodChange& change : changes) {
         CollectionList collections;
         result = getCustomCollectionList(ZarvoGetProcId(), g_usProcHandle, collections, change.iOldPeriodValue);
@@ -44,7 +44,8 @@ u32 CModifyBulkTaskStrategy::modifyPeriodOnDevice(const std::list<StCustPeriodCh
             continue;
         }
         claims.emplace_back(collections);
-        CollectionList exported, failed; // on the devices, too, and in the store for this change alone
+        // Exported ones exist on the devices too; they are added to the store only for this change.
+        CollectionList exported, failed;
         std::ranges::copy_if(collections, std::back_inserter(exported), isExported);
         _StColOperResponse ignored;
         if (!exported.empty())
@@ -68,7 +69,8 @@ u32 CModifyBulkTaskStrategy::modifyPeriodOnDevice(const std::list<StCustPeriodCh
             [&] { return CDBCollectionMgmtInterface::updatePeriodInCollectionTable(collections, newPeriod); });
         if (code == rc::Ok) continue;
         LogProcess::Warn("Failed to update collections in DB");
-        result = code; // the PM server has to ask again: rows that stay have the old period after a restart
+        // The PM server has to repeat the request: after a restart, unchanged rows would bring the old period back.
+        result = code;
     }
     return result;
 }
@@ -77,7 +79,7 @@ void CModifyBulkTaskStrategy::modifyDefaultTaskOnDevice(u32 periodId, u32 newPer
                                                         const CollectionList& collections) {
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks);
-    std::map<u32, CollectTaskPtr> byDevice; // one stands for its device
+    std::map<u32, CollectTaskPtr> byDevice; // one task for each device
     for (const CollectTaskPtr& task : tasks) byDevice.try_emplace(task->ulDevID, task);
     CollectTaskSet changed;
     for (const auto& [devId, task] : byDevice) {

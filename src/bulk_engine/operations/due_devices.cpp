@@ -16,10 +16,11 @@ namespace {
 
 struct ToTell {
     std::mutex lock;
-    std::set<u32> busy;                                                      // devices that are being told
-    std::set<std::string> renamed;                                           // resources
-    std::map<u32, std::map<structCollectionIndex, CollectionPtr>> templates; // by device: collections of changed ones
-    std::map<u32, AdapterTaskMap> formerly;                                  // by device: tasks, and who has made them
+    std::set<u32> busy;            // devices with a call in progress
+    std::set<std::string> renamed; // resources
+    // By device: collections whose templates have changed.
+    std::map<u32, std::map<structCollectionIndex, CollectionPtr>> templates;
+    std::map<u32, AdapterTaskMap> formerly; // by device: tasks, and the adapters that created them
 };
 ToTell& toTell() {
     static auto& instance = *new ToTell;
@@ -28,7 +29,7 @@ ToTell& toTell() {
 
 class BusyDevices {
 public:
-    explicit BusyDevices(CollectTaskSet& tasks) { // those that are busy already leave the tasks
+    explicit BusyDevices(CollectTaskSet& tasks) { // removes the tasks of devices that are already busy
         const std::lock_guard guard(toTell().lock);
         std::erase_if(tasks, [&](const CollectTaskPtr& task) {
             return !m_own.contains(task->ulDevID) && toTell().busy.contains(task->ulDevID);
@@ -57,7 +58,7 @@ CollectionList takeRenamed(const CollectTaskSet& tasks) {
     return found;
 }
 
-// Else the device would measure them twice.
+// Otherwise the device would measure them twice.
 void removeFormerTasks(u32 devId) {
     AdapterTaskMap formerly;
     {
@@ -65,17 +66,17 @@ void removeFormerTasks(u32 devId) {
         if (auto found = toTell().formerly.extract(devId)) formerly = std::move(found.mapped());
     }
     if (formerly.empty()) return;
-    CollectTaskSet tasks; // also those that are not due
+    CollectTaskSet tasks; // including those that are not due
     CCollectTaskInfo::getInstance()->getCollectTasksByDevId(devId, tasks);
     const AdapterTaskMap present = makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config);
-    if (present.empty()) return replaceFormerTasksWhenDue(std::move(formerly)); // its type can't be read now
+    if (present.empty()) return replaceFormerTasksWhenDue(std::move(formerly)); // its type can't be read at the moment
     for (const auto& [id, former] : formerly) {
         CDeviceAdaptorInterface* const adapter = findAdapter(id);
         const bool isPresent = present.contains(id) || std::ranges::any_of(present, [&](const auto& one) {
                                    return findAdapter(one.first) == adapter;
                                });
         CollectionErrorSet errors;
-        if (adapter && !isPresent) adapter->DeleteConfigOnDevice(former, errors); // the log tells
+        if (adapter && !isPresent) adapter->DeleteConfigOnDevice(former, errors); // errors are logged
     }
 }
 

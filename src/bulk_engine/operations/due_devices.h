@@ -2,13 +2,13 @@
 
 #include "bulk_engine/operations/adapter_calls.h"
 
-// What devices are told when their collections are due, since they could not be told before, or have lost it.
+// Updates devices when their collections are due, if this was not possible earlier or if they have lost something.
 
-// They get again what they have lost in a reset, or missed while they were silent. A device that still keeps an earlier
-// call waiting is left out.
+// Restores what devices have lost in a reset, or missed while they were silent. Devices are skipped while an earlier
+// call is still waiting for them.
 ZARVO_API void restoreOnDevices(const CollectionList& due);
 
 void tellNewNamesWhenDue(const CollectionList&);     // of their resources
-void tellNewTemplatesWhenDue(const CollectionList&); // theirs have changed
-// The devices of these tasks may have other adapters now, which set them up.
+void tellNewTemplatesWhenDue(const CollectionList&); // their templates have changed
+// The devices of these tasks may have different adapters now; those will create the tasks again.
 void replaceFormerTasksWhenDue(AdapterTaskMap);

@@ -1,4 +1,4 @@
-// Collections are monitored at other times.
+// Changes the times at which collections are monitored.
 #include "bulk_engine/operations/CCollectionRspHelper.h"
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
@@ -12,16 +12,17 @@ namespace {
 
 using Request = CModifyBulkTaskStrategy::Request;
 using Answer = CModifyBulkTaskStrategy::Answer;
-enum PlanOperation : u32 { Modified = 2, Deleted = 3 }; // any other: another plan
+enum PlanOperation : u32 { Modified = 2, Deleted = 3 }; // any other value: a different plan
 
 RequestRecords fillModifyPlanCollections(const Request& request) {
     return recordsOf(request.modifyCollectionLst, [&](const auto& config, _stPMCollectionInfo& record) {
         record.oCollectionIndex = requests::keyOf(config.collectionIndex);
         if (!request.monitorPlan) return u32{rc::PlanNotCached};
-        CollectionPtr known; // exported collections have a row, too, which stays as it is
+        CollectionPtr known; // exported collections also have a row, which must not change
         if (const u32 code = CCollectTaskInfo::getInstance()->getCollectionByIndex(record.oCollectionIndex, known))
             return code;
-        record = *known; // with its status: who is to be monitored again is told to its device first
+        // Including its status: a collection that should be resumed must first be resumed on its device.
+        record = *known;
         requests::setTimes(record, *request.monitorPlan);
         return u32{rc::Ok};
     });
@@ -32,7 +33,7 @@ u32 logFailure(const char* text, u32 policyId, u32 code) {
     return code;
 }
 
-// The policy that the plan names. Unchanged: it names none.
+// Updates the policy that the plan refers to, if there is one.
 u32 modifySchedulePolicy(const Request& request) {
     const u32 id = request.monitorPlan->schedulePolicyID.valueOrDefault().asUnsigned();
     if (id == 0) return rc::Ok;
@@ -80,7 +81,8 @@ u32 CModifyBulkTaskStrategy::modifyMonitorPlan(const Request& request, u32 opera
             return code;
         }
     const auto& policyId = request.monitorPlan->schedulePolicyID;
-    if (operation == Modified && policyId && *policyId == 0) // told, and the plan's times are changed all the same
+    // This is reported, but the plan's times are changed anyway.
+    if (operation == Modified && policyId && *policyId == 0)
         helper.fillErrInfoReturn(collections, answer, rc::UnknownPlan);
 
     CollectionList notStored;
@@ -92,7 +94,7 @@ u32 CModifyBulkTaskStrategy::modifyMonitorPlan(const Request& request, u32 opera
     }
     if (!collections.empty()) {
         CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
-        const _stPMCollectionInfo& plan = *collections.front(); // of all
+        const _stPMCollectionInfo& plan = *collections.front(); // the same for all
         store.changeCollections(collections, [&](_stPMCollectionInfo& collection) {
             collection.varStartTime = plan.varStartTime;
             collection.varEndTime = plan.varEndTime;
@@ -100,7 +102,8 @@ u32 CModifyBulkTaskStrategy::modifyMonitorPlan(const Request& request, u32 opera
         });
         CollectTaskSet tasks;
         store.getCollectTask(collections, tasks);
-        TaskList notTold; // adapters that know no plans refuse: the schedule is the engine's
+        // Adapters that don't support plans refuse, which is harmless because the engine does the scheduling.
+        TaskList notTold;
         modifyOnDevice(tasks, notTold, EnTaskChange::Plan, {});
         if (!notTold.empty()) LogProcess::Warn("Failed to modify monitor plan on device");
     }

@@ -1,4 +1,4 @@
-// The outcome of operations on collections.
+// Handles the results of operations on collections.
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "collect_core/collections/abnormal_collections.h"
@@ -33,7 +33,7 @@ void fillColOperResponse(_StColOperResponse& response, CollectionList& done, con
         fillCollectionResults(failed, code, response);
     }
     fillCollectionResults(done, rc::Ok, response);
-    if (response.ulResult == rc::Ok) response.ulResult = rc::NoneSucceeded; // the entries tell
+    if (response.ulResult == rc::Ok) response.ulResult = rc::NoneSucceeded; // the entries have the details
 }
 
 CollectionList knownOf(const CollectionList& collections) {
@@ -72,7 +72,7 @@ u32 convCollStatusToTaskStatus(int collectionStatus, u32& taskStatus) {
 }
 
 void checkDevStatusOfCollection(CollectionList& collections, CollectionList& failed) {
-    std::map<u32, int> statuses; // of the devices that are asked
+    std::map<u32, int> statuses; // of the devices that are queried
     std::list<std::string> asked;
     for (const CollectionPtr& collection : collections) {
         const u32 devId = collection->oPMRes.uNeID;

@@ -1,4 +1,4 @@
-// Requests of the PM server as collection records.
+// Converts the PM server's requests into collection records.
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "collect_core/collections/abnormal_collections.h"

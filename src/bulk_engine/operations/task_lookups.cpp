@@ -1,4 +1,4 @@
-// Questions to the store of collections and tasks.
+// Queries on the store of collections and tasks.
 #include "bulk_engine/operations/collection_store.h"
 #include "loggers/pms_logger.h"
 
@@ -90,7 +90,7 @@ std::vector<std::shared_ptr<stCollectionTask>> CCollectTaskInfo::getTasksOfRecor
     for (auto& [key, group] : byKey) {
         const Task* known = m_store->find(key);
         if (!known)
-            logMissingTask(key); // it has gone meanwhile
+            logMissingTask(key); // it was deleted in the meantime
         else if (!forDeletion && known->header->vecIndicator.empty() && known->header->lstThreshold.empty())
             CPMSLogger::writeLog({EnLogLevel::Warn},
                                  "Device does not support this indicator group, Device ID - %u, Granularity - "

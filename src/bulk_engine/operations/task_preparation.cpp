@@ -77,7 +77,8 @@ static u32 getTemplateThresholds(u32 tmplId, u32 indiGrpId, std::vector<StTaskTh
         if (group.ulIndiGroupID == indiGrpId)
             for (const structTCATmplIndiInfo& indicator : group.lstIndi)
                 for (const structTCAThresholdInfo& threshold : indicator.lstThreshold)
-                    if (std::ranges::none_of(thresholds, [&](const StTaskThreshold& known) { // devices have one level
+                    // Devices support only one level.
+                    if (std::ranges::none_of(thresholds, [&](const StTaskThreshold& known) {
                             return known.ulIndicatorID == indicator.ulIndicatorID &&
                                    bool(known.bIsHighOrLow) == threshold.bIsHighOrLow;
                         }))
@@ -90,14 +91,14 @@ u32 prepareCollectTaskInfo(stCollectionTask& task, const _stPMCollectionInfo& co
                            bool bIsPersistent) {
     TaskDevice device;
     if (const u32 code = findTaskDevice(task, device)) return code;
-    // 0: the period of the collections
+    // 0: the period of the collections is used
     if (device.attributes && device.attributes->devGranularity != 0)
         task.ulDevGranularity = device.attributes->devGranularity;
     task.enCollectorType = device.version.enCollectProtocol;
 
     const _stPMCollectionResource& resource = collection.oPMRes;
     task.vecIndicator.clear();
-    const u32 tmplId = collection.templateId(); // a stored threshold collection has it in the second place alone
+    const u32 tmplId = collection.templateId(); // stored threshold collections only have uTCATmplID
     const dao::OutageWatch watch;
     const u32 code = getIndiInfoLst(device.version, tmplId, task.ulIndiGroupID, task.vecIndicator, partial,
                                     resource.strMibIndex, resource.nMainType, resource.nSubType, collection.uTCATmplID);
@@ -123,8 +124,8 @@ u32 updateRoleBasedAttributes(u32 tmplId, stCollectionTask& task) {
             task.lstRoleAttr.push_back({attribute.type == 1 ? "LM" : "DM", std::to_string(attribute.value)});
     if (!cache.isCachedId(task.ulIndiGroupID)) return rc::Ok;
 
-    if (attributes.empty()) attributes.push_back({}); // formulas that hold without attributes
-    std::vector<StructIndicatorInfo> indicators;      // the task's own: others share the known ones
+    if (attributes.empty()) attributes.push_back({}); // for formulas that need no attributes
+    std::vector<StructIndicatorInfo> indicators;      // a copy for this task, because the others are shared
     bool isChanged = false;
     for (const IndicatorPtr& known : task.vecIndicator) {
         StructIndicatorInfo& indicator = indicators.emplace_back(*known);
@@ -145,7 +146,7 @@ u32 updateRoleBasedAttributes(u32 tmplId, stCollectionTask& task) {
 
 namespace {
 
-// A task for each key; make(collection, task) -> code
+// Creates a task for each key; make(collection, task) returns a code.
 template <class Make>
 void groupByTask(const CollectionList& collections, CollectTaskSet& tasks, CollectionList& failed, const Make& make) {
     struct Made {

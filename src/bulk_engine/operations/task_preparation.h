@@ -4,17 +4,18 @@
 
 struct structBulkDevTypeAttr;
 
-// What a collect task consists of beside its collections.
+// The parts of a collect task other than its collections.
 
-// A new task for the collections of a key. `partial`: its device has only some of the template's indicators. With
-// bIsPersistent a group that the device does not support gives a task without indicators.
+// Creates a task for the key of a collection. `partial`: the device supports only some of the template's indicators. If
+// bIsPersistent is set and the device doesn't support the group, the task has no indicators.
 u32 makeCollectTask(const _stPMCollectionInfo&, bool bIsPersistent, stCollectionTask&, bool& partial);
 
 u32 setFTPConfForCollectTask(stCollectionTask&);
 u32 prepareCollectTaskInfo(stCollectionTask&, const _stPMCollectionInfo&, bool& partial, bool bIsPersistent);
-u32 updateRoleBasedAttributes(u32 tmplId, stCollectionTask&); // and its Y.1731 formulas
+u32 updateRoleBasedAttributes(u32 tmplId, stCollectionTask&); // also sets its Y.1731 formulas
 
-// The device as the indicator queries know it, and what its type says about the task's group: null for nothing.
+// The device in the form that indicator queries need, and the attributes of its type for the task's group, if there are
+// any.
 struct TaskDevice {
     _stDevVersion version;
     const structBulkDevTypeAttr* attributes = nullptr;

@@ -10,7 +10,7 @@ namespace {
 constexpr int kChanging = -1;
 std::mutex lock;
 std::condition_variable freed;
-std::map<std::tuple<u32, u32, u32, EnCollectionType>, int> joining; // how many commands, or kChanging
+std::map<std::tuple<u32, u32, u32, EnCollectionType>, int> joining; // number of commands, or kChanging
 
 } // namespace
 
@@ -20,7 +20,7 @@ TaskUse::TaskUse(const CollectionList& collections, Kind kind) : m_kind(kind) {
         m_tasks.emplace(collection->oPMRes.uNeID, index.ulGranularity, index.ulIndiGroupID, index.enColType);
     }
     std::unique_lock guard(lock);
-    freed.wait(guard, [&] { // all or none, so that no two commands wait for each other
+    freed.wait(guard, [&] { // all or none, so that two commands can't wait for each other
         return std::ranges::none_of(m_tasks, [&](const auto& task) {
             const auto use = joining.find(task);
             return use != joining.end() && (kind == Changes || use->second == kChanging);

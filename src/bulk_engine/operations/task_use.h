@@ -5,11 +5,12 @@
 #include <set>
 #include <tuple>
 
-// Collections may join a device's task together, but not while its template changes: they would bring the old counters.
+// Several collections may join a device's task at the same time, but not while its template changes: they would add the
+// old counters.
 class TaskUse {
 public:
     enum Kind { Joins, Changes };
-    TaskUse(const CollectionList&, Kind); // waits for its turn
+    TaskUse(const CollectionList&, Kind); // waits until the tasks are free
     ~TaskUse();
     TaskUse(const TaskUse&) = delete;
 

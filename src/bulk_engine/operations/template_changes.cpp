@@ -1,4 +1,4 @@
-// A template has gained or lost indicators or thresholds, or collections get another one.
+// Handles changes of templates: indicators or thresholds are added or removed, or collections get a different template.
 #include "bulk_engine/operations/CCollectionRspHelper.h"
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
@@ -17,7 +17,7 @@ namespace {
 using Request = CModifyBulkTaskStrategy::Request;
 using Answer = CModifyBulkTaskStrategy::Answer;
 
-// The template that a request brings to collections of a type; 0: none.
+// The template in the request for collections of this type; 0: none.
 u32 templateFor(const Request& request, EnCollectionType type) {
     using enum EnCollectionType;
     if (type == Tca) return request.tcaTemplateInfo ? request.tcaTemplateInfo->templateID.asUnsigned() : 0;
@@ -25,7 +25,7 @@ u32 templateFor(const Request& request, EnCollectionType type) {
     return hasData && request.dataTemplateInfo ? request.dataTemplateInfo->templateID.asUnsigned() : 0;
 }
 
-// The stored collections that a request names; the answer tells of the others.
+// Returns the stored collections of a request. The others are reported in the answer.
 CollectionList collectionsOf(const Request& request, Answer& answer) {
     CollectionList collections;
     for (const auto& config : request.modifyCollectionLst) {
@@ -53,7 +53,7 @@ CollectionList collectionsOf(const Request& request, Answer& answer) {
     return collections;
 }
 
-// Refused collections leave the list, and stand in the answer.
+// Removes rejected collections from the list, and reports them in the answer.
 CollectionList refuse(const CollectionErrorSet& errors, CollectionList& collections, Answer& answer) {
     std::map<structCollectionIndex, u32> codes;
     for (const auto& [index, code] : errors)
@@ -79,7 +79,7 @@ u32 finish(const Request& request, const CollectionList& changed, Answer& answer
     return changed.empty() ? u32{rc::NothingToChange} : code;
 }
 
-// The data store keeps the template of each resource.
+// The data store also keeps the template of each resource.
 void rememberTemplate(const Request& request, const CollectionList& collections) {
     for (const CollectionPtr& collection : collections) {
         const structCollectionIndex& index = collection->oCollectionIndex;
@@ -95,7 +95,7 @@ u32 reloadTemplate(u32 tmplId) {
     return code;
 }
 
-// Is any group of the template collected in bulk?
+// Whether any group of the template is collected in bulk.
 u32 getProtocolByTemplateId(u32 tmplId, bool& hasBulk) {
     hasBulk = false;
     return query(
@@ -104,7 +104,7 @@ u32 getProtocolByTemplateId(u32 tmplId, bool& hasBulk) {
         {.failed = {rc::StatementFailed, Say::Error}});
 }
 
-// Collections whose new template is not collected in bulk leave the list.
+// Removes collections whose new template is not collected in bulk.
 u32 keepBulkTemplates(const Request& request, CollectionList& collections) {
     std::map<u32, bool> isBulk; // by template
     for (const CollectionPtr& collection : collections) {
@@ -145,7 +145,7 @@ void compareTaskIndicators(const stCollectionTask& before, const stCollectionTas
             change.lstAddedThreshold.push_back(threshold);
         else if (!isKnown(threshold))
             change.lstChangedThreshold.push_back(threshold);
-    const auto isLeft = [&](const StTaskThreshold& one) { // an indicator may lose one side alone
+    const auto isLeft = [&](const StTaskThreshold& one) { // an indicator may lose only one of its two sides
         return std::ranges::any_of(now.lstThreshold, [&](const StTaskThreshold& left) {
             return left.ulIndicatorID == one.ulIndicatorID && left.bIsHighOrLow == one.bIsHighOrLow;
         });
@@ -155,7 +155,8 @@ void compareTaskIndicators(const stCollectionTask& before, const stCollectionTas
             change.lstRemovedThreshold.push_back(threshold);
 }
 
-// What brings a device to the template, whatever it had: the change may have come while this process was away.
+// Creates a change that leads to the template from any earlier state, because it may have changed while this process
+// was not running.
 void changeFromAnyTemplate(const stCollectionTask& now, const _stPMCollectionInfo& collection,
                            StIndicatorChange& change) {
     change.vecAddedIndicator = now.vecIndicator;
@@ -234,7 +235,7 @@ CollectionErrorSet CModifyBulkTaskStrategy::changeRecords(CollectionList collect
     CollectionList notDelivered, notPlaced, notStored;
     createCollectTasksFromCollections(CCommonUtility::changedCopies(collections, change), tasks, notDelivered);
     for (const CollectTaskPtr& task : tasks)
-        if (task->vecIndicator.empty() && task->lstThreshold.empty()) // it would end what is measured now
+        if (task->vecIndicator.empty() && task->lstThreshold.empty()) // it would end the current measurement
             notDelivered.insert(notDelivered.end(), task->lstCollection.begin(), task->lstCollection.end());
     refuse(notDelivered, rc::IndicatorNotSupported);
     if (collections.empty()) return refused;
@@ -287,13 +288,14 @@ u32 CModifyBulkTaskStrategy::modifyTemplate(const CollectTaskSet& tasks, TaskLis
 void CModifyBulkTaskStrategy::followTemplate(CollectTaskPtr task, TaskList& failed) {
     const CollectionPtr first = task->lstCollection.front();
     const _stPMCollectionInfo& collection = *first;
-    CCollectTaskInfo::getInstance()->getCollectTaskByKey(taskKeyOf(collection), task); // with all that share it
+    // Including all collections that share it.
+    CCollectTaskInfo::getInstance()->getCollectTaskByKey(taskKeyOf(collection), task);
     stCollectionTask now = *task;
     bool partial = false;
     if (const u32 code = prepareCollectTaskInfo(now, collection, partial, false)) {
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "getIndiInfoLst failed.Dev Id:%u, Tmplid:%u, IndiGrp Id:%u",
                              task->ulDevID, collection.templateId(), task->ulIndiGroupID);
-        if (code == rc::NoConnection) failed.push_back(task); // else the device has nothing of the template
+        if (code == rc::NoConnection) failed.push_back(task); // otherwise the device supports nothing in the template
         return;
     }
     StIndicatorChange change;
@@ -308,7 +310,7 @@ void CModifyBulkTaskStrategy::followTemplate(CollectTaskPtr task, TaskList& fail
         isDone = refused.empty();
         failed.splice(failed.end(), refused);
     }
-    if (isDone) // else the next change finds the same difference
+    if (isDone) // otherwise the next change finds the same difference again
         CCollectTaskInfo::getInstance()->changeTask(
             taskKeyOf(collection),
             [&](stCollectionTask& stored) {

@@ -1,4 +1,5 @@
-// What the PM server tells of templates, schedules and custom periods. Those that no collection uses are forgotten.
+// Handles the PM server's messages about templates, schedules and custom periods. Those that no collection uses are
+// removed from the caches.
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
@@ -18,7 +19,7 @@ constexpr const char* kNotDeleted = "COperationHandlerTask::updateMibIndex,Faile
 
 bool isUsed(u32 id, EnCheckType use) { return checkIfTemplateUsed(id, ZarvoGetProcId(), g_usProcHandle, use); }
 
-// The ids of a deletion that can go.
+// Reads the ids in a deletion that are not in use.
 bool readUnused(const ZarvoCmdMSG& message, EnCheckType use, std::list<u32>& ids) {
     QAsnDelTmplScheduleNotfy request;
     if (!decode(message, request, kUndecodable)) return false;
@@ -60,7 +61,7 @@ void COperationHandlerTask::updateSchedulePolicy(const ZarvoCmdMSG& message) {
 
 void COperationHandlerTask::updateMonitorTemplate(const ZarvoCmdMSG& message) {
     if (postpone(message)) return;
-    QAsnPerfDataTemplate data; // which of the two commands brings which is not agreed on
+    QAsnPerfDataTemplate data; // it is not defined which of the two commands contains which type
     QAsnPerfTCATemplate thresholds;
     const bool isData = AsnDecode(data, message.body);
     if (!isData && !decode(message, thresholds, "Decode Failed in updateMonitorTemplate")) return;
@@ -79,7 +80,7 @@ void COperationHandlerTask::updateMonitorTemplate(const ZarvoCmdMSG& message) {
 void COperationHandlerTask::setCustomPeriod(const ZarvoCmdMSG& message) {
     if (postpone(message)) return;
     LogProcess::Warn("Change custom period::Received request from  server");
-    Pms_Server_Collector::AsnSetPmsCustPeriodInfo request; // and its answer
+    Pms_Server_Collector::AsnSetPmsCustPeriodInfo request; // also used for the answer
     if (!decode(message, request,
                 "Decode Failed in CModifyBulkTaskStrategy::getAsnCustPeriodObjFromReq() - ASN Structure - "
                 "AsnSetPmsCustPeriodInfoReq"))
@@ -92,7 +93,7 @@ void COperationHandlerTask::setCustomPeriod(const ZarvoCmdMSG& message) {
         request.oError.errorCode = 0;
 
     StReceiverIdentity receiver = replyAddress(message, cmd::CustomPeriodSet);
-    receiver.procId = 3010; // the PM server, whichever of its processes has asked
+    receiver.procId = 3010; // always the PM server, whichever of its processes sent the request
     if (CPMSCommonFunctions::sendExternalReqMsg(request, receiver,
                                                 {.procId = ZarvoGetProcId(),
                                                  .procHandle = ZarvoGetProcHandle(),

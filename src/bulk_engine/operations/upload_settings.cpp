@@ -1,4 +1,4 @@
-// The devices upload their files to this system: its address, account and directory stand in their tasks.
+// The devices upload their files to this system. Their tasks contain its address, the account and the directory.
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/uploads/CxFTPConfigInfo.h"
@@ -48,7 +48,7 @@ void CCreateBulkTaskStrategy::updateXFtpParam(u32 devId, const _StxFtpConfigInfo
         if (CModifyBulkTaskStrategy().modifyFTPParam(task, settings) == rc::Ok)
             store.changeTask(taskKeyOf(*task->lstCollection.front()),
                              [&](stCollectionTask& stored) { stored.oXFtpConfig = settings; });
-        else // the next change of the settings tries again
+        else // this is repeated with the next change of the settings
             CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to update the FTP Info for dev id %u", devId);
     }
 }

@@ -53,7 +53,7 @@ u32 CBulkCache::getTemplateAttr(u32 tmplId, std::list<StTmplAttr>& attributes) {
     attributes.clear();
     if (const u32 code = getTemplateAttrInfo(tmplId, attributes)) return code;
     const std::lock_guard lock(m_lock);
-    m_mapTmplAttr.try_emplace(tmplId, attributes); // a reload may have come first
+    m_mapTmplAttr.try_emplace(tmplId, attributes); // a reload may have been faster
     return rc::Ok;
 }
 

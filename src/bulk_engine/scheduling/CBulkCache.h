@@ -18,20 +18,20 @@ struct StY1731InfoKey {
     auto operator<=>(const StY1731InfoKey&) const = default;
 };
 
-// What collect tasks take from their templates. Everything is read once, and the template of a task again after
+// What collect tasks need from their templates. Everything is read once; a task's template is read again after
 // removeTmplIdFromCache.
 class ZARVO_API CBulkCache {
 public:
     static CBulkCache* getInstance();
 
-    u32 getTmplIdFromKey(StTaskKey&); // fills nTmplID, for adapters whose files don't name it
+    u32 getTmplIdFromKey(StTaskKey&); // sets nTmplID, for adapters whose file names don't contain it
     void removeTmplIdFromCache(const StTaskKey&);
 
     u32 getTemplateAttr(u32 tmplId, std::list<StTmplAttr>&);
     void reloadTemplateAttr(u32 tmplId);
 
-    bool isCachedId(u32 indiGrpId) const;                  // a group of Y.1731 indicators
-    std::string getY1731Info(const StY1731InfoKey&) const; // the formula in place of the indicator's own; or empty
+    bool isCachedId(u32 indiGrpId) const;                  // whether it is a group of Y.1731 indicators
+    std::string getY1731Info(const StY1731InfoKey&) const; // the formula that replaces the indicator's own, or empty
 
     CBulkCache();
 
@@ -43,9 +43,9 @@ private:
         u32 ulDevID, ulGranularity, ulIndiGrpID;
         auto operator<=>(const StTmplIdKey&) const = default;
     };
-    std::shared_mutex m_lock; // never held over a query
+    std::shared_mutex m_lock; // never held during a query
     std::map<u32, std::list<StTmplAttr>> m_mapTmplAttr;
     std::map<StTmplIdKey, u32> m_mapTmplId;
-    std::map<StY1731InfoKey, std::string> m_mapY1731Info; // these two never change
+    std::map<StY1731InfoKey, std::string> m_mapY1731Info; // this and the next member never change
     std::set<u32> m_setY1731IndiGrp;
 };

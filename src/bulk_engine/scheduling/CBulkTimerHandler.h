@@ -3,8 +3,8 @@
 #include "adapter_registry/adapter_interface.h"
 #include "zarvo_taskmgr/task.h"
 
-// Has the history files of PW and Y.1731 devices fetched: first at minute 5, 20, 35 or 50, then each
-// PW_BULK_COLLECT_PERIOD.
+// Starts fetching the history files of PW and Y.1731 devices: first at minute 5, 20, 35 or 50, then every
+// PW_BULK_COLLECT_PERIOD minutes.
 class CBulkTimerHandler : public ZarvoGnlTask {
 public:
     CBulkTimerHandler(ZarvoTaskMgr*, const char* name);

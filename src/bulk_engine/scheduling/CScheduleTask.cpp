@@ -22,11 +22,11 @@
 namespace {
 
 constexpr u32 kSuspend = 3, kMakeInactive = 2;  // task statuses
-constexpr std::chrono::minutes kRetryAfter{15}; // when a device did not take one
+constexpr std::chrono::minutes kRetryAfter{15}; // if a device did not accept a change
 
 using DueCollections = std::map<u32, CollectionList>;
 
-// Devices that don't answer leave the map, unless a proxy collector stands in for them.
+// Removes devices that don't respond, except those behind a proxy collector.
 void handleOfflineDevieCollections(DueCollections& collections) {
     constexpr int offline[] = {2, 3};
     std::list<std::string> nodeIds;
@@ -47,7 +47,7 @@ void handleOfflineDevieCollections(DueCollections& collections) {
 
 using DeviceTasks = std::vector<std::shared_ptr<stCollectionTask>>;
 
-// With the present settings of the device's upload account. Without one: false.
+// Updates the settings of the device's upload account. False: there is no account.
 bool checkIfFTPConfigured(u32 devId, DeviceTasks& tasks) {
     if (tasks.empty() || g_enCollectorType == EnCollectorType::Qx) return true;
     _StxFtpConfigInfo settings = tasks.front()->oXFtpConfig;
@@ -78,7 +78,7 @@ ReadyTasks readyTasksOf(DueCollections collections) {
     return tasks;
 }
 
-// Many devices are due together, so some threads share them.
+// Many devices are due at the same time, so several threads share the work.
 AdapterTaskMap readyTasks(DueCollections collections) {
     std::array<DueCollections, 4> shares;
     for (std::size_t i = 0; !collections.empty(); ++i)
@@ -99,7 +99,7 @@ AdapterTaskMap readyTasks(DueCollections collections) {
     return std::move(all.byAdapter);
 }
 
-// Devices behind an NE manager have to wait for it when it is silent. Null: reached directly.
+// Groups devices by their NE manager, because a silent manager delays its devices. Null: reached directly.
 std::map<CProcID, DueCollections> byManager(DueCollections collections) {
     std::map<CProcID, DueCollections> shares;
     while (!collections.empty()) {
@@ -161,7 +161,7 @@ void CScheduleTask::replace(const CollectionList& old, const CollectionList& fre
 
     const std::lock_guard lock(m_lock);
     for (const auto& [key, group] : added) {
-        const auto time = times.find(key); // none: it was known, and so keeps its time
+        const auto time = times.find(key); // not found: the key is already known and keeps its time
         m_collectTimes.add(key, time != times.end() ? time->second : now, group);
         if (key.varEndTime < MAX_VARDBDATE) m_statusTimes.add(key, {key.varEndTime, kSuspend}, group);
     }
@@ -169,7 +169,8 @@ void CScheduleTask::replace(const CollectionList& old, const CollectionList& fre
 
 void CScheduleTask::ZarvoTaskTimeInterval(long) { processCurrentTimer(CollectClock::instance().now()); }
 
-// The clock was set back: what was planned would come too late. After a small step periods would be collected twice.
+// If the clock was set back, the planned times would be too late, so they are recalculated. After a small step this
+// isn't done, because periods would be collected twice.
 void CScheduleTask::countAnewAfterStepBack(refl::CDateTime now) {
     if (now + std::chrono::minutes(5) >= std::exchange(m_lastTick, now)) return;
     const auto isAhead = [&](const StScheduleKey& key, refl::CDateTime next) {
@@ -200,7 +201,7 @@ void CScheduleTask::processCurrentTimer(refl::CDateTime now) {
     handlePushCollectTask(now);
 }
 
-// Those that are monitored. All that were due get their next period; missed ones are not caught up.
+// Returns the collections that are monitored. All due keys get their next period; missed periods are not repeated.
 CScheduleTask::DueCollections CScheduleTask::takeDueCollections(refl::CDateTime now) {
     std::vector<StScheduleKey> keys;
     DueCollections collections;
@@ -221,7 +222,7 @@ CScheduleTask::DueCollections CScheduleTask::takeDueCollections(refl::CDateTime 
     if (!keys.empty())
         runBeside("the devices' clocks", [devIds = devicesOf(keys)] {
             static std::mutex reading;
-            const std::unique_lock alone(reading, std::try_to_lock); // the database may hang
+            const std::unique_lock alone(reading, std::try_to_lock); // the database may not respond
             if (alone) NextPeriods::readZones(devIds);
         });
     for (const auto& [key, next] : times)
@@ -247,12 +248,12 @@ void CScheduleTask::callAdapters(DueCollections collections) {
     for (auto& [adapter, tasks] : byAdapter) callAdapter(adapter, std::move(tasks));
 }
 
-// Each adapter on a thread of its own: some wait for a certain second of the hour.
+// Each adapter runs on a separate thread, because some wait for a certain second of the hour.
 void CScheduleTask::callAdapter(const StAdapterIdentifier& id, CollectTaskSet tasks) {
     runBeside("getPerfData", [id, tasks = std::move(tasks)] {
         CDeviceAdaptorInterface* const adapter = findAdapter(id);
         if (!adapter && findAdapter({id.DevTypeId, ADAPTER_INTER_FACE_TYPE::Config, id.enCollectionType}))
-            return; // its devices upload unasked
+            return; // its devices upload without a request
         if (!adapter) {
             CPMSLogger::writeLog({EnLogLevel::Warn},
                                  " Failed to get the Device, Adapter for Device Type ID - %u, Adapter Type - %d, "
@@ -273,21 +274,21 @@ void CScheduleTask::callAdapter(const StAdapterIdentifier& id, CollectTaskSet ta
 
 void CScheduleTask::runBeside(const char* what, std::function<void()> call) {
     const std::lock_guard lock(m_callsLock);
-    if (ZarvoIsExit()) return; // nobody would wait for it
+    if (ZarvoIsExit()) return; // nobody would wait for it to finish
     m_calls.remove_if(
         [](auto& earlier) { return earlier.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
     m_calls.push_back(std::async(std::launch::async, [what, call = std::move(call)] { callLogged(what, call); }));
 }
 
 void CScheduleTask::finishCalls() {
-    for (;;) { // they may start others
+    for (;;) { // the calls may start new ones
         std::list<std::future<void>> running;
         {
             const std::lock_guard lock(m_callsLock);
             running.swap(m_calls);
         }
         if (running.empty()) return;
-    } // their ends are waited for
+    } // the destructor of `running` waits for them
 }
 
 void CScheduleTask::handlePushCollectTask(refl::CDateTime now) {
@@ -305,14 +306,14 @@ void CScheduleTask::handlePushCollectTask(refl::CDateTime now) {
                 m_statusTimes.move(key, {key.varEndTime, kMakeInactive});
             else if (current.empty())
                 m_statusTimes.remove(key);
-            else // those that the change reaches leave the schedule with it
+            else // collections that are changed successfully are removed from the schedule then
                 m_statusTimes.move(key, {now + kRetryAfter, time.taskStatus});
             CollectionList& collections = notifications[time];
             collections.splice(collections.end(), current);
         }
     }
     for (auto& [time, collections] : notifications)
-        if (!collections.empty()) // which a command may be busy with
+        if (!collections.empty()) // a command may be using these, which would block this thread
             runBeside("the end of collections", [status = time.taskStatus, collections = std::move(collections)] {
                 sendUpdateNotification(status, collections);
             });

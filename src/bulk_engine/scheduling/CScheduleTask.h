@@ -9,21 +9,21 @@
 #include <future>
 #include <mutex>
 
-// Knows when each collection is due, and has the adapters asked for its data then. Reached through
+// Determines when each collection is due, and then has the adapters collect its data. Use
 // CCollFWTaskMgr::getInstance()->getScheduleTask().
 class ZARVO_API CScheduleTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;
 
-    // Records that leave the store, and those that enter it. When one takes another's place, what is due now stays so.
+    // Removes and adds records when the store changes. If a record replaces another one that is due now, it is due too.
     void replace(const CollectionList& old, const CollectionList& fresh);
 
-    void ZarvoTaskTimeInterval(long timerId) override; // each minute
+    void ZarvoTaskTimeInterval(long timerId) override; // every minute
     void processCurrentTimer(refl::CDateTime now);
-    void finishCalls(); // waits for what still runs beside the schedule, such as adapters
+    void finishCalls(); // waits for everything that runs on separate threads, such as adapters
 
 private:
-    struct StStatusTime { // when collections take which task status
+    struct StStatusTime { // when to set which task status
         refl::CDateTime time;
         u32 taskStatus;
         auto operator<=>(const StStatusTime&) const = default;
@@ -35,11 +35,11 @@ private:
     void sendForDataCollection(DueCollections);
     void callAdapters(DueCollections);
     void callAdapter(const StAdapterIdentifier&, CollectTaskSet);
-    void runBeside(const char* what, std::function<void()>); // on a thread of its own
+    void runBeside(const char* what, std::function<void()>); // on a separate thread
     void handlePushCollectTask(refl::CDateTime now);
     static void sendUpdateNotification(u32 taskStatus, CollectionList);
 
-    std::mutex m_lock; // of both schedules, never held while others are called
+    std::mutex m_lock; // for both schedules; never held during calls to other objects
     Timeline<refl::CDateTime> m_collectTimes;
     Timeline<StStatusTime> m_statusTimes;
 

@@ -28,7 +28,7 @@ CDateTime firstOfNextMonth(CDateTime clock) {
                             : CDateTime(day.tm_year + 1900, day.tm_mon + 2, 1, 0, 0, 0, 0, true);
 }
 
-// The first day from `day` on that the policy names; days of the month are looked for in this month alone.
+// The first day in the policy, starting with `day`. Days of the month are only searched in this month.
 std::optional<CDateTime> listedDay(const stSchedulePolicyInfo& policy, CDateTime day) {
     const int month = fieldsOf(day).tm_mon;
     const int last = policy.nScheduleType == DaysOfMonth ? 31 : 7;
@@ -60,7 +60,7 @@ Segments segmentsOf(const stSchedulePolicyInfo& policy, CDateTime day, int granu
     return segments;
 }
 
-// How far the zone's clocks are ahead of UTC.
+// The offset of the zone's local time from UTC.
 std::chrono::seconds aheadAt(CDateTime time, const CZoneInfo& zone) {
     const std::tm utc = fieldsOf(time);
     _ZARVOSDateTime there;
@@ -90,10 +90,10 @@ CDateTime calculateNextPeriod(const stSchedulePolicyInfo& policy, u32 granularit
         LogProcess::Warn("Error in firCollectDate.incrementHour(), lstDays is empty list");
         return from + first;
     }
-    // Without a day left in the month its days are looked at anew on the first of the next one.
+    // If no day is left in this month, the search continues on the first of the next month.
     const CDateTime day = listedDay(policy, from).value_or(firstOfNextMonth(from));
     if (day > today) return day + first;
-    bool isOver = false; // for today
+    bool isOver = false; // no period is left today
     const CDateTime next = getNextCollectTime(now, start, granularity, begins, ends, isOver, true);
     return isOver ? listedDay(policy, today + kOneDay).value_or(firstOfNextMonth(today)) + first : next;
 }
@@ -132,14 +132,15 @@ const stSchedulePolicyInfo& NextPeriods::policy(u32 id) {
     return m_policies.emplace(id, stored ? *stored : defaultSchedulePolicy(id)).first->second;
 }
 
-// By a clock that is so far ahead of UTC and never changed. `start` is as the clock shows it.
+// Calculates the next time for a clock with a constant offset from UTC. `start` is in the time of that clock.
 CDateTime NextPeriods::nextAfter(CDateTime time, const StScheduleKey& key, CDateTime start,
                                  std::chrono::seconds ahead) {
     const CDateTime now = time + ahead;
-    if (key.ulGranularity != kWeek) start = std::max(start, now); // what has begun is due with all others
+    // Collections that have already started are due together.
+    if (key.ulGranularity != kWeek) start = std::max(start, now);
     const auto [known, isNew] = m_known.try_emplace({key.ulScheduleID, key.ulGranularity, start, now});
     if (isNew) known->second = calculateNextPeriod(policy(key.ulScheduleID), key.ulGranularity, start, now);
-    // A policy without days would have it due at once, again and again.
+    // With a policy without days, it would otherwise be due again and again.
     return known->second > now ? known->second - ahead : time + std::chrono::minutes(key.ulGranularity);
 }
 
@@ -153,10 +154,10 @@ CDateTime NextPeriods::getNextPeriod(const StScheduleKey& key) {
     const std::chrono::seconds changed = aheadAt(next, zone);
     if (changed == ahead) return next;
 
-    // Daylight saving begins or ends before. From then on the new time counts.
+    // Daylight saving begins or ends before that time. From then on, the new offset applies.
     CDateTime afterChange = m_now;
     do afterChange = nextAfter(afterChange, key, start, changed);
     while (aheadAt(afterChange, zone) == ahead);
-    const bool isLeftOut = aheadAt(next + ahead - changed, zone) == ahead; // no clock shows it that day
+    const bool isLeftOut = aheadAt(next + ahead - changed, zone) == ahead; // this local time doesn't exist on that day
     return isLeftOut ? std::min(next, afterChange) : afterChange;
 }

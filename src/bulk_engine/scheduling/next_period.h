@@ -4,12 +4,14 @@
 #include "common/schedule.h"
 #include "pm_common/zone_info.h"
 
-// When the collections of a key are due after `now`. Periods of up to an hour and the weekly one follow the clock of
-// the device, those of 6 and 24 hours the server's. One object serves many keys: what they share is worked out once.
+// Calculates when the collections of a key are due after `now`. Periods of up to an hour and weekly ones follow the
+// device's clock, those of 6 and 24 hours the server's. Use one object for many keys, because it caches results that
+// they share.
 class NextPeriods {
 public:
-    NextPeriods(refl::CDateTime now, const std::list<u32>& devIds); // with the devices' clocks as they were last read
-    static void readZones(const std::list<u32>& devIds);            // when that fails, they stay as they were
+    // Uses the devices' time zones as they were last read.
+    NextPeriods(refl::CDateTime now, const std::list<u32>& devIds);
+    static void readZones(const std::list<u32>& devIds); // if this fails, the old ones are kept
     refl::CDateTime getNextPeriod(const StScheduleKey&);
 
 private:
@@ -23,6 +25,7 @@ private:
     std::map<std::tuple<u32, u32, refl::CDateTime, refl::CDateTime>, refl::CDateTime> m_known;
 };
 
-// All times as the clock shows them that the schedule follows: in their UTC fields, by which each day has 24 hours.
+// All times are local times of the clock that the schedule follows, stored in the UTC fields, so that every day has 24
+// hours.
 refl::CDateTime calculateNextPeriod(const stSchedulePolicyInfo&, u32 granularity, refl::CDateTime start,
                                     refl::CDateTime now);

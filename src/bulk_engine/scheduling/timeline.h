@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-// What decides about a collection's next time: collections with the same key are due together.
+// What determines a collection's next time. Collections with the same key are due at the same time.
 struct StScheduleKey {
     u32 ulDevID = 0, ulScheduleID = 0, ulGranularity = 0; // minutes
     refl::CDateTime varStartTime, varEndTime;
@@ -22,7 +22,8 @@ struct StScheduleKey {
     auto operator<=>(const StScheduleKey&) const = default;
 };
 
-// Collections by the time at which they are due. All of a key are due at one time, so a collection is found by its key.
+// Collections sorted by the time at which they are due. All collections of a key have the same time, so they are stored
+// by key.
 template <class Time> class Timeline {
 public:
     struct Due {
@@ -40,7 +41,7 @@ public:
     const Time& timeOf(const StScheduleKey& key) const { return m_keys.at(key).time; }
     const Collections& collectionsOf(const StScheduleKey& key) const { return m_keys.at(key).collections; }
 
-    // A key that is there already keeps its time, and a collection its record.
+    // Existing keys keep their time, and existing collections their record.
     void add(const StScheduleKey& key, const Time& time, const std::vector<CollectionPtr>& collections) {
         const auto [entry, isNew] = m_keys.try_emplace(key, Entry{time, {}});
         if (isNew) m_times[time].insert(key);
@@ -56,13 +57,14 @@ public:
         leave(m_keys.at(key).time, key);
         m_keys.erase(key);
     }
-    void move(const StScheduleKey& key, const Time& time) { // nothing when all its collections have gone meanwhile
+    // Does nothing if all its collections have been removed in the meantime.
+    void move(const StScheduleKey& key, const Time& time) {
         const auto entry = m_keys.find(key);
         if (entry == m_keys.end()) return;
         leave(std::exchange(entry->second.time, time), key);
         m_times[time].insert(key);
     }
-    template <class IsDue> std::vector<Due> due(const IsDue& isDue) const { // in the order of their times; they stay
+    template <class IsDue> std::vector<Due> due(const IsDue& isDue) const { // sorted by time; they are not removed
         std::vector<Due> found;
         for (auto at = m_times.begin(); at != m_times.end() && isDue(at->first); ++at)
             for (const StScheduleKey& key : at->second) found.push_back({key, at->first});

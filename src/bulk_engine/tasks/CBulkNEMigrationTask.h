@@ -2,7 +2,7 @@
 
 #include "zarvo_taskmgr/task.h"
 
-// NEs move to this collector or leave it. The sender learns that the change is on its way; CFWInitTask makes it.
+// NEs move to this collector or leave it. This task confirms the request; CFWInitTask does the work.
 class CBulkNEMigrationTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;

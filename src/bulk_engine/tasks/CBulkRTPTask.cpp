@@ -14,7 +14,7 @@ using namespace RealTimePerformance;
 
 namespace {
 
-// One for each NE of each session, by device type.
+// Creates a task for each NE of each session, grouped by device type.
 std::map<u16, CollectTaskSet> getRTPDelCollectTask(const AsnUpdateRTPStatusReqLst& sessions) {
     std::map<u16, CollectTaskSet> tasks;
     for (const AsnUpdateRTPStatusReq& session : sessions)

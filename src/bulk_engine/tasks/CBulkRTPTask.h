@@ -4,7 +4,7 @@
 #include "pm_common/command_handlers.h"
 #include "zarvo_taskmgr/task.h"
 
-// Real-time collections on devices: set up for a client's session, and taken away with it.
+// Real-time collections on devices, which are created for a client's session and deleted when it ends.
 class CBulkRTPTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;

@@ -40,8 +40,8 @@ void updateDeviceXftp(u32 devId) {
         CCreateBulkTaskStrategy().updateXFtpParam(devId, settings);
 }
 
-// Its tasks measure what it can do now, and go through the adapter of its present type. Its rows follow some time
-// later.
+// Updates the device's tasks to what it supports now, and to the adapter of its current type. Its rows on the device
+// are updated later.
 void followDevice(u32 devId) {
     FollowUps::fromInventory().add([devId] {
         const u32 code = retryWhileInventoryIsAway(
@@ -157,7 +157,7 @@ void CConfigTask::handleUpdateAttribute(const ZarvoCmdMSG& message) {
     std::list<u32> changed;
     if (!decode(message, notifications, "EXT_API Decode Failed, ASN Define: AsnResourceNotifyList")) return;
     if (const u32 code = CDeviceInfoMgr::getInstance()->updateDevInfo(notifications, changed))
-        LogProcess::Error(code, "EXT_API Failure in updating Device Info"); // of some; the others go on
+        LogProcess::Error(code, "EXT_API Failure in updating Device Info"); // for some of them; the others are updated
     if (ZarvoGetProcId() != kBulkCollectorProcess)
         return LogProcess::Info("No need to process synchronization, it is not Bulk collector");
     for (const u32 devId : changed) {

@@ -6,7 +6,7 @@
 #include <map>
 #include <mutex>
 
-// Devices and resources have changed or are gone, or an NE moves to another collector.
+// Handles devices and resources that change or are deleted, and NEs that move to another collector.
 class CConfigTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;
@@ -14,7 +14,7 @@ public:
     void ZarvoTaskCmdRecv(ZarvoCmdMSG*) override;
 
     void handleDeleteDeviceNotification(const ZarvoCmdMSG&);
-    void handleDeleteTransDevice(const ZarvoCmdMSG&); // the same, and is answered
+    void handleDeleteTransDevice(const ZarvoCmdMSG&); // the same, and sends an answer
 
 private:
     void handleDeviceSNMPChanged(const ZarvoCmdMSG&);
@@ -28,10 +28,10 @@ private:
     void moveNEIn(const ZarvoCmdMSG&);
 };
 
-// A device whose attributes change is looked at once in ten minutes.
+// Changes of a device's attributes are only handled once in ten minutes.
 class CNotificationTimes {
 public:
-    bool isDuplicateNotification(u32 devId); // no: it counts from now on
+    bool isDuplicateNotification(u32 devId); // if false, the ten minutes start now
     void removeDeviceNotificationTime(u32 devId);
 
 private:

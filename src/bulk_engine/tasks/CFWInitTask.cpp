@@ -35,11 +35,11 @@ void CFWInitTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
 void CFWInitTask::init(const ZarvoCmdMSG&) {
     CAdapterFactory::getInstance()->setCollectorType(g_enCollectorType);
     callLogged("the load of stored collections", loadAllBulkTaskInfo);
-    COperationHandlerTask::setInitStatus(true); // whatever has become of it: commands wait for this
+    COperationHandlerTask::setInitStatus(true); // even if loading failed, because commands are waiting for this
     callLogged("the set-up of devices without tasks", setUpArrivals);
 }
 
-// Their NEs were on the way here when the process ended: the rows have come, but no device was told.
+// These NEs were moving here when the process ended: the rows have arrived, but the devices were not set up.
 void CFWInitTask::setUpArrivals() {
     CollectionList collections;
     for (const u32 neId : CDBCollectionMgmtInterface::getNEsWithoutTasks())
@@ -58,7 +58,7 @@ void CFWInitTask::loadAllBulkTaskInfo() {
         LogProcess::Error(code, "Load collection for DB failed for Bulk Collector");
 
     const bool isPersistent = !CCollectTaskInfo::getInstance()->isMimicPersistent();
-    retryWhileDatabaseIsAway([&] { // those that failed are tried again
+    retryWhileDatabaseIsAway([&] { // repeats those that failed
         if (collections.empty()) return true;
         CollectionList failed;
         _StColOperResponse response;
@@ -79,7 +79,7 @@ void CFWInitTask::initBulkDevicePollingStatus(const ZarvoCmdMSG&) {
     for (const u32 devId : devIds) CSnmpDevPollSchedule::getInstance()->pushDevPollTask({devId, now});
 }
 
-// NEs that come and go at once would meet half-way: rows deleted, collections entered.
+// If NEs arrived and left at the same time, rows could be deleted while their collections are added.
 static std::mutex migrations;
 
 static bool postpone(const std::shared_ptr<MigratedNEs>& neIds, u32 command) {
@@ -102,7 +102,7 @@ void CFWInitTask::NEMigragtionInInternal(const ZarvoCmdMSG& message) {
     _StColOperResponse response;
     code = strategy.createInstance(collections, failed, response, false);
     if (code != rc::Ok) LogProcess::Error(code, "Failed to generate Bulk tasks");
-    // Those that the device refused stay here, too: their rows are this collector's.
+    // Collections that a device rejected stay here too, because their rows belong to this collector.
     CollectionList unknown;
     if (!failed.empty()) CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(failed, unknown, response, true);
     strategy.handleUpdateXFtpParam(*neIds);

@@ -3,8 +3,8 @@
 #include "pm_common/command_handlers.h"
 #include "zarvo_taskmgr/task.h"
 
-// Brings the engine into service, and takes over or gives up the collections of NEs that migrate. Its commands come
-// from this process alone.
+// Initialises the engine, and handles the collections of NEs that move between collectors. It only accepts commands
+// from this process.
 class CFWInitTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;

@@ -15,7 +15,7 @@
 namespace {
 
 // Collections of the remote PM system are not in the store, but their tasks are on the devices.
-void addQDVSTasks(u32 devId, CollectTaskSet& tasks) { // 0: of all devices
+void addQDVSTasks(u32 devId, CollectTaskSet& tasks) { // 0: for all devices
     CollectionList collections;
     if (const u32 code = getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, collections, devId);
         code != rc::Ok && code != rc::NoRows)
@@ -24,7 +24,7 @@ void addQDVSTasks(u32 devId, CollectTaskSet& tasks) { // 0: of all devices
     if (!collections.empty()) createCollectTasksFromCollections(collections, tasks, failed);
 }
 
-// A task that is as the new version wants it, and that version.
+// A task that matches the device's new version, and that version.
 struct UpToDate {
     _StCollectTaskDetails task;
     std::string version;
@@ -103,7 +103,7 @@ std::set<u32> handleInitModifyCollections(const CollectTaskSet& all) {
             if (modifyDeviceTask(version != versions.end() ? version->second : std::string(), task, upToDate) != rc::Ok)
                 failed.insert(task->ulDevID);
         }
-        // Tasks may share one on the device: while one of them has to be tried again, its version stays.
+        // Several tasks may share one on the device. If one of them has to be repeated, the old version is kept.
         for (const UpToDate& done : upToDate)
             if (!failed.contains(done.task.ulNeID)) CAdapterDBInterface::updateDevVersion(done.task, done.version);
     }
@@ -123,7 +123,8 @@ std::set<u32> handleModifyAllCollections() {
 }
 
 u32 handleModifyCollectionsForNE(u32 devId) {
-    CCollectTaskInfo::getInstance()->addNewPerfIndiForExistingCollectTaskMemory(devId); // it may have changed again
+    // The version may have changed again.
+    CCollectTaskInfo::getInstance()->addNewPerfIndiForExistingCollectTaskMemory(devId);
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTasksByDevId(devId, tasks);
     addQDVSTasks(devId, tasks);

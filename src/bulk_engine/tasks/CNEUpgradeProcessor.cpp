@@ -65,7 +65,7 @@ void CNEUpgradeProcessor::processDevice(u32 devId) {
         failed = processForAllDevice();
     else if (CNEUpgradeHandler::handleModifyCollectionsForNE(devId) != rc::Ok)
         failed = {devId};
-    if (watch.sawOutage()) failed = {devId}; // tasks that could not be read were left out
+    if (watch.sawOutage()) failed = {devId}; // tasks may be missing because they could not be read
     for (const u32 each : failed) addDevice(each, true);
 }
 

@@ -6,7 +6,7 @@
 #include <list>
 #include <set>
 
-// Brings the tasks on devices in line with their software some time after an upgrade. What fails is tried again every
+// Updates the tasks on devices some time after an upgrade, to match the new software. Failures are repeated every
 // quarter of an hour.
 class ZARVO_API CNEUpgradeProcessor : public LF_ThreadPool {
 public:
@@ -24,7 +24,7 @@ private:
         std::chrono::steady_clock::time_point due;
     };
     int svc() override;
-    static std::set<u32> processForAllDevice(); // those that failed
+    static std::set<u32> processForAllDevice(); // returns those that failed
 
     std::mutex m_lock;
     std::condition_variable_any m_stopping;

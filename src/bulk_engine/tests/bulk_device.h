@@ -10,8 +10,8 @@
 
 #include <gtest/gtest.h>
 
-// An installation whose device 12 uploads statistics files, with an account for them and an adapter that records what
-// it is asked for.
+// An installation whose device 12 uploads statistics files. It has an account for them, and an adapter that records its
+// calls.
 class BulkDevice : public testing::Test {
 protected:
     explicit BulkDevice(Database database = Database::Sqlite) : installation(database) {
@@ -53,7 +53,7 @@ protected:
         record.oCollectionIndex.enColType = type;
         return std::make_shared<const _stPMCollectionInfo>(std::move(record));
     }
-    void enter(CollectionList collections) { // into the store, while the test runs
+    void enter(CollectionList collections) { // adds to the store while the test runs
         CollectionList failed;
         _StColOperResponse response;
         EXPECT_EQ(CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(collections, failed, response, false),

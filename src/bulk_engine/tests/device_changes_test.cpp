@@ -1,4 +1,4 @@
-// Devices and resources that change, and NEs that come and go.
+// Devices and resources that change, and NEs that move between collectors.
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_device.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
@@ -34,7 +34,7 @@ class DeviceChanges : public BulkDevice {
 protected:
     DeviceChanges() {
         installation.run("UPDATE INV_SNMP_PARA SET PORT = " + std::to_string(agent.port()));
-        CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12); // as an earlier installation had it
+        CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12); // it may be cached from an earlier installation
     }
 
     template <class Task> static void give(u32 command, const AsnType& request) {
@@ -59,7 +59,7 @@ protected:
 
 TEST_F(DeviceChanges, ResourcesGetOtherMibIndexes) {
     auto third = std::make_shared<_stPMCollectionInfo>(*collection(3));
-    third->oPMRes.nSubType = 2; // of the SNMP collector it would keep its index
+    third->oPMRes.nSubType = 2; // as a collection of the SNMP collector, it would keep its index
     enter({collection(1), collection(2), collection(1, EnCollectionType::DataAndTca)});
     store({collection(1), collection(2), third}, ZarvoGetProcId());
     qPMSResChange::QAsnMibIndexChangedRpt report;
@@ -81,14 +81,14 @@ TEST_F(DeviceChanges, ResourcesGetOtherMibIndexes) {
 TEST_F(DeviceChanges, ADeletedDeviceTakesItsCollectionsAlong) {
     adapter().answer = [](const std::string&, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
         errors.insert({(*tasks.begin())->lstCollection.front()->oCollectionIndex, rc::DeviceOffline});
-        return u32{rc::Ok}; // it has been switched off before
+        return u32{rc::Ok}; // it was switched off before
     };
     for (const u32 command : {cmd::DeviceDeleted, cmd::DeleteDevice}) {
         enter({collection(1)});
         store({collection(1)});
         store({collection(2)}, ZarvoGetProcId()); // could not be loaded
         AsnEmsIfDelDevReq notification;
-        give<CConfigTask>(cmd::DeviceDeleted, AsnType(notification)); // of no device
+        give<CConfigTask>(cmd::DeviceDeleted, AsnType(notification)); // without a device
         EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION"), "2");
         notification.iDevID = 12;
         AsnResHandsyncReq request;
@@ -102,7 +102,7 @@ TEST_F(DeviceChanges, ADeletedDeviceTakesItsCollectionsAlong) {
 }
 
 TEST_F(DeviceChanges, AnNEThatMovesInIsTakenAlsoWhenItIsSilent) {
-    auto remote = std::make_shared<_stPMCollectionInfo>(*collection(2)); // collected by the remote PM system
+    auto remote = std::make_shared<_stPMCollectionInfo>(*collection(2)); // run by the remote PM system
     remote->uMonitorStatus = EnCollectionStatus::QdvsMonitoring;
     store({collection(1), remote});
     adapter().answer = [](const std::string&, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
@@ -139,7 +139,7 @@ TEST_F(DeviceChanges, AnotherTypeHasItsTasksServedByItsAdapter) {
     ASSERT_EQ(tasks.size(), 1u);
     EXPECT_EQ((*tasks.begin())->enCollectorType, EnCollectorType::Y1731);
     adapter().takeCalls();
-    for (const char* const expected : {"DeleteConfigOnDevice ", ""}) { // the adapter of its former type
+    for (const char* const expected : {"DeleteConfigOnDevice ", ""}) { // the adapter of its old type
         restoreOnDevices({collection(1)});
         EXPECT_EQ(calls(), expected);
     }
@@ -165,7 +165,7 @@ TEST_F(DeviceChanges, ReachItsRecord) {
     EXPECT_EQ(device->stSnmpPara.usTimeout, 4);
 }
 
-// What the inventory still tells of them is enough for their tasks.
+// The inventory still has enough information about them to create their tasks.
 TEST_F(DeviceChanges, MayTakeTheirParametersAway) {
     installation.run(
         "INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (101, 'Twin', 'Router');"
@@ -180,7 +180,7 @@ namespace {
 
 struct Outages : BulkDevice {
     Outages() : BulkDevice(Database::Postgresql) {}
-    static void end() { // some time after they began
+    static void end() { // some time after they started
         std::this_thread::sleep_for(std::chrono::milliseconds(300));
         PostgresqlServer::instance().start();
     }
@@ -242,7 +242,7 @@ TEST_F(Outages, AnswerNothingAboutCollections) {
     EXPECT_TRUE(adapter().takeCalls().empty());
 }
 
-// Its device gets the task again when it is due.
+// The device gets the task again when it is due.
 TEST_F(Outages, EndADeletionThatTheyInterrupt) {
     CollectionList failed;
     enter({collection(1)});
@@ -329,7 +329,7 @@ TEST_F(DeviceChanges, RealTimeTasksEndWithTheirSession) {
 
     adapter().answer = [](const std::string&, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
         errors.insert({(*tasks.begin())->lstCollection.front()->oCollectionIndex, rc::DeviceOffline});
-        return u32{rc::Ok}; // which devices failed, the errors tell
+        return u32{rc::Ok}; // the errors show which devices failed
     };
     const LogCapture log;
     give<CBulkRTPTask>(cmd::StopBulkRTP, request);

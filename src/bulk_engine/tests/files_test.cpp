@@ -121,7 +121,7 @@ TEST_F(BulkDevice, FilesWithoutTrapAreAwaited) {
     EXPECT_EQ(scanner.scanBulkFileDir(), none) << "one of two";
     std::ofstream(uploads / "a") << "x";
     EXPECT_EQ(scanner.scanBulkFileDir(), none);
-    std::filesystem::remove(uploads / "a"); // vanishes
+    std::filesystem::remove(uploads / "a"); // the directory disappears
     EXPECT_EQ(scanner.scanBulkFileDir(), none);
     std::ofstream(uploads / "a") << "x";
     EXPECT_EQ(scanner.scanBulkFileDir(), none);

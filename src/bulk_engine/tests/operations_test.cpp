@@ -1,4 +1,4 @@
-// The PM server's commands: what they answer, and what then stands in the table, on the device and in the schedule.
+// The PM server's commands: their answers, and the state of the table, the device and the schedule afterwards.
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_device.h"
 #include "bulk_engine/entry/CCollFWTaskMgr.h"
@@ -83,7 +83,7 @@ protected:
     }
     std::string ask(u32 command, const AsnType& request) { return ask(command, bytes(request)); }
 
-    // "<operation> <port>,<port>" of each call
+    // "<operation> <port>,<port>" for each call
     std::string calls() {
         std::string text;
         for (const RecordingAdapter::Call& call : adapter().takeCalls())
@@ -143,7 +143,7 @@ protected:
         QAsnDeleteCollectionReq request;
         for (const int port : ports) {
             request.collectionList.push_back(config(port));
-            request.collectionList.back().collectionIndex.monitorInstID.getOrCreate() = 5; // the creation didn't say
+            request.collectionList.back().collectionIndex.monitorInstID.getOrCreate() = 5; // it was not set at creation
         }
         return request;
     }
@@ -160,7 +160,7 @@ protected:
         request.monitorPlan.getOrCreate() = *creation({}).monitorPlan;
         return request;
     }
-    // Lets the adapter refuse an operation for one port.
+    // Makes the adapter reject an operation for one port.
     void refuse(std::string operation, int port, u32 code, u32 result = rc::Ok) {
         adapter().answer = [=](const std::string& called, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
             if (!called.starts_with(operation)) return u32{rc::Ok};
@@ -194,17 +194,19 @@ TEST_F(Operations, FromCreationToDeletion) {
         const char *answer, *calls, *rows, *due;
     } steps[] = {
         {cmd::CreateCollections, bytes(creation({1, 2, 3})), "0", "Apply 1,2,3", "1:1 2:1 3:1", "1,2,3"},
-        {cmd::CreateCollections, bytes(creation({3})), "0", "Apply 3", "1:1 2:1 3:1", "1,2,3"},    // once more
-        {cmd::CreateCollections, bytes(forOthers), "0", "Apply 2,4", "1:1 2:1 3:1 4:11", "1,2,3"}, // 2 runs here, too
+        {cmd::CreateCollections, bytes(creation({3})), "0", "Apply 3", "1:1 2:1 3:1", "1,2,3"}, // again
+        // 2 is collected here too.
+        {cmd::CreateCollections, bytes(forOthers), "0", "Apply 2,4", "1:1 2:1 3:1 4:11", "1,2,3"},
         {cmd::DeleteCollections, bytes(fourth), "0", "Delete 4", "1:1 2:1 3:1", "1,2,3"},
         {cmd::UpdateCollectionStatus, bytes(status(2, {1})), "39000204 1:0", "suspend 1", "1:2 2:1 3:1", "2,3"},
         {cmd::UpdateCollectionStatus, bytes(status(7, {2})), "39000204 2:0", "", "1:2 2:1 3:1", "2,3"},
-        {cmd::CreateCollections, bytes(creation({1})), "0", "Apply 1; suspend 1", "1:2 2:1 3:1", "2,3"}, // and stays so
+        // Stays suspended.
+        {cmd::CreateCollections, bytes(creation({1})), "0", "Apply 1; suspend 1", "1:2 2:1 3:1", "2,3"},
         {cmd::ModifyCollections, bytes(change(3, {1})), "0", "Modify 2 1; resume 1", "1:1 2:1 3:1", "1,2,3"},
         {cmd::DeleteForExport, bytes(deletion({3})), "0", "", "1:1 2:1 3:11", "1,2"},
         {cmd::UpdateCollectionStatus, bytes(status(2, {3})), "39000204 3:39000500", "", "1:1 2:1 3:11", "1,2"},
         {cmd::ModifyCollections, bytes(change(3, {2, 3})), "2 3:39000500", "Modify 2 2", "1:1 2:1 3:11", "1,2"},
-        {cmd::CreateCollections, bytes(creation({3})), "0", "Delete 3; Apply 3", "1:1 2:1 3:1", "1,2,3"}, // taken back
+        {cmd::CreateCollections, bytes(creation({3})), "0", "Delete 3; Apply 3", "1:1 2:1 3:1", "1,2,3"}, // undone
         {cmd::DeleteForExport, bytes(deletion({3})), "0", "", "1:1 2:1 3:11", "1,2"},
         {cmd::DeleteCollections, bytes(deletion({1, 9})), "2 9:0", "Delete 1", "2:1 3:11", "2"},
         {cmd::DeleteCollections, bytes(deletion({2})), "0", "Delete 2", "3:11", ""},
@@ -222,7 +224,7 @@ TEST_F(Operations, FromCreationToDeletion) {
     }
 }
 
-// Whatever refuses a collection, the others go on, and it is left as it was.
+// Whatever rejects a collection, the others continue, and the rejected one is restored.
 TEST_F(Operations, PartialFailuresAreTold) {
     struct Sql {
         const char *before = "SELECT 1", *after = "SELECT 1";
@@ -235,7 +237,7 @@ TEST_F(Operations, PartialFailuresAreTold) {
                                 "WHEN '22' THEN -9223372036854775807 - 1 END))",
                                 "DROP INDEX FULL"};
     const struct {
-        const char* operation; // that the adapter refuses for port 2, with the code
+        const char* operation; // that the adapter rejects for port 2, with the code
         u32 code, result;
         Sql database;
         u32 command;
@@ -339,7 +341,7 @@ TEST_F(Operations, AreRefusedAsAWhole) {
     EXPECT_EQ(calls(), "");
 }
 
-// The second command finds what the first has left, whichever comes first.
+// The second command finds the result of the first, whichever runs first.
 TEST_F(Operations, OnOneCollectionFollowEachOther) {
     std::atomic<int> inside = 0, together = 0;
     adapter().answer = [&](const std::string& called, const CollectTaskSet&, CollectionErrorSet&) {
@@ -363,7 +365,7 @@ TEST_F(Operations, OnOneCollectionFollowEachOther) {
     EXPECT_EQ(together, 0);
 }
 
-// Keys, templates and states are those that the commands gave, for each type; each can be deleted by its key.
+// Keys, templates and states match the commands for each type, and each collection can be deleted by its key.
 TEST_F(Operations, AreForgottenByNoRestart) {
     installation.run(R"(
         INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES (2, 100, 1, 'T');
@@ -389,7 +391,7 @@ TEST_F(Operations, AreForgottenByNoRestart) {
     const std::set<std::string> before = held();
     EXPECT_EQ(before, (std::set<std::string>{"0 1 2", "1 2 1", "2 1 1"}));
 
-    store().removeCollections(store().getCollectionsOfDevice(12)); // what a process forgets
+    store().removeCollections(store().getCollectionsOfDevice(12)); // forget them, as after a restart
     CollectionList stored, failed;
     _StColOperResponse response;
     EXPECT_EQ(getCollectionList(kCollector.procId, kCollector.procHandle, stored), rc::Ok);
@@ -404,7 +406,7 @@ TEST_F(Operations, AreForgottenByNoRestart) {
     EXPECT_EQ(rows(), "");
 }
 
-// Other indicators of a template, another template, and other thresholds: what a device is told, and what is kept.
+// Indicators added to a template, another template, and new thresholds: what a device receives, and what is kept.
 TEST_F(Operations, FollowTheirTemplates) {
     installation.run(R"(
         INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES
@@ -466,10 +468,10 @@ TEST_F(Operations, FollowTheirTemplates) {
     EXPECT_EQ(ask(cmd::ModifyCollections, withTemplate(0, 2, 1)), "0 2:39000020");
     EXPECT_EQ(indicators(2), "1: 1001 1002");
     device->beSilent(false);
-    CPMSnmpDeviceMgmt::getInstance()->removeDevPollingStatus(12); // it is asked before each period
+    CPMSnmpDeviceMgmt::getInstance()->removeDevPollingStatus(12); // it is polled before each period
     due();
     EXPECT_EQ(indicators(2), "1: 1001") << "once the device answers";
-    installation.run(steps[1].sql); // as other tests know it
+    installation.run(steps[1].sql); // as other tests expect it
     EXPECT_EQ(ask(cmd::ModifyCollections, withTemplate(0, 2, 1)), "0");
 }
 
@@ -497,7 +499,8 @@ TEST_F(Operations, TellWhatTheDeviceCanDoNow) {
     EXPECT_EQ(create(1, "V2"), "0");
 }
 
-// Whoever refuses a template: store, row and device have the same one, or the next command for it finds the difference.
+// Whatever rejects a template, the store, the row and the device have the same one. Otherwise the next command for it
+// would find a difference.
 TEST_F(Operations, KeepTheirTemplateWhereItIsRefused) {
     installation.run(R"(
         INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES
@@ -564,7 +567,7 @@ TEST_F(Operations, FollowACustomPeriod) {
     EXPECT_EQ(due(), "1,2");
 }
 
-// The rows go first: when they stay, or the other collector isn't there, so does everything else.
+// The rows move first. If they can't, or the other collector isn't running, nothing else changes.
 TEST_F(Operations, MoveWithTheirNE) {
     EXPECT_EQ(ask(cmd::CreateCollections, creation({1, 2})), "0");
     calls();
@@ -585,7 +588,7 @@ TEST_F(Operations, MoveWithTheirNE) {
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION WHERE PROC_HANDLE = 77"), "2");
     EXPECT_EQ(due(), "");
 
-    // What is created here before the NE arrives is as it was asked for, also in the table.
+    // Collections that are created here before the NE arrives keep their settings, also in the table.
     QAsnCreateCollectionReq early = creation({1});
     early.collectionList.front().dataTemplateInfo->templateID = 2;
     EXPECT_EQ(ask(cmd::CreateCollections, early), "0");
@@ -603,7 +606,7 @@ TEST_F(Operations, DontJoinATaskWhoseTemplateChanges) {
     EXPECT_EQ(ask(cmd::CreateCollections, creation({1})), "0");
     QAsnModifyCollectionReq request = change(0, {1});
     request.dataTemplateInfo.getOrCreate().templateID = 1;
-    EXPECT_EQ(ask(cmd::ModifyCollections, request), "0"); // an earlier test had another one
+    EXPECT_EQ(ask(cmd::ModifyCollections, request), "0"); // an earlier test changed it
     calls();
     installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 1 AND INDICATOR_ID = 1002");
     std::promise<void> isChanging;
@@ -645,14 +648,14 @@ TEST_F(Operations, PassNewUploadSettingsOn) {
     ASSERT_EQ(FTPAccountIF::SetFTPAccountInfo("PM", accounts.front()), 0);
     CxFTPConfigInfo::fetchXFTPConfig();
     refuse("Modify", 0, 0, 5);
-    for (const char* expected : {"Modify 0 1,2", "Modify 0 1,2", ""}) { // refused, done, nothing left to do
+    for (const char* expected : {"Modify 0 1,2", "Modify 0 1,2", ""}) { // rejected, done, nothing left to do
         EXPECT_EQ(strategy.handleUpdateXFtpParam({12}), rc::Ok);
         EXPECT_EQ(calls(), expected);
         adapter().answer = nullptr;
     }
 }
 
-// As the names of uploaded files tell them: without a type, and some without a template.
+// Names of uploaded files contain no type, and some contain no template.
 TEST_F(Operations, TasksAreFoundByIncompleteKeys) {
     enter({collection(1, EnCollectionType::DataAndTca), collection(2, EnCollectionType::DataAndTca)});
     for (const auto& [key, found] : {std::pair{StTaskKey{12, 7, 15, EnCollectionType::Data, 1}, true},

@@ -1,4 +1,4 @@
-// When collections are due, and what then reaches their adapter.
+// When collections are due, and what their adapters then receive.
 #include "bulk_device.h"
 #include "bulk_engine/entry/CCollFWTaskMgr.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
@@ -68,7 +68,7 @@ TEST(NextPeriod, FollowsThePolicy) {
         {policy(2, {31}), 60, "2020-01-01 00:00", "2026-04-04 18:30", "2026-05-01 00:00"},
         {policy(2, {15}), 60, "2020-01-01 00:00", "2026-12-20 18:30", "2027-01-01 00:00"},
         {policy(2, {15, 20}), 60, "2020-01-01 00:00", "2026-12-15 23:30", "2026-12-20 00:00"},
-        // not begun
+        // not started yet
         {office, 60, "2026-06-01 15:00", "2026-05-04 10:07", "2026-06-01 08:00"},
         {always, 60, "2026-05-04 15:00", "2026-05-04 10:07", "2026-05-04 15:00"},
     };
@@ -77,7 +77,7 @@ TEST(NextPeriod, FollowsThePolicy) {
             << period << " from " << now;
 }
 
-// Hours begin with those of the device, which is half an hour ahead.
+// Hours follow the device's clock, which is half an hour ahead.
 TEST_F(BulkDevice, IsDueByItsOwnClock) {
     installation.run("UPDATE INV_DEVICE SET TIME_ZONE = 'XXX-00:30' WHERE DEV_ID = 12");
     const CDateTime now(2026, 5, 4, 10, 7, 0, 0, true);
@@ -90,7 +90,7 @@ TEST_F(BulkDevice, IsDueByItsOwnClock) {
     EXPECT_EQ(periods.getNextPeriod(StScheduleKey(record)).AsString("%d %H:%M", false), "05 00:00");
 }
 
-// On the days on which daylight saving begins and ends. All times are in UTC.
+// On the days when daylight saving begins and ends. All times are in UTC.
 TEST_F(BulkDevice, IsDueWhenClocksAreChanged) {
     constexpr const char *utc = "UTC0", *atMidnight = "AAA4BBB,M9.1.0/0,M4.1.0/0";
     const struct {
@@ -98,13 +98,13 @@ TEST_F(BulkDevice, IsDueWhenClocksAreChanged) {
         u32 period;
         const char *now, *next;
     } cases[] = {
-        {kBerlin, kBerlin, 60, "2026-03-29 00:30", "2026-03-29 01:00"}, // 2:00 and 3:00 at once
+        {kBerlin, kBerlin, 60, "2026-03-29 00:30", "2026-03-29 01:00"}, // 2:00 and 3:00 are the same time
         {kBerlin, kBerlin, 15, "2026-10-25 00:45", "2026-10-25 01:00"}, // 2:00 for the second time
         {kBerlin, kBerlin, 60, "2026-10-25 01:10", "2026-10-25 02:00"},
-        {kBerlin, utc, 15, "2026-03-29 01:45", "2026-03-29 02:00"}, // which the server's clock leaves out
+        {kBerlin, utc, 15, "2026-03-29 01:45", "2026-03-29 02:00"}, // the server's clock skips it
         {kBerlin, utc, 15, "2026-10-25 02:50", "2026-10-25 03:00"},
-        {utc, kBerlin, 10080, "2026-03-28 12:00", "2026-03-30 22:00"}, // from Monday to Tuesday there
-        {kBerlin, utc, 360, "2026-03-28 23:00", "2026-03-29 04:00"},   // at 6:00 by the server's clock
+        {utc, kBerlin, 10080, "2026-03-28 12:00", "2026-03-30 22:00"}, // from Monday to Tuesday in that zone
+        {kBerlin, utc, 360, "2026-03-28 23:00", "2026-03-29 04:00"},   // at 6:00 on the server's clock
         {kBerlin, utc, 360, "2026-10-24 22:00", "2026-10-25 05:00"},
         {kBerlin, utc, 1440, "2026-03-29 08:00", "2026-03-29 22:00"},
         {kBerlin, utc, 1440, "2026-10-25 08:00", "2026-10-25 23:00"},
@@ -131,7 +131,7 @@ TEST_F(BulkDevice, IsAskedForItsDataWhenTheyAreDue) {
         clock.time = CDateTime(2026, 5, 4, hour, minute);
         schedule.processCurrentTimer(clock.time);
         schedule.finishCalls();
-        std::set<std::string> calls; // of several workers
+        std::set<std::string> calls; // from several workers
         for (const auto& [operation, tasks] : adapter().takeCalls())
             for (const CollectTaskPtr& task : tasks) {
                 std::set<std::string> ports;
@@ -159,7 +159,7 @@ TEST_F(BulkDevice, IsAskedForItsDataWhenTheyAreDue) {
     adapter().answer = nullptr;
     EXPECT_EQ(callsAt(12, 22), "");
     EXPECT_EQ(callsAt(12, 36), "getPerfData 1 3suspend 3") << "the device was silent";
-    std::list<FTPAccountInfo> accounts; // a change counts from the next period on
+    std::list<FTPAccountInfo> accounts; // changes take effect in the next period
     ASSERT_EQ(FTPAccountIF::GetFTPAccountInfoByAppName("PM", accounts), 0);
     accounts.front().subDirectory = "new";
     ASSERT_EQ(FTPAccountIF::SetFTPAccountInfo("PM", accounts.front()), 0);
@@ -172,7 +172,7 @@ TEST_F(BulkDevice, IsAskedForItsDataWhenTheyAreDue) {
     polls.addDevPollingStatus(12, DEV_POLL_STATUS_ONLINE);
     EXPECT_EQ(callsAt(13, 15), "getPerfData 1");
 
-    clock.time = CDateTime(2026, 5, 4, 13, 30); // due, and changed before anybody has looked
+    clock.time = CDateTime(2026, 5, 4, 13, 30); // due, but changed before this was noticed
     CCollectTaskInfo::getInstance()->changeCollections(
         {first}, [](_stPMCollectionInfo& record) { record.varEndTime = CDateTime(2036, 1, 1); });
     EXPECT_EQ(callsAt(13, 31), "getPerfData 1");
@@ -241,7 +241,8 @@ protected:
     RecordingAdapter* const recorder = &adapter();
 };
 
-// Its manager may know the address of a device better, and answers this one when others have been asked for their data.
+// The NE manager may know a better address for a device. It only answers this after the other devices have been asked
+// for their data.
 TEST_F(BulkDevice, HoldsUpNoOthersWhileItsManagerIsSilent) {
     installation.run(R"(
         INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (101, 'Managed', 'Router');
@@ -255,13 +256,13 @@ TEST_F(BulkDevice, HoldsUpNoOthersWhileItsManagerIsSilent) {
         INSERT INTO TDT_BULK_DEV_ATTR (DEV_TYPE_ID, PROTOCOL_TYPE) VALUES (101, 3);
         INSERT INTO PMS_ADAPTER VALUES (101, 2, 'pm_recording_adapter');
         INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (101, 2))");
-    ZarvoAppMgr::Destroy(); // its bus is an earlier installation's
+    ZarvoAppMgr::Destroy(); // its bus belongs to an earlier installation
     std::mutex lock;
     std::condition_variable changed;
     bool isDue = false, areOthersAsked = false;
     std::atomic<int> questions = 0;
     MessageBus* toOthers = nullptr;
-    std::unique_lock starting(lock); // questions may come at once
+    std::unique_lock starting(lock); // requests may arrive immediately
     MessageBus manager({126, 0}, [&](const ZarvoCmdMSG& question) {
         std::unique_lock guard(lock);
         ++questions;
@@ -295,7 +296,7 @@ TEST_F(BulkDevice, HoldsUpNoOthersWhileItsManagerIsSilent) {
     EXPECT_EQ(asked, (std::set<u32>{12, 14}));
     EXPECT_GT(questions, before);
 
-    // With one address for all devices, nobody has to be asked for more.
+    // If all devices use the same address, no more queries are needed.
     const auto supportManyAddresses = [&](const char* value) {
         const std::filesystem::path file = installation.root / value;
         std::ofstream(file) << "SUPPORT_MULTI_NIC = " << value << '\n';

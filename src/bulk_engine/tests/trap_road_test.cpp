@@ -1,4 +1,4 @@
-// From a device's trap to its adapter, with real traps.
+// How a device's trap reaches its adapter, with real traps.
 #include "bulk_device.h"
 #include "bulk_engine/uploads/CCommonFunctions.h"
 #include "bulk_engine/uploads/CTrapNotificationTask.h"
@@ -105,7 +105,8 @@ TEST_F(TrapRoad, ChangesNothingForOthers) {
 
 TEST_F(TrapRoad, IsTakenWithoutATrapToo) {
     enter({collection(1), collection(2, EnCollectionType::DataAndTca)});
-    adapter().rows = {{3, {"D12_G15_T1_I7", ""}}, {5, {"D12_G15_I99", "", {7}}}}; // the second is the same task's now
+    // The second one belongs to the same task now.
+    adapter().rows = {{3, {"D12_G15_T1_I7", ""}}, {5, {"D12_G15_I99", "", {7}}}};
     CAdapterFactory::getInstance()->registerAdapterInterface(
         {100, ADAPTER_INTER_FACE_TYPE::Config, EnCollectorType::Y1731},
         [](ADAPTER_INTER_FACE_TYPE, void*) -> void* { return findAdapter({100}); });
@@ -134,7 +135,7 @@ TEST_F(TrapRoad, IsTakenWithoutATrapToo) {
     adapter().rows.clear();
 }
 
-// The stored engine id is that of an engine which the device no longer has.
+// The stored engine id belongs to an engine that the device no longer has.
 TEST_F(TrapRoad, AsksADeviceForItsNewEngine) {
     const Snmpd agent("createUser op SHA-256 \"authpass1\" AES \"privpass1\"\nrwuser op priv\n"
                       "exactEngineID 0x80001f8804aabbccdd\n");

@@ -7,17 +7,18 @@
 
 struct AsnSendTrapStrc;
 
-// Traps about uploaded files, and the names of these files.
+// Decodes traps about uploaded files, and the names of these files.
 class ZARVO_API CCommonFunctions {
 public:
     static CCommonFunctions* getInstance();
 
-    // 0 with an empty PDU: of a device without collections.
+    // 0 with an empty PDU: the device has no collections.
     u32 UnLoadTrap(const AsnSendTrapStrc&, Pdu&);
 
-    // "D21_G15_T4_I180_…": device, period, template, indicator group. A letter that is missing leaves its field alone.
+    // Parses "D21_G15_T4_I180_…": device, period, template, indicator group. If a letter is missing, its field is not
+    // changed.
     static u32 getTaskKeyFromFileName(const std::string& name, StTaskKey&);
-    // "version2|x|<device>|<a>:<index>,<b>:<index>"; an index that cannot be read is -1.
+    // Parses "version2|x|<device>|<a>:<index>,<b>:<index>"; invalid indexes are returned as -1.
     static void parseBulkFileName(const std::string& text, int& devId, std::set<int>& indexes);
-    static void parseBulkFilePath(const std::string& text, std::set<int>& indexes); // the indexes alone
+    static void parseBulkFilePath(const std::string& text, std::set<int>& indexes); // only the indexes
 };

@@ -15,10 +15,10 @@ namespace {
 
 constexpr std::uintmax_t kNotSeen = -1;
 
-// Has the device stopped writing since the last look?
+// Whether the device has stopped writing since the last check.
 bool isComplete(const std::string& path, std::uintmax_t& lastSize) {
     std::error_code error;
-    const std::uintmax_t size = std::filesystem::file_size(path, error); // kNotSeen: there is no such file
+    const std::uintmax_t size = std::filesystem::file_size(path, error); // kNotSeen: the file doesn't exist
     return std::exchange(lastSize, size) == size && size != kNotSeen;
 }
 
@@ -68,7 +68,7 @@ void CDLMBulkFileScrutator::forgetOverdue() {
     });
 }
 
-// Where the device uploads, as the first of its tasks that the name tells has it.
+// Returns where the device uploads, according to the first of its tasks in the name.
 std::string CDLMBulkFileScrutator::getDLMFTPPath(const std::string& bulkFile) {
     int devId = 0;
     std::set<int> indexes;
@@ -91,7 +91,7 @@ std::list<std::string> CDLMBulkFileScrutator::scanBulkFileDir() {
         expected = m_mapBulkFileInfo;
     }
     std::list<std::string> complete;
-    for (auto& [bulkFile, info] : expected) { // without the lock: devices and directories take their time
+    for (auto& [bulkFile, info] : expected) { // without the lock, because devices and directories may be slow
         const std::string uploads = getDLMFTPPath(bulkFile);
         const std::string dir = (uploads.ends_with('/') ? uploads : uploads + '/') + kBulkStatisticsDir + '/';
         info.missing.remove_if([&](File& file) { return isComplete(dir + file.name, file.lastSize); });

@@ -8,8 +8,8 @@
 #include <list>
 #include <map>
 
-// Looks for uploaded files of which no trap tells: those of devices that rename their uploads. Its host starts it with
-// activate(1), and enters the files that are to come.
+// Searches for uploaded files that no trap announces: those of devices that rename their uploads. The host starts it
+// with activate(1), and registers the files that it expects.
 class ZARVO_API CDLMBulkFileScrutator : public LF_ThreadPool {
 public:
     static CDLMBulkFileScrutator* getInstance();
@@ -18,16 +18,16 @@ public:
 
     static bool isNESupportRename(u32 devId);
 
-    // The bulk file is parsed once all its files are there and have stopped growing. After the deadline it is
-    // forgotten.
+    // The bulk file is parsed when all its files exist and have stopped growing. After the deadline it is no longer
+    // expected.
     void expectFiles(const std::string& bulkFile, const std::list<std::string>& files, refl::CDateTime deadline);
 
-    std::list<std::string> scanBulkFileDir(); // bulk files that have become complete
+    std::list<std::string> scanBulkFileDir(); // returns the bulk files that are complete now
 
 private:
     struct File {
         std::string name;
-        std::uintmax_t lastSize; // when it was last looked for
+        std::uintmax_t lastSize; // at the last check
     };
     struct _stFileNameInfo {
         std::list<File> missing;
@@ -35,7 +35,7 @@ private:
     };
     int svc() override;
     void forgetOverdue();
-    static std::string getDLMFTPPath(const std::string& bulkFile); // empty: not known
+    static std::string getDLMFTPPath(const std::string& bulkFile); // empty: unknown
 
     const std::chrono::seconds m_interval;
     std::mutex m_lock;

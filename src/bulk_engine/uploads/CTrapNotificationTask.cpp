@@ -14,7 +14,7 @@ namespace {
 enum Binding { ClientIndex = 3, ClientFiles = 4, Destination = 5, ClientState = 6, Count = 7 };
 constexpr u32 kTransferred = 2, kUnreadable = 9;
 
-// Adapters of the devices whose traps come here; of the second kind are the Y.1731 extensions.
+// The types of adapters whose devices send these traps. The second one is for the Y.1731 extensions.
 constexpr std::initializer_list<EnCollectorType> kTrapAdapters = {EnCollectorType::Bulk, EnCollectorType::Y1731};
 
 u32 clientStateOf(const Vb& binding) {
@@ -50,7 +50,8 @@ void CTrapNotificationTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
 
 void CTrapNotificationTask::handleTrapNotification(const AsnSendTrapStrc& trap) {
     if (const u32 devId = trap.ulDevID.asUnsigned();
-        !g_bDLMBulkTrapHandle && CDLMBulkFileScrutator::isNESupportRename(devId)) // looked for in the directory
+        // Its files are found in the directory.
+        !g_bDLMBulkTrapHandle && CDLMBulkFileScrutator::isNESupportRename(devId))
         return LogProcess::Info("DLM_BULK_TRAP_HANDLE is 0: no file is taken from a trap of device " +
                                 std::to_string(devId));
     Pdu pdu;
@@ -84,16 +85,16 @@ void CTrapNotificationTask::parseDLMBulkFile(const std::string& trapInfo) {
     if (devId == 0 || indexes.empty())
         return LogProcess::Warn("No Task Information(Index) found In file Name :" + trapInfo +
                                 " Device Id: " + std::to_string(devId));
-    for (const EnCollectorType type : kTrapAdapters) { // a device may have both, each with rows of its own
+    for (const EnCollectorType type : kTrapAdapters) { // a device may have both, each with its own rows
         auto* const adapter = adapterOf(static_cast<u32>(devId), {type});
         if (!adapter) continue;
         const auto tasks = tasksInRows(*adapter, static_cast<u32>(devId), indexes);
         if (tasks && !tasks->empty()) return giveToAdapter(*adapter, *tasks, trapInfo);
     }
-    LogProcess::Warn("No collect task has a row that the file names: " + trapInfo);
+    LogProcess::Warn("No collect task has a row from this file name: " + trapInfo);
 }
 
-// The names are joined by "|"; the first is no task's.
+// The names are separated by "|"; the first is not a task's.
 void CTrapNotificationTask::parseKZDLMBulkFile(const std::string& trapInfo, const std::string& clientFiles) {
     std::string names = clientFiles;
     CollectTaskSet tasks;

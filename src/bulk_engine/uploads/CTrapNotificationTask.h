@@ -6,7 +6,7 @@
 
 struct AsnSendTrapStrc;
 
-// A device tells that it has uploaded a file. The fault service passes its trap on.
+// Handles traps of devices that have uploaded a file. The fault service forwards them.
 class CTrapNotificationTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;

@@ -30,7 +30,7 @@ std::optional<FTPAccountInfo> withPasswords(FTPAccountInfo account,
     return account;
 }
 
-// The passwords in plain text, until it ends.
+// Holds the passwords in plain text, and wipes them at the end.
 class PlainAccount {
 public:
     explicit PlainAccount(std::optional<FTPAccountInfo> account) : m_account(std::move(account)) {}
@@ -134,7 +134,7 @@ u32 CxFTPConfigInfo::fill(_StxFtpConfigInfo& config, u32 devId) {
     }
 
     std::shared_lock lock(m_lock);
-    if (!m_account) { // it may have been entered meanwhile
+    if (!m_account) { // it may have been created in the meantime
         lock.unlock();
         fetch();
         lock.lock();
@@ -153,7 +153,7 @@ u32 CxFTPConfigInfo::fill(_StxFtpConfigInfo& config, u32 devId) {
     return result;
 }
 
-// The address of this machine that the device reaches.
+// The address of this machine that the device can reach.
 static std::string addressToward(const StDeviceInfo& device) {
     std::string address = device.strDeviceIpAddress, own;
     if (CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID) == 2)
@@ -162,7 +162,7 @@ static std::string addressToward(const StDeviceInfo& device) {
     return own;
 }
 
-// Each device has its own, or all have that of the first one asked for.
+// Each device has its own address, or all have that of the first one.
 std::string CxFTPConfigInfo::serverAddress(const StDeviceInfo& device) {
     if (engineSetting("SUPPORT_MULTI_NIC") != 0) return addressToward(device);
     {

@@ -9,15 +9,16 @@
 #include <optional>
 #include <shared_mutex>
 
-// With which account, and to which of this machine's addresses, a device uploads its files.
+// The account and the address of this machine that a device uses for its uploads.
 class ZARVO_API CxFTPConfigInfo {
 public:
-    static void registerAppWithCollectorForFTP(const FTPAppInfo&); // whose account it is
-    static void fetchXFTPConfig();                                 // again; a change moves varUpdateTime
+    static void registerAppWithCollectorForFTP(const FTPAppInfo&); // the owner of the account
+    static void fetchXFTPConfig();                                 // reads it again; changes update varUpdateTime
 
-    // 0. NoSnmpParameters: filled all the same. Anything else: left as it was. Device 0: SFTP, whatever the device.
+    // Returns 0. NoSnmpParameters: the settings are filled anyway. Any other code: they are unchanged. For device 0,
+    // SFTP is used.
     static u32 getXFTPConfg(_StxFtpConfigInfo&, u32 devId);
-    // 0: the upload directory is there, writable, and its user's.
+    // 0: the upload directory exists, is writable and belongs to its user.
     static u32 createFTPBaseDirectory(const _StxFtpConfigInfo&);
 
 private:
@@ -32,5 +33,5 @@ private:
     std::optional<FTPAccountInfo> m_account; // its passwords are encrypted
     refl::CDateTime m_updateTime = refl::CDateTime::Null();
     std::mutex m_addressLock;
-    std::string m_serverAddress; // for all devices, with SUPPORT_MULTI_NIC 0
+    std::string m_serverAddress; // for all devices, if SUPPORT_MULTI_NIC is 0
 };

@@ -12,7 +12,7 @@ namespace {
 
 constexpr const char* kY1731Marker = "Y1731_EXT";
 
-// "…PNM…D12_…": files that the PM server names.
+// "…PNM…D12_…": names created by the PM server.
 std::optional<int> deviceInPnmName(std::string_view name) {
     const std::size_t begin = name.find('D', name.find("PNM"));
     if (begin == std::string_view::npos || name.find('_', begin) == std::string_view::npos) return std::nullopt;
@@ -52,7 +52,7 @@ std::optional<CollectTaskPtr> taskOfFile(const std::string& name, const std::set
     }
     CollectTaskPtr task;
     if (CCollectTaskInfo::getInstance()->getCollectTaskByKey(key, task)) return task;
-    for (const u32 group : groups) { // the one in the name has gone
+    for (const u32 group : groups) { // the group in the name no longer exists
         StTaskKey other = key;
         other.nIndiGrpID = group;
         if (CCollectTaskInfo::getInstance()->getCollectTaskByKey(other, task)) return task;

@@ -7,24 +7,25 @@
 #include <set>
 #include <string>
 
-// From an uploaded file to the adapter of its device and the collect tasks that it belongs to. What fails is logged.
+// Finds the adapter and the collect tasks that an uploaded file belongs to. Failures are logged.
 
-struct StTransfer { // as the device tells it
+struct StTransfer { // as reported by the device
     std::string destination;
     u32 clientIndex = 1;
     std::string clientFiles = "DEFALUT_CLIENTNAME";
 };
-std::string trapInfoOf(const StTransfer&); // the form in which adapters read it
+std::string trapInfoOf(const StTransfer&); // the format that adapters parse
 
-// The first adapter of the device for one of the collector types.
+// Returns the device's first adapter for one of the collector types.
 CDeviceAdaptorInterface* adapterOf(u32 devId, std::initializer_list<EnCollectorType>);
 
-// "D7_G15_T4_I180_x"; without a template its device, period and group tell it. Else a task of one of these groups.
+// Finds the task of "D7_G15_T4_I180_x". Without a template, it is found by device, period and group. Otherwise a task
+// of one of these groups is returned.
 std::optional<CollectTaskPtr> taskOfFile(const std::string& name, const std::set<u32>& groups = {});
-// The tasks that stand in these rows of the device.
+// Returns the tasks in these rows of the device.
 std::optional<CollectTaskSet> tasksInRows(CDeviceAdaptorInterface&, u32 devId, const std::set<int>& indexes);
 
 void giveToAdapter(CDeviceAdaptorInterface&, const CollectTaskSet&, const std::string& trapInfo);
 
-// A file that was found without a trap.
-extern "C" ZARVO_API int parseDLMNoTrapFile(const std::string& name); // 0
+// Handles a file that was found without a trap.
+extern "C" ZARVO_API int parseDLMNoTrapFile(const std::string& name); // always returns 0

@@ -9,7 +9,7 @@ namespace {
 
 int numberAt(std::string_view text) { return static_cast<int>(std::strtol(std::string(text).c_str(), nullptr, 10)); }
 
-// "<a>:<index>,<b>:<index>", of which the indexes count.
+// Reads the indexes from "<a>:<index>,<b>:<index>".
 void readIndexes(std::string_view text, std::set<int>& indexes) {
     forEachPiece(text, ",", [&](std::string_view piece) {
         int group = 0, index = -1;
@@ -19,7 +19,7 @@ void readIndexes(std::string_view text, std::set<int>& indexes) {
     });
 }
 
-// The destination file in a trap's text; what follows has separators of its own.
+// Returns the destination file in a trap's text. The rest has its own separators.
 std::string_view fileOf(std::string_view text) { return text.substr(0, text.find('@')); }
 
 } // namespace

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Devices are known by their engines. One that has another engine now is asked for it.
+// Devices are identified by their engine ids. If a device has a new engine, it is queried for the id.
 u32 unloadWithKeys(const SnmpMessage& message, u32 devId, Pdu& pdu) {
     DevicePtr device;
     if (const u32 code = CDeviceInfoMgr::getInstance()->getDeviceInfo(devId, device); code != rc::Ok || !device) {
@@ -29,7 +29,7 @@ u32 unloadWithKeys(const SnmpMessage& message, u32 devId, Pdu& pdu) {
             return rc::Failed;
         }
     }
-    // One binding more than in other versions: the specific trap type.
+    // There is one binding more than in other versions: the specific trap type.
     constexpr int typeAt = 2;
     int specificType = 0;
     if (const int code = pdu.get_vb(typeAt).get_value(specificType)) {

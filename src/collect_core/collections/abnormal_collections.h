@@ -10,8 +10,8 @@ enum class EnAbnormal : u32 {
     TaskNotSetUp = 19
 };
 
-// Why collections do not work, for the operator. A request can have thousands of them: they are stored together, when
-// this goes.
+// Why collections don't work, for operators. A request can have thousands of entries, so the destructor stores them all
+// at once.
 class ZARVO_API AbnormalCollections {
 public:
     AbnormalCollections() = default;

@@ -25,7 +25,7 @@ CollectionClaim::CollectionClaim(CollectionList& collections, const std::functio
 void CollectionClaim::claim(const CollectionList& collections) {
     for (const CollectionPtr& collection : collections) {
         structCollectionIndex index = collection->oCollectionIndex;
-        index.uMonitorInstID = 0; // not every request names it
+        index.uMonitorInstID = 0; // not every request contains it
         m_claimed.insert(std::move(index));
     }
     const auto self = std::this_thread::get_id();
@@ -34,7 +34,7 @@ void CollectionClaim::claim(const CollectionList& collections) {
         const auto claim = claims.find(index);
         return claim != claims.end() && claim->second == self;
     });
-    // All or none, so that no two commands wait for each other.
+    // All or none, so that two commands can't wait for each other.
     claimsFreed.wait(lock, [&] {
         return std::ranges::none_of(m_claimed, [](const auto& index) { return claims.contains(index); });
     });

@@ -6,12 +6,13 @@
 #include <functional>
 #include <set>
 
-// Commands that name the same collection wait for one another, from the store to the answer. What a thread has claimed
-// already it may claim again.
+// Commands that name the same collection wait for one another, from the change of the store until the answer. A thread
+// may claim a collection again that it has already claimed.
 class ZARVO_API CollectionClaim {
 public:
     explicit CollectionClaim(const CollectionList&);
-    // Of stored collections, which `read` puts into the list: twice, for a command may be under way with them.
+    // Claims stored collections. `read` puts them into the list and is called twice, because another command may change
+    // them while this one waits.
     CollectionClaim(CollectionList&, const std::function<void()>& read);
     ~CollectionClaim();
     CollectionClaim(const CollectionClaim&) = delete;

@@ -16,7 +16,7 @@ namespace {
 
 constexpr u32 kSingleForm = 17;
 
-struct StatusPair { // as exported, and as collected here
+struct StatusPair { // status while exported, and when collected here
     u32 from, to;
     const char* failure;
 };
@@ -29,14 +29,14 @@ constexpr StatusPair kStatuses[] = {
     {20, 4, "Failed to Update the EXPORTING_PARTIALLY_RUNNING information."},
 };
 
-// The statuses that stand for one another: each has a second form, but for 17.
+// Each status has a second form that means the same, except 17.
 u32 secondForm(u32 status) { return status == kSingleForm ? status : status + 1; }
 
-// As it is collected from now on.
+// The collection as it is collected here from now on.
 CollectionPtr localised(const CollectionPtr& exported) {
     auto collection = std::make_shared<_stPMCollectionInfo>(*exported);
     const bool isServedByBoth = exported->uMonitorStatus >= EnCollectionStatus::ExportMonitoring;
-    collection->usQDVSInstance = isServedByBoth ? 2 : 0; // and stays so
+    collection->usQDVSInstance = isServedByBoth ? 2 : 0; // remains in effect
     for (EnCollectionStatus* status : {&collection->uMonitorStatus, &collection->uTCAMonitorStatus})
         for (const auto& [from, to, failure] : kStatuses)
             if (const u32 stored = static_cast<u32>(*status); stored == from || stored == secondForm(from)) {
@@ -105,7 +105,7 @@ void handOverNEs(ZarvoTask& task, const ZarvoCmdMSG& message, u32 internalComman
 u32 getCollectionsOf(const MigratedNEs& neIds, u16 process, CollectionList& collections) {
     u32 code = rc::Ok;
     retryWhileDatabaseIsAway([&] { code = getCollectionbyNElst(process, neIds, collections); });
-    collections.remove_if([](const CollectionPtr& one) { // the remote PM system's alone
+    collections.remove_if([](const CollectionPtr& one) { // collected only by the remote PM system
         return one->uMonitorStatus >= EnCollectionStatus::QdvsMonitoring &&
                one->uMonitorStatus < EnCollectionStatus::ExportMonitoring;
     });
@@ -124,7 +124,7 @@ void rollBackCollections(ZarvoTask& task, const ZarvoCmdMSG& message, u16 proces
                 FollowUps::inDatabase().add([=] { rollBack(neIds, process, collect); });
             } else
                 LogProcess::Error(rc::DecodeFailed, "ASN Decode Failed, ASN Structure: AsnRollbackCollectorReq");
-            Pms_Server_Collector::AsnRollbackCollectorRsp response; // the sender counts on a 0, whatever has happened
+            Pms_Server_Collector::AsnRollbackCollectorRsp response; // the sender expects 0, whatever has happened
             CPMSCommonFunctions::sendResponseMsg(&task, response, &message);
         } else
             LogProcess::Warn("Wrong Command Code received");

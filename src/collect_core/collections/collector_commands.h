@@ -9,16 +9,18 @@ namespace qPMSResChange {
 struct QAsnMibIndexChangedRpt;
 }
 
-// What all collectors do with the same command.
+// Commands that all collectors handle in the same way.
 
 ZARVO_API std::list<StResMibIndex> mibIndexesOf(const qPMSResChange::QAsnMibIndexChangedRpt&);
 
-// NEs get another collector, or come from one: the process's own task gets their ids, and the asker an answer at once.
+// NEs move to another collector or come from one. The process's own task gets their ids, and the sender an immediate
+// answer.
 using MigratedNEs = std::list<u32>;
 ZARVO_API void handOverNEs(ZarvoTask&, const ZarvoCmdMSG& request, u32 internalCommand, u16 taskMgr);
-// What is collected here. Waits while the database is away, for the NEs are handed over only once.
+// Gets the collections that are run here. Waits while the database is unavailable, because NEs are handed over only
+// once.
 ZARVO_API u32 getCollectionsOf(const MigratedNEs&, u16 process, CollectionList&);
 
-// Collections of some NEs come back from the remote PM system QDVS: `collect` has them collected here from now on. The
-// whole of a task's ZarvoTaskCmdRecv; `process` is the collector's.
+// The remote PM system QDVS hands back the collections of some NEs: `collect` starts collecting them here. This is the
+// complete ZarvoTaskCmdRecv of a task; `process` is the collector's id.
 ZARVO_API void rollBackCollections(ZarvoTask&, const ZarvoCmdMSG&, u16 process, u32 (*collect)(const CollectionList&));

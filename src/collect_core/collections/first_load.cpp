@@ -27,6 +27,6 @@ bool FirstLoad::postpone(const std::function<void()>& again) {
 bool FirstLoad::postpone(const ZarvoCmdMSG& message, u16 taskMgr) {
     if (isDone() || !CPMSCommonFunctions::checkUserRightAndTrustDomain(&message)) return false;
     ZarvoCmdMSG copy = message;
-    copy.header.dstCmdHandle = 0; // to whom the creation table says
+    copy.header.dstCmdHandle = 0; // the creation table determines the receiver
     return postpone([copy, taskMgr] { ZarvoAppMgr::Instance()->ZarvoOutSendMsg(copy, taskMgr); });
 }

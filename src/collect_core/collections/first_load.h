@@ -7,18 +7,19 @@
 #include <list>
 #include <mutex>
 
-// The loading of a collector's stored collections at its start. Commands that need these and would not be sent again
-// are kept until it is done.
+// Whether a collector has loaded its stored collections after its start. Until then, this keeps messages that need them
+// and would not be sent again.
 class ZARVO_API FirstLoad {
 public:
     void setDone(bool);
     bool isDone() const;
-    // False: everything is loaded, go on. True: kept, and given to a new task, or called, once it is.
+    // Returns false if everything is loaded: go on. Otherwise returns true, and later passes the message to a new task,
+    // or calls `again`.
     bool postpone(const ZarvoCmdMSG&, u16 taskMgr);
     bool postpone(const std::function<void()>& again);
 
 private:
     mutable std::mutex m_lock;
     bool m_isDone = false;
-    std::list<std::function<void()>> m_postponed; // in the order in which they came
+    std::list<std::function<void()>> m_postponed; // in order of arrival
 };

@@ -23,7 +23,7 @@ void FollowUps::add(std::function<void()> work, std::chrono::seconds patience) {
     std::unique_lock lock(m_lock);
     m_waiting.push_back(item);
     m_changed.notify_all();
-    if (m_isHeldUp || patience.count() == 0) return; // thousands would take all threads of the commands
+    if (m_isHeldUp || patience.count() == 0) return; // thousands of these would block all threads for commands
     const auto isDone = [&] { return std::ranges::find(m_waiting, item) == m_waiting.end(); };
     if (!m_changed.wait_for(lock, patience, isDone)) m_isHeldUp = true;
 }
@@ -41,7 +41,7 @@ void FollowUps::run(const std::stop_token& stop) {
         try {
             (*work)();
         } catch (const std::exception& error) {
-            LogProcess::Warn(std::string("What follows from a notification has failed: ") + error.what());
+            LogProcess::Warn(std::string("The follow-up work of a notification failed: ") + error.what());
         }
         lock.lock();
         m_waiting.pop_front();

@@ -10,24 +10,26 @@
 #include <mutex>
 #include <thread>
 
-// What notifications change in the database or ask of the inventory: nobody would tell them again, so it waits for the
-// end of an outage. That is done here, one after the other, and not on the threads of the commands, which others need.
+// Changes in the database and queries to the inventory that follow from notifications. Nobody repeats a notification,
+// so this work waits for the end of an outage. It runs here in order, not on the threads for commands, which others
+// need.
 class ZARVO_API FollowUps {
 public:
     static FollowUps& inDatabase();
-    static FollowUps& fromInventory(); // which may be away by itself
+    static FollowUps& fromInventory(); // which may be unavailable while the database is not
 
     FollowUps();
-    // Returns when it is done, or then; at once while others have waited in vain. `work` must not add others.
+    // Returns when the work is done, or after this time. Returns immediately while earlier work is stuck. `work` must
+    // not call add.
     void add(std::function<void()> work, std::chrono::seconds patience = std::chrono::seconds(1));
-    void settle(); // at the end of the process: gives it some seconds
+    void settle(); // on shutdown: allows some seconds for the remaining work
 
 private:
     void run(const std::stop_token&);
 
     std::mutex m_lock;
     std::condition_variable_any m_changed;
-    std::deque<std::shared_ptr<std::function<void()>>> m_waiting; // the first one is being done
-    bool m_isHeldUp = false;                                      // somebody has lost patience
+    std::deque<std::shared_ptr<std::function<void()>>> m_waiting; // the first one is running
+    bool m_isHeldUp = false;                                      // a caller has given up waiting
     std::jthread m_thread;
 };

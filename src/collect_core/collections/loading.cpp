@@ -8,18 +8,18 @@
 namespace {
 
 constexpr u32 SNMP_COLLECTOR = 3011, BULK_COLLECTOR = 3012;
-constexpr u32 RANGE = 10000; // rows read at once, or those of one NE
+constexpr u32 RANGE = 10000; // rows to read at once; an NE's rows are never split
 
 struct Bounds {
     int first, last;
 };
-Bounds exactly(u32 value) { // 0 stands for any
+Bounds exactly(u32 value) { // 0 means any
     return value != 0 ? Bounds{int(value), int(value)} : Bounds{0, std::numeric_limits<int>::max()};
 }
-using Remote = Bounds; // run for the remote PM system
+using Remote = Bounds; // whether the remote PM system runs the collection
 constexpr Remote NO{0, 0}, YES{1, 1}, BOTH{0, 1};
 
-using CustomPeriods = std::map<u32, int>; // with their positions, from 1
+using CustomPeriods = std::map<u32, int>; // with their positions, starting at 1
 
 u32 readCustomPeriods(CustomPeriods& periods) {
     std::list<int> minutes;
@@ -32,12 +32,12 @@ u32 readCustomPeriods(CustomPeriods& periods) {
     return rc::Ok;
 }
 
-// Adds what the select gives, and the position of custom periods.
+// Appends the selected collections, with the positions of custom periods.
 u32 read(dao::CSqlSession& session, std::string_view id, const refl::CGnlClass& params, const CustomPeriods& periods,
          CollectionList& collections) {
     return query(session, id, params,
                  [&](CollectionRow row) {
-                     if (row.PROC_ID == BULK_COLLECTOR) row.MONITOR_INST_ID = 0; // as its requests have it
+                     if (row.PROC_ID == BULK_COLLECTOR) row.MONITOR_INST_ID = 0; // as in its requests
                      auto collection = std::make_shared<_stPMCollectionInfo>(toCollection(std::move(row)));
                      structCollectionIndex& index = collection->oCollectionIndex;
                      if (const auto period = periods.find(index.ulGranularity); period != periods.end())
@@ -72,7 +72,7 @@ u32 readNE(const Filter& filter, u32 neId, const CustomPeriods& periods, Collect
     return readNEs(session, filter, {neId, neId}, periods, collections);
 }
 
-// There may be hundreds of thousands: they are read in ranges, between which the end of the process is seen.
+// There may be hundreds of thousands, so they are read in ranges. Between these, the exit flag is checked.
 u32 readAll(const Filter& filter, const CustomPeriods& periods, CollectionList& collections) {
     dao::CSqlSession session;
     std::vector<NeRange> ranges(1);

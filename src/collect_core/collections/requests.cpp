@@ -26,11 +26,12 @@ bool isQdvsInstance(const QAsnExtParamList* params) {
 
 structCollectionIndex keyOf(const QAsnCollectionIndex& index) {
     structCollectionIndex key;
-    key.strResID = dao::toUtf8(index.resID.strFDN); // as the database gives it back at the next start
+    key.strResID = dao::toUtf8(index.resID.strFDN); // as the database returns it after the next start
     key.ulGranularity = index.period.asUnsigned();
     key.ulIndiGroupID = index.indiGrpID.asUnsigned();
     key.enColType = static_cast<EnCollectionType>(int(index.collectionType));
-    return key; // not every request names the instance, and no two collections differ in it alone
+    // Without the instance: not every request contains it, and collections always differ in something else too.
+    return key;
 }
 
 void setResource(_stPMCollectionInfo& record, const QAsnCollectionResource& resource) {

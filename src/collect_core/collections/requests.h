@@ -7,21 +7,23 @@
 
 #include <string_view>
 
-// What the collectors take from the PM server's requests. Which collections they accept is their own.
+// Decodes the PM server's requests. Each collector decides which collections it accepts.
 
 struct RequestRecords {
     CollectionList collections, failed;
-    u32 code = rc::Ok; // of the last failure that has one of its own
+    u32 code = rc::Ok; // the last specific failure, or else Failed
 };
 
-// One record for each element; fill(element, record) -> code. With a failure given, whatever fails is told as that.
+// Creates one record for each element; fill(element, record) returns a code. If `failure` is given, it is returned for
+// any failure.
 template <class Elements, class Fill>
 RequestRecords recordsOf(const Elements& elements, const Fill& fill, u32 failure = rc::Ok) {
     RequestRecords result;
     for (const auto& element : elements) {
         auto record = std::make_shared<_stPMCollectionInfo>();
         const u32 code = fill(element, *record);
-        if (code != rc::Ok && (code != rc::Failed || result.code == rc::Ok)) result.code = code; // Failed says least
+        // Failed is the least specific code.
+        if (code != rc::Ok && (code != rc::Failed || result.code == rc::Ok)) result.code = code;
         (code == rc::Ok ? result.collections : result.failed).push_back(std::move(record));
     }
     if (result.code != rc::Ok && failure != rc::Ok) result.code = failure;
@@ -41,12 +43,12 @@ void setResource(_stPMCollectionInfo&, const qPMSServerCollectorBase::QAsnCollec
 void setMibIndex(_stPMCollectionInfo&, const std::string& mibIndex);
 void setTimes(_stPMCollectionInfo&, const qPMSServerCollectorBase::QAsnMonitorPlan&);
 
-// Logs why a collection is not accepted, and gives the code.
+// Logs why a collection is not accepted, and returns the code.
 u32 refuse(const _stPMCollectionInfo&, u32 code, const char* why,
            const LocationInfo& place = std::source_location::current());
 u32 checkGroup(const _stPMCollectionInfo&, const char* why = "Indi Group Info not found in the collection!");
 
 } // namespace requests
 
-// The schedule policy that a request brings. 0x39000215: it is incomplete.
+// Gets the schedule policy from a request. 0x39000215: it is incomplete.
 ZARVO_API u32 getNewSchedulePolicyFromAsn(stSchedulePolicyInfo&, const qPMSServerCollector::QAsnModifyCollectionReq&);

@@ -10,11 +10,11 @@
 #include <thread>
 #include <type_traits>
 
-// Repeat what a start or a notification needs until it is done, or fails for another reason than an outage. What is
-// left out now would be missing until the next start.
+// Repeat work that a start-up or a notification needs, until it succeeds or fails for another reason than an outage. If
+// it were skipped, its results would be missing until the next start.
 //
-// `work` gives its code, or whether it is done; that of the last time is the result. Without either it is repeated
-// after each outage, which may have left something out.
+// `work` returns a code, or whether it succeeded. The last result is returned. If `work` returns void, it is repeated
+// after each outage that happened while it ran, because something may have been skipped.
 
 inline bool isDone(bool answer) { return answer; }
 inline bool isDone(u32 code) { return code == rc::Ok; }
@@ -35,7 +35,7 @@ template <class Work> auto retryWhileAway(unsigned (*outages)(), const Work& wor
 
 template <class Work> auto retryWhileDatabaseIsAway(const Work& work) { return retryWhileAway(dao::Outages, work); }
 
-// The inventory reads the database.
+// The inventory reads from the database, so both count.
 template <class Work> auto retryWhileInventoryIsAway(const Work& work) {
     return retryWhileAway([] { return dao::Outages() + CPMSCommonFunctions::inventoryOutages(); }, work);
 }

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Runs a statement for the rows of the collections, all with one status where there is one.
+// Runs a statement for the rows of the collections. If a status is given, it applies to all.
 u32 update(const CollectionList& collections, CollectionList& failed, std::string_view id, dao::CSqlSession& session,
            std::optional<EnCollectionStatus> status = {}, const LocationInfo& where = std::source_location::current()) {
     if (collections.empty()) LogProcess::Warn("The Collection List is Empty", where);
@@ -24,7 +24,7 @@ u32 update(const CollectionList& collections, CollectionList& failed, std::strin
         where);
 }
 
-// What a status is stored as; nothing: it is not stored.
+// The status to store; nullopt: don't store it.
 std::optional<EnCollectionStatus> storedStatus(EnCollectionStatus status, u16 qdvsInstance) {
     using enum EnCollectionStatus;
     if (qdvsInstance == 1) return qdvsStatus(status);
@@ -77,7 +77,7 @@ Result updateCollectionInfo(const CollectionList& collections, CollectionList& f
 }
 
 Result updateCollectionStatus(const CollectionList& collections, CollectionList& failed, EnCollectionStatus status) {
-    // The last one tells whether the list is run for the remote PM system.
+    // The last collection shows whether the remote PM system runs the list.
     const auto stored = storedStatus(status, collections.empty() ? u16(0) : collections.back()->usQDVSInstance);
     if (!stored) return rc::Ok;
     dao::CSqlSession session;

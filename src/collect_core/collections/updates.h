@@ -5,14 +5,14 @@
 #include "dbgate/dbgate.h"
 #include "zarvo_sdk/export.h"
 
-// Changes of stored collections. What cannot be changed is added to `failed`, and the rest is done.
+// Changes of stored collections. Those that can't be changed are added to `failed`; the others are changed.
 namespace ZARVO_API CDBConfigReaderInterface {
 
 Result insertCollectionInfo(u32 procId, u32 procHandle, const CollectionList&, CollectionList& failed);
 Result updateCollectionInfo(const CollectionList&, CollectionList& failed, _enCollectionModifyOpFlag);
 Result updateCollectionStatus(const CollectionList&, CollectionList& failed, EnCollectionStatus);
 Result deleteCollectionInfo(const CollectionList&, CollectionList& failed);
-Result setQDVSCollection(const CollectionList&); // marks them as run for the remote PM system
+Result setQDVSCollection(const CollectionList&); // marks them as run by the remote PM system
 
 Result updateResInfo(const CollectionList&, CollectionList& failed, dao::CSqlSession&); // resource names
 Result updateResMibIndex(const std::list<StResMibIndex>&);

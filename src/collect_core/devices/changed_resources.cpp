@@ -9,7 +9,7 @@ u32 deviceOf(const AsnOcts& resDN) {
     const auto digits = text.find_first_of("0123456789");
     u32 devId = 0;
     if (digits != std::string::npos) std::from_chars(text.data() + digits, text.data() + text.size(), devId);
-    if (devId > 1) return devId; // 0 and 1 are the system itself
+    if (devId > 1) return devId; // 0 and 1 are this system
     LogProcess::Warn(" update not for device!");
     return 0;
 }

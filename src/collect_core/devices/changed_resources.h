@@ -7,13 +7,13 @@
 #include <optional>
 #include <string>
 
-// What notifications of inventory and topology tell about a device.
+// What notifications from inventory and topology say about a device.
 
-ZARVO_API u32 deviceOf(const AsnOcts& resDN); // "NE12;", "NE=12": the first number. 0: no device
+ZARVO_API u32 deviceOf(const AsnOcts& resDN); // the first number in "NE12;" or "NE=12"; 0: not a device
 
 constexpr int kVersionAttribute = 83;
 
-template <class List> std::optional<std::string> versionOf(const List& attributes) { // none: the inventory knows it
+template <class List> std::optional<std::string> versionOf(const List& attributes) { // nullopt: ask the inventory
     if (attributes)
         for (const AsnResAttrTab& attribute : *attributes)
             if (attribute.iResAttrID == kVersionAttribute) return attribute.strValue.text();

@@ -94,7 +94,7 @@ u32 CDeviceRecords::makeDevInfo(const stDevProperty& property, const stDevSNMPPa
     if (!isReachedBySnmp(device)) return rc::Ok;
 
     const u32 code = setSnmpPara(para, device);
-    if (isOpen && code == rc::NoSnmpData) return rc::Ok; // behind a proxy it needs no address
+    if (isOpen && code == rc::NoSnmpData) return rc::Ok; // behind a proxy collector it needs no address
     if (code != rc::Ok)
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "SNMP SET : Failed to set SNMP Para for Device Id %u",
                              property.iDevID);

@@ -8,12 +8,12 @@
 #include <unordered_map>
 #include <vector>
 
-// The devices of a collector, one shared record each. Its heir alone changes them; a change is a new record that takes
-// the old one's place whole, and whoever holds the old one keeps it. No lock is held over a query.
+// The devices of a collector. Each has a shared record that only the derived class changes. A change replaces the whole
+// record; code that holds the old one can go on using it. No lock is held during a query.
 class ZARVO_API CDeviceRecords {
 public:
     virtual ~CDeviceRecords() = default;
-    bool getDevConnStatus(u32 devId, bool pollFirst); // is it online?
+    bool getDevConnStatus(u32 devId, bool pollFirst); // whether it is online
     void setProxyCollector(u32 devId, bool isProxyCollector);
 
 protected:
@@ -23,16 +23,17 @@ protected:
     static bool isValidId(u32 devId);
     static bool isOnline(int pollStatus);
 
-    RecordPtr find(u32 devId) const; // null: not known
+    RecordPtr find(u32 devId) const; // null: unknown
     std::vector<RecordPtr> records() const;
-    void enter(StDeviceInfo); // in place of its older record
+    void enter(StDeviceInfo); // replaces its older record
 
-    // Fills a record from inventory and SNMP parameters. A device that is not reached by SNMP needs no address. Whether
-    // one stands behind a proxy collector its manager tells; without askManager that is left open.
+    // Fills a record from the inventory and the SNMP parameters. A device that is not reached by SNMP needs no address.
+    // Only its manager knows whether a device is behind a proxy collector; without askManager this is left open.
     u32 makeDevInfo(const stDevProperty&, const stDevSNMPPara&, StDeviceInfo&, bool askManager = true) const;
     virtual bool isReachedBySnmp(const StDeviceInfo&) const = 0;
     static void updateProxyDeviceInfo(StDeviceInfo&);
-    // For collection some types count as another. 0, or the type isn't known: the database is away.
+    // Some types are treated as others when collecting. Returns 0 unless the type is unknown because the database is
+    // unavailable.
     static u32 mapDevType(u16& devTypeId);
 
 private:

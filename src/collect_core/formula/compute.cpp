@@ -15,7 +15,7 @@ long double failed(std::string_view reason, const LocationInfo& place = std::sou
     return FORMULA_INVALID_VALUE;
 }
 
-// False: no such operator.
+// False: unknown operator.
 bool apply(char op, long double a, long double b, long double& result) {
     switch (op) {
     case '+': result = a + b; return true;

@@ -8,7 +8,7 @@ namespace {
 
 constexpr std::string_view MAX_MIN = "MAX/MIN,", MODE = "<MODE>";
 
-// "a?b:c" to a, ?, b, :, c, without a pair of brackets around the whole.
+// Splits "a?b:c" into a, ?, b, :, c. A pair of brackets around the whole is removed.
 std::vector<std::string> splitConditionalFormula(std::string_view text) {
     if (text.starts_with('(')) {
         int depth = 0;
@@ -44,7 +44,7 @@ void takeMaxMinPrefix(StructIndicatorInfo& indicator) {
         indicator.strFormula.erase(at, MAX_MIN.size());
         indicator.bMaxMinSupport = true;
         if (count > 0)
-            LogProcess::Warn("MAX/MIN stands twice in the formula of " + std::to_string(indicator.ulIndicatorID));
+            LogProcess::Warn("MAX/MIN occurs twice in the formula of " + std::to_string(indicator.ulIndicatorID));
     }
 }
 

@@ -32,8 +32,8 @@ bool isFormulaNumber(std::string_view text) {
     return consistsOf(text, "0123456789.") && std::ranges::count(text, '.') <= 1;
 }
 
-// Where the operand that begins at `from` ends. A tag belongs to it, whatever stands inside. A '<' without '>' ends the
-// examination: the rest of the text is one operand, or nothing when it begins with that '<'.
+// Returns where the operand that begins at `from` ends. It includes a tag, whatever that contains. If there is a '<'
+// without '>', the rest of the text is one operand, or nothing if it starts with this '<'.
 std::size_t operandEnd(std::string_view text, std::size_t from) {
     for (std::size_t at = from; at < text.size(); ++at) {
         if (text[at] == '<') {
@@ -52,7 +52,7 @@ std::size_t operandEnd(std::string_view text, std::size_t from) {
 
 bool beginsOperand(char c) { return c == '<' || !isFormulaOperatorChar(c); }
 
-// Adds the operands that are read from the device, in the order of their first appearance.
+// Adds the operands that are read from the device, in order of appearance.
 void MakeMibOperandDict(std::vector<std::string>& operands, std::string_view text) {
     for (std::size_t at = 0, end; at < text.size(); at = end) {
         end = at + 1;
@@ -65,7 +65,7 @@ void MakeMibOperandDict(std::vector<std::string>& operands, std::string_view tex
     }
 }
 
-// The normalised text. An unknown operand is left out, and at the end of the text there is none then.
+// Returns the normalised text. Unknown operands are skipped; if the last one is unknown, nullopt is returned.
 std::optional<std::string> convertFormula(const std::vector<std::string>& operands, std::string_view text) {
     std::string normalised;
     bool known = true;
@@ -76,7 +76,7 @@ std::optional<std::string> convertFormula(const std::vector<std::string>& operan
         }
         std::size_t end = operandEnd(text, at);
         if (end == at) break;
-        // Behind a number a '<' compares.
+        // After a number, '<' is a comparison.
         const std::size_t less = std::min(text.find('<', at), end);
         const bool number = isFormulaNumber(text.substr(at, less - at));
         if (number) end = less;

@@ -8,7 +8,7 @@ namespace CFormulaExcept {
 namespace {
 
 struct Precedence {
-    std::string_view operators, yieldTo; // those on the stack that are applied first
+    std::string_view operators, yieldTo; // operators on the stack that are applied first
 };
 constexpr std::array<Precedence, 3> PRECEDENCES{{{"+-E", "*/+-"}, {"*/", "*/"}, {"<>=&#$~", "+-*/EL<>=&#$~"}}};
 
@@ -18,7 +18,7 @@ template <class T> T number(std::string_view text) {
     return value;
 }
 
-// Adds the operand that begins at `at`, and tells where it ends.
+// Adds the operand that begins at `at`, and returns where it ends.
 std::size_t takeOperand(std::string_view text, std::size_t at, std::vector<std::string>& tokens) {
     const bool isNumber = text[at] == '{';
     const std::size_t end = std::min(text.find(isNumber ? '}' : ']', at), text.size());
@@ -35,7 +35,7 @@ std::size_t takeOperand(std::string_view text, std::size_t at, std::vector<std::
 int CreateReversePolishNotation(std::string_view text, std::vector<std::string>& tokens) {
     tokens.clear();
     std::string operators;   // a stack
-    bool afterValue = false; // an operand or a closed bracket stands before this place
+    bool afterValue = false; // the previous token is an operand or a closing bracket
     const auto emit = [&] {
         tokens.emplace_back(1, operators.back());
         operators.pop_back();
@@ -44,7 +44,7 @@ int CreateReversePolishNotation(std::string_view text, std::vector<std::string>&
     for (std::size_t at = 0; at < text.size(); ++at) {
         const char c = text[at];
         if (c == '{' || c == '[') {
-            if (afterValue) { // what follows cannot be read then
+            if (afterValue) { // the rest cannot be parsed then
                 LogProcess::Warn("Formula for begining is wrong  !!!");
                 continue;
             }

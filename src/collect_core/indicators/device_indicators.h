@@ -14,15 +14,15 @@ struct StTDTResType {
     auto operator<=>(const StTDTResType&) const = default;
 };
 
-// Small questions about the static configuration, and what a device type makes of its indicators.
+// Simple queries on the static configuration, and how device types change their indicators.
 namespace ZARVO_API CDBConfigReaderInterface {
 
-u32 fillDevIndicator(std::vector<StructIndicatorInfo>&, const _stDevVersion&); // rc::NoRows: nothing fits the device
+u32 fillDevIndicator(std::vector<StructIndicatorInfo>&, const _stDevVersion&); // rc::NoRows: nothing matches the device
 
 u32 getPMsResTypebyMainTypeSubType(int& resType, int mainType, int subType);
 u32 getResTypeIDByTDTResTypeInfo(const StTDTResType&, u32& resTypeId, dao::CSqlSession&);
 u32 getResTypeIdbyIndiGrpID(u32 indiGrpId, u32& resTypeId);
-u32 loadIndiIDALarmIDMap(std::map<std::pair<u32, u32>, u32>& alarmIds); // by indicator and kind, which is 2
+u32 loadIndiIDALarmIDMap(std::map<std::pair<u32, u32>, u32>& alarmIds); // by indicator and kind, which is always 2
 
 u32 checkIfResTypeIDTypeCasted(dao::CSqlSession&, u32 resTypeId, bool& isCast);
 u32 getInternalDeviceInfo(dao::CSqlSession&, u32 neId, u32& devTypeId, std::string& devVersion);

@@ -1,4 +1,4 @@
-// The indicators of a group as a device delivers them, and those of them that templates ask for.
+// The indicators of a group that a device delivers, and those of them that templates request.
 #include "collect_core/formula/indicator_formulas.h"
 #include "collect_core/indicators/device_indicators.h"
 #include "collect_core/interface_manager.h"
@@ -16,8 +16,8 @@ u32 logged(u32 code, const std::string& text, const LocationInfo& where = std::s
     return code;
 }
 
-// Kept with its code is what the configuration rules out for good. All else is tried again: a failed statement, and a
-// resource type that the group does not measure, which may be the caller's mistake.
+// Failures are cached with their code only if the configuration itself causes them. Others are tried again: a failed
+// statement, or a resource type that the group does not measure, which may be the caller's mistake.
 u32 loadIndicators(u32 indiGrpId, const _stDevVersion& device, const std::string& mibIndex, int mainType, int subType,
                    StIndiInfoList& list) {
     const std::string group = std::to_string(indiGrpId);
@@ -49,7 +49,7 @@ u32 loadIndicators(u32 indiGrpId, const _stDevVersion& device, const std::string
     return rc::Ok;
 }
 
-// Are resources of this type measured by a device inside the NE?
+// Whether resources of this type are measured by a device inside the NE.
 u32 findCast(int mainType, int subType, bool& isCast) {
     dao::CSqlSession session;
     u32 resTypeId = 0;
@@ -74,7 +74,7 @@ std::vector<u32> getTCATmplIndiLst(const _stTemplateInfo& tmpl, u32 indiGrpId) {
     return ids;
 }
 
-struct Wanted { // by one template, of one group
+struct Wanted { // what a template requests from a group
     bool isThreshold = false;
     std::vector<u32> ids;
 
@@ -93,12 +93,12 @@ u32 readTemplate(CCollectorLibInterfaceMgr& manager, u32 tmplId, u32 indiGrpId, 
         return logged(rc::UnknownTemplate, "Get template info failed, template id: " + std::to_string(tmplId));
     const u32 code = wanted.read(*tmpl, indiGrpId);
     if (code != rc::Ok || !wanted.ids.empty()) return code;
-    if (const u32 again = manager.reloadTemplateInfo(tmplId, tmpl)) // the kept one may be old
+    if (const u32 again = manager.reloadTemplateInfo(tmplId, tmpl)) // the cached one may be outdated
         return logged(again, "Get template info failed, template id: " + std::to_string(tmplId));
     return wanted.read(*tmpl, indiGrpId);
 }
 
-// Groups and templates come by ascending id, and so do all lists made of them.
+// Groups and templates are sorted by id, and so are all lists created from them.
 const IndicatorPtr* findIndicator(const IndicatorList& list, u32 id) {
     const auto found = std::ranges::lower_bound(list, id, {}, [](const IndicatorPtr& i) { return i->ulIndicatorID; });
     return found != list.end() && (*found)->ulIndicatorID == id ? &*found : nullptr;
@@ -133,7 +133,7 @@ u32 CCollectorLibInterfaceMgr::checkIfNeedToUpdateDeviceTypeID(u32 indiGrpId, in
     if (code != rc::Ok) return code == rc::NoRows ? u32{rc::Ok} : code;
     device.usDevTypeID = inner->usDevTypeID;
     device.strDevDetailVersion = inner->strDevDetailVersion;
-    device.nDevVersionID = 0; // not known
+    device.nDevVersionID = 0; // unknown
     return rc::Ok;
 }
 
@@ -171,7 +171,7 @@ u32 CCollectorLibInterfaceMgr::getIndiInfoLst(const _stDevVersion& device, u32 t
     const auto fillIndiInfoLstByIndiGrpAndTmplID = [&](u32 id) -> u32 {
         Wanted wanted;
         if (const u32 code = readTemplate(*this, id, indiGrpId, wanted)) return code;
-        if (wanted.ids.empty()) return rc::Ok; // has nothing of this group
+        if (wanted.ids.empty()) return rc::Ok; // it requests nothing from this group
         IndiInfoListPtr ofGroup;
         if (const u32 code = getIndiInfoLstByIndiGrpID(indiGrpId, device, ofGroup, mibIndex, mainType, subType))
             return logged(code, "getIndiInfoLstByIndiGrpID error. IndiGrp id:" + std::to_string(indiGrpId));
@@ -187,7 +187,7 @@ u32 CCollectorLibInterfaceMgr::getIndiInfoLst(const _stDevVersion& device, u32 t
     for (const u32 id : {tmplId, secondTmplId != tmplId ? secondTmplId : 0}) {
         if (id == 0) continue;
         if (const u32 code = fillIndiInfoLstByIndiGrpAndTmplID(id)) {
-            result = code; // the other template's indicators are collected all the same
+            result = code; // the other template's indicators are still collected
             partial = true;
         }
     }
@@ -217,7 +217,7 @@ u32 CCollectorLibInterfaceMgr::getResEnableInfo(const _stDevVersion& device, _st
         asked.nSubType = resource.nSubType;
         const u32 answer = getResouceEnableFormula(device, asked);
         fresh = asked.strEnableFormula;
-        return answer == rc::NoRows ? u32{rc::Ok} : answer; // most resources need none
+        return answer == rc::NoRows ? u32{rc::Ok} : answer; // most resources don't need one
     });
     if (code != rc::Ok)
         return logged(code, "getResEnableFormula failed, Res MainType ID: " + std::to_string(resource.nMainType) +

@@ -28,14 +28,14 @@ struct DeliveredFile {
     off_t size = 0;
 };
 
-bool isSame(const fs::path& a, const fs::path& b) { // one file, or its copy on another file system
+bool isSame(const fs::path& a, const fs::path& b) { // the same file, or a copy on another file system
     if (fs::equivalent(a, b)) return true;
     using Bytes = std::istreambuf_iterator<char>;
     std::ifstream first(a, std::ios::binary), second(b, std::ios::binary);
     return fs::file_size(a) == fs::file_size(b) && std::equal(Bytes(first), Bytes(), Bytes(second));
 }
 
-// A file of the same name may be there from an earlier push, and may not have been fetched yet.
+// An earlier push may have left a file of the same name that nobody has fetched yet.
 fs::path freePlace(const fs::path& wanted, const fs::path& source) {
     fs::path place = wanted;
     for (int number = 2; fs::exists(place) && !isSame(place, source); ++number)
@@ -45,12 +45,12 @@ fs::path freePlace(const fs::path& wanted, const fs::path& source) {
 
 void putFile(const fs::path& source, const fs::path& folder) {
     const fs::path place = freePlace(folder / source.filename(), source);
-    if (fs::exists(place)) return; // its announcement had no answer
+    if (fs::exists(place)) return; // it was announced, but there was no answer
     std::error_code error;
     fs::create_hard_link(source, place, error);
     if (!error) return;
-    const fs::path arriving = place.string() + ".part"; // another file system
-    fs::remove(arriving);                               // which may be a link of the account's
+    const fs::path arriving = place.string() + ".part"; // on another file system
+    fs::remove(arriving);                               // it may be a link created with this account
     fs::copy_file(source, arriving);
     fs::rename(arriving, place);
 }
@@ -60,14 +60,14 @@ std::vector<DeliveredFile> deliver(const StPushFiles& files, const OpenFolder& f
     for (const std::string& name : files.setFileName) {
         const fs::path source = fs::path(files.strFolder) / name;
         const LockedFile file(source, O_RDONLY);
-        if (!file) continue; // gone with an earlier push
+        if (!file) continue; // already removed by an earlier push
         putFile(source, folder.path());
         delivered.push_back({source, off_t(fs::file_size(source))});
     }
     return delivered;
 }
 
-// What has grown meanwhile stays for its next push.
+// Files that have grown in the meantime stay until their next push.
 void remove(const std::vector<DeliveredFile>& delivered, const std::string& folder) {
     for (const auto& [source, size] : delivered)
         if (const LockedFile file(source, O_RDONLY); file && off_t(fs::file_size(source)) == size) fs::remove(source);
@@ -75,7 +75,7 @@ void remove(const std::vector<DeliveredFile>& delivered, const std::string& fold
     fs::remove(folder, notEmpty);
 }
 
-// Tells the data synchronisation, which answers when it has taken the files.
+// Notifies the data synchronisation, which answers when it has fetched the files.
 Result notifyFileTransfer(const StPushFiles& files, const std::string& remotePath) {
     constexpr u16 DATA_SYNCHRONISATION = 3014;
     const ASNRCGetSyncData::AsnPMDataTransferInfo info = {

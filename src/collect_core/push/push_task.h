@@ -4,20 +4,20 @@
 #include "pm_common/threads.h"
 #include "zarvo_taskmgr/task.h"
 
-// Takes files that the data store has finished (SEND_PUSH_FILE_INFO) and has them announced where other systems fetch
-// them.
+// Receives the files that the data store has finished (SEND_PUSH_FILE_INFO), and moves them to where other systems
+// fetch them.
 class ReceivePushFileTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;
     void ZarvoTaskCmdRecv(CmdMSG*) override;
 };
 
-// Moves them to the FTP home, folder by folder: they are there before they are announced, and leave their old place
-// when the data synchronisation has answered.
+// Moves them to the FTP home, one folder at a time. They are there before they are announced, and are removed from
+// their old folder when the data synchronisation has answered.
 class CPushFilesTask : public LF_ThreadPool {
 public:
     static CPushFilesTask& getInstance();
-    static void finish(); // what has not begun by then stays where it is
+    static void finish(); // files that are still waiting stay where they are
     CPushFilesTask();
     ~CPushFilesTask() override;
     void addMsgToQueue(StPushFiles files) { m_queue.push(std::move(files)); }

@@ -6,7 +6,7 @@
 
 namespace {
 
-// The template that some rows name; the last one counts.
+// Returns the template in the last row.
 u32 readTemplate(std::string_view statement, const refl::CGnlClass& params, u32& tmplId, std::string& name,
                  const Answers& answers) {
     return query(
@@ -18,7 +18,7 @@ u32 readTemplate(std::string_view statement, const refl::CGnlClass& params, u32&
         answers);
 }
 
-// Templates of a whole network element hold for all its resources.
+// Templates of a whole network element apply to all its resources.
 u32 getTCATemplateNameIDbyTemplKeyForNELevel(const StTmplKey& key, u32& tmplId, std::string& name) {
     const std::string text = "TCA template name and ID for NE Level. Granularity is " +
                              std::to_string(key.nGranularity) + ", Indicator group ID is " +

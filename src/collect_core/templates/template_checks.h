@@ -22,10 +22,10 @@ struct StTmplKey {
     int nIsTrend = 0; // 1: a trend
 };
 
-// Single questions about templates, past the caches.
+// Queries on single templates, which bypass the caches.
 namespace ZARVO_API CDBConfigReaderInterface {
 
-// Whether a collection of this collector uses the template or schedule. True when the database does not answer.
+// Whether a collection of this collector uses the template or schedule. True if the database doesn't answer.
 bool checkIfTemplateUsed(u32 id, u32 procId, u32 procHandle, EnCheckType);
 
 u32 isTemplateTrendOrNot(u32 tmplId, bool& isTrend);
@@ -37,7 +37,8 @@ u32 getTmplInfoByTmplID(u32 tmplId, structTmplSummaryInfo&);
 u32 getTCATemplateStylebyTemplID(u32 tmplId, int& style);
 u32 getTrendTemplateStylebyTemplID(u32 tmplId, int& style);
 u32 getTCATemplateNameIDbyTemplKey(const StTmplKey&, u32& tmplId, std::string& name); // the one that applies
-u32 getThresholdConfByIndiGrpID(u32 indiGrpId, std::list<structIndiThresholdConf>&);  // of the indicators in the list
+// Of the indicators that are already in the list.
+u32 getThresholdConfByIndiGrpID(u32 indiGrpId, std::list<structIndiThresholdConf>&);
 u32 getActiveTCATable(std::string& table);
 
 } // namespace CDBConfigReaderInterface

@@ -5,7 +5,7 @@ namespace {
 
 enum SupportType : int { All = 0, Thresholds = 2 };
 
-// The entry of a group or indicator. Rows come sorted, so it is the last one or a new one.
+// Returns the entry of a group or indicator. Rows are sorted, so it is the last one, or a new one is added.
 template <class Entry> Entry& entryOf(std::vector<Entry>& entries, u32 Entry::*id, u32 value) {
     if (entries.empty() || entries.back().*id != value) entries.emplace_back().*id = value;
     return entries.back();

@@ -5,7 +5,7 @@
 
 namespace ZARVO_API CDBConfigReaderInterface {
 
-u32 getTemplateInfoByTmplID(u32 tmplId, _stTemplateInfo&); // past the cache
+u32 getTemplateInfoByTmplID(u32 tmplId, _stTemplateInfo&); // bypasses the cache
 
 // All indicators of a template with their thresholds, ordered by group and indicator.
 u32 getTCATmplInfoByTmplID(u32 tmplId, std::vector<structTCATmplIndiInfo>&);

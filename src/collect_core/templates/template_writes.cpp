@@ -11,7 +11,7 @@ struct IndicatorRow {
 };
 struct ThresholdRow {
     int nTmplID, nPMsResTypeID, nIndiGrpID, nIndiID, iSequenceID, iCrossValue, iIsHighOrLow, iAlarmLevel;
-    std::optional<double> dTriggerValue, dClearValue; // the database refuses a threshold without them
+    std::optional<double> dTriggerValue, dClearValue; // without them, the database rejects the threshold
 };
 
 std::vector<IndicatorRow> indicatorRows(const _stTmplOperateInfo& request) {
@@ -39,7 +39,7 @@ std::vector<ThresholdRow> thresholdRows(const _stTmplOperateInfo& request) {
     return rows;
 }
 
-// True: written. Otherwise a line says what was not.
+// Returns whether it was written. Otherwise the failure is logged.
 bool written(const dao::CExecStatus& status, const std::string& text,
              const LocationInfo& where = std::source_location::current()) {
     if (status.GetErrCode() != 0) logOutcome({rc::StatementFailed, Say::Error, text}, status.GetErrText(), where);

@@ -30,7 +30,7 @@ struct _stDataTmplInfo {
 };
 struct _stTmplOperateInfo {
     _stDataTmplInfo dataTmplInfo;
-    _stTCATmplInfo TCATmplInfo; // stored for type 1
+    _stTCATmplInfo TCATmplInfo; // only stored for type 1
     int nTmplID = 0, nTmplType = 0, PmsResTypeID = 0;
     int nPeriod = 0; // minutes; not stored for type 0
 };
@@ -40,13 +40,13 @@ struct _stScheduleTimeSegment {
 };
 struct _stScheduleOperateInfo {
     std::string strDayString;
-    std::list<_stScheduleTimeSegment> lstTimeSegment; // the first three count
+    std::list<_stScheduleTimeSegment> lstTimeSegment; // only the first three are used
     int iScheduleID = 0, iScheduleType = 0;
 };
 
 namespace ZARVO_API CDBConfigReaderInterface {
 
-// Adds and changes rows. What the request no longer names stays.
+// Adds and updates rows. Rows that the request doesn't contain are kept.
 Result InsertandUpdateTemplateDBInfo(const _stTmplOperateInfo&);
 Result InsertandUpdateScheduleDBInfo(const _stScheduleOperateInfo&);
 Result DelTemplateInfoInRemoteNodeDB(u32 tmplId);

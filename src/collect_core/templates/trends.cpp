@@ -7,7 +7,7 @@
 
 CActiveTrendStatusSet& CActiveTrendStatusSet::getInstance() {
     static CActiveTrendStatusSet set;
-    static const u32 loaded = set.initializeActiveTrendStatusSetFromDB(); // a failure leaves the set empty
+    static const u32 loaded = set.initializeActiveTrendStatusSetFromDB(); // if this fails, the set is empty
     static_cast<void>(loaded);
     return set;
 }
@@ -46,7 +46,7 @@ bool CActiveTrendStatusSet::isTrendStatusActive(const StActiveTrendStatusSetItem
 
 u32 CDBConfigReaderInterface::getTrendValue(const StTrendDataKey& key, TrendValues& values,
                                             std::list<std::string>& columns, bool columnsKnown) {
-    constexpr std::size_t FIXED = 5; // columns in front of the indicators
+    constexpr std::size_t FIXED = 5; // columns before those of the indicators
     std::string table;
     if (const u32 code = getCurrentTable(key.ulIndicatorGrpID, key.ulGranularity, table); code != rc::Ok) {
         LogProcess::Warn("Failed to get current trend table Period : " + std::to_string(key.ulGranularity));

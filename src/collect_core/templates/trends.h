@@ -18,9 +18,9 @@ struct StActiveTrendStatusSetItem {
     u32 indicatorGroupID = 0, granularity = 0;
     friend auto operator<=>(const StActiveTrendStatusSetItem&, const StActiveTrendStatusSetItem&) = default;
 };
-enum class EnTrendOperateType : int { Add = 2 }; // 0, 1 and 3 remove
+enum class EnTrendOperateType : int { Add = 2 }; // 0, 1 and 3 remove items
 
-// Trend collections that are active: read once, then kept current by the collection tasks.
+// Active trend collections. They are read once and then updated by the collection tasks.
 class ZARVO_API CActiveTrendStatusSet {
 public:
     static CActiveTrendStatusSet& getInstance();
@@ -41,7 +41,7 @@ struct StTrendDataKey {
 using TrendValues = std::list<std::pair<int, std::string>>; // by indicator
 
 namespace CDBConfigReaderInterface {
-// Values of the trend table in use. Its columns are read unless they are known.
+// Gets values from the trend table in use. Its columns are read too, unless they are known.
 u32 getTrendValue(const StTrendDataKey&, TrendValues&, std::list<std::string>& columns, bool columnsKnown);
 } // namespace CDBConfigReaderInterface
 
@@ -54,16 +54,17 @@ struct StRepeatKey {
     friend auto operator<=>(const StRepeatKey&, const StRepeatKey&) = default;
 };
 
-// Remembers the columns of trend tables. The rest is idle: it tells what has been seen often enough to act upon.
+// Caches the columns of trend tables. The rest is not used yet: it checks whether something was seen often enough to
+// react to it.
 class CIdStringListCache {
 public:
     static CIdStringListCache& getInstance();
-    int checkRepeat(const StRepeatKey&, int kind); // 1 from the third time on
+    int checkRepeat(const StRepeatKey&, int kind); // returns 1 from the third time on
     int resetRepeat(const StRepeatKey&, int kind); // 0: never seen
     void getTrendValue(const StTrendDataKey&, TrendValues&);
 
 private:
     std::mutex m_lock;
-    std::map<StRepeatKey, std::array<u16, 2>> m_repeats; // kind 1, all others
+    std::map<StRepeatKey, std::array<u16, 2>> m_repeats; // counters for kind 1, and for all others
     std::map<u32, std::list<std::string>> m_columns;
 };

@@ -72,7 +72,7 @@ TEST_P(Collections, ComeBackAsTheyWereStored) {
     EXPECT_EQ(stored("COUNT(*)"), "2");
 }
 
-// One that is there stays as it is, unless the remote PM system has it.
+// An existing collection stays as it is, unless the remote PM system runs it.
 TEST_P(Collections, AreTakenBackByTheirCreation) {
     _stPMCollectionInfo one = collection("NE=12,PORT=1");
     store({kept(one)});
@@ -188,7 +188,7 @@ TEST_P(Collections, TakeTheirChanges) {
     EXPECT_EQ(stored("MONITOR_STATUS"), "13");
     EXPECT_EQ(stored("MONITOR_STATUS", "RES_ID = 'other'"), "1");
 
-    one.usQDVSInstance = 2; // collected here as well, but not now
+    one.usQDVSInstance = 2; // was also collected here, but isn't now
     EXPECT_EQ(setQDVSCollection({kept(one)}), rc::Ok);
     EXPECT_EQ(stored("MONITOR_STATUS"), "23");
     one.uMonitorStatus = Ended;
@@ -207,7 +207,7 @@ TEST_P(Collections, FollowTheirResourcesAndDevices) {
     EXPECT_EQ(updateResMibIndex(
                   {{"a", "5", 6, 3}, {"b", "6", 6, 0}, {"c", "7", -1, -1}, {"d", "8", -1, -1}, {"e", "9", -1, -1}}),
               rc::Ok);
-    EXPECT_EQ(stored("MIB_INDEX", "RES_ID = 'a'"), "4"); // another sub type
+    EXPECT_EQ(stored("MIB_INDEX", "RES_ID = 'a'"), "4"); // a different sub type
     EXPECT_EQ(stored("MIB_INDEX", "RES_ID = 'b'"), "6");
     EXPECT_EQ(stored("MIB_INDEX", "RES_ID = 'c'"), "7"); // of any type
     EXPECT_EQ(stored("COUNT(*)", "RES_ID IN ('d', 'e') AND MIB_INDEX IN ('8', '9')"), "2")
@@ -231,7 +231,7 @@ TEST_P(Collections, AFailureIsToldAndTheOthersAreDone) {
     for (const CollectionPtr& one : all) {
         _stPMCollectionInfo copy = *one;
         copy.uScheduleID = 6;
-        if (copy.oPMRes.strResID == "b") copy.varEndTime = refl::CDateTime::Null(); // refused
+        if (copy.oPMRes.strResID == "b") copy.varEndTime = refl::CDateTime::Null(); // rejected
         changed.push_back(kept(copy));
     }
     EXPECT_EQ(updateCollectionInfo(changed, failed, _enCollectionModifyOpFlag::PlanChanged), rc::QueryFailed);

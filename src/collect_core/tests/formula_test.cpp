@@ -41,7 +41,7 @@ const Case CASES[] = {
     {"A@1 <= 5", "A@1", "[1]#{5}", "[1] {5} #", {5}, 1},
     {"A@1 == B@2", "A@1 B@2", "[1]~[2]", "[1] [2] ~", {5, 6}, 0},
     {"A@1 <> B@2 * 2", "A@1 B@2", "[1]$[2]*{2}", "[1] [2] {2} * $", {4, 2}, 0},
-    // Tags belong to their operand, whatever stands in them; a longer operand is not taken for a shorter one.
+    // A tag is part of its operand, whatever it contains. A longer operand is not confused with a shorter one.
     {"1.3.6.<index>@x / <TRAFFIC_LIMIT>", "1.3.6.<INDEX>@x <TRAFFIC_LIMIT>", "[1]/[2]", "[1] [2] /", {9, 4}, 2.25},
     {"A@1 + A@1<A-B>", "A@1 A@1<A-B>", "[1]+[2]", "[1] [2] +", {1, 2}, 3},
     {"A@1 >= 100 ? A@1 - B@2 : C@3",
@@ -64,14 +64,14 @@ const Case CASES[] = {
      NONE,
      "Wrong Variate in formula !!!"},
     {"MAX/MIN,(A@1 - B@2) * 100", "A@1 B@2", "([1]-[2])*{100}", "[1] [2] - {100} *", {3, 1}, 200},
-    // Ten values fit on the stack.
+    // The stack has room for ten values.
     {"A@1+(2+(3+(4+(5+(6+(7+(8+(9+10))))))))",
      "A@1",
      "[1]+({2}+({3}+({4}+({5}+({6}+({7}+({8}+({9}+{10}))))))))",
      "[1] {2} {3} {4} {5} {6} {7} {8} {9} {10} + + + + + + + + +",
      {1},
      55},
-    // Mistakes that are passed over, and values that cannot be computed.
+    // Mistakes that are skipped, and values that cannot be calculated.
     {"A@1 + C * 2", "A@1", "[1]+*{2}", "[1] {2} +", {1}, 3, "Formula for endtag is wrong  !!!"},
     {"-A@1", "A@1", "-[1]", "[1]", {4}, 4, "Formula for endtag is wrong  !!!"},
     {"(A@1+2", "A@1", "([1]+{2}", "[1] {2} +", {4}, 6, "' () '  are not matched in the formula !!!"},
@@ -111,7 +111,7 @@ TEST(Formula, TextThatIsNone) {
     }
     prepared("A@1 ? 2", code);
     EXPECT_EQ(code, rc::FormulaNotPrepared);
-    // The other parts of a condition stay.
+    // The other parts of a condition are kept.
     EXPECT_EQ(joined(prepared("A@1 > 1 ? x : B@2", code).postfixTokens), "[1] {1} > ? : [2]");
     EXPECT_EQ(code, rc::FormulaInvalid);
 }

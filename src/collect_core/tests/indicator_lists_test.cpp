@@ -36,7 +36,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, IndicatorLists, bothDatabases, databaseName)
 TEST_P(IndicatorLists, TemplatesAskForWhatTheDeviceDelivers) {
     installation.run("INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, COLUMN_NAME) VALUES "
                      "(1003, 7, 'Discards', 'I1003'), (1004, 7, 'Not here', 'I1004')");
-    // The best row that fits the version counts; another version's does not.
+    // The best row that matches the version is used; rows for other versions are ignored.
     installation.run(
         "INSERT INTO TDT_DEVICE_TYPE_INDICATOR "
         "(DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA, PRIORITY, OS_VERSION) VALUES "
@@ -56,14 +56,14 @@ TEST_P(IndicatorLists, TemplatesAskForWhatTheDeviceDelivers) {
                      "(2, 100, 7, 1002, 1, 10, 5, 2), (2, 100, 7, 1003, 1, 10, 5, 2)");
 
     EXPECT_EQ(idsOf(1, 0, rc::Ok), (std::vector<u32>{1001, 1002}));
-    EXPECT_TRUE(partial); // 1004 is not for this version
+    EXPECT_TRUE(partial); // 1004 is not available in this version
     EXPECT_EQ(idsOf(1, 2, rc::Ok), (std::vector<u32>{1001, 1002, 1003}));
     ASSERT_EQ(byTemplate.size(), 3u);
     EXPECT_EQ(byTemplate[0].nTmplFlag, StructResIndicatorInfo::InData);
     EXPECT_EQ(byTemplate[1].nTmplFlag, StructResIndicatorInfo::InBoth);
     EXPECT_EQ(byTemplate[2].nTmplFlag, StructResIndicatorInfo::InTca);
     EXPECT_EQ(idsOf(99, 0, rc::UnknownTemplate), std::vector<u32>());
-    EXPECT_EQ(idsOf(1, 99, rc::Ok), (std::vector<u32>{1001, 1002})); // data are collected all the same
+    EXPECT_EQ(idsOf(1, 99, rc::Ok), (std::vector<u32>{1001, 1002})); // data is still collected
     EXPECT_TRUE(partial);
 }
 
@@ -82,7 +82,8 @@ TEST_P(IndicatorLists, AWrongResourceTypeSpoilsNoOther) {
 }
 
 TEST_P(IndicatorLists, ADeviceInsideTheNeMeasuresItsOwnResources) {
-    // Resource type 100 of main type 6, whatever the sub type, is measured inside; NE 12 holds a device of type 200.
+    // Resource type 100 has main type 6 and any sub type. It is measured inside the NE, and NE 12 contains a device of
+    // type 200.
     installation.run("INSERT INTO TDT_RES_TYPE_MAP VALUES (100, 'RouterQLT4400', 6, -1)");
     installation.run("UPDATE TDT_RESOURCE_TYPE SET CAST_RES_TYPE_ID = 100");
     installation.run("UPDATE INV_DEVICE SET INTERNAL_TYPE_ID = 200, INTERNAL_VERSION = 'V2' WHERE DEV_ID = 12");
@@ -105,13 +106,13 @@ TEST_P(IndicatorLists, ADeviceInsideTheNeMeasuresItsOwnResources) {
     EXPECT_EQ(collectorLib().resolveTDTResTypeList({{7, 3, "RouterQLT4400"}, type}, resTypeIds), rc::Ok);
     EXPECT_EQ(resTypeIds, (std::map<StTDTResType, u32>{{type, 100}}));
     EXPECT_EQ(collectorLib().resolveTDTResTypeList({type}, resTypeIds), rc::Failed);
-    EXPECT_EQ(delivered(13), 2u); // nothing inside
+    EXPECT_EQ(delivered(13), 2u); // there is no device inside it
     EXPECT_EQ(delivered(12), 1u);
 
     installation.run("INSERT INTO TDT_RES_TYPE_MAP VALUES (50, 'Router', 6, 3)");
     int resType = 0;
     EXPECT_EQ(getPMsResTypebyMainTypeSubType(resType, 6, 3), rc::Ok);
-    EXPECT_EQ(resType, 50); // the sub type's own
+    EXPECT_EQ(resType, 50); // the type for exactly this sub type
 }
 
 TEST_P(IndicatorLists, AFormulaMayDependOnTheMode) {

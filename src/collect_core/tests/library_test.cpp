@@ -15,7 +15,7 @@ TEST(Library, StartsWhenItsTaskManagersAreThere) {
     ZarvoCreateGnlTaskmgrFromDesc({{112, 1}});
     EXPECT_EQ(InitCollectorLib(0, 111), rc::Ok);
     ZarvoAppMgr::Destroy();
-    EXPECT_EQ(InitCollectorLib(0, 111), rc::Ok); // looks at them once
+    EXPECT_EQ(InitCollectorLib(0, 111), rc::Ok); // only the first call checks them
     finalizeCollectorLib();
     EXPECT_FALSE(collectorLib().isInitialised());
     finalizeCollectorLib();

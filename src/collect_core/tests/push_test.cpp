@@ -1,5 +1,5 @@
-// Finished files on their way to other systems: a real FTP or SFTP server gives them out, and the data synchronisation
-// fetches them as soon as it is told.
+// How finished files get to other systems. A real FTP or SFTP server provides them, and the data synchronisation
+// fetches them when it is notified.
 #include "asnkit/asnkit.h"
 #include "collect_core/library.h"
 #include "data_store/push_files.h"
@@ -116,14 +116,14 @@ TEST_F(Push, FilesAreFetchedBeforeTheyLeave) {
         fs::create_directory(fetched);
         const DataSynchronisation synchronisation(kind, server, fetched, [&](int number) {
             EXPECT_TRUE(fs::exists(local / "a.csv"));
-            if (number == 2) write(local / "a.csv", "later\n"); // a record that comes before the answer
+            if (number == 2) write(local / "a.csv", "later\n"); // a record that arrives before the answer
         });
         push({"a.csv", "gone.csv"});
         EXPECT_TRUE(eventually([&] { return !fs::exists(local / "a.csv"); }));
         EXPECT_THAT(contents(fetched), ElementsAre(std::pair("a.csv", "first\n")));
-        EXPECT_TRUE(fs::exists(local / "b.csv")); // not listed
+        EXPECT_TRUE(fs::exists(local / "b.csv")); // not in the list
 
-        write(local / "a.csv", "late\n"); // and one that comes afterwards
+        write(local / "a.csv", "late\n"); // and one that arrives after it
         push({"a.csv"});
         EXPECT_TRUE(eventually([&] { return contents(local)["a.csv"] == "late\nlater\n"; }));
         push({"a.csv", "b.csv"});
@@ -136,7 +136,7 @@ TEST_F(Push, FilesAreFetchedBeforeTheyLeave) {
     }
 }
 
-// Its announcement may have no answer for hours.
+// Its announcement may go unanswered for hours.
 TEST_F(Push, AFileLiesOnceOnAnotherFileSystem) {
     const fs::path local = installation.root / "common/pms/data/5/15/20240301/1015",
                    home = "/dev/shm/pm-push-" + std::to_string(::getpid());
@@ -156,7 +156,7 @@ TEST_F(Push, AFileLiesOnceOnAnotherFileSystem) {
     fs::remove_all(home);
 }
 
-// The account of those who fetch them can put links in place of folders.
+// Whoever fetches files with this account can replace folders by links.
 TEST_F(Push, FilesGoNowhereElse) {
     const fs::path local = installation.root / "common/pms/data/5/15/20240301/1015",
                    outside = installation.root / "etc", group = installation.root / "ftp/pms/pms/5";

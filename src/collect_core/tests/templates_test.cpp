@@ -38,7 +38,7 @@ TEST_P(Templates, ComeBackAsTheyWereWritten) {
         _stTmplOperateInfo sent = request(type);
         ASSERT_EQ(InsertandUpdateTemplateDBInfo(sent), rc::Ok);
         sent.TCATmplInfo.lstTCAIndiGrpInfo.front().lstTCAIndiID.front().lstTCADetailInfo.front().strTriggerValue = "13";
-        sent.dataTmplInfo.lstDataIndiGrpInfo.clear(); // what is no longer named stays
+        sent.dataTmplInfo.lstDataIndiGrpInfo.clear(); // what is no longer in the request is kept
         ASSERT_EQ(InsertandUpdateTemplateDBInfo(sent), rc::Ok);
 
         _stTemplateInfo info;
@@ -120,7 +120,7 @@ TEST_P(Templates, AnswerWhatIsAskedOfThem) {
     StTmplKey key{"NE=12,PORT=1", 7, 15, 0};
     EXPECT_EQ(Reader::getTCATemplateNameIDbyTemplKey(key, id, name), rc::Ok);
     EXPECT_EQ(id, 1u);
-    key.nGranularity = 60; // nothing for the resource itself
+    key.nGranularity = 60; // there is none for the resource itself
     EXPECT_EQ(Reader::getTCATemplateNameIDbyTemplKey(key, id, name), rc::Ok);
     EXPECT_EQ(name, "whole NE");
     key.nIsTrend = 1;
@@ -137,7 +137,7 @@ TEST_P(Templates, AnswerWhatIsAskedOfThem) {
     EXPECT_EQ(table, "PMDataDB.TCA_ALARM_20000");
 
     installation.run("DROP TABLE PMS_COLLECTION");
-    EXPECT_TRUE(checkIfTemplateUsed(8, 3011, 15, EnCheckType::Template)); // nobody knows, so it stays
+    EXPECT_TRUE(checkIfTemplateUsed(8, 3011, 15, EnCheckType::Template)); // it is not known, so the template is kept
 }
 
 TEST_P(Templates, AreKeptUntilACommandTellsOfTheirChange) {
@@ -149,7 +149,7 @@ TEST_P(Templates, AreKeptUntilACommandTellsOfTheirChange) {
     EXPECT_EQ(updateTempateInfo(1), rc::Ok);
     ASSERT_EQ(getTemplateInfoByTmplID(1, second), rc::Ok);
     EXPECT_EQ(second->ulPmsResTypeID, 101u);
-    EXPECT_EQ(first->ulPmsResTypeID, 100u); // who holds the old one keeps it
+    EXPECT_EQ(first->ulPmsResTypeID, 100u); // the old record can still be used
     EXPECT_EQ(updateTempateInfo(99), rc::Ok);
     EXPECT_EQ(getTemplateInfoByTmplID(99, second), rc::QueryFailed);
 
@@ -209,7 +209,7 @@ TEST_P(Templates, ActiveTrendsFollowTheTaskCommands) {
     EXPECT_FALSE(trends.isTrendStatusActive({"b", 7, 15}));
     trends.updateTrendStatus({{"b", 7, 15}, {"b", 7, 15}}, EnTrendOperateType::Add);
     trends.updateTrendStatus({{"a", 7, 15}, {"a", 7, 60}}, EnTrendOperateType(3));
-    trends.updateTrendStatus({{"b", 7, 15}}, EnTrendOperateType(4)); // unknown: nothing
+    trends.updateTrendStatus({{"b", 7, 15}}, EnTrendOperateType(4)); // unknown operation: no effect
     EXPECT_TRUE(trends.isTrendStatusActive({"b", 7, 15}));
     EXPECT_FALSE(trends.isTrendStatusActive({"a", 7, 15}));
 }
@@ -260,7 +260,7 @@ TEST(RepeatCounter, ReportsFromTheThirdTimeOn) {
     EXPECT_EQ(cache.resetRepeat(key, 1), 0);
     EXPECT_EQ(calls(1), "0011");
     EXPECT_EQ(calls(2), "0011");
-    EXPECT_EQ(calls(7), "1111"); // shares the counter of 2
+    EXPECT_EQ(calls(7), "1111"); // shares the counter with 2
     EXPECT_EQ(cache.resetRepeat(key, 1), 1);
     EXPECT_EQ(calls(1), "0011");
 }

@@ -28,8 +28,8 @@ TEST(CollectionIndex, KeyAndSearch) {
         bool equal, same;
     } cases[] = {
         {key("r"), key("r", "4"), true, true},            // loaded without its MIB index
-        {key("r", "4"), key("r", "5"), true, false},      // another row of the device
-        {key("r", "4", 1), key("r", "4", 2), true, true}, // the resource moved
+        {key("r", "4"), key("r", "5"), true, false},      // a different row on the device
+        {key("r", "4", 1), key("r", "4", 2), true, true}, // the resource was moved
         {key("r"), key("s"), false, false},
         {key("r", "", 1, 1), key("r", "", 1, 2), false, false},
     };
@@ -111,7 +111,7 @@ TEST(Cache, LoadsOnceAndKeepsOnlySuccess) {
 
     EXPECT_EQ(cache.get(1, value, load), rc::Ok);
     cache.put(1, "new");
-    EXPECT_EQ(*value, "loaded"); // whoever holds the old record keeps it
+    EXPECT_EQ(*value, "loaded"); // the old record can still be used
     cache.get(1, value, load);
     EXPECT_EQ(*value, "new");
     EXPECT_TRUE(cache.drop(1));
@@ -151,7 +151,7 @@ TEST(MemPool, CellsComeFromPagesAndAreUsedAgain) {
         std::vector<std::byte*> page;
         for (std::size_t i = 0; i < c.perPage; ++i) {
             page.push_back(static_cast<std::byte*>(cells.allocate(0)));
-            std::fill_n(page.back(), c.cell, std::byte{0xff}); // all of it is the caller's
+            std::fill_n(page.back(), c.cell, std::byte{0xff}); // the caller may use all of it
             if (i > 0) {
                 EXPECT_EQ(page[i - 1] - page[i], std::ptrdiff_t(c.cell));
             }

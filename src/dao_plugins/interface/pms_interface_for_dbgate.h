@@ -2,8 +2,8 @@
 
 #include "dao_plugins/host_product.h"
 
-// Adds the name of the configuration database. The layer asks while it makes its first connection, so nothing here may
-// use a database or a setting that is kept in one.
+// Adds the name of the configuration database. The database layer calls this during its first connection, so this code
+// must not use a database, or settings that are stored there.
 class PMSInterfaceForDbgate final : public HostProduct {
 public:
     using HostProduct::HostProduct;

@@ -8,12 +8,12 @@
 struct StKeyChangeRow {
     std::string DATA_RES_ID;
     int DATA_ATTR_ID = 0;
-    std::string DATA_ATTR_VALUE; // enciphered
-    std::string replaced;        // what it takes the place of; a value that somebody has set meanwhile stays
+    std::string DATA_ATTR_VALUE; // encrypted
+    std::string replaced; // the value that it replaces; if it was changed in the meantime, the row is not updated
 };
 
-// The attribute values that the configuration database keeps under the platform's key. Those that cannot be read stay
-// as they are, and are no reason to fail.
+// Re-encrypts the attribute values in the configuration database that are encrypted with the platform's key. Values
+// that can't be decrypted are skipped, and are not a failure.
 class PMSKeyChangeHandler final : public KeyChangeHandler {
 public:
     int Update() override;
@@ -22,12 +22,13 @@ public:
 private:
     using Rows = std::list<StKeyChangeRow>;
 
-    static std::string getPMSDBName(); // "": none, or nobody knows which
+    static std::string getPMSDBName(); // "": there is none, or its name is unknown
     static int ConnectDB(const std::string& database);
-    static int connect(std::string& database); // finds out its name
+    static int connect(std::string& database); // also determines its name
     int GetDBData();
     int UpdateDB(const Rows&);
 
     dao::CSqlSession m_session;
-    Rows m_converted, m_before; // of every Update; m_before has the last one first, so that the first values come back
+    // Of all calls of Update; m_before begins with the latest ones, so that the original values are restored.
+    Rows m_converted, m_before;
 };

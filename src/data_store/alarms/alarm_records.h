@@ -12,7 +12,7 @@ namespace dao {
 class CSqlSession;
 }
 
-struct StructTCAAlarmInfo { // a threshold that was crossed, or no longer is
+struct StructTCAAlarmInfo { // raised or cleared because a value has crossed a threshold
     struct Key {
         std::string strResID;
         int nGranularity = 0; // minutes
@@ -22,19 +22,20 @@ struct StructTCAAlarmInfo { // a threshold that was crossed, or no longer is
     refl::CDateTime alarmTime; // when the alarm was raised; in files also when it was cleared
     std::string strIndicatorValue;
     u32 nRaiseOrClear = 0; // in files only
-    int alarmLevel = 0;    // the lower, the worse
+    int alarmLevel = 0;    // lower numbers are more severe
     Key stAlarmKey;
     u32 ulQorvaneAlarmId = 0;
 };
 
-// Closes alarms in the table in use, and raises them. Each alarm is found by its key, its level and when it was raised.
+// Closes and raises alarms in the table in use. An alarm is identified by its key, its level and the time when it was
+// raised.
 namespace CDBTCATableInterface {
 
 Result updateTCADataToDB(const std::list<StructTCAAlarmInfo>&, const std::string& activeTable); // by logic id
 Result updateTCADataToDBBulk(const std::list<StructTCAAlarmInfo>&,
                              const std::string& activeTable); // through a work table
 
-// For outside callers: each alarm with its logic id and resource type; those with logic id 0 are left out.
+// For outside callers: inserts each alarm with its logic id and resource type. Alarms with logic id 0 are skipped.
 ZARVO_API Result singleInsertTCAInfo(const std::list<StructTCAAlarmInfo>&, const std::vector<long>& logicIds,
                                      const std::vector<long>& resTypeIds, const std::string& activeTable,
                                      dao::CSqlSession&);

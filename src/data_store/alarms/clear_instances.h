@@ -6,7 +6,7 @@
 
 namespace CDBTCATableInterface {
 
-// Clears what is open for these monitoring instances: at the fault service, in the alarm table, in their status.
+// Clears all open alarms of these monitoring instances: in the fault service, in the alarm table and in their status.
 Result ClearTCAAlarmByInstIDLst(const std::list<u32>& instanceIds);
 
 } // namespace CDBTCATableInterface

@@ -8,9 +8,9 @@
 
 struct _StRTPIndiInfo { // an indicator for real-time monitoring
     std::string strRtpText1, strRtpText2, strRtpText3;
-    std::string strFormula; // of the device; see isDelivered
+    std::string strFormula; // the device's formula; see isDelivered
     u32 ulRtpIndiID = 0, ulRtpValue1 = 0, ulRtpValue2 = 0;
-    u32 ulPriority = 0; // of the row that the formula came from
+    u32 ulPriority = 0; // priority of the row with this formula
     u32 ulRtpValue3 = 0, ulRtpValue4 = 0, ulRtpValue5 = 0;
 };
 struct _StRTPIndiGrpInfo {
@@ -19,11 +19,12 @@ struct _StRTPIndiGrpInfo {
     u32 ulIndiGrpID = 0, ulGrpValue = 0;
 };
 
-// What a device type delivers in a version of its software.
+// What a device type delivers with a certain software version.
 namespace ZARVO_API CDBStaticInfoInterfaceMgr {
 
 u32 getIndiInfoForResource(u32 resTypeId, const structDeviceInfo&, std::list<_StRTPIndiGrpInfo>&, int supportType);
-u32 getDeviceSupportedIndicator(std::list<_StRTPIndiInfo>&, const structDeviceInfo&); // those delivered stay
+// Removes those that are not delivered.
+u32 getDeviceSupportedIndicator(std::list<_StRTPIndiInfo>&, const structDeviceInfo&);
 u32 getPtnIndiInfoListByIndiIdList(std::list<u32>& indiIds, std::list<_StRTPIndiGrpInfo>&, int supportType);
 u32 getResouceEnableFormula(const _stDevVersion&, _stPMCollectionResource&);
 u32 isSupportCurrentDataQuery(u32 deviceId, std::list<u32> indiGroupIds, bool& supported, dao::CSqlSession&);
@@ -39,10 +40,10 @@ inline constexpr auto& PMSGetIndiInfoForResource = CDBStaticInfoInterfaceMgr::ge
 inline constexpr auto& PMSgetDeviceSupportedIndicator = CDBStaticInfoInterfaceMgr::getDeviceSupportedIndicator;
 inline constexpr auto& PMSGetPtnIndiInfoListByIndiIdList = CDBStaticInfoInterfaceMgr::getPtnIndiInfoListByIndiIdList;
 
-// Groups that may be enabled on a device for special measurements.
+// Groups that can be enabled on a device for special measurements.
 namespace ZARVO_API CDeviceConfigEnableStaticInfo {
 
-// True: at least one of the groups, for this enable type.
+// True: at least one of the groups is enabled for this type.
 extern "C" bool isDevEnableSupportForIndiGrp(const _stDevVersion&, std::list<u32> indiGroupIds, u32 enableType);
 
 } // namespace CDeviceConfigEnableStaticInfo

@@ -14,7 +14,7 @@ struct _stTDTResourceType {
     u32 ulResTypeID = 0, ulMainType = 0, ulSubType = 0;
 };
 
-// Device types, their categories (TDT names), and types that are treated as another one.
+// Device types, their categories (TDT names), and types that are treated as another type.
 namespace ZARVO_API CDBStaticInfoInterfaceMgr {
 
 u32 getTDTNameListByResTypeID(u32 resTypeId, std::list<std::string>& names);

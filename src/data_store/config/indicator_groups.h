@@ -5,10 +5,10 @@
 #include <list>
 #include <map>
 
-// Descriptions of indicator groups. What is found is added to the caller's containers.
+// Descriptions of indicator groups. Results are added to the caller's containers.
 namespace ZARVO_API CDBStaticInfoInterfaceMgr {
 
-u32 getIndiGroupInfoByIndiGroupID(u32 indiGroupId, StIndicatorGroupInfo&); // what it does not read stays
+u32 getIndiGroupInfoByIndiGroupID(u32 indiGroupId, StIndicatorGroupInfo&); // other members are not changed
 u32 getIndiGroupInfoByIndiGroupIDList(std::list<u32>& indiGroupIds, std::map<u32, StIndicatorGroupInfo>&);
 u32 getIndiGroupInfoListByResTypeID(u32 resTypeId, std::list<StIndicatorGroupInfo>&);
 u32 getIndiGroupInfoListByResTypeID_RoleID(u32 resTypeId, u32 roleId, std::list<StIndicatorGroupInfo>&);

@@ -5,14 +5,14 @@
 #include <list>
 #include <map>
 
-// Descriptions of indicators. What is found is added to the caller's containers.
+// Descriptions of indicators. Results are added to the caller's containers.
 namespace ZARVO_API CDBStaticInfoInterfaceMgr {
 
 extern "C" {
 u32 getIndiInfoByIndiID(u32 indiId, StructIndicatorInfo&);
 // Support type: 0 all; 1 data, 2 thresholds, 4 real-time.
 u32 getIndiListByIndiGroupID(u32 indiGroupId, std::list<StructIndicatorInfo>&, int supportType);
-// Those that a device type delivers for a resource type.
+// The indicators that a device type delivers for a resource type.
 u32 getIndiListByIndiGroupIDs(u32 indiGroupId, std::list<StructIndicatorInfo>&, int mainType, int subType,
                               u16 devTypeId, EnCollectorType protocol);
 }

@@ -43,7 +43,7 @@ Ids configuredResTypes() {
         if (id) ids.insert(static_cast<int>(*id));
     });
     if (!isList) {
-        LogProcess::Warn("PMS_RES_TYPE_FILTER is no list of resource types and filters nothing: " + text);
+        LogProcess::Warn("PMS_RES_TYPE_FILTER is not a list of resource types and is ignored: " + text);
         return {};
     }
     LogProcess::Info("The REstype Filter Contains the below Res Type IDs " + text);

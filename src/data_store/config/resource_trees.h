@@ -7,7 +7,7 @@
 #include <string>
 #include <utility>
 
-struct StructTreeNodeInfo { // parents come by their id
+struct StructTreeNodeInfo { // refers to its parent by id
     int nNodeID = 0, nParentID = 0;
     std::string strNodeName;
     int nValue1 = 0, nValue2 = 0;
@@ -19,12 +19,13 @@ struct StructTreeNodeInfo { // parents come by their id
 };
 enum class QueryType : int { FilterTree = 1 };
 
-// Trees of the displays, and the resource types of each scenario. Everything is added to the caller's lists.
+// The trees in the user interface, and the resource types of each scenario. Results are added to the caller's lists.
 namespace ZARVO_API CDBStaticInfoInterfaceMgr {
 
 u32 getResourceTree(std::list<StructTreeNodeInfo>&);
 u32 getFilterResourceTree(std::list<StructTreeNodeInfo>&, QueryType);
-u32 getResourceTreeForTopoView(int userId, std::list<StructTreeNodeInfo>&, const int* domainIds); // ends with a 0
+// The list of ids ends with a 0.
+u32 getResourceTreeForTopoView(int userId, std::list<StructTreeNodeInfo>&, const int* domainIds);
 u32 getResDetailsByScenario(ASNCommon::AsnGetScenarioInfoResp&);
 
 } // namespace CDBStaticInfoInterfaceMgr

@@ -14,7 +14,7 @@ struct StructRoleInfo {
 struct StructResTypeMember {
     std::string strName;
     u32 ulResTypeID = 0, ulMemberAttr = 0;
-    std::list<StructResTypeMember> lstSubMember; // one level more
+    std::list<StructResTypeMember> lstSubMember; // the members of this member
 };
 struct StructResourceType {
     std::string strName, strText1, strText2, strText3;
@@ -29,15 +29,15 @@ struct StructResourceType {
     int nIndiRoleSupported = 0;
 };
 
-// Resource types with their members and roles. What is found is added to the caller's containers.
+// Resource types with their members and roles. Results are added to the caller's containers.
 namespace ZARVO_API CDBStaticInfoInterfaceMgr {
 
 u32 getResTypeNameByResType(const std::list<int>& resTypeIds, std::map<int, std::string>& names);
 u32 getDestActivInfobyResTypeID(u32 resTypeId, int& value);
 
-// The whole description. Without TDT names the record is filled all the same, with rc::NoRows.
+// The complete description. If there are no TDT names, the record is filled anyway, and rc::NoRows is returned.
 u32 getResourceTypeInfoByResTypeID(u32 resTypeId, StructResourceType&, u32 role = 0);
-// Its own values and members alone. With the filter some members come without members of their own.
+// Only its own values and members. With the filter, some members are returned without their own members.
 u32 getResourceTypeInfoByResTypeID(u32 resTypeId, std::list<StructResourceType>&, bool applyMemberFilter);
 
 u32 getMemberResourceID(unsigned long resTypeId, std::list<int>& memberIds);
@@ -53,5 +53,6 @@ using CDBStaticInfoInterfaceMgr::GetMemberTypeIDByResTypeLst;
 using CDBStaticInfoInterfaceMgr::getResourceTypeInfoByResTypeID;
 using CDBStaticInfoInterfaceMgr::getResTypeNameByResType;
 
-// The resource types that the deployed services measure; none: every type. `display` says in the log what they are for.
+// The resource types that the deployed services measure; empty: all types. `display` describes their purpose in the
+// log.
 std::set<int> deployedResTypes(const char* display);

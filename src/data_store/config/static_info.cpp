@@ -28,7 +28,7 @@ Result ExecuteUpdateIndex(dao::CSqlSession& session) {
         const auto status = session.ExecAnySql_Impl("CDBStaticInfoInterfaceMgrDAO::ExecuteUpdateIndex__JoinSql",
                                                     {dao::CParam(FrameUtil::CombineDbNameObject("PMSDB", table))});
         if (status.GetErrCode() == 0) continue;
-        LogProcess::Warn(std::string("The indexes could not be renewed: ") + table + ": " + status.GetErrText());
+        LogProcess::Warn(std::string("The indexes could not be rebuilt: ") + table + ": " + status.GetErrText());
         result = rc::IndexFailed;
     }
     return result;

@@ -6,11 +6,11 @@
 #include <list>
 #include <string>
 
-// What the static configuration says. The queries stand in the other files of this folder; here are the library's
-// settings files, the upkeep of the configuration's tables, and a message to the collectors.
+// The static configuration. The queries are in the other files of this folder. This file has the library's settings
+// files, the maintenance of the tables, and a message to the collectors.
 namespace ZARVO_API CDBStaticInfoInterfaceMgr {
 
-void initstaticDBMngr(); // adds the settings files; again: reads what has changed in them
+void initstaticDBMngr(); // loads the settings files; later calls load changes
 
 inline u32 getLogicIdByResIDTypeID(const std::string& resId, long resTypeId, long& logicId) {
     return CLogicIdInfo::getInstance().getLogicIdByResID(resId, resTypeId, logicId);
@@ -19,8 +19,8 @@ inline void deleteResIdfromMap(const std::list<StResIDTypeIDInfo>& resources) {
     CLogicIdInfo::getInstance().deleteResIdFromLogicMap(resources);
 }
 
-Result ExecuteUpdateIndex(dao::CSqlSession&); // rc::IndexFailed: at least one of the tables
-// The sample size is for products that estimate; ours read what they need.
+Result ExecuteUpdateIndex(dao::CSqlSession&); // rc::IndexFailed: this failed for at least one of the tables
+// The sample size is for databases that estimate statistics; it isn't needed here.
 Result ExecuteUpdateStatistic(const std::string& table, dao::CSqlSession&, const std::string& database,
                               const std::string& sample);
 

@@ -8,7 +8,7 @@
 #include <string>
 #include <tuple>
 
-struct _stAggResInstKeyInfo { // an aggregated resource: the first two are its key
+struct _stAggResInstKeyInfo { // an aggregated resource; the first two members are its key
     std::string strResID;
     u32 ulTmplID = 0;
     int nGranularity = 0, nParentInstID = 0, nResTypeID = 0;
@@ -21,31 +21,31 @@ struct stAggFormulaInfo {
     std::string strFormula;
     u32 ulValueType = 0;
 };
-struct _stLogicResDataAggregator { // how the data of member resources become those of the whole
+struct _stLogicResDataAggregator { // how the data of member resources is combined
     std::string strResID, strResName;
     u32 ulTmplID = 0;
     int nGranularity = 0, nResTypeID = 0, nAggGroup = 0, nIndiGroupID = 0;
     refl::CDateTime varStartTime, varEndTime;
     std::list<long> lstMemberLogicID;
-    std::list<structIndiFormulaInfo> lstIndiFormula; // what to ask for
-    std::list<stAggFormulaInfo> lstAggFormula;       // and how to combine it, one for each
+    std::list<structIndiFormulaInfo> lstIndiFormula; // what to query
+    std::list<stAggFormulaInfo> lstAggFormula;       // how to combine it; one for each
 };
 using AggregatorMap = std::map<_stAggResInstKeyInfo, std::list<_stLogicResDataAggregator>>;
 
-// Properties of templates, the collectors, attributes of resources, and aggregation rules.
+// Properties of templates, collectors, attributes of resources, and aggregation rules.
 namespace ZARVO_API CDBStaticInfoInterfaceMgr {
 
 u32 getTemplateResStylefromDB(dao::CSqlSession&, int resTypeId, EnPerfResStyle&);    // rc::NoResourceStyle
-u32 getDefaultTmplSupportStyle(int resTypeId, int& style, dao::CSqlSession&);        // without one as it was
+u32 getDefaultTmplSupportStyle(int resTypeId, int& style, dao::CSqlSession&);        // not changed if there is none
 u32 getTestPathTypebyResTypeID(int resTypeId, int& testPathType, dao::CSqlSession&); // 10000: EVPN
 u32 getTemplateInfoByTmplName(dao::CSqlSession&, const std::string& name, int resTypeId, int& templateId,
                               int templateType, int& period); // rc::UnknownTemplate
 
-// Values by logic id; resources without one are left out.
+// Values by logic id; resources without an id are skipped.
 u32 getAttrValueByAttrName(const std::list<long>& logicIds, long resTypeId, const std::string& attrName,
                            std::map<int, std::string>& values);
 
-u32 getLogicResAggregatorInfo(AggregatorMap&, dao::CSqlSession&); // with the members
+u32 getLogicResAggregatorInfo(AggregatorMap&, dao::CSqlSession&); // including the members
 u32 getMemLogicIDInfoForAggregator(AggregatorMap&, dao::CSqlSession&);
 u32 getLogicResAggregatorInfoForTmplID(std::list<_stLogicResDataAggregator>&, int templateId, dao::CSqlSession&);
 

@@ -2,7 +2,7 @@
 
 #include "data_store/queries/pm_data.h"
 
-// The questions over several groups, where collected data are kept in files.
+// Queries on several groups, if collected data is stored in files.
 namespace CFlatFileDataMgrInterFace {
 
 u32 getPMData(const std::list<std::string>& resIds, refl::CDateTime begin, refl::CDateTime end, int granularity,

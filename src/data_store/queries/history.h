@@ -6,8 +6,8 @@
 
 namespace ZARVO_API CDBCollectionTableInterface {
 
-// Collected data of monitored objects, one record for each row; no aggregated ones, and nothing that is kept in files.
-// Times in seconds since 1970.
+// Collected data of monitored objects, with a record for each row. Doesn't include aggregated data, or data that is
+// stored in files. Times are in seconds since 1970.
 u32 GetHisPM(const qpfmpms::QAsnPMFilterList&, int startTime, int endTime, int queryMode, qpfmpms::QAsnPMRecordList&);
 
 } // namespace CDBCollectionTableInterface

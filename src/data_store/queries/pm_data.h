@@ -2,13 +2,13 @@
 
 #include "data_store/queries/pm_rows.h"
 
-enum class EnumLogicType : int { Or = 0, And = 1, OrWithCondition = 2 }; // how conditions combine
+enum class EnumLogicType : int { Or = 0, And = 1, OrWithCondition = 2 }; // how conditions are combined
 enum class EnPerfDataQueryType : int { Raw = 0, Sum, Average, Maximum, Minimum, Trend = 7, ActiveTrend = 8 };
 
-// Values of a time range, added to the caller's lists: one row for each resource and collect time.
+// Returns the values of a time range in the caller's lists, with a row for each resource and collect time.
 namespace ZARVO_API CDBCollectionTableInterface {
 
-// Of one indicator group, from the database alone
+// For one indicator group, always from the database
 extern "C" u32 getPMData(const std::list<std::string>& resIds, refl::CDateTime begin, refl::CDateTime end,
                          int indiGroupId, int granularity, EnumLogicType, const std::list<structIndiFormulaInfo>&,
                          PMRows&, dao::CSqlSession&, bool aggregated);
@@ -16,7 +16,7 @@ u32 getPMData(const std::list<long>& logicIds, refl::CDateTime begin, refl::CDat
               int granularity, EnumLogicType, const std::list<structIndiFormulaInfo>&, PMRows&, dao::CSqlSession&,
               bool aggregated);
 
-// Of the groups that the indicators belong to, joined; from files where data are kept in them
+// For all groups of the indicators, joined; from files if data is stored there
 u32 getPMData(const std::list<long>& logicIds, refl::CDateTime begin, refl::CDateTime end, int granularity,
               EnumLogicType, const std::list<structIndiFormulaInfo>&, PMRows&, bool aggregated, EnPerfDataQueryType);
 u32 getPMData(const std::list<long>& logicIds, refl::CDateTime begin, refl::CDateTime end, int granularity,

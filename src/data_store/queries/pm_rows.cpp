@@ -222,7 +222,7 @@ u32 readRows(dao::CSqlSession& session, const PMQuestion& question, Fold fold, P
     if (!std::ranges::all_of(question.columns, isName)) return rc::Failed;
     const dao::OutageWatch watch;
     const bool isClock = isClockGroup(question.indiGroupId);
-    if (!isClock && watch.sawOutage()) return rc::NoConnection; // nobody could tell
+    if (!isClock && watch.sawOutage()) return rc::NoConnection; // the type could not be determined
 
     std::vector<DataTable> tables;
     for (const TableType type : question.tables) {

@@ -14,7 +14,7 @@
 #include <unordered_map>
 #include <vector>
 
-struct StResIDTypeIDInfo { // a resource of a type: what a logic id stands for
+struct StResIDTypeIDInfo { // what a logic id identifies: a resource with its type
     std::string resID;
     long resTypeID = 0;
     friend auto operator<=>(const StResIDTypeIDInfo&, const StResIDTypeIDInfo&) = default;
@@ -25,27 +25,28 @@ struct StResIDTypeIDInfo { // a resource of a type: what a logic id stands for
     }
 };
 
-// Logic ids, the keys of all PM data, by resource and type. They are too many for a record each: one map holds them,
-// and lists are looked up at once. What it lacks is read in one statement, without its lock.
-// A failure of the database is rc::NoConnection when it may work later.
+// Logic ids, the keys of all PM data, by resource and type. There are so many that a single map contains all of them.
+// Lists are looked up at once; missing ids are read in one statement, without holding the lock. rc::NoConnection: the
+// database failed, but may work later.
 class ZARVO_API CLogicIdInfo {
 public:
     static CLogicIdInfo& getInstance();
 
-    u32 initLogicIdMap();                                // all of this process's resources
-    u32 initResIDToLogicMap(int procId, int procHandle); // of another one's; without either, of all processes
+    u32 initLogicIdMap(); // all resources of this process
+    // Those of another process; without arguments, those of all processes.
+    u32 initResIDToLogicMap(int procId, int procHandle);
 
-    u32 getResTypeIDByIndiGroupID(u32 indiGroupId, long& resTypeId); // rc::Failed: there is no such group
+    u32 getResTypeIDByIndiGroupID(u32 indiGroupId, long& resTypeId); // rc::Failed: the group doesn't exist
 
-    // One entry for each resource id; -1: none.
+    // Returns an entry for each resource id; -1: there is none.
     u32 getLogicIds(std::span<const std::string_view> resIds, long resTypeId, std::vector<long>& logicIds);
-    // The same for those who store or read data or alarms: a resource may have been deleted since it became known, and
-    // have come back under another id.
+    // The same for code that stores or reads data or alarms: the resource may have been deleted and created again with
+    // a new id since it was cached.
     u32 getPresentLogicIds(std::span<const std::string_view> resIds, long resTypeId, std::vector<long>& logicIds);
-    // These give rc::Failed and -1 when there is none.
+    // These return rc::Failed and -1 if there is none.
     u32 getLogicIdByResIDnIG(const std::string& resId, u32 indiGroupId, long& logicId);
     u32 getLogicIdByResID(const std::string& resId, long resTypeId, long& logicId);
-    u32 updateLogicIdByResID(const std::string& resId, long resTypeId, long& logicId); // reads it anew
+    u32 updateLogicIdByResID(const std::string& resId, long resTypeId, long& logicId); // reads it again
 
     void insertResTypeIDForIndiGroupID(const CollectionList&);
     void deleteLogicIDByCollectioList(const CollectionList&);
@@ -60,7 +61,7 @@ private:
     std::atomic<bool> m_bMapLoaded = false;
 };
 
-// Monitor templates by resource, group and period. Nothing reads them here, so none are kept.
+// Monitor templates by resource, group and period. They are not read here, so none are stored.
 namespace CTemplateIdInfo {
 inline void insertResTypeIDForIndiGroupID(const CollectionList&) {}
 inline void deleteTemplateIdByCollectioList(const CollectionList&) {}

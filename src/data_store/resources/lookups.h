@@ -8,7 +8,7 @@
 #include <map>
 #include <string>
 
-struct StInstResIDInfo { // a resource as a template collects it
+struct StInstResIDInfo { // a resource that a template collects
     std::string strResID;
     long lResTypeId = 0;
     int nGranularity = 0;
@@ -22,7 +22,7 @@ u32 getTDTNameByDeviceTypeID(u32 devTypeId, std::string& tdtName, dao::CSqlSessi
 u32 getTDTNameByDeviceTypeIDList(const std::list<u16>& devTypeIds, dao::CSqlSession&,
                                  std::map<u16, std::string>& names);
 
-// The groups of some indicators, in the order in which they come first, and each group's indicators.
+// Returns the groups of some indicators, in order of appearance, and the indicators of each group.
 u32 getIndiGroupAndIndiMap(const std::list<u32>& indiIds, std::map<u32, std::list<u32>>& byGroup, dao::CSqlSession&,
                            std::list<u32>& indiGroupIds);
 

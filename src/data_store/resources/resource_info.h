@@ -3,7 +3,7 @@
 #include "zarvo_sdk/types.h"
 #include <string>
 
-struct structResInfo { // a resource, as the libraries hand it on and as a row of a statement
+struct structResInfo { // a resource, both for passing between libraries and as a row of a statement
     std::string strResID, strResName, strDevName, strMibIndex, strTDTName;
     u32 ulDevID = 0, ulParentDevID = 0, ulResTypeID = 0;
     int ulMainTypeID = 0, ulSubTypeID = -1;

@@ -8,9 +8,9 @@
 #include "data_store/store/report_queue.h"
 #include "data_store/store/writer_pool.h"
 
-struct DataFileKey { // what goes into one file
+struct DataFileKey { // identifies a file
     u32 ulDevID = 0, ulIndiGroupID = 0, ulGranularity = 0, uReportKind = 0;
-    refl::CDateTime varMonitorTime; // without its seconds
+    refl::CDateTime varMonitorTime; // without seconds
 
     DataFileKey() = default;
     explicit DataFileKey(const StructResourceData&);
@@ -22,7 +22,7 @@ public:
     CDataFileStoreQueue();
 };
 
-// Writes collected data into files and announces them for pushing.
+// Writes collected data to files, and announces them for pushing.
 class CDataCollectionPool : public WriterPool<CDataFileStoreQueue> {
 public:
     explicit CDataCollectionPool(CDataFileStoreQueue&);

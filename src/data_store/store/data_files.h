@@ -7,12 +7,12 @@
 #include <string>
 #include <vector>
 
-// A text file of collected data. What was put together since it was opened is written when it is closed: all of it, or
-// nothing.
+// A text file with collected data. Its contents are collected in memory and written when it is closed, completely or
+// not at all.
 class CDataFile {
 public:
     explicit CDataFile(std::string path) : m_path(std::move(path)) {}
-    u32 openFile(bool& existed); // an empty file counts as new. Waits while another writer has it
+    u32 openFile(bool& existed); // an empty file is treated as new. Waits while another writer uses it
     u32 closeFile();
 
 protected:
@@ -23,12 +23,12 @@ private:
     LockedFile m_file;
 };
 
-struct StIndiGroupFileInfo { // what a data file says about its indicator group
+struct StIndiGroupFileInfo { // the header of a data file, for its indicator group
     std::string strHeader1, strHeader2;
     std::vector<u32> lstIndiID; // the columns
 };
 
-// Records of one device, indicator group and period. Maxima and minima have their time behind each value.
+// Records of a device, indicator group and period. Maxima and minima have their time after each value.
 class CIndiGroupDataFile : public CDataFile {
 public:
     using CDataFile::CDataFile;
@@ -37,7 +37,7 @@ public:
                       bool isMaxOrMin);
 };
 
-// Thresholds that were crossed, or no longer are.
+// Threshold crossings: alarms that were raised or cleared.
 class CIndiGroupTCAFile : public CDataFile {
 public:
     using CDataFile::CDataFile;

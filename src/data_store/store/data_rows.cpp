@@ -147,7 +147,8 @@ dao::CExecStatus DataInsert::run(std::span<const DataRow> rows, dao::CSqlSession
         const auto status = session.ExecSql_OnlyForFrame("DataInsert", dao::SQL_ANY, m_statement, params);
         if (status.GetErrCode() != 0) return status;
     }
-    if (!unreadable.empty()) LogProcess::Warn(m_table + ": stored as missing, since it is no value: " + unreadable);
+    if (!unreadable.empty())
+        LogProcess::Warn(m_table + ": stored as missing, because it is not a valid value: " + unreadable);
     if (!withoutColumn.empty()) LogProcess::Warn(m_table + " has no column for some indicators of " + withoutColumn);
     return {};
 }

@@ -11,14 +11,14 @@ struct DataRow {
     const StructResourceData* record;
 };
 
-// Writes records into one data table, with the columns that it has. A row that is there takes the new values and keeps
-// those that the record lacks.
+// Writes records to a data table, with the columns that it has. Existing rows are updated, but keep values that are
+// missing in the record.
 class DataInsert {
 public:
     DataInsert(const DataTable&, const std::vector<dao::CColumn>& columns);
     dao::CExecStatus run(std::span<const DataRow>, dao::CSqlSession&) const;
 
-    struct Column { // and what a record has for it
+    struct Column { // and the source of its value in a record
         enum Source { LogicId, Device, Time, NeTime, MendReason, Offset, Value, ValueTime } source;
         std::string name;
         u32 indicatorId = 0;

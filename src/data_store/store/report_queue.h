@@ -14,24 +14,25 @@
 #include <utility>
 #include <vector>
 
-// Holds records until a writer takes them, sorted into reports of what is written together: Key(record) says which. A
-// report is ready with its first record, grows until it is taken, and has one writer at a time. A full queue holds its
-// callers back.
+// Stores records until a writer takes them. They are grouped into reports, which are written together; Key(record)
+// determines the report. A report can be written when it has its first record. It grows until then, and only one writer
+// handles it at a time. If the queue is full, callers wait.
 template <class Key, class Record> class ReportQueue {
 public:
     struct StDataResult {
         Key key;
         std::vector<std::unique_ptr<Record>> records;
         bool queued = false, taken = false;
-        std::uint64_t first = 0, firstTaken = 0; // the number of the first record in it, and in its writer's hands
+        // Number of the first record in the report, and of the first one that its writer has taken.
+        std::uint64_t first = 0, firstTaken = 0;
     };
-    struct Patience { // of writers whose store is away: they try without end, but for a closed queue
+    struct Patience { // how long writers retry if the store is unavailable: without limit, until the queue is closed
         std::chrono::milliseconds retry{1000}, afterClose{30000};
     };
 
     explicit ReportQueue(std::size_t records, Patience patience = {}) : m_limit(records), m_patience(patience) {}
 
-    // Waits for a place. False: the queue is closed, and the record stays the caller's.
+    // Waits until there is room. False: the queue is closed, and the caller keeps the record.
     bool addReportToQueue(std::unique_ptr<Record>& record) {
         const Key key(*record);
         std::unique_lock lock(m_lock);
@@ -48,7 +49,7 @@ public:
         return true;
     }
 
-    // Waits for a report and moves its records out. False: closed, and every record has been taken.
+    // Waits for a report and takes its records. False: the queue is closed, and all records have been taken.
     bool getReqFromDataQueue(StDataResult& taken) {
         std::unique_lock lock(m_lock);
         m_work.wait(lock, [this] { return !m_ready.empty() || (m_closed && m_count == 0); });
@@ -67,7 +68,7 @@ public:
         return true;
     }
 
-    // Written, or given up: what has come for it meanwhile is ready.
+    // The report was written or discarded. New records for it can be written now.
     void releaseReport(const Key& key, bool isWritten = true) {
         std::lock_guard lock(m_lock);
         const auto place = m_reports.find(key);
@@ -81,7 +82,7 @@ public:
             makeReady(place->second);
     }
 
-    // Returns when every record that was accepted before has been written. False: some have been given up.
+    // Returns when every record accepted earlier has been written. False: some were discarded.
     bool waitUntilWritten() {
         std::unique_lock lock(m_lock);
         m_finished.wait(lock,
@@ -89,8 +90,8 @@ public:
         return m_allWritten;
     }
 
-    // Between two tries to write a report. False: the queue has been closed for too long. No other report is tried
-    // then: each may take as long as the store's own patience.
+    // Called between two attempts to write a report. False: the queue was closed too long ago. Other reports are not
+    // tried then, because each may take as long as the store's own time-out.
     bool waitToRetry() {
         std::this_thread::sleep_for(m_patience.retry);
         std::lock_guard lock(m_lock);
@@ -121,9 +122,9 @@ private:
     std::condition_variable m_places, m_work, m_finished;
     std::map<Key, StDataResult> m_reports;
     std::deque<StDataResult*> m_ready;
-    std::size_t m_count = 0; // records that no writer has taken
+    std::size_t m_count = 0; // number of records that no writer has taken
     std::uint64_t m_accepted = 0;
-    std::set<std::uint64_t> m_unfinished; // the first records of all reports
+    std::set<std::uint64_t> m_unfinished; // the numbers of the first records of all reports
     bool m_closed = false, m_allWritten = true;
     std::atomic<bool> m_givenUp = false;
     std::chrono::steady_clock::time_point m_closedAt;

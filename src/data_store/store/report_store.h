@@ -6,7 +6,7 @@
 #include <atomic>
 #include <compare>
 
-struct DataReportKey { // what shares a data table
+struct DataReportKey { // identifies records that are in the same data table
     u32 ulIndiGroupID = 0, ulGranularity = 0;
 
     DataReportKey() = default;
@@ -18,11 +18,11 @@ struct DataReportKey { // what shares a data table
 
 class CDataReportQueue : public ReportQueue<DataReportKey, StructResourceData> {
 public:
-    static CDataReportQueue& getInstance(); // the normal one. All records go through the data processor's own
+    static CDataReportQueue& getInstance(); // the normal queue. The data processor uses its own queue for all records
     explicit CDataReportQueue(bool aggregated);
 };
 
-// Writes collected data into their tables.
+// Writes collected data to its tables.
 class CDataReportPool : public WriterPool<CDataReportQueue> {
 public:
     CDataReportPool(CDataReportQueue& queue, int threads) : WriterPool(queue) { activate(threads); }
@@ -32,5 +32,5 @@ protected:
     bool taskResultProcess(StDataResult&) override;
 
 private:
-    std::atomic<bool> m_isAway = false; // the database
+    std::atomic<bool> m_isAway = false; // whether the database is unavailable
 };

@@ -95,7 +95,7 @@ dao::CExecStatus TableWriter::write(std::span<const ReportPtr> records) {
         if (code == rc::Ok) code = getLogicIds(records, logicIds); // another writer may have been quicker
         if (code == rc::Ok && std::ranges::count(logicIds, -1) > 0) code = rc::Failed;
     }
-    if (code != rc::Ok) return failure(code, "resources cannot be entered");
+    if (code != rc::Ok) return failure(code, "resources cannot be added");
 
     std::map<const DataInsert*, std::vector<DataRow>> rows;
     for (std::size_t i = 0; i < records.size(); ++i)

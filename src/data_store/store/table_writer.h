@@ -7,18 +7,18 @@
 #include <span>
 #include <vector>
 
-// Stores collected data of one indicator group and period in the tables that hold their times.
+// Stores collected data of an indicator group and period in the tables for their time.
 class TableWriter {
 public:
     TableWriter(u32 indiGroupId, u32 granularity) : m_indiGroupId(indiGroupId), m_granularity(int(granularity)) {}
 
-    dao::CExecStatus prepare(std::span<const ReportPtr>); // finds the records' tables, and makes those that are missing
-    dao::CExecStatus write(std::span<const ReportPtr>);   // some or all of them: everything or nothing
+    dao::CExecStatus prepare(std::span<const ReportPtr>); // finds the records' tables, and creates missing ones
+    dao::CExecStatus write(std::span<const ReportPtr>);   // some or all of them; in one transaction
 
 private:
     struct Table {
         DataTable place;
-        std::optional<DataInsert> insert = {}; // where records have asked for it
+        std::optional<DataInsert> insert = {}; // created when records need it
     };
     Table& tableOf(const StructResourceData&);
     dao::CExecStatus findTables(TableType, dao::CSqlSession&);

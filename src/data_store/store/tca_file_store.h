@@ -5,7 +5,7 @@
 #include "data_store/store/report_queue.h"
 #include "data_store/store/writer_pool.h"
 
-struct TCAFileKey { // what goes into one file
+struct TCAFileKey { // identifies a file
     u32 ulIndiGroupID = 0;
     int nGranularity = 0;
     refl::CDateTime minute;
@@ -22,7 +22,7 @@ public:
     bool getReqFromTCAQueue(StDataResult& taken) { return getReqFromDataQueue(taken); }
 };
 
-// Writes threshold records into files, tells the northbound service of each, and announces them for pushing.
+// Writes threshold records to files, reports each file to the northbound service, and announces them for pushing.
 class CTCACollectionPool : public WriterPool<CTCAFileStoreQueue> {
 public:
     explicit CTCACollectionPool(CTCAFileStoreQueue&);

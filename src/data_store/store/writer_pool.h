@@ -6,8 +6,8 @@
 #include <exception>
 #include <string>
 
-// Threads that write what a report queue holds. They end with their queue, not when the process is told to stop: what
-// the queue has taken is stored.
+// Threads that write the records in a report queue. They end when their queue is closed, not when the process is
+// stopped, because everything in the queue must be stored.
 template <class Queue> class WriterPool : public LF_ThreadPool {
 public:
     using StDataResult = typename Queue::StDataResult;
@@ -22,20 +22,21 @@ public:
             while (!m_queue.isGivenUp() && !written(report) && m_queue.waitToRetry()) {
             }
             if (!report.records.empty())
-                LogProcess::Error(rc::RowsNotStored, "Records lost, their store did not come back: " +
-                                                         std::to_string(report.records.size()));
+                LogProcess::Error(rc::RowsNotStored,
+                                  "Records lost, because their store did not become available again: " +
+                                      std::to_string(report.records.size()));
             m_queue.releaseReport(report.key, report.records.empty());
         }
     }
 
-    // Takes nothing more and returns when everything is written. Derived classes call it in their destructor.
+    // Rejects new data, and returns when everything is written. Derived classes must call it in their destructor.
     void finish() {
         m_queue.close();
         wait();
     }
 
 protected:
-    // Takes out of the report what it has written or given up. False: not now, try again.
+    // Removes records from the report that were written or discarded. False: try again later.
     virtual bool taskResultProcess(StDataResult& report) = 0;
 
 private:

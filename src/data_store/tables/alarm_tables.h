@@ -6,12 +6,12 @@
 #include "zarvo_sdk/types.h"
 #include <string>
 
-// The table of threshold alarms in use, and its change: make the new one and its indexes; then, in one transaction,
-// enter it in the policy and move the open alarms. All of it can be repeated, for alarms that were on their way to the
-// old one. Nothing in the service begins such a change: it is for outside callers.
+// The table of threshold alarms in use, and how it is replaced: create the new table and its indexes; then, in one
+// transaction, add it to the policy and move the open alarms. All steps can be repeated, for alarms that were still
+// written to the old table. Nothing in the service starts this: it is for outside callers.
 namespace CDBTCATableInterface {
 
-u32 getActualTableForTCAlarm(dao::CSqlSession&, std::string& table); // leaves the name alone when none is in use
+u32 getActualTableForTCAlarm(dao::CSqlSession&, std::string& table); // the name is not changed if there is none in use
 
 u32 getSizeofTCATable(dao::CSqlSession&, const std::string& table, u32& rows);
 ZARVO_API Result createTCATable(dao::CSqlSession&, const std::string& table);

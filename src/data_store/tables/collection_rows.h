@@ -5,8 +5,8 @@
 #include "dbgate/dbgate.h"
 #include "zarvo_sdk/export.h"
 
-// A row of PMS_COLLECTION, its members named like the columns. Selects fill what is named here; a new column also needs
-// the schema, toRow, toCollection and the insert statement.
+// A row of PMS_COLLECTION. Its members have the names of the columns, and selects fill them by name. A new column must
+// also be added to the schema, toRow, toCollection and the insert statement.
 struct CollectionRow {
     std::string RES_ID;
     u32 INDICATOR_GRP_ID = 0, PERIOD_MINUTES = 0;
@@ -19,19 +19,19 @@ struct CollectionRow {
     EnCollectionStatus MONITOR_STATUS = EnCollectionStatus::Monitoring;
     refl::CDateTime START_TIME, END_TIME;
     u32 PROC_ID = 0, PROC_HANDLE = 0;
-    u32 MONITOR_INST_ID = 0; // of the monitoring instance, where a select adds it
+    u32 MONITOR_INST_ID = 0; // of the monitoring instance, if a select includes it
 };
 
-// A row has one template and one status. These two alone know to which part of a collection they belong.
+// A row has only one template and one status. These two functions determine which part of a collection they belong to.
 ZARVO_API CollectionRow toRow(const _stPMCollectionInfo&, u32 procId = 0, u32 procHandle = 0);
 ZARVO_API _stPMCollectionInfo toCollection(CollectionRow);
 
 namespace ZARVO_API CDBCollectionTableInterface {
 
-// What cannot be written is added to `failed`; a row that is there already counts as written.
+// Collections that can't be written are added to `failed`. Existing rows count as written.
 Result insertCollectionInfoIntoDB(u32 procId, u32 procHandle, const CollectionList&, CollectionList& failed,
                                   dao::CSqlSession&);
-// Deletes what the response lists as done, and the collections; what fails moves to its other list.
+// Deletes the collections that the response lists as done, and their rows. Failures are moved to its other list.
 Result deleteCollInfoFromDb(_StColOperResponse&, const CollectionList&);
 
 } // namespace CDBCollectionTableInterface

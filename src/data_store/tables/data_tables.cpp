@@ -201,7 +201,7 @@ Result createCollectionTable(u32 indiGroupId, int granularity, int tableType, in
     const dao::OutageWatch watch;
     if (CBitsConfigInterface::getInstance()->getBITSType(indiGroupId) != 0)
         return createBITSCollectionTable(table, session);
-    if (watch.sawOutage()) return rc::NoConnection; // nobody could tell whether it is one for a clock
+    if (watch.sawOutage()) return rc::NoConnection; // it could be a table for clocks
     if (const auto status = makeTable(table, session); status.GetErrCode() != 0)
         return name.empty() ? codeOf(status) : checkTableEntry(table, name, begin, session);
     if (mainTableOnly) return rc::Ok;

@@ -6,7 +6,7 @@
 #include <list>
 #include <string>
 
-struct structKPIData { // a row's key
+struct structKPIData { // the key of a row
     long lLogicId = 0, lTemplateId = 0;
 };
 struct structKPIIndicatorColumnInfo {
@@ -20,8 +20,9 @@ struct structKPIIndicatorInfo {
     std::string strIndiTBLColName, strIndiValue;
 };
 
-// The tables with the latest values of resource types that have KPI indicators: a row for each resource and template,
-// a column for each indicator. Whatever asks first makes those that are missing, with the resources monitored already.
+// The tables with the latest values of resource types that have KPI indicators. They have a row for each resource and
+// template, and a column for each indicator. Missing tables are created on first use, with the resources that are
+// already monitored.
 namespace ZARVO_API CKPIIndicatorMgrInterface {
 
 u32 init();

@@ -57,8 +57,8 @@ u32 CGrxCommonInterfaces::GetDevIPIfInfoFromZarvo(const std::list<u32>& devIds,
         if (const u32 code = ParseGetDevIPIfInfoFromRest(answer, interfaces, page, pages))
             return failure(code, "[ParseGetDevIPIfInfoFromRest] failed to parse dev if info which gets from Zarvo.");
         if (page < asked || page >= kMostPages)
-            return failure(rc::Failed, "Page " + std::to_string(page) + " of the IP interfaces came for page " +
-                                           std::to_string(asked));
+            return failure(rc::Failed, "Asked for page " + std::to_string(asked) +
+                                           " of the IP interfaces, but got page " + std::to_string(page));
     }
     LogProcess::Info("The totalSize gets from Zarvo is " + std::to_string(interfaces.size()));
     return rc::Ok;

@@ -10,10 +10,10 @@
 #include <string>
 #include <variant>
 
-// Reading what REST services answer.
+// Functions for reading the answers of REST services.
 
-// A member as text, number or flag: empty, 0 or false where the object lacks it and, with an error line, where it holds
-// something else. A number keeps its low bits.
+// Returns a member as text, number or flag. If it is missing: empty, 0 or false. The same if it has the wrong type,
+// which is logged as an error. Large numbers are truncated.
 template <class T> T jsonField(const Json::Value& object, const char* key) {
     if (!object.isObject() || !object.isMember(key)) return {};
     const Json::Value& value = object[key];
@@ -32,7 +32,7 @@ template <class T> T jsonField(const Json::Value& object, const char* key) {
 
 using LogLine = void (*)(std::string_view text, const LocationInfo&);
 
-// The same, and in the log behind a label.
+// The same, and logs it with a label.
 template <class T> T loggedField(const Json::Value& object, const char* key, const std::string& label,
                                  LogLine log = LogProcess::Info,
                                  const LocationInfo& place = std::source_location::current()) {
@@ -44,7 +44,7 @@ template <class T> T loggedField(const Json::Value& object, const char* key, con
     return value;
 }
 
-// How the members of an object fill a record.
+// Defines how the members of an object are copied to a record.
 template <class Record> struct JsonField {
     const char* key;
     std::variant<std::string Record::*, u32 Record::*, int Record::*, u16 Record::*> member;
@@ -64,10 +64,10 @@ template <class Record, std::size_t N> void readFields(const Json::Value& object
             field.member);
 }
 
-// The number at the beginning of a text; 0 without digits.
+// The number at the beginning of a text; 0 if there is none.
 inline u32 leadingNumber(const char* text) { return static_cast<u32>(std::strtoul(text, nullptr, 10)); }
 
-// "NE=12" is the device 12; nothing without "NE=".
+// The device id in "NE=12"; nullopt without "NE=".
 inline std::optional<u32> deviceIdIn(const std::string& nativeId) {
     const std::size_t at = nativeId.find("NE=");
     if (at == std::string::npos) return std::nullopt;

@@ -2,7 +2,7 @@
 
 #include "device_info/common_interfaces.h"
 
-// Answers from the services of this installation. No state: any number of threads at once.
+// Answers from the services of this installation. The functions have no state and are thread-safe.
 //   adapter_lookups.cpp   the inventory's tables, one query each
 //   device_records.cpp    summaries, names, types and versions, with the NE managers behind the tables
 //   device_properties.cpp properties, of devices that only an NE manager knows too
@@ -41,6 +41,6 @@ public:
     u32 getDevIDByDevTypeIDAndVer(u32 devTypeId, u32 versionId, std::list<u32>& devIds) override;
     u32 getAccessSupportsNeSerialDeviceTypeMap(std::map<u32, StructDevTypeInfo>& byType) override;
 
-    // The record of a device that is missing in the inventory's tables; NoDeviceProperty: there is none.
+    // Gets the record of a device that is missing in the inventory's tables; NoDeviceProperty: there is none.
     u32 getOTNDeviceInfoFromTopoDB(u32 devId, structDeviceInfo&);
 };

@@ -96,5 +96,5 @@ u32 CGrxCommonInterfaces::GetBulkSubmapInfoFromZarvo(const std::list<std::string
         if (next == marker) break;
         marker = std::move(next);
     }
-    return failure(rc::Failed, "The nodes of the topology have no end, the last marker is " + marker);
+    return failure(rc::Failed, "The list of topology nodes does not end, the last marker is " + marker);
 }

@@ -28,28 +28,29 @@ public:
     static CPMSnmpDeviceMgmt* getInstance();
     CPMSnmpDeviceMgmt();
 
-    // The last known state; ONLINE for a device that was never polled. With pollNow the device is asked first.
+    // Returns the last known state; ONLINE for a device that was never polled. With pollNow, the device is polled
+    // first.
     int getDevPollingStatus(u32 devId, bool pollNow);
     int getDevPollingStatus(const std::list<std::string>& nodeIds, std::map<u32, int>& statuses, bool pollNow); // 0
     void addDevPollingStatus(u32 devId, EnDevPollStatus);
     void removeDevPollingStatus(u32 devId);
 
-    u32 syncPollDevStatusAndUpdateMemory(u32 devId); // 0, or why the state is what it was
-    // Asks all devices and waits for none: the session's events bring the states.
+    u32 syncPollDevStatusAndUpdateMemory(u32 devId); // 0, or the reason for the state
+    // Polls all devices without waiting. The session's events set the states.
     void asyncPollDevStatus(CPollSnmp&, const std::list<u32>& devIds);
 
-    // 0: an SNMPv3 device can be asked now; also for every other device, and for null. Repeated calls cost nothing.
+    // 0: an SNMPv3 device can be queried now; always 0 for other devices and null. Repeated calls are cheap.
     u32 handleV3Registration(const StDeviceInfo*);
-    // SNMPv3_MP_OK: forgotten, the next registration asks the device for its engine anew. 0: no engine known. Without
-    // asksDevice the engine of a device that never registered stays unknown: one that is off would hold up its caller.
+    // Returns SNMPv3_MP_OK if an engine was deleted; the next registration discovers it again. 0: there was none. If
+    // the device has never registered, asksDevice discovers its engine first, which takes long if it is switched off.
     int removeSnmpv3RegInfo(const StDeviceInfo*, bool asksDevice = true);
-    // Both, for a device whose engine may have changed. 0: it answers.
+    // Does both, for a device whose engine may have changed. 0: it responds.
     u32 resetV3Registration(const StDeviceInfo&);
 
-    // Y.1731 mode: 1 enabled, 2 not
+    // Y.1731 mode: 1 enabled, 2 disabled
     int getPMModeStatusforNE(u32 neId); // the last known one
     u32 fetchPMModeStatusForNE(const std::set<u32>& neIds);
-    u32 GetPmModeByQcmd(u32 neId, int& mode); // asks now; a failure leaves the mode alone
+    u32 GetPmModeByQcmd(u32 neId, int& mode); // queries it now; not changed if this fails
 
 private:
     void startPoll(CPollSnmp&, const DevicePtr&);
@@ -66,11 +67,11 @@ private:
     std::shared_mutex m_mtxDevPollStatus;
     std::unordered_map<u32, EnDevPollStatus> m_mapDevPollStatus;
 
-    std::mutex m_registrationMutex; // never held while a device is asked
+    std::mutex m_registrationMutex; // never held during a request to a device
     std::unordered_set<u32> m_lstV3RegisteredDev;
     std::unordered_map<u32, std::string> m_mapDevEngineID;
-    std::unordered_map<std::string, u32> m_mapEngineIDDev; // the device that was last found at an engine
+    std::unordered_map<std::string, u32> m_mapEngineIDDev; // the device that was last found with an engine
 
     std::mutex m_mtxPmMode;
-    std::unordered_map<u32, int> m_mapPmMode; // of NEs that were ever found enabled
+    std::unordered_map<u32, int> m_mapPmMode; // only NEs that were enabled at some time
 };

@@ -8,7 +8,7 @@
 #include <list>
 #include <set>
 
-// Threads that poll devices, each with a session of its own. A thread goes on to the next devices while silent ones
+// Threads that poll devices, each with its own session. A thread continues with the next devices while silent ones
 // still have time to answer.
 class CSnmpDevPollProcessor : public LF_ThreadPool {
 public:
@@ -19,9 +19,9 @@ public:
 
 private:
     int svc() override;
-    std::list<u32> getDevsFromPollQueue(bool wait); // the lowest ids
+    std::list<u32> getDevsFromPollQueue(bool wait); // those with the lowest ids
 
-    const u32 m_maxDevCount; // that a thread takes at a time
+    const u32 m_maxDevCount; // number of devices that a thread polls at a time
     std::mutex m_lock;
     std::condition_variable_any m_filled;
     std::set<u32> m_pollQueue;

@@ -7,19 +7,19 @@
 
 struct StDevPollTask {
     u32 devId = 0;
-    refl::CDateTime time; // UTC: when the device's state is needed
+    refl::CDateTime time; // when the device's state is needed, in UTC
 };
 
-// Polls devices a few minutes before their state is needed; CPMSnmpDeviceMgmt then knows it.
+// Polls devices a few minutes before their state is needed. CPMSnmpDeviceMgmt stores the result.
 class ZARVO_API CSnmpDevPollSchedule {
 public:
     static CSnmpDevPollSchedule* getInstance();
     CSnmpDevPollSchedule();
 
     void pushDevPollTask(const StDevPollTask&);
-    void removeDevPollingStatus(u32 devId); // from the schedule, and its state with it
+    void removeDevPollingStatus(u32 devId); // deletes it from the schedule, and its state
 
-    void handle_timeout(refl::CDateTime now); // each minute: polls what is due
+    void handle_timeout(refl::CDateTime now); // every minute: polls the devices that are due
 
 private:
     const int m_leadMinutes;

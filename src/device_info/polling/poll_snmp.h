@@ -13,11 +13,12 @@ private:
     const u16 m_usLocalPort;
 };
 
-// The session of status polls. One thread uses it. The port is a base, since it is free only when the session is gone.
+// The session for status polls, used by one thread. The port is a base class, because it must be released after the
+// session.
 class CPollSnmp : private CPollPort, public Snmp {
 public:
-    static std::unique_ptr<CPollSnmp> open(); // null: no free port, or no socket
+    static std::unique_ptr<CPollSnmp> open(); // null: there is no free port or no socket
     CPollSnmp(int& status, u16 localPort) : CPollPort(localPort), Snmp(status, localPort) {}
 
-    int m_nPendingReq = 0; // polls whose outcome is still to come
+    int m_nPendingReq = 0; // number of polls in progress
 };

@@ -6,16 +6,17 @@
 #include <map>
 #include <unordered_map>
 
-// Records of devices for one poll: the source of device information is asked once for all of them.
+// Records of devices for one poll. The source of device information is queried only once for all of them.
 class PolledDevices {
 public:
     explicit PolledDevices(std::list<u32> devIds);
-    u32 getDevSNMPInfoByDevID(u32 devId, DevicePtr&) const; // 0x39000808, 0x39000806, 0x39000222: what is missing
+    // 0x39000808, 0x39000806 or 0x39000222, depending on what is missing.
+    u32 getDevSNMPInfoByDevID(u32 devId, DevicePtr&) const;
 
 private:
     u32 makeDeviceInfo(const stDevSNMPPara&, const stDevProperty&, StDeviceInfo&) const;
 
     std::unordered_map<u32, stDevSNMPPara> m_paras;
     std::unordered_map<u32, stDevProperty> m_properties;
-    std::map<u32, stDeviceAccountInfo> m_accounts; // of devices that may stand behind a proxy collector
+    std::map<u32, stDeviceAccountInfo> m_accounts; // of devices that may be behind a proxy collector
 };

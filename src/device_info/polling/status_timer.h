@@ -2,7 +2,7 @@
 
 #include "pm_common/threads.h"
 
-// The timers of this library. They run whether or not the process starts the general ones.
+// The timers of this library. They run even if the process doesn't start the general ones.
 class CDevStatusTimerHandlerTask : public CTimerHandlerTask {
 public:
     static CDevStatusTimerHandlerTask& getInstance() {

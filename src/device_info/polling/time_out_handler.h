@@ -8,7 +8,7 @@
 #include <set>
 #include <unordered_map>
 
-// SNMPv3 devices that have become silent, or complain about our requests, may have a new engine: registers them anew.
+// SNMPv3 devices that stop responding, or report errors, may have a new engine. This registers them again.
 class CDeviceTimeOutHandler : public LF_ThreadPool {
 public:
     static CDeviceTimeOutHandler* getInstance();
@@ -16,11 +16,11 @@ public:
     ~CDeviceTimeOutHandler() override;
 
     void addTimeOutDevice(u32 devId);
-    u32 resetEngineID(const StDeviceInfo*); // at once
+    u32 resetEngineID(const StDeviceInfo*); // immediately
 
 private:
     int svc() override;
-    std::set<u32> takeTimeOutDevices(); // waits for one; empty: the end
+    std::set<u32> takeTimeOutDevices(); // waits for at least one; empty: it is stopped
     void processDeviceTimeOut(const std::set<u32>& devIds);
     bool isNeedResetEngineID(u32 devId);
 
@@ -31,5 +31,5 @@ private:
     bool m_running = true;
 
     std::mutex m_resetTimesLock;
-    std::unordered_map<u32, refl::CDateTime> m_resetTimes; // successful ones
+    std::unordered_map<u32, refl::CDateTime> m_resetTimes; // of successful resets
 };

@@ -2,14 +2,14 @@
 
 #include "snmp/v3.h"
 
-// SNMPv3 message processing, for a process that has none of its own.
+// SNMPv3 message processing, for processes that don't have their own.
 class ZARVO_API CV3MP2 {
 public:
     static CV3MP2* getInstance();
-    static void finalize(); // for outside callers: when nobody uses it any more
+    static void finalize(); // for outside callers, when it is no longer needed
 
     v3MP* getV3MP() { return &m_v3MP; }
-    USM* getUsm() const { return m_pUsm; } // null: the model could not be made
+    USM* getUsm() const { return m_pUsm; } // null: it could not be created
 
 private:
     CV3MP2();

@@ -58,7 +58,7 @@ TEST_F(OutsideServices, ServeARemoteCollector) {
     EXPECT_EQ(devices.getDevIPByDevID(12, text), 0) << "from memory";
     EXPECT_EQ(devices.getDevIPByDevID(13, text), 0x39000804);
 
-    std::atomic<int> told = 0; // a proxy collector that hangs hears it all the same
+    std::atomic<int> told = 0; // a proxy collector that hangs is notified too
     const MessageBus proxy({3013, 0}, [&](const CmdMSG&) { ++told; });
     std::unique_ptr<CmdMSG> answer;
     for (int i = 0; i < 2; ++i)

@@ -67,7 +67,7 @@ TEST(CsvFile, SaysOnceWhatItLeavesOut) {
     EXPECT_EQ(log.lines().size(), 7u);
     EXPECT_TRUE(log.has("Indicator 9999 not supported!"));
     recordsOf("NEINFO,12\nDATA,,R,5\" disk,7:1\nDATA,,R,N,7:1\n");
-    EXPECT_TRUE(log.has("The last line has no end and is left out, size: 30"));
+    EXPECT_TRUE(log.has("The last line is incomplete and was skipped, size: 30"));
 
     std::string unknown;
     for (int id = 10000; id < 15000; ++id) unknown += "," + std::to_string(id) + ":1";

@@ -9,7 +9,7 @@ inline void setErrorResponse(qinvPMSRTP::QAsnErrorResponse& response, u32 code, 
     response.errMsg = AsnOcts(text);
 }
 
-// Has work(request, response) done for a command whose request can be read and has items, and answers it in any case.
+// Calls work(request, response) if the request can be decoded and has items. Always sends an answer.
 template <class Response, class Request, class Items, class Work>
 void answer(ZarvoTask& task, const ZarvoCmdMSG& command, Items Request::*items, const char* unreadable,
             const char* withoutItems, const Work& work) {

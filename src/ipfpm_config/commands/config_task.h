@@ -3,7 +3,7 @@
 #include "pm_common/command_handlers.h"
 #include "zarvo_taskmgr/task.h"
 
-// Serves the commands of the IPFPM configurator, each with one response.
+// Handles the commands of the IPFPM configurator. Each gets one response.
 class CIPFPMConfigTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;
@@ -11,7 +11,7 @@ public:
     static std::span<const CommandHandler<CIPFPMConfigTask>> commands();
 
 private:
-    // base_config.cpp, pm_enable.cpp: change devices, and leave an entry in the operation log
+    // base_config.cpp, pm_enable.cpp: these change devices, and write to the operation log
     void handleIPFPMBaseConfig(const ZarvoCmdMSG&);
     void handleIPFPMPMEnable(const ZarvoCmdMSG&);
 

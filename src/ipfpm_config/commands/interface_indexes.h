@@ -2,10 +2,10 @@
 
 #include "ipfpm_config/devices/common_functions.h"
 
-// Requests name interfaces by their FDN, devices by their index.
+// Requests identify interfaces by FDN, devices by index.
 using InterfaceIndexes = std::map<std::string, u32>;
 
-// Asks the NE managers, for one NE after the other. What one of them doesn't answer is missing.
+// Queries the NE managers, one NE after another. Interfaces without an answer are missing in the result.
 InterfaceIndexes getIfIndexFromNeMgr(const CIPFPMCommonFunctions::InterfacesByNe&);
 
-std::string indexText(const InterfaceIndexes&, const std::string& fdn); // "NA" for one that was not found
+std::string indexText(const InterfaceIndexes&, const std::string& fdn); // "NA" if it was not found

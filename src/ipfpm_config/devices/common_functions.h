@@ -6,7 +6,7 @@ namespace CIPFPMCommonFunctions {
 
 // ---- devices
 
-int getSnmpTypeByDevInfo(const StDeviceInfo&); // 2: over the NE channel; else directly
+int getSnmpTypeByDevInfo(const StDeviceInfo&); // 2: over the NE channel; otherwise directly
 bool isDeviceSupportIPFPM(const StDeviceInfo&);
 
 // ---- what a base configuration answers for a result code
@@ -18,10 +18,11 @@ u32 getIPFPMDetailErrorCode(int role, u32 code);
 
 using InterfacesByNe = std::map<u32, std::vector<std::string>>; // FDNs
 
-// Probes by interface; those that are not found, also because their manager fails, are missing.
+// Returns probes by interface. Those that are not found, or whose manager fails, are missing.
 std::map<std::string, stQuibMeterInfo> GetQuiMeterInfofromNemgr(const InterfacesByNe&);
 
-// Requests to the device, an SNC, go on to the probe. 0, or a code with the record as it was.
+// Makes the device, an SNC, forward requests to the probe. If this fails, a code is returned and the record is
+// unchanged.
 u32 AddMACToSNMPPara(const std::string& mac, stIPFPMDevInfo&);
 
 } // namespace CIPFPMCommonFunctions

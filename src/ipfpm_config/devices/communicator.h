@@ -6,7 +6,7 @@
 
 namespace CIPFPMComnunicatorInterface {
 
-// Asks the manager of an NE. 0, or why there is no response.
+// Sends a request to the manager of an NE. Returns 0, or the reason why there is no response.
 template <class Response> u32 sendNECmd(const AsnType& request, u32 command, u32 neId, Response& response) {
     constexpr std::chrono::seconds timeout{60};
     if (const u32 code = NEP::AskManager(neId, command, request, response, timeout))

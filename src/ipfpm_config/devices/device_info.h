@@ -8,23 +8,24 @@ class CIPFPMDeviceInfoMgr {
 public:
     static CIPFPMDeviceInfoMgr& getInstance();
 
-    // 0; 0x39000006 for an id that no device has, 0x39000003 and 0x39000808 for an unknown device or one without SNMP
-    // parameters, 0x39000007 without a version; 0x39000012 when the manager of a device behind the NE channel is
-    // silent.
+    // Returns 0; 0x39000006 for an invalid id; 0x39000003 or 0x39000808 for an unknown device or one without SNMP
+    // parameters; 0x39000007 if there is no version; 0x39000012 if the manager of a device behind the NE channel
+    // doesn't respond.
     u32 getDeviceInfo(u32 devId, stIPFPMDevInfo&);
 
 private:
     u32 makeDevInfo(const stDevProperty&, stDevSNMPPara, stIPFPMDevInfo&);
-    u32 GetKWBIpByDevID(u32 devId, std::string& address); // "": its manager has never told one
+    u32 GetKWBIpByDevID(u32 devId, std::string& address); // "": its manager has not returned one yet
 
     std::mutex m_lock;
     std::map<u32, std::string> m_kwbAddresses;
 };
 
-// The devices of one command: each is looked up once, and one that is silent is not waited for with each of its items.
+// The devices of a command. Each is only looked up once, and a silent device only causes one delay, not one for each of
+// its items.
 class CommandDevices {
 public:
-    u32 get(u32 devId, stIPFPMDevInfo&); // as CIPFPMDeviceInfoMgr::getDeviceInfo
+    u32 get(u32 devId, stIPFPMDevInfo&); // like CIPFPMDeviceInfoMgr::getDeviceInfo
 
 private:
     std::mutex m_lock;

@@ -69,7 +69,7 @@ u32 writeThrough(u32 sncId, const SfpWrite& what) {
     if (!CIPFPMCommonFunctions::isDeviceSupportIPFPM(snc))
         return failure(rc::SncWithoutIpfpm, "The SNC does not support IPFPM and SNC ID is " + id);
     if (what.mac && CIPFPMCommonFunctions::getSnmpTypeByDevInfo(snc) == 2) // it would take the settings for its own
-        return failure(rc::SncWithoutIpfpm, "The NE channel leads to the SNC alone, not to its probe. SNC ID is " + id);
+        return failure(rc::SncWithoutIpfpm, "The NE channel only reaches the SNC, not its probe. SNC ID is " + id);
     if (what.mac)
         if (const u32 code = CIPFPMCommonFunctions::AddMACToSNMPPara(*what.mac, snc)) return failure(code, what.noMac);
     if (const u32 code = what.write(snc)) return failure(code, what.failed + id);

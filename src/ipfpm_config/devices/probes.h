@@ -4,16 +4,16 @@
 
 #include <functional>
 
-// Writing to a probe through its SNCs, the devices that carry it.
+// Writes to probes through their SNCs, which are the devices that carry them.
 struct SfpWrite {
-    std::optional<std::string> mac; // of the probe; none: the SNC itself is meant
-    bool offlineLast = false;       // an SNC that is offline counts as the latest failure
+    std::optional<std::string> mac; // the probe's address; nullopt: write to the SNC itself
+    bool offlineLast = false;       // an SNC that is offline is treated as the last failure
     const char *noMac, *failed, *done;
     std::function<u32(const stIPFPMDevInfo&)> write;
 };
 
-// Through the first SNC that takes it: 0, else why the last one did not; 0x40070055 when none is online.
+// Uses the first SNC that accepts it. Returns 0, or the reason why the last one did not; 0x40070055 if none is online.
 u32 SetUpMibToSFP(const std::list<stIPFPMSNCItem>&, const SfpWrite&);
 
-// The same for the probe on an interface, which is found by the FDN. The MAC address is filled in.
+// The same for the probe on an interface, which is found by FDN. Also sets the MAC address.
 u32 SetUpMibToSFP(u32 neId, const std::string& interfaceFdn, SfpWrite);

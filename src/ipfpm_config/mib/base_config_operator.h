@@ -4,14 +4,15 @@
 #include "ipfpm_config/mib/mib_params.h"
 #include "ipfpm_config/records.h"
 
-// Writes the base configuration of a device. Which objects, tells the database; global_settings.h has those of the
-// whole device, base_config_values.h puts in the values of the request. What was written before a failure stays.
+// Writes the base configuration of a device. The database defines the objects; global_settings.h contains those for the
+// whole device, and base_config_values.h inserts the values of the request. If a step fails, what was already written
+// is kept.
 class CBaseConfMibOperator {
 public:
     static CBaseConfMibOperator& getInstance();
     CBaseConfMibOperator();
 
-    // 0, or the result of the first operator item that fails; for the asker it stands in the result record.
+    // 0, or the code of the first operator item that fails; the details are in the result record
     u32 SetBaseConfMib(const stIPFPMDevInfo&, const stIPFPMBaseConfItem&, stIPFPMConfResult&, int scene);
 
 private:

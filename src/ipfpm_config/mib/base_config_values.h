@@ -3,11 +3,11 @@
 #include "ipfpm_config/mib/mib_params.h"
 #include "ipfpm_config/records.h"
 
-// The value that a request gives under a name, the first one; null: none.
+// The first value with this name in a request; null: there is none.
 const std::string* valueOf(const stIPFPMOperatorItem&, std::string_view key);
 
-bool isIndex(std::string_view); // may stand in an OID: digits and dots
+bool isIndex(std::string_view); // only digits and dots, so it can be part of an OID
 
-// Puts the request's values into the groups. Columns that it does not name are left out, tables with several rows get
-// one for each value. 0; 1 for a row whose index is missing or no index; 0x4007004B for an interface without an index.
+// Inserts the request's values into the groups. Columns without a value are removed; tables with several rows get one
+// for each value. Returns 0; 1 if the index of a row is missing or invalid; 0x4007004B if an interface has no index.
 u32 ReplaceBaseMibParam(u16 devTypeId, const stIPFPMOperatorItem&, MibGroups&);

@@ -5,10 +5,10 @@
 // The tables that describe the devices' MIBs.
 namespace CIPFPMDBInterface {
 
-// Version patterns by device type; none while the database is away.
+// Version patterns by device type; empty if the database is unavailable.
 const std::map<u16, std::vector<std::string>>& LoadSupportIPFPMVersion();
 
-// 0, also without groups; 0x39000108 leaves them as they were.
+// 0, even if there are no groups; 0x39000108: they are unchanged
 u32 GetBaseConfParamByRoleAndAction(MibGroups&, const stBaseConfParamQuery&);
 u32 GetPMParamByMonitorType(MibGroups&, const stPMParamQuery&);
 

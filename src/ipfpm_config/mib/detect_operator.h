@@ -3,14 +3,14 @@
 #include "ipfpm_config/mib/mib_params.h"
 #include "ipfpm_config/records.h"
 
-// Lets a device identify a GTP flow on an interface: begins, asks for the result, ends.
+// Makes a device identify a GTP flow on an interface: start, query the result, stop.
 class CIPFPMDetectMibOperator {
 public:
     static CIPFPMDetectMibOperator& getInstance();
     CIPFPMDetectMibOperator();
 
-    // For the first interface of the item, on the device or through the SNCs of its probe. 0, or why it failed. A
-    // result that is not ready yet is 0, with 0x4007005B in the item.
+    // For the first interface of the item, on the device or through the SNCs of its probe. Returns 0, or the reason for
+    // the failure. If the result isn't ready yet, 0 is returned, and the item contains 0x4007005B.
     u32 SetDetectConfMib(const stIPFPMDevInfo&, stDetectFlowItem&);
 
 private:

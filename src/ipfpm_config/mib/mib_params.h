@@ -9,13 +9,13 @@
 #include <string>
 #include <vector>
 
-// What is written to a device or read from it: the objects of a MIB table make a group, and a group one request.
+// What is written to a device or read from it. The objects of a MIB table are a group, and each group is one request.
 
 struct stMibParam { // a row of TDT_IPFPM_SLA_PARAM
     std::string OID, DefaultValue /* the value, once it is filled in or read */, AttrKey, MibObjectName;
     u32 AttrID = 0, MibTableID = 0, VbOrderNum = 1, AttrRole = 0, DataType = 0, IsMultiSetOID = 0;
 };
-enum EnAttrRole : u32 { kIndex = 2, kRowStatus = 3 }; // any other: a column
+enum EnAttrRole : u32 { kIndex = 2, kRowStatus = 3 }; // all other values: a column
 enum EnDataType : u32 {
     kText = 1,
     kInteger = 2,
@@ -30,11 +30,11 @@ enum EnDataType : u32 {
 struct stMibParamGroup {
     std::vector<stMibParam> Params;
     int PduSortNum = 0;
-    bool IsMultiMibTable = false; // may get several rows from one request
+    bool IsMultiMibTable = false; // a request may create several rows
 };
 using MibGroups = std::vector<stMibParamGroup>;
 
-// Which groups: for a type and version of devices, and for what is to be done.
+// The key of the groups: type and version of the device, and the operation.
 struct stBaseConfParamQuery {
     u16 usDevTypeID = 0;
     std::string strVersion;
@@ -48,13 +48,13 @@ struct stPMParamQuery {
     auto operator<=>(const stPMParamQuery&) const = default;
 };
 
-// What the database has said, for the life of the process. Nobody waits for another's query.
+// Results from the database, which are cached as long as the process runs. A query never waits for another one.
 template <class Query> class MibParamCache {
 public:
     using Load = u32 (*)(MibGroups&, const Query&);
     explicit MibParamCache(Load load) : m_load(load) {}
 
-    u32 copy(const Query& query, MibGroups& groups) { // the load's code; an answer without groups is not kept
+    u32 copy(const Query& query, MibGroups& groups) { // returns the code of the load; an empty result is not cached
         std::shared_ptr<const MibGroups> known = find(query);
         if (!known) {
             auto loaded = std::make_shared<MibGroups>();

@@ -5,19 +5,19 @@
 
 class Pdu;
 
-// Reads and writes MIB objects of one device. Groups go out in the order of their PduSortNum, up to the first that
-// fails; an index has no binding of its own, its value stands behind the OIDs of the others.
+// Reads and writes MIB objects of a device. Groups are sent in the order of their PduSortNum, until one fails. An index
+// has no binding; its value is appended to the OIDs of the others.
 class CIPFPMSnmpUtil {
 public:
     explicit CIPFPMSnmpUtil(const stIPFPMDevInfo&);
 
-    // 0, or a system code; a refusal without one gives 0x39000489
+    // 0, or a system code; 0x39000489 if a refusal has no specific code
     u32 SetMibPdus(MibGroups);
-    u32 GetMibPdus(MibGroups&); // values into DefaultValue
+    u32 GetMibPdus(MibGroups&); // stores the values in DefaultValue
 
-    // Results as those of SnmpSession.
+    // These return the same results as SnmpSession.
     int GetDevMib(Pdu&);
-    int IsInstExist(const stMibParamGroup&); // 0: the row is there; 1: it is not
+    int IsInstExist(const stMibParamGroup&); // 0: the row exists; 1: it doesn't
 
 private:
     int exchange(Pdu&, bool isSet);

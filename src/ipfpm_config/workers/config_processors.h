@@ -3,14 +3,14 @@
 #include "ipfpm_config/devices/device_info.h"
 #include "pm_common/threads.h"
 
-// The items of one command, each on a thread of its own as far as there are any: open(), wait(), and the results are
-// there. What fails is the result of its item alone. When the process ends, items that have not begun have none.
+// Process the items of a command in parallel. Call open() and wait(); then the results are complete. A failure only
+// affects its item. If the process is stopped, items that have not started have no result.
 
 class CIPFPMBaseConfProcessor : public ItemPool<stIPFPMBaseConfItem> {
 public:
     explicit CIPFPMBaseConfProcessor(int scene) : m_scene(scene) {}
     ~CIPFPMBaseConfProcessor() override { wait(); }
-    const std::vector<stIPFPMConfResult>& results() const { return m_results; } // as they came
+    const std::vector<stIPFPMConfResult>& results() const { return m_results; } // in order of completion
 
 private:
     void process(stIPFPMBaseConfItem&) override;
@@ -27,7 +27,8 @@ class CPMEnableProcessor : public ItemPool<stPMEnableItem> {
 public:
     explicit CPMEnableProcessor(int scene) : m_scene(scene) {}
     ~CPMEnableProcessor() override { wait(); }
-    const PMEnableResults& results() const { return m_results; } // of equal sequence numbers the first one
+    // If sequence numbers are repeated, only the first result is kept.
+    const PMEnableResults& results() const { return m_results; }
 
 private:
     void process(stPMEnableItem&) override;

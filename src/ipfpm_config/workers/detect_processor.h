@@ -3,25 +3,26 @@
 #include "ipfpm_config/devices/device_info.h"
 #include "pm_common/threads.h"
 
-// Passes over the interfaces of one flow detection and direction. After a pass the item has the interfaces that took
-// it.
+// Processes the interfaces of a flow detection for one direction, in several passes. After each pass, the item contains
+// the interfaces that succeeded.
 class CIPFPMDetectProcessor : public ItemPool<stDetectFlowItem> {
 public:
     explicit CIPFPMDetectProcessor(int threads) : m_threads(threads) {}
     ~CIPFPMDetectProcessor() override { wait(); }
 
-    u32 SetDetectConfigOnDev(stDetectFlowItem&);  // 0; 0x4007005A when no interface took it
-    u32 QueryFlowDetectResult(stDetectFlowItem&); // 0: the first result; 0x4007005C when none came within 10 seconds
+    u32 SetDetectConfigOnDev(stDetectFlowItem&); // 0; 0x4007005A if no interface accepted it
+    // 0: there is a result; 0x4007005C if there was none within 10 seconds.
+    u32 QueryFlowDetectResult(stDetectFlowItem&);
 
 private:
-    std::vector<stDetectFlowItem> pass(const stDetectFlowItem&); // the items of the interfaces that went well
+    std::vector<stDetectFlowItem> pass(const stDetectFlowItem&); // the items of the interfaces that succeeded
     void process(stDetectFlowItem&) override;
-    bool isLeftOut(const stDetectFlowItem& item) const override { // what has begun on a device is ended in any case
+    bool isLeftOut(const stDetectFlowItem& item) const override { // what was started on a device must always be stopped
         return ZarvoIsExit() && item.iOperation != kDelete;
     }
 
     const int m_threads;
-    CommandDevices m_devices; // from the first pass: the last one must not fail for want of them
+    CommandDevices m_devices; // from the first pass, because the last one must not fail for lack of them
     std::mutex m_lock;
     std::vector<stDetectFlowItem> m_results;
 };

@@ -4,7 +4,7 @@
 
 #include <atomic>
 
-struct FixedClock : CollectClock { // stands still until a test moves it
+struct FixedClock : CollectClock { // only changes when a test sets it
     explicit FixedClock(refl::CDateTime start) : time(start) { CollectClock::replace(this); }
     ~FixedClock() override { CollectClock::replace(nullptr); }
     refl::CDateTime now() const override { return time; }

@@ -2,7 +2,8 @@
 
 #include "dbgate/testing/installation.h"
 
-// With a second device type, whose capabilities depend on version and group, and a device of it in another time zone.
+// Has a second device type, whose capabilities depend on version and group, and a device of this type in another time
+// zone.
 class PmInstallation : public TestInstallation {
 public:
     explicit PmInstallation(Database product = Database::Sqlite) : TestInstallation(product) {

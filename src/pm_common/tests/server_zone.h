@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <ctime>
 
-// The server stands in another time zone while this lives.
+// Puts the server into another time zone while this object exists.
 class ServerZone {
 public:
     explicit ServerZone(const char* rule) {

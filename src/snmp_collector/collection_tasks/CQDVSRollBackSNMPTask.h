@@ -2,7 +2,7 @@
 
 #include "zarvo_taskmgr/task.h"
 
-// Collections of some NEs come back from the remote PM system QDVS.
+// The remote PM system QDVS hands back the collections of some NEs.
 class CQDVSRollBackSNMPTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;

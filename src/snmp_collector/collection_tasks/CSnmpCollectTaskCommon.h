@@ -7,25 +7,25 @@
 #include <future>
 #include <memory>
 
-// What the schedule is told: collect tasks, and what to do with them.
+// Messages to the schedule: collect tasks, and what to do with them.
 
 using CollectTaskListPtr = std::shared_ptr<CollectTaskList>;
 
-// Tasks that only name their collections: each has a record of its own.
+// Creates tasks that only identify their collections. Each has its own record.
 CollectTaskListPtr makeCollectTaskList(const CollectionList&, EnCollectTaskOper);
 
-// True: the schedule has the list or will have it. False: it never will.
+// True: the schedule has received the list, or will receive it. False: it never will.
 bool sendCollectTaskList(CollectTaskListPtr);
-// The same, ready when the schedule has dealt with the list; not valid: it never will.
+// The same; the future is ready when the schedule has processed the list. If it is not valid, this never happens.
 std::shared_future<void> handOverCollectTaskList(CollectTaskListPtr);
-// For new collections and those that go. Returns when the schedule has dealt with them: the next command finds the
-// registry as it is then.
+// For new and deleted collections. Returns when the schedule has processed them, so that the next command finds the
+// registry up to date.
 bool applyCollectTaskList(CollectTaskListPtr);
 
-// Rows of collections that nobody has any more. A collection that has come back meanwhile keeps its row.
+// Deletes rows of collections that no longer exist. If a collection was created again in the meantime, its row is kept.
 using RowDeletion = Result (*)(const CollectionList&, CollectionList& failed);
 Result deleteAbandonedRows(CollectionList, RowDeletion);
-void deleteAbandonedRowsLater(const CollectionList&, RowDeletion); // the database is away
+void deleteAbandonedRowsLater(const CollectionList&, RowDeletion); // for when the database is unavailable
 
-// One entry of a response: group, period and type, the resource, and the code.
+// An entry of a response: group, period and type, the resource, and the code.
 void fillAsnErrInfo(qcommon::QAsnErrInfoReturn&, const structCollectionIndex&, u32 code);

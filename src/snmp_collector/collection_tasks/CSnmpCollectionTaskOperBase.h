@@ -8,8 +8,9 @@
 
 #include <set>
 
-// A command of the PM server that changes collections: rights, decoding, dispatch and answer are the same for all. Each
-// task overrides the operations of its commands; here they refuse. All return a result code and fill the answer.
+// Base class for commands of the PM server that change collections. It checks rights, decodes, dispatches and answers.
+// Each task overrides the operations of its commands; the default implementations refuse. All of them return a result
+// code and fill the answer.
 class CSnmpCollectionTaskOperBase : public ZarvoGnlTask {
 public:
     using CreateReq = qPMSServerCollector::QAsnCreateCollectionReq;
@@ -37,7 +38,7 @@ public:
     virtual u32 deleteSNMPCollectionForExport(const DeleteReq&, DeleteRsp&) { return refuse(); }
 
 protected:
-    std::set<u32> lstHostCollectIndiGroup; // collected here too when the remote PM system has them
+    std::set<u32> lstHostCollectIndiGroup; // also collected here if the remote PM system collects them
 
 private:
     static u32 refuse();

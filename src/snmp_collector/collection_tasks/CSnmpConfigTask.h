@@ -3,8 +3,8 @@
 #include "pm_common/command_handlers.h"
 #include "zarvo_taskmgr/task.h"
 
-// What other services announce: templates, schedules, MIB indexes and limits have changed, devices and resources are
-// gone, NEs have moved.
+// Handles notifications of other services: templates, schedules, MIB indexes and limits have changed, devices and
+// resources were deleted, NEs have moved.
 class CSnmpConfigTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;

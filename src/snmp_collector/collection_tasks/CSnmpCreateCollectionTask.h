@@ -4,12 +4,13 @@
 #include "common/result_codes.h"
 #include "snmp_collector/collection_tasks/CSnmpCollectionTaskOperBase.h"
 
-// Puts collections into service: what they need on their devices, their rows, and their collect tasks.
+// Activates collections: what they need on their devices, their rows, and their collect tasks.
 class CSnmpCreateCollectionTask : public CSnmpCollectionTaskOperBase {
 public:
     using CSnmpCollectionTaskOperBase::CSnmpCollectionTaskOperBase;
 
     u32 createSNMPCollection(const CreateReq&, CreateRsp&) override;
     u32 createSNMPTestCollection(const CreateReq&, const StReceiverIdentity& client) override;
-    static Result createPersistentCollection(const CollectionList&); // stored ones: they were set up before
+    // For stored collections, which were already set up.
+    static Result createPersistentCollection(const CollectionList&);
 };

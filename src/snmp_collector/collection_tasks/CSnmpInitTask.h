@@ -2,7 +2,8 @@
 
 #include "zarvo_taskmgr/task.h"
 
-// Loads the collector's state after start-up, on internal commands of the schedule: each load is a task of its own.
+// Loads the collector's state after start-up. The schedule sends an internal command for each part, which gets its own
+// task.
 class CSnmpInitTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;

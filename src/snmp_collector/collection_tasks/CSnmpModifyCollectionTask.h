@@ -4,7 +4,7 @@
 #include "snmp_collector/collect_task.h"
 #include "snmp_collector/collection_tasks/CSnmpCollectionTaskOperBase.h"
 
-// Changes collections that are in service: templates, plans, resource attributes, test parameters and their status.
+// Changes active collections: templates, plans, resource attributes, test parameters and status.
 class CSnmpModifyCollectionTask : public CSnmpCollectionTaskOperBase {
 public:
     using CSnmpCollectionTaskOperBase::CSnmpCollectionTaskOperBase;

@@ -2,8 +2,7 @@
 
 #include "zarvo_taskmgr/task.h"
 
-// NEs move to this collector or leave it. The sender learns that the change is on its way; the configuration task makes
-// it.
+// NEs move to this collector or leave it. This task confirms the request; the configuration task does the work.
 class CSnmpNEMigrationTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;

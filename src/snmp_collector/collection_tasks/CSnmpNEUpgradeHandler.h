@@ -4,7 +4,7 @@
 
 #include <list>
 
-// Another type or version of a device has other indicators: the schedule makes its collect tasks anew.
+// If the type or version of a device changes, so do its indicators: the schedule creates its collect tasks again.
 namespace CSnmpNEUpgradeHandler {
 void handleNEUpgrade(const std::list<u32>& devIds);
 }

@@ -10,41 +10,41 @@
 #include <set>
 #include <string>
 
-struct StSlaAttrKey {                            // a test on a device; its MIB index alone tells it from the others
+struct StSlaAttrKey {                            // a test on a device; tests differ only by their MIB index
     std::string strAttrIdList, strAttrValueList; // "3-12-"
     std::string strMibIndex;
     u32 uPeriod = 0; // minutes
     friend bool operator<(const StSlaAttrKey& a, const StSlaAttrKey& b) { return a.strMibIndex < b.strMibIndex; }
 };
 
-struct StSlaResInfo { // a collection that uses it
+struct StSlaResInfo { // a collection that uses the test
     std::string strResID;
     EnCollectionType enColType = EnCollectionType::Data;
     EnCollectionStatus enStatus = EnCollectionStatus::Monitoring;
 };
 
 struct StSlaAttrInfo {
-    u32 uActiveCount = 0; // of its collections
+    u32 uActiveCount = 0; // number of its active collections
     std::list<StSlaResInfo> lstResInfo;
 };
 
-// Which collections share which SLA test on which device: does it have to be set up, started, stopped or taken down, or
-// does a collection only join or leave it?
+// Tracks which collections share an SLA test on a device. This shows whether the test must be created, started, stopped
+// or deleted, or whether a collection only joins or leaves it.
 class CSnmpSlaAttributeData {
 public:
     static CSnmpSlaAttributeData& getInstance();
 
     Result updateAttrInfoByDB(); // at start
 
-    // True: it joined a test that runs, and takes its MIB index. False: the device has to be told.
+    // True: it joined a running test, and gets its MIB index. False: the test must be created on the device.
     bool insertAttrInfo(CollectionPtr&);
-    // True: the test has to be started or stopped on the device.
+    // True: the test must be started or stopped on the device.
     bool modifyAttrInfo(EnCollectionStatus, EnCollectionType, const _stPMCollectionInfo&);
 
-    enum class Removal { Ask, Done }; // Ask: the last one stays until the device has taken the test down
-    // True: nobody else uses the test.
+    enum class Removal { Ask, Done }; // Ask: the last collection is kept until the device has deleted the test
+    // True: no other collection uses the test.
     bool deleteAttrInfo(const _stPMCollectionInfo&, Removal);
-    void forgetNE(u32 neId); // it is gone, or another collector has it
+    void forgetNE(u32 neId); // it was deleted, or belongs to another collector
 
 private:
     struct Tests { // of an NE

@@ -9,11 +9,12 @@
 #include <thread>
 #include <vector>
 
-// Sets up test paths on several devices at once. Serves one request: open, then wait for the result of each collection.
+// Creates test paths on several devices at once. Used for one request: call open, then wait for the result of each
+// collection.
 class CSnmpSlaProcessor {
 public:
     explicit CSnmpSlaProcessor(std::size_t workers) : m_workers(workers) {}
-    ~CSnmpSlaProcessor(); // drops what has not begun
+    ~CSnmpSlaProcessor(); // discards what has not started
 
     using Results = std::map<CollectionPtr, u32>;
     void open(const CollectionList&);
@@ -22,7 +23,7 @@ public:
     struct Parameters {
         PathParams list;
         bool isDestination = false;
-        u32 code = rc::Ok; // a value that cannot be decrypted does not go to the device
+        u32 code = rc::Ok; // if a value can't be decrypted, it isn't sent to the device
     };
     static Parameters fillSlaParam(const _stPMCollectionInfo&);
 
@@ -31,11 +32,11 @@ private:
     static u32 activate(const _stPMCollectionInfo&, const StDeviceInfo&);
 
     const std::size_t m_workers;
-    std::mutex m_lock;                  // the queue and the results
-    std::deque<CollectionList> m_queue; // a device each: one that is slow holds one worker
+    std::mutex m_lock;                  // for the queue and the results
+    std::deque<CollectionList> m_queue; // one entry for each device, so that a slow device only blocks one worker
     Results m_results;
     std::vector<std::thread> m_threads;
 };
 
-// The attributes of a test as the path functions take them. 0x39000A10: there are none.
+// Returns the attributes of a test in the form that path functions need. 0x39000A10: there are none.
 u32 getPathParamList(const _stPMCollectionResource&, PathParams&);

@@ -2,10 +2,10 @@
 
 #include "common/collection_records.h"
 
-// Some groups have their period set on the device as well, through the NE's manager.
+// The period of some groups must also be set on the device, through the NE's manager.
 
-// Sets the periods of new collections. 0x39000219: some could not be set.
+// Sets the periods of new collections. 0x39000219: this failed for some.
 u32 checkforMendingCollection(const CollectionList&, CollectionList& failed);
 
-// Clears those of collections that go.
+// Clears the periods of deleted collections.
 u32 checkforClearingMendingCollection(const CollectionList&, CollectionList& failed);

@@ -9,26 +9,28 @@
 #include <optional>
 #include <set>
 
-// From collections to collect tasks, which go to the schedule.
+// Creates collect tasks for collections, and sends them to the schedule.
 struct NewCollectTasks {
-    enum Purpose { Create, Test, Persistent }; // Persistent: what is stored stays, also when it cannot be polled
+    enum Purpose { Create, Test, Persistent }; // Persistent: stored collections are kept even if they can't be polled
     Purpose purpose = Create;
     std::optional<StReceiverIdentity> testReply = {};
 
-    CollectionList failed = {};                        // no task: reported by the caller
-    std::list<structCollectionIndex> unsupported = {}; // polled, but the device lacks some indicators of the template
-    std::size_t qdvsOnly = 0;                          // left to the remote PM system
+    CollectionList failed = {}; // have no task; the caller reports them
+    // Polled, but the device doesn't support some of the template's indicators.
+    std::list<structCollectionIndex> unsupported = {};
+    std::size_t qdvsOnly = 0; // number of collections that only the remote PM system runs
     AbnormalCollections abnormal = {};
-    std::set<u32> silent = {};                               // devices
-    std::set<u32> unread = {};                               // devices that nobody could tell about just now
-    std::map<u32, std::vector<ScheduledTask>> toEnable = {}; // by device: nobody waits for it
+    std::set<u32> silent = {}; // devices
+    std::set<u32> unread = {}; // devices for which the information is temporarily unavailable
+    std::map<u32, std::vector<ScheduledTask>> toEnable = {}; // by device; nothing waits for this
 
-    // What stays in the list is in service. 0, or the code of the last collection that is not. Stored collections are
-    // taken together: 0x39000101 when the database was away meanwhile, and none is in service.
+    // Active collections stay in the list. Returns 0, or the code of the last collection that failed. For stored
+    // collections, the result applies to all: if the database was unavailable in the meantime, 0x39000101 is returned
+    // and none is active.
     u32 makeCollectTask(CollectionList&);
 
 private:
-    enum class Fate { Polled, Failed, Dropped, Qdvs }; // Dropped: the row stays, for the next start
+    enum class Fate { Polled, Failed, Dropped, Qdvs }; // Dropped: the row is kept for the next start
     Fate make(const ScheduledTask&, u32& code);
     Result configureDevice(const ScheduledTask&);
 };

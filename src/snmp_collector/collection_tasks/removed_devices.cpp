@@ -42,7 +42,7 @@ std::shared_future<void> removeTasks(const CollectionList& collections) {
 
 // Its rows, also of collections that could not be polled; else the next start would try them again.
 void deleteRows(u32 neId, const CollectionList& rows) {
-    if (neId == 0) return; // for the readers of the table that is every NE
+    if (neId == 0) return; // for the functions that read the table, 0 means all NEs
     const u32 code = retryWhileDatabaseIsAway([&] {
         CollectionList stored = rows;
         getCollectionList(kSnmpCollectorProcess, g_nSnmpColProcHandle, stored, neId);
@@ -120,7 +120,7 @@ void takeIn(const MigratedNEs& neIds) {
     if (const u32 failure =
             retryWhileDatabaseIsAway([] { return CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB(); }))
         LogProcess::Error(failure, "The attributes of SLA tests could not be read");
-    CSnmpDeviceInfo::getInstance().loadNewNEs(collections); // all at once: others' follow-ups wait
+    CSnmpDeviceInfo::getInstance().loadNewNEs(collections); // in one query, because other follow-up work is waiting
     CSnmpCollectionLoader::createPersistentCollection(collections);
 }
 

@@ -4,15 +4,15 @@
 
 #include <set>
 
-// Requests of the PM server as collection records.
+// Converts requests of the PM server into collection records.
 
-using GroupSet = std::set<u32>; // groups that are collected here too when the remote PM system has them
+using GroupSet = std::set<u32>; // also collected here if the remote PM system collects them
 
 RequestRecords getCollectionListFromReqObj(const qPMSServerCollector::QAsnCreateCollectionReq&, const GroupSet&);
 RequestRecords getCollectionResInfo(const qPMSServerCollector::QAsnDeleteCollectionReq&, const GroupSet&);
 RequestRecords getUpdateCollectionList(const qPMSServerCollector::QAsnUpdateCollectionStateReq&, const GroupSet&);
 
-// Of a modify request: for other resource attributes, another monitor plan, another template, other test parameters.
+// For modify requests: new resource attributes, monitor plan, template or test parameters.
 using ModifyRequest = qPMSServerCollector::QAsnModifyCollectionReq;
 RequestRecords getModifyCollectionResInfo(const ModifyRequest&);
 RequestRecords fillModifyPlanCollections(const ModifyRequest&);

@@ -3,24 +3,24 @@
 #include "common/result_codes.h"
 #include "snmp_collector/collection_tasks/step_list.h"
 
-// SLA collections read tests that run on devices. Both ends of a test are collections, on two NEs; the far one serves
-// only to set it up. The collections of a resource can share a test.
+// SLA collections read the results of tests that run on devices. Both ends of a test are collections, on two NEs. The
+// one at the far end is only used to create the test. The collections of a resource can share a test.
 
-bool isDestination(const _stPMCollectionInfo&); // a far end
+bool isDestination(const _stPMCollectionInfo&); // whether it is at the far end
 
-// Has the tests of new collections set up, and takes out the far ends: they are neither stored nor polled. Answers how
-// many there were.
+// Creates the tests of new collections, and removes those at the far end from the list: they are neither stored nor
+// polled. Returns how many there were.
 std::size_t activateTests(StepList&);
 
-// Takes down the tests of new collections that failed a later step, unless others use them.
+// Deletes the tests of new collections that failed in a later step, unless others use them.
 void deleteSLACollectionOnFailure(const CollectionList&);
 
-// The same for collections that are deleted. A data collection whose test cannot be taken down stays, and its threshold
-// collection with it.
+// The same for deleted collections. If the test of a data collection can't be deleted, the collection is kept, together
+// with its threshold collection.
 Result deleteSLACollections(const CollectionList&, CollectionList& failed);
 
-// Starts or stops tests, unless they serve others.
+// Starts or stops tests, unless other collections use them.
 Result updateSLACollectionStatus(const CollectionList&, CollectionList& failed, EnCollectionStatus);
 
-// Gives tests the parameters of the records, and starts them again. 0x39000A0C: some could not be changed.
+// Sets the parameters in the records on the tests, and restarts them. 0x39000A0C: this failed for some.
 Result changeTestParameters(const CollectionList&, CollectionList& failed);

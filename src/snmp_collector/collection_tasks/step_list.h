@@ -6,29 +6,31 @@
 #include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
 #include "snmp_collector/collection_tasks/request_records.h"
 
-// Entries for collections that failed with a code. Without a collection to name, the result says that something did.
+// Adds entries for collections that failed with a code. If there are no collections, only the result reports the
+// failure.
 void fillASNResponse(const CollectionList& failed, qcommon::QAsnErrInfoReturn&, u32 code);
 
-// Of a creation: collections that are there already go on with the template that it names, where their device can
-// deliver it.
+// For the creation of collections that already exist: they continue with the template in the request, if their device
+// supports it.
 void takeOtherTemplates(const CollectionList& created);
 
 void deleteErrCollection(CollectionList&, const CollectionList& failed); // by identity
 
-// The collections of a command on their way through its steps. What a step fails leaves the list and is told in the
-// answer; the next step goes on with the others.
+// The collections of a command during its steps. If a step fails for a collection, it is removed from the list and
+// reported in the answer. The next step gets the others.
 struct StepList {
     StepList(RequestRecords, qcommon::QAsnErrInfoReturn&, const char* failure,
              const LocationInfo& = std::source_location::current());
 
     CollectionList collections;
-    const CollectionClaim claim; // until the schedule has been told: it and the rows follow the same order
+    // Held until the schedule was notified, so that it and the rows are changed in the same order.
+    const CollectionClaim claim;
     const std::size_t requested;
     qcommon::QAsnErrInfoReturn& response;
 
     void fail(const CollectionList& failed, u32 code);
 
-    // step(collections, failed) -> code. Without a collection there is no step.
+    // step(collections, failed) returns a code. If there are no collections, the step is skipped.
     template <class Step>
     u32 run(const char* failure, const Step& step, const LocationInfo& place = std::source_location::current()) {
         if (collections.empty()) return rc::Ok;
@@ -44,7 +46,7 @@ struct StepList {
     bool isComplete() const { return collections.size() == requested; }
     u32 result(u32 some, u32 none) const { return isComplete() ? 0 : collections.empty() ? none : some; }
 
-    // The last step: the schedule gets what is left. False: it does not, and the result is 1.
+    // The last step: sends the remaining collections to the schedule. False: this failed, and the result is 1.
     bool finish(EnCollectTaskOper, u32 result, const char* failure,
                 const LocationInfo& = std::source_location::current());
 };

@@ -12,31 +12,31 @@
 #include <string>
 #include <unordered_map>
 
-// Every collection that this process runs, by its key. A record is shared with the collect task of the schedule, so a
-// change made here is seen there. A data and a threshold collection of one key are one entry of type 2, as long as
-// their monitor plans agree.
+// All collections of this process, by key. A record is shared with the schedule's collect task, so changes made here
+// are visible there. A data and a threshold collection with the same key are merged into an entry of type 2 as long as
+// their monitor plans match.
 class CMonitoringCollTaskMgr {
 public:
     static CMonitoringCollTaskMgr& getInstance();
 
     void setInitialized(bool initialised) { m_firstLoad.setDone(initialised); }
-    bool isInitialized() const { return m_firstLoad.isDone(); } // the stored collections are here
+    bool isInitialized() const { return m_firstLoad.isDone(); } // whether the stored collections are loaded
     FirstLoad& firstLoad() { return m_firstLoad; }
 
-    // ---- questions; a key finds a merged entry too, and failing that the entry of the other type
+    // ---- queries. A key also finds a merged entry, or else the entry of the other type
 
     u32 isCollectionAlreadySet(const structCollectionIndex&, u32& neId); // of any type
-    bool isRegistered(const structCollectionIndex&, EnCollectionType);   // of this type, by itself or merged
+    bool isRegistered(const structCollectionIndex&, EnCollectionType);   // of this type, separately or merged
     u32 getCollectionInfo(const _stPMCollectionInfo& wanted, _stPMCollectionInfo& found);
     u32 getMibIndex(const _stPMCollectionInfo& wanted, std::string& mibIndex); // of the same type or a merged entry
     u32 getResourceID(const std::string& mibIndex, std::string& resId);        // idle
-    CollectionList getCollectionListForDev(u32 neId); // one of each type, also for a merged entry
-    u32 getMibOIDInfoByOid(const std::string& oid, std::shared_ptr<const MibOIDInfo>&); // kept
+    CollectionList getCollectionListForDev(u32 neId); // separate entries for each type, even if they are merged
+    u32 getMibOIDInfoByOid(const std::string& oid, std::shared_ptr<const MibOIDInfo>&); // cached
 
     // ---- changes
 
-    // Those that are here already, or that were joined to the other type of their key, come back in `known`.
-    // 0x39000503: one is a duplicate; 0x39000204: one was joined.
+    // Collections that already exist, or that were merged with the other type, are returned in `known`. 0x39000503: one
+    // is a duplicate; 0x39000204: one was merged.
     Result insertCollection(const std::list<CollectionRef>&, std::list<CollectionRef>& known);
     void deleteCollection(const structCollectionIndex&);
     bool mergeCollection(const structCollectionIndex&);
@@ -44,8 +44,8 @@ public:
 
     Result updateCollTmplId(const CollectionList&, CollectionList& notFound, u32 oldTmplId, u32 newTmplId);
     Result updateCollResourceInfo(const CollectionList&, CollectionList& notFound); // resource names
-    Result updateResMibIndex(const std::list<StResMibIndex>&);                      // and tells the schedule
-    void updateCollectionHaapTrafficLimit(u32 tmplId, long double limit);           // likewise
+    Result updateResMibIndex(const std::list<StResMibIndex>&);                      // also notifies the schedule
+    void updateCollectionHaapTrafficLimit(u32 tmplId, long double limit);           // the same
     void updateCollExportStatus(const _stPMCollectionInfo&);
     void setTimerForCollSchedule(); // starts the ticks of the schedules
 
@@ -56,7 +56,7 @@ private:
         bool operator()(const Map::value_type* a, const Map::value_type* b) const { return a->first < b->first; }
     };
 
-    // Under the lock:
+    // The caller must hold the lock:
     Map::iterator find(structCollectionIndex key);
     Map::iterator findExactly(structCollectionIndex key, EnCollectionType type);
     void insert(const CollectionRef&);
@@ -70,12 +70,12 @@ private:
     void notifySchedule(const CollectionList& changed);
 
     FirstLoad m_firstLoad;
-    std::mutex m_lock; // never held over a query
+    std::mutex m_lock; // never held during a query
     Map m_collections;
     Index m_byResource;
     std::unordered_map<u32, std::set<Map::value_type*, ByKey>> m_byNE;
     Cache<std::string, MibOIDInfo> m_mibOids;
 };
 
-// What the MIB index of a traffic collection holds: the values of its formula's placeholders.
+// The MIB index of a traffic collection contains the values of its formula's placeholders.
 std::string haapPlaceholderValues(long double limit);

@@ -8,28 +8,29 @@
 #include <string>
 #include <tuple>
 
-struct StNeMgrInfo { // what the NE manager of a device type says about an indicator group
+struct StNeMgrInfo { // information about an indicator group from the NE manager of a device type
     u32 uFirstValue = 0, uSecondValue = 0;
-    u32 uNeIndiGroupID = 0;    // the group as the NE manager calls it
-    std::string strPeriodList; // the periods that it supports
+    u32 uNeIndiGroupID = 0;    // the NE manager's id of the group
+    std::string strPeriodList; // supported periods
     std::string strExtraText;
 };
 
-struct MibOIDInfo { // an operand that formulas may name
+struct MibOIDInfo { // an operand that formulas may use
     std::string strMibInfo, strRequestOid, strOid;
     int nMibValue = 0;
 };
 
-// The collector's own questions to the configuration database.
+// Queries of the collector on the configuration database.
 class CSnmpCollDBEngine {
 public:
     static CSnmpCollDBEngine& getInstance();
 
-    u32 getINeMgrInfoByIndiGrpID(u32 indiGroupId, const _stDevVersion&, std::shared_ptr<const StNeMgrInfo>&); // kept
+    u32 getINeMgrInfoByIndiGrpID(u32 indiGroupId, const _stDevVersion&, std::shared_ptr<const StNeMgrInfo>&); // cached
     static u32 getNeMgrInfoFromDB(u32 indiGroupId, const _stDevVersion&, StNeMgrInfo&);
 
-    static u32 getAllNEList(std::list<u32>& devIds); // with collections of this collector
-    static u32 getNElstFromDBByColType(std::list<u32>& devIds, u32 collectionType); // 0, 1; else of all collectors
+    static u32 getAllNEList(std::list<u32>& devIds); // those with collections of this collector
+    // 0 or 1; otherwise those of all collectors.
+    static u32 getNElstFromDBByColType(std::list<u32>& devIds, u32 collectionType);
     static u32 getMibOIDInfoFromDB(const std::string& oid, MibOIDInfo&);
     static u32 getMxUDevTypeMap(std::map<u16, u16>&);
 

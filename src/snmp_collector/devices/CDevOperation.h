@@ -4,20 +4,20 @@
 #include "common/result_codes.h"
 #include "snmp_collector/collect_task.h"
 
-// What collections need on the device itself: the resource enabled, and the thresholds of its template.
+// What collections need on the device: the enabled resource, and the thresholds of the template.
 namespace CCommonFunction {
 
-bool IsSLA(u32 indiGroupId); // its values come from tests that run on the device
+bool IsSLA(u32 indiGroupId); // whether its values come from tests on the device
 
-enum class EnDeviceWrites { None, Enabling, Thresholds }; // a collection works without the enabling
+enum class EnDeviceWrites { None, Enabling, Thresholds }; // collections also work without the enabling
 EnDeviceWrites deviceWritesOf(const _stPMCollectionInfo&);
 
-// 0 also when there is nothing to write. Clears `active` when the thresholds live on the device alone: such a
+// Returns 0 also if there is nothing to write. Clears `active` if the thresholds only exist on the device: such a
 // collection is not polled.
 u32 handleDeviceConfiguraion(const _stPMCollectionInfo&, const StCollectRes&, std::atomic<bool>& active);
 
 } // namespace CCommonFunction
 
 namespace CDevOperation {
-Result setOnDevice(Pdu&, u32 neId); // one SET, which waits for the device; without bindings nothing is sent
+Result setOnDevice(Pdu&, u32 neId); // sends one SET and waits for the device; does nothing without bindings
 }

@@ -4,7 +4,7 @@
 
 #include <string>
 
-// Traps that the fault service passes on: bulk-file transfers. They are checked and logged.
+// Checks and logs traps about bulk-file transfers, which the fault service forwards.
 class CHandleTrapNotificationTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;

@@ -17,7 +17,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr std::chrono::seconds kPatience{2}; // of commands, for managers
+constexpr std::chrono::seconds kPatience{2}; // how long commands wait for NE managers
 
 u32 failed(u32 code, const char* what, const LocationInfo& place = std::source_location::current()) {
     CPMSLogger::writeLog({EnLogLevel::Error, code, place}, "%s", what);

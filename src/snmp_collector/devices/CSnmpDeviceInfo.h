@@ -11,47 +11,47 @@
 #include <map>
 #include <mutex>
 
-// How the configuration is asked for what a device delivers by SNMP.
+// The key for queries about what a device delivers by SNMP.
 _stDevVersion deviceVersion(const StDeviceInfo&);
 
-// The devices that this collector polls, loaded when first asked for.
+// The devices that this collector polls. They are loaded on first use.
 class CSnmpDeviceInfo : public CDeviceRecords {
 public:
     static CSnmpDeviceInfo& getInstance();
     CSnmpDeviceInfo();
 
-    // Loads a device that is not there or was deleted. 0x39000006: no such id; 0x39000003: it cannot be loaded.
+    // Loads a device that is missing or was deleted. 0x39000006: the id is invalid; 0x39000003: it can't be loaded.
     u32 getDevInfoByDevID(u32 devId, DevicePtr& device, bool skipV3Registration = false);
     u32 getDevInfoByDevID(u32 devId, DeviceRef& device, bool skipV3Registration = false);
 
-    // The result of the last one. `patience`: for managers, which tell whether a device stands behind a proxy
-    // collector.
+    // Returns the result of the last one. `patience` is how long to wait for the NE managers, which know whether a
+    // device is behind a proxy collector.
     u32 handleAddDeviceInfo(const std::list<u32>& devIds, bool skipV3Registration, std::chrono::seconds patience = {});
     void loadAllNEInfo();                   // all devices of this collector, without SNMPv3 registration
-    void loadNewNEs(const CollectionList&); // asks for all at once; who is left out is asked for later
-    u32 deleteDeviceInfo(u32 devId);        // whoever holds its record keeps it
-    // Asks managers which devices stand behind a proxy collector, as far as they have not told yet, and waits for none.
+    void loadNewNEs(const CollectionList&); // queries all at once; devices without an answer are queried later
+    u32 deleteDeviceInfo(u32 devId);        // existing references to its record stay valid
+    // Asks the managers that have not answered yet which devices are behind a proxy collector. Doesn't wait.
     void updateProxyDevices();
     u32 handleV3Registration(const StDeviceInfo&);
 
-    // ---- changes of devices that are known
+    // ---- changes of devices that are already loaded
 
     Result modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId,
-                                               std::string version); // "": as the inventory says
-    // Notifications of inventory and topology; `changed` gets the ids of the devices that are different now.
+                                               std::string version); // "": use the version in the inventory
+    // Notifications from inventory and topology; `changed` returns the ids of the devices that have changed.
     void updateDevAttrInfo(const AsnResIfModifyResAttrReqSeqOf&, std::list<u32>& changed);
     Result updateDevInfo(const AsnResourceNotifyList&, std::list<u32>& changed);
     void updateDevInfo(const AsnResourceReq&, std::list<u32>& changed);
     u32 updateDevVersionbyID(const StDeviceInfo& newValues); // type and version
-    Result updateSNMPParaChange(u32 devId);                  // reads the device anew
+    Result updateSNMPParaChange(u32 devId);                  // loads the device again
 
-    // ---- is it online?
+    // ---- reachability
 
-    void setDevStatus(u32 devId, bool online); // what a request has found
+    void setDevStatus(u32 devId, bool online); // the result of a request
     void refreshDevConnStatusByID(u32 devId);
     void updateDevStatus(); // of all devices
 
-    // Device types of access devices, needed while the stored collections are loaded.
+    // The device types of access devices, which are needed while the stored collections are loaded.
     void loadMXUDevTypeID();
     void unLoadMXUDevTypeIDMap();
 

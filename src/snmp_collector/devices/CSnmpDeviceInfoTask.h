@@ -3,7 +3,8 @@
 #include "pm_common/command_handlers.h"
 #include "zarvo_taskmgr/task.h"
 
-// Inventory and topology tell that devices have changed: parameters, type, version, attributes, gateways.
+// Handles notifications from inventory and topology about changed devices: parameters, type, version, attributes,
+// gateways.
 class CSnmpDeviceInfoTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;

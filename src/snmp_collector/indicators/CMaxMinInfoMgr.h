@@ -6,7 +6,7 @@
 #include <shared_mutex>
 #include <string>
 
-// Plausible values of indicators, from "IndicatorMaxMinCfg.xml".
+// Ranges of plausible values for indicators, from "IndicatorMaxMinCfg.xml".
 class CMaxMinInfoMgr {
 public:
     struct Range {
@@ -14,7 +14,7 @@ public:
     };
     static CMaxMinInfoMgr& getInstance();
 
-    u32 LoadMaxMinInfo(); // adds what is new; the first entry of an indicator counts
+    u32 LoadMaxMinInfo(); // adds new entries; the first one for an indicator is used
     u32 LoadMaxMinInfo(const std::string& path);
     u32 getMaxMinValue(u32 indicatorId, Range&) const; // 0x39000003: it has no range
 

@@ -5,17 +5,18 @@
 #include <string>
 #include <string_view>
 
-// An operand text names an object by its template, and behind "@" the rule by which its samples become a number.
+// An operand consists of a template that identifies an object and, after "@", the rule for converting its samples to a
+// number.
 namespace CSnmpIndi {
 
-std::string getPlaceholderPart(std::string_view operand); // the object's name; empty: the operand names none
+std::string getPlaceholderPart(std::string_view operand); // the object's template; empty: there is none
 std::string_view getRulePart(std::string_view operand);
 
-long double toLongDouble(const CSnmpMibObj&);        // of the current sample
-long double counterToLongDouble(const CSnmpMibObj&); // of the one before
+long double toLongDouble(const CSnmpMibObj&);        // the current sample
+long double counterToLongDouble(const CSnmpMibObj&); // the previous sample
 
-// What a counter has grown by, also over its end when isValueOverturned() says that it wrapped; 0 when a sample is one
-// that devices give for "no value". `name` is the object's.
+// The increase of a counter. If isValueOverturned() reports a wrap-around, this is taken into account. 0 if devices use
+// one of the samples for "no value". `name` is the object's template.
 long double getValueForCounterType(const CSnmpMibObj&, bool wrapped, std::string_view name);
 
 } // namespace CSnmpIndi

@@ -7,15 +7,15 @@
 #include <string>
 #include <vector>
 
-// Indicators made ready to collect. All resources with the same indicators share one plan.
+// Indicators prepared for collecting. All resources with the same indicators share a plan.
 struct CollectPlan {
     enum class Rule : char { Rate = 0, Delta = 'D', Current = 'A', Field = 'v', DateTime = 'T' };
     struct Operand {
-        std::uint16_t object = 0; // place in templates, and in a resource's objects
+        std::uint16_t object = 0; // position in the templates, and in a resource's objects
         Rule rule = Rule::Rate;
         static constexpr std::int16_t none = -1, missing = -2;
-        std::int16_t withoutHqos = none; // the object that stands in when this one has no value
-        std::string separator;           // Field: how the text is split, and which piece counts
+        std::int16_t withoutHqos = none; // the object that is used instead if this one has no value
+        std::string separator;           // Field: how the text is split, and which part is used
         int field = 0;
     };
     struct Indicator {
@@ -23,13 +23,13 @@ struct CollectPlan {
         std::vector<Operand> operands;
     };
 
-    std::vector<std::string> templates;     // operand texts, each distinct one once
-    std::vector<Indicator> lstSnmpIndiConf; // 17021 last
+    std::vector<std::string> templates;     // the distinct operands
+    std::vector<Indicator> lstSnmpIndiConf; // 17021 comes last
     std::vector<StructResIndicatorInfo> lstExtraConf;
-    int hexType = 0;          // 7, 11, 13: how octet strings are written
-    bool bCollecting = false; // a template holds "[": the latest data index comes first
+    int hexType = 0;          // 7, 11, 13: format of octet strings
+    bool bCollecting = false; // a template contains "[": the latest data index must be read first
 };
 using PlanPtr = std::shared_ptr<const CollectPlan>;
 
-// One plan per list. 0x39000213: an OID that the registry refuses.
+// Returns the plan for a list. 0x39000213: the registry rejects an OID.
 u32 planFor(const IndicatorList&, const std::vector<StructResIndicatorInfo>&, PlanPtr&);

@@ -3,24 +3,25 @@
 #include "common/result_codes.h"
 #include "snmp_collector/collect_task.h"
 
-// The resource of a collect task: objects for the operands of its plan, and how missed periods are read again.
+// The resource of a collect task: objects for the operands of its plan, and how missed periods are read later.
 
-// The indicators of the collection's templates that its device delivers. Partial: a template has more.
+// Gets the indicators of the collection's templates that its device delivers. Partial: a template has more.
 u32 planOfCollection(const _stPMCollectionInfo&, const StDeviceInfo&, PlanPtr&, bool& partial);
 
-// Has the collector core read all that the plan of this collection is made of.
+// Makes the collector core cache everything that is needed for the plan of this collection.
 void readIndicators(const _stPMCollectionInfo&);
 
-// Traffic (group 7301) is polled every 5 minutes and reported in the period that was asked for. Its MIB index takes the
-// values of its formula's placeholders.
+// Traffic (group 7301) is polled every 5 minutes and reported with the requested period. The values for its formula's
+// placeholders are added to its MIB index.
 void applyHaapPeriod(StCollectTask&);
 
-// For a new task, whose resource has its plan, group and device. Persistent: a resource without indicators is kept.
+// For a new task, whose resource already has its plan, group and device. Persistent: resources without indicators are
+// kept.
 u32 makeCollectResourceObject(StCollectTask&, bool persistent);
 
-// For a task in use whose indicators have changed: a new resource takes the old one's place whole. A round that is
-// still out finishes on the old one.
+// For an existing task whose indicators have changed: replaces its resource by a new one. A round in progress finishes
+// with the old one.
 Result modifyCollectResourceObject(const ScheduledTask&, PlanPtr);
 
-// The same resource for another MIB index, which stands in the collection record: new OIDs and no samples.
+// The same resource with the MIB index in the collection record, which has changed: new OIDs and no samples.
 std::shared_ptr<StCollectRes> withMibIndex(const StCollectRes&);

@@ -3,8 +3,8 @@
 #include "common/report_records.h"
 #include "snmp_collector/polling/CSnmpMsgSchedule.h"
 
-// Turns a round into packets, its answers into samples, and the samples into a record. What belongs to a round stands
-// in the round, so one handler serves all threads.
+// Converts rounds to packets, answers to samples, and samples to records. All state is in the round, so all threads use
+// the same handler.
 class CDataCollectionHandler {
 public:
     explicit CDataCollectionHandler(CSnmpMsgSchedule& schedule) : m_pMsgSchedule(&schedule) {}
@@ -12,22 +12,23 @@ public:
 
     // ---- StSnmpCallbackData.cpp, on a request worker
 
-    // 0: the packets are out, and the last one back ends the round. Else it has ended: 0x39000020, the device is
-    // offline; 0x4007007C, it was to be left out; 0x39000211, not everything could be sent.
+    // 0: the packets were sent, and the last answer ends the round. Otherwise it has already ended: 0x39000020, the
+    // device is offline; 0x4007007C, it was to be skipped; 0x39000211, some packets could not be sent.
     virtual u32 handleDataCollectionReq(StReqToSend, CPPSnmp&);
 
-    // ---- completion.cpp and records.cpp, on an event thread that other devices wait for: no queries, no device reads
+    // ---- completion.cpp and records.cpp: these run on an event thread, so they must not query databases or devices
 
-    // Takes one binding of an answer; `asked` is the place of the object that was asked for at its place. The caller
-    // holds the lock of the round's objects. False: no object has this OID.
+    // Stores a binding of an answer; `asked` is the position of the object that was requested there. The caller must
+    // hold the lock of the round's objects. False: no object has this OID.
     virtual bool updateReceivedVb(StCollectRound&, const Oid&, StSnmpValue, std::size_t asked);
-    virtual void handleDataReport(StCollectRound&);        // every packet was answered
-    virtual void autoMendData(StCollectRound&);            // pushes a round for the next missed period
-    virtual bool addReportToDB(StCollectRound&);           // true: a counter went backwards
-    virtual void reportFailure(StCollectRound&, u32 code); // missing record, answer to a test; mending: nothing
+    virtual void handleDataReport(StCollectRound&); // all packets were answered
+    virtual void autoMendData(StCollectRound&);     // starts a round for the next missed period
+    virtual bool addReportToDB(StCollectRound&);    // true: a counter went backwards
+    // Stores a missing record, or answers a test; does nothing for missed periods.
+    virtual void reportFailure(StCollectRound&, u32 code);
     virtual void sendReportRecord(StCollectRound&, ReportPtr, bool hasValue);
 
-    // ---- clock_reports.cpp: groups whose answers hold series of clock measurements
+    // ---- clock_reports.cpp: for groups whose answers contain series of clock measurements
 
     void handleBITSDataReport(StCollectRound&, int bitsType);
 

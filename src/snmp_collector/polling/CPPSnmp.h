@@ -10,7 +10,7 @@
 
 class CSnmp;
 
-// The event thread of a session: runs the callbacks of its asynchronous requests.
+// The event thread of a session, which runs the callbacks of its asynchronous requests.
 class CSnmpCallbackProcessor {
 public:
     explicit CSnmpCallbackProcessor(CSnmp& session) : m_session(session), m_thread([this] { svc(); }) {}
@@ -32,27 +32,27 @@ private:
     CSnmpCallbackProcessor m_callbackProcessor{*this};
 };
 
-// A collection session: a port of the process's pool and the session on it. Targets carry encrypted communities; the
-// plain one exists for one send.
+// A session for collecting, with a port from the process's pool. Targets contain encrypted communities, which are only
+// decrypted for sending.
 class CPPSnmp {
 public:
-    explicit CPPSnmp(int& status); // -1: no port
+    explicit CPPSnmp(int& status); // -1: there is no free port
     CPPSnmp(const CPPSnmp&) = delete;
     CPPSnmp& operator=(const CPPSnmp&) = delete;
 
-    // `context`: the virtual system of a resource, sent as "community@context".
+    // `context`: the virtual system of a resource, which is sent as "community@context".
     int get(Pdu&, const SnmpTarget&, const std::string& context = {});
     int get(const Pdu&, const SnmpTarget&, Snmp::Callback, const std::string& context = {});
 
-    CSnmp* getSnmp() const { return m_pSnmp.get(); } // null without a port
-    EventListHolder* get_eventListHolder() const;    // idle
+    CSnmp* getSnmp() const { return m_pSnmp.get(); } // null if there is no port
+    EventListHolder* get_eventListHolder() const;    // not used
 
 private:
     struct LocalPort {
         ~LocalPort();
         std::uint16_t number = 0;
     } m_usPort;
-    std::unique_ptr<CSnmp> m_pSnmp; // until its last callback has ended, which may send on it
+    std::unique_ptr<CSnmp> m_pSnmp; // kept until its last callback has ended, because callbacks may send on it
 };
 
 // The process's SNMPv3 engine and users.
@@ -60,7 +60,7 @@ class CV3MP {
 public:
     static CV3MP& getInstance();
     v3MP* getV3MP() { return &m_v3MP; }
-    USM* getUSM() { return m_pUsm; } // null when the engine did not start
+    USM* getUSM() { return m_pUsm; } // null if the engine could not be started
 
 private:
     CV3MP();

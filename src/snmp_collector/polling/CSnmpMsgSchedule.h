@@ -13,34 +13,34 @@ struct StSession;
 
 struct StPollingSettings {
     u32 sessions = 8;               // SNMP_MAX_CALLBACK_PROCESS_COUNT
-    u32 devicesPerSession = 5;      // that it serves at a time: SNMP_MAX_PROCESS_COUNT / DEV_MAX_PROCESS_COUNT
-    u32 requestsPerDevice = 10;     // that are in flight: DEV_MAX_PROCESS_COUNT
-    int timeout = 300;              // for each try of a packet, hundredths of a second: SNMP_TIMEOUT_VALUE
+    u32 devicesPerSession = 5;      // served at the same time: SNMP_MAX_PROCESS_COUNT / DEV_MAX_PROCESS_COUNT
+    u32 requestsPerDevice = 10;     // in flight: DEV_MAX_PROCESS_COUNT
+    int timeout = 300;              // for each attempt, in hundredths of a second: SNMP_TIMEOUT_VALUE
     int retries = 2;                // SNMP_RETRIES_COUNT
     bool repeatAfterTimeout = true; // ENABLE_SNMP_TIME_OUT_RETRY
 
     static StPollingSettings configured();
 };
 
-// A device and what it is to be asked. All but the atomics belong to the request scheduler's lock.
+// A device and its requests. Except for the atomics, the request scheduler's lock protects everything.
 struct StDeviceReqHolder {
     explicit StDeviceReqHolder(u32 devId) : uiDevId(devId) {}
 
     const u32 uiDevId;
     std::deque<RoundPtr> dqPriorityReq, dqNormalReq, dqRetryReq;
-    std::list<StDeviceReqHolder*>::iterator ready; // its place while bQueued
-    bool bQueued = false;                          // waits for a session
-    StSession* pSession = nullptr;                 // serves it now
-    u32 iCountSent = 0, iCountRecv = 0;            // requests; the difference is in flight
+    std::list<StDeviceReqHolder*>::iterator ready; // its position while bQueued
+    bool bQueued = false;                          // waiting for a session
+    StSession* pSession = nullptr;                 // the session that is serving it
+    u32 iCountSent = 0, iCountRecv = 0;            // number of requests; the difference is in flight
 
-    std::atomic<u32> uiTimeouts = 0; // requests without an answer since the last pass
+    std::atomic<u32> uiTimeouts = 0; // unanswered requests since the last pass
     enum EnContact { Unknown, Answers, Silent };
-    std::atomic<EnContact> enContact = Unknown; // what became of the last packet
+    std::atomic<EnContact> enContact = Unknown; // the result of the last packet
     std::atomic<std::chrono::steady_clock::time_point> lastHeard{};
 };
 
-// A round that has left its queue, and its place among those that its device has in flight. The place is given back
-// when this goes.
+// A round that has been taken from its queue. It occupies one of the device's places for requests in flight, until this
+// is destroyed.
 struct StReqToSend {
     struct GiveBack {
         CSnmpMsgSchedule* pMsgSchedule;
@@ -50,24 +50,25 @@ struct StReqToSend {
     RoundPtr pRound;
 };
 
-// The request scheduler: queues the rounds of each device and hands whole devices to sessions. A session serves few
-// devices at a time, and a device has few requests in flight: so answers never come faster than they are read.
+// The request scheduler. It queues the rounds of each device, and assigns whole devices to sessions. A session serves
+// only a few devices at a time, with a few requests in flight for each, so that answers never arrive faster than they
+// are read.
 class CSnmpMsgSchedule {
 public:
-    // Without settings: the configured ones, whose time-outs are read again with each pass.
+    // Without `settings`, the configured ones are used, and the time-outs are read again in each pass.
     explicit CSnmpMsgSchedule(const std::optional<StPollingSettings>& = {});
-    ~CSnmpMsgSchedule(); // what is still out ends without a report
+    ~CSnmpMsgSchedule(); // rounds in progress end without a report
 
-    void pushSnmpReq(RoundPtr); // from any thread; never waits
+    void pushSnmpReq(RoundPtr); // thread-safe; never waits
 
-    // Waits for a session that has something to send and takes that out of the queues. Null: stopped. For one thread at
-    // a time.
+    // Waits for a session that has something to send, and takes it from the queues. Null: stopped. Only one thread may
+    // call it at a time.
     CPPSnmp* GetAvailableSnmpToSendRequest(std::vector<StReqToSend>&);
 
     void stop();
     bool isStopped() const { return m_bStopped || ZarvoIsExit(); }
 
-    void checkAndResetDeviceSendReceiveCount(); // when a pass begins: logs what the last one did, device by device
+    void checkAndResetDeviceSendReceiveCount(); // called at the beginning of a pass: logs the last one for each device
     StPollingSettings settings() const;
 
 private:
@@ -77,7 +78,7 @@ private:
     void requestEnded(StDeviceReqHolder&);
     CPPSnmp* takeRequests(std::vector<StReqToSend>&);
 
-    // Under the lock:
+    // The caller must hold the lock:
     void queue(StDeviceReqHolder&, bool first);
     StSession* pickAvailableSnmp();
     void handleGranularityQueueCollection(StDeviceReqHolder&, std::deque<RoundPtr>&, std::vector<StReqToSend>&);
@@ -90,6 +91,6 @@ private:
     std::map<u32, StDeviceReqHolder> m_mapDevHolder;
     std::list<StDeviceReqHolder*> m_dqReadyHolder;
     std::deque<StSession> m_dqSession;
-    CReqSemaphore m_reqSemaphore; // signalled by pushes and ended requests
+    CReqSemaphore m_reqSemaphore; // signalled by new requests and by those that end
     std::atomic<bool> m_bStopped = false;
 };

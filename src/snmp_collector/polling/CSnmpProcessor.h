@@ -17,9 +17,9 @@ public:
 private:
     int svc() override;
     void msgProcessSnmpObject(CPPSnmp&, std::vector<StReqToSend>&);
-    CDevIPLinkUsageRateProcessor& linkUsage(); // starts when first needed
+    CDevIPLinkUsageRateProcessor& linkUsage(); // started on first use
 
-    // Rounds that are out still need the handler when the schedule goes.
+    // Rounds in progress still need the handler when the schedule is destroyed.
     const std::unique_ptr<CDataCollectionHandler> m_pDataCollectionHandler;
     const std::unique_ptr<CSnmpMsgSchedule> m_pMsgSchedule;
     std::once_flag m_linkUsageStarted;

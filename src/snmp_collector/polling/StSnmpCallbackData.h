@@ -5,7 +5,7 @@
 
 class CDataCollectionHandler;
 
-// A round of the schedule on its way.
+// A scheduled round in progress.
 class StSnmpCallbackData : public RoundTrip {
 public:
     StSnmpCallbackData(CDataCollectionHandler&, CSnmpMsgSchedule&, CPPSnmp&, StReqToSend, DevicePtr);
@@ -13,7 +13,7 @@ public:
 private:
     StCollectRound& round() const { return *m_request.pRound; }
     StDeviceReqHolder& device() const { return *m_request.pHolder; }
-    void pushAgain(bool afterTimeout); // another one takes its place
+    void pushAgain(bool afterTimeout); // replaces it by another round
     void forgetSamples();
 
     bool isThere() const override;
@@ -39,5 +39,5 @@ private:
     const StPollingSettings m_settings;
     const StReqToSend m_request;
     const CollectionPtr m_collection;
-    const int m_bitsType; // a group of clock measurements
+    const int m_bitsType; // not 0 for groups of clock measurements
 };

@@ -13,18 +13,19 @@ public:
     DeviceRoad(DevicePtr, u32 indiGroupId, std::string context);
 
     using Answered = std::function<void(int reason, const Pdu&)>;
-    int get(CPPSnmp&, const Pdu&, const SnmpTarget&, Answered) const; // 0: sent, and `answered` will be called once
+    // 0: sent, and `answered` will be called exactly once.
+    int get(CPPSnmp&, const Pdu&, const SnmpTarget&, Answered) const;
 
-    UTarget withoutUser() const; // asks an SNMPv3 device for its engine, which it tells to everybody
+    UTarget withoutUser() const; // for discovering the engine of an SNMPv3 device, which needs no user
     Pdu asking(const std::vector<std::string>& objects) const;
 
     const DevicePtr device;
-    const std::string context; // the virtual system that the resource belongs to; empty: none
+    const std::string context; // the resource's virtual system; empty: none
     const bool overNeChannel;
-    std::optional<SnmpTarget> target; // none: the device has no address
+    std::optional<SnmpTarget> target; // nullopt: the device has no address
 };
 
-// What became of a request: 0, it was answered; else why not, or the status that refuses it.
+// The result of a request: 0 if it was answered, otherwise the reason or the status of the refusal.
 int resultOf(int reason, const Pdu& answer);
 
 std::string virtualSystemOf(u32 indiGroupId, u32 devId, const std::string& resId);

@@ -3,10 +3,10 @@
 #include "common/report_records.h"
 #include "snmp_collector/collect_task.h"
 
-// What all makers of records share.
+// Shared by all code that creates records.
 
 ReportPtr newReport(const StCollectRound&);            // without values
-StIndicatorValue describe(const StructIndicatorInfo&); // likewise
+StIndicatorValue describe(const StructIndicatorInfo&); // without a value
 
-// A value outside the configured range of its indicator becomes FORMULA_INVALID_VALUE.
+// Replaces a value outside the configured range of its indicator by FORMULA_INVALID_VALUE.
 void checkMaxMinValue(const StructIndicatorInfo&, long double& value);

@@ -5,9 +5,9 @@
 
 #include <span>
 
-// A round's way to its device and back, the same for polling and for real time: what its packets need to know is asked
-// first, then they go out, and the answers are put into the resource's objects. Its packets share it. When the last one
-// lets go, the round ends, once, whatever became of them.
+// Sends a round to its device and handles the answers, both for polling and for real time. Information that the packets
+// need is read first. The answers are stored in the resource's objects. The packets share this object; when the last
+// one releases it, the round ends, exactly once, whatever the result.
 class RoundTrip : public std::enable_shared_from_this<RoundTrip> {
 public:
     template <class Trip, class... Arguments> static std::shared_ptr<Trip> make(Arguments&&... arguments) {
@@ -20,11 +20,11 @@ public:
     RoundTrip(const RoundTrip&) = delete;
     RoundTrip& operator=(const RoundTrip&) = delete;
 
-    // 0: the packets are out. Waits for nothing but the registration of an SNMPv3 device that is there.
+    // 0: the packets were sent. Only waits for the registration of an SNMPv3 device that is reachable.
     u32 start();
 
-    void fail(u32 result);                  // the round ends without values; a time-out counts before everything else
-    void leaveOut() { m_isLeftOut = true; } // it ends, and nobody is told
+    void fail(u32 result); // the round ends without values; a time-out takes precedence over other results
+    void leaveOut() { m_isLeftOut = true; } // the round ends without a report
 
 protected:
     RoundTrip(StBaseRound&, StBaseRes&, DeviceRoad, const char* sender /* for the log */);
@@ -32,32 +32,32 @@ protected:
     using PacketList = CDataCollectionCommonFunctions::PacketList;
     using StPduRequest = CDataCollectionCommonFunctions::StPduRequest;
 
-    // ---- on the way out
-    virtual bool isThere() const = 0; // an SNMPv3 device is registered then, which waits for it
-    virtual void startAgain() = 0;    // on a worker: it is there
+    // ---- sending
+    virtual bool isThere() const = 0; // for SNMPv3 devices, which are registered then; this waits for the device
+    virtual void startAgain() = 0;    // runs on a worker: the device is reachable
     virtual StPduRequest request() const = 0;
     virtual u32 createPackets(const StPduRequest&, PacketList&) = 0;
-    virtual int send(const Pdu&, const SnmpTarget&, DeviceRoad::Answered) = 0; // 0: it is out
+    virtual int send(const Pdu&, const SnmpTarget&, DeviceRoad::Answered) = 0; // 0: sent
 
-    // ---- on the way back, on an event thread that other devices wait for
-    virtual void packetIsBack(int reason, int status, const Pdu&) = 0; // status 0: with values
+    // ---- receiving, on an event thread that other devices wait for
+    virtual void packetIsBack(int reason, int status, const Pdu&) = 0; // status 0: it has values
     virtual void snmpCallback(int reason, const Pdu&, std::span<const std::uint16_t> objects);
-    // Binding n was to answer objects[n]. The caller holds the lock of the objects. False: nothing fits.
+    // Binding n is the answer to objects[n]. The caller must hold the lock of the objects. False: nothing matches.
     virtual bool takeValues(const Pdu&, std::span<const std::uint16_t> objects);
     virtual bool takeValue(const Vb&, StSnmpValue, std::size_t object);
-    virtual u32 noMatch() const = 0; // the code for that
+    virtual u32 noMatch() const = 0; // the result code in this case
 
     // ---- the end
-    virtual bool isRepeated() { return false; } // after a time-out, in place of its end
-    virtual void handleReport() = 0;            // every packet was answered
+    virtual bool isRepeated() { return false; } // after a time-out, instead of ending
+    virtual void handleReport() = 0;            // all packets were answered
     virtual void reportFailure(u32 result) = 0;
     virtual std::string resId() const = 0;
-    virtual bool isStopping() const = 0; // nobody is told any more
+    virtual bool isStopping() const = 0; // nobody gets a report any more
 
     StBaseRound& m_round;
     StBaseRes& m_resource;
     DeviceRoad m_road;
-    std::vector<std::uint16_t> m_answered; // objects with a sample of this round
+    std::vector<std::uint16_t> m_answered; // objects that got a sample in this round
 
 private:
     u32 get(const Pdu&, const SnmpTarget&, DeviceRoad::Answered);

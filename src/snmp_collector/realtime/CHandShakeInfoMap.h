@@ -7,7 +7,8 @@
 #include <mutex>
 #include <set>
 
-// When the clients of sessions were last heard of. Who is silent for SNMP_RTP_TIME_OUT_COUNT minutes is gone.
+// When the clients of sessions last sent a handshake. A client is considered gone after SNMP_RTP_TIME_OUT_COUNT
+// minutes.
 class CHandShakeInfoMap {
 public:
     static CHandShakeInfoMap& getInstance();
@@ -15,10 +16,10 @@ public:
 
     void insertHandShakeInfo(const StRTPClientKey&);
     std::set<u32> updateLastHandshakeTime(const std::set<u32>& sessionIds,
-                                          const StReceiverIdentity&); // the unknown ones
+                                          const StReceiverIdentity&); // returns the unknown ones
     void updateLastHandshakeTimeAndSession(u32 sessionId);            // of any client
     void deleteHandShakeInfo(const std::set<StRTPClientKey>&);
-    RTPRecordList checkHandShakeStatus(); // ends the sessions of clients that are gone; what they watched
+    RTPRecordList checkHandShakeStatus(); // ends the sessions of clients that are gone, and returns what they watched
 
 private:
     using Clock = std::chrono::steady_clock;

@@ -7,22 +7,22 @@
 #include <map>
 #include <mutex>
 
-// Requests whose client expects one answer: the reports of all resources are put together, then the session ends.
+// For requests whose client expects a single answer: collects the reports of all resources, and then ends the session.
 class CIPCommonRTPResponseHandler {
 public:
     static CIPCommonRTPResponseHandler& getInstance();
 
-    void
-    insertReqObjIntoRespHandlerMap(const RTPRecordList&); // the records of one session; an earlier one is forgotten
+    void insertReqObjIntoRespHandlerMap(const RTPRecordList&); // the records of a session; replaces earlier ones
     void updtDataRptIntoRespHandlerMap(const qPMSRTP::QAsnRTPDataRpt&, const StReceiverIdentity&);
-    void deleteReqObjFromRespHandlerMap(const StRTPClientKey&); // stopped before all reports were there
+    // For sessions that are stopped before all reports have arrived.
+    void deleteReqObjFromRespHandlerMap(const StRTPClientKey&);
 
 private:
     struct Collected {
         RTPRecordList records;
-        std::size_t received = 0; // reports
+        std::size_t received = 0; // number of reports
         qPMSRTP::QAsnRTPDataRpt merged;
     };
     std::mutex m_lock;
-    std::map<StRTPClientKey, Collected> m_sessions; // clients choose their numbers by themselves
+    std::map<StRTPClientKey, Collected> m_sessions; // clients choose their own numbers
 };

@@ -6,15 +6,16 @@
 #include <map>
 #include <tuple>
 
-// Real-time monitoring: clients watch a few indicators at short periods. Their requests, collect tasks and reports.
+// Real-time monitoring: clients watch a few indicators at short intervals. Their requests, collect tasks and reports.
 
 enum class EnClientKind : u32 {
-    Session = 0,       // gets a report for each round, and shows by handshakes that it is there
-    IPCommon = 2,      // gets one answer for all its resources
-    IPCommonBatch = 4, // likewise
+    Session = 0,       // gets a report for each round, and sends handshakes
+    IPCommon = 2,      // gets a single answer for all its resources
+    IPCommonBatch = 4, // the same
 };
 
-struct StRTPReqInfo {   // a resource and indicator group that a client watches; shared by session table and schedule
+// A resource and indicator group that a client watches; shared by the session table and the schedule.
+struct StRTPReqInfo {
     u32 nRequestId = 0; // the session
     std::string strResID, strResName;
     CSharedRecord<std::string> strMibIndex{std::string()}; // may change while the resource is watched
@@ -25,14 +26,14 @@ struct StRTPReqInfo {   // a resource and indicator group that a client watches;
     std::list<u32> lstIndiID;
     StReceiverIdentity oClient;
     EnClientKind uClientKind = EnClientKind::Session;
-    std::chrono::steady_clock::time_point varReplyDeadline; // of an answer for all resources
+    std::chrono::steady_clock::time_point varReplyDeadline; // for clients that get a single answer
     std::atomic<bool> bSuspended = false;
-    std::atomic<bool> bStopMark = false; // the schedule drops it when it is due next
+    std::atomic<bool> bStopMark = false; // the schedule removes it when it is next due
 };
 using RTPRecord = std::shared_ptr<StRTPReqInfo>;
 using RTPRecordList = std::list<RTPRecord>;
 
-struct StRTPClientKey { // a client of a session, whichever of its tasks has sent the command
+struct StRTPClientKey { // the client of a session, whichever of its tasks has sent the command
     u32 nRequestId = 0;
     StReceiverIdentity oClient;
 
@@ -45,16 +46,16 @@ struct StRTPClientKey { // a client of a session, whichever of its tasks has sen
 inline StRTPClientKey clientOf(const StRTPReqInfo& record) { return {record.nRequestId, record.oClient}; }
 
 struct StRTPCollectRes : StBaseRes {
-    std::shared_ptr<const std::string> pMibIndex; // that its OIDs are made with
+    std::shared_ptr<const std::string> pMibIndex; // the one that its OIDs were created with
 };
 
-struct StRTPCollectTask : StAnswerPart { // the schedule's entry for one request record
+struct StRTPCollectTask : StAnswerPart { // the schedule's entry for a request record
     refl::CDateTime varNextCollectTime = MAX_VARDBDATE;
     RTPRecord pReqInfo;
     std::shared_ptr<StRTPCollectRes> pCollectRes;
-    std::atomic<u32> uPushCount = 0; // rounds that have not ended
-    bool bOneSecond = false;         // a round reads one sample for each second of the period
-    bool bAnswered = false;          // the last round
+    std::atomic<u32> uPushCount = 0; // number of rounds in progress
+    bool bOneSecond = false;         // a round reads a sample for each second of the period
+    bool bAnswered = false;          // whether the last round was answered
 };
 using RTPTask = std::shared_ptr<StRTPCollectTask>;
 using RTPTaskList = std::list<RTPTask>;
@@ -67,7 +68,7 @@ struct StRTPCollectRound : StBaseRound {
     const RTPTask pCollectTask;
     const std::shared_ptr<StRTPCollectRes> pCollectRes;
     struct Sample {
-        std::uint16_t object; // place in the resource's objects
+        std::uint16_t object; // position in the resource's objects
         StSnmpValue value;
     };
     std::map<refl::CDateTime, std::vector<Sample>> mapOneSecValues; // by the time of the sample
@@ -77,14 +78,14 @@ using RTPRoundPtr = std::shared_ptr<StRTPCollectRound>;
 
 namespace CRTPCommonFunctions {
 
-void sendMsgtoRTPSchedulingTask(RTPTaskList); // they are polled from now on
+void sendMsgtoRTPSchedulingTask(RTPTaskList); // starts polling them
 
-bool isReachable(const StDeviceInfo&); // else nothing is sent
+bool isReachable(const StDeviceInfo&); // otherwise nothing is sent
 
-// One entry of a report: the resource, and why it has no values.
+// An entry of a report: the resource, and why it has no values.
 qPMSRTP::QAsnResData& addResData(qPMSRTP::QAsnRTPDataRpt&, const StRTPReqInfo&, refl::CDateTime, u32 code);
 
-// To the client, or to the answer that is being put together for it; that ends the request.
+// Sends it to the client, or adds it to the single answer, which ends the request.
 void sendRTPreport(StRTPReqInfo&, const qPMSRTP::QAsnRTPDataRpt&);
 void processErrorRTPData(StRTPReqInfo&, refl::CDateTime, u32 code);
 

@@ -7,14 +7,15 @@
 #include <condition_variable>
 #include <mutex>
 
-// A worker's session. At most so many packets are on their way from it at a time.
+// A worker's session, with a limited number of packets in flight.
 class StRTPSession {
 public:
     explicit StRTPSession(u32 packets) : m_snmpMaxProcessNum(packets) {}
 
-    // A round that is larger than the window goes alone. Packets that silent devices keep for long hold up nobody.
+    // A round that is larger than the window is sent alone. Packets that silent devices keep for a long time don't
+    // block others.
     void waitForPlace(u32 packets);
-    u32 packetSent(); // the window that it is counted in
+    u32 packetSent(); // returns the window in which it is counted
     void packetIsBack(u32 window);
 
 private:
@@ -25,18 +26,18 @@ private:
 
 public:
     int status = 0;
-    CPPSnmp snmp{status}; // last: its callbacks use the rest
+    CPPSnmp snmp{status}; // must be last, because its callbacks use the other members
 };
 
-// Turns a round into packets, and its answers into a report for the client.
+// Converts rounds to packets, and answers to reports for the client.
 namespace CRTPDataCollectionHandler {
 
-void handleRTPReq(CSnmpRTPMsgSchedule::Request, StRTPSession&); // waits for a place, not for the answer
+void handleRTPReq(CSnmpRTPMsgSchedule::Request, StRTPSession&); // waits until it can send, but not for the answer
 
-void handleRTPReport(StRTPCollectRound&);     // every packet was answered
-void handle1SecRTPReport(StRTPCollectRound&); // likewise, with a sample for each second
+void handleRTPReport(StRTPCollectRound&);     // all packets were answered
+void handle1SecRTPReport(StRTPCollectRound&); // the same, with a sample for each second
 
 } // namespace CRTPDataCollectionHandler
 
-// As clients get it, within the indicator's limits. Devices of type QLT5400 may use more than 100 %.
+// The value for clients, limited to the indicator's range. For devices of type QLT5400 it may exceed 100 %.
 std::string fillComputedIndiValueInAsn(const IndicatorResult&, const StructIndicatorInfo&, bool isQLT5400);

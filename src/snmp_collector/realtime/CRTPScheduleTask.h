@@ -10,18 +10,18 @@
 class CSnmpRTPMsgSchedule;
 class CSnmpRTPReqProcessor;
 
-// Static task 4: the clock of real-time monitoring. Every 5 seconds it has due resources polled, and drops those that
-// nobody watches any more.
+// Static task 4: the schedule of real-time monitoring. Every 5 seconds it polls resources that are due, and removes
+// those that nobody watches any more.
 class CRTPScheduleTask : public ZarvoGnlTask {
 public:
     CRTPScheduleTask(ZarvoTaskMgr*, const char* name);
     ~CRTPScheduleTask() override;
 
-    bool init();                                                  // request workers
-    void ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG*) override; // resources to be polled from now on
+    bool init();                                                  // starts the request workers
+    void ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG*) override; // new resources to poll
     void ZarvoTaskTimeInterval(long timerId) override;
 
-    // From any thread. The schedule heeds them when a resource is due next.
+    // Thread-safe. They take effect when a resource is next due.
     static void suspendRTPCollectInfo(const RTPRecordList&);
     static void resumeRTPCollectInfo(const RTPRecordList&);
     static void deleteRTPCollectInfo(const RTPRecordList&);
@@ -33,12 +33,12 @@ private:
     RTPTaskList takeDue(refl::CDateTime now);
     void pushToCollectionQueue(const RTPTask&, std::set<u32>& refreshedDevices);
 
-    // Messages and ticks come one at a time.
+    // Messages and ticks are handled one at a time.
     std::multimap<refl::CDateTime, RTPTask> m_mapRTPCollectTask;
-    refl::CDateTime m_varTakenUntil = refl::CDateTime::Null(); // by the last tick
+    refl::CDateTime m_varTakenUntil = refl::CDateTime::Null(); // set by the last tick
     std::unique_ptr<CSnmpRTPMsgSchedule> m_pSnmpRTPMsgSchedule;
     std::unique_ptr<CSnmpRTPReqProcessor> m_pSnmpRTPReqProcessor; // uses the queue
     bool m_bFirstTick = true;
 };
 
-refl::CDateTime getNextRTPTime(refl::CDateTime now, u32 period); // seconds; the grid begins with the hour
+refl::CDateTime getNextRTPTime(refl::CDateTime now, u32 period); // in seconds; the grid begins at the full hour

@@ -6,23 +6,24 @@
 #include <map>
 #include <mutex>
 
-// The open sessions and what each watches.
+// The open sessions, and what each of them watches.
 class CRTPSessionInfo {
 public:
     static CRTPSessionInfo& getInstance();
 
     void insertRTPSessionInfo(u32 sessionId, RTPRecord);
     RTPRecordList getRTPSessionInfo(u32 sessionId) const;
-    // Of the client alone, when it has any: others may have chosen the same number. It may also come from elsewhere.
+    // Returns only the client's own records, if it has any, because other clients may use the same number. Otherwise
+    // returns all, because the command may come from another sender.
     RTPRecordList getRTPSessionInfo(u32 sessionId, const StReceiverIdentity& client) const;
     RTPRecordList all() const;
 
-    // These take out what they answer.
-    RTPRecordList takeReplaced(const StRTPReqInfo& begun); // by one that its client begins again
-    RTPRecordList removeRTPSessionInfo(u32 sessionId);     // idle
+    // These functions remove the records that they return.
+    RTPRecordList takeReplaced(const StRTPReqInfo& begun); // replaced because the client starts it again
+    RTPRecordList removeRTPSessionInfo(u32 sessionId);     // not used
     RTPRecordList stopRTPSessionForClient(const StRTPClientKey&);
     RTPRecordList getRTPSessionInfoByDevId(u32 neId);
-    RTPRecordList getRTPSessionInfoByResId(const std::string& resId); // one of each session
+    RTPRecordList getRTPSessionInfoByResId(const std::string& resId); // one for each session
 
     void removeRTPReqfromRTPSession(const StRTPReqInfo&); // this one
 

@@ -5,7 +5,7 @@
 #include "snmp_collector/realtime/CRTPCommonFunctions.h"
 #include "zarvo_taskmgr/task.h"
 
-// The commands of clients who watch: sessions are started, changed, suspended, resumed, stopped and kept alive.
+// Handles the commands of real-time clients, which start, change, suspend, resume, stop and keep alive sessions.
 class CRealTimeMonitoringTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;
@@ -26,13 +26,14 @@ private:
 
 // ---- session_start.cpp
 
-RTPRecord recordOf(const qPMSBase::QAsnPerfResource&, const qPMSBase::QAsnPerfDataIndiGroup&); // of no session yet
+// Doesn't belong to a session yet.
+RTPRecord recordOf(const qPMSBase::QAsnPerfResource&, const qPMSBase::QAsnPerfDataIndiGroup&);
 RTPRecordList getRTPSessionInfoFromAsn(const qPMSRTP::QAsnStartRTPReq&, const ZarvoCmdMSG& command);
-// 0 when one can be watched; the others are left out.
+// Returns 0 if at least one can be watched; the others are skipped.
 u32 processStartRTPInfo(const RTPRecordList&);
 
 // ---- session_update.cpp
 
-// The request holds all that is to be watched from now on.
+// The request contains everything that is to be watched from now on.
 u32 updateRTPSessions(const qPMSRTP::QAsnUpdateRTPReq&, const StReceiverIdentity& client);
 u32 processStopRTPInfo(const std::list<u32>& sessionIds, const StReceiverIdentity& client);

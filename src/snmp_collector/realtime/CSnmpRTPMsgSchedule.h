@@ -7,21 +7,22 @@
 #include <map>
 #include <mutex>
 
-struct StDevReqHolder { // a device and what clients want of it; all under the queue's lock
+struct StDevReqHolder { // a device and its real-time requests; protected by the queue's lock
     std::deque<RTPRoundPtr> dqRTPReq;
     u32 ulInProcessCount = 0; // packets in flight
     bool bInReadyQueue = false;
 };
 
-// The real-time request queue: rounds wait by device, and a device has at most DEV_MAX_PROCESS_COUNT packets in flight.
+// The real-time request queue. Rounds are queued by device, and a device has at most DEV_MAX_PROCESS_COUNT packets in
+// flight.
 class CSnmpRTPMsgSchedule {
 public:
     CSnmpRTPMsgSchedule();
     explicit CSnmpRTPMsgSchedule(u32 packetsPerDevice) : m_ulDevMaxProcessCount(packetsPerDevice) {}
 
-    void pushSnmpReq(RTPRoundPtr); // from any thread; never waits
+    void pushSnmpReq(RTPRoundPtr); // thread-safe; never waits
 
-    // The places of a round's packets among those that its device has in flight.
+    // The places that a round's packets occupy among those in flight for its device.
     class Places {
     public:
         Places(CSnmpRTPMsgSchedule& queue, StDevReqHolder& holder, u32 count)
@@ -42,7 +43,7 @@ public:
         }
 
     private:
-        void give(u32 places) { // the queue is gone before the last answers over the NE channel
+        void give(u32 places) { // the queue may be destroyed before the last answers over the NE channel arrive
             if (places > 0 && !ZarvoIsExit()) m_queue->give(*m_holder, places);
         }
 
@@ -55,7 +56,8 @@ public:
         Places places;
     };
 
-    std::vector<Request> getReqFromQueue(); // what fits of the next device; waits; empty: the queue is stopped
+    // Waits for the next device, and returns what can be sent to it; empty: the queue was stopped.
+    std::vector<Request> getReqFromQueue();
     void stop();
 
 private:
@@ -68,8 +70,8 @@ private:
     std::mutex m_lock;
     std::condition_variable_any m_ready;
     std::map<u32, StDevReqHolder> m_mapDevReqHolder;
-    std::deque<StDevReqHolder*> m_dqReadyHolder; // devices with a round that fits; they take turns
+    std::deque<StDevReqHolder*> m_dqReadyHolder; // devices with a round that can be sent; they take turns
     bool m_stopped = false;
 };
 
-u32 packetsOf(const StRTPCollectRound&); // about: what its packets will hold is known when they are made
+u32 packetsOf(const StRTPCollectRound&); // an estimate, because the packets don't exist yet

@@ -5,7 +5,7 @@
 #include "snmp_collector/realtime/CRTPDataCollectionHandler.h"
 #include "snmp_collector/realtime/CSnmpRTPMsgSchedule.h"
 
-// The request workers of real-time monitoring, each with a session of its own.
+// The request workers of real-time monitoring. Each has its own session.
 class CSnmpRTPReqProcessor : public LF_ThreadPool {
 public:
     explicit CSnmpRTPReqProcessor(CSnmpRTPMsgSchedule& queue) : m_pSnmpRTPMsgSchedule(queue) {}

@@ -5,6 +5,6 @@
 #include <list>
 #include <string>
 
-// Devices or resources are gone: clients that watch them are told, and they are not polled any more.
+// For deleted devices or resources: notifies the clients that watch them, and stops polling them.
 void handleStopRTPSessionForNERemoval(const std::list<u32>& neIds, u32 clientCommand);
 void stopRTPsessionforResDeletion(const std::list<std::string>& resIds, u32 clientCommand);

@@ -12,11 +12,11 @@ struct StDataReliabilityInfo {
     std::uint32_t ulIndicatorId = 0;
     std::string strResId;
     long double ldValue = 0;
-    std::list<std::string> lstExtraInfo; // stands in the warning, a line each
+    std::list<std::string> lstExtraInfo; // included in the warning, one per line
 };
 
-// Warns of values that differ from the first value of their resource and indicator by more than a percentage. The
-// collector itself gives it none.
+// Logs a warning if a value differs from the first value of the same resource and indicator by more than a percentage.
+// The collector itself doesn't pass it any values.
 class CAnalyzeDataReliability {
 public:
     static CAnalyzeDataReliability& getInstance();
@@ -24,10 +24,10 @@ public:
     ~CAnalyzeDataReliability();
 
     void addDataToQ(StDataReliabilityInfo info) { m_queue.push(std::move(info)); }
-    bool msgProcess(const StDataReliabilityInfo&); // false: it differs too much
+    bool msgProcess(const StDataReliabilityInfo&); // false: the difference is too large
 
 private:
-    const int m_maxVariation; // per cent
+    const int m_maxVariation; // percentage
     std::mutex m_lock;
     std::map<std::pair<std::string, std::uint32_t>, long double> m_references;
     WorkQueue<StDataReliabilityInfo> m_queue;

@@ -5,20 +5,20 @@
 
 #include <mutex>
 
-// Finished records on their way to the data store. Takes as many as it may hold: the request workers look at
-// isCrowded() and wait, so rounds are late, not lost.
+// Finished records on their way to the data store. Its size is limited: the request workers check isCrowded() and wait,
+// so rounds are delayed, but not lost.
 class CDataCollectionQueue {
 public:
     CDataCollectionQueue();
 
-    void addToQueue(ReportPtr); // one that does not fit is dropped; a good one with a log line
-    void takeAll(ReportList&);  // adds them in their order
-    void waitForRecords(std::chrono::milliseconds, const std::atomic<bool>& running); // or until a fifth is full
+    void addToQueue(ReportPtr); // discards a record if the queue is full; for good records this is logged
+    void takeAll(ReportList&);  // appends them in order
+    void waitForRecords(std::chrono::milliseconds, const std::atomic<bool>& running); // or until it is one fifth full
     void wake();
-    bool isCrowded() const; // half full
+    bool isCrowded() const; // at least half full
 
 private:
-    const std::size_t m_maxRecords, m_maxFailed = 10000; // good ones; those of failed collections
+    const std::size_t m_maxRecords, m_maxFailed = 10000; // for good records; for those of failed collections
     std::mutex m_lock;
     ReportList m_records;
     std::atomic<std::size_t> m_good = 0, m_failed = 0;

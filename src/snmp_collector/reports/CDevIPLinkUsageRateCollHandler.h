@@ -9,16 +9,16 @@
 
 class CDataCollectionHandler;
 
-// Asks the NE managers, or the fixed process 3023, for the usage rates of a batch of resources, and reports them.
+// Queries the usage rates of a batch of resources from the NE managers or from process 3023, and reports them.
 class CDevIPLinkUsageRateCollHandler {
 public:
     explicit CDevIPLinkUsageRateCollHandler(CDataCollectionHandler& reports);
 
-    // One group, one answering process, one period. A round ends when its last pointer goes.
+    // One group, one process to query, one period. A round ends when its last reference is released.
     void handleDataCollectionReq(u32 answeringProcess, std::span<const RoundPtr>);
 
 private:
-    // By the resource, or by the NE for groups of whole NEs. None: no answer that can be used.
+    // By resource, or by NE for groups that measure whole NEs. Nullopt: there was no valid answer.
     using Rates = std::unordered_map<std::string, std::string>;
     std::optional<Rates> processCollectionRequest(u32 answeringProcess, std::span<const RoundPtr>,
                                                   std::string& reason) const;

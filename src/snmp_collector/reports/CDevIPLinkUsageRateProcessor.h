@@ -3,19 +3,19 @@
 #include "pm_common/threads.h"
 #include "snmp_collector/reports/CDevIPLinkUsageRateCollHandler.h"
 
-// Usage rates of NEs and links are not polled: their rounds are gathered for a few seconds and asked of the NE
-// management side, a batch at a time.
+// Usage rates of NEs and links are not polled. Their rounds are collected for a few seconds, and then queried from the
+// NE management in batches.
 class CDevIPLinkUsageRateProcessor : public LF_ThreadPool {
 public:
     static constexpr u32 kFixedProcess = 3023;
     static bool isAnsweredByNEManager(u32 indiGroupId); // 850, 60031, 690850
-    static bool isLinkUsageGroup(u32 indiGroupId);      // these and 851, 7519, 690851, which the fixed process answers
+    static bool isLinkUsageGroup(u32 indiGroupId); // these, and 851, 7519 and 690851, for which process 3023 is queried
 
     explicit CDevIPLinkUsageRateProcessor(CDataCollectionHandler& reports);
     ~CDevIPLinkUsageRateProcessor() override;
 
     void addMsgToQueue(RoundPtr);
-    void msgProcess(const std::vector<RoundPtr>&); // one pass; tests call it themselves
+    void msgProcess(const std::vector<RoundPtr>&); // does one pass; also called by tests
     int svc() override;
 
 private:

@@ -10,13 +10,14 @@
 
 class CDataCollectionQueue;
 
-struct StHAAPResData { // a raw record and the period that its values are reported by
+struct StHAAPResData { // a raw record, and its reporting period
     StructResourceData resData;
     u32 uTargetPeriod = 15;
 };
 
-// Traffic that is collected every 5 minutes and reported for longer periods: the raw records of a resource become one
-// record when their period ends. Values with the unit "number" count as they stood last, all others are added up.
+// Traffic that is collected every 5 minutes and reported with longer periods. The raw records of a resource are
+// combined into one record when the period ends. For values with the unit "number" the last one is used, all others are
+// added up.
 class CHAAPDataCollectProcessor {
 public:
     explicit CHAAPDataCollectProcessor(CDataCollectionQueue& queue);
@@ -24,15 +25,15 @@ public:
     void finish();
 
     void addHAAPResDataToQueue(StHAAPResData item) { m_items.push(std::move(item)); }
-    void processHAAPResData(StHAAPResData); // on the thread; tests call it themselves
+    void processHAAPResData(StHAAPResData); // runs on the thread; also called by tests
 
 private:
     using StHAAPDataKey = std::tuple<u32, std::string, u32>; // group, resource, collection period
-    struct StHAAPDataValue {                                 // an open window
-        StructResourceData resData;                          // its latest good record
+    struct StHAAPDataValue {                                 // an open period
+        StructResourceData resData;                          // the last good record
         u32 uPeriod;
         std::vector<std::pair<u32, long double>> lstHaapIndiData; // by indicator
-        refl::CDateTime varWindowTime, varWindowNETime;           // its end
+        refl::CDateTime varWindowTime, varWindowNETime;           // the end of the period
     };
 
     void svc();

@@ -8,16 +8,16 @@
 #include <span>
 #include <thread>
 
-// Values of collections that the remote network PM system has asked for, sent to it in requests of 1000 records. What
-// could not be sent goes with the next batch.
+// Sends values of collections that the remote network PM system has requested, in requests of 1000 records. Records
+// that could not be sent are sent with the next batch.
 class CQorvaneDataCollectionQueue {
 public:
-    static CQorvaneDataCollectionQueue& getInstance(); // makes a pass every 5 seconds
+    static CQorvaneDataCollectionQueue& getInstance(); // sends every 5 seconds
     CQorvaneDataCollectionQueue();
     ~CQorvaneDataCollectionQueue();
 
     void addToQueue(ReportPtr);
-    void processQueue(); // a pass
+    void processQueue(); // sends once
 
 private:
     void svc();

@@ -6,21 +6,21 @@
 #include "snmp_collector/reports/CDataTransferProcessor.h"
 #include "snmp_collector/reports/CHAAPDataCollectProcessor.h"
 
-// The one exit of collected data: records go to the data queue, results of tests at once to whoever asked for them.
+// All collected data passes through here. Records go to the data queue, results of tests directly to the client.
 class CSnmpDataReportHandler {
 public:
-    enum Origin : u32 { Collected = 0, NotStarted = 1 }; // a round that failed; one that was never begun
+    enum Origin : u32 { Collected = 0, NotStarted = 1 }; // a round that failed; a round that was never started
 
     static CSnmpDataReportHandler& getInstance();
     CSnmpDataReportHandler();
-    void finalise(); // hands over what is left; nobody stores what comes later
+    void finalise(); // passes on what is left; later records are not stored
 
     void handleCollectionReport(ReportPtr, u32 haapTargetPeriod = 15);
     void handleMissingReport(const StCollectTask&, const StCollectRes&, refl::CDateTime collectTime, u32 code, Origin);
     void handleCollectionReportForTestTask(const StructResourceData&, const StCollectTask&, const StCollectRes&);
     void handleMissingReportForTestTask(const StCollectTask&, const StCollectRes&, u32 code);
 
-    bool isCrowded() const { return m_queue.isCrowded(); } // request workers pause
+    bool isCrowded() const { return m_queue.isCrowded(); } // request workers wait
     bool isDetailLogEnabled() const { return m_detailLog; }
     void loadDetailLogSetting();
 

@@ -10,8 +10,8 @@
 #include <thread>
 #include <vector>
 
-// Threads for work on collections that waits for databases and devices: the stored collections at start, a group each,
-// and later what new collections and changed templates need on the device.
+// Threads for work on collections that waits for databases and devices: loading the stored collections in groups, and
+// later writing to devices what new collections and changed templates need.
 class CSNMPCollectionProcessor {
 public:
     static CSNMPCollectionProcessor& getInstance();
@@ -19,9 +19,9 @@ public:
     ~CSNMPCollectionProcessor();
 
     void addMsgToQueue(std::function<void()> work) { m_queue.push(std::move(work)); }
-    // What a silent device misses is written once it answers.
+    // What could not be written to a silent device is written when it answers again.
     void writeDeviceConfiguration(const std::vector<ScheduledTask>& ofOneDevice);
-    void writeWhatWasMissed(); // with each pass of the schedule
+    void writeWhatWasMissed(); // called in each pass of the schedule
 
 private:
     void svc();

@@ -7,20 +7,21 @@
 #include <set>
 #include <vector>
 
-// The stored collections of this collector become collect tasks: in groups, on the threads of CSNMPCollectionProcessor.
-// Commands are refused until the last group is done.
+// Creates collect tasks for the stored collections of this collector, in groups, on the threads of
+// CSNMPCollectionProcessor. Commands are rejected until the last group is done.
 class CSnmpCollectionLoader {
 public:
     static constexpr std::size_t kGroup = 20000;
 
-    // 0 when loading has begun or there is nothing to load; else the database could not tell.
+    // 0 if loading has started or there is nothing to load; otherwise the database failed.
     static Result createAllCollectionInfo();
-    static std::vector<CollectionList> makeGroupOfCollList(const CollectionList&); // those that have ended say so
-    // One group, now. Waits for a database that is away.
+    // Collections that have ended are marked as such.
+    static std::vector<CollectionList> makeGroupOfCollList(const CollectionList&);
+    // Loads a group immediately. Waits while the database is unavailable.
     static u32 createPersistentCollection(const CollectionList&);
 
-    // Devices that nobody could tell about when their stored collections were loaded, because the inventory was away:
-    // these are tried again with each pass of the schedule.
+    // Devices for which no information was available when their stored collections were loaded, because of an outage of
+    // the inventory. This is repeated in each pass of the schedule.
     static void leaveOut(const std::set<u32>& neIds);
     static void loadLeftOut();
 };

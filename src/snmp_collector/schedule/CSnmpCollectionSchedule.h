@@ -14,16 +14,16 @@
 
 class CSnmpProcessor;
 
-// Static task 1: holds every scheduled collection by its next time. Ticks every minute, makes a pass every 5 minutes,
-// and takes the changes that commands bring. Its messages and ticks run one at a time, so it needs no lock. A change
-// gives a task a new resource; a round that is out finishes on the old one.
+// Static task 1. It contains all scheduled collections, sorted by their next time. It ticks every minute, makes a pass
+// every 5 minutes, and handles the changes that commands send. Messages and ticks are handled one at a time, so it
+// needs no lock. A change gives a task a new resource; a round in progress finishes with the old one.
 class CSnmpCollectionSchedule : public ZarvoGnlTask {
 public:
     CSnmpCollectionSchedule(ZarvoTaskMgr*, const char* name);
     ~CSnmpCollectionSchedule() override;
 
-    bool init();                                         // request workers
-    static void sendInternalMsgToInitializeCollection(); // start-up: have the stored state loaded
+    bool init();                                         // starts the request workers
+    static void sendInternalMsgToInitializeCollection(); // on start-up: loads the stored state
     CSnmpProcessor* processor() { return m_pSnmpProcessor.get(); }
 
     void ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG*) override;
@@ -33,10 +33,10 @@ public:
 
 protected:
     virtual void pushSnmpReq(RoundPtr);
-    virtual void passBegins(); // the request scheduler tells what the last pass did
+    virtual void passBegins(); // the request scheduler logs the last pass
 
 private:
-    // Stands at the start of each message and tick: while one is handled, its thread alone may change the tasks.
+    // Created at the beginning of each message and tick. While it exists, only its thread may change the tasks.
     class Turn {
     public:
         explicit Turn(CSnmpCollectionSchedule&);
@@ -48,7 +48,8 @@ private:
     void checkTurn() const { assert(m_turn == std::this_thread::get_id()); }
 
     using TimeMap = std::multimap<refl::CDateTime, ScheduledTask>;
-    using Index = std::multimap<structCollectionIndex, TimeMap::iterator>; // without type: halves stand side by side
+    // Without the type, so both halves of a collection are adjacent.
+    using Index = std::multimap<structCollectionIndex, TimeMap::iterator>;
     using TaskList = std::vector<ScheduledTask>;
 
     // tick.cpp
@@ -67,8 +68,8 @@ private:
     void createCollectTask(const StCollectTaskOper&);
     Result updateCollectingTask(const CollectTaskList&);
     void updateCollectionConf(EnCollectTaskOper, const StCollectTask& received, const ScheduledTask&);
-    static DeviceRef deviceOf(const StCollectTask&); // null: nobody knows it
-    // Indicators, and what they need on the device, as the task's own record now says.
+    static DeviceRef deviceOf(const StCollectTask&); // null: unknown
+    // Updates the indicators, and what they need on the device, to match the task's record.
     void handleUpdateCollectionTemplate(const ScheduledTask&);
     void deleteCollection(const _stPMCollectionInfo& received, const ScheduledTask&);
     void updateCollectionStatus(EnCollectTaskOper, const _stPMCollectionInfo& received, const ScheduledTask&);
@@ -79,15 +80,16 @@ private:
     void handleDataTCAMonitorPlan(const _stPMCollectionInfo& received, const ScheduledTask&);
 
     // next_time.cpp
-    void caculateTimeAndUpdateTask(const ScheduledTask&); // by its policy
+    void caculateTimeAndUpdateTask(const ScheduledTask&); // according to its policy
 
     // the map and its index
-    void setNextTime(const ScheduledTask&, refl::CDateTime next); // also of a new task; its device is polled before
+    // Also adds new tasks; the device is polled before that time.
+    void setNextTime(const ScheduledTask&, refl::CDateTime next);
     void erase(const ScheduledTask&);
-    ScheduledTask find(const structCollectionIndex&) const; // a merged task stands for both types
+    ScheduledTask find(const structCollectionIndex&) const; // a merged task is found with both types
     Index::iterator entryOf(const ScheduledTask&);
 
-    std::thread::id m_turn; // none: nothing is being handled
+    std::thread::id m_turn; // not set: nothing is being handled
     std::unique_ptr<CSnmpProcessor> m_pSnmpProcessor;
     TimeMap m_mapTimeCollectTask;
     Index m_byCollection;
@@ -99,14 +101,14 @@ private:
 
 // ---- next_time.cpp
 
-// When a collection is due next. `periodTime`: the begin of the period that has just been collected; MAX_VARDBDATE:
+// Returns when a collection is due next. `periodTime`: the begin of the period that was just collected; MAX_VARDBDATE:
 // now.
-enum class NextTimeRule { PlainPeriod, Policy }; // without a policy the plain period counts, unless Policy is asked for
+enum class NextTimeRule { PlainPeriod, Policy }; // without a policy only the period is used, unless Policy is requested
 refl::CDateTime caculateNextCollectTime(const StCollectTask&, refl::CDateTime periodTime, bool isNext,
                                         NextTimeRule = NextTimeRule::PlainPeriod);
 refl::CDateTime getNextCollectTimeUseCycleType(const stSchedulePolicyInfo&, const std::list<StartAndEndTime>& segments,
                                                u32 period, bool isNext, refl::CDateTime now);
 refl::CDateTime withoutSeconds(refl::CDateTime);
-// Minutes. Up to an hour they are counted from midnight, days begin at midnight and weeks on Monday; others, such as 4
-// hours, begin with any hour.
+// In minutes. Periods of up to an hour are counted from midnight, days begin at midnight and weeks on Monday. Other
+// periods, such as 4 hours, can begin at any full hour.
 refl::CDateTime beginOfPeriod(refl::CDateTime, u32 period);

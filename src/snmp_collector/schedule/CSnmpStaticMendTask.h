@@ -11,8 +11,8 @@ struct StMendRecord { // a period that is still missing
     refl::CDateTime varCollectTime;
 };
 
-// Static task 2: asks a resource once more a little later, and forgets missing periods. It waits
-// for commands, which the collector itself does not send.
+// Static task 2: queries a resource again after a short time, and deletes missing periods. It waits for commands, which
+// the collector itself does not send.
 class CSnmpStaticMendTask : public ZarvoGnlTask {
 public:
     using ZarvoGnlTask::ZarvoGnlTask;

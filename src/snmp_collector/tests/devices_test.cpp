@@ -92,7 +92,7 @@ TEST_F(Devices, BehindAProxyAreKnownOnceTheirManagerTells) {
         return device(kProxied)->bIsProxyCollector;
     }));
 
-    CollectionList created; // the command may have something to write to the devices
+    CollectionList created; // the command may have to write to the devices
     for (const u32 devId : {kProxied, kOther}) {
         devices.deleteDeviceInfo(devId);
         auto collection = std::make_shared<_stPMCollectionInfo>();

@@ -1,4 +1,4 @@
-// The other process of the bus tests: peer <process> <handle>
+// The other process in the bus tests: peer <process> <handle>
 #include "zarvo_taskmgr/message_bus.h"
 #include "zarvo_taskmgr/task_creator.h"
 
@@ -12,7 +12,7 @@ struct EchoTask : ZarvoTask {
     void ZarvoTaskCmdRecv(ZarvoCmdMSG* msg) override { ZarvoCmdSendAnsFrameCB(msg->answer(msg->body, GetTaskID())); }
 };
 
-struct SilentTask : ZarvoTask { // shows what it gets, and never answers
+struct SilentTask : ZarvoTask { // prints what it receives, and never answers
     using ZarvoTask::ZarvoTask;
     void ZarvoTaskCmdRecv(ZarvoCmdMSG* msg) override {
         std::puts(msg->body.c_str());

@@ -12,11 +12,11 @@
 #include <csignal>
 #include <future>
 
-// What the engine and every family do together, on a real device and with the real database. It is told of a family:
+// Tests of the engine with each family, on a real device and with the real database. A family provides:
 //
 //   struct Dlm : PlugIn<dlm::kFamily> {
 //       static constexpr EnCollectorType kCollectorType = EnCollectorType::Bulk;
-//       static void prepare(const TestInstallation&); // what its devices need besides, for the groups 7 and 8
+// additional requirements of its devices, for the groups 7 and 8
 //   };
 //   INSTANTIATE_TYPED_TEST_SUITE_P(Dlm, EveryFamily, Dlm);
 template <class Family> class EveryFamily : public FamilyInstallation<Family> {
@@ -38,7 +38,7 @@ protected:
         ZarvoAppMgr::Destroy();
     }
 
-    void restart() { // with what the tables say
+    void restart() { // loads the state from the tables
         this->end();
         started = std::make_unique<Family>();
         EXPECT_EQ(started->tasks.init(), rc::Ok);
@@ -50,7 +50,7 @@ protected:
     }
 
     using Rows = std::map<int, std::string>; // names
-    Rows rows() {                            // on the device. Registry and table must know the same ones
+    Rows rows() {                            // on the device. The registry and the table must have the same ones
         Rows onDevice;
         for (int row = 1; row <= 4; ++row)
             if (const std::string name = at(bulk_file::zxBulkFileTaskName, row); !name.empty()) onDevice[row] = name;
@@ -67,7 +67,7 @@ protected:
         for (const auto& [row, task] : known) rows[row] = task.strTaskName;
         return rows;
     }
-    enum Part { Row, Table, Collections }; // of what a command changes
+    enum Part { Row, Table, Collections }; // which of these a command changes
     void lose(Part part, int row = 1) {
         int status = 0;
         PPSnmp session(status);
@@ -82,7 +82,7 @@ protected:
                 EXPECT_EQ(started->tasks.table().deleteTaskInfo(*task), rc::Ok);
     }
 
-    static CollectionPtr otherType(int port, u32 period = 30) { // which has a row of its own
+    static CollectionPtr otherType(int port, u32 period = 30) { // has its own row
         _stPMCollectionInfo record = *FamilyInstallation<Family>::collection(7, port);
         record.oPMRes.nSubType = 2;
         record.oCollectionIndex.ulGranularity = period;
@@ -208,7 +208,8 @@ TYPED_TEST_P(EveryFamily, BringsLostRowsBack) {
     EXPECT_EQ(this->rows(), this->none);
 }
 
-// The process may end between any two of device, table and collection. The same command then brings all to one state.
+// The process may end between the changes of device, table and collection. Repeating the command must then lead to a
+// consistent state.
 TYPED_TEST_P(EveryFamily, FinishesWhatACrashHasInterrupted) {
     using Parts = std::vector<typename TestFixture::Part>;
     const ManagedDevice device(this->installation);
@@ -235,14 +236,14 @@ TYPED_TEST_P(EveryFamily, TakesDevicesOver) {
     const ManagedDevice device(this->installation);
     const CollectionList wanted = {this->collection(7)};
     EXPECT_EQ(this->create(wanted), 0u);
-    this->installation.run("UPDATE PMS_COLLECTION SET PROC_HANDLE = 1"); // another collector had it
+    this->installation.run("UPDATE PMS_COLLECTION SET PROC_HANDLE = 1"); // it belonged to another collector
     this->restart();
     for (const auto part : {this->Row, this->Table, this->Collections}) this->lose(part);
     EXPECT_EQ(this->create(wanted), 0u);
     EXPECT_EQ(this->rows(), this->one);
 }
 
-// Devices may refuse a second row for the same resources. It must not take the place of the first.
+// Devices may reject a second row for the same resources. It must not replace the first.
 TYPED_TEST_P(EveryFamily, LeavesRowsToTheDevicesOtherAdapter) {
     constexpr bool isBulk = TypeParam::kCollectorType == EnCollectorType::Bulk;
     const ManagedDevice device(this->installation);

@@ -6,8 +6,8 @@
 
 #include <fstream>
 
-// The built library of a family. It starts once in a process, so each case has one of its own. Besides what
-// every_family.h tells, a family has
+// Tests of a family's library. It can only be started once in a process, so each test runs in its own. Besides the
+// members in every_family.h, a family needs:
 //
 //       static constexpr const char* kLibrary = "pm_adapter_dlm";
 //       static constexpr std::span<const NumberSetting> kSettings = kDlmSettings;
@@ -24,7 +24,7 @@ protected:
     static CDeviceAdaptorInterface* find(u32 devType) {
         return findAdapter({devType, ADAPTER_INTER_FACE_TYPE::Config, Family::kCollectorType});
     }
-    void set(const char* value) const { // whatever the adapter reads
+    void set(const char* value) const { // for all settings of the adapter
         const auto file = installation.root / "settings.cfg";
         for (const NumberSetting& setting : Family::kSettings)
             if (setting.section.empty())

@@ -9,7 +9,7 @@
 
 #include <gtest/gtest.h>
 
-// An installation whose device 12 belongs to a family and measures the groups 7 and 8, and the engine's commands.
+// An installation whose device 12 belongs to a family and measures the groups 7 and 8. Also has the engine's commands.
 template <class Family> class FamilyInstallation : public testing::Test {
 protected:
     explicit FamilyInstallation(Database database) : installation(database) {
@@ -34,7 +34,7 @@ protected:
         setCollectorType(EnCollectorType::Bulk);
     }
     ~FamilyInstallation() override { CAdapterFactory::finalise(); }
-    static void end() { // of what the engine knows
+    static void end() { // clears the engine's state
         CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
         for (const u32 devId : store.getAllDeviceIds()) store.removeCollections(store.getCollectionsOfDevice(devId));
     }
@@ -54,7 +54,7 @@ protected:
         record.oCollectionIndex.ulGranularity = 15;
         return std::make_shared<const _stPMCollectionInfo>(std::move(record));
     }
-    static std::size_t create(CollectionList wanted) { // how many could not be
+    static std::size_t create(CollectionList wanted) { // returns how many failed
         CollectionList failed;
         _StColOperResponse response;
         CCreateBulkTaskStrategy().createInstance(wanted, failed, response, false);

@@ -4,14 +4,14 @@
 
 #include <fstream>
 
-// The layouts that an installation is shipped with.
+// The format files that are installed.
 inline const std::filesystem::path kShippedFormats = PM_BINARY_DIR "/config/installed/common/vivarevevadu/conf";
 inline void installFormats(const TestInstallation& installation) {
     std::filesystem::copy(kShippedFormats, installation.root / "common/vivarevevadu/conf",
                           std::filesystem::copy_options::recursive);
 }
 
-// Lays a kind of northbound file out: a column for each of these indicators.
+// Defines a kind of northbound file, with a column for each of these indicators.
 inline void writeFormat(const TestInstallation& installation, const std::string& file,
                         const std::vector<std::string>& indicators) {
     const auto folder = installation.root / "common/vivarevevadu/conf";

@@ -8,7 +8,7 @@
 #include "zarvo_sdk/testing/free_port.h"
 #include "zarvo_taskmgr/testing/child_process.h"
 
-// A bulk-device as device 12 of the installation, whose type writes statistics files.
+// A simulated device (bulk-device), which is device 12 of the installation. Its type writes statistics files.
 class ManagedDevice {
 public:
     explicit ManagedDevice(const TestInstallation& installation, const std::string& options = "")
@@ -18,12 +18,12 @@ public:
         reset();
         manage(installation, port);
     }
-    void reset() { // its tables are empty then
+    void reset() { // clears its tables
         process.reset();
         process.emplace("/bin/sh", std::initializer_list<std::string>{"-c", m_command});
         EXPECT_EQ(process->readLine(), "ready");
     }
-    static void manage(const TestInstallation& installation, u16 port) { // whoever answers there is device 12
+    static void manage(const TestInstallation& installation, u16 port) { // makes the agent on this port device 12
         installation.run("UPDATE INV_SNMP_PARA SET TIMEOUT = 1, RETRIES = 1, PORT = " + std::to_string(port) +
                          ", GET_COMMUNITY = '" + enciphered("public") + "', SET_COMMUNITY = '" + enciphered("private") +
                          "' WHERE DEV_ID = 12");
@@ -45,14 +45,14 @@ public:
         return device;
     }
 
-    static SnmpTarget target() { // also of one that the collector reaches through its NE manager alone
+    static SnmpTarget target() { // works even if the collector can only reach the device through its NE manager
         if (const DevicePtr device = record(); device->pTarget) return *device->pTarget;
         CTarget direct(UdpAddress("127.0.0.1", s_port));
         direct.set_readcommunity(enciphered("public"));
         return direct;
     }
 
-    static std::string at(const MibObject& column, const std::string& row) { // "": no such object
+    static std::string at(const MibObject& column, const std::string& row) { // "": the object doesn't exist
         int status = 0;
         PPSnmp session(status);
         Pdu pdu;
@@ -70,7 +70,7 @@ private:
     static inline u16 s_port = 0;
 };
 
-// The same with SNMPv3, always on one port. After a reset its tables are empty, and it has another engine.
+// The same with SNMPv3, always on the same port. After a reset its tables are empty and it has a new engine.
 class ManagedV3Device {
 public:
     explicit ManagedV3Device(const TestInstallation& installation) {

@@ -18,7 +18,7 @@ using testing::ElementsAre;
 using testing::Not;
 using testing::UnorderedElementsAre;
 
-// The account into which devices upload.
+// The account that devices use for uploads.
 inline const CDateTime now(2023, 12, 18, 11, 37);
 
 class OldFiles : public testing::Test {

@@ -93,8 +93,8 @@ TEST_F(OldFiles, StayInTheirFolders) {
     EXPECT_TRUE(fs::exists(outside));
 }
 
-// Each of thousands of folders in each other would take memory and room for the names of all above it, and a file of
-// holes the room that it only seems to have.
+// With thousands of nested folders, the names of all parent folders would use up memory and disk space. A sparse file
+// would be packed at its apparent size.
 TEST_F(OldFiles, AreNotPackedWithoutEnd) {
     bulk_file::CDevcieOldFileDeleter mover;
     mover.setFtpDirInfo(ftp, "nobody");

@@ -120,7 +120,7 @@ TEST_F(Dlm, LosesNoGroup) {
     EXPECT_EQ(installation.value("SELECT DEVICE_TASK_INDEX FROM PMS_BULK_DEV_TASK"), "1");
 }
 
-// Its lines and its measuring points have an adapter each, and both may look for the next free row at once.
+// Lines and measuring points have separate adapters, and both may look for the next free row at the same time.
 TEST_F(Dlm, SharesTheTableWithAnotherAdapter) {
     const ManagedDevice device(installation);
     dlm::CDLMDevInfoMgmt others(std::make_unique<dlm::CDLMDBInterface>("y1731ext"));

@@ -249,7 +249,7 @@ TEST_F(K8, DeletesWhatWasSuspendedWhileItsDeviceWasAway) {
     EXPECT_EQ(taskNames() + stored(), "0 0");
 }
 
-// Two installations may have the same number, and share the task then.
+// Two installations may have the same number; then they share the task.
 TEST_F(K8, LeavesWhatAnotherInstallationMeasures) {
     const ManagedDevice device(installation);
     ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 3)}, errors), rc::Ok);
