@@ -25,7 +25,7 @@ std::string read(const fs::path& path) {
     return text.str();
 }
 
-// A file of its own, which goes again unless it is kept.
+// A new file, which is deleted again unless it is kept.
 class NewFile {
 public:
     explicit NewFile(fs::path path) : m_path(std::move(path)) {

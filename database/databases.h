@@ -2,8 +2,7 @@
 
 #include <filesystem>
 
-// Makes the two databases of the installation, where PM_DATABASE says, from the files beside this one; `scripts` is the
-// folder that holds them. Throws std::runtime_error, and leaves nothing half done: a database that is there already
-// stays as it is. On PostgreSQL they are two schemas of a database that the administrator has made, with the C
-// collation.
+// Creates the two databases of the installation at the location in PM_DATABASE. `scripts` is the folder with the SQL
+// files, which are next to this one. Throws std::runtime_error and leaves nothing half done; existing databases are not
+// changed. On PostgreSQL they are two schemas of a database that the administrator has created with the C collation.
 void MakeDatabases(const std::filesystem::path& scripts);

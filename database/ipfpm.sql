@@ -18,7 +18,7 @@ INSERT INTO TDT_IPFPM_BASE_CONFIG_ADAPT
   (100, 1, 5, -1, '.*', 3, 1), -- delete it
   (100, 0, 1,  4, '.*', 5, 1), -- flow detection: begin,
   (100, 0, 5,  4, '.*', 6, 1), -- end,
-  (100, 0, 7,  4, '.*', 7, 1); -- ask for its result
+  (100, 0, 7,  4, '.*', 7, 1); -- query its result
 INSERT INTO TDT_IPFPM_PM_CONFIG_ADAPT (DEV_TYPE_ID, MONITOR_TYPE, SCENE, OS_VERSION, MIB_TABLE_ID) VALUES
   (100, 1, 1, '.*', 4); -- switch the measurement of a data collection point (DCP)
 

@@ -255,7 +255,7 @@ CREATE TABLE PMS_BULK_DEV_TASK (
                                                     -- 'ksl8', 'pw'
   NE_ID              BIGINT  NOT NULL,
   TASK_INDEX         TEXT    NOT NULL,              -- the task's name on the device: 'D1001_G15_I7'
-  DEVICE_TASK_INDEX  INTEGER,                       -- row in the device's task table (dlm, kz), else NULL
+  DEVICE_TASK_INDEX  INTEGER,                       -- row in the device's task table (dlm, kz), or NULL
   INDI_GRP           BIGINT  NOT NULL,
   GRANULARITY        BIGINT  NOT NULL,              -- minutes
   RES_TYPE           BIGINT  NOT NULL DEFAULT 0,    -- dlm, kz; 4294967295 = unknown, read as -1
@@ -440,7 +440,7 @@ CREATE TABLE TDT_SCENARIO_RES_TYPE (
 -- Resource trees of the displays, ordered by SORT_NO, NODE_ID.
 CREATE TABLE TDT_RES_TREE (
   TREE_KIND  INTEGER NOT NULL,                      -- 1 dynamic display, 2 filter, 3 topology
-  USER_ID    INTEGER NOT NULL DEFAULT 0,            -- topology tree of one user, else 0
+  USER_ID    INTEGER NOT NULL DEFAULT 0,            -- user of a topology tree, otherwise 0
   NODE_ID    INTEGER NOT NULL, PARENT_ID INTEGER NOT NULL, NODE_NAME TEXT NOT NULL,
   PMS_RES_TYPE_ID BIGINT NOT NULL DEFAULT 0,
   DOMAIN_ID  INTEGER NOT NULL DEFAULT 0,
@@ -682,7 +682,7 @@ CREATE TABLE INV_DEV_ACCESS (
   IS_GATEWAY      INTEGER NOT NULL DEFAULT 0,
   GATEWAY_DEV_ID  BIGINT  NOT NULL DEFAULT 0,
   LOGIN_USER      TEXT    NOT NULL DEFAULT '', LOGIN_PWD TEXT NOT NULL DEFAULT '',   -- secret
-  FTP_PROTOCOL    INTEGER NOT NULL DEFAULT 1,       -- iProctocolType: 0 FTP, else SFTP
+  FTP_PROTOCOL    INTEGER NOT NULL DEFAULT 1,       -- iProctocolType: 0 FTP, otherwise SFTP
   FTP_USER        TEXT    NOT NULL DEFAULT '', FTP_PWD   TEXT NOT NULL DEFAULT ''    -- secret
 );
 

@@ -3,7 +3,7 @@
 #include <fstream>
 #include <stdexcept>
 
-// Its headers define macros with everyday names, so it is included here alone, and last.
+// Its headers define macros with common names, so it is only included here, and last.
 #include <net-snmp/net-snmp-config.h>
 
 #include <net-snmp/net-snmp-includes.h>
@@ -66,7 +66,7 @@ int handle(netsnmp_mib_handler*, netsnmp_handler_registration* registration, net
                 netsnmp_set_request_error(info, request, SNMP_NOSUCHINSTANCE);
         } else if (info->mode == MODE_GETNEXT) {
             const Vb* found = mib.next(oidOf(variable));
-            if (!found) continue; // the library goes on behind the arc
+            if (!found) continue; // the library continues after this subtree
             const std::vector<oid> name = numbersOf(found->get_oid());
             snmp_set_var_objid(&variable, name.data(), name.size());
             answer(variable, *found);

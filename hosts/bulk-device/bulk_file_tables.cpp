@@ -41,7 +41,7 @@ BulkFileTables::BulkFileTables(Faults faults, Uploads& uploads)
 // ---- what a SET may do
 
 BulkFileTables::Refusal BulkFileTables::check(const std::vector<Vb>& set) const {
-    const auto statusOf = [&](const Place& place) { // that the SET gives the row; 0: none
+    const auto statusOf = [&](const Place& place) { // the status that the SET gives the row; 0: none
         int status = 0;
         for (const Vb& binding : set)
             if (binding.get_oid() == cell(statusColumn(place), place.row)) binding.get_value(status);

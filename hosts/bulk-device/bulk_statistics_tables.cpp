@@ -105,7 +105,7 @@ void BulkStatisticsTables::store(const std::vector<Vb>& set) {
     }
 }
 
-// With a task go its resources, indicators, thresholds and files: their indexes begin with its own.
+// Deleting a task also deletes its resources, indicators, thresholds and files, whose indexes begin with the task's.
 void BulkStatisticsTables::removeRow(std::string_view rowStatus, const std::string& index) {
     const bool isTask = rowStatus == kTaskRowStatus.oid;
     const std::string tables = isTask ? std::string(kMibArc) + ".1" : std::string(tableOf({rowStatus, {}}));

@@ -12,14 +12,14 @@ inline constexpr std::string_view kTransferTrap = "1.3.6.1.4.1.32473.6.103.2.1.3
 struct Upload {
     RemoteServer server;
     u32 row = 0;            // of the upload table; 0: the device's own idea
-    std::string clientFile; // names as they stand in the table and in the trap
+    std::string clientFile; // names in the form of the table and of the trap
     std::string destination;
     std::string content;
 };
 
 struct UploadSettings {
     u16 ftpPort = 21, sftpPort = 22; // of all servers
-    RemoteServer own{};              // for files that nobody asked for; no host: none are sent
+    RemoteServer own{};              // for files that were not requested; no host: none are sent
     std::string directory;           // for files on their way
 };
 
@@ -30,7 +30,7 @@ public:
     ~Uploads() override { stop(); }
 
     void start(Upload);
-    std::vector<std::vector<Vb>> takeReports(); // what transfer traps tell of the uploads that have ended
+    std::vector<std::vector<Vb>> takeReports(); // the contents of transfer traps for uploads that have ended
     // Of a task that is named "D<device>_…"; `place` is "<directory>/<row>".
     void startByItself(const std::string& task, const std::string& place, std::string content);
 
@@ -42,6 +42,6 @@ private:
     std::vector<std::vector<Vb>> m_reports;
 };
 
-// Where a file lies on the server: "version2|bulk_statistics|12|231215|6/3" and "bulk_statistics|D12_G15_I7_231200" in
-// the folder bulk_statistics.
+// Returns the file's path on the server: "version2|bulk_statistics|12|231215|6/3" and
+// "bulk_statistics|D12_G15_I7_231200" are in the folder bulk_statistics.
 std::string remotePath(const std::string& destination);

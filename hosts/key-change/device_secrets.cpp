@@ -32,7 +32,7 @@ dao::CExecStatus convert(dao::CSqlSession& session, const Column& column, std::v
         after.push_back(std::move(converted));
     }
     if (status.GetErrCode() != 0 || devices.empty()) return status;
-    return session.ExecSql_OnlyForFrame( // what somebody has entered meanwhile stays
+    return session.ExecSql_OnlyForFrame( // secrets that were changed in the meantime are kept
         "device secrets", dao::SQL_ANY,
         "UPDATE {table} SET {column} = :after WHERE DEV_ID = :devices AND {column} = :before",
         {names[0], names[1], {"after", after}, {"devices", devices}, {"before", before}});

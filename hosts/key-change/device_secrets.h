@@ -3,6 +3,6 @@
 #include <string>
 #include <vector>
 
-// Converts the devices' SNMP secrets and accounts to the installation's newest key: all of them, or after a failure
-// none. `unreadable` names the values that no key of the installation deciphers; these stay.
+// Re-encrypts the devices' SNMP secrets and accounts with the installation's latest key: all of them, or after a
+// failure none. `unreadable` returns the values that no key of the installation decrypts; these are not changed.
 bool convertDeviceSecrets(std::vector<std::string>& unreadable);

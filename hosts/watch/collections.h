@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
-// What both ways of watching need: the resources of the inventory, and a collector that is told to collect those that
-// nobody has collected yet.
+// Shared by both kinds of watching: the resources of the inventory, and requests to a collector to collect those that
+// are not collected yet.
 
 struct Resource {
     std::string RES_ID, RES_NAME, MIB_INDEX;
@@ -39,7 +39,7 @@ bool ask(MessageBus& bus, CProcID collector, u32 command, const Request& request
 
 // Signals no longer end the program at once, so that it can end what it began. To be called before there are threads.
 void holdSignals();
-bool isEnding();                             // somebody has signalled it
+bool isEnding();                             // whether a signal has arrived
 bool endsWithin(std::chrono::seconds pause); // waits so long for a signal
 
 // Waits for a collector that still loads, or for the end. Shows what it refuses.

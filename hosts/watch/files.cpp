@@ -23,7 +23,7 @@ struct Device {
 
 // Adds the column's values, names of tasks. False: the device is silent.
 bool readColumn(PPSnmp& session, const SnmpTarget& target, std::string_view oid, std::vector<std::string>& values) {
-    constexpr std::size_t most = 10'000; // of a device that gives rows without end
+    constexpr std::size_t most = 10'000; // in case a faulty device returns rows without end
     for (Oid next{std::string(oid)}; values.size() < most && !isEnding();) {
         Pdu pdu;
         pdu += Vb(next);
@@ -35,7 +35,7 @@ bool readColumn(PPSnmp& session, const SnmpTarget& target, std::string_view oid,
     return true;
 }
 
-// Silent devices are left out from then on.
+// Devices that don't respond are skipped from then on.
 std::set<std::string> tasks(std::vector<Device>& devices) {
     std::set<std::string> found;
     int status = 0;

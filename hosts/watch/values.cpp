@@ -62,7 +62,7 @@ void show(const ZarvoCmdMSG& message, const std::map<u32, Indicator>& indicators
     }
 }
 
-// What has come into the data tables since then.
+// Shows the values that were stored since then.
 void showStored(const std::map<u32, Indicator>& indicators, refl::CDateTime& since) {
     refl::CDateTime latest = since;
     std::multimap<u32, std::string> tables; // by group

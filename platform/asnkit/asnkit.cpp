@@ -50,7 +50,7 @@ Reader Reader::next() {
     };
     if ((byte() & 0x1f) == 0x1f) malformed("tag above 30");
     std::size_t length = byte();
-    std::size_t end = 0;  // of the content, behind it
+    std::size_t end = 0;  // the position after the content
     if (length == 0x80) { // indefinite: up to the end-of-contents octets
         Reader inner(in, depth_ + 1);
         while (!inner.bytes_.starts_with(std::string_view("\0\0", 2))) inner.next();

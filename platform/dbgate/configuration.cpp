@@ -36,7 +36,8 @@ Configuration readConfiguration() {
 const Configuration& configuration() {
     if (const auto* known = current.load()) return *known;
     static std::mutex mutex;
-    static auto& all = *new std::list<Configuration>; // earlier ones stay: their texts have been handed out
+    // Earlier ones are kept, because callers have references to their texts.
+    static auto& all = *new std::list<Configuration>;
     const std::lock_guard lock(mutex);
     if (!current) current = &all.emplace_back(readConfiguration());
     return *current;

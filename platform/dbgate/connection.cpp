@@ -8,7 +8,7 @@ namespace {
 
 constexpr std::size_t kMostKept = 300;
 
-// Does its work whole or not at all.
+// Undoes its work unless it is committed.
 class Unit {
 public:
     Unit(Connection& connection, bool wanted) : m_connection(wanted ? &connection : nullptr) {
@@ -36,7 +36,7 @@ std::unique_ptr<Connection> Connection::open(const Configuration& configuration)
         if (target.starts_with("postgresql:")) return openPostgresql(configuration, target.substr(11));
     } catch (const soci::soci_error& error) {
         std::string text = error.get_error_message();
-        std::ranges::replace(text, '\n', ' '); // the driver's reason stands in the second line
+        std::ranges::replace(text, '\n', ' '); // the driver's reason is in the second line
         throw CExecStatus(CExecStatus::MayWorkLater, CExecStatus::Other, text);
     }
     throw CExecStatus(CExecStatus::Failed, CExecStatus::Other, "PM_DATABASE names neither sqlite: nor postgresql:");
@@ -56,7 +56,7 @@ CExecStatus Connection::run(const std::vector<SqlCommand>& commands, const refl:
     std::vector<SqlCall> calls;
     for (const auto& command : commands) calls.push_back(fillIn(command, params, m_product, Fill::Placeholders));
 
-    // PostgreSQL gives up a transaction with its first failed statement, unless that stood behind a savepoint.
+    // After a failed statement, PostgreSQL aborts the transaction, unless there was a savepoint before the statement.
     Unit all(*this, calls.size() > 1 || (m_transactions > 0 && m_product == Product::Postgresql));
     Done total;
     for (const SqlCall& call : calls) {
@@ -123,13 +123,14 @@ long long Connection::runOnce(const SqlCall& call, bool keep, ResultSet* rows) {
         return execute(statement, call, rows);
     } catch (const soci::soci_error& error) {
         CExecStatus status = statusOf(error);
-        if (status.GetDBMSErrCode() != CExecStatus::DuplicateKey) m_kept.erase(call.text); // its table may have changed
+        if (status.GetDBMSErrCode() != CExecStatus::DuplicateKey) m_kept.erase(call.text); // the table may have changed
         throw status;
     }
 }
 
 long long Connection::execute(soci::statement& statement, const SqlCall& call, ResultSet* rows) {
-    // Always as vectors: a statement that SOCI once bound to single values takes no batch later, and the reverse.
+    // Always bound as vectors: if SOCI has bound a statement to single values, it can't run a batch later, and the
+    // reverse.
     std::deque<std::vector<soci::indicator>> indicators;
     std::deque<std::vector<std::string>> texts;
     struct CleanUp {
@@ -146,7 +147,8 @@ long long Connection::execute(soci::statement& statement, const SqlCall& call, R
             statement.exchange(soci::use(values, nulls, placeholder));
         };
         if (m_product == Product::Postgresql && column->type() == ColumnType::Real) {
-            auto& exact = texts.emplace_back(); // SOCI would write 0.1 with twenty digits, and NUMERIC keeps them
+            // SOCI would write 0.1 with twenty digits, and NUMERIC stores all of them.
+            auto& exact = texts.emplace_back();
             for (std::size_t row = 0; row < column->size(); ++row) exact.push_back(column->text(row));
             use(exact);
         } else {
@@ -192,8 +194,7 @@ void Connection::command(const std::string& text) {
 }
 
 void Connection::begin() {
-    // SQLite's plain BEGIN would let a read go first, and the write behind it fail when another session wrote
-    // meanwhile.
+    // With SQLite's plain BEGIN, a write after a read fails if another session has written in between.
     if (m_transactions == 0)
         command(m_product == Product::Sqlite ? "BEGIN IMMEDIATE" : "BEGIN");
     else
@@ -214,7 +215,7 @@ void Connection::rollback() noexcept {
         const std::string savepoint = "s" + std::to_string(m_transactions);
         if (m_transactions) command("ROLLBACK TO " + savepoint);
         command(m_transactions ? "RELEASE " + savepoint : "ROLLBACK");
-    } catch (...) { // the database has ended it already
+    } catch (...) { // the database has already ended the transaction
     }
 }
 

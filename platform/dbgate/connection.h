@@ -24,8 +24,8 @@ public:
     virtual bool isStillThere() const { return isAlive(); } // checks the server's side, for connections that were idle
     virtual bool hasTransaction() const = 0;                // as the database sees it: some failures end a transaction
 
-    // Runs all of the commands or none. Cached ones stay prepared. In a batch, rows with a duplicate key are skipped;
-    // the status reports this, and the number of rows done.
+    // Runs all of the commands or none. With `keep`, they stay prepared. In a batch, rows with a duplicate key are
+    // skipped; the status reports this, and the number of rows done.
     CExecStatus run(const std::vector<SqlCommand>&, const refl::CGnlClass& params, bool keep, ResultSet* rows);
 
     // Throws if the database would reject the command. Only runs it if it creates a table.

@@ -19,7 +19,8 @@ ValueColumn::Values valuesOf(ColumnType type) {
     return std::vector<long long>();
 }
 
-// "2026-01-31 10:15:00" in UTC. strftime takes ten times as long, and every row of collected data has such a time.
+// Writes "2026-01-31 10:15:00" in UTC. strftime takes ten times as long, and every row of collected data has such a
+// time.
 std::string timeText(refl::CDateTime time) {
     using namespace std::chrono;
     const sys_seconds instant{seconds(time.secs())};
@@ -40,7 +41,8 @@ std::string timeText(refl::CDateTime time) {
 }
 
 bool isUtf8(std::string_view text) {
-    unsigned char all = 0; // nearly every text is plain ASCII, which a loop without branches tells at once
+    // Almost all texts are plain ASCII, which this loop finds out quickly because it has no branches.
+    unsigned char all = 0;
     for (const char c : text) all |= static_cast<unsigned char>(c);
     if (all < 0x80) return true;
     for (std::size_t size = 1; !text.empty(); text.remove_prefix(size)) {
@@ -53,7 +55,8 @@ bool isUtf8(std::string_view text) {
             if ((c & 0xc0) != 0x80) return false;
             code = code << 6 | (c & 0x3f);
         }
-        const unsigned least = size == 4 ? 0x10000 : size == 3 ? 0x800 : 0x80; // longer forms of a character are none
+        // Longer forms of a character are invalid.
+        const unsigned least = size == 4 ? 0x10000 : size == 3 ? 0x800 : 0x80;
         if (code < least || (code >= 0xd800 && code < 0xe000) || code > 0x10ffff) return false;
     }
     return true;
@@ -69,7 +72,7 @@ std::string textOf(const refl::CValue& value) {
 std::string toUtf8(std::string text) {
     if (isUtf8(text)) return text;
     std::string converted;
-    for (const char c : text) { // from Latin-1
+    for (const char c : text) { // converts from Latin-1
         if (c >= 0x80) converted += static_cast<char>(0xc0 | c >> 6);
         converted += static_cast<char>(c < 0x80 ? c : 0x80 | (c & 0x3f));
     }
@@ -93,7 +96,7 @@ void ValueColumn::addValue(const refl::CValue& value) {
         return;
     }
     const ColumnType type = typeOf(value.content());
-    if (m_type == ColumnType::Unknown) { // only nulls so far
+    if (m_type == ColumnType::Unknown) { // there have only been nulls so far
         m_type = type;
         const std::size_t before = size();
         m_values = valuesOf(type);

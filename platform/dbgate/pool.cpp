@@ -5,7 +5,7 @@
 namespace dao {
 
 Pool& Pool::instance() {
-    static Pool& pool = *new Pool; // sessions in static objects come back after it
+    static Pool& pool = *new Pool; // never destroyed, because sessions in static objects return their connections later
     static const struct AtExit {
         ~AtExit() {
             {
@@ -32,7 +32,7 @@ std::unique_ptr<Connection> Pool::take() {
 }
 
 void Pool::giveBack(std::unique_ptr<Connection> connection) {
-    if (!connection->isAlive()) return clear(); // the others have most likely lost their server, too
+    if (!connection->isAlive()) return clear(); // the others have probably lost their server too
     const std::lock_guard lock(m_mutex);
     if (!m_atExit && m_idle.size() < kMostIdle) m_idle.push_back(std::move(connection));
 }

@@ -8,7 +8,7 @@
 namespace dao {
 namespace {
 
-// Types of result columns, as the server numbers them.
+// The types of result columns, as numbered by the server.
 enum Oid { Bool = 16, Int8 = 20, Int2 = 21, Int4 = 23, Float4 = 700, Float8 = 701 };
 
 template <class T> T number(std::string_view text) {
@@ -17,7 +17,7 @@ template <class T> T number(std::string_view text) {
     return value;
 }
 
-long long rowsChanged(const PGresult* result) { // selected ones are none
+long long rowsChanged(const PGresult* result) { // not counting selected rows
     const std::string_view command = PQcmdStatus(const_cast<PGresult*>(result));
     return command.starts_with("SELECT") ? 0 : number<long long>(PQcmdTuples(const_cast<PGresult*>(result)));
 }
@@ -30,11 +30,11 @@ public:
         m_session << "SET search_path = " << configuration.defaultDBName << ", PMDataDB";
         m_session << "SET datestyle = ISO";
         PQsetNoticeProcessor(
-            m_driver, [](void*, const char*) {}, nullptr); // they would go to standard error
+            m_driver, [](void*, const char*) {}, nullptr); // otherwise they would be written to standard error
     }
 
     bool isAlive() const override { return PQstatus(m_driver) == CONNECTION_OK; }
-    bool isStillThere() const override { // what the server has said last, and that it hung up
+    bool isStillThere() const override { // reads pending messages, and notices if the server has closed the connection
         return PQconsumeInput(m_driver) && PQconsumeInput(m_driver) && isAlive();
     }
     bool hasTransaction() const override { return PQtransactionStatus(m_driver) == PQTRANS_INTRANS; }
@@ -68,7 +68,7 @@ private:
         }
     }
 
-    // The rows of a batch go out together. SOCI would wait for the answer to each.
+    // Sends all rows of a batch together. SOCI would wait for the answer to each row.
     long long execute(soci::statement& statement, const SqlCall& call, ResultSet* rows) override {
         if (call.rows == 1) return Connection::execute(statement, call, rows);
         const auto& backend = static_cast<soci::postgresql_statement_backend&>(*statement.get_backend());
@@ -93,7 +93,7 @@ private:
         long long changed = 0;
         std::optional<soci::postgresql_soci_error> error;
         for (bool more = true; more && isAlive();) {
-            PGresult* const result = PQgetResult(m_driver); // null behind each row's
+            PGresult* const result = PQgetResult(m_driver); // null after the result of each row
             if (const char* state = PQresultErrorField(result, PG_DIAG_SQLSTATE))
                 error.emplace(PQresultErrorMessage(result), state);
             else if (result)
@@ -113,17 +113,17 @@ private:
 
     CExecStatus statusOf(const soci::soci_error& error) const override {
         std::string text = error.get_error_message();
-        text.resize(std::min(text.find('\n'), text.size())); // the lines below show keys and parts of the statement
+        text.resize(std::min(text.find('\n'), text.size())); // the other lines contain keys and parts of the statement
         if (const auto reason = text.find("ERROR:  "); reason != std::string::npos) text.erase(0, reason + 8);
         const auto* own = dynamic_cast<const soci::postgresql_soci_error*>(&error);
         const std::string state = own ? own->sqlstate() : "";
         const std::string_view kind = std::string_view(state).substr(0, 2);
 
-        if (kind == "22") // a value that doesn't fit its column stands there in quotes
+        if (kind == "22") // this message quotes the value that doesn't fit its column
             if (const auto from = text.find('"'), to = text.rfind('"'); from != to)
                 text.replace(from, to - from + 1, "...");
-        // A standby; a table that is locked; a file that the server may not open, as on a disk that became read-only.
-        // What this user may not do has the same state, but names no path.
+        // A standby server, a locked table, or a file that the server can't open, for instance because the disk became
+        // read-only. Missing privileges have the same state, but no path in the message.
         const bool isKeptOut =
             state == "25006" || state == "55P03" || (state == "42501" && text.find('/') != text.npos);
         constexpr std::string_view passing[] = {"08", "40", "53", "57", "58"}; // 58: I/O errors
@@ -141,7 +141,7 @@ private:
 
 } // namespace
 
-// A host that goes without a word is noticed within half a minute; what the installation's string says holds.
+// Notices within half a minute if a server disappears. Settings in the installation's string take precedence.
 constexpr const char* kTimeouts = "connect_timeout=10 keepalives_idle=10 keepalives_interval=5 keepalives_count=3 "
                                   "tcp_user_timeout=30000 ";
 

@@ -118,7 +118,7 @@ CExecStatus CTransaction::Commit() {
     return status;
 }
 
-void CTransaction::close() { // what was not committed is undone
+void CTransaction::close() { // rolls back whatever was not committed
     m_open = false;
     if (m_begun && m_session.m_connection) m_session.m_connection->rollback();
     if (--m_session.m_transactions == 0) m_session.m_lost.reset();

@@ -46,7 +46,7 @@ public:
     }
 
 private:
-    // Takes ":name" or ":record.member" off the text.
+    // Removes ":name" or ":record.member" from the text.
     static std::string parameter(std::string_view& text) {
         std::size_t end = 1;
         const auto word = [&] {
@@ -62,7 +62,7 @@ private:
         return name;
     }
 
-    // "(:a...)" or "(:a.x, :a.y...)" at the beginning of the text; anything else stays.
+    // Reads "(:a...)" or "(:a.x, :a.y...)" at the beginning of the text. Anything else is not changed.
     bool list() {
         std::string_view text = m_rest.substr(1);
         const auto blanks = [&text] {
@@ -93,7 +93,7 @@ private:
         m_text += m_rest.substr(0, size);
         m_rest.remove_prefix(size);
     }
-    void skip(std::size_t size) { // of a comment; a blank takes its place
+    void skip(std::size_t size) { // skips a comment, which is replaced by a blank
         m_text += ' ';
         m_rest.remove_prefix(std::min(size, m_rest.size()));
     }
@@ -143,7 +143,7 @@ std::string jsonText(std::string_view text) {
     return out + "\"";
 }
 
-// The lists' elements as one text: [1,2], or [[1,"a"],[2,"b"]] of several.
+// Returns the elements of the lists as a text: [1,2], or [[1,"a"],[2,"b"]] for several lists.
 std::string json(const std::vector<const ValueColumn*>& columns) {
     std::string out = "[";
     const auto add = [&out](const ValueColumn& column, std::size_t row) {
@@ -178,7 +178,7 @@ public:
 
     SqlCall call(const SqlCommand& command) {
         add(command);
-        for (auto& binding : m_call.bindings) // in a batch, every row gets the single values too
+        for (auto& binding : m_call.bindings) // in a batch, single values are used for every row
             if (m_call.rows > 1 && binding.values->size() == 1)
                 binding.values = &m_call.own.emplace_back(binding.values->repeated(m_call.rows));
         return std::move(m_call);
@@ -236,7 +236,7 @@ private:
             m_call.text += quoted(column.text(0));
     }
 
-    // The same name has the same placeholder throughout the command.
+    // A parameter has the same placeholder throughout the command.
     void placeholder(const std::string& name, const ValueColumn* values) {
         const auto known = std::ranges::find(m_placeholders, name);
         const std::string placeholder = "p" + std::to_string(known - m_placeholders.begin() + 1);
@@ -254,7 +254,7 @@ private:
             m_call.text += "PMDataDB";
         } else if (const auto& argument = given ? *given : this->argument(name);
                    const auto* sql = std::get_if<SqlText>(&argument)) {
-            for (const auto& part : parseSql(sql->text)) add(part); // it may have parameters itself
+            for (const auto& part : parseSql(sql->text)) add(part); // it may contain parameters
         } else {
             const auto* value = std::get_if<refl::CValue>(&argument);
             const std::string text = value ? value->AsString() : "";
@@ -263,7 +263,7 @@ private:
         }
     }
 
-    // One text holds the whole list, so that any length makes the same statement.
+    // The whole list is passed as one text, so that the statement doesn't depend on its length.
     void list(const std::vector<std::string>& names) {
         if (m_fill == Fill::Nothing) {
             const bool isTable = m_call.text.ends_with("AS "), isTuple = !isTable && names.size() > 1;
@@ -304,7 +304,7 @@ private:
         m_call.text += sqlite ? "))" : " AS json)))";
     }
 
-    static const char* typeName(ColumnType type) { // of PostgreSQL, which compares equal types only
+    static const char* typeName(ColumnType type) { // for PostgreSQL, which only compares equal types
         switch (type) {
         case ColumnType::Integer: return "BIGINT";
         case ColumnType::Real: return "DOUBLE PRECISION";

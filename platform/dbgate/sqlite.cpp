@@ -48,10 +48,10 @@ private:
                 }
             }
         }
-        sqlite3_reset(row); // or its read lock would stay until the statement runs again
+        sqlite3_reset(row); // otherwise its read lock would remain until the statement runs again
     }
 
-    // sqlite3_changes would repeat the figure of the last change after a statement that changes nothing.
+    // After a statement that changes nothing, sqlite3_changes returns the number for the previous change.
     long long changesBefore() const override { return sqlite3_total_changes(m_driver); }
     long long changes(soci::details::statement_backend&, long long before) const override {
         return sqlite3_total_changes(m_driver) - before;
@@ -70,7 +70,7 @@ private:
             if (text.ends_with("already exists")) dbmsCode = CExecStatus::AlreadyExists;
             if (text.starts_with("no such table")) dbmsCode = CExecStatus::NoSuchTable;
         }
-        // A full disk is an I/O error too when a quota or the shared memory finds out.
+        // A full disk is reported as an I/O error if the cause is a quota or the shared memory.
         const int primary = own->result() & 0xff;
         const bool passes = primary == SQLITE_BUSY || primary == SQLITE_LOCKED || primary == SQLITE_FULL ||
                             primary == SQLITE_IOERR || primary == SQLITE_CANTOPEN || primary == SQLITE_READONLY;

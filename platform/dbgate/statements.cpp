@@ -17,7 +17,7 @@ namespace {
 struct Entry {
     const void* owner;
     bool overrides;
-    std::optional<Product> product; // none: for both
+    std::optional<Product> product; // nullopt: for both
     std::shared_ptr<const Statement> statement;
 };
 
@@ -26,7 +26,7 @@ struct Registry {
     std::map<std::string, std::vector<Entry>, std::less<>> entries;
 };
 Registry& registry() {
-    static Registry& registry = *new Registry; // libraries unload after the end of main
+    static Registry& registry = *new Registry; // never destroyed, because libraries are unloaded after the end of main
     return registry;
 }
 
@@ -49,7 +49,7 @@ void add(const std::string& id, Entry entry) {
         known.push_back(std::move(entry));
 }
 
-// The statements of a text; their names get `prefix` in front.
+// Reads the statements in a text, and adds `prefix` to their names.
 void addAll(const void* owner, bool overrides, const std::string& prefix, std::string_view text) {
     constexpr std::string_view mark = "-- name:";
     for (auto at = text.find(mark); at != std::string_view::npos;) {

@@ -59,7 +59,7 @@ Json::Value toJson(const FTPAccountInfo& account) {
     return entry;
 }
 
-// As a whole or not at all, and for its owner alone.
+// Replaces the file completely or not at all. Only its owner can read it.
 int replaceFile(const std::string& text) {
     std::error_code ignored;
     fs::create_directory(fs::path(accountsFile()).parent_path(), ignored);

@@ -27,7 +27,7 @@ std::string fingerprintOf(std::string_view key) {
     return "SHA256:" + text.erase(text.find_last_not_of('=') + 1);
 }
 
-// The algorithm's name stands first in the key, behind its length.
+// The key begins with the length of the algorithm's name, followed by the name.
 std::string_view typeOf(std::string_view key) {
     constexpr size_t lengthBytes = 4;
     if (key.size() < lengthBytes) return {};
@@ -49,7 +49,7 @@ std::string findLine(const std::string& path, const std::string& server) {
     return {};
 }
 
-// Returns the line that stands in the file afterwards: another thread or process may have been first.
+// Returns the line that is in the file afterwards, because another thread or process may have been first.
 std::string learn(const std::string& path, const std::string& server, const std::string& line) {
     const int file = ::open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
     std::string known;

@@ -45,7 +45,7 @@ int checkHostKey(void* self, int, const char* key, size_t size) {
 
 } // namespace
 
-// What moves bytes during a request, and when it last did.
+// The function that transfers bytes during a request, and when it was last called.
 struct RemoteFiles::Transfer {
     RemoteFiles& files;
     std::function<size_t(char* data, size_t size)> move;
@@ -137,7 +137,7 @@ int RemoteFiles::perform(const std::string& path, Kind kind, Move move) {
     curl_easy_setopt(curl, CURLOPT_UPLOAD, kind == Kind::put ? 1L : 0L);
 
     const CURLcode code = curl_easy_perform(curl);
-    curl_easy_reset(curl); // forgets all but the connection
+    curl_easy_reset(curl); // resets everything except the connection
     if (code == CURLE_OK) return remoteDone;
     fail(*reason ? reason : curl_easy_strerror(code));
     return code == CURLE_LOGIN_DENIED ? remoteLoginRefused : remoteFailed;
@@ -164,7 +164,7 @@ int RemoteFiles::list(const std::string& directory, std::vector<std::string>& na
         name.erase(0, name.rfind('/') + 1);
         if (!name.empty() && name != "." && name != "..") names.push_back(name);
     }
-    // Debian 12's libcurl gives the listing of an SFTP directory twice.
+    // libcurl in Debian 12 returns the names in an SFTP directory twice.
     std::ranges::sort(names);
     names.erase(std::ranges::unique(names).begin(), names.end());
     return remoteDone;

@@ -50,7 +50,7 @@ int makeDirectories(const std::string& path, mode_t mode) {
     return -1;
 }
 
-// What the service writes into while it runs; the rest of the installation is laid down with the programs.
+// The directories that the service writes to while it runs. The others are installed with the programs.
 constexpr const char* writtenDirectories[] = {
     "etc",
     "log",
@@ -77,7 +77,7 @@ int makeAll(const fs::path& root, std::span<const char* const> directories) {
 
 int prepareUploads(const fs::path& loginDirectory) {
     if (makeAll(loginDirectory, uploadDirectories) != 0) return -1;
-    // Devices are told "ftproot/…" and mean their login directory.
+    // Devices get paths with "ftproot/…", which means their login directory.
     return ::symlink(".", (loginDirectory / "ftproot").c_str()) == 0 || errno == EEXIST ? 0 : -1;
 }
 

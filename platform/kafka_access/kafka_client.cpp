@@ -41,7 +41,7 @@ void writeLog(const rd_kafka_t*, int severity, const char*, const char* text) { 
         LogProcess::Debug(text);
 }
 
-// What the group has decided takes effect.
+// Applies the group's new assignment of partitions.
 void assign(rd_kafka_t* consumer, const rd_kafka_topic_partition_list_t* partitions, bool isGiven) {
     if (std::string_view(rd_kafka_rebalance_protocol(consumer)) != "COOPERATIVE") {
         rd_kafka_assign(consumer, isGiven ? partitions : nullptr);
@@ -73,7 +73,7 @@ std::shared_ptr<rd_kafka_s> CKafkaClient::consumer() const {
 
 int CKafkaClient::initConsumer(const Settings& settings) {
     Settings all = settings;
-    all.merge(settingsOfInstallation()); // keeps what the caller gives
+    all.merge(settingsOfInstallation()); // the caller's settings take precedence
     std::string problem(512, '\0');
     Configuration configuration(rd_kafka_conf_new());
     rd_kafka_conf_set_log_cb(configuration.get(), writeLog);

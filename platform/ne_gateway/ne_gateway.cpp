@@ -18,7 +18,7 @@ using Owners = std::unordered_map<u32, u16>; // by NE id
 using Snapshot = std::shared_ptr<const Owners>;
 
 constexpr u16 kDefaultManager = 126;
-// The whole map at once: requests ask for many NEs, and a table scan costs little more than one look-up.
+// Reads the whole map, because requests contain many NEs, and a table scan takes little more time than one look-up.
 Snapshot readOwners(const Snapshot& previous) {
     dao::CSqlSession session;
     dao::CCursorTable rows;
@@ -33,8 +33,8 @@ Snapshot readOwners(const Snapshot& previous) {
     return owners;
 }
 
-// NEs are added, and move to other managers. The map is read by a thread of its own: a database that hangs holds up
-// nobody who knows enough.
+// NEs are added, and move to other managers. A separate thread reads the map, so that a hanging database only delays
+// callers that need newer data.
 class OwnerTable {
 public:
     Snapshot get(bool afresh) {

@@ -9,7 +9,7 @@ namespace {
 
 // ---- writing
 
-struct ValueWriter { // false: a message cannot hold the value
+struct ValueWriter { // false: the value doesn't fit into a message
     ber::Writer& writer;
     SnmpSyntax syntax;
 
@@ -30,7 +30,7 @@ struct ValueWriter { // false: a message cannot hold the value
 
 // ---- reading
 
-// Two's complement. A counter that should begin with a zero byte may lack it.
+// Two's complement. Some devices omit the zero byte at the beginning of a counter.
 std::optional<std::uint64_t> numberOf(std::string_view bytes) {
     if (bytes.empty() || bytes.size() > 9) return {};
     std::uint64_t number = bytes.front() & 0x80 ? UINT64_MAX : 0;
@@ -75,7 +75,7 @@ bool readValue(const ber::Element& value, Vb& binding) {
 bool readPdu(ber::Element element, Pdu& pdu) {
     if (element.tag < Pdu::Get || element.tag > Pdu::Report) return false;
     pdu.set_type(element.tag);
-    if (element.tag == Pdu::TrapV1) { // enterprise, address, two kinds, time
+    if (element.tag == Pdu::TrapV1) { // enterprise, address, two trap types, time
         for (int i = 0; i < 5; ++i)
             if (!ber::take(element.content)) return false;
     } else {
@@ -139,7 +139,7 @@ std::optional<Envelope> readEnvelope(std::string_view bytes) {
 }
 
 bool write(ber::Writer& writer, std::int32_t id, int type, const Pdu& pdu) {
-    const bool asks = type == Pdu::Get || type == Pdu::GetNext; // without values
+    const bool asks = type == Pdu::Get || type == Pdu::GetNext; // GET and GETNEXT contain no values
     const char* const end = writer.begin();
     for (const Vb& vb : std::span(pdu.begin(), pdu.end()) | std::views::reverse) {
         const char* const bindingEnd = writer.begin();

@@ -5,7 +5,7 @@ namespace {
 
 constexpr std::size_t maxSize = 12288;
 
-// What every SNMPv2 and SNMPv3 notification begins with is no binding to its readers.
+// Readers don't count the bindings with which every SNMPv2 and SNMPv3 notification begins.
 void dropNotificationHeader(Pdu& pdu) {
     static const Oid header[] = {Oid("1.3.6.1.2.1.1.3.0"), Oid("1.3.6.1.6.3.1.1.4.1.0")}; // sysUpTime, snmpTrapOID
     if (pdu.get_type() != Pdu::Trap && pdu.get_type() != Pdu::Inform) return;

@@ -22,7 +22,8 @@ int send(Snmp& session, Request request, Pdu& pdu, const SnmpTarget& stored) {
     }
     const int result = (session.*request)(pdu, target);
     if (result != snmp::Ok || pdu.get_type() != Pdu::Report) return result;
-    return snmp::reportCode(pdu); // never an answer: its counter would be taken for the value
+    // Reports are not returned as answers, because their counter would be taken for the value.
+    return snmp::reportCode(pdu);
 }
 
 int sendChecked(Snmp& session, Request request, Pdu& pdu, const SnmpTarget& target) {

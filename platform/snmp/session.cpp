@@ -15,7 +15,7 @@ using Clock = std::chrono::steady_clock;
 
 namespace {
 
-std::int32_t randomId() { // 31 bits that nobody can guess: an answer is known by them alone
+std::int32_t randomId() { // 31 bits that can't be guessed, because answers are only identified by them
     thread_local std::random_device device("getentropy"); // the default uses a processor instruction that takes 24 us
     return static_cast<std::int32_t>(device() & INT32_MAX);
 }
@@ -27,9 +27,9 @@ struct Request {
     Snmp::Callback done;
     std::int32_t id = 0;
 
-    // Under the session's mutex:
-    std::shared_ptr<snmp::V3User> user; // SNMPv3; null while the device's engine is asked for
-    bool timeLearnt = false;            // has gone out once more with the engine's new time
+    // Protected by the session's mutex:
+    std::shared_ptr<snmp::V3User> user; // SNMPv3; null until the device's engine is discovered
+    bool timeLearnt = false;            // it was repeated with the engine's new time
     int triesLeft = 0;
     Clock::time_point deadline{};
 
@@ -38,7 +38,7 @@ struct Request {
         return std::chrono::milliseconds(10) * (target.get_timeout() > 0 ? target.get_timeout() : 100);
     }
 
-    // The message as it goes out now: an SNMPv3 one holds the engine's time. Empty: refused.
+    // The message to send now. For SNMPv3, it contains the engine's time. Empty: it can't be encoded.
     std::string message(const std::shared_ptr<snmp::V3User>& keys) const {
         snmp::Envelope envelope{.version = target.get_version(), .id = id};
         if (!isV3()) {
@@ -59,7 +59,8 @@ struct Snmp::Impl {
 
     int start(int type, const Pdu&, const SnmpTarget&, Callback);
     int startAndWait(int type, Pdu&, const SnmpTarget&);
-    int process(std::optional<Clock::time_point> limit, const bool* finished = nullptr); // with it: until that is set
+    // With `finished`: until that is set.
+    int process(std::optional<Clock::time_point> limit, const bool* finished = nullptr);
     void stopEvents();
 
     Snmp& m_session;
@@ -80,28 +81,29 @@ private:
     bool sendAgain(const RequestPtr&, const Keys&, bool timeLearnt);
     int finish(const RequestPtr&, int reason, Pdu answer);
 
-    // Under the mutex:
+    // The caller must hold the mutex:
     void schedule(Request&);
     bool isOpen(const RequestPtr&) const;
     void remove(const Request&);
     void wakeAll();
     void wakeSleeper();
 
-    const int m_wake = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC); // wakes the thread that sleeps at the socket
+    const int m_wake = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC); // wakes the thread that waits at the socket
 
-    std::mutex m_mutex; // all below; never held over encoding, sending or a callback
+    std::mutex m_mutex; // protects everything below; never held while encoding, sending or in a callback
     std::unordered_map<std::int32_t, RequestPtr> m_requests;
     std::set<std::pair<Clock::time_point, std::int32_t>> m_deadlines;
 
     static constexpr Clock::time_point awake = Clock::time_point::min();
 
-    // One thread at a time stands at the socket. It leaves the place to the next one with each message.
+    // Only one thread at a time waits at the socket. After each message, the next thread takes its place.
     std::condition_variable m_place;
     bool m_placeTaken = false;
     int m_waiting = 0;
     bool m_stopped = false;
     Clock::time_point m_sleepsUntil = awake;
-    Clock::time_point m_emptied = awake; // no answer lay at the socket: what was due by then has none
+    // When the socket was last empty: requests that were due by then have no answer.
+    Clock::time_point m_emptied = awake;
 };
 
 int Snmp::Impl::start(int type, const Pdu& pdu, const SnmpTarget& target, Callback done) {
@@ -202,7 +204,7 @@ int Snmp::Impl::process(std::optional<Clock::time_point> limit, const bool* fini
         if (callbacks && !finished) return callbacks;
         lock.lock();
     }
-    if (!m_placeTaken && m_waiting) m_place.notify_one(); // it was perhaps this thread that was told
+    if (!m_placeTaken && m_waiting) m_place.notify_one(); // this thread may have received the signal
     return 0;
 }
 
@@ -213,7 +215,8 @@ void Snmp::Impl::stopEvents() {
 }
 
 Snmp::Impl::Expired Snmp::Impl::takeExpired(Clock::time_point now) {
-    constexpr int atOnce = 16; // between them a message is read, so that a thousand silent devices hold up nobody
+    // After these, a message is read, so that a thousand silent devices don't delay the others.
+    constexpr int atOnce = 16;
     Expired expired;
     for (int i = 0; i < atOnce && !m_deadlines.empty() && m_deadlines.begin()->first <= now; ++i) {
         const RequestPtr request = m_requests.at(m_deadlines.begin()->second);
@@ -244,7 +247,8 @@ std::string_view Snmp::Impl::receive(Clock::time_point until, std::span<char> bu
     return size > 0 ? std::string_view(buffer.data(), size) : std::string_view();
 }
 
-// An answer counts by version and id, not by its sender: devices with several interfaces answer from another one.
+// Answers are identified by version and id, not by their sender, because devices with several interfaces may answer
+// from another one.
 int Snmp::Impl::answered(std::string_view message, const snmp::Envelope& envelope, const RequestPtr& request,
                          const Keys& keys) {
     if (request->isV3()) return answeredV3(message, envelope, request, keys);
@@ -265,7 +269,7 @@ int Snmp::Impl::answeredV3(std::string_view message, const snmp::Envelope& envel
     if (!id) return 0;
     if (answer.get_type() == Pdu::Report) {
         if (!keys) return engineFound(*reader, request, std::move(answer));
-        if (!ofUser) return 0; // a second answer to the question for the engine
+        if (!ofUser) return 0; // a second answer to the discovery of the engine
         if (snmp::usmReport(answer) == snmp::NotInTimeWindow && sendAgain(request, keys, true)) return 0;
         return finish(request, snmp::Answered, std::move(answer));
     }
@@ -286,7 +290,7 @@ int Snmp::Impl::engineFound(const snmp::V3User& reader, const RequestPtr& reques
     return keys && sendAgain(request, keys, false) ? 0 : finish(request, snmp::Failed, request->pdu);
 }
 
-// For SNMPv3, when the engine or its time has become known; for the time once only.
+// For SNMPv3, when the engine or its time has become known. For a new time, this is only done once.
 bool Snmp::Impl::sendAgain(const RequestPtr& request, const Keys& keys, bool timeLearnt) {
     const std::string message = request->message(keys);
     if (message.empty()) return false;
@@ -310,7 +314,7 @@ int Snmp::Impl::finish(const RequestPtr& request, int reason, Pdu answer) {
         remove(*request);
         done = std::move(request->done);
     }
-    // So that it can be sent again as it is.
+    // So that the PDU can be sent again unchanged.
     answer.set_security_level(request->pdu.get_security_level());
     answer.set_context_name(request->pdu.get_context_name());
     answer.set_context_engine_id(request->pdu.get_context_engine_id());
@@ -332,7 +336,7 @@ bool Snmp::Impl::isOpen(const RequestPtr& request) const {
 void Snmp::Impl::remove(const Request& request) {
     m_deadlines.erase({request.deadline, request.id});
     m_requests.erase(request.id);
-    if (m_requests.empty()) wakeAll(); // who waits without a limit has nothing left to wait for
+    if (m_requests.empty()) wakeAll(); // threads that wait without a limit must return
 }
 
 void Snmp::Impl::wakeAll() {

@@ -43,8 +43,8 @@ private:
 };
 using EventListHolder = Snmp;
 
-// While it exists, messages from its thread are collected and sent with few system calls. If the thread waits for a
-// request, that one is sent immediately. Only one at a time.
+// While it exists, messages from its thread are collected and sent with few system calls. If the thread waits for an
+// answer, they are sent first. A thread can only have one such object at a time.
 class ZARVO_API SnmpSendsTogether {
 public:
     SnmpSendsTogether();

@@ -8,7 +8,7 @@ namespace {
 struct Gathered {
     static constexpr unsigned most = 32;
     bool isOpen = false;
-    int fd = -1; // that all of them leave by
+    int fd = -1; // the socket for all of them
     unsigned count = 0;
     std::array<std::string, most> messages;
     std::array<UdpSocket::Address, most> addresses;
@@ -44,7 +44,7 @@ void UdpSocket::sendGathered() {
     }
     for (unsigned done = 0; done < gathered.count;) {
         const int sent = sendmmsg(gathered.fd, &headers[done], gathered.count - done, 0);
-        done += sent > 0 ? sent : 1; // the first of them cannot leave
+        done += sent > 0 ? sent : 1; // the first of them can't be sent
     }
     gathered.count = 0;
 }

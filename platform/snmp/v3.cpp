@@ -157,14 +157,14 @@ struct Counters { // a line for each engine
         if (std::ifstream in(file); in)
             text.emplace(std::istreambuf_iterator<char>(in), std::istreambuf_iterator<char>());
     }
-    // Where the count behind this start of a line begins, and where it ends; none: there is no such line.
+    // Returns the begin and end of the counter in the line that starts like this; nullopt: there is no such line.
     std::optional<std::pair<std::size_t, std::size_t>> find(const std::string& start) const {
         std::size_t at = text ? text->find(start) : std::string::npos;
         while (at != std::string::npos && at > 0 && (*text)[at - 1] != '\n') at = text->find(start, at + 1);
         if (at == std::string::npos) return {};
         return std::pair(at + start.size(), std::min(text->find('\n', at), text->size()));
     }
-    std::optional<std::string> text; // none: no file
+    std::optional<std::string> text; // nullopt: there is no file
 };
 
 } // namespace
@@ -180,13 +180,14 @@ int getBootCounter(const std::string& file, const OctetStr& engineId, unsigned& 
 }
 
 int saveBootCounter(const std::string& file, const OctetStr& engineId, unsigned boots) {
-    static std::mutex mutex; // two engines must not write each other's lines away
+    static std::mutex mutex; // otherwise two engines could overwrite each other's lines
     const std::lock_guard lock(mutex);
     const std::string start = lineStart(engineId), number = std::to_string(boots), fresh = file + ".new";
     Counters counters(file);
     std::string& text = counters.text ? *counters.text : counters.text.emplace();
     if (const auto count = counters.find(start)) {
-        if (count->second - count->first == number.size()) { // fits: with thousands of engines the file is long
+        // Replaced in place, because the file is long if there are thousands of engines.
+        if (count->second - count->first == number.size()) {
             std::fstream out(file, std::ios::in | std::ios::out);
             out.seekp(std::streamoff(count->first));
             return out.write(number.data(), std::streamsize(number.size())).flush() ? 0 : -1;

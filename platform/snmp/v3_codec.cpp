@@ -6,7 +6,7 @@
 #include <mutex>
 #include <openssl/sha.h>
 
-// The only file that includes these: they define common words as macros and types.
+// This is the only file that includes these headers, because they define common words as macros and types.
 #include <net-snmp/net-snmp-config.h>
 
 #include <net-snmp/net-snmp-includes.h>
@@ -23,7 +23,8 @@ constexpr oid usmStats[] = {1, 3, 6, 1, 6, 3, 15, 1, 1};
 
 void start() {
     [[maybe_unused]] static const bool started = [] {
-        netsnmp_register_loghandler(NETSNMP_LOGHANDLER_NONE, LOG_DEBUG); // else every bad packet goes to stderr
+        // Otherwise every invalid packet is reported on stderr.
+        netsnmp_register_loghandler(NETSNMP_LOGHANDLER_NONE, LOG_DEBUG);
         for (const int setting : {NETSNMP_DS_LIB_DONT_READ_CONFIGS, NETSNMP_DS_LIB_DONT_PERSIST_STATE,
                                   NETSNMP_DS_LIB_REVERSE_ENCODE, NETSNMP_DS_LIB_NO_DISCOVERY})
             netsnmp_ds_set_boolean(NETSNMP_DS_LIBRARY_ID, setting, 1);
@@ -34,7 +35,7 @@ void start() {
     }();
 }
 
-netsnmp_session anySession() { // both calls want one; it never sees a socket
+netsnmp_session anySession() { // both functions need one, but it is never used for sending
     netsnmp_session session{};
     session.version = SNMP_DEFAULT_VERSION;
     session.securityModel = SNMP_SEC_MODEL_USM;
@@ -54,7 +55,7 @@ Oid toOid(const oid* from, std::size_t count) {
     return Oid(std::span(numbers).first(count));
 }
 
-// The library takes numbers out of opaque octets; readers get the octets back.
+// The library converts some opaque octets to numbers; this restores the octets.
 Vb::Content opaque(const netsnmp_variable_list& variable) {
     u_char octets[32];
     std::size_t left = sizeof octets;
@@ -110,8 +111,8 @@ struct V3User {
 
 namespace {
 
-// The library keeps users and engine times for the whole process, and searches them from the head for every message.
-// Here they hold the user and the engine of one message only, which also is all that needs the lock.
+// The library stores users and engine times for the whole process, and searches them linearly for each message. Here it
+// only contains the user and engine of one message. This is also the only part that needs the lock.
 class OneUser {
 public:
     explicit OneUser(V3User& user, bool learnsTime = true) : m_user(user), m_learnsTime(learnsTime) {
@@ -144,7 +145,7 @@ private:
     const bool m_learnsTime;
 };
 
-template <class T> T* copied(const T* from, std::size_t count) { // the library frees it
+template <class T> T* copied(const T* from, std::size_t count) { // the library frees the copy
     auto* copy = static_cast<T*>(std::malloc(std::max<std::size_t>(1, count * sizeof(T))));
     if (count) std::memcpy(copy, from, count * sizeof(T));
     return copy;
@@ -160,7 +161,7 @@ struct Key {
     std::size_t length = sizeof bytes;
 };
 
-// Making a key from a pass phrase takes milliseconds, and thousands of devices share one.
+// Deriving a key from a pass phrase takes milliseconds, and thousands of devices use the same one.
 bool masterKey(const Protocol& hash, const OctetStr& passPhrase, Key& key) {
     static std::mutex mutex;
     static std::map<std::pair<const oid*, std::array<u_char, SHA256_DIGEST_LENGTH>>, Key> known;
@@ -185,7 +186,8 @@ bool makeKey(const Protocol& hash, const OctetStr& passPhrase, const usmUser& us
     if (!masterKey(hash, passPhrase, master) || generate_kul(hash.name, hash.length, user.engineID, user.engineIDLen,
                                                              master.bytes, master.length, local.bytes, &local.length))
         return false;
-    key = copied(local.bytes, sizeof local.bytes); // whole, as usm_extend_user_kul lengthens it in place
+    // With its full size, because usm_extend_user_kul extends it in place.
+    key = copied(local.bytes, sizeof local.bytes);
     length = local.length;
     return true;
 }
@@ -208,7 +210,7 @@ std::shared_ptr<V3User> makeUser(std::shared_ptr<EngineClock> clock, std::string
                                             {21, USM_CREATE_USER_PRIV_AES256}};
     const auto cipherType = ciphers.find(privProtocol);
     Protocol hash, cipher;
-    hash.name = sc_get_auth_oid(authProtocol, &hash.length); // our numbers are the library's
+    hash.name = sc_get_auth_oid(authProtocol, &hash.length); // the library uses the same numbers
     if (cipherType != ciphers.end()) cipher.name = sc_get_priv_oid(cipherType->second, &cipher.length);
     const bool authenticates = authProtocol != 1, encrypts = privProtocol != 1;
     if (!hash.name || !cipher.name || (encrypts && !authenticates)) return nullptr;
@@ -264,19 +266,19 @@ std::string encode(const Envelope& envelope, int type, const Pdu& pdu, V3User& u
 
     const OneUser guard(user);
     netsnmp_session session = anySession();
-    std::size_t size = 4096, used = 0; // grows as needed
+    std::size_t size = 4096, used = 0; // the library enlarges the buffer if necessary
     auto* buffer = static_cast<u_char*>(std::malloc(size));
     std::string encoded;
     if (snmpv3_packet_realloc_rbuild(&buffer, &size, &used, &session, &message, bytes(writer.begin()),
                                      writer.message().size()) == 0 &&
         used <= maxSent)
-        encoded.assign(reinterpret_cast<char*>(buffer + size - used), used); // written from the end
+        encoded.assign(reinterpret_cast<char*>(buffer + size - used), used); // the message is at the end of the buffer
     std::free(buffer);
     return encoded;
 }
 
 std::optional<std::int32_t> decode(std::string message, Pdu& pdu, V3User& user, bool isItsOwn) {
-    if (!ber::wellNested(message)) return {}; // the library trusts inner lengths
+    if (!ber::wellNested(message)) return {}; // the library doesn't check inner lengths
     const OneUser guard(user, isItsOwn);
     netsnmp_session session = anySession();
     const std::unique_ptr<netsnmp_pdu, FreePdu> read(static_cast<netsnmp_pdu*>(std::calloc(1, sizeof(netsnmp_pdu))));

@@ -20,7 +20,7 @@ std::string hex(std::string_view bytes) {
     return text;
 }
 
-// Lengths of BER elements, of which only the content differs.
+// Returns the encoded size of an element with this content length.
 std::size_t element(std::size_t content) {
     std::size_t lengthBytes = 1;
     if (content > 127)
@@ -35,7 +35,7 @@ std::size_t contentLength(std::int64_t value) {
 std::size_t contentLength(const OctetStr& value) { return value.size(); }
 std::size_t contentLength(const Oid& value) { return value.content().size(); }
 
-// The next number of an OID's content, which holds seven bits in each byte.
+// Reads the next number in an OID's content, which has seven bits in each byte.
 std::uint32_t takeNumber(std::string_view& content) {
     std::uint32_t number = 0;
     for (bool more = true; more; content.remove_prefix(1)) {
@@ -86,7 +86,7 @@ Oid::Oid(std::string_view dotted) {
 }
 
 Oid::Oid(std::span<const std::uint32_t> numbers) {
-    // A message holds the first two as one number, first * 40 + second.
+    // In a message, the first two numbers are combined: first * 40 + second.
     if (numbers.size() < 2 || numbers.size() > maxOidNumbers || numbers[0] > 2) return;
     if (numbers[1] > (numbers[0] < 2 ? 39 : UINT32_MAX - 80)) return;
     const auto add = [this](std::uint32_t number) {
@@ -103,7 +103,7 @@ Oid Oid::fromMessage(std::string_view content) {
     std::size_t count = 1;
     std::uint64_t number = 0;
     for (const unsigned char byte : content) {
-        if (number == 0 && byte == 0x80) continue; // some agents fill up with zeros
+        if (number == 0 && byte == 0x80) continue; // some agents add leading zeros
         number = number << 7 | (byte & 0x7f);
         if (number > UINT32_MAX) return {};
         oid.m_content += static_cast<char>(byte);

@@ -4,8 +4,8 @@
 
 namespace {
 
-// "int ns::CFoo<a::B>::bar(int) const" gives class "CFoo<a::B>" and method "bar". The name stands before the first "(",
-// behind the last blank; both count outside "<>" only.
+// For "int ns::CFoo<a::B>::bar(int) const", the class is "CFoo<a::B>" and the method "bar". The name ends at the first
+// "(" and begins after the last blank before it, not counting those inside "<>".
 struct Names {
     std::string_view className, method;
 };

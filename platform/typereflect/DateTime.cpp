@@ -23,7 +23,7 @@ std::time_t fromLocal(std::time_t local, int isDst) {
     const std::time_t after = local - localFields(local + day).tm_gmtoff;
     if (before == after) return before;
     const auto shows = [&](std::time_t time) { return time + localFields(time).tm_gmtoff == local; };
-    if (!shows(after)) return before; // not changed yet, or an hour that is left out
+    if (!shows(after)) return before; // the clock has not changed yet, or the hour doesn't exist
     if (!shows(before)) return after;
     return isDst >= 0 && (isDst > 0) == (localFields(after).tm_isdst > 0) ? after : before;
 }
@@ -80,7 +80,7 @@ std::tm CDateTime::As_tm(bool utc) const {
 std::string CDateTime::AsString(const char* strftimeFormat, bool utc) const {
     if (!isValid()) return {};
     const std::tm fields = As_tm(utc);
-    // strftime answers 0 both for an empty text and for a small buffer: the blank in front tells them apart.
+    // strftime returns 0 both for an empty text and for a small buffer. The leading blank distinguishes them.
     const std::string format = std::string(" ") + strftimeFormat;
     std::string text(format.size() + 64, '\0');
     std::size_t size;

@@ -14,7 +14,8 @@
 
 namespace {
 
-// Under another name first, so that nobody ever reads a part of it; on the disk before anything depends on it.
+// Writes to a temporary file first, so that no other process ever reads an incomplete one, and waits until it is on the
+// disk.
 bool publish(const std::string& path, int mode, const std::string& content) {
     const std::filesystem::path folder = std::filesystem::path(path).parent_path();
     std::error_code ignored;

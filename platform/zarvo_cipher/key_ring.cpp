@@ -91,7 +91,8 @@ bool KeyRing::add() {
     if (added) {
         const unsigned number = m_keys.rbegin()->first + 1;
         const std::string key = newLine(number);
-        const std::string line = (endsWithLine(fd) ? "" : "\n") + key; // somebody may have been interrupted here
+        // A process may have been interrupted while writing.
+        const std::string line = (endsWithLine(fd) ? "" : "\n") + key;
         added = !key.empty() && write(fd, line.data(), line.size()) == ssize_t(line.size()) && fsync(fd) == 0 &&
                 read() && m_current == number;
     }

@@ -20,7 +20,7 @@ unsigned char* bytes(std::string& text, std::size_t from = 0) {
     return reinterpret_cast<unsigned char*>(text.data()) + from;
 }
 
-// One per thread and direction: to make a context takes longer than to encipher a password.
+// There is one for each thread and direction, because creating a context takes longer than encrypting a password.
 EVP_CIPHER_CTX* context(bool encrypt) {
     struct Free {
         void operator()(EVP_CIPHER_CTX* context) const { EVP_CIPHER_CTX_free(context); }

@@ -40,7 +40,8 @@ u32 start(void* library, const StAdapaterInfo& adapter) {
 } // namespace
 
 CAdapterFactory* CAdapterFactory::getInstance() {
-    static CAdapterFactory& instance = *new CAdapterFactory; // libraries may ask until the very end
+    // Never destroyed, because libraries may use it until the very end.
+    static CAdapterFactory& instance = *new CAdapterFactory;
     return &instance;
 }
 
@@ -104,7 +105,7 @@ void* CAdapterFactory::callAdapterInterface(const StAdapterIdentifier& id, void*
 
 void CAdapterFactory::loadAndInitializeDLL(const StAdapterIdentifier& id) {
     const std::lock_guard loading(m_loading);
-    if (find(id)) return; // started meanwhile
+    if (find(id)) return; // started in the meantime
     const auto type = id.enCollectionType > EnCollectorType::Snmp ? id.enCollectionType : m_collectorType;
     CPMSLogger::writeLog({EnLogLevel::Info}, "enCollectionType is %d for device type - %u enAdapterType - %d",
                          static_cast<int>(type), id.DevTypeId, static_cast<int>(id.enAdapterType));

@@ -8,7 +8,7 @@
 
 namespace {
 
-// The system's code for what a SET gave.
+// Returns the system's code for the result of a SET.
 u32 mapped(int result, const StDeviceInfo* device, const LocationInfo& place = std::source_location::current()) {
     if (result == 0) return rc::Ok;
     const u32 code = CPMSCommonFunctions::getSNMPErrorCode(result);

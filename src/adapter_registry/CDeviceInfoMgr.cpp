@@ -12,7 +12,7 @@
 
 namespace {
 
-// Is it managed by SNMP? The category of its type tells; without one it is.
+// Whether the device is managed by SNMP. This depends on the category of its type; if there is none, it is.
 bool checkIfSNMP(u16 devTypeId) {
     dao::CSqlSession session;
     std::string tdtName;

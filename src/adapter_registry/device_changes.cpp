@@ -1,4 +1,4 @@
-// What inventory, topology and the SNMP settings tell about devices that are known already.
+// Handles changes in the inventory, the topology and the SNMP settings for devices that are already loaded.
 #include "adapter_registry/CDeviceInfoMgr.h"
 
 #include "adapter_registry/settings.h"
@@ -23,7 +23,8 @@ void overrideTimes(stDevSNMPPara& para) {
 
 namespace {
 
-// Do the parameters differ? A secret looks another way each time that it is enciphered.
+// Whether the parameters differ. Encrypted secrets must be decrypted for this, because each encryption has a different
+// result.
 bool checkUpdate(stDevSNMPPara now, stDevSNMPPara known) {
     const auto secretsOf = [](stDevSNMPPara& para) {
         return std::array{&para.strGetCommunity, &para.strSetCommunity, &para.strAuthPwd, &para.strPrivPwd};
@@ -37,7 +38,7 @@ bool checkUpdate(stDevSNMPPara now, stDevSNMPPara known) {
     return differ;
 }
 
-// A notification comes once: what the database doesn't answer is asked again.
+// Notifications are only sent once, so queries are repeated if the database is unavailable.
 template <class Work> u32 withDatabase(const Work& work) {
     u32 code = rc::Ok;
     retryWhileDatabaseIsAway([&] { return (code = work()) != rc::StatementFailed; });
@@ -102,7 +103,7 @@ u32 CDeviceInfoMgr::updateDevInfo(const AsnResourceNotifyList& notification, std
         if (code != rc::Ok) {
             CPMSLogger::writeLog({EnLogLevel::Warn},
                                  "CDeviceAdapterInterfaces::GetDevTypeIDByDevID failed for device id :%u", devId);
-            result = rc::NoTypeInfo; // the others go on
+            result = rc::NoTypeInfo; // the other devices are still processed
             continue;
         }
         const std::optional<std::string> version = versionOf(resource.lstattr);

@@ -44,8 +44,9 @@ void* openLibrary(const std::string& name, std::string& reason) {
         reason = path + " is damaged";
         return nullptr;
     }
-    // With symbols of its own: adapters have classes of the same names. All are looked up now: a missing
-    // one would end the process when it is called. Never unmapped: threads that a failed start leaves behind go on.
+    // Its symbols are kept local, because adapters have classes with the same names. All of them are resolved now,
+    // because a missing one would end the process when it is called. Never unloaded, because a failed start may leave
+    // running threads.
     void* const library = ::dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
     if (!library) {
         const char* error = ::dlerror();

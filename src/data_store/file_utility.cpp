@@ -41,19 +41,19 @@ int getFilesFolders(const std::string& dir, std::list<std::string>& names, bool 
     std::error_code error;
     for (fs::directory_iterator entry(dir, error), end; !error && entry != end; entry.increment(error)) {
         std::error_code gone;
-        const auto status = entry->status(gone); // of what a link leads to
+        const auto status = entry->status(gone); // follows links
         if (fs::exists(status) && fs::is_directory(status) == folders) names.push_back(entry->path().filename());
     }
     return 0;
 }
 
-// A name without any slash is left alone, and the first part of a relative path has to be there.
+// If the name has no slash, nothing is created. The first part of a relative path must exist.
 Result createDir(const std::string& path) {
     for (std::size_t slash = path.find('/'); slash != std::string::npos;) {
         slash = path.find('/', slash + 1);
         const std::string part = path.substr(0, slash);
         if (CPMSCommonFunctions::isDirectoryExists(part) || ::mkdir(part.c_str(), 0755) == 0 ||
-            CPMSCommonFunctions::isDirectoryExists(part)) // another thread was quicker
+            CPMSCommonFunctions::isDirectoryExists(part)) // another thread may have created it
             continue;
         LogProcess::Warn("Error message - " + std::to_string(rc::DirectoryFailed) +
                          ",OUTPUT_DATA_FILE_ERROR:Failed to create the directory-Leaving createDir :" + part);

@@ -11,13 +11,13 @@
 
 namespace {
 
-// A line of the list: period, indicator group, path.
+// Returns a line of the list: period, indicator group, path.
 std::string lineOf(const StPushFiles& folder, const std::string& file) {
     return std::to_string(folder.varCollectTime.secs()) + " " + std::to_string(folder.ulIndiGroupID) + " " +
            folder.strFolder + "/" + file + "\n";
 }
 
-// Files on the list that are still there. A push takes them away, so the others have arrived.
+// Calls `use` for the files on the list that still exist. A push deletes its files, so the others have arrived.
 template <class Use> void forEachWaiting(const std::string& listPath, const Use& use) {
     std::ifstream list(listPath);
     std::int64_t period = 0;
@@ -65,7 +65,8 @@ void PushFilesMap::notifyDataCompletion(const refl::CDateTime& period) {
     CReqSemaphore().waitFor(m_delay, [] { return false; });
     std::lock_guard lock(m_lock);
     for (auto files = m_files.begin(); files != m_files.end() && files->first <= period;)
-        files = SendMsgToRemoteCollLib(files->second) ? m_files.erase(files) : std::next(files); // or the next time
+        // Files that can't be sent stay for the next call.
+        files = SendMsgToRemoteCollLib(files->second) ? m_files.erase(files) : std::next(files);
 
     std::string waiting;
     forEachWaiting(m_listPath,

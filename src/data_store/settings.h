@@ -3,9 +3,9 @@
 #include "pm_common/setting.h"
 #include <climits>
 
-// Every number setting of the library. Those without a section stand in pm_data_store.cfg, the others in PMS_CONFIG.
-// All records for the database go through the queue and the writers whose settings say AGG, aggregated or not. Nothing
-// fills the normal report queue.
+// All number settings of the library. Those without a section are in pm_data_store.cfg, the others in PMS_CONFIG. All
+// records for the database use the queue and the threads whose settings contain AGG, even if they are not aggregated.
+// The normal report queue is always empty.
 inline constexpr NumberSetting kStoreSettings[] = {
     {"PM", "DATA_SAVE_STYLE", 1, 1, 2, 1, "2: collected data is written to files, otherwise to the database"},
     {"PM", "MAX_DB_RECORDS", 30000, 1, INT_MAX, 30000, "maximum number of records in the normal report queue"},
@@ -18,6 +18,6 @@ inline constexpr NumberSetting kStoreSettings[] = {
 };
 inline int setting(SettingKey<kStoreSettings> key) { return key.read(); }
 
-// PMS_RES_TYPE_FILTER of pm_data_store.cfg: the resource types that the display's tree shows, ids with commas; empty:
-// all.
+// PMS_RES_TYPE_FILTER in pm_data_store.cfg: the resource types in the display's tree, as ids separated by commas.
+// Empty: all.
 inline std::string resTypeFilter() { return CPMSCommonFunctions::getKwtsConfigValue("PMS_RES_TYPE_FILTER", ""); }

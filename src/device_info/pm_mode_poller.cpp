@@ -20,7 +20,7 @@ void CPWGetDevPMMode::addDevToPollList(u32 devId) {
 
 std::set<u32> CPWGetDevPMMode::getDevIdFromList() {
     std::unique_lock lock(m_lock);
-    // What comes meanwhile is asked for together: nobody is woken for it.
+    // Waits without being woken, so that requests which arrive in the meantime are sent together.
     if (m_pollList.empty()) m_ended.wait_for(lock, ZarvoExitToken(), 2s, [this] { return !m_running; });
     return std::exchange(m_pollList, {});
 }

@@ -3,6 +3,6 @@
 #include "common/device_records.h"
 #include "snmp/target.h"
 
-// The device at this address, with its SNMP parameters. Communities stay enciphered. Without a valid address the target
-// is not valid either.
+// Creates the target for this address, with the device's SNMP parameters. Communities remain encrypted. If the address
+// is invalid, so is the target.
 ZARVO_API SnmpTarget makeSnmpTarget(const stDevSNMPPara&, const std::string& ip);

@@ -7,7 +7,7 @@
 
 namespace {
 
-// As far as it goes: "12x" is 12, and a text without digits 0.
+// Parses as many digits as possible: "12x" is 12, and a text without digits is 0.
 template <class T> T number(std::string_view text) {
     text.remove_prefix(std::min(text.find_first_not_of(" \t\v\f\r\n"), text.size()));
     if (text.starts_with('+')) text.remove_prefix(1);
@@ -24,7 +24,7 @@ refl::CDateTime Str2tm(std::string_view text) { // null: no such time
 
 } // namespace
 
-// What remains of the text without quotes moves together in place, and the fields point to it.
+// The text is changed in place: quotes are removed, and the fields point to the rest.
 bool ParseCSV(std::string text, ParseCommandInterface& handler) {
     constexpr std::size_t mostFields = 1 << 20; // of a line; each takes many times the comma that makes it
     ParseCommandInterface::Fields fields;

@@ -61,7 +61,7 @@ void TransPMFileTask::parseFiles() {
     if (files.empty()) return;
 
     namespace indicators = TransPMFileCollectionDBInterface;
-    indicators::init(); // there may be new ones, and values of unknown ones are left out
+    indicators::init(); // there may be new ones; values of unknown indicators are skipped
     if (!indicators::getIndicatorsDetail())
         return LogProcess::Warn("Archives are not imported until the indicators can be read");
     LogProcess::Info("There are " + std::to_string(files.size()) + " files at path EM_PMDataFile");

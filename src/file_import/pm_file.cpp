@@ -9,7 +9,7 @@
 #include <mutex>
 
 namespace {
-constexpr std::uint64_t kLargestArchive = 100 << 20; // behind its compression
+constexpr std::uint64_t kLargestArchive = 100 << 20; // uncompressed size
 constexpr std::size_t kPortion = 500;                // in memory, a record is much larger than its text
 } // namespace
 

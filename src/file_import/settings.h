@@ -3,7 +3,7 @@
 #include "pm_common/setting.h"
 #include <climits>
 
-// Every number setting of the library. Those without a section stand in zarvo.cfg, the others in PMS_CONFIG.
+// All number settings of the library. Those without a section are in zarvo.cfg, the others in PMS_CONFIG.
 inline constexpr NumberSetting kImportSettings[] = {
     {"TRANS", "IsSingleNodeEnv", 0, INT_MIN, INT_MAX, 0,
      "1: archives are in a local directory, not in the file service"},

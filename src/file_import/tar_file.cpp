@@ -22,7 +22,7 @@ void TarFile::open(const std::string& path) {
         return LogProcess::Error(rc::FileFailed, "***gz File " + path + " open failed. reason: " +
                                                      (errno ? "file not be opened." : "NOT ENOUGH MEMERY."));
     m_block.resize(1 << 17);
-    // libarchive takes the tar apart. It would decompress, too, but without a look at the check sum.
+    // libarchive only parses the tar format here. It could also decompress, but it ignores the checksum.
     m_archive = {::archive_read_new(), ::archive_read_free};
     ::archive_read_support_format_tar(m_archive.get());
     if (::archive_read_open(m_archive.get(), this, nullptr, readBlock, nullptr) == ARCHIVE_OK) return;

@@ -4,8 +4,8 @@
 
 #include <climits>
 
-// Every number setting of the IPFPM configurator. NumberSetting tells what the columns mean, and where an installation
-// sets them.
+// All number settings of the IPFPM configurator. NumberSetting describes the columns, and where an installation sets
+// the values.
 inline constexpr NumberSetting kIpfpmSettings[] = {
     {"", "IPFPM_TASK_MGR_ID_THREAD_COUNT", 3, INT_MIN, 10, 10, "threads that handle commands; below 1: one"},
     {"", "IPFPM_BASE_CONF_TASK_THREAD_COUNT", 4, INT_MIN, 10, 10,

@@ -133,7 +133,8 @@ bool Consumer::goesOn() {
     return m_KafkaConsumerRunning && !ZarvoIsExit();
 }
 
-// A group that changes waits for members that don't fetch, so fetching ends behind the last handler.
+// While the group changes, it waits for members that don't fetch. So fetching continues until the last handler has
+// ended.
 bool Consumer::fetchesOn() {
     const std::lock_guard lock(m_Mutex);
     return (m_KafkaConsumerRunning && !ZarvoIsExit()) || m_threadsAtWork == 2;
@@ -248,7 +249,7 @@ void Consumer::RunConsumerLoop(const PMSKafkaSubscribeInfo& info) {
         "[CPMSKafkaConsumerMgr::RunConsumerLoop] ZarvoExit or UnRegister has been called, cur thread exit");
 }
 
-// Those of a partition that the group has taken away come again, to whoever has it then.
+// If the group has withdrawn a partition, its events are delivered again to the new owner.
 bool Consumer::isOurs(const PMSKafkaTopicEvent& event) const {
     return m_objKafkaConsumer.withdrawals(event.topic, event.partition) == event.withdrawals;
 }

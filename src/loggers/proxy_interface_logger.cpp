@@ -104,14 +104,15 @@ void logOssResults(const char* call, const std::list<_StOssResIInfo>& results, c
 
 // ---- calls
 
-// How many records a call gave. False: it failed or found nothing, and there is nothing more to say.
+// Logs how many records a call has returned. False: it failed or found nothing, and there is nothing more to log.
 bool logSize(const char* call, std::size_t size, const Line& line) {
     const bool found = line.code == 0 && size != 0;
     writeLog(line, "%s %s Output list size: %d", found ? Ok : Failed, call, int(size));
     return found;
 }
 
-// What was asked and how much came at the caller's level; the records themselves while debugging, whatever that is.
+// Logs the query and the number of results at the caller's level. The records are only logged in debug mode, at any
+// level.
 template <class Asked, class Records>
 void logCall(const char* call, std::size_t size, const Line& line, const Asked& asked, const Records& records) {
     if (CPMSLogger::isEnabled(line.level)) {

@@ -2,9 +2,9 @@
 
 #include "zarvo_sdk/types.h"
 
-// The commands that processes send each other: name, number and what travels, request -> answer. Where no answer
-// stands, none comes; "..." is the request's name with Rsp in place of Req. Tables of tasks and senders take the
-// numbers from here, and a new command begins with its line.
+// The commands that processes send each other: name, number, and types of the messages, in the form request -> answer.
+// If no answer is listed, there is none; "..." is the request's name with Rsp instead of Req. The tables of tasks and
+// senders use these numbers, so add new commands here first.
 namespace cmd {
 enum : u32 {
     // ---- Collections: from the PM server to the collectors. Types of qPMSServerCollector
@@ -16,23 +16,23 @@ enum : u32 {
     BeginDeviceUpgrade = 0x7F6A,       // QAsnUpdateCollectionStateReq -> ...
     RollBackDeviceUpgrade = 0x7F67,    // QAsnUpdateCollectionStateReq -> ...
     EndDeviceUpgrade = 0x81B3,         // QAsnDeleteCollectionReq -> ...
-    // Tests are answered by requests of the same number, one Pms_Server_Collector::AsnTestMonitorCollectionRsp for each
-    // collection.
+    // Tests are answered later with requests of the same number. They contain a
+    // Pms_Server_Collector::AsnTestMonitorCollectionRsp for each collection.
     TestCollections = 0x7B53,    // QAsnCreateCollectionReq
     TestWithAttributes = 0x7B41, // QAsnCreateCollectionReq, for resources that are not registered yet
 
     // ---- More from the PM server to the collectors
-    GetLoad = 196,               // nothing -> qVIVArevevaduLoad::QAsnCollectionInfoRsp
-    GetLoadPtn = 33205,          // the same
-    GetLoadTransmission = 33206, // the same
-    SetCustomPeriod = 32803,     // Pms_Server_Collector::AsnSetPmsCustPeriodInfo; CustomPeriodSet tells when it is done
-    UpdateTrendStatus = 0x169C8, // TrendStatus::AsnUpdateTrendStatusStateReq -> ...
-    DeleteSchedules = 31558,     // qPMSServerCollector::QAsnDelTmplScheduleNotfy
-    UpdateSchedule = 31559,      // ASNRCGetSyncData::AsnScheduleInfo
-    UpdateTCATemplate = 31560,   // qPMSServerCollectorBase::QAsnPerfTCATemplate
-    UpdateDataTemplate = 31568,  // qPMSServerCollectorBase::QAsnPerfDataTemplate
-    DeleteTemplates = 31561,     // qPMSServerCollector::QAsnDelTmplScheduleNotfy
-    UpdateTrafficLimits = 54105, // ASNCommon::AsnHAAPTemplateModifyList
+    GetLoad = 196,                 // nothing -> qVIVArevevaduLoad::QAsnCollectionInfoRsp
+    GetLoadPtn = 33205,            // the same
+    GetLoadTransmission = 33206,   // the same
+    SetCustomPeriod = 32803,       // Pms_Server_Collector::AsnSetPmsCustPeriodInfo, answered later by CustomPeriodSet
+    UpdateTrendStatus = 0x169C8,   // TrendStatus::AsnUpdateTrendStatusStateReq -> ...
+    DeleteSchedules = 31558,       // qPMSServerCollector::QAsnDelTmplScheduleNotfy
+    UpdateSchedule = 31559,        // ASNRCGetSyncData::AsnScheduleInfo
+    UpdateTCATemplate = 31560,     // qPMSServerCollectorBase::QAsnPerfTCATemplate
+    UpdateDataTemplate = 31568,    // qPMSServerCollectorBase::QAsnPerfDataTemplate
+    DeleteTemplates = 31561,       // qPMSServerCollector::QAsnDelTmplScheduleNotfy
+    UpdateTrafficLimits = 54105,   // ASNCommon::AsnHAAPTemplateModifyList
     GetTCAProcessorStatus = 54119, // nothing -> ASNCommon::AsnErrorResponse
 
     // ---- Devices and resources have changed: from inventory, topology and fault service to the collectors
@@ -113,7 +113,7 @@ enum : u32 {
 
     // ---- To the managers of network elements
     TE_Q_CMD_GET_NE = 0x280012,          // qinventoryne::QAsnGetNEInfoReq -> ...
-    QCMD_UNCOUPILING_DEVTYPE = 0xB0098A, // nothing -> qaccessgdm::QAsnUncouplingDevInfoRsp; asked of all
+    QCMD_UNCOUPILING_DEVTYPE = 0xB0098A, // nothing -> qaccessgdm::QAsnUncouplingDevInfoRsp; sent to all managers
     GetCommunicationsPara = 0xB00F9F,    // qPMSResChange::QAsnGetCommunicationsParaReq -> ...
     QueryEthOamInfo = 0xB02E78,          // qip8021agop::QAsnQueryEthOamGlobalInfoReq -> ...
     ModifyEthOamInfo = 0xB02E79,         // qip8021agop::QAsnModifyEthOamGlobalInfoReq -> ...
@@ -128,7 +128,7 @@ enum : u32 {
     StartDLMMeasure = 0xB00DE5,          // qPMSACCESS::QAsnStartDLMMeasureReq -> ...
     DeleteDLMMeasure = 0xB00DE6,         // qPMSACCESS::QAsnDeleteDLMMeasureReq -> ...
 
-    // ---- Inside a process: no message, or an object that is handed over
+    // ---- Inside a process: no message, or an object that is passed on
     LoadCollections = 0x8A00, // the SNMP collector's start
     LoadAlarms = 0x8A04,
     ReadMaxMinInfo = 0x8A06,

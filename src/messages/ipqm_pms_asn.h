@@ -1,6 +1,6 @@
 #pragma once
 
-// Ends of real-time monitoring that name a request in place of a session.
+// Messages that end real-time monitoring and identify a request instead of a session.
 #include "asnkit/asnkit.h"
 
 namespace ipqm_pms_asn {

@@ -1,6 +1,6 @@
 #pragma once
 
-// Whole device records, for collectors that are far from the inventory.
+// Complete device records, for collectors that can't reach the inventory.
 #include "asnkit/asnkit.h"
 #include "messages/topology.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// Types that the messages of all modules share, the general reply of a command among them.
+// Types that the messages of all modules share, including the general reply to a command.
 #include "asnkit/asnkit.h"
 
 namespace qcommon {

@@ -1,6 +1,6 @@
 #pragma once
 
-// Interface indexes of resources, asked of the NE managers.
+// Queries for the interface indexes of resources, which NE managers answer.
 #include "asnkit/asnkit.h"
 #include "messages/qcommon.h"
 #include "messages/qinterfacemodel.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-// Resource types and lists of resources as the inventory has them.
+// Resource types and lists of resources, in the inventory's form.
 #include "asnkit/asnkit.h"
 #include "messages/qcommon.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// OAM resources as the OAM adapter lists them.
+// OAM resources, as listed by the OAM adapter.
 #include "asnkit/asnkit.h"
 #include "messages/qcommon.h"
 #include "messages/qinvpmsrtp.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-// Usage rates of resources, asked of the NE managers.
+// Queries for the usage rates of resources, which NE managers answer.
 #include "asnkit/asnkit.h"
 #include "messages/qinvpmsbase.h"
 

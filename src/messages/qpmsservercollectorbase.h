@@ -1,6 +1,6 @@
 #pragma once
 
-// What the commands of the PM server are made of: keys, resources, templates and plans of collections.
+// The parts of the PM server's commands: keys, resources, templates and plans of collections.
 #include "asnkit/asnkit.h"
 #include "messages/qcommon.h"
 #include "messages/qinvpmsbase.h"

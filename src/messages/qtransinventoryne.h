@@ -1,6 +1,6 @@
 #pragma once
 
-// Addresses of transport NEs, asked of their managers.
+// Queries for the addresses of transport NEs, which their managers answer.
 #include "asnkit/asnkit.h"
 #include "messages/qcommon.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// Login parameters of devices, asked of the device manager.
+// Queries for the login parameters of devices, which the device manager answers.
 #include "asnkit/asnkit.h"
 #include "messages/qcommon.h"
 

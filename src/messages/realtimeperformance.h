@@ -1,6 +1,6 @@
 #pragma once
 
-// Ends of real-time tasks of the bulk collector.
+// Messages that end real-time tasks of the bulk collector.
 #include "asnkit/asnkit.h"
 
 namespace RealTimePerformance {

@@ -1,6 +1,6 @@
 #pragma once
 
-// Devices, resources and topology nodes, as inventory and topology describe them, and traps.
+// Devices, resources and topology nodes in the form of the inventory and the topology, and traps.
 #include "asnkit/asnkit.h"
 
 using AsnZoneWeekOfMonth = AsnEnum;

@@ -1,6 +1,6 @@
 #pragma once
 
-// The resources whose trends are watched.
+// The resources whose trends are monitored.
 #include "asnkit/asnkit.h"
 
 namespace TrendStatus {

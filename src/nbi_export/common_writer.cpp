@@ -35,7 +35,7 @@ std::string finalName(std::string folder) {
 
 std::string staging(const std::string& folder) { return folder + std::string(kStaging); }
 
-// The folder itself once it has its name, else its staging folder.
+// Returns the folder if it already has its final name, otherwise its staging folder.
 std::string whereItIs(const std::string& folder) { return VYK::isDirectory(folder) ? folder : staging(folder); }
 
 // Shared by those who write in it.
@@ -60,7 +60,7 @@ u32 CPMSCommonFileWriter_R::createFolderHandle(const CNBIConfigData& config, CNB
             m_leftovers =
                 std::jthread([=, this](const std::stop_token& stop) { handOnLeftovers(stop, root, storageMode); });
         });
-    const std::lock_guard lock(m_lock); // no folder gets its name meanwhile
+    const std::lock_guard lock(m_lock); // no folder may get its final name in the meantime
     if (hasFixedFile(config)) {
         folder = config.nbiFileGenPath;
     } else {
@@ -115,7 +115,7 @@ std::shared_ptr<void> CPMSCommonFileWriter_R::enter(const std::string& folder, i
     StFolder& entry = m_folders[folder];
     ++entry.openFiles;
     entry.storageMode = storageMode;
-    for (int attempt = 0; !entry.lock && attempt < 10; ++attempt) { // it may get its name, or be removed, meanwhile
+    for (int attempt = 0; !entry.lock && attempt < 10; ++attempt) { // it may be renamed or deleted in the meantime
         const std::string path = whereItIs(folder);
         if (VYK::mkdir(path) == 0) entry.lock = lockFolder(path, LOCK_SH);
     }
@@ -146,7 +146,7 @@ void CPMSCommonFileWriter_R::handOn(const std::string& folder) {
         }
         const std::lock_guard lock(m_lock);
         const auto entry = m_folders.find(folder);
-        // Somebody writes in it again and will hand it on, or has done so.
+        // Another thread is writing to it again and will pass it on, or has already done so.
         if (entry == m_folders.end() || entry->second.openFiles > 0) return;
         storageMode = entry->second.storageMode;
         wasStaged = !VYK::isDirectory(folder);
@@ -169,7 +169,7 @@ void CPMSCommonFileWriter_R::handOn(const std::string& folder) {
     }
 }
 
-// What an earlier process had finished when it was killed.
+// Passes on folders that an earlier process had finished when it was killed.
 void CPMSCommonFileWriter_R::handOnLeftovers(const std::stop_token& stop, const std::string& data, int storageMode) {
     std::vector<std::string> days;
     for (const std::string& group : numberedFolders(data))

@@ -46,7 +46,7 @@ std::string createSYSDirectories(const std::string& northbound, const CNBIDataHa
     return {};
 }
 
-// All of the text; on a full disk old archives give way to it.
+// Writes all of the text. If the disk is full, old archives are deleted.
 u32 write(DLMFile& open, std::string_view text) {
     if (open.isWhole) {
         std::vector<std::string> archives;
@@ -56,7 +56,7 @@ u32 write(DLMFile& open, std::string_view text) {
     return open.isWhole ? u32(rc::Ok) : u32(rc::NoOldArchive);
 }
 
-// What an earlier process has staged is archived with the rest, and its folders go.
+// Files that an earlier process has staged are archived with the others, and their folders are deleted.
 void handleOldDirDeletion(const std::string& northbound, CPMSDLMFileCompressor& compressor) {
     for (const std::string group : kModelGroups) {
         std::error_code error;

@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::string_view kRoomForCount = "            ";
 
-// A file of the other kind, "data.txt" beside "data.csv", gives way too.
+// A file of the other type, "data.txt" next to "data.csv", is replaced too.
 std::string twinOf(const std::string& path) { return std::filesystem::path(path).replace_extension(".csv"); }
 
 } // namespace
@@ -53,7 +53,7 @@ void CCommFileHandle::writeText(std::string_view text, bool isRow) {
 void CCommFileHandle::writeStream(std::string_view rows, u32 rowCount) {
     m_rowCount += rowCount;
     if (!m_isWhole || !m_file || m_file->append(rows)) return;
-    m_isWhole = false; // which finishFile tells the caller
+    m_isWhole = false; // finishFile returns this to the caller
     LogProcess::Warn("Cannot write " + m_path + ": " + std::strerror(errno));
 }
 

@@ -53,7 +53,7 @@ u32 zipAndRemoveCsvFile(const std::string& csv, const std::string& compressed) {
 u32 addToFilelist(const std::string& name, const refl::CDateTime& periodEnd) {
     const std::string directory = createDir("FILELIST_SAVED_PATH");
     if (directory.empty()) return rc::NoFolder;
-    // What ends at midnight belongs to the day before.
+    // A period that ends at midnight belongs to the previous day.
     const std::string list = directory + "/FileList" + (periodEnd - 1min).AsString("_%d_%m_%Y.txt");
     if (addToList(list, name)) return rc::Ok;
     return failure(rc::FileNotWritten, "OUTPUT_DATA_FILE_ERROR:Error in opening the fileList.txt for " + list);

@@ -39,7 +39,7 @@ struct FreeArchive {
 };
 using Archive = std::unique_ptr<archive, FreeArchive>;
 
-// What a call of the archive library gave; a warning (a name in another character set) is none of ours.
+// Checks a result of the archive library. Warnings, such as a name in another character set, are ignored.
 int check(const Archive& a, int result) {
     if (result < ARCHIVE_WARN) throw std::runtime_error(archive_error_string(a.get()) ?: "archive failed");
     return result;
@@ -50,7 +50,7 @@ int addFastGzip(archive* a) {
     return result < ARCHIVE_WARN ? result : archive_write_set_filter_option(a, "gzip", "compression-level", "1");
 }
 
-// An archive that appears under its name when it is complete.
+// An archive that only gets its name when it is complete.
 class NewArchive {
 public:
     NewArchive(const fs::path& path, int (*format)(archive*), int (*filter)(archive*))
@@ -60,7 +60,7 @@ public:
         check(m_archive, format(m_archive.get()));
         check(m_archive, filter(m_archive.get()));
         std::error_code none;
-        fs::remove(m_unfinished, none); // left by a process that was killed, or a link that others have put there
+        fs::remove(m_unfinished, none); // left by a process that was killed, or a link that another program has created
         m_file = ::open(m_unfinished.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
         if (m_file < 0) throw std::runtime_error(m_unfinished.string() + ": " + std::strerror(errno));
         check(m_archive, archive_write_open_fd(m_archive.get(), m_file));
@@ -78,7 +78,7 @@ public:
     }
     bool isItself(const fs::path& path) const { return path == m_path || path == m_unfinished; }
 
-    // The entry that `source` stands at, with its data.
+    // Adds the current entry of `source`, with its data.
     void add(archive_entry* entry, const Archive& source) {
         check(m_archive, archive_write_header(m_archive.get(), entry));
         std::array<char, 65536> block;
@@ -89,7 +89,7 @@ public:
         check(source, static_cast<int>(size));
     }
 
-    // The directory entry `name` of `dir` with all below it. Names are relative to `dir`.
+    // Adds the entry `name` of the directory `dir`, with everything below it. Names are relative to `dir`.
     void addTree(const fs::path& dir, const std::string& name, std::set<std::string>& added) {
         Archive disk(archive_read_disk_new());
         archive_read_disk_set_symlink_physical(disk.get());
@@ -119,7 +119,7 @@ std::string withoutSlash(std::string name) {
     return name;
 }
 
-// The entries of an archive, apart from those named in `without`.
+// Copies the entries of an archive, except those in `without`.
 void copyEntries(const fs::path& from, NewArchive& to, const std::set<std::string>& without) {
     Archive old(archive_read_new());
     archive_read_support_filter_gzip(old.get());
@@ -167,7 +167,7 @@ void compress(const fs::path& file) {
     fs::remove(file);
 }
 
-class AllowedPaths { // gives the local form of a path, or throws
+class AllowedPaths { // returns the local form of a path, or throws
 public:
     AllowedPaths() { CPMSCommonFunctions::GetWhiteListForPathChecked(m_prefixes); }
     fs::path operator()(const std::string& path) const {
@@ -180,7 +180,7 @@ private:
     std::list<std::string> m_prefixes;
 };
 
-// 0, or -1 with the reason in the log.
+// Returns 0, or logs the reason and returns -1.
 template <class F> int done(const std::string& what, F work) {
     try {
         work();
@@ -211,7 +211,7 @@ int addToTarGz(const std::string& archive, const std::vector<std::string>& files
         NewArchive tar(path, archive_write_set_format_gnutar, addFastGzip);
         std::set<std::string> added;
         for (const std::string& file : files) {
-            const fs::path source = file; // any name will do: of the folder alone it is asked whether it may be used
+            const fs::path source = file; // the file may have any name: only the folder is checked
             tar.addTree(local(source.parent_path()), source.filename(), added);
         }
         if (fs::exists(path)) copyEntries(path, tar, added);

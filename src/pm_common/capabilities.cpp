@@ -36,7 +36,7 @@ struct BulkAttributes {
     int protocolType, renameSupport;
     structBulkDevTypeAttr values;
 
-    // How much of the key the row names itself; what it leaves open is 0.
+    // How many parts of the key the row specifies. Parts that it doesn't specify are 0.
     int closeness(uint32_t askedGroup, uint32_t askedPeriod) const {
         const int g = group == askedGroup, p = period == askedPeriod, v = !isForEveryVersion(pattern);
         return 8 * (g + p + v) + 4 * g + 2 * p + v;
@@ -89,7 +89,7 @@ int CSnmpTypeMap::getCollectionMethod(uint16_t devType) const {
 int CSnmpTypeMap::getCollectionMethod(uint16_t devType, const std::string& detailVersion, uint32_t indiGroupId) const {
     const auto* rows = snmpTypes(devType);
     if (!rows) return 1;
-    const SnmpType* best = nullptr; // a row for the group stands above one for all
+    const SnmpType* best = nullptr; // a row for the group takes precedence over one for all groups
     for (const SnmpType& row : *rows)
         if ((row.group == 0 || row.group == indiGroupId) && fits(row.pattern, detailVersion) &&
             (!best || row.group > best->group))

@@ -79,7 +79,7 @@ public:
 
 namespace ZARVO_API CPMSCommonFunctions {
 bool IsSLAIndicatorGroup(int groupType);
-uint32_t getGranualityForPTN(uint32_t granularity); // below 1440: 15; else 1440
+uint32_t getGranualityForPTN(uint32_t granularity); // below 1440: 15; otherwise 1440
 } // namespace CPMSCommonFunctions
 
 // Everything is deployed, so there is no restriction.

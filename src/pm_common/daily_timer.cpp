@@ -20,7 +20,7 @@ refl::CDateTime nextAt(int hour, const refl::CDateTime& now) {
 
 refl::CDateTime daysBefore(const refl::CDateTime& now, int days) { return onDayOf(now, 12) - 24h * days; }
 
-// It looks every hour: some days have 23 or 25.
+// Checks the time every hour, because some days have 23 or 25 hours.
 CTimerHandlerTask::Registration everyDayAt(int hour, std::function<void()> call) {
     const refl::CDateTime now = CollectClock::instance().now(), first = nextAt(hour, now);
     const auto look = [hour, next = first, call = std::move(call)]() mutable {

@@ -17,11 +17,11 @@
 
 namespace {
 
-constexpr int kBulk = 1000; // rows of one insert
+constexpr int kBulk = 1000; // rows in an insert
 
 uint32_t codeOf(const dao::CExecStatus& status) { return status.GetErrCode() == 0 ? rc::Ok : rc::StatementFailed; }
 
-// The first column of the first row.
+// Gets the first column of the first row.
 template <class T>
 uint32_t firstValue(dao::CSqlSession& session, const char* statement, const refl::CGnlClass& params, T& out) {
     dao::CCursorTable rows;
@@ -48,7 +48,7 @@ const DeviceType* deviceType(uint16_t id) {
         id);
 }
 
-// The keys of collections, one list for each column.
+// Returns the keys of collections, with a list for each column.
 refl::CGnlClass keysOf(const CollectionList& collections) {
     std::vector<std::string> resources;
     std::vector<uint32_t> groups, periods;
@@ -197,7 +197,7 @@ uint32_t CCommonDBInterface::getTaskType(uint32_t templateId, dao::CSqlSession& 
                                          EnQLT5400TaskTypeValues& type) {
     int found = 0;
     const uint32_t code = firstValue(session, "pm_common::taskTypeOfTemplate", {{"templateId", templateId}}, found);
-    if (code == 0 && found >= QLT5400_TASK_SDH && found <= QLT5400_TASK_RTP) // others: the caller's choice stays
+    if (code == 0 && found >= QLT5400_TASK_SDH && found <= QLT5400_TASK_RTP) // otherwise the caller's value is kept
         type = static_cast<EnQLT5400TaskTypeValues>(found);
     return code;
 }
@@ -212,7 +212,7 @@ uint32_t CCommonDBInterface::isRMONTemplate(uint32_t templateId, dao::CSqlSessio
 uint32_t CCommonDBInterface::getMaxId(const std::string& counter, uint32_t& id, int step, dao::CSqlSession& session) {
     dao::CCursorTable rows;
     const auto status = session.ExecAnySql_Impl("pm_common::nextId", {{"name", counter}, {"step", step}}, &rows);
-    if (status.GetErrCode() == dao::CExecStatus::MayWorkLater) return rc::NoConnection; // who asks tries again
+    if (status.GetErrCode() == dao::CExecStatus::MayWorkLater) return rc::NoConnection; // the caller repeats this
     if (status.GetErrCode() != 0) return rc::StatementFailed;
     if (!rows.FetchNextRow()) {
         LogProcess::Error(rc::Failed, "the counter " + counter + " is used up");
@@ -236,7 +236,7 @@ Result CCommonDBInterface::restoreCollectionInfo(const CollectionList& collectio
     dao::CSqlSession session;
     dao::CTransaction transaction(session);
     if (const uint32_t code = codeOf(session.Insert("pm_common::putBack", keys))) return code;
-    refl::CGnlClass own = keys; // another collector may have had them when the upgrade began
+    refl::CGnlClass own = keys; // another collector may have had these collections when the upgrade began
     own.push_back({"handle", std::vector<uint32_t>(collections.size(), ZarvoGetProcHandle())});
     if (const uint32_t code = codeOf(session.Update("pm_common::takeOver", own))) return code;
     return codeOf(transaction.Commit());

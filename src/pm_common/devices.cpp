@@ -19,7 +19,7 @@ template <class Out> int select(const char* statement, const refl::CGnlClass& pa
     return session.Select(statement, params, out).GetErrCode() == 0 ? rc::Ok : rc::StatementFailed;
 }
 
-// One column of one device, its type (T) or its type's version (V).
+// Gets a column of a device, of its type (T) or of its type's version (V).
 template <class T> int valueOf(uint32_t devId, const char* column, T& out) {
     dao::CCursorTable rows;
     if (const int code = select("pm_common::deviceValue", {{"column", column}, {"devId", devId}}, rows)) return code;

@@ -12,7 +12,7 @@ struct ErrorText {
     const char* text;
 };
 
-constexpr ErrorText kTexts[] = { // ascending
+constexpr ErrorText kTexts[] = { // in ascending order
 #define PM_RESULT_CODE(number, name, text) {number, text},
     PM_RESULT_CODES(PM_RESULT_CODE)
 #undef PM_RESULT_CODE

@@ -31,11 +31,11 @@ fs::path withoutClosingSlash(const fs::path& path) {
     return normal.has_filename() ? normal : normal.parent_path();
 }
 
-bool isAtOrBelow(const fs::path& path, const fs::path& prefix) { // by whole parts
+bool isAtOrBelow(const fs::path& path, const fs::path& prefix) { // compares whole parts of the path
     return std::mismatch(prefix.begin(), prefix.end(), path.begin(), path.end()).first == prefix.end();
 }
 
-// Where the path leads once links are followed; the last part itself only where it is asked for.
+// The path after resolving links. The last part is only resolved with `lastToo`.
 fs::path resolved(const fs::path& path, bool lastToo) {
     std::error_code error;
     const fs::path real =
@@ -58,7 +58,7 @@ bool mayBeUsed(const std::string& path, const std::list<std::string>& prefixes, 
     });
 }
 
-// The local path of something that is to be removed or moved: a link itself, not what it leads to. Empty: refused.
+// Returns the local path of something to delete or move: a link itself, not its target. Empty: not allowed.
 std::string toChange(const std::string& path) {
     std::list<std::string> prefixes;
     CPMSCommonFunctions::GetWhiteListForPathChecked(prefixes);
@@ -77,7 +77,7 @@ int moveTo(const fs::path& from, const fs::path& to) {
     std::error_code error;
     fs::rename(from, to, error);
     if (error == std::errc::cross_device_link) {
-        const fs::path arriving = to.string() + ".part"; // whole, or not there
+        const fs::path arriving = to.string() + ".part"; // so that the target is either complete or missing
         fs::copy(from, arriving, fs::copy_options::recursive | fs::copy_options::copy_symlinks, error);
         if (!error) fs::rename(arriving, to, error);
         std::error_code ignored;
@@ -152,7 +152,8 @@ int changeFTPDirOwnerAndGroup(const std::string& path, const std::string& user) 
     std::vector<char> texts(16384);
     passwd entry, *found = nullptr;
     if (::getpwnam_r(user.c_str(), &entry, texts.data(), texts.size(), &found) != 0 || !found) return -1;
-    // The account can write here: a link that it put in place must not hand it another directory.
+    // The account can write here. If it has replaced the directory by a link, the link's target must not be handed to
+    // it.
     const int dir = ::open(withoutClosingSlash(path).c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
     if (dir < 0) return -1;
     const int result = ::fchown(dir, found->pw_uid, found->pw_gid);

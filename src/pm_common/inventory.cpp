@@ -21,7 +21,7 @@ constexpr int kSeconds = 60;
 thread_local std::string t_className;
 std::atomic<unsigned> s_outages = 0, s_failures = 0;
 
-// Services that answer from what they know. While one is silent, not everybody waits for it.
+// Services that answer from their own data. If one doesn't respond, not every caller waits for it.
 constexpr std::string_view kInventory[] = {"/rest/resource/", "/rest/topology/", "/rest/gnldev/"};
 
 void ask(const NETP::SendHttpMsgReqStruct& request, std::string_view path, NETP::SendHttpMsgRspStruct& response) {
@@ -56,7 +56,7 @@ Json::Value groupOf(const UrlInfo::Condition& condition) {
     return group;
 }
 
-// One word joins the parts of a group, so another group begins where the word changes: (a and b) or c.
+// The parts of a group are joined by the same word, so a new group begins where the word changes: (a and b) or c.
 Json::Value document(const UrlInfo& info) {
     Json::Value filter;
     for (const UrlInfo::Condition& condition : info.conditions) {
@@ -78,7 +78,7 @@ Json::Value document(const UrlInfo& info) {
     return all;
 }
 
-// The selector, with this attribute in it.
+// Adds this attribute to the selector.
 std::string selecting(const std::string& attributes, const std::string& attribute) {
     Json::Value selector;
     if (JsonUtils::ParseToJson(selector, attributes) != 0 || !selector.isArray() ||
@@ -97,7 +97,7 @@ std::string pathOf(const UrlInfo& info) {
            "&condition=" + enodeURIParams(condition);
 }
 
-// Adds the objects of one answer; the marker of the next page, "" after the last.
+// Adds the objects in an answer. `nextMarker` identifies the next page; it is "" after the last one.
 uint32_t addPage(const std::string& body, StAnswerMap& answer, std::string& nextMarker) {
     Json::Value page;
     if (JsonUtils::ParseToJson(page, body) != 0) return rc::DecodeFailed;
@@ -125,9 +125,9 @@ uint32_t getPage(const std::string& path, StAnswerMap& answer, std::string& next
     return addPage(body, answer, nextMarker);
 }
 
-// The pages from `marker` on.
+// Gets the pages starting at `marker`.
 uint32_t getPages(const std::string& path, std::string marker, StAnswerMap& answer) {
-    constexpr std::size_t mostPages = 10000; // a service that has still more is given up
+    constexpr std::size_t mostPages = 10000; // if a service has more pages, the request fails
     for (std::set<std::string> known; !marker.empty();) {
         if (known.size() == mostPages || !known.insert(marker).second) {
             LogProcess::Error(rc::Failed, "The inventory's list of pages does not end, the last marker is " + marker);
@@ -139,14 +139,14 @@ uint32_t getPages(const std::string& path, std::string marker, StAnswerMap& answ
     return rc::Ok;
 }
 
-// Attributes of nested records are asked for with "__" and answered with ".".
+// Nested attributes are requested with "__", but have "." in the answer.
 std::string answeredName(std::string attribute) {
     if (const std::size_t at = attribute.find("__"); at != std::string::npos) attribute.replace(at, 2, ".");
     return attribute;
 }
 
-// All objects but those with one of the values. The request cannot say so: over several packs, conditions that each
-// leave out fifty would add up to everything.
+// Gets all objects except those with one of the values. The request can't express this: the values are split into
+// packs, and conditions that each exclude fifty values would together return everything.
 uint32_t getAllBut(const std::string& attribute, const std::list<std::string>& values, const UrlInfo& info,
                    StAnswerMap& answer) {
     UrlInfo wide = info;

@@ -14,7 +14,7 @@ std::string lower(std::string text) {
     return text;
 }
 
-// One value, or those of an array.
+// Returns a single value, or those in an array.
 std::vector<std::string> textsOf(const Value& value) {
     if (!value.isArray()) return {textOf(value)};
     std::vector<std::string> texts;
@@ -22,7 +22,7 @@ std::vector<std::string> textsOf(const Value& value) {
     return texts;
 }
 
-// The parts of a group: items and groups, each an array or a single one.
+// Returns the parts of a group: items and groups, each of which is an array or a single one.
 std::vector<const Value*> partsOf(const Value& group) {
     std::vector<const Value*> parts;
     for (const char* kind : {"simple", "complex"}) {

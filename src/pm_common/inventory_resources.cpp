@@ -51,7 +51,7 @@ std::optional<Port> portOf(const std::string& resId) {
     return devId && !name.empty() ? std::optional(Port(*devId, name)) : std::nullopt;
 }
 
-// The resources that callers name by the inventory's id, or by device and port name.
+// The resources that callers identify by the inventory's id, or by device and port name.
 class Directory {
 public:
     uint32_t load(const std::list<StructResFilter>& filters) {
@@ -85,7 +85,8 @@ private:
     std::map<Port, const Resource*> m_byPort;
 };
 
-// The plug-in exports the names of the other resource lists too, so it is opened with symbols of its own, and stays.
+// The plug-in exports the same function names as the other resource lists, so its symbols are kept local. It stays
+// open.
 uint32_t fromOamPlugin(int userId, const std::list<StructResFilter>& filters, int operation,
                        std::list<StResAttrPair>& pairs) {
     static const auto entry = [] {

@@ -15,7 +15,8 @@
 #include <stdexcept>
 #include <vector>
 
-// Answers from the inventory's tables, so that an installation polls its devices without any outside server.
+// Answers requests from the inventory's tables, so that an installation can poll its devices without an external
+// server.
 
 using Json::Value;
 
@@ -41,7 +42,7 @@ struct Request {
     }
 };
 
-std::string decoded(std::string_view text) { // "%0A" is a line feed, "+" stands for itself
+std::string decoded(std::string_view text) { // "%0A" is a line feed; "+" is not decoded
     std::string plain;
     for (std::size_t i = 0; i < text.size(); ++i) {
         const std::string_view digits = text.substr(i).substr(0, 3);
@@ -79,13 +80,13 @@ std::vector<uint32_t> deviceIds(const Texts& nativeIds) { // "NE=12"
 
 std::string nativeId(const refl::CValue& devId) { return "NE=" + devId.AsString(); }
 
-// ---- devices and other objects, ordered and found by "resId"
+// ---- devices and other objects, sorted and identified by "resId"
 
 class Objects {
 public:
     virtual ~Objects() = default;
     virtual std::optional<Texts>
-    namedIn(const Value& filter) const = 0; // those that the filter leaves, where it says so
+    namedIn(const Value& filter) const = 0; // the objects that the filter allows, if it lists them
     virtual Texts after(const std::string& resId) const = 0;
     virtual std::vector<Value> load(const Texts& resIds) const = 0;
 };
@@ -151,7 +152,8 @@ private:
     const std::string m_name;
 };
 
-// With the attributes asked for, under the names that the object has; "resId" always, since answers are keyed by it.
+// Returns the requested attributes, with the object's own names. "resId" is always included, because it is the key of
+// answers.
 Value selected(const Value& object, const Value& selector) {
     if (!selector.isArray() || selector.empty()) return object;
     Value part;
@@ -163,7 +165,7 @@ Value selected(const Value& object, const Value& selector) {
     return part;
 }
 
-// The objects behind the marker that fit, in order, at most `limit`. The last one's resId is the next marker.
+// Returns at most `limit` matching objects after the marker, in order. The resId of the last one is the next marker.
 Value matching(const Objects& objects, const Value& filter, const Value& selector, std::string marker,
                std::size_t limit, bool& truncated) {
     auto named = objects.namedIn(filter);
@@ -192,7 +194,7 @@ Value matching(const Objects& objects, const Value& filter, const Value& selecto
 Value page(const Objects& objects, const Request& request, const char* condition) {
     const Value filter = request.document(condition), selector = request.document("content-selector");
     bool truncated = false;
-    if (filter.isObject() && filter.isMember("condition")) // asks for a bare list
+    if (filter.isObject() && filter.isMember("condition")) // requests a list without a wrapper
         return matching(objects, filter, selector, "", SIZE_MAX, truncated);
     const std::size_t limit =
         std::clamp<std::size_t>(wholeNumber<std::size_t>(request.text("limit")).value_or(kPage), 1, kPage);
@@ -213,7 +215,7 @@ Value objectsOfClass(const Request& request) {
     return page(OfClass(name), request, "condition");
 }
 
-// Communities and pass phrases leave as they are stored, enciphered.
+// Communities and pass phrases are returned in their stored form, which is encrypted.
 Value snmpParameters(const Request& request) {
     struct Attribute {
         const char *name, *column;
@@ -266,7 +268,7 @@ std::string maskOf(const std::string& prefix) { // "/24"
     return text;
 }
 
-Value interfaces(const Request& request) { // the ports with an address
+Value interfaces(const Request& request) { // the ports that have an address
     std::vector<uint32_t> devIds;
     for (const Value& id : request.body["devIds"])
         if (id.isUInt()) devIds.push_back(id.asUInt());
@@ -307,11 +309,11 @@ Value noNodes(const Request&) {
     return answer;
 }
 
-// Without an outside fault service the alarms live in tables that the one who reports them clears himself.
+// Without an external fault service, alarms are in tables, and the process that reports them also clears them.
 Value alarmsTaken(const Request&) { return Json::objectValue; }
 
 constexpr struct {
-    std::string_view method, path; // a path that ends in "/" stands for all below it
+    std::string_view method, path; // if a path ends in "/", it includes everything below
     Value (*answer)(const Request&);
 } kRequests[] = {
     {"GET", "/rest/resource/v1/networkelements/instances", networkElements},

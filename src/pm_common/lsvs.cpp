@@ -28,7 +28,7 @@ StLSVSResInfo keyOf(const dao::CCursorTable& row) {
     return {row["INDICATOR_GRP_ID"].as<uint32_t>(), row["NE_ID"].as<uint32_t>(), row["RES_ID"].as<std::string>()};
 }
 
-// Rows of the table, one list for each column.
+// Rows of the table, with a list for each column.
 struct Rows {
     std::vector<std::string> resId, lsId, vsId;
     std::vector<uint32_t> neId, groupId;
@@ -100,7 +100,7 @@ Result CHandleLSVSFeature::removeLSVSParamsFromDB(const CollectionList& collecti
     }
     if (concerned.empty()) return rc::Ok;
     dao::CSqlSession session;
-    dao::CCursorTable left; // other collections of the resource keep theirs
+    dao::CCursorTable left; // if other collections of the resource remain, their parameters are kept
     if (session.Delete("pm_common::deleteLsvs", rows.parameters()).GetErrCode() != 0 ||
         session.Select("pm_common::lsvsLeft", rows.parameters(), left).GetErrCode() != 0) {
         failed.splice(failed.end(), concerned);

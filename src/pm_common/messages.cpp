@@ -26,7 +26,7 @@ void sendResponseMsg(ZarvoTask* task, const AsnType& response, const CmdMSG* req
         LogProcess::Warn("A response without a task or a receiver was not sent");
         return;
     }
-    std::string body; // may name every collection of a large request
+    std::string body; // may contain every collection of a large request
     if (!AsnEncode(response, body, MessageBus::maxBody)) {
         LogProcess::Error(rc::EncodeFailed, "The response to command " + std::to_string(request->header.cmdCode) +
                                                 " cannot be encoded or is too long");

@@ -31,7 +31,7 @@ int sendExternalReqMsg(const AsnType&, const StReceiverIdentity&, const _StSende
 
 } // namespace CPMSCommonFunctions
 
-// True: the receiver has the object or will have it. False: it never will, and the caller's pointer is the last one.
+// True: the receiver has got the object, or will get it. False: it never will, and only the caller has a pointer to it.
 template <class T> bool sendInternalObject(std::shared_ptr<T> object, u16 receiver, u32 cmdCode, u16 taskMgr) {
     std::string token = HandOverTable::put(std::move(object), typeid(T));
     if (CPMSCommonFunctions::sendInternalMsg(token, receiver, cmdCode, taskMgr)) return true;
@@ -39,7 +39,7 @@ template <class T> bool sendInternalObject(std::shared_ptr<T> object, u16 receiv
     return false;
 }
 
-// Null for a token that is unknown, taken or of another type, and in a message from another process.
+// Null if the token is unknown, has been used or has another type, and for messages from other processes.
 template <class T> std::shared_ptr<T> takeObject(const ZarvoCmdMSG& msg) {
     return msg.isInternal() ? std::static_pointer_cast<T>(HandOverTable::take(msg.body, typeid(T))) : nullptr;
 }
@@ -47,9 +47,10 @@ template <class T> std::shared_ptr<T> takeObject(const ZarvoCmdMSG& msg) {
 class ZARVO_API CPMSCommunicator {
 public:
     static CPMSCommunicator* getInstance();
-    // True without an answer: none came in time, the peer refused, or the process ends. False: nobody is there.
+    // True without an answer: there was a time-out, the peer refused, or the process is stopping. False: the peer isn't
+    // running.
     bool sendSyncMsg(CmdMSG request, std::unique_ptr<CmdMSG>& answer, std::chrono::seconds timeout);
-    // The same for questions that need not be asked: not of a process that has been silent, but now and then.
+    // For requests that can be skipped: a process that didn't respond recently is only asked now and then.
     bool askNeighbour(CmdMSG request, std::unique_ptr<CmdMSG>& answer, std::chrono::seconds timeout);
     bool sendAsyncMsg(CmdMSG message);
 };

@@ -31,7 +31,7 @@ std::string getArchiveSortKey(const std::string& name) {
     return {};
 }
 
-// Removes the oldest archives. False: there were none.
+// Deletes the oldest archives. False: there were none.
 bool handleOldTarFileDeletion(const std::vector<std::string>& directories) {
     LogProcess::Info("NO Disk space available ... We need to delete old Tar files");
     const auto count = std::size_t(setting("NO_OF_TAR_FILES_TO_BE_DELETED_LOWDISK_SPACE"));
@@ -92,7 +92,7 @@ void deleteOldArchives(const std::string& directory, const refl::CDateTime& now,
 
 bool append(NewFile& file, std::string_view text, const std::vector<std::string>& archives) {
     if (file.append(text)) return true;
-    static std::mutex makingRoom; // for one writer at a time: the others have it then, too
+    static std::mutex makingRoom; // only one writer at a time makes room, because the others benefit from it too
     const std::lock_guard lock(makingRoom);
     while (!file.append(text)) {
         const int error = errno;

@@ -22,7 +22,7 @@ const XmlElement* firstBelow(const XmlElement& element, std::string_view name) {
     return nullptr;
 }
 
-// The section's entries by their positions. Of those with one name, the first stays.
+// Returns the section's entries, sorted by position. If several have the same name, only the first is kept.
 std::vector<StFieldInfo> initialiseMap(const XmlElement& file, const char* section, const char* position) {
     std::vector<StFieldInfo> fields;
     const XmlElement* found = firstBelow(file, section);
@@ -54,7 +54,7 @@ std::map<std::string, StNBIField> byName(const std::vector<StFieldInfo>& fields)
     return layout;
 }
 
-// The fields by their positions; "" where none belongs.
+// Returns the names at their positions; "" if a position is not used.
 std::vector<std::string> arranged(const std::map<std::string, StNBIField>& layout) {
     std::vector<std::string> names(layout.size());
     for (const auto& [name, field] : layout)
@@ -67,12 +67,13 @@ bool isControl(char c) { return static_cast<unsigned char>(c) < 0x20; }
 
 bool hasQuotesOrControls(std::string_view text) {
     bool found = false;
-    for (const char c : text) found |= (c == '"') | isControl(c); // to the end: the compiler takes sixteen at a time
+    // No early exit, so that the compiler can process sixteen characters at a time.
+    for (const char c : text) found |= (c == '"') | isControl(c);
     return found;
 }
 
-// Those that may need care: control characters, blanks, quotes, commas, what is no ASCII. Numbers have none. Counted in
-// bytes, again for the compiler's sake.
+// Counts characters that may need special treatment: control characters, blanks, quotes, commas and everything that
+// isn't ASCII. Numbers contain none. It counts in bytes, which also helps the compiler.
 std::size_t countSpecial(std::string_view text) {
     constexpr std::size_t part = 255;
     std::size_t count = 0;
@@ -159,7 +160,7 @@ NBRows::NBRows(const Layout& bodyHeader, const std::vector<std::string_view>& va
 std::size_t NBRows::append(std::string& text, const Fields& fields, std::span<const std::string_view> values) {
     for (Name& name : m_names) {
         const std::string_view field = fields[name.field];
-        if (name.field == kTime) { // another one in each row, and never with a comma
+        if (name.field == kTime) { // different in each row, and never contains a comma
             (text += field) += ',';
             continue;
         }
@@ -170,8 +171,8 @@ std::size_t NBRows::append(std::string& text, const Fields& fields, std::span<co
         }
         (text += name.quoted) += ',';
     }
-    // Measured values are numbers but for a few: all at once, and one after the other only when there is a text to
-    // quote.
+    // Almost all measured values are numbers, so they are appended together. They are only checked one by one if a text
+    // needs quotes.
     const std::size_t begin = text.size();
     std::size_t size = 0;
     for (const std::string_view value : values) size += value.size() + 1;

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Names differ: two data sets may have the same file, and the later one then stays.
+// The names must differ, because two data sets may have the same file. The one that is finished later is kept.
 std::string unfinishedName(const std::string& path) {
     static std::atomic<unsigned> number = 0;
     return path + "." + std::to_string(++number) + ".part";
@@ -20,7 +20,7 @@ std::string unfinishedName(const std::string& path) {
 int create(const std::string& path) {
     const std::string folder = path.substr(0, path.rfind('/'));
     int fd = -1;
-    for (int attempt = 0; attempt < 3 && fd < 0; ++attempt) { // empty folders are removed at any time
+    for (int attempt = 0; attempt < 3 && fd < 0; ++attempt) { // empty folders can be deleted at any time
         if (attempt > 0 && (errno != ENOENT || CPMSCommonFunctions::createDir(folder) != 0)) break;
         fd = ::open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
     }

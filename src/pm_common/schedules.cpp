@@ -16,7 +16,7 @@ constexpr uint32_t kDay = 1440; // minutes
 
 bool hasGrid(uint32_t period) { return period > 0 && period < kDay; }
 
-// "08:30" in minutes.
+// Converts "08:30" to minutes.
 std::optional<int> timeOfDay(std::string_view text) {
     const std::size_t colon = text.find(':');
     if (colon == std::string_view::npos) return std::nullopt;
@@ -42,7 +42,7 @@ std::list<StartAndEndTime> segmentsOfToday(const std::list<std::string>& texts) 
     return segments;
 }
 
-// Up to the next point of the grid, which begins at midnight.
+// Moves the time to the next point of the grid, which begins at midnight.
 CDateTime onGrid(const CDateTime& time, uint32_t period, bool utc = false) {
     const std::tm t = time.As_tm(utc);
     const int64_t step = period * 60'000ll;

@@ -56,7 +56,7 @@ public:
         return it == keys->end() ? std::nullopt : std::optional(it->second);
     }
 
-    // Hosts that add no resource file find their labels, too.
+    // This also finds labels if the host has not added a resource file.
     std::optional<std::string> findLabel(std::string_view key) {
         if (const auto label = find(key)) return label;
         const std::string language = ZarvoGetLangType() == 0 ? "zh_CN" : "en_US";
@@ -67,7 +67,7 @@ public:
     }
 
 private:
-    // With `below` the file gives way to keys that are there already.
+    // With `below`, keys that already exist are kept.
     bool add(const std::string& path, bool below) {
         std::lock_guard lock(m_adding);
         std::error_code error;
@@ -116,7 +116,8 @@ public:
         return one;
     }
 
-    // While the database is slow or hangs, what is known holds on, unless this process has stored more since then.
+    // If the database is slow or hangs, the last known settings are used, unless this process has stored newer ones
+    // since.
     std::shared_ptr<const SettingsTable> get() {
         const auto now = std::chrono::steady_clock::now();
         for (;;) {
@@ -184,10 +185,11 @@ private:
     std::mutex m_lock;
     std::condition_variable m_read;
     std::condition_variable_any m_asked;
-    std::shared_ptr<const SettingsTable> m_table; // null: could not be read yet
+    std::shared_ptr<const SettingsTable> m_table; // null: not read successfully yet
     std::chrono::steady_clock::time_point m_until, m_readingSince;
     const void* m_installation = nullptr;
-    uint64_t m_changes = 0, m_known = 0; // what this process has stored, and how much of it the table has
+    // Number of changes that this process has stored, and how many of them the table contains.
+    uint64_t m_changes = 0, m_known = 0;
     bool m_isReading = false;
     std::jthread m_reader{[this](const std::stop_token& end) { readWhenAsked(end); }};
 };
@@ -305,7 +307,7 @@ std::string ZARVOCommonUtils::hostipaddr() {
     const auto known = stored(kPm, key);
     if (known && !known->empty()) return *known;
     const std::string address = firstOwnAddress();
-    // Another process may have been quicker: what is stored holds for all.
+    // Another process may have stored an address first; all processes use that one.
     if (address.empty() || StoredSettings::instance().store("pm_common::storeSettingIfEmpty", kPm, key, address) != 0)
         return {};
     return orDefault(stored(kPm, key), "");

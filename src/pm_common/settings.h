@@ -7,8 +7,8 @@
 #include <string>
 #include <string_view>
 
-// Settings. A call without a section reads the loaded .cfg and .res files, a call with one the table PMS_CONFIG.
-// The default comes back when the key is absent or empty, and when the settings cannot be read.
+// Functions without a section read the loaded .cfg and .res files, those with a section the table PMS_CONFIG. The
+// default is returned if the key is missing or empty, and if the settings can't be read.
 
 namespace ZARVO_API CPMSCommonFunctions {
 std::string getKwtsConfigValue(std::string_view key, std::string_view dflt);

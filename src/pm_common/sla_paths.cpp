@@ -5,7 +5,7 @@
 
 namespace {
 
-// The objects that make a test path on a device are not known here, so none is ever written.
+// The MIB objects for creating a test path on a device are not known, so none is ever created.
 uint32_t activated(const structCollectionIndex& index) {
     if (CPMSCommonFunctions::getKwtsConfigIntValueFromDB("PM", "SLA_PATHS_ON_DEVICES", 0) == 1) return rc::Ok;
     LogProcess::Warn("no test path for " + index.strResID +
@@ -35,7 +35,7 @@ Result ModifyPathParam(const StDeviceInfo&, _stPMCollectionResource&, const Path
     return activated(index);
 }
 
-// Nothing of ours is there.
+// There is nothing to stop, because no path was created.
 Result StopPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex&,
                    const PathParams&) {
     return rc::Ok;

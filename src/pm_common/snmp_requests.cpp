@@ -18,7 +18,7 @@ namespace {
 constexpr int32_t kFirstSystemCode = 0x01000000;
 constexpr uint32_t kNoSuchName = 2;
 
-// Engine ids stand in the inventory as hexadecimal text; one that arrives as bytes stays as it is.
+// In the inventory, engine ids are hexadecimal text. If an id contains bytes, it is used unchanged.
 OctetStr engineIdOf(const std::string& text) {
     std::string_view digits = text;
     if (digits.starts_with("0x")) digits.remove_prefix(2);
@@ -53,7 +53,7 @@ uint32_t request(const StDeviceInfo* device, Pdu& pdu, int (PPSnmp::*direct)(Pdu
 template <class T> uint32_t valueFrom(const StDeviceInfo* device, Pdu& pdu, T& value) {
     if (const uint32_t code = request(device, pdu, &PPSnmp::get_checked, &SnmpOverQx::get)) return code;
     const Vb& answer = pdu.get_vb(0);
-    if (!answer.has_value()) return kNoSuchName; // as version 1 says it
+    if (!answer.has_value()) return kNoSuchName; // the code that SNMPv1 uses for this
     return answer.get_value(value) == 0 ? rc::Ok : rc::NoValue;
 }
 

@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::string_view kDigits = "0123456789";
 
-// Null: the pattern is no regular expression.
+// Null: the pattern is not a regular expression.
 std::shared_ptr<const std::regex> compiled(const std::string& pattern) {
     static std::shared_mutex lock;
     static std::unordered_map<std::string, std::shared_ptr<const std::regex>> kept;
@@ -26,8 +26,8 @@ std::shared_ptr<const std::regex> compiled(const std::string& pattern) {
     }
     std::shared_ptr<const std::regex> regex;
     try {
-        // The standard library's own matcher that neither recurses over the text nor goes back in it: no text from a
-        // device takes up the stack or the processor.
+        // This matcher of the standard library neither recurses over the text nor backtracks, so a text from a device
+        // can't use up the stack or the processor.
         constexpr auto steady = std::regex_constants::__polynomial;
         regex = std::make_shared<const std::regex>(pattern, std::regex::ECMAScript | std::regex::nosubs | steady);
     } catch (const std::regex_error& e) {
@@ -108,7 +108,7 @@ void ParseAndGetMainTypeAndSubType(const std::string& moc, int& mainType, int& s
         *type = -1;
         at = std::min(moc.find_first_of(kDigits, at), moc.size());
         const std::size_t end = std::min(moc.find_first_not_of(kDigits, at), moc.size());
-        // "6,-1" has a sign, "6-3" a separator
+        // In "6,-1" the "-" is a sign, in "6-3" a separator.
         const bool negative = at > 0 && moc[at - 1] == '-' && (at == 1 || kDigits.find(moc[at - 2]) == kDigits.npos);
         if (const auto number = wholeNumber<int>({moc.data() + at, end - at})) *type = negative ? -*number : *number;
         at = end;
@@ -125,7 +125,7 @@ std::string trim(std::string text) {
 }
 
 std::string CResourceCommonFunc::getMOCFromResID(const std::string& resId) {
-    const std::size_t start = resId.rfind(',') + 1; // 0 without a comma
+    const std::size_t start = resId.rfind(',') + 1; // 0 if there is no comma
     const std::size_t end = resId.find('=', start);
     return end == std::string::npos ? std::string() : resId.substr(start, end - start);
 }

@@ -94,7 +94,7 @@ bool CReqSemaphore::waitFor(milliseconds time, const std::function<bool()>& read
     std::unique_lock lock(m_lock);
     while (!ZarvoIsExit()) {
         const uint64_t seen = m_signals;
-        lock.unlock(); // `ready` may take a lock under which others signal
+        lock.unlock(); // `ready` may need a lock that other threads hold while they signal
         if (ready()) return true;
         lock.lock();
         if (!m_signalled.wait_until(lock, ZarvoExitToken(), deadline, [&] { return m_signals != seen; })) break;
@@ -104,7 +104,7 @@ bool CReqSemaphore::waitFor(milliseconds time, const std::function<bool()>& read
 
 // ---- timers
 
-// Each has a thread of its own, so that a slow one holds up no other.
+// Each timer has its own thread, so that a slow one doesn't delay the others.
 class CTimerHandlerTask::Timer {
 public:
     Timer(std::function<void()> onTimeout, seconds first, seconds interval)
@@ -140,7 +140,7 @@ private:
             lock.lock();
             if (m_interval <= seconds(0)) return;
             const auto late = std::max(steady_clock::now() - m_next, steady_clock::duration(0));
-            m_next += (late / m_interval + 1) * m_interval; // what was missed meanwhile is left out
+            m_next += (late / m_interval + 1) * m_interval; // missed calls are skipped
         }
     }
 
@@ -168,7 +168,7 @@ void CTimerHandlerTask::activate(int) {
 
 CTimerHandlerTask::Registration CTimerHandlerTask::registerForTimer(std::function<void()> onTimeout, long firstSeconds,
                                                                     long intervalSeconds) {
-    if (firstSeconds < 0) // up by whole intervals, which keeps the time of day
+    if (firstSeconds < 0) // adds whole intervals, which keeps the time of day
         firstSeconds = intervalSeconds > 0 ? (firstSeconds % intervalSeconds + intervalSeconds) % intervalSeconds : 0;
     const auto timer = std::make_shared<Timer>(std::move(onTimeout), seconds(firstSeconds), seconds(intervalSeconds));
     std::lock_guard lock(m_lock);
@@ -187,7 +187,7 @@ CPortPoolMgr* CPortPoolMgr::instance() {
 }
 
 int CPortPoolMgr::createPortPool(const std::string& pool, uint16_t first, uint16_t last) {
-    if (first == 0 && last == 0) return 0; // any free port: there is nothing to keep
+    if (first == 0 && last == 0) return 0; // any free port is used, so there is no pool
     if (first == 0 || first > last) return -1;
     std::lock_guard lock(m_lock);
     const auto [it, created] = m_free.try_emplace(pool);
@@ -213,7 +213,7 @@ int CPortPoolMgr::releasePort(const std::string& pool, uint16_t port) {
     std::lock_guard lock(m_lock);
     const auto it = m_free.find(pool);
     if (it == m_free.end() || port == 0) return 0;
-    // At the end: a port rests as long as possible, so that late answers meet nobody.
+    // Added at the end, so that a port is not reused for as long as possible. This avoids confusion by late answers.
     if (std::ranges::find(it->second, port) == it->second.end()) it->second.push_back(port);
     return 0;
 }

@@ -32,8 +32,8 @@ CDateTime atClock(const _ZARVOSDateTime& clock, const CDateTime& fractionOf, boo
     return {clock.year, clock.month, clock.day, clock.hour, clock.minute, clock.second, ms, utc};
 }
 
-// Where the device shows the same time as the server there is nothing to do: taking the value apart would lose which of
-// two equal hours is meant.
+// If the device shows the same time as the server, nothing is converted. Splitting the value into its parts would lose
+// the information which of two equal hours is meant.
 bool showsServerTime(const CZoneInfo& zone, const CDateTime& time) {
     _ZARVOSDateTime there;
     return !time.isValid() ||
@@ -41,7 +41,7 @@ bool showsServerTime(const CZoneInfo& zone, const CDateTime& time) {
 }
 
 using Conversion = bool(CDateTime&, const CZoneInfo&);
-bool withZoneOf(uint32_t devId, CDateTime& time, Conversion& convert) { // false: nothing known of the device's zone
+bool withZoneOf(uint32_t devId, CDateTime& time, Conversion& convert) { // false: the device's zone is unknown
     CZoneInfo zone;
     return CDeviceAdapterInterfaces::GetZoneInfo(devId, zone) == 0 && convert(time, zone);
 }
@@ -84,7 +84,8 @@ void getVardateTimeFrmStringDateTime(const std::string& localText, CDateTime& ou
 
 UTCTime CDateTimetoUTC(const CDateTime& time, int firstYear) {
     const int year = time.As_tm(true).tm_year + 1900;
-    if (!time.isValid() || year < firstYear || year >= firstYear + 100) return {}; // two digits cannot say it
+    // Two digits for the year are ambiguous.
+    if (!time.isValid() || year < firstYear || year >= firstYear + 100) return {};
     return UTCTime(time.AsString("%y%m%d%H%M%SZ", true));
 }
 

@@ -11,7 +11,7 @@ namespace {
 constexpr std::string_view kSection = "Section=";
 constexpr std::string_view kUnknownVersion = ".*";
 
-// "V2.1.10": 2, 1, 10. Groups at the end that are 0 count as missing.
+// Converts "V2.1.10" to 2, 1, 10. Trailing groups that are 0 are removed.
 std::vector<uint64_t> numberGroups(std::string_view version) {
     constexpr std::string_view digits = "0123456789";
     std::vector<uint64_t> groups;

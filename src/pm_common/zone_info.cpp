@@ -17,7 +17,7 @@ struct Zone {
     StZoneRule start, end;
 };
 
-// The texts that the C library takes in TZ: "CET-1CEST,M3.5.0,M10.5.0/3", "<+0530>-5:30".
+// Parses the rules that the C library accepts in TZ: "CET-1CEST,M3.5.0,M10.5.0/3", "<+0530>-5:30".
 class PosixRule {
 public:
     explicit PosixRule(std::string_view text) : m_rest(text) {}
@@ -36,7 +36,7 @@ public:
             if (!daylightWest) return std::nullopt;
             zone.daylightOffset = -*daylightWest;
         }
-        if (m_rest.empty()) m_rest = ",M3.2.0,M11.1.0"; // as the C library has it
+        if (m_rest.empty()) m_rest = ",M3.2.0,M11.1.0"; // the default of the C library
         const auto start = change(), end = start ? change() : std::nullopt;
         if (!end || !m_rest.empty()) return std::nullopt;
         zone.start = *start;
@@ -85,7 +85,7 @@ private:
             if (!month || !week || !day) return std::nullopt;
             rule = {.month = *month, .weekOfMonth = *week, .dayOfWeek = *day, .type = 1};
         } else {
-            const bool withoutLeapDay = skip('J'); // from 1, and 29 February is never counted; else from 0
+            const bool withoutLeapDay = skip('J'); // starts at 1 and never counts 29 February; otherwise it starts at 0
             const auto day = withoutLeapDay ? number(1, 365) : number(0, 365);
             if (!day) return std::nullopt;
             rule = {.month = 1, .day = *day + 1};
@@ -106,7 +106,7 @@ private:
 
 bool happens(const StZoneRule& rule) { return rule.month >= 1 && rule.month <= 12; }
 
-// The moment of a change in one year, when clocks are `offset` ahead of UTC.
+// Returns the time of a change in a year, when clocks are `offset` ahead of UTC.
 sys_seconds momentOf(const StZoneRule& rule, year in, seconds offset) {
     const year_month month = in / rule.month;
     sys_days date = sys_days(month / 1) + days(std::max(rule.day, 1) - 1);
@@ -168,7 +168,8 @@ bool CZoneInfo::StandardTimeToLocalTime(const _ZARVOSDateTime& utc, _ZARVOSDateT
 bool CZoneInfo::LocalTimeToStandardTime(const _ZARVOSDateTime& local, _ZARVOSDateTime& utc) const {
     if (m_isServers) return show(timeOf(local, false), true, utc);
     const CDateTime time = timeOf(local, true);
-    // Of an hour that comes twice the first is meant; one that is left out is read as if the clock had not moved yet.
+    // If an hour occurs twice, the first one is meant. A time that is skipped is read as if the clock had not changed
+    // yet.
     const auto [smaller, larger] = std::minmax({m_offset, m_daylightOffset});
     const sys_seconds first(seconds(time.secs()) - larger);
     return show(time - (offsetAt(first) == larger ? larger : smaller), true, utc);

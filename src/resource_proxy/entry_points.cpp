@@ -11,7 +11,7 @@ namespace {
 
 u32 deviceId(const std::string& text) { return static_cast<u32>(leadingNumber(text)); }
 
-// Name and columns of a menu; also told when the conditions are too few to fill it.
+// Sets the name and columns of a menu, even if there are too few conditions to fill it.
 u64 beginMenu(StructMibParamMenu& menu, const char* key, std::list<std::string> columns,
               const std::vector<std::string>& conditions, std::size_t needed) {
     if (const std::string name = ZarvoGetResString(key); !name.empty()) menu.strMenuName = name;

@@ -74,7 +74,7 @@ u64 queryIGPLinkMember(const Filters& filters, Resources& result) {
 
 u64 ResProxyQueryMembers::getMembersByResId(const Filters& filters, Resources& result) {
     if (filters.empty()) return failure(RES_PROXY_ERR_NOT_SUPPORT, "lstResID is empty");
-    const StructResFilter& first = filters.front(); // its type stands for all
+    const StructResFilter& first = filters.front(); // its type is used for all
     if (linkTypeOf(first.mainType)) return queryLinkMember(filters, result);
     if (first.mainType == kIGPLink) return queryIGPLinkMember(filters, result);
     return notSupported(first.mainType, first.subType);

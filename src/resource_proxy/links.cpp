@@ -28,7 +28,7 @@ constexpr ExtAttribute kLinkAttributes[] = {
 };
 
 constexpr ExtAttribute kIPLinkAttributes[] = {
-    // behind the addresses
+    // after the addresses
     {"SRC_IP_V6", &LinkEnds::srcPort, "IP.addrv6", withoutTrailingBlanks},
     {"DST_IP_V6", &LinkEnds::dstPort, "IP.addrv6"},
     {"IF_INDEX", &LinkEnds::dstPort, "portIndex", number, isLinkLocal},

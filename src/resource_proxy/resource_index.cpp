@@ -8,7 +8,7 @@ namespace {
 
 bool isThirdParty(int subType) { return subType == 256 || subType == 9999; }
 
-// The ports of all NEs that bear one of the names are asked for, since names are all that the ids share with the
+// Queries the ports of all NEs with one of these names, because the ids only have the names in common with the
 // inventory.
 u64 newQueryInterface(const Filters& filters, std::list<StResAttrPair>& result) {
     using Port = std::pair<std::string, std::string>; // NE id, name
@@ -67,7 +67,7 @@ u64 queryY1731(const Filters& filters, std::list<StResAttrPair>& result) {
 
 u64 CResProxyQueryResIndex::getResIndex(const Filters& filters, std::list<StResAttrPair>& result) {
     if (filters.empty()) return RES_PROXY_ERR_NOT_SUPPORT;
-    const auto& [mainType, subType, resId, neId] = filters.front(); // its type stands for all
+    const auto& [mainType, subType, resId, neId] = filters.front(); // its type is used for all
     const bool isServed = mainType == 6 || mainType == 1731 || (mainType == 1 && subType != 123 && subType != 124);
     if (!isServed) return notSupported(mainType, subType);
     result.clear();

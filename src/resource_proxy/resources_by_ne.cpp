@@ -33,8 +33,8 @@ u64 queryY1731Resource(u32 neId, int subType, Resources& result) {
     return 0;
 }
 
-// A resource stays when as many of its attributes match as there are conditions. Each goes by the first condition for
-// its key.
+// Keeps a resource if the number of its matching attributes equals the number of conditions. Each attribute is compared
+// with the first condition for its key.
 void filterResourcesByConditions(Resources& found, const Conditions& conditions) {
     const auto matches = [&](const _stExtAttr& attribute) {
         const auto condition = std::ranges::find(conditions, attribute.strKey, &_stFilterCondition::strAttrKey);

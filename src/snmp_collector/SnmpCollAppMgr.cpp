@@ -40,12 +40,13 @@ void loadSettings() {
 } // namespace
 
 bool startSnmpCollector() {
-    mallopt(M_ARENA_MAX, 8); // with one for each thread, what a period has freed is held many times over
+    mallopt(M_ARENA_MAX, 8); // with one arena for each thread, much more freed memory would be kept
     loadSettings();
     ZarvoAppMgr& process = *ZarvoAppMgr::Instance();
     if (g_nSnmpColProcHandle == ~0u) {
         g_nSnmpColProcHandle = static_cast<u32>(setting("SNMP_COLL_PROC_HANDLE"));
-        process.SetProcHandle(static_cast<u16>(g_nSnmpColProcHandle)); // other services look for the collector there
+        // Other services address the collector by this number.
+        process.SetProcHandle(static_cast<u16>(g_nSnmpColProcHandle));
     }
     createSnmpPortPool();
     if (insertCollectorInfoToDB(kSnmpCollectorProcess, static_cast<int>(g_nSnmpColProcHandle), "SNMPCollector") !=
@@ -53,8 +54,8 @@ bool startSnmpCollector() {
         LogProcess::Warn("The collector could not be registered in the database");
     g_isRemoteCollector = setting("IS_REMOTE_COLLECTOR") != 0;
 
-    PMSInitDevInfoAccLib(g_isRemoteCollector); // before anybody asks for a device
-    if (!createCollectorTaskMgr()) {           // its tasks wait for the event loop
+    PMSInitDevInfoAccLib(g_isRemoteCollector); // must be called before any device is queried
+    if (!createCollectorTaskMgr()) {           // the tasks wait for the event loop
         LogProcess::Warn("SnmpCollAppMgr::main,The Task Manager cannot be intialized");
         return false;
     }
@@ -75,8 +76,8 @@ void createSnmpPortPool() {
                                              static_cast<u16>(setting("SNMPCONFIG_SNMP_DYNAMIC_UDP_PORT_END")));
 }
 
-// "-p NUMBER" and something behind it: one of several collectors. Without arguments the process is neither registered
-// nor logged.
+// "-p NUMBER" followed by another argument: one of several collectors. Without arguments the process is neither
+// registered nor logged.
 int Bootstrap(int argc, char** argv) {
     const bool isDistributed = argv && argc > 3 && std::strcmp(argv[1], "-p") == 0;
     const auto instance = isDistributed ? static_cast<u16>(std::strtol(argv[2], nullptr, 10)) : u16{0};
@@ -93,7 +94,7 @@ int Bootstrap(int argc, char** argv) {
     }
     LogProcess::Info("SNMP Collector will exit now");
     LogProcess::Destroy();
-    _exit(0); // threads that still wait for devices end here
+    _exit(0); // stops threads that are still waiting for devices
 }
 
 int StopService() {

@@ -4,8 +4,8 @@
 
 #include <climits>
 
-// Every number setting of the SNMP collector. NumberSetting tells what the columns mean, and where an installation sets
-// them.
+// All number settings of the SNMP collector. NumberSetting describes the columns, and where an installation sets the
+// values.
 inline constexpr std::string_view kCore = "PM_COLLECT_CORE";
 inline constexpr NumberSetting kCollectorSettings[] = {
     // the process

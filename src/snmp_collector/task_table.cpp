@@ -1,5 +1,5 @@
-// Which task gets which command, and the tasks that live as long as the process. What a task does with a command stands
-// in its own table; bare numbers are commands that tasks only log as unknown.
+// Maps commands to tasks, and creates the tasks that live as long as the process. How a task handles a command is in
+// its own table. Commands that are bare numbers here are only logged as unknown.
 #include "loggers/pms_logger.h"
 #include "messages/commands.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
@@ -31,7 +31,7 @@ template <class Task> ZarvoTaskRow row(const char* name, std::vector<u32> comman
     return {kCommandTaskMgr, name, createTask<Task>, std::move(commands), source, inOrder};
 }
 
-// Its commands need the stored collections, and nobody would repeat them: they wait until all are loaded.
+// For tasks whose commands need the stored collections and are never repeated: they wait until all are loaded.
 template <class Task> class AfterLoading : public Task {
 public:
     using Task::Task;
@@ -45,7 +45,7 @@ const ZarvoTaskRow SnmpCollTaskCreatorTable[] = {
     row<CSnmpInitTask>("CSnmpInitTask",
                        {cmd::LoadCollections, cmd::LoadAlarms, 35333, cmd::ReadMaxMinInfo, cmd::PollDevices},
                        CmdSource::ownProcess),
-    // Three classes share the table of CSnmpCollectionTaskOperBase.
+    // These three classes share the table of CSnmpCollectionTaskOperBase.
     row<CSnmpCreateCollectionTask>("CSnmpCreateCollectionTask",
                                    {cmd::CreateCollections, cmd::TestCollections, cmd::TestWithAttributes, 0x7F60,
                                     cmd::SetPeriod, cmd::ClearPeriod}),
@@ -56,14 +56,15 @@ const ZarvoTaskRow SnmpCollTaskCreatorTable[] = {
                                                                  cmd::EndDeviceUpgrade, 99, 100, 0x7F68}),
     row<AfterLoading<CSnmpConfigTask>>("CSnmpConfigTask",
                                        commandsOf<CSnmpConfigTask>({195, cmd::MoveNEsOut, cmd::MoveNEsIn})),
-    // In place of the row above: the last of several counts.
+    // Replaces the row above: if a command occurs several times, the last row is used.
     row<AfterLoading<CSnmpConfigTask>>("CSnmpConfigTask", {cmd::MibIndexesChanged, cmd::MibIndexesUpdated},
                                        CmdSource::anyone, true),
     row<CSnmpConfigTask>("CSnmpConfigTask", {cmd::NEsMigratedIn, cmd::NEsMigratedOut}, CmdSource::ownProcess, true),
     row<CSnmpNEMigrationTask>("CSnmpNEMigrationTask", {cmd::MigrateNEsIn, cmd::MigrateNEsOut}, CmdSource::anyone, true),
     row<CRealTimeMonitoringTask>("CRealTimeMonitoringTask", commandsOf<CRealTimeMonitoringTask>(), CmdSource::anyone,
                                  true),
-    row<CRealTimeMonitoringTask>("CRealTimeMonitoringTask", {cmd::HandShake, cmd::SessionHandShake}), // wait for nobody
+    // These never wait.
+    row<CRealTimeMonitoringTask>("CRealTimeMonitoringTask", {cmd::HandShake, cmd::SessionHandShake}),
     row<CHandleTrapNotificationTask>("CHandleTrapNotificationTask", {cmd::TrapReceived}),
     row<AfterLoading<CSnmpDeviceInfoTask>>("CSnmpDeviceInfoTask", commandsOf<CSnmpDeviceInfoTask>(), CmdSource::anyone,
                                            true),
@@ -86,7 +87,7 @@ bool start(bool isReady, const char* name) {
 } // namespace
 
 bool createCollectorTaskMgr() {
-    constexpr u32 filePushTaskMgr = 1; // of the collector core
+    constexpr u32 filePushTaskMgr = 1; // belongs to the collector core
     ZarvoCreateGnlTaskmgrFromDesc(
         {{kScheduleTaskMgr, static_cast<u32>(setting("DATA_COLLECTION_TASK_MGR_THREAD_COUNT"))},
          {kCommandTaskMgr, static_cast<u32>(setting("PMS_NORMAL_TASK_MGR_THREAD_COUNT"))},

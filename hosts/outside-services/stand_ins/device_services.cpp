@@ -58,7 +58,7 @@ qinvPMSResChange::QAsnPMSGetResUsableRateRsp linkUsage(const qinvPMSResChange::Q
     return response;
 }
 
-// ---- OAM: objects of the class OAMFlow, their attributes as they stand
+// ---- OAM: objects of the class OAMFlow, with unchanged attributes
 
 QAsnOAMResource flowOf(const installed::Object& object) {
     QAsnOAMResource flow{.resID = object.resId};

@@ -1,6 +1,6 @@
 #pragma once
 
-// The devices and objects of the installation, from which the stand-ins answer.
+// The devices and objects of the installation, which the simulated services use for their answers.
 #include "asnkit/asnkit.h"
 #include "dbgate/dbgate.h"
 #include "zarvo_sdk/export.h"
@@ -14,7 +14,7 @@
 namespace installed {
 
 std::set<u16> neManagers();                               // processes; always the one of NEs that name none
-dao::CCursorTable devices(const std::vector<u32>& neIds); // unknown ones are left out
+dao::CCursorTable devices(const std::vector<u32>& neIds); // unknown ones are skipped
 
 std::optional<u32> deviceWithAddress(const std::string& ip);
 

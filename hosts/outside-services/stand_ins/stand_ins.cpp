@@ -39,7 +39,7 @@ struct StandIns::Impl {
     }
 
     void serve(u16 process, CmdMSG msg) {
-        std::unique_lock lock(mutex); // held until all processes are there
+        std::unique_lock lock(mutex); // held until all processes are registered
         if (isEnding) return;
         MessageBus& bus = *buses.at(process);
         const auto handler = handlers.find({process, msg.header.cmdCode});

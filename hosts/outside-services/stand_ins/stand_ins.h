@@ -15,7 +15,7 @@
 #include <string>
 #include <vector>
 
-// The body of the answer; none: the asker waits in vain.
+// Returns the body of the answer; nullopt: there is no answer, and the sender waits until its time-out.
 using Handler = std::function<std::optional<std::string>(const CmdMSG&)>;
 
 // A function from one message class to another as a handler. A request that cannot be read gets no answer.
@@ -34,19 +34,20 @@ struct Service {
     Handler handler = {}; // none: takes the message
 };
 
-// The system's table; a later row replaces an earlier one with its process and code, so that a test may add its own.
-// One process may be left out: the test plays it itself.
+// The system's table. A later row replaces an earlier one with the same process and code, so tests can add their own.
+// One process can be omitted if the test simulates it itself.
 ZARVO_API std::vector<Service> outsideServices(u16 without = 0);
 
 class ZARVO_API StandIns {
 public:
-    explicit StandIns(const std::vector<Service>& = outsideServices()); // std::system_error: a process is there already
+    // std::system_error: one of the processes is already running.
+    explicit StandIns(const std::vector<Service>& = outsideServices());
     ~StandIns();
     StandIns(const StandIns&) = delete;
     StandIns& operator=(const StandIns&) = delete;
 
-    CmdMSG take(u32 cmdCode);           // the first one that nobody has taken; throws when none comes within a minute
-    bool send(u16 fromProcess, CmdMSG); // false: nobody there
+    CmdMSG take(u32 cmdCode);           // the first one that was not taken yet; throws if none arrives within a minute
+    bool send(u16 fromProcess, CmdMSG); // false: the receiver isn't running
     MessageBus::Outcome ask(u16 fromProcess, CmdMSG, CmdMSG& answer, std::chrono::seconds timeout);
 
 private:

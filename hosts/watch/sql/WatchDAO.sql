@@ -30,7 +30,7 @@ SELECT D.COLLECT_TIME, R.RES_ID, D.{column}
   FROM {PMDataDBName}.{table} D JOIN {PMSDBName}.PMS_RESOURCE R ON R.LOGIC_ID = D.LOGIC_ID
  WHERE D.COLLECT_TIME > :since ORDER BY D.COLLECT_TIME, R.RES_ID
 
--- Those that write statistics files and can be asked without a user.
+-- Devices that write statistics files and can be queried without an SNMPv3 user.
 -- name: devices
 SELECT D.DEV_NAME, D.IP_ADDR, S.GET_COMMUNITY, S.PORT
   FROM {PMSDBName}.INV_DEVICE D JOIN {PMSDBName}.INV_SNMP_PARA S ON S.DEV_ID = D.DEV_ID

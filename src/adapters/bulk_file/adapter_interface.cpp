@@ -48,8 +48,8 @@ u32 AdapterInterface::updateCollectionStatus(bool active, const CollectTaskSet& 
                   [&] { return m_adapter.handleSuspend_ResumeRqst(active, tasks, errors); });
 }
 
-// The table has them: an upgrade of a device changes them there. A task with several rows has the version of one that
-// was not made anew yet, if there is any.
+// Reads the versions from the table, because an upgrade of a device changes them there. If a task has several rows, the
+// version of one that has not been created again yet is used, if there is any.
 u32 AdapterInterface::getDevTaskVersion(const CollectTaskSet& tasks,
                                         std::map<_StCollectTaskDetails, std::string>& versions) {
     if (tasks.empty()) return rc::Ok;

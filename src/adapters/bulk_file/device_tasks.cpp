@@ -59,7 +59,7 @@ void CDevInfoMgmt::UpdtTaskInfo(TaskPtr task) {
     const stDevInfoKey key = task->key;
     for (auto [other, end] = ofDevice(m_tasks, key.ulDevID); other != end; ++other) {
         if (task->iDevTaskIndex == 0 || other->second->iDevTaskIndex != task->iDevTaskIndex) continue;
-        auto lost = std::make_shared<StDeviceTask>(*other->second); // it keeps its users
+        auto lost = std::make_shared<StDeviceTask>(*other->second); // its users are kept
         lost->iDevTaskIndex = 0;
         other->second = std::move(lost);
     }

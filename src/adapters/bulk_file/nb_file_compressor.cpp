@@ -12,7 +12,7 @@ std::pair<long, long> compressionTimer(const refl::CDateTime& now) {
     interval = interval > 60 ? interval / 60 * 60 : interval / 15 * 15;
     int minute = nbi::setting("PMS_NB_DLM_GENERATE_DELAY_TIME_MINS");
     if (minute >= interval) minute = 50;
-    // In this hour only when it has just begun.
+    // Only in this hour if it has just begun.
     long first = (minute * 60 + 3600 - now.secs() % 3600) % 3600;
     if (first < minute * 60 - 300) first += 3600;
     return {first, interval * 60L};

@@ -16,7 +16,7 @@ namespace {
 
 using Columns = std::map<u32, StFieldInfo*>; // by indicator
 
-// Columns get the names of their indicators, and the counters that these are on devices.
+// Sets the columns' names to those of their indicators, and gets the counters on devices.
 u32 resolveIndicators(const Columns& columns, std::map<u32, int>& capItems) {
     std::vector<u32> ids;
     for (const auto& [id, column] : columns) ids.push_back(id);

@@ -8,7 +8,7 @@ namespace bulk_file {
 
 namespace {
 
-constexpr std::size_t kBlock = 1 << 16; // what a file gets at once
+constexpr std::size_t kBlock = 1 << 16; // number of bytes that are written to a file at a time
 
 bool isUnprintable(char c) { return c < 0x20 || c > 0x7e; }
 

@@ -40,7 +40,7 @@ bool createDirectory(const std::string& path) {
     return false;
 }
 
-// Also those in folders over which they were spread. False: something could not be moved, and stays.
+// Also moves the files in subfolders. False: some files could not be moved.
 bool moveFiles(const std::string& from, const std::string& to) {
     std::vector<fs::path> files;
     std::error_code error;
@@ -51,7 +51,7 @@ bool moveFiles(const std::string& from, const std::string& to) {
     return isMoved;
 }
 
-// But for what another collector is writing there.
+// Deletes a folder, except for files that another collector is writing.
 void removeFolder(const fs::path& folder) {
     const auto old = fs::file_time_type::clock::now() - std::chrono::hours(1);
     std::error_code error, gone;
@@ -60,7 +60,7 @@ void removeFolder(const fs::path& folder) {
             removeFolder(entry->path());
         else if (fs::last_write_time(entry->path(), gone) < old)
             fs::remove(entry->path(), gone);
-    fs::remove(folder, gone); // when it is empty
+    fs::remove(folder, gone); // only if it is empty
 }
 
 void handleOldDirectoriesDeletion(const std::string& root, const std::string& current) {
@@ -116,7 +116,7 @@ bool NBFileWriter::generateNBFile(const StNBDLMData& data) {
     return true;
 }
 
-// The folder that receives the file; "" when it cannot be made.
+// Returns the folder for the file; "" if it can't be created.
 std::string NBFileWriter::createDirForNBDLMFile(const StNBFileKind& kind, const StNBDLMData& data) {
     const std::string root = rootOf(kind), archive = root + "/" + std::string(kind.archive);
     if (!createDirectory(archive)) return {};
@@ -132,7 +132,7 @@ std::string NBFileWriter::createDirForNBDLMFile(const StNBFileKind& kind, const 
 
 void NBFileWriter::tidy(const StLeftovers& leftovers, const std::string& staging, const std::string& timeFolder,
                         bool isSpread) {
-    const std::lock_guard lock(m_tidying); // nobody writes into a folder that is being tidied away
+    const std::lock_guard lock(m_tidying); // so that nobody writes into a folder that is being tidied up
     if (!m_tidied.insert(&leftovers).second) return;
     if (!isSpread && !leftovers.moved.empty()) {
         for (const std::string_view family : leftovers.moved)

@@ -22,7 +22,7 @@ constexpr long kInterval = 6 * 3600;
 constexpr std::int64_t kKeptSeconds = 8 * 3600;
 constexpr int kDeepest = 20; // otherwise thousands of nested folders in the account would use up the memory
 
-// Of the newest thing in it, if it is a folder. 0: it has gone.
+// For a folder, the time of the newest file in it. 0: it was deleted.
 std::int64_t lastChange(const fs::path& path) {
     struct stat status {};
     const auto timeOf = [&](const fs::path& entry) {
@@ -38,7 +38,7 @@ std::int64_t lastChange(const fs::path& path) {
     return newest;
 }
 
-using EntriesByTime = std::multimap<std::int64_t, std::string>; // the oldest first
+using EntriesByTime = std::multimap<std::int64_t, std::string>; // sorted from oldest to newest
 
 EntriesByTime entriesOf(const std::string& directory) {
     EntriesByTime entries;
@@ -53,13 +53,13 @@ std::vector<std::string> getFilesNeedBeMov(const std::string& directory, const r
     std::vector<std::string> files;
     for (const auto& [time, path] : entriesOf(directory)) {
         const std::string name = fs::path(path).filename();
-        // Also what comes from the future: the clock was set back.
+        // This includes files with a time in the future, which exist if the clock was set back.
         if (std::abs(now.secs() - time) > kKeptSeconds && name != "PASS" && name != "FAIL") files.push_back(path);
     }
     return files;
 }
 
-// All but the newest; `current` is one of these.
+// Returns all except the newest ones, which include `current`.
 std::vector<std::string> getZipfilesNeedBeDel(const std::string& directory, const std::string& current) {
     EntriesByTime entries = entriesOf(directory);
     std::erase_if(entries, [&](const auto& entry) { return entry.second == current; });
@@ -71,7 +71,7 @@ std::vector<std::string> getZipfilesNeedBeDel(const std::string& directory, cons
     return old;
 }
 
-// The folder, which the account may use.
+// Returns the folder, which the account can access.
 OpenFolder archiveDirectory(const std::string& ftpDirectory, const std::string& user) {
     constexpr const char* name = "bulk_tbd";
     std::string base = CPMSCommonFunctions::getKwtsConfigValueFromDB(nbi::kCore, "BASE_DIR_DLM_BULK_TBD", "");
@@ -95,25 +95,26 @@ bool isOurs(const fs::path& path) {
     return ::lstat(path.c_str(), &status) == 0 && status.st_uid == ::geteuid() && !S_ISLNK(status.st_mode);
 }
 
-// Closed to the account: it could exchange what lies there for links to files of ours, which would be packed.
+// The account can't access this folder. Otherwise it could replace the files by links to our own files, which would
+// then be packed.
 OpenFolder gatheringFolder(const OpenFolder& archives, const std::string& name) {
     const std::string path = archives.path() + '/' + name;
     if (!isOurs(path)) CPMSCommonFunctions::removePath(path);
-    ::mkdir(path.c_str(), S_IRWXU); // one is there after a pass that failed
+    ::mkdir(path.c_str(), S_IRWXU); // it already exists if the last pass failed
     OpenFolder folder(archives.path(), name);
     if (folder && isOurs(folder.path() + "/.") && ::chmod(folder.path().c_str(), S_IRWXU) == 0) return folder;
     return {"", ""};
 }
 
-// They gather in a folder, which becomes the archive. That is made in there, where the account can't put a link in its
-// way. What a failed pass leaves stays until it is old.
+// Moves the files to a folder, which is then packed. The archive is created inside it, where the account can't create a
+// link with its name. If this fails, the files are kept until they are old.
 void moveFiles(const OpenFolder& archives, const std::string& name, const std::vector<std::string>& files) {
     const OpenFolder folder = gatheringFolder(archives, name);
     if (!folder) return LogProcess::Warn("Error creating new directory :" + name);
     const fs::path archive = archives.path() + '/' + name + ".tar.gz", packed = folder.path() / archive.filename();
     for (const std::string& file : files)
         if (fs::path(file).filename() == archive.filename())
-            CPMSCommonFunctions::removePath(file); // it would be taken for the archive
+            CPMSCommonFunctions::removePath(file); // its name is reserved for the archive
         else
             CPMSCommonFunctions::movePath(file, folder);
     std::error_code error;
@@ -135,7 +136,7 @@ long secondsToNextPass(const refl::CDateTime& now) {
 }
 
 CDevcieOldFileDeleter& CDevcieOldFileDeleter::getInstance() {
-    static auto& instance = *new CDevcieOldFileDeleter; // never ends: the library stays mapped
+    static auto& instance = *new CDevcieOldFileDeleter; // never destroyed, because the library stays loaded
     return instance;
 }
 
@@ -159,7 +160,7 @@ void CDevcieOldFileDeleter::setFtpDirInfo(const std::string& directory, const st
 void CDevcieOldFileDeleter::handle_timeout(const refl::CDateTime& now) {
     const OpenFolder uploads(m_ftpDirectory, "bulk_statistics");
     if (!uploads) return LogProcess::Info("bulk_statistics file does not exists");
-    const LockedFile alone(uploads.path(), O_RDONLY | O_DIRECTORY); // other collectors have the same account
+    const LockedFile alone(uploads.path(), O_RDONLY | O_DIRECTORY); // other collectors use the same account
     const std::vector<std::string> files = getFilesNeedBeMov(uploads.path(), now);
     if (files.empty()) return LogProcess::Info("No file found to be move from bulk_statistics");
 

@@ -4,7 +4,7 @@
 
 #include <climits>
 
-// Number settings that access devices of several families go by.
+// Number settings that several families of access devices share.
 inline constexpr NumberSetting kBulkFileSettings[] = {
     {"PM_COLLECT_CORE", "PMS_NB_DLM_BULK_DATA_MENDING_SUPPORTED", 0, 0, 1, 1,
      "1: after a start, devices are asked for the files of the hours since COLL_TIME"},

@@ -44,7 +44,7 @@ stDevInfoKey NormalTaskAdapter::keyOf(const stCollectionTask& task) const {
     stDevInfoKey own = any;
     own.row = {resource.nMainType, resource.nSubType};
     if (m_tasks.find(own)) return own;
-    if (m_tasks.find(any)) return any; // made by an earlier release of the device
+    if (m_tasks.find(any)) return any; // created for an earlier version of the device
     DevicePtr device;
     const bool hasTypes =
         !m_family.hasTypes ||
@@ -91,7 +91,7 @@ u32 NormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet& tasks, Collecti
         return failure(rc::Failed, "CDLMDeviceNormalTaskAdapter::handleAddMOsRequest, CollectTask list received for "
                                    "creating task on device is empty");
     std::size_t failed = 0;
-    std::map<u32, bool> isSilent; // such a device is waited for once
+    std::map<u32, bool> isSilent; // if a device doesn't respond, it is only waited for once
     const std::vector<CollectTaskPtr> parts = byRows(tasks);
     for (const CollectTaskPtr& task : parts) {
         const u32 code = create(task, errors, isSilent[task->ulDevID]);
@@ -105,7 +105,7 @@ u32 NormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet& tasks, Collecti
 }
 
 u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& errors, bool& isSilent) {
-    if (task->nOperType == stCollectionTask::RealTime) // it would join the row, and nobody takes it off again
+    if (task->nOperType == stCollectionTask::RealTime) // it would join the row, and would never be removed from it
         return failure(rc::Failed, "Access devices have no real-time sessions");
     if (task->ulDevID == 0 || task->ulGranularity == 0)
         return failure(rc::Failed, "CDLMDevInfoMgmt::CreateTaskOnDevice, Device Key is not valid");
@@ -116,7 +116,7 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
     const auto lock = users.lockDevice(task->ulDevID);
     stDevInfoKey key = keyOf(*task);
     TaskPtr existing = m_tasks.find(key);
-    // Nobody uses it: a command was cut off, or another collector has had the device.
+    // The row has no users: a command was interrupted, or another collector was responsible for the device.
     if (existing && users.groups(task->ulDevID, existing->strTaskName).empty()) {
         if (const u32 code = takeAway(*existing, true)) return code;
         existing = nullptr;
@@ -149,7 +149,7 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
         }
     } else {
         if (const u32 code = m_tasks.table().addResources(made, stored)) return code;
-        if (made.iTaskStatus == 0) setStatus(made, true); // those that it had are suspended
+        if (made.iTaskStatus == 0) setStatus(made, true); // the existing ones are suspended
     }
 
     std::set<std::string> refused(added.begin(), added.end());
@@ -177,7 +177,7 @@ u32 NormalTaskAdapter::findCapItems(const stCollectionTask& task, const StDevice
     return rc::Ok;
 }
 
-// On the device first, then in the table, then here.
+// Changes the device first, then the table, then the memory.
 u32 NormalTaskAdapter::writeRow(const CollectTaskPtr& task, const DevicePtr& device, StDeviceTask& made,
                                 std::vector<std::string>& resources, const CapItems& items, bool exists) {
     int status = 0;
@@ -187,7 +187,7 @@ u32 NormalTaskAdapter::writeRow(const CollectTaskPtr& task, const DevicePtr& dev
     const auto lock = allAdapters.lockDevice(device->ulDevId);
     TaskMibTable table(m_family, session, device, task);
     const bool hasRow = made.iDevTaskIndex != 0;
-    // A full table has room again once the old row is gone.
+    // If the table is full, deleting the old row makes room.
     const bool mayGetRoom = hasRow || m_family.clearsTable;
     if (const u32 code = table.init(items.wanted); code != rc::Ok && !(mayGetRoom && code == rc::DeviceTableFull))
         return code;
@@ -211,8 +211,8 @@ u32 NormalTaskAdapter::writeRow(const CollectTaskPtr& task, const DevicePtr& dev
     return stored;
 }
 
-// The old row is gone and the new one refused: those who had it get theirs back. Where this fails too, the next command
-// for the row makes it, for all of them.
+// The old row was deleted, but the new one was rejected: restores the row for the earlier users. If this fails too, the
+// next command for the row creates it for all of them.
 void NormalTaskAdapter::keepOthers(TaskMibTable& table, StDeviceTask& task, const std::set<int>& capItems) {
     if (!capItems.empty() && table.init(capItems) == rc::Ok && table.AddTaskInfoOnDevice(task) == rc::Ok)
         table.setTaskOnDeviceToRunning(task.iDevTaskIndex);
@@ -222,7 +222,8 @@ void NormalTaskAdapter::keepOthers(TaskMibTable& table, StDeviceTask& task, cons
     if (task.iDevTaskIndex != 0) created(task);
 }
 
-// Groups and templates of one resource type share a row. Tasks for the remote PM system are not in the store.
+// Groups and templates with the same resource type share a row. Tasks that only the remote PM system runs are not in
+// CCollectTaskInfo.
 std::vector<CollectTaskPtr> NormalTaskAdapter::tasksInRow(const StDeviceTask& row, bool alsoExported) const {
     const u32 devId = row.key.ulDevID;
     if (m_tasks.users().groups(devId, row.strTaskName).empty()) return {};
@@ -242,7 +243,7 @@ std::vector<CollectTaskPtr> NormalTaskAdapter::tasksInRow(const StDeviceTask& ro
     return parts;
 }
 
-// A device may have lost the row, in a reset: it is made anew then.
+// If a reset of the device has deleted the row, it is created again.
 u32 NormalTaskAdapter::findOnDevice(StDeviceTask& row, const DevicePtr& device) const {
     int status = 0;
     PPSnmp session(status);
@@ -254,7 +255,7 @@ u32 NormalTaskAdapter::findOnDevice(StDeviceTask& row, const DevicePtr& device) 
 
 CollectTaskSet NormalTaskAdapter::findLostTasks(const CollectTaskSet& tasks) const {
     CollectTaskSet lost;
-    std::map<stDevInfoKey, u32> rows; // whether the device has them
+    std::map<stDevInfoKey, u32> rows; // the value shows whether the device has the row
     for (const CollectTaskPtr& task : byRows(tasks)) {
         DevicePtr device;
         if (findDevice(task->ulDevID, device) != rc::Ok) return {};
@@ -301,7 +302,7 @@ u32 NormalTaskAdapter::CreateTaskOnDevice(TaskMibTable& table, StDeviceTask& tas
 u32 NormalTaskAdapter::joined(TaskMibTable& table, StDeviceTask& task) {
     std::map<int, taskInfo> known;
     m_tasks.getTsakIndexMap(task.key.ulDevID, known);
-    if (task.iDevTaskIndex == 0) // a row is looked for
+    if (task.iDevTaskIndex == 0) // searches for the row
         if (const u32 code = findKnownRows(*table.m_pStSnmpDeviceInfo, known)) return code;
     return table.reCreateTaskOnDevice(task, known);
 }
@@ -381,7 +382,7 @@ u32 NormalTaskAdapter::remove(const CollectTaskPtr& task, bool alsoOnDevice) {
 }
 
 u32 NormalTaskAdapter::takeAway(const StDeviceTask& task, bool alsoOnDevice) {
-    if (alsoOnDevice && task.iDevTaskIndex != 0) { // which may refuse: the record goes all the same
+    if (alsoOnDevice && task.iDevTaskIndex != 0) { // even if the device refuses, the record is deleted
         DevicePtr device;
         int status = 0;
         PPSnmp session(status);
@@ -396,7 +397,7 @@ u32 NormalTaskAdapter::takeAway(const StDeviceTask& task, bool alsoOnDevice) {
     return rc::Ok;
 }
 
-// ---- suspend and resume: the device goes on
+// ---- suspend and resume: the device continues to measure
 
 u32 NormalTaskAdapter::setStatus(const StDeviceTask& task, bool active) {
     if (const u32 code = m_tasks.table().updateTaskMonitoringStatus({task.strTaskName}, active)) return code;

@@ -28,7 +28,7 @@ u32 codeOf(int result, const DevicePtr& device, std::string& text) {
     u32 code = static_cast<u32>(result);
     if (CPMSCommonFunctions::isSNMPErrorCode(code)) return code;
     code = CPMSCommonFunctions::getNmsErrorMsgForSnmpResult(result, device ? device->usOrigDevTypeID : u16{0}, text);
-    return code == kOnlyWarns ? u32{rc::DeviceRefused} : code; // "no such name" is no warning
+    return code == kOnlyWarns ? u32{rc::DeviceRefused} : code; // "no such name" is an error here
 }
 u32 codeOf(int result, const DevicePtr& device) {
     std::string text;
@@ -52,7 +52,7 @@ TaskMibTable::TaskMibTable(const Family& family, PPSnmp& session, DevicePtr devi
     : CDevTable(session, std::move(device), std::move(task)),
       m_family(family) {}
 
-// ---- a row to be written
+// ---- writing a row
 
 u32 TaskMibTable::init(const std::set<int>& capItems) {
     if (!m_pStSnmpDeviceInfo) return failure(rc::NoSnmpTarget, "No device for a task");
@@ -126,11 +126,11 @@ u32 TaskMibTable::writeBulkTaskInfo() {
 }
 
 u32 TaskMibTable::AddTaskInfoOnDevice(StDeviceTask& task) {
-    // The next free row may be one that another task has lost, too.
+    // The next free row may be one that another task has lost too.
     if (const int lost = std::exchange(task.iLostRow, 0)) m_row.iDevTaskIndex = lost;
     FillVBList(task);
     u32 code = writeBulkTaskInfo();
-    // Another adapter of the device may have taken the row meanwhile.
+    // Another adapter of the device may have used the row in the meantime.
     if (const int refused = m_row.iDevTaskIndex;
         code != rc::Ok && code != rc::DeviceTimeout && getNextIndex() == rc::Ok && m_row.iDevTaskIndex != refused) {
         FillVBList(task);
@@ -141,7 +141,7 @@ u32 TaskMibTable::AddTaskInfoOnDevice(StDeviceTask& task) {
     return rc::Ok;
 }
 
-// ---- rows that exist
+// ---- existing rows
 
 TaskMibTable::Row TaskMibTable::isCurrentTaskMatching(int index) {
     Pdu pdu;
@@ -199,7 +199,7 @@ u32 TaskMibTable::findRow(const StDeviceTask& task) {
     pdu += Vb(Oid(std::string(zxBulkFileTaskName) + row));
     OctetStr name;
     const bool hasName = exchange(pdu, Pdu::Get) == 0 && pdu.get_vb(0).get_value(name) == 0;
-    name.resize(name.find_last_not_of(std::string_view("\0 ", 2)) + 1); // devices may fill it up, or shorten it
+    name.resize(name.find_last_not_of(std::string_view("\0 ", 2)) + 1); // devices may pad or truncate it
     return hasName && !task.strTaskName.starts_with(name) ? rc::NoRows : rc::Ok;
 }
 
@@ -208,12 +208,12 @@ bool TaskMibTable::hasCapItems(int devTaskIndex, const std::set<int>& capItems) 
     pdu += Vb(Oid(std::string(zxBulkFileCapItems) + '.' + std::to_string(devTaskIndex)));
     OctetStr bits;
     if (exchange(pdu, Pdu::Get) != 0 || pdu.get_vb(0).get_value(bits) != 0) return false;
-    bits.resize(bits.find_last_not_of('\0') + 1); // devices may fill it up
+    bits.resize(bits.find_last_not_of('\0') + 1); // devices may pad it
     return bits == getCapItemBitArray(capItems);
 }
 
 u32 TaskMibTable::deleteTaskInfoOnDevice(int devTaskIndex) {
-    if (m_family.stopsTask) { // refused, the row goes all the same
+    if (m_family.stopsTask) { // even if this is refused, the row is deleted
         addToVBList(zxBulkFileTaskStatus, std::to_string(devTaskIndex), std::int32_t(kStopped));
         writeBulkTaskInfo();
     }

@@ -74,7 +74,7 @@ u32 BulkTaskTable::loadTasks(std::vector<StDeviceTask>& tasks, u32 firstDevice, 
 }
 
 u32 BulkTaskTable::load(std::vector<StDeviceTask>& tasks, ResourceUsers& users) {
-    // From now on all groups' types are known: a task is found while the database is away.
+    // Caches the types of all groups, so that tasks can be found while the database is unavailable.
     if (u32 type = 0; CDBConfigReaderInterface::getResTypeIdbyIndiGrpID(0, type) == rc::QueryFailed)
         return rc::QueryFailed;
     if (const u32 code = loadTasks(tasks, 0, std::numeric_limits<u32>::max())) return code;

@@ -40,11 +40,11 @@ void mend(const Family& family, CDevInfoMgmt& tasks, const _StxFtpConfigInfo& se
     const auto lock = tasks.users().lockDevice(devId);
     UploadDevice device{family, session, record};
     const std::vector<StTaskDirectory> directories = readDirectories(device, tasks, keys);
-    const int hours = hoursToMend(wanted.back()->dtTaskTime, now); // the last task decides
+    const int hours = hoursToMend(wanted.back()->dtTaskTime, now); // determined by the last task
     for (int hour = 1; hour <= hours; ++hour) requestUpload(device, server, directories, hourOf(now), hour);
 }
 
-// For the hours since the oldest time, as far back as such files are kept.
+// Writes empty files for the hours since the oldest time, as far back as northbound files are kept.
 void fillGap(const Family& family, u32 devId, const std::vector<TaskPtr>& wanted, const refl::CDateTime& now) {
     if (!family.emptyFiles) return;
     int gap = 0;
@@ -57,7 +57,7 @@ void fillGap(const Family& family, u32 devId, const std::vector<TaskPtr>& wanted
 void mendNow(const Family& family, CDevInfoMgmt& tasks) {
     _stFTPParam account;
     const u32 code = CxFtpConfig::GetFTPConfig(account, "");
-    _StxFtpConfigInfo server{.strServerIP = account.strServerIP, .strUserName = account.strUserName}; // always by FTP
+    _StxFtpConfigInfo server{.strServerIP = account.strServerIP, .strUserName = account.strUserName}; // always uses FTP
     if (code != rc::Ok || server.strServerIP.empty() ||
         ZARVOAESCipher::encryptEx(account.strPassword, server.strPassword) != 0)
         return LogProcess::Error(code, "Getting FTP parameters failed, ignoring mending request.");
@@ -71,10 +71,10 @@ std::vector<StTaskDirectory> readDirectories(const UploadDevice& device, CDevInf
     std::vector<StTaskDirectory> directories;
     TaskMibTable table(device.family, device.session, device.record);
     for (const stDevInfoKey& key : wanted) {
-        const TaskPtr task = tasks.find(key); // a command may have taken it away meanwhile
+        const TaskPtr task = tasks.find(key); // a command may have deleted it in the meantime
         if (!task || task->iDevTaskIndex == 0) continue;
         if (table.setTaskOnDeviceToRunning(task->iDevTaskIndex) == rc::DeviceTimeout)
-            break; // others wait for the thread
+            break; // other devices are waiting for this thread
         std::int64_t current = 0;
         if (table.getCurDirPath(task->iDevTaskIndex, current) != rc::Ok || current == 0) {
             LogProcess::Warn("Failed to get current directory path for DevID = " + std::to_string(task->key.ulDevID) +

@@ -7,7 +7,7 @@ namespace bulk_file {
 namespace {
 
 constexpr struct {
-    const char *total, *request; // in the log
+    const char *total, *request; // names in the log
 } kQueues[] = {{"DSL/GFAST", "DSL/GFAST"}, {"ETH", "ETH"}, {"Segment", "6 Hour min"}};
 
 std::size_t queueOf(EnNBFileType type) {

@@ -22,7 +22,7 @@ template <class Value> u32 StatisticsTable::readValue(const MibObject& column, c
     Pdu pdu;
     pdu += Vb(Oid(std::string(column) + '.' + row));
     std::string reason;
-    if (const int result = exchange(pdu, Pdu::Get)) // an SNMPv3 device may have another engine
+    if (const int result = exchange(pdu, Pdu::Get)) // an SNMPv3 device may have a different engine
         return CPMSCommonFunctions::getNmsErrorMsgForSnmpResult(result, m_pStSnmpDeviceInfo->usDevTypeID, reason);
     const Vb& answer = pdu.get_vb(0);
     if (!answer.has_value()) return noSuchName;
@@ -126,13 +126,13 @@ void UploadTable::addFileList(const std::string& name, const std::vector<StFile>
     addToVBList(kFileList, EncodeAscii(name), list);
 }
 
-// ---- what both families ask
+// ---- shared by both device families
 
 bool isAsWanted(int result, int rowStatus) {
     constexpr int noSuchName = 2, noCreation = 11, inconsistentValue = 12, inconsistentName = 18, noSuchRow = 6678;
     switch (result) {
     case snmp::Ok: return true;
-    case inconsistentValue: return rowStatus != kDestroy; // the device keeps the row
+    case inconsistentValue: return rowStatus != kDestroy; // the device has kept the row
     case noSuchName:
     case noCreation:
     case inconsistentName:
@@ -159,11 +159,12 @@ u32 makeUploadFolder(const _StxFtpConfigInfo& account, const std::string& folder
         part /= name;
         if (const int code = CPMSCommonFunctions::createDir(account.strBaseDir + '/' + part.string()))
             return failure(static_cast<u32>(code), "Directory Creation Failed, PATH:" + path);
-        if (CPMSCommonFunctions::folderBelow(account.strBaseDir, part).empty()) // else the link's end would be theirs
+        // Otherwise the target of a link would be handed to the account.
+        if (CPMSCommonFunctions::folderBelow(account.strBaseDir, part).empty())
             return failure(rc::Failed, "A link stands in the way of " + path);
     }
     const OpenFolder parent(account.strBaseDir, part.parent_path());
-    // An old one may belong to the account's user of before.
+    // An existing folder may belong to the account's previous user.
     if (CPMSCommonFunctions::changeFTPDirOwnerAndGroup(parent.path() + '/' + part.filename().string(),
                                                        account.strUserName) != 0 &&
         isNew)

@@ -14,7 +14,7 @@ bool isIndicatorGrpEnabled(u32 indicatorGrpId);
 void notifyONTWifiCreateInstance(const bulk_file::stDevInfoKey&);
 void notifyONTWifiDelInstance(const bulk_file::stDevInfoKey&);
 
-// ---- idle: terminals as resources, which nobody enters
+// ---- not used: terminals as resources, which nothing adds
 
 u32 getResourceInfo(u32 devId, u32 resTypeId, std::vector<std::string>& resIds); // rc::NoRows: none
 void removeExistingResources(std::vector<structResInfo>&, u32 resTypeId, u32 devId);

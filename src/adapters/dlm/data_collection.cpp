@@ -15,13 +15,13 @@ enum Queue : std::size_t { MainQueue, SegmentQueue, XlinQueue };
 
 constexpr u32 kSixHours = 360;
 
-// Some kinds of files are a class of their own.
+// Some types of files have their own class.
 void refineRequestClass(EnNBFileType type, EnNBFileType& requestClass) {
     if (type == Xlin || type == Gfast || type == GfastSegment || type == GfastXlin || type == GponOntWifi)
         requestClass = type;
 }
 
-std::chrono::minutes timeToWait(EnNBFileType type) { // from the hour on; the files are written 5 minutes later
+std::chrono::minutes timeToWait(EnNBFileType type) { // after the full hour; the files are written 5 minutes later
     using namespace std::chrono;
     if (type == Xlin || type == GfastXlin) return hours(15);
     if (type == Segment || type == GfastSegment)
@@ -46,7 +46,8 @@ bulk_file::stCollectRequest makeRequest(EnNBFileType type, std::vector<CollectTa
 
 void processReqToDiffQueue(const CollectTaskSet& tasks, bulk_file::CAsyncRequestProcessor& processor) {
     enum Part { Main, SixHours, XlinFiles };
-    std::map<std::tuple<Part, std::int64_t, int>, std::vector<CollectTaskPtr>> requests; // as they are queued
+    // In the order in which they are queued.
+    std::map<std::tuple<Part, std::int64_t, int>, std::vector<CollectTaskPtr>> requests;
     for (const CollectTaskPtr& task : tasks) {
         const EnNBFileType type = bulk_file::getNBFileTypeByIndicatorGrpId(task->ulIndiGroupID);
         const Part part = type == Xlin ? XlinFiles : task->ulGranularity == kSixHours ? SixHours : Main;

@@ -41,7 +41,8 @@ int fixedRow(u32 indicatorGrpId) {
     return row != rows.end() && setting("SNMP_AGENT_FLAG") == 1 ? row->second : 0;
 }
 
-// Directories are numbered on, one a period, and four at most hold an hour. "533" is directory 53 of row 3.
+// Directories are numbered consecutively. There is one for each period, and at most four for an hour. "533" is
+// directory 53 of row 3.
 StFtpClientRow upload(u32 devId, std::span<const StTaskDirectory> tasks, refl::CDateTime hour, int hoursAgo) {
     std::string files;
     for (const StTaskDirectory& task : tasks) {
@@ -77,7 +78,7 @@ int CDLMAdapterCommonFunctions::getPeriodType(int minutes) {
     return minutes == 30 ? 2 : minutes == 360 || minutes == 1440 ? 5 : 1;
 }
 
-// Long periods begin with the next hour that is a multiple of 6.
+// Long periods begin at the next hour that is a multiple of 6.
 std::string CDLMAdapterCommonFunctions::getBulkFileCollectStartTime(int minutes, const refl::CDateTime& now) {
     if (getPeriodType(minutes) != 5) return "00:00";
     const int hour = (now.As_tm().tm_hour / 6 + 1) * 6 % 24;
@@ -86,7 +87,8 @@ std::string CDLMAdapterCommonFunctions::getBulkFileCollectStartTime(int minutes,
 
 bool CDLMDeviceNormalTaskAdapter::measuresWifi(const StDeviceTask& task) const {
     const u32 devId = task.key.ulDevID;
-    return std::ranges::any_of(m_tasks.tasksOf(devId), [&](const TaskPtr& row) { // the manager knows no other types
+    // The manager doesn't know any other types.
+    return std::ranges::any_of(m_tasks.tasksOf(devId), [&](const TaskPtr& row) {
         return row->key.nType == task.key.nType && row->key.ulGranularity == task.key.ulGranularity &&
                std::ranges::any_of(m_tasks.users().groups(devId, row->strTaskName),
                                    CONTWifiHandler::isIndicatorGrpEnabled);

@@ -49,7 +49,7 @@ constexpr std::pair<int, EnNBFileType> kSegmentTypes[] = {{90118, Segment}, {901
 constexpr StEmptyFiles kHourly{.types = kHourlyTypes, .endsWithTheHour = true},
     kSixHours{.what = "SEGMENT ", .types = kSegmentTypes, .minutes = 360, .hoursLate = 5};
 
-constexpr EnNBFileType kIl2sFolder = Sys, kDslamFolder = Provisio; // of files that others write
+constexpr EnNBFileType kIl2sFolder = Sys, kDslamFolder = Provisio; // for files that other programs write
 
 bool isSegment(EnNBFileType type) { return type == Segment || type == GfastSegment; }
 
@@ -106,10 +106,10 @@ std::pair<long, long> segmentTimer(const refl::CDateTime& now) {
     return {((360 - intoSixHours) % 360 + 300 + delay) * 60L, 6 * 3600};
 }
 
-// ---- all of them
+// ---- all types of files
 
 NorthboundFiles& NorthboundFiles::getInstance() {
-    static auto& instance = *new NorthboundFiles; // never ends: the library stays mapped
+    static auto& instance = *new NorthboundFiles; // never destroyed, because the library stays loaded
     return instance;
 }
 

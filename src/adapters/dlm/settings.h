@@ -4,7 +4,7 @@
 
 #include <climits>
 
-// Every number setting of the adapter, beside those that it shares with other families.
+// All number settings of the adapter, except for those that it shares with other families.
 inline constexpr NumberSetting kDlmSettings[] = {
     {"", "SNMP_AGENT_FLAG", 0, 0, 1, 0, "1: the tasks of some indicator groups have rows of their own"},
     {"PM_COLLECT_CORE", "ASYNC_PROCESS_THREAD_NUM", 8, 1, 1000, 5, "threads that handle the requests of a period"},
@@ -19,7 +19,7 @@ inline constexpr NumberSetting kDlmSettings[] = {
     {"PM_COLLECT_CORE", "NB_DLM_FILE_WRITER_THREAD_NUM", 5, 1, 1000, 3, "threads that write northbound files"},
     {"PM", "GPON_NBI_BULK_FILE", 1, INT_MIN, INT_MAX, 1, "2: the names of northbound files contain the device's id"},
 
-    // files that nobody wants any longer
+    // deletion of old files
     {"", "DEVICE_FILE_DELETION_THREAD", 1, 1, 20, 1, "threads that delete and rename files on request"},
     {"PM_COLLECT_CORE", "PMS_NB_XLIN_WHETHER_TO_DELETE_XLIN_TAR_FILE", 0, INT_MIN, INT_MAX, 0,
      "not 0: old XLIN archives are deleted"},

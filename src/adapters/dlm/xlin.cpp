@@ -29,7 +29,7 @@ std::string archiveDirectory() {
     return fs::path(root) / "xlin";
 }
 
-// What follows the third "_"; none: npos.
+// Returns the position after the third "_"; npos: there is none.
 std::size_t behindThird(std::string_view name) {
     std::size_t at = 0;
     for (int i = 0; i < 3; ++i) {
@@ -45,7 +45,8 @@ std::string_view getTaskNameFromFile(std::string_view name) {
     return behind == std::string_view::npos ? std::string_view() : name.substr(0, behind - 1);
 }
 
-// "D7_G15_I2_123_1_2_3.zip" is the second of three parts. Empty: it is none.
+// "D7_G15_I2_123_1_2_3.zip" is the second of three parts. Returns the names of all parts; empty: the name has a
+// different form.
 std::vector<std::string> generateFileNames(const std::string& name) {
     const std::size_t marker = name.find("_1_"), number = marker + 3;
     const auto isDigit = [&](std::size_t at) { return name[at] >= '0' && name[at] <= '9'; };
@@ -98,7 +99,7 @@ void CXLINBulkFileScanner::scanBulkFileDir(const refl::CDateTime& now) {
     }
 }
 
-// A part that still grows is not there yet.
+// A part is only complete when it stops growing.
 bool CXLINBulkFileScanner::isComplete(stXLINFileNameInfo& upload) const {
     std::error_code error;
     if (upload.lstFileName.empty()) {
@@ -134,7 +135,7 @@ void CXLINCompressor::processMsg(stXLINFileNameInfo& upload) {
     for (const std::string& name : upload.lstFileName) fs::remove(fs::path(upload.strDirPath) / name, ignored);
 }
 
-// ---- what is left of them
+// ---- deleting old files
 
 CXLINOldDirDeleter::CXLINOldDirDeleter()
     : m_timer(everyDayAt(setting("PMS_NB_XLIN_OLD_DIR_DELETION_TIME"),
@@ -165,7 +166,7 @@ void CXLINTarDeleter::handle_timeout(const refl::CDateTime& now) {
     const auto getTarNameDate = [](const fs::path& path) {
         const std::string name = path.filename();
         const std::size_t date = behindThird(name);
-        const bool isFile = !fs::is_directory(fs::symlink_status(path)); // others may keep their folders there
+        const bool isFile = !fs::is_directory(fs::symlink_status(path)); // folders may belong to other programs
         return date == std::string_view::npos || !isFile ? kNoDay : dateOf(std::string_view(name).substr(date));
     };
     deleteOldEntries(archiveDirectory(), setting("PMS_NB_XLIN_TAR_DELETION_DAYS_LIMIT"), getTarNameDate, now);

@@ -44,7 +44,7 @@ const structBulkDevTypeAttr* bulkAttributes(const StDeviceInfo& device, u32 indi
 }
 
 u32 getObjectTypeID(const StDeviceInfo& device, u32 indiGrpId) {
-    constexpr u32 period = 15; // of the rows that tell object types
+    constexpr u32 period = 15; // the rows with this period contain the object types
     const structBulkDevTypeAttr* const attributes = bulkAttributes(device, indiGrpId, period);
     if (attributes && attributes->hostObjTypeId != 0) return attributes->hostObjTypeId;
     failure(rc::Failed, "CKSL8RouterDeviceNormalTaskAdapter::getObjectTypeID Object TypeId is not present: 0");

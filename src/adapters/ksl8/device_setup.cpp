@@ -8,7 +8,7 @@
 #include "pm_common/failure.h"
 #include "pm_common/files.h"
 
-// What the adapter writes to devices, but for resources and thresholds.
+// Everything that the adapter writes to devices, except for resources and thresholds.
 namespace ksl8 {
 
 using namespace CKSL8RouterAdapterCommonFunctions;
@@ -46,7 +46,7 @@ Result CKSL8DevInfoMgmt::deleteTaskInfoOnDevice(const K8Device& device, const st
                : failure(code, "CKSL8DevInfoMgmt::deleteTaskInfoOnDevice Failed to set template info on device");
 }
 
-// ---- where it uploads its files
+// ---- the upload server
 
 static bool isOwnAddress(const std::string& address) {
     std::string local;
@@ -69,12 +69,14 @@ bool CKSL8DevInfoMgmt::hasOldUploadServer(u32 devId, const _StxFtpConfigInfo& se
     {
         const std::shared_lock lock(m_lock);
         const auto task = m_tasks.lower_bound({devId});
-        if (task == m_tasks.end() || task->first.ulDevID != devId) return false; // it has nothing to upload
+        if (task == m_tasks.end() || task->first.ulDevID != devId) return false; // it has no files to upload
     }
     if (settings.strServerIP.empty()) return false;
     const StUploadServer told = uploadServerOf(devId);
-    if (!told.changed.isValid() || told.changed != settings.varUpdateTime) return true; // the clock may be set back
-    return told.address != settings.strServerIP && !isOwnAddress(told.address); // else it still reaches this system
+    // Compares for equality, because the clock may have been set back.
+    if (!told.changed.isValid() || told.changed != settings.varUpdateTime) return true;
+    // If the old address is also ours, the uploads still arrive here.
+    return told.address != settings.strServerIP && !isOwnAddress(told.address);
 }
 
 Result CKSL8DevInfoMgmt::handleXftpParaOnDevice(const K8Device& device, const _StxFtpConfigInfo& settings,
@@ -118,10 +120,10 @@ void CKSL8DevInfoMgmt::forgetUploadServer(u32 devId) {
 }
 
 Result CKSL8DevInfoMgmt::removeUpload(CKSL8FtpMibTable& table, u32 devId, const std::string& address) {
-    if (address.empty()) return rc::Ok; // it was never told one
+    if (address.empty()) return rc::Ok; // no server was ever set
     if (const u32 code = table.DelUploadConfigOnDevice(address)) {
         failure(code, "CKSL8DevInfoMgmt::Del Upload config on Device failed");
-        if (code == rc::DeviceTimeout) return code; // nor would it answer the next request
+        if (code == rc::DeviceTimeout) return code; // the next request would time out too
     }
     if (const u32 code = table.DelFtpInfoOnDevice(address)) {
         const std::lock_guard lock(m_xftpLock);
@@ -136,7 +138,7 @@ Result CKSL8DevInfoMgmt::addUpload(CKSL8FtpMibTable& table, u32 devId, const _St
                                    const std::string& directory, int vpnType) {
     if (const u32 code = bulk_statistics::makeUploadFolder(settings, bulk_statistics::uploadFolder("KSL", devId)))
         return code;
-    if (const u32 code = table.AddFtpInfoOnDevice(settings, directory, vpnType)) { // it may stand there
+    if (const u32 code = table.AddFtpInfoOnDevice(settings, directory, vpnType)) { // it may already exist
         LogProcess::Info("CKSL8DevInfoMgmt::Add FTP Info on Device failed");
         if (code == rc::DeviceTimeout) return code;
         if (const u32 code = table.updateFtpParameter(settings, directory, vpnType))

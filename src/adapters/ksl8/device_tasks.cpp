@@ -17,13 +17,13 @@ using namespace CKSL8RouterAdapterCommonFunctions;
 
 namespace {
 
-DevicePtr findRecord(u32 devId) { // null: it is not known
+DevicePtr findRecord(u32 devId) { // null: unknown device
     DevicePtr device;
     CDeviceInfoMgr::getInstance()->getDeviceInfo(devId, device);
     return device;
 }
 
-// The collect task of a stored collection, as far as its key goes.
+// Returns a collect task with the key of a stored collection.
 stCollectionTask collectTaskOf(u32 devId, u32 indiGrpId, u32 period, EnCollectionType type, u32 tmplId) {
     stCollectionTask task{.ulDevID = devId, .ulDevGranularity = period, .ulIndiGroupID = indiGrpId};
     if (type != EnCollectionType::DataAndTca) task.enCollType = type;
@@ -74,16 +74,16 @@ u32 CKSL8DevInfoMgmt::getAllTaskToResourceInfo() {
     struct Row {
         RowUser user;
         u32 devId;
-        std::string taskIndex, own; // `own`: the task that the collection would get today
+        std::string taskIndex, own; // `own`: the task that the collection would get now
         K8Resource resource;
     };
     const auto add = [&](const Row& row) { m_users.add(row.user, row.devId, row.taskIndex, {row.resource}); };
     std::vector<Row> inOthers, suspended;
 
-    using Group = std::tuple<u32, u32, u32, int, u32>; // its collections get one task
+    using Group = std::tuple<u32, u32, u32, int, u32>; // collections of the same group get the same task
     Group last;
     std::string own;
-    Tasks possible; // with those from before the device or the template had its present type
+    Tasks possible; // includes tasks that were created when the device or template had a different type
     u32 failed = rc::Ok;
     const u32 code =
         query("CKSL8DevInfoMgmtDAO::getAllTaskToResourceInfo__WrapSql",
@@ -115,7 +115,7 @@ u32 CKSL8DevInfoMgmt::getAllTaskToResourceInfo() {
               {.failed = {rc::QueryFailed, Say::Error, "fail in getAllTaskToResourceInfo__WrapSql."}});
     for (const Row& row : inOthers)
         if (!m_users.isUsedBy(row.user, row.devId, row.own, row.resource)) add(row);
-    for (const Row& row : suspended) // the device could not give it up
+    for (const Row& row : suspended) // the device could not delete the resource
         if (!m_users.missing(row.devId, row.taskIndex, {row.resource}).empty()) add(row);
     return code != rc::Ok ? code : failed;
 }

@@ -5,7 +5,7 @@
 
 namespace {
 
-ksl8::CKSL8DevInfoMgmt& tasks() { // never ends: the library stays mapped
+ksl8::CKSL8DevInfoMgmt& tasks() { // never destroyed, because the library stays loaded
     static auto& database = *new ksl8::CKSL8DBInterface;
     static auto& instance = *new ksl8::CKSL8DevInfoMgmt(database);
     return instance;
@@ -46,5 +46,5 @@ extern "C" ZARVO_API u32 initializeDll(const StAdapaterInfo* adapter) {
 
 extern "C" ZARVO_API void unloadDll() {
     const std::lock_guard lock(instance().lock);
-    instance().adapter.reset(); // and its threads
+    instance().adapter.reset(); // also stops its threads
 }

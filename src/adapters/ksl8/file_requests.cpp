@@ -55,7 +55,7 @@ u32 getFileFromProxyCollector(u32 devId, const std::string& name, const std::str
     return result;
 }
 
-// A device does it by itself, if it knows the server.
+// The device uploads the files itself if it knows the server.
 u32 bringFiles(CKSL8DevInfoMgmt& registry, const K8Device& device, const std::vector<StFile>& files,
                const _StxFtpConfigInfo& server) {
     const u32 devId = device.record->ulDevId;
@@ -66,7 +66,7 @@ u32 bringFiles(CKSL8DevInfoMgmt& registry, const K8Device& device, const std::ve
     }
     const std::string folder = uploadFolder("KSL", devId), path = server.strBaseDir + '/' + folder;
     u32 result = makeUploadFolder(server, folder);
-    std::set<std::string> asked; // tasks may share a file
+    std::set<std::string> asked; // because tasks may share a file
     for (const StFile& file : files)
         if (asked.insert(file.name).second)
             result = device.record->bIsProxyCollector ? getFileFromProxyCollector(devId, file.name, path)

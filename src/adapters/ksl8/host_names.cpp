@@ -27,7 +27,8 @@ std::vector<StHostName> CKSL8DBInterface::fillHostObjInfo(std::vector<StHostName
         const std::shared_lock lock(m_lock);
         std::erase_if(names, [&](const StHostName& name) {
             const auto known = m_hostNames.find({name.nMainType, name.strResID});
-            const std::string& old = known != m_hostNames.end() ? known->second : name.strResID; // in place of a name
+            // Without a name, the id is used.
+            const std::string& old = known != m_hostNames.end() ? known->second : name.strResID;
             if (old == name.strHostName) return known != m_hostNames.end();
             replaced.push_back(name);
             replaced.back().strHostName = old;
@@ -54,7 +55,7 @@ std::optional<std::string> CKSL8DBInterface::getHostObjNameFromDB(int mainType, 
         const std::shared_lock lock(m_lock);
         if (const auto known = m_hostNames.find({mainType, resId}); known != m_hostNames.end()) return known->second;
     }
-    std::string name; // others write the table too
+    std::string name; // other processes also write to this table
     const u32 code =
         query("CKSL8DBInterfaceDAO::getHostObjNameFromDB__WrapSql", {{"mainType", mainType}, {"resId", resId}},
               [&](std::string found) { name = std::move(found); });
@@ -79,7 +80,7 @@ void CKSL8DBInterface::getHostNameForTPOAM(const std::list<StructResFilter>& res
           {.failed = {rc::StatementFailed, Say::Error, "Fail to get host name for tpoam"}});
 }
 
-// ---- the mark of this system
+// ---- the id of this system
 
 std::optional<std::string> CKSL8DBInterface::uniqueNmsId() {
     const std::lock_guard lock(m_nmsIdLock);
@@ -99,7 +100,7 @@ u32 CKSL8DBInterface::getUniqueNMSIDFromDB(std::string& text) {
     return rc::Ok;
 }
 
-// The server's address without its first number and its dots: 123 for "10.1.2.3".
+// Derives the id from the server's address, without its first number and the dots: 123 for "10.1.2.3".
 Result CKSL8DBInterface::insertUniqueNmsIdInDB(u32& id) {
     const std::string address = ZARVOCommonUtils::hostipaddr();
     std::string digits = address.substr(std::min(address.find('.'), address.size()));

@@ -9,7 +9,7 @@
 #include <algorithm>
 #include <array>
 
-// What devices call the resources of a request.
+// Finds out the names that devices use for the resources of a request.
 namespace ksl8 {
 
 using namespace CKSL8RouterAdapterCommonFunctions;
@@ -17,9 +17,9 @@ using namespace CKSL8RouterAdapterCommonFunctions;
 namespace {
 
 constexpr u32 kTwamp = 7500;
-constexpr const char* kStoredNames = "PMS_TDT"; // in place of a category: the database knows them
+constexpr const char* kStoredNames = "PMS_TDT"; // used instead of a category if the names are in the database
 
-std::string tdtNameOf(int mainType, u32 resTypeId) { // "": the device's
+std::string tdtNameOf(int mainType, u32 resTypeId) { // "": the name of the device's type
     constexpr std::array endToEnd{7340554, 7340558, 7340564};
     constexpr std::array<u32, 3> ofQLT4400{691035, 691037, 691045};
     if (std::ranges::count(endToEnd, mainType))
@@ -27,7 +27,8 @@ std::string tdtNameOf(int mainType, u32 resTypeId) { // "": the device's
     return mainType == 7200 || mainType == 7202 ? "OAM" : "";
 }
 
-std::string ownName(const _stPMCollectionInfo& collection, u32 resTypeId, bool isOam) { // "": others know it
+// "": the name must be looked up.
+std::string ownName(const _stPMCollectionInfo& collection, u32 resTypeId, bool isOam) {
     if (resTypeId == kTwamp) return "TEST SESSION " + collection.oPMRes.strMibIndex + ", PRIORITY 0";
     if (isOam)
         for (const _stExtAttr& attribute : collection.lstExtAttr)
@@ -76,7 +77,7 @@ bool CKSL8RouterDeviceNormalTaskAdapter::handleFillHostObjMap(const CollectTaskS
     return rename(database.fillHostObjInfo(std::move(names))) && m_areNamesKnown;
 }
 
-// The tasks on the device measure them by their old names.
+// Changes the names in the device's tasks, which still use the old ones.
 bool CKSL8RouterDeviceNormalTaskAdapter::rename(std::vector<StHostName> resources) {
     if (resources.empty()) return true;
     const u32 devId = resources.front().ulDevID;
@@ -88,14 +89,16 @@ bool CKSL8RouterDeviceNormalTaskAdapter::rename(std::vector<StHostName> resource
     withDevice(devId, [&](const K8Device& device) {
         int result = 0;
         std::erase_if(resources, [&](const StHostName& old) {
-            if (result != snmp::Timeout) result = rename(device, old); // else the others would wait as long
+            // After a time-out, the others would time out too.
+            if (result != snmp::Timeout) result = rename(device, old);
             return result == 0;
         });
         return u32{rc::Ok};
     });
     if (resources.empty()) return true;
     LogProcess::Warn("Device " + std::to_string(devId) + " measures renamed resources under their old names");
-    m_tasks.database().fillHostObjInfo(std::move(resources)); // so that the next request tries again
+    // Stores the old names again, so that the next request repeats this.
+    m_tasks.database().fillHostObjInfo(std::move(resources));
     return false;
 }
 

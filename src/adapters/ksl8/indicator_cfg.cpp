@@ -38,7 +38,7 @@ u32 CParseIndicatorCfg::parseConfigFile(IndicatorCfgMap& byDeviceNumber, Indicat
     if (!CPMSCommonFunctions::isFileExists(path))
         return failure(rc::Failed, "Config File does not exists ,File name : " + path);
     const auto root = ReadXmlFile(path);
-    if (!root) return rc::Failed; // logged there
+    if (!root) return rc::Failed; // already logged
     formMap(*root, byDeviceNumber, byIndicator);
     return rc::Ok;
 }

@@ -7,7 +7,7 @@ namespace ksl8 {
 u32 CKSL8DBInterface::init() {
     m_byNumber.clear();
     m_byIndicator.clear();
-    CParseIndicatorCfg::parseConfigFile(m_byNumber, m_byIndicator); // an installation may have none
+    CParseIndicatorCfg::parseConfigFile(m_byNumber, m_byIndicator); // this file is optional
     if (const u32 code = loadIPOAMSupportedIndiGrps())
         return failure(code, "Failed to get OAMTYPE to Indicator group mapping :(");
     if (const u32 code = loadDiffInstTypeIndiGrpID()) return failure(code, "loadDiffInstTypeIndiGrpID failed.");

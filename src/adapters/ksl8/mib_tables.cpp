@@ -27,7 +27,8 @@ int CKSL8TaskMibTable::transferPeriod(const stK8DevInfoKey& key) const {
         CKSL8RouterAdapterCommonFunctions::bulkAttributes(*m_pStSnmpDeviceInfo, key.ulIndiGrpID, key.ulGranularity);
     if (!attributes) return usual;
     if (key.ulGranularity == 0) return 0;
-    return std::max(1, static_cast<int>(attributes->transferInterval / key.ulGranularity)); // 0 would bring no file
+    // With 0, there would be no files.
+    return std::max(1, static_cast<int>(attributes->transferInterval / key.ulGranularity));
 }
 
 u32 CKSL8TaskMibTable::FillVBList(const stK8DevInfoKey& key, const std::string& name, u32, u32) {
@@ -58,7 +59,7 @@ Result CKSL8TaskMibTable::deleteTaskInfoOnDevice(const std::string& name) {
 }
 
 int CKSL8TaskMibTable::doesTaskExist(const std::string& name, bool& exists) {
-    constexpr int noSuchName = 2; // as version 1 says it
+    constexpr int noSuchName = 2; // the code of SNMPv1
     Pdu pdu;
     pdu += Vb(Oid(std::string(kTaskRowStatus) + '.' + CPMSCommonFunctions::EncodeAscii(name)));
     const int result = exchange(pdu, Pdu::Get);

@@ -66,7 +66,7 @@ void KSLFileWriter::processMsg(ReportSet& reports) {
             failure(code, "Failed to generate files. IndiGroupID:" + std::to_string(data.groupId) + ",Periods:" +
                               std::to_string(data.granularity) + "DevId:" + std::to_string(data.deviceId));
     }
-    const std::lock_guard lock(m_archives); // the last one of a folder has all its files
+    const std::lock_guard lock(m_archives); // whichever thread archives a folder last includes all files
     for (const std::string& folder : folders) CPMSCommonFunctions::putArchiveOnServer(folder, "KSL ");
 }
 

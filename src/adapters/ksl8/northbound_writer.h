@@ -7,8 +7,8 @@ namespace ksl8 {
 
 using ReportSet = std::vector<std::shared_ptr<const StCollectionReport>>;
 
-// Northbound files: one for each report, in a folder for each indicator group, period and time. The folders that a set
-// of reports touches go to the file service, each in one archive.
+// Northbound files: one for each report, in a folder for each indicator group, period and time. Each folder with new
+// files is sent to the file service as an archive.
 class KSLFileWriter final : public RequestWorkers<ReportSet> {
 public:
     explicit KSLFileWriter(int threads) { activate(threads); }
@@ -21,7 +21,7 @@ private:
     std::mutex m_archives;
 };
 
-// The file of one report, whole or not at all.
+// Writes the file of a report, either completely or not at all.
 u32 createFolderHandle(const CNBIConfigData&, CNBIDataHandle&);
 std::string getFileName(const CNBIDataHandle&);
 u32 getRecordsAndGeneratefiles(const StCollectionReport&, const CNBIDataHandle&);

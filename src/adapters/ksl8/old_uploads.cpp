@@ -16,7 +16,7 @@ CDateTime getTimeToDelFolder(int days, const std::string& time, CDateTime now) {
     const int hour = std::atoi(time.substr(0, 2).c_str()), minute = std::atoi(time.substr(3, 2).c_str());
     const std::tm today = now.As_tm();
     if (std::pair(hour, minute) < std::pair(today.tm_hour, today.tm_min)) ++days;
-    const std::tm day = daysBefore(now, -days).As_tm(); // by the calendar
+    const std::tm day = daysBefore(now, -days).As_tm(); // calculated with calendar days
     return {day.tm_year + 1900, day.tm_mon + 1, day.tm_mday, hour, minute};
 }
 
@@ -34,7 +34,7 @@ void OldUploads::delOldKSL8Directory(const CollectTaskSet& tasks) {
     const std::string& uploads = (*tasks.begin())->oXFtpConfig.strBaseDir;
     if (m_next >= now || uploads.empty()) return;
     LogProcess::Warn("Timer comes for deleting backup folder of KSL8");
-    // The devices' folders stay: they upload into them.
+    // The devices' folders are kept, because devices upload into them.
     const OpenFolder backups(uploads, "Bulk_Stat/KSL");
     std::list<std::string> devices;
     if (backups) CPMSCommonFunctions::getDirectoryList(backups.path(), devices);

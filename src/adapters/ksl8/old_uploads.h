@@ -7,10 +7,11 @@
 
 namespace ksl8 {
 
-// Empties the folders into which devices upload, every TMPDIR_DEL_DAYS at TMPDIR_DEL_TIME.
+// Empties the folders that devices upload to, every TMPDIR_DEL_DAYS at TMPDIR_DEL_TIME.
 class OldUploads {
 public:
-    void delOldKSL8Directory(const CollectTaskSet&); // when it is time; the tasks tell the upload account's folder
+    // Does nothing before that time; the tasks contain the upload account's folder.
+    void delOldKSL8Directory(const CollectTaskSet&);
 
 private:
     std::mutex m_lock;
@@ -19,7 +20,7 @@ private:
     refl::CDateTime m_next = MAX_VARDBDATE;
 };
 
-// The next "HH:MM", and that many days later.
+// Returns the next "HH:MM", plus this number of days.
 refl::CDateTime getTimeToDelFolder(int days, const std::string& time, refl::CDateTime now);
 
 } // namespace ksl8

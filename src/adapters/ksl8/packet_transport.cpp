@@ -18,7 +18,7 @@ namespace {
 
 constexpr u32 kTwamp = 7500;
 
-// As the device counts: percentages in hundredths, but for some resource types.
+// Converts the thresholds to the device's units: percentages are in hundredths, except for some resource types.
 std::vector<StTaskThreshold> prepareTCAConfList(const stCollectionTask& task, u32 resTypeId) {
     constexpr u32 unscaled[] = {30025, 260002};
     std::vector<StTaskThreshold> thresholds = task.lstThreshold;
@@ -44,7 +44,7 @@ u32 getSupportedTCAConfList(u16 devTypeId, std::vector<StTaskThreshold>& thresho
     return code;
 }
 
-// Writes thresholds on one task of a device.
+// Writes thresholds to a task on a device.
 class ThresholdWriter {
 public:
     using Thresholds = std::span<const StTaskThreshold>;
@@ -56,7 +56,7 @@ public:
           m_numbers(numbers) {}
 
     int refused = 0;
-    bool isSilent = false; // then nothing more is sent
+    bool isSilent = false; // if true, nothing more is sent
 
     void write(Thresholds batch, EnThresholdChange change) {
         if (send(batch, change) == 0) return;
@@ -77,7 +77,7 @@ private:
         return result;
     }
 
-    // A row that is there already gets the values, and one that is missing is made.
+    // If a row already exists, its values are changed. If it is missing, it is created.
     bool writeAlone(Thresholds one, EnThresholdChange change) {
         using enum EnThresholdChange;
         const int result = send(one, change);
@@ -91,7 +91,7 @@ private:
     const std::string& m_task;
     const u32 m_objectType;
     const IndicatorCfgMap& m_numbers;
-    // Routers have thresholds alone for indicators that their template has got later.
+    // Routers only have thresholds for indicators that were added to the template later.
     const bool m_hasAll = CCommonDBInterface::isQLT5400DevType(m_device.record->usDevTypeID);
 };
 
@@ -130,7 +130,7 @@ u32 CKSL8PTNDeviceTaskAdapter::changeThresholds(const stCollectionTask& task, En
     if (std::ranges::all_of(task.lstCollection, [](const CollectionPtr& collection) {
             return collection->uMonitorStatus == Suspended || collection->uMonitorStatus == Inactive;
         }))
-        return rc::Ok; // they get their thresholds when they go on
+        return rc::Ok; // they get their thresholds when they are resumed
     stK8DevInfoKey key;
     if (const u32 code = m_tasks.keyOf(task, key)) return code;
     const auto lock = m_tasks.users().lockDevice(task.ulDevID);

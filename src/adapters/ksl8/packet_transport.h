@@ -9,10 +9,10 @@ class CKSL8PTNDeviceTaskAdapter final : public CKSL8RouterDeviceNormalTaskAdapte
 public:
     using CKSL8RouterDeviceNormalTaskAdapter::CKSL8RouterDeviceNormalTaskAdapter;
 
-    // A template has changed. The task has the thresholds that are new, or gone, or have other values.
+    // For changed templates. The task contains the thresholds that were added, deleted or changed.
     Result handleChangeOIDRequest(const stCollectionTask&, EnThresholdChange);
     Result handleChangeTCARequest(const stCollectionTask&);
-    // The length of custom period 1 or 2, which stands in the task, for what the device measures by itself.
+    // Sets the length of custom period 1 or 2 for the device's own measurements. The task contains the length.
     Result handleModifyCustPeriodOnDefTask(const stCollectionTask&, u32 periodId);
 
 private:

@@ -53,7 +53,7 @@ u32 CKSL8QLT5400TaskMibTable::handleNonRTPTaskVBs(const stK8DevInfoKey& key, con
     return rc::Ok;
 }
 
-// ---- tasks that the device comes with
+// ---- tasks that the device already has
 
 Result CKSL8QLT5400TaskMibTable::checkAndModifyDefaultCustomTask(const std::string& name, u32 seconds) {
     bool exists = false;

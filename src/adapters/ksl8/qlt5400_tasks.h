@@ -4,12 +4,12 @@
 
 namespace ksl8 {
 
-// Task rows of the QLT5400 model: they have a type, and their period in seconds.
+// Task rows of the QLT5400 model. They have a type, and their period is in seconds.
 class CKSL8QLT5400TaskMibTable final : public CKSL8TaskMibTable {
 public:
     using CKSL8TaskMibTable::CKSL8TaskMibTable;
 
-    // The period of a task that the device comes with. One without such a task is left as it is.
+    // Changes the period of a task that the device already has. If there is no such task, nothing is changed.
     Result checkAndModifyDefaultCustomTask(const std::string& name, u32 seconds);
 
 protected:

@@ -11,7 +11,7 @@ using namespace CKSL8RouterAdapterCommonFunctions;
 
 namespace {
 
-u32 getClientSessionID(const CollectTaskSet& tasks) { // 0: none is named
+u32 getClientSessionID(const CollectTaskSet& tasks) { // 0: there is none
     for (const CollectTaskPtr& task : tasks)
         for (const CollectionPtr& collection : task->lstCollection)
             for (const _stExtAttr& attribute : collection->lstExtAttr)
@@ -52,7 +52,7 @@ void CKSL8RTPTaskAdapter::add(const K8Device& device, const stCollectionTask& ta
     const CollectionList written = SetResourceInfoOnDevice(device, taskIndex, task.lstCollection, kCreateAndGo, failed);
     if (!written.empty()) return;
     failure(rc::Failed, "Failed to set resource info on device for list of collections");
-    if (result == kStandsAlready) return; // with what other groups of the session measure
+    if (result == kStandsAlready) return; // it contains resources of the session's other groups
     if (const u32 code = m_tasks.deleteTaskInfoOnDevice(device, taskIndex))
         failure(code, "CKSL8RTPTaskAdapter::handleDelMOsRequest, Failed to delete task on Device");
 }

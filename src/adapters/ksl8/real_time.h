@@ -4,13 +4,13 @@
 
 namespace ksl8 {
 
-// Real-time sessions of clients: a task on the device for each, as long as the session lasts. They are not stored.
+// Real-time sessions of clients. Each has a task on the device until it ends. They are not stored.
 class CKSL8RTPTaskAdapter final : public CKSL8RouterDeviceNormalTaskAdapter {
 public:
     using CKSL8RouterDeviceNormalTaskAdapter::CKSL8RouterDeviceNormalTaskAdapter;
 
-    u32 handleAddMOsRequest(const CollectTaskSet&, CollectionErrorSet&) override; // of one session
-    void handleDeleteTask(const CollectTaskSet&, CollectionErrorSet&);            // of any devices and sessions
+    u32 handleAddMOsRequest(const CollectTaskSet&, CollectionErrorSet&) override; // for a single session
+    void handleDeleteTask(const CollectTaskSet&, CollectionErrorSet&);            // for any devices and sessions
 
 private:
     void add(const K8Device&, const stCollectionTask&, u32 session, FailedCollections&);

@@ -4,13 +4,13 @@
 
 namespace ksl8 {
 
-// What a statistics task on a device is made for. Indicator groups that measure the same type of resources share one,
-// so the group is no part of the key.
+// Identifies a statistics task on a device. Indicator groups that measure the same type of resources share a task, so
+// the group is not part of the key.
 struct stK8DevInfoKey {
     u32 ulDevID = 0, ulGranularity = 0; // its period on the device, in minutes
     u32 ulCollectionType = 0;           // the resource type
     u32 ulTmplID = 0;                   // task type of QLT5400 devices, or threshold template; 0: neither
-    u32 ulIndiGrpID = 0;                // that the task was made for
+    u32 ulIndiGrpID = 0;                // the group for which the task was created
     auto key() const { return std::tie(ulDevID, ulGranularity, ulCollectionType, ulTmplID); }
     friend bool operator==(const stK8DevInfoKey& a, const stK8DevInfoKey& b) { return a.key() == b.key(); }
     friend auto operator<=>(const stK8DevInfoKey& a, const stK8DevInfoKey& b) { return a.key() <=> b.key(); }
@@ -21,18 +21,18 @@ inline K8Resource resourceOf(const _stPMCollectionInfo& collection) {
     return {collection.oPMRes.nMainType, collection.oPMRes.strResID};
 }
 
-// SNMP results of devices, as the adapter tells them apart.
+// The SNMP results that the adapter distinguishes.
 enum DeviceResult : int { kDone = 0, kRefused = 5, kStandsAlready = 12 };
 
 enum class EnThresholdChange { Values = 2, Add = 3, Delete = 4 };
 
-// Collections that could not be set up, each with what the device said; kRefused where it said nothing in particular.
+// Collections that could not be set up, with the device's result, or kRefused if it gave no specific reason.
 using FailedCollections = std::map<CollectionPtr, int>;
 inline void addFailed(FailedCollections& failed, const CollectionList& collections, int result = kRefused) {
-    for (const CollectionPtr& collection : collections) failed.emplace(collection, result); // the first result counts
+    for (const CollectionPtr& collection : collections) failed.emplace(collection, result); // the first result is kept
 }
-void FillErrorCollecionToIndex(const FailedCollections&, CollectionErrorSet&); // tells the caller
-// Tells the operator too. `whyNoDevice`: the device could not be used at all.
+void FillErrorCollecionToIndex(const FailedCollections&, CollectionErrorSet&); // reports them to the caller
+// Also notifies the operator. `whyNoDevice`: why the device could not be used at all.
 void ConvertErrorCollecionToIndex(const FailedCollections&, CollectionErrorSet&, u32 whyNoDevice = rc::Ok);
 
 } // namespace ksl8

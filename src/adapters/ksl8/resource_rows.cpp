@@ -12,10 +12,10 @@ constexpr std::size_t kRowsAtOnce = 41;
 
 struct StRow {
     CollectionPtr collection;
-    std::string name; // on the device
+    std::string name; // the resource's name on the device
 };
 
-// The device takes a SET as a whole or not at all.
+// The device either accepts all rows of a SET or none.
 class RowWriter {
 public:
     RowWriter(const K8Device& device, const std::string& task, u32 objectType, int rowStatus, FailedCollections& failed)
@@ -45,7 +45,8 @@ private:
             .writeKsl8ResInfo(m_task, m_objectType, names, m_rowStatus, refused);
     }
 
-    // Tries the row that the device has named. When it was the culprit, the others go together again, else one by one.
+    // Tries the row that the device has reported. If only that one is refused, the others are sent together again,
+    // otherwise one by one.
     void SetResOnDeviceOneByOne(std::vector<StRow> rows, int named) {
         while (!rows.empty()) {
             const auto suspect = rows.begin() + std::max(named, 0);
@@ -59,7 +60,7 @@ private:
     bool writeAlone(const StRow& row) {
         int refused = -1;
         const int result = m_isSilent ? snmp::Timeout : send({&row.name, 1}, refused);
-        m_isSilent = result == snmp::Timeout; // the others would wait as long
+        m_isSilent = result == snmp::Timeout; // after a time-out, the others would time out too
         const bool isDone = bulk_statistics::isAsWanted(result, m_rowStatus);
         if (isDone)
             done.push_back(row.collection);

@@ -4,7 +4,7 @@
 
 #include <climits>
 
-// Every number setting of the adapter.
+// All number settings of the adapter.
 inline constexpr NumberSetting kKsl8Settings[] = {
     {"PM_COLLECT_CORE", "IS_MIMIC_PERSISTENT", 0, 0, 1, 0, "1: nothing is stored, and nothing is loaded at the start"},
     {"PM_COLLECT_CORE", "GET_HISTORY_FILE_THREAD_MAXCOUNT", 7, 1, 15, 15,

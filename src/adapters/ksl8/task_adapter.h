@@ -4,54 +4,56 @@
 
 namespace ksl8 {
 
-// Collect tasks become statistics tasks on routers. Indicator groups that measure the same resources share one: a new
-// group writes only the resources that are missing, and takes away only those that no other one needs. An object serves
-// one request, whose tasks are all of one device.
+// Converts collect tasks to statistics tasks on routers. Indicator groups that measure the same resources share a task:
+// a new group only adds the missing resources, and a deleted one only removes those that no other group needs. Create
+// an object for each request, whose tasks must all be for the same device.
 class CKSL8RouterDeviceNormalTaskAdapter {
 public:
     explicit CKSL8RouterDeviceNormalTaskAdapter(CKSL8DevInfoMgmt& tasks) : m_tasks(tasks) {}
     virtual ~CKSL8RouterDeviceNormalTaskAdapter() = default;
 
-    virtual u32 handleAddMOsRequest(const CollectTaskSet&, CollectionErrorSet&); // new collections, and resumed ones
-    // What a device does not remove stays recorded, and its collections are errors. With suspended collections it keeps
-    // their task, which may be empty.
+    virtual u32 handleAddMOsRequest(const CollectTaskSet&, CollectionErrorSet&); // also for resumed collections
+    // If a device can't delete something, it remains recorded, and its collections are reported as errors. For
+    // suspended collections the task is kept, even if it is empty.
     Result handleDelMOsRequest(const CollectTaskSet&, bool suspended, CollectionErrorSet&);
     CollectTaskSet findLostTasks(const CollectTaskSet&);
-    // Finds out what devices call the resources, and measures them by these names. False: not all of them yet.
+    // Finds out the devices' names for the resources, and changes the tasks to these names. False: some are still
+    // missing.
     bool handleFillHostObjMap(const CollectTaskSet&);
     Result setFtpParameters(const stCollectionTask&, const _StxFtpConfigInfo&);
 
 protected:
-    virtual u32 handlePreCreateBulkTask(const K8Device&); // once a request: switches bulk statistics on
-    // Called for an indicator group that is new on the task, or when the device had lost it. A failure takes its
-    // resources away again.
+    virtual u32 handlePreCreateBulkTask(const K8Device&); // called once for each request; switches bulk statistics on
+    // Called if an indicator group is new in the task, or if the device had lost the task. If it fails, the group's
+    // resources are removed again.
     virtual u32 setThresholdForTCAInstance(const K8Device&, const std::string& /*taskIndex*/, const stCollectionTask&,
                                            EnThresholdChange) {
         return rc::Ok;
     }
 
-    // Adds resources to a task on the device, or takes them away: kCreateAndGo or kDestroy. Gives those that are done.
+    // Adds (kCreateAndGo) or deletes (kDestroy) resources in a task on the device. Returns those for which this
+    // succeeded.
     CollectionList SetResourceInfoOnDevice(const K8Device&, const std::string& taskIndex, const CollectionList&,
                                            int rowStatus, FailedCollections&);
-    // The same by one row, which stands for all resources of a device.
+    // The same with a single row, which represents all resources of a device.
     CollectionList setAllResourceOnDevice(const K8Device&, const std::string& taskIndex, const CollectionList&,
                                           int rowStatus, FailedCollections&);
 
     CKSL8DevInfoMgmt& m_tasks;
 
 private:
-    bool m_areNamesKnown = true; // else some could not be asked for
-    bool m_isSilent = false;     // the device
+    bool m_areNamesKnown = true; // false: some names could not be queried
+    bool m_isSilent = false;     // whether the device has stopped responding
     std::list<StResAttrPair> askForNames(u32 resTypeId, const std::string& tdtName, const std::list<StructResFilter>&);
-    bool rename(std::vector<StHostName>);           // on the device; given are the old names
-    int rename(const K8Device&, const StHostName&); // 0, or what the device said
+    bool rename(std::vector<StHostName>);           // on the device; the parameter contains the old names
+    int rename(const K8Device&, const StHostName&); // 0, or the device's result
 
     struct StSetup;
     void add(const K8Device&, const stCollectionTask&, FailedCollections&);
     int createTask(const K8Device&, StSetup&);
     void writeResources(const K8Device&, StSetup&, FailedCollections&);
-    void restoreResources(const K8Device&, const StSetup&);  // those that the registry knows
-    void restoreThresholds(const K8Device&, const StSetup&); // of the other groups
+    void restoreResources(const K8Device&, const StSetup&);  // the resources that are registered for the task
+    void restoreThresholds(const K8Device&, const StSetup&); // for the other groups
     Result handleUpdtTaskInfo(const StSetup&);               // in the tables and in memory
     void RemoveErrorTaskInfo(const K8Device&, const StSetup&);
     void setUpload(const K8Device&, const stCollectionTask&);
@@ -60,13 +62,14 @@ private:
                   bool suspended, CollectionErrorSet&);
     Result removeTask(const K8Device&, const stCollectionTask&, const stK8DevInfoKey&, const std::string& taskIndex);
 
-    bool measuresAll(u32 indiGrpId) const { // of a device's resources, whichever are asked for
+    // Whether it measures all resources of a device, even if only some are requested.
+    bool measuresAll(u32 indiGrpId) const {
         return m_tasks.database().isIPOAMIndiGrpEnableType1(indiGrpId) ||
                m_tasks.database().isIPOAMIndiGrpEnableType0(indiGrpId);
     }
 };
 
-// Microwave devices are set up in the same way: the tables find the NE channel by themselves.
+// Microwave devices are set up in the same way, because the tables use the NE channel automatically.
 using CKSL8KWBDeviceTaskAdapter = CKSL8RouterDeviceNormalTaskAdapter;
 
 } // namespace ksl8

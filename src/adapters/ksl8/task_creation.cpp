@@ -17,7 +17,7 @@ using namespace CKSL8RouterAdapterCommonFunctions;
 
 namespace {
 
-enum EnAbnormal : u32 { kDeviceFailed = 16, kNotSetUp = 19 }; // as operators are told
+enum EnAbnormal : u32 { kDeviceFailed = 16, kNotSetUp = 19 }; // the codes that are reported to operators
 
 void tellOperator(const std::list<StAbnormalInst>& abnormal) {
     if (abnormal.empty()) return;
@@ -25,7 +25,7 @@ void tellOperator(const std::list<StAbnormalInst>& abnormal) {
         failure(code, "Insert PMS_ABNORMAL_INST_STATUS failed.");
 }
 
-// TWAMP sessions have thresholds alone, or are not measured by devices at all.
+// TWAMP sessions only have thresholds, or are not measured by devices at all.
 bool hasNoTask(const stCollectionTask& task, const stK8DevInfoKey& key) {
     constexpr u32 twamp = 7500;
     return key.ulCollectionType == twamp &&
@@ -53,15 +53,15 @@ void ConvertErrorCollecionToIndex(const FailedCollections& failed, CollectionErr
     errors.merge(found);
 }
 
-// What a request has done for one collect task.
+// The progress of a request for one collect task.
 struct CKSL8RouterDeviceNormalTaskAdapter::StSetup {
     const stCollectionTask& task;
     stK8DevInfoKey key{};
     std::string taskIndex{};
-    bool isNew = false;           // the task on the device
-    bool wasLost = false;         // there, and is made anew
-    CollectionList written{};     // resources that it had not
-    CollectionList collections{}; // that have theirs now
+    bool isNew = false;           // whether the task on the device was created by this request
+    bool wasLost = false;         // the device had lost the task, and it was created again
+    CollectionList written{};     // resources that were added to the task
+    CollectionList collections{}; // collections whose resource is measured now
 };
 
 u32 CKSL8RouterDeviceNormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
@@ -97,7 +97,7 @@ u32 CKSL8RouterDeviceNormalTaskAdapter::handlePreCreateBulkTask(const K8Device& 
     return code == rc::Ok ? code : failure(code, "Set zxBulkStatEnable to Dev failed");
 }
 
-// On the device first, then in the tables, then in memory.
+// Changes the device first, then the tables, then the memory.
 void CKSL8RouterDeviceNormalTaskAdapter::add(const K8Device& device, const stCollectionTask& task,
                                              FailedCollections& failed) {
     StSetup setup{task};
@@ -107,7 +107,7 @@ void CKSL8RouterDeviceNormalTaskAdapter::add(const K8Device& device, const stCol
 
     setup.taskIndex = m_tasks.getTaskIndex(setup.key);
     if (setup.taskIndex.empty()) {
-        if (m_isSilent) return addFailed(failed, task.lstCollection, snmp::Timeout); // it would be waited for as long
+        if (m_isSilent) return addFailed(failed, task.lstCollection, snmp::Timeout); // it would time out too
         const int result = createTask(device, setup);
         if (setup.taskIndex.empty()) return addFailed(failed, task.lstCollection, result);
         setup.isNew = true;
@@ -160,9 +160,9 @@ void CKSL8RouterDeviceNormalTaskAdapter::writeResources(const K8Device& device, 
         m_isSilent = result == snmp::Timeout;
         return result == 0 && !exists;
     };
-    // First: some devices answer for resources of a lost task as if they stood there.
+    // This comes first, because some devices accept resources for a lost task as if it existed.
     if (!setup.isNew && !m_isSilent && isLost() && createTask(device, setup) == kDone) {
-        LogProcess::Info("RECREATE TASK ON DEVICE."); // with all that it was told
+        LogProcess::Info("RECREATE TASK ON DEVICE."); // including everything that belongs to it
         setup.wasLost = true;
         m_tasks.forgetUploadServer(devId);
         restoreResources(device, setup);
@@ -220,7 +220,7 @@ void CKSL8RouterDeviceNormalTaskAdapter::restoreResources(const K8Device& device
         collection.oCollectionIndex.ulIndiGroupID = setup.task.ulIndiGroupID;
         known.push_back(std::make_shared<const _stPMCollectionInfo>(std::move(collection)));
     }
-    FailedCollections lost; // the log tells
+    FailedCollections lost; // already logged
     if (measuresAll(setup.task.ulIndiGroupID))
         setAllResourceOnDevice(device, setup.taskIndex, known, kCreateAndGo, lost);
     else
@@ -235,14 +235,14 @@ void CKSL8RouterDeviceNormalTaskAdapter::restoreThresholds(const K8Device& devic
         stK8DevInfoKey key;
         if (task->enCollType == EnCollectionType::Tca && task->ulIndiGroupID != setup.task.ulIndiGroupID &&
             groups.contains(task->ulIndiGroupID) && m_tasks.keyOf(*task, key) == rc::Ok && key == setup.key)
-            setThresholdForTCAInstance(device, setup.taskIndex, *task, EnThresholdChange::Add); // the log tells
+            setThresholdForTCAInstance(device, setup.taskIndex, *task, EnThresholdChange::Add); // failures are logged
     }
 }
 
 Result CKSL8RouterDeviceNormalTaskAdapter::handleUpdtTaskInfo(const StSetup& setup) {
     const stCollectionTask& task = setup.task;
     if (setting("IS_MIMIC_PERSISTENT") != 1) {
-        std::vector<StTaskResource> resources; // also those that one row for all of them measures
+        std::vector<StTaskResource> resources; // includes those that are measured by a single row for all resources
         for (const CollectionPtr& collection : setup.collections)
             resources.push_back({collection->oPMRes.strResID, collection->oPMRes.strMibIndex});
         if (const u32 code = m_tasks.database().insertTaskInfo(setup.key, setup.taskIndex, task.enCollType, resources))
@@ -255,7 +255,7 @@ Result CKSL8RouterDeviceNormalTaskAdapter::handleUpdtTaskInfo(const StSetup& set
 }
 
 void CKSL8RouterDeviceNormalTaskAdapter::RemoveErrorTaskInfo(const K8Device& device, const StSetup& setup) {
-    FailedCollections left; // what else the device has of ours is found and taken over by the next attempt
+    FailedCollections left; // resources that remain on the device are found by the next attempt
     if (setup.isNew) {
         LogProcess::Warn("Need to remove error task in device.");
         if (m_tasks.deleteTaskInfoOnDevice(device, setup.taskIndex) == rc::Ok) return;
@@ -266,7 +266,7 @@ void CKSL8RouterDeviceNormalTaskAdapter::RemoveErrorTaskInfo(const K8Device& dev
         SetResourceInfoOnDevice(device, setup.taskIndex, setup.written, kDestroy, left);
 }
 
-// Without it the device measures, but its files don't arrive. The next collection on the device tries again.
+// If this fails, the device measures, but its files don't arrive. The next collection on the device tries again.
 void CKSL8RouterDeviceNormalTaskAdapter::setUpload(const K8Device& device, const stCollectionTask& task) {
     if (task.oXFtpConfig.strServerIP.empty())
         return LogProcess::Warn("CKSL8RouterDeviceNormalTaskAdapter :: setFtpParameters No ftp parameters found");

@@ -43,13 +43,13 @@ Result CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest(const CollectTask
     return code;
 }
 
-// On the device first. Memory follows at once, whatever becomes of the tables: else a resource that is wanted again
-// would not be written.
+// Changes the device first. The memory is updated immediately, even if the tables can't be changed. Otherwise a
+// resource that is added again would not be written to the device.
 Result CKSL8RouterDeviceNormalTaskAdapter::remove(const K8Device& device, const stCollectionTask& task,
                                                   const stK8DevInfoKey& key, const std::string& taskIndex,
                                                   bool suspended, CollectionErrorSet& errors) {
     ResourceUsers& users = m_tasks.users();
-    CollectionList last; // whose resource nobody else needs
+    CollectionList last; // collections whose resource is not used by others
     std::ranges::copy_if(task.lstCollection, std::back_inserter(last), [&](const CollectionPtr& collection) {
         return !users.usedOnlyBy(userOf(*collection), key.ulDevID, taskIndex, {resourceOf(*collection)}).empty();
     });
@@ -62,7 +62,7 @@ Result CKSL8RouterDeviceNormalTaskAdapter::remove(const K8Device& device, const 
     for (const auto& [collection, result] : kept)
         errors.insert({collection->oCollectionIndex, result == snmp::Timeout ? rc::DeviceTimeout : rc::DeviceRefused});
 
-    std::vector<std::string> unused; // with those that an earlier request could not take out of the table
+    std::vector<std::string> unused; // includes those that an earlier request could not delete from the table
     for (const CollectionPtr& collection : task.lstCollection) {
         if (kept.contains(collection)) continue;
         users.remove(userOf(*collection), key.ulDevID, taskIndex, {resourceOf(*collection)});
@@ -72,14 +72,14 @@ Result CKSL8RouterDeviceNormalTaskAdapter::remove(const K8Device& device, const 
     if (const u32 code = CKSL8DBInterface::deleteFromResourceTable(key.ulDevID, taskIndex, unused)) return code;
     const std::set<u32> groups = users.groups(key.ulDevID, taskIndex);
     if (groups.empty() && !suspended) return removeTask(device, task, key, taskIndex);
-    if (!groups.contains(task.ulIndiGroupID)) // else they would be checked on the resources of other groups
+    if (!groups.contains(task.ulIndiGroupID)) // otherwise they would apply to the resources of the other groups
         setThresholdForTCAInstance(device, taskIndex, task, EnThresholdChange::Delete);
     return rc::Ok;
 }
 
 Result CKSL8RouterDeviceNormalTaskAdapter::removeTask(const K8Device& device, const stCollectionTask& task,
                                                       const stK8DevInfoKey& key, const std::string& taskIndex) {
-    if (m_tasks.deleteTaskInfoOnDevice(device, taskIndex) != rc::Ok) return rc::Ok; // it stays recorded
+    if (m_tasks.deleteTaskInfoOnDevice(device, taskIndex) != rc::Ok) return rc::Ok; // the task remains recorded
     if (CKSL8DBInterface::isLastTaskOnDevice(key.ulDevID))
         if (const u32 code = m_tasks.handleXftpParaOnDevice(device, task.oXFtpConfig, EnXftpOperation::Remove))
             LogProcess::Warn("The device keeps its upload server: " + std::to_string(code));

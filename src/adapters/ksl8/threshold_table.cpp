@@ -19,7 +19,7 @@ namespace {
 
 constexpr std::size_t kRowsPerSet = 40;
 
-// Toward zero, and to the nearest that there is.
+// Rounds towards zero, and limits the value to the type's range.
 template <class Whole> Whole toWhole(double value) {
     constexpr double least = std::numeric_limits<Whole>::min();
     if (!(value < -least)) return std::numeric_limits<Whole>::max();
@@ -129,7 +129,7 @@ int CKSL8ThresholdMibTable::sendSessions(std::span<const SessionRow> rows, int r
     return writeKSL8ThresholdInfo();
 }
 
-// A row that stands is not created, and one that is missing has to be.
+// An existing row can't be created again, and a missing one must be created.
 bool CKSL8ThresholdMibTable::writeSessions(std::span<const SessionRow> rows, int rowStatus) {
     const int result = sendSessions(rows, rowStatus);
     if (result == 0 || result == snmp::Timeout) return result == 0;

@@ -8,27 +8,27 @@
 
 namespace ksl8 {
 
-// Thresholds that devices check themselves: those of a task's indicators, and those of TWAMP sessions.
+// Thresholds that devices check themselves: for the indicators of a task, and for TWAMP sessions.
 class CKSL8ThresholdMibTable final : public bulk_statistics::StatisticsTable {
 public:
     using StatisticsTable::StatisticsTable;
     using Thresholds = std::span<const StTaskThreshold>;
 
-    // The device takes all or none. Gives its result.
+    // The device accepts either all of them or none. Returns its result.
     int changeThresholdOnDevice(const std::string& task, u32 objectType, Thresholds, EnThresholdChange,
                                 const IndicatorCfgMap& byIndicator);
 
-    // Upper thresholds of the three indicators that sessions have, for the session of each collection.
+    // Sets the upper thresholds of the three indicators of sessions, for the session of each collection.
     Result getIdAndValueAndSetOnDevice(Thresholds, const CollectionList&, EnThresholdChange);
     static u32 getSessionIDForTwamp(const std::string& resId); // 0: it has none
 
 private:
     struct SessionRow {
-        std::string columns; // of its table
+        std::string columns; // the table's columns
         u32 session;
         std::int32_t upper, lower;
     };
-    bool writeSessions(std::span<const SessionRow>, int rowStatus); // 0: they stand
+    bool writeSessions(std::span<const SessionRow>, int rowStatus); // 0: the rows exist now
     int sendSessions(std::span<const SessionRow>, int rowStatus);
     void fillVBList(const std::string& task, u32 objectType, Thresholds, EnThresholdChange,
                     const IndicatorCfgMap& byIndicator);

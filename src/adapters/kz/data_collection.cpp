@@ -23,7 +23,8 @@ void processReqToDiffQueue(const CollectTaskSet& tasks, CKZAsyncRequestProcessor
 }
 
 void appendToColReqLst(const _StxFtpConfigInfo& server, CKZDevInfoMgmt& deviceTasks) {
-    std::map<bulk_file::stDevInfoKey, std::shared_ptr<bulk_file::StDeviceTask>> late; // since their oldest file
+    // With the time of their oldest missing file.
+    std::map<bulk_file::stDevInfoKey, std::shared_ptr<bulk_file::StDeviceTask>> late;
     for (const stKZColReqKey& file : CKZDBInterface::getPendingFileInfo()) {
         const stCollectionTask task{
             .ulDevID = file.ulDevID, .ulGranularity = file.ulPeriod, .ulIndiGroupID = file.ulIndiGrpID};
@@ -31,7 +32,7 @@ void appendToColReqLst(const _StxFtpConfigInfo& server, CKZDevInfoMgmt& deviceTa
         if (!known) continue;
         auto& since = late[known->key];
         if (!since) since = std::make_shared<bulk_file::StDeviceTask>(*known);
-        since->dtTaskTime = file.varCollectionTime; // the latest files come first
+        since->dtTaskTime = file.varCollectionTime; // the list begins with the latest files
     }
     const std::vector<bulk_file::TaskPtr> tasks(std::views::values(late).begin(), std::views::values(late).end());
     if (bulkFileSetting("PMS_NB_DLM_BULK_DATA_MENDING_SUPPORTED") != 0)

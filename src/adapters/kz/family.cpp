@@ -50,7 +50,7 @@ std::string getIfIndex4IndicatorGrp(const stCollectionTask& task, u16 devTypeId)
     return ifIndex;
 }
 
-std::set<std::string> indicatorsOf(const stCollectionTask& task) { // as the devices name them
+std::set<std::string> indicatorsOf(const stCollectionTask& task) { // the devices' names of the indicators
     std::set<std::string> names;
     for (const IndicatorPtr& indicator : task.vecIndicator) {
         if (!indicator->perfVarList || indicator->perfVarList->empty()) continue;
@@ -60,7 +60,7 @@ std::set<std::string> indicatorsOf(const stCollectionTask& task) { // as the dev
     return names;
 }
 
-// Directories are numbered on, one an hour. "6/D1001_G15_I7" is directory 6 of a task.
+// Directories are numbered consecutively, one for each hour. "6/D1001_G15_I7" is directory 6 of a task.
 StFtpClientRow upload(u32, std::span<const StTaskDirectory> tasks, refl::CDateTime hour, int hoursAgo) {
     const std::string label = hour.AsString("%d%H%M");
     StFtpClientRow row{.destFile = "bulk_statistics"};
@@ -173,7 +173,7 @@ u32 CKZDeviceNormalTaskAdapter::CreateTaskOnDevice(TaskMibTable& table, StDevice
             "CKZDeviceNormalTaskAdapter::handleAddRessRequest,Failed to create resource info on device for "
             "list of collections");
     const u32 code = addIndicators(table, task, indicators, true);
-    if (code != rc::Ok) { // it would measure nothing
+    if (code != rc::Ok) { // without indicators it would measure nothing
         table.deleteTaskInfoOnDevice(task.iDevTaskIndex);
         task.iDevTaskIndex = 0;
     }

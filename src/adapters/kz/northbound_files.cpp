@@ -45,7 +45,7 @@ const NBFileFamily kNorthboundFiles{.writer = "CKZGroupBulkNBFileWriter",
                                     .joinsReports = true};
 
 NorthboundFiles& NorthboundFiles::getInstance() {
-    static auto& instance = *new NorthboundFiles; // never ends: the library stays mapped
+    static auto& instance = *new NorthboundFiles; // never destroyed, because the library stays loaded
     return instance;
 }
 

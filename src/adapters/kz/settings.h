@@ -2,7 +2,7 @@
 
 #include "pm_common/setting.h"
 
-// Every number setting of the adapter, beside those that it shares with other families.
+// All number settings of the adapter, except for those that it shares with other families.
 inline constexpr NumberSetting kKzSettings[] = {
     {"PM_COLLECT_CORE", "ASYNC_PROCESS_THREAD_NUM", 8, 1, 4, 5, "threads that handle the requests of a period"},
     {"PM_COLLECT_CORE", "DEV_RESP_PROCESS_THREAD_NUM", 15, 1, 11, 11, "threads that handle reports of uploaded files"},

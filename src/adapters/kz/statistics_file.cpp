@@ -46,7 +46,7 @@ std::multimap<int, StMeasuredGroup> loadIndiGroupAndIndi(const CollectTaskSet& t
 
 namespace {
 
-// Each type has a value of its own that stands for a missing one.
+// Each type has its own value for "missing".
 bool isMissing(const StCounterValue& value) {
     struct {
         bool operator()(std::monostate) const { return true; }

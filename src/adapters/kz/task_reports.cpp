@@ -11,7 +11,7 @@ using namespace bulk_file;
 
 namespace {
 
-// Adds the rows of these tasks to the file, whose device and period are theirs then.
+// Adds the rows of these tasks to the file, and sets its device and period.
 void findSameResourceAndMerge(const std::vector<const ObjectReports*>& objects, StNBDLMData& file) {
     const CKZBulkTaskReport& first = objects.front()->front();
     const bool isOfDevice = CPMSCommonFunctions::getKwtsConfigIntValueFromDB(
@@ -25,7 +25,8 @@ void findSameResourceAndMerge(const std::vector<const ObjectReports*>& objects, 
     const std::size_t periods = first.granularity > 0 ? static_cast<std::size_t>(minutes / first.granularity) : 0;
     for (const ObjectReports* reports : objects)
         for (const CKZBulkTaskReport& report : *reports) {
-            auto& values = file.objects[report.object].emplace_back(report.values).periods; // the last ones
+            // These are the last periods.
+            auto& values = file.objects[report.object].emplace_back(report.values).periods;
             if (values.size() < periods) values.insert(values.begin(), periods - values.size(), std::nullopt);
         }
 }
@@ -58,7 +59,7 @@ void combinSameTypeReport(const std::vector<ObjectReports>& reports, std::vector
     }
 }
 
-// The reports refer to its texts.
+// The result refers to the report's texts.
 static std::vector<ObjectReports> convertResourceDataForKZTask(const StCollectionReport& report) {
     std::vector<ObjectReports> objects;
     StAllTaskReport values;
@@ -81,7 +82,7 @@ static std::vector<ObjectReports> convertResourceDataForKZTask(const StCollectio
 void CKZBulkUtilAdapter::write(const StCollectionReport& report) {
     const auto kept = std::make_shared<StCollectionReport>(report);
     for (StReportIndicator& indicator : kept->lstIndicator)
-        indicator.strIndiName = std::to_string(indicator.ulIndicatorID); // as the format files name it
+        indicator.strIndiName = std::to_string(indicator.ulIndicatorID); // the format files use the id as the name
     for (StReportResource& resource : kept->lstResource)
         if (resource.strResID.find(',') != std::string::npos) resource.strResID = '"' + resource.strResID + '"';
     const refl::CDateTime end = report.varMonitorTime;

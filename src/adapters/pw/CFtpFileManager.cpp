@@ -35,7 +35,7 @@ bool getPassword(const _StxFtpConfigInfo& server, AutoPassword& password) {
     return result == 0;
 }
 
-// Results of the files that are new, in the order in which they were fetched.
+// Returns the results for the new files, in the order in which they were fetched.
 std::vector<int> fetchNew(stFileInfo& request, const Names& listed,
                           const std::function<int(const std::string& name, const std::string& local)>& get) {
     const stCollectionTask& task = *request.lstCollectTask.front();
@@ -83,7 +83,7 @@ u32 getDevFileByFtp(const _StxFtpConfigInfo& server, stFileInfo& request) {
     return result;
 }
 
-// Names that end in .dat; without them those that end in .txt.
+// Returns the names that end in .dat, or if there are none, those that end in .txt.
 int listFiles(const SftpSession& session, Names& names) {
     std::list<std::string> found;
     int code = session->getFileOrDirAttr("*.dat", found);
@@ -121,7 +121,7 @@ u32 getFileBySftp(const _StxFtpConfigInfo& server, stFileInfo& request) {
     const SftpSession session;
     if (!session) return failure(rc::Failed, "Failed to get New session");
     session.connectWithin(setting("FTP_CONNECT_TIMEOUT"));
-    SFTP_Session callbacks; // learns the keys of servers that it meets for the first time
+    SFTP_Session callbacks; // stores the host keys of new servers
     const SFTP_Login login{server.strServerIP, u16(server.nPort), server.strUserName, password.text()};
     if (const int code = session->connect(login, callbacks); code != 0) {
         failure(u32(code), " pSession->connect() failed! IP:" + server.strServerIP + server.strUserName);
@@ -140,7 +140,7 @@ u32 CFtpFileManager::getDevFileByXFtp(stFileInfo& request) {
     request.bFileNotChanged = false;
     request.lstFetched.clear();
     const u32 result = server.nProtocolType == kFtp ? getDevFileByFtp(server, request) : getFileBySftp(server, request);
-    // Only now: the files of all directories have the same number.
+    // Only set at the end, because the files in all directories have the same number.
     for (const std::string& name : request.lstFetched)
         CGetFileStrategy::setFileHavegot(request.lstCollectTask.front()->ulDevID, name);
     return result;

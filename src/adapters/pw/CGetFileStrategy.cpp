@@ -16,12 +16,12 @@ namespace CGetFileStrategy {
 
 namespace {
 
-constexpr std::string_view kDualLoss = "dualloss.txt"; // one file that is written again and again
+constexpr std::string_view kDualLoss = "dualloss.txt"; // a single file that is overwritten each time
 constexpr std::size_t kExtension = 4;
-constexpr std::chrono::minutes kSameDigit{40}; // three files later, after 45 minutes, it comes again
+constexpr std::chrono::minutes kSameDigit{40}; // the same digit is used again after 45 minutes, three files later
 
 struct FileName {
-    std::string mainPart; // with the "_"
+    std::string mainPart; // including the "_"
     int index;
 };
 
@@ -51,7 +51,7 @@ std::optional<int> newestOf(const std::string& mainPart, const std::vector<int>&
         LogProcess::Warn("More than 2 files using this file name: " + mainPart);
         return std::nullopt;
     }
-    switch (const int sum = indexes[0] + indexes[1]) { // of two, the one that follows the other
+    switch (const int sum = indexes[0] + indexes[1]) { // of two digits, the later one is the successor of the other
     case 1: return 1;
     case 2: return 0;
     case 3: return 2;
@@ -59,10 +59,11 @@ std::optional<int> newestOf(const std::string& mainPart, const std::vector<int>&
     }
 }
 
-// One index for all files of a device: once another file has come through, one that failed counts as fetched, too.
+// There is only one index for all files of a device. After another file has arrived, a file that failed counts as
+// fetched too.
 class LastIndexes {
 public:
-    std::optional<int> getLastGotIndex(u32 devId) { // none: its files have not been seen for too long
+    std::optional<int> getLastGotIndex(u32 devId) { // nullopt: the device's files have not been seen for too long
         const std::lock_guard lock(m_lock);
         const auto found = m_indexes.find(devId);
         const bool isKnown =

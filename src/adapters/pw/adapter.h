@@ -8,7 +8,8 @@
 
 namespace pw {
 
-// Deletes what was fetched more than 3 hours ago, at the first call of each hour but the first one.
+// Deletes files that were fetched more than 3 hours ago. This happens in the first call of each hour, except for the
+// first hour.
 class OldCycles {
 public:
     void delOldY1731Directory();
@@ -26,9 +27,9 @@ public:
     u32 DeleteConfigOnDevice(const CollectTaskSet&, CollectionErrorSet&) override;
     u32 updateCollectionStatus(bool active, const CollectTaskSet&, CollectionErrorSet&) override;
     u32 DeleteForExport(const CollectTaskSet&, CollectionErrorSet&) override;
-    CollectTaskSet findLostTasks(const CollectTaskSet&) override; // those that it could not be told of
+    CollectTaskSet findLostTasks(const CollectTaskSet&) override; // those that the device could not be informed of
 
-    // dispatch.cpp: asks for the history files of devices, and does not wait for them
+    // dispatch.cpp: requests the history files of devices, without waiting for them
     u32 getPerfData(const CollectTaskSet&, CDataReportListener&) override;
 
 private:
@@ -43,10 +44,10 @@ private:
     std::atomic<unsigned> m_cycles = 0;
 };
 
-// "1.3.….2.97.98" for "/MEGID=ab/INDEX=3"; empty: no MEG is named.
+// Returns "1.3.….2.97.98" for "/MEGID=ab/INDEX=3"; empty: there is no MEG in it.
 std::string getCompleteOID(const std::string& column, const std::string& megText);
 
-// The folder of the cycle that begins, below "Y1731"; empty: it can't be made.
+// Creates the folder for a new cycle below "Y1731"; empty: this failed.
 std::string getAndCreateDirectory();
 
 } // namespace pw

@@ -11,7 +11,7 @@ namespace pw {
 namespace {
 
 constexpr u32 kSomeFailed = 2;
-constexpr int kY1731 = 1731; // resources that are measured by the device's task alone
+constexpr int kY1731 = 1731; // resources that only need the device's task
 constexpr const char* kMegSwitch = "1.3.6.1.4.1.32473.5.25.235.1.1.1.1.11";
 
 void log(const char* operation, const CollectTaskSet& tasks, const CollectionErrorSet& errors, u32 code) {
@@ -25,7 +25,8 @@ u32 resultOf(const CollectTaskSet& left, const CollectionErrorSet& errors) {
     return left.empty() ? u32{rc::Failed} : errors.empty() ? u32{rc::Ok} : kSomeFailed;
 }
 
-std::unique_lock<std::mutex> lockDeviceOf(const CollectTaskSet& tasks, CPWDevInfoMgmt& known) { // they have one
+// All tasks are for the same device.
+std::unique_lock<std::mutex> lockDeviceOf(const CollectTaskSet& tasks, CPWDevInfoMgmt& known) {
     return tasks.empty() ? std::unique_lock<std::mutex>() : known.lockDevice((*tasks.begin())->ulDevID);
 }
 
@@ -76,14 +77,14 @@ u32 CPWDataCollectionAdapter::DeleteForExport(const CollectTaskSet& tasks, Colle
     return rc::Ok;
 }
 
-// What else a device has lost is noticed when its files are asked for.
+// Everything else that a device has lost is noticed when its files are requested.
 CollectTaskSet CPWDataCollectionAdapter::findLostTasks(const CollectTaskSet& tasks) {
     CollectTaskSet lost = tasks;
     std::erase_if(lost, [](const CollectTaskPtr& task) { return CPWOAMTaskMgr::GetCollectionTask(*task); });
     return lost;
 }
 
-// A MEG that can't be switched is logged, and counts as done: the device's task measures it all the same.
+// If a MEG can't be switched, this is only logged, because the device's task measures it anyway.
 u32 CPWDataCollectionAdapter::setTaskStatusOnDevice(const stCollectionTask& task, bool active) {
     DevicePtr device;
     for (const CollectionPtr& collection : task.lstCollection) {
@@ -91,7 +92,8 @@ u32 CPWDataCollectionAdapter::setTaskStatusOnDevice(const stCollectionTask& task
         if (resource.nMainType == kY1731 || (!active && isOnForOthers(resource))) continue;
         if (!device)
             if (const u32 code = CDeviceAdapterProvidedUtil::findDevice(task.ulDevID, device)) return code;
-        if (enableCollectionOnDevice(resource, device, active) == rc::DeviceTimeout) break; // nor will the others
+        // The others would time out too.
+        if (enableCollectionOnDevice(resource, device, active) == rc::DeviceTimeout) break;
     }
     return rc::Ok;
 }

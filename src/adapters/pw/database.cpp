@@ -97,7 +97,7 @@ bool CPWDBInterface::isMeasuredRemotely(u32 devId, const std::string& resId) {
     return code != rc::Ok || collections > 0;
 }
 
-// ---- resources that were found on devices
+// ---- resources found on devices
 
 u32 CPWDBInterface::loadResourceInfo(std::vector<StDevResource>& resources) {
     return query("CPWDBInterfaceDAO::loadResourceInfo__WrapSql", {},

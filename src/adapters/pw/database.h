@@ -4,31 +4,31 @@
 
 #include <list>
 
-// What the adapter keeps in the database.
+// The adapter's tables in the database.
 namespace pw {
 
 struct StResource {
     std::string resID, resName;
 };
 
-// A device has a task for its ordinary resources and one for those of EVPN.
+// A device has a task for normal resources and a task for EVPN resources.
 struct stPWTaskNameKey {
     u32 ulDevID = 0;
     bool bIsEVPN = false;
     auto operator<=>(const stPWTaskNameKey&) const = default;
 };
-struct stPWDevCollectKey { // a task on a device, and the collections that it was made for
+struct stPWDevCollectKey { // a task on a device, and the collections for which it was created
     u32 ulDevID = 0, ulPeriod = 0, ulIndiGrpID = 0;
     std::string strTaskIndex; // its name
 };
-struct PwResKey { // what a task measures
+struct PwResKey { // a resource that a task measures
     u32 ulMainType = 0;
     std::string strFdn;
     auto operator<=>(const PwResKey&) const = default;
 };
 using ResourceUsers = RowUsers<PwResKey>;
 
-struct StHostName { // as a device calls a resource
+struct StHostName { // the device's name for a resource
     std::string resId;
     u32 devId = 0;
     int mainType = 0, subType = 0;
@@ -39,18 +39,18 @@ class CPWDBInterface {
 public:
     // Tasks on devices
     static u32 getAllTaskInfo(std::map<stPWTaskNameKey, std::string>& names,
-                              std::map<u32, std::string>& uploadServers); // addresses that devices were told
+                              std::map<u32, std::string>& uploadServers); // the addresses that were set on the devices
     static u32 getAllTaskToResourceInfo(ResourceUsers&);
     static Result insertTaskInfo(const stPWDevCollectKey&);
     static Result setUploadServer(u32 devId, const std::string& address);
-    static Result deleteTaskInfo(u32 devId, const std::string& task); // with its resources
+    static Result deleteTaskInfo(u32 devId, const std::string& task); // including its resources
     static Result insertTaskResourceInfoToDB(u32 devId, const std::string& task, const std::vector<PwResKey>&,
                                              EnCollectionType);
     static void deleteTaskResourceInfoFrmDB(u32 devId, const std::string& task, const std::vector<PwResKey>&);
     static u32 GetTestPathTypeByIndiGrpID(u32 indiGrpId, bool& isEVPN);
-    static bool isMeasuredRemotely(u32 devId, const std::string& resId); // by the remote PM system, or nobody can tell
+    static bool isMeasuredRemotely(u32 devId, const std::string& resId); // true also if the database is unavailable
 
-    // Resources that were found on devices
+    // Resources found on devices
     struct StDevResource {
         u32 devId = 0, resTypeId = 0;
         StResource resource;
@@ -61,13 +61,14 @@ public:
     static Result deleteOneResource(const StDevResource&);
     static Result insertHostNameInfo(const std::vector<StHostName>&);
 
-    // Resource type and indicator group of the lines of a history file, by their TYPE and PRI: read once.
+    // The resource type and indicator group for lines of a history file, by their TYPE and PRI. They are only read
+    // once.
     static CPWDBInterface& getInstance();
     CPWDBInterface();
-    // Added to the list. 0x39000003: none.
+    // Adds them to the list. 0x39000003: there are none.
     u32 getResTypeToIndicatorMapping(const std::string& type, const std::string& priority,
                                      std::vector<std::pair<u32, u32>>&) const;
-    void getResourceDescription(u32 indiGrpId, std::string& priority) const; // of the first one with this group
+    void getResourceDescription(u32 indiGrpId, std::string& priority) const; // the first one with this group
 
 private:
     u32 loadResourceDescriptionMapping();

@@ -13,10 +13,10 @@ namespace pw {
 
 namespace {
 
-constexpr u32 kNoFile = rc::NothingToDelete;      // their common number
-constexpr std::uintmax_t kLargestFile = 16 << 20; // many times what a device writes in a period
+constexpr u32 kNoFile = rc::NothingToDelete;      // this code has several meanings
+constexpr std::uintmax_t kLargestFile = 16 << 20; // much more than a device writes in a period
 
-// The folder goes with its last file.
+// Also deletes the folder if this was its last file.
 void deleteTempFile(const fs::path& path) {
     std::error_code notEmpty;
     if (fs::remove(path, notEmpty) && path.has_parent_path()) fs::remove(path.parent_path(), notEmpty);

@@ -7,21 +7,21 @@
 
 namespace pw {
 
-// Base of the parsers of device files. An object reads one file.
+// Base class of the parsers for device files. Create an object for each file.
 class CPWBulkDataParser {
 public:
     virtual ~CPWBulkDataParser() = default;
 
-    // Reports what the file holds about the tasks' device. 0x39000003: there is no task. A file that can't be read is
-    // logged, reported in no part, and stays.
+    // Reports the contents of the file for the tasks' device. 0x39000003: there is no task. If a file can't be read,
+    // this is logged, none of it is reported, and the file is kept.
     u32 parseFile(const std::string& path, const CollectTaskSet& tasks);
 
 protected:
-    virtual u32 parseSysInfo() = 0; // the head of the file
-    virtual u32 parseValue() = 0;   // its lines
+    virtual u32 parseSysInfo() = 0; // reads the header of the file
+    virtual u32 parseValue() = 0;   // reads its lines
     virtual u32 saveDataToDB() = 0;
 
-    std::string_view getOneLine(); // "": an empty one, or the end. They live as long as the object
+    std::string_view getOneLine(); // "": an empty line, or the end. The lines are valid as long as the object
     u32 m_devId = 0;
 
 private:
@@ -30,7 +30,7 @@ private:
     std::string_view m_rest; // not read yet
 };
 
-// "2024-03-01 10:15:00"; what follows is ignored.
+// Parses "2024-03-01 10:15:00"; any text after it is ignored.
 u32 changeStringToDataTime(const std::string& text, refl::CDateTime& time);
 
 } // namespace pw

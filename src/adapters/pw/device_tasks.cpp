@@ -15,13 +15,13 @@ using namespace bulk_statistics;
 
 namespace {
 
-constexpr const char* kLogin = "ftproot/"; // as devices name the account's home
+constexpr const char* kLogin = "ftproot/"; // the devices' name for the account's home directory
 
 PwResKey resourceOf(const _stPMCollectionInfo& collection) {
     return {static_cast<u32>(collection.oPMRes.nMainType), collection.oPMRes.strResID};
 }
 
-u32 periodOf(const std::string& name) { // as getTaskName has it; 0: none
+u32 periodOf(const std::string& name) { // 0: the name doesn't contain a period
     const auto mark = name.find("_g");
     return mark != name.npos ? static_cast<u32>(std::strtoul(name.c_str() + mark + 2, nullptr, 10)) : 0;
 }
@@ -108,7 +108,8 @@ Result CPWDevInfoMgmt::createTaskOnDevice(const stCollectionTask& task, bool isE
     const stPWTaskNameKey key{task.ulDevID, isEVPN};
     const std::string known = getDeviceTaskName(key);
     std::string name = known;
-    if (m_users.groups(task.ulDevID, known).empty()) { // there is none, or it may be gone: the device tells
+    // There is none, or it may have been lost, so the device is asked.
+    if (m_users.groups(task.ulDevID, known).empty()) {
         Reached at;
         if (const u32 code = reach(task.ulDevID, at)) return code;
         CPWDevTaskMgmt table(at.session, at.device);
@@ -154,7 +155,7 @@ Result CPWDevInfoMgmt::deleteTaskOnDevice(const stCollectionTask& task, bool isE
         return rc::Ok;
     }
     const u32 code = removeTask(key, name, isInReach);
-    if (code != rc::Ok && UpdtResourceInfo(EnTaskOperType::Add, task, name) != rc::Ok) // the collections stay
+    if (code != rc::Ok && UpdtResourceInfo(EnTaskOperType::Add, task, name) != rc::Ok) // the collections are kept
         LogProcess::Warn("A task on the device has lost its resources: " + name);
     return code;
 }
@@ -171,7 +172,7 @@ Result CPWDevInfoMgmt::removeTask(const stPWTaskNameKey& key, const std::string&
 
 // ---- uploads
 
-// A device that was reset has lost its task, and where it uploads to.
+// A device that was reset has lost its task and the address of its upload server.
 void CPWDevInfoMgmt::restoreTask(const stCollectionTask& task, bool isEVPN, const std::string& name,
                                  CPWDevTaskMgmt& table) {
     bool isThere = true;
@@ -185,7 +186,7 @@ void CPWDevInfoMgmt::restoreTask(const stCollectionTask& task, bool isEVPN, cons
     m_uploadTimes.erase(task.ulDevID);
 }
 
-// Of each kind of task that the request's groups belong to.
+// Gets the files for each type of task that the groups in the request use.
 u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table, std::vector<StFile>& files) {
     constexpr u32 none = 2;
     const u32 devId = request.lstCollectTask.front()->ulDevID;
@@ -237,7 +238,7 @@ Result CPWDevInfoMgmt::getFilesFromDevice(stFileInfo& request) {
     const u32 code = CPWFtpMibTable(at.session, at.device).setDestinationFile(files, task.oXFtpConfig.strServerIP);
     if (code == rc::Ok) return code;
     const std::lock_guard lock(m_lock);
-    m_uploadTimes.erase(task.ulDevID); // it may have lost the account, and is told again
+    m_uploadTimes.erase(task.ulDevID); // the device may have lost the account, so it is set again
     return failure(code, "Failed to get file DevID = " + std::to_string(task.ulDevID));
 }
 
@@ -273,7 +274,7 @@ Result CPWDevInfoMgmt::setXFtpInfoToDevice(const stCollectionTask& task, CPWFtpM
         old = std::exchange(m_uploadServers[task.ulDevID], account.strServerIP);
     }
     if (old == account.strServerIP) return rc::Ok;
-    if (!old.empty() && table.removeServer(old) != rc::Ok) // with its password
+    if (!old.empty() && table.removeServer(old) != rc::Ok) // this also deletes its password
         LogProcess::Warn("The device " + std::to_string(task.ulDevID) + " keeps its old upload server " + old);
     if (CPWDBInterface::setUploadServer(task.ulDevID, account.strServerIP) != rc::Ok)
         LogProcess::Warn("After a restart this upload server would stay on the device");

@@ -9,36 +9,38 @@ namespace pw {
 
 struct stFileInfo;
 
-// The adapter's tasks on the devices, one for ordinary resources and one for those of EVPN. All collections of a device
-// share them. Each step is done on the device first, then in the database, then here, so the same command ends what a
-// crash has left half done.
+// The adapter's tasks on the devices: one for normal resources and one for EVPN resources. All collections of a device
+// share them. Each step changes the device first, then the database, then the memory, so after a crash, repeating the
+// command completes it.
 //
-// A command holds lockDevice() from its first look at a device's tasks until the collections are known, or forgotten:
-// files are asked for at the same time, and missing tasks are then made.
+// A command must hold lockDevice() from when it first reads a device's tasks until its collections are registered or
+// deleted, because file requests run at the same time and create missing tasks.
 class CPWDevInfoMgmt {
 public:
     static CPWDevInfoMgmt& getInstance();
     explicit CPWDevInfoMgmt(bool discoversAll) : m_discoversAll(discoversAll) {}
-    u32 init(); // as the database has them
+    u32 init(); // reads them from the database
 
     std::unique_lock<std::mutex> lockDevice(u32 devId) { return m_users.lockDevice(devId); }
     Result createTaskOnDevice(const stCollectionTask&, bool isEVPN);
-    // For the collections that are on. Those from before the device was in PM mode have none: its files were fetched.
+    // Creates tasks for active collections. If a collection is older than the device's PM mode, it has none, because
+    // the device's files were fetched until then.
     void createMissingTasks(u32 devId);
-    // With its last collection. Out of reach: it is forgotten, and taken over when it is needed again.
+    // Deletes the task together with its last collection. If the device can't be reached, the task is only forgotten,
+    // and used again when it is needed.
     Result deleteTaskOnDevice(const stCollectionTask&, bool isEVPN, bool isInReach = true);
-    std::string getDeviceTaskName(const stPWTaskNameKey&) const; // empty: none
+    std::string getDeviceTaskName(const stPWTaskNameKey&) const; // empty: there is none
 
-    // Has the request's device upload its newest files, into a folder that is there afterwards. The request gets the
-    // name of the first one.
+    // Makes the request's device upload its latest files to a folder, which is created if necessary. Sets the name of
+    // the first file in the request.
     Result getFilesFromDevice(stFileInfo&);
 
-    // Where it uploads to. Set: when the account has changed since it was told.
+    // The upload server. Set: if the account has changed since it was set on the device.
     enum class Upload { Set = 1, Modify = 2 };
     Result handleXftpParaOnDevice(const stCollectionTask&, Upload);
 
 private:
-    struct Reached { // a device, ready for requests
+    struct Reached { // a device that is ready for requests
         int status = 0;
         PPSnmp session{status};
         DevicePtr device;
@@ -47,8 +49,8 @@ private:
 
     enum class EnTaskOperType { Add = 0, Delete = 1 };
     void UpdtDevTaskName(EnTaskOperType, const stPWTaskNameKey&, const std::string& name);
-    Result UpdtDevTaskInfo(EnTaskOperType, const stPWDevCollectKey&, bool isEVPN);             // in the table, too
-    Result UpdtResourceInfo(EnTaskOperType, const stCollectionTask&, const std::string& task); // likewise
+    Result UpdtDevTaskInfo(EnTaskOperType, const stPWDevCollectKey&, bool isEVPN);             // also in the table
+    Result UpdtResourceInfo(EnTaskOperType, const stCollectionTask&, const std::string& task); // the same
     Result removeTask(const stPWTaskNameKey&, const std::string& name, bool isInReach = true);
     Result setXFtpInfoToDevice(const stCollectionTask&, CPWFtpMibTable&);
     Result modifyXFtpInfoOnDevice(const stCollectionTask&, CPWFtpMibTable&);
@@ -59,8 +61,8 @@ private:
     ResourceUsers m_users;
     mutable std::shared_mutex m_lock;
     std::map<stPWTaskNameKey, std::string> m_mapDevTaskName;
-    std::map<u32, refl::CDateTime> m_uploadTimes; // of the account that a device knows
-    std::map<u32, std::string> m_uploadServers;   // its address
+    std::map<u32, refl::CDateTime> m_uploadTimes; // when the account was changed that the device uses
+    std::map<u32, std::string> m_uploadServers;   // the address of its server
 };
 
 } // namespace pw

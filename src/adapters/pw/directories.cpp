@@ -1,4 +1,4 @@
-// Where fetched files lie: <base>/Y1731/<date>/<time>, for this process alone.
+// Folders for fetched files: <base>/Y1731/<date>/<time>. Only this process can access them.
 #include "adapters/pw/adapter.h"
 #include "common/result_codes.h"
 #include "pm_common/clock.h"
@@ -16,7 +16,7 @@ namespace pw {
 
 namespace {
 
-// False: it can't be made.
+// False: it can't be created.
 bool makeForUs(const std::filesystem::path& base, const std::filesystem::path& cycle) {
     if (CPMSCommonFunctions::createDir(base / cycle) != 0) return false;
     std::filesystem::path path = base;
@@ -29,7 +29,8 @@ bool makeForUs(const std::filesystem::path& base, const std::filesystem::path& c
     return true;
 }
 
-// The configured one, and the usual one for when that can't be written. None: the installation has no shared directory.
+// Returns the configured directory, and the default one in case the first isn't writable. Empty: the installation has
+// no shared directory.
 std::vector<std::string> baseDirectories() {
     constexpr const char* none = "Y1731_DEFAULT_DIR";
     const std::string share = ns_zarvosdk_wrap::GetEnvValue("_APP_SHARE_DIR");
@@ -47,7 +48,8 @@ std::vector<std::string> baseDirectories() {
     return {usual};
 }
 
-void deleteOlder(const std::string& dir, const std::string& limit, refl::CDateTime now) { // folders named by their time
+// The folders' names are their times.
+void deleteOlder(const std::string& dir, const std::string& limit, refl::CDateTime now) {
     const auto dayOf = [&](const std::filesystem::path& path) {
         return std::filesystem::is_directory(path) && path.filename().native().substr(0, limit.size()) < limit ? 0
                                                                                                                : kNoDay;

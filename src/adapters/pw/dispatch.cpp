@@ -18,7 +18,7 @@ namespace {
 
 constexpr int kPMMode = 1;
 
-// Devices need three minutes of each half-hour to write their files. False: the process is stopping.
+// Devices need the first three minutes of each half-hour to write their files. False: the process is stopping.
 bool waitForFiles() {
     constexpr int enough = 180, halfAnHour = 30;
     const std::tm now = CollectClock::instance().now().As_tm();
@@ -36,7 +36,7 @@ struct Wanted {
     bool empty() const { return fetches.empty() && uploads.empty(); }
 };
 
-// Devices in PM mode are asked for what collections need, the others for all they have.
+// From devices in PM mode, only files for collections are requested; from the others, all files.
 Wanted filterTasksbasedonSchedulingType(const CollectTaskSet& tasks, bool discovers) {
     const bool uploadsAll = discovers && CBulkPWStaticInfo::isSupportDiscoverAll();
     Wanted wanted;
@@ -51,7 +51,7 @@ Wanted filterTasksbasedonSchedulingType(const CollectTaskSet& tasks, bool discov
             LogProcess::Warn("File directory is empty for NE_ID = " + std::to_string(devId) + " Request Not sent");
         } else if (uploadsAll) {
             auto toUs = std::make_shared<stCollectionTask>(*task);
-            toUs->oXFtpConfig = {}; // it names the device's own server
+            toUs->oXFtpConfig = {}; // contains the device's own server
             if (CxFTPConfigInfo::getXFTPConfg(toUs->oXFtpConfig, devId) == rc::Ok)
                 wanted.uploads[devId].push_back(std::move(toUs));
         }
@@ -69,7 +69,7 @@ void sendtoFtpLinker(const CollectTaskPtr& task, const std::string& directory, u
         {.strFilePath = directory, .ulEnqueueMode = enqueueMode, .lstCollectTask = {task}});
 }
 
-// A device that still waits has its new request in place of the old one, which may have been for other groups.
+// If a device's earlier request is still waiting, it is replaced, because it may be for other groups.
 void sendToCollHandler(std::map<u32, std::vector<CollectTaskPtr>> devices) {
     CPWGetHisFile& uploads = CPWGetHisFile::getInstance();
     for (const std::size_t list : {std::size_t{0}, CPWGetHisFile::kSilent})
@@ -101,7 +101,7 @@ void sendForDataCollection(const Wanted& wanted, u32 enqueueMode) {
 
 } // namespace
 
-// Every fourth cycle, beginning with the first.
+// True in every fourth cycle, starting with the first.
 bool CPWDataCollectionAdapter::bNeed2handleAutoDiscovery() {
     static const bool isOn = setting("PW_BULK_CONFIG") != 0;
     if (!isOn) {
@@ -113,12 +113,12 @@ bool CPWDataCollectionAdapter::bNeed2handleAutoDiscovery() {
 
 u32 CPWDataCollectionAdapter::getPerfData(const CollectTaskSet& tasks, CDataReportListener&) {
     if (tasks.empty()) return rc::Ok;
-    const bool isOfDevices = (*tasks.begin())->ulIndiGroupID == 0; // else of collections
+    const bool isOfDevices = (*tasks.begin())->ulIndiGroupID == 0; // otherwise they belong to collections
     if (!isOfDevices) {
         if (!waitForFiles()) return rc::Ok;
         std::set<u32> devIds;
         for (const CollectTaskPtr& task : tasks) devIds.insert(task->ulDevID);
-        CPMSnmpDeviceMgmt::getInstance()->fetchPMModeStatusForNE(devIds); // a new process doesn't know them
+        CPMSnmpDeviceMgmt::getInstance()->fetchPMModeStatusForNE(devIds); // a new process has not cached them yet
     }
     if (isOfDevices) m_oldCycles.delOldY1731Directory();
     const bool discovers = isOfDevices && bNeed2handleAutoDiscovery();

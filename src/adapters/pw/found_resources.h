@@ -6,30 +6,30 @@
 
 namespace pw {
 
-// The resources that history files have told of.
+// The resources found in history files.
 class CBulkPWStaticInfo {
 public:
-    static bool isSupportDiscoverAll(); // devices measure everything: their tasks are taken as they are
+    static bool isSupportDiscoverAll(); // whether devices measure everything, with their own tasks
 
     static CBulkPWStaticInfo& getInstance();
-    CBulkPWStaticInfo(); // those that are stored
+    CBulkPWStaticInfo(); // loads the stored ones
 
-    // Whether it is known. It counts as seen, under the name that it has now.
+    // Whether the resource is known. Marks it as seen, and updates its name.
     bool checkResource(u32 devId, const StResource&, u32 resTypeId);
     void insertResource(u32 devId, const StResource&, u32 resTypeId, bool isSeen);
-    void deleteInvalidResource(u32 devId); // those that were not seen since the last call
+    void deleteInvalidResource(u32 devId); // deletes those that were not seen since the last call
 
-    // Which resource a line's description means. 0x39000003: not known.
+    // Finds the resource for the description of a line. 0x39000003: unknown.
     u32 getResDetailsFromMap(const std::string& description, StResource&) const;
     void insertResDetailsInMap(const std::string& description, const StResource&);
-    void deleteResDetailsFromMap(const std::string& resId); // the first of its descriptions
+    void deleteResDetailsFromMap(const std::string& resId); // only the first of its descriptions
 
 private:
     struct Entry {
         std::string name;
         bool isSeen = false;
     };
-    using Types = std::map<u32, Entry>; // of one resource, which most often has one
+    using Types = std::map<u32, Entry>; // the types of a resource, which usually has one
 
     std::mutex m_resourceLock;
     std::unordered_map<u32, std::unordered_map<std::string, Types>> m_mapDevResInfo; // by device and resource

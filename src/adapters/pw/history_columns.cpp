@@ -15,7 +15,7 @@ struct Move {
     std::size_t to;
     Range from;
 };
-struct EndTypes { // of a measurement's two ends
+struct EndTypes { // the types of a measurement's two ends
     int first, second;
     std::vector<Move> moves;
     std::vector<Range> emptied;

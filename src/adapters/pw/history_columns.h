@@ -7,16 +7,17 @@
 #include <utility>
 #include <vector>
 
-// What the values of a history file's lines mean.
+// The meaning of the values in a history file's lines.
 namespace pw {
 
 struct HistoryColumn {
-    std::optional<StIndicatorValue> indicator; // without its value; none: the column is left out
-    bool isPercentage = false;                 // the device tells a share of 1
+    std::optional<StIndicatorValue> indicator; // without its value; nullopt: the column is skipped
+    bool isPercentage = false;                 // the device sends a fraction of 1
 };
 
-// With service OAM a device measures between two ends, and its lines have 21 columns: which of them the indicators
-// stand for depends on the types of these ends. Else they are the first columns. `measured` is what the template says.
+// With service OAM, a device measures between two ends, and its lines have 21 columns. The types of these ends
+// determine which columns belong to the indicators. Otherwise these are the first columns. `measured` is from the
+// template.
 std::vector<HistoryColumn> updateIndiListForServiceOAM(IndicatorList, const std::vector<std::pair<int, int>>& measured);
 
 } // namespace pw

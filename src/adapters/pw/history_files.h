@@ -7,21 +7,21 @@
 #include <map>
 #include <set>
 
-// Who brings in the history files of devices, each with threads of its own.
+// The classes that get the history files of devices. Each has its own threads.
 namespace pw {
 
 struct stFileInfo {                             // a request for the files of one device
     std::string strFilePath;                    // the folder for them
-    u32 ulEnqueueMode = 2;                      // 1: behind all that wait, else before them
-    u32 ulRetryWaitSec = 120, ulRetryLeft = 1;  // for a file that has not changed yet
-    bool bFileNotChanged = false;               // a result
-    bool isBehindOthers = false;                // it waits among silent ones
-    std::vector<std::string> lstFetched;        // likewise: names
-    std::vector<CollectTaskPtr> lstCollectTask; // the first one names the device and its account
+    u32 ulEnqueueMode = 2;                      // 1: after all waiting requests, otherwise before them
+    u32 ulRetryWaitSec = 120, ulRetryLeft = 1;  // if a file has not changed yet
+    bool bFileNotChanged = false;               // set by the request
+    bool isBehindOthers = false;                // waiting with requests for silent devices
+    std::vector<std::string> lstFetched;        // set by the request: names
+    std::vector<CollectTaskPtr> lstCollectTask; // the first one identifies the device and its account
 };
 
-// Devices in PM mode 1 upload their newest file when asked. Those that were silent the last time, or whose NE manager
-// was, come behind all others, in a list of their own.
+// Devices in PM mode 1 upload their latest file on request. Requests come last, in a separate list, if the device or
+// its NE manager didn't respond to the previous one.
 class CPWGetHisFile : public RequestWorkers<stFileInfo, 2> {
 public:
     static constexpr std::size_t kSilent = 1;
@@ -41,14 +41,14 @@ private:
     std::set<Neighbour> m_silent;
 };
 
-// From the others, files are fetched by FTP or SFTP.
+// For other devices, files are fetched by FTP or SFTP.
 class CFtpDeviceLinker : public RequestWorkers<stFileInfo> {
 public:
     static CFtpDeviceLinker& getInstance();
     explicit CFtpDeviceLinker(int connections);
     ~CFtpDeviceLinker() override;
     void addRequest(stFileInfo);
-    void dropRequests(const std::set<u32>& devIds); // that still wait: newer ones follow
+    void dropRequests(const std::set<u32>& devIds); // only waiting ones, which new requests will replace
 
 protected:
     void processMsg(stFileInfo&) override;
@@ -58,11 +58,11 @@ private:
     void addDueRetries();
 
     std::mutex m_stateLock;
-    std::set<u32> m_served; // a slow device has one connection, however many cycles ask for its files
+    std::set<u32> m_served; // a slow device only has one connection, however many cycles request its files
     std::multimap<std::chrono::steady_clock::time_point, stFileInfo> m_retries;
     CTimerHandlerTask::Registration m_retryTimer;
 };
 
-void endHistoryFiles(); // both; who needs one afterwards gets a new one
+void endHistoryFiles(); // ends both; they are created again on the next use
 
 } // namespace pw

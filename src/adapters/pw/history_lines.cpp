@@ -10,7 +10,7 @@ namespace {
 constexpr std::size_t kLongestText = 65534;
 constexpr std::string_view kDelimiters = ",;\r\n";
 
-// The last field of a text. One delimiter may stand behind it.
+// Returns the last field of a text, which may end with one delimiter.
 std::string_view lastField(std::string_view text) {
     if (!text.empty() && kDelimiters.find(text.back()) != kDelimiters.npos) text.remove_suffix(1);
     return text.substr(text.find_last_of(kDelimiters) + 1);

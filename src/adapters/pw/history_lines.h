@@ -3,16 +3,16 @@
 #include <string>
 #include <string_view>
 
-// The lines of a Y.1731 history file, each of them a resource and its values: "TYPE 1,VC_ID 100,PRI 7;5@3,7,2@2,".
+// The lines of a Y.1731 history file. Each is a resource with its values: "TYPE 1,VC_ID 100,PRI 7;5@3,7,2@2,".
 namespace pw {
 
-// piece(text) for each piece in front of a separator.
+// Calls piece(text) for each piece before a separator.
 template <class Piece> void forEachEnded(std::string_view text, char separator, const Piece& piece) {
     for (std::size_t end; (end = text.find(separator)) != text.npos; text.remove_prefix(end + 1))
         piece(text.substr(0, end));
 }
 
-// attribute(name, value) for each of a line's resource.
+// Calls attribute(name, value) for each attribute of a line's resource.
 template <class Attribute> void forEachAttribute(std::string_view text, const Attribute& attribute) {
     const auto split = [&](std::string_view piece) {
         const std::size_t blank = piece.rfind(' ');
@@ -27,7 +27,7 @@ template <class Attribute> void forEachAttribute(std::string_view text, const At
     if (const std::string_view last = text.substr(text.rfind(',') + 1); !last.empty()) split(last);
 }
 
-// Writes out what stands for repeated values: "5@3,7," is "5,5,5,7,". At most 65534 characters come out.
+// Expands repeated values: "5@3,7," becomes "5,5,5,7,". Returns at most 65534 characters.
 void EOAM_Y1731_CO_FUNC_DecodeRLE(std::string_view encoded, std::string& decoded);
 
 } // namespace pw

@@ -20,7 +20,7 @@ namespace {
 
 constexpr int kMainType = 1731;
 constexpr std::string_view kPriority = "PRI";
-// What tells one resource from the next, in the order of its description.
+// The attributes that identify a resource, in the order of its description.
 constexpr std::array<std::string_view, 10> kIdentity{"TYPE",     "VC_ID",   "VC_TYPE", "VSI_NAME", "CVLAN_ID",
                                                      "PVLAN_ID", "PEER_IP", "PORT",    "MAC",      "RMEP"};
 
@@ -29,7 +29,7 @@ std::string afterLast(std::string_view text, char mark) { // "": there is none
     return at == text.npos ? std::string() : std::string(text.substr(at + 1));
 }
 
-// Periods begin with a full quarter of an hour; devices write their files some minutes later.
+// Periods begin at a full quarter of an hour; devices write their files a few minutes later.
 refl::CDateTime periodOf(const refl::CDateTime& written) {
     const std::tm fields = written.As_tm();
     const int late = fields.tm_min % 15;
@@ -104,7 +104,7 @@ u32 CPWBulkDataParserY1731History::getResIndex(std::string_view attributes, std:
     for (std::size_t i = 0; i < identity.size(); ++i) (m_description += i > 0 ? "|" : "") += identity[i];
 
     StResource resource;
-    if (findResource(attributes, resource) != rc::Ok) return rc::Ok; // the other lines are reported
+    if (findResource(attributes, resource) != rc::Ok) return rc::Ok; // the other lines are still reported
     const std::string type(identity[0]), level(priority);
     std::vector<std::pair<u32, u32>> groups;
     if (const u32 code = CPWDBInterface::getInstance().getResTypeToIndicatorMapping(type, level, groups))
@@ -127,7 +127,7 @@ u32 CPWBulkDataParserY1731History::findResource(std::string_view attributes, StR
     });
     std::list<_StResIdNamePair> found;
     const int code = described.empty()
-                         ? 0 // every resource would do
+                         ? 0 // an empty description would match every resource
                          : CLoadResourceCommonInterface::getResIdbyIndex(user, m_devId, {described}, found);
     if (code != 0 || found.empty() || found.back().strResID.empty()) {
         failure(u32(code), m_description + " getResAttributes Failed");
@@ -138,7 +138,7 @@ u32 CPWBulkDataParserY1731History::findResource(std::string_view attributes, StR
     return rc::Ok;
 }
 
-// ---- what is reported of them
+// ---- reporting the values
 
 u32 CPWBulkDataParserY1731History::saveDataToDB() {
     CBulkPWStaticInfo& known = CBulkPWStaticInfo::getInstance();

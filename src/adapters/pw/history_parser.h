@@ -11,10 +11,10 @@ namespace pw {
 struct StY1731ObjectData { // a resource in one indicator group
     u32 ulResTypeID = 0, ulIndiGroupID = 0;
     StResource resource;
-    std::string_view attributes, values; // its line
+    std::string_view attributes, values; // the parts of its line
 };
 
-// Reads the Y.1731 history file of a device:
+// Reads a device's Y.1731 history file:
 //
 //   SysName=…                              (there may be a line before it)
 //   two lines
@@ -41,9 +41,9 @@ private:
     std::deque<StY1731ObjectData> m_vctObjectData;
     bool m_hasNewResource = false;
     std::map<std::pair<CollectTaskPtr, u32>, std::vector<HistoryColumn>> m_columns; // by task and template
-    std::string m_description, m_decoded;                                           // of the latest line
+    std::string m_description, m_decoded;                                           // from the last line
 };
 
-Result sendAutoInstaneNotificationToPMS(u32 devId); // the device has resources that were not known
+Result sendAutoInstaneNotificationToPMS(u32 devId); // called if the device has new resources
 
 } // namespace pw

@@ -41,7 +41,7 @@ MegNames::Library MegNames::loadPWlibrary(u16 devTypeId) {
     std::string path;
     ns_zarvosdk_wrap::GrxGetServerPath(path);
     path += std::string(proxy->directory) + "lib" + name + ".so";
-    // Such plug-ins export the same names.
+    // These plug-ins export the same names, so their symbols are kept local.
     void* const handle = ::dlopen(path.c_str(), RTLD_LAZY | RTLD_LOCAL);
     if (!handle) {
         const char* const reason = ::dlerror();

@@ -8,16 +8,16 @@
 
 namespace pw {
 
-// Asks the resource-list plug-in of a device's family for the names of its MEGs. A plug-in stays open.
+// Gets the names of MEGs from the resource-list plug-in for a device's family. Plug-ins stay open.
 class MegNames {
 public:
-    // "/MEGID=<name>", or more behind it: "/INDEX=…". Empty: not known.
+    // Returns "/MEGID=<name>", which may be followed by "/INDEX=…". Empty: unknown.
     std::string getMegId(u32 devId, int mainType, int subType, const std::string& resId);
 
 private:
     struct Library {
         void* handle = nullptr;
-        std::string restClass; // under which the family's objects stand in the inventory
+        std::string restClass; // the class of the family's objects in the inventory
     };
     Library getLibrary(u32 devId);
     static Library loadPWlibrary(u16 devTypeId);

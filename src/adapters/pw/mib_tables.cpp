@@ -18,7 +18,7 @@ using CPMSCommonFunctions::EncodeAscii;
 
 namespace {
 
-constexpr const char* kAll = "*"; // a task's only row of resources
+constexpr const char* kAll = "*"; // the only row of resources in a task
 u32 resourceType(bool isEVPN) { return isEVPN ? 29 : 22; }
 
 u32 codeOf(int result, const DevicePtr& device) {
@@ -28,7 +28,7 @@ u32 codeOf(int result, const DevicePtr& device) {
 
 std::string idOf(const DevicePtr& device) { return std::to_string(device ? device->ulDevId : 0); }
 
-bool isOfK8(const std::string& task) { // which may serve the same device, and measure the same resources
+bool isOfK8(const std::string& task) { // that adapter may serve the same device, and measure the same resources
     return CPMSCommonFunctions::isRegexMatch(task, "n.*_t[0-9]+|rtp_[0-9]+");
 }
 
@@ -59,9 +59,9 @@ u32 CPWDevTaskMgmt::checkIfY1731Task(const std::string& name, bool isEVPN, bool&
 
 std::string CPWDevTaskMgmt::getY1731TaskNameFrmDev(bool isEVPN) {
     const DevicePtr& device = m_pStSnmpDeviceInfo;
-    if (CPMSCommonFunctions::isBehindNeChannel(*device)) return {}; // which knows no GETNEXT
+    if (CPMSCommonFunctions::isBehindNeChannel(*device)) return {}; // the NE channel has no GETNEXT
     const std::string column = std::string(kTaskName) + '.';
-    constexpr int mostRows = 1000; // many times what devices have; a broken one may have no end
+    constexpr int mostRows = 1000; // much more than devices have; a faulty device may return rows without end
     Oid last(kTaskName);
     for (int rows = 0; rows < mostRows && !ZarvoIsExit(); ++rows) {
         Pdu pdu;
@@ -84,7 +84,8 @@ int CPWDevTaskMgmt::transferPeriod(u32 period) const {
     const StDeviceInfo& device = *m_pStSnmpDeviceInfo;
     const structBulkDevTypeAttr* const attributes = CBulkDevAttributeMap::getInstance()->getBulkDevTypeAttribute(
         {device.usDevTypeID, device.usDevVersionID}, device.strDevVersion);
-    return std::max(1, static_cast<int>((attributes ? attributes->transferInterval : anHour) / period)); // 0: never
+    // With 0, there would be no files.
+    return std::max(1, static_cast<int>((attributes ? attributes->transferInterval : anHour) / period));
 }
 
 u32 CPWDevTaskMgmt::addTaskInfoOnDevice(u32 period, bool isEVPN, bool takesAny, std::string& name) {
@@ -94,7 +95,7 @@ u32 CPWDevTaskMgmt::addTaskInfoOnDevice(u32 period, bool isEVPN, bool takesAny, 
         name = found;
         return rc::Ok;
     }
-    if (!found.empty()) deleteTaskInfoOnDevice(found, isEVPN); // a device has one of a kind
+    if (!found.empty()) deleteTaskInfoOnDevice(found, isEVPN); // a device only has one task of each type
     return createTask(name, period, isEVPN);
 }
 

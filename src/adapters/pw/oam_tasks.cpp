@@ -23,7 +23,7 @@ struct Stored {
 struct StoredTask {
     CollectTaskPtr task;                                                   // without its collections
     std::unordered_map<std::string, std::map<RowUser, Stored>> byResource; // data and thresholds, by period
-    u32 tmplId = 0;                                                        // of its first collection
+    u32 tmplId = 0;                                                        // from its first collection
 
     Stored* find(const _stPMCollectionInfo& collection) {
         const auto resource = byResource.find(collection.oPMRes.strResID);
@@ -34,7 +34,7 @@ struct StoredTask {
 };
 using MeasureTypes = std::vector<std::pair<int, int>>;
 
-// These never end: threads may still read them.
+// Never destroyed, because threads may still read it.
 struct CollectTasks {
     std::mutex lock;
     std::unordered_map<u32, std::vector<StoredTask>> devices; // a device has few groups
@@ -78,7 +78,7 @@ void add(StoredTask& stored, const CollectionPtr& collection) {
     stored.byResource[collection->oPMRes.strResID][userOf(*collection)] = {collection, isOn};
 }
 
-// Whether devices like the collection's deliver its group to this adapter.
+// Finds out whether devices of this type deliver the collection's group to this adapter.
 class AdapterSupport {
 public:
     bool ifAdapterSupport(const _stPMCollectionInfo& collection) {
@@ -94,7 +94,7 @@ public:
                 [&](int) { answer->second = true; });
         return answer->second;
     }
-    u32 result = rc::Ok; // of the questions
+    u32 result = rc::Ok; // of the queries
 
 private:
     std::map<u32, u16> m_types; // by device
@@ -147,9 +147,9 @@ void addCollectionTask(const stCollectionTask& task) {
     }
     auto made = std::make_shared<stCollectionTask>(task);
     made->lstCollection.clear();
-    made->vecIndicator = loadIndicatorList(task.ulIndiGroupID); // a query
+    made->vecIndicator = loadIndicatorList(task.ulIndiGroupID); // this queries the database
     const std::lock_guard lock(g_lstMPLSCollectTask().lock);
-    if (addTo(g_lstMPLSCollectTask().find(task.ulDevID, task.ulIndiGroupID))) return; // it came meanwhile
+    if (addTo(g_lstMPLSCollectTask().find(task.ulDevID, task.ulIndiGroupID))) return; // it was added in the meantime
     addTo(&g_lstMPLSCollectTask().devices[task.ulDevID].emplace_back(StoredTask{std::move(made), {}}));
 }
 
@@ -191,7 +191,8 @@ std::vector<stCollectionTask> getCollectTasks(u32 devId) {
             for (const auto& [user, known] : collections)
                 if (known.isOn) task.lstCollection.push_back(known.collection);
         if (task.lstCollection.empty()) continue;
-        task.ulGranularity = task.lstCollection.front()->oCollectionIndex.ulGranularity; // earlier ones had others
+        // Earlier collections may have had a different one.
+        task.ulGranularity = task.lstCollection.front()->oCollectionIndex.ulGranularity;
         tasks.push_back(std::move(task));
     }
     return tasks;
@@ -223,7 +224,7 @@ u32 getCollectTaskByResource(u32 devId, const std::string& resId, u32 indiGrpId,
     return rc::Failed;
 }
 
-// ---- what templates measure
+// ---- the measurements in templates
 
 bool getMeasureTypeEndTypeMap(u32 tmplId, MeasureTypes& found) {
     Templates& templates = g_mapTmplMeasureEndType();

@@ -2,27 +2,28 @@
 
 #include "adapter_registry/adapter_interface.h"
 
-// The collections that the adapter serves, by device and indicator group. One that is suspended stays, but counts as
-// off. A device stays known when its last collection goes.
+// The adapter's collections, by device and indicator group. Suspended collections are kept, but marked as inactive. A
+// device is kept after its last collection was deleted.
 namespace pw::CPWOAMTaskMgr {
 
-u32 initOAMTask(); // those that are stored, in place of what was known
+u32 initOAMTask(); // replaces them by the stored ones
 
-void addCollectionTask(const stCollectionTask&);    // on; collections for the remote PM system are left out
-void deleteCollectionTask(const stCollectionTask&); // off
-void forgetCollectionTask(const stCollectionTask&); // gone: the same ones may be created anew
-bool GetCollectionTask(const stCollectionTask&);    // whether its first collection is there, on or off
+// Activates them; collections that only the remote PM system runs are skipped.
+void addCollectionTask(const stCollectionTask&);
+void deleteCollectionTask(const stCollectionTask&); // marks them as inactive
+void forgetCollectionTask(const stCollectionTask&); // deletes them, so that the same ones can be created again
+bool GetCollectionTask(const stCollectionTask&);    // whether its first collection exists, active or not
 
-std::vector<stCollectionTask> getCollectTasks(u32 devId); // with the collections that are on
+std::vector<stCollectionTask> getCollectTasks(u32 devId); // with their active collections
 
-// Takes tasks of unknown devices out of the set.
+// Moves tasks of unknown devices from the set to `unknown`.
 void separateUnknownCollectTasks(CollectTaskSet&, CollectTaskSet& unknown);
 
-// The collection of a resource that is on, and its task with the group's indicators. Group 0: any. 0x39000003: none.
+// Gets the active collection of a resource, and its task with the group's indicators. Group 0: any. 0x39000003: none.
 u32 getCollectTaskByResource(u32 devId, const std::string& resId, u32 indiGrpId, CollectTaskPtr&, CollectionPtr&);
 
-// What the service OAM of a template measures: measure and end type.
+// The service OAM measurements of a template: measure and end types.
 bool getMeasureTypeEndTypeMap(u32 tmplId, std::vector<std::pair<int, int>>&);
-void updateMeasureTypeEndTypeOfCollectTasks(); // from the database
+void updateMeasureTypeEndTypeOfCollectTasks(); // reads them from the database
 
 } // namespace pw::CPWOAMTaskMgr

@@ -7,7 +7,7 @@
 
 namespace pw {
 
-// Every setting of the adapter that is a number.
+// All number settings of the adapter.
 inline constexpr NumberSetting kSettings[] = {
     // collections and tasks
     {"PM_COLLECT_CORE", "PW_BULK_CONFIG", 1, 0, 0, 1, "0: only devices with collections deliver files"},

@@ -14,7 +14,7 @@ using namespace CPWStatisticsUtil;
 
 namespace {
 
-constexpr std::int32_t kNoValue = -1879048191; // what devices write for a difference that they don't have
+constexpr std::int32_t kNoValue = -1879048191; // devices write this if a difference is missing
 
 template <class... Ts> struct Overloaded : Ts... { using Ts::operator()...; };
 

@@ -9,15 +9,16 @@
 #include <variant>
 #include <vector>
 
-// What a Y.1731 statistics file holds, and its text. A file is read from the front: its header, then block after block
-// until no bytes are left. Each parse() takes what it reads off the bytes; false: they are cut, or no such file.
+// The contents of a Y.1731 statistics file, and their text form. A file is read from the front: the header, and then
+// blocks until no bytes are left. Each parse() removes the bytes that it reads. False: they are incomplete, or this is
+// not such a file.
 namespace pw {
 
 struct CStatisticsDateTime {
     u16 year = 0;
     u8 month = 0, day = 0, hour = 0, minute = 0, second = 0;
     bool parse(Bytes&);
-    std::string text(const char* strftimeFormat) const; // "": there is no such time
+    std::string text(const char* strftimeFormat) const; // "": the time is invalid
 };
 
 struct CStatisticsFileHeader {
@@ -27,13 +28,13 @@ struct CStatisticsFileHeader {
     std::string getHeaderString() const;
 };
 
-struct CStatisticsServiceHeader { // of a block
+struct CStatisticsServiceHeader { // the header of a block
     u32 measureType = 0, interval = 0;
     u8 priority = 0;
     CStatisticsDateTime firstDataTime;
     u16 auxValue = 0;
     std::optional<std::int32_t> timeZone; // minutes from UTC
-    u32 dataLength = 0, dataCount = 0;    // of the records: bytes and number
+    u32 dataLength = 0, dataCount = 0;    // size of the records in bytes, and their number
     bool parse(Bytes&, u8 version);
     std::string getTimeZoneString() const; // "+08:00"
     std::string getDataString() const;
@@ -42,25 +43,25 @@ struct CStatisticsServiceHeader { // of a block
 struct InvalidValue { // shown as "NA"
     bool operator==(const InvalidValue&) const = default;
 };
-// A count, a difference, the sum of many.
+// A count, a difference, or the sum of several.
 using CStatisticsIndicatorData = std::variant<InvalidValue, u32, std::int32_t, std::int64_t>;
 
 class StatisticsRecord {
 public:
     bool parse(Bytes&, u32 measureType);
-    void setInvalid(u32 count);               // its first values
-    void accumulate(const StatisticsRecord&); // adds its values, but for those that the device had not
+    void setInvalid(u32 count);               // the first values of the record
+    void accumulate(const StatisticsRecord&); // adds its values, except for those that the device didn't have
     std::string getRecordString(u32 measureType) const;
 
 private:
     void appendCalcData(std::string& text, u32 measureType, bool isInvalid) const;
-    double valueOf(u32 index) const; // 0: it has none
+    double valueOf(u32 index) const; // 0: it has no value
     std::array<std::optional<CStatisticsIndicatorData>, 6> m_values;
 };
 
 struct CStatisticsServiceData { // a block
     CStatisticsServiceHeader header;
-    std::vector<StatisticsRecord> records; // none for unknown measure types
+    std::vector<StatisticsRecord> records; // empty for unknown measure types
     bool parse(Bytes&, u8 version);
     std::string getDataString() const;
 };
@@ -71,7 +72,7 @@ struct CStatisticsServiceInfo {
     std::string getDataString() const;
 };
 
-class CPWStatisticsWriter { // 0, or 0x39000003
+class CPWStatisticsWriter { // its functions return 0 or 0x39000003
 public:
     explicit CPWStatisticsWriter(const std::string& path) : m_file(path, std::ios::binary) {}
     u32 writeHeader(const CStatisticsFileHeader&);

@@ -19,11 +19,11 @@ void ConvertErrorCollecionToIndex(const CollectionList& collections, u32 code, C
     for (const CollectionPtr& collection : collections) errors.insert({collection->oCollectionIndex, code});
 }
 
-// The first collection tells why. It has one code: the engine answers with the last one of a collection.
+// Only the first collection gets the reason, because the engine uses the last code that a collection has.
 void addErrors(const stCollectionTask& task, u32 code, CollectionErrorSet& errors) {
     CollectionList others = task.lstCollection;
     if (others.empty()) return;
-    // "No such name" is no warning.
+    // "No such name" is an error here.
     errors.insert({others.front()->oCollectionIndex, code == kOnlyWarns ? u32{rc::DeviceRefused} : code});
     others.pop_front();
     ConvertErrorCollecionToIndex(others, rc::DeviceRefused, errors);
@@ -47,7 +47,7 @@ bool CPWDeviceNormalTaskAdapter::isInPMMode(u32 devId, bool isForEVPN) {
         int mode = kNPMMode;
         if (CPMSnmpDeviceMgmt::getInstance()->GetPmModeByQcmd(devId, mode) == rc::Ok) known->second = mode != kNPMMode;
     }
-    // Its NE manager may be away. A device that has a task was in PM mode.
+    // If the NE manager is unavailable, a device that has a task is assumed to be in PM mode.
     return known->second.value_or(!m_tasks.getDeviceTaskName({devId, isForEVPN}).empty());
 }
 
@@ -73,14 +73,15 @@ u32 CPWDeviceNormalTaskAdapter::prepare(const stCollectionTask& task, Collection
     bool isForEVPN = false;
     if (const u32 code = askIfEVPN(task.ulIndiGroupID, isForEVPN)) return code;
     if (!isInPMMode(task.ulDevID, isForEVPN)) {
-        if (!isForEVPN) return rc::Ok; // its files are fetched
+        if (!isForEVPN) return rc::Ok; // its files are fetched from its own server
         if (CPWOAMTaskMgr::GetCollectionTask(task)) {
             addErrors(task, rc::EvpnNotInNewMode, errors);
             return rc::Ok;
         }
         if (const u32 code = enablePMMode(task.ulDevID)) return code;
     }
-    if (m_silent.contains(task.ulDevID)) return rc::DeviceTimeout; // it is waited for once, not for each group
+    // A silent device is only waited for once, not for each group.
+    if (m_silent.contains(task.ulDevID)) return rc::DeviceTimeout;
     const u32 code = m_tasks.createTaskOnDevice(task, isForEVPN);
     if (code == rc::DeviceTimeout) m_silent.insert(task.ulDevID);
     return code;

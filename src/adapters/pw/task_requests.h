@@ -4,8 +4,8 @@
 
 namespace pw {
 
-// Prepares devices for collections: their tasks, and the PM mode without which they measure nothing for the service.
-// What fails leaves the set, with an error for each collection.
+// Prepares devices for collections: creates their tasks, and sets the PM mode, without which they measure nothing for
+// the service. If this fails for a task, it is removed from the set, and its collections are reported as errors.
 class CPWDeviceNormalTaskAdapter {
 public:
     explicit CPWDeviceNormalTaskAdapter(CPWDevInfoMgmt& tasks) : m_tasks(tasks) {}
@@ -19,9 +19,9 @@ private:
     u32 enablePMMode(u32 devId);
 
     CPWDevInfoMgmt& m_tasks;
-    std::map<u32, bool> m_groups;               // asked once for a request
-    std::map<u32, std::optional<bool>> m_modes; // nothing: nobody could tell
-    std::set<u32> m_silent;                     // devices that did not answer
+    std::map<u32, bool> m_groups;               // cached for a request
+    std::map<u32, std::optional<bool>> m_modes; // nullopt: the NE manager is unavailable
+    std::set<u32> m_silent;                     // devices that didn't respond
 };
 
 } // namespace pw

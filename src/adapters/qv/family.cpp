@@ -26,7 +26,7 @@ u32 capItems(const stCollectionTask& task, std::set<int>& items) {
 
 } // namespace
 
-// The tasks that DLM has stored are theirs, too.
+// This adapter also uses the tasks that DLM has stored.
 const Family kFamily{.adapter = "dlm", .name = "QV", .fillRow = fillRow, .capItems = capItems, .changesRows = false};
 
 int getBulkPollingPeriod(int minutes) {

@@ -15,10 +15,10 @@ namespace qv {
 
 namespace {
 
-constexpr int kFileService = 1; // where the files go
+constexpr int kFileService = 1; // the destination of the files
 constexpr u32 kRowsAtOnce = 5000;
 
-// Decimal values get the indicator's precision.
+// Decimal values are rounded to the indicator's precision.
 void appendValue(std::string& row, const std::string& text, const StReportIndicator& indicator) {
     constexpr u32 decimal = 2;
     double number = 0;
@@ -36,7 +36,7 @@ void appendValue(std::string& row, const std::string& text, const StReportIndica
     appendField(row, text);
 }
 
-// False: the resource has no value at all, and no row.
+// False: the resource has no values, and therefore no row.
 bool appendRow(std::string& rows, const CNBIDataHandle& data, const StCollectionReport& report,
                const StReportResource& resource, std::string_view time) {
     const std::size_t before = rows.size();
@@ -53,7 +53,7 @@ bool appendRow(std::string& rows, const CNBIDataHandle& data, const StCollection
     return hasValue;
 }
 
-// The text of a time in the files.
+// Returns a time in the files' format.
 std::string collectionTime(refl::CDateTime time, const CNBIConfigData& config) {
     if (config.convertToLocal && config.shiftMinutes > 0 && time >= config.shiftBegin && time < config.shiftEnd)
         time.AddMin(config.shiftMinutes);
@@ -94,7 +94,7 @@ void CQVBulkNBFileWriter::FileWriterinit() {
     CNBIProfileParser::getNBIConfigData(config);
     std::list<CNBIFileWriter*> writers;
     initialize(&config, nullptr, &writers);
-    constexpr u32 textFiles = 0; // the others take no rows of text
+    constexpr u32 textFiles = 0; // other types don't accept rows of text
     const auto writer = std::ranges::find(writers, textFiles, &CNBIFileWriter::getWriterType);
     if (writer != writers.end()) m_writer = *writer;
 }

@@ -4,7 +4,7 @@
 
 #include <climits>
 
-// Every number setting of the adapter.
+// All number settings of the adapter.
 inline constexpr NumberSetting kQvSettings[] = {
     {"PM_COLLECT_CORE", "NB_DLM_FILE_WRITER_THREAD_NUM", 5, 1, 1000, 3, "threads that write northbound files"},
     {"PM_COLLECT_CORE", "PMS_DLM_DATA_STORAGE_MODE", 1, INT_MIN, INT_MAX, 1,

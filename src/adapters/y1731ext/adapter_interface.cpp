@@ -18,7 +18,7 @@ u32 getTrapInfoFrmFileName(const std::string& trapInfo, StBulkTrapInfo& info) {
     };
     struct Field {
         std::string_view key;
-        const char* cutOff; // what is logged; null: its value may end with the text
+        const char* cutOff; // logged if the value is cut off; null: it may end at the end of the text
         std::function<void(StBulkTrapInfo&, const std::string&)> store;
     };
     const Field fields[] = {

@@ -6,12 +6,12 @@
 
 namespace y1731ext {
 
-struct StBulkTrapInfo { // what a device tells of an upload
+struct StBulkTrapInfo { // a device's notification about an upload
     std::string strFileName, strFtpClientFile;
     int nFtpIndex = -1, nFtpStatus = 6, nTrapType = 1;
     refl::CDateTime oCurrTime;
 };
-// From "<file>@FTPINDEX1@FTPCLIENTFILE…@FTPSTATUS2@TRAPTYPE1@CURRTIME…@". 0x39000003: it is cut off.
+// Parses "<file>@FTPINDEX1@FTPCLIENTFILE…@FTPSTATUS2@TRAPTYPE1@CURRTIME…@". 0x39000003: the text is incomplete.
 u32 getTrapInfoFrmFileName(const std::string& trapInfo, StBulkTrapInfo&);
 
 class CY1731ExtBulkAdapterInterface : public bulk_file::AdapterInterface {
@@ -23,7 +23,7 @@ public:
     u32 getPerfData(const CollectTaskSet&, CDataReportListener&) override;
     u32 parseBulkFile(const CollectTaskSet&, CDataReportListener&, const std::string& trapInfo) override;
 
-    // The devices go on, whatever changes.
+    // Devices continue to measure, whatever the status is.
     u32 ModifyConfigOnDevice(const CollectTaskPtr&, EnTaskChange, const TaskChangeArgument&) override { return rc::Ok; }
     u32 updateCollectionStatus(bool, const CollectTaskSet&, CollectionErrorSet&) override { return rc::Ok; }
     u32 getDevTaskVersion(const CollectTaskSet&, std::map<_StCollectTaskDetails, std::string>&) override {

@@ -17,7 +17,7 @@ u32 capItems(const stCollectionTask&, std::set<int>& items) {
     return rc::Ok;
 }
 
-// The newest directories of each task: "6/3" is directory 6 of row 3.
+// Lists the newest directories of each task: "6/3" is directory 6 of row 3.
 StFtpClientRow upload(u32 devId, std::span<const StTaskDirectory> tasks, refl::CDateTime hour, int) {
     std::string files;
     for (const StTaskDirectory& task : tasks)

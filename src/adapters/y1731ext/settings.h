@@ -2,7 +2,7 @@
 
 #include "pm_common/setting.h"
 
-// Every number setting of the adapter.
+// All number settings of the adapter.
 inline constexpr NumberSetting kY1731ExtSettings[] = {
     {"", "ACCESS_Y1731EXT_FILE_REQ_THREAD_NUM", 3, 1, 1000, 3,
      "threads that request files from devices; the same number handles uploads"},

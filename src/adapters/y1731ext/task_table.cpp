@@ -47,7 +47,7 @@ u32 CY1731ExtBulkDBInterface::load(std::vector<StDeviceTask>& tasks, ResourceUse
 }
 
 u32 CY1731ExtBulkDBInterface::UpdtTaskInfoInDB(const StDeviceTask& task, std::vector<std::string>& resources) {
-    // These first: a crash in between loses none of them.
+    // Adds the new ones first, so that none are lost if the process crashes in between.
     if (const u32 code = addResources(task, resources)) return code;
     dao::CSqlSession session;
     return codeOfDelete(session.Delete("CY1731ExtBulkDBInterfaceDAO::clearRow__WrapSql", parametersOf(task)), task,

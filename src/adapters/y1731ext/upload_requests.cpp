@@ -77,7 +77,7 @@ void CY1731ExtHisFileReqProcessor::addMsgToQueue(StHisFileReq request) {
         const auto [earlier, isNew] = m_requests.try_emplace(devId);
         request.tasks.merge(earlier->second.tasks);
         earlier->second = std::move(request);
-        if (!isNew && !m_refused.erase(devId)) return; // it is in the queue
+        if (!isNew && !m_refused.erase(devId)) return; // it is already in the queue
     }
     RequestWorkers::addMsgToQueue(devId);
 }

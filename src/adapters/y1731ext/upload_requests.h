@@ -3,14 +3,14 @@
 #include "adapters/bulk_file/device_tasks.h"
 #include "pm_common/threads.h"
 
-// In each period the devices are asked for their newest files.
+// In each period, requests the latest files from the devices.
 namespace y1731ext {
 
-struct StHisFileReq { // to one device
+struct StHisFileReq { // a request to a device
     u32 ulDevID = 0;
     std::set<bulk_file::stDevInfoKey> tasks;
-    _StxFtpConfigInfo oXFtpConfig; // where the files go
-    refl::CDateTime oCollectTime;  // this hour
+    _StxFtpConfigInfo oXFtpConfig; // the destination of the files
+    refl::CDateTime oCollectTime;  // the current hour
 };
 
 namespace CY1731ExtDataCollectSender {
@@ -18,8 +18,8 @@ std::map<u32, StHisFileReq> groupTasksByDevice(const CollectTaskSet&);
 u32 sendDataCollectionReq(bulk_file::CDevInfoMgmt&, const StHisFileReq&);
 } // namespace CY1731ExtDataCollectSender
 
-// A device has one request at most. While it has no room for uploads the request waits, until that of the next period
-// takes its place.
+// Each device has at most one request. If the device can't accept it because of other uploads, the request waits until
+// the one for the next period replaces it.
 class CY1731ExtHisFileReqProcessor : private RequestWorkers<u32> { // by device
 public:
     explicit CY1731ExtHisFileReqProcessor(bulk_file::CDevInfoMgmt&, int pauseSeconds = 30);

@@ -1,4 +1,4 @@
--- Loading. Each select gives whole rows, and the monitoring instance of their template and resource.
+-- Loading. Each select returns complete rows, and the monitoring instance of their template and resource.
 
 -- The "+" leaves both databases the indexes of the NEs, whose ranges are small, and of the instances' resources. Without
 -- it PostgreSQL looks for the largest instance from the end of their table, for every row.
@@ -60,8 +60,8 @@ DELETE FROM {PMSDBName}.PMS_COLLECTION
  WHERE RES_ID = :rows.RES_ID AND INDICATOR_GRP_ID = :rows.INDICATOR_GRP_ID AND PERIOD_MINUTES = :rows.PERIOD_MINUTES
    AND COLLECTION_TYPE = :rows.COLLECTION_TYPE
 
--- A type of 0 stands for any.
--- A type below 1 is any. What of the SNMP collector keeps the MIB index that it was created with does so here and in its memory.
+-- A type below 1 matches any type. Some collections of the SNMP collector always keep the MIB index that they were created
+-- with, both here and in memory.
 -- name: updateResMibIndex__WrapSql_1
 UPDATE {PMSDBName}.PMS_COLLECTION SET MIB_INDEX = :resources.strMibIndex
  WHERE RES_ID = :resources.strResID AND PROC_ID = :procId

@@ -6,7 +6,7 @@
 std::string PMSKeyChangeHandler::getPMSDBName() {
     dao::CSqlSession session;
     dao::CCursorTable rows;
-    // Some blanks of these two texts are no-break spaces: so they stand in the filters of those who watch the log.
+    // Some blanks in these two texts are no-break spaces, because operators' log filters expect them.
     if (session.Select("PMSKeyChangeHandlerDAO::getPMSDBName__ExecSql", dao::no_param, rows).GetErrCode() != 0) {
         LogProcess::Error(0, "Fail\u00a0to\u00a0get\u00a0PMSDB\u00a0name\u00a0from\u00a0DBA_USERS.");
         return "";

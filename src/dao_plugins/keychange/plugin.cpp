@@ -1,4 +1,4 @@
-// What libpm_dao_keychange.so exports.
+// The exported functions of libpm_dao_keychange.so.
 #include "dao_plugins/host_product.h"
 #include "dao_plugins/keychange/key_change_handler.h"
 #include "tracelog/tracelog.h"
@@ -6,7 +6,7 @@
 
 namespace {
 
-class CProductInterface_T4100 final : public HostProduct { // everything that it is told to log is an error
+class CProductInterface_T4100 final : public HostProduct { // all its log messages are errors
 public:
     using HostProduct::HostProduct;
     void LogError(const char* text) override { LogProcess::Error(0, text); }

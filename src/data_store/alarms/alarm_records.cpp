@@ -12,7 +12,7 @@ enum { TCA_ALARM = 1, TREND_ALARM = 2 };
 
 double numberIn(const std::string& value) { return refl::CValue(value).as<double>(); }
 
-struct ClosedAlarm { // its members named like the columns
+struct ClosedAlarm { // the members have the names of the columns
     std::string RES_ID;
     int GRANULARITY = 0;
     u32 INDICATOR_GRP_ID = 0, INDICATOR_ID = 0;
@@ -21,7 +21,7 @@ struct ClosedAlarm { // its members named like the columns
     refl::CDateTime RAISED_TIME, CLEARED_TIME;
     double CLEAR_VALUE = 0;
     u32 QORVANE_CLEAR_ALARM_ID = 0;
-    long LOGIC_ID = -1; // looked up where it is needed
+    long LOGIC_ID = -1; // set when it is needed
 };
 using ClosedAlarms = std::vector<ClosedAlarm>;
 
@@ -52,7 +52,7 @@ ClosedAlarms closedNow(const std::list<StructTCAAlarmInfo>& records) {
     return alarms;
 }
 
-// Alarms whose resource has no logic id are left out.
+// Alarms whose resource has no logic id are skipped.
 Result addLogicIds(ClosedAlarms& alarms) {
     CLogicIdInfo& cache = CLogicIdInfo::getInstance();
     std::map<u32, std::vector<std::size_t>> byGroup;
@@ -75,7 +75,7 @@ Result addLogicIds(ClosedAlarms& alarms) {
     return rc::Ok;
 }
 
-// Makes the work table and fills it.
+// Creates the work table and fills it.
 dao::CExecStatus createTCATempTable(const ClosedAlarms& alarms, const std::string& table, dao::CSqlSession& session) {
     auto status = session.ExecAnySql_Impl("CDBTCATableInterfaceDAO::createTCATempTable__JoinSql", {dao::CParam(table)});
     if (status.GetErrCode() == 0)

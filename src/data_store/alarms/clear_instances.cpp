@@ -17,7 +17,7 @@ constexpr std::size_t REQUEST_ALARMS = 1000;
 constexpr const char* FAULT_SERVICE = "/rest/fault/v1/alarms";
 constexpr int FAULT_SERVICE_SECONDS = 60;
 
-struct StructTCAClearInfo { // an open alarm; in this order they are sent
+struct StructTCAClearInfo { // an open alarm; they are sent in this order
     std::string strResID;
     u32 ulResTypeID = 0;
     int nGranularity = 0;
@@ -183,7 +183,7 @@ Result ClearTCAAlarmByInstIDLst(const std::list<u32>& instanceIds) {
     if (code == rc::Ok) code = getActualTableForTCAlarm(session, activeTable);
     if (code == rc::Ok) code = GetTCAInfoFromDB(session, activeTable, resources, alarms);
     if (code == rc::Ok) code = GetIndiNameFromDB(session, alarms);
-    std::map<u32, u32> alarmIds; // without them the fault service would keep alarms that are deleted here
+    std::map<u32, u32> alarmIds; // without these ids, the fault service would keep alarms that are deleted here
     if (code == rc::Ok) code = loadIndiIDALarmIDMap(session, alarmIds);
     if (code != rc::Ok) return code;
 

@@ -6,7 +6,7 @@
 
 namespace {
 
-// write(table of the instances, logic id, alarm) for each alarm.
+// Calls write(table of the instances, logic id, alarm) for each alarm.
 template <class Write> u32 forEachAlarm(const std::list<StructTCAAlarmInfo>& alarms, const Write& write) {
     CLogicIdInfo& cache = CLogicIdInfo::getInstance();
     u32 code = rc::Ok;

@@ -11,7 +11,7 @@ using enum Say;
 
 namespace {
 
-// The version columns of a capability row.
+// Compares the device with the version columns of a capability row.
 bool fits(const structDeviceInfo& device, const std::string& versionIds, const std::string& pattern) {
     return CVersionMatching::isIndiVersionMatching(device.strDevDetailVersion, static_cast<int>(device.nDevVersionID),
                                                    versionIds, pattern);
@@ -38,7 +38,7 @@ struct RealTimeRow {
     }
 };
 
-// Rows come by group.
+// Rows must be sorted by group.
 _StRTPIndiGrpInfo& groupOf(std::list<_StRTPIndiGrpInfo>& groups, const RealTimeRow& row) {
     if (groups.empty() || groups.back().ulIndiGrpID != row.INDICATOR_GRP_ID)
         groups.push_back({.strGrpText1 = row.GRP_NAME,
@@ -150,7 +150,7 @@ u32 isSupportCurrentDataQuery(u32 deviceId, std::list<u32> indiGroupIds, bool& s
         LogProcess::Error(code, "Get dev info, Failed. dev Id:" + std::to_string(deviceId));
         return code;
     }
-    bool decided = false; // by the first row that fits
+    bool decided = false; // by the first row that matches
     return query(session, "CDBStaticInfoInterfaceMgrDAO::isSupportCurrentDataQuery__WrapSql",
                  {{"in_oDevVer_usDevTypeID", device.usDevTypeID}, {"indiGroupIds", indiGroupIds}},
                  [&](std::string pattern, int current) {

@@ -11,7 +11,7 @@ struct MappingRow {
     std::string version;
 };
 
-// What cannot be written is logged; the callers go on with the types as they are.
+// Failed rows are only logged; the callers continue with the types as they are.
 Result keepMapping(std::string_view statement, const std::list<MappingRow>& rows) {
     dao::CSqlSession session;
     std::list<MappingRow> failed;

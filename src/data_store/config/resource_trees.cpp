@@ -11,9 +11,9 @@ using enum Say;
 
 namespace {
 
-using Ids = std::optional<std::set<int>>; // none: all
+using Ids = std::optional<std::set<int>>; // nullopt: all
 
-struct Tree { // which one, and what of it
+struct Tree { // which tree, and which part of it
     enum Kind : int { DynamicDisplay = 1, Filter = 2, Topology = 3 } kind;
     int userId = 0;
     Ids domains = {}, resTypes = {};
@@ -32,7 +32,7 @@ u32 readTree(const Tree& tree, std::list<StructTreeNodeInfo>& nodes, const Answe
 }
 
 Ids configuredResTypes() {
-    CDBStaticInfoInterfaceMgr::initstaticDBMngr(); // the operator may have changed it
+    CDBStaticInfoInterfaceMgr::initstaticDBMngr(); // reads the file again, because the operator may have changed it
     const std::string text = resTypeFilter();
     if (text.empty()) return {};
     std::set<int> ids;
@@ -78,7 +78,7 @@ u32 getFilterResourceTree(std::list<StructTreeNodeInfo>& nodes, QueryType type) 
 u32 getResourceTreeForTopoView(int userId, std::list<StructTreeNodeInfo>& nodes, const int* domainIds) {
     const Answers answers{.failed = {rc::StatementFailed, Error, "Fail to get resource Tree for topo view."},
                           .empty = {rc::NoRows}};
-    if (userId != 0) // the trees of user 0 are everybody's
+    if (userId != 0) // the trees of user 0 are for everybody
         if (const u32 code = readTree({Tree::Topology, userId}, nodes, answers); code != rc::NoRows) return code;
     std::set<int> domains;
     for (; domainIds && *domainIds != 0; ++domainIds) domains.insert(*domainIds);

@@ -22,7 +22,7 @@ std::set<int> deployedResTypes(const char* display) {
 namespace CDBStaticInfoInterfaceMgr {
 namespace {
 
-// What a member may itself be without members for: the values of its attribute.
+// The attribute values of members whose own members are not read.
 using WithoutMembers = std::set<u32>;
 
 u32 fillRoleInfoByResTypeID(dao::CSqlSession& session, std::list<StructRoleInfo>& roles) {
@@ -43,7 +43,7 @@ u32 getResourceTypeMember(dao::CSqlSession& session, u32 resTypeId, std::list<St
                  {.failed = {rc::StatementFailed}, .empty = {rc::NoRows}});
 }
 
-// Two levels of members, for types of the styles that have any.
+// Gets two levels of members, for types whose style has any.
 u32 expandMembers(dao::CSqlSession& session, u32 resTypeId, u32 role, const WithoutMembers& withoutMembers,
                   std::list<StructResTypeMember>& members) {
     constexpr int FIRST_WITH_MEMBERS = 4, LAST_WITH_MEMBERS = 7;

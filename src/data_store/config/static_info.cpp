@@ -11,7 +11,7 @@ void initstaticDBMngr() {
     std::string root;
     if (ns_zarvosdk_wrap::GrxGetServerPath(root, "", "rtsp/QZWPMS") != 1)
         LogProcess::Warn("Failed to load the Config file for Data Access Lib");
-    // What stands in the library's own file holds over the general one.
+    // The library's own file takes precedence over the general one.
     if (!CResourceFileManager::getInstance()->addResourceFile(ZarvoGetConfFullPath("zarvo.cfg")))
         LogProcess::Warn("Error Zarvo config file loading");
     const std::string own = root + "etc/oss_cfg/pms/qzw/revadi/conf/pm_data_store.cfg";
@@ -50,7 +50,7 @@ u32 getTableIndexes(const std::string& table, const std::string& database, dao::
 
 Result ExecuteUpdateStatistic(const std::string& table, dao::CSqlSession& session, const std::string& database,
                               const std::string&) {
-    // With a table's statistics come those of all its indexes.
+    // Updating the statistics of a table includes those of its indexes.
     const auto status =
         session.ExecAnySql_Impl("CDBStaticInfoInterfaceMgrDAO::ExecuteUpdateStatistic__ExecSql",
                                 {{"strCompleteTable", FrameUtil::CombineDbNameObject(database, table)}});
@@ -60,7 +60,7 @@ Result ExecuteUpdateStatistic(const std::string& table, dao::CSqlSession& sessio
 }
 
 void sendASyncMsgToCollector(const char* data, u16 command, u16 procId, long length) {
-    constexpr u16 PM_SERVER = 3010; // collectors take such commands from it
+    constexpr u16 PM_SERVER = 3010; // collectors accept these commands from it
     const std::string what = "Send Asynchronous request message for (Command=" + std::to_string(command) +
                              ") to the collector deamon(ProcID=" + std::to_string(procId) + ")";
     if (!data) return LogProcess::Warn(what + ", but param pBuf do not enable to be NULL.");

@@ -12,12 +12,12 @@ namespace {
 
 const Outcome databaseFailed{rc::Ok, Error, "DB Operation Failed. Reason "};
 
-struct RuleRow { // one indicator of an aggregated resource, or of a template
+struct RuleRow { // an indicator of an aggregated resource or of a template
     int AGG_GROUP = 0;
     u32 INDICATOR_ID = 0, VALUE_TYPE = 0, ATTR = 0;
     u16 DECIMALS = 0;
     std::string INDICATOR_NAME, COLUMN_NAME, AGG_FORMULA;
-    // of a resource
+    // for resources
     std::string RES_ID, RES_NAME;
     u32 MONITOR_TMPL_ID = 0;
     int MONITOR_INST_ID = 0, PMS_RES_TYPE_ID = 0, GRANULARITY = 0, INDICATOR_GRP_ID = 0;
@@ -47,7 +47,7 @@ bool isSameRule(const _stLogicResDataAggregator& a, const _stLogicResDataAggrega
     return key(a) == key(b);
 }
 
-// The indicator joins the rule it belongs to, or begins one.
+// Adds the indicator to its rule, or creates the rule.
 void addIndicator(std::list<_stLogicResDataAggregator>& rules, const RuleRow& row) {
     _stLogicResDataAggregator fresh = row.aggregator();
     auto rule = std::ranges::find_if(rules, [&](const auto& known) { return isSameRule(known, fresh); });

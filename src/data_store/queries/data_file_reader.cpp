@@ -18,14 +18,14 @@ namespace {
 
 using Columns = std::vector<structIndiFormulaInfo>;
 
-refl::CDateTime parseTime(const std::string& text, const char* format) { // null: not of this form
+refl::CDateTime parseTime(const std::string& text, const char* format) { // null: the format doesn't match
     std::tm fields{};
     fields.tm_isdst = -1;
     const char* const end = ::strptime(text.c_str(), format, &fields);
     return end && *end == '\0' ? refl::CDateTime(fields, false) : refl::CDateTime::Null();
 }
 
-// ---- the files that may hold an answer
+// ---- finding the files that may contain the data
 
 bool isTimeFolderInRange(const refl::CDateTime& begin, const refl::CDateTime& end, int granularity,
                          const std::string& date, const std::string& time) {
@@ -54,7 +54,7 @@ std::list<std::string> getTimeFolders(const refl::CDateTime& begin, const refl::
     return folders;
 }
 
-// Without maxima and minima: they are no values of the period.
+// Without maxima and minima, because these are not values of the period.
 std::map<u32, std::list<std::string>> getDataFilesByDevice(const std::list<std::string>& folders, int granularity) {
     std::map<u32, std::list<std::string>> files;
     for (const std::string& folder : folders) {
@@ -72,9 +72,9 @@ std::map<u32, std::list<std::string>> getDataFilesByDevice(const std::list<std::
     return files;
 }
 
-// ---- what the analysis script says of a file
+// ---- reading a file with the analysis script
 
-// Runs any program: its name comes first, its output is added. True: it ended well.
+// Runs a program: the first argument is its name. Its output is added to `output`. True: it succeeded.
 bool callPerlScript(std::vector<std::string> arguments, std::string& output) {
     std::vector<char*> texts;
     for (std::string& argument : arguments) texts.push_back(argument.data());
@@ -119,7 +119,7 @@ bool readDataFromFile(const std::string& file, const std::list<std::string>& res
     return false;
 }
 
-// Commas and blanks end a field, but not in quotes; a doubled quote there is one.
+// Fields end at commas and blanks outside quotes; a doubled quote inside them is a single one.
 std::vector<std::string> splitLine(const std::string& line) {
     std::vector<std::string> fields(1);
     bool inQuotes = false;
@@ -137,7 +137,8 @@ std::vector<std::string> splitLine(const std::string& line) {
     return fields;
 }
 
-// Six names come first, then the indicators; before the values stand device, resource, date and time.
+// The first line contains the names of the fields. Six fields, which include the resource, date and time, come before
+// the values.
 void readDataLines(const std::string& output, const Columns& columns, PMRows& rows) {
     constexpr std::size_t FIRST_VALUE = 6;
     std::istringstream lines(output);
@@ -170,7 +171,7 @@ PMRows getPMDataforIndiGroup(const std::list<std::string>& resIds, const refl::C
         return rows;
     }
     auto files = getDataFilesByDevice(getTimeFolders(begin, end, indiGroupId, granularity), granularity);
-    constexpr std::size_t COMMAND_LINE = 1 << 20; // the system takes twice as much
+    constexpr std::size_t COMMAND_LINE = 1 << 20; // half of the system's limit
     for (auto& [devId, ownResIds] : byDevice)
         while (!ownResIds.empty()) {
             std::list<std::string> part;
@@ -181,7 +182,7 @@ PMRows getPMDataforIndiGroup(const std::list<std::string>& resIds, const refl::C
                 if (std::string output; readDataFromFile(file, part, granularity, output))
                     readDataLines(output, columns, file.ends_with("_A.csv") ? aggregated : rows);
         }
-    CDBCollectionTableInterface::join(rows, std::move(aggregated), 0, columns.size()); // in place of what is missing
+    CDBCollectionTableInterface::join(rows, std::move(aggregated), 0, columns.size()); // fills in missing values
     return rows;
 }
 
@@ -192,7 +193,7 @@ bool checkIndicatorCondition(const std::string& text, const structIndiFormulaInf
     return CDBCollectionTableInterface::holds(refl::CValue(text).as<double>(), condition.compareOp, threshold);
 }
 
-// A row that does not meet the conditions keeps its place without its values.
+// If a row doesn't meet the conditions, it is kept without its values.
 void blankOthers(PMRows& rows, const Columns& conditions) {
     for (structPMDataReport& row : rows) {
         bool passes = true;
@@ -220,7 +221,7 @@ u32 CFlatFileDataMgrInterFace::getPMData(const std::list<std::string>& resIds, r
     }
     std::size_t width = 0;
     for (const auto& [group, members] : byGroup) width += members.size();
-    Columns columns; // group by group
+    Columns columns; // sorted by group
     PMRows rows;
     for (const u32 group : groups) {
         Columns own;

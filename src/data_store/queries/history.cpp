@@ -19,18 +19,18 @@ using qpfmpms::QAsnPMFilter, qpfmpms::QAsnPMRecordList;
 
 enum QueryMode : int { ByFdn = 3, ByAssembledKey = 4, ByFdnToo = 5 };
 
-struct StHisPMTableInfo { // the data of a group and period that a filter asks for
+struct StHisPMTableInfo { // the data of a group and period that a filter requests
     u32 indiGroupId = 0;
     int periodMinutes = 0;
     std::vector<structIndiFormulaInfo> columns;
 };
 
-struct StHisPMQueryInfo { // of one filter
+struct StHisPMQueryInfo { // for a filter
     int startTime, endTime, queryMode;
     std::vector<StHisPMTableInfo> tables; // by group, then period
 };
 
-bool isSelective(const QAsnPMFilter& filter) { // names what it wants, so its device doesn't matter
+bool isSelective(const QAsnPMFilter& filter) { // it specifies the resources, so the device doesn't matter
     return filter.parameterNameList && !filter.parameterNameList->empty() && filter.pmLocationList &&
            !filter.pmLocationList->empty();
 }
@@ -44,7 +44,7 @@ std::vector<int> fillPeriodListForGetHisPM(const QAsnPMFilter& filter) { // in m
     for (const AsnOcts& period : *filter.periodList) {
         if (period.text() == "NA") continue;
         const int value = std::atoi(period.c_str());
-        periods.push_back(value == 1 || value == 24 ? value * 60 : value); // hours
+        periods.push_back(value == 1 || value == 24 ? value * 60 : value); // 1 and 24 are hours
     }
     return periods;
 }
@@ -63,7 +63,7 @@ std::vector<u32> fillLocationListForGetHisPM(const QAsnPMFilter& filter) {
     return locations;
 }
 
-// A list that is missing leaves the choice open; so does an empty one, but for the periods.
+// If a list is missing, everything matches. The same is true for empty lists, except for the periods.
 u32 getTableAndColumnNamesForGetHisPM(dao::CSqlSession& session, const QAsnPMFilter& filter, StHisPMQueryInfo& info) {
     const auto parameters = fillParameterListForGetHisPM(filter);
     const auto locations = fillLocationListForGetHisPM(filter);
@@ -99,13 +99,13 @@ std::string offsetText(const std::string& offset) {
     return convertToString(value);
 }
 
-struct Object { // a monitored one, and what is found for it
+struct Object { // a monitored object, and what was found for it
     qcommon::QAsnUniResID id;
     QAsnPMRecordList records;
 };
 struct Resource {
     std::string resId;
-    std::vector<Object*> objects; // that ask for it
+    std::vector<Object*> objects; // those that request it
 };
 using Resources = std::unordered_map<long, Resource>; // by logic id
 
@@ -126,7 +126,7 @@ void FillDataRecord(const structPMDataReport& row, const StHisPMTableInfo& table
     }
 }
 
-// An object stands for the resource that it names, or for all of a network element.
+// An object refers to a resource, or to all resources of a network element.
 u32 findResources(dao::CSqlSession& session, int queryMode, std::list<Object>& objects, Resources& resources) {
     const auto elementKey = [](u32 neId) { return "NE=" + std::to_string(neId); };
     std::multimap<std::pair<u32, std::string>, Object*> byKey;
@@ -154,7 +154,7 @@ u32 findResources(dao::CSqlSession& session, int queryMode, std::list<Object>& o
                  {.failed = {}});
 }
 
-// The stored data of one group and period.
+// Reads the stored data of a group and period.
 u32 getIndiGroupIDFrmMap(dao::CSqlSession& session, const StHisPMQueryInfo& info, const StHisPMTableInfo& table,
                          const Resources& resources) {
     std::list<long> logicIds;
@@ -164,8 +164,8 @@ u32 getIndiGroupIDFrmMap(dao::CSqlSession& session, const StHisPMQueryInfo& info
                               table.columns, {TableType::Raw}};
     PMRows rows;
     const u32 code = CDBCollectionTableInterface::readRows(session, question, Fold::None, rows);
-    for (; !rows.empty(); rows.pop_front()) // there may be millions, so each is gone before the next
-        FillDataRecord(rows.front(), table, resources.at(rows.front().logicId));
+    // There may be millions, so each row is deleted before the next is converted.
+    for (; !rows.empty(); rows.pop_front()) FillDataRecord(rows.front(), table, resources.at(rows.front().logicId));
     return code == rc::NoRows ? rc::Ok : code;
 }
 
@@ -192,7 +192,7 @@ u32 getFilterData(dao::CSqlSession& session, const QAsnPMFilter& filter, const S
     return failure;
 }
 
-// Of the network elements that filters name; a filter that is not selective has no answer without one.
+// The types of the network elements in the filters. Without a known type, only selective filters have an answer.
 struct DeviceTypes {
     std::map<u32, u16> byDevice;
     std::map<u16, std::string> tdtNames;
@@ -250,7 +250,7 @@ u32 CDBCollectionTableInterface::GetHisPM(const qpfmpms::QAsnPMFilterList& filte
             LogProcess::Warn("getTableAndColumnNamesForGetHisPM has failed!!!");
         else
             code = getFilterData(session, filter, info, records);
-        if (code == rc::NoConnection) return code; // what is missing now is no missing data
+        if (code == rc::NoConnection) return code; // the data may exist, but can't be read now
         if (code != rc::Ok) ++errors;
     }
     LogProcess::Info("Error count is : " + std::to_string(errors));

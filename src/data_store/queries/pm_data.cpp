@@ -14,7 +14,7 @@
 namespace {
 
 using Formulas = std::list<structIndiFormulaInfo>;
-using Groups = std::vector<std::pair<u32, Formulas>>; // indicator groups with the indicators that are asked for
+using Groups = std::vector<std::pair<u32, Formulas>>; // indicator groups with the requested indicators
 
 std::vector<TableType> tablesOf(int granularity, bool aggregated) {
     if (granularity < 0) return {TableType::Negative};
@@ -22,7 +22,7 @@ std::vector<TableType> tablesOf(int granularity, bool aggregated) {
     return {TableType::Raw};
 }
 
-// The groups stand in the order of their first indicators.
+// The groups are in the order of their first indicators.
 u32 splitByGroup(const Formulas& formulas, dao::CSqlSession& session, Groups& groups) {
     std::list<u32> indicators, order;
     for (const auto& formula : formulas) indicators.push_back(formula.indicatorId);
@@ -41,8 +41,8 @@ u32 splitByGroup(const Formulas& formulas, dao::CSqlSession& session, Groups& gr
     return rc::Ok;
 }
 
-// Puts a question to each group, and their values side by side. What a failed group would have said stays empty; it is
-// a failure when all do and there are no rows, and when the database went away.
+// Queries each group and combines the values in one row. Values of a failed group are empty. The result is a failure if
+// all groups failed and there are no rows, or if the database became unavailable.
 u32 askGroups(dao::CSqlSession& session, PMQuestion question, const Groups& groups, std::size_t valuesEach, PMRows& out,
               const std::function<u32(dao::CSqlSession&, const PMQuestion&, PMRows&)>& read) {
     std::size_t columns = 0, firstColumn = 0;
@@ -70,7 +70,7 @@ u32 askGroups(dao::CSqlSession& session, PMQuestion question, const Groups& grou
     return anyAnswered ? rc::Ok : failure;
 }
 
-// Stored extremes: each value is followed by its time.
+// Reads stored extremes: each value is followed by its time.
 u32 getPMDataMaxAndMinWithPool(dao::CSqlSession& session, PMQuestion question, TableType type, PMRows& rows) {
     for (const auto& value : std::exchange(question.columns, {})) {
         question.columns.push_back(value);
@@ -105,7 +105,8 @@ u32 createTrendTempCollTable(dao::CSqlSession& session, const PMQuestion& questi
 u32 readFromTrendTempTbl(dao::CSqlSession& session, const PMQuestion& question, const std::string& table,
                          PMRows& rows) {
     dao::CCursorTable cursor;
-    const auto status = session.ExecSql_OnlyForFrame( // not put again: the table goes with its connection
+    // Not repeated after an outage, because the table is deleted with its connection.
+    const auto status = session.ExecSql_OnlyForFrame(
         dao::AutoAssembleSqlID("CDBCollectionTableInterface", "readFromTrendTempTbl__WrapSql", 1), dao::SQL_ANY,
         "SELECT * FROM " + table + " ORDER BY COLLECT_TIME, LOGIC_ID, PLACE", dao::no_param, &cursor);
     if (status.GetErrCode() != 0)
@@ -115,11 +116,11 @@ u32 readFromTrendTempTbl(dao::CSqlSession& session, const PMQuestion& question, 
     return codeOf(status);
 }
 
-// Gathers the rows in a table of its own, so that the database holds its data tables for one statement only. Whatever
-// happens, it is gone with the session's connection.
+// Copies the rows to a temporary table, so that the data tables are only in use for one statement. The table is always
+// deleted when the session's connection ends.
 u32 getPMTrendData(dao::CSqlSession& session, PMQuestion question, PMRows& rows) {
     for (auto& column : question.columns)
-        if (column.valueType == 3) column.valueType = 0; // as it is stored
+        if (column.valueType == 3) column.valueType = 0; // the stored form
     std::string table;
     CPMSCommonFunctions::generateTmpTableName(table, "trendTbl_");
     u32 code = createTrendTempCollTable(session, question, table);
@@ -140,7 +141,7 @@ u32 readKind(dao::CSqlSession& session, const PMQuestion& question, EnPerfDataQu
     case Trend:
     case ActiveTrend: return getPMTrendData(session, question, rows);
     }
-    return rc::Ok; // any other kind has no rows
+    return rc::Ok; // other types have no rows
 }
 
 u32 getPMDataFromFiles(const std::list<long>& logicIds, const refl::CDateTime& begin, const refl::CDateTime& end,
@@ -213,7 +214,7 @@ u32 getPMData(const std::list<long>& logicIds, refl::CDateTime begin, refl::CDat
                                [](dao::CSqlSession& session, const PMQuestion& question, PMRows& rows) {
                                    return readRows(session, question, Fold::None, rows);
                                });
-    Formulas conditions; // in the order of the values
+    Formulas conditions; // in the same order as the values
     for (auto& [group, own] : groups) conditions.splice(conditions.end(), own);
     keepMatching(found, conditions, int(logicType));
     rows.splice(rows.end(), found);

@@ -18,7 +18,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto DAY = 24h; // read at once: a thousand resources have a hundred thousand rows
+constexpr auto DAY = 24h; // read at a time, because a thousand resources have a hundred thousand rows
 constexpr long FEW_ROWS = 20000;
 
 bool isClockGroup(u32 indiGroupId) { return CBitsConfigInterface::getInstance()->isCreateBITSTable(indiGroupId); }
@@ -59,7 +59,7 @@ std::string readValue(dao::CCursorTable& rows, const structIndiFormulaInfo& colu
     }
 }
 
-std::optional<double> numberIn(const std::string& text) { // none: a missing value, or another text
+std::optional<double> numberIn(const std::string& text) { // nullopt: a missing value or another text
     double number = 0;
     const char* const last = text.data() + text.size();
     const auto [end, error] = std::from_chars(text.data(), last, number);
@@ -72,7 +72,7 @@ struct FoldedValue {
     u32 count = 0;
 
     void add(Fold fold, double next) {
-        const auto rounded = [](double value) { // to six decimals, where a double has them
+        const auto rounded = [](double value) { // to six decimals, if a double has them
             return std::abs(value) < 1e9 ? std::round(value * 1e6) / 1e6 : value;
         };
         ++count;
@@ -91,7 +91,7 @@ struct FoldedValue {
     }
 };
 
-// Makes one row of those of a collect time. Missing values don't count, and a value that is alone stays as it is.
+// Combines the rows of a collect time into one. Missing values are ignored, and a single value is not changed.
 void foldRows(PMRows& rows, Fold fold) {
     struct Time {
         structPMDataReport* row = nullptr;
@@ -118,7 +118,7 @@ void foldRows(PMRows& rows, Fold fold) {
             if (folded.values[i].count > 1) folded.row->valueList[i] = folded.values[i].text(fold);
 }
 
-struct SameRow { // for one resource and time, and for one offset of a clock measurement
+struct SameRow { // the same resource and time, and for clock measurements also the same offset
     static auto key(const structPMDataReport& row) {
         return std::tie(row.logicId, row.resId, row.collectTime, row.offsetText);
     }
@@ -165,7 +165,8 @@ u32 getPMDataWithPoolSql(dao::CSqlSession& session, const PMQuestion& question, 
         else
             LogProcess::Warn("Table does not exist, " + name);
     }
-    const auto typeOf = [&](const std::string& name) -> std::string { // PostgreSQL has no untyped columns
+    // Needed because PostgreSQL has no untyped columns.
+    const auto typeOf = [&](const std::string& name) -> std::string {
         for (const auto& [table, columns] : found)
             if (const dao::CColumn* column = find(columns, name)) return column->type;
         return "NUMERIC";
@@ -206,11 +207,12 @@ void GetPMDataAddtoReport(dao::CCursorTable& rows, const PMQuestion& question, F
         if (read.empty() || SameRow::key(read.back()) != SameRow::key(row))
             read.push_back(std::move(row));
         else
-            addMissing(row.valueList, read.back(), 0); // the first table holds
+            addMissing(row.valueList, read.back(), 0); // the first table takes precedence
     }
     if (fold != Fold::None) {
         foldRows(read, fold);
-        for (auto& row : read) row.logicId = question.logicIds.front(); // it stands for all, in every group
+        // This id represents all resources, in every group.
+        for (auto& row : read) row.logicId = question.logicIds.front();
     }
     out.splice(out.end(), read);
 }
@@ -240,7 +242,7 @@ u32 readRows(dao::CSqlSession& session, const PMQuestion& question, Fold fold, P
     std::string text;
     if (const u32 code = getPMDataWithPoolSql(session, question, tables, text); code != rc::Ok) return code;
     PMRows all;
-    std::chrono::milliseconds step = DAY; // longer where there is little
+    std::chrono::milliseconds step = DAY; // longer if there are few rows
     for (refl::CDateTime from = question.begin, to; from.isValid() && from <= question.end; from = to + 1s) {
         to = from + step - 1s;
         if (!to.isValid() || to > question.end) to = question.end;
@@ -248,7 +250,7 @@ u32 readRows(dao::CSqlSession& session, const PMQuestion& question, Fold fold, P
         const auto status = session.ExecSql_OnlyForFrame(
             dao::AutoAssembleSqlID("CDBCollectionTableInterface", "getPMDataWithPool", 1), dao::SQL_SELECT, text,
             {{"logicIds", question.logicIds}, {"begin", from}, {"end", to}}, &rows);
-        if (status.GetErrCode() != 0) { // a part would look like the whole
+        if (status.GetErrCode() != 0) { // a partial result would look complete
             LogProcess::Error(codeOf(status), "Execute strQuery failed:" + text + ": " + status.GetErrText());
             return codeOf(status);
         }
@@ -291,7 +293,7 @@ bool holds(double value, u32 compareOp, double threshold) {
 }
 
 void keepMatching(PMRows& rows, const std::list<structIndiFormulaInfo>& conditions, int logicType) {
-    constexpr int ALL = 1; // of the conditions must hold; any other type: one of them
+    constexpr int ALL = 1; // all conditions must be met; for other types, one of them
     std::vector<Condition> tests;
     for (const auto& one : conditions)
         tests.push_back(one.thresholdText ? Condition{one.compareOp, refl::CValue(*one.thresholdText).as<double>()}

@@ -12,7 +12,7 @@ CLogicIdInfo& CLogicIdInfo::getInstance() {
 
 u32 CLogicIdInfo::initLogicIdMap() {
     const u32 code = initResIDToLogicMap(ZarvoGetProcId(), ZarvoGetProcHandle());
-    m_bMapLoaded = true; // what is missing is read when it is asked for
+    m_bMapLoaded = true; // missing ids are read on demand
     return code;
 }
 
@@ -57,7 +57,7 @@ u32 CLogicIdInfo::getResTypeIDByIndiGroupID(u32 indiGroupId, long& resTypeId) {
     return rc::Ok;
 }
 
-// Gives the number of those that the map lacks.
+// Returns how many are not in the map.
 std::size_t CLogicIdInfo::lookUp(std::span<const std::string_view> resIds, long resTypeId,
                                  std::vector<long>& logicIds) {
     logicIds.clear();
@@ -106,7 +106,7 @@ u32 CLogicIdInfo::getPresentLogicIds(std::span<const std::string_view> resIds, l
     known.erase(std::ranges::unique(known).begin(), known.end());
     if (!known.empty() && known.front() == -1) known.erase(known.begin());
     if (known.empty()) return rc::Ok;
-    // A device's resources are mostly entered together, so they are counted by the range.
+    // The resources of a device are usually added together, so ranges of ids are counted.
     std::vector<long> first, last;
     for (const long id : known)
         if (!last.empty() && last.back() + 1 == id) {

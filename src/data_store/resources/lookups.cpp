@@ -50,7 +50,7 @@ u32 GetPMStaticData(std::list<qpfmpms::QAsnPMStaticData>& all) {
                      one.unit = std::move(unit);
                      one.pmLocation = location;
                      one.pmParameter = std::move(parameter);
-                     one.fbType = fbType.size() > 3 ? std::atoi(fbType.c_str() + 3) : 0; // behind three letters
+                     one.fbType = fbType.size() > 3 ? std::atoi(fbType.c_str() + 3) : 0; // after three letters
                  },
                  {.failed = {rc::QueryFailed}});
 }

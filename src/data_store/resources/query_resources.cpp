@@ -8,12 +8,12 @@
 
 namespace {
 
-constexpr std::size_t FEW_RESOURCES = 5; // more are staged in a table
-constexpr u32 IPFPM_TYPE = 7200;         // keeps its resource ids as they are
+constexpr std::size_t FEW_RESOURCES = 5; // for more, a table is used
+constexpr u32 IPFPM_TYPE = 7200;         // its resource ids are not changed
 
 using Resources = std::map<std::string, StDQResourceInfo>;
 
-// Resource ids of one query, for a statement of the same session to join with.
+// Resource ids of a query, for a join in a statement of the same session.
 class ResIdTable {
 public:
     ~ResIdTable() {
@@ -31,7 +31,8 @@ public:
         m_name = name;
         return rc::Ok;
     }
-    Result insertResIdsIntoTempTable(const std::vector<std::string>& resIds) { // some are better than none
+    // If some can't be inserted, the others are still used.
+    Result insertResIdsIntoTempTable(const std::vector<std::string>& resIds) {
         std::vector<std::string> failed;
         writeAll(resIds, failed, rc::StatementFailed, [this](const std::vector<std::string>& part) {
             return m_session.Insert("CQorvaneDQHandlerDAO::insertResIdsIntoTempTable__WrapSql",
@@ -66,7 +67,7 @@ u32 findByResource(const StDQData& wanted, const std::vector<std::string>& resId
                  {.failed = {rc::QueryFailed, Say::Error, "Fail to update QDVS DQ Resource. " + asked}});
 }
 
-// "NE=12" of "NE=12,PORT=3", each once.
+// Returns "NE=12" for "NE=12,PORT=3", without duplicates.
 std::vector<std::string> networkElements(const std::vector<std::string>& resIds) {
     std::vector<std::string> keys;
     for (const std::string& resId : resIds) {
@@ -80,13 +81,13 @@ std::vector<std::string> networkElements(const std::vector<std::string>& resIds)
 
 u32 findByNetworkElement(const StDQData& wanted, const std::vector<std::string>& resIds,
                          qpfmpms::QAsnPMMonObjList& objects, Resources& resources) {
-    std::map<std::string, AsnOcts> classes; // of the objects asked for
+    std::map<std::string, AsnOcts> classes; // of the requested objects
     for (const auto& object : objects) classes[object.monObj.strFDN] = object.monObj.strMOC;
     for (const std::string& key : networkElements(resIds)) {
         const auto asked = classes.find(key);
         const u32 code = query(
             "CQorvaneDQHandlerDAO::updateQDVSDQResources__WrapSql_4",
-            {{"key", key}, {"from", key + ","}, {"to", key + char(',' + 1)}}, // all that begin with the key and ","
+            {{"key", key}, {"from", key + ","}, {"to", key + char(',' + 1)}}, // all ids that begin with the key and ","
             [&](std::string resId, u32 type, u32 neId) {
                 if (asked != classes.end() && resId != key) {
                     auto& object = objects.emplace_back().monObj;

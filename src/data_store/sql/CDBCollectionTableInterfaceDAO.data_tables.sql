@@ -5,7 +5,7 @@ SELECT TABLE_NAME AS name, DB_NAME AS database, BEGIN_TIME AS begin, END_TIME AS
    AND BEGIN_TIME <= :sqlseg_varEndTime AND END_TIME > :sqlseg_varStartTime
  ORDER BY BEGIN_TIME, TABLE_NAME
 
--- A name is its own pattern: no two tables differ only where it has a "_".
+-- A table's name can be used as a pattern, because no two names differ only in place of a "_".
 -- name: IsTableExistsInDataDB__WrapSql [sqlite]
 SELECT name FROM {PMDataDBName}.sqlite_master WHERE type = 'table' AND upper(name) LIKE :name
 

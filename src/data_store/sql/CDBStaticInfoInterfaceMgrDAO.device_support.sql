@@ -1,4 +1,4 @@
--- Of rows with the same priority the first one counts: their order is fixed everywhere.
+-- If several rows have the same priority, the first one is used, so their order must be the same everywhere.
 -- name: getIndiInfoForResource__WrapSql
 SELECT G.INDICATOR_GRP_ID, G.GRP_TYPE, G.GRP_NAME, G.GRP_DESC,
        I.INDICATOR_ID, I.INDICATOR_NAME, I.UNIT, I.VALUE_TYPE, I.DECIMALS, I.ATTR,

@@ -24,7 +24,7 @@ SELECT DEV_TYPE_ID, DEV_TYPE_NAME FROM {PMSDBName}.TDT_DEVICE_TYPE WHERE TDT_NAM
 SELECT INDICATOR_GRP_ID, PERIOD_MINUTES, COUNT(*) FROM {PMSDBName}.PMS_COLLECTION
  WHERE COLLECTION_TYPE = :enCollectionType GROUP BY INDICATOR_GRP_ID, PERIOD_MINUTES
 
--- Known types keep their version: only what they are treated as changes.
+-- Existing types keep their version. Only the type that they are treated as is changed.
 -- name: keepDeviceMappingInfo__WrapSql
 INSERT INTO {PMSDBName}.TDT_DEVICE_TYPE_MAPPING (DEV_TYPE_ID, MAPPED_TYPE_ID, DEV_VERSION)
 VALUES (:in_itr_first, :mappedTypeId, :version)

@@ -1,4 +1,4 @@
--- A group whose period an NE manager sets on the device has a row there.
+-- This table has a row for each group whose period is set on the device by an NE manager.
 -- name: getIndiGroupInfoByIndiGroupIDList__WrapSql
 SELECT G.INDICATOR_GRP_ID, G.GRP_TYPE, G.GRP_NAME, G.GRP_DESC, G.PERIOD_INDEXED,
        CASE WHEN G.INDICATOR_GRP_ID IN (SELECT INDICATOR_GRP_ID FROM {PMSDBName}.TDT_NE_MGR_INDI_GROUP)

@@ -22,7 +22,7 @@ SELECT INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, UNIT, VALUE_TYPE, DECIMAL
                            AND M.TDT_MAIN_TYPE_ID = :nMainType AND M.TDT_SUB_TYPE_ID IN (:nSubType, -1))
  ORDER BY INDICATOR_ID
 
--- Indicators that no device delivers are left out, unless they are asked for.
+-- Indicators that no device delivers are skipped, unless they are requested.
 -- name: getIndiListByResTypeID__WrapSql
 SELECT I.INDICATOR_ID, I.INDICATOR_GRP_ID, I.INDICATOR_NAME, I.UNIT, I.VALUE_TYPE, I.DECIMALS, I.ATTR
   FROM {PMSDBName}.TDT_INDICATOR I

@@ -23,7 +23,7 @@ SELECT PMS_RES_TYPE_ID AS ulResTypeID, TYPE_NAME AS strName, STRTEXT1 AS strText
             THEN 1 ELSE 0 END AS nIndiRoleSupported
   FROM {PMSDBName}.TDT_RESOURCE_TYPE WHERE PMS_RES_TYPE_ID = :ulResTypeID
 
--- Role 0: members of any role, each once.
+-- Role 0: members with any role, without duplicates.
 -- name: getResourceTypeMember__WrapSqlExt_1
 SELECT PMS_RES_TYPE_ID AS ulResTypeID, TYPE_NAME AS strName, MEMBER_ATTR AS ulMemberAttr
   FROM {PMSDBName}.TDT_RESOURCE_TYPE

@@ -11,7 +11,7 @@ SELECT TEST_PATH_TYPE FROM {PMSDBName}.TDT_RESOURCE_TYPE WHERE PMS_RES_TYPE_ID =
 -- name: getGenerationPolicy__WrapSql
 SELECT PMS_RES_TYPE_ID, GENERATION_POLICY FROM {PMSDBName}.TDT_RESOURCE_TYPE WHERE GENERATION_POLICY IS NOT NULL
 
--- Names need not be unique: the newest template counts.
+-- Names may not be unique, so the latest template is used.
 -- name: getTemplateInfoByTmplName__WrapSql
 SELECT MONITOR_TMPL_ID, COALESCE(PERIOD_MINUTES, 0) FROM {PMSDBName}.PMS_MONITOR_TEMPLATE
  WHERE PMS_RES_TYPE_ID = :nResTypeId AND TMPL_TYPE = :nTmplType AND TMPL_NAME = :strTemplateName
@@ -32,7 +32,7 @@ SELECT ATTR_TABLE FROM {PMSDBName}.TDT_RES_ATTR WHERE PMS_RES_TYPE_ID = :nPMSRes
 -- {strAttrNameChecked} = MIB_INDEX
 SELECT LOGIC_ID, {strAttrNameChecked} FROM {strAttTableChecked} WHERE LOGIC_ID IN (:logicIds...)
 
--- One row for each indicator that the data of an instance's members are combined to.
+-- Returns a row for each indicator into which the data of an instance's members is combined.
 -- name: getLogicResAggregatorInfo__WrapSql
 SELECT M.MONITOR_INST_ID, M.MONITOR_TMPL_ID, M.RES_ID, M.PMS_RES_TYPE_ID, COALESCE(R.RES_NAME, '') AS RES_NAME,
        COALESCE(M.START_TIME, :always) AS START_TIME, COALESCE(M.END_TIME, :never) AS END_TIME,

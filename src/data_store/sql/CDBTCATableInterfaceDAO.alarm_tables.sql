@@ -38,7 +38,7 @@ CREATE INDEX IF NOT EXISTS {value}_LOGIC ON {PMDataDBName}.{value} (LOGIC_ID, IN
 CREATE INDEX IF NOT EXISTS {value}_RES   ON {PMDataDBName}.{value} (RES_ID);
 CREATE INDEX IF NOT EXISTS {value}_OPEN  ON {PMDataDBName}.{value} (CLEARED_TIME)
 
--- What is raised meanwhile is not deleted before it is copied: SQLite has one writer at a time, PostgreSQL one command.
+-- Alarms that are raised in the meantime are not lost: SQLite has only one writer at a time, PostgreSQL uses one command.
 -- name: moveNotClearedTCAAlarm__ExecSql [sqlite]
 -- {old} = TCA_ALARM_20000
 -- {new} = TCA_ALARM_20000

@@ -20,7 +20,7 @@ SELECT INDICATOR_ID, INDICATOR_NAME FROM {PMSDBName}.TDT_INDICATOR WHERE INDICAT
 -- name: loadIndiIDALarmIDMap__WrapSql
 SELECT INDICATOR_ID, ALARM_ID FROM {PMSDBName}.TDT_INDICATOR WHERE ALARM_ID IS NOT NULL
 
--- What was sent, and nothing that was raised since.
+-- Only deletes alarms that were sent, not those that were raised since.
 -- name: DeleteTCAAlarmData__WrapSql
 -- {activeTCAAlarmTableName} = TCA_ALARM_20000
 DELETE FROM {PMDataDBName}.{activeTCAAlarmTableName}

@@ -2,7 +2,7 @@
 -- {strSVMonInstTBLName} = PMS_SV_100_MONINST
 SELECT ALARM_STATUS FROM {PMSDBName}.{strSVMonInstTBLName} WHERE LOGIC_ID = :lResLogicID
 
--- Compares and writes at once: two alarms may be raised at the same time.
+-- Compares and writes in one statement, because two alarms may be raised at the same time.
 -- name: updateInstAlarmStatus__WrapSql_2
 -- {strSVMonInstTBLName} = PMS_SV_100_MONINST
 UPDATE {PMSDBName}.{strSVMonInstTBLName} SET ALARM_STATUS = :usResAlarmStatus

@@ -1,9 +1,9 @@
--- Resources that were entered by hand may have ids that the counter would give next.
+-- Resources that were added by hand may already have the next ids of the counter.
 -- name: raiseLogicIdCounter
 UPDATE {PMSDBName}.PMS_ID_VALUE SET ID_VALUE = (SELECT MAX(LOGIC_ID) FROM {PMSDBName}.PMS_RESOURCE)
  WHERE ID_NAME = 'LogicID' AND ID_VALUE < (SELECT MAX(LOGIC_ID) FROM {PMSDBName}.PMS_RESOURCE)
 
--- A resource that data arrive for. What the records do not say of it stands in its collections, if it has any.
+-- Adds a resource for which data has arrived. Columns that are not in the records come from its collections, if any.
 -- name: addResources
 INSERT INTO {PMSDBName}.PMS_RESOURCE
        (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, RES_NAME, NE_ID, MAIN_TYPE, SUB_TYPE, MIB_INDEX)

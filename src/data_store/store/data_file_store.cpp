@@ -62,7 +62,7 @@ Result CDataCollectionPool::saveDataToFile(const StDataResult& report, const std
     return file.closeFile();
 }
 
-// A group that is not defined has no headers and no columns. Fails when the database cannot tell.
+// An undefined group has no headers and no columns. This only fails if the database is unavailable.
 u32 CDataCollectionPool::getGroup(u32 indiGroupId, std::shared_ptr<const StIndiGroupFileInfo>& info) {
     const u32 code = m_groups.get(indiGroupId, info, [&](StIndiGroupFileInfo& fresh) {
         LogProcess::Info("=============Getting Indigroup Info ++++++++++++++++");

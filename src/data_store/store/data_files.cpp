@@ -7,7 +7,7 @@
 
 namespace {
 
-// Takes away a line without an end: it was being written when its process was killed. The size then.
+// Removes an incomplete last line, which is left if the process is killed while writing. Returns the new size.
 off_t keepWholeLines(int fd) {
     const off_t before = std::max<off_t>(::lseek(fd, 0, SEEK_END), 0);
     off_t size = before;
@@ -24,7 +24,7 @@ const StIndicatorValue* findValue(const StructResourceData& record, u32 indicato
 
 constexpr const char *LINE_ENDS = "\r\n", *SEPARATORS = ",\r\n";
 
-// Blanks in place of what would end the field or the line.
+// Replaces characters that would end the field or the line by blanks.
 std::string field(const std::string& text, const char* ends) {
     std::string all = dao::toUtf8(text);
     for (auto at = all.find_first_of(ends); at != std::string::npos; at = all.find_first_of(ends, at)) all[at] = ' ';
@@ -73,7 +73,7 @@ void CIndiGroupDataFile::writeHeader(const StIndiGroupFileInfo& group, bool isMa
 void CIndiGroupDataFile::writeRecords(std::span<const ReportPtr> records, const StIndiGroupFileInfo& group,
                                       const std::string& deviceName, bool isMaxOrMin) {
     if (records.empty()) return;
-    const StructResourceData& any = *records.front(); // device and period are the same in all
+    const StructResourceData& any = *records.front(); // device and period are the same in all records
     const std::string start = std::to_string(any.uDevID) + "," + field(deviceName, SEPARATORS) + ",\"";
     const std::string period =
         "\"," + any.varMonitorTime.AsString("%Y-%m-%d %H:%M") + "," + std::to_string(any.uGranularity);

@@ -18,8 +18,8 @@ OnePerInstallation<CDataProcessorInterface>& processor() {
     return one;
 }
 
-// For a process that ends without PMSFinishDataAccessInfoLib. Static objects end in the opposite order of their making,
-// so those that writers need are made first.
+// For processes that end without calling PMSFinishDataAccessInfoLib. Static objects are destroyed in the reverse order
+// of their creation, so those that writers need are created first.
 void finishAtExit() {
     dao::CSqlSession session;
     dao::TableColumns(session, "PMS_RESOURCE");
@@ -33,7 +33,7 @@ void finishAtExit() {
 
 } // namespace
 
-struct CDataProcessorInterface::Stores { // one of the two
+struct CDataProcessorInterface::Stores { // either of the two
     struct InDatabase {
         CDataReportQueue aggregated{true};
         CDataReportPool writers{aggregated, setting("AGG_COLL_DB_THREAD_COUNT")};
@@ -137,7 +137,7 @@ void CDataProcessorInterface::finish() {
         database->normalWriters.finish();
     }
     if (auto& files = m_stores->files) {
-        files->thresholds.close(); // both wait for a full disk at once
+        files->thresholds.close(); // so that both wait for a full disk at the same time, not one after the other
         files->writers.finish();
         files->thresholdWriters.finish();
     }

@@ -13,13 +13,13 @@ namespace {
 using Column = DataInsert::Column;
 
 constexpr std::size_t STATEMENT_ROWS = 4999;
-constexpr std::size_t EXACT_DIGITS = 15; // that a double always keeps
-constexpr u32 MENDED = 2;                // kind of report
-constexpr double NO_OFFSET = -1;         // of a clock measurement: a part of the key, so never null
+constexpr std::size_t EXACT_DIGITS = 15; // a double can always represent these
+constexpr u32 MENDED = 2;                // the type of report
+constexpr double NO_OFFSET = -1;         // for clock measurements; it is part of the key, so it can't be null
 
 refl::CValue textIn(const std::string& text) { return text; }
 
-// Null: no finite number. Blanks around it and a plus sign have no meaning, as in SQL.
+// Null: not a finite number. As in SQL, blanks around it and a plus sign are ignored.
 refl::CValue numberIn(const std::string& text) {
     const std::size_t begin = text.find_first_not_of(" \t+"), size = text.find_last_not_of(" \t") + 1;
     if (begin >= size) return {};
@@ -30,7 +30,7 @@ refl::CValue numberIn(const std::string& text) {
     return size - begin > EXACT_DIGITS ? refl::CValue(text.substr(begin, size - begin)) : refl::CValue(number);
 }
 
-// "2026-01-31 10:15:00+02:00". Null: no such time.
+// Parses "2026-01-31 10:15:00+02:00". Null: invalid.
 refl::CValue timeIn(const std::string& text) {
     constexpr std::size_t zone = 19;
     auto time = refl::CValue(text.substr(0, zone)).as<refl::CDateTime>();
@@ -56,7 +56,8 @@ Column columnOf(const dao::CColumn& column) {
     return {Column::Value, column.name, id, isTime ? timeIn : column.type == "TEXT" ? textIn : numberIn};
 }
 
-// The values of one record. They stand mostly in the order of the columns, so the search goes on from the last.
+// Finds the values of a record. They are usually in the order of the columns, so the search continues from the last
+// one.
 class ValueReader {
 public:
     explicit ValueReader(const DataRow& row) : m_row(row), m_record(*row.record) {}
@@ -131,7 +132,7 @@ DataInsert::DataInsert(const DataTable& table, const std::vector<dao::CColumn>& 
 }
 
 dao::CExecStatus DataInsert::run(std::span<const DataRow> rows, dao::CSqlSession& session) const {
-    std::string unreadable, withoutColumn; // one example of each
+    std::string unreadable, withoutColumn; // an example of each
     for (std::size_t done = 0; done < rows.size(); done += STATEMENT_ROWS) {
         const auto part = rows.subspan(done, std::min(rows.size() - done, STATEMENT_ROWS));
         std::vector<dao::ValueColumn> values(m_columns.size(), dao::ValueColumn(dao::ColumnType::Unknown));

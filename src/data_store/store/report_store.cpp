@@ -23,8 +23,8 @@ std::size_t recordLimit(bool aggregated) {
     return std::size_t(limit);
 }
 
-// What is written or given up leaves its place empty. One record that the database refuses does not keep the others
-// out.
+// Records that were written or discarded leave a null pointer. If the database rejects a record, the others are still
+// written.
 dao::CExecStatus store(TableWriter& writer, std::span<ReportPtr> records) {
     auto status = writer.write(records);
     if (status.GetErrCode() == dao::CExecStatus::MayWorkLater) return status;
@@ -41,7 +41,8 @@ dao::CExecStatus store(TableWriter& writer, std::span<ReportPtr> records) {
 } // namespace
 
 CDataReportQueue& CDataReportQueue::getInstance() {
-    static auto& queue = *new CDataReportQueue(false); // its writers may wait for it until the process ends
+    // Never destroyed, because its writers may wait for it until the process ends.
+    static auto& queue = *new CDataReportQueue(false);
     return queue;
 }
 
@@ -59,7 +60,7 @@ bool CDataReportPool::taskResultProcess(StDataResult& report) {
         return false;
     }
     if (m_isAway.exchange(false)) LogProcess::Warn("Records reach the database again");
-    if (status.GetErrCode() != 0) // there is no place for any of them
+    if (status.GetErrCode() != 0) // none of them can be stored
         LogProcess::Error(rc::RowsNotStored, std::to_string(report.records.size()) +
                                                  " records cannot be stored, indicator group " +
                                                  std::to_string(report.key.ulIndiGroupID) + ", period " +

@@ -51,7 +51,7 @@ dao::CExecStatus TableWriter::findTables(TableType type, dao::CSqlSession& sessi
     if (code == rc::NoRows) {
         const u32 made = createCollectionTable(m_indiGroupId, m_granularity, int(type), FIRST_TABLE, session,
                                                type != TableType::Raw, "", MIN_VARDBDATE);
-        code = find(); // another writer may have been quicker
+        code = find(); // another writer may have created it
         if (code == rc::NoRows && made != rc::Ok) code = made;
     }
     if (code != rc::Ok) return failure(code, "no data table");
@@ -64,7 +64,7 @@ dao::CExecStatus TableWriter::open(Table& table, TableType type, dao::CSqlSessio
     dao::CExecStatus status;
     std::vector<dao::CColumn> columns = dao::TableColumns(session, name, &status);
     if (status.GetErrCode() != 0) return status;
-    if (columns.empty()) { // gone, but for its entry in the policy
+    if (columns.empty()) { // the table was deleted, but its entry in the policy still exists
         const int sequence = std::atoi(table.place.name.c_str() + table.place.name.rfind('_') + 1);
         const u32 code =
             createCollectionTable(m_indiGroupId, m_granularity, int(type), sequence, session, true, "", MIN_VARDBDATE);
@@ -79,7 +79,7 @@ dao::CExecStatus TableWriter::open(Table& table, TableType type, dao::CSqlSessio
     return {};
 }
 
-// The one that holds the record's time.
+// Returns the table for the record's time.
 TableWriter::Table& TableWriter::tableOf(const StructResourceData& record) {
     std::vector<Table>& tables = m_tables.at(tableType(record));
     const auto next = std::ranges::upper_bound(tables, record.varMonitorTime, {},
@@ -92,7 +92,7 @@ dao::CExecStatus TableWriter::write(std::span<const ReportPtr> records) {
     u32 code = getLogicIds(records, logicIds);
     if (code == rc::Ok && std::ranges::count(logicIds, -1) > 0) {
         code = addResources(records, logicIds);
-        if (code == rc::Ok) code = getLogicIds(records, logicIds); // another writer may have been quicker
+        if (code == rc::Ok) code = getLogicIds(records, logicIds); // another writer may have added them
         if (code == rc::Ok && std::ranges::count(logicIds, -1) > 0) code = rc::Failed;
     }
     if (code != rc::Ok) return failure(code, "resources cannot be added");
@@ -104,9 +104,10 @@ dao::CExecStatus TableWriter::write(std::span<const ReportPtr> records) {
     dao::CSqlSession session;
     dao::CTransaction transaction(session);
     for (auto& [insert, part] : rows) {
-        std::ranges::stable_sort(part, {}, &DataRow::logicId); // in the order of the key they take half the time
+        std::ranges::stable_sort(part, {}, &DataRow::logicId); // sorted by key, this takes half the time
         const auto status = insert->run(part, session);
-        if (status.GetDBMSErrCode() == dao::CExecStatus::NoSuchTable) // gone since then: the next prepare() makes it
+        // Deleted in the meantime; the next prepare() creates it.
+        if (status.GetDBMSErrCode() == dao::CExecStatus::NoSuchTable)
             return failure(rc::NoConnection, status.GetErrText());
         if (status.GetErrCode() != 0) return status;
     }
@@ -120,7 +121,7 @@ u32 TableWriter::getLogicIds(std::span<const ReportPtr> records, std::vector<lon
     return CLogicIdInfo::getInstance().getPresentLogicIds(resIds, m_resTypeId, logicIds);
 }
 
-// Enters those without a logic id.
+// Adds the resources without a logic id.
 Result TableWriter::addResources(std::span<const ReportPtr> records, const std::vector<long>& logicIds) const {
     std::map<std::string_view, const StructResourceData*> resources;
     for (std::size_t i = 0; i < records.size(); ++i)

@@ -22,9 +22,10 @@ Result saveDataToFile(const CTCAFileStoreQueue::StDataResult& report, const std:
     return file.closeFile();
 }
 
-// Tells the northbound text-file service that a file is ready.
+// Notifies the northbound text-file service that a file is ready.
 void notifyTXTDm(const std::string& path, const refl::CDateTime& time) {
-    constexpr u16 SNMP_COLLECTOR = 3011, TEXT_FILE_SERVICE = 3015; // the sender is this one, whoever writes the file
+    // The sender is always this process, whichever one writes the file.
+    constexpr u16 SNMP_COLLECTOR = 3011, TEXT_FILE_SERVICE = 3015;
     const std::tm clock = time.As_tm();
     qPMSNBIPQM::QAsnNBIFileRpt ready;
     ready.dateTime = {{},           clock.tm_year + 1900, clock.tm_mon + 1, clock.tm_mday, clock.tm_hour,

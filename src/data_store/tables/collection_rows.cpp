@@ -49,7 +49,7 @@ _stPMCollectionInfo toCollection(CollectionRow row) {
     collection.varEndTime = row.END_TIME;
     collection.uScheduleID = row.SCHEDULE_ID;
     (row.COLLECTION_TYPE == EnCollectionType::Tca ? collection.uTCATmplID : collection.uTmplID) = row.MONITOR_TMPL_ID;
-    collection.uMonitorStatus = collection.uTCAMonitorStatus = row.MONITOR_STATUS; // as requests fill them
+    collection.uMonitorStatus = collection.uTCAMonitorStatus = row.MONITOR_STATUS; // requests set both too
 
     structCollectionIndex& index = collection.oCollectionIndex;
     index.strResID = row.RES_ID;
@@ -81,7 +81,7 @@ Result insertCollectionInfoIntoDB(u32 procId, u32 procHandle, const CollectionLi
         std::vector<CollectionRow> rows;
         rows.reserve(part.size());
         for (const CollectionPtr& collection : part) rows.push_back(toRow(*collection, procId, procHandle));
-        // One that comes alone is stored as running.
+        // A collection that is added on its own is stored as running.
         if (rows.size() == 1 && rows[0].MONITOR_STATUS == EnCollectionStatus::ExportNotStarted)
             rows[0].MONITOR_STATUS = EnCollectionStatus::ExportMonitoring;
         return session.Insert("CDBCollectionTableInterfaceDAO::insertCollectionInfoIntoDB__WrapSql", {{"rows", rows}});

@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr int CLOCK_PERIOD = 15; // minutes, the only one of clock measurements
+constexpr int CLOCK_PERIOD = 15; // in minutes; clock measurements have no other period
 
-struct DataTableKey { // the four numbers that name a table
+struct DataTableKey { // the four numbers that identify a table
     u32 ulIndiGroupID = 0;
     int nGranularity = 0, nTableType = 0, nTabSeqNum = FIRST_TABLE;
 
@@ -40,7 +40,7 @@ std::string sqlType(int valueType) {
     }
 }
 
-// A column for each indicator of the group; an extreme has a second one, for its time.
+// Returns a column for each indicator of the group. Extremes have a second one for their time.
 dao::CExecStatus columnsOf(const DataTableKey& table, dao::CSqlSession& session, std::vector<dao::CColumn>& columns) {
     const bool isExtreme = table.type() == TableType::Maximum || table.type() == TableType::Minimum;
     dao::CCursorTable rows;
@@ -79,7 +79,7 @@ dao::CExecStatus createDataTable(const DataTableKey& table, dao::CSqlSession& se
     return status;
 }
 
-// Enters a table in the policy, unless it is there. The one in use until then ends where this one begins.
+// Adds a table to the policy, unless it is already there. The previous table ends where this one begins.
 dao::CExecStatus enter(const DataTableKey& table, const std::string& name, refl::CDateTime begin,
                        dao::CSqlSession& session) {
     const auto status = session.Insert("CDBCollectionTableInterfaceDAO::checkTableEntry__WrapSql_3",
@@ -103,8 +103,8 @@ u32 checkTableEntry(const DataTableKey& table, const std::string& name, refl::CD
     return enter(table, name, begin, session).GetErrCode() == 0 ? rc::Ok : rc::QueryFailed;
 }
 
-// Makes the table and its entry in the policy. A table that is there fails with AlreadyExists, but has its entry then:
-// the two databases are two files, and a power cut may have left one without the other.
+// Creates the table and its entry in the policy. If the table already exists, this fails with AlreadyExists, but adds
+// the missing entry: the two databases are two files, and after a power failure one of them may be incomplete.
 dao::CExecStatus makeTable(const DataTableKey& table, dao::CSqlSession& session) {
     if (table.type() != TableType::MendReason && (table.type() < TableType::Raw || table.type() > TableType::Negative))
         return {dao::CExecStatus::Failed, dao::CExecStatus::Other, "no such table type"};
@@ -131,7 +131,7 @@ Result createBITSCollectionTable(const DataTableKey& table, dao::CSqlSession& se
     return codeOf(status);
 }
 
-// Tables that come with the one of a period.
+// The tables that are created together with the one for a period.
 std::vector<std::pair<int, TableType>> companions(int granularity) {
     using enum TableType;
     switch (granularity) {
@@ -176,7 +176,7 @@ Result addNewColumns(dao::CSqlSession& session, u32 indiGroupId, TableType type,
         LogProcess::Info("New column " + column.name + " of " + name + " " + status.GetErrText());
         if (codeOf(status) == rc::NoConnection) return rc::NoConnection;
     }
-    if (!wanted.empty()) columns = dao::TableColumns(session, name); // another writer may have been quicker
+    if (!wanted.empty()) columns = dao::TableColumns(session, name); // another writer may have created it
     return columns.empty() ? rc::NoConnection : code;
 }
 

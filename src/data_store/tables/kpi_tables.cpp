@@ -10,10 +10,10 @@ namespace {
 
 struct KpiTables {
     std::map<u32, u32> resTypes;       // by indicator group
-    std::map<u32, std::string> tables; // by resource type; without those that could not be made
+    std::map<u32, std::string> tables; // by resource type; without those that could not be created
 };
 
-// Integers too are numeric: an int ends at 2^31 - 1.
+// Integers are numeric too, because an int ends at 2^31 - 1.
 std::string sqlType(int valueType, int decimals) {
     switch (valueType) {
     case 2: return "float";
@@ -55,7 +55,7 @@ dao::CExecStatus makeAndFill(dao::CSqlSession& session, const std::string& table
     return status.GetErrCode() == 0 ? transaction.Commit() : status;
 }
 
-// A table that is there is left as it is; another process may just have made it.
+// An existing table is not changed; another process may have just created it.
 Result createKPIIndiDataTable(dao::CSqlSession& session, const std::string& table, const std::string& columns,
                               u32 resTypeId) {
     const auto exists = [&] { return !dao::TableColumns(session, "PMSDB." + table).empty(); };
@@ -67,7 +67,7 @@ Result createKPIIndiDataTable(dao::CSqlSession& session, const std::string& tabl
     return codeOf(status);
 }
 
-// A type without a table keeps no other back, unless the database is away.
+// If the table of a type can't be created, the others still are, unless the database is unavailable.
 Result initMapResTypeToKPIIndiDataTBLName(dao::CSqlSession& session, KpiTables& kpi) {
     std::set<u32> resTypes;
     for (const auto& [group, resTypeId] : kpi.resTypes) resTypes.insert(resTypeId);
@@ -88,9 +88,9 @@ u32 load(KpiTables& kpi) {
     return code != rc::Ok ? code : u32(initMapResTypeToKPIIndiDataTBLName(session, kpi));
 }
 
-// Never null. What the database refused to tell is asked again.
+// Never null. After a failure, the next call queries the database again.
 std::shared_ptr<const KpiTables> kpiTables(u32* code = nullptr) {
-    static auto& cache = *new Cache<const void*, KpiTables>; // of the installation
+    static auto& cache = *new Cache<const void*, KpiTables>; // by installation
     std::shared_ptr<const KpiTables> kpi;
     const u32 result = cache.get(currentInstallation(), kpi, load);
     if (code) *code = result;

@@ -165,7 +165,8 @@ TEST_P(Alarms, AreThoseOfAResourceThatCameBack) {
     EXPECT_EQ(count("PMDataDB.TCA_ALARM_20000 WHERE CLEARED_TIME IS NULL"), "0");
 }
 
-// The way to the fault service is a setting that a process reads once, so another one clears the instances.
+// The connection to the fault service is a setting that a process reads only once, so another process clears the
+// instances.
 TEST(ClearingProcess, DISABLED_ClearsInstances) {
     std::cout << "code " << ClearTCADataByInstIDLst({1, 2, 3}) << std::endl;
 }
@@ -185,7 +186,7 @@ TEST_P(Alarms, OfInstancesAreClearedEverywhere) {
         return line;
     };
 
-    // 2,500 open alarms of two resource types, a closed one, and one of a resource that is not asked for
+    // 2,500 open alarms of two resource types, a closed one, and one of a resource that is not requested
     installation.run(R"(
         INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, RES_NAME, NE_ID) VALUES (50, 'NE=12,PORT=2', 50, 'portA', 12);
         INSERT INTO PMS_MONITOR_INSTANCE (MONITOR_INST_ID, MONITOR_TMPL_ID, RES_ID, PMS_RES_TYPE_ID) VALUES

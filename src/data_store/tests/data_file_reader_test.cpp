@@ -1,4 +1,4 @@
-// What was written into files comes back as the answer to a question.
+// Queries on data that is stored in files.
 #include "common/result_codes.h"
 #include "data_store/queries/data_file_reader.h"
 #include "data_store/store/data_processor.h"

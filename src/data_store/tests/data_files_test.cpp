@@ -1,4 +1,4 @@
-// What the writers of files write, where, and whom they tell.
+// The contents and places of data files, and the notifications about them.
 #include "data_store/store/data_file_store.h"
 #include "data_store/store/tca_file_store.h"
 #include "dbgate/testing/installation.h"
@@ -165,7 +165,7 @@ TEST_F(DataFiles, GoOnBehindTheLastWholeLine) {
 
 namespace {
 
-// Beside the process that stores there are the northbound service and whoever pushes the files.
+// The northbound service and the process that pushes files also access the folders.
 class ReadyFiles : public DataFiles {
 protected:
     ReadyFiles() {
@@ -241,7 +241,7 @@ TEST_F(ReadyFiles, AreHandedOnWhenTheirPeriodIsComplete) {
     map.addPushFile(x, 5, "b", time);
     map.addPushFile("/y", 6, "a", time);
     map.addPushFile("/later", 5, "a", time + 15min);
-    map.notifyDataCompletion(time); // nobody takes them yet
+    map.notifyDataCompletion(time); // nothing fetches them yet
 
     const ZarvoTaskRow rows[] = {{1, "PushReceiver", createTask<PushReceiver>, {cmd::SEND_PUSH_FILE_INFO}}};
     ZarvoTaskCreator::Instance()->registerTable(rows);

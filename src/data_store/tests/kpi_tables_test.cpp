@@ -63,7 +63,7 @@ TEST_P(KpiTables, AreLeftAsTheyAreWhenTheyAreThere) {
 }
 
 TEST_P(KpiTables, HoldTheLatestValuesOfAResource) {
-    EXPECT_EQ(addResourceToKPIIndiDataTable({{1, 5}, {2, 5}, {3, 5}}, 100), rc::Ok); // the first is there
+    EXPECT_EQ(addResourceToKPIIndiDataTable({{1, 5}, {2, 5}, {3, 5}}, 100), rc::Ok); // the first one already exists
     EXPECT_EQ(rows(), "1/5 1/6 2/5 3/5 ");
     EXPECT_EQ(removeResourceFromKPIIndiDataTable({{1, 6}, {3, 5}}, 100), rc::Ok);
     EXPECT_EQ(rows(), "1/5 2/5 ");

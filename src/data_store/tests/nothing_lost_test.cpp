@@ -1,4 +1,4 @@
-// Records flow in while something goes wrong. What was accepted is stored, once and unaltered.
+// Records arrive during failures. All accepted records must be stored exactly once and unchanged.
 #include "data_store/library.h"
 #include "data_store/store/data_processor.h"
 #include "dbgate/dbgate.h"
@@ -37,7 +37,7 @@ ReportPtr record(int number) {
     return one;
 }
 
-// Hands in numbered records, at several thousand a second, until it is told to stop or one is refused.
+// Passes numbered records to the store, several thousand per second, until it is stopped or a record is rejected.
 class Feeder {
 public:
     explicit Feeder(std::function<u32(ReportPtr&)> insert, std::function<void(int)> accepted = {}) {
@@ -138,7 +138,7 @@ protected:
         Feeder feeder([&](ReportPtr& one) { return processor.insertPMSAggData(one); });
         feeder.waitFor(QUEUE);
         trouble();
-        feeder.waitFor(3 * QUEUE); // more than could wait meanwhile
+        feeder.waitFor(3 * QUEUE); // more than the queue can hold in the meantime
         processor.finish();        // while they still come
         EXPECT_EQ(stored(), feeder.stop());
     }
@@ -223,7 +223,7 @@ TEST_P(NothingLost, ButWhatTheQueueHeldWhenTheProcessIsKilled) {
     std::vector<int> there = stored(), missing;
     std::ranges::set_difference(accepted, there, std::back_inserter(missing));
     EXPECT_LE(missing.size(), 2u * QUEUE);  // and what a writer had taken from it
-    if (GetParam() == Store::Files) return; // there a record handed in twice is there twice
+    if (GetParam() == Store::Files) return; // there, a record that is passed twice is stored twice
 
     CDataProcessorInterface processor(CDataProcessorInterface::Database);
     for (const int number : accepted) { // all of them once more

@@ -30,7 +30,7 @@ public:
     ~Pool() override { finish(); }
 
     std::atomic<Store> store = There;
-    std::atomic<std::chrono::milliseconds> patience = 0ms; // of a store that is away
+    std::atomic<std::chrono::milliseconds> patience = 0ms; // while the store is unavailable
     std::array<std::vector<int>, 5> written;               // by group; only one thread at a time writes to each
 
 protected:

@@ -19,7 +19,7 @@ stDevProperty propertyOf(const qinventoryne::QAsnNEInfo& ne) {
     property.iDevTypeID = static_cast<u16>(ne.neType);
     property.strDevName = ne.name.text();
     property.strDevDetailVersion = ne.version.valueOrDefault().text();
-    property.strDevIPAddr = ne.address.valueOrDefault().text(); // not asked for, but some managers tell it
+    property.strDevIPAddr = ne.address.valueOrDefault().text(); // not requested, but some managers return it
     if (property.strDevIPAddr.empty())
         CDeviceAdapterInterfaces::GetDevIPByDevID(property.iDevID, property.strDevIPAddr);
     return property;

@@ -5,7 +5,7 @@
 
 #include <set>
 
-// What the inventory's tables lack, an NE manager may know: transmission devices mostly.
+// If a device is missing in the inventory's tables, an NE manager may have it. These are mostly transmission devices.
 
 using Adapter = CDeviceAdapterInterfaces;
 using std::to_string;
@@ -14,7 +14,8 @@ namespace {
 
 constexpr const char* kTryFallback = "Will Try Fetching Directly From tbl_Resource - Special Handling for OTN Devices";
 
-// The fallback and what the log says of it. The gap stands around the device id: operators know the lines in two forms.
+// Queries the topology instead, and logs this. `gap` is the blank around the device id, because operators know the
+// lines in two forms.
 u32 askTopology(CGrxCommonInterfaces& source, u32 devId, structDeviceInfo& info, const std::string& gap,
                 const LocationInfo& place = std::source_location::current()) {
     const u32 code = source.getOTNDeviceInfoFromTopoDB(devId, info);
@@ -146,7 +147,7 @@ u32 CGrxCommonInterfaces::getDevDetailVersionByDevID(u32 devId, std::string& det
     return result;
 }
 
-// A device without a name is no failure to the callers, unless it is sure that the device does not exist.
+// If a device has no name, callers only get an error if the device certainly doesn't exist.
 u32 CGrxCommonInterfaces::getDevName(u32 devId, std::string& name) {
     if (Adapter::GetDevNameByDevID(devId, name) == 0) return rc::Ok;
     failure(rc::NoDeviceInfo, "Could not get deviceName for device id : " + to_string(devId));

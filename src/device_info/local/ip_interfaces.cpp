@@ -18,7 +18,7 @@ const JsonField<IPIfTab> kFields[] = {
     {"uIfOperStat", &IPIfTab::uIfOperStat, "subMap.uIfOperStat:"},
 };
 
-// Adds the interfaces of one page. `page` is the one asked for, and becomes the one that came.
+// Adds the interfaces of a page. `page` is the requested page, and returns the one in the answer.
 u32 ParseGetDevIPIfInfoFromRest(const Json::Value& answer, std::map<u32, std::list<IPIfTab>>& interfaces, int& page,
                                 int& pages) {
     LogProcess::Info("******recieved the jRsp from Zarvo. ");

@@ -9,7 +9,7 @@
 #include "pm_common/failure.h"
 #include "zarvo_taskmgr/task.h"
 
-// What only NE managers tell. Callers read the map: an NE manager that fails leaves its share out.
+// Information that only NE managers have. If a manager fails, its devices are missing in the returned map.
 
 using namespace std::chrono_literals;
 

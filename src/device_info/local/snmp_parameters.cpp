@@ -10,7 +10,7 @@
 
 namespace {
 
-// Communities and pass phrases stay as the inventory stores them, enciphered, and out of the log.
+// Communities and pass phrases remain encrypted, as in the inventory, and are not logged.
 const JsonField<stDevSNMPPara> kFields[] = {
     {"version", &stDevSNMPPara::iVersion, "devSnmpParaFromRest.iVersion:"},
     {"getCommunity", &stDevSNMPPara::strGetCommunity, nullptr},
@@ -87,7 +87,7 @@ u32 GetDevSnmpParaFromZarvo(const std::list<u32>& devIds, std::list<stDevSNMPPar
 
 } // namespace
 
-// Without an engine id: what the inventory has may be old, and the SNMPv3 registration asks the device itself.
+// Returns no engine ids: those in the inventory may be old, and the SNMPv3 registration discovers them.
 u32 CGrxCommonInterfaces::getDevSNMPPara(const std::list<u32>& devIds, std::list<stDevSNMPPara>& paras) {
     const u32 code = GetDevSnmpParaFromZarvo(devIds, paras);
     for (stDevSNMPPara& para : paras) {

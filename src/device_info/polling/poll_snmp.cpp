@@ -15,7 +15,7 @@ std::unique_ptr<CPollSnmp> CPollSnmp::open() {
     std::unique_ptr<CPollSnmp> session;
     int status = snmp::Failed;
     if (CPortPoolMgr::instance()->openOnAvailablePort(poolName(), [&](u16 port) {
-            session.reset(); // gives its port back
+            session.reset(); // releases its port
             session = std::make_unique<CPollSnmp>(status, port);
             return status == snmp::Ok;
         }))

@@ -12,7 +12,7 @@ using std::to_string;
 
 namespace {
 
-// What NE managers have told, for the time when they are silent.
+// The last answers of NE managers, for when they don't respond.
 class KnownProxies {
 public:
     void note(u32 devId, bool isProxied) {
@@ -36,7 +36,7 @@ PolledDevices::PolledDevices(std::list<u32> devIds) {
     source->leaveOutUnknown(devIds);
     if (devIds.empty()) return;
     std::list<stDevSNMPPara> paras;
-    source->getDevSNMPPara(devIds, paras); // after a failure some may be there all the same
+    source->getDevSNMPPara(devIds, paras); // even after a failure, some may have been found
     for (stDevSNMPPara& para : paras) m_paras.try_emplace(para.id, std::move(para));
 
     devIds.remove_if([this](u32 devId) { return !m_paras.contains(devId); });

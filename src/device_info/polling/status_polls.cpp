@@ -15,7 +15,7 @@ using std::to_string;
 
 namespace {
 
-// What no SNMP request of ours reaches counts as online.
+// Devices that our SNMP requests can't reach count as online.
 bool isPolled(const StDeviceInfo& device) {
     constexpr int overNeChannel = 2;
     return !device.bIsProxyCollector &&
@@ -50,7 +50,7 @@ void checkSent(int result, CPollSnmp& session, const StDeviceInfo& device) {
     if (result == snmp::Ok) return;
     --session.m_nPendingReq; // no outcome will come
     LogProcess::Warn("failed to snmp get device status, Device ID:" + to_string(device.ulDevId));
-    if (device.pTarget->get_version() == version3) // perhaps its user is registered for an engine that is gone
+    if (device.pTarget->get_version() == version3) // its user may be registered for an engine that no longer exists
         CDeviceTimeOutHandler::getInstance()->addTimeOutDevice(device.ulDevId);
 }
 
@@ -104,7 +104,7 @@ void CPMSnmpDeviceMgmt::asyncPollDevStatus(CPollSnmp& session, const std::list<u
     }
 }
 
-// An SNMPv3 device is registered on the way. Its silence holds up nobody.
+// SNMPv3 devices are registered first. If they don't respond, this doesn't delay others.
 void CPMSnmpDeviceMgmt::startPoll(CPollSnmp& session, const DevicePtr& device) {
     if (!needsV3Registration(*device)) return sendPoll(session, device);
     const auto found = [this, &session, device](const OctetStr& engineId) {

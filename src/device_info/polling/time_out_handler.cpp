@@ -56,7 +56,8 @@ int CDeviceTimeOutHandler::svc() {
     return 0;
 }
 
-// All are asked for their engines at once, since most of them will be silent; a device that answers is reset.
+// Discovers the engines of all these devices at the same time, because most of them won't respond. A device that
+// responds is reset.
 void CDeviceTimeOutHandler::processDeviceTimeOut(const std::set<u32>& devIds) {
     std::list<u32> due;
     for (const u32 devId : devIds)

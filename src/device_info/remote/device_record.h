@@ -4,7 +4,7 @@
 #include "messages/q_pms_collector_server.h"
 #include "pm_common/zone_info.h"
 
-// All that the PM server tells about a device.
+// Everything that the PM server returns about a device.
 struct StRemoteDevAllInfo {
     u32 nDevID = 0;
     u16 nDevProtocol = 0;

@@ -232,7 +232,7 @@ u32 CRemoteCommonInterfaces::getDevPropertyEx(const Ids& devIds, std::list<stDev
                      [&](const auto& device) { properties.push_back({device.oDevProperty}); });
 }
 
-// Without an engine id: the server's may be old, and the SNMPv3 registration asks the device itself.
+// Returns no engine ids: the server's may be old, and the SNMPv3 registration discovers them.
 u32 CRemoteCommonInterfaces::getDevSNMPPara(const Ids& devIds, std::list<stDevSNMPPara>& paras) {
     return askForAll(devIds, rc::NoSnmpParameters, [&](const auto& device) {
         paras.push_back(device.oDevSNMPPara);

@@ -5,8 +5,8 @@
 #include "messages/qcommon.h"
 #include "tracelog/tracelog.h"
 
-// Answers from the PM server's records, for a collector that is far from the inventory. The server is asked once for a
-// device, with the first lookup by its id. Lookups by address or type find only what came that way.
+// Answers queries with the PM server's records, for collectors that can't reach the inventory. The first lookup by a
+// device's id queries the server. Lookups by address or type only find devices that were queried before.
 class CRemoteCommonInterfaces final : public CCommonInterfaces {
 public:
     u32 getDevDetailVersionByDevID(u32 devId, std::string& detailVersion) override;
@@ -57,7 +57,7 @@ private:
                                                    Read, const LocationInfo& = std::source_location::current());
     template <class Fits> Device firstKnown(Fits) const; // the lowest id; null: none fits
 
-    mutable std::mutex m_lock; // never held while the server is asked
+    mutable std::mutex m_lock; // never held during a query to the server
     Devices m_devices;
-    u32 m_forgotten = 0; // counts; what was asked for before is not kept after
+    u32 m_forgotten = 0; // a counter: answers to earlier queries are not cached afterwards
 };

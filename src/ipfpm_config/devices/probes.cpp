@@ -49,7 +49,7 @@ void SendMsgToQuiMeterNemgr(const qPMSOAM::QAsnGetQuibMeterInfobyIFReq& request,
     }
 }
 
-// The stored secret with something behind it, stored again.
+// Decrypts a stored secret, appends a text, and encrypts it again.
 int append(std::string& stored, const std::string& suffix) {
     std::string plain, changed;
     int code = CPMSCommonFunctions::decryptPassword(stored, plain);

@@ -31,7 +31,7 @@ u32 CheckMmsStatusDelete(const stIPFPMOperatorItem& item, const stIPFPMDevInfo& 
     return users > 0 ? u32{rc::InstanceInUse} : code;
 }
 
-// A refused creation has succeeded when every row is there already.
+// If a creation was refused, but all rows already exist, it counts as a success.
 u32 CheckMmsStatusCreate(const MibGroups& groups, const stIPFPMDevInfo& device) {
     CIPFPMSnmpUtil snmp(device);
     return std::ranges::all_of(
@@ -64,7 +64,7 @@ const char* instanceKey(int role, u16 devTypeId) {
     return tdtName == "ACCESS" ? "zxIpfpmDcpExtTlpId" : "zxIpfpmDcpTlpId";
 }
 
-// For the asker: the code, and where it happened, "10.0.0.1/INSTANCE".
+// Fills the answer to the client: the code, and the location, "10.0.0.1/INSTANCE".
 void SetErrInfoToBaseConfRspItem(const stIPFPMOperatorItem& item, const stIPFPMDevInfo& device, u32 code,
                                  stIPFPMConfResult& result) {
     const bool isOwn = code == rc::NoInterfaceIndex || code == rc::InstanceInUse;

@@ -73,8 +73,8 @@ u32 ReplacePduParamValue(u16 devTypeId, const stIPFPMOperatorItem& item, std::ve
     return isCancelled ? u32{rc::Ok} : result;
 }
 
-// The further rows of a table: one for each further value that the request gives its first multi-set object. Their
-// other multi-set objects have their further values in turn, and the first one where those run out.
+// Returns the additional rows of a table: one for each additional value of the first multi-set object in the request.
+// The other multi-set objects get their additional values in order, and after the last one their first value again.
 std::vector<stMibParamGroup> ConstructMultiMibParam(const stIPFPMOperatorItem& item, const stMibParamGroup& first) {
     const auto& params = first.Params;
     const auto leading = std::ranges::find(params, 1u, &stMibParam::IsMultiSetOID);

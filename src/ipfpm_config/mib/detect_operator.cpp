@@ -45,7 +45,7 @@ KeyValues keyValuesOf(const stDetectFlowItem& item) {
     return values;
 }
 
-// Leaves the objects that have a value, or that are asked for. 0; 1 for a row without an index.
+// Keeps the objects that have a value or are queried. Returns 0, or 1 for a row without an index.
 u32 FillMibParam(const KeyValues& values, std::vector<stMibParam>& params, bool isQuery) {
     std::vector<stMibParam> kept;
     for (stMibParam& param : params) {
@@ -120,7 +120,8 @@ u32 CIPFPMDetectMibOperator::SetUpMibToDevice(const stIPFPMDevInfo& device, stDe
         m_params.copy({device.usDevTypeID, device.strDevDetailVersion, detection, operation, itsScene}, groups);
         return groups;
     };
-    if (item.iOperation == kCreate) paramsFor(kDelete); // known from now on, also while the database is away
+    // Caches them, so that they are available during an outage of the database.
+    if (item.iOperation == kCreate) paramsFor(kDelete);
     MibGroups groups = paramsFor(item.iOperation);
     const std::string id = to_string(device.ulDevId);
     if (groups.empty())

@@ -38,7 +38,7 @@ std::vector<stMibParam> dcpObjects(std::vector<stMibParam> ofProbe) {
     return objects;
 }
 
-// What the object is set to; none: it is left out.
+// Returns the value for the object; nullopt: it is skipped.
 std::optional<std::string> SetGlobalSettingValue(const stMibParam& object, const stIPFPMOperatorItem& item,
                                                  const stIPFPMDevInfo& device) {
     const std::string& name = object.MibObjectName;

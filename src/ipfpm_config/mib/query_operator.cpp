@@ -26,7 +26,8 @@ constexpr const char *kMcpEnable = IPFPM_MIB "1.1.1.1", *kMaxInstances = IPFPM_M
 
 using Values = std::map<std::string, int>;
 
-// The integers behind these objects; what the device has not, or not as an integer, is missing. 0: it has answered.
+// Reads the integers in these objects. Objects that are missing or not integers are skipped. 0: the device has
+// answered.
 int read(const stIPFPMDevInfo& device, std::initializer_list<std::string> oids, Values& values) {
     Pdu pdu;
     for (const std::string& oid : oids) pdu += Vb(Oid(oid));
@@ -68,8 +69,8 @@ std::optional<std::string> GetTDTNameByNEID(u32 neId) {
     return {};
 }
 
-// Access devices have tables of their own, with the index ".INTERFACE.VLAN.ONU.ONU TYPE.ONU PORT"; none where the
-// question doesn't name them all.
+// Access devices have separate tables, with the index ".INTERFACE.VLAN.ONU.ONU TYPE.ONU PORT". Nullopt: the query
+// doesn't contain all parts.
 std::optional<std::string> GetAccessResIndex(const stTlpInfoQuery& query) {
     std::string index = "." + to_string(std::strtoul(query.strIfIndex.c_str(), nullptr, 10)) + "." + query.strVlanId;
     for (const char* const name : {"ONUID", "ONUTYPE", "ONUPORTID"}) {

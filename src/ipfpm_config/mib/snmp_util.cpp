@@ -32,7 +32,7 @@ void setSecret(const stMibParam& param, Vb& binding) {
     CPMSCommonFunctions::hideCharacters(plain);
 }
 
-// A value that cannot be made is left out; the device refuses the binding.
+// An invalid value is skipped; the device then refuses the binding.
 void SetVbFromNode(const stMibParam& param, Vb& binding) {
     const std::string& text = param.DefaultValue;
     switch (param.DataType) {
@@ -58,7 +58,7 @@ void logParam(const stMibParam& param, const Oid& oid) {
                      "\nAttribute Role : " + to_string(param.AttrRole));
 }
 
-// What stands behind the OIDs of a group's objects: its row, ".0" for an object that is alone.
+// Returns the end of the OIDs of a group's objects: the row, or ".0" for a single object.
 std::string instanceOf(const std::vector<stMibParam>& params) {
     if (params.size() == 1 && params.front().AttrRole != kIndex) return ".0";
     std::string instance;
@@ -81,7 +81,7 @@ Pdu ConstructPduByParamList(const stMibParamGroup& group, bool withValues) {
     return pdu;
 }
 
-// Logs why a request has failed, and gives its result.
+// Logs why a request has failed, and returns its result.
 int getPduStatus(int result, const Pdu& answer) {
     constexpr int tooBig = 1;
     if (result == snmp::Ok) return result;

@@ -1,4 +1,4 @@
--- Collections are addressed by their key; the parameters are lists with one entry for each.
+-- Collections are identified by their keys. The parameters are lists with an entry for each collection.
 
 -- name: setAsideOld
 DELETE FROM {PMSDBName}.PMS_COLLECTION_UPGRADE

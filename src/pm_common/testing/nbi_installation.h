@@ -8,7 +8,7 @@
 #include <iterator>
 #include <vector>
 
-// An installation whose northbound files lie below its root.
+// An installation with its northbound files below its root.
 class NbiInstallation : public TestInstallation {
 public:
     NbiInstallation() { setenv("_APP_SHARE_DIR", (share.string() + "/").c_str(), 1); }

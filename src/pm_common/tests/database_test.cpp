@@ -81,7 +81,8 @@ TEST_P(DatabaseHelpers, TablesOfOneOperation) {
     std::list<std::string> columns;
     EXPECT_EQ(CPMSCommonFunctions::getSchemaInfo("PMSDB." + name, columns), 0);
     EXPECT_THAT(columns, ElementsAre("B", "A"));
-    for (int i = 0; i < 2; ++i) EXPECT_EQ(CPMSCommonFunctions::dropTable(name, session), 0); // also when it is gone
+    // Also succeeds if the table doesn't exist.
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(CPMSCommonFunctions::dropTable(name, session), 0);
     CPMSCommonDBUtility::checkTableExist(name, "PMSDB", session, exists);
     EXPECT_FALSE(exists);
     EXPECT_NE(CPMSCommonFunctions::getSchemaInfo(name, columns), 0);
@@ -127,7 +128,8 @@ TEST_P(DatabaseHelpers, CollectionsOfADeviceUpgrade) {
     installation.run("UPDATE PMS_COLLECTION SET MONITOR_STATUS = 2");
     EXPECT_EQ(CCommonDBInterface::restoreCollectionInfo(both), 0u);
     EXPECT_EQ(count("PMS_COLLECTION"), "2");
-    EXPECT_EQ(installation.value("SELECT SUM(MONITOR_STATUS) FROM PMS_COLLECTION"), "3"); // what is there stays
+    // Existing rows are not changed.
+    EXPECT_EQ(installation.value("SELECT SUM(MONITOR_STATUS) FROM PMS_COLLECTION"), "3");
 
     CollectionList failed;
     EXPECT_EQ(CCommonDBInterface::deleteCollectionInfo({both.front()}, failed), 0u);

@@ -85,7 +85,7 @@ TEST(Devices, UserRights) {
     }
 }
 
-// NE-max stands in Japan, nine hours ahead of UTC.
+// NE-max is in Japan, nine hours ahead of UTC.
 TEST(Devices, TimesOfAnotherZone) {
     const PmInstallation installation;
     using namespace CPMSCommonFunctions;
@@ -138,7 +138,7 @@ TEST(Capabilities, RowsThatFitBest) {
     const struct {
         uint32_t group, period;
         const char* version;
-        int collectorType; // tells the row
+        int collectorType; // identifies the row
     } cases[] = {{7, 15, "V8.1", 1}, {81, 5, "V8.1", 2}, {81, 15, "V8.1", 3}, {81, 15, "V8.2.1", 4},
                  {0, 0, "V8.1", 1},  {81, 15, ".*", 3},  {81, 0, "V8.1", 2}};
     for (const auto& c : cases) {

@@ -60,7 +60,7 @@ TEST_F(Files, PathsFromOutside) {
     EXPECT_FALSE(checkForbiddenchrsProcessForPath("/etc", {"/"}));
     EXPECT_EQ(forbiddenChrsForSystemCmd("a|b\"c", "|\""), "abc");
 
-    // Removing a link leaves what it leads to, alone and within its directory.
+    // Deleting a link doesn't delete its target, neither directly nor with the link's directory.
     write(outside + "/kept", "x");
     EXPECT_EQ(removePath(dir / "link" / "kept"), -1);
     EXPECT_EQ(removePath(dir / "link"), 0);
@@ -115,7 +115,7 @@ TEST_F(Files, Archives) {
     EXPECT_FALSE(fs::exists(tar));
     EXPECT_EQ(output("tar xzOf " + tar.string() + ".gz sub/b.csv"), "second");
     write(tar, "again");
-    EXPECT_EQ(runCommand(5, tar, "", ""), -1); // the compressed file is there already
+    EXPECT_EQ(runCommand(5, tar, "", ""), -1); // the compressed file already exists
     EXPECT_EQ(read(tar), "again");
 
     std::string zip;
@@ -129,7 +129,7 @@ TEST_F(Files, Archives) {
     const fs::path tgz = dir / "hour.tar.gz";
     EXPECT_EQ(addToTarGz(tgz, {data / "a.csv", data / "sub/b.csv"}), 0);
     write(data / "a.csv", "newest");
-    EXPECT_EQ(addToTarGz(tgz, {data / "a.csv", data / "c.txt"}), 0); // takes over what is there
+    EXPECT_EQ(addToTarGz(tgz, {data / "a.csv", data / "c.txt"}), 0); // the other entries are kept
     EXPECT_EQ(output("tar tzf " + tgz.string() + " | sort"), "a.csv\nb.csv\nc.txt\n");
     EXPECT_EQ(output("tar xzOf " + tgz.string() + " a.csv"), "newest");
     EXPECT_EQ(addToTarGz(tgz, {data / "missing.csv"}), -1);

@@ -186,7 +186,7 @@ TEST_F(Inventory, Devices) {
     ASSERT_EQ(answer["objList"].size(), 1u);
     EXPECT_EQ(answer["objList"][0]["nativeId"], "NE=7");
 
-    // Raw JSON with its closing line feed, which asks for a bare list.
+    // Raw JSON with a line feed at the end. It requests a list without a wrapper.
     EXPECT_EQ(
         sendUrlbyIR(
             "GET",

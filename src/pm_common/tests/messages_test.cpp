@@ -15,7 +15,7 @@ namespace {
 
 constexpr u16 kTasks = 111, kStatics = 112;
 
-// What the receivers of messages do with them, as the test last said.
+// Called by all receivers of messages; set by the tests.
 using Handler = std::function<void(const char* receiver, ZarvoTask*, CmdMSG*)>;
 std::mutex g_mutex;
 Handler g_handler;
@@ -42,7 +42,7 @@ struct StaticTask : ZarvoTask {
 const ZarvoTaskRow kRows[] = {
     {kTasks, "CRealTimeMonitoringTask", createTask<CommandTask>, {0xB00617}},
     {kTasks, "CSnmpConfigTask", createTask<CommandTask>, {0x7F9E}, CmdSource::ownProcess},
-    {1, "ReceivePushFileTask", createTask<CommandTask>, {0x7F61}, CmdSource::ownProcess}, // a manager nobody made
+    {1, "ReceivePushFileTask", createTask<CommandTask>, {0x7F61}, CmdSource::ownProcess}, // this manager doesn't exist
 };
 
 // The collector as its messages see it, and the PM server as another process.
@@ -69,7 +69,7 @@ protected:
         ::unsetenv("PM_BUS_DIR");
         std::filesystem::remove_all(directory);
     }
-    // The name of the receiver that `send` reaches, "nobody" when it says so itself.
+    // Returns the name of the receiver that `send` reaches, or "nobody" if `send` returns false.
     static std::string receiverOf(const std::function<bool()>& send) {
         std::promise<std::string> reached;
         onMessage([&](const char* receiver, ZarvoTask*, CmdMSG*) { reached.set_value(receiver); });

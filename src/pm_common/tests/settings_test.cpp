@@ -46,7 +46,7 @@ TEST(Settings, FilesLieOverEachOther) {
         EXPECT_EQ(getKwtsConfigIntValue(key, 7), 7) << key;
 
     EXPECT_TRUE(files->addResourceFile(second));
-    EXPECT_TRUE(files->addResourceFile(first)); // known already: the second still lies above it
+    EXPECT_TRUE(files->addResourceFile(first)); // it is already loaded, so the second file still takes precedence
     EXPECT_EQ(getKwtsConfigIntValue("FILE_A", 1), -12);
     write(first, "FILE_A = 13\n");
     fs::last_write_time(first, fs::last_write_time(first) + std::chrono::seconds(1));
@@ -98,7 +98,7 @@ TEST(Settings, StoredValues) {
     EXPECT_EQ(getKwtsConfigValueFromDB("PM", "HOST_IP", "dflt"), "10.1.2.3");
 }
 
-// The threads that ask have schedules to keep.
+// Threads that read settings must not be delayed.
 TEST(Settings, HoldOnWhileTheDatabaseHangs) {
     using namespace std::chrono_literals;
     const PmInstallation installation(Database::Postgresql);

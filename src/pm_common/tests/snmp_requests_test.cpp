@@ -20,7 +20,7 @@ using namespace CPMSCommonFunctions;
 
 namespace {
 
-// The inventory service behind a server of its own: one connection for each request.
+// The inventory service on a separate server, which accepts one connection for each request.
 class InventoryServer {
 public:
     InventoryServer() {
@@ -160,7 +160,7 @@ TEST_F(DeviceRequests, TheSameThroughAnHttpServer) {
     NETP::DirectSendTheHttpMsg({"POST", server.url() + path, std::chrono::seconds(20), JsonUtils::ToText(question())},
                                response);
     EXPECT_EQ(response.httpStatus, 200);
-    EXPECT_EQ(response.body.find("public"), std::string::npos); // secrets travel enciphered
+    EXPECT_EQ(response.body.find("public"), std::string::npos); // secrets are sent in encrypted form
     Json::Value answer;
     JsonUtils::ParseToJson(answer, response.body);
     const StDeviceInfo record = device(answer);

@@ -21,7 +21,7 @@ public:
     ~Workers() override { wait(); }
     int svc() override {
         while (become_leader()) {
-            leaders.push_back(std::this_thread::get_id()); // by the leader alone: no lock
+            leaders.push_back(std::this_thread::get_id()); // only the leader does this, so no lock is needed
             const auto item = work.pop();
             elect_new_leader();
             elect_new_leader(); // a second call does no harm
@@ -100,10 +100,10 @@ TEST(Threads, EveryWaitEndsWithTheProcess) {
     EXPECT_FALSE(unit.get());
     EXPECT_FALSE(ready.get());
     EXPECT_LT(steady_clock::now() - start, 2s);
-    ZarvoAppMgr::Destroy(); // the next test runs in a process that goes on
+    ZarvoAppMgr::Destroy(); // so that the next test doesn't run in a stopping process
 }
 
-// As tests do it, which then go on with another one.
+// Tests do this, and then continue with a new one.
 TEST(Threads, AProcessThatEndsAndIsForgottenAtOnceLeavesNoRequests) {
     struct Idle : RequestWorkers<std::string> {
         ~Idle() override { stop(); }
@@ -125,7 +125,7 @@ TEST(Threads, SemaphoreSignalsWithoutUnits) {
     auto waiter =
         std::async(std::launch::async, [&] { return semaphore.waitFor(1min, [&] { return arrived.load(); }); });
     std::this_thread::sleep_for(20ms);
-    semaphore.signal(); // looks again, goes on waiting
+    semaphore.signal(); // it checks the condition again, and continues to wait
     arrived = true;
     semaphore.signal();
     EXPECT_TRUE(waiter.get());
@@ -215,7 +215,7 @@ TEST(Threads, Ports) {
     EXPECT_THAT((std::vector{first, second}), testing::UnorderedElementsAre(7001, 7002));
     EXPECT_EQ(ports.getAvailablePort("3011", third), 1);
     ports.releasePort("3011", second);
-    ports.releasePort("3011", second); // given back twice, there once
+    ports.releasePort("3011", second); // released twice, but available only once
     EXPECT_EQ(ports.getAvailablePort("3011", third), 0);
     EXPECT_EQ(third, second);
     EXPECT_EQ(ports.getAvailablePort("3011", third), 1);

@@ -35,7 +35,7 @@ bool applyCollectTaskList(CollectTaskListPtr list) {
     const std::shared_future<void> end = handOverCollectTaskList(std::move(list));
     if (!end.valid()) return false;
     using namespace std::chrono_literals;
-    for (int i = 0; i < 100 && !ZarvoIsExit(); ++i) // a schedule that is very busy has it later
+    for (int i = 0; i < 100 && !ZarvoIsExit(); ++i) // if the schedule is very busy, it processes the list later
         if (end.wait_for(100ms) == std::future_status::ready) break;
     return true;
 }
@@ -52,7 +52,8 @@ Result deleteAbandonedRows(CollectionList rows, RowDeletion deletion) {
 
 void deleteAbandonedRowsLater(const CollectionList& rows, RowDeletion deletion) {
     FollowUps::inDatabase().add([=] { retryWhileDatabaseIsAway([&] { return deleteAbandonedRows(rows, deletion); }); },
-                                std::chrono::seconds(0)); // who asks may have claimed the collections
+                                // On another thread, because the caller may have claimed the collections.
+                                std::chrono::seconds(0));
 }
 
 void fillAsnErrInfo(qcommon::QAsnErrInfoReturn& response, const structCollectionIndex& collection, u32 code) {

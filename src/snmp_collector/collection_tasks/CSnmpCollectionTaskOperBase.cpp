@@ -19,7 +19,7 @@ using Handler = std::function<void(Task&, const ZarvoCmdMSG&)>;
 struct Command {
     u32 code;
     const char* received;
-    Handler serve, refuse; // refuse: while the stored collections are being loaded
+    Handler serve, refuse; // `refuse` is used while the stored collections are being loaded
 };
 
 template <class Request> bool decode(const ZarvoCmdMSG& message, Request& request) {
@@ -29,7 +29,7 @@ template <class Request> bool decode(const ZarvoCmdMSG& message, Request& reques
     return false;
 }
 
-enum class Entry { None, One }; // in the error list of the refusal
+enum class Entry { None, One }; // number of entries in the error list of a refusal
 template <class Response> Handler refusal(Entry entry) {
     return [=](Task& task, const ZarvoCmdMSG& message) {
         Response response;
@@ -42,7 +42,7 @@ template <class Response> Handler refusal(Entry entry) {
     };
 }
 
-// operation(task, request, response) -> code
+// operation(task, request, response) returns a code.
 template <class Request, class Response, class Operation>
 Command command(u32 code, const char* received, Operation operation, const char* failure, Entry entry = Entry::One) {
     const Handler serve = [=](Task& task, const ZarvoCmdMSG& message) {
@@ -55,7 +55,7 @@ Command command(u32 code, const char* received, Operation operation, const char*
     return {code, received, serve, refusal<Response>(entry)};
 }
 
-// The answer to a test is its result, which comes later.
+// Tests are answered later, with their results.
 Command testCommand(u32 code) {
     const Handler serve = [](Task& task, const ZarvoCmdMSG& message) {
         Task::CreateReq request;

@@ -26,7 +26,7 @@ using namespace qPMSServerCollectorBase;
 
 namespace {
 
-// Does a collection of this collector use it? Only the database knows, and an outage counts as use.
+// Whether a collection of this collector uses it. This is only known in the database; an outage counts as use.
 bool isUsed(u32 id, EnCheckType use) {
     return !retryWhileDatabaseIsAway(
         [&] { return !checkIfTemplateUsed(id, kSnmpCollectorProcess, g_nSnmpColProcHandle, use); });

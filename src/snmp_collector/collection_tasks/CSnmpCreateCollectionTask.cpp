@@ -56,7 +56,7 @@ void setAggregationPeriods(CollectionList& collections) {
 
 // ---- tests
 
-// A collection that cannot be tried: its indicators, without values, and why.
+// Answers a test that can't be run: the answer contains the indicators without values, and the reason.
 void answerTest(const _stPMCollectionInfo& collection, u32 code, const StReceiverIdentity& client) {
     DevicePtr device;
     if (const u32 lookup = CSnmpDeviceInfo::getInstance().getDevInfoByDevID(collection.oPMRes.uNeID, device)) {
@@ -107,7 +107,7 @@ u32 CSnmpCreateCollectionTask::createSNMPCollection(const CreateReq& request, Cr
     const std::size_t destinations = activateTests(steps);
     steps.run("Device periods could not be set", checkforMendingCollection);
     steps.run("Collections could not be stored", [](const CollectionList& collections, CollectionList& failed) {
-        // The row of an earlier creation whose device nobody knew would keep its own template and plan.
+        // If an earlier creation failed because its device was unknown, its row would keep the old template and plan.
         u32 code = deleteAbandonedRows(collections, deleteCollectionInfo);
         if (code == rc::Ok)
             code = insertCollectionInfo(kSnmpCollectorProcess, g_nSnmpColProcHandle, collections, failed);
@@ -127,7 +127,8 @@ u32 CSnmpCreateCollectionTask::createSNMPCollection(const CreateReq& request, Cr
     if (!steps.collections.empty())
         if (const u32 code = tasks.makeCollectTask(steps.collections)) {
             deleteSLACollectionOnFailure(tasks.failed);
-            if (deleteAbandonedRows(tasks.failed, deleteCollectionInfo) != rc::Ok) // they would come back with a start
+            // Otherwise the next start would load them.
+            if (deleteAbandonedRows(tasks.failed, deleteCollectionInfo) != rc::Ok)
                 deleteAbandonedRowsLater(tasks.failed, deleteCollectionInfo);
             steps.fail(tasks.failed, code);
         }
@@ -162,7 +163,7 @@ u32 CSnmpCreateCollectionTask::createSNMPTestCollection(const CreateReq& request
 
 Result CSnmpCreateCollectionTask::createPersistentCollection(const CollectionList& collections) {
     CollectionList stored = collections;
-    stored.remove_if([](const CollectionPtr& collection) { // the remote PM system runs them
+    stored.remove_if([](const CollectionPtr& collection) { // those that only the remote PM system runs
         using enum EnCollectionStatus;
         return collection->uMonitorStatus > Inactive && collection->uMonitorStatus < ExportMonitoring;
     });

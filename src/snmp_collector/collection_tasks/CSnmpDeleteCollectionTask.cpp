@@ -14,7 +14,7 @@ namespace {
 
 constexpr const char* kUnknown = "Delete collection from ASN failed";
 
-// Before anything goes from a device: while the rows stay, the collections do.
+// Called before anything is deleted on a device, because collections are kept as long as their rows.
 u32 checkDatabase(const CollectionList& collections, CollectionList& failed) {
     if (!dao::IsAway()) return rc::Ok;
     failed = collections;
@@ -58,10 +58,11 @@ u32 CSnmpDeleteCollectionTask::deleteSNMPCollectionForExport(const DeleteReq& re
     auto& registry = CMonitoringCollTaskMgr::getInstance();
     StepList steps(getCollectionResInfo(request, lstHostCollectIndiGroup), response.response, kUnknown);
 
-    for (CollectionPtr& collection : steps.collections) { // the remote PM system gets them as they are: suspended, say
+    // The remote PM system gets them unchanged, for instance suspended.
+    for (CollectionPtr& collection : steps.collections) {
         auto exported = std::make_shared<_stPMCollectionInfo>(*collection);
         _stPMCollectionInfo here = *collection, known;
-        here.usQDVSInstance = 0; // among those that run here, not those that are exported already
+        here.usQDVSInstance = 0; // searches the collections that run here, not the exported ones
         if (registry.getCollectionInfo(here, known) == rc::Ok) {
             exported->uMonitorStatus = known.uMonitorStatus;
             exported->uTCAMonitorStatus = known.uTCAMonitorStatus;
@@ -79,7 +80,7 @@ u32 CSnmpDeleteCollectionTask::deleteSNMPCollectionForExport(const DeleteReq& re
     CollectionList removed;
     std::set<u32> neIds;
     for (const CollectionPtr& collection : steps.collections) {
-        if (collection->usQDVSInstance == 2) { // collected here as well
+        if (collection->usQDVSInstance == 2) { // also collected here
             registry.updateCollExportStatus(*collection);
             continue;
         }

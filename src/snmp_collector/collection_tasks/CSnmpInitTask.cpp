@@ -31,7 +31,7 @@ void CSnmpInitTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
 
 void CSnmpInitTask::initializeSnmpCollectionMap() {
     LogProcess::Warn("CSnmpInitTask::initializeSnmpCollectionMap Init Collections Started");
-    // The first requests need them: without theirs, virtual routers would be taken for the main one.
+    // The first requests need these parameters. Without them, virtual routers would be treated as the main one.
     retryWhileDatabaseIsAway([] { return CHandleLSVSFeature::Instance()->loadLSVSParamsFromDB(); });
     auto& devices = CSnmpDeviceInfo::getInstance();
     devices.loadMXUDevTypeID();
@@ -40,7 +40,8 @@ void CSnmpInitTask::initializeSnmpCollectionMap() {
     devices.unLoadMXUDevTypeIDMap();
     if (code == rc::Ok) return;
     CPMSLogger::writeLog({EnLogLevel::Error, code}, "createAllCollectionInfo failed");
-    ZarvoAppMgr::Instance()->ExitThreads(); // without its collections the process is of no use; it is started again
+    // Without its collections the process is useless; the supervisor starts it again.
+    ZarvoAppMgr::Instance()->ExitThreads();
 }
 
 void CSnmpInitTask::initializeAlarmMap() {

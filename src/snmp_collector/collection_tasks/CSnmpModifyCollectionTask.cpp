@@ -11,9 +11,9 @@
 
 namespace {
 
-enum PlanOperation { Modified = 2, Deleted = 3 }; // any other: another plan
+enum PlanOperation { Modified = 2, Deleted = 3 }; // any other number: another plan
 
-// What the plan refers to; the times are each collection's own.
+// Changes the plan's schedule. The times belong to each collection.
 Result changeSchedulePolicy(const ModifyRequest& request, int operation) {
     if (operation == Modified) {
         const auto& id = request.monitorPlan->schedulePolicyID;
@@ -92,7 +92,7 @@ Result CSnmpModifyCollectionTask::modifyMonitorPlan(const ModifyReq& request, in
             return code;
         }
     const auto& policyId = request.monitorPlan->schedulePolicyID;
-    if (operation == Modified && policyId && *policyId == 0) // told, and the plan's times are changed all the same
+    if (operation == Modified && policyId && *policyId == 0) // this is reported, but the plan's times are still changed
         fillASNResponse(steps.collections, answer, rc::UnknownPlan);
 
     steps.run("Monitor plans could not be stored", [=](const CollectionList& list, CollectionList& failed) {

@@ -16,7 +16,7 @@ void CSnmpNEUpgradeHandler::handleNEUpgrade(const std::list<u32>& devIds) {
         collections.splice(collections.end(), ofDevice);
     }
     if (collections.empty()) return LogProcess::Warn("No collections to be upgraded");
-    // The schedule must not wait for the database: it finds there what is read here.
+    // The schedule must not wait for the database, so everything that it needs is cached here.
     retryWhileDatabaseIsAway([&] {
         for (const CollectionPtr& collection : collections) readIndicators(*collection);
     });

@@ -11,9 +11,9 @@ using enum EnCollectionStatus;
 
 namespace {
 
-constexpr EnCollectionStatus kLeaving{5}; // the last user of a test that is being taken down
+constexpr EnCollectionStatus kLeaving{5}; // the last collection of a test that is being deleted
 
-struct TestRow { // one attribute of one member
+struct TestRow { // an attribute of a member
     u32 NE_ID = 0;
     std::string RES_ID, MEMBER_ID, ATTR_ID, ATTR_VALUE;
     int INSTANCE_TYPE = 0;
@@ -40,7 +40,7 @@ void leave(u32& count) {
 
 } // namespace
 
-// A collection that is there already stays as it is.
+// Existing collections are not changed.
 void CSnmpSlaAttributeData::Tests::enter(const StSlaAttrKey& key, StSlaResInfo user) {
     StSlaAttrInfo& test = all[key];
     if (userOf(test, user.strResID, user.enColType) != test.lstResInfo.end()) return;
@@ -58,7 +58,7 @@ Result CSnmpSlaAttributeData::updateAttrInfoByDB() {
     std::map<u32, Tests> loaded;
     StSlaAttrKey key;
     TestRow last;
-    const auto add = [&] { // what the rows of one member have told
+    const auto add = [&] { // processes the rows of a member
         if (key.strAttrIdList.empty()) return;
         key.strMibIndex = last.MIB_INDEX;
         key.uPeriod = last.PERIOD_MINUTES;
@@ -94,7 +94,7 @@ bool CSnmpSlaAttributeData::insertAttrInfo(CollectionPtr& collection) {
     }
     StSlaAttrKey key{.strMibIndex = resource.strMibIndex, .uPeriod = collection->oCollectionIndex.ulGranularity};
     for (const auto& [id, value] : resource.lstExtAttr) {
-        if (id == "IS_DESTINATION" && value == "true") return false; // the far end of a test is always set up
+        if (id == "IS_DESTINATION" && value == "true") return false; // the far end of a test is always created
         if (value.empty() || !isAttributeId(id)) continue;
         key.strAttrIdList += id + '-';
         key.strAttrValueList += value + '-';
@@ -164,7 +164,7 @@ bool CSnmpSlaAttributeData::modifyAttrInfo(EnCollectionStatus status, EnCollecti
 bool CSnmpSlaAttributeData::deleteAttrInfo(const _stPMCollectionInfo& collection, Removal removal) {
     const std::lock_guard lock(m_lock);
     const auto place = find(collection, collection.oCollectionIndex.enColType);
-    // A test is entered for its data collection. A threshold collection without an entry only read its values.
+    // Tests are registered for their data collections. A threshold collection without an entry only reads the values.
     if (!place) return collection.oCollectionIndex.enColType != EnCollectionType::Tca;
 
     auto& [tests, test, user] = *place;

@@ -36,7 +36,7 @@ public:
 
     Result updateAttrInfoByDB(); // at start
 
-    // True: it joined a running test, and gets its MIB index. False: the test must be created on the device.
+    // True: it joined a running test, and gets its MIB index. False: the test must be created or started.
     bool insertAttrInfo(CollectionPtr&);
     // True: the test must be started or stopped on the device.
     bool modifyAttrInfo(EnCollectionStatus, EnCollectionType, const _stPMCollectionInfo&);

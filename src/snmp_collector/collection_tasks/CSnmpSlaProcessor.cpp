@@ -20,8 +20,8 @@ void warn(const char* text, u32 devId, const LocationInfo& place = std::source_l
     CPMSLogger::writeLog({EnLogLevel::Warn, 0, place}, "%s%u", text, devId);
 }
 
-// The far end of a test may stand on a device of another collector. Only a client that measures the path itself has to
-// know that it could not be set up.
+// The far end of a test may be on a device of another collector. Only clients that measure the path themselves must be
+// told that it could not be created.
 bool needsItsDevice(const _stPMCollectionInfo& collection) {
     const auto& attributes = collection.oPMRes.lstExtAttr;
     const auto isTrue = [&](const char* name) {
@@ -123,7 +123,7 @@ CSnmpSlaProcessor::Parameters CSnmpSlaProcessor::fillSlaParam(const _stPMCollect
     Parameters result;
     for (const auto& [id, value] : collection.oPMRes.lstExtAttr) {
         stPathParam& param = result.list.emplace_back(stPathParam{attributeId(id), AutoPassword(value)});
-        const bool isSecret = id == "97" || id == "218"; // as the client has enciphered it
+        const bool isSecret = id == "97" || id == "218"; // encrypted by the client
         if (!isSecret || value.empty() || TRsaAlgorithm::decrypt(AutoPassword(value), param.value) == 0) continue;
         CPMSLogger::writeLog({EnLogLevel::Warn}, "SLA parameters encrypt fail.");
         result.code = rc::SlaPathFailed;

@@ -21,8 +21,8 @@ namespace {
 
 enum class Period : u32 { Set = cmd::SetPeriod, Clear = cmd::ClearPeriod };
 
-// Requests by NE: after two the command does not ask its manager again. After two such NEs it waits for silent managers
-// no longer than others do.
+// Number of unanswered requests by NE. After two, the command doesn't ask the NE's manager again. After two such NEs,
+// it no longer waits for managers that are not responding.
 using Unanswered = std::map<u32, int>;
 
 Result SendMessagetoDWVDm(const _stPMCollectionInfo& collection, Period operation, Unanswered& unanswered) {
@@ -78,7 +78,7 @@ Result setPeriodONDevice(const _stPMCollectionInfo& collection, Unanswered& unan
     return code;
 }
 
-// Data and thresholds of one key share the device's period.
+// The data and threshold collections of a key share the device's period.
 bool isNeededByOtherHalf(const _stPMCollectionInfo& collection, const std::set<structCollectionIndex>& leaving) {
     using enum EnCollectionType;
     structCollectionIndex other = collection.oCollectionIndex;
@@ -96,7 +96,7 @@ Result clearCollectionPeriod(const _stPMCollectionInfo& collection, Unanswered& 
     return SendMessagetoDWVDm(registered, Period::Clear, unanswered);
 }
 
-// change(collection, unanswered) -> code
+// change(collection, unanswered) returns a code.
 template <class Change>
 Result changePeriods(const CollectionList& collections, CollectionList& failed, const Change& change) {
     Unanswered unanswered;

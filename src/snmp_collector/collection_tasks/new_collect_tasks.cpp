@@ -32,7 +32,7 @@ u32 NewCollectTasks::makeCollectTask(CollectionList& collections) {
         task->pCollectRes->oTestReply = testReply;
         u32 code = rc::Ok;
         const Fate fate = make(task, code);
-        if (purpose == Persistent && watch.sawOutage()) return rc::NoConnection; // all are loaded again
+        if (purpose == Persistent && watch.sawOutage()) return rc::NoConnection; // all of them are loaded again
         switch (fate) {
         case Fate::Polled:
             list->push_back({operation, std::move(task)});
@@ -47,7 +47,7 @@ u32 NewCollectTasks::makeCollectTask(CollectionList& collections) {
     for (const auto& [devId, tasks] : toEnable) CSNMPCollectionProcessor::getInstance().writeDeviceConfiguration(tasks);
     if (!collections.empty()) result = rc::ProcessStopping;
     collections.splice(collections.begin(), polled);
-    insertResTypeIDForIGID(collections); // the schedule finds it there, and doesn't wait for the database
+    insertResTypeIDForIGID(collections); // cached for the schedule, so that it doesn't wait for the database
     if (list->empty() || applyCollectTaskList(std::move(list))) return result;
     CPMSLogger::writeLog({EnLogLevel::Error, rc::Failed},
                          "CSnmpCreateCollectionTask::makeCollectTask, Failed to send message.");
@@ -55,8 +55,8 @@ u32 NewCollectTasks::makeCollectTask(CollectionList& collections) {
     return rc::Failed;
 }
 
-// Thresholds have to be there before the collection works. A resource can be enabled later, but for a test, which is
-// polled at once. A device that is silent is not asked again for each of its collections.
+// Collections only work after their thresholds have been written. Resources can be enabled later, except for tests,
+// which are polled immediately. If a device doesn't respond, its other collections are not tried.
 Result NewCollectTasks::configureDevice(const ScheduledTask& task) {
     using enum CCommonFunction::EnDeviceWrites;
     const CollectionPtr collection = task->pStPMCollection->get();
@@ -82,7 +82,7 @@ NewCollectTasks::Fate NewCollectTasks::make(const ScheduledTask& scheduled, u32&
     const auto fail = [&](u32 failure, const char* why) {
         CPMSLogger::writeLog({EnLogLevel::Warn}, "%s Res id: %s, IndiGrpId: %u", why, key.strResID.c_str(),
                              key.ulIndiGroupID);
-        if (purpose == Persistent) { // the task shows that it cannot be polled
+        if (purpose == Persistent) { // marks the task as not collectable
             task.bCollectable = false;
             return Fate::Polled;
         }

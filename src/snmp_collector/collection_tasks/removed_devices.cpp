@@ -1,4 +1,4 @@
-// Devices and resources that are gone, and NEs that move between collectors.
+// Handles deleted devices and resources, and NEs that move between collectors.
 #include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/follow_ups.h"
@@ -31,7 +31,7 @@ void warn(const char* text, u32 id, const LocationInfo& place = std::source_loca
     CPMSLogger::writeLog({EnLogLevel::Warn, 0, place}, "%s%u", text, id);
 }
 
-// Ends their polling: ready when the schedule has let go of them.
+// Stops polling them. The future is ready when the schedule has removed them.
 std::shared_future<void> removeTasks(const CollectionList& collections) {
     if (collections.empty()) return {};
     std::shared_future<void> gone =
@@ -40,7 +40,8 @@ std::shared_future<void> removeTasks(const CollectionList& collections) {
     return gone;
 }
 
-// Its rows, also of collections that could not be polled; else the next start would try them again.
+// Deletes the NE's rows, including those of collections that could not be polled. Otherwise the next start would try
+// them again.
 void deleteRows(u32 neId, const CollectionList& rows) {
     if (neId == 0) return; // for the functions that read the table, 0 means all NEs
     const u32 code = retryWhileDatabaseIsAway([&] {
@@ -63,14 +64,14 @@ void DelCollectionByNEID(u32 neId) {
             collections, [&] { collections = CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(neId); });
         if (collections.empty())
             CPMSLogger::writeLog({EnLogLevel::Warn}, "No Collection to delete for delete device Notification");
-        CollectionList failed; // they go all the same
+        CollectionList failed; // the collections are deleted anyway
         if (deleteSLACollections(collections, failed) != rc::Ok)
             warn("Failed to delete collection from memory for Device ID", neId);
         CSnmpSlaAttributeData::getInstance().forgetNE(neId);
         gone = removeTasks(collections);
     }
     CollectionList rows = collections;
-    for (const CollectionPtr& collection : collections) // the two halves may have one row, of type 2
+    for (const CollectionPtr& collection : collections) // both halves may share a row of type 2
         if (collection->oCollectionIndex.enColType == EnCollectionType::Data) {
             auto both = std::make_shared<_stPMCollectionInfo>(*collection);
             both->oCollectionIndex.enColType = EnCollectionType::DataAndTca;
@@ -94,7 +95,7 @@ void removeDevice(u32 neId) {
     if (devices.deleteDeviceInfo(neId) != rc::Ok) warn("Failed to delete device info for Device ID ", neId);
 }
 
-// Another collector has the NE from now on.
+// Another collector is responsible for the NE now.
 void letGo(u32 neId) {
     CollectionList collections;
     const CollectionClaim claim(
@@ -102,7 +103,7 @@ void letGo(u32 neId) {
     removeTasks(collections);
     CSnmpSlaAttributeData::getInstance().forgetNE(neId);
     CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId);
-    CSnmpDeviceInfo::getInstance().deleteDeviceInfo(neId); // when it comes back, it may have moved
+    CSnmpDeviceInfo::getInstance().deleteDeviceInfo(neId); // when the NE returns, its data may have changed
 }
 
 void takeIn(const MigratedNEs& neIds) {
@@ -115,7 +116,7 @@ void takeIn(const MigratedNEs& neIds) {
     if (code != rc::Ok && code != rc::NoRows)
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "Failed in getCollectionbyNElst()");
     if (collections.empty()) return;
-    // Another collector has kept them until now.
+    // Until now, another collector has maintained them.
     retryWhileDatabaseIsAway([] { return CHandleLSVSFeature::Instance()->loadLSVSParamsFromDB(); });
     if (const u32 failure =
             retryWhileDatabaseIsAway([] { return CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB(); }))
@@ -190,5 +191,5 @@ void CSnmpConfigTask::migrateNEs(const ZarvoCmdMSG& message) {
     if (command == cmd::NEsMigratedIn) return FollowUps::inDatabase().add([=] { takeIn(*neIds); });
     const auto letAllGo = [=] { std::ranges::for_each(*neIds, letGo); };
     letAllGo();
-    FollowUps::inDatabase().add(letAllGo); // those, too, that it still had to take in
+    FollowUps::inDatabase().add(letAllGo); // also those that were still waiting to be taken over
 }

@@ -19,7 +19,7 @@ namespace {
 constexpr std::string_view MIB_INDEX = "MIB_INDEX", IS_DESTINATION = "IS_DESTINATION",
                            IS_QDVS_INSTANCE = "IS_QDVS_INSTANCE";
 
-// The parameters of a test. What may be null is sent as the empty text.
+// Adds the parameters of a test. Values that may be null are sent as an empty text.
 void addTestParameters(const QAsnExtParamList& params, std::list<_stExtAttr>& out) {
     for (const auto& [name, value] : params)
         if (name != MIB_INDEX && name != IS_QDVS_INSTANCE)
@@ -42,7 +42,7 @@ u32 fillNewCollection(const QAsnCollectionConfig& config, const QAsnMonitorPlan*
         return refuse(record, rc::Failed, "Template ID not found in the collection!");
     record.uMonitorStatus = status;
     if (const u32 code = checkGroup(record)) return code;
-    constexpr u32 clockPeriod = 15; // the only one that is stored
+    constexpr u32 clockPeriod = 15; // no other period is stored
     if (key.ulGranularity != clockPeriod && CBitsConfigInterface::getInstance()->getBITSType(key.ulIndiGroupID) != 0)
         return refuse(record, rc::PeriodNotSet, "Clocks are measured every 15 minutes only!");
 
@@ -83,7 +83,7 @@ u32 fillNewCollection(const QAsnCollectionConfig& config, const QAsnMonitorPlan*
     return rc::Ok;
 }
 
-// What the remote PM system has is collected here too for some groups, but their thresholds are not.
+// For some groups, collections of the remote PM system are also collected here, but not their thresholds.
 void setExportMark(_stPMCollectionInfo& record, const QAsnExtParamList* params, const GroupSet& collectedHere) {
     const structCollectionIndex& key = record.oCollectionIndex;
     if (isQdvsInstance(params))

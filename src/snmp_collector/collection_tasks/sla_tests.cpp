@@ -21,9 +21,9 @@ bool isSla(const CollectionPtr& collection) {
     return CCommonFunction::IsSLA(collection->oCollectionIndex.ulIndiGroupID);
 }
 
-// ---- setting up
+// ---- creating tests
 
-CollectionList getDestinationCollectionList(CollectionList& collections) { // taken out
+CollectionList getDestinationCollectionList(CollectionList& collections) { // removes them from `collections`
     CollectionList destinations;
     for (auto next = collections.begin(); next != collections.end();) {
         const auto entry = next++;
@@ -32,10 +32,11 @@ CollectionList getDestinationCollectionList(CollectionList& collections) { // ta
     return destinations;
 }
 
-// The near ends, on other NEs, of far ends that failed; taken out and entered as not working.
+// Finds the near ends, on other NEs, of far ends that failed. They are removed from the list and recorded as not
+// working.
 CollectionList getSrcCollectionsForFailedDestCollections(CollectionList& collections,
                                                          const CollectionList& failedDestinations) {
-    std::multimap<structCollectionIndex, u32> failed; // and its NE
+    std::multimap<structCollectionIndex, u32> failed; // the value is the NE
     for (const CollectionPtr& destination : failedDestinations) {
         structCollectionIndex key = destination->oCollectionIndex;
         key.uMonitorInstID = 0;
@@ -56,14 +57,14 @@ CollectionList getSrcCollectionsForFailedDestCollections(CollectionList& collect
     return sources;
 }
 
-// Enters the tests and has those set up that do not run yet. What fails takes its twin with it, the collection of the
-// other type at the same end.
+// Registers the tests, and creates those that don't run yet. If this fails for a collection, the one of the other type
+// at the same end fails too.
 Result activateSLACollection(CollectionList& collections, CollectionList& failed) {
     auto& tests = CSnmpSlaAttributeData::getInstance();
     const auto end = [](const CollectionPtr& c) {
         return std::tuple(c->oCollectionIndex.strResID, c->oCollectionIndex.ulIndiGroupID, c->oPMRes.uNeID);
     };
-    std::multimap<decltype(end(nullptr)), CollectionPtr> others; // need no activation
+    std::multimap<decltype(end(nullptr)), CollectionPtr> others; // these need no activation
     CollectionList toActivate;
     for (CollectionPtr& collection : collections) {
         if (!isSla(collection)) continue;
@@ -81,7 +82,7 @@ Result activateSLACollection(CollectionList& collections, CollectionList& failed
     u32 result = rc::Ok;
     AbnormalCollections abnormal;
     for (const CollectionPtr& collection : toActivate) {
-        const auto found = results.find(collection); // without a result the process stops
+        const auto found = results.find(collection); // there is no result if the process is stopping
         u32 code = found == results.end() ? u32{rc::ProcessStopping} : found->second;
         if (code == rc::Ok) continue;
         const bool isRefused = code == rc::SnmpFailed;
@@ -99,9 +100,9 @@ Result activateSLACollection(CollectionList& collections, CollectionList& failed
     return result;
 }
 
-// ---- taking down
+// ---- deleting tests
 
-class OnlineDevices { // each is asked once
+class OnlineDevices { // each device is checked once
 public:
     u32 find(u32 devId, DevicePtr& device) {
         auto& devices = CSnmpDeviceInfo::getInstance();
@@ -115,11 +116,11 @@ private:
     std::map<u32, bool> m_online;
 };
 
-// `requested` has the parameters of the test.
+// `requested` contains the parameters of the test.
 Result leaveTest(const _stPMCollectionInfo& collection, const _stPMCollectionResource& requested,
                  OnlineDevices& devices) {
     auto& tests = CSnmpSlaAttributeData::getInstance();
-    if (!tests.deleteAttrInfo(collection, Ask)) return rc::Ok; // others use it
+    if (!tests.deleteAttrInfo(collection, Ask)) return rc::Ok; // other collections use it
     PathParams params;
     if (getPathParamList(requested, params) != rc::Ok)
         LogProcess::Warn("Failed to get the param list for the resource .. still trying to delete");
@@ -142,7 +143,7 @@ Result leaveTest(const _stPMCollectionInfo& collection, const _stPMCollectionRes
 Result deleteSLACollectionfromNE(const _stPMCollectionInfo& collection, OnlineDevices& devices) {
     _stPMCollectionInfo known;
     if (CMonitoringCollTaskMgr::getInstance().getCollectionInfo(collection, known) != rc::Ok)
-        return rc::Ok; // nothing of it is on the device
+        return rc::Ok; // it has nothing on the device
     known.oCollectionIndex.enColType = collection.oCollectionIndex.enColType;
     return leaveTest(known, collection.oPMRes, devices);
 }
@@ -165,7 +166,7 @@ Result updateTest(const _stPMCollectionInfo& collection, EnCollectionStatus stat
         status == EnCollectionStatus::Monitoring
             ? StartUpPathMib(*device, known.oPMRes, known.oCollectionIndex, known.uMonitorStatus, params.list)
             : StopPathMib(*device, known.oPMRes, known.oCollectionIndex, params.list);
-    if (code != rc::Ok) // the collection changes all the same
+    if (code != rc::Ok) // the collection is changed anyway
         CPMSLogger::writeLog({EnLogLevel::Warn, code}, "The test path of %s could not be changed",
                              known.oPMRes.strResID.c_str());
     return rc::Ok;
@@ -219,7 +220,7 @@ Result deleteSLACollections(const CollectionList& collections, CollectionList& f
     for (const CollectionPtr& collection : collections) {
         if (!isSla(collection)) continue;
         structCollectionIndex key = collection->oCollectionIndex;
-        key.uMonitorInstID = 0; // differs between data and thresholds
+        key.uMonitorInstID = 0; // data and threshold collections have different ones
         if (const u32 code = deleteSLACollectionfromNE(*collection, devices)) {
             result = code;
             failed.push_back(collection);

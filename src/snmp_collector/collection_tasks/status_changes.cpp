@@ -1,4 +1,4 @@
-// Collections are started, suspended and stopped; a device upgrade begins or is rolled back.
+// Starts, suspends and stops collections; begins and rolls back device upgrades.
 #include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/retry_while_away.h"
@@ -18,7 +18,7 @@ namespace {
 constexpr const char* kUnknown = "Update collection from ASN failed";
 
 struct StatusChange {
-    EnCollectionStatus status; // stored, and for test paths
+    EnCollectionStatus status; // for the database and for test paths
     EnCollectTaskOper operation;
 };
 constexpr StatusChange kChanges[] = {
@@ -45,7 +45,7 @@ u32 checkRegistered(const CollectionList& collections, CollectionList& failed) {
     return failed.empty() ? rc::Ok : rc::UnknownCollection;
 }
 
-// A call stores one form of the status, and those that the remote PM system has take another one.
+// Stores the status. Each call stores the same status for all, and exported collections need a different one.
 Result storeStatus(const CollectionList& collections, CollectionList& failed, EnCollectionStatus status) {
     std::map<u16, CollectionList> byExport;
     for (const CollectionPtr& collection : collections) byExport[collection->usQDVSInstance].push_back(collection);
@@ -55,13 +55,13 @@ Result storeStatus(const CollectionList& collections, CollectionList& failed, En
     return result;
 }
 
-// The schedule changes the collections that are left.
+// Sends the remaining collections to the schedule.
 Result tellSchedule(StepList& steps, EnCollectTaskOper operation) {
     const bool isTold = steps.finish(operation, steps.result(2, 1), "Send internal msg in updateCollectionState");
     return isTold && steps.isComplete() ? rc::Ok : rc::NotAllChanged;
 }
 
-// What was deleted since the upgrade began has its row again, and is collected again.
+// Collections that were deleted since the upgrade began have their rows again, so they are scheduled again.
 void scheduleRestored(const CollectionList& collections) {
     CollectionList restored;
     for (const CollectionPtr& collection : collections) {
@@ -111,7 +111,7 @@ u32 CSnmpModifyCollectionTask::updateSNMPCollectionForDeviceUpgrade(const Update
                                       "PMS_COLLECTION table data."
                                     : "updateSNMPCollectionForDeviceUpgrade(): Error while restoring PMS_COLLECTION "
                                       "table data from temp tables.");
-        if (begins) // the upgrade doesn't wait for it
+        if (begins) // the upgrade doesn't wait for the backup
             FollowUps::inDatabase().add(
                 [rows = steps.collections] {
                     retryWhileDatabaseIsAway([&] { return CCommonDBInterface::backupCollectionInfo(rows); });

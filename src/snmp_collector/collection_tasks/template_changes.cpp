@@ -1,4 +1,4 @@
-// Another content of a template, and another template in place of the old one.
+// Handles templates whose content has changed, and collections that get another template.
 #include "collect_core/collections/updates.h"
 #include "collect_core/library.h"
 #include "data_store/query.h"
@@ -21,7 +21,7 @@ u32 getProtocolByIndicatorGrpId(int& protocol, u32 indiGroupId) {
                  {{"indicatorGrpId", indiGroupId}}, [&](int value) { protocol = value; });
 }
 
-// How a device collects a group in bulk; none: it does not.
+// The method by which a device collects a group in bulk; nullopt: it doesn't.
 std::optional<u32> getIndicatorGroupMethod(u32 indiGroupId, const StDeviceInfo& device) {
     const auto& types = CBulkStaticInfoMgr::getInstance()->types();
     const auto type = types.find(std::to_string(device.usDevTypeID));
@@ -38,7 +38,7 @@ std::optional<u32> getIndicatorGroupMethod(u32 indiGroupId, const StDeviceInfo& 
     return method;
 }
 
-// Does the device deliver the group's indicators of the new template by SNMP?
+// Whether the device delivers the group's indicators in the new template by SNMP.
 bool supportsTemplate(const _stPMCollectionInfo& collection, u32 indiGroupId, int protocol, u32 tmplId) {
     const _stPMCollectionResource& resource = collection.oPMRes;
     DevicePtr device;
@@ -79,7 +79,7 @@ u32 storeTemplate(const CollectionList& collections, CollectionList& failed, u32
     return code;
 }
 
-bool tellSchedule(StepList& steps) { // it makes the collect tasks anew
+bool tellSchedule(StepList& steps) { // creates the collect tasks again
     return steps.finish(EnCollectTaskOper::Template, steps.collections.empty() ? 1 : steps.result(2, 1),
                         "Send internal msg in CSnmpModifyCollectionTask::modifyCollectionTemplate");
 }
@@ -115,7 +115,7 @@ void takeOtherTemplates(const CollectionList& created) {
 
 Result CSnmpModifyCollectionTask::modifyCollectionTemplate(const ModifyReq& request, Answer& answer) {
     StepList steps(getTemplateCollections(request), answer, "Not every collection has a template");
-    std::map<u32, u32> refreshed; // by template: its result
+    std::map<u32, u32> refreshed; // by template; the value is the result
     steps.run("Templates could not be refreshed", [&](const CollectionList& list, CollectionList& failed) {
         u32 result = rc::Ok;
         for (const CollectionPtr& collection : list) {
@@ -144,7 +144,7 @@ Result CSnmpModifyCollectionTask::modifyTemplateID(const ModifyReq& request, Ans
     const u32 newTmplId = request.tcaTemplateInfo->templateID.asUnsigned();
     StepList steps(getModifyCollectionResInfo(request), answer, "");
     CollectionList waiting = std::move(steps.collections);
-    steps.collections.clear(); // from here on those that move
+    steps.collections.clear(); // from here on, it contains those that get the new template
     for (const auto& group : request.dataTemplateInfo->indiGroupList) {
         const u32 groupId = group.indiGroupID.asUnsigned();
         int protocol = 1;
@@ -169,7 +169,7 @@ Result CSnmpModifyCollectionTask::modifyTemplateID(const ModifyReq& request, Ans
         return storeTemplate(list, failed, newTmplId);
     });
     bool isTrend = false;
-    isTemplateTrendOrNot(newTmplId, isTrend); // kept for the schedule, which must not wait for the database
+    isTemplateTrendOrNot(newTmplId, isTrend); // caches it for the schedule, which must not wait for the database
     if (!tellSchedule(steps)) return rc::Failed;
     if (!steps.collections.empty()) return code;
     answer.errList.getOrCreate().Append().errCode = u32{rc::IndicatorNotSupported};

@@ -19,13 +19,13 @@ namespace {
 
 constexpr int kExcludedMainType = 0x05000140, kExcludedSubType = 2;
 
-// Keep the MIB index that they were created with, as their rows do.
+// Some collections keep the MIB index that they were created with, as their rows do.
 bool keepsMibIndex(const _stPMCollectionInfo& record) {
     return record.oPMRes.nMainType == kExcludedMainType || record.oPMRes.nSubType == kExcludedSubType ||
            record.oCollectionIndex.ulIndiGroupID == kHaapGroup;
 }
 
-// A template comes with its status, and data with the MIB index and the mark for the remote system.
+// Copies missing templates with their status, and from a data collection the MIB index and the export mark.
 void takeOtherHalf(_stPMCollectionInfo& survivor, const _stPMCollectionInfo& other) {
     if (survivor.uTmplID == 0) {
         survivor.uTmplID = other.uTmplID;
@@ -61,7 +61,7 @@ bool samePlan(const _stPMCollectionInfo& a, const _stPMCollectionInfo& b) {
 
 EnCollectionType otherType(EnCollectionType type) { return type == Data ? Tca : type == Tca ? Data : None; }
 
-// Equal keys but for the type, where 2 stands for both; an empty MIB index fits any.
+// Compares keys. Type 2 matches both types, and an empty MIB index matches any.
 bool matches(const structCollectionIndex& record, const structCollectionIndex& wanted) {
     return record.ulGranularity == wanted.ulGranularity && record.ulIndiGroupID == wanted.ulIndiGroupID &&
            record.strResID == wanted.strResID &&
@@ -72,7 +72,7 @@ bool matches(const structCollectionIndex& record, const structCollectionIndex& w
 } // namespace
 
 std::string haapPlaceholderValues(long double limit) {
-    const u32 whole = limit >= 0 ? static_cast<u32>(std::min(limit, 4294967295.0L)) : 0; // also what is no number
+    const u32 whole = limit >= 0 ? static_cast<u32>(std::min(limit, 4294967295.0L)) : 0; // 0 also if it is not a number
     return '/' + std::string(TRAFFIC_LIMIT) + '=' + std::to_string(whole) + '/' + std::string(GRANULARITY) + "=5";
 }
 
@@ -101,7 +101,7 @@ CMonitoringCollTaskMgr::Map::iterator CMonitoringCollTaskMgr::find(structCollect
 
 void CMonitoringCollTaskMgr::insert(const CollectionRef& collection) {
     structCollectionIndex key = collection->get()->oCollectionIndex;
-    key.uMonitorInstID = 0; // not every request names it, and no two collections differ in it alone
+    key.uMonitorInstID = 0; // requests don't always contain it, and it never distinguishes two collections
     const auto known = m_collections.find(key);
     if (known != m_collections.end()) erase(known);
     const auto place = m_collections.emplace(std::move(key), collection).first;
@@ -132,7 +132,7 @@ template <class F> int CMonitoringCollTaskMgr::forResource(const std::string& re
     return changed;
 }
 
-// ---- questions
+// ---- queries
 
 u32 CMonitoringCollTaskMgr::isCollectionAlreadySet(const structCollectionIndex& key, u32& neId) {
     const std::lock_guard lock(m_lock);
@@ -167,7 +167,7 @@ CollectionList CMonitoringCollTaskMgr::getQDVSCollections(const _stPMCollectionI
 
 u32 CMonitoringCollTaskMgr::getCollectionInfo(const _stPMCollectionInfo& wanted, _stPMCollectionInfo& found) {
     const structCollectionIndex& key = wanted.oCollectionIndex;
-    if (wanted.usQDVSInstance == 1) { // the remote PM system runs it: only the database knows it
+    if (wanted.usQDVSInstance == 1) { // only the remote PM system runs it, so it is only in the database
         u32 code = rc::Ok;
         const CollectionList collections = getQDVSCollections(wanted, code);
         if (!collections.empty()) found = *collections.back();
@@ -274,7 +274,7 @@ Result CMonitoringCollTaskMgr::insertOtherHalf(const CollectionRef& collection, 
     const CollectionRef registered = entry->second;
     const CollectionPtr record = collection->get(), old = registered->get();
     if (old->uScheduleID != record->uScheduleID || old->varEndTime != record->varEndTime) {
-        insert(collection); // side by side, as after a split
+        insert(collection); // as separate entries, like after a split
         return rc::Ok;
     }
     if (entry->first.enColType == Tca)
@@ -420,7 +420,7 @@ Result CMonitoringCollTaskMgr::updateResMibIndex(const std::list<StResMibIndex>&
                     r.oPMRes.strMibIndex = r.oCollectionIndex.strMibIndex = resource.strMibIndex;
                 });
                 auto moved = std::make_shared<_stPMCollectionInfo>(*registered->get());
-                moved->oPMRes.strMibIndex = old->oPMRes.strMibIndex; // for the schedule: where it was
+                moved->oPMRes.strMibIndex = old->oPMRes.strMibIndex; // tells the schedule the old index
                 changed.push_back(std::move(moved));
                 return true;
             });
@@ -454,7 +454,7 @@ void CMonitoringCollTaskMgr::updateCollExportStatus(const _stPMCollectionInfo& c
 }
 
 void CMonitoringCollTaskMgr::setTimerForCollSchedule() {
-    constexpr long step = 10; // seconds: the schedules begin on such a boundary
+    constexpr long step = 10; // in seconds; the schedules begin at a multiple of this
     const long first = step - CollectClock::instance().now().secs() % step;
     const std::initializer_list<ZarvoTask*> schedules{g_pSnmpCollectionSchedule.get(), g_pRTPScheduleTask.get()};
     for (ZarvoTask* const schedule : schedules)

@@ -29,7 +29,7 @@ public:
     bool isRegistered(const structCollectionIndex&, EnCollectionType);   // of this type, separately or merged
     u32 getCollectionInfo(const _stPMCollectionInfo& wanted, _stPMCollectionInfo& found);
     u32 getMibIndex(const _stPMCollectionInfo& wanted, std::string& mibIndex); // of the same type or a merged entry
-    u32 getResourceID(const std::string& mibIndex, std::string& resId);        // idle
+    u32 getResourceID(const std::string& mibIndex, std::string& resId);        // not used
     CollectionList getCollectionListForDev(u32 neId); // separate entries for each type, even if they are merged
     u32 getMibOIDInfoByOid(const std::string& oid, std::shared_ptr<const MibOIDInfo>&); // cached
 

@@ -61,7 +61,7 @@ u32 CSnmpCollDBEngine::getNElstFromDBByColType(std::list<u32>& devIds, u32 colle
 }
 
 u32 CSnmpCollDBEngine::getMibOIDInfoFromDB(const std::string& oid, MibOIDInfo& info) {
-    // "1.3.6.1.[2]": the column alone is known
+    // In "1.3.6.1.[2]", only the column is known.
     const auto open = oid.find('[');
     const std::string prefix = open == oid.npos ? "" : open == 0 ? oid : oid.substr(0, open - 1);
     return query("CSnmpCollDBEngineDAO::getMibOIDInfoFromDB__WrapSql",

@@ -29,7 +29,7 @@ public:
     static u32 getNeMgrInfoFromDB(u32 indiGroupId, const _stDevVersion&, StNeMgrInfo&);
 
     static u32 getAllNEList(std::list<u32>& devIds); // those with collections of this collector
-    // 0 or 1; otherwise those of all collectors.
+    // collectionType 0 or 1: NEs of this collector with such collections; otherwise NEs of all collectors.
     static u32 getNElstFromDBByColType(std::list<u32>& devIds, u32 collectionType);
     static u32 getMibOIDInfoFromDB(const std::string& oid, MibOIDInfo&);
     static u32 getMxUDevTypeMap(std::map<u16, u16>&);

@@ -24,7 +24,7 @@ void failedOnDevice(u32 neId) {
 }
 
 void setResourceEnableOnDevice(const _stPMCollectionInfo& collection) {
-    static std::mutex mutex; // a resource is enabled by one collection at a time
+    static std::mutex mutex; // only one collection at a time may enable a resource
     const structCollectionIndex& index = collection.oCollectionIndex;
     const std::string& formula = collection.oPMRes.strEnableFormula;
     const u32 neId = collection.oPMRes.uNeID;
@@ -40,7 +40,7 @@ void setResourceEnableOnDevice(const _stPMCollectionInfo& collection) {
     if (oid.empty() || CDataCollectionCommonFunctions::checkIfResourceEnabled(oid, neId) == 1) return;
     DevicePtr device;
     if (CSnmpDeviceInfo::getInstance().getDevInfoByDevID(neId, device) != rc::Ok || !device->ucDevStatus)
-        return failedOnDevice(neId); // it was silent
+        return failedOnDevice(neId); // it didn't respond
     const bool active = collection.uMonitorStatus == EnCollectionStatus::Monitoring ||
                         collection.uTCAMonitorStatus == EnCollectionStatus::Monitoring;
     Pdu pdu;
@@ -48,8 +48,8 @@ void setResourceEnableOnDevice(const _stPMCollectionInfo& collection) {
     if (CDevOperation::setOnDevice(pdu, neId) != rc::Ok) failedOnDevice(neId);
 }
 
-// The upper threshold of an indicator; without one the values stay as they are.
-// False: the template doesn't know the indicator.
+// Gets the upper threshold of an indicator; if it has none, the values are not changed. False: the template doesn't
+// contain the indicator.
 bool findHighThreshold(const _stTemplateInfo& tmpl, u32 indicatorId, double& first, double& second) {
     for (const auto& group : tmpl.lstTCAIndiGrp)
         for (const auto& indicator : group.lstIndi) {
@@ -75,7 +75,7 @@ bool hasThresholdsAt(const std::string& mibIndex, const _stPMCollectionInfo& col
     });
 }
 
-// The resource had another MIB index: its rows there would watch another resource, or none.
+// Removes the rows for the resource's earlier MIB indexes. They would now watch a different resource, or none.
 void removeFormerThresholds(const _stPMCollectionInfo& collection, const StCollectRes& resource) {
     constexpr std::int32_t destroy = 6;
     for (const std::string& mibIndex : resource.formerIndexes) {
@@ -140,7 +140,7 @@ u32 CCommonFunction::handleDeviceConfiguraion(const _stPMCollectionInfo& collect
             continue;
         if (!findHighThreshold(*tmpl, indicator.ulIndicatorID, first, second) &&
             collection.oCollectionIndex.enColType == EnCollectionType::DataAndTca)
-            continue; // of the data alone
+            continue; // it only belongs to the data
         if (pdu.get_vb_count() > full)
             if (const u32 code = send()) return code;
         const auto add = [&](const std::string& oidTemplate, auto value) {

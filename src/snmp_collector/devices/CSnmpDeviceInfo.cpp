@@ -24,7 +24,7 @@ u32 failed(u32 code, const char* what, const LocationInfo& place = std::source_l
     return code;
 }
 
-// The installation's values take the place of the device's own where they are sensible for a single device.
+// The installation's settings override the device's parameters if they are reasonable for a single device.
 void overrideTimes(stDevSNMPPara& para) {
     if (const int timeout = setting("SNMP_TIMEOUT_VALUE"); timeout <= 5) para.usTimeout = static_cast<u16>(timeout);
     if (const int retries = setting("SNMP_RETRIES_COUNT"); retries <= 3) para.usRetries = static_cast<u16>(retries);
@@ -72,7 +72,7 @@ u32 CSnmpDeviceInfo::handleAddDeviceInfo(const std::list<u32>& devIds, bool skip
     u32 result = PMSGetDevProperty(devIds, properties);
     if (result != rc::Ok) failed(result, "Get Device Property Failed");
     if (properties.empty()) return result;
-    std::list<stDevSNMPPara> paras; // what is there counts, though others may be missing
+    std::list<stDevSNMPPara> paras; // devices that were found are used, even if others are missing
     if (const u32 code = PMSGetDevSNMPPara(devIds, paras)) result = failed(code, "Get Device SNMP Para Failed");
     std::unordered_map<u32, stDevSNMPPara*> paraOf;
     for (stDevSNMPPara& para : paras) paraOf.try_emplace(para.id, &para);
@@ -87,7 +87,7 @@ u32 CSnmpDeviceInfo::handleAddDeviceInfo(const std::list<u32>& devIds, bool skip
         overrideTimes(*para->second);
         const RecordPtr known = find(property.iDevID);
         StDeviceInfo device = known ? *known->get() : StDeviceInfo();
-        if (device.bDeleted) device = {}; // comes back as a new one
+        if (device.bDeleted) device = {}; // a deleted device that returns is treated as new
         result = makeDevInfo(property, *para->second, device);
         if (result != rc::Ok) {
             LogProcess::Warn("Error in loadDevsInfo() method, makeDevInfo method call failed");
@@ -132,7 +132,8 @@ void CSnmpDeviceInfo::askManagers(const std::list<u32>& devIds, std::chrono::sec
                 device.bIsProxyCollector = isProxied;
                 device.bIsGetDevAccountSuccess = true;
             });
-            if (isProxied) CPMSnmpDeviceMgmt::getInstance()->removeDevPollingStatus(devId); // of its own address
+            // Its own address is not polled any more.
+            if (isProxied) CPMSnmpDeviceMgmt::getInstance()->removeDevPollingStatus(devId);
         }
     });
     allTold->get_future().wait_for(patience);
@@ -177,7 +178,7 @@ void CSnmpDeviceInfo::handleSNMPV3Registration(const StDeviceInfo& device) {
                              device.ulDevId);
 }
 
-// ---- is it online?
+// ---- reachability
 
 void CSnmpDeviceInfo::setDevStatus(u32 devId, bool online) {
     const RecordPtr record = find(devId);

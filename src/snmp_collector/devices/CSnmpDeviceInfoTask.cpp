@@ -20,7 +20,7 @@ void upgrade(const std::list<u32>& changed) {
     if (!changed.empty()) CSnmpNEUpgradeHandler::handleNEUpgrade(changed);
 }
 
-// `read` asks the inventory what has changed, and adds the devices whose collections need other indicators.
+// `read` queries the changes from the inventory, and adds the devices whose collections need other indicators.
 void followUp(std::function<void(std::list<u32>& changed)> read) {
     FollowUps::fromInventory().add([read = std::move(read)] {
         std::list<u32> changed;
@@ -48,7 +48,7 @@ void CSnmpDeviceInfoTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
     serveCommand(*this, *message, commands(), "SNMP Collector: Work Command Code Recieved");
 }
 
-// The parameters are read anew: the notification's own are not used.
+// The parameters are read from the inventory; those in the notification are not used.
 void CSnmpDeviceInfoTask::handleTopCmdDeviceSNMPChange(const ZarvoCmdMSG& message) {
     Pms_Server_Collector::AsnNESnmpParamUpdateRpt report;
     LogProcess::Info("SNMP Collector: Update Device SNMP Para Request Received");
@@ -59,7 +59,8 @@ void CSnmpDeviceInfoTask::handleTopCmdDeviceSNMPChange(const ZarvoCmdMSG& messag
                 retryWhileInventoryIsAway([&] { return CSnmpDeviceInfo::getInstance().updateSNMPParaChange(neId); }))
             LogProcess::Error(code, "The changed SNMP parameters of a device could not be read");
         else
-            CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId); // polled again, with the new ones
+            // The device is polled again, with the new parameters.
+            CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId);
     });
 }
 
@@ -111,7 +112,7 @@ void CSnmpDeviceInfoTask::handleGatewayUpdateNotification(const ZarvoCmdMSG& mes
         account.iDevProtocol = properties.iDevProtocol;
         DevicePtr device;
         const u32 devId = properties.iDevID.asUnsigned();
-        constexpr bool isRegisteredLater = true; // others wait behind a silent device
+        constexpr bool isRegisteredLater = true; // other work must not wait for a device that doesn't respond
         if (devices.getDevInfoByDevID(devId, device, isRegisteredLater) == rc::Ok)
             devices.setProxyCollector(devId, CDeviceMgrUtil::isProxyCollectDevice(account));
     }
@@ -144,7 +145,8 @@ void CSnmpDeviceInfoTask::handleDeviceTypeUpdateNotification(const ZarvoCmdMSG& 
         CPMSLogger::writeLog({EnLogLevel::Info},
                              "Update device for device id :%u, new device type ID is : %u, new device version is %s",
                              device.ulDevId, device.usDevTypeID, device.strDevDetailVersion.c_str());
-        CSnmpDeviceInfo::getInstance().updateDevVersionbyID(device); // one that is not polled here is not known here
+        // Does nothing for devices that are not polled here.
+        CSnmpDeviceInfo::getInstance().updateDevVersionbyID(device);
         updated.push_back(device.ulDevId);
     }
     const bool isDone = !updated.empty() && updated.size() == request.updateDevTypeInfoLst.size();

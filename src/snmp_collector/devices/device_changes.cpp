@@ -1,4 +1,4 @@
-// What inventory, topology and the SNMP settings tell about devices that are known already.
+// Handles changes in the inventory, the topology and the SNMP settings for devices that are already loaded.
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 
 #include "collect_core/devices/changed_resources.h"
@@ -55,7 +55,7 @@ Result CSnmpDeviceInfo::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTy
     CPMSLogger::writeLog({EnLogLevel::Info}, "Device updated - device %u, device type %u, version %s", devId, devTypeId,
                          version.c_str());
     if (!record->get()->pTarget && isReachedBySnmp(*record->get()))
-        return updateSNMPParaChange(devId); // was behind its manager
+        return updateSNMPParaChange(devId); // until now, it was only reached through its manager
     return rc::Ok;
 }
 
@@ -81,7 +81,7 @@ Result CSnmpDeviceInfo::updateDevInfo(const AsnResourceNotifyList& notification,
         if (PMSGetDevTypeIDByDevID(devId, devTypeId) != rc::Ok) {
             CPMSLogger::writeLog({EnLogLevel::Warn},
                                  "CDeviceAdapterInterfaces::GetDevTypeIDByDevID failed for device id : %u", devId);
-            result = rc::NoTypeInfo; // the others go on
+            result = rc::NoTypeInfo; // the other devices are still processed
             continue;
         }
         const std::string version = versionOf(resource.lstattr).value_or("");

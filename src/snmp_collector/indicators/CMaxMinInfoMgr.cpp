@@ -24,7 +24,7 @@ void forEachChild(const XmlElement& parent, const char* name, const std::functio
 }
 
 void forEachResourceType(const XmlElement& parent, const std::function<void(const XmlElement&)>& visit) {
-    for (const XmlElement& child : parent.children) { // at any depth, and spelt exactly so
+    for (const XmlElement& child : parent.children) { // at any level; the names are case-sensitive
         if (child.name == "RESOURCE_TYPE") visit(child);
         forEachResourceType(child, visit);
     }

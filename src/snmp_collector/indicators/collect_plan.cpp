@@ -39,7 +39,7 @@ public:
         return rc::Ok;
     }
 
-    // Operands for a class of service lead to the plain ones, which may stand in a later indicator.
+    // Operands for a class of service refer to the plain operands, which may be in a later indicator.
     void linkHqosOperands() {
         for (CollectPlan::Indicator& indicator : m_plan.lstSnmpIndiConf)
             for (std::size_t i = 0; i < indicator.operands.size(); ++i) {
@@ -54,7 +54,7 @@ public:
     }
 
 private:
-    // The place of the operand's object; a new one is added when the configuration knows it.
+    // Gets the position of the operand's object. A new object is added if the configuration contains it.
     u32 object(const std::string& text, std::uint16_t& place) {
         std::string name = CSnmpIndi::getPlaceholderPart(text);
         if (name.empty()) {
@@ -90,12 +90,12 @@ private:
         }
         if (operand.rule != Field) return;
 
-        // {;"1}: the separator, and behind a quote and one character the number of the piece
+        // {;"1}: the separator, and after a quote and another character the number of the part.
         const auto open = text.find('{'), close = text.find('}', open);
         const auto pieces = open == text.npos || close == text.npos
                                 ? std::vector<std::string>()
                                 : CPMSCommonFunctions::SplitStr(text.substr(open + 1, close - open - 1), "\"");
-        operand.field = -1; // wrong: there is no such piece
+        operand.field = -1; // invalid: there is no such part
         if (pieces.size() < 2 || pieces[0].empty() || pieces[1].size() < 2) return;
         const std::string number = pieces[1].substr(1);
         if (!CPMSCommonFunctions::isNumeric(number)) return;
@@ -122,7 +122,8 @@ std::string keyOf(const IndicatorList& indicators, const std::vector<StructResIn
 
 u32 planFor(const IndicatorList& indicators, const std::vector<StructResIndicatorInfo>& extra, PlanPtr& plan) {
     static std::mutex mutex;
-    static std::unordered_map<std::string, std::weak_ptr<const CollectPlan>> plans; // they hold their indicators
+    // The plans keep their indicators alive.
+    static std::unordered_map<std::string, std::weak_ptr<const CollectPlan>> plans;
     const std::string key = keyOf(indicators, extra);
     {
         const std::lock_guard lock(mutex);

@@ -9,7 +9,7 @@
 
 namespace {
 
-// The schedule of a collection whose missed periods are read again.
+// Creates the schedule for a collection whose missed periods are read later.
 std::unique_ptr<CSnmpMendInfoPara> FormMendingInfo(const StCollectTask& task, const StCollectRes& resource) {
     auto mend = std::make_unique<CSnmpMendInfoPara>();
     const CollectionPtr collection = task.pStPMCollection->get();

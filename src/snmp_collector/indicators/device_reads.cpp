@@ -24,7 +24,7 @@ u32 readObject(const StDeviceInfo& device, bool overNeChannel, const std::string
     if (overNeChannel) {
         result = SnmpOverQx(device.ulDevId).get(pdu, getSnmpOverQxTarget());
     } else {
-        CSnmpDeviceInfo::getInstance().handleV3Registration(device); // it may have been silent until now
+        CSnmpDeviceInfo::getInstance().handleV3Registration(device); // it may not have responded until now
         CPMSCommonFunctions::SetSecParamToPdu(&device, pdu, nullptr);
         int status = 0;
         PPSnmp session(status);
@@ -76,7 +76,7 @@ u32 latestIndexOf(const Vb& binding, std::string& latestIndex) {
     else if (binding.get_value(number) == 0)
         latestIndex = '.' + std::to_string(number);
     else
-        return rc::NotANumber; // another OID would be read
+        return rc::NotANumber; // otherwise a different OID would be read
     return rc::Ok;
 }
 

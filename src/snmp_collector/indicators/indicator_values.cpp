@@ -32,7 +32,7 @@ bool isNumberText(std::string_view text) { // -?[0-9]+\.?[0-9]*
     return text.empty();
 }
 
-// One operand of one indicator.
+// The value of an operand of an indicator.
 struct OperandValue {
     enum Kind { Number, Text, Invalid, Backwards } kind = Number;
     long double value = 0;
@@ -86,7 +86,7 @@ OperandValue valueOf(const CollectPlan::Operand& operand, const StBaseRes& resou
     }
     const CSnmpMibObj& object = objects[place];
     if (!object.strOid.valid() && std::holds_alternative<std::monostate>(object.stCurValue))
-        return {OperandValue::Invalid}; // its template gives no OID for this resource
+        return {OperandValue::Invalid}; // its template has no OID for this resource
     const std::string& name = resource.pPlan->templates[place];
     switch (operand.rule) {
     case Current: return currentValue(object, name, valueType);
@@ -157,7 +157,7 @@ std::string ConverHexStringToDataTimeString(std::string_view hex) {
         return value;
     };
     char text[64];
-    const int direction = number(16, 2); // the character "+" or "-"; octet 14 holds tenths of a second
+    const int direction = number(16, 2); // the character "+" or "-"; octet 14 contains tenths of a second
     std::snprintf(text, sizeof text, "%d-%02d-%02d %02d:%02d:%02d%s%02d:%02d", number(0, 4), number(4, 2), number(6, 2),
                   number(8, 2), number(10, 2), number(12, 2),
                   direction == '+'   ? "+"
@@ -182,7 +182,7 @@ std::string fixedText(long double value, int decimals) {
         const long double scaled = (magnitude - integer) * powers[decimals];
         auto fraction = static_cast<std::int64_t>(scaled);
         const long double rest = scaled - fraction;
-        if (std::fabs(rest - 0.5L) > 1e-6L) { // else the digits behind decide, which printf knows exactly
+        if (std::fabs(rest - 0.5L) > 1e-6L) { // otherwise the next digits decide, which printf calculates exactly
             fraction += rest > 0.5L;
             if (fraction == static_cast<std::int64_t>(powers[decimals])) ++integer, fraction = 0;
             char buffer[40];

@@ -16,7 +16,7 @@ void replaceFirst(std::string& text, std::string_view placeholder, std::string_v
 
 bool isComplex(std::string_view mibIndex) { return mibIndex.starts_with('/'); }
 
-// An index that brings its own dot replaces the template's too.
+// If the index has its own dot, the template's dot is replaced too.
 std::string_view indexPlaceholder(std::string_view mibIndex) { return mibIndex.starts_with('.') ? DOT_INDEX : INDEX; }
 
 void specialHandlingHQosBeforeParse(std::string& oid, const NamedValues& values) {
@@ -27,7 +27,7 @@ void specialHandlingHQosBeforeParse(std::string& oid, const NamedValues& values)
     if (type->second != "1")
         oid = CAR_BW;
     else
-        oid.erase(at - 1, HQOS_TYPE.size() + 1); // with its dot
+        oid.erase(at - 1, HQOS_TYPE.size() + 1); // including its dot
 }
 
 void specialHandlingHQosAfterParse(std::string& oid) {
@@ -81,7 +81,8 @@ std::string replaceComplexPlaceholders(std::string text, const NamedValues& valu
         }
         const std::string placeholder = name.starts_with('<') ? name : '<' + name + '>';
         for (std::size_t at = 0; (at = text.find(placeholder, at)) != text.npos; at += value.size())
-            text.replace(at, placeholder.size(), value); // goes on behind the value, which may hold the name itself
+            // Continues after the value, because that may contain the placeholder's name.
+            text.replace(at, placeholder.size(), value);
     }
     return text;
 }
@@ -108,7 +109,7 @@ std::string CalculateTotalOid(const std::string& mibIndex, std::string oid, std:
 
 std::string CalculateBitsTotalOid(const std::string& mibIndex, std::string oid) {
     if (!isComplex(mibIndex)) replaceFirst(oid, indexPlaceholder(mibIndex), mibIndex);
-    replaceFirst(oid, DOT_TIMEBEGIN, ".0"); // 0 to 0: the latest measurement
+    replaceFirst(oid, DOT_TIMEBEGIN, ".0"); // 0 to 0 means the latest measurement
     replaceFirst(oid, DOT_TIMEEND, ".0");
     return replaceComplexPlaceholders(std::move(oid), parseComplexMibIndex(mibIndex));
 }
@@ -135,7 +136,7 @@ u32 getSLADataOID(const std::string& slaTemplate, const std::string& mibIndex, c
     const auto open = slaTemplate.find('['), close = slaTemplate.find(']');
     if (open == slaTemplate.npos || close == slaTemplate.npos) return rc::NoSlaTemplate;
     if (close < open) return badSlaTemplate("No3", "getSLADataOID");
-    std::string prefix = slaTemplate.substr(0, open == 0 ? 0 : open - 1); // the latest index brings the dot
+    std::string prefix = slaTemplate.substr(0, open == 0 ? 0 : open - 1); // the latest index includes the dot
     replaceFirst(prefix, indexPlaceholder(mibIndex), mibIndex);
     oid = prefix + latestIndex + slaTemplate.substr(close + 1);
     return rc::Ok;

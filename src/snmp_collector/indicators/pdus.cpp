@@ -12,14 +12,14 @@
 namespace CDataCollectionCommonFunctions {
 namespace {
 
-// Cuts the resource's objects into packets of `most`. `addObject` adds an object's binding, or not: constants take
-// their place in a packet all the same.
+// Divides the resource's objects into packets of at most `most`. `addObject` adds an object's binding, except for
+// constants, which still count.
 template <class AddObject>
 void fillPackets(CSnmpMibObjList& list, std::size_t most, PacketList& packets, const AddObject& addObject) {
     for (std::size_t first = 0; first < list.objects.size(); first += most) {
         StPacket packet;
         const std::size_t end = std::min(first + most, list.objects.size());
-        packet.pdu.reserve(end - first + 1); // mending adds one
+        packet.pdu.reserve(end - first + 1); // one more for reading missed periods
         packet.objects.reserve(end - first);
         for (std::size_t i = first; i < end; ++i)
             if (addObject(i, packet.pdu)) packet.objects.push_back(static_cast<std::uint16_t>(i));
@@ -31,14 +31,14 @@ bool isConstant(const CSnmpMibObj& object) {
     return !object.strOid.valid() && !std::holds_alternative<std::monostate>(object.stCurValue);
 }
 
-// A resource of constants alone needs no packet.
+// A resource with only constants needs no packet.
 u32 packetsMade(const CSnmpMibObjList& list, const PacketList& packets, const char* failure) {
     if (!packets.empty() || std::ranges::any_of(list.objects, isConstant)) return rc::Ok;
     CPMSLogger::writeLog({EnLogLevel::Warn}, "%s", failure);
     return rc::NoPdu;
 }
 
-// The object's OID for this round; false: a constant, which has its value now.
+// Sets the object's OID for this round. False: it is a constant, and its value was set.
 bool complete(CSnmpMibObj& object, const std::string& oid) {
     const MibIndexType type = getMibIndexType(oid);
     if (type != RealOid) {
@@ -68,7 +68,7 @@ bool isSla(const StBaseRes& resource) {
 
 u32 createPduToSend(const StPduRequest& request, PacketList& packets) {
     CSnmpMibObjList& list = *request.resource.pMibObjList;
-    // Without an object that tells which record an index means, history cannot be read.
+    // History can only be read if an object shows which record an index refers to.
     const CSnmpMendInfoPara* mend = request.mend && !request.mend->strRecordTimeOid.empty() ? request.mend : nullptr;
     const bool historyBase = request.resource.pIndiGroupInfo && request.resource.pIndiGroupInfo->bHistoryBase;
     std::optional<int> history;
@@ -114,7 +114,7 @@ u32 createPduForBITS(const StPduRequest& request, PacketList& packets) {
 u32 createSLAPduToSend(const StPduRequest& request, u32 indiGroupId, PacketList& packets) {
     CSnmpMibObjList& list = *request.resource.pMibObjList;
     const auto& templates = request.resource.pPlan->templates;
-    LatestIndexes latestIndexes = request.latestIndexes; // each is read once
+    LatestIndexes latestIndexes = request.latestIndexes; // each is only read once
     u32 result = rc::Ok;
 
     const auto dataOid = [&](const std::string& slaTemplate, std::string& oid) -> u32 {

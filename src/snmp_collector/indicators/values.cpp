@@ -26,7 +26,7 @@ std::string hex(std::string_view bytes, std::string_view separator) {
 std::string convertAsciiToHexString(std::string_view bytes) { return hex(bytes, "."); }
 std::string convertAsciiToHexStringWithoutDot(std::string_view bytes) { return hex(bytes, ""); }
 
-// The marker stands behind the last "@" of an indicator's first operand; the operand that comes first decides for all.
+// The marker is after the last "@" of an indicator's first operand. The operand that comes first decides for all.
 int checkIfHexString(const IndicatorList& indicators) {
     std::map<std::string_view, int> types;
     for (const IndicatorPtr& indicator : indicators) {
@@ -67,7 +67,7 @@ bool vbValueToString(const Vb& binding, StSnmpValue& value, int hexType) {
         binding.get_value(octets);
         octets.resize(std::min(octets.size(), kLongestText));
         if (hexType == 0)
-            value = std::move(octets); // readers of a text take what stands before its first zero byte
+            value = std::move(octets); // code that needs a text only reads it up to the first zero byte
         else
             value = hexType == 11 ? convertAsciiToHexStringWithoutDot(octets) : convertAsciiToHexString(octets);
         return true;
@@ -137,7 +137,7 @@ std::string printObjValue(const Vb& binding, std::string_view name) {
     return text;
 }
 
-// A copy begins a life of its own: without the mark "no value", and without the times of extremes.
+// The copy has no "no value" mark and no times of extremes.
 StructResourceData CopyResourceData(const StructResourceData& source) {
     StructResourceData copy = source;
     copy.bFinalValue = true;

@@ -20,8 +20,8 @@ void CSnmpCallbackProcessor::svc() {
     const std::stop_callback onExit(ZarvoExitToken(), [this] { m_session.stopEvents(); });
     while (m_bRunning && !ZarvoIsExit()) {
         try {
-            m_session.SNMPProcessEvents(1min); // both flags end it
-        } catch (const std::exception& e) {    // of one callback; the others go on
+            m_session.SNMPProcessEvents(1min); // both flags end it earlier
+        } catch (const std::exception& e) {    // thrown by one callback; the others are still called
             LogProcess::Error(rc::Failed, std::string("exception in an SNMP callback: ") + e.what());
         }
     }
@@ -50,10 +50,10 @@ u32 decryptCommunity(SnmpTarget& target, const std::string& context) {
     return rc::Ok;
 }
 
-// Calls `send` with the target that the device is to be asked by.
+// Calls `send` with the target for querying the device.
 template <class Send> int withCommunity(const SnmpTarget& stored, const std::string& context, const Send& send) {
     if (stored.get_version() == version3) return send(stored);
-    SnmpTarget target = stored; // wipes itself
+    SnmpTarget target = stored; // overwrites its communities on destruction
     if (decryptCommunity(target, context) == rc::Ok) return send(target);
     LogProcess::Warn("Community Decrypt failed");
     return snmp::Failed;

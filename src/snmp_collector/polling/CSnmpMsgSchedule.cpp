@@ -8,13 +8,13 @@
 
 using namespace std::chrono_literals;
 
-// How long a session waits for a device that says nothing before it serves another one.
+// How long a session waits for a device that doesn't respond before it serves another one.
 constexpr auto kPatience = 20ms;
 
 struct StSession {
     int status = snmp::Failed;
     CPPSnmp session{status};
-    std::vector<StDeviceReqHolder*> m_lstDevHolder; // that it serves
+    std::vector<StDeviceReqHolder*> m_lstDevHolder; // the devices that it serves
 };
 
 StPollingSettings StPollingSettings::configured() {
@@ -35,7 +35,7 @@ CSnmpMsgSchedule::CSnmpMsgSchedule(const std::optional<StPollingSettings>& setti
 
 CSnmpMsgSchedule::~CSnmpMsgSchedule() {
     stop();
-    m_dqSession.clear(); // the packets in flight go, and with them their rounds, which still know us
+    m_dqSession.clear(); // this discards the packets in flight and their rounds, which still refer to this object
 }
 
 void CSnmpMsgSchedule::pushSnmpReq(RoundPtr round) {
@@ -66,8 +66,8 @@ void CSnmpMsgSchedule::pushSnmpReq(RoundPtr round) {
 
 CPPSnmp* CSnmpMsgSchedule::GetAvailableSnmpToSendRequest(std::vector<StReqToSend>& requests) {
     CPPSnmp* session = nullptr;
-    bool devicesWait = false; // for a place, which time alone may give them
-    bool isCrowded = false;   // nobody tells when there is room again
+    bool devicesWait = false; // for a place in a session; only time may free one
+    bool isCrowded = false;   // there is no signal when this changes
     const auto& reports = CSnmpDataReportHandler::getInstance();
     const auto ready = [&] {
         const bool wasCrowded = std::exchange(isCrowded, reports.isCrowded());
@@ -86,7 +86,7 @@ CPPSnmp* CSnmpMsgSchedule::takeRequests(std::vector<StReqToSend>& requests) {
     StSession* const session = pickAvailableSnmp();
     if (!session) return nullptr;
     for (StDeviceReqHolder* holder : session->m_lstDevHolder) {
-        // A silent device is asked one thing at a time, what it did not answer first.
+        // A silent device only gets one request at a time, starting with those that it didn't answer.
         if (holder->enContact == StDeviceReqHolder::Silent)
             handleGranularityQueueCollection(*holder, holder->dqRetryReq, requests);
         handleGranularityQueueCollection(*holder, holder->dqPriorityReq, requests);
@@ -106,7 +106,7 @@ void CSnmpMsgSchedule::handleGranularityQueueCollection(StDeviceReqHolder& holde
     }
 }
 
-// A session with a free place gets the next device that waits for one; else one whose devices can be asked more.
+// Returns a session with a free place for the next waiting device, or else one that can send more to its devices.
 StSession* CSnmpMsgSchedule::pickAvailableSnmp() {
     const auto patientSince = Clock::now() - kPatience;
     StSession *leastLoaded = nullptr, *withRequests = nullptr;
@@ -128,7 +128,7 @@ StSession* CSnmpMsgSchedule::pickAvailableSnmp() {
         StDeviceReqHolder& holder = *m_dqReadyHolder.front();
         m_dqReadyHolder.pop_front();
         holder.bQueued = false;
-        if (!canSend(holder)) continue; // has fallen silent meanwhile; its next answer queues it again
+        if (!canSend(holder)) continue; // it has stopped responding in the meantime; its next answer queues it again
         holder.pSession = leastLoaded;
         leastLoaded->m_lstDevHolder.push_back(&holder);
         return leastLoaded;
@@ -167,7 +167,7 @@ void CSnmpMsgSchedule::requestEnded(StDeviceReqHolder& holder) {
     m_reqSemaphore.signal();
 }
 
-// ---- for others
+// ---- functions for other classes
 
 void CSnmpMsgSchedule::stop() {
     m_bStopped = true;

@@ -28,7 +28,7 @@ int CSnmpProcessor::svc() {
 
 void CSnmpProcessor::msgProcessSnmpObject(CPPSnmp& session, std::vector<StReqToSend>& requests) {
     const SnmpSendsTogether together;
-    std::map<u32, int> offline; // requests by device
+    std::map<u32, int> offline; // the number of requests by device
     for (StReqToSend& request : requests) {
         StDeviceReqHolder& device = *request.pHolder;
         const EnReqType type = request.pRound->uiReqType;
@@ -36,7 +36,7 @@ void CSnmpProcessor::msgProcessSnmpObject(CPPSnmp& session, std::vector<StReqToS
         try {
             if (CDevIPLinkUsageRateProcessor::isLinkUsageGroup(group)) {
                 linkUsage().addMsgToQueue(std::move(request.pRound));
-                request.pHolder.reset(); // the device is not asked
+                request.pHolder.reset(); // nothing is sent to the device
                 continue;
             }
             const u32 result = m_pDataCollectionHandler->handleDataCollectionReq(std::move(request), session);
@@ -44,7 +44,7 @@ void CSnmpProcessor::msgProcessSnmpObject(CPPSnmp& session, std::vector<StReqToS
                 ++offline[device.uiDevId];
             else if (result != rc::Ok && type == EnReqType::Ordinary)
                 ++device.uiTimeouts;
-        } catch (const std::exception& e) { // the round has ended, the others go on
+        } catch (const std::exception& e) { // this round has ended; the others continue
             LogProcess::Error(rc::Failed, std::string("exception in a collection request: ") + e.what());
         }
     }

@@ -36,7 +36,7 @@ void logDetails(const StCollectRound& round, const std::string& resId, const Pdu
     LogProcess::ForceLog(3, "SNMP_Device", text);
 }
 
-// The virtual system that the resource belongs to; empty: none. The tests of a device are its own.
+// The virtual system that the resource belongs to; empty: none. Tests belong to the device itself.
 std::string contextOf(const StCollectRes& resource, const _stPMCollectionInfo& collection) {
     if (isSla(resource)) return {};
     const std::string context = resource.oTestReply && resource.oTestReply->cmdCode == cmd::TestWithAttributes &&
@@ -78,7 +78,7 @@ void StSnmpCallbackData::pushAgain(bool afterTimeout) {
     m_schedule.pushSnmpReq(std::move(again));
 }
 
-// ---- on the way out
+// ---- sending
 
 bool StSnmpCallbackData::isThere() const { return device().enContact == StDeviceReqHolder::Answers; }
 
@@ -106,14 +106,14 @@ int StSnmpCallbackData::send(const Pdu& pdu, const SnmpTarget& target, DeviceRoa
     return m_road.get(m_session, pdu, target, std::move(answered));
 }
 
-// ---- on the way back
+// ---- receiving
 
 void StSnmpCallbackData::packetIsBack(int reason, int status, const Pdu& pdu) {
     device().enContact = reason == snmp::Timeout ? StDeviceReqHolder::Silent : StDeviceReqHolder::Answers;
     if (reason != snmp::Timeout) device().lastHeard = steady_clock::now();
     if (status == 0) {
         if (CSnmpDataReportHandler::getInstance().isDetailLogEnabled()) logDetails(round(), resId(), pdu);
-    } else if (LogProcess::isDebugEnabled()) { // a silent device would fill the log
+    } else if (LogProcess::isDebugEnabled()) { // only in the debug log, because a silent device would fill the log
         const bool isRefused = reason == snmp::Answered;
         LogProcess::Debug((isRefused ? "Receiving synchronous message has pdu errors. ResID:"
                                      : "Receiving synchronous message has errors. ResID:") +
@@ -149,12 +149,12 @@ bool StSnmpCallbackData::isRepeated() {
     }
     CPMSLogger::writeLog({EnLogLevel::Warn}, "DEVICE TIME OUT in SNMP CALL BACK  Device Id = %u", devId);
     CSnmpDeviceInfo::getInstance().setDevStatus(devId, false);
-    device().enContact = StDeviceReqHolder::Unknown; // its other requests end at once, without a packet
+    device().enContact = StDeviceReqHolder::Unknown; // its other requests end immediately, without a packet
     if (round().uiReqType != EnReqType::Test) ++device().uiTimeouts;
     return false;
 }
 
-// The samples of this period will come once more. They are to follow on those of the last period.
+// The samples of this period will be read again. They must be compared with those of the last period.
 void StSnmpCallbackData::forgetSamples() {
     CSnmpMibObjList& list = *m_resource.pMibObjList;
     const std::lock_guard lock(list.m_lock);
@@ -166,7 +166,7 @@ void StSnmpCallbackData::handleReport() {
     const refl::CDateTime now = CollectClock::instance().now();
     const auto lastResponse = task.lastResponse;
     task.answered<seconds>(minutes(task.uCollectPeriod));
-    // A late round of the last period may have ended in this one: what was counted since then is no period's growth.
+    // If a late round of the last period ended in this one, the increase since then doesn't belong to one period.
     if (round().uiReqType == EnReqType::Ordinary &&
         now - ceil<milliseconds>(task.lastResponse - lastResponse) > round().varCollectTime)
         m_resource.bFirstCollection = true;
@@ -178,7 +178,7 @@ void StSnmpCallbackData::handleReport() {
 
 void StSnmpCallbackData::reportFailure(u32 result) {
     if (result == rc::V3UnknownEngine && !round().bTimeoutRetried) { // the device has been replaced
-        device().enContact = StDeviceReqHolder::Unknown;             // asks it for its engine first
+        device().enContact = StDeviceReqHolder::Unknown;             // its engine is discovered first
         return pushAgain(true);
     }
     const u32 code = CPMSCommonFunctions::getSNMPErrorCode(result);
@@ -194,7 +194,7 @@ u32 CDataCollectionHandler::handleDataCollectionReq(StReqToSend request, CPPSnmp
         trip->fail(rc::DeviceOffline);
         return rc::DeviceOffline;
     }
-    if (leftOut) { // which has been reported
+    if (leftOut) { // this has already been reported
         resource.bFirstCollection = true;
         trip->leaveOut();
         return rc::PreviousUnfinished;

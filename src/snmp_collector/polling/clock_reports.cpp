@@ -1,4 +1,4 @@
-// Clock measurements: one answer holds a series, and each of its samples becomes a record.
+// Clock measurements: an answer contains a series, and each of its samples becomes a record.
 #include "messages/commands.h"
 #include "snmp_collector/polling/CDataCollectionHandler.h"
 
@@ -17,16 +17,16 @@ namespace {
 
 enum BitsType { TIE = 1, TOFF = 2, MTIE = 3, MTIEOther = 4 };
 
-constexpr std::size_t kDigits = 8;                      // of a field: 32 bits in hexadecimal
-constexpr std::size_t kSeriesWidth = 2, kMTIEWidth = 3; // fields of a record
+constexpr std::size_t kDigits = 8;                      // digits in a field: 32 bits in hexadecimal
+constexpr std::size_t kSeriesWidth = 2, kMTIEWidth = 3; // number of fields in a record
 constexpr u32 kMissing = 0x7FEEEEEE;
 
 void refuse(const char* why, const LocationInfo& place = std::source_location::current()) {
     LogProcess::Error(rc::Failed, why, place);
 }
 
-// The records of a text: a count, then so many records of `width` fields. A text with other characters is refused, and
-// `valid` with all that follow it in the report.
+// Reads the records in a text: their number, followed by the records, which have `width` fields. If the text contains
+// other characters, it is rejected, and `valid` becomes false, which also rejects the texts after it in the report.
 std::vector<std::vector<u32>> readRecords(const StSnmpValue& value, std::size_t width, bool& valid) {
     using CDataCollectionCommonFunctions::hexStringToNumber;
     std::vector<std::vector<u32>> records;
@@ -56,7 +56,7 @@ std::int32_t sampleValue(u32 field) {
     return field == kMissing ? static_cast<std::int32_t>(FORMULA_INVALID_VALUE) : static_cast<std::int32_t>(field);
 }
 
-// The operand "A" is the sample, all others are 0.
+// The operand "A" is the sample; all others are 0.
 StIndicatorValue valueOf(const StructIndicatorInfo& indicator, std::int32_t sample) {
     StFormulaValues values;
     if (indicator.perfVarList)
@@ -78,7 +78,7 @@ ReportPtr clockReport(const StCollectRound& round, u32 seconds) {
     return record;
 }
 
-void dumpPMDataForTOFF(const std::string& resId) { // a long series: the data manager writes it out at once
+void dumpPMDataForTOFF(const std::string& resId) { // the series is long, so the data manager must write it immediately
     constexpr int toffIndicator = 87001;
     ASNCommon::AsnResourceIdIndicatorId message;
     message.strResId = AsnOcts(resId);
@@ -114,7 +114,7 @@ void CDataCollectionHandler::handleBITSDataReport(StCollectRound& round, int bit
             dumpPMDataForTOFF(round.pCollectTask->pStPMCollection->get()->oCollectionIndex.strResID);
     } else if (bitsType == MTIE || bitsType == MTIEOther) {
         std::map<std::pair<u32, u32>, std::vector<std::int32_t>> byTimeAndInterval;
-        std::size_t place = 0; // an object without a series keeps its place
+        std::size_t place = 0; // objects without a series are counted too
         for (const auto& answer : round.lstBitsValues)
             for (const StOidValue& item : answer) {
                 for (const auto& fields : readRecords(item.stValue, kMTIEWidth, valid)) {

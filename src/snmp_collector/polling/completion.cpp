@@ -1,4 +1,4 @@
-// A complete round on its way to its record, and missed periods, which are read again from devices that keep them.
+// Creates the record for a complete round, and reads missed periods from devices that store them.
 #include "snmp_collector/polling/CDataCollectionHandler.h"
 
 #include "loggers/pms_logger.h"
@@ -6,9 +6,10 @@
 
 namespace {
 
-constexpr int kMostRepeats = 2; // of one missed period
+constexpr int kMostRepeats = 2; // for a missed period
 
-// Parameters that can be used: without an object that holds the latest record's time nothing is mended.
+// Returns the parameters if they are usable. Missed periods can only be read if an object contains the time of the
+// latest record.
 CSnmpMendInfoPara* mendOf(const StCollectRes& resource) {
     CSnmpMendInfoPara* mend = resource.pMendPara.get();
     return mend && !mend->strRecordTimeOid.empty() ? mend : nullptr;
@@ -22,7 +23,7 @@ std::string resIdOf(const StCollectRound& round) {
     return round.pCollectTask->pStPMCollection->get()->oCollectionIndex.strResID;
 }
 
-// Year, month, day, hour, minutes and seconds of an SNMP DateAndTime, in the NE's time.
+// Converts year, month, day, hour, minutes and seconds of an SNMP DateAndTime, in the NE's time.
 refl::CDateTime recordTime(const std::string& octets, const CSnmpMendInfoPara& mend, bool historyBased,
                            bool isMending) {
     if (octets.size() < 7) return refl::CDateTime::Null();

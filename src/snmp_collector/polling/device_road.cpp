@@ -27,7 +27,7 @@ DeviceRoad::DeviceRoad(DevicePtr to, u32 indiGroupId, std::string virtualSystem)
 }
 
 int DeviceRoad::get(CPPSnmp& session, const Pdu& pdu, const SnmpTarget& to, Answered answered) const {
-    constexpr std::size_t longestPdu = 1400; // bytes that an Ethernet frame carries whole
+    constexpr std::size_t longestPdu = 1400; // number of bytes that fit into one Ethernet frame
     if (const std::size_t length = pdu.get_asn1_length(); length > longestPdu)
         CPMSLogger::writeLog({EnLogLevel::Info}, "The Pdu Length is %zu, Please Change the configuration", length);
     const int result =

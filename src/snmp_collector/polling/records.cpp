@@ -1,4 +1,4 @@
-// What a round has read becomes one record.
+// Creates a record from the values of a round.
 #include "snmp_collector/polling/CDataCollectionHandler.h"
 
 #include "loggers/pms_logger.h"
@@ -84,7 +84,7 @@ ReportPtr newReport(const StCollectRound& round) {
     record->uGranularity = round.pCollectTask->uCollectPeriod;
     record->uCollType = collection->oCollectionIndex.enColType;
     if (record->uCollType == EnCollectionType::DataAndTca && !isPolled(collection->uMonitorStatus))
-        record->uCollType = EnCollectionType::Tca; // read for the thresholds alone
+        record->uCollType = EnCollectionType::Tca; // only read for the thresholds
     record->uErrCode = round.uiResult;
     return record;
 }
@@ -106,7 +106,7 @@ bool CDataCollectionHandler::addReportToDB(StCollectRound& round) {
                 IndicatorResult result = evaluate(planned, resource, interval);
                 hasValue |= result.kind == IndicatorResult::Number || result.kind == IndicatorResult::Text;
                 if (result.kind == IndicatorResult::Backwards)
-                    backwards = resource.bFirstCollection = true; // the other counters began anew, too
+                    backwards = resource.bFirstCollection = true; // the other counters were reset too
                 value.strValue =
                     result.kind == IndicatorResult::Text
                         ? std::move(result.text)

@@ -12,7 +12,7 @@ RoundTrip::RoundTrip(StBaseRound& round, StBaseRes& resource, DeviceRoad road, c
       m_resource(resource),
       m_road(std::move(road)),
       m_sender(sender) {
-    m_round.uiResult = rc::Failed; // until its packets are made
+    m_round.uiResult = rc::Failed; // until its packets have been created
 }
 
 void RoundTrip::fail(u32 result) {
@@ -21,7 +21,7 @@ void RoundTrip::fail(u32 result) {
     }
 }
 
-// ---- on the way out
+// ---- sending
 
 u32 RoundTrip::start() {
     if (!m_road.target) {
@@ -46,7 +46,7 @@ u32 RoundTrip::start() {
         });
 }
 
-// Asks for its SNMPv3 engine, which every device tells.
+// Discovers the device's SNMPv3 engine, which needs no user.
 u32 RoundTrip::findDevice() {
     return get({}, m_road.withoutUser(), [self = shared_from_this()](int reason, const Pdu& answer) {
         if (reason == snmp::Answered) {
@@ -84,7 +84,7 @@ u32 RoundTrip::get(const Pdu& pdu, const SnmpTarget& target, DeviceRoad::Answere
     return rc::RequestNotSent;
 }
 
-// ---- on the way back
+// ---- receiving
 
 bool RoundTrip::isAnswer(int reason, const Pdu& answer) {
     const int status = resultOf(reason, answer);
@@ -118,7 +118,7 @@ bool RoundTrip::takeValues(const Pdu& answer, std::span<const std::uint16_t> obj
         if (place < objects.size()) {
             if (!vbValueToString(binding, value, m_resource.pPlan->hexType) && LogProcess::isDebugEnabled())
                 withoutValue += ' ' + binding.get_printable_oid();
-        } else if (OctetStr octets; binding.get_value(octets) == 0) { // a record's time: bytes may be 0
+        } else if (OctetStr octets; binding.get_value(octets) == 0) { // may be a record's time, whose bytes can be 0
             value = std::move(octets);
         }
         const std::size_t object = place < objects.size() ? objects[place++] : list.objects.size();

@@ -33,7 +33,7 @@ protected:
     using StPduRequest = CDataCollectionCommonFunctions::StPduRequest;
 
     // ---- sending
-    virtual bool isThere() const = 0; // for SNMPv3 devices, which are registered then; this waits for the device
+    virtual bool isThere() const = 0; // whether an SNMPv3 device responds; registering it waits for its answer
     virtual void startAgain() = 0;    // runs on a worker: the device is reachable
     virtual StPduRequest request() const = 0;
     virtual u32 createPackets(const StPduRequest&, PacketList&) = 0;

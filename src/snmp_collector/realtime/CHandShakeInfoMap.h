@@ -7,8 +7,8 @@
 #include <mutex>
 #include <set>
 
-// When the clients of sessions last sent a handshake. A client is considered gone after SNMP_RTP_TIME_OUT_COUNT
-// minutes.
+// When the clients of sessions last sent a handshake. After SNMP_RTP_TIME_OUT_COUNT minutes without one, a client
+// is considered gone.
 class CHandShakeInfoMap {
 public:
     static CHandShakeInfoMap& getInstance();

@@ -34,7 +34,7 @@ void CIPCommonRTPResponseHandler::updtDataRptIntoRespHandlerMap(const qPMSRTP::Q
         if (++collected.received < collected.records.size()) return;
         answer = std::move(collected.merged);
     }
-    deleteReqObjFromRespHandlerMap(key); // its client may begin another one as soon as it has the answer
+    deleteReqObjFromRespHandlerMap(key); // the client may start a new request as soon as it has the answer
     if (CPMSCommonFunctions::sendExternalReqMsg(answer, client,
                                                 {.procId = kSnmpCollectorProcess, .taskMgrId = kRtpSchedule}) == 0)
         CPMSLogger::writeLog({EnLogLevel::Info}, "IP Common response sent successfully");

@@ -48,7 +48,7 @@ void sendRTPreport(StRTPReqInfo& record, const qPMSRTP::QAsnRTPDataRpt& report) 
             CPMSLogger::writeLog({EnLogLevel::Info}, "Send Test Result to sever failed.");
         return;
     }
-    if (record.bStopMark.exchange(true)) return; // it has its one report
+    if (record.bStopMark.exchange(true)) return; // it has already got its only report
     client.cmdCode = record.uClientKind == EnClientKind::IPCommon ? cmd::IPCommonData : cmd::IPCommonBatchData;
     CIPCommonRTPResponseHandler::getInstance().updtDataRptIntoRespHandlerMap(report, client);
 }

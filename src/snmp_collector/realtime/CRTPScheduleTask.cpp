@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::chrono::seconds kTick{5};
 
-// The same resource for other OIDs, without samples. A round that is out finishes on the old one.
+// Copies the resource for other OIDs, without samples. A round in progress finishes with the old one.
 std::shared_ptr<StRTPCollectRes> withMibIndex(const StRTPCollectRes& old, std::shared_ptr<const std::string> mibIndex) {
     auto fresh = std::make_shared<StRTPCollectRes>();
     fresh->pPlan = old.pPlan;
@@ -25,7 +25,7 @@ std::shared_ptr<StRTPCollectRes> withMibIndex(const StRTPCollectRes& old, std::s
     return fresh;
 }
 
-// The next round has nothing to subtract. A report that is being made is not disturbed.
+// The next round has no earlier sample. The lock protects a report that is being created.
 void beginAnew(StRTPCollectRes& resource) {
     const std::lock_guard lock(resource.pMibObjList->m_lock);
     resource.bFirstCollection = true;
@@ -130,18 +130,18 @@ void CRTPScheduleTask::ZarvoTaskTimeInterval(long timerId) {
             pushToCollectionQueue(task, refreshedDevices);
 
         const refl::CDateTime next = task->varNextCollectTime + std::chrono::seconds(record.ulPeriod);
-        createRTPCollectTask(task, next > m_varTakenUntil // else it is shorter than a tick, or was held up
-                                       ? next
-                                       : getNextRTPTime(m_varTakenUntil, record.ulPeriod));
+        // Otherwise the period is shorter than a tick, or the tick was late.
+        createRTPCollectTask(task, next > m_varTakenUntil ? next : getNextRTPTime(m_varTakenUntil, record.ulPeriod));
     }
 }
 
-// A tick takes what is due nearest to it: ticks come a little early or late, and no round may fall between two.
+// Each tick takes the tasks that are due closest to it. Ticks may be slightly early or late, and no task must be
+// missed.
 RTPTaskList CRTPScheduleTask::takeDue(refl::CDateTime now) {
     const refl::CDateTime until = now + std::chrono::milliseconds(kTick) / 2;
     const bool isClockSetBack = until < m_varTakenUntil;
     m_varTakenUntil = until;
-    if (isClockSetBack) // what was planned would come too late
+    if (isClockSetBack) // otherwise the planned tasks would run too late
         for (const auto& [time, task] : std::exchange(m_mapRTPCollectTask, {}))
             createRTPCollectTask(task, getNextRTPTime(until, task->pReqInfo->ulPeriod));
 

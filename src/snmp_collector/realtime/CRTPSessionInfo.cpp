@@ -71,7 +71,7 @@ void CRTPSessionInfo::removeRTPReqfromRTPSession(const StRTPReqInfo& gone) {
 
 RTPRecordList CRTPSessionInfo::take(const std::function<bool(const StRTPReqInfo&)>& isWanted, bool oneOfEachSession) {
     RTPRecordList taken;
-    std::set<StRTPClientKey> sessions; // of which one was taken
+    std::set<StRTPClientKey> sessions; // those from which a record was taken
     const std::lock_guard lock(m_lock);
     for (auto session = m_sessions.begin(); session != m_sessions.end();) {
         RTPRecordList& records = session->second;

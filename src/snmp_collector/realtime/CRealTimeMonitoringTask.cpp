@@ -42,7 +42,7 @@ void CRealTimeMonitoringTask::handleStartRTPRequest(const ZarvoCmdMSG& message) 
     QAsnStartRTPReq request;
     QAsnStartRTPRsp response;
     if (!decode(message, request, "Decode Failed in Start RTP request CRealTimeMonitoringTask:QAsnStartRTPReq"))
-        response.response.result = u32{rc::EncodeFailed}; // the code that clients know
+        response.response.result = u32{rc::EncodeFailed}; // clients expect this code
     else if (const u32 code = processStartRTPInfo(getRTPSessionInfoFromAsn(request, message))) {
         LogProcess::Warn("Failed to perform start operation for the RTP resources");
         response.response.result = code;
@@ -89,7 +89,7 @@ void CRealTimeMonitoringTask::handleResumeRTPReq(const ZarvoCmdMSG& message) {
               "Decode Failed in Resume RTP request CRealTimeMonitoringTask:QAsnSusResRTPReq");
 }
 
-// A request for another status than the command's changes nothing.
+// If the status in the request doesn't match the command, nothing is changed.
 void CRealTimeMonitoringTask::setStatus(const ZarvoCmdMSG& message, int status, void (*set)(const RTPRecordList&),
                                         const char* decodeFailure) {
     QAsnUpdateRTPStatusReq request;

@@ -51,7 +51,7 @@ void CSnmpRTPMsgSchedule::stop() {
     m_ready.notify_all();
 }
 
-// A round that is larger than the window goes alone.
+// A round that is larger than the window is sent alone.
 bool CSnmpRTPMsgSchedule::fits(const StDevReqHolder& holder) const {
     return !holder.dqRTPReq.empty() &&
            (holder.ulInProcessCount == 0 ||

@@ -8,9 +8,9 @@
 
 namespace {
 
-// One report for each client, with its sessions in order.
+// Sends one report to each client, with its sessions in order.
 void sendMsgToClientToStopRTP(const RTPRecordList& records, u32 clientCommand) {
-    std::map<StRTPClientKey, std::map<u32, std::list<std::string>>> removed; // by client, by session
+    std::map<StRTPClientKey, std::map<u32, std::list<std::string>>> removed; // by client and session
     for (const RTPRecord& record : records)
         removed[{0, record->oClient}][record->nRequestId].push_back(record->strResID);
     for (const auto& [client, sessions] : removed) {
@@ -34,7 +34,7 @@ void stop(const RTPRecordList& records, u32 clientCommand) {
         return;
     }
     sendMsgToClientToStopRTP(records, clientCommand); // before the values stop
-    // An answer for several resources is still to come.
+    // Clients that expect a single answer for several resources still get it.
     for (const RTPRecord& record : records)
         if (record->uClientKind != EnClientKind::Session)
             CRTPCommonFunctions::processErrorRTPData(*record, CollectClock::instance().now(), rc::MissingRecord);

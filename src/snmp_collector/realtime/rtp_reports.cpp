@@ -1,4 +1,4 @@
-// A complete round becomes a report for the client.
+// Creates the report for the client from a complete round.
 #include "common/constants.h"
 #include "pm_common/database.h"
 #include "pm_common/texts.h"
@@ -18,7 +18,7 @@ bool mayBeNegative(const StructIndicatorInfo& indicator) {
     return indicator.nValueType == 4 || indicator.nValueType == 5;
 }
 
-// Percentages are cut to their range; other values outside the configured one are none.
+// Percentages are limited to their range; other values outside their range become invalid.
 long double computeRawMaxMinValues(long double value, const StructIndicatorInfo& indicator, bool isQLT5400) {
     if (isInvalidValue(value)) return value;
     long double checked = value;
@@ -28,7 +28,7 @@ long double computeRawMaxMinValues(long double value, const StructIndicatorInfo&
     return value < 0 && !mayBeNegative(indicator) ? 0 : value;
 }
 
-// The caller holds the lock of the resource's objects.
+// The caller must hold the lock of the resource's objects.
 void prepareReportData(StRTPCollectRound& round, refl::CDateTime time, std::chrono::milliseconds interval,
                        qPMSRTP::QAsnRTPDataRpt& report) {
     const StRTPCollectRes& resource = *round.pCollectRes;
@@ -82,7 +82,7 @@ void CRTPDataCollectionHandler::handleRTPReport(StRTPCollectRound& round) {
     qPMSRTP::QAsnRTPDataRpt report;
     {
         const std::lock_guard lock(resource.pMibObjList->m_lock);
-        if (resource.bFirstCollection.exchange(false)) return; // the next round has something to subtract
+        if (resource.bFirstCollection.exchange(false)) return; // the next round has an earlier sample to subtract
         prepareReportData(round, round.varCollectTime, round.pCollectTask->ulRespInterval, report);
     }
     CRTPCommonFunctions::sendRTPreport(*round.pCollectTask->pReqInfo, report);

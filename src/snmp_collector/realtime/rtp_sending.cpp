@@ -1,4 +1,4 @@
-// Rounds of real time on their way to the devices and back.
+// Sends real-time rounds to devices, and receives the answers.
 #include "common/result_codes.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/clock.h"
@@ -74,10 +74,10 @@ private:
         refl::CDateTime time;
         std::uint16_t object;
     };
-    std::map<std::string, Asked> mapSentOid; // one-second rounds: which sample an OID is
+    std::map<std::string, Asked> mapSentOid; // for one-second rounds: the sample that an OID refers to
 };
 
-// The same round waits for a worker once more.
+// Queues the same round again.
 void StRTPCallbackCtx::startAgain() {
     task().bAnswered = true;
     m_request.places.queue().pushSnmpReq(m_request.pRound);
@@ -97,13 +97,13 @@ u32 StRTPCallbackCtx::createPackets(const StPduRequest& request, PacketList& pac
                              : createPduToSend(request, packets);
 }
 
-// The device keeps a record for each second: as many of the latest as the period has seconds.
+// The device stores a record for each second. This requests the latest ones, one for each second of the period.
 u32 StRTPCallbackCtx::createPduToSendfor1Sec(const StPduRequest& request, PacketList& packets) {
     const auto& templates = request.resource.pPlan->templates;
     for (std::size_t object = 0; object < templates.size(); ++object) {
         std::string indexOid;
         const u32 code = getSLALastestDataIndexOID(templates[object], request.mibIndex, indexOid);
-        if (code == rc::PlainTemplate) continue; // has no history
+        if (code == rc::PlainTemplate) continue; // it has no history
         if (code != rc::Ok) return code;
         const std::string latest = request.latestIndexes.at(indexOid);
         const std::size_t last = latest.rfind('.') + 1;
@@ -127,7 +127,7 @@ u32 StRTPCallbackCtx::createPduToSendfor1Sec(const StPduRequest& request, Packet
     return packets.empty() ? rc::NoPdu : rc::Ok;
 }
 
-// Requests over the NE channel take no place in the session, which is gone before the last of them is back.
+// Requests over the NE channel don't occupy a place in the session, because they may outlive it.
 int StRTPCallbackCtx::send(const Pdu& pdu, const SnmpTarget& target, DeviceRoad::Answered answered) {
     if (m_road.overNeChannel) return m_road.get(m_session.snmp, pdu, target, std::move(answered));
     const u32 window = m_session.packetSent();

@@ -1,4 +1,4 @@
-// What clients ask for becomes records and collect tasks.
+// Converts the requests of clients to records and collect tasks.
 #include "collect_core/indicators/device_indicators.h"
 #include "collect_core/library.h"
 #include "loggers/pms_logger.h"
@@ -34,7 +34,7 @@ _stDevVersion versionFor(const StDeviceInfo& device, u32 indiGroupId) {
     return version;
 }
 
-// The requested ones, in the order of the request.
+// Returns the requested indicators, in the order of the request.
 IndicatorList getIndiListForRTP(const StRTPReqInfo& record, const IndicatorList& ofGroup) {
     IndicatorList wanted;
     for (const u32 id : record.lstIndiID)
@@ -52,7 +52,7 @@ std::optional<std::string> mibIndexOf(const qPMSBase::QAsnPerfResource& resource
     return {};
 }
 
-// Null: the record cannot be watched.
+// Null: the record can't be watched.
 RTPTask makeRTPCollectObject(const RTPRecord& record) {
     const u32 group = record->ulIndiGroupID;
     const auto refuse = [](const std::string& why, unsigned id) {
@@ -63,7 +63,7 @@ RTPTask makeRTPCollectObject(const RTPRecord& record) {
     if (getIndicatorGroupDetailByID(group, resource->pIndiGroupInfo) != rc::Ok)
         return refuse("Get indi group info failed. Resource id:" + record->strResID + ", IndiGrpId:", group);
     auto& devices = CSnmpDeviceInfo::getInstance();
-    constexpr bool isRegisteredLater = true; // by its first round: the client does not wait for the device
+    constexpr bool isRegisteredLater = true; // during the first round, so that the client doesn't wait for the device
     if (devices.getDevInfoByDevID(record->uNeID, resource->pDeviceInfo, isRegisteredLater) != rc::Ok)
         return refuse("Get dev info, Failed. dev Id:", record->uNeID);
     devices.refreshDevConnStatusByID(record->uNeID);
@@ -117,7 +117,7 @@ RTPRecordList getRTPSessionInfoFromAsn(const qPMSRTP::QAsnStartRTPReq& request, 
             const RTPRecord record = recordOf(resource, group);
             record->nRequestId = request.sessionID.asUnsigned();
             record->oClient = replyAddress(command, 0);
-            // Slow devices answer one resource after the other.
+            // Slow devices answer for one resource after another.
             const bool isSlow = resource.tdtName.valueOrDefault() == "K8TRANS";
             record->ulPeriod = isSlow ? period * resources : period;
             const u32 timeout = isSlow ? record->ulPeriod : period * resources + 2;

@@ -1,4 +1,4 @@
-// A running session changes, or ends.
+// Changes and ends running sessions.
 #include "common/result_codes.h"
 #include "loggers/pms_logger.h"
 #include "snmp_collector/realtime/CHandShakeInfoMap.h"
@@ -26,7 +26,7 @@ u32 updateRTPSessions(const qPMSRTP::QAsnUpdateRTPReq& request, const StReceiver
     const RTPRecord first = known.front();
     const u32 period = request.period.asUnsigned();
     const bool hasNewPeriod = period != 0 && period != first->ulPeriod;
-    std::map<std::string, std::string> mibIndexes; // of resources that are watched already
+    std::map<std::string, std::string> mibIndexes; // the indexes of resources that are already watched
     for (const RTPRecord& record : known) mibIndexes.try_emplace(record->strResID, *record->strMibIndex.get());
 
     RTPRecordList added, modified;
@@ -43,9 +43,9 @@ u32 updateRTPSessions(const qPMSRTP::QAsnUpdateRTPReq& request, const StReceiver
         if (same == known.end())
             added.push_back(record);
         else if (hasNewPeriod || (*same)->lstIndiID != record->lstIndiID)
-            modified.push_back(record); // the old one stays among those that end
+            modified.push_back(record); // the old record stays in `known`, whose records end
         else
-            known.erase(same); // goes on
+            known.erase(same); // unchanged, so it continues
     }
     CRTPScheduleTask::deleteRTPCollectInfo(known);
     for (const RTPRecord& record : known) CRTPSessionInfo::getInstance().removeRTPReqfromRTPSession(*record);

@@ -16,7 +16,7 @@ void CDataCollectionQueue::addToQueue(ReportPtr record) {
     }
     const bool isGood = record->uErrCode == rc::Ok;
     std::unique_lock lock(m_lock);
-    if (!isGood && m_failed >= m_maxFailed) return; // a network that is away fills no log
+    if (!isGood && m_failed >= m_maxFailed) return; // not logged, because an outage of the network would fill the log
     if (isGood && m_good >= m_maxRecords) {
         lock.unlock();
         CPMSLogger::writeLog({EnLogLevel::Info}, " The data queue is full Started:, over %zu", m_maxRecords);

@@ -15,7 +15,7 @@ void CDataTransferProcessor::finish() {
 }
 
 int CDataTransferProcessor::svc() {
-    ReportList records; // what the store did not take goes along next time
+    ReportList records; // records that the store didn't accept are sent with the next ones
     while (m_bRunning && !ZarvoIsExit()) {
         become_leader();
         m_pDataQueue.waitForRecords(2s, m_bRunning);
@@ -34,7 +34,7 @@ void CDataTransferProcessor::transferData(ReportList& records) {
         if (processPMData(&records, nullptr) != 0)
             CPMSLogger::writeLog({EnLogLevel::Warn},
                                  "CDataTransferProcessor::transferData,Failed to insert the Data in the data base");
-    } catch (const std::exception& e) { // the thread goes on, and what is left in the list goes along next time
+    } catch (const std::exception& e) { // the thread continues, and the remaining records are sent with the next ones
         CPMSLogger::writeLog({EnLogLevel::Warn}, "Catch One exception in CDataTransferProcessor::svc: %s", e.what());
     }
 }

@@ -63,7 +63,7 @@ void CDevIPLinkUsageRateCollHandler::handleDataCollectionReq(u32 answeringProces
     }
 }
 
-// Each NE manager answers for its own resources: all answers together tell which resources have none.
+// Each NE manager answers for its own resources, so only all answers together show which resources have no rate.
 std::optional<CDevIPLinkUsageRateCollHandler::Rates>
 CDevIPLinkUsageRateCollHandler::processCollectionRequest(u32 answeringProcess, std::span<const RoundPtr> batch,
                                                          std::string& reason) const {

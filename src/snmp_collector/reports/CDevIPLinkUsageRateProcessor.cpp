@@ -48,13 +48,13 @@ int CDevIPLinkUsageRateProcessor::svc() {
         }
     }
     elect_new_leader();
-    m_stop.signal(); // the next thread
+    m_stop.signal(); // wakes the next thread
     return 0;
 }
 
 void CDevIPLinkUsageRateProcessor::msgProcess(const std::vector<RoundPtr>& rounds) {
     constexpr u32 defaultManager = 126;
-    std::map<std::tuple<u32, u32, u32>, std::vector<RoundPtr>> batches; // by group, answering process and period
+    std::map<std::tuple<u32, u32, u32>, std::vector<RoundPtr>> batches; // by group, process to query, and period
     for (const RoundPtr& round : rounds) {
         const CollectionPtr collection = round->pCollectTask->pStPMCollection->get();
         const u32 groupId = collection->oCollectionIndex.ulIndiGroupID, neId = collection->oPMRes.uNeID;

@@ -49,7 +49,7 @@ void CHAAPDataCollectProcessor::processHAAPResData(StHAAPResData item) {
     if (open == m_mapHaapData.end()) return handleFirstRawDataReport(key, std::move(item));
 
     StHAAPDataValue& window = open->second;
-    if (window.varWindowTime < record.varMonitorTime) { // it has ended without a record on its end
+    if (window.varWindowTime < record.varMonitorTime) { // the period has ended, but there was no record for its end
         window.resData.varMonitorTime = window.varWindowTime;
         window.resData.varNEMonitorTime = window.varWindowNETime;
         sendHaapDataResultToReportHandler(window.resData, window.uPeriod, &window);

@@ -60,7 +60,7 @@ void CQorvaneDataCollectionQueue::processQueue() {
     }
     if (sent == records.size()) return;
 
-    // The oldest are given up when the remote system stays away.
+    // If the remote system stays unavailable, the oldest records are discarded.
     const std::lock_guard lock(m_lock);
     records.erase(records.begin(), records.begin() + sent);
     std::ranges::move(m_records, std::back_inserter(records));
@@ -87,12 +87,12 @@ bool CQorvaneDataCollectionQueue::send(std::span<const ReportPtr> records) const
             group.lstIndiData.push_back({static_cast<int>(value.uIndiID), value.strValue.value_or("")});
         request.lstNEIndiData.push_back({static_cast<int>(record->uDevID), {std::move(group)}});
     }
-    StIndiDataResp response{.retCode = -1}; // which an answer that says nothing leaves
+    StIndiDataResp response{.retCode = -1}; // stays like this if the answer has no code
     const int result = httpProxySendCollectData(request, response, kTimeout);
     if (result != 0)
         CPMSLogger::writeLog({EnLogLevel::Warn}, "%zu records not sent to the remote PM system: 0x%X", records.size(),
                              static_cast<unsigned>(response.retCode));
-    else if (response.retCode != 0) // it would refuse them again
+    else if (response.retCode != 0) // it would reject them again
         CPMSLogger::writeLog({EnLogLevel::Warn}, "The remote PM system has refused %zu records: %d", records.size(),
                              response.retCode);
     return result == 0;

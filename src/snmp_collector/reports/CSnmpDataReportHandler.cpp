@@ -11,7 +11,7 @@ using Pms_Server_Collector::AsnTestMonitorCollectionRsp;
 
 namespace {
 
-// The code that operators read; the text is for tests.
+// Returns the code for operators; the text is for tests.
 u32 operatorCode(u32 code, u16 devTypeId, std::string& reason) {
     reason = "Error in SNMP";
     if (CPMSCommonFunctions::isSNMPErrorCode(code)) return code;
@@ -52,7 +52,7 @@ CSnmpDataReportHandler::CSnmpDataReportHandler() {
 }
 
 void CSnmpDataReportHandler::finalise() {
-    m_haap.finish(); // it gives to the queue, which the transfer empties
+    m_haap.finish(); // must be first, because it adds records to the queue, which the transfer empties
     m_transfer.finish();
 }
 

@@ -8,7 +8,7 @@
 
 namespace {
 
-// As far as is known; a device that was silent is polled.
+// Whether the device responds, as far as is known. If it didn't, it is polled again.
 bool answers(u32 devId) {
     auto& devices = CSnmpDeviceInfo::getInstance();
     DevicePtr device;
@@ -47,7 +47,7 @@ void CSNMPCollectionProcessor::svc() {
 }
 
 void CSNMPCollectionProcessor::writeDeviceConfiguration(const std::vector<ScheduledTask>& ofOneDevice) {
-    std::vector<std::pair<ScheduledTask, std::shared_ptr<StCollectRes>>> writes; // with the resources of now
+    std::vector<std::pair<ScheduledTask, std::shared_ptr<StCollectRes>>> writes; // with the current resources
     for (const ScheduledTask& task : ofOneDevice)
         if (CCommonFunction::deviceWritesOf(*task->pStPMCollection->get()) != CCommonFunction::EnDeviceWrites::None)
             writes.emplace_back(task, task->pCollectRes);
@@ -67,7 +67,7 @@ void CSNMPCollectionProcessor::writeDeviceConfiguration(const std::vector<Schedu
                     CPMSLogger::writeLog(
                         {EnLogLevel::Error, code},
                         "updateCollectionConf, Failed. to set the Modify template on device Dev ID: %u", devId);
-                // Data may have joined the thresholds while the device was asked.
+                // A data collection may have been merged with the thresholds in the meantime.
                 if (task->pStPMCollection->get()->oCollectionIndex.enColType != EnCollectionType::Tca)
                     task->bActive = true;
                 isSilent |= code == rc::DeviceTimeout;
@@ -85,7 +85,7 @@ void CSNMPCollectionProcessor::writeWhatWasMissed() {
         const std::lock_guard lock(m_lock);
         for (auto entry = m_missed.begin(); entry != m_missed.end();) {
             std::set<ScheduledTask>& tasks = entry->second;
-            std::erase_if(tasks, [](const ScheduledTask& task) { // deleted meanwhile
+            std::erase_if(tasks, [](const ScheduledTask& task) { // deleted in the meantime
                 const structCollectionIndex key = task->pStPMCollection->get()->oCollectionIndex;
                 return !CMonitoringCollTaskMgr::getInstance().isRegistered(key, key.enColType);
             });

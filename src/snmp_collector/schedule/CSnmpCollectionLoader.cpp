@@ -19,7 +19,7 @@ namespace {
 std::mutex g_lock;
 std::set<u32> g_leftOut; // NEs
 
-// When the last group has let go of it, commands may come.
+// When the last group releases this object, commands are accepted.
 struct LoadingEnds {
     ~LoadingEnds() {
         if (retryWhileDatabaseIsAway([] { return CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB(); }) !=
@@ -85,7 +85,7 @@ void CSnmpCollectionLoader::loadLeftOut() {
     lock.unlock();
     if (neIds.empty()) return;
     CSNMPCollectionProcessor::getInstance().addMsgToQueue([neIds] {
-        CSnmpDeviceInfo::getInstance().handleAddDeviceInfo({neIds.begin(), neIds.end()}, true); // many at a time
+        CSnmpDeviceInfo::getInstance().handleAddDeviceInfo({neIds.begin(), neIds.end()}, true); // many in one query
         for (const u32 neId : neIds) {
             CollectionList stored;
             const CollectionClaim claim(stored, [&] {

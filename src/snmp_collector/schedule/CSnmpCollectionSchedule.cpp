@@ -15,7 +15,7 @@ namespace {
 
 structCollectionIndex withoutType(structCollectionIndex key) {
     key.enColType = EnCollectionType::None;
-    key.uMonitorInstID = 0; // as in the registry
+    key.uMonitorInstID = 0; // the same as in the registry
     return key;
 }
 

@@ -13,7 +13,7 @@ int minuteOfDay(refl::CDateTime time) {
     return fields.tm_hour * 60 + fields.tm_min;
 }
 
-// Both ends belong to a segment; one that ends before it begins goes over midnight.
+// Both ends belong to the segment. If it ends before it begins, it continues after midnight.
 bool contains(refl::CDateTime begin, refl::CDateTime end, refl::CDateTime time) {
     const std::tm fields = time.As_tm();
     const int now = minuteOfDay(time) * 60 + fields.tm_sec, from = minuteOfDay(begin) * 60, to = minuteOfDay(end) * 60;

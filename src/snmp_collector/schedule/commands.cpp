@@ -1,4 +1,4 @@
-// The internal commands by which the schedule learns of new, changed and deleted collections.
+// Handles the internal commands that add, change and delete the schedule's collections.
 #include "snmp_collector/schedule/CSnmpCollectionSchedule.h"
 
 #include "collect_core/library.h"
@@ -70,7 +70,7 @@ void CSnmpCollectionSchedule::createCollectTask(const StCollectTaskOper& operati
     const EnCollectionStatus status = statusOf(*collection, key.enColType);
     if (status == EnCollectionStatus::NoTask || status == EnCollectionStatus::Inactive)
         return LogProcess::Info("CSnmpCollectionSchedule::createCollectTask No need to create task");
-    const auto nextTime = [&](const StCollectTask& known) { // new ones have a whole period first
+    const auto nextTime = [&](const StCollectTask& known) { // new collections start with a complete period
         const refl::CDateTime now = withoutSeconds(CollectClock::instance().now());
         return caculateNextCollectTime(
             known, task->isStored ? beginOfPeriod(now, known.uCollectPeriod) : refl::CDateTime(MAX_VARDBDATE), true);
@@ -81,7 +81,7 @@ void CSnmpCollectionSchedule::createCollectTask(const StCollectTaskOper& operati
         setNextTime(task, isPolled(status) ? nextTime(*task) : MAX_VARDBDATE);
         insertResTypeIDForIGID({task->pStPMCollection->get()});
     } else if (result == rc::CollectionsMerged) {
-        // The other half is here already: from now on its task collects both.
+        // The other half already exists. From now on, its task collects both.
         const ScheduledTask merged = find(task->pStPMCollection->get()->oCollectionIndex);
         if (!merged) return;
         handleUpdateCollectionTemplate(merged);
@@ -135,7 +135,8 @@ void CSnmpCollectionSchedule::updateCollectionConf(EnCollectTaskOper operation, 
             task->pCollectRes = withMibIndex(*task->pCollectRes);
             task->pCollectRes->formerIndexes.insert(received->oPMRes.strMibIndex);
         }
-        CSNMPCollectionProcessor::getInstance().writeDeviceConfiguration({task}); // which stands at the old index
+        // The thresholds on the device still have the old index.
+        CSNMPCollectionProcessor::getInstance().writeDeviceConfiguration({task});
         return;
     case PlanModified:
     case PlanDeleted:
@@ -144,7 +145,7 @@ void CSnmpCollectionSchedule::updateCollectionConf(EnCollectTaskOper operation, 
     }
 }
 
-// Known with the task, as a rule: the inventory would hold up all others.
+// The device is usually stored in the task. A query to the inventory would delay all other tasks.
 DeviceRef CSnmpCollectionSchedule::deviceOf(const StCollectTask& task) {
     if (task.pCollectRes && task.pCollectRes->pDeviceInfo) return task.pCollectRes->pDeviceInfo;
     const u32 devId = task.pStPMCollection->get()->oPMRes.uNeID;
@@ -166,14 +167,15 @@ void CSnmpCollectionSchedule::handleUpdateCollectionTemplate(const ScheduledTask
     if (code == rc::Ok) code = modifyCollectResourceObject(task, plan);
     if (code != rc::Ok) {
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "Get Indi Lst, Failed. tmpl Id: %u", collection->templateId());
-        if (code == rc::IndicatorNotSupported && task->pCollectRes) { // the task stays, but asks for nothing
+        if (code == rc::IndicatorNotSupported && task->pCollectRes) { // the task is kept, but requests nothing
             task->pCollectRes = withMibIndex(*task->pCollectRes);
             task->pCollectRes->pPlan.reset();
         }
         return;
     }
     task->bActive = task->bCollectable = true;
-    CSNMPCollectionProcessor::getInstance().writeDeviceConfiguration({task}); // waits for the device
+    // On another thread, because it waits for the device.
+    CSNMPCollectionProcessor::getInstance().writeDeviceConfiguration({task});
 }
 
 void CSnmpCollectionSchedule::deleteCollection(const _stPMCollectionInfo& received, const ScheduledTask& task) {
@@ -182,10 +184,10 @@ void CSnmpCollectionSchedule::deleteCollection(const _stPMCollectionInfo& receiv
     auto& registry = CMonitoringCollTaskMgr::getInstance();
     if (taskType == EnCollectionType::DataAndTca && type != taskType) {
         registry.deleteCollection(received.oCollectionIndex);
-        return handleUpdateCollectionTemplate(task); // the other half goes on
+        return handleUpdateCollectionTemplate(task); // the other half continues
     }
     if (taskType != type) return;
-    if (task->pCollectRes) task->pCollectRes->bSkipCollect = true; // a round that still waits is dropped
+    if (task->pCollectRes) task->pCollectRes->bSkipCollect = true; // a waiting round is discarded
     erase(task);
     deleteLogicIDByColl({task->pStPMCollection->get()});
     registry.deleteCollection(received.oCollectionIndex);
@@ -202,12 +204,12 @@ void CSnmpCollectionSchedule::updateCollectionStatus(EnCollectTaskOper operation
     task->pStPMCollection->change([=](_stPMCollectionInfo& record) { setStatus(record, half, status); });
     const CollectionPtr collection = task->pStPMCollection->get();
 
-    // What stops begins anew when it goes on.
+    // A collection that was stopped has no earlier samples when it continues.
     if (operation != Start && task->pCollectRes) task->pCollectRes = withMibIndex(*task->pCollectRes);
     refl::CDateTime next = MAX_VARDBDATE;
     if (operation == NotStarted || operation == Start) {
         next = caculateNextCollectTime(*task, MAX_VARDBDATE, operation == Start);
-    } else if (collection->oCollectionIndex.enColType != half) { // the other half may go on
+    } else if (collection->oCollectionIndex.enColType != half) { // the other half may continue
         using enum EnCollectionType;
         if (isPolled(statusOf(*collection, half == Tca ? Data : Tca))) next = task->varNextCollectTime;
     }

@@ -1,4 +1,4 @@
-// Due collections go to the request scheduler, and back into the map with their next time.
+// Sends due collections to the request scheduler, and calculates when they are due next.
 #include "snmp_collector/schedule/CSnmpCollectionSchedule.h"
 
 #include "common/constants.h"
@@ -17,7 +17,7 @@ namespace {
 
 bool isOnline(const StCollectRes& resource) { return resource.pDeviceInfo && resource.pDeviceInfo->get()->ucDevStatus; }
 
-// Why a task cannot be polled now; Ok: it can.
+// Returns the reason why a task can't be polled now; Ok: it can.
 u32 hindranceOf(const StCollectTask& task) {
     const StCollectRes& resource = *task.pCollectRes;
     const u32 group = task.pStPMCollection->get()->oCollectionIndex.ulIndiGroupID;
@@ -55,15 +55,15 @@ void CSnmpCollectionSchedule::handleDataCollection(const TaskList& due, refl::CD
 void CSnmpCollectionSchedule::addSnmpReqToGetQueue(const TaskList& tasks, refl::CDateTime time, bool isTest) {
     if (!isTest) passBegins();
     auto& reports = CSnmpDataReportHandler::getInstance();
-    std::map<u32, std::vector<RoundPtr>> rounds; // by device, whose requests go together
+    std::map<u32, std::vector<RoundPtr>> rounds; // by device, because its requests are sent together
     std::set<u32> offline;
     std::map<u32, u32> notFinished;
-    std::map<u32, u32> withoutPlan; // collections by template
+    std::map<u32, u32> withoutPlan; // number of collections by template
     for (const ScheduledTask& task : tasks) {
         const std::shared_ptr<StCollectRes>& resource = task->pCollectRes;
         if (!resource) continue;
         const u32 devId = task->pStPMCollection->get()->oPMRes.uNeID;
-        // What was missed belongs to the period in which it is made up for.
+        // A missed collection is assigned to the period in which it is made up for.
         const refl::CDateTime collectTime =
             isTest ? time : std::max(task->varNextCollectTime, beginOfPeriod(time, task->uCollectPeriod));
         const u32 code = hindranceOf(*task);

@@ -1,4 +1,5 @@
-// A new schedule, period of validity or status. Halves of a collection whose plans agree are one task, else two.
+// Changes the schedule, the period of validity or the status of collections. If both halves of a collection have the
+// same plan, they share a task.
 #include "snmp_collector/schedule/CSnmpCollectionSchedule.h"
 
 #include "common/constants.h"

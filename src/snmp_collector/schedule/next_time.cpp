@@ -11,21 +11,21 @@ using CPMSCommonFunctions::IsTodayCollectDay;
 namespace {
 
 constexpr u32 kHour = 60, kDay = 1440; // minutes
-constexpr int kLongestWait = 366;      // days: every day of the month comes within two months
+constexpr int kLongestWait = 366;      // in days; any day of the month occurs within two months
 
-// The day of `date` at the hour and minute of `time`.
+// Returns the date of `date` with the hour and minute of `time`.
 refl::CDateTime at(refl::CDateTime date, refl::CDateTime time) {
     const std::tm day = date.As_tm(), clock = time.As_tm();
     return {day.tm_year + 1900, day.tm_mon + 1, day.tm_mday, clock.tm_hour, clock.tm_min};
 }
 
-// Days are counted by their noon, which a change of the clock does not move to another day.
+// Calculations with days use noon, because a change of the clock never moves it to another day.
 refl::CDateTime noonOf(refl::CDateTime time) { return at(time, refl::CDateTime(2000, 1, 1, 12)); }
 refl::CDateTime midnightOf(refl::CDateTime time) { return at(time, refl::CDateTime(2000, 1, 1)); }
 
 int wholeDays(u32 period) { return period % kDay == 0 ? static_cast<int>(period / kDay) : 0; }
 
-// Since the first day of a period of so many days; weeks begin on Monday.
+// Days since the begin of the current period, which has this number of days. Weeks begin on Monday.
 int daysSinceBegin(refl::CDateTime time, int days) {
     using namespace std::chrono;
     const std::tm fields = time.As_tm();
@@ -34,7 +34,8 @@ int daysSinceBegin(refl::CDateTime time, int days) {
 }
 
 refl::CDateTime later(refl::CDateTime begin, u32 period) {
-    if (const int days = wholeDays(period)) return midnightOf(noonOf(begin) + 24h * days); // of 23 to 25 hours
+    // Days can have 23 to 25 hours.
+    if (const int days = wholeDays(period)) return midnightOf(noonOf(begin) + 24h * days);
     return begin + std::chrono::minutes(period);
 }
 
@@ -42,7 +43,7 @@ bool collectsOn(const stSchedulePolicyInfo& policy, refl::CDateTime date) {
     return IsTodayCollectDay(policy, CPMSCommonFunctions::GetWeekDay(date), date.As_tm().tm_mday);
 }
 
-// On an earlier day of the same period.
+// Whether it is collected on an earlier day of the same period.
 bool isCollectedBefore(const stSchedulePolicyInfo& policy, refl::CDateTime day, int days) {
     for (int earlier = daysSinceBegin(day, days); earlier > 0; --earlier)
         if (collectsOn(policy, day - 24h * earlier)) return true;
@@ -65,7 +66,7 @@ refl::CDateTime caculateNextCollectTime(const StCollectTask& task, refl::CDateTi
     const CollectionPtr collection = task.pStPMCollection->get();
     const u32 period = task.uCollectPeriod;
     const refl::CDateTime begin = collection->varStartTime;
-    const bool isAhead = begin > CollectClock::instance().now(); // due with the first period from then on
+    const bool isAhead = begin > CollectClock::instance().now(); // due with the first period after that time
     if (isAhead) {
         if (begin >= MAX_VARDBDATE) return MAX_VARDBDATE;
         now = beginOfPeriod(withoutSeconds(begin), period);
@@ -76,7 +77,8 @@ refl::CDateTime caculateNextCollectTime(const StCollectTask& task, refl::CDateTi
     const refl::CDateTime current = periodTime == MAX_VARDBDATE ? now : periodTime;
     const bool isPlain = rule == NextTimeRule::PlainPeriod && period > 0 && collection->varStartTime <= current &&
                          current < collection->varEndTime;
-    if (collection->uScheduleID == 0 && isPlain) // hours and days are due at any minute, so it has to be their first
+    // Periods of hours and days can be requested at any minute, so the calculation starts at their begin.
+    if (collection->uScheduleID == 0 && isPlain)
         return isAhead ? current : later(period < kHour ? current : beginOfPeriod(current, period), period);
 
     std::shared_ptr<const stSchedulePolicyInfo> policy;
@@ -114,7 +116,8 @@ refl::CDateTime getNextCollectTimeUseCycleType(const stSchedulePolicyInfo& polic
             if (CPMSCommonFunctions::GetTimeOnTheHour(begin, end, period)) return begin;
         }
 
-    // From tomorrow on the first day that the policy names; of several in a week that is a period, the first one.
+    // Finds the first day of the schedule, starting tomorrow. If the period is a week, only the first matching day of a
+    // week counts.
     const refl::CDateTime noon = noonOf(now);
     for (int i = 1; i <= kLongestWait; ++i) {
         const refl::CDateTime day = noon + 24h * i;
@@ -123,7 +126,7 @@ refl::CDateTime getNextCollectTimeUseCycleType(const stSchedulePolicyInfo& polic
             refl::CDateTime begin = at(day, segment.begin);
             if (CPMSCommonFunctions::GetTimeOnTheHour(begin, at(day, segment.end), period)) return begin;
         }
-        return MAX_VARDBDATE; // no segment can hold a period
+        return MAX_VARDBDATE; // no segment is long enough for a period
     }
     return MAX_VARDBDATE;
 }

@@ -21,7 +21,7 @@ bool isExported(EnCollectionStatus status) {
     return status == ExportMonitoring || status == ExportSuspended || status == ExportNotStarted;
 }
 
-// What a pass makes of a stored status.
+// Converts a stored status to the one during collection.
 void start(EnCollectionStatus& status, u16& exportMark) {
     if (isExported(status)) exportMark = kForRemoteSystem;
     if (status == NotStarted || status == ExportMonitoring || status == ExportNotStarted) status = Monitoring;
@@ -42,7 +42,7 @@ void CSnmpCollectionSchedule::ZarvoTaskTimeInterval(long timerId) {
     if (isPassDue(now)) pass(now);
 }
 
-// Lets the ticks fall on the first seconds of a minute.
+// Moves the ticks to the first seconds of a minute.
 void CSnmpCollectionSchedule::handleFirstTimer() {
     if (!m_bFirstTimer) return;
     DelTaskTimeInterval(m_nTimerId);
@@ -52,18 +52,18 @@ void CSnmpCollectionSchedule::handleFirstTimer() {
 }
 
 bool CSnmpCollectionSchedule::isPassDue(refl::CDateTime now) {
-    // The clock was set back. After a smaller step, periods would be collected twice.
+    // The clock was set back. After smaller changes nothing is done, because periods would be collected twice.
     if (std::exchange(m_lastTick, now) > now + 1h) countAnew();
     const bool isFirst = m_varNextTriggerTime == MAX_VARDBDATE;
     if (now.As_tm().tm_min % 5 != 0 && (isFirst || withoutSeconds(m_varNextTriggerTime) > withoutSeconds(now)))
         return false;
     if (isFirst) m_varNextTriggerTime = withoutSeconds(now);
-    if (m_varNextTriggerTime > now) return false; // a second tick in the minute of a pass
-    m_varNextTriggerTime += 5min;                 // one that was missed is made up for, a step each tick
+    if (m_varNextTriggerTime > now) return false; // this is the second tick in the same minute
+    m_varNextTriggerTime += 5min;                 // missed passes are made up for, one with each tick
     return true;
 }
 
-// From what the clock says now: what was planned would come too late.
+// Calculates all times again with the current clock, because the planned times would be too late.
 void CSnmpCollectionSchedule::countAnew() {
     m_varNextTriggerTime = MAX_VARDBDATE;
     TaskList planned;
@@ -92,7 +92,8 @@ void CSnmpCollectionSchedule::pass(refl::CDateTime now) {
         const bool hasEnded = passTime >= collection->varEndTime;
         if (hasEnded && next != MAX_VARDBDATE) task->beforeEnd = collection;
         const u32 period = task->uCollectPeriod;
-        const bool isOpen = period >= 60 || (period == 0 ? minute : ofDay % period) < 5; // shortly after its begin
+        // Shortly after the begin of the period.
+        const bool isOpen = period >= 60 || (period == 0 ? minute : ofDay % period) < 5;
         if (isOpen && next <= passTime) {
             const Due state = handleGetmonitorStatus(*task, hasEnded);
             if (state == Due::Collect) due.push_back(task);
@@ -105,7 +106,7 @@ void CSnmpCollectionSchedule::pass(refl::CDateTime now) {
     CSnmpCollectionLoader::loadLeftOut();
     CSnmpDeviceInfo::getInstance().updateProxyDevices();
     CSNMPCollectionProcessor::getInstance().writeWhatWasMissed();
-    for (const ScheduledTask& task : ended) { // stays registered, but is never due again
+    for (const ScheduledTask& task : ended) { // they stay registered, but are never due again
         task->pStPMCollection->change([](_stPMCollectionInfo& record) {
             record.uMonitorStatus = Ended;
             if (record.oCollectionIndex.enColType != EnCollectionType::Data && !isSuspended(record.uTCAMonitorStatus))

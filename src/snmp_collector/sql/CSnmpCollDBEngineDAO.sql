@@ -14,7 +14,7 @@ SELECT DISTINCT NE_ID FROM {PMSDBName}.PMS_COLLECTION
 -- name: getNElstFromDBByColType__WrapSql1
 SELECT DISTINCT NE_ID FROM {PMSDBName}.PMS_COLLECTION
 
--- An operand is stored as formulas have it, with "@" and its rule; it is asked for without them.
+-- Operands are stored in the same form as in formulas, with "@" and the rule, but queried without them.
 -- name: getMibOIDInfoFromDB__WrapSql
 SELECT MIB_INFO, MIB_VALUE FROM {PMSDBName}.TDT_MIB_OID
  WHERE OID IN (:sqlseg_varStringOid, :sqlseg_varStringOid1)

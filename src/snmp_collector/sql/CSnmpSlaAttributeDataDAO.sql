@@ -1,4 +1,4 @@
--- The attributes of a member of a test stand together.
+-- The attributes of a test's member are adjacent.
 -- name: updateAttrInfoByDB__JoinSql
 SELECT DISTINCT B.NE_ID, B.RES_ID, A.RES_ID AS MEMBER_ID, A.ATTR_ID, A.ATTR_VALUE, B.INSTANCE_TYPE, C.MIB_INDEX,
        C.MONITOR_STATUS, C.PERIOD_MINUTES

@@ -1,4 +1,4 @@
-// What collections write to their device: a resource enabled, and the thresholds of a template.
+// Collections write to their device: they enable the resource, and set the thresholds of the template.
 #include "dbgate/testing/installation.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "snmp/testing/agent.h"
@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr u32 kTemplate = 9, kDevice = 21, kManagedDevice = 22; // which its manager alone reaches
+constexpr u32 kTemplate = 9, kDevice = 21, kManagedDevice = 22; // the last one can only be reached through its manager
 
 class DeviceWrites : public testing::Test {
 protected:

@@ -1,4 +1,4 @@
-// The devices that the collector knows, and what it is told about them.
+// The devices of the collector, and notifications about them.
 #include "dbgate/testing/installation.h"
 #include "device_info/lookups.h"
 #include "messages/commands.h"
@@ -38,7 +38,7 @@ protected:
     }
     ~Devices() override {
         for (const u32 devId : {kDevice, kOther, kV3, kProxied})
-            devices.deleteDeviceInfo(devId); // loaded anew by the next test
+            devices.deleteDeviceInfo(devId); // the next test loads them again
         ZarvoAppMgr::Destroy();
     }
     DevicePtr device(u32 devId, u32 expected = rc::Ok) {
@@ -155,7 +155,7 @@ TEST_F(Devices, AreAskedThemselvesOnceTheyLeaveTheirManager) {
     for (const u32 devId : {kDevice, kOther}) EXPECT_TRUE(device(devId)->pTarget) << devId;
 }
 
-// Whatever tells of another type or version, the collections of the device are made anew.
+// For every kind of notification about a new type or version, the device's collect tasks are created again.
 TEST_F(Devices, ChangeWithTheInventory) {
     device(kDevice);
     const LogCapture log(3);

@@ -173,7 +173,7 @@ TEST(Plans, TellHowOperandsAreRead) {
         const char* operand;
         const char* value;
     } cases[] = {
-        {"1.3.7.<HQOS_TYPE>.<INDEX>@D", "600"}, // has no value: the plain one below stands in
+        {"1.3.7.<HQOS_TYPE>.<INDEX>@D", "600"}, // has no value, so the plain one in the next line is used
         {"1.3.7.<INDEX>@", "2"},
         {"1.3.7.<INDEX>@d", "600"},
         {"1.3.7.<INDEX>.<GRANULARITY>@", "2"},
@@ -211,7 +211,7 @@ TEST(Plans, TellHowOperandsAreRead) {
     EXPECT_EQ(planFor({indicator(1, {"1.3.99.<INDEX>@"})}, {}, plan), rc::UnknownMibOid);
 }
 
-// Its rate begins anew with the next value, and does not reach back over two periods.
+// Its rate starts again with the next value, and doesn't include two periods.
 TEST(Samples, WhatAnAnswerLeavesOutHasNoValue) {
     CSnmpMibObjList list(2);
     for (const std::uint32_t value : {10u, 20u}) {

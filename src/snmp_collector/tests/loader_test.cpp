@@ -25,7 +25,7 @@ TEST(Loader, MakesGroupsAndEndsWhatIsOver) {
     EXPECT_EQ(groups.back().front()->uMonitorStatus, EnCollectionStatus::Ended);
 }
 
-// Commands are refused until the database has told which collections there are.
+// Commands are refused until the stored collections could be read.
 TEST(Loader, AFailedDatabaseIsNoEmptyOne) {
     const TestInstallation installation;
     auto& registry = CMonitoringCollTaskMgr::getInstance();

@@ -73,7 +73,7 @@ protected:
     void push(const ScheduledTask& task, EnReqType type = EnReqType::Ordinary) {
         m_processor->schedule().pushSnmpReq(std::make_shared<StCollectRound>(task, type));
     }
-    // Every place in a device's window is given back, soon after the report.
+    // All places in a device's window are free again soon after the report.
     bool nothingIsOut() {
         return eventually([this] {
             const LogCapture log(3);
@@ -99,7 +99,7 @@ TEST_F(PollingTest, AsShippedSessionsServeSeveralDevices) {
 
 using Outcomes = std::vector<u32>;
 
-// What the device does, and what becomes of the round. Afterwards the next round works.
+// For different reactions of the device: the result of the round. The next round always works.
 TEST_F(PollingTest, EveryRoundEndsOnce) {
     constexpr u32 noSuchName = 2, refused = u32(snmp::Failed);
     SnmpAgent agent;
@@ -149,7 +149,7 @@ TEST_F(PollingTest, EveryRoundEndsOnce) {
     }
 }
 
-// A packet is lost: the round is repeated whole, and counters still go from period to period.
+// If a packet is lost, the whole round is repeated, but counters are still compared with the last period.
 TEST_F(PollingTest, ARepeatedRoundKeepsThePeriod) {
     SnmpAgent agent;
     const ScheduledTask polled = task(device(12, agent.port()), 130);
@@ -180,7 +180,7 @@ TEST_F(PollingTest, ASilentDeviceIsAskedOneThingAtATime) {
     EXPECT_EQ(agent.requests().size(), 4u);
 }
 
-// The latest data of a test stands at an index that the device tells first.
+// The index of a test's latest data must be read from the device first.
 TEST_F(PollingTest, TheLatestIndexIsReadFirst) {
     SnmpAgent agent;
     agent.put(Vb(Oid("1.3.6.9.2.7"), std::int32_t(12)));
@@ -255,7 +255,8 @@ TEST_F(PollingTest, AClockTellsASeries) {
     EXPECT_EQ(records[0].value(1) + ' ' + records[1].value(1), "10.00000 11.00000");
 }
 
-// One record for each resource and period, whatever is lost and whoever falls silent; and nobody waits for them.
+// There is one record for each resource and period, even if packets are lost or devices stop responding, and nothing
+// waits for them.
 TEST_F(PollingTest, LossAndSilence) {
     constexpr std::size_t resources = 2000, perDevice = resources / 50;
     constexpr u32 counter = 1001;

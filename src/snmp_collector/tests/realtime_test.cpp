@@ -99,7 +99,7 @@ protected:
 
 TEST_F(RealTimeQueue, DevicesTakeTurnsWithinTheirWindow) {
     for (int i = 0; i < 3; ++i) queue.pushSnmpReq(round(1, 4));
-    queue.pushSnmpReq(round(2, 30)); // larger than the window: goes alone
+    queue.pushSnmpReq(round(2, 30)); // larger than the window, so it is sent alone
     auto first = queue.getReqFromQueue();
     EXPECT_EQ(first.size(), 2u);
     EXPECT_EQ(queue.getReqFromQueue().size(), 1u);

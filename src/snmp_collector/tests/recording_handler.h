@@ -5,7 +5,7 @@
 #include <condition_variable>
 #include <gtest/gtest.h>
 
-// What becomes of a round: its record, or the code of its missing record.
+// The result of a round: its record, or the code of the missing record.
 struct RoundEnd {
     u32 code = rc::Ok;
     std::string resId;
@@ -30,7 +30,7 @@ public:
     }
     void reportFailure(StCollectRound& round, u32 code) override { note({code, resIdOf(round), nullptr}); }
 
-    // What has ended since the last call, as soon as there are `count`.
+    // Waits until `count` rounds have ended since the last call, and returns them.
     std::vector<RoundEnd> ends(std::size_t count) {
         std::unique_lock lock(m_lock);
         EXPECT_TRUE(m_changed.wait_for(lock, std::chrono::seconds(60), [&] { return m_ends.size() >= count; }))

@@ -96,7 +96,7 @@ TEST_F(Records, ValuesAsText) {
     EXPECT_EQ(handler.ends(1).front().value(17021), none);
 }
 
-// The device keeps its latest records: those that were not asked for in their time are read afterwards.
+// The device stores its latest records. Periods that were missed are read later.
 TEST_F(Records, MissedPeriodsAreReadAgain) {
     SnmpAgent agent;
     const auto record = [&](int index, int minute) { // DateAndTime, in which octets are 0

@@ -130,7 +130,7 @@ TEST_F(Registry, ChangesReachEveryEntryOfAResource) {
               "/<TRAFFIC_LIMIT>=0/<GRANULARITY>=5");
 }
 
-// What the remote system collects stands in the database alone.
+// Collections of the remote system are only in the database.
 TEST_F(Registry, AsksTheDatabaseForExportedCollections) {
     const TestInstallation installation;
     g_nSnmpColProcHandle = 15;

@@ -1,4 +1,4 @@
-// Records that are not simply what one round has read: summed, asked of other processes, sent to the remote system.
+// Records with values from several rounds or other processes, and the export to the remote system.
 #include "dbgate/testing/installation.h"
 #include "json_helpers/json_utils.h"
 #include "messages/qinvpmsreschange.h"
@@ -180,13 +180,13 @@ TEST(LinkUsage, IsAskedOfTheManagersOfTheNes) {
     ZarvoAppMgr::Destroy();
 }
 
-// The way to the remote system is a setting that a process reads once, so another one sends.
+// The connection to the remote system is a setting that a process reads only once, so the test runs in another process.
 TEST(Export, GoesToTheRemoteSystem) {
     const std::string self = std::filesystem::read_symlink("/proc/self/exe");
     EXPECT_EQ(std::system((self + " --gtest_also_run_disabled_tests --gtest_filter=Export.DISABLED_*").c_str()), 0);
 }
 
-// What could not be sent goes first the next time.
+// Records that could not be sent come first in the next request.
 TEST(Export, DISABLED_InRequestsOfAThousand) {
     Qdvs& qdvs = Qdvs::instance();
     CQorvaneDataCollectionQueue queue;

@@ -75,7 +75,7 @@ TEST(NextCollectTime, FollowsThePolicy) {
 
 namespace {
 
-// Keeps the requests that go out, in place of the request workers.
+// Stores the requests that would go to the request workers.
 class Schedule : public CSnmpCollectionSchedule {
 public:
     Schedule() : CSnmpCollectionSchedule(nullptr, "schedule") {}
@@ -201,7 +201,7 @@ TEST_F(ScheduleTest, EachPeriodIsCollectedOnce) {
         {"2026-06-01 10:31", ""},
         {"2026-06-01 10:46", "2026-06-01 10:45"}, // the tick before it was missed
         {"2026-06-01 10:50", ""},
-        {"2026-06-01 11:45", "2026-06-01 11:45"}, // the process stood still
+        {"2026-06-01 11:45", "2026-06-01 11:45"}, // the process was suspended
         {"2026-06-01 12:00", "2026-06-01 12:00"},
         {"2026-05-31 09:02", ""}, // the clock was set back
         {"2026-05-31 09:05", ""},
@@ -213,7 +213,7 @@ TEST_F(ScheduleTest, EachPeriodIsCollectedOnce) {
     }
 }
 
-// What was collected before a start goes on with its period; a new collection has a whole one first.
+// Collections that were stored before a start continue their period. New ones start with a complete period.
 TEST_F(ScheduleTest, AStartCostsNoPeriod) {
     setTime("2026-06-01 10:16");
     create(record(Data, "NE=41,PORT=1"), EnCollectTaskOper::Create, true);
@@ -242,7 +242,7 @@ TEST_F(ScheduleTest, CollectionsWaitForTheirBegin) {
         }
 }
 
-// By mistake it was in another year: what was planned then, or had ended, goes on as soon as it is put right.
+// The clock was in the wrong year. Collections that were planned or ended at that time continue after the correction.
 TEST_F(ScheduleTest, AClockThatIsPutRight) {
     const ScheduledTask ending = create(record(Data));
     _stPMCollectionInfo later = record(Data, "NE=41,PORT=2");
@@ -412,7 +412,7 @@ TEST_F(ScheduleTest, CommandsTakeEffectAtOnce) {
     } steps[] = {
         {EnCollectTaskOper::Suspend, DataAndTca, "never"},
         {EnCollectTaskOper::Start, DataAndTca, "2026-06-01 10:22"},
-        {EnCollectTaskOper::Suspend, Data, "2026-06-01 10:22"}, // the thresholds go on
+        {EnCollectTaskOper::Suspend, Data, "2026-06-01 10:22"}, // the thresholds continue
         {EnCollectTaskOper::Stop, Tca, "never"},
         {EnCollectTaskOper::Start, Tca, "2026-06-01 10:22"},
         {EnCollectTaskOper::NotStarted, Data, "2026-06-01 10:22"},

@@ -19,7 +19,7 @@ namespace {
 
 constexpr u32 kRate = 1001, kStatus = 1002, kGrowth = 1003;
 
-// The agent asks this script for each object; it looks into a file.
+// The agent calls this script for each object; the values are in a file.
 constexpr const char* kScript = R"(while read -r verb; do
     [ "$verb" = PING ] && echo PONG && continue
     read -r oid

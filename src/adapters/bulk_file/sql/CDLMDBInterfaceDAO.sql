@@ -1,4 +1,4 @@
--- A row that was made anew for the same task keeps its name.
+-- If a row was created again for the same task, it keeps its name.
 -- name: insertTaskInfo__WrapSql
 INSERT INTO {PMSDBName}.PMS_BULK_DEV_TASK
        (ADAPTER, NE_ID, TASK_INDEX, DEVICE_TASK_INDEX, INDI_GRP, GRANULARITY, RES_TYPE, MAIN_TYPE, SUB_TYPE,

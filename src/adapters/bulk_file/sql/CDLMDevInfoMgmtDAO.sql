@@ -4,7 +4,7 @@ SELECT NE_ID, RES_TYPE, INDI_GRP, GRANULARITY, TASK_INDEX, COALESCE(DEVICE_TASK_
   FROM {PMSDBName}.PMS_BULK_DEV_TASK
  WHERE ADAPTER = :adapter AND NE_ID BETWEEN :first AND :last ORDER BY NE_ID, TASK_INDEX
 
--- Who needs each task: this collector's collections of its device, period and types.
+-- The users of each task: this collector's collections with its device, period and types.
 -- name: getAllTaskInfo__WrapSql_2
 SELECT T.NE_ID, T.TASK_INDEX, C.INDICATOR_GRP_ID, C.PERIOD_MINUTES, C.COLLECTION_TYPE, C.RES_ID
   FROM {PMSDBName}.PMS_BULK_DEV_TASK T

@@ -72,7 +72,7 @@ TEST_F(MibTables, HoldTasks) {
     EXPECT_EQ(number(zxBulkFileTaskMode, 2), 3);
     EXPECT_EQ(number(zxBulkFilePeriodType, 2), 2);
 
-    // A row with these resources stands on the device already: it is replaced, unless it is known.
+    // A row with these resources already exists on the device. It is replaced, unless it belongs to a known task.
     TaskMibTable table(kFamily, session, ManagedDevice::record(), taskOf(7));
     ASSERT_EQ(table.init({1}), rc::Ok);
     EXPECT_NE(table.AddTaskInfoOnDevice(third), rc::Ok);

@@ -1,4 +1,4 @@
-// What becomes of uploads that nobody wants any longer.
+// The deletion of old uploads.
 #include "adapters/bulk_file/old_uploads.h"
 #include "adapters/bulk_file/testing/old_files.h"
 #include "pm_common/settings.h"

@@ -1,4 +1,4 @@
-// What waits: uploads for a session, requests for a thread.
+// Waiting work: uploads wait for a session, requests for a thread.
 #include "adapters/bulk_file/CBulkFileReqCount.h"
 #include "adapters/bulk_file/period_requests.h"
 #include "adapters/bulk_file/uploaded_files.h"
@@ -26,7 +26,7 @@ stCollectRequest requestOf(u32 devId, std::size_t queue = 0, bool isFirst = fals
             .deadline = refl::CDateTime(2026, 5, 4, 10, 45)};
 }
 
-// The devices that lines tell of, in their order.
+// Returns the devices in these log lines, in order.
 std::string devicesIn(const LogCapture& log, std::string_view text) {
     std::string devices;
     for (const LogLine& line : log.lines())

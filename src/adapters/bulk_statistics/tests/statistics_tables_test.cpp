@@ -145,7 +145,7 @@ TEST(UploadFolder, IsMadeForADevice) {
     EXPECT_NE(makeUploadFolder({.strBaseDir = "/proc"}, folder), rc::Ok);
 }
 
-// Whoever uploads can put links there.
+// The upload account could create links there.
 TEST(UploadFolder, LeadsNowhereElse) {
     const TestInstallation installation;
     namespace fs = std::filesystem;

@@ -1,4 +1,4 @@
-// What goes on beside the tasks: requests for files, and the WiFi measurement of terminals.
+// Other work of the adapter: requests for files, and the WiFi measurement of terminals.
 #include "adapters/dlm/CBulkResCntUpdater.h"
 #include "adapters/dlm/CONTWifiHandler.h"
 #include "adapters/dlm/data_collection.h"
@@ -13,7 +13,7 @@
 
 using namespace bulk_file;
 
-// The first in a queue are those that nobody can wait for any more, and which the log names.
+// A queue begins with the requests that have waited too long, which are logged.
 TEST_F(Dlm, QueuesRequestsByKindOfFile) {
     struct Clock : CollectClock {
         refl::CDateTime now() const override { return time; }

@@ -68,7 +68,8 @@ protected:
         }
         return task;
     }
-    void enter(CollectionList collections) { // into the engine's store, as it does before it asks the adapter
+    // Adds them to CCollectTaskInfo, as the engine does before it calls the adapter.
+    void enter(CollectionList collections) {
         CollectionList failed;
         _StColOperResponse response;
         EXPECT_EQ(CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(collections, failed, response, false),

@@ -59,7 +59,7 @@ TEST_F(Dlm, GroupsShareARow) {
     EXPECT_EQ(onDevice(zxBulkFileCapItems, 1), "\x90\x40");
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK"), "1");
 
-    // One group suspended, the other goes on.
+    // One group is suspended, the other continues.
     const auto status = [&] { return installation.value("SELECT TASK_STATUS FROM PMS_BULK_DEV_TASK"); };
     EXPECT_EQ(adapter->handleSuspend_ResumeRqst(false, {task(8, {errorsOf1, errorsOf2})}, errors), rc::Ok);
     EXPECT_EQ(status(), "1");
@@ -99,7 +99,7 @@ TEST_F(Dlm, WorksAgainAfterARestart) {
     EXPECT_EQ(installation.value("SELECT DEVICE_TASK_INDEX FROM PMS_BULK_DEV_TASK"), "1");
 }
 
-// A device can lose a row when it is made anew for a further group. The next command makes it for all.
+// A device can lose a row when it is created again for an additional group. The next command creates it for all groups.
 TEST_F(Dlm, LosesNoGroup) {
     const CollectionPtr octets = collection(7, "1");
     const CollectTaskPtr both = task(8, {collection(8, "1")});
@@ -145,7 +145,8 @@ TEST_F(Dlm, SharesTheTableWithAnotherAdapter) {
     }
 }
 
-// A device that has lost its rows gives the first one to another task. The PM server then deletes whose it was.
+// A device that has lost its rows uses the first one for another task. The PM server then deletes the task that had it
+// before.
 TEST_F(Dlm, ForgetsWhoseRowIsAnothers) {
     installation.run(
         "INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME) VALUES (9, 101, '');"
@@ -234,7 +235,8 @@ TEST_F(Dlm, CountsForAllTemplates) {
     EXPECT_EQ(apply(collection(8, "1")), "\x90\x40");
 }
 
-// The new version lacks an indicator, which the device is no longer to measure. Another group has made the row.
+// The new version doesn't have one of the indicators, so the device must no longer measure it. Another group has
+// created the row.
 TEST_F(Dlm, FollowsAnUpgradeOfTheDevice) {
     installation.run(R"(
         INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID)
@@ -331,7 +333,7 @@ TEST_F(Dlm, IsAPlugIn) {
     EXPECT_EQ(onDevice(zxBulkFileCapItems, 1), "\x80");
     int status = 0;
     PPSnmp session(status);
-    constexpr int mark = 77; // goes when the row is made anew
+    constexpr int mark = 77; // disappears if the row is created again
     EXPECT_EQ(CDevTable(session, ManagedDevice::record()).updateStatus(zxBulkFileResSubType, 1, mark), rc::Ok);
     EXPECT_EQ(plugIn->ModifyConfigOnDevice(fewer, EnTaskChange::AddIndicators, {}), rc::Ok);
     EXPECT_EQ(onDevice(zxBulkFileResSubType, 1), "77") << "it measures them already";

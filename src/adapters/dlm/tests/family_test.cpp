@@ -28,8 +28,8 @@ struct DlmOutages : DlmDevices {
 
 } // namespace
 
-// A further group would make the row anew, with the counters of all. Collections of the remote PM system are in the
-// database alone.
+// An additional group would create the row again, with the counters of all groups. Collections of the remote PM system
+// are only in the database.
 TEST_F(DlmOutages, LeaveRowsWhoseUsersCannotBeRead) {
     const ManagedDevice device(installation);
     const CollectionPtr octets = collection(7), errors = collection(8, 2);

@@ -1,4 +1,4 @@
-// What becomes of files that nobody wants any longer.
+// The deletion of old files.
 #include "adapters/bulk_file/testing/old_files.h"
 #include "adapters/dlm/CDeviceFileDeleter.h"
 #include "adapters/dlm/xlin.h"
@@ -49,7 +49,7 @@ TEST_F(OldFiles, XlinUploadsArePacked) {
                 ElementsAre("D7_G15_I2_123_1_1_3.zip", "D7_G15_I2_123_1_2_3.zip", "D7_G15_I2_123_1_3_3.zip"));
     EXPECT_EQ(namesIn(folder).size(), 3u);
 
-    scanner.scanBulkFileDir(now + 2h); // the other one is given up
+    scanner.scanBulkFileDir(now + 2h); // the other upload is discarded
     for (const char* part : {"D7_G15_I3_5_1_1_1.zip"}) write(folder / part);
     scanner.scanBulkFileDir(now);
     scanner.scanBulkFileDir(now);

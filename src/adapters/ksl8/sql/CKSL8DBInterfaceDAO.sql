@@ -1,7 +1,7 @@
 -- name: loadIPOAMSupportedIndiGrps__WrapSql
 SELECT DISTINCT INDICATOR_GRP_ID, ENABLE_TYPE FROM {PMSDBName}.TDT_DEVICE_ENABLE_GROUP
 
--- The groups of resource types that are several kinds of objects to the devices.
+-- The groups of resource types that correspond to several kinds of objects on devices.
 -- name: loadDiffInstTypeIndiGrpID__WrapSql_1
 SELECT INDICATOR_GRP_ID, PMS_RES_TYPE_ID FROM {PMSDBName}.TDT_INDICATOR_GROUP
  WHERE PMS_RES_TYPE_ID IN

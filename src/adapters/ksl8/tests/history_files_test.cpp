@@ -1,4 +1,4 @@
-// Statistics files come when they are asked for: from the device, its NE manager or the proxy collector.
+// Statistics files arrive on request: from the device, its NE manager or the proxy collector.
 #include "k8_fixture.h"
 
 #include "adapters/ksl8/file_requests.h"

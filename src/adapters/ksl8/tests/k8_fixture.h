@@ -115,7 +115,7 @@ protected:
     }
 
     TestInstallation installation;
-    const struct Process { // its messages go through the installation
+    const struct Process { // its messages use the installation
         ~Process() { ZarvoAppMgr::Destroy(); }
     } process{};
     std::optional<ksl8::CKSL8DBInterface> database;

@@ -344,7 +344,7 @@ TEST_F(K8, WaitsForASilentDeviceOnce) {
     CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 
-// Devices answer for resources of a task that they have lost as if they stood there.
+// If devices have lost a task, they accept resources for it as if it existed.
 TEST_F(K8, LooksForItsTaskFirst) {
     bool hasTask = true;
     SnmpAgent agent;
@@ -364,7 +364,7 @@ TEST_F(K8, LooksForItsTaskFirst) {
     CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 
-// Some groups measure all resources of a device, by one row that stands for them.
+// Some groups measure all resources of a device, with a single row that represents them.
 TEST_F(K8, MeasuresAllResources) {
     installation.run("INSERT INTO TDT_DEVICE_ENABLE_GROUP VALUES (100, '-1', 8, 0)");
     restart();
@@ -423,7 +423,7 @@ TEST_F(K8, KnowsWhatDevicesCallResources) {
 
     installation.run("UPDATE INV_OBJECT SET ATTRIBUTES = '{\"name\": \"GE5\"}' WHERE RES_ID = 'NE=12,PORT=5'");
     store(*task(7, 3, 5));
-    restart(); // nobody tells this process of it
+    restart(); // this process is not notified of the change
     adapter->getPerfData({task(7, 3, 5)}, *CFWDataReportListener::getInstance());
     EXPECT_EQ(measured(), (Names{"GE3", "GE5"}));
 }

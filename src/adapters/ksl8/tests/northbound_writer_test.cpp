@@ -44,7 +44,7 @@ TEST(NorthboundFiles, GoToTheFileServiceInOneArchive) {
               "12,\"NE-12\",\"NE=12,PORT=2\",\"a \"\"b\"\"\",2024-03-01 10:15:00,15,\n");
 }
 
-// The devices of a group are written side by side, and each brings the folder's archive up to date.
+// The files of several devices are written in parallel, and each thread updates the folder's archive.
 TEST(NorthboundFiles, OfManyDevicesShareAnArchive) {
     const TestInstallation installation;
     const fs::path archive = installation.root / "vyk/pms/data/7/15/20240301/1015/1015.zip";

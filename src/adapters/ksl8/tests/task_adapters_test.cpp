@@ -13,7 +13,8 @@ namespace mib = bulk_statistics;
 
 namespace {
 
-// Device 12 is of the QLT5400 model. Template 2 has thresholds alone; indicators 1001 and 1002 are 7 and 8 there.
+// Device 12 is a QLT5400. Template 2 only has thresholds; the device's numbers for indicators 1001 and 1002 are 7 and
+// 8.
 class PacketTransport : public K8 {
 protected:
     PacketTransport() {
@@ -273,7 +274,7 @@ TEST_F(PacketTransport, ThresholdsOfSessionsCanChange) {
     CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 
-// A template has other groups now, and with them another type of tasks, when its collections go.
+// The groups of a template have changed, and with them the task type, before its collections are deleted.
 TEST_F(PacketTransport, TasksAreFoundWhenTheirTypeHasChanged) {
     installation.run("UPDATE TDT_INDICATOR_GROUP SET TASK_TYPE = 6");
     const ManagedDevice device(installation);
@@ -314,7 +315,7 @@ TEST_F(PacketTransport, AResourceIsInTasksOfBothTypes) {
     EXPECT_EQ(measured("n123_g15_i100_t6"), std::set<std::string>{"P1"});
 }
 
-// What the device measures by itself follows the length of custom periods.
+// Changes to custom periods also apply to the device's own measurements.
 TEST_F(PacketTransport, CustomPeriodsReachTheDevicesOwnTasks) {
     const ManagedDevice device(installation);
     int status = 0;
@@ -332,7 +333,7 @@ TEST_F(PacketTransport, CustomPeriodsReachTheDevicesOwnTasks) {
     EXPECT_EQ(adapter->ModifyConfigOnDevice(changed, EnTaskChange::CustomPeriod, 3u), rc::Failed);
 }
 
-// Rows for indicators have the device's numbers; 0 stands for one that it has none for.
+// Rows for indicators contain the device's numbers; 0 means that it has none.
 TEST_F(PacketTransport, IndicatorsCanHaveRows) {
     const std::string name = CPMSCommonFunctions::EncodeAscii(kThresholdTask),
                       refused = std::string(mib::kIndicatorRowStatus) + '.' + name + ".6.8";
@@ -415,7 +416,7 @@ TEST_F(K8, RoutersHaveNoRealTimeSessions) {
     EXPECT_EQ(taskNames(), "");
 }
 
-// ---- microwave: the NE manager alone reaches the device
+// ---- microwave: the device can only be reached through the NE manager
 
 TEST_F(K8, MicrowaveDevicesAreReachedOverTheNeChannel) {
     installation.run("INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (100, 2);"

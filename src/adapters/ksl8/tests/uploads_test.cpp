@@ -52,7 +52,7 @@ TEST_P(K8Uploads, Arrive) {
     eventually([&] { return std::filesystem::exists(folder / (std::string(kTask) + "_2")); });
     EXPECT_TRUE(std::filesystem::exists(folder / (std::string(kTask) + "_2")));
 
-    // The device is told of changes alone.
+    // Only changes are sent to the device.
     Pdu other;
     other += Vb(column(kServerPort).at(0).get_oid(), std::int32_t(99));
     ASSERT_EQ(CPMSCommonFunctions::setValueToDev(ManagedDevice::record().get(), other), rc::Ok);

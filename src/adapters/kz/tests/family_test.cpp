@@ -19,7 +19,7 @@ using KzDevices = EveryFamily<KzFamily>;
 
 } // namespace
 
-// One that was made before the device could tell types goes on for all.
+// A row that was created before the device could distinguish types continues for all of them.
 TEST_F(KzDevices, HaveARowForEachTypeWhereTheirReleaseTellsTypes) {
     const ManagedDevice device(installation);
     const auto upgradeTo = [&](const std::string& release) {

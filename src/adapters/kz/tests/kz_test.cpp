@@ -72,7 +72,7 @@ TEST(KzFamily, WritesWhatAReleaseKnows) {
         EXPECT_EQ(kz::getBulkPollingPeriod(minutes), code) << minutes;
 }
 
-// A row that nobody knows, as a crash leaves it, fills the table.
+// The table is full because of an unknown row, which was left by a crash.
 TEST_F(Kz, IsAPlugInThatClearsTheTable) {
     const ManagedDevice device(installation, "--rows 1");
     ASSERT_EQ(adapter.handleAddMOsRequest({task(7, "5")}, errors), rc::Ok);

@@ -1,8 +1,8 @@
 -- name: getAllTaskInfo__WrapSql
 SELECT NE_ID, TASK_INDEX, FTP_INDEX FROM {PMSDBName}.PMS_BULK_DEV_TASK WHERE ADAPTER = 'pw'
 
--- The resources of the tasks, with this collector's collections that need them. 10000 stands for EVPN, also in a task's
--- name.
+-- The resources of the tasks, with this collector's collections that need them. 10000 means EVPN, also in the names of
+-- tasks.
 -- name: getAllTaskToResourceInfo__WrapSql
 SELECT T.NE_ID, T.TASK_INDEX, T.MAIN_TYPE, T.RES_ID, C.INDICATOR_GRP_ID, C.PERIOD_MINUTES, C.COLLECTION_TYPE
   FROM {PMSDBName}.PMS_PW_TASK_RES T

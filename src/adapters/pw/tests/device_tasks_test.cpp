@@ -184,7 +184,7 @@ TEST_F(Pw, GivesADeviceThatWasResetItsTaskAgain) {
     EXPECT_EQ(ManagedDevice::at(bulk_statistics::kTaskGranularity, row), "15") << "as its name says";
 }
 
-// Nobody tells in which mode the device is.
+// The device's mode is unknown.
 TEST_F(Pw, KnowsItsTasksWithoutTheNeManager) {
     const ManagedDevice device(installation);
     CPWDataCollectionAdapter adapter(*tasks);
@@ -306,7 +306,7 @@ TEST_F(Pw, ReadsNoTableWithoutEnd) {
     CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 
-// Somebody else switches it on, or the NE manager did not answer when the collections came.
+// The mode is changed by another system, or the NE manager didn't respond when the collections were created.
 TEST_F(Pw, MakesTasksForDevicesThatComeIntoPMModeLater) {
     const ManagedDevice device(installation);
     CPWDataCollectionAdapter adapter(*tasks);
@@ -347,7 +347,7 @@ TEST_F(Pw, SwitchesThePMModeOnForEvpn) {
     EXPECT_EQ(adapter.ApplyConfigOnDevice({evpn}, errors), rc::Ok);
     EXPECT_EQ(onDevice() + ' ' + mode(), kOrdinary + ", " + kEVPN + " 1") << "from now on it uploads them";
 
-    setPMMode(2); // by somebody else
+    setPMMode(2); // done by another system
     EXPECT_EQ(adapter.ApplyConfigOnDevice({evpn}, errors), 2u);
     EXPECT_EQ(errors.begin()->ulErrCode, rc::EvpnNotInNewMode) << "as the first collection tells";
     errors.clear();

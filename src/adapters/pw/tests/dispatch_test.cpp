@@ -182,7 +182,7 @@ TEST_F(Pw, HasDevicesInPMModeUpload) {
     cycles.next(adapter, "C_0.txt");
     EXPECT_EQ(cycles.fetched("C_0.txt", 5), "");
 
-    // While it hangs its requests don't pile up behind those that are under way.
+    // While the device hangs, its requests don't accumulate.
     const auto asked = [&](const LogCapture& log) {
         return std::ranges::count_if(log.lines(), [](const LogLine& line) {
             return line.text.starts_with("Failed to get Files from device id = 12") ||

@@ -180,10 +180,10 @@ TEST_P(Fetching, OutlivesItsServers) {
     EXPECT_TRUE(eventually([&] { return fs::exists(cycle(first + 5) / "A_0.txt"); }));
 }
 
-// Each cycle asks for its files, the ones before are still on their way.
+// Each cycle requests its files while the earlier ones are still being transferred.
 TEST_P(Fetching, ASlowDeviceHoldsUpNobody) {
     CFtpDeviceLinker linker(2);
-    const SilentServer slow; // its clients go with it
+    const SilentServer slow; // destroying it also closes its connections
     const u32 other = first + 8;
     write(folderOf(other) / "A_0.txt", "");
     for (int i = 0; i < 3; ++i) {

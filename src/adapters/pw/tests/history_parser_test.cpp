@@ -148,7 +148,7 @@ TEST_F(Pw, DeletesHistoryFilesWhenItIsSaid) {
     EXPECT_TRUE(reader.reports.empty());
 }
 
-// Run with the address checker, too.
+// Also run this with the address sanitizer.
 TEST_F(Pw, ReadsNothingStrangeFromHistoryFiles) {
     const HistoryFiles files(installation, *task(kGroup, {"vc 100", "vc 101"}));
     const LogCapture quiet(5);

@@ -24,7 +24,8 @@ struct SilentServer {
     const int socket = listenAnywhere(port);
 };
 
-// An FTP server whose every directory holds the given names, and whose every file says "gift". One client at a time.
+// An FTP server with the same file names in all directories, and the content "gift" in every file. Only for one client
+// at a time.
 class LyingServer {
 public:
     explicit LyingServer(std::string names) : m_names(std::move(names)), m_control(listenAnywhere(port)) {

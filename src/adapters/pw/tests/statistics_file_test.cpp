@@ -25,7 +25,7 @@ std::string header(u32 version) { return number(version, 1) + time(3); }
 struct Block {
     u32 type = 1, version = 3, month = 3, zone = 480;
     std::vector<std::vector<u32>> records;
-    u32 pad = 0; // bytes behind the values of a record
+    u32 pad = 0; // number of bytes after the values of a record
 
     std::string bytes() const {
         std::string data;
@@ -111,7 +111,7 @@ TEST(StatisticsFile, MayBeAnything) {
     const Block tooMany{.records = std::vector(2001, std::vector<u32>(6, 1))};
     EXPECT_EQ(textOf(header(3) + tooMany.bytes()), "cut");
 
-    // Types and versions that nobody knows are passed over.
+    // Unknown types and versions are skipped.
     const Block unknown{.type = 9, .records = {{1}}};
     EXPECT_EQ(lastLine(textOf(header(3) + unknown.bytes() + Block{}.bytes())), "Total,0.0000%,0.0000%");
     const Block oldBlock{.version = 5, .records = {{1, 2}}};

@@ -2,7 +2,7 @@
 SELECT NE_ID, MAIN_TYPE, SUB_TYPE, MIN(DEVICE_TASK_INDEX), MIN(DEVICE_TASK_NAME)
   FROM {PMSDBName}.PMS_Y1731EXT_TASK_RES GROUP BY NE_ID, MAIN_TYPE, SUB_TYPE
 
--- Who needs each resource: this collector's collections of it, of any period.
+-- The users of each resource: this collector's collections of it, with any period.
 -- name: getAllY1731ExtBulkTaskInfoFromDB__WrapSql_2
 SELECT T.NE_ID, T.DEVICE_TASK_NAME, C.INDICATOR_GRP_ID, C.PERIOD_MINUTES, C.COLLECTION_TYPE, C.RES_ID
   FROM {PMSDBName}.PMS_Y1731EXT_TASK_RES T
@@ -21,7 +21,7 @@ VALUES (:devId, :mainType, :subType, :resources, :row, :name, 1)
 DELETE FROM {PMSDBName}.PMS_Y1731EXT_TASK_RES
  WHERE NE_ID = :devId AND MAIN_TYPE = :mainType AND SUB_TYPE = :subType
 
--- What was stored of an earlier row of the task, and other tasks in its present one.
+-- Deletes entries for an earlier row of the task. Other tasks that had its current row no longer have one.
 -- name: clearRow__WrapSql
 DELETE FROM {PMSDBName}.PMS_Y1731EXT_TASK_RES
  WHERE NE_ID = :devId AND MAIN_TYPE = :mainType AND SUB_TYPE = :subType

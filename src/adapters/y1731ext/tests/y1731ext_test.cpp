@@ -60,7 +60,7 @@ protected:
         device.put(Vb(Oid(bulk_file::zxBulkFileTableNextIndex.oid), std::int32_t(1)));
         device.put(Vb(Oid(std::string(bulk_file::zxBulkFileCurrentDir) + ".1"), OctetStr("6")));
     }
-    // Values that SETs gave to objects below an arc, with what follows it.
+    // Returns the values that were written to objects below an OID, with the rest of their OIDs.
     static std::vector<std::string> sent(const SnmpAgent& device, std::string_view arc) {
         std::vector<std::string> values;
         for (const Pdu& pdu : device.requests())
@@ -145,7 +145,7 @@ TEST_P(Y1731TaskTable, HasARowForEachResource) {
     EXPECT_EQ(tasks.find({12, 0, 6, 1})->iDevTaskIndex, 3);
     EXPECT_EQ(tasks.find({12, 0, 6, 2})->strTaskName, "D12_G15_I8");
 
-    other.iDevTaskIndex = 3; // the device has given it the row of the first
+    other.iDevTaskIndex = 3; // the device now uses the first task's row for it
     EXPECT_EQ(table.UpdtTaskInfoInDB(other, one), rc::Ok);
     EXPECT_EQ(installation.value("SELECT DEVICE_TASK_INDEX FROM PMS_Y1731EXT_TASK_RES WHERE SUB_TYPE = 1"), "0");
     EXPECT_EQ(table.deleteTaskInfo(other), rc::Ok);
@@ -191,7 +191,7 @@ TEST_F(Y1731Devices, HaveARowForEachTypeOfACommand) {
     EXPECT_EQ(rows(), none);
 }
 
-// After a reset the device has given the row to another task.
+// After a reset, the device uses the row for another task.
 TEST_F(Y1731Devices, FindAnotherRowForALostTask) {
     const ManagedDevice device(installation);
     EXPECT_EQ(create({collection(7)}), 0u);
@@ -217,7 +217,7 @@ TEST_F(Y1731Devices, KeepTheShortestPeriodInALostRow) {
     EXPECT_EQ(at(bulk_file::zxBulkFilePeriodType, 1), "1");
 }
 
-// After a reset the device has given the row to the adapter of its other tasks.
+// After a reset, the device uses the row for a task of its other adapter.
 TEST_F(Y1731Devices, KeepRowsOfOtherAdapters) {
     const ManagedDevice device(installation);
     const auto name = [&](int row) { return at(bulk_file::zxBulkFileTaskName, row); };
@@ -262,7 +262,7 @@ TEST_F(Y1731Devices, UploadInEachPeriod) {
     EXPECT_EQ(rows[1].strCurDir, "1");
 }
 
-// While the device has no room for an upload the request waits, and gives way to that of the next period.
+// If the device can't accept an upload, the request waits until the one for the next period replaces it.
 TEST_F(Y1731Devices, GetRequestsWhenTheyHaveRoom) {
     SnmpAgent device;
     answer(device);
