@@ -142,5 +142,5 @@ void CDataCollectionHandler::sendReportRecord(StCollectRound& round, ReportPtr r
         if (record->uCollType == EnCollectionType::DataAndTca) record->uCollType = EnCollectionType::TrendAndTca;
         if (record->uCollType == EnCollectionType::Data) record->uCollType = EnCollectionType::Trend;
     }
-    reports.handleCollectionReport(std::move(record));
+    reports.handleCollectionReport(std::move(record), round.pCollectTask->uHaapPeriod);
 }

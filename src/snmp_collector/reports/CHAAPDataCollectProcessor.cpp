@@ -12,7 +12,10 @@ namespace {
 
 constexpr u32 kDateTimeType = 7; // values of this type are not combined
 
-int minuteOf(refl::CDateTime time) { return time.As_tm().tm_min; }
+int minuteOf(refl::CDateTime time) { // of the day
+    const std::tm local = time.As_tm();
+    return local.tm_hour * 60 + local.tm_min;
+}
 bool isWindowEnd(const StructResourceData& record, u32 period) { return minuteOf(record.varMonitorTime) % period == 0; }
 
 long double numberOf(const StIndicatorValue& value) {
@@ -43,8 +46,8 @@ void CHAAPDataCollectProcessor::svc() {
 void CHAAPDataCollectProcessor::processHAAPResData(StHAAPResData item) {
     if (item.uTargetPeriod == 0) item.uTargetPeriod = 15;
     StructResourceData& record = item.resData;
-    if (record.strResID.empty()) return;
-    const StHAAPDataKey key(record.uIndiGroupID, record.strResID, record.uGranularity);
+    if (record.strResID.empty() || record.uCollType == EnCollectionType::Tca) return; // thresholds store nothing
+    const StHAAPDataKey key(record.strResID, item.uTargetPeriod);
     const auto open = m_mapHaapData.find(key);
     if (open == m_mapHaapData.end()) return handleFirstRawDataReport(key, std::move(item));
 

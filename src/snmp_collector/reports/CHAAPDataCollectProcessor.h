@@ -6,7 +6,7 @@
 #include <map>
 #include <optional>
 #include <thread>
-#include <tuple>
+#include <utility>
 
 class CDataCollectionQueue;
 
@@ -28,9 +28,9 @@ public:
     void processHAAPResData(StHAAPResData); // runs on the thread; also called by tests
 
 private:
-    using StHAAPDataKey = std::tuple<u32, std::string, u32>; // group, resource, collection period
-    struct StHAAPDataValue {                                 // an open period
-        StructResourceData resData;                          // the last good record
+    using StHAAPDataKey = std::pair<std::string, u32>; // resource, and the period that it is reported by
+    struct StHAAPDataValue {                           // an open window
+        StructResourceData resData;                    // its latest good record
         u32 uPeriod;
         std::vector<std::pair<u32, long double>> lstHaapIndiData; // by indicator
         refl::CDateTime varWindowTime, varWindowNETime;           // the end of the period

@@ -15,7 +15,7 @@ public:
     CSnmpDataReportHandler();
     void finalise(); // passes on what is left; later records are not stored
 
-    void handleCollectionReport(ReportPtr, u32 haapTargetPeriod = 15);
+    void handleCollectionReport(ReportPtr, u32 haapTargetPeriod);
     void handleMissingReport(const StCollectTask&, const StCollectRes&, refl::CDateTime collectTime, u32 code, Origin);
     void handleCollectionReportForTestTask(const StructResourceData&, const StCollectTask&, const StCollectRes&);
     void handleMissingReportForTestTask(const StCollectTask&, const StCollectRes&, u32 code);

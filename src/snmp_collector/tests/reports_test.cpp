@@ -73,13 +73,16 @@ TEST(Haap, RawValuesBecomeOneForThePeriod) {
             for (u32 i = 0; i < values.size(); ++i)
                 record.lstIndiValue.push_back(
                     {.uIndiID = i + 1, .strValue = values[i], .strUnit = i == 0 ? "number" : "octet"});
-            processor.processHAAPResData({std::move(record), 15});
+            for (const u32 period : {15u, 30u}) // of two collections
+                processor.processHAAPResData({record, period});
+            record.uCollType = EnCollectionType::Tca; // of a third, for thresholds alone
+            processor.processHAAPResData({record, 15});
         }
         ReportList records;
         queue.takeAll(records);
         std::vector<Record> final;
         for (const ReportPtr& record : records) {
-            EXPECT_EQ(record->uGranularity, 15u);
+            if (record->uGranularity == 30) continue;
             EXPECT_TRUE(record->bFinalValue);
             final.push_back({record->varMonitorTime.As_tm().tm_min, {}});
             for (const StIndicatorValue& value : record->lstIndiValue)
