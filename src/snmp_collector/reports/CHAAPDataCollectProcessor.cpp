@@ -52,23 +52,19 @@ void CHAAPDataCollectProcessor::processHAAPResData(StHAAPResData item) {
     if (open == m_mapHaapData.end()) return handleFirstRawDataReport(key, std::move(item));
 
     StHAAPDataValue& window = open->second;
-    if (window.varWindowTime < record.varMonitorTime) { // the period has ended, but there was no record for its end
+    const bool isOfNext = window.varWindowTime < record.varMonitorTime;
+    const bool ends = isOfNext || isWindowEnd(record, window.uPeriod);
+    if (!isOfNext && record.uErrCode == rc::Ok) {
+        accumulateHAAPDataValue(record, window);
+        window.resData = std::move(record);
+    } else if (ends) { // without a value at its end
         window.resData.varMonitorTime = window.varWindowTime;
         window.resData.varNEMonitorTime = window.varWindowNETime;
-        sendHaapDataResultToReportHandler(window.resData, window.uPeriod, &window);
-        m_mapHaapData.erase(open);
-        return handleFirstRawDataReport(key, std::move(item));
     }
-    accumulateHAAPDataValue(record, window);
-    if (isWindowEnd(record, window.uPeriod)) {
-        sendHaapDataResultToReportHandler(std::move(record), window.uPeriod, &window);
-        m_mapHaapData.erase(open);
-    } else if (record.uErrCode == rc::Ok) {
-        window.resData = std::move(record);
-    } else {
-        window.resData.varMonitorTime = record.varMonitorTime;
-        window.resData.varNEMonitorTime = record.varNEMonitorTime;
-    }
+    if (!ends) return;
+    sendHaapDataResultToReportHandler(std::move(window.resData), window.uPeriod, &window);
+    m_mapHaapData.erase(open);
+    if (isOfNext) handleFirstRawDataReport(key, std::move(item));
 }
 
 void CHAAPDataCollectProcessor::handleFirstRawDataReport(const StHAAPDataKey& key, StHAAPResData item) {
