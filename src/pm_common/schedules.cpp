@@ -61,6 +61,9 @@ void GetTimeSegmentList(std::list<std::string>& out, const stSchedulePolicyInfo&
         if (!timeOfDay(begin) || !timeOfDay(end)) return out.clear();
         out.push_back(begin + ',' + end);
     }
+    out.sort([](std::string_view a, std::string_view b) {
+        return timeOfDay(a.substr(0, a.find(','))) < timeOfDay(b.substr(0, b.find(',')));
+    });
 }
 
 void GetVarTimeListFromStringList(const std::list<std::string>& texts, std::list<StartAndEndTime>& out) {

@@ -15,7 +15,7 @@ struct StartAndEndTime {
 
 // Weekdays are 1 Monday to 7 Sunday. The grid of a period starts at local midnight.
 namespace ZARVO_API CPMSCommonFunctions {
-// Returns "08:00,18:00" for each segment in use. If one segment is malformed, the list is empty.
+// Returns "08:00,18:00" for each segment in use, the earliest first. If one segment is malformed, the list is empty.
 void GetTimeSegmentList(std::list<std::string>& out, const stSchedulePolicyInfo&);
 // Returns the segments as times of today; an end of "00:00" is treated as 23:59.
 void GetVarTimeListFromStringList(const std::list<std::string>&, std::list<StartAndEndTime>& out);

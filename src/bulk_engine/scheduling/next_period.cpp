@@ -46,7 +46,6 @@ struct Segments { // of a day
 Segments segmentsOf(const stSchedulePolicyInfo& policy, CDateTime day, int granularity) {
     std::list<std::string> texts;
     GetTimeSegmentList(texts, policy);
-    texts.sort();
     Segments segments;
     for (const std::string& text : texts) {
         int hour = 0, minute = 0, endHour = 0, endMinute = 0;
