@@ -20,12 +20,11 @@ void listFiles(const std::string& dir, const std::string& suffix, std::vector<Tr
     std::list<std::string> names;
     if (VYK::readDir(dir, names) != 0) return LogProcess::Warn("pdir is NULL: " + dir);
     for (const std::string& name : names) {
-        const std::string path = dir + "/" + name;
+        const std::string path = dir + "/" + name, local = VYK::getAbsolutePath(path);
         std::error_code gone;
-        const auto type = fs::symlink_status(VYK::getAbsolutePath(path), gone).type();
-        if (type == fs::file_type::directory)
+        if (fs::symlink_status(local, gone).type() == fs::file_type::directory) // links could lead in circles
             listFiles(path, suffix, files, mayBeUsed);
-        else if (type == fs::file_type::regular && path.ends_with(suffix))
+        else if (fs::is_regular_file(local, gone) && path.ends_with(suffix))
             files.emplace_back(dir, name);
     }
 }

@@ -84,6 +84,8 @@ TEST_P(Import, ArchivesBecomeRows) {
     fs::copy(drop / "late.tar.gz", installation.root / "late");
     fs::resize_file(drop / "late.tar.gz", size - 10); // on its way
     fs::create_directory_symlink("..", drop / "loop");
+    put("../linked.tar.gz", kHead + "DATA,,R8,GE0/0/8,1001:9\n");
+    fs::create_symlink("../linked.tar.gz", drop / "link.tar.gz");
     task.parseFiles();
 
     const auto value = [&](const char* column, const char* resource, const char* table) {
@@ -96,7 +98,7 @@ TEST_P(Import, ArchivesBecomeRows) {
     EXPECT_EQ(value("COLLECT_TIME", "R1", "20"), "2024-03-01 10:15:00");
     EXPECT_EQ(value("I1001", "R2", "20"), "6");
     EXPECT_EQ(value("I1001", "R6", "20"), "8");
-    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMDataDB.PMS_20_15_R_20000"), "3");
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMDataDB.PMS_20_15_R_20000"), "4");
     EXPECT_TRUE(log.has("Indicator 9999 not supported!"));
     EXPECT_TRUE(log.has("file d/x.csv in new.tar.gz is unkown format."));
     for (const char* const name :
