@@ -118,8 +118,9 @@ void CResProxyQueryResByResType::ConstructIGPLinkResourceList(const StAnswerMap&
     std::set<stResourceKeyInfo> records; // by resource id, the first of each
     for (const auto& [resId, link] : links) {
         const std::string &aEndME = text(link, "aEndME"), &zEndME = text(link, "zEndME");
-        const LinkEnds ends{&link, known.ne(aEndME), known.ne(zEndME), known.port(aEndME, text(link, "aEndIPv4")),
-                            known.port(zEndME, text(link, "zEndIPv4"))};
+        const LinkEnds ends{&link, known.ne(aEndME), known.ne(zEndME),
+                            known.port(text(link, "aEndLtpId"), aEndME, text(link, "aEndIPv4")),
+                            known.port(text(link, "zEndLtpId"), zEndME, text(link, "zEndIPv4"))};
         stResourceKeyInfo record = linkRecord(kIGPLink, kIGPLinkSubType, link);
         if (!ends.srcNe || !ends.dstNe || !ends.srcPort || !ends.dstPort || record.resId.empty()) continue;
         if (text(link, "aEndIPv4").empty())
@@ -132,14 +133,20 @@ void CResProxyQueryResByResType::ConstructIGPLinkResourceList(const StAnswerMap&
     result.insert(result.end(), records.begin(), records.end());
 }
 
-IGPLinkEnds::IGPLinkEnds(const StAnswerMap& ports, const StAnswerMap& nes) {
-    for (const auto& [resId, port] : ports)
-        m_ports.try_emplace({text(port, "neNativeId"), text(port, "IP.addrv4")}, &port);
+static PortIPAndNENativeId placeOf(const Attributes& port) {
+    return {text(port, "neNativeId"), text(port, "IP.addrv4")};
+}
+
+IGPLinkEnds::IGPLinkEnds(const StAnswerMap& ports, const StAnswerMap& nes) : m_byId(ports) {
+    for (const auto& [resId, port] : ports) m_ports.try_emplace(placeOf(port), &port);
     for (const auto& [resId, ne] : nes) m_nes.try_emplace(text(ne, "nativeId"), &ne);
 }
 
-const Attributes* IGPLinkEnds::port(const std::string& meId, const std::string& ipv4) const {
-    const auto it = m_ports.find({meId, ipv4});
+const Attributes* IGPLinkEnds::port(const std::string& ltpId, const std::string& meId, const std::string& ipv4) const {
+    const PortIPAndNENativeId place{meId, ipv4};
+    if (const auto named = m_byId.find(ltpId); named != m_byId.end() && placeOf(named->second) == place)
+        return &named->second;
+    const auto it = m_ports.find(place);
     return it == m_ports.end() ? nullptr : it->second;
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// IGP links. They refer to their ports by NE and address, and to their NEs by native id.
+// IGP links. They refer to their ports by id, NE and address, and to their NEs by native id.
 #include "resource_proxy/links.h"
 
 namespace resource_proxy {
@@ -27,10 +27,12 @@ struct PortIPAndNENativeId {
 class IGPLinkEnds {
 public:
     IGPLinkEnds(const StAnswerMap& ports, const StAnswerMap& nes);
-    const Attributes* port(const std::string& meId, const std::string& ipv4) const; // null: unknown
+    // Null: unknown. Unnumbered ports of an NE share an address, so the one that the link names comes first.
+    const Attributes* port(const std::string& ltpId, const std::string& meId, const std::string& ipv4) const;
     const Attributes* ne(const std::string& meId) const;
 
 private:
+    const StAnswerMap& m_byId;
     std::map<PortIPAndNENativeId, const Attributes*> m_ports;
     std::map<std::string, const Attributes*> m_nes;
 };

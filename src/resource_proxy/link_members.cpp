@@ -63,7 +63,8 @@ u64 queryIGPLinkMember(const Filters& filters, Resources& result) {
     if (code) return code;
     const IGPLinkEnds known(ports, nes);
     for (const auto& [resId, link] : links) {
-        const Attributes* const port = known.port(text(link, "aEndME"), text(link, "aEndIPv4"));
+        const Attributes* const port =
+            known.port(text(link, "aEndLtpId"), text(link, "aEndME"), text(link, "aEndIPv4"));
         const Attributes* const ne = known.ne(text(link, "aEndME"));
         if (port && ne) result.push_back(linkWithMember("--", kIGPAttributes, link, *ne, *port));
     }

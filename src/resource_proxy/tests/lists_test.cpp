@@ -118,6 +118,18 @@ LINK_ID=77
     EXPECT_EQ(links.back().lstExtAttr.size(), 17u);
 }
 
+TEST_F(Lists, IGPLinksOfUnnumberedPorts) { // which share an address
+    network.run(R"(INSERT INTO INV_OBJECT (OBJ_CLASS, RES_ID, DEV_ID, ATTRIBUTES) VALUES
+  ('FixedNetworkLTP', 'a12', 12, '{"name": "GE0/0/2", "neNativeId": "NE=12", "IP.addrv4": "192.0.2.1/24"}'),
+  ('IGPLink', 'i3', 12, '{"nativeId": "second", "aEndME": "NE=12", "zEndME": "NE=13", "aEndLtpId": "a12",
+    "zEndLtpId": "p13", "aEndIPv4": "192.0.2.1/24", "zEndIPv4": "192.0.2.2"}'))");
+    Resources links;
+    ASSERT_EQ(getResListByResType(kAdmin, {{kIGP, 205}}, {}, links), 0u);
+    ASSERT_EQ(idsOf(links), (Ids{"igp", "second"}));
+    EXPECT_THAT(shown(links.front().lstExtAttr), testing::HasSubstr("SRC_INTERFACE_NAME=GE0/0/1\n"));
+    EXPECT_THAT(shown(links.back().lstExtAttr), testing::HasSubstr("SRC_INTERFACE_NAME=GE0/0/2\n"));
+}
+
 // What a port says of its address, and what is shown then; the NE has 127.0.0.1.
 TEST_F(Lists, AddressesOfIPLinks) {
     const std::pair<std::string, std::string> cases[] = {
