@@ -12,7 +12,6 @@
 using namespace std::chrono_literals;
 
 namespace {
-constexpr std::size_t kRecordsOfARequest = 1000;
 constexpr int kCollectedData = 12, kTimeout = 60;
 } // namespace
 
@@ -54,8 +53,10 @@ void CQorvaneDataCollectionQueue::processQueue() {
     }
     std::size_t sent = 0;
     while (sent < records.size()) {
-        const std::size_t count = std::min(kRecordsOfARequest, records.size() - sent);
-        if (!send(std::span(records).subspan(sent, count))) break;
+        const std::size_t count = std::min(m_requestSize, records.size() - sent);
+        const bool isSent = send(std::span(records).subspan(sent, count));
+        m_requestSize = std::clamp<std::size_t>(isSent ? m_requestSize * 2 : m_requestSize / 2, 1, kLargestRequest);
+        if (!isSent) break;
         sent += count;
     }
     if (sent == records.size()) return;

@@ -9,7 +9,7 @@
 #include <thread>
 
 // Sends values of collections that the remote network PM system has requested, in requests of 1000 records. Records
-// that could not be sent are sent with the next batch.
+// that could not be sent are sent with the next batch, in smaller requests that a slow system can handle in time.
 class CQorvaneDataCollectionQueue {
 public:
     static CQorvaneDataCollectionQueue& getInstance(); // sends every 5 seconds
@@ -20,6 +20,8 @@ public:
     void processQueue(); // sends once
 
 private:
+    static constexpr std::size_t kLargestRequest = 1000; // in records
+
     void svc();
     bool send(std::span<const ReportPtr>) const;
 
@@ -27,6 +29,7 @@ private:
     const std::size_t m_maxRecords;
     std::mutex m_lock;
     ReportList m_records;
+    std::size_t m_requestSize = kLargestRequest;
     CReqSemaphore m_stop;
     std::atomic<bool> m_bRunning = true;
     std::thread m_thread;

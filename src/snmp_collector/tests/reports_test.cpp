@@ -190,7 +190,7 @@ TEST(Export, GoesToTheRemoteSystem) {
     EXPECT_EQ(std::system((self + " --gtest_also_run_disabled_tests --gtest_filter=Export.DISABLED_*").c_str()), 0);
 }
 
-// Records that could not be sent come first in the next request.
+// Records that could not be sent come first the next time, in smaller requests.
 TEST(Export, DISABLED_InRequestsOfAThousand) {
     Qdvs& qdvs = Qdvs::instance();
     CQorvaneDataCollectionQueue queue;
@@ -219,10 +219,10 @@ TEST(Export, DISABLED_InRequestsOfAThousand) {
     add(0, 2500);
     queue.processQueue();
     add(2500, 2600);
-    for (int i = 0; i < 2; ++i) qdvs.willAnswer(R"({"retCode":0})");
+    for (int i = 0; i < 3; ++i) qdvs.willAnswer(R"({"retCode":0})");
     queue.processQueue();
     takeRequests();
-    ASSERT_EQ(sent.size(), 4u);
+    ASSERT_EQ(sent.size(), 5u);
     const auto numbers = [](int first, int last) {
         std::vector<int> all(last - first);
         std::iota(all.begin(), all.end(), first);
@@ -230,8 +230,9 @@ TEST(Export, DISABLED_InRequestsOfAThousand) {
     };
     EXPECT_EQ(sent[0], numbers(0, 1000));
     EXPECT_EQ(sent[1], numbers(1000, 2000));
-    EXPECT_EQ(sent[2], numbers(1000, 2000));
-    EXPECT_EQ(sent[3], numbers(2000, 2600));
+    EXPECT_EQ(sent[2], numbers(1000, 1500));
+    EXPECT_EQ(sent[3], numbers(1500, 2500));
+    EXPECT_EQ(sent[4], numbers(2500, 2600));
 
     const LogCapture log;
     qdvs.willAnswer("<html>");
