@@ -13,8 +13,9 @@ ZARVO_API int PMSInitDataAccessInfoLib();    // always returns 1
 ZARVO_API void PMSFinishDataAccessInfoLib(); // returns when all accepted data is stored; later data is rejected
 }
 
-// Data. If the pointer is null afterwards, the record will be stored. After the shutdown of the library, the caller
-// keeps it, and rc::ProcessStopping is returned. Waits while the store is full.
+// Data. If the pointer is null afterwards, the record was accepted: it will be stored, or the log says why it can't be.
+// After the shutdown of the library, the caller keeps it, and rc::ProcessStopping is returned. Waits while the store is
+// full.
 ZARVO_API int insertPMSAggData(ReportPtr& record, int storeType, void* pool);
 // Returns when everything accepted earlier is stored or was rejected. False: records were lost in the library's
 // shutdown.

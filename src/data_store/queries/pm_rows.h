@@ -17,7 +17,7 @@ struct structIndiFormulaInfo { // a requested indicator
     u32 extraValue = 0;
 };
 struct structPMDataReport { // a row; maxima and minima have two values for each indicator, the second one is its time
-    std::string resId, resName;
+    std::string resId, resName; // only from data files; rows from the database have only the logicId
     refl::CDateTime collectTime;
     long logicId = 0;
     std::string offsetText; // only for clock groups
