@@ -15,6 +15,7 @@
 #include "pm_common/command_handlers.h"
 #include "pm_common/settings.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
+#include "snmp_collector/collection_tasks/CSnmpSlaAttributeData.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/realtime/CRTPScheduleTask.h"
 
@@ -128,6 +129,7 @@ void CSnmpConfigTask::updateMibIndex(const ZarvoCmdMSG& message) {
     } else {
         if (CMonitoringCollTaskMgr::getInstance().updateResMibIndex(resources) != rc::Ok)
             LogProcess::Warn("CSnmpConfigTask::updateMibIndex,Failed to update the Mib Index");
+        CSnmpSlaAttributeData::getInstance().updateResMibIndex(resources);
         if (g_pRTPScheduleTask) g_pRTPScheduleTask->updateResMibIndex(resources);
         FollowUps::inDatabase().add([resources] {
             if (retryWhileDatabaseIsAway([&] { return ::updateResMibIndex(resources); }) != rc::Ok)

@@ -183,6 +183,24 @@ bool CSnmpSlaAttributeData::deleteAttrInfo(const _stPMCollectionInfo& collection
     return removal == Removal::Done;
 }
 
+void CSnmpSlaAttributeData::updateResMibIndex(const std::list<StResMibIndex>& resources) {
+    std::map<std::string_view, const std::string*> indexes;
+    for (const StResMibIndex& resource : resources) indexes[resource.strResID] = &resource.strMibIndex;
+    const std::lock_guard lock(m_lock);
+    for (auto& [neId, tests] : m_tests) {
+        if (std::ranges::none_of(tests.byResource, [&](const auto& one) { return indexes.contains(one.first); }))
+            continue;
+        const Tests former = std::exchange(tests, {}); // two may exchange their indexes
+        for (const auto& [test, info] : former.all)
+            for (const StSlaResInfo& user : info.lstResInfo) {
+                StSlaAttrKey key = test;
+                if (const auto index = indexes.find(user.strResID); index != indexes.end())
+                    key.strMibIndex = *index->second;
+                tests.enter(key, user);
+            }
+    }
+}
+
 void CSnmpSlaAttributeData::forgetNE(u32 neId) {
     const std::lock_guard lock(m_lock);
     m_tests.erase(neId);

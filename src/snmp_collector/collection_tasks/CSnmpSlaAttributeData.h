@@ -44,7 +44,8 @@ public:
     enum class Removal { Ask, Done }; // Ask: the last collection is kept until the device has deleted the test
     // True: no other collection uses the test.
     bool deleteAttrInfo(const _stPMCollectionInfo&, Removal);
-    void forgetNE(u32 neId); // it was deleted, or belongs to another collector
+    void updateResMibIndex(const std::list<StResMibIndex>&); // devices have renumbered their tests
+    void forgetNE(u32 neId);                                 // it was deleted, or belongs to another collector
 
 private:
     struct Tests { // of an NE

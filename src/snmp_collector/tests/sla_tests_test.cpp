@@ -62,6 +62,18 @@ TEST(SlaTests, TheFarEndAndAnotherTestAreSetUpInAnyCase) {
     EXPECT_TRUE(tests.modifyAttrInfo(Suspended, Data, *data)) << "nobody else has joined";
 }
 
+TEST(SlaTests, KeepTheirCollectionsWhenADeviceRenumbersThem) {
+    CSnmpSlaAttributeData tests;
+    CollectionPtr a = collection("A", Data, "5"), b = collection("B", Data, "6", {{"3", "10.0.0.2"}});
+    for (CollectionPtr* one : {&a, &b}) tests.insertAttrInfo(*one);
+    tests.updateResMibIndex({{.strResID = "A", .strMibIndex = "6"}, {.strResID = "B", .strMibIndex = "5"}});
+    CollectionPtr thresholds = collection("A", Tca, "");
+    EXPECT_TRUE(tests.insertAttrInfo(thresholds)) << "joins it";
+    EXPECT_EQ(thresholds->oPMRes.strMibIndex, "6");
+    EXPECT_FALSE(tests.deleteAttrInfo(*collection("A", Data, "6"), Ask)) << "still in use";
+    EXPECT_TRUE(tests.deleteAttrInfo(*collection("B", Data, "5"), Ask));
+}
+
 TEST_P(StoredSlaTests, AreKnownAgainAfterARestart) {
     installation.run(R"(
         INSERT INTO PMS_TEST_PARAMETER (MONITOR_INST_ID, RES_ID, ATTR_ID, ATTR_VALUE) VALUES
