@@ -187,12 +187,6 @@ CollectTaskSet CKSL8RouterDeviceNormalTaskAdapter::findLostTasks(const CollectTa
     if (tasks.empty()) return lost;
     const u32 code = withDevice((*tasks.begin())->ulDevID, [&](const K8Device& device) {
         std::map<std::string, bool> onDevice;
-        const auto isMeasured = [&](const stCollectionTask& task, const std::string& name) {
-            const ResourceUsers& users = m_tasks.users();
-            return onDevice.at(name) && std::ranges::all_of(task.lstCollection, [&](const CollectionPtr& collection) {
-                       return users.missing(task.ulDevID, name, {resourceOf(*collection)}).empty();
-                   });
-        };
         for (const CollectTaskPtr& task : tasks) {
             stK8DevInfoKey key;
             CKSL8DevInfoMgmt::Tasks possible;
@@ -203,8 +197,14 @@ CollectTaskSet CKSL8RouterDeviceNormalTaskAdapter::findLostTasks(const CollectTa
                     if (const int result =
                             CKSL8TaskMibTable(device.session, device.record).doesTaskExist(name, known->second))
                         return static_cast<u32>(result);
-            if (std::ranges::none_of(possible, [&](const auto& one) { return isMeasured(*task, one.second); }))
-                lost.insert(task);
+            auto part = std::make_shared<stCollectionTask>(*task);
+            part->lstCollection.remove_if([&](const CollectionPtr& collection) {
+                return std::ranges::any_of(possible, [&](const auto& one) {
+                    return onDevice.at(one.second) &&
+                           m_tasks.users().missing(task->ulDevID, one.second, {resourceOf(*collection)}).empty();
+                });
+            });
+            if (!part->lstCollection.empty()) lost.insert(std::move(part));
         }
         return u32{rc::Ok};
     });

@@ -278,6 +278,7 @@ TEST_F(K8, ADeviceThatBecomesPacketTransportKeepsItsMeasurements) {
     store(*task(7, 1, 4));
     become(7000);
     ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 3, 4)}, errors), rc::Ok);
+    EXPECT_TRUE(adapter->findLostTasks({task(7, 1, 4)}).empty()) << "else it would measure them twice";
     restart();
     EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 1, 1)}, errors), rc::Ok);
     EXPECT_EQ(measured(), Names{"P2"});
