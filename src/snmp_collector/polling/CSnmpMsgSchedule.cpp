@@ -99,7 +99,7 @@ CPPSnmp* CSnmpMsgSchedule::takeRequests(std::vector<StReqToSend>& requests) {
 void CSnmpMsgSchedule::handleGranularityQueueCollection(StDeviceReqHolder& holder, std::deque<RoundPtr>& rounds,
                                                         std::vector<StReqToSend>& requests) {
     for (u32 places = freePlaces(holder); places > 0 && !rounds.empty(); --places) {
-        requests.push_back({{&holder, {this}}, std::move(rounds.front())});
+        requests.push_back({{&holder, {this}}, std::move(rounds.front()), m_settings});
         rounds.pop_front();
         ++holder.iCountSent;
         holder.lastHeard = Clock::now();
@@ -172,11 +172,6 @@ void CSnmpMsgSchedule::requestEnded(StDeviceReqHolder& holder) {
 void CSnmpMsgSchedule::stop() {
     m_bStopped = true;
     m_reqSemaphore.signal();
-}
-
-StPollingSettings CSnmpMsgSchedule::settings() const {
-    const std::lock_guard lock(m_holderLock);
-    return m_settings;
 }
 
 void CSnmpMsgSchedule::checkAndResetDeviceSendReceiveCount() {

@@ -48,6 +48,7 @@ struct StReqToSend {
     };
     std::unique_ptr<StDeviceReqHolder, GiveBack> pHolder;
     RoundPtr pRound;
+    StPollingSettings settings;
 };
 
 // The request scheduler. It queues the rounds of each device, and assigns whole devices to sessions. A session serves
@@ -69,7 +70,6 @@ public:
     bool isStopped() const { return m_bStopped || ZarvoIsExit(); }
 
     void checkAndResetDeviceSendReceiveCount(); // called at the beginning of a pass: logs the last one for each device
-    StPollingSettings settings() const;
 
 private:
     using Clock = std::chrono::steady_clock;

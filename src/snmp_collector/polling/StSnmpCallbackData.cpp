@@ -63,13 +63,12 @@ StSnmpCallbackData::StSnmpCallbackData(CDataCollectionHandler& handler, CSnmpMsg
       m_handler(handler),
       m_schedule(schedule),
       m_session(session),
-      m_settings(schedule.settings()),
       m_request(std::move(request)),
       m_collection(round().pCollectTask->pStPMCollection->get()),
       m_bitsType(CBitsConfigInterface::getInstance()->getBITSType(m_collection->oCollectionIndex.ulIndiGroupID)) {
     if (m_road.overNeChannel || !m_road.target) return;
-    m_road.target->set_timeout(m_settings.timeout);
-    m_road.target->set_retry(m_settings.retries);
+    m_road.target->set_timeout(m_request.settings.timeout);
+    m_road.target->set_retry(m_request.settings.retries);
 }
 
 void StSnmpCallbackData::pushAgain(bool afterTimeout) {
@@ -139,7 +138,7 @@ u32 StSnmpCallbackData::noMatch() const { return rc::NoMatch; }
 
 bool StSnmpCallbackData::isRepeated() {
     const u32 devId = device().uiDevId;
-    if (m_settings.repeatAfterTimeout && !round().bTimeoutRetried) {
+    if (m_request.settings.repeatAfterTimeout && !round().bTimeoutRetried) {
         CPMSLogger::writeLog(
             {EnLogLevel::Info},
             "DEVICE TIME OUT in SNMP CALL BACK  first time Device Id = %u Again Retry for same interval", devId);

@@ -36,7 +36,6 @@ private:
     CDataCollectionHandler& m_handler;
     CSnmpMsgSchedule& m_schedule;
     CPPSnmp& m_session;
-    const StPollingSettings m_settings;
     const StReqToSend m_request;
     const CollectionPtr m_collection;
     const int m_bitsType; // not 0 for groups of clock measurements
