@@ -6,7 +6,8 @@
 #include <memory>
 
 int JsonUtils::ParseToJson(Json::Value& out, const std::string& text) {
-    const std::unique_ptr<Json::CharReader> reader(Json::CharReaderBuilder().newCharReader());
+    static const auto& builder = *new Json::CharReaderBuilder; // takes longer to make than a short text to read
+    const std::unique_ptr<Json::CharReader> reader(builder.newCharReader());
     try {
         if (reader->parse(text.data(), text.data() + text.size(), &out, nullptr)) return 0;
     } catch (const Json::Exception&) {
