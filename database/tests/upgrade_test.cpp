@@ -32,6 +32,8 @@ TEST_P(Upgrade, keepsTheTasksOfDevices) {
         DELETE FROM PMS_CONFIG;
         INSERT INTO PMS_BULK_DEV_TASK (ADAPTER, NE_ID, TASK_INDEX, INDI_GRP, GRANULARITY)
           VALUES ('dlm', 13, 'D13', 80313, 15), ('dlm', 14, 'D14', 80313, 15), ('ksl8', 12, 'n1_g15_i100_t0', 7, 15);
+        INSERT INTO PMS_BULK_DEV_TASK (ADAPTER, NE_ID, TASK_INDEX, INDI_GRP, GRANULARITY, DEV_VERSION)
+          VALUES ('kz', 15, 'D15', 80313, 15, 'V1E523');
         INSERT INTO PMS_KSL8_RES_INFO VALUES (12, 'n1_g15_i100_t0', '1', 0, 0);
         INSERT INTO PMS_COLLECTION (RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, NE_ID, MAIN_TYPE, SUB_TYPE,
             MIB_INDEX, MONITOR_TMPL_ID, SCHEDULE_ID, MONITOR_STATUS, START_TIME, END_TIME, PROC_ID, PROC_HANDLE)
@@ -42,8 +44,8 @@ TEST_P(Upgrade, keepsTheTasksOfDevices) {
                  ('measurement point', 17310, 15, 0, 12, 1731, 0, '1', 1, 0, 1, '2020-01-01', '2037-01-01', 3012, 0))");
     installation.run(statements());
     EXPECT_EQ(installation.value("SELECT MAIN_TYPE || '/' || SUB_TYPE FROM PMS_BULK_DEV_TASK WHERE NE_ID = 13"), "6/2");
-    // Only the device knows its type.
-    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK WHERE NE_ID = 14"), "0");
+    // Only the devices know their types.
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK WHERE NE_ID > 13"), "0");
     EXPECT_EQ(installation.value("SELECT MAIN_TYPE FROM PMS_BULK_DEV_TASK WHERE NE_ID = 12"), "-1");
     EXPECT_EQ(installation.value("SELECT COUNT(*) || MAX(RES_ID) FROM PMS_KSL8_RES_INFO"), "1port");
     EXPECT_EQ(installation.value("SELECT CFG_VALUE FROM PMS_CONFIG"), "1");

@@ -66,6 +66,11 @@ public:
         if (row.resources.empty()) m_rows.erase(found);
     }
 
+    void forget(u32 devId, const std::string& task) {
+        const std::lock_guard lock(m_lock);
+        m_rows.erase({devId, task});
+    }
+
     std::set<u32> groups(u32 devId, const std::string& task) const { // empty: the row can be deleted
         std::set<u32> found;
         const std::lock_guard lock(m_lock);

@@ -92,6 +92,8 @@ u32 NormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet& tasks, Collecti
                                    "creating task on device is empty");
     std::size_t failed = 0;
     std::map<u32, bool> isSilent; // if a device doesn't respond, it is only waited for once
+    if (m_family.hasTypes)
+        for (const CollectTaskPtr& task : byRows(tasks)) forgetFormerRow(*task, isSilent[task->ulDevID]);
     const std::vector<CollectTaskPtr> parts = byRows(tasks);
     for (const CollectTaskPtr& task : parts) {
         const u32 code = create(task, errors, isSilent[task->ulDevID]);
@@ -102,6 +104,20 @@ u32 NormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet& tasks, Collecti
                          std::to_string(task->ulDevID));
     }
     return failed == 0 ? rc::Ok : failed == parts.size() ? rc::Failed : rc::PartlyFailed;
+}
+
+// A device with another release has lost a row for all types, or for one, where it now has the other kind.
+void NormalTaskAdapter::forgetFormerRow(const stCollectionTask& task, bool& isSilent) {
+    DevicePtr device;
+    const TaskPtr row = m_tasks.find(keyOf(task));
+    if (isSilent || !row || findDevice(task.ulDevID, device) != rc::Ok ||
+        m_family.hasTypes(*device) == (row->key.row != StRowTypes{}))
+        return;
+    const auto lock = m_tasks.users().lockDevice(task.ulDevID);
+    StDeviceTask found = *row;
+    const u32 code = findOnDevice(found, device);
+    isSilent = code == rc::DeviceTimeout;
+    if (code == rc::NoRows && takeAway(*row, false) == rc::Ok) m_tasks.users().forget(task.ulDevID, row->strTaskName);
 }
 
 u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& errors, bool& isSilent) {

@@ -48,6 +48,7 @@ private:
     struct CapItems {                                                       // for a row
         std::set<int> wanted, before; // for the task's current indicators, and for those that its collections know
     };
+    void forgetFormerRow(const stCollectionTask&, bool& isSilent);
     u32 modify(const CollectTaskPtr&);
     u32 findCapItems(const stCollectionTask&, const StDeviceTask* row, CapItems&) const; // null: a new row
     u32 writeRow(const CollectTaskPtr&, const DevicePtr&, StDeviceTask&, std::vector<std::string>& resources,

@@ -1,5 +1,6 @@
 // Tasks on a KZ device, with the real database.
 #include "adapter_registry/CAdapterFactory.h"
+#include "adapter_registry/CDeviceInfoMgr.h"
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/bulk_file/mib_tables.h"
 #include "adapters/bulk_file/testing/managed_device.h"
@@ -82,6 +83,29 @@ TEST_F(Kz, IsAPlugInThatClearsTheTable) {
     ASSERT_EQ(plugIn->ApplyConfigOnDevice({task(8, "6")}, errors), rc::Ok);
     EXPECT_EQ(onDevice(zxBulkFileTaskName, "1"), "D12_G15_I8");
     EXPECT_EQ(plugIn->DeleteConfigOnDevice({task(8, "6")}, errors), rc::Ok);
+}
+
+// Rows that a device loses with another release are made anew as that one has them: one for all types, or for each.
+TEST_F(Kz, FollowsTheRelease) {
+    const ManagedDevice device(installation);
+    auto both = std::make_shared<stCollectionTask>(*task(7, "5"));
+    auto other = std::make_shared<_stPMCollectionInfo>(*both->lstCollection.front());
+    other->oPMRes.nSubType = 2;
+    other->oPMRes.strResID = other->oCollectionIndex.strResID = "NE=12,PORT=2";
+    both->lstCollection.push_back(other);
+    ASSERT_EQ(adapter.handleAddMOsRequest({both}, errors), rc::Ok);
+    for (const auto& [version, secondType] : {std::pair{"V2E523", "2"}, {"V1", ""}}) {
+        CDeviceInfoMgr::getInstance()->modifyDeviceInfoByDevIdAndDevTypeId(12, 100, version);
+        int status = 0;
+        PPSnmp session(status);
+        for (const TaskPtr& row : tasks.tasksOf(12))
+            TaskMibTable(kz::kFamily, session, ManagedDevice::record()).deleteTaskInfoOnDevice(row->iDevTaskIndex);
+        ASSERT_EQ(adapter.handleAddMOsRequest(adapter.findLostTasks({both}), errors), rc::Ok);
+        EXPECT_NE(onDevice(zxBulkFileTaskName, "1"), "") << version;
+        EXPECT_EQ(onDevice(zxBulkFileResSubType, "2"), secondType) << version;
+    }
+    EXPECT_EQ(adapter.handleDelMOsRequest({both}, errors), rc::Ok);
+    EXPECT_EQ(onDevice(zxBulkFileTaskName, "1"), "");
 }
 
 TEST_F(Kz, ReportsRefusedIndicators) {
