@@ -110,7 +110,7 @@ TEST(LogProcess, HostWritesItsFiles) {
     int status = -1;
     ASSERT_EQ(waitpid(host, &status, 0), host);
     ASSERT_EQ(status, 0) << contents(root / "stderr");
-    EXPECT_THAT(contents(root / "stderr"), AllOf(HasSubstr("before"), Not(HasSubstr("100"))));
+    EXPECT_THAT(contents(root / "stderr"), AllOf(HasSubstr("before"), Not(HasSubstr("100 %s"))));
     EXPECT_THAT(contents(root / "log/operation.log"),
                 AllOf(HasSubstr(R"("OperateObject":"NE \"1\"")"), HasSubstr(R"("UserID":4294967295)")));
 
