@@ -123,6 +123,14 @@ void CKSL8RouterDeviceNormalTaskAdapter::add(const K8Device& device, const stCol
         return addFailed(failed, setup.collections);
     }
     if (setup.wasLost) restoreThresholds(device, setup);
+    CKSL8DevInfoMgmt::Tasks others; // they may measure the same resources since the device had another type
+    m_tasks.tasksOf(task, others);
+    others.erase(setup.key);
+    CollectionErrorSet ignored; // already logged
+    for (const auto& [key, name] : others)
+        if (m_tasks.users().groups(task.ulDevID, name).contains(task.ulIndiGroupID))
+            if (const u32 code = remove(device, task, key, name, true, ignored))
+                failure(code, "The device may measure resources twice: " + name);
     setUpload(device, task);
 }
 

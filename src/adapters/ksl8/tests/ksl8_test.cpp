@@ -286,6 +286,9 @@ TEST_F(K8, ADeviceThatBecomesPacketTransportKeepsItsMeasurements) {
     EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 3, 3)}, errors), rc::Ok);
     EXPECT_EQ(measured(), Names{"P2"});
     EXPECT_EQ(measured(other), Names{"P4"});
+    EXPECT_EQ(adapter->updateCollectionStatus(true, {task(7, 4, 4)}, errors), rc::Ok);
+    EXPECT_EQ(measured(), (Names{"P2", "P4"}));
+    EXPECT_EQ(measured(other), Names{}) << "it would be measured twice";
     EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 2, 4)}, errors), rc::Ok);
     EXPECT_EQ(taskNames() + stored(), "0 0");
 }
