@@ -2,17 +2,21 @@
 
 #include "bulk_engine/operations/CCollectTaskInfo.h"
 #include "bulk_engine/operations/adapter_calls.h"
-#include "collect_core/collections/retry_while_away.h"
+#include "dbgate/outage_watch.h"
 #include "pm_common/database.h"
 
 namespace {
 
 // If a device is only removed for an upgrade and comes back, its tasks are kept.
 u32 removeTasks(CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
-    const u32 devId = (*tasks.begin())->ulDevID;
-    const bool isUpgraded =
-        retryWhileDatabaseIsAway([&] { return CCommonDBInterface::checkDevExist(devId, "PMS_UPGRADE_EXPORT_NE"); });
-    if (isUpgraded) return rc::Ok;
+    const dao::OutageWatch watch;
+    if (CCommonDBInterface::checkDevExist((*tasks.begin())->ulDevID, "PMS_UPGRADE_EXPORT_NE")) return rc::Ok;
+    if (watch.sawOutage()) { // it may be upgraded
+        for (const CollectTaskPtr& task : tasks)
+            for (const CollectionPtr& one : task->lstCollection)
+                errors.insert({one->oCollectionIndex, rc::NoConnection});
+        return rc::NoConnection;
+    }
     return adapter.DeleteConfigOnDevice(tasks, errors);
 }
 

@@ -247,21 +247,13 @@ TEST_F(Outages, EndADeletionThatTheyInterrupt) {
     CollectionList failed;
     enter({collection(1)});
     EXPECT_EQ(insertCollectionInfo(ZarvoGetProcId(), g_usProcHandle, {collection(1)}, failed), 0u);
-    std::promise<void> begun;
     adapter().answer = [&](const std::string&, const CollectTaskSet&, CollectionErrorSet&) {
         PostgresqlServer::instance().stop();
-        begun.set_value();
         return u32{rc::Ok};
     };
-    auto deleted = std::async(std::launch::async, [&] {
-        return COperationHandlerTask::deleteMonitoringCollection(
-            CCollectTaskInfo::getInstance()->getCollectionsOfDevice(12));
-    });
-    begun.get_future().wait();
-    EXPECT_EQ(deleted.wait_for(std::chrono::seconds(10)), std::future_status::ready);
-    end();
-    EXPECT_EQ(deleted.get().lstFailed.size(), 1u);
+    EXPECT_EQ(COperationHandlerTask::deleteMonitoringCollection({collection(1)}).lstFailed.size(), 1u);
     adapter().answer = nullptr;
+    end();
     EXPECT_EQ(CCollectTaskInfo::getInstance()->getCollectionsOfDevice(12).size(), 1u);
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION"), "1");
 }
