@@ -5,10 +5,12 @@
 #include "common/indicator_records.h"
 #include "common/report_records.h"
 #include "common/result_codes.h"
+#include "zarvo_sdk/export.h"
 
 #include <list>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <set>
 #include <string>
 #include <tuple>
@@ -98,6 +100,20 @@ using TaskChangeArgument = std::variant<std::monostate,                      // 
                                         const StIndicatorChange*,            // AddIndicators, RemoveIndicators
                                         const std::vector<StTaskThreshold>*, // Thresholds: the list before the change
                                         u32>;                                // CustomPeriod: its id
+
+// Lets only one thread at a time change what a device measures. The thread keeps the turn from the change of the store
+// to the change of the table, so that others never see half of it. If a thread already has a turn, further ones do
+// nothing: it never waits for a second device.
+class ZARVO_API DeviceTurn {
+public:
+    explicit DeviceTurn(u32 devId);
+    ~DeviceTurn();
+    DeviceTurn(const DeviceTurn&) = delete;
+    static bool isTaken(); // whether this thread has a turn
+
+private:
+    std::unique_lock<std::mutex> m_lock;
+};
 
 class CDataReportListener {
 public:

@@ -34,10 +34,11 @@ u32 CKSL8AdapterInterface::getPerfData(const CollectTaskSet& tasks, CDataReportL
         if (m_tasks.hasOldUploadServer(task->ulDevID, task->oXFtpConfig)) devices.emplace(task->ulDevID, task);
     CollectTaskSet toTell;
     for (const auto& [devId, task] : devices) toTell.insert(task);
-    const auto tell = [&](const CollectTaskSet& ofDevice) {
+    const auto tell = [&](const CollectTaskSet& ofDevice, CollectionErrorSet&) {
         const stCollectionTask& task = **ofDevice.begin();
-        if (const u32 code = CKSL8RouterDeviceNormalTaskAdapter(m_tasks).setFtpParameters(task, task.oXFtpConfig))
-            failure(code, "The device has an old upload server: " + std::to_string(task.ulDevID));
+        const u32 code = CKSL8RouterDeviceNormalTaskAdapter(m_tasks).setFtpParameters(task, task.oXFtpConfig);
+        if (code != rc::Ok) failure(code, "The device has an old upload server: " + std::to_string(task.ulDevID));
+        return code;
     };
     CollectionErrorSet unfinished;
     forEachDevice(toTell, tell, unfinished);
@@ -55,10 +56,11 @@ void CKSL8AdapterInterface::compareNames(const CollectTaskSet& tasks) {
         const std::lock_guard lock(m_namesLock);
         std::erase_if(unnamed, [&](const CollectTaskPtr& task) { return m_named.contains(detailsOf(task)); });
     }
-    const auto compare = [&](const CollectTaskSet& ofDevice) {
-        if (!CKSL8RouterDeviceNormalTaskAdapter(m_tasks).handleFillHostObjMap(ofDevice)) return;
+    const auto compare = [&](const CollectTaskSet& ofDevice, CollectionErrorSet&) {
+        if (!CKSL8RouterDeviceNormalTaskAdapter(m_tasks).handleFillHostObjMap(ofDevice)) return u32{rc::Failed};
         const std::lock_guard lock(m_namesLock);
         for (const CollectTaskPtr& task : ofDevice) m_named.insert(detailsOf(task));
+        return u32{rc::Ok};
     };
     CollectionErrorSet unfinished;
     forEachDevice(unnamed, compare, unfinished);

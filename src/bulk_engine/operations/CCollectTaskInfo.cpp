@@ -11,48 +11,17 @@
 #include "loggers/pms_logger.h"
 #include "pm_common/loaded.h"
 #include "pm_common/settings.h"
-#include "pm_common/threads.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
-
-constexpr int kPreparations = 8; // at the same time
 
 struct Prepared {
     Task task;
     u32 code = rc::Ok;
 };
 using PreparedTasks = std::unordered_map<StTaskKey, Prepared, HashOfKey>;
-
-// One thread prepares all tasks of a device: the first task loads what is known about it.
-using DevicePreparation = std::vector<std::pair<CollectionPtr, Prepared*>>;
-class Preparation : public ItemPool<DevicePreparation> {
-public:
-    Preparation(PreparedTasks& tasks, const std::unordered_map<StTaskKey, CollectionPtr, HashOfKey>& firsts,
-                bool persistent)
-        : m_persistent(persistent) {
-        std::unordered_map<u32, DevicePreparation> byDevice;
-        for (const auto& [key, first] : firsts)
-            byDevice[key.nDevId].emplace_back(first, &(tasks[key] = {.code = rc::ProcessStopping}));
-        std::vector<DevicePreparation> devices;
-        for (auto& [devId, wanted] : byDevice) devices.push_back(std::move(wanted));
-        const int threads = std::min<int>(kPreparations, devices.size());
-        open(std::move(devices), threads);
-        wait();
-    }
-
-private:
-    void process(DevicePreparation& wanted) override {
-        for (auto& [collection, prepared] : wanted) {
-            auto header = std::make_shared<stCollectionTask>();
-            prepared->code = makeCollectTask(*collection, m_persistent, *header, prepared->task.partial);
-            prepared->task.header = std::move(header);
-            prepared->task.isLoaded = m_persistent;
-        }
-    }
-    const bool m_persistent;
-};
 
 // Prepares the tasks that collections need: existing ones, which may be gone when they are used, and new ones. `anew`:
 // creates all of them, because devices may deliver something else by now.
@@ -68,7 +37,18 @@ PreparedTasks prepare(const CollectionStore& store, const CollectionList& collec
             else
                 firsts.try_emplace(key, collection);
     }
-    if (!firsts.empty()) Preparation(tasks, firsts, persistent);
+    std::map<u32, std::vector<std::pair<CollectionPtr, Prepared*>>> byDevice;
+    for (const auto& [key, first] : firsts)
+        byDevice[key.nDevId].emplace_back(first, &(tasks[key] = {.code = rc::ProcessStopping}));
+    const auto devIds = std::views::keys(byDevice);
+    forEachDevice({devIds.begin(), devIds.end()}, [&](u32 devId) { // the first task loads the device
+        for (const auto& [collection, prepared] : byDevice.at(devId)) {
+            auto header = std::make_shared<stCollectionTask>();
+            prepared->code = makeCollectTask(*collection, persistent, *header, prepared->task.partial);
+            prepared->task.header = std::move(header);
+            prepared->task.isLoaded = persistent;
+        }
+    });
     return tasks;
 }
 

@@ -21,7 +21,9 @@ void getMonitorPlanDetails(const qPMSServerCollectorBase::QAsnMonitorPlan*, _stP
 void fillCollectionResults(const CollectionList&, u32 code, _StColOperResponse&);
 void fillColOperResponse(_StColOperResponse&, const CollectionList& done, const CollectionList& failed, u32 code);
 // For status changes: all collections are listed as failed, each with its code.
-using FailureMap = std::map<u32, CollectionList>; // by code
+using FailureMap = std::map<u32, CollectionList>;                  // by code
+FailureMap takeFailed(CollectionList&, const CollectionErrorSet&); // removes them from the list
+void addErrors(_StColOperResponse&, const CollectionErrorSet&);    // adds one entry per collection, with its last code
 void fillColOperResponse(_StColOperResponse&, CollectionList& done, const FailureMap&);
 
 CollectionList knownOf(const CollectionList&);                           // the records in the store; others are skipped

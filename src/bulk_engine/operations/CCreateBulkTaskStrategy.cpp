@@ -5,9 +5,7 @@
 #include "bulk_engine/operations/CDeleteBulkTaskStrategy.h"
 #include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
-#include "bulk_engine/operations/task_use.h"
 #include "collect_core/collections/abnormal_collections.h"
-#include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/retry_while_away.h"
 #include "collect_core/collections/updates.h"
 
@@ -25,15 +23,6 @@ const AdapterCall kApply = {
     apply, "failed to get the Device ,Adapter for Device Type ID - %u, Adapter Type - %d",
     "failed to set the task on the Device completely ,Adapter for Device Type ID - %u, Adapter Type - %d"};
 
-// Each collection has one entry, with its last code.
-void tell(_StColOperResponse& response, const CollectionErrorSet& errors) {
-    std::map<structCollectionIndex, u32> codes;
-    for (const auto& [index, code] : errors) codes[index] = code;
-    for (StColOperEntry& entry : response.lstFailed)
-        if (const auto code = codes.extract(entry.oIndex)) entry.ulCode = code.mapped();
-    for (const auto& [index, code] : codes) response.lstFailed.push_back({index, code});
-}
-
 } // namespace
 
 u32 CCreateBulkTaskStrategy::applyOnDevices(const CollectionList& collections, CollectionList& refused,
@@ -43,7 +32,7 @@ u32 CCreateBulkTaskStrategy::applyOnDevices(const CollectionList& collections, C
     store.getCollectTask(collections, tasks);
     CollectionErrorSet errors;
     const u32 result = callAdapters(tasks, kApply, errors);
-    tell(response, errors);
+    addErrors(response, errors);
     AbnormalCollections abnormal;
     for (const auto& [index, code] : errors) {
         CollectionPtr collection;
@@ -61,58 +50,40 @@ u32 CCreateBulkTaskStrategy::applyOnDevices(const CollectionList& collections, C
     return result;
 }
 
-u32 CCreateBulkTaskStrategy::applyArrivals(const CollectionList& collections) {
-    u32 code = rc::Ok;
-    retryWhileDatabaseIsAway([&] {
-        CollectionList refused;
-        _StColOperResponse response;
-        code = applyOnDevices(collections, refused, response);
-        return code == rc::Ok && refused.empty();
-    });
-    return code;
-}
-
 u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, CollectionList& failed,
                                             _StColOperResponse& response, bool isPersistent) {
     CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
     if (isPersistent) return store.insertCollectTaskInfoinMem(collections, failed, response, true);
 
-    const CollectionClaim claim(collections);
-    const TaskUse use(collections, TaskUse::Joins);
     // They were active before, and must stay active if this fails.
     const CollectionList known = CCommonUtility::knownOf(collections);
     u32 code = store.insertCollectTaskInfoinMem(collections, failed, response, false);
-    const auto takeBack = [&](CollectionList& refused) {
-        if (refused.empty()) return;
+    const auto takeBack = [&](CollectionList& refused, bool isOnDevice) {
         deleteErrCollection(collections, refused);
         CollectionList fresh = refused;
         deleteErrCollection(fresh, known);
-        if (!fresh.empty()) store.removeCollections(fresh);
         failed.splice(failed.end(), refused);
-    };
-
-    CollectionList refused;
-    if (!collections.empty() && !store.isMimicPersistent() && dao::IsAway()) { // then nothing is sent to the devices
-        refused = collections;
-        fillCollectionResults(refused, code = rc::NoConnection, response);
-    } else if (!collections.empty())
-        code = applyOnDevices(collections, refused, response);
-    takeBack(refused);
-    if (!collections.empty() && !store.isMimicPersistent()) {
-        CollectionList notStored;
-        code = insertCollectionToDB(CCommonUtility::knownOf(collections), notStored);
-        if (!notStored.empty()) {
-            CollectionList fresh = notStored;
-            deleteErrCollection(fresh, known);
+        if (fresh.empty()) return;
+        if (isOnDevice)
             retryWhileDatabaseIsAway([&] { // adapters need it too
                 CollectionErrorSet errors;
                 CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(fresh, errors);
                 return errors.empty();
             });
-            fillCollectionResults(notStored, code, response);
-            takeBack(notStored);
-        }
-    }
+        store.removeCollections(fresh);
+    };
+
+    const bool hasRows = !store.isMimicPersistent();
+    CollectionList refused, notStored;
+    if (!collections.empty() && hasRows && dao::IsAway()) { // then nothing is sent to the devices
+        refused = collections;
+        fillCollectionResults(refused, code = rc::NoConnection, response);
+    } else if (!collections.empty())
+        code = applyOnDevices(collections, refused, response);
+    takeBack(refused, false);
+    if (!collections.empty() && hasRows) code = insertCollectionToDB(CCommonUtility::knownOf(collections), notStored);
+    fillCollectionResults(notStored, code, response);
+    takeBack(notStored, true);
     if (collections.empty()) return code;
 
     CollectionList exported; // collected by the remote PM system, except those that are already collected here
@@ -137,7 +108,7 @@ u32 CCreateBulkTaskStrategy::createRTPInstance(const CollectionList& collections
     createRTPCollectTasks(collections, tasks);
     CollectionErrorSet errors;
     callAdapters(tasks, kApply, errors);
-    tell(response, errors);
+    addErrors(response, errors);
     std::set<structCollectionIndex> refused;
     for (const _StCollectionError& error : errors) refused.insert(error.oCollectionIndex);
     std::ranges::copy_if(collections, std::back_inserter(failed), [&](const CollectionPtr& collection) {

@@ -15,7 +15,6 @@ public:
     // Sets up collections from the store on their devices. If a device rejects some, they stay in the store; the
     // response and `refused` report them.
     u32 applyOnDevices(const CollectionList&, CollectionList& refused, _StColOperResponse&);
-    u32 applyArrivals(const CollectionList&); // nobody repeats this message, so it is repeated after an outage
 
     u32 handleUpdateXFtpParam(const std::list<u32>& devIds);   // returns the last failure of a look-up
     void updateXFtpParam(u32 devId, const _StxFtpConfigInfo&); // if the device has different settings

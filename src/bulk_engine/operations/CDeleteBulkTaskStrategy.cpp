@@ -12,9 +12,7 @@ u32 removeTasks(CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, C
     const dao::OutageWatch watch;
     if (CCommonDBInterface::checkDevExist((*tasks.begin())->ulDevID, "PMS_UPGRADE_EXPORT_NE")) return rc::Ok;
     if (watch.sawOutage()) { // it may be upgraded
-        for (const CollectTaskPtr& task : tasks)
-            for (const CollectionPtr& one : task->lstCollection)
-                errors.insert({one->oCollectionIndex, rc::NoConnection});
+        for (const CollectTaskPtr& task : tasks) addErrors(task->lstCollection, rc::NoConnection, errors);
         return rc::NoConnection;
     }
     return adapter.DeleteConfigOnDevice(tasks, errors);

@@ -29,8 +29,8 @@ public:
     bool addDeleteIndicators(const StIndicatorChange&, const IndicatorList& now, const CollectTaskPtr&,
                              TaskList& failed);
 
-    // Replaces the records of stored collections: in the store, on their devices, and in their table by calling
-    // `store`. If one of these steps rejects a collection, it is restored and reported.
+    // Replaces the records of stored collections of a device: in the store, on the device, and in their table by
+    // calling `store`. If one of these steps rejects a collection, it is restored and reported.
     using Store = std::function<u32(const CollectionList& changed, CollectionList& notStored)>;
     CollectionErrorSet changeRecords(CollectionList, const CCollectTaskInfo::Change&, const Store&);
 
@@ -42,6 +42,7 @@ private:
     u32 changeTemplateOfCollections(const Request&, Answer&);
     void followTemplate(CollectTaskPtr, TaskList& failed);
     u32 modifyMonitorPlan(const Request&, u32 operation, Answer&);
+    u32 modifyPeriodOfDevice(const StCustPeriodChange&, CollectionList);
     void modifyDefaultTaskOnDevice(u32 periodId, u32 newPeriod, const CollectionList&);
     // Deletes their tasks on the devices, changes them, and creates them again. Returns what the devices then reject;
     // these collections are changed anyway. Collections that can't be changed are added to `notPlaced` and restored.

@@ -6,9 +6,9 @@
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
+#include "bulk_engine/operations/adapter_calls.h"
 #include "bulk_engine/operations/due_devices.h"
 #include "bulk_engine/operations/plain_functions.h"
-#include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/first_load.h"
 #include "messages/commands.h"
 #include "pm_common/failure.h"
@@ -112,7 +112,6 @@ void COperationHandlerTask::handleCreateCollectionReq(const ZarvoCmdMSG& message
         records = getCollectionListFromReqObj(request);
 
     auto& [collections, failed, convertCode] = records;
-    const CollectionClaim claim(collections);
     if (code == rc::Ok && convertCode == rc::Ok) { // if one can't be decoded, none is created
         const auto apply = std::mem_fn(&CDeviceAdaptorInterface::ApplyConfigOnDevice);
         if (!handleQxBulkCollection(collections, apply, response, code))
@@ -148,18 +147,36 @@ u32 COperationHandlerTask::createCollection(CollectionList& collections, Collect
             LogProcess::Warn("zlstPMCollection is empty after Call CCommonUtility::checkDevStatusOfCollection.");
             return rc::DeviceOffline;
         }
-        takeBackExported(collections);
-        takeNewTemplates(collections, failed, response);
-        if (collections.empty()) return response.lstFailed.back().ulCode;
     }
-    const u32 code = CCreateBulkTaskStrategy().createInstance(collections, failed, response, isPersistent);
+    const u32 code = isPersistent ? CCreateBulkTaskStrategy().createInstance(collections, failed, response, true)
+                                  : createOnDevices(collections, failed, response);
     if (code != rc::Ok)
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "Call CCreateBulkTaskStrategy::createInstance failed");
     return code;
 }
 
-void COperationHandlerTask::takeNewTemplates(CollectionList& wanted, CollectionList& failed,
-                                             _StColOperResponse& response) {
+u32 COperationHandlerTask::createOnDevices(CollectionList& collections, CollectionList& failed,
+                                           _StColOperResponse& response) {
+    const auto create = [](CollectionList wanted, CollectionErrorSet& errors) {
+        takeBackExported(wanted);
+        errors = takeNewTemplates(wanted);
+        takeFailed(wanted, errors);
+        if (wanted.empty()) return errors.rbegin()->ulErrCode;
+        CollectionList refused;
+        _StColOperResponse told;
+        const u32 code = CCreateBulkTaskStrategy().createInstance(wanted, refused, told, false);
+        for (const StColOperEntry& entry : told.lstFailed) errors.insert({entry.oIndex, entry.ulCode});
+        return code;
+    };
+    CollectionErrorSet errors;
+    const u32 code = forEachDevice(collections, create, errors);
+    addErrors(response, errors);
+    std::erase_if(errors, [](const _StCollectionError& error) { return error.ulErrCode == kOnlyWarns; });
+    for (auto& [why, refused] : takeFailed(collections, errors)) failed.splice(failed.end(), refused);
+    return collections.empty() ? code : u32{rc::Ok};
+}
+
+CollectionErrorSet COperationHandlerTask::takeNewTemplates(const CollectionList& wanted) {
     std::map<structCollectionIndex, CollectionPtr> created;
     CollectionList stored;
     CollectionPtr known;
@@ -170,20 +187,14 @@ void COperationHandlerTask::takeNewTemplates(CollectionList& wanted, CollectionL
             created.emplace(collection->oCollectionIndex, collection);
             stored.push_back(known);
         }
-    if (stored.empty()) return;
+    if (stored.empty()) return {};
     const auto replace = [&](_stPMCollectionInfo& record) {
         const u16 servedBy = record.usQDVSInstance;
         record = *created.at(record.oCollectionIndex);
         record.usQDVSInstance = servedBy;
     };
-    CollectionList refused;
-    for (const auto& [index, code] : CModifyBulkTaskStrategy().changeRecords(
-             stored, replace, CDBCollectionMgmtInterface::replaceInCollectionTable)) {
-        response.lstFailed.push_back({index, code});
-        refused.push_back(created.at(index));
-    }
-    deleteErrCollection(wanted, refused);
-    failed.splice(failed.end(), refused);
+    return CModifyBulkTaskStrategy().changeRecords(stored, replace,
+                                                   CDBCollectionMgmtInterface::replaceInCollectionTable);
 }
 
 void COperationHandlerTask::handleModifyCollectionReq(const ZarvoCmdMSG& message) {
@@ -203,7 +214,6 @@ void COperationHandlerTask::handleModifyCollectionReq(const ZarvoCmdMSG& message
         answer.response.result = u32{rc::Failed};
         return send();
     }
-    const CollectionClaim claim(found);
     CollectionList offline;
     checkDevStatusOfCollection(found, offline);
     constexpr int templateHasChanged = 0;
@@ -244,7 +254,6 @@ void COperationHandlerTask::handleUpdateCollStatusReq(const ZarvoCmdMSG& message
         if (const auto entry = next++; (*entry)->usQDVSInstance == 1)
             exported.splice(exported.end(), collections, entry);
 
-    const CollectionClaim claim(collections);
     u32 taskStatus = 0;
     if (!collections.empty() && convCollStatusToTaskStatus(request.collectionOpType, taskStatus) == rc::Ok) {
         const auto change = [=](CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks,

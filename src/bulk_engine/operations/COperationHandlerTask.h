@@ -46,9 +46,9 @@ private:
     void handleDeleteCollectionReqForExport(const ZarvoCmdMSG&);
     static _StColOperResponse deleteMonitoringCollectionForExport(const CollectionList&);
     static void takeBackExported(const CollectionList& wanted); // for collections that will be created here again
-    // If stored collections are created again with another template, they get this template. Those that can't are moved
-    // to `failed`.
-    static void takeNewTemplates(CollectionList& wanted, CollectionList& failed, _StColOperResponse&);
+    static u32 createOnDevices(CollectionList&, CollectionList& failed, _StColOperResponse&);
+    // If stored collections are created again with another template, they get this template. Returns those that can't.
+    static CollectionErrorSet takeNewTemplates(const CollectionList& wanted);
 
     void getCollectionInfoBulk(const ZarvoCmdMSG&);
     void getCollectionInfoTransmission(const ZarvoCmdMSG&);

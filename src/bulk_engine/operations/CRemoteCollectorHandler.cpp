@@ -6,7 +6,6 @@
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/operations/adapter_calls.h"
-#include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/retry_while_away.h"
 #include "collect_core/collections/updates.h"
@@ -33,11 +32,7 @@ u32 CRemoteCollectorHandler::handleMoveOutNEForRemote(const ZarvoCmdMSG& message
     const CProcID destination{static_cast<u16>(move.nDstProcID), static_cast<u16>(move.nDstProcHandle)};
     const auto bus = ZarvoAppMgr::Instance()->bus();
     if (!bus || !bus->isThere(destination)) return failure(rc::SendFailed, "The other collector is not running");
-    CollectionList rows; // other commands may be changing them, such as the NE's arrival here
-    const CollectionClaim claim(rows, [&] {
-        rows.clear();
-        getCollectionList(kBulkCollectorProcess, g_usProcHandle, rows, move.nNeId);
-    });
+    const DeviceTurn turn(move.nNeId);
     // Adapters read from the rows what is on the devices, so they must be started before the rows change.
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTasksByDevId(move.nNeId, tasks);
@@ -62,12 +57,11 @@ void CRemoteCollectorHandler::handleMoveInNEForRemote(const ZarvoCmdMSG& message
     if (!decode(message, request, "ASN decode failed:QAsnMoveNEReq")) return;
     CAsnInfoLogger::logAsnInfo(request, 0, EnLogLevel::Warn);
     CollectionList collections, failed;
-    const CollectionClaim claim(collections, [&] {
-        retryWhileDatabaseIsAway([&] {
-            collections.clear();
-            getCollectionList(request.dstProcID.asUnsigned(), request.dstProcHandle.asUnsigned(), collections,
-                              request.neID.asUnsigned());
-        });
+    const DeviceTurn turn(request.neID.asUnsigned());
+    retryWhileDatabaseIsAway([&] {
+        collections.clear();
+        getCollectionList(request.dstProcID.asUnsigned(), request.dstProcHandle.asUnsigned(), collections,
+                          request.neID.asUnsigned());
     });
     if (collections.empty()) {
         LogProcess::Warn("No Test Present to Move InCRemoteCollectorHandler::getCollectionListForNEID");
@@ -83,6 +77,10 @@ void CRemoteCollectorHandler::handleMoveInNEForRemote(const ZarvoCmdMSG& message
         collections = failed;
         return code == rc::Ok || failed.empty();
     });
-    if (CCreateBulkTaskStrategy().applyArrivals(all) != rc::Ok || !failed.empty())
-        LogProcess::Warn("Failed to create collection during Move In");
+    const bool isSetUp = retryWhileDatabaseIsAway([&] {
+        CollectionList refused;
+        _StColOperResponse response;
+        return CCreateBulkTaskStrategy().applyOnDevices(all, refused, response) == rc::Ok && refused.empty();
+    });
+    if (!isSetUp || !failed.empty()) LogProcess::Warn("Failed to create collection during Move In");
 }

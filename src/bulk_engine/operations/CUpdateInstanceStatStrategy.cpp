@@ -2,7 +2,6 @@
 
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/adapter_calls.h"
-#include "collect_core/collections/collection_claim.h"
 
 #include <algorithm>
 
@@ -57,37 +56,39 @@ void CUpdateInstanceStatStrategy::tellAgain(const CollectionList& collections, b
 
 u32 CUpdateInstanceStatStrategy::updateInstanceStatus(CollectionList& collections, CCommonUtility::FailureMap& failures,
                                                       u32 taskStatus) {
-    const CollectionClaim claim(collections);
     if (dao::IsAway()) {
         failures[rc::NoConnection].splice(failures[rc::NoConnection].end(), collections);
         return rc::NoConnection;
     }
     const EnCollectionStatus status = statusOf(taskStatus);
-    const bool active = status == EnCollectionStatus::Monitoring;
+    const auto change = [&](const CollectionList& ofDevice, CollectionErrorSet& refused) {
+        return changeOnDevice(ofDevice, status, refused);
+    };
     CollectionErrorSet errors;
+    const u32 code = forEachDevice(collections, change, errors);
+    for (auto& [why, failed] : CCommonUtility::takeFailed(collections, errors))
+        failures[why].splice(failures[why].end(), failed);
+    return code;
+}
+
+u32 CUpdateInstanceStatStrategy::changeOnDevice(CollectionList collections, EnCollectionStatus status,
+                                                CollectionErrorSet& errors) {
+    const bool active = status == EnCollectionStatus::Monitoring;
     CollectionPtr known;
     // Collections of the remote PM system also have a row, which must not change.
     for (const CollectionPtr& collection : collections)
         if (const u32 code = CCollectTaskInfo::getInstance()->getCollectionByIndex(collection->oCollectionIndex, known))
             errors.insert({collection->oCollectionIndex, code});
     updateStatusOnDevices(collections, active, errors);
-    std::map<structCollectionIndex, u32> codes;
-    for (const _StCollectionError& error : errors) codes.emplace(error.oCollectionIndex, error.ulErrCode);
-    for (auto next = collections.begin(); next != collections.end();) {
-        const auto entry = next++;
-        const auto code = codes.find((*entry)->oCollectionIndex);
-        if (code == codes.end()) continue;
-        CollectionList& failed = failures[code->second];
-        failed.splice(failed.end(), collections, entry);
-    }
+    CCommonUtility::takeFailed(collections, errors);
     if (collections.empty()) return rc::Ok;
 
     CollectionList notStored;
     const u32 code = updateDBForstatusChange(collections, status, notStored);
     if (code != rc::Ok) { // if a row can't be changed, the device and the store are restored
-        CCommonUtility::deleteErrCollection(collections, notStored);
         tellAgain(notStored, !active);
-        failures[code].splice(failures[code].end(), notStored);
+        addErrors(notStored, code, errors);
+        CCommonUtility::takeFailed(collections, errors);
     }
     CCollectTaskInfo::getInstance()->changeCollections(collections, [=](_stPMCollectionInfo& collection) {
         collection.uMonitorStatus = collection.uTCAMonitorStatus = status;

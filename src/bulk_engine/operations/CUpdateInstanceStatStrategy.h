@@ -13,6 +13,7 @@ public:
     void suspendAgain(const CollectionList& collections) { tellAgain(collections, false); }
 
 private:
+    u32 changeOnDevice(CollectionList, EnCollectionStatus, CollectionErrorSet&);
     void tellAgain(const CollectionList&, bool active); // only those that have this status in the store
     void updateStatusOnDevices(const CollectionList&, bool active, CollectionErrorSet&);
 };

@@ -9,32 +9,78 @@
 #include "pm_common/threads.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
 
 constexpr int kDevicesAtOnce = 16;
 
-void addErrors(const CollectTaskSet& tasks, u32 code, CollectionErrorSet& errors) {
-    for (const CollectTaskPtr& task : tasks)
-        for (const CollectionPtr& collection : task->lstCollection) errors.insert({collection->oCollectionIndex, code});
-}
-
-class DeviceWorkers : public ItemPool<CollectTaskSet> { // each item contains the tasks of a device
+class DeviceWorkers : public ItemPool<u32> {
 public:
-    explicit DeviceWorkers(const std::function<void(const CollectTaskSet&)>& work) : m_work(work) {}
-    std::set<u32> done;
+    explicit DeviceWorkers(const std::function<void(u32)>& work) : m_work(work) {}
+    void process(u32& devId) override {
+        const DeviceTurn turn(devId);
+        m_work(devId);
+    }
 
 private:
-    void process(CollectTaskSet& tasks) override {
-        m_work(tasks);
-        const std::lock_guard lock(m_lock);
-        done.insert((*tasks.begin())->ulDevID);
-    }
-    const std::function<void(const CollectTaskSet&)>& m_work;
-    std::mutex m_lock;
+    const std::function<void(u32)>& m_work;
 };
 
+u32 deviceOf(const CollectTaskPtr& task) { return task->ulDevID; }
+u32 deviceOf(const CollectionPtr& collection) { return collection->oPMRes.uNeID; }
+
+void addErrors(const CollectTaskSet& tasks, u32 code, CollectionErrorSet& errors) {
+    for (const CollectTaskPtr& task : tasks) addErrors(task->lstCollection, code, errors);
+}
+
+template <class Part> u32 forEachPart(const Part& all, const DeviceWork<Part>& work, CollectionErrorSet& errors) {
+    std::map<u32, Part> parts;
+    for (const auto& one : all) {
+        Part& part = parts[deviceOf(one)];
+        part.insert(part.end(), one);
+    }
+    const auto devIds = std::views::keys(parts);
+    std::mutex lock;
+    std::set<u32> finished;
+    u32 result = rc::Ok;
+    forEachDevice({devIds.begin(), devIds.end()}, [&](u32 devId) {
+        CollectionErrorSet found;
+        const u32 code = work(parts.at(devId), found);
+        const std::lock_guard guard(lock);
+        errors.merge(found);
+        if (code != rc::Ok) result = code;
+        finished.insert(devId);
+    });
+    for (const auto& [devId, part] : parts)
+        if (!finished.contains(devId)) addErrors(part, ZarvoIsExit() ? rc::ProcessStopping : rc::Failed, errors);
+    return result;
+}
+
 } // namespace
+
+void forEachDevice(const std::list<u32>& devIds, const std::function<void(u32)>& work) {
+    DeviceWorkers workers(work);
+    if (!DeviceTurn::isTaken() && devIds.size() > 1) {
+        workers.open({devIds.begin(), devIds.end()}, int(std::min<std::size_t>(kDevicesAtOnce, devIds.size())));
+        return workers.wait();
+    }
+    for (u32 devId : devIds)
+        if (!ZarvoIsExit()) callLogged("the work on a device", [&] { workers.process(devId); });
+}
+
+u32 forEachDevice(const CollectTaskSet& tasks, const DeviceWork<CollectTaskSet>& work, CollectionErrorSet& errors) {
+    return forEachPart(tasks, work, errors);
+}
+
+u32 forEachDevice(const CollectionList& collections, const DeviceWork<CollectionList>& work,
+                  CollectionErrorSet& errors) {
+    return forEachPart(collections, work, errors);
+}
+
+void addErrors(const CollectionList& collections, u32 code, CollectionErrorSet& errors) {
+    for (const CollectionPtr& collection : collections) errors.insert({collection->oCollectionIndex, code});
+}
 
 bool findDeviceType(u32 devId, u16& devTypeId) {
     structDeviceInfo device;
@@ -68,32 +114,15 @@ AdapterTaskMap makeAdapterTaskMap(const CollectTaskSet& tasks, ADAPTER_INTER_FAC
     return byAdapter;
 }
 
-void forEachDevice(const CollectTaskSet& tasks, const std::function<void(const CollectTaskSet&)>& work,
-                   CollectionErrorSet& errors) {
-    if (tasks.empty()) return;
-    std::map<u32, CollectTaskSet> byDevice;
-    for (const CollectTaskPtr& task : tasks) byDevice[task->ulDevID].insert(task);
-    DeviceWorkers workers(work);
-    std::vector<CollectTaskSet> devices;
-    for (const auto& [devId, part] : byDevice) devices.push_back(part);
-    workers.open(std::move(devices), int(std::min<std::size_t>(kDevicesAtOnce, byDevice.size())));
-    workers.wait();
-    for (const auto& [devId, part] : byDevice)
-        if (!workers.done.contains(devId)) addErrors(part, ZarvoIsExit() ? rc::ProcessStopping : rc::Failed, errors);
-}
-
 u32 callAdapters(const CollectTaskSet& tasks, const AdapterCall& call, CollectionErrorSet& errors) {
-    std::mutex lock;
-    u32 result = rc::Ok;
-    CollectionErrorSet found;
-    const auto callForDevice = [&](const CollectTaskSet& ofDevice) {
+    const auto callForDevice = [&](const CollectTaskSet& ofDevice, CollectionErrorSet& found) {
         const dao::OutageWatch watch;
         const AdapterTaskMap byAdapter = makeAdapterTaskMap(ofDevice, ADAPTER_INTER_FACE_TYPE::Config);
         if (byAdapter.empty() && watch.sawOutage()) { // otherwise the device was deleted
-            const std::lock_guard guard(lock);
             addErrors(ofDevice, rc::NoConnection, found);
-            result = rc::NoConnection;
+            return u32{rc::NoConnection};
         }
+        u32 result = rc::Ok;
         for (const auto& [id, part] : byAdapter) {
             const int type = int(id.enAdapterType);
             CollectionErrorSet refused;
@@ -106,12 +135,10 @@ u32 callAdapters(const CollectTaskSet& tasks, const AdapterCall& call, Collectio
                 CPMSLogger::writeLog({EnLogLevel::Warn}, call.noAdapter, id.DevTypeId, type, type);
                 addErrors(part, code, refused);
             }
-            const std::lock_guard guard(lock);
             found.merge(refused);
             if (code != rc::Ok) result = code;
         }
+        return result;
     };
-    forEachDevice(tasks, callForDevice, found);
-    errors.merge(found);
-    return result;
+    return forEachDevice(tasks, callForDevice, errors);
 }

@@ -8,10 +8,14 @@
 
 inline constexpr u32 kOnlyWarns = 2; // code for a collection that works, but with less than requested
 
-// Calls `work` with the tasks of each device, for up to 16 devices at a time. Tasks that were not finished get an
-// error.
-ZARVO_API void forEachDevice(const CollectTaskSet&, const std::function<void(const CollectTaskSet&)>& work,
-                             CollectionErrorSet&);
+// Calls `work` for each device, in the device's turn, for up to 16 devices at a time.
+ZARVO_API void forEachDevice(const std::list<u32>& devIds, const std::function<void(u32)>& work);
+// Does the same with the tasks or collections of each device. Returns the last code that was not 0. Tasks or
+// collections that were not finished get an error.
+template <class Part> using DeviceWork = std::function<u32(const Part& ofDevice, CollectionErrorSet&)>;
+ZARVO_API u32 forEachDevice(const CollectTaskSet&, const DeviceWork<CollectTaskSet>&, CollectionErrorSet&);
+ZARVO_API u32 forEachDevice(const CollectionList&, const DeviceWork<CollectionList>&, CollectionErrorSet&);
+ZARVO_API void addErrors(const CollectionList&, u32 code, CollectionErrorSet&);
 
 struct AdapterCall {
     std::function<u32(CDeviceAdaptorInterface&, const CollectTaskSet&, CollectionErrorSet&)> call;

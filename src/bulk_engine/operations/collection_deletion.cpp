@@ -6,7 +6,6 @@
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/operations/adapter_calls.h"
 #include "bulk_engine/operations/plain_functions.h"
-#include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/retry_while_away.h"
 #include "collect_core/collections/updates.h"
@@ -37,7 +36,9 @@ CollectionList getCollectionListFromDeleteReq(const QAsnDeleteCollectionReq& req
     return collections;
 }
 
-void getCollectionsToDelete(const CollectionList& requested, CollectionList& toDelete, CollectionList& notFound) {
+// Returns the stored collections. The others are added to `notFound`, without a code.
+CollectionList getCollectionsToDelete(const CollectionList& requested, CollectionErrorSet& notFound) {
+    CollectionList toDelete;
     for (const CollectionPtr& collection : requested) {
         const structCollectionIndex& index = collection->oCollectionIndex;
         CollectionPtr known;
@@ -47,29 +48,40 @@ void getCollectionsToDelete(const CollectionList& requested, CollectionList& toD
                                  "enColType:%d, monitorInstID:%u",
                                  index.strResID.c_str(), index.ulGranularity, index.ulIndiGroupID, int(index.enColType),
                                  index.uMonitorInstID);
-            notFound.push_back(collection);
+            notFound.insert({index, rc::Ok});
         } else
             toDelete.push_back(std::move(known));
     }
+    return toDelete;
 }
 
-u32 resultOf(const _StColOperResponse& response, std::size_t requested) {
-    return response.lstFailed.empty() ? 0 : response.lstFailed.size() < requested ? 2 : 1;
-}
-
-void keepFailed(CollectionList& collections, const _StColOperResponse& response) {
-    std::set<structCollectionIndex> failed;
-    for (const StColOperEntry& entry : response.lstFailed) failed.insert(entry.oIndex);
-    collections.remove_if([&](const CollectionPtr& one) { return failed.contains(one->oCollectionIndex); });
+// Calls `end` with the collections of each device. The result is 0 if all were ended, 2 if some were not. If none was,
+// it is the last code.
+_StColOperResponse endOnDevices(const CollectionList& collections, const DeviceWork<CollectionList>& end) {
+    CollectionList stored = knownOf(collections), others = collections; // requests don't contain the devices
+    deleteErrCollection(others, stored);
+    stored.splice(stored.end(), others);
+    CollectionErrorSet errors;
+    const u32 code = forEachDevice(stored, end, errors);
+    _StColOperResponse response;
+    addErrors(response, errors);
+    if (!errors.empty())
+        response.ulResult = response.lstFailed.size() < collections.size() ? 2
+                            : code != rc::Ok                               ? code
+                                                                           : u32{rc::NoneSucceeded};
+    return response;
 }
 
 // If a row can't be deleted because of an outage, its collection is kept. The device gets the task again when it is
 // due.
-void deleteCollectionInfoFromDb(CollectionList& collections, _StColOperResponse& response) {
-    for (const CollectionPtr& collection : collections) response.lstSucceeded.push_back({collection->oCollectionIndex});
+u32 deleteCollectionInfoFromDb(CollectionList& collections, CollectionErrorSet& errors) {
+    std::list<StColOperEntry> rows, kept;
+    for (const CollectionPtr& collection : collections) rows.push_back({collection->oCollectionIndex});
     dao::CSqlSession session;
-    CDBCollectionMgmtInterface::deleteFromCollectionTable(response.lstSucceeded, response.lstFailed, session);
-    keepFailed(collections, response);
+    CDBCollectionMgmtInterface::deleteFromCollectionTable(rows, kept, session);
+    for (const StColOperEntry& entry : kept) errors.insert({entry.oIndex, entry.ulCode});
+    takeFailed(collections, errors);
+    return kept.empty() ? 0 : 1;
 }
 
 // Adds the collections of the remote PM system to the store while they are deleted, so that their tasks are found.
@@ -105,7 +117,6 @@ void COperationHandlerTask::handleDeleteCollectionReq(const ZarvoCmdMSG& message
         CAsnInfoLogger::logAsnInfo(request, 0, EnLogLevel::Debug);
         collections = getCollectionListFromDeleteReq(request);
     }
-    const CollectionClaim claim(collections);
     u32 code = rc::Ok;
     if (handleQxBulkCollection(collections, std::mem_fn(&CDeviceAdaptorInterface::DeleteConfigOnDevice), response,
                                code))
@@ -117,14 +128,10 @@ void COperationHandlerTask::handleDeleteCollectionReq(const ZarvoCmdMSG& message
 
 void COperationHandlerTask::takeBackExported(const CollectionList& wanted) {
     std::map<structCollectionIndex, CollectionPtr> created;
-    std::set<u32> devices;
     for (const CollectionPtr& collection : wanted)
-        if (collection->usQDVSInstance != 1) {
-            created.emplace(collection->oCollectionIndex, collection);
-            devices.insert(collection->oPMRes.uNeID);
-        }
+        if (collection->usQDVSInstance != 1) created.emplace(collection->oCollectionIndex, collection);
     CollectionList exported, here, refused;
-    for (const u32 devId : devices) getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, exported, devId);
+    getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, exported, wanted.front()->oPMRes.uNeID);
     exported.remove_if([&](const CollectionPtr& one) { return !created.contains(one->oCollectionIndex); });
     if (exported.empty()) return;
     for (const CollectionPtr& one : exported) here.push_back(created.at(one->oCollectionIndex));
@@ -136,56 +143,42 @@ void COperationHandlerTask::takeBackExported(const CollectionList& wanted) {
 
 _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const CollectionList& collections,
                                                                      EnDeletion deletion) {
-    const CollectionClaim claim(collections);
-    _StColOperResponse response;
-    if (deletion == EnDeletion::Requested &&
-        dao::IsAway()) { // the rows would remain, but the devices would have no tasks
+    if (deletion == EnDeletion::Requested && dao::IsAway()) { // it is unknown which of them exist
+        _StColOperResponse response;
         fillCollectionResults(collections, rc::NoConnection, response);
-        response.ulResult = resultOf(response, collections.size());
+        response.ulResult = 1;
         return response;
     }
-    const ExportedCollections exported(collections);
-    CollectionList toDelete, notFound;
-    getCollectionsToDelete(collections, toDelete, notFound);
-    if (deletion == EnDeletion::DeviceGone) toDelete.splice(toDelete.end(), notFound); // they may still have rows
-    if (toDelete.empty() || !notFound.empty()) fillColOperResponse(response, {}, notFound, rc::Ok);
-    if (toDelete.empty()) return response;
-
-    CollectionErrorSet errors;
-    CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(toDelete, errors);
-    if (deletion == EnDeletion::DeviceMoved) errors.clear();
-    if (deletion == EnDeletion::DeviceGone) // repeat only what failed because of the database
-        std::erase_if(errors, [](const _StCollectionError& one) { return one.ulErrCode != rc::NoConnection; });
-    for (const _StCollectionError& error : errors)
-        response.lstFailed.push_back({error.oCollectionIndex, error.ulErrCode});
-    keepFailed(toDelete, response);
-    if (toDelete.empty()) {
-        response.ulResult = rc::DeviceKeepsTask;
-        return response;
-    }
-    if (deletion != EnDeletion::DeviceMoved) deleteCollectionInfoFromDb(toDelete, response);
-    if (!toDelete.empty()) CCollectTaskInfo::getInstance()->removeCollections(toDelete);
-    response.ulResult = resultOf(response, collections.size());
-    return response;
+    return endOnDevices(collections, [=](const CollectionList& ofDevice, CollectionErrorSet& errors) {
+        const ExportedCollections exported(ofDevice);
+        CollectionList toDelete = deletion == EnDeletion::DeviceGone ? ofDevice // they may only have rows
+                                                                     : getCollectionsToDelete(ofDevice, errors);
+        if (toDelete.empty()) return u32{rc::Ok};
+        CollectionErrorSet refused;
+        CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(toDelete, refused);
+        if (deletion == EnDeletion::DeviceMoved) refused.clear();
+        if (deletion == EnDeletion::DeviceGone) // repeat only what failed because of the database
+            std::erase_if(refused, [](const _StCollectionError& one) { return one.ulErrCode != rc::NoConnection; });
+        takeFailed(toDelete, refused);
+        errors.merge(refused);
+        if (toDelete.empty()) return u32{rc::DeviceKeepsTask};
+        const u32 code = deletion == EnDeletion::DeviceMoved ? 0 : deleteCollectionInfoFromDb(toDelete, errors);
+        if (!toDelete.empty()) CCollectTaskInfo::getInstance()->removeCollections(toDelete);
+        return code;
+    });
 }
 
 void COperationHandlerTask::deleteCollectionsOf(const std::list<u32>& neIds) {
-    retryWhileDatabaseIsAway([&] {
-        CollectionList collections;
-        const CollectionClaim claim(collections, [&] {
-            CollectionList stored;
-            collections.clear();
-            for (const u32 neId : neIds) {
-                if (neId == 0) continue; // for the functions below, 0 means all NEs
-                collections.splice(collections.end(), CCollectTaskInfo::getInstance()->getCollectionsOfDevice(neId));
-                getCollectionList(ZarvoGetProcId(), g_usProcHandle, stored, neId);
-                getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, stored, neId);
-            }
-            deleteErrCollection(stored, collections);
-            collections.splice(collections.end(), stored);
-        });
+    const auto deleteAll = [](u32 neId) {
+        if (neId == 0) return; // for the functions below, 0 means all NEs
+        CollectionList collections = CCollectTaskInfo::getInstance()->getCollectionsOfDevice(neId), stored;
+        getCollectionList(ZarvoGetProcId(), g_usProcHandle, stored, neId);
+        getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, stored, neId);
+        deleteErrCollection(stored, collections);
+        collections.splice(collections.end(), stored);
         if (!collections.empty()) deleteMonitoringCollection(collections, EnDeletion::DeviceGone);
-    });
+    };
+    retryWhileDatabaseIsAway([&] { forEachDevice(neIds, deleteAll); });
 }
 
 void COperationHandlerTask::handleDeleteCollectionReqForExport(const ZarvoCmdMSG& message) {
@@ -198,43 +191,39 @@ void COperationHandlerTask::handleDeleteCollectionReqForExport(const ZarvoCmdMSG
         collections = getCollectionListFromDeleteReq(request);
     else
         response.ulResult = rc::DecodeFailed;
-    const CollectionClaim claim(collections);
     if (!collections.empty()) response = deleteMonitoringCollectionForExport(collections);
     CCollectionRspHelper::getInstance()->sendDeleteCollectionRsp(this, response, &message);
 }
 
 _StColOperResponse COperationHandlerTask::deleteMonitoringCollectionForExport(const CollectionList& collections) {
-    _StColOperResponse response;
-    CollectionList toExport, notFound;
-    getCollectionsToDelete(collections, toExport, notFound);
-    if (toExport.empty() || !notFound.empty()) fillColOperResponse(response, {}, notFound, rc::Ok);
-    if (toExport.empty()) return response;
-    if (dao::IsAway()) { // adapters would forget collections that stay here
-        response.ulResult = rc::NoConnection;
-        return response;
-    }
-
-    CollectTaskSet tasks;
-    CCollectTaskInfo::getInstance()->getCollectTask(toExport, tasks, true);
-    std::erase_if(tasks, [](const CollectTaskPtr& task) { return task->enCollectorType != EnCollectorType::Y1731; });
-    CollectionErrorSet ignored; // errors are logged
-    callAdapters(tasks,
-                 {std::mem_fn(&CDeviceAdaptorInterface::DeleteForExport),
-                  "Failed to get the Device, Adapter for Device Type ID - %u, Adapter Type - %d",
-                  "Failed to set the task on the Device , Adapter for Device Type ID - %u, Adapter Type - %d"},
-                 ignored);
-    if (const u32 code = setQDVSCollection(toExport)) { // only some may have changed, so all are kept
-        retryWhileDatabaseIsAway([&] {
-            CollectionList notStored;
-            return updateCollectionInfo(toExport, notStored, _enCollectionModifyOpFlag::PlanChanged);
-        });
-        response.ulResult = code;
-        return response;
-    }
-    std::set<u32> devices;
-    for (const CollectionPtr& collection : toExport) devices.insert(collection->oPMRes.uNeID);
-    for (const u32 devId : devices) CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(devId);
-    CCollectTaskInfo::getInstance()->removeCollections(toExport);
-    response.ulResult = resultOf(response, collections.size());
-    return response;
+    return endOnDevices(collections, [](const CollectionList& ofDevice, CollectionErrorSet& errors) {
+        const CollectionList toExport = getCollectionsToDelete(ofDevice, errors);
+        if (toExport.empty()) return u32{rc::Ok};
+        u32 code = rc::NoConnection;
+        if (!dao::IsAway()) { // otherwise adapters would forget collections that stay here
+            CollectTaskSet tasks;
+            CCollectTaskInfo::getInstance()->getCollectTask(toExport, tasks, true);
+            std::erase_if(tasks,
+                          [](const CollectTaskPtr& task) { return task->enCollectorType != EnCollectorType::Y1731; });
+            CollectionErrorSet ignored; // errors are logged
+            callAdapters(tasks,
+                         {std::mem_fn(&CDeviceAdaptorInterface::DeleteForExport),
+                          "Failed to get the Device, Adapter for Device Type ID - %u, Adapter Type - %d",
+                          "Failed to set the task on the Device , Adapter for Device Type ID - %u, Adapter Type - %d"},
+                         ignored);
+            code = setQDVSCollection(toExport);
+            if (code != rc::Ok) // only some may have changed, so all are kept
+                retryWhileDatabaseIsAway([&] {
+                    CollectionList notStored;
+                    return updateCollectionInfo(toExport, notStored, _enCollectionModifyOpFlag::PlanChanged);
+                });
+        }
+        if (code != rc::Ok) {
+            addErrors(toExport, code, errors);
+            return code;
+        }
+        CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(toExport.front()->oPMRes.uNeID);
+        CCollectTaskInfo::getInstance()->removeCollections(toExport);
+        return code;
+    });
 }

@@ -3,7 +3,7 @@
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
-#include "collect_core/collections/collection_claim.h"
+#include "bulk_engine/operations/adapter_calls.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/retry_while_away.h"
 #include "loggers/pms_logger.h"
@@ -34,45 +34,51 @@ u32 CModifyBulkTaskStrategy::modifyPeriodOnDevice(const std::list<StCustPeriodCh
     const std::unique_lock run(running, std::try_to_lock);
     if (!run) return rc::ChangeRunning;
     u32 result = rc::Failed;
-    std::list<CollectionClaim> claims;
-    std::list<std::pair<CollectionList, u32>> moved; // with their old periods, which their rows still contain
+    // They are all read first, because a new period may be the old period of another change.
+    std::list<std::pair<StCustPeriodChange, CollectionList>> wanted;
     for (const StCustPeriodChange& change : changes) {
         CollectionList collections;
         result = getCustomCollectionList(ZarvoGetProcId(), g_usProcHandle, collections, change.iOldPeriodValue);
-        if (result != rc::Ok || collections.empty()) {
+        if (result != rc::Ok || collections.empty())
             LogProcess::Warn("Failed to load/empty the collections during modify custom period");
-            continue;
-        }
-        claims.emplace_back(collections);
-        // Exported ones exist on the devices too; they are added to the store only for this change.
-        CollectionList exported, failed;
-        std::ranges::copy_if(collections, std::back_inserter(exported), isExported);
-        _StColOperResponse ignored;
-        if (!exported.empty())
-            CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(exported, failed, ignored, true);
-        modifyDefaultTaskOnDevice(change.iPeriodId, change.iNewPeriodValue, collections);
-        const auto takePeriod = [&](_stPMCollectionInfo& collection) {
-            collection.oCollectionIndex.ulGranularity = change.iNewPeriodValue;
-            collection.oCollectionIndex.nGranularityType = int(change.iPeriodId);
-        };
-        CollectionList notPlaced;
-        remakeOnDevice(collections, takePeriod, notPlaced);
-        CCommonUtility::deleteErrCollection(collections, notPlaced);
-        CollectionList visitors = CCommonUtility::changedCopies(collections, takePeriod);
-        visitors.insert(visitors.end(), notPlaced.begin(), notPlaced.end());
-        visitors.remove_if(std::not_fn(isExported));
-        if (!visitors.empty()) CCollectTaskInfo::getInstance()->removeCollections(visitors);
-        moved.emplace_back(std::move(collections), change.iNewPeriodValue);
+        else
+            wanted.emplace_back(change, std::move(collections));
     }
-    for (const auto& [collections, newPeriod] : moved) {
-        const u32 code = retryWhileDatabaseIsAway(
-            [&] { return CDBCollectionMgmtInterface::updatePeriodInCollectionTable(collections, newPeriod); });
-        if (code == rc::Ok) continue;
-        LogProcess::Warn("Failed to update collections in DB");
-        // The PM server has to repeat the request: after a restart, unchanged rows would bring the old period back.
-        result = code;
+    for (const auto& [change, collections] : wanted) {
+        const auto changeOnDevice = [&](const CollectionList& ofDevice, CollectionErrorSet&) {
+            return modifyPeriodOfDevice(change, ofDevice);
+        };
+        CollectionErrorSet unfinished;
+        if (const u32 code = forEachDevice(collections, changeOnDevice, unfinished)) {
+            LogProcess::Warn("Failed to update collections in DB");
+            // The PM server has to repeat the request: after a restart, unchanged rows would bring the old period back.
+            result = code;
+        }
     }
     return result;
+}
+
+u32 CModifyBulkTaskStrategy::modifyPeriodOfDevice(const StCustPeriodChange& change, CollectionList collections) {
+    CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
+    // Exported ones exist on the device too; they are added to the store only for this change.
+    CollectionList exported, failed;
+    std::ranges::copy_if(collections, std::back_inserter(exported), isExported);
+    _StColOperResponse ignored;
+    if (!exported.empty()) store.insertCollectTaskInfoinMem(exported, failed, ignored, true);
+    modifyDefaultTaskOnDevice(change.iPeriodId, change.iNewPeriodValue, collections);
+    const auto takePeriod = [&](_stPMCollectionInfo& collection) {
+        collection.oCollectionIndex.ulGranularity = change.iNewPeriodValue;
+        collection.oCollectionIndex.nGranularityType = int(change.iPeriodId);
+    };
+    CollectionList notPlaced;
+    remakeOnDevice(collections, takePeriod, notPlaced);
+    CCommonUtility::deleteErrCollection(collections, notPlaced);
+    CollectionList visitors = CCommonUtility::changedCopies(collections, takePeriod);
+    visitors.insert(visitors.end(), notPlaced.begin(), notPlaced.end());
+    visitors.remove_if(std::not_fn(isExported));
+    if (!visitors.empty()) store.removeCollections(visitors);
+    return retryWhileDatabaseIsAway(
+        [&] { return CDBCollectionMgmtInterface::updatePeriodInCollectionTable(collections, change.iNewPeriodValue); });
 }
 
 void CModifyBulkTaskStrategy::modifyDefaultTaskOnDevice(u32 periodId, u32 newPeriod,

@@ -4,8 +4,6 @@
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
-#include "bulk_engine/operations/task_use.h"
-#include "collect_core/collections/collection_claim.h"
 #include "loggers/pms_logger.h"
 
 #include <algorithm>
@@ -27,33 +25,12 @@ ToTell& toTell() {
     return instance;
 }
 
-class BusyDevices {
-public:
-    explicit BusyDevices(CollectTaskSet& tasks) { // removes the tasks of devices that are already busy
-        const std::lock_guard guard(toTell().lock);
-        std::erase_if(tasks, [&](const CollectTaskPtr& task) {
-            return !m_own.contains(task->ulDevID) && toTell().busy.contains(task->ulDevID);
-        });
-        for (const CollectTaskPtr& task : tasks) m_own.insert(task->ulDevID);
-        toTell().busy.insert(m_own.begin(), m_own.end());
-    }
-    ~BusyDevices() {
-        const std::lock_guard guard(toTell().lock);
-        for (const u32 devId : m_own) toTell().busy.erase(devId);
-    }
-    BusyDevices(const BusyDevices&) = delete;
-
-private:
-    std::set<u32> m_own;
-};
-
-CollectionList takeRenamed(const CollectTaskSet& tasks) {
+CollectionList takeRenamed(const CollectionList& collections) {
     CollectionList found;
     const std::lock_guard guard(toTell().lock);
-    for (const CollectTaskPtr& task : tasks)
-        std::ranges::copy_if(task->lstCollection, std::back_inserter(found), [](const CollectionPtr& collection) {
-            return toTell().renamed.contains(collection->oPMRes.strResID);
-        });
+    std::ranges::copy_if(collections, std::back_inserter(found), [](const CollectionPtr& collection) {
+        return toTell().renamed.contains(collection->oPMRes.strResID);
+    });
     for (const CollectionPtr& collection : found) toTell().renamed.erase(collection->oPMRes.strResID);
     return found;
 }
@@ -87,20 +64,20 @@ void followTemplates(u32 devId) {
         if (const auto found = toTell().templates.extract(devId))
             std::ranges::copy(std::views::values(found.mapped()), std::back_inserter(changed));
     }
-    if (changed.empty()) return;
-    const CollectionClaim claim(changed);
     changed = CCommonUtility::knownOf(changed);
-    const TaskUse use(changed, TaskUse::Changes);
+    if (changed.empty()) return;
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTask(changed, tasks);
     CModifyBulkTaskStrategy::TaskList failed;
     if (CModifyBulkTaskStrategy().modifyTemplate(tasks, failed) != rc::Ok) tellNewTemplatesWhenDue(changed);
 }
 
-void restore(const CollectTaskSet& ofDevice) {
-    const AdapterTaskMap byAdapter = makeAdapterTaskMap(ofDevice, ADAPTER_INTER_FACE_TYPE::Config);
-    if (byAdapter.empty()) return;
-    const u32 devId = (*ofDevice.begin())->ulDevID;
+u32 restore(const CollectionList& due, CollectionErrorSet&) {
+    CollectTaskSet tasks;
+    CCollectTaskInfo::getInstance()->getCollectTask(CCommonUtility::knownOf(due), tasks);
+    const AdapterTaskMap byAdapter = makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config);
+    if (byAdapter.empty()) return rc::Ok;
+    const u32 devId = (*tasks.begin())->ulDevID;
     removeFormerTasks(devId);
     followTemplates(devId);
     CollectionList lost;
@@ -112,27 +89,34 @@ void restore(const CollectTaskSet& ofDevice) {
                                      task->ulIndiGroupID);
                 lost.insert(lost.end(), task->lstCollection.begin(), task->lstCollection.end());
             }
-    CollectionList wanted = takeRenamed(ofDevice), refused;
+    CollectionList wanted = takeRenamed(due), refused;
     CCommonUtility::deleteErrCollection(wanted, lost);
     wanted.splice(wanted.end(), lost);
-    if (wanted.empty()) return;
-    const CollectionClaim claim(wanted); // a command may be about to change them
-    const TaskUse use(wanted, TaskUse::Joins);
     wanted = CCommonUtility::knownOf(wanted);
     wanted.remove_if([](const CollectionPtr& one) { return one->uMonitorStatus != EnCollectionStatus::Monitoring; });
     _StColOperResponse response;
     if (!wanted.empty()) CCreateBulkTaskStrategy().applyOnDevices(wanted, refused, response);
     tellNewNamesWhenDue(refused);
+    return rc::Ok;
 }
 
 } // namespace
 
 void restoreOnDevices(const CollectionList& due) {
-    CollectTaskSet tasks;
-    CCollectTaskInfo::getInstance()->getCollectTask(due, tasks);
-    const BusyDevices busy(tasks);
+    std::set<u32> devices;
+    CollectionList collections;
+    {
+        const std::lock_guard guard(toTell().lock);
+        for (const CollectionPtr& collection : due) {
+            const u32 devId = collection->oPMRes.uNeID;
+            if (toTell().busy.insert(devId).second) devices.insert(devId);
+            if (devices.contains(devId)) collections.push_back(collection);
+        }
+    }
     CollectionErrorSet unfinished;
-    forEachDevice(tasks, restore, unfinished);
+    forEachDevice(collections, restore, unfinished);
+    const std::lock_guard guard(toTell().lock);
+    for (const u32 devId : devices) toTell().busy.erase(devId);
 }
 
 void tellNewNamesWhenDue(const CollectionList& collections) {

@@ -2,6 +2,7 @@
 #include "bulk_engine/operations/CCollectionRspHelper.h"
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
+#include "bulk_engine/operations/adapter_calls.h"
 #include "collect_core/collections/updates.h"
 #include "collect_core/library.h"
 #include "pm_common/texts.h"
@@ -85,27 +86,31 @@ u32 CModifyBulkTaskStrategy::modifyMonitorPlan(const Request& request, u32 opera
     if (operation == Modified && policyId && *policyId == 0)
         helper.fillErrInfoReturn(collections, answer, rc::UnknownPlan);
 
-    CollectionList notStored;
-    if (const u32 code =
-            updateCollectionInfo(collections, notStored, static_cast<_enCollectionModifyOpFlag>(operation))) {
-        helper.fillErrInfoReturn(notStored, answer, code);
-        CCommonUtility::deleteErrCollection(collections, notStored);
-        failed.splice(failed.end(), notStored);
-    }
-    if (!collections.empty()) {
+    const auto takePlan = [plan = collections.front()](_stPMCollectionInfo& collection) { // the same for all
+        collection.varStartTime = plan->varStartTime;
+        collection.varEndTime = plan->varEndTime;
+        collection.uScheduleID = plan->uScheduleID;
+    };
+    const auto change = [&](const CollectionList& ofDevice, CollectionErrorSet& errors) {
         CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
-        const _stPMCollectionInfo& plan = *collections.front(); // the same for all
-        store.changeCollections(collections, [&](_stPMCollectionInfo& collection) {
-            collection.varStartTime = plan.varStartTime;
-            collection.varEndTime = plan.varEndTime;
-            collection.uScheduleID = plan.uScheduleID;
-        });
+        CollectionList changed = CCommonUtility::changedCopies(CCommonUtility::knownOf(ofDevice), takePlan), notStored;
+        const u32 code = updateCollectionInfo(changed, notStored, static_cast<_enCollectionModifyOpFlag>(operation));
+        addErrors(notStored, code, errors);
+        CCommonUtility::takeFailed(changed, errors);
+        store.changeCollections(changed, takePlan);
         CollectTaskSet tasks;
-        store.getCollectTask(collections, tasks);
+        store.getCollectTask(changed, tasks);
         // Adapters that don't support plans refuse, which is harmless because the engine does the scheduling.
         TaskList notTold;
         modifyOnDevice(tasks, notTold, EnTaskChange::Plan, {});
         if (!notTold.empty()) LogProcess::Warn("Failed to modify monitor plan on device");
+        return code;
+    };
+    CollectionErrorSet errors;
+    forEachDevice(collections, change, errors);
+    for (auto& [code, notChanged] : CCommonUtility::takeFailed(collections, errors)) {
+        helper.fillErrInfoReturn(notChanged, answer, code);
+        failed.splice(failed.end(), notChanged);
     }
     const u32 result = failed.empty() ? 0 : collections.empty() ? 1 : 2;
     answer.result = result;

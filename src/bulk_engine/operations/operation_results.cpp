@@ -36,6 +36,28 @@ void fillColOperResponse(_StColOperResponse& response, CollectionList& done, con
     if (response.ulResult == rc::Ok) response.ulResult = rc::NoneSucceeded; // the entries have the details
 }
 
+FailureMap takeFailed(CollectionList& collections, const CollectionErrorSet& errors) {
+    std::map<structCollectionIndex, u32> codes;
+    for (const auto& [index, code] : errors) codes.emplace(index, code);
+    FailureMap failures;
+    for (auto next = collections.begin(); next != collections.end();) {
+        const auto entry = next++;
+        const auto code = codes.find((*entry)->oCollectionIndex);
+        if (code == codes.end()) continue;
+        CollectionList& failed = failures[code->second];
+        failed.splice(failed.end(), collections, entry);
+    }
+    return failures;
+}
+
+void addErrors(_StColOperResponse& response, const CollectionErrorSet& errors) {
+    std::map<structCollectionIndex, u32> codes;
+    for (const auto& [index, code] : errors) codes[index] = code;
+    for (StColOperEntry& entry : response.lstFailed)
+        if (const auto code = codes.extract(entry.oIndex)) entry.ulCode = code.mapped();
+    for (const auto& [index, code] : codes) response.lstFailed.push_back({index, code});
+}
+
 CollectionList knownOf(const CollectionList& collections) {
     CollectionList known;
     CollectionPtr found;

@@ -4,7 +4,6 @@
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
 #include "bulk_engine/operations/task_preparation.h"
-#include "bulk_engine/operations/task_use.h"
 #include "bulk_engine/scheduling/CBulkCache.h"
 #include "collect_core/collections/updates.h"
 #include "collect_core/library.h"
@@ -54,24 +53,14 @@ CollectionList collectionsOf(const Request& request, Answer& answer) {
 }
 
 // Removes rejected collections from the list, and reports them in the answer.
-CollectionList refuse(const CollectionErrorSet& errors, CollectionList& collections, Answer& answer) {
-    std::map<structCollectionIndex, u32> codes;
-    for (const auto& [index, code] : errors)
-        if (code != kOnlyWarns) codes.emplace(index, code);
-    CollectionList refused;
-    for (auto next = collections.begin(); next != collections.end();) {
-        const auto entry = next++;
-        const auto code = codes.find((*entry)->oCollectionIndex);
-        if (code == codes.end()) continue;
-        CCollectionRspHelper::getInstance()->addErrInfo(answer, code->first, code->second);
-        refused.splice(refused.end(), collections, entry);
-    }
-    return refused;
+void refuse(const CollectionErrorSet& errors, CollectionList& collections, Answer& answer) {
+    for (const auto& [code, refused] : CCommonUtility::takeFailed(collections, errors))
+        CCollectionRspHelper::getInstance()->fillErrInfoReturn(refused, answer, code);
 }
-CollectionList refuse(const CollectionList& refused, u32 code, CollectionList& collections, Answer& answer) {
+void refuse(const CollectionList& refused, u32 code, CollectionList& collections, Answer& answer) {
     CollectionErrorSet errors;
-    for (const CollectionPtr& collection : refused) errors.insert({collection->oCollectionIndex, code});
-    return refuse(errors, collections, answer);
+    addErrors(refused, code, errors);
+    refuse(errors, collections, answer);
 }
 
 u32 finish(const Request& request, const CollectionList& changed, Answer& answer, u32 code) {
@@ -191,7 +180,6 @@ CollectTaskPtr withThresholds(const CollectTaskPtr& task, const IndicatorList& i
 u32 CModifyBulkTaskStrategy::modifyCollectionTemplate(const Request& request, Answer& answer) {
     CollectionList collections = collectionsOf(request, answer);
     if (collections.empty()) return finish(request, collections, answer, rc::Ok);
-    const TaskUse use(collections, TaskUse::Changes);
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks);
     TaskList failed;
@@ -219,7 +207,13 @@ u32 CModifyBulkTaskStrategy::changeTemplateOfCollections(const Request& request,
     const auto store = [](const CollectionList& changed, CollectionList& notStored) -> u32 {
         return updateCollectionInfo(changed, notStored, _enCollectionModifyOpFlag::Template);
     };
-    refuse(changeRecords(collections, change, store), collections, answer);
+    const auto changeOnDevice = [&](const CollectionList& ofDevice, CollectionErrorSet& refused) {
+        refused = changeRecords(CCommonUtility::knownOf(ofDevice), change, store);
+        return u32{rc::Ok};
+    };
+    CollectionErrorSet refused;
+    forEachDevice(collections, changeOnDevice, refused);
+    refuse(refused, collections, answer);
     rememberTemplate(request, collections);
     return finish(request, collections, answer, rc::Ok);
 }
@@ -228,7 +222,7 @@ CollectionErrorSet CModifyBulkTaskStrategy::changeRecords(CollectionList collect
                                                           const CCollectTaskInfo::Change& change, const Store& store) {
     CollectionErrorSet refused;
     const auto refuse = [&](const CollectionList& some, u32 code) {
-        for (const CollectionPtr& collection : some) refused.insert({collection->oCollectionIndex, code});
+        addErrors(some, code, refused);
         CCommonUtility::deleteErrCollection(collections, some);
     };
     CollectTaskSet tasks;
@@ -272,11 +266,12 @@ u32 CModifyBulkTaskStrategy::modifyTemplate(const CollectTaskSet& tasks, TaskLis
 
     std::mutex lock;
     TaskList refused;
-    const auto bringInLine = [&](const CollectTaskSet& ofDevice) {
+    const auto bringInLine = [&](const CollectTaskSet& ofDevice, CollectionErrorSet&) {
         TaskList notChanged;
         for (const CollectTaskPtr& task : ofDevice) followTemplate(task, notChanged);
         const std::lock_guard guard(lock);
         refused.splice(refused.end(), notChanged);
+        return u32{rc::Ok};
     };
     CollectionErrorSet unfinished;
     forEachDevice(tasks, bringInLine, unfinished);
@@ -289,7 +284,7 @@ void CModifyBulkTaskStrategy::followTemplate(CollectTaskPtr task, TaskList& fail
     const CollectionPtr first = task->lstCollection.front();
     const _stPMCollectionInfo& collection = *first;
     // Including all collections that share it.
-    CCollectTaskInfo::getInstance()->getCollectTaskByKey(taskKeyOf(collection), task);
+    if (!CCollectTaskInfo::getInstance()->getCollectTaskByKey(taskKeyOf(collection), task)) return;
     stCollectionTask now = *task;
     bool partial = false;
     if (const u32 code = prepareCollectTaskInfo(now, collection, partial, false)) {

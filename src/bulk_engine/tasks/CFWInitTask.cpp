@@ -5,9 +5,9 @@
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
+#include "bulk_engine/operations/adapter_calls.h"
 #include "bulk_engine/operations/due_devices.h"
 #include "bulk_engine/tasks/CNEUpgradeProcessor.h"
-#include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/retry_while_away.h"
@@ -79,22 +79,13 @@ void CFWInitTask::initBulkDevicePollingStatus(const ZarvoCmdMSG&) {
     for (const u32 devId : devIds) CSnmpDevPollSchedule::getInstance()->pushDevPollTask({devId, now});
 }
 
-// If NEs arrived and left at the same time, rows could be deleted while their collections are added.
-static std::mutex migrations;
-
 static bool postpone(const std::shared_ptr<MigratedNEs>& neIds, u32 command) {
     return COperationHandlerTask::postpone([=] { sendInternalObject(neIds, 0, command, kOperationTaskMgr); });
 }
 
-void CFWInitTask::NEMigragtionInInternal(const ZarvoCmdMSG& message) {
-    const std::lock_guard oneAtATime(migrations);
-    const auto neIds = takeObject<MigratedNEs>(message);
-    if (!neIds) return LogProcess::Warn("CFWInitTask::NEMigragtionInInternal, no NEs have been handed over");
-    if (postpone(neIds, cmd::NEsMigratedIn)) return;
-    CollectionList collections, failed;
-    u32 code = rc::Ok;
-    const CollectionClaim claim(collections,
-                                [&] { code = getCollectionsOf(*neIds, kBulkCollectorProcess, collections); });
+static void takeIn(u32 neId) {
+    CollectionList collections, failed, unknown;
+    u32 code = getCollectionsOf({neId}, kBulkCollectorProcess, collections);
     if (code != rc::Ok && code != rc::NoRows) return LogProcess::Error(code, "Call getCollectionbyNElst failed");
     if (collections.empty()) return;
     CDBCollectionMgmtInterface::followStore(collections);
@@ -103,13 +94,17 @@ void CFWInitTask::NEMigragtionInInternal(const ZarvoCmdMSG& message) {
     code = strategy.createInstance(collections, failed, response, false);
     if (code != rc::Ok) LogProcess::Error(code, "Failed to generate Bulk tasks");
     // Collections that a device rejected stay here too, because their rows belong to this collector.
-    CollectionList unknown;
     if (!failed.empty()) CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(failed, unknown, response, true);
-    strategy.handleUpdateXFtpParam(*neIds);
+    strategy.handleUpdateXFtpParam({neId});
+}
+
+void CFWInitTask::NEMigragtionInInternal(const ZarvoCmdMSG& message) {
+    const auto neIds = takeObject<MigratedNEs>(message);
+    if (!neIds) return LogProcess::Warn("CFWInitTask::NEMigragtionInInternal, no NEs have been handed over");
+    if (!postpone(neIds, cmd::NEsMigratedIn)) forEachDevice(*neIds, takeIn);
 }
 
 void CFWInitTask::NEMigragtionOutInternal(const ZarvoCmdMSG& message) {
-    const std::lock_guard oneAtATime(migrations);
     const auto neIds = takeObject<MigratedNEs>(message);
     if (!neIds) return LogProcess::Warn("CFWInitTask::NEMigragtionOutInternal, no NEs have been handed over");
     if (!postpone(neIds, cmd::NEsMigratedOut)) COperationHandlerTask::deleteCollectionsOf(*neIds);

@@ -2,12 +2,17 @@
 
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
+#include "bulk_engine/operations/adapter_calls.h"
 #include "collect_core/collections/collector_commands.h"
 
+static u32 collect(const CollectionList& collections) {
+    CollectionList left = collections, failed;
+    _StColOperResponse response;
+    return COperationHandlerTask::createCollection(left, failed, response, true);
+}
+
 void CQDVSRollBackHandlerTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
-    rollBackCollections(*this, *message, kBulkCollectorProcess, [](const CollectionList& collections) {
-        CollectionList left = collections, failed;
-        _StColOperResponse response;
-        return COperationHandlerTask::createCollection(left, failed, response, true);
+    rollBackCollections(*this, *message, [](const std::list<u32>& neIds) {
+        forEachDevice(neIds, [](u32 neId) { rollBack({neId}, kBulkCollectorProcess, collect); });
     });
 }

@@ -8,7 +8,6 @@
 #include "bulk_engine/tasks/CConfigTask.h"
 #include "bulk_engine/tasks/CFWInitTask.h"
 #include "bulk_engine/tasks/CQDVSRollBackHandlerTask.h"
-#include "collect_core/collections/collection_claim.h"
 #include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/updates.h"
 #include "dbgate/testing/postgresql_server.h"
@@ -224,7 +223,7 @@ TEST_F(Outages, AnswerNothingAboutCollections) {
         COperationHandlerTask::deleteMonitoringCollection({collection(1), collection(3)});
 
     COperationHandlerTask::setInitStatus(true);
-    auto interrupted = std::make_unique<CollectionClaim>(CollectionList{collection(1)});
+    auto interrupted = std::make_unique<DeviceTurn>(12);
     auto command = std::async(std::launch::async, [] {
         qPMSServerCollector::QAsnDeleteCollectionReq request;
         auto& index = request.collectionList.Append().collectionIndex;

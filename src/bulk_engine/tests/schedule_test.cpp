@@ -2,10 +2,10 @@
 #include "bulk_device.h"
 #include "bulk_engine/entry/CCollFWTaskMgr.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
+#include "bulk_engine/operations/adapter_calls.h"
 #include "bulk_engine/scheduling/CBulkTimerHandler.h"
 #include "bulk_engine/scheduling/CScheduleTask.h"
 #include "bulk_engine/scheduling/next_period.h"
-#include "collect_core/collections/collection_claim.h"
 #include "dbgate/testing/postgresql_server.h"
 #include "device_info/polling/device_mgmt.h"
 #include "messages/commands.h"
@@ -187,7 +187,7 @@ TEST_F(BulkDevice, HoldsNoScheduleUpWhileACommandHasItsEndedCollections) {
     enter({ending});
     std::promise<void> begun, ticked;
     std::jthread command([&] {
-        const CollectionClaim claim({ending});
+        const DeviceTurn turn(12);
         begun.set_value();
         EXPECT_EQ(ticked.get_future().wait_for(std::chrono::seconds(20)), std::future_status::ready);
     });

@@ -57,6 +57,8 @@ void localiseRows(const std::list<u32>& neIds) {
     }
 }
 
+} // namespace
+
 void rollBack(const std::list<u32>& neIds, u16 process, u32 (*collect)(const CollectionList&)) {
     CollectionList collections;
     u32 code = rc::Ok;
@@ -70,8 +72,6 @@ void rollBack(const std::list<u32>& neIds, u16 process, u32 (*collect)(const Col
     if (code != rc::Ok) return LogProcess::Error(code, "Failed to Schedule Collection list");
     retryWhileDatabaseIsAway([&] { localiseRows(neIds); });
 }
-
-} // namespace
 
 std::list<StResMibIndex> mibIndexesOf(const qPMSResChange::QAsnMibIndexChangedRpt& report) {
     std::list<StResMibIndex> resources;
@@ -112,8 +112,8 @@ u32 getCollectionsOf(const MigratedNEs& neIds, u16 process, CollectionList& coll
     return code;
 }
 
-void rollBackCollections(ZarvoTask& task, const ZarvoCmdMSG& message, u16 process,
-                         u32 (*collect)(const CollectionList&)) {
+void rollBackCollections(ZarvoTask& task, const ZarvoCmdMSG& message,
+                         const std::function<void(const std::list<u32>& neIds)>& rollBack) {
     if (CPMSCommonFunctions::checkUserRightAndTrustDomain(&message)) {
         const CCmdInfoLogger scope(&message);
         if (message.header.cmdCode == cmd::RollBackRemote) {
@@ -121,7 +121,7 @@ void rollBackCollections(ZarvoTask& task, const ZarvoCmdMSG& message, u16 proces
             if (AsnDecode(request, message.body)) {
                 std::list<u32> neIds;
                 for (const AsnInt id : request.neIDList) neIds.push_back(id.asUnsigned());
-                FollowUps::inDatabase().add([=] { rollBack(neIds, process, collect); });
+                FollowUps::inDatabase().add([=] { rollBack(neIds); });
             } else
                 LogProcess::Error(rc::DecodeFailed, "ASN Decode Failed, ASN Structure: AsnRollbackCollectorReq");
             Pms_Server_Collector::AsnRollbackCollectorRsp response; // the sender expects 0, whatever has happened

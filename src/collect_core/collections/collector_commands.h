@@ -3,6 +3,8 @@
 #include "common/collection_records.h"
 #include "zarvo_sdk/export.h"
 
+#include <functional>
+
 class ZarvoCmdMSG;
 class ZarvoTask;
 namespace qPMSResChange {
@@ -21,6 +23,9 @@ ZARVO_API void handOverNEs(ZarvoTask&, const ZarvoCmdMSG& request, u32 internalC
 // once.
 ZARVO_API u32 getCollectionsOf(const MigratedNEs&, u16 process, CollectionList&);
 
-// The remote PM system QDVS hands back the collections of some NEs: `collect` starts collecting them here. This is the
-// complete ZarvoTaskCmdRecv of a task; `process` is the collector's id.
-ZARVO_API void rollBackCollections(ZarvoTask&, const ZarvoCmdMSG&, u16 process, u32 (*collect)(const CollectionList&));
+// The remote PM system QDVS hands back the collections of some NEs. This is the complete ZarvoTaskCmdRecv of a task,
+// which calls `rollBack` with the NEs.
+ZARVO_API void rollBackCollections(ZarvoTask&, const ZarvoCmdMSG&,
+                                   const std::function<void(const std::list<u32>& neIds)>& rollBack);
+// Takes the collections of these NEs over: `collect` starts collecting them here. `process` is the collector's id.
+ZARVO_API void rollBack(const std::list<u32>& neIds, u16 process, u32 (*collect)(const CollectionList&));

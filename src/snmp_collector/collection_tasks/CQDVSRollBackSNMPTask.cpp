@@ -5,5 +5,7 @@
 #include "snmp_collector/schedule/CSnmpCollectionLoader.h"
 
 void CQDVSRollBackSNMPTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
-    rollBackCollections(*this, *message, kSnmpCollectorProcess, CSnmpCollectionLoader::createPersistentCollection);
+    rollBackCollections(*this, *message, [](const std::list<u32>& neIds) {
+        rollBack(neIds, kSnmpCollectorProcess, CSnmpCollectionLoader::createPersistentCollection);
+    });
 }
