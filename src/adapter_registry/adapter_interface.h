@@ -103,7 +103,8 @@ using TaskChangeArgument = std::variant<std::monostate,                      // 
 
 // Lets only one thread at a time change what a device measures. The thread keeps the turn from the change of the store
 // to the change of the table, so that others never see half of it. If a thread already has a turn, further ones do
-// nothing: it never waits for a second device.
+// nothing: it never waits for a second device. Commands have the turn when they call adapters. Adapters take it
+// themselves for the work that they start.
 class ZARVO_API DeviceTurn {
 public:
     explicit DeviceTurn(u32 devId);

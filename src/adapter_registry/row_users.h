@@ -27,10 +27,6 @@ template <class Resource> class RowUsers {
 public:
     using List = std::vector<Resource>;
 
-    std::unique_lock<std::mutex> lockDevice(u32 devId) { // hold it for a whole request: one at a time for each device
-        return std::unique_lock(deviceLock(devId));
-    }
-
     // Returns those that must be written.
     List missing(u32 devId, const std::string& task, const List& resources) const {
         return select(devId, task, resources, [](const Users* users) { return !users; });
@@ -101,11 +97,6 @@ private:
         std::map<u32, std::size_t> groups; // number of uses of each group
     };
 
-    std::mutex& deviceLock(u32 devId) {
-        const std::lock_guard lock(m_lock);
-        return m_devices[devId]; // entries are never deleted
-    }
-
     template <class Wanted>
     List select(u32 devId, const std::string& task, const List& resources, const Wanted& isWanted) const {
         const std::lock_guard lock(m_lock);
@@ -121,5 +112,4 @@ private:
 
     mutable std::mutex m_lock;
     std::map<std::pair<u32, std::string>, Row> m_rows; // by device and task
-    std::map<u32, std::mutex> m_devices;
 };

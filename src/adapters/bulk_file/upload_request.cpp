@@ -37,7 +37,7 @@ void mend(const Family& family, CDevInfoMgmt& tasks, const _StxFtpConfigInfo& se
 
     std::set<stDevInfoKey> keys;
     for (const TaskPtr& task : wanted) keys.insert(task->key);
-    const auto lock = tasks.users().lockDevice(devId);
+    const DeviceTurn turn(devId);
     UploadDevice device{family, session, record};
     const std::vector<StTaskDirectory> directories = readDirectories(device, tasks, keys);
     const int hours = hoursToMend(wanted.back()->dtTaskTime, now); // determined by the last task

@@ -14,7 +14,7 @@ using ResourceUsers = RowUsers<K8Resource>; // without the MIB index, which may 
 enum class EnXftpOperation : u32 { Add = 1, Update = 2, Remove = 3 };
 
 // The statistics tasks on the devices, which collections use them, and where the devices upload their files. A request
-// must hold users().lockDevice() from when it first reads a device's tasks until its end.
+// must have the device's turn from when it first reads the device's tasks until its end.
 class CKSL8DevInfoMgmt {
 public:
     explicit CKSL8DevInfoMgmt(CKSL8DBInterface& database) : m_database(database) {}

@@ -60,7 +60,7 @@ u32 bringFiles(CKSL8DevInfoMgmt& registry, const K8Device& device, const std::ve
                const _StxFtpConfigInfo& server) {
     const u32 devId = device.record->ulDevId;
     if (!CPMSCommonFunctions::isBehindNeChannel(*device.record)) {
-        const auto lock = registry.users().lockDevice(devId);
+        const DeviceTurn turn(devId);
         if (const u32 code = registry.handleXftpParaOnDevice(device, server, EnXftpOperation::Add)) return code;
         return CKSL8TaskMibTable(device.session, device.record).getFile(files, server.strServerIP);
     }

@@ -72,7 +72,7 @@ u32 CKSL8RouterDeviceNormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet
 
     FailedCollections failed;
     const u32 devId = (*tasks.begin())->ulDevID;
-    const auto lock = m_tasks.users().lockDevice(devId);
+    const DeviceTurn turn(devId);
     const u32 code = withDevice(devId, [&](const K8Device& device) {
         if (const u32 code = handlePreCreateBulkTask(device))
             return failure(code, "Failed to enable bulk functionality on device");

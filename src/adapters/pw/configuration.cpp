@@ -26,9 +26,7 @@ u32 resultOf(const CollectTaskSet& left, const CollectionErrorSet& errors) {
 }
 
 // All tasks are for the same device.
-std::unique_lock<std::mutex> lockDeviceOf(const CollectTaskSet& tasks, CPWDevInfoMgmt& known) {
-    return tasks.empty() ? std::unique_lock<std::mutex>() : known.lockDevice((*tasks.begin())->ulDevID);
-}
+u32 deviceOf(const CollectTaskSet& tasks) { return tasks.empty() ? 0 : (*tasks.begin())->ulDevID; }
 
 bool isOnForOthers(const _stPMCollectionResource& resource) {
     CollectTaskPtr task;
@@ -40,7 +38,7 @@ bool isOnForOthers(const _stPMCollectionResource& resource) {
 } // namespace
 
 u32 CPWDataCollectionAdapter::ApplyConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
-    const auto lock = lockDeviceOf(tasks, m_tasks);
+    const DeviceTurn turn(deviceOf(tasks));
     CollectTaskSet left = tasks;
     const u32 code = CPWDeviceNormalTaskAdapter(m_tasks).handleAddMOsRequest(left, errors);
     log("ApplyConfigOnDevice", left, errors, code);
@@ -50,7 +48,7 @@ u32 CPWDataCollectionAdapter::ApplyConfigOnDevice(const CollectTaskSet& tasks, C
 }
 
 u32 CPWDataCollectionAdapter::DeleteConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
-    const auto lock = lockDeviceOf(tasks, m_tasks);
+    const DeviceTurn turn(deviceOf(tasks));
     CollectTaskSet left = tasks;
     const u32 code = CPWDeviceNormalTaskAdapter(m_tasks).handleDeleteMOsRequest(left, errors);
     log("DeleteConfigOnDevice", left, errors, code);
@@ -62,7 +60,7 @@ u32 CPWDataCollectionAdapter::DeleteConfigOnDevice(const CollectTaskSet& tasks, 
 }
 
 u32 CPWDataCollectionAdapter::updateCollectionStatus(bool active, const CollectTaskSet& tasks, CollectionErrorSet&) {
-    const auto lock = lockDeviceOf(tasks, m_tasks);
+    const DeviceTurn turn(deviceOf(tasks));
     for (const CollectTaskPtr& task : tasks) {
         active ? CPWOAMTaskMgr::addCollectionTask(*task) : CPWOAMTaskMgr::deleteCollectionTask(*task);
         setTaskStatusOnDevice(*task, active);

@@ -177,7 +177,7 @@ void CPWDevInfoMgmt::restoreTask(const stCollectionTask& task, bool isEVPN, cons
                                  CPWDevTaskMgmt& table) {
     bool isThere = true;
     if (!isValid(task) || table.checkIfY1731Task(name, isEVPN, isThere) != rc::Ok || isThere) return;
-    const auto lock = lockDevice(task.ulDevID);
+    const DeviceTurn turn(task.ulDevID);
     if (getDeviceTaskName({task.ulDevID, isEVPN}) != name) return; // it was deleted
     LogProcess::Warn("The device has lost its task, and gets it again: " + name);
     const u32 period = periodOf(name);
@@ -202,7 +202,7 @@ u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table
         if (file.task.empty() && m_discoversAll) {
             file.task = table.getY1731TaskNameFrmDev(isEVPN);
         } else if (file.task.empty()) {
-            const auto lock = lockDevice(devId);
+            const DeviceTurn turn(devId);
             createMissingTasks(devId);
             file.task = getDeviceTaskName({devId, isEVPN});
         }

@@ -13,15 +13,14 @@ struct stFileInfo;
 // share them. Each step changes the device first, then the database, then the memory, so after a crash, repeating the
 // command completes it.
 //
-// A command must hold lockDevice() from when it first reads a device's tasks until its collections are registered or
-// deleted, because file requests run at the same time and create missing tasks.
+// A command must have the device's turn from when it first reads the device's tasks until its collections are
+// registered or deleted, because file requests run at the same time and create missing tasks.
 class CPWDevInfoMgmt {
 public:
     static CPWDevInfoMgmt& getInstance();
     explicit CPWDevInfoMgmt(bool discoversAll) : m_discoversAll(discoversAll) {}
     u32 init(); // reads them from the database
 
-    std::unique_lock<std::mutex> lockDevice(u32 devId) { return m_users.lockDevice(devId); }
     Result createTaskOnDevice(const stCollectionTask&, bool isEVPN);
     // Creates tasks for active collections. If a collection is older than the device's PM mode, it has none, because
     // the device's files were fetched until then.

@@ -49,7 +49,7 @@ u32 CY1731ExtDataCollectSender::sendDataCollectionReq(CDevInfoMgmt& tasks, const
     PPSnmp session(status);
     if (status != 0) return failure(rc::NoSnmpSession, "Error in getting Snmp Engine SNMP++ Session Creation Failed");
 
-    const auto lock = tasks.users().lockDevice(request.ulDevID);
+    const DeviceTurn turn(request.ulDevID);
     UploadDevice device{kFamily, session, record};
     const std::vector<StTaskDirectory> directories = readDirectories(device, tasks, request.tasks);
     if (directories.empty())
