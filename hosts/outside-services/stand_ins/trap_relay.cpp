@@ -44,7 +44,10 @@ struct TrapRelay::Impl {
         report.ulDevID = *device;
         std::string body;
         if (!AsnEncode(report, body)) return;
-        for (const u16 collector : {3011, 3012}) bus.send(CmdMSG(cmd::TrapReceived, {collector, 0}, body));
+        constexpr u16 mostCollectors = 10; // of each kind
+        for (const u16 process : {3011, 3012})
+            for (u16 instance = 0; instance <= mostCollectors; ++instance)
+                if (bus.isThere({process, instance})) bus.send(CmdMSG(cmd::TrapReceived, {process, instance}, body));
     }
 };
 
