@@ -12,7 +12,7 @@ class Printer : public CPMSKafkaConsumerInterface {
 public:
     int HandleEvent(const std::string& topic, const Json::Value& body) override {
         const std::string line = topic + ' ' + JsonUtils::ToText(body);
-        // Streams are flushed when the process ends, and this would block if nobody reads the output.
+        // Streams are flushed when the process ends, and this would block if no program reads the output.
         return ::write(STDOUT_FILENO, line.data(), line.size()) != static_cast<ssize_t>(line.size());
     }
 };

@@ -10,7 +10,7 @@ namespace {
 constexpr u16 PMS_IPFPM_TASK_MGR_ID = 32, kGeneralTaskMgr = 7200, kStaticTask = 7201;
 constexpr const char* kTaskName = "CIPFPMConfigTask";
 
-// Nothing that fails here keeps the rest from starting.
+// If a step fails, the others are still done.
 void createTaskMgr() {
     const int threads = setting("IPFPM_TASK_MGR_ID_THREAD_COUNT");
     if (ZarvoCreateGnlTaskmgrFromDesc({{kGeneralTaskMgr, static_cast<u32>(std::max(1, threads))}}) != -1)

@@ -39,8 +39,8 @@ struct PMSKafkaTopicEvent {
 using TopicEvents = std::vector<PMSKafkaTopicEvent>;
 
 constexpr std::size_t kMostWaiting = 10000;     // events are fetched much faster than they are handled
-constexpr std::size_t kMostBytes = 16 << 20;    // of those that wait; as JSON they take more
-constexpr std::size_t kMostUncommitted = 10000; // a group that may not commit never gets rid of them
+constexpr std::size_t kMostBytes = 16 << 20;    // of waiting events; they need more memory once parsed
+constexpr std::size_t kMostUncommitted = 10000; // if the group may not commit, they are never removed
 
 class Consumer {
 public:
@@ -71,14 +71,14 @@ private:
     std::condition_variable_any m_changed;
     TopicEvents m_topicEvents;                    // fetched, in the order of their arrival
     std::size_t m_waitingBytes = 0;               // in them
-    std::deque<PMSKafkaTopicEvent> m_uncommitted; // handled, but they may come again
+    std::deque<PMSKafkaTopicEvent> m_uncommitted; // handled, but they may be delivered again
     bool m_KafkaConsumerRunning = false;
     int m_threadsAtWork = 0;
     std::thread m_fetchThread, m_consumerThread;
 };
 
 Consumer& consumer() {
-    static Consumer& consumer = *new Consumer; // never ends: a handler that hangs must not hold up the process's exit
+    static Consumer& consumer = *new Consumer; // never destroyed, because a handler may hang when the process ends
     return consumer;
 }
 
@@ -100,7 +100,7 @@ void Consumer::start() {
     for (std::thread* const before : {&m_fetchThread, &m_consumerThread})
         if (before->joinable()) before->join();
 
-    m_topicEvents.clear(); // these come again
+    m_topicEvents.clear(); // these are delivered again
     m_waitingBytes = 0;
     m_KafkaConsumerRunning = true;
     m_threadsAtWork = 2;
@@ -150,7 +150,7 @@ void Consumer::pause() {
     m_changed.wait_for(lock, ZarvoExitToken(), 5s, [this] { return !m_KafkaConsumerRunning; });
 }
 
-// The last thread closes the client: the event at work is still to be committed when nothing is fetched any more.
+// The last thread closes the client, because the event in progress is committed after fetching has ended.
 void Consumer::leave() {
     std::unique_lock lock(m_Mutex);
     if (m_threadsAtWork == 1) {
@@ -203,7 +203,7 @@ void Consumer::FetchEventLoop() {
         PMSKafkaTopicEvent event;
         std::string message;
         if (m_objKafkaConsumer.fetchEvent(event.topic, message, event.partition, event.offset) != 0) continue;
-        if (!goesOn()) continue; // it comes again
+        if (!goesOn()) continue; // it is delivered again
         LogProcess::Info("[CPMSKafkaConsumerMgr::FetchEventLoop] fetchEvent topic: " + event.topic + ", partition: " +
                          convertToString(event.partition) + ", offset: " + convertToString(event.offset) + ", ret: 0");
         if (JsonUtils::ParseToJson(event.body, message) != 0) {
@@ -281,7 +281,7 @@ void Consumer::deliver(const PMSKafkaSubscribeInfo& info, const PMSKafkaTopicEve
 }
 
 void Consumer::commit(const PMSKafkaTopicEvent& event) {
-    // One that has no partition any more would only disturb the group.
+    // Committing an event of a withdrawn partition would only disturb the group.
     const long result =
         isOurs(event) ? m_objKafkaConsumer.commit(event.topic, event.partition, event.offset) : long(rc::Failed);
     LogProcess::Info("[CPMSKafkaConsumerMgr::RunConsumerLoop] commit " + event.topic + " - " +

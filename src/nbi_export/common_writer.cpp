@@ -38,7 +38,7 @@ std::string staging(const std::string& folder) { return folder + std::string(kSt
 // Returns the folder if it already has its final name, otherwise its staging folder.
 std::string whereItIs(const std::string& folder) { return VYK::isDirectory(folder) ? folder : staging(folder); }
 
-// Shared by those who write in it.
+// A shared lock while files are written to the folder.
 LockedFile lockFolder(const std::string& folder, int lock) {
     return {VYK::getAbsolutePath(folder), O_RDONLY | O_DIRECTORY, lock};
 }
@@ -50,7 +50,7 @@ bool hasList(const std::string& folder) {
 
 } // namespace
 
-// ---- a data set
+// ---- data sets
 
 u32 CPMSCommonFileWriter_R::createFolderHandle(const CNBIConfigData& config, CNBIDataHandle& data, int storageMode) {
     std::string& folder = data.folderPath;
@@ -105,10 +105,10 @@ void CPMSCommonFileWriter_R::PrepareForPushOrPull(NBIFilePtr& file, const CNBICo
         const std::lock_guard lock(m_lock);
         m_folders[finalName(path.substr(0, path.rfind('/')))].isReady = true;
     }
-    file.reset(); // and with it its place in the folder
+    file.reset(); // also releases its place in the folder
 }
 
-// ---- its folder
+// ---- their folders
 
 std::shared_ptr<void> CPMSCommonFileWriter_R::enter(const std::string& folder, int storageMode) {
     const std::lock_guard lock(m_lock);
@@ -151,7 +151,7 @@ void CPMSCommonFileWriter_R::handOn(const std::string& folder) {
         storageMode = entry->second.storageMode;
         wasStaged = !VYK::isDirectory(folder);
         const LockedFile alone = wasStaged ? lockAlone(staging(folder)) : LockedFile();
-        if (wasStaged && !alone && errno == EWOULDBLOCK) { // another collector writes in it, and will hand it on
+        if (wasStaged && !alone && errno == EWOULDBLOCK) { // another collector is writing to it, and will pass it on
             m_folders.erase(entry);
             return;
         }
@@ -197,7 +197,7 @@ void CPMSCommonFileWriter_R::handOnLeftovers(const std::stop_token& stop, const 
     }
 }
 
-// Staging folders of data sets that came to nothing.
+// Deletes the staging folders of data sets that have failed.
 void CPMSCommonFileWriter_R::removeEmptyFolders(const std::string& parent) {
     std::list<std::string> names;
     VYK::readDir(parent, names);

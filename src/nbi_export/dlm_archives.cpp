@@ -26,14 +26,14 @@ template <class T> std::shared_ptr<T> shared() {
     return held;
 }
 
-// Finished files and nothing else: while they are written, they have another ending.
+// Adds the finished files. Those that are still being written have another extension.
 void addFiles(const std::string& directory, std::vector<std::string>& files) {
     std::error_code error;
     for (fs::directory_iterator entry(directory, error), end; !error && entry != end; entry.increment(error))
         if (entry->path().extension() == ".csv") files.push_back(entry->path());
 }
 
-// The files of staging directories into the archive, and away when it has them.
+// Moves the files in the staging directories to the archive.
 bool pack(const std::string& archive, const std::vector<std::string>& directories) {
     std::list<std::string> allowed;
     CPMSCommonFunctions::GetWhiteListForPathChecked(allowed);
@@ -50,7 +50,7 @@ bool pack(const std::string& archive, const std::vector<std::string>& directorie
     }
     std::error_code ignored;
     for (const std::string& file : files) fs::remove(file, ignored);
-    for (const fs::path directory : directories) // those that are empty
+    for (const fs::path directory : directories) // only deletes empty ones
         if (fs::remove(directory, ignored)) fs::remove(directory.parent_path(), ignored);
     return true;
 }
@@ -62,7 +62,7 @@ const char* modelGroup(const std::string& deviceType) {
     return kModelGroups[std::ranges::find(il2s, deviceType) == std::end(il2s)];
 }
 
-// ---- archives made
+// ---- creating archives
 
 std::shared_ptr<CPMSDLMFileCompressor> CPMSDLMFileCompressor::getInstance() { return shared<CPMSDLMFileCompressor>(); }
 
@@ -109,7 +109,7 @@ u32 CPMSDLMFileCompressor::handle_timeout(const refl::CDateTime& now) {
     return result;
 }
 
-// ---- and removed
+// ---- deleting old archives
 
 std::shared_ptr<CPMSDLMDataFileDeleter> CPMSDLMDataFileDeleter::getInstance() {
     return shared<CPMSDLMDataFileDeleter>();

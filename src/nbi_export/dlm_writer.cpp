@@ -31,10 +31,10 @@ struct DLMFile : CNBIFile {
     const std::string deviceName;
     std::optional<NBRows> rows;
     bool isWhole = true;
-    std::string text; // of the latest rows: its memory serves the next ones
+    std::string text; // of the latest rows; its memory is reused for the next ones
 };
 
-// The folder in which a data set is staged; "" when it cannot be made.
+// Creates the staging folder of a data set, and returns its path; "" after a failure.
 std::string createSYSDirectories(const std::string& northbound, const CNBIDataHandle& data) {
     const std::string group = modelGroup(data.deviceType);
     std::string folder = northbound + "/PMS_TEMP/" + group + "_SYS/" + data.collectionTime.AsString("%d_%m_%Y_%H_%M");

@@ -31,7 +31,7 @@ void removeOldDays(const std::string& folder, const refl::CDateTime& now, int da
         const std::string name = path.filename();
         if (!isCommonNBIDir(name)) return kNoDay;
         const int day = std::stoi(name.substr(0, 8));
-        return day > today ? 0 : day; // no day to come is kept
+        return day > today ? 0 : day; // folders of future days are deleted
     };
     deleteOldEntries(folder, days, dayOf, now);
 }

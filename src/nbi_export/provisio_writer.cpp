@@ -68,7 +68,7 @@ int getFileDate(const std::string& name, const std::string& marker) {
     return isThere ? year * 10000 + month * 100 + day : kNoDay;
 }
 
-// Finished files that could not be compressed then, on a full disk for instance, or whose process was killed.
+// Compresses finished files for which this has failed, for example because the disk was full or the process was killed.
 void handOnLeftovers(const std::string& directory) {
     std::vector<fs::path> files;
     std::error_code error;

@@ -33,7 +33,7 @@ bool getPassword(const StPushDestination& to, AutoPassword& password) {
     return false;
 }
 
-// Each file until it has arrived, or no attempt is left.
+// Tries to send each file until it succeeds or there are no attempts left.
 void putFiles(const StPushDestination& to, const std::vector<StPushFileEntry>& files, const Put& put) {
     for (const StPushFileEntry& file : files) {
         const std::filesystem::path local = file.localPath;
@@ -65,7 +65,7 @@ void pushFilesUsingSFTP(const StPushDestination& to, const std::vector<StPushFil
     if (!getPassword(to, password)) return;
     const SftpSession session;
     if (!session) return;
-    SFTP_Session callbacks; // learns the keys of servers that it meets for the first time
+    SFTP_Session callbacks; // stores the keys of new servers
     if (const int result = session->connect({to.host, std::uint16_t(to.port), to.user, password.text()}, callbacks);
         result == 0)
         putFiles(to, files, [&](auto& local, auto& remote) { return session->putFile(local, remote); });

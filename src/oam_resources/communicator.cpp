@@ -7,7 +7,7 @@ constexpr int kThreads = 5;
 
 ZarvoTaskMgr& taskManager() {
     ZarvoAppMgr& process = *ZarvoAppMgr::Instance();
-    if (!process.FindTaskMgrByID(kTaskMgr)) // of two threads here, one's manager is taken
+    if (!process.FindTaskMgrByID(kTaskMgr)) // if two threads do this at the same time, only one manager is kept
         process.TMInsertTaskMgr(std::make_unique<ZarvoTaskMgr>(kTaskMgr, kThreads));
     return *process.FindTaskMgrByID(kTaskMgr);
 }

@@ -2,7 +2,7 @@
 
 #include "zarvo_taskmgr/task.h"
 
-// The connection to the OAM adapter. The plug-in runs in processes of others, so it has its own task manager.
+// The connection to the OAM adapter. The plug-in runs in processes of other services, so it has its own task manager.
 namespace OAMProxyCommunicator {
 // False: the adapter isn't running, there was no answer in time, or the process is ending. Thread-safe.
 bool sendSyncMsg(CmdMSG request, std::unique_ptr<CmdMSG>& reply, std::chrono::seconds timeout);

@@ -29,7 +29,7 @@ u64 sendMessageToAdapter(u32 command, const AsnType& request, AsnTarget response
                : failure(rc::DecodeFailed, "Decode Failed, Function: COAMMonitoringInstanceTask::sendMessageToAdapter");
 }
 
-// An interface of the flow names the NE at that end, which is an attribute of its own.
+// The id of a flow's interface contains its NE, which becomes a separate attribute.
 std::string_view keyOfNe(std::string_view interfaceKey) {
     return interfaceKey == "FLOW_DEST_IF_RES_ID"  ? DESTINATION_NE_ID
            : interfaceKey == "FLOW_SRC_IF_RES_ID" ? SRC_DEV_ID
@@ -41,7 +41,7 @@ std::string findDestDevIDFromResID(const std::string& resId) { // "NE=12,PORT=1"
     return key == resId.npos || comma == resId.npos ? "" : resId.substr(key + 3, comma - key - 3);
 }
 
-// The attributes of a record: as they are answered, or with the NEs.
+// Fills the attributes of a record: only those in the response, or also the NEs.
 using Fill = void (*)(const QAsnOAMResource&, std::list<_stExtAttr>&);
 void fillExtAttr(const QAsnOAMResource& resource, std::list<_stExtAttr>& attributes) {
     for (const auto& [key, value] : resource.resAttr.resAttrLst) attributes.push_back({key.text(), value.text()});
@@ -114,9 +114,9 @@ void getInstanceIDByResIDList(const OAMResourceProxy::Resources& resources, std:
 } // namespace
 
 u64 OAMResourceProxy::getResListByResID(const std::list<StructResFilter>& filters, Resources& result) {
-    u64 code = 0; // of the last request; each is sent
+    u64 code = 0; // of the last request; all are sent
     for (auto next = filters.begin(); next != filters.end();) {
-        const StResType type{filters.front().mainType, filters.front().subType}; // stands for all
+        const StResType type{filters.front().mainType, filters.front().subType}; // used for all
         QAsnGetOAMResDetailReq request{.resType = {{}, type.mainType, type.subType}};
         while (next != filters.end() && request.resIDLst.size() < kMostIds) request.resIDLst.push_back(next++->resId);
         LogProcess::Info("Send QCMD_GET_OAM_RES_DETAIL msg,count: " + std::to_string(request.resIDLst.size()));

@@ -61,7 +61,7 @@ u64 GetAllIGPLinkFromInv(const std::string& name, const std::string& reqMarker, 
     return code ? failure(code, "Failed to get all IGP Link resource info from inventory.") : 0;
 }
 
-// An end passes the filters when it passes those of either side.
+// An end is kept if it matches the filters of either side.
 u64 GetIGPLinkInterfaceInfoFromInv(const IGPLinkFilter& filter, const StAnswerMap& links, StAnswerMap& ports) {
     using CResProxyQueryResByResType::QueryInterfaceInfoByLtpID;
     const u64 code = QueryInterfaceInfoByLtpID(namedBy(links, {"aEndLtpId"}), filter.srcPortAlias, ports);

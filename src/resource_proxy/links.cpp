@@ -80,7 +80,7 @@ const std::string& text(const Attributes& attributes, const char* name) {
     return it == attributes.end() ? none : it->second;
 }
 
-// ---- asking
+// ---- queries
 
 std::list<std::string> namedBy(const StAnswerMap& links, std::initializer_list<const char*> attributes) {
     std::set<std::string> names;
@@ -112,7 +112,7 @@ LinkUrlInfo CResProxyUtility::initLinkUrlInfo() {
             .dstport = port};
 }
 
-// ---- making records
+// ---- records
 
 void addAttributes(std::span<const ExtAttribute> attributes, const LinkEnds& ends, stResourceKeyInfo& record) {
     for (const ExtAttribute& attribute : attributes) {

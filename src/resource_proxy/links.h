@@ -17,7 +17,7 @@ struct LinkEnds { // none is null
     const Attributes *link, *srcNe, *dstNe, *srcPort, *dstPort;
 };
 
-// ---- asking
+// ---- queries
 
 struct LinkUrlInfo {
     UrlInfo link, srcne, dstne, srcport, dstport;
@@ -34,7 +34,7 @@ struct EndQuery {
 };
 u64 queryEnds(const StAnswerMap& links, std::initializer_list<EndQuery>);
 
-// ---- making records
+// ---- records
 
 struct ExtAttribute { // an attribute of a record, and its source
     const char* key;

@@ -10,7 +10,7 @@ using namespace CPMSCommonFunctions;
 namespace resource_proxy {
 namespace {
 
-// The links with these conditions on themselves and their ends.
+// Converts the conditions to queries for the links and their ends.
 LinkUrlInfo GetConditionUrlInfo(const Conditions& conditions) {
     static constexpr struct {
         std::string_view key;
@@ -73,7 +73,7 @@ u64 CResProxyQueryResByResType::queryLink(int userId, const LinkType& type, cons
         return code;
     const std::size_t dropped =
         std::erase_if(links, [&](const auto& link) { return !srcNes.contains(text(link.second, "refAEndNE")); });
-    if (dropped > 0) // their NE's type has no indicators for them, or a condition leaves it out
+    if (dropped > 0) // their NE's type has no indicators for them, or a condition excludes it
         LogProcess::Warn("srcNeAttribMap [refAEndNE] is empty, links: " + std::to_string(dropped));
 
     const std::string failed = "[queryLink:SplitPackGetAttribFromRss] failed, urlInfoMap:";

@@ -38,7 +38,7 @@ u64 CResProxyDBEngine::queryRmep(u32 leftDevId, u32 rightDevId, const std::strin
                                  std::optional<int>& mepId) {
     QAsnOAMInfoList atRight, atLeft;
     if (const u64 code = SendCMDToGetOAMInfo(localEndPoints(rightDevId, interfaceName), atRight)) return code;
-    QAsnOAMInfoReq remote{.iNeID = leftDevId}; // what the left device knows of the right one's end points
+    QAsnOAMInfoReq remote{.iNeID = leftDevId}; // the right device's end points, as the left one sees them
     for (const qcommon::QAsnNVSList& endPoint : atRight) {
         auto& filter = remote.oamFiltList.Append();
         filter.push_back({.name = "ifLocal", .value = "FALSE"});

@@ -1,6 +1,6 @@
 #pragma once
 
-// The queries behind the entry points.
+// The queries that the entry points call.
 #include "resource_proxy/links.h"
 
 namespace resource_proxy {
@@ -41,7 +41,7 @@ u64 getResIndex(const Filters&, std::list<StResAttrPair>&);
 }
 
 namespace CResProxyDBEngine { // queries the managers of network elements
-// The end point at the far end of a link, as known to the left device; nullopt: it knows none.
+// The end point at the far end of a link, as the left device sees it; nullopt: it sees none.
 u64 queryRmep(u32 leftDevId, u32 rightDevId, const std::string& interfaceName, std::optional<int>& mepId);
 struct StMaInfo { // a maintenance association, in its domain
     std::string mdName, maName;

@@ -45,12 +45,12 @@ u64 queryInterface(const Filters& filters, std::list<StResAttrPair>& result) {
     }
     u64 code = newQueryInterface(interfaces, result);
     if (code == 0 || interfaces.size() == 1) return code;
-    // One that fails must not take the others with it.
+    // Queries each one separately, so that only those with a failure are missing.
     for (const StructResFilter& one : interfaces) code = newQueryInterface({one}, result);
     return code;
 }
 
-// Outside devices and Y.1731 points have no index.
+// Third-party devices and Y.1731 points have no index.
 u64 queryDevice(const Filters& filters, std::list<StResAttrPair>& result) {
     for (const StructResFilter& filter : filters)
         if (isThirdParty(filter.subType)) result.push_back({filter.resId, ""});

@@ -89,7 +89,7 @@ u64 queryLink(int userId, const LinkType& type, const Filters& filters, Resource
         return code;
 
     Resources found;
-    const Attributes unknown, outside{{"name", "QAV"}}; // beyond a link without a port at its far end
+    const Attributes unknown, outside{{"name", "QAV"}}; // the far end of a link without a port there
     const auto known = [](const StAnswerMap& objects, const std::string& resId, const Attributes& otherwise) {
         const Attributes* const object = entryOf(objects, resId);
         return object ? object : &otherwise;
@@ -124,7 +124,7 @@ u64 queryGroup(int userId, const Filters& filters, Resources& result) { // of on
 u64 CResProxyQueryResByResID::getResListByResID(int userId, const Filters& filters, Resources& result) {
     std::map<std::pair<int, int>, Filters> groups;
     for (const StructResFilter& filter : filters) groups[{filter.mainType, filter.subType}].push_back(filter);
-    u64 code = 0; // of the last group; every one is served
+    u64 code = 0; // of the last group; all are queried
     for (const auto& [type, group] : groups)
         if ((code = queryGroup(userId, group, result)) != 0)
             LogProcess::Error(static_cast<unsigned>(code), "Failed for main type: " + std::to_string(type.first) +

@@ -54,7 +54,7 @@ u64 CRESProxyQueryResByNeID::getResListByNeID(const Types& types, u32 neId, Reso
         return RES_PROXY_ERR_QUERY_FAILED;
     }
     if (types.empty()) return RES_PROXY_ERR_NOT_SUPPORT;
-    for (const auto& [mainType, subType] : types) { // up to the first that decides
+    for (const auto& [mainType, subType] : types) { // until one of these matches
         if (mainType == kNeResource && subType == deviceType) return notSupported(mainType, subType);
         if (mainType == kY1731) return queryY1731Resource(neId, subType, result);
     }

@@ -31,7 +31,7 @@ u64 GetResListByResTypeForLink(int userId, const StResType& type, const Conditio
     return 0;
 }
 
-// Every type is served, whatever became of the one before; the code is that of the last.
+// Queries all types, even after a failure. Returns the code of the last one.
 template <class QueryLinks>
 u64 queryTypes(int userId, const Types& types, const Conditions& conditions, Resources& result, QueryLinks queryLinks) {
     u64 code = 0;

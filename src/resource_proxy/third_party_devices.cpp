@@ -21,7 +21,7 @@ bool isSelected(const std::string& name, const Conditions& conditions) {
     });
 }
 
-// A device passes a condition on an attribute that it lacks.
+// Ignores conditions on attributes that the device lacks.
 bool filterByExtAttr(const stResourceKeyInfo& device, const Conditions& conditions) {
     return std::ranges::all_of(conditions, [&](const _stFilterCondition& condition) {
         const auto& [key, wanted] = condition;

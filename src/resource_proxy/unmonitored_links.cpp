@@ -35,7 +35,7 @@ LinkUrlInfo GetUnmonitorConditionUrlInfo(const std::list<StFilterCondition>& con
         std::string op = getFilterConditionType(condition.eFilterConditionType);
         const auto kind = std::ranges::find(kinds, condition.strKey, [](const auto& one) { return one.key; });
         if (op.empty() || condition.strValue == "*" || kind == std::end(kinds)) continue;
-        if (condition.strKey == "DESTINATION_NE_ID") { // the inventory has it inside a longer name
+        if (condition.strKey == "DESTINATION_NE_ID") { // the inventory has "NE=13" for "13"
             if (op == "equal" || op == "in") op = "contain";
             if (op == "not equal") op = "not contain";
         }
@@ -57,7 +57,7 @@ u64 GetMonitorIplink(std::set<std::string>& nativeIds) {
     return 0;
 }
 
-u32 deviceOf(const Attributes& link) { // as its record has it
+u32 deviceOf(const Attributes& link) { // the same as in its record
     return static_cast<u32>(leadingNumber(CPMSCommonFunctions::convertMEToNEID(text(link, "aEndME"))));
 }
 

@@ -11,7 +11,7 @@ namespace {
 
 constexpr Json::ArrayIndex idsPerQuery = 200;
 
-// A request that is a text of its own.
+// For requests that consist of text.
 int askWithText(int operType, const std::string& request, Json::Value& reply, int timeout, const char* failure,
                 const LocationInfo& place = std::source_location::current()) {
     Json::Value document;
@@ -42,7 +42,7 @@ template <class Record> bool parseText(const std::string& text, Record& record, 
     return result == 0;
 }
 
-// Reads the texts inside a notification, and wipes those with passwords. False: not one of changed SNMP parameters.
+// Parses the JSON texts in a notification, and wipes those with passwords. False: it is not about SNMP parameters.
 bool readChange(StSnmpParaChange& change) {
     if (change.operation != "PUT") return false;
     if (change.key.empty()) {

@@ -280,7 +280,7 @@ int CPMHttpZOVKClient::performHTTPSRequestForNBIFile(int operType, const Json::V
         }
         status = sendHTTPSRequest(operType, url, body, timeout, PMHTTPCmd::writeFileCallback, file, size);
         if (std::fclose(file) != 0) status = noTransfer;
-        if (!isDone(status)) std::remove(zipFile.c_str()); // an error page or a part
+        if (!isDone(status)) std::remove(zipFile.c_str()); // an error page or an incomplete file
         return status;
     });
     return result == 0 ? static_cast<int>(status) : result;

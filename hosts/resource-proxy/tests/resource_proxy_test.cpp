@@ -1,4 +1,4 @@
-// The program with both plug-ins, with the inventory behind a REST gateway and without one.
+// The program with both plug-ins, with and without a REST gateway for the inventory.
 #include "common/resource_list_plugin.h"
 #include "device_info/tests/rest_server.h"
 #include "json_helpers/json_utils.h"
@@ -22,7 +22,7 @@ namespace {
 struct ResourceProxy : testing::Test {
     ResourceProxy() { RestServer::instance().answerWith(nullptr); }
 
-    // The answers of one run.
+    // Runs the program once, and returns its answers.
     std::vector<Json::Value> ask(const std::string& settings, const std::vector<std::string>& questions) {
         std::ofstream(network.root / "etc/platform.json") << settings;
         const std::string input = network.root / "questions";
@@ -42,7 +42,7 @@ struct ResourceProxy : testing::Test {
     const Network network;
 };
 
-TEST_F(ResourceProxy, AsksTheInventoryThroughTheGateway) {
+TEST_F(ResourceProxy, QueriesTheInventoryThroughTheGateway) {
     std::string igpLinks;
     for (int i = 0; i < 120; ++i)
         igpLinks +=
@@ -84,12 +84,12 @@ TEST_F(ResourceProxy, OpensBothPlugins) {
              R"(pm_resource_proxy getResListByResType [{}, "x"])"});
     EXPECT_EQ(answers[0]["filled"][0][0]["tdtName"], "OAM") << answers[0];
     EXPECT_EQ(answers[1]["filled"][0][0]["resId"], "layer2") << answers[1];
-    EXPECT_EQ(answers[2]["code"], 0) << "only cloud nodes know devices of outside makers";
+    EXPECT_EQ(answers[2]["code"], 0) << "only cloud nodes have third-party devices";
     EXPECT_EQ(answers[3]["filled"][0]["lstItem"][0][1], "ma") << answers[3];
     for (std::size_t i = 4; i < answers.size(); ++i) EXPECT_TRUE(answers[i].isMember("error")) << i;
 }
 
-TEST_F(ResourceProxy, PluginsComeAndGo) {
+TEST_F(ResourceProxy, PluginsCanBeReloaded) {
     network.run("INSERT INTO INV_OBJECT (OBJ_CLASS, RES_ID, DEV_ID, ATTRIBUTES) VALUES ('OAMFlow', 'f1', 12, '{}')");
     const StandIns outside;
     for (int round = 0; round < 3; ++round)
@@ -111,7 +111,7 @@ TEST_F(ResourceProxy, PluginsComeAndGo) {
     ZarvoAppMgr::Destroy();
 }
 
-TEST_F(ResourceProxy, EndsOnASignal) {
+TEST_F(ResourceProxy, StopsOnASignal) {
     const std::string input = network.root / "pipe";
     ASSERT_EQ(::mkfifo(input.c_str(), 0600), 0);
     ChildProcess program("/bin/sh", {"-c", "exec " PM_BINARY_DIR "/bin/resource-proxy <>" + input});

@@ -11,7 +11,7 @@ using CIPFPMCommonFunctions::InterfacesByNe;
 
 namespace {
 
-// ---- the request as the workers need it
+// ---- converting the request
 
 stIPFPMOperatorItem readOperatorItemFromAsn(const QAsnIPFPMOperatorItem& from) {
     stIPFPMOperatorItem item{.iRole = from.iRole, .iOperationType = from.iOperationType};
@@ -33,7 +33,7 @@ stIPFPMBaseConfReq readFromAsnForBaseConf(const QAsnConfigIPFPMReq& from) {
     return request;
 }
 
-// ---- the interfaces that it names by FDN
+// ---- finding the interfaces that it identifies by FDN
 
 using IsMeant = bool (*)(const stIPFPMOperatorItem&, const stIPFPMParamItem&);
 
@@ -45,7 +45,7 @@ bool namesProbe(const stIPFPMOperatorItem& item, const stIPFPMParamItem& param) 
     return item.iRole == kProbeDcp && param.strAttrKey == "SFP_IF_RESID";
 }
 
-// Calls use(item, parameter) for all that is meant, in members too.
+// Calls use(item, parameter) for all matching parameters, also those of members.
 template <class Use> void forEachParam(std::vector<stIPFPMOperatorItem>& items, IsMeant isMeant, const Use& use) {
     for (stIPFPMOperatorItem& item : items) {
         for (stIPFPMParamItem& param : item.paramList)

@@ -77,7 +77,7 @@ InterfacesByFamily GetTDTName2IFMap(const std::vector<stDetectIFInfo>& interface
     return families;
 }
 
-// 0; of several families of devices the last one decides.
+// Returns 0 or a code. If the devices belong to several families, it is the result of the last one.
 u32 GetRSGIFIndexInfo(std::vector<stDetectIFInfo>& interfaces) {
     constexpr int interfaceIndex = 0;
     const InterfacesByFamily families = GetTDTName2IFMap(interfaces);
@@ -133,9 +133,9 @@ Failure detect(stDetectFlowItem& item) {
     if (item.lstIFInfo.empty()) return {failure(rc::InvalidDeviceId, "Can not find RSG list.")};
     if (const u32 code = GenerateFlowInstId(item.oFlowInfo.iFlowInstID)) return {code};
     if (const u32 code = GetRSGIFIndexInfo(item.lstIFInfo)) return {code};
-    std::set<std::pair<u32, std::string>> known; // a second time it would be refused, and the first one ended with it
+    std::set<std::pair<u32, std::string>> known; // undoing a rejected duplicate would also end the first one
     std::erase_if(item.lstIFInfo, [&](const auto& one) { return !known.emplace(one.neID, one.strIfIndex).second; });
-    const auto interfaces = item.lstIFInfo; // a pass leaves those that took it
+    const auto interfaces = item.lstIFInfo; // each pass only keeps those that accepted it
     item.oFlowInfo.iDirection = 1;
     if (const u32 code = DetectFlowByRSGIFLst(item))
         return {failure(code, "Failed to detect forward flow info by RSG info."), "FORWARD_DETECT"};

@@ -6,7 +6,7 @@
 
 InterfaceIndexes getIfIndexFromNeMgr(const CIPFPMCommonFunctions::InterfacesByNe& interfaces) {
     InterfaceIndexes indexes;
-    constexpr std::size_t most = 200; // of a request: longer ones and their answers are not sent
+    constexpr std::size_t most = 200; // interfaces in a request; longer messages are not sent
     for (const auto& [neId, fdns] : interfaces)
         for (auto next = fdns.begin(); next != fdns.end();) {
             qinterfaceop::QAsnGetIfIndexByFDNReq request;

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr std::pair<u32, u32> kDetailedCodes[] = {
-    // by the code with which a device refuses
+    // from the device, for the client
     {0x41FB0004, 0x40070078}, {0x41FB0006, 0x40070074}, {0x41FB0007, 0x40070082}, {0x41FB0009, 0x4007007B},
     {0x41FB000D, 0x40070075}, {0x41FB000E, 0x40070079}, {0x41FB000F, 0x4007007A}, {0x41FB0011, 0x40070084},
     {0x41FB0013, 0x40070077}, {0x41FB0016, 0x40070080}, {0x41FB0018, 0x4007007D}, {0x41FB0023, 0x4007007E},

@@ -9,7 +9,7 @@ namespace CIPFPMCommonFunctions {
 int getSnmpTypeByDevInfo(const StDeviceInfo&); // 2: over the NE channel; otherwise directly
 bool isDeviceSupportIPFPM(const StDeviceInfo&);
 
-// ---- what a base configuration answers for a result code
+// ---- codes in the response to a base configuration
 
 u32 getBaseConfErrorCode(int role, u32 code);
 u32 getIPFPMDetailErrorCode(int role, u32 code);

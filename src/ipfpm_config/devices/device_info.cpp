@@ -53,7 +53,8 @@ u32 CIPFPMDeviceInfoMgr::makeDevInfo(const stDevProperty& property, stDevSNMPPar
     return rc::Ok;
 }
 
-// Asked each time: nothing may be written through a silent manager, as that is waited for up to ten minutes.
+// Queries the manager each time, because nothing may be written through one that is silent: a write waits for up to ten
+// minutes.
 u32 CIPFPMDeviceInfoMgr::GetKWBIpByDevID(u32 devId, std::string& address) {
     qtransinventoryne::QAsnGetPTNTransNEInfoReq request;
     request.lstNEID.push_back(devId);

@@ -68,7 +68,7 @@ u32 writeThrough(u32 sncId, const SfpWrite& what) {
         return failure(code, "Can not get getDeviceInfo of SNC. SNC ID is " + id);
     if (!CIPFPMCommonFunctions::isDeviceSupportIPFPM(snc))
         return failure(rc::SncWithoutIpfpm, "The SNC does not support IPFPM and SNC ID is " + id);
-    if (what.mac && CIPFPMCommonFunctions::getSnmpTypeByDevInfo(snc) == 2) // it would take the settings for its own
+    if (what.mac && CIPFPMCommonFunctions::getSnmpTypeByDevInfo(snc) == 2) // it would apply the settings to itself
         return failure(rc::SncWithoutIpfpm, "The NE channel only reaches the SNC, not its probe. SNC ID is " + id);
     if (what.mac)
         if (const u32 code = CIPFPMCommonFunctions::AddMACToSNMPPara(*what.mac, snc)) return failure(code, what.noMac);

@@ -24,7 +24,7 @@ u32& errorCodeOf(stIPFPMConfResult& result) {
 
 bool isInstance(const stIPFPMOperatorItem& item) { return item.iRole == kMcpInstance || item.iRole == kDcpInstance; }
 
-// A refused deletion: is the instance still in use?
+// After a rejected deletion: checks whether the instance is still in use.
 u32 CheckMmsStatusDelete(const stIPFPMOperatorItem& item, const stIPFPMDevInfo& device, u32 code) {
     int users = 0;
     if (CIPFPMCommonMibOperator::QueryMmsMmi(device, item, users) != 0) return 1;
@@ -123,7 +123,7 @@ u32 CBaseConfMibOperator::SetUpMibToProbe(const stIPFPMOperatorItem& item, int s
                   .write = [&](const stIPFPMDevInfo& snc) { return SetUpMibToDevice(item, snc, scene, result); }};
     if (item.iOperationType != kOnSncItself) what.mac = item.probe.strMAC;
     const u32 code = SetUpMibToSFP(item.probe.sncList, what);
-    if (code == rc::Ok || errorCodeOf(result) == rc::Ok) errorCodeOf(result) = code; // a nested one stays
+    if (code == rc::Ok || errorCodeOf(result) == rc::Ok) errorCodeOf(result) = code; // otherwise the write has set it
     return code;
 }
 

@@ -16,7 +16,7 @@ bool isOneOf(std::string_view key, std::initializer_list<std::string_view> keys)
     return std::ranges::find(keys, key) != keys.end();
 }
 
-// A text as an index: its length and one more, then its characters.
+// Converts text to an index: its length plus one, then its characters.
 std::string indexOfEsn(const std::string& esn) {
     std::string index = "." + to_string(esn.size() + 1);
     for (const unsigned char character : esn) index += "." + to_string(character);

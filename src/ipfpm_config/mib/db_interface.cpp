@@ -15,7 +15,7 @@ template <class Query> u32 FillLstOfAttrIDToMibPara(const char* statement, const
         return failure(rc::StatementFailed, std::string(statement) + " failed: " + status.GetErrText());
 
     MibGroups found;
-    while (rows.FetchNextRow()) { // of a place in the order the row with the highest priority comes first
+    while (rows.FetchNextRow()) { // for each place in the order, the row with the highest priority comes first
         const int place = rows["PDU_SORT_NUM"].template as<int>(), table = rows["MIB_TABLE_ID"].template as<int>();
         if (!CVersionMatching::isIndiVersionMatching(query.strVersion, 0, "", rows["OS_VERSION"].AsString())) continue;
         if (table == nothingForThisDevice) {

@@ -26,7 +26,7 @@ stMibParamGroup group(int place, std::vector<stMibParam> objects) {
     return {.Params = std::move(objects), .PduSortNum = place};
 }
 
-// The flag has no place where the setting is too long when the process starts.
+// Without the colour flag if its setting is too long when the process starts.
 std::vector<stMibParam> dcpObjects(std::vector<stMibParam> ofProbe) {
     std::vector<stMibParam> objects = {object("zxIpfpmDcpEnable", "316.2.1.1.1.0", kInteger, "1", kRowStatus),
                                        object("zxIpfpmDcpId", "316.2.1.1.2.0", kIpAddress)};

@@ -9,7 +9,8 @@
 #include <string>
 #include <vector>
 
-// What is written to a device or read from it. The objects of a MIB table are a group, and each group is one request.
+// Objects that are written to a device or read from it. The objects of a MIB table are a group, and each group is one
+// request.
 
 struct stMibParam { // a row of TDT_IPFPM_SLA_PARAM
     std::string OID, DefaultValue /* the value, once it is filled in or read */, AttrKey, MibObjectName;

@@ -13,8 +13,8 @@ using std::to_string;
 
 namespace {
 
-// Of "LossEnable" and "DelayEnable".
-enum EnSwitch { kOff = 0, kAlone = 2 /* without the objects behind it */ };
+// Values of "LossEnable" and "DelayEnable".
+enum EnSwitch { kOff = 0, kAlone = 2 /* on, but the objects after it are not written */ };
 
 using KeyValues = std::map<std::string, int>;
 
@@ -31,7 +31,7 @@ KeyValues ConstructPMKeyValueList(const stPMEnableItem& item) {
     return values;
 }
 
-// 0; 1 for a row without an index. A group whose measurement is off loses all its objects.
+// Returns 0, or 1 if a row has no index. If a measurement is off, all objects of its group are removed.
 u32 ReplaceMibParamValue(const KeyValues& values, std::vector<stMibParam>& params) {
     std::ranges::stable_sort(params, {}, &stMibParam::VbOrderNum);
     std::vector<stMibParam> kept;

@@ -17,7 +17,7 @@ namespace {
 // The file, in the process's working directory, has a counter for each engine; without its id, for each address.
 void countBoot(const std::string& engine) {
     const std::string file = "snmpv3_boot_counter";
-    constexpr int noFile = -2; // nor is a missing entry an error
+    constexpr int noFile = -2; // neither this nor a missing entry is an error
     static std::mutex lock;
     const std::lock_guard guard(lock);
     unsigned boots = 0;
@@ -27,7 +27,7 @@ void countBoot(const std::string& engine) {
         LogProcess::Info("SetupParams::Error saving snmpEngineBoots counter!");
 }
 
-// After these a device may have a new engine or user, or its clock went back.
+// With these results, the device may have a new engine or user, or its clock may have been set back.
 bool asksForRegistration(int result) {
     constexpr int firstReport = 0x39000A03, lastReport = 0x39000A08;
     return result == snmp::Failed || result == snmp::Timeout || (result >= firstReport && result <= lastReport);
@@ -74,7 +74,7 @@ int SnmpSession::exchange(Pdu& pdu, int (PPSnmp::*request)(Pdu&, const SnmpTarge
         LogProcess::Info("SnmpSession::SNMP++ Session Init Fail!");
         return result;
     }
-    const Pdu sent = pdu; // an answer takes its place, also a report
+    const Pdu sent = pdu; // any response replaces the PDU, even a report
     result = (session.*request)(pdu, *m_device.pTarget);
     if (m_device.stSnmpPara.iVersion == version3 && asksForRegistration(result) &&
         CPMSnmpDeviceMgmt::getInstance()->resetV3Registration(m_device) == 0) {

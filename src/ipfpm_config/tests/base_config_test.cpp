@@ -26,8 +26,8 @@ QAsnConfigIPFPMReq request(std::initializer_list<QAsnConfigIPFPMReqItem> items) 
     return request;
 }
 
-// What a client sends of a secret.
-std::string enciphered(const TestInstallation& installation, const std::string& secret) {
+// The form in which clients send secrets.
+std::string encrypted(const TestInstallation& installation, const std::string& secret) {
     return outputOf("printf '" + secret + "' | openssl pkeyutl -encrypt -pubin -inkey '" +
                     (installation.root / "etc/rsa.pub").string() +
                     "' -pkeyopt rsa_padding_mode:oaep -pkeyopt rsa_oaep_md:sha256 | base64 -w0");
@@ -44,7 +44,7 @@ protected:
 
 } // namespace
 
-TEST_F(BaseConfig, GlobalSettingsComeFirstAndTablesInTheirOrder) {
+TEST_F(BaseConfig, WritesGlobalSettingsFirstAndTablesInOrder) {
     const auto response = configure(request({{{}, 1, 12, {{point(kMcp, kCreate, {{"zxIpfpmMcpInstId", "5"}})}}}}));
     EXPECT_EQ(response.errMsg.errorCode, 0);
     ASSERT_EQ(response.resultList.size(), 1u);
@@ -59,7 +59,7 @@ TEST_F(BaseConfig, GlobalSettingsComeFirstAndTablesInTheirOrder) {
                 testing::AllOf(testing::HasSubstr("\"UserID\":7"), testing::HasSubstr("Configure IP FPM")));
 }
 
-TEST_F(BaseConfig, EachFailureHasItsCodeAndPlace) {
+TEST_F(BaseConfig, ReportsCodeAndPlaceOfFailures) {
     const SnmpAgent silentAgent;
     configurator.installation.run(R"(
         INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DETAIL_VERSION, DEV_NAME, IP_ADDR) VALUES
@@ -76,7 +76,7 @@ TEST_F(BaseConfig, EachFailureHasItsCodeAndPlace) {
             (20, 1, 2, 2, '1.3.6.1.4.1.32473.5.25.316.2.1.5.1.1', 'zxIpfpmDcpTlpId'),
             (20, 2, 1, 2, '1.3.6.1.4.1.32473.5.25.316.2.1.5.1.2', 'zxIpfpmDcpTlpIfIndex');
     )");
-    configurator.agent.put(Vb(Oid(kMib + "316.1.1.8.1.2.8"), 1)); // a row that is there
+    configurator.agent.put(Vb(Oid(kMib + "316.1.1.8.1.2.8"), 1)); // an existing row
     configurator.agent.put(Vb(Oid(kMib + "316.1.1.9.1.1.8"), 2)); // and its users
 
     const std::string global = "316.1.1.1.", tables = "316.1.1.8.", detailedErrors = "164.", none;
@@ -98,19 +98,11 @@ TEST_F(BaseConfig, EachFailureHasItsCodeAndPlace) {
         {"table refused with a code", 12, kMcp, kCreate, five, tables, 0x41FB0004, 0x40070078, "127.0.0.1/5"},
         {"table refused without one", 12, kMcp, kCreate, five, tables, 5, rc::McpFailed, "127.0.0.1/5"},
         {"no index", 12, kMcp, kDelete, {}, none, 0, rc::McpFailed, "127.0.0.1"},
-        {"an index that is none",
-         12,
-         kMcp,
-         kDelete,
-         {{"zxIpfpmMcpInstId", "5;1"}},
-         none,
-         0,
-         rc::McpFailed,
-         "127.0.0.1/5;1"},
+        {"invalid index", 12, kMcp, kDelete, {{"zxIpfpmMcpInstId", "5;1"}}, none, 0, rc::McpFailed, "127.0.0.1/5;1"},
         {"no tables for the role", 12, kDcp, kDelete, {}, none, 0, rc::DcpFailed, "127.0.0.1"},
         {"unknown role", 12, 9, kDelete, {}, none, 0, rc::IpfpmFailed, "127.0.0.1"},
         {"instance refused", 12, kMcpInstance, kCreate, six, tables, 5, rc::McpInstanceFailed, "127.0.0.1/6"},
-        {"instance that is there", 12, kMcpInstance, kCreate, eight, tables, 5, 0, ""},
+        {"existing instance", 12, kMcpInstance, kCreate, eight, tables, 5, 0, ""},
         {"instance not deleted", 12, kMcpInstance, kDelete, five, tables, 5, rc::McpInstanceFailed, "127.0.0.1/5"},
         {"instance in use", 12, kMcpInstance, kDelete, eight, tables, 5, rc::InstanceInUse, "127.0.0.1/8"},
         {"interface without an index",
@@ -133,7 +125,7 @@ TEST_F(BaseConfig, EachFailureHasItsCodeAndPlace) {
          ""},
         {"row without a value", 12, kTlp, kCreate, {{"zxIpfpmDcpTlpId", "3"}}, none, 0, 0, ""},
         {"probe without an interface", 12, kProbeDcp, kCreate, {}, none, 0, rc::NoSnc, ""},
-        {"device that is silent", 15, kMcp, kCreate, five, none, 0, rc::McpFailed, "127.0.0.1/5"},
+        {"silent device", 15, kMcp, kCreate, five, none, 0, rc::McpFailed, "127.0.0.1/5"},
         {"device without SNMP parameters", 13, kMcp, kCreate, five, none, 0, rc::InvalidDeviceId, ""},
         {"device without a version", 14, kMcp, kCreate, five, none, 0, rc::InvalidDeviceId, ""},
         {"unknown device", 99, kMcp, kCreate, five, none, 0, rc::InvalidDeviceId, ""},
@@ -158,7 +150,7 @@ TEST_F(BaseConfig, EachFailureHasItsCodeAndPlace) {
     EXPECT_EQ(configure({}).errMsg.errorCode.asUnsigned(), rc::DecodeFailed) << "nothing to do";
 }
 
-TEST_F(BaseConfig, ReachesDevicesBehindTheNeChannel) {
+TEST_F(BaseConfig, ReachesDevicesOverTheNeChannel) {
     configurator.installation.run(R"(
         INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (100, 2);
         UPDATE INV_SNMP_PARA SET VERSION = 3, USER_NAME = 'known to its manager alone';
@@ -173,7 +165,7 @@ TEST_F(BaseConfig, ReachesDevicesBehindTheNeChannel) {
     configurator.agent.onSet = [](const Pdu&) { return 0x41FB0004; };
     EXPECT_EQ(configure(mcp).resultList.front().errMsg.errorCode, 0x40070078);
 
-    configurator.agent.put(Vb(Oid(kMib + "316.1.1.8.1.2.8"), 1)); // a row that is there
+    configurator.agent.put(Vb(Oid(kMib + "316.1.1.8.1.2.8"), 1)); // an existing row
     configurator.agent.onSet = [](const Pdu& pdu) {
         return pdu.get_vb(0).get_printable_oid().starts_with(kMib + "316.1.1.8.") ? 5 : 0;
     };
@@ -183,7 +175,7 @@ TEST_F(BaseConfig, ReachesDevicesBehindTheNeChannel) {
     EXPECT_THAT(configurator.log(), testing::HasSubstr("recevied PDU:"));
 }
 
-TEST_F(BaseConfig, NewColoursReachTheNextDcp) {
+TEST_F(BaseConfig, WritesNewColoursToTheNextDcp) {
     for (const char* const colours : {"123", "456", "too long"}) {
         const QAsnSetIPFPMColorConfigReq change{.strColorConfig = "any", .colorConfigValue = colours};
         const auto changed = configurator.ask<QAsnSetIPFPMColorConfigRsp>(cmd::SetIPFPMColour, change);
@@ -195,10 +187,10 @@ TEST_F(BaseConfig, NewColoursReachTheNextDcp) {
     const std::string dcp = "316.2.1.1.1.0=1 316.2.1.1.2.0=10.0.0.9 316.2.1.1.3.0=", detailedErrors = "164.1.1.0=1";
     EXPECT_THAT(setsOf(configurator.agent), testing::ElementsAre(dcp + "123", detailedErrors, dcp + "456",
                                                                  detailedErrors, dcp + "123", detailedErrors))
-        << "in place of an unusable setting the first one";
+        << "the first setting replaces an invalid one";
 }
 
-TEST_F(BaseConfig, WhatFollowsAFailureIsNotWritten) {
+TEST_F(BaseConfig, StopsAfterAFailure) {
     auto parent = point(kMcp, kDelete, {{"zxIpfpmMcpInstId", "1"}});
     parent.memOperatorItemLst.getOrCreate().push_back(point(kMcp, kDelete, {{"zxIpfpmMcpInstId", "2"}}));
     parent.memOperatorItemLst->push_back(point(kMcp, kDelete, {}));
@@ -209,7 +201,7 @@ TEST_F(BaseConfig, WhatFollowsAFailureIsNotWritten) {
     EXPECT_THAT(setsOf(configurator.agent), testing::ElementsAre("316.1.1.8.1.2.1=6", "316.1.1.8.1.2.2=6"));
 }
 
-TEST_F(BaseConfig, KeysStayOutOfTheLog) {
+TEST_F(BaseConfig, NeverLogsKeys) {
     const std::string secret = "open-sesame-7";
     configurator.installation.run(R"(
         UPDATE TDT_IPFPM_SLA_PARAM SET VbOrderNum = 0 WHERE AttrKey = 'zxIpfpmMcpAuthKey';
@@ -218,7 +210,7 @@ TEST_F(BaseConfig, KeysStayOutOfTheLog) {
     )");
     configurator.start();
     ASSERT_TRUE(eventually([&] { return exists(configurator.installation.root / "etc/rsa.pub"); }));
-    const std::string sent = enciphered(configurator.installation, secret);
+    const std::string sent = encrypted(configurator.installation, secret);
     const auto withKey = request({{{},
                                    1,
                                    12,
@@ -239,8 +231,8 @@ TEST_F(BaseConfig, KeysStayOutOfTheLog) {
         EXPECT_EQ(log.find(hidden), std::string::npos) << hidden;
 }
 
-// Each holds up its own thread: all others have answered before them.
-TEST(BaseConfigOfManyDevices, SilentOnesDelayNoOthers) {
+// Each silent device only blocks one thread, so all others finish first.
+TEST(BaseConfigOfManyDevices, SilentDevicesDontDelayOthers) {
     constexpr int devices = 200, first = 1000;
     RunningConfigurator configurator(Database::Sqlite, 10);
     SnmpAgent silent("0.0.0.0");

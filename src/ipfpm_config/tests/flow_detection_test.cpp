@@ -13,7 +13,7 @@ using testing::HasSubstr;
 
 namespace {
 
-// The device of the shipped tables as it identifies a flow: one second after it was told to.
+// Simulates how the device in the shipped tables identifies a flow: one second after the request.
 class IdentifyingDevice {
 public:
     explicit IdentifyingDevice(SnmpAgent& agent) : m_agent(agent) {
@@ -70,7 +70,7 @@ INSTANTIATE_TEST_SUITE_P(Devices, FlowDetection, testing::Bool(),
 
 } // namespace
 
-TEST_P(FlowDetection, FindsTheWayInBothDirections) {
+TEST_P(FlowDetection, FindsTheFlowInBothDirections) {
     const IdentifyingDevice device(configurator.agent);
     const auto flow = configurator.ask<QAsnDetectFlowInfobyIFRsp>(
         cmd::DetectFlows,
@@ -88,7 +88,7 @@ TEST_P(FlowDetection, FindsTheWayInBothDirections) {
         ASSERT_EQ(found->size(), 1u);
         EXPECT_EQ(found->front().ifFDN, "NE=12,PORT=1");
     }
-    // Instance 1 on interface 1, begun and ended in each direction. Without an index nothing was sent.
+    // Instance 1 on interface 1 is started and ended in each direction. Interfaces without an index get no request.
     EXPECT_THAT(
         setsOf(configurator.agent),
         ElementsAre("316.2.1.30.1.4.1.1.1=4 316.2.1.30.1.5.1.1.1=60 316.2.1.30.1.6.1.1.1=192.0.2.1 "
@@ -99,7 +99,7 @@ TEST_P(FlowDetection, FindsTheWayInBothDirections) {
                     "316.2.1.30.1.4.1.1.2=6"));
 }
 
-TEST(FlowDetectionAnswer, TellsWhereItFailed) {
+TEST(FlowDetectionResponse, HasTheFailedDirection) {
     RunningConfigurator configurator;
     struct Case {
         const char* what;
@@ -119,7 +119,8 @@ TEST(FlowDetectionAnswer, TellsWhereItFailed) {
         EXPECT_EQ(response.errMsg.errorCode.asUnsigned(), test.code);
         EXPECT_EQ(response.errMsg.errMsg.valueOrDefault(), test.where);
     }
-    EXPECT_THAT(setsOf(configurator.agent), ElementsAre(HasSubstr("=4 "), HasSubstr("=6"))) << "ended all the same";
+    EXPECT_THAT(setsOf(configurator.agent), ElementsAre(HasSubstr("=4 "), HasSubstr("=6")))
+        << "also ended after a failure";
 }
 
 TEST_P(FlowDetection, LeavesNothingOnDevices) {
@@ -128,7 +129,7 @@ TEST_P(FlowDetection, LeavesNothingOnDevices) {
             configurator.ask<QAsnDetectFlowInfobyIFRsp>(cmd::DetectFlows, request({{12, "NE=12,PORT=1"}}));
         return response.errMsg.errorCode.asUnsigned();
     };
-    const auto sets = [&](std::size_t count) { // the last one may still be on its way
+    const auto sets = [&](std::size_t count) { // the last one may not have arrived yet
         eventually([&] { return setsOf(configurator.agent).size() >= count; });
         return setsOf(configurator.agent);
     };
@@ -136,7 +137,7 @@ TEST_P(FlowDetection, LeavesNothingOnDevices) {
 
     configurator.agent.onSet = [](const Pdu& pdu) { return pdu.get_vb_count() > 1 ? 12 : 0; };
     EXPECT_EQ(detect(), rc::NoInterfaceLeft);
-    EXPECT_THAT(sets(2), ElementsAre(begins, ends)) << "a repeated request is refused, too";
+    EXPECT_THAT(sets(2), ElementsAre(begins, ends)) << "even if the device rejects the request";
 
     configurator.agent.onSet = nullptr;
     configurator.agent.answerAfter(1500ms);

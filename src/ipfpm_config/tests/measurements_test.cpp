@@ -1,4 +1,4 @@
-// Switching measurements, and what planners ask.
+// Switching measurements on and off, and the queries of planning tools.
 #include "ipfpm_config/codes.h"
 #include "messages/commands.h"
 #include "messages/qpmsoam.h"
@@ -27,7 +27,7 @@ struct Load {
 
 } // namespace
 
-TEST_F(Measurements, AreSwitchedAsFarAsTheRequestSays) {
+TEST_F(Measurements, AreSwitchedAsRequested) {
     configurator.installation.run(R"(
         INSERT INTO TDT_IPFPM_PM_CONFIG_ADAPT
             (DEV_TYPE_ID, MONITOR_TYPE, SCENE, OS_VERSION, MIB_TABLE_ID, PDU_SORT_NUM) VALUES (100, 1, 1, '.*', 40, 2);
@@ -60,8 +60,8 @@ TEST_F(Measurements, AreSwitchedAsFarAsTheRequestSays) {
          request(1, 3, 1, 1),
          0,
          {"316.2.1.12.1.2.3=1 316.2.1.12.1.3.3=9", "316.2.1.13.1.2.3=1 316.2.1.13.1.3.3=60"}},
-        {"loss alone", withoutTlp, 0, {"316.2.1.12.1.2.3=1"}},
-        {"without what stands behind the switch", request(1, 3, 2, 2), 0, {"316.2.1.12.1.2.3=2", "316.2.1.13.1.2.3=2"}},
+        {"only loss", withoutTlp, 0, {"316.2.1.12.1.2.3=1"}},
+        {"only the switches", request(1, 3, 2, 2), 0, {"316.2.1.12.1.2.3=2", "316.2.1.13.1.2.3=2"}},
         {"through its probe", throughProbe, 0, {"316.2.1.12.1.2.3=1 316.2.1.12.1.3.3=9"}},
         {"no instance", request(1, 0, 1, 1), 1, {}},
         {"unknown type", unknownType, rc::MibNotSupported, {}},
@@ -79,7 +79,7 @@ TEST_F(Measurements, AreSwitchedAsFarAsTheRequestSays) {
     }
 }
 
-TEST_F(Measurements, ResultsComeBySequenceNumber) {
+TEST_F(Measurements, ResultsAreSortedBySequenceNumber) {
     QAsnIPFPMEnablePMReq request{.iScenes = 1};
     for (const int sequence : {7, 2, 5})
         request.enableReqItemLst.push_back({.iSeq = sequence,
@@ -93,8 +93,8 @@ TEST_F(Measurements, ResultsComeBySequenceNumber) {
     EXPECT_THAT(results, ElementsAre(std::pair(2, 0u), std::pair(5, u32{rc::Failed}), std::pair(7, 0u)));
 }
 
-// Of a silent device: it is waited for twice, not with each of its items.
-TEST_F(Measurements, OfASilentDeviceFailSoon) {
+// Only two requests wait for a silent device, not one for each item.
+TEST_F(Measurements, FailSoonOnASilentDevice) {
     configurator.start();
     configurator.agent.beSilent(true);
     const auto asked = std::chrono::steady_clock::now();
@@ -112,7 +112,7 @@ TEST_F(Measurements, OfASilentDeviceFailSoon) {
     EXPECT_LT(std::chrono::steady_clock::now() - asked, 20s);
 }
 
-TEST_F(Measurements, PlannersLearnWhatIsFree) {
+TEST_F(Measurements, PlanningQueries) {
     has("316.1.2.1.1.0", 128);
     has("316.1.2.1.2.0", 5);
     std::vector<Load> loads;
@@ -123,7 +123,7 @@ TEST_F(Measurements, PlannersLearnWhatIsFree) {
     EXPECT_THAT(loads, ElementsAre(Load{12, 128, 5, 0}, Load{99, 0, 0, rc::InvalidDeviceId}));
     EXPECT_THAT(setsOf(configurator.agent), ElementsAre("316.1.1.1.1.0=1")) << "the MCP is switched on";
 
-    // The access device has the same agent, and tables of its own.
+    // The access device uses the same agent, but has separate tables.
     configurator.installation.run(R"(
         INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (101, 'OLT', 'ACCESS');
         INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DETAIL_VERSION, DEV_NAME, IP_ADDR) VALUES
@@ -153,7 +153,7 @@ TEST_F(Measurements, PlannersLearnWhatIsFree) {
                                   std::pair(4, u32{rc::NoInterfaceIndex}), std::pair(5, 43u),
                                   std::pair(6, u32{rc::NoInterfaceIndex})));
 
-    for (int i = 0; i < 2000; ++i) // more than the NE manager is asked for at once
+    for (int i = 0; i < 2000; ++i) // more than fit into one request to the NE manager
         items.push_back({.iSeq = 7 + i,
                          .neID = 12,
                          .strIfFDN = "NE=12,VR=0,RACK=1,SHELF=1,SLOT=4,PORT=" + std::to_string(i) + ",SUBIF=1"});

@@ -1,4 +1,4 @@
-// Devices that are reached through the managers of their NEs, while these are silent or started again.
+// Devices that are reached through NE managers, while these are silent or are restarted.
 #include "ipfpm_config/codes.h"
 #include "ipfpm_config/records.h"
 #include "messages/commands.h"
@@ -76,7 +76,7 @@ protected:
 
 } // namespace
 
-TEST_F(NeManagers, ThatAreSilentHoldUpNoOtherDevice) {
+TEST_F(NeManagers, SilentOnesDontDelayOtherDevices) {
     using Codes = std::map<int, u32>;
     EXPECT_EQ(configure({11, 12}), (Codes{{11, 0}, {12, 0}}));
     const int before = exchanges;
@@ -85,16 +85,16 @@ TEST_F(NeManagers, ThatAreSilentHoldUpNoOtherDevice) {
     for (int i = 0; i < 3; ++i)
         commands.push_back(std::async(std::launch::async, [this] { return configure({11, 12}); }));
     for (auto& command : commands) EXPECT_EQ(command.get(), (Codes{{11, rc::InvalidDeviceId}, {12, 0}}));
-    EXPECT_EQ(exchanges, before) << "nothing is written through it";
+    EXPECT_EQ(exchanges, before) << "nothing is written through a silent manager";
 
     const auto asked = steady_clock::now();
     EXPECT_EQ(configure({11, 12}), (Codes{{11, rc::InvalidDeviceId}, {12, 0}}));
-    EXPECT_LT(steady_clock::now() - asked, 20s) << "it is known by now";
+    EXPECT_LT(steady_clock::now() - asked, 20s) << "the process knows that the manager is silent";
     isSilent = false;
     EXPECT_TRUE(eventually([&] { return configure({11}) == Codes{{11, 0}}; }));
 }
 
-TEST_F(NeManagers, ThatAreStartedAgainAreNotWaitedFor) {
+TEST_F(NeManagers, RestartedOnesDontBlockCommands) {
     losesExchanges = true;
     const auto asked = steady_clock::now();
     auto command = std::async(std::launch::async, [this] { return configure({11}).at(11); });

@@ -1,4 +1,4 @@
-// What comes back, or is put right, works without a restart.
+// After an outage, or when a setting was corrected, the process works again without a restart.
 #include "dbgate/testing/postgresql_server.h"
 #include "ipfpm_config/codes.h"
 #include "ipfpm_config/records.h"
@@ -30,7 +30,7 @@ u32 createMcp(RunningConfigurator& configurator) {
 
 } // namespace
 
-TEST(Outages, ADatabaseThatIsAwayWhenTheProcessStarts) {
+TEST(Outages, DatabaseUnavailableAtStart) {
     RunningConfigurator configurator(Database::Postgresql);
     PostgresqlServer::instance().stop();
     EXPECT_EQ(createMcp(configurator), rc::InvalidDeviceId);
@@ -39,7 +39,7 @@ TEST(Outages, ADatabaseThatIsAwayWhenTheProcessStarts) {
     EXPECT_THAT(setsOf(configurator.agent), testing::Contains("316.1.1.8.1.2.5=4"));
 }
 
-TEST(Outages, ADatabaseThatGoesAwayDuringAFlowDetection) {
+TEST(Outages, DatabaseFailsDuringFlowDetection) {
     RunningConfigurator configurator(Database::Postgresql);
     QAsnDetectFlowInfobyIFReq request{.innerSrcAddr = "192.0.2.1", .innerDstAddr = "192.0.2.2"};
     request.lstIFAttrInfo.push_back({.neID = 12, .ifFDN = "NE=12,PORT=1"});
@@ -53,7 +53,7 @@ TEST(Outages, ADatabaseThatGoesAwayDuringAFlowDetection) {
     EXPECT_THAT(setsOf(configurator.agent), testing::ElementsAre(HasSubstr("=4 "), HasSubstr("=6"))) << "ended";
 }
 
-TEST(Outages, AWrongSnmpv3UserAndItsCorrection) {
+TEST(Outages, WrongSnmpv3UserIsCorrected) {
     RunningConfigurator configurator;
     const auto script = configurator.installation.root / "takes-all";
     std::ofstream(script) << "exit 0\n";
@@ -74,7 +74,7 @@ TEST(Outages, AWrongSnmpv3UserAndItsCorrection) {
     configurator.installation.run("UPDATE INV_SNMP_PARA SET ENGINE_ID = '80001f8880aabbccdd00000000'");
     EXPECT_EQ(createMcp(configurator), 0u) << "the inventory has an older one";
     configurator.installation.run("UPDATE INV_SNMP_PARA SET USER_NAME = 'open', AUTH_PROTOCOL = 0, PRIV_PROTOCOL = 0");
-    EXPECT_EQ(createMcp(configurator), 0u) << "no protocol named";
+    EXPECT_EQ(createMcp(configurator), 0u) << "no protocols";
     EXPECT_EQ(configurator.stop(), 0);
     EXPECT_THAT(configurator.log(), HasSubstr("0x39000a05"));
     EXPECT_THAT(configurator.log(), testing::Not(HasSubstr("privpass1")));

@@ -1,4 +1,4 @@
-// Probes have no address: what is meant for them goes to one of the devices that carry them, their SNCs.
+// Probes have no address. They are written through one of the devices that carry them, their SNCs.
 #include "ipfpm_config/codes.h"
 #include "ipfpm_config/devices/common_functions.h"
 #include "messages/commands.h"
@@ -17,7 +17,7 @@ using Sncs = std::vector<std::pair<u32, int>>; // NE id, state
 
 } // namespace
 
-TEST(Probes, AreWrittenThroughTheFirstSncThatTakesIt) {
+TEST(Probes, AreWrittenThroughTheFirstSncThatAccepts) {
     std::mutex lock;
     Sncs sncs; // of the probe on the interface
     const auto probes = [&](const QAsnGetQuibMeterInfobyIFReq& request) {
@@ -55,12 +55,12 @@ TEST(Probes, AreWrittenThroughTheFirstSncThatTakesIt) {
     };
     const Case cases[] = {
         {"one", {{12, 1}}, 0, 0},
-        {"the second takes it", {{99, 1}, {12, 1}}, 0, 0},
+        {"the second one accepts", {{99, 1}, {12, 1}}, 0, 0},
         {"the first is offline", {{12, 0}, {12, 1}}, 0, 0},
         {"none is online", {{12, 0}}, rc::SncOffline, rc::SncOffline},
         {"offline counts last in a base configuration", {{13, 1}, {12, 0}}, rc::SncOffline, rc::SncWithoutIpfpm},
         {"without IPFPM", {{12, 0}, {13, 1}}, rc::SncWithoutIpfpm, rc::SncWithoutIpfpm},
-        {"it would take them for its own", {{14, 1}}, rc::SncWithoutIpfpm, rc::SncWithoutIpfpm},
+        {"reached over the NE channel", {{14, 1}}, rc::SncWithoutIpfpm, rc::SncWithoutIpfpm},
         {"unknown", {{99, 1}}, rc::Failed, rc::Failed},
         {"none", {}, rc::NoSnc, rc::NoSnc},
     };
@@ -99,7 +99,7 @@ TEST(Probes, AreWrittenThroughTheFirstSncThatTakesIt) {
     EXPECT_THAT(setsOf(configurator.agent), testing::Contains("317.1.3.65.66=1 317.2=0"));
 }
 
-TEST(Probes, AreNamedInCommunityOrContext) {
+TEST(Probes, AreIdentifiedByCommunityOrContext) {
     const TestInstallation installation;
     stIPFPMDevInfo device;
     auto& para = device.stSnmpPara;
@@ -115,9 +115,9 @@ TEST(Probes, AreNamedInCommunityOrContext) {
         EXPECT_EQ(plain, expected);
     }
     const std::string before = para.strGetCommunity;
-    para.strSetCommunity = "never enciphered";
+    para.strSetCommunity = "not encrypted";
     EXPECT_NE(CIPFPMCommonFunctions::AddMACToSNMPPara("02-00", device), 0u);
-    EXPECT_EQ(para.strGetCommunity, before) << "as it was";
+    EXPECT_EQ(para.strGetCommunity, before) << "unchanged";
     para.iVersion = 3;
     EXPECT_EQ(CIPFPMCommonFunctions::AddMACToSNMPPara("02-00", device), 0u);
     EXPECT_EQ(para.strContextName, "SFPAGENT=02-00");

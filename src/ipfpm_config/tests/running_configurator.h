@@ -20,7 +20,7 @@ inline std::string textOf(const std::filesystem::path& file) {
     return {std::istreambuf_iterator<char>(text), {}};
 }
 
-inline std::string outputOf(const std::string& command) { // its first line
+inline std::string outputOf(const std::string& command) { // the first line
     FILE* const program = ::popen(command.c_str(), "r");
     char line[2000] = "";
     EXPECT_TRUE(std::fgets(line, sizeof line, program));
@@ -28,7 +28,7 @@ inline std::string outputOf(const std::string& command) { // its first line
     return std::string(line).substr(0, std::string_view(line).find('\n'));
 }
 
-// What the device was told: "316.1.1.8.1.2.5=4 ..." for each request, below the OID that all of them begin with.
+// The values that were written to the device: "316.1.1.8.1.2.5=4 ..." for each request, with OIDs relative to kMib.
 inline std::vector<std::string> setsOf(const SnmpAgent& agent) {
     std::vector<std::string> sets;
     for (const Pdu& request : agent.requests()) {
@@ -58,7 +58,7 @@ public:
                          ", GET_COMMUNITY = '" + stored("public") + "', SET_COMMUNITY = '" + stored("private") + "'");
     }
 
-    // In the installation's form, as the device tables hold it.
+    // Encrypted as in the device tables.
     static std::string stored(const std::string& secret) {
         return outputOf("echo '" + secret + "' | " PM_BINARY_DIR "/bin/secret");
     }
@@ -67,7 +67,7 @@ public:
         installation.run("INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (100, 2)");
     }
 
-    // Devices like 12, from 1000 on, each with an address of its own.
+    // Adds devices like 12, starting at 1000. Each has its own address.
     void addDevices(int count) {
         const std::string numbers =
             "WITH RECURSIVE number(n) AS (SELECT 0 UNION ALL SELECT n + 1 FROM number WHERE n < " +
@@ -92,7 +92,7 @@ public:
         if (!program) start();
         ZarvoCmdMSG answer;
         auto outcome = MessageBus::Outcome::notSent;
-        eventually([&] { // it is there
+        eventually([&] { // the program is ready
             outcome = outside.ask(3010, ZarvoCmdMSG(command, {3016, 0}, AsnType(request).encoded()), answer, 100s);
             return outcome != MessageBus::Outcome::notSent;
         });
@@ -104,7 +104,7 @@ public:
 
     TestInstallation installation;
     SnmpAgent agent{"0.0.0.0"};
-    StandIns outside; // a test may serve some commands itself
+    StandIns outside; // tests can handle some commands themselves
     std::optional<ChildProcess> program;
 
 private:

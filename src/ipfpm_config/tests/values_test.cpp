@@ -1,4 +1,4 @@
-// Which objects the database names for a device, and the values that a request puts into them.
+// The objects that the database defines for a device, and the values that a request sets.
 #include "ipfpm_config/codes.h"
 #include "ipfpm_config/mib/base_config_values.h"
 #include "ipfpm_config/mib/db_interface.h"
@@ -73,7 +73,7 @@ TEST_P(MibTables, AreChosenByVersionAndPriority) {
 
     installation.run("DROP TABLE TDT_IPFPM_SLA_PARAM");
     EXPECT_EQ(CIPFPMDBInterface::GetBaseConfParamByRoleAndAction(groups, {100, "2.1.3", 1, 1, 0}), rc::StatementFailed);
-    EXPECT_EQ(groups.size(), 1u) << "as they were";
+    EXPECT_EQ(groups.size(), 1u) << "unchanged";
 }
 
 TEST(MibValues, ComeFromTheRequest) {
@@ -87,7 +87,7 @@ TEST(MibValues, ComeFromTheRequest) {
         std::vector<std::string> filled;
     };
     const Case cases[] = {
-        {"columns without a value are left out",
+        {"columns without a value are skipped",
          {index("Id"), kRow, column("A"), column("B")},
          {{"Id", "5"}, {"B", "7"}},
          0,

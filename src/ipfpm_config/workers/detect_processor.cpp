@@ -9,8 +9,8 @@ using std::to_string;
 
 namespace {
 
-// A device that refuses, or answers too late, may have begun all the same. A silent one must not hold up the others
-// again, so its answer is hardly waited for.
+// Even if a device reports a failure or responds too late, it may have started the detection. The time-out is short, so
+// that a silent device doesn't delay the others again.
 void undo(stIPFPMDevInfo device, stDetectFlowItem item) {
     device.isHardlyWaitedFor = true;
     item.iOperation = kDelete;
@@ -26,7 +26,7 @@ void CIPFPMDetectProcessor::process(stDetectFlowItem& item) {
         LogProcess::Error(code, "GetDeviceInfo failed.DevID:" + neId);
         return;
     }
-    device.silences = nullptr; // what has begun is ended in any case
+    device.silences = nullptr; // a detection that was started must always be ended
     if (const u32 code = CIPFPMDetectMibOperator::getInstance().SetDetectConfMib(device, item)) {
         LogProcess::Error(code, "[DetectConfMib]Set/Query MIB failed,DevID:" + neId);
         if (item.iOperation == kCreate) undo(std::move(device), std::move(item));

@@ -22,7 +22,7 @@ private:
     }
 
     const int m_threads;
-    CommandDevices m_devices; // from the first pass, because the last one must not fail for lack of them
+    CommandDevices m_devices; // loaded in the first pass, in case the database fails before the last one
     std::mutex m_lock;
     std::vector<stDetectFlowItem> m_results;
 };

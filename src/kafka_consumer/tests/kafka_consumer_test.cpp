@@ -64,7 +64,7 @@ private:
     std::vector<std::string> m_seen;
 };
 
-TEST_F(KafkaConsumer, HandsEventsOnInOrder) {
+TEST_F(KafkaConsumer, DeliversEventsInOrder) {
     namespace Mgr = CPMSKafkaConsumerMgr;
     const LogCapture log;
     const auto handler = std::make_shared<Handler>();
@@ -76,12 +76,12 @@ TEST_F(KafkaConsumer, HandsEventsOnInOrder) {
     Mgr::RegisterGroupName("pms");
     Mgr::Register("", handler);
     for (const char* const topic : {"a", "b", "first"}) Mgr::Register(topic, handler);
-    Mgr::PushSyncTopics({"b", "nobody's"});
+    Mgr::PushSyncTopics({"b", "unused"});
     cluster.send("first", R"({"n": 0, "then": "wait"})");
     Mgr::Start();
     Mgr::Start();
 
-    // All that arrives while a handler is at work is one batch.
+    // Events that arrive while a handler is running are one batch.
     ASSERT_TRUE(handler->hasSeen(1));
     for (const char* const text : {R"({"n": 1})", R"({"n": 2})", R"({"n": 3})"}) cluster.send("b", text);
     cluster.send("a", R"({"n": 4, "then": "throw"})", 1);
@@ -95,7 +95,7 @@ TEST_F(KafkaConsumer, HandsEventsOnInOrder) {
     EXPECT_TRUE(handler->hasSeen(5));
     EXPECT_THAT(handler->seen(), ElementsAre("first0", "a5", "a6", "a4", "b3"));
 
-    // What was not handed on before the end comes again.
+    // Events that were not delivered before the end are delivered after the next start.
     cluster.send("b", R"({"n": 7, "then": "wait"})");
     ASSERT_TRUE(handler->hasSeen(6));
     cluster.send("b", R"({"n": 8})");
@@ -109,7 +109,7 @@ TEST_F(KafkaConsumer, HandsEventsOnInOrder) {
     EXPECT_THAT(handler->seen(), ElementsAre("first0", "a5", "a6", "a4", "b3", "b7", "b8"));
 }
 
-TEST_F(KafkaConsumer, FetchesNoMoreThanItCanHold) {
+TEST_F(KafkaConsumer, LimitsTheNumberOfWaitingEvents) {
     namespace Mgr = CPMSKafkaConsumerMgr;
     constexpr int events = 15000;
     const LogCapture log;
@@ -139,8 +139,7 @@ TEST_F(KafkaConsumer, FetchesNoMoreThanItCanHold) {
     EXPECT_TRUE(Mgr::WaitForEnd(10s));
 }
 
-// Long ones, of which the broker keeps a few in each partition.
-TEST_F(KafkaConsumer, FetchesFewerOfLongEvents) {
+TEST_F(KafkaConsumer, LimitsTheSizeOfWaitingEvents) {
     namespace Mgr = CPMSKafkaConsumerMgr;
     constexpr int events = 40, partitions = 10;
     const LogCapture log;
@@ -183,8 +182,8 @@ struct Program : ChildProcess {
     }
 };
 
-// Whenever a consumer comes or goes, the group deals out its partitions anew, and events that wait come again.
-TEST_F(KafkaConsumer, NothingTwiceWhenTheGroupChanges) {
+// When a consumer joins or leaves, the group reassigns its partitions, and waiting events are fetched again.
+TEST_F(KafkaConsumer, DeliversNothingTwiceWhenTheGroupChanges) {
     namespace Mgr = CPMSKafkaConsumerMgr;
     constexpr int events = 25;
     const auto handler = std::make_shared<Handler>();
@@ -205,10 +204,10 @@ TEST_F(KafkaConsumer, NothingTwiceWhenTheGroupChanges) {
     EXPECT_EQ(handler->seen(), expected);
 }
 
-TEST_F(KafkaConsumer, AfterAKillOneEventMayComeAgain) {
+TEST_F(KafkaConsumer, DeliversAtMostOneEventAgainAfterAKill) {
     constexpr int events = 300;
     cluster.createTopic("events");
-    const std::string text(2000, 'x'); // so long that the program waits for its reader and cannot be through before
+    const std::string text(2000, 'x'); // long enough that the program has to wait for its reader
     for (int i = 0; i < events; ++i)
         cluster.send("events", "{\"n\": " + std::to_string(i) + ", \"text\": \"" + text + "\"}");
     int expected = 0;
@@ -226,7 +225,7 @@ TEST_F(KafkaConsumer, AfterAKillOneEventMayComeAgain) {
         for (int number = first; number < events - 1;) ASSERT_EQ(program.next(), ++number);
         EXPECT_EQ(program.end(), 0);
     }
-    // The next one gets only what is new, and ends although nobody reads what it prints.
+    // The next program only gets new events, and ends even if its output is not read.
     cluster.send("events", "{\"n\": 1000}");
     Program program;
     EXPECT_EQ(program.next(), 1000);

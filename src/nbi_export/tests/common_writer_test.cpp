@@ -17,7 +17,7 @@ namespace {
 
 class CommonWriter : public testing::Test {
 protected:
-    // From the folder to the finished file, which is still the caller's.
+    // Creates the folder and writes the file. The caller has to return it.
     NBIFilePtr finished(const CNBIDataHandle& wanted, int storageMode = 1) {
         CNBIDataHandle data = wanted;
         EXPECT_EQ(writer.createFolderHandle(config, data, storageMode), 0u);
@@ -35,7 +35,7 @@ protected:
 
 } // namespace
 
-TEST_F(CommonWriter, AFolderGetsItsNameWhenTheLastFileIsDone) {
+TEST_F(CommonWriter, RenamesTheFolderAfterTheLastFile) {
     NBIFilePtr first = finished(dataSet(5)), second = finished(dataSet(6));
     EXPECT_EQ(read(day / "1215tmp/PM_IG12_5_15_20240301_1215.csv"), " H,S,2          \nDeviceID,1001\n5,1\n5,2\n");
     writer.PrepareForPushOrPull(first, config, 1);
@@ -46,7 +46,7 @@ TEST_F(CommonWriter, AFolderGetsItsNameWhenTheLastFileIsDone) {
                                        "1215/PM_IG12_6_15_20240301_1215.csv"));
 
     for (int time = 0; time < 2; ++time) {
-        NBIFilePtr late = finished(dataSet(7)); // straight into it
+        NBIFilePtr late = finished(dataSet(7)); // written directly to the renamed folder
         writer.PrepareForPushOrPull(late, config, 1);
     }
     EXPECT_EQ(read(day / "1215/FileList.txt"), "PM_IG12_5_15_20240301_1215.csv\nPM_IG12_6_15_20240301_1215.csv\n"
@@ -54,7 +54,7 @@ TEST_F(CommonWriter, AFolderGetsItsNameWhenTheLastFileIsDone) {
     EXPECT_EQ(tree(day).size(), 4);
 }
 
-TEST_F(CommonWriter, ADataSetThatComesToNothingLeavesNothing) {
+TEST_F(CommonWriter, LeavesNothingOfFailedDataSets) {
     CNBIDataHandle data = dataSet();
     writer.createFolderHandle(config, data, 1);
     NBIFilePtr file = writer.createHandle(config, data, 1);
@@ -62,7 +62,7 @@ TEST_F(CommonWriter, ADataSetThatComesToNothingLeavesNothing) {
     writer.releaseHandle(file);
     EXPECT_THAT(tree(day), ElementsAre("1215tmp/"));
 
-    // The folder is swept away, or gets its name, before the file is created.
+    // The folder is deleted or renamed before the file is created.
     fs::remove(day / "1215tmp");
     file = writer.createHandle(config, data, 1);
     NBIFilePtr other = finished(dataSet(6));
@@ -74,9 +74,9 @@ TEST_F(CommonWriter, ADataSetThatComesToNothingLeavesNothing) {
     writer.PrepareForPushOrPull(file, config, 1);
     EXPECT_THAT(tree(day), ElementsAre("1215/FileList.txt", "1215/PM_IG12_5_15_20240301_1215.csv",
                                        "1215/PM_IG12_6_15_20240301_1215.csv"))
-        << "an older file stays until the new one is whole";
+        << "an older file is kept until the new one is complete";
 
-    // Something is in the way.
+    // A directory has the name of the file.
     fs::create_directory(day / "1215/PM_IG12_8_15_20240301_1215.csv");
     data = dataSet(8);
     writer.createFolderHandle(config, data, 1);
@@ -101,7 +101,7 @@ TEST_F(CommonWriter, SeveralCollectorsShareAFolder) {
                                        "1215/PM_IG12_6_15_20240301_1215.csv"));
 }
 
-TEST_F(CommonWriter, WhatAKilledProcessHadFinishedIsHandedOn) {
+TEST_F(CommonWriter, DeliversFilesOfAKilledProcess) {
     for (const char* file : {"1145tmp/a.csv.1.part", "1200tmp/a.csv", "1200tmp/b.csv.1.part"}) write(day / file);
     write(day / "1200tmp/FileList.txt", "a.csv\n");
     NBIFilePtr file = finished(dataSet());
@@ -109,7 +109,7 @@ TEST_F(CommonWriter, WhatAKilledProcessHadFinishedIsHandedOn) {
     EXPECT_THAT(tree(day / "1200"), ElementsAre("FileList.txt", "a.csv"));
 }
 
-TEST_F(CommonWriter, AnotherDataSetsFolderIsNotSweptAway) {
+TEST_F(CommonWriter, KeepsFoldersOfOtherDataSets) {
     CNBIDataHandle later = dataSet(5, {2024, 3, 1, 12, 30}), unused = dataSet(5, {2024, 3, 1, 12, 45});
     writer.createFolderHandle(config, later, 1);
     writer.createFolderHandle(config, unused, 1);
@@ -155,7 +155,7 @@ TEST_F(CommonWriter, RowsThatCouldNotBeMeasuredAreEmpty) {
     EXPECT_EQ(read(day / "1215tmp/PM_IG12_5_15_20240301_1215.csv"), " H,S,3          \nDeviceID,1001\na\n1879048191\n");
 }
 
-TEST_F(CommonWriter, OldFoldersAreRemoved) {
+TEST_F(CommonWriter, DeletesOldFolders) {
     const refl::CDateTime now(2024, 3, 5, 10);
     const auto left = [&](int days, int longDays, int periods) {
         for (const char* period : {"0", "15", "60", "120", "x"})

@@ -59,7 +59,7 @@ protected:
 
 } // namespace
 
-TEST_F(DLMFiles, HoldHeadersAndRows) {
+TEST_F(DLMFiles, HaveHeadersAndRows) {
     CPMSDLMFileWriter_R writer;
     CNBIDataHandle data = device(7, "RH3400-X7");
     data.deviceName = "OLT/7";
@@ -74,7 +74,7 @@ TEST_F(DLMFiles, HoldHeadersAndRows) {
                   "DeviceID,MOType,MOID,End,CPU10,CPU1,ID\n"
                   "OLT/7,BOARD,0/1,10:15,5,,7,\nOLT/7,PORT,0/1/2,10:15,,1,,\n"
                   "OLT/7,\"RACK 1,\"\"left\"\"\",0,10:15,,\"a,b\",\"\"\"a\"\",\"\"b\"\"\",\nEOF\n");
-    EXPECT_EQ(writeFile(writer, data), rc::Failed) << "it is there already";
+    EXPECT_EQ(writeFile(writer, data), rc::Failed) << "the file already exists";
 
     NBIFilePtr file = writer.createHandle(config, device(8, "x"), 1);
     EXPECT_EQ(writer.finishHandle(file, data, false, 1), rc::DataSetGivenUp);
@@ -82,7 +82,7 @@ TEST_F(DLMFiles, HoldHeadersAndRows) {
     EXPECT_THAT(tree(northbound / "PMS_TEMP/DSLAM_SYS"), ElementsAre("25_12_2023_10_15/"));
 }
 
-TEST_F(DLMFiles, AreGatheredInOneArchiveForEachHour) {
+TEST_F(DLMFiles, AreArchivedByHour) {
     const fs::path settings = installation.root / "files.cfg";
     write(settings, "DSL_FOLDER_COUNT = 4\n");
     CResourceFileManager::getInstance()->addResourceFile(settings);
@@ -102,7 +102,7 @@ TEST_F(DLMFiles, AreGatheredInOneArchiveForEachHour) {
     stage("DSLAM", "11_15/1", "R&D Lab.csv");
     stage("DSLAM", "11_15/3", "b.csv");
     stage("IL2S", "11_15", "c.csv");
-    const fs::path open = stage("IL2S", "11_30", "d.csv.1.part"); // is being written
+    const fs::path open = stage("IL2S", "11_30", "d.csv.1.part"); // still being written
     compressor.addDirectoryToCompress(northbound / "PMS_TEMP/DSLAM_SYS/gone", northbound / "DSLAM");
     EXPECT_EQ(compressor.handle_timeout(now), 0u);
     EXPECT_EQ(names("DSLAM/ZQK_T4100DWV_251223_1100.tar.gz"), "R&D Lab.csv\nb.csv\n");
@@ -123,7 +123,7 @@ TEST_F(DLMFiles, AreGatheredInOneArchiveForEachHour) {
     EXPECT_EQ(names("DSLAM/ZQK_T4100DWV_251223_1200.tar.gz"), "f.csv\n");
 }
 
-TEST_F(DLMFiles, StagedBeforeARestartAreArchivedToo) {
+TEST_F(DLMFiles, AreArchivedAfterARestart) {
     write(northbound / "PMS_TEMP/DSLAM_SYS/old/2/a.csv");
     write(northbound / "PMS_TEMP/IL2S_SYS/old/b.csv");
     doneWithOldFolders(false);
@@ -157,7 +157,7 @@ TEST_F(DLMFiles, TheTimerFollowsTheSettings) {
     }
 }
 
-TEST_F(DLMFiles, OldArchivesAreRemoved) {
+TEST_F(DLMFiles, OldArchivesAreDeleted) {
     for (const char* name :
          {"ZQK_T4100DWV_211223_0400.tar.gz", "ZQK_T4100DWV_221223_0000.tar.gz", "ZQK_T4100DWV_311299_2300.tar.gz",
           "ZQK_T4100DWV_010149_0000.tar.gz", "ZQK_T4100DWV_320123_0000.tar.gz", "ZQK_T4100DWV_011323_0000.tar.gz",

@@ -1,4 +1,4 @@
-// On a real full disk: a file system of 1 MB, which only a child of this program sees.
+// Tests on a real full disk: a file system of 1 MB that only a child process has mounted.
 #include "data_set.h"
 #include "nbi_export/codes.h"
 #include "nbi_export/common_writer.h"
@@ -23,7 +23,7 @@ struct SmallDisk : testing::Test {
         setenv("VYK_ROOT", disk(), 1);
         setenv("_APP_SHARE_DIR", disk(), 1);
     }
-    // Runs the test in that child; true there.
+    // Runs the test in the child process. Returns true there.
     bool isOnSmallDisk() const {
         if (disk()) return true;
         const std::string directory = installation.root / "disk", self = fs::read_symlink("/proc/self/exe");
@@ -34,7 +34,7 @@ struct SmallDisk : testing::Test {
         EXPECT_EQ(std::system(("unshare -rm sh -c '" + command + "'").c_str()), 0);
         return false;
     }
-    // Leaves so many bytes.
+    // Fills the disk except for this many bytes.
     void fill(std::size_t left) const {
         fs::remove(filler);
         write(filler, std::string(fs::space(disk()).available - left, 'x'));
@@ -48,7 +48,7 @@ const std::string kRows(50'000, 'r');
 
 } // namespace
 
-TEST_F(SmallDisk, OnlyWholeFilesAreAnnounced) {
+TEST_F(SmallDisk, ListsOnlyCompleteFiles) {
     if (!isOnSmallDisk()) return;
     const fs::path day = fs::path(disk()) / "pms/data/12/15/20240301";
     const CNBIConfigData config;
@@ -89,7 +89,7 @@ TEST_F(SmallDisk, OnlyWholeFilesAreAnnounced) {
     EXPECT_EQ(read(day / "1230tmp/FileList.txt"), "");
 }
 
-TEST_F(SmallDisk, OldArchivesGiveWayToDLMFiles) {
+TEST_F(SmallDisk, DeletesOldArchivesForNewDLMFiles) {
     if (!isOnSmallDisk()) return;
     const fs::path northbound = fs::path(disk()) / "nbinterface";
     for (const char* day : {"01", "02", "03", "04", "05", "06", "07"})
@@ -108,7 +108,7 @@ TEST_F(SmallDisk, OldArchivesGiveWayToDLMFiles) {
     NBIFilePtr file = writer.createHandle(config, data, 1);
     EXPECT_EQ(writer.writeData(file, {{"T", {"0/1", "t", {{1, kRows}}}}}), 0u);
     EXPECT_EQ(writer.finishHandle(file, data, true, 1), 0u);
-    EXPECT_EQ(tree(northbound / "DSLAM").size(), 2) << "five made room";
+    EXPECT_EQ(tree(northbound / "DSLAM").size(), 2) << "five were deleted";
     EXPECT_EQ(read(northbound / "PMS_TEMP/DSLAM_SYS/01_03_2024_12_15/ZQK_T4100DWV_D_SYS_01_03_2024_12_15.csv"),
               "EMS,T4100DWV\n\nMO,A\n0/1," + kRows + ",\nEOF\n");
 
@@ -120,7 +120,7 @@ TEST_F(SmallDisk, OldArchivesGiveWayToDLMFiles) {
     EXPECT_EQ(tree(northbound / "PMS_TEMP").size(), 1);
 }
 
-TEST_F(SmallDisk, AProvisioningFileWithoutAllRowsIsNotListed) {
+TEST_F(SmallDisk, DeletesIncompleteProvisioningFiles) {
     if (!isOnSmallDisk()) return;
     CNBIConfigData config;
     config.mainHeaderFields[EnNBFileType::Provisio] = {{"EmsID", {1, "EMS"}}};

@@ -1,4 +1,4 @@
-// The built plug-in as its callers use it: opened by name below the installation's root.
+// The plug-in as callers use it: opened by name in the installation.
 #include "data_set.h"
 #include "messages/commands.h"
 #include "messages/qpmstl1nbi.h"
@@ -21,7 +21,7 @@ public:
         const fs::path path = root / "common/pms/lib/pm_nbi_export.so";
         fs::create_directories(path.parent_path());
         if (!fs::exists(path)) fs::create_symlink(PM_BINARY_DIR "/common/pms/lib/pm_nbi_export.so", path);
-        m_library = ::dlopen(path.c_str(), RTLD_LAZY | RTLD_GLOBAL | RTLD_NODELETE); // as the service does
+        m_library = ::dlopen(path.c_str(), RTLD_LAZY | RTLD_GLOBAL | RTLD_NODELETE); // the same flags as in the service
         if (!m_library) throw std::runtime_error(::dlerror());
     }
     ~Plugin() {
@@ -102,7 +102,7 @@ protected:
 
 } // namespace
 
-TEST_F(NorthboundFiles, AreAnnouncedAndReported) {
+TEST_F(NorthboundFiles, AreListedAndReported) {
     const Plugin plugin(installation.root);
     writeFile(*plugin.writer(0), dataSet(), 2);
     const std::string folder = "pms/data/12/15/20240301/", name = "/PM_IG12_5_15_20240301_1215.csv";
@@ -116,7 +116,7 @@ TEST_F(NorthboundFiles, AreAnnouncedAndReported) {
     EXPECT_THAT(finished->paths, ElementsAre(folder + "1215tmp" + name));
 }
 
-TEST_F(NorthboundFiles, ManyThreadsWriteInOneFolder) {
+TEST_F(NorthboundFiles, ManyThreadsWriteToOneFolder) {
     const Plugin plugin(installation.root);
     CNBIFileWriter& writer = *plugin.writer(0);
     const fs::path folder = installation.vyk / "pms/data/12/15/20240301/1215";
@@ -150,7 +150,7 @@ TEST_F(NorthboundFiles, ManyThreadsWriteInOneFolder) {
     }
 }
 
-TEST_F(NorthboundFiles, ThePluginEndsAndStartsAgain) {
+TEST_F(NorthboundFiles, ThePluginCanBeRestarted) {
     struct Profile : CNBIWriterProfile {
         void registerCleaner(CNBIFileCleaner* cleaner) override { cleaners.push_back(cleaner); }
         std::vector<CNBIFileCleaner*> cleaners;

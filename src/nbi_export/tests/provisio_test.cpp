@@ -35,7 +35,7 @@ protected:
 
 } // namespace
 
-TEST_F(ProvisioningFiles, HoldTheRowsOfTheirPeriod) {
+TEST_F(ProvisioningFiles, HaveTheRowsOfTheirPeriod) {
     writer.addDataToQueue(rows("too early"));
     CNBIDataHandle data = dataSet(0, {2026, 12, 18, 0, 0});
     data.fileTime = {2026, 12, 18, 10, 30};
@@ -46,18 +46,18 @@ TEST_F(ProvisioningFiles, HoldTheRowsOfTheirPeriod) {
     writer.addDataToQueue(rows("too late"));
 
     const std::string name = "ZQK_T4100DWV_CM_18_12_2026_10_30.gz";
-    EXPECT_THAT(tree(directory), ElementsAre("FileList_17_12_2026.txt", name)) << "midnight ends the day before";
+    EXPECT_THAT(tree(directory), ElementsAre("FileList_17_12_2026.txt", name)) << "midnight belongs to the day before";
     EXPECT_EQ(read(directory / "FileList_17_12_2026.txt"), name + "\n");
     const std::string text = output("gzip -dc " + (directory / name).string());
     EXPECT_TRUE(text.starts_with("EMS,T4100DWV\nVersion,01\n\nDevice,MO,A,A,C\nD0,0/1,x,,\nD1,"));
     EXPECT_TRUE(text.ends_with("\nD99,0/1,x,,\nEOF\n"));
     EXPECT_EQ(std::ranges::count(text, '\n'), 105);
 
-    EXPECT_EQ(writer.initialProcessing(config, data), rc::Failed) << "that file is there already";
+    EXPECT_EQ(writer.initialProcessing(config, data), rc::Failed) << "the file already exists";
     EXPECT_EQ(writer.initialProcessing({}, dataSet()), rc::Failed) << "without a format";
 }
 
-TEST_F(ProvisioningFiles, WhatWasNotCompressedIsHandedOnLater) {
+TEST_F(ProvisioningFiles, AreCompressedLaterAfterAFailure) {
     write(directory / "ZQK_T4100DWV_CM_16_12_2026_10_15.csv", "all\nEOF\n");
     write(directory / "ZQK_T4100DWV_CM_16_12_2026_10_30.csv.1.part");
     EXPECT_EQ(writer.initialProcessing(config, dataSet()), 0u);
@@ -67,7 +67,7 @@ TEST_F(ProvisioningFiles, WhatWasNotCompressedIsHandedOnLater) {
     EXPECT_FALSE(fs::exists(directory / "ZQK_T4100DWV_CM_16_12_2026_10_15.csv"));
 }
 
-TEST_F(ProvisioningFiles, OldOnesAreRemoved) {
+TEST_F(ProvisioningFiles, OldOnesAreDeleted) {
     for (const char* name : {"ZQK_T4100DWV_CM_12_12_2026_10_30.gz", "ZQK_T4100DWV_CM_12_12_2026_10_45.csv",
                              "ZQK_T4100DWV_CM_13_12_2026_00_00.gz", "FileList_12_12_2026.txt",
                              "FileList_13_12_2026.txt", "ZQK_CM_x.gz", "readme"})

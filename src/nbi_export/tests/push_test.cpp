@@ -1,4 +1,4 @@
-// Finished files on their way to real FTP and SFTP servers.
+// Sends finished files to real FTP and SFTP servers.
 #include "data_set.h"
 #include "files/testing/file_server.h"
 #include "nbi_export/kwts_writer.h"
@@ -40,7 +40,7 @@ INSTANTIATE_TEST_SUITE_P(Servers, Push, testing::Values("ftp", "sftp"),
 
 } // namespace
 
-TEST_P(Push, FilesArriveOrAreTriedAgain) {
+TEST_P(Push, SendsFilesOrTriesAgain) {
     const LogCapture log;
     const std::string text = "a\0b\r\n" + std::string(300'000, 'x');
     write(installation.root / "a b.csv", text);
@@ -60,7 +60,7 @@ TEST_P(Push, FilesArriveOrAreTriedAgain) {
     const std::vector<StPushFileEntry> files = {{installation.root / "a b.csv", ""}, {installation.root / "none", "b"}};
     task.addMsgToQueue({{noProtocol, noUser, wrong, tooLong, nobody, missing, there}, files});
     EXPECT_TRUE(eventually([&] { return attempts(log) == 7; }))
-        << attempts(log); // 3 for each file, and the one not there
+        << attempts(log); // 3 for each file, and 1 for the missing file
     EXPECT_EQ(read(home / "in/a b.csv"), text);
     EXPECT_THAT(tree(home), ElementsAre("in/a b.csv"));
     EXPECT_TRUE(log.has("CPushFilesTask::pushFiles-Invalid protocol: ftp "));
@@ -69,7 +69,7 @@ TEST_P(Push, FilesArriveOrAreTriedAgain) {
     EXPECT_FALSE(log.has(server.password));
 }
 
-TEST_P(Push, KwtsFilesAreSentWhenTheyAreWhole) {
+TEST_P(Push, SendsCompleteKwtsFiles) {
     KWTSCommonFileWriter_R writer;
     const StPushDestination to = destination(server, home);
     CNBIConfigData config;
@@ -109,7 +109,7 @@ TEST_P(Push, KwtsFilesAreSentWhenTheyAreWhole) {
                             "2024030512/a.csv", "backup/a.csv"));
 }
 
-TEST_P(Push, AServerThatStopsInTheMiddle) {
+TEST_P(Push, ServerStopsDuringATransfer) {
     const fs::path file = installation.root / "big.csv", arriving = home / "big.csv";
     write(file);
     fs::resize_file(file, 2'000'000'000);

@@ -78,7 +78,7 @@ TEST_F(OamResources, FromTheInstalledFlows) {
     EXPECT_EQ(getResourceAttribute(1, all, 2, pairs), 0u);
     EXPECT_EQ(shown(pairs), "");
     EXPECT_EQ(CLoadResourceCommonInterface::getResourceAttribute(0, "OAM", 1, all, 1, pairs), 0u);
-    EXPECT_EQ(shown(pairs), "f1=12 f2=7 ") << "the way on which the service opens the plug-in";
+    EXPECT_EQ(shown(pairs), "f1=12 f2=7 ") << "as the service opens the plug-in";
 
     std::list<StructNeInfo> nes;
     EXPECT_EQ(getCollectSideNEList(1, {}, nes), 0u);
@@ -109,7 +109,7 @@ TEST_F(OamResources, BatchesAndFilters) {
              const auto subType = listRequests.back().resType.subType;
              QAsnGetOAMResourceLstRsp response;
              response.flowResourceLst.Append().resID = "f" + std::to_string(subType);
-             response.errMsg.errorCode = 5; // a list that can be read counts
+             response.errMsg.errorCode = 5; // ignored if the list can be decoded
              return subType == 2 ? "nonsense" : AsnType(response).encoded();
          }},
     });
@@ -135,7 +135,7 @@ TEST_F(OamResources, BatchesAndFilters) {
     lists = copyOf(listRequests);
     EXPECT_TRUE(lists.back().filterNELst && lists.back().filterNELst->empty());
     EXPECT_EQ(getResListByResID(1, {}, flows) + getResListByResType(1, {}, {}, flows), 0u);
-    EXPECT_EQ(copyOf(detailRequests).size() + copyOf(listRequests).size(), 6u) << "nothing is asked for nothing";
+    EXPECT_EQ(copyOf(detailRequests).size() + copyOf(listRequests).size(), 6u) << "empty queries send no request";
 }
 
 TEST_F(OamResources, WithoutAnAdapter) {
@@ -143,7 +143,7 @@ TEST_F(OamResources, WithoutAnAdapter) {
     EXPECT_EQ(getResListByResType(1, {{7200, 1}}, {}, flows), rc::SendFailed);
 }
 
-TEST_F(OamResources, EveryThreadGetsItsOwnAnswer) {
+TEST_F(OamResources, EachThreadGetsItsOwnResponse) {
     const StandIns adapter({{kAdapter, cmd::GetOAMResources,
                              answers<QAsnGetOAMResourceLstReq>([](const QAsnGetOAMResourceLstReq& request) {
                                  QAsnGetOAMResourceLstRsp response;

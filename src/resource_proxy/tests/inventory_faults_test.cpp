@@ -1,4 +1,4 @@
-// An inventory that fails, talks nonsense, does not end or is away, and the same for the database.
+// An inventory that fails, sends invalid or endless data, or is unavailable; and failures of the database.
 #include "common/resource_list_plugin.h"
 #include "common/result_codes.h"
 #include "http_forwarder/http_forwarder.h"
@@ -48,7 +48,7 @@ std::pair<int, Json::Value> samePageAgain(const std::string& method, const std::
     return {status, page};
 }
 
-TEST_F(Faults, EndWithACode) {
+TEST_F(Faults, ReturnACode) {
     const struct {
         const char* name;
         NETP::LocalService service;
@@ -59,7 +59,7 @@ TEST_F(Faults, EndWithACode) {
         {"no JSON", empty, rc::DecodeFailed, 1},
         {"odd records", oddRecords, 0, 0},
         {"the same page again", samePageAgain, rc::Failed, 20},
-        {"nobody there", nullptr, rc::SendFailed, 0},
+        {"unavailable", nullptr, rc::SendFailed, 0},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -93,7 +93,7 @@ TEST_F(Faults, EndWithACode) {
     }
 }
 
-TEST_F(Faults, OneInterfaceDoesNotTakeTheOthersWithIt) {
+TEST_F(Faults, OneInterfaceDoesNotAffectOthers) {
     NETP::SetLocalService([](const std::string& method, const std::string& path, const Json::Value& body) {
         return path.find("GE9") != path.npos ? std::pair(503, Json::Value()) : inventory::answer(method, path, body);
     });
@@ -103,7 +103,7 @@ TEST_F(Faults, OneInterfaceDoesNotTakeTheOthersWithIt) {
     EXPECT_EQ(pairs.size(), 1u);
 }
 
-TEST_F(Faults, UnknownRightsShowNothing) {
+TEST_F(Faults, UnknownRightsReturnNothing) {
     network.run("ALTER TABLE PLT_USER_DEVICE RENAME TO GONE");
     std::list<stResourceKeyInfo> found;
     std::string next;

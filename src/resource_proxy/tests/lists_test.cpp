@@ -1,4 +1,4 @@
-// Every list against a small network.
+// All lists, for a small network.
 #include "common/resource_list_plugin.h"
 #include "network.h"
 
@@ -51,7 +51,7 @@ TEST_F(Lists, EveryType) {
         {kIGP, 205, kNobody, {}, {}},
         {kIGP, 205, kAdmin, {{"RES_NAME", "IGP"}, {"SRC_ASNUMBER", "0"}, {"DST_ASNUMBER", "4200000000"}}, {"igp"}},
         {kIGP, 205, kAdmin, {{"DST_PORT_ALIAS", "Ulm"}}, {}},
-        {1, 9999, kAdmin, {{"RES_NAME", "edge_"}}, {"90"}}, // in any case, and "_" stands for itself
+        {1, 9999, kAdmin, {{"RES_NAME", "edge_"}}, {"90"}}, // case-insensitive, and "_" is not a wildcard
         {1, 9999, kAdmin, {{"RES_NAME", "EDGE"}, {"DEV_IP", "10.0.0.90"}}, {"90", "91"}}, // one has no address
         {1, 9999, kAdmin, {{"RES_NAME", "EDGE"}, {"OS_VERSION", "OS5"}}, {}},
         {1, 9999, kNe12Only, {{"RES_NAME", "Edge"}}, {"90"}},
@@ -75,7 +75,7 @@ TEST_F(Lists, EveryType) {
     Resources both;
     EXPECT_EQ(getResListByResType(kAdmin, {{5, 0}, {kL2, 0}}, {}, both), 0u) << "the last type decides";
     EXPECT_EQ(getResListByResType(kNobody, {{kL2, 0}, {5, 0}}, {}, both), RES_PROXY_ERR_NOT_SUPPORT);
-    EXPECT_EQ(idsOf(both), Ids{"layer2"}) << "what another call has found stays, whoever asks";
+    EXPECT_EQ(idsOf(both), Ids{"layer2"}) << "results of earlier calls are kept";
 }
 
 TEST_F(Lists, RecordsOfLinks) {
@@ -130,7 +130,7 @@ TEST_F(Lists, IGPLinksOfUnnumberedPorts) { // which share an address
     EXPECT_THAT(shown(links.back().lstExtAttr), testing::HasSubstr("SRC_INTERFACE_NAME=GE0/0/2\n"));
 }
 
-// What a port says of its address, and what is shown then; the NE has 127.0.0.1.
+// A port's address, and the one in the record. The NE has 127.0.0.1.
 TEST_F(Lists, AddressesOfIPLinks) {
     const std::pair<std::string, std::string> cases[] = {
         {"1.2.3.4", "1.2.3.4"},      {"255.0.09.255/32", "255.0.09.255/32"},
@@ -227,7 +227,7 @@ TEST_F(Lists, ByNe) {
 TEST_F(Lists, Members) {
     Resources links;
     ASSERT_EQ(getMembersByResId(kAdmin, {{kIP, 204, "a:77:b"}, {kIGP, 205, "a:78:b"}}, links), 0u);
-    ASSERT_EQ(idsOf(links), (Ids{"a:77:b", "a:78:b"})) << "the first type stands for all";
+    ASSERT_EQ(idsOf(links), (Ids{"a:77:b", "a:78:b"})) << "the first type is used for all";
     const stResourceKeyInfo& member = links.front().lstResMem.front();
     EXPECT_EQ(member.devId, 12u);
     EXPECT_EQ(member.resId + member.resName, "GE0/0/1");

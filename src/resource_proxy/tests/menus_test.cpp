@@ -1,4 +1,4 @@
-// The menus that the managers of network elements fill.
+// The menus that are filled by the managers of network elements.
 #include "common/resource_list_plugin.h"
 #include "common/result_codes.h"
 #include "messages/commands.h"
@@ -34,7 +34,7 @@ TEST_F(Menus, FromTheInstalledEndPoints) {
     EXPECT_THAT(menu.lstItem, testing::IsEmpty());
 }
 
-TEST_F(Menus, WhatIsAskedAndWhatFails) {
+TEST_F(Menus, RequestsAndFailures) {
     using namespace qPMSOAM;
     std::mutex lock;
     std::vector<QAsnOAMInfoReq> requests;
@@ -70,7 +70,7 @@ TEST_F(Menus, WhatIsAskedAndWhatFails) {
     EXPECT_EQ(getRmepFun(0, "", {"12", "13", "", ""}, menu), RES_PROXY_ERR_INVALID_PARAM);
     EXPECT_EQ(getMAFun(0, "", {"12"}, menu), RES_PROXY_ERR_INVALID_PARAM);
     EXPECT_TRUE(takeRequests().empty());
-    EXPECT_THAT(menu.lstItem, ElementsAre(ElementsAre("8"))) << "stays after a failure";
+    EXPECT_THAT(menu.lstItem, ElementsAre(ElementsAre("8"))) << "unchanged after a failure";
 }
 
 TEST_F(Menus, WithoutAManager) { EXPECT_EQ(getMAFun(0, "", {"12", "GE0/0/1"}, menu), rc::SendFailed); }

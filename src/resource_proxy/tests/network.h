@@ -1,6 +1,6 @@
 #pragma once
 
-// Links of every kind between NE-12 and NE-13; user 7 manages NE-12 alone, user 1 all devices.
+// Links of every kind between NE-12 and NE-13; user 7 only manages NE-12, user 1 all devices.
 #include "dbgate/testing/installation.h"
 
 struct Network : TestInstallation {

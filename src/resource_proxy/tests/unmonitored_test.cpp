@@ -1,4 +1,4 @@
-// The links that nobody measures yet.
+// Links without a measurement.
 #include "common/resource_list_plugin.h"
 #include "network.h"
 
@@ -61,7 +61,7 @@ TEST(UnmonitoredLinks, Conditions) {
         {{{kAnd, kEqual, "SRC_PORT_IP", "192.0.2.1"}}, "a:77:b "},
         {{{kAnd, kEqual, "RES_NAME", "*"}, {kAnd, 11, "RES_NAME", "x"}, {kAnd, kEqual, "x", "x"}}, "a:77:b a:78:b "},
         {{{kAnd, kEqual, "SRC_PORT_ALIAS", "to Bonn"}}, "a:78:b "},
-        // An NE is known when it fits at either end.
+        // An NE is found if it matches the conditions for either end.
         {{{kAnd, kEqual, "SRC_DEV_NAME", "NE-12"}}, "a:77:b a:78:b "},
         {{{kAnd, kEqual, "SRC_DEV_NAME", "NE-12"}, {kAnd, kEqual, "DEST_DEV_NAME", "x"}}, ""},
     };

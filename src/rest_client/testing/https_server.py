@@ -1,7 +1,7 @@
-"""An HTTPS server that answers as a test tells it: https_server.py CERTIFICATE CA PORT-FILE REQUESTS-FILE
+"""An HTTPS server whose responses are defined by a test: https_server.py CERTIFICATE CA PORT-FILE REQUESTS-FILE
 
-Each line of standard input answers one request: {"status": 200, "body": "", "stall": seconds, "cut": bytes}. Requests
-go to a file, one JSON line each. The server ends with its standard input.
+Each line of standard input is the response to one request: {"status": 200, "body": "", "stall": seconds, "cut": bytes}.
+Requests are written to a file, one JSON line each. The server stops at the end of its standard input.
 """
 import http.server
 import json
@@ -26,14 +26,14 @@ class Handler(http.server.BaseHTTPRequestHandler):
         requests.write(json.dumps({"method": self.command, "path": self.path, "body": body,
                                    "headers": dict(self.headers.items()),
                                    "client": client["subject"][0][0][1] if client else ""}) + "\n")
-        told = answers.get()
-        time.sleep(told.get("stall", 0))
-        text = told.get("body", "").encode()
-        self.send_response(told.get("status", 200))
+        response = answers.get()
+        time.sleep(response.get("stall", 0))
+        text = response.get("body", "").encode()
+        self.send_response(response.get("status", 200))
         self.send_header("Content-Length", str(len(text)))
         self.end_headers()
-        self.wfile.write(text[:told.get("cut")])
-        self.close_connection = "cut" in told
+        self.wfile.write(text[:response.get("cut")])
+        self.close_connection = "cut" in response
 
     do_GET = do_POST = answer
 
@@ -42,7 +42,7 @@ class Handler(http.server.BaseHTTPRequestHandler):
 
 
 server = http.server.ThreadingHTTPServer(("127.0.0.1", 0), Handler)
-server.handle_error = lambda *_: None  # clients that refuse the certificate
+server.handle_error = lambda *_: None  # clients that reject the certificate
 context = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
 context.load_cert_chain(certificate)
 context.load_verify_locations(ca)

@@ -14,7 +14,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// A CA with certificates for server and client, a second server certificate that is revoked, and the list that says so.
+// Creates a CA, certificates for server and client, and an empty revocation list.
 constexpr const char* makeCertificates = R"(set -e; cd "$PM_ROOT/share/solution"
 certify() {
     name=$1; shift
@@ -34,7 +34,7 @@ printf '%s\n' '[ca]' default_ca=test '[test]' database=index.txt default_md=sha2
 openssl ca -config ca.cnf -keyfile ca.key -cert ca.pem -gencrl -out crl/list.pem 2>/dev/null
 )";
 
-std::string enciphered(const std::string& plain) {
+std::string encrypted(const std::string& plain) {
     std::string stored;
     CPMSCommonFunctions::encryptPassword(plain, stored);
     return stored;
@@ -64,17 +64,17 @@ Qdvs::Qdvs() {
         << "}";
     std::ofstream(solution / "certificateConfig.xml")
         << R"(<conf><DESC name="certificates"/><DESC name="keyStore"><PARAS name="client"><PARAS name="all">)"
-        << R"(<PARA name="keyPassword" value=")" << enciphered("key-pass") << R"("/></PARAS></PARAS></DESC></conf>)";
+        << R"(<PARA name="keyPassword" value=")" << encrypted("key-pass") << R"("/></PARAS></PARAS></DESC></conf>)";
     std::ofstream(solution / "option.xml")
         << R"(<conf><DESC name="options"><PARAS name="all"><PARA name="version" value="TLSv1.2"/></PARAS></DESC></conf>)";
-    std::ofstream(root / "etc/test.res") << "ZOVK_USER_NAME = " << user << "\nZOVK_PWD = " << enciphered(password)
+    std::ofstream(root / "etc/test.res") << "ZOVK_USER_NAME = " << user << "\nZOVK_PWD = " << encrypted(password)
                                          << "\n";
     CResourceFileManager::getInstance()->addResourceFile(root / "etc/test.res");
 }
 
 Qdvs::~Qdvs() { ::pclose(m_server); }
 
-void Qdvs::tell(const Json::Value& answer) {
+void Qdvs::send(const Json::Value& answer) {
     std::fputs(JsonUtils::ToText(answer).c_str(), m_server);
     std::fflush(m_server);
 }
@@ -83,25 +83,25 @@ void Qdvs::willAnswer(const std::string& body, int status) {
     Json::Value answer;
     answer["body"] = body;
     answer["status"] = status;
-    tell(answer);
+    send(answer);
 }
 
 void Qdvs::willStall(int seconds) {
     Json::Value answer;
     answer["stall"] = seconds;
-    tell(answer);
+    send(answer);
 }
 
 void Qdvs::willCut(const std::string& body, int bytes) {
     Json::Value answer;
     answer["body"] = body;
     answer["cut"] = bytes;
-    tell(answer);
+    send(answer);
 }
 
 std::vector<Json::Value> Qdvs::takeRequests() {
     std::vector<Json::Value> requests;
-    m_requests.clear(); // the end of the file has moved
+    m_requests.clear(); // the file may have grown since the last call
     for (std::string line; std::getline(m_requests, line);) JsonUtils::ParseToJson(requests.emplace_back(), line);
     return requests;
 }

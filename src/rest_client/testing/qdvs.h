@@ -9,15 +9,15 @@
 #include <string>
 #include <vector>
 
-// The remote PM system: a real HTTPS server that answers as it is told. It is the platform's REST gateway too, so there
-// is one for the whole process, with an installation, certificates and a login of its own.
+// The remote PM system: a real HTTPS server whose responses the test defines. It is also the platform's REST gateway,
+// so there is only one in the process. It has its own installation, certificates and login.
 class Qdvs {
 public:
     static Qdvs& instance();
 
-    void willAnswer(const std::string& body, int status = 200); // one request; answers wait in a queue
+    void willAnswer(const std::string& body, int status = 200); // for one request; responses wait in a queue
     void willStall(int seconds);
-    void willCut(const std::string& body, int bytes); // the connection ends behind that many
+    void willCut(const std::string& body, int bytes); // closes the connection after this many
     std::vector<Json::Value> takeRequests();          // method, path, body, headers, client; since the last call
     std::string url() const { return "https://127.0.0.1:" + std::to_string(m_port); }
 
@@ -27,7 +27,7 @@ public:
 private:
     Qdvs();
     ~Qdvs();
-    void tell(const Json::Value& answer);
+    void send(const Json::Value& answer);
 
     std::FILE* m_server = nullptr;
     int m_port = 0;

@@ -10,12 +10,12 @@
 namespace {
 
 std::string plain(const ProtectedText& text) {
-    std::string result = "not enciphered";
+    std::string result = "not encrypted";
     EXPECT_EQ(ZARVOAESCipher::decryptEx(text.stored, result), 0);
     return result;
 }
 
-// A JSON document as a text inside another.
+// Quotes a JSON document, so that another one can contain it as text.
 std::string quoted(const std::string& document) {
     std::string text = JsonUtils::ToText(document);
     text.pop_back();
@@ -68,7 +68,7 @@ TEST_F(AccessParameters, TimeStamp) {
     }
 }
 
-TEST_F(AccessParameters, ChangesInTheOrderOfTheirTime) {
+TEST_F(AccessParameters, ChangesAreSortedByTime) {
     const std::string key = quoted(R"({"neid":7,"protocol":"snmp","auth_name":"v3"})");
     const std::string value = quoted(R"({"neid":7,"params":)" + params(R"([{"AuthPwd":"s3cret"}])") + "}");
     const auto change = [](int time, const std::string& operation, const std::string& key, const std::string& value) {
@@ -94,7 +94,7 @@ TEST_F(AccessParameters, ChangesInTheOrderOfTheirTime) {
     EXPECT_FALSE(log.has("s3cret"));
 }
 
-TEST(JsonTransfer, GatewayAccessOnlyWhereItIsWanted) {
+TEST(JsonTransfer, GatewayAccessIsOptional) {
     UpdateDevInfoReq request;
     request.neInfoList.resize(1);
     for (const bool wanted : {true, false}) {

@@ -21,7 +21,7 @@ Json::Value json(const std::string& text) {
     return value;
 }
 
-// The values of a record in their order: {0,[{7,"text"}]}.
+// The values of a record, in order: {0,[{7,"text"}]}.
 template <class T> std::string show(const T& value) {
     std::string text;
     if constexpr (std::is_arithmetic_v<T>)
@@ -205,7 +205,7 @@ TEST_F(Operations, CollectedData) {
     expect(httpProxySendCollectData, 12, data, R"({"lstNEIndiData":[)" + expected + "]}", R"({"retCode":0})", "{0}");
 }
 
-TEST_F(Operations, WhatGoesWrongIsAFailure) {
+TEST_F(Operations, Failures) {
     StEmsVersionSyncReq request;
     request.operType = 10;
     const auto send = [&](int timeout) {
@@ -223,7 +223,7 @@ TEST_F(Operations, WhatGoesWrongIsAFailure) {
     EXPECT_EQ(send(1), std::pair(1, noAnswer));
     for (const char* nonsense : {"", "<html>", "[1]", R"({"retCode":[0]})"}) {
         qdvs.willAnswer(nonsense);
-        EXPECT_EQ(send(20), std::pair(0, -1)) << "the caller's code stays: " << nonsense;
+        EXPECT_EQ(send(20), std::pair(0, -1)) << "the caller's code is unchanged: " << nonsense;
     }
 }
 
@@ -275,7 +275,7 @@ TEST_F(Operations, DevicesOfTheInventory) {
     qdvs.willAnswer("[{}]");
     qdvs.willAnswer("{}");
     EXPECT_EQ(httpProxyGetBatchDeviceInfoByNEId(ids, devices), 1);
-    EXPECT_EQ(devices.size(), 6) << "the first query's devices stay";
+    EXPECT_EQ(devices.size(), 6) << "the devices of the first query are kept";
 }
 
 TEST(QdvsAddress, OfThisServer) {

@@ -35,7 +35,7 @@ protected:
     const LogCapture log{1};
 };
 
-TEST_F(ZovkClient, ARefusedSessionIsRenewedOnce) {
+TEST_F(ZovkClient, RenewsARejectedSessionOnce) {
     qdvs.willAnswer("refused", 403);
     qdvs.willAnswer(newSession, 202);
     qdvs.willAnswer(R"({"retCode":0})");
@@ -94,7 +94,7 @@ TEST_F(ZovkClient, Failures) {
     EXPECT_EQ(request(1, 1), 1);
 }
 
-TEST_F(ZovkClient, OnlyACertificateThatFits) {
+TEST_F(ZovkClient, RejectsInvalidCertificates) {
     const fs::path solution = qdvs.root / "share/solution", ca = solution / "trust/PEM/trust.cer";
     qdvs.takeRequests();
     fs::copy_file(solution / "client.pem", ca, fs::copy_options::overwrite_existing);
@@ -116,7 +116,7 @@ TEST_F(ZovkClient, OnlyACertificateThatFits) {
     EXPECT_EQ(request(1), 0);
 }
 
-TEST_F(ZovkClient, DownloadsAFileWholeOrNotAtAll) {
+TEST_F(ZovkClient, DownloadsOnlyCompleteFiles) {
     const fs::path zip = qdvs.root / "nbi.zip";
     double size = 0;
     const auto download = [&](const fs::path& path) {
@@ -136,7 +136,7 @@ TEST_F(ZovkClient, DownloadsAFileWholeOrNotAtAll) {
     EXPECT_TRUE(log.has("Fail to create NBI zip file ! - "));
 }
 
-TEST(Certificates, SettingsOfTheFiles) {
+TEST(Certificates, AreConfiguredInFiles) {
     Qdvs& qdvs = Qdvs::instance();
     const fs::path certificates = qdvs.root / "certificates.xml", options = qdvs.root / "options.xml";
     const auto item = [](const std::string& name, const std::string& value) {

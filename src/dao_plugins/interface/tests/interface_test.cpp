@@ -9,7 +9,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// As every process does at its first connection.
+// Every process does this during its first connection.
 TEST(DatabaseName, comesFromTheEnvironment) {
     for (const auto& [name, expected] : {std::pair("PMSDB_2", "PMSDB_2"), {"", "PMSDB"}, {nullptr, "PMSDB"}}) {
         name ? setenv("PMS_DB_NAME", name, 1) : unsetenv("PMS_DB_NAME");
@@ -25,7 +25,7 @@ std::vector<std::string> textsOf(const LogCapture& log) {
     return texts;
 }
 
-TEST(ProductInterface, putsTheNameIntoTheMap) {
+TEST(ProductInterface, addsTheNameToTheMap) {
     auto* const product = GetProductInterfaceForDBGATE();
     ASSERT_TRUE(product);
     EXPECT_EQ(GetProductInterfaceForDBGATE(), product);
@@ -43,7 +43,7 @@ TEST(ProductInterface, putsTheNameIntoTheMap) {
     EXPECT_THAT(textsOf(log), ElementsAre("Get DB Name:", "", "Get DB Name:PMSDB_2", "PMSDB_2", "PMSDB"));
 }
 
-TEST(ProductInterface, withoutAHostProductItSaysSo) {
+TEST(ProductInterface, logsThatThereIsNoHostProduct) {
     PMSInterfaceForDbgate product(nullptr);
     const LogCapture log;
     std::map<std::string, refl::CValue> config;

@@ -6,7 +6,7 @@ SELECT upper(nspname) FROM pg_namespace WHERE upper(nspname) LIKE 'PMSDB%' ORDER
 
 -- name: ConnectDB__ExecSql
 -- {value} = PMSDB
--- Both databases are open already: this fails where there is none of that name.
+-- The databases are already open, so this only fails if there is none of that name.
 SELECT DATA_ATTR_ID FROM {value}.PMS_DATA_ATTRIBUTE LIMIT 1
 
 -- name: GetDBData__WrapSql

@@ -39,7 +39,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Databases, KeyChange, bothDatabases, databaseName);
 
-TEST_P(KeyChange, convertsWhatCanBeRead) {
+TEST_P(KeyChange, convertsReadableValues) {
     ASSERT_EQ(runProgram(), 0);
     for (const auto& [resource, before, plain] : {std::tuple("a", first, "first"), {"c", last, "last"}}) {
         std::string found;
@@ -51,7 +51,7 @@ TEST_P(KeyChange, convertsWhatCanBeRead) {
     EXPECT_EQ(value("d"), "");
 }
 
-// Whoever takes the earlier key away then loses nothing.
+// Afterwards the earlier key can be deleted.
 TEST_P(KeyChange, convertsTheSecretsOfDevicesAndUploads) {
     FTPAccountInfo account;
     account.ftpPassword = account.sftpPassword = "upload";
@@ -83,7 +83,7 @@ TEST_P(KeyChange, convertsTheSecretsOfDevicesAndUploads) {
     EXPECT_EQ(accounts.find('"' + before + ':'), std::string::npos) << accounts;
 }
 
-TEST_P(KeyChange, rollbackGoesBehindTheFirstUpdate) {
+TEST_P(KeyChange, rollsBackAllUpdates) {
     const std::unique_ptr<KeyChangeHandler> handler(_make_KeyChangeHandler());
     for (int i = 0; i < 2; ++i) {
         ASSERT_EQ(AddCipherKey(), 0);
@@ -97,7 +97,7 @@ TEST_P(KeyChange, rollbackGoesBehindTheFirstUpdate) {
     EXPECT_EQ(value("c"), last);
 }
 
-TEST_P(KeyChange, keepsWhatSomebodySetsMeanwhile) {
+TEST_P(KeyChange, keepsValuesThatWereSetInTheMeantime) {
     const std::unique_ptr<KeyChangeHandler> handler(_make_KeyChangeHandler());
     ASSERT_EQ(AddCipherKey(), 0);
     EXPECT_EQ(handler->Update(), 0);
@@ -108,7 +108,7 @@ TEST_P(KeyChange, keepsWhatSomebodySetsMeanwhile) {
     EXPECT_EQ(value("c"), fresh);
 }
 
-TEST_P(KeyChange, putsEverythingBackWhenOneCannotBeWritten) {
+TEST_P(KeyChange, revertsAllValuesIfOneCannotBeWritten) {
     installation.run("ALTER TABLE PMS_DATA_ATTRIBUTE RENAME TO PMS_BEFORE; CREATE TABLE PMS_DATA_ATTRIBUTE ("
                      "DATA_RES_ID TEXT, DATA_ATTR_ID INTEGER, DATA_ATTR_VALUE TEXT, CHECK (DATA_RES_ID <> 'c' OR "
                      "DATA_ATTR_VALUE = '" +
