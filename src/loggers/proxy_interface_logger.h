@@ -3,8 +3,7 @@
 #include "common/resource_list.h"
 #include "loggers/pms_logger.h"
 
-// Logs calls of the resource-list plug-ins: the parameters, the number of results and, at debug level, each result. For
-// third-party plug-ins; the ones in this repository have their own log lines.
+// Logs calls of the resource-list plug-ins: the parameters, the number of results and, at debug level, each result.
 namespace ZARVO_API CProxyInterfaceLogger {
 
 using Texts = std::list<std::string>;

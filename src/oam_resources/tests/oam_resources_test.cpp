@@ -5,6 +5,7 @@
 #include "messages/qpmsoam.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "pm_common/inventory.h"
+#include "tracelog/log_capture.h"
 #include "zarvo_taskmgr/task.h"
 
 #include <gmock/gmock.h>
@@ -48,6 +49,7 @@ struct OamResources : testing::Test {
 
 TEST_F(OamResources, FromTheInstalledFlows) {
     const StandIns outside;
+    const LogCapture log;
     const std::string items = "FLOW_ACH_ID=3 FLOW_DEST_IF_RES_ID=NE=13,PORT=1",
                       more = " FLOW_INSTANCE_ID=12 FLOW_SRC_IF_RES_ID=PORT=1", last = " SOURCE_TEST_ID=t\n";
     const std::string withNes = items + " DESTINATION_NE_ID=13" + more + " SRC_DEV_ID=" + last;
@@ -84,6 +86,10 @@ TEST_F(OamResources, FromTheInstalledFlows) {
     EXPECT_EQ(getCollectSideNEList(1, {}, nes), 0u);
     ASSERT_EQ(nes.size(), 1u);
     EXPECT_EQ(nes.front().neId, 12);
+
+    for (const char* call : {"getResourceAttribute", "getResListByResId", "getResListByNeID", "getResListByNeIdList",
+                             "getResListByResType", "getCollectSideNELIst"})
+        EXPECT_TRUE(log.has(std::string("PROXY_INTERFACE ") + call + " called for")) << call;
 }
 
 TEST_F(OamResources, BatchesAndFilters) {

@@ -1,6 +1,7 @@
 // All lists, for a small network.
 #include "common/resource_list_plugin.h"
 #include "network.h"
+#include "tracelog/log_capture.h"
 
 #include <gmock/gmock.h>
 
@@ -267,6 +268,33 @@ TEST_F(Lists, MibIndexes) {
         for (const auto& [resId, index] : pairs) found += resId + " " + index + ";";
         EXPECT_EQ(found, c.found);
     }
+}
+
+TEST_F(Lists, EveryCallIsLogged) {
+    const LogCapture log;
+    Resources found;
+    std::list<StResAttrPair> pairs;
+    StructMibParamMenu menu;
+    std::string next;
+    int total = 0;
+    getResourceAttribute(kAdmin, {}, 0, pairs);
+    getResListByResID(kAdmin, {}, found);
+    getResListByNeID(kAdmin, {}, 12, found);
+    getResListByNeIDList(kAdmin, {}, {}, {}, found);
+    getResListByResType(kAdmin, {}, {}, found);
+    getPageResListByResType(kAdmin, {}, {}, "0", 1, found, next, total);
+    getUnMonitorResListByResType(kAdmin, {}, {}, {}, "0", 1, found, next, total);
+    getResListByFdn("IPLINK", {"a:77:b"}, found);
+    getMembersByResId(kAdmin, {}, found);
+    getRmepFun(5, "Router", {}, menu);
+    getMAFun(5, "Router", {}, menu);
+    for (const char* call :
+         {"getResourceAttribute", "getResListByResId", "getResListByNeID", "getResListByNeIdList",
+          "getResListByResType", "getPageResListByResType", "getUnmonitorResListByResType", "getMembersByResId"})
+        EXPECT_TRUE(log.has(std::string("PROXY_INTERFACE ") + call + " called for")) << call;
+    EXPECT_TRUE(log.has("PROXY_INTERFACE getResListByFdn Output list size: 1"));
+    EXPECT_TRUE(log.has("Res Type: 5, TDT: Router, Function name: getRmepFun"));
+    EXPECT_TRUE(log.has("Res Type: 5, TDT: Router, Function name: getMAFun"));
 }
 
 } // namespace
