@@ -115,6 +115,8 @@ struct stDetectIFInfo {
     std::string strIfName, strIfFDN, strIfIndex;
     u32 neID = 0;
     bool iIsQuibMeter = false; // has a probe
+    // The SNC that started the detection. It also ends it, because by then it may not be possible to look it up again.
+    std::shared_ptr<const stIPFPMDevInfo> snc;
 };
 struct stDetectFlowInfo {
     u32 iFlowInstID = 0; // on the devices

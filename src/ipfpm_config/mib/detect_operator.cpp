@@ -104,13 +104,18 @@ CIPFPMDetectMibOperator& CIPFPMDetectMibOperator::getInstance() {
 CIPFPMDetectMibOperator::CIPFPMDetectMibOperator() : m_params(CIPFPMDBInterface::GetBaseConfParamByRoleAndAction) {}
 
 u32 CIPFPMDetectMibOperator::SetDetectConfMib(const stIPFPMDevInfo& device, stDetectFlowItem& item) {
-    const stDetectIFInfo& interface = item.lstIFInfo.front();
+    stDetectIFInfo& interface = item.lstIFInfo.front();
     if (!interface.iIsQuibMeter) return SetUpMibToDevice(device, item);
+    if (interface.snc && SetUpMibToDevice(*interface.snc, item) == rc::Ok) return rc::Ok;
     return SetUpMibToSFP(interface.neID, interface.strIfFDN,
                          {.noMac = "MAC address is empty or SNMP info is null.",
                           .failed = "Set Detect MIB to SNC fail and SNC ID is ",
                           .done = "Set Detect MIB to SNC success and SNC ID is ",
-                          .write = [&](const stIPFPMDevInfo& snc) { return SetUpMibToDevice(snc, item); }});
+                          .write = [&](const stIPFPMDevInfo& snc) {
+                              const u32 code = SetUpMibToDevice(snc, item);
+                              if (code == rc::Ok) interface.snc = std::make_shared<const stIPFPMDevInfo>(snc);
+                              return code;
+                          }});
 }
 
 u32 CIPFPMDetectMibOperator::SetUpMibToDevice(const stIPFPMDevInfo& device, stDetectFlowItem& item) {

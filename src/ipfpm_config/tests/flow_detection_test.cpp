@@ -51,22 +51,29 @@ private:
     std::vector<std::thread> m_begun;
 };
 
-QAsnDetectFlowInfobyIFReq request(std::initializer_list<std::pair<int, const char*>> interfaces) {
+QAsnDetectFlowInfobyIFReq request(std::initializer_list<std::pair<int, const char*>> interfaces,
+                                  bool onProbes = false) {
     QAsnDetectFlowInfobyIFReq request{.innerSrcAddr = "192.0.2.1", .innerDstAddr = "192.0.2.2", .timeRange = 60};
-    for (const auto& [neId, fdn] : interfaces)
-        request.lstIFAttrInfo.push_back({.neID = neId, .ifName = "eth0", .ifFDN = fdn});
+    for (const auto& [neId, fdn] : interfaces) {
+        auto& interface = request.lstIFAttrInfo.Append();
+        interface.neID = neId;
+        interface.ifName = "eth0";
+        interface.ifFDN = fdn;
+        if (onProbes) interface.poExAttrList.getOrCreate().push_back({{}, "IS_QUIB_METER", "1"});
+    }
     return request;
 }
 
-class FlowDetection : public testing::TestWithParam<bool> {
+class FlowDetection : public testing::TestWithParam<std::string> {
 protected:
     FlowDetection() {
-        if (GetParam()) configurator.reachThroughNeManagers();
+        if (GetParam() == "ThroughNeManagers") configurator.reachThroughNeManagers();
     }
+    const bool onProbes = GetParam() == "OnProbes";
     RunningConfigurator configurator;
 };
-INSTANTIATE_TEST_SUITE_P(Devices, FlowDetection, testing::Bool(),
-                         [](const auto& test) { return test.param ? "BehindNeManagers" : "ReachedDirectly"; });
+INSTANTIATE_TEST_SUITE_P(Devices, FlowDetection, testing::Values("Directly", "ThroughNeManagers", "OnProbes"),
+                         [](const auto& test) { return test.param; });
 
 } // namespace
 
@@ -74,7 +81,7 @@ TEST_P(FlowDetection, FindsTheFlowInBothDirections) {
     const IdentifyingDevice device(configurator.agent);
     const auto flow = configurator.ask<QAsnDetectFlowInfobyIFRsp>(
         cmd::DetectFlows,
-        request({{12, "NE=12,PORT=1"}, {12, "NE=12,PORT=1"}, {12, "NE=12,PORT=9"}, {99, "NE=99,PORT=1"}}));
+        request({{12, "NE=12,PORT=1"}, {12, "NE=12,PORT=1"}, {12, "NE=12,PORT=9"}, {99, "NE=99,PORT=1"}}, onProbes));
     EXPECT_EQ(flow.errMsg.errorCode, 0);
     EXPECT_EQ(flow.outerSrcAddr, "10.0.0.1");
     EXPECT_EQ(flow.outerDstAddr, "10.0.0.2");
@@ -126,7 +133,7 @@ TEST(FlowDetectionResponse, HasTheFailedDirection) {
 TEST_P(FlowDetection, LeavesNothingOnDevices) {
     const auto detect = [&] {
         const auto response =
-            configurator.ask<QAsnDetectFlowInfobyIFRsp>(cmd::DetectFlows, request({{12, "NE=12,PORT=1"}}));
+            configurator.ask<QAsnDetectFlowInfobyIFRsp>(cmd::DetectFlows, request({{12, "NE=12,PORT=1"}}, onProbes));
         return response.errMsg.errorCode.asUnsigned();
     };
     const auto sets = [&](std::size_t count) { // the last one may not have arrived yet
@@ -146,7 +153,7 @@ TEST_P(FlowDetection, LeavesNothingOnDevices) {
 
     configurator.agent.answerAfter(0ms);
     auto result = std::async(std::launch::async, detect);
-    ASSERT_TRUE(eventually([&] { return setsOf(configurator.agent).size() == 5; }));
+    ASSERT_TRUE(eventually([&] { return configurator.agent.requests().back().get_type() == Pdu::Get; })) << "started";
     EXPECT_EQ(configurator.stop(), 0);
     EXPECT_EQ(result.get(), rc::FlowTimeout);
     EXPECT_THAT(sets(6), ElementsAre(begins, ends, begins, ends, begins, ends)) << "process stopped";

@@ -43,14 +43,21 @@ TEST(Outages, DatabaseFailsDuringFlowDetection) {
     RunningConfigurator configurator(Database::Postgresql);
     QAsnDetectFlowInfobyIFReq request{.innerSrcAddr = "192.0.2.1", .innerDstAddr = "192.0.2.2"};
     request.lstIFAttrInfo.push_back({.neID = 12, .ifFDN = "NE=12,PORT=1"});
+    auto& withProbe = request.lstIFAttrInfo.Append();
+    withProbe.neID = 12;
+    withProbe.ifFDN = "NE=12,PORT=2";
+    withProbe.poExAttrList.getOrCreate().push_back({{}, "IS_QUIB_METER", "1"});
+    configurator.installation.run("INSERT INTO INV_OBJECT (OBJ_CLASS, RES_ID, DEV_ID, ATTRIBUTES) VALUES "
+                                  "('FixedNetworkLTP', 'NE=12,PORT=2', 12, '{\"name\": \"eth2\", \"portIndex\": 2}')");
     configurator.start();
     auto flow = std::async(std::launch::async,
                            [&] { return configurator.ask<QAsnDetectFlowInfobyIFRsp>(cmd::DetectFlows, request); });
-    ASSERT_TRUE(eventually([&] { return !setsOf(configurator.agent).empty(); }));
+    ASSERT_TRUE(eventually([&] { return setsOf(configurator.agent).size() == 2; }));
     PostgresqlServer::instance().stop();
     EXPECT_EQ(flow.get().errMsg.errorCode.asUnsigned(), rc::FlowTimeout);
     PostgresqlServer::instance().start();
-    EXPECT_THAT(setsOf(configurator.agent), testing::ElementsAre(HasSubstr("=4 "), HasSubstr("=6"))) << "ended";
+    const auto begins = HasSubstr("=4 "), ends = HasSubstr("=6");
+    EXPECT_THAT(setsOf(configurator.agent), testing::ElementsAre(begins, begins, ends, ends));
 }
 
 TEST(Outages, WrongSnmpv3UserIsCorrected) {
