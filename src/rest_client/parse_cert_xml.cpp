@@ -42,9 +42,10 @@ std::list<StNameValue> itemsOf(const XmlElement& entry) {
 }
 
 template <class Entries>
-void copyItems(const Entries& entries, const std::string& name, std::list<StNameValue>& items) {
+int copyItems(const Entries& entries, const std::string& name, std::list<StNameValue>& items) {
     const auto found = entries.find(name);
     items = found == entries.end() ? std::list<StNameValue>() : found->second;
+    return 0;
 }
 
 } // namespace
@@ -78,10 +79,10 @@ int CParseCertXml::parseOptionXml(const std::string& path) {
     return 0;
 }
 
-void CParseCertXml::getCertAttrListNameValue(const std::string& entry, std::list<StNameValue>& items) const {
-    copyItems(m_certificateEntries, entry, items);
+int CParseCertXml::getCertAttrListNameValue(const std::string& entry, std::list<StNameValue>& items) const {
+    return copyItems(m_certificateEntries, entry, items);
 }
 
-void CParseCertXml::getOptAttrListNameValue(const std::string& entry, std::list<StNameValue>& items) const {
-    copyItems(m_optionEntries, entry, items);
+int CParseCertXml::getOptAttrListNameValue(const std::string& entry, std::list<StNameValue>& items) const {
+    return copyItems(m_optionEntries, entry, items);
 }

@@ -17,9 +17,9 @@ class ZARVO_API CParseCertXml {
 public:
     CParseCertXml(const std::string& certificateFile, const std::string& optionFile);
 
-    // The items of an entry, in the order of the file; empty if it is unknown.
-    void getCertAttrListNameValue(const std::string& entry, std::list<StNameValue>& items) const;
-    void getOptAttrListNameValue(const std::string& entry, std::list<StNameValue>& items) const;
+    // Copies the items of an entry, in the order of the file; none if it is unknown. Always returns 0.
+    int getCertAttrListNameValue(const std::string& entry, std::list<StNameValue>& items) const;
+    int getOptAttrListNameValue(const std::string& entry, std::list<StNameValue>& items) const;
 
 private:
     using Entries = std::map<std::string, std::list<StNameValue>>;
