@@ -48,24 +48,25 @@ public:
     void stop();
     bool waitForEnd(std::chrono::milliseconds);
 
-    PMSKafkaSubscribeInfo m_subscribeInfo; // the threads have a copy
+    PMSKafkaSubscribeInfo m_subscribeInfo; // for the next start
 
 private:
-    void FetchConsumerEventLoop(const PMSKafkaSubscribeInfo&);
-    int Subscribe(const PMSKafkaSubscribeInfo&);
+    void FetchConsumerEventLoop();
+    int Subscribe();
     void FetchEventLoop();
-    void RunConsumerLoop(const PMSKafkaSubscribeInfo&);
-    void handleEvents(const PMSKafkaSubscribeInfo&, TopicEvents);
-    void deliver(const PMSKafkaSubscribeInfo&, const PMSKafkaTopicEvent&);
+    void RunConsumerLoop();
+    void handleEvents(TopicEvents);
+    void deliver(const PMSKafkaTopicEvent&);
     void commit(const PMSKafkaTopicEvent&);
     bool isOurs(const PMSKafkaTopicEvent&) const;
 
-    bool goesOn();
-    bool fetchesOn();
+    bool isRunning();
+    bool mustFetch();
     bool hasEnough();
     void pause();
     void leave();
 
+    PMSKafkaSubscribeInfo m_subscribed; // what the threads use
     CKafkaClient m_objKafkaConsumer;
     std::mutex m_Mutex;
     std::condition_variable_any m_changed;
@@ -100,16 +101,17 @@ void Consumer::start() {
     for (std::thread* const before : {&m_fetchThread, &m_consumerThread})
         if (before->joinable()) before->join();
 
+    m_subscribed = m_subscribeInfo;
     m_topicEvents.clear(); // these are delivered again
     m_waitingBytes = 0;
     m_KafkaConsumerRunning = true;
     m_threadsAtWork = 2;
-    m_fetchThread = std::thread([this, info = m_subscribeInfo] {
-        FetchConsumerEventLoop(info);
+    m_fetchThread = std::thread([this] {
+        FetchConsumerEventLoop();
         leave();
     });
-    m_consumerThread = std::thread([this, info = m_subscribeInfo] {
-        RunConsumerLoop(info);
+    m_consumerThread = std::thread([this] {
+        RunConsumerLoop();
         leave();
     });
     LogProcess::Info("[CPMSKafkaConsumerMgr::Start] end and start thread loop");
@@ -128,14 +130,14 @@ bool Consumer::waitForEnd(std::chrono::milliseconds time) {
     return m_changed.wait_for(lock, time, [this] { return m_threadsAtWork == 0; });
 }
 
-bool Consumer::goesOn() {
+bool Consumer::isRunning() {
     const std::lock_guard lock(m_Mutex);
     return m_KafkaConsumerRunning && !ZarvoIsExit();
 }
 
 // While the group changes, it waits for members that don't fetch. So fetching continues until the last handler has
 // ended.
-bool Consumer::fetchesOn() {
+bool Consumer::mustFetch() {
     const std::lock_guard lock(m_Mutex);
     return (m_KafkaConsumerRunning && !ZarvoIsExit()) || m_threadsAtWork == 2;
 }
@@ -165,19 +167,19 @@ void Consumer::leave() {
 
 // ---- the fetch thread
 
-void Consumer::FetchConsumerEventLoop(const PMSKafkaSubscribeInfo& info) {
-    if (const int code = Subscribe(info))
+void Consumer::FetchConsumerEventLoop() {
+    if (const int code = Subscribe())
         LogProcess::Error(code, "[CPMSKafkaConsumerMgr::FetchConsumerEvent] Subscribe failed");
     else
         FetchEventLoop();
 }
 
-int Consumer::Subscribe(const PMSKafkaSubscribeInfo& info) {
+int Consumer::Subscribe() {
     std::vector<std::string> topics;
-    for (const auto& [topic, handler] : info.handlers) topics.push_back(topic);
-    for (bool isCreated = false; goesOn(); pause()) {
+    for (const auto& [topic, handler] : m_subscribed.handlers) topics.push_back(topic);
+    for (bool isCreated = false; isRunning(); pause()) {
         if (!isCreated) {
-            if (const int code = m_objKafkaConsumer.initConsumer({{"group.id", info.groupName}})) {
+            if (const int code = m_objKafkaConsumer.initConsumer({{"group.id", m_subscribed.groupName}})) {
                 LogProcess::Error(code, "[CPMSKafkaConsumerMgr::FetchConsumerEvent] initConsumer failed");
                 continue;
             }
@@ -185,7 +187,7 @@ int Consumer::Subscribe(const PMSKafkaSubscribeInfo& info) {
         }
         const int code = m_objKafkaConsumer.subscribe(topics);
         if (code == 0) {
-            LogProcess::Info("[CPMSKafkaConsumerMgr::FetchConsumerEvent] group: " + info.groupName +
+            LogProcess::Info("[CPMSKafkaConsumerMgr::FetchConsumerEvent] group: " + m_subscribed.groupName +
                              ", subscribe topics size:" + convertToString(topics.size()));
             return 0;
         }
@@ -195,7 +197,7 @@ int Consumer::Subscribe(const PMSKafkaSubscribeInfo& info) {
 }
 
 void Consumer::FetchEventLoop() {
-    for (bool isHeldBack = false; fetchesOn();) {
+    for (bool isHeldBack = false; mustFetch();) {
         if (const bool areEnough = hasEnough(); areEnough || isHeldBack) {
             m_objKafkaConsumer.holdBack(areEnough);
             isHeldBack = areEnough;
@@ -203,7 +205,7 @@ void Consumer::FetchEventLoop() {
         PMSKafkaTopicEvent event;
         std::string message;
         if (m_objKafkaConsumer.fetchEvent(event.topic, message, event.partition, event.offset) != 0) continue;
-        if (!goesOn()) continue; // it is delivered again
+        if (!isRunning()) continue; // it is delivered again
         LogProcess::Info("[CPMSKafkaConsumerMgr::FetchEventLoop] fetchEvent topic: " + event.topic + ", partition: " +
                          convertToString(event.partition) + ", offset: " + convertToString(event.offset) + ", ret: 0");
         if (JsonUtils::ParseToJson(event.body, message) != 0) {
@@ -235,15 +237,15 @@ int handle(CPMSKafkaConsumerInterface& handler, const PMSKafkaTopicEvent& event)
     return rc::Failed;
 }
 
-void Consumer::RunConsumerLoop(const PMSKafkaSubscribeInfo& info) {
-    for (; goesOn(); pause()) {
+void Consumer::RunConsumerLoop() {
+    for (; isRunning(); pause()) {
         TopicEvents events;
         {
             const std::lock_guard lock(m_Mutex);
             events.swap(m_topicEvents);
             m_waitingBytes = 0;
         }
-        handleEvents(info, std::move(events));
+        handleEvents(std::move(events));
     }
     LogProcess::Info(
         "[CPMSKafkaConsumerMgr::RunConsumerLoop] ZarvoExit or UnRegister has been called, cur thread exit");
@@ -254,24 +256,24 @@ bool Consumer::isOurs(const PMSKafkaTopicEvent& event) const {
     return m_objKafkaConsumer.withdrawals(event.topic, event.partition) == event.withdrawals;
 }
 
-void Consumer::handleEvents(const PMSKafkaSubscribeInfo& info, TopicEvents events) {
+void Consumer::handleEvents(TopicEvents events) {
     std::erase_if(events, [this](const PMSKafkaTopicEvent& event) { return !isOurs(event); });
     std::ranges::stable_sort(events, {}, &PMSKafkaTopicEvent::place);
     const auto again = std::ranges::unique(events, {}, &PMSKafkaTopicEvent::place); // fetched twice
     events.erase(again.begin(), again.end());
-    for (auto event = events.begin(); event != events.end() && goesOn(); ++event) {
+    for (auto event = events.begin(); event != events.end() && isRunning(); ++event) {
         if (!isOurs(*event)) continue;
         const std::string& topic = event->topic;
         LogProcess::Info("[CPMSKafkaConsumerMgr::RunConsumerLoop] curEvent topic： " + topic);
         const bool isLast = std::next(event) == events.end() || std::next(event)->topic != topic;
-        if ((isLast || !info.syncTopics.contains(topic)) && std::ranges::count(m_uncommitted, *event) == 0)
-            deliver(info, *event);
+        if ((isLast || !m_subscribed.syncTopics.contains(topic)) && std::ranges::count(m_uncommitted, *event) == 0)
+            deliver(*event);
         commit(*event);
     }
 }
 
-void Consumer::deliver(const PMSKafkaSubscribeInfo& info, const PMSKafkaTopicEvent& event) {
-    auto* const handler = GetHandlerByTopic(info, event.topic);
+void Consumer::deliver(const PMSKafkaTopicEvent& event) {
+    auto* const handler = GetHandlerByTopic(m_subscribed, event.topic);
     if (!handler) // registered as a pattern, "^..."
         LogProcess::Warn("[CPMSKafkaConsumerMgr::RunConsumerLoop] GetHandlerByTopic ptr is null, topic name: " +
                          event.topic);
