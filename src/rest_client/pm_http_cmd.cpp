@@ -17,9 +17,6 @@
 
 namespace {
 
-constexpr int authenticationMode = 0; // 1: with client certificates, on a port of its own
-constexpr int deploymentMode = 1;
-
 std::vector<std::string> splitStringBySeparator(const std::string& text, const std::string& separator) {
     std::vector<std::string> parts = CPMSCommonFunctions::SplitStr(text, separator);
     std::erase(parts, "");
@@ -35,8 +32,8 @@ const PMHTTPCmd& PMHTTPCmd::Instance() {
 
 PMHTTPCmd::PMHTTPCmd() {
     CJsonHttpClient::Instance("", false);
-    LogProcess::Warn("Authentication mode set to:" + std::to_string(authenticationMode));
-    LogProcess::Warn("QDVS deployment mode set to:" + std::to_string(deploymentMode));
+    LogProcess::Warn("Authentication mode set to:0");
+    LogProcess::Warn("QDVS deployment mode set to:1");
     RegisterQdvsIp();
     CPMHttpZOVKClient::getInstance().setServerUrl(m_qdvsUrl);
 }
@@ -53,8 +50,7 @@ int PMHTTPCmd::getQdvsIpFromDb() {
         return 4;
     }
     LogProcess::Debug("Qdvs IP is : " + configured);
-    m_qdvsUrl = "https://" + mainQdvsAddress(configured, ns_zarvosdk_wrap::GetEnvValue("NMS_SERVER_IP")) +
-                (authenticationMode == 1 ? ":31943" : ":9090");
+    m_qdvsUrl = "https://" + mainQdvsAddress(configured, ns_zarvosdk_wrap::GetEnvValue("NMS_SERVER_IP")) + ":9090";
     return 0;
 }
 

@@ -85,6 +85,32 @@ std::string findRevocationList() {
     return revocationList;
 }
 
+void setCertificates(CURL* curl, const CertificateSettings& settings, const std::string& ca,
+                     const std::string& client) {
+    std::string keyPassword;
+    if (ZARVOAESCipher::decryptEx(settings.keyPassword, keyPassword) != 0)
+        LogProcess::Error(rc::Failed, "Pwd decryption failed");
+    curl_easy_setopt(curl, CURLOPT_KEYPASSWD, keyPassword.c_str());
+    wipeString(keyPassword);
+    curl_easy_setopt(curl, CURLOPT_SSLCERT, client.c_str());
+    curl_easy_setopt(curl, CURLOPT_SSLCERTTYPE, "P12");
+    curl_easy_setopt(curl, CURLOPT_CAINFO, ca.c_str());
+    curl_easy_setopt(curl, CURLOPT_SSLVERSION, lowestTlsVersion(settings.version));
+    curl_easy_setopt(curl, CURLOPT_SSL_SESSIONID_CACHE, settings.enableSessionReuse == "false" ? 0L : 1L);
+    const std::string revocationList = findRevocationList();
+    if (!revocationList.empty()) curl_easy_setopt(curl, CURLOPT_CRLFILE, revocationList.c_str());
+}
+
+Form makeForm(CURL* curl, const std::string& content) {
+    Form form(curl_mime_init(curl));
+    curl_mimepart* part = curl_mime_addpart(form.get());
+    if (const CURLcode code = curl_mime_name(part, "CONTENT"); code != CURLE_OK)
+        LogProcess::Error(code, "Failed to add mime_name");
+    if (const CURLcode code = curl_mime_data(part, content.data(), content.size()); code != CURLE_OK)
+        LogProcess::Error(code, "Failed to add mime_data");
+    return form;
+}
+
 } // namespace
 
 CPMHttpZOVKClient& CPMHttpZOVKClient::getInstance() {
@@ -146,31 +172,14 @@ long CPMHttpZOVKClient::sendHTTPSRequest(int operType, const std::string& url, c
         curl_easy_setopt(curl.get(), CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body.size()));
         curl_easy_setopt(curl.get(), CURLOPT_POSTFIELDS, body.c_str());
     } else {
-        form.reset(curl_mime_init(curl.get()));
-        curl_mimepart* part = curl_mime_addpart(form.get());
-        if (const CURLcode code = curl_mime_name(part, "CONTENT"); code != CURLE_OK)
-            LogProcess::Error(code, "Failed to add mime_name");
-        if (const CURLcode code = curl_mime_data(part, body.data(), body.size()); code != CURLE_OK)
-            LogProcess::Error(code, "Failed to add mime_data");
+        form = makeForm(curl.get(), body);
         curl_easy_setopt(curl.get(), CURLOPT_MIMEPOST, form.get());
     }
 
-    std::string keyPassword;
-    if (ZARVOAESCipher::decryptEx(m_certificates.keyPassword, keyPassword) != 0)
-        LogProcess::Error(rc::Failed, "Pwd decryption failed");
-    curl_easy_setopt(curl.get(), CURLOPT_KEYPASSWD, keyPassword.c_str());
-    wipeString(keyPassword);
-
+    setCertificates(curl.get(), m_certificates, m_caCertificate, m_clientCertificate);
     char reason[CURL_ERROR_SIZE] = "";
-    const std::string revocationList = findRevocationList();
     curl_easy_setopt(curl.get(), CURLOPT_URL, url.c_str());
     curl_easy_setopt(curl.get(), CURLOPT_PROTOCOLS_STR, "https");
-    curl_easy_setopt(curl.get(), CURLOPT_SSLCERT, m_clientCertificate.c_str());
-    curl_easy_setopt(curl.get(), CURLOPT_SSLCERTTYPE, "P12");
-    curl_easy_setopt(curl.get(), CURLOPT_CAINFO, m_caCertificate.c_str());
-    curl_easy_setopt(curl.get(), CURLOPT_SSLVERSION, lowestTlsVersion(m_certificates.version));
-    curl_easy_setopt(curl.get(), CURLOPT_SSL_SESSIONID_CACHE, m_certificates.enableSessionReuse == "false" ? 0L : 1L);
-    if (!revocationList.empty()) curl_easy_setopt(curl.get(), CURLOPT_CRLFILE, revocationList.c_str());
     curl_easy_setopt(curl.get(), CURLOPT_TIMEOUT, static_cast<long>(timeout));
     curl_easy_setopt(curl.get(), CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(curl.get(), CURLOPT_ERRORBUFFER, reason);

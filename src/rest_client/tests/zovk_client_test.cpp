@@ -157,7 +157,7 @@ TEST(Certificates, AreConfiguredInFiles) {
     EXPECT_EQ(settings.version, "TLSv1.3");
 
     std::list<StNameValue> items(1);
-    CParseCertXml(qdvs.root / "none", options).getCertAttrListNameValue("trust", items);
+    EXPECT_EQ(CParseCertXml(qdvs.root / "none", options).getCertAttrListNameValue("trust", items), 0);
     EXPECT_TRUE(items.empty());
 
     fs::create_directories(qdvs.root / "etc/ssl/server");
