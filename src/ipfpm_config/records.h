@@ -24,7 +24,7 @@ enum EnIpfpmOperation { kCreate = 1, kDelete = 5, kOnSncItself = 6, kQuery = 7 }
 
 struct stIPFPMDevInfo : StDeviceInfo {
     std::string strKWBAddress; // its transport address, for devices behind the NE channel
-    bool isHardlyWaitedFor = false;
+    bool hasShortTimeout = false;
     std::shared_ptr<std::atomic<int>> silences; // number of consecutive requests without an answer; null: not counted
 };
 

@@ -50,7 +50,7 @@ std::string valueForLog(const Vb& binding) {
 // ---- over UDP
 
 SnmpSession::SnmpSession(const stIPFPMDevInfo& device) : m_device(device) {
-    if (device.isHardlyWaitedFor) m_device.stSnmpPara.usTimeout = 1;
+    if (device.hasShortTimeout) m_device.stSnmpPara.usTimeout = 1;
     m_device.pTarget =
         std::make_shared<const SnmpTarget>(makeSnmpTarget(m_device.stSnmpPara, m_device.strDeviceIpAddress));
 }
@@ -93,7 +93,7 @@ int SnmpSessionOverQx::GetNodes(Pdu& pdu) {
 int SnmpSessionOverQx::SetNodes(Pdu& pdu) {
     constexpr int tenMinutes = 60000; // in hundredths of a second
     SnmpTarget target = CPMSCommonFunctions::getSnmpOverQxTarget();
-    if (m_device.isHardlyWaitedFor || ZarvoIsExit()) return SnmpOverQx(m_device.ulDevId).tell(pdu, target);
+    if (m_device.hasShortTimeout || ZarvoIsExit()) return SnmpOverQx(m_device.ulDevId).tell(pdu, target);
     target.set_timeout(tenMinutes);
     return exchange(pdu, &SnmpOverQx::set, target);
 }

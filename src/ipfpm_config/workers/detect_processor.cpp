@@ -12,7 +12,7 @@ namespace {
 // Even if a device reports a failure or responds too late, it may have started the detection. The time-out is short, so
 // that a silent device doesn't delay the others again.
 void undo(stIPFPMDevInfo device, stDetectFlowItem item) {
-    device.isHardlyWaitedFor = true;
+    device.hasShortTimeout = true;
     item.iOperation = kDelete;
     CIPFPMDetectMibOperator::getInstance().SetDetectConfMib(device, item);
 }
