@@ -68,12 +68,13 @@ u64 queryY1731(const Filters& filters, std::list<StResAttrPair>& result) {
 u64 CResProxyQueryResIndex::getResIndex(const Filters& filters, std::list<StResAttrPair>& result) {
     if (filters.empty()) return RES_PROXY_ERR_NOT_SUPPORT;
     const auto& [mainType, subType, resId, neId] = filters.front(); // its type is used for all
-    const bool isServed = mainType == 6 || mainType == 1731 || (mainType == 1 && subType != 123 && subType != 124);
-    if (!isServed) return notSupported(mainType, subType);
+    const auto query = mainType == 6                                       ? queryInterface
+                       : mainType == 1731                                  ? queryY1731
+                       : mainType == 1 && subType != 123 && subType != 124 ? queryDevice
+                                                                           : nullptr;
+    if (!query) return notSupported(mainType, subType);
     result.clear();
-    return mainType == 6      ? queryInterface(filters, result)
-           : mainType == 1731 ? queryY1731(filters, result)
-                              : queryDevice(filters, result);
+    return query(filters, result);
 }
 
 } // namespace resource_proxy
