@@ -119,7 +119,7 @@ std::shared_ptr<void> CPMSCommonFileWriter_R::enter(const std::string& folder, i
         const std::string path = whereItIs(folder);
         if (VYK::mkdir(path) == 0) entry.lock = lockFolder(path, LOCK_SH);
     }
-    return {nullptr, [this, folder](void*) { leave(folder); }};
+    return {this, [this, folder](void*) { leave(folder); }};
 }
 
 void CPMSCommonFileWriter_R::leave(const std::string& folder) {

@@ -21,7 +21,7 @@ public:
     u32 finishFile(); // not 0: part of it could not be written, and the file was deleted
     const std::string& getFilePath() const { return m_path; }
     bool isFinished() const { return m_isFinished; }
-    bool isListed() const { return m_place.use_count() > 0 && m_hasReplaced; } // because it replaces an existing file
+    bool isListed() const { return m_place && m_hasReplaced; } // because it replaces an existing file
 
 private:
     const std::shared_ptr<void> m_place;
