@@ -35,45 +35,45 @@ stIPFPMBaseConfReq readFromAsnForBaseConf(const QAsnConfigIPFPMReq& from) {
 
 // ---- finding the interfaces that it identifies by FDN
 
-using IsMeant = bool (*)(const stIPFPMOperatorItem&, const stIPFPMParamItem&);
+using Matches = bool (*)(const stIPFPMOperatorItem&, const stIPFPMParamItem&);
 
-bool namesTlp(const stIPFPMOperatorItem& item, const stIPFPMParamItem& param) {
+bool isTlpInterface(const stIPFPMOperatorItem& item, const stIPFPMParamItem& param) {
     return item.iRole == kTlp &&
            (param.strAttrKey == "zxIpfpmDcpTlpIfIndex" || param.strAttrKey == "zxIpfpmDcpTlpExtIfIndex");
 }
-bool namesProbe(const stIPFPMOperatorItem& item, const stIPFPMParamItem& param) {
+bool isProbeInterface(const stIPFPMOperatorItem& item, const stIPFPMParamItem& param) {
     return item.iRole == kProbeDcp && param.strAttrKey == "SFP_IF_RESID";
 }
 
 // Calls use(item, parameter) for all matching parameters, also those of members.
-template <class Use> void forEachParam(std::vector<stIPFPMOperatorItem>& items, IsMeant isMeant, const Use& use) {
+template <class Use> void forEachParam(std::vector<stIPFPMOperatorItem>& items, Matches matches, const Use& use) {
     for (stIPFPMOperatorItem& item : items) {
         for (stIPFPMParamItem& param : item.paramList)
-            if (isMeant(item, param)) use(item, param);
-        forEachParam(item.memOperatorList, isMeant, use);
+            if (matches(item, param)) use(item, param);
+        forEachParam(item.memOperatorList, matches, use);
     }
 }
 
-InterfacesByNe interfacesOf(stIPFPMBaseConfReq& request, IsMeant isMeant) {
+InterfacesByNe interfacesOf(stIPFPMBaseConfReq& request, Matches matches) {
     InterfacesByNe interfaces;
     for (stIPFPMBaseConfItem& item : request.itemList)
-        forEachParam(item.operatorList, isMeant, [&](const auto&, const stIPFPMParamItem& param) {
+        forEachParam(item.operatorList, matches, [&](const auto&, const stIPFPMParamItem& param) {
             interfaces[item.neID].push_back(param.srtValue);
         });
     return interfaces;
 }
 
 void replaceIfFDNtoIfindex(stIPFPMBaseConfReq& request) {
-    const InterfaceIndexes indexes = getIfIndexFromNeMgr(interfacesOf(request, namesTlp));
+    const InterfaceIndexes indexes = getIfIndexFromNeMgr(interfacesOf(request, isTlpInterface));
     for (stIPFPMBaseConfItem& item : request.itemList)
-        forEachParam(item.operatorList, namesTlp,
+        forEachParam(item.operatorList, isTlpInterface,
                      [&](auto&, stIPFPMParamItem& param) { param.srtValue = indexText(indexes, param.srtValue); });
 }
 
 void replaceIfFDNtoQuibMeterInfo(stIPFPMBaseConfReq& request) {
-    const auto probes = CIPFPMCommonFunctions::GetQuiMeterInfofromNemgr(interfacesOf(request, namesProbe));
+    const auto probes = CIPFPMCommonFunctions::GetQuiMeterInfofromNemgr(interfacesOf(request, isProbeInterface));
     for (stIPFPMBaseConfItem& item : request.itemList)
-        forEachParam(item.operatorList, namesProbe, [&](stIPFPMOperatorItem& on, const stIPFPMParamItem& param) {
+        forEachParam(item.operatorList, isProbeInterface, [&](stIPFPMOperatorItem& on, const stIPFPMParamItem& param) {
             if (const auto probe = probes.find(param.srtValue); probe != probes.end()) on.probe = probe->second;
         });
 }

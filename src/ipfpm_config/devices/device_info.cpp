@@ -66,8 +66,8 @@ u32 CIPFPMDeviceInfoMgr::GetKWBIpByDevID(u32 devId, std::string& address) {
     if (response.errMsg.result != 0) {
         LogProcess::Warn("CBaseConfMibOperator::ReplaceMcpDcpID: Get KWB device IP failed!");
     } else {
-        const auto isMeant = [&](const auto& ne) { return ne.strIP && ne.neID.asUnsigned() == devId; };
-        const auto ne = std::ranges::find_if(response.lstNEInfo, isMeant);
+        const auto matches = [&](const auto& ne) { return ne.strIP && ne.neID.asUnsigned() == devId; };
+        const auto ne = std::ranges::find_if(response.lstNEInfo, matches);
         if (ne != response.lstNEInfo.end() && !ne->strIP->empty())
             known = ne->strIP->text();
         else
