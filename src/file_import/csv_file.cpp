@@ -81,8 +81,8 @@ bool TransPMCSVFile_V2_0LineCommand::do_parse_NEINFO(const Fields& fields) {
 
 bool TransPMCSVFile_V2_0LineCommand::do_parse_TIME(const Fields& fields) {
     if (fields.size() < 3) return false;
-    m_time = Str2tm(fields[1]);
     m_granularity = number<u32>(fields[2]);
+    m_time = m_indicators.periods.contains(m_granularity) ? Str2tm(fields[1]) : refl::CDateTime::Null();
     m_isTimeMissed = false;
     return true;
 }
@@ -91,7 +91,8 @@ bool TransPMCSVFile_V2_0LineCommand::do_parse_DATA(const Fields& fields) {
     if (fields.size() < 5) return true;
     if (!m_time.isValid()) {
         if (!std::exchange(m_isTimeMissed, true))
-            LogProcess::Warn("Records without a valid time were skipped, NE " + std::to_string(m_neId));
+            LogProcess::Warn("Records without a valid time and period were skipped, NE " + std::to_string(m_neId) +
+                             ", period " + std::to_string(m_granularity));
         return true;
     }
     readValues(fields);

@@ -25,7 +25,7 @@ ZARVO_API bool ParseCSV(std::string text, ParseCommandInterface&);
 //   VERSION,2.0
 //   NMSINFO,...
 //   NEINFO,<NE id>
-//   TIME,<YYYYMMDDhhmm, UTC>,<granularity>
+//   TIME,<YYYYMMDDhhmm, UTC>,<period in minutes>
 //   DATA,<unused>,<resource id>,<resource name>,<indicator id>:<value>,...
 //
 // A DATA line gives a record for each indicator group, with the last NE and time. Without a resource id, it belongs to
@@ -54,9 +54,9 @@ private:
     const IndicatorDetails& m_indicators;
     const Take m_take;
     u32 m_neId = 0, m_granularity = 0;
-    refl::CDateTime m_time = refl::CDateTime::Null();
-    bool m_isTimeMissed = false; // already logged
-    std::vector<Value> m_values; // of the current line, by group
+    refl::CDateTime m_time = refl::CDateTime::Null(); // null: the next records are skipped
+    bool m_isTimeMissed = false;                      // already logged
+    std::vector<Value> m_values;                      // of the current line, by group
     u32 m_line = 0;
     std::unordered_map<const IndicatorStruct*, u32> m_lastLine; // the last line that contained the indicator
     std::set<int> m_unsupported;                                // already logged

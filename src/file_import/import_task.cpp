@@ -61,9 +61,9 @@ void TransPMFileTask::parseFiles() {
     if (files.empty()) return;
 
     namespace indicators = TransPMFileCollectionDBInterface;
-    indicators::init(); // there may be new ones; values of unknown indicators are skipped
+    indicators::init(); // there may be new ones
     if (!indicators::getIndicatorsDetail())
-        return LogProcess::Warn("Archives are not imported until the indicators can be read");
+        return LogProcess::Warn("Archives are not imported until the indicators and periods can be read");
     LogProcess::Info("There are " + std::to_string(files.size()) + " files at path EM_PMDataFile");
     TransPMFileProccessor<TransPMFile> processor;
     processor.open(std::move(files), std::clamp(importSetting("PM_DATAFILE_THREAD_NUMBER"), 1, 15));

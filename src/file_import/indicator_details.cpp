@@ -3,18 +3,25 @@
 #include "data_store/query.h"
 
 namespace {
-std::shared_ptr<const IndicatorDetails> details;
+IndicatorDetails details;
 }
 
 u32 TransPMFileCollectionDBInterface::init() {
     IndicatorDetails fresh;
-    const u32 code = query("TransPMFileCollectionDBInterfaceDAO::getIndicatorsDetail__WrapSql", dao::no_param,
-                           [&](int id, int groupId, u32 valueType, u16 decimals, std::string name) {
-                               fresh[id] = {groupId, valueType, decimals, std::move(name)};
-                           },
-                           {.failed = {rc::StatementFailed, Say::Error}});
-    details = fresh.empty() ? nullptr : std::make_shared<const IndicatorDetails>(std::move(fresh));
+    fresh.periods = {5, 15, 30, 60, 360, 1440, 10080, 43200}; // every installation has these
+    u32 code = query("TransPMFileCollectionDBInterfaceDAO::getIndicatorsDetail__WrapSql", dao::no_param,
+                     [&](int id, int groupId, u32 valueType, u16 decimals, std::string name) {
+                         fresh.byId[id] = {groupId, valueType, decimals, std::move(name)};
+                     },
+                     {.failed = {rc::StatementFailed, Say::Error}});
+    if (code == rc::Ok)
+        code =
+            query("TransPMFileCollectionDBInterfaceDAO::getPeriods", dao::no_param,
+                  [&](u32 minutes) { fresh.periods.insert(minutes); }, {.failed = {rc::StatementFailed, Say::Error}});
+    details = code == rc::Ok ? std::move(fresh) : IndicatorDetails{};
     return code;
 }
 
-std::shared_ptr<const IndicatorDetails> TransPMFileCollectionDBInterface::getIndicatorsDetail() { return details; }
+const IndicatorDetails* TransPMFileCollectionDBInterface::getIndicatorsDetail() {
+    return details.byId.empty() ? nullptr : &details;
+}

@@ -2,7 +2,7 @@
 
 #include "zarvo_sdk/types.h"
 
-#include <memory>
+#include <set>
 #include <string>
 #include <unordered_map>
 
@@ -12,14 +12,17 @@ struct IndicatorStruct {
     u16 decimals = 0;
     std::string name;
 };
-using IndicatorDetails = std::unordered_map<int, IndicatorStruct>; // by id
+struct IndicatorDetails { // data of other indicators and periods is not imported
+    std::unordered_map<int, IndicatorStruct> byId;
+    std::set<u32> periods; // in minutes
+};
 
-// Indicators in the configuration database.
+// Indicators and periods in the configuration database.
 namespace TransPMFileCollectionDBInterface {
-u32 init();                                                    // reads them; must not be called while archives are read
-std::shared_ptr<const IndicatorDetails> getIndicatorsDetail(); // null: they have not been read yet, or there are none
+u32 init();                                    // reads them; must not be called while archives are read
+const IndicatorDetails* getIndicatorsDetail(); // null: they have not been read yet, or there are none
 inline const IndicatorStruct* getDetailByInidcator(const IndicatorDetails& all, int id) { // null: unknown
-    const auto found = all.find(id);
-    return found == all.end() ? nullptr : &found->second;
+    const auto found = all.byId.find(id);
+    return found == all.byId.end() ? nullptr : &found->second;
 }
 } // namespace TransPMFileCollectionDBInterface

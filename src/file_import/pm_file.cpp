@@ -29,7 +29,7 @@ bool TransPMFile::readFiles(std::vector<TarEntry>& files) const {
 
 bool TransPMFile::do_parse(const Send& send) {
     std::vector<TarEntry> files;
-    const auto indicators = TransPMFileCollectionDBInterface::getIndicatorsDetail();
+    const IndicatorDetails* const indicators = TransPMFileCollectionDBInterface::getIndicatorsDetail();
     if (!indicators || !readFiles(files)) return false;
 
     // Records are made several times as fast as they are stored, and mostly of new memory: threads that do it side by

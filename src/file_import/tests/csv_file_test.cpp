@@ -5,7 +5,10 @@
 
 namespace {
 
-const IndicatorDetails kIndicators{{5, {20, 2, 3, "five"}}, {7, {10, 1, 0, "seven"}}, {8, {20, 2, 3, "eight"}}};
+const IndicatorDetails kIndicators{
+    {{5, {20, 2, 3, "five"}}, {7, {10, 1, 0, "seven"}}, {8, {20, 2, 3, "eight"}}},
+    {15},
+};
 
 // Its records in short: <device>/<resource>/<name> g<group> <time>/<granularity> <id>=<value>...; "!" behind them: the
 // text was not read to its end.
@@ -62,9 +65,10 @@ TEST(CsvFile, SaysOnceWhatItLeavesOut) {
     EXPECT_EQ(recordsOf(data), "");
     for (const char* const time : {"", "20240301101", "202402301015", "202403012415", "in the morning"})
         EXPECT_EQ(recordsOf("TIME," + std::string(time) + ",15\n" + data), "") << time;
-    EXPECT_EQ(log.lines().size(), 6u);
-    recordsOf("TIME,202403011015,15\n" + data);
+    EXPECT_EQ(recordsOf("TIME,202403011015,17\n" + data), "");
     EXPECT_EQ(log.lines().size(), 7u);
+    recordsOf("TIME,202403011015,15\n" + data);
+    EXPECT_EQ(log.lines().size(), 8u);
     EXPECT_TRUE(log.has("Indicator 9999 not supported!"));
     recordsOf("NEINFO,12\nDATA,,R,5\" disk,7:1\nDATA,,R,N,7:1\n");
     EXPECT_TRUE(log.has("The last line is incomplete and was skipped, size: 30"));

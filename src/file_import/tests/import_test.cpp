@@ -76,7 +76,9 @@ TEST_P(Import, ArchivesBecomeRows) {
     put("a.tar.gz", kHead + "DATA,,R1,GE0/0/1,1001:5,1002:7,9999:1\n");
     put("deep/er/atar.gz", kHead + "DATA,,R2,GE0/0/2,1001:6\n");
     put("odd.tar.gz", kHead + "DATA,,R6,GE \xfc,1001: +8 \n");
-    put("period.tar.gz", kHead + "TIME,202403011015,2147483648\nDATA,,R7,GE0/0/7,1001:6\n");
+    installation.run("INSERT INTO PMS_CUSTOM_PERIOD VALUES (1, 20)");
+    put("period.tar.gz", kHead + "TIME,202403011015,17\nDATA,,R7,GE0/0/7,1001:6\n"
+                                 "TIME,202403011020,20\nDATA,,R7,GE0/0/7,1001:6\n");
     put("new.tar.gz", "VERSION,3.0\n" + kHead + "DATA,,R3,GE0/0/3,1001:6\n");
     put("other.tgz", kHead + "DATA,,R4,GE0/0/4,1001:6\n");
     put("late.tar.gz", kHead + "DATA,,R5,GE0/0/5,1001:6\n");
@@ -99,6 +101,8 @@ TEST_P(Import, ArchivesBecomeRows) {
     EXPECT_EQ(value("I1001", "R2", "20"), "6");
     EXPECT_EQ(value("I1001", "R6", "20"), "8");
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMDataDB.PMS_20_15_R_20000"), "4");
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMDataDB.PMS_20_20_R_20000"), "1");
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_PARTITION_POLICY WHERE PERIOD_MINUTES = 17"), "0");
     EXPECT_TRUE(log.has("Indicator 9999 not supported!"));
     EXPECT_TRUE(log.has("file d/x.csv in new.tar.gz is unkown format."));
     for (const char* const name :
@@ -116,13 +120,14 @@ TEST_P(Import, ArchivesBecomeRows) {
     for (const char* const name : {"a.tar.gz.bak", "deep/er/atar.gz.bak"}) EXPECT_FALSE(isThere(name)) << name;
 }
 
-TEST_P(Import, WaitsForTheIndicators) {
-    installation.run("ALTER TABLE TDT_INDICATOR RENAME TO AWAY");
-    TransPMFileCollectionDBInterface::init();
+TEST_P(Import, WaitsForTheConfiguration) {
     putMany(1);
-    task.parseFiles();
-    EXPECT_EQ(imported(), 0);
-    installation.run("ALTER TABLE AWAY RENAME TO TDT_INDICATOR");
+    for (const std::string table : {"TDT_INDICATOR", "PMS_CUSTOM_PERIOD"}) {
+        installation.run("ALTER TABLE " + table + " RENAME TO AWAY");
+        task.parseFiles();
+        EXPECT_EQ(imported(), 0) << table;
+        installation.run("ALTER TABLE AWAY RENAME TO " + table);
+    }
     task.parseFiles();
     EXPECT_EQ(imported(), 1);
     EXPECT_EQ(rightRows(), "1000");
