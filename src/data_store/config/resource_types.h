@@ -23,6 +23,7 @@ struct StructResourceType {
     std::list<StructRoleInfo> lstRole;
     u32 ulResTypeID = 0;
     int nAttr1 = 0, nAttr2 = 0, nAttr3 = 0, nAttr5 = 0, nAttr6 = -1;
+    int nAttr4 = 0; // for callers; the database has no value for it
     int nGenerationPolicy = -1;
     int nAttr7 = 0, nAttr8 = 0, nAttr9 = 0;
     int nTmplSupportStyle = 1, nDefaultTmplSupportStyle = 0, nTmplSupportStyle2 = 0;
