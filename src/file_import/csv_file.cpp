@@ -26,7 +26,7 @@ refl::CDateTime Str2tm(std::string_view text) { // null: no such time
 
 // The text is changed in place: quotes are removed, and the fields point to the rest.
 bool ParseCSV(std::string text, ParseCommandInterface& handler) {
-    constexpr std::size_t mostFields = 1 << 20; // of a line; each takes many times the comma that makes it
+    constexpr std::size_t mostFields = 1 << 20; // in a line; a field needs much more memory than its comma
     ParseCommandInterface::Fields fields;
     char *field = text.data(), *end = field;
     bool isQuoted = false, isLineDone = false;
@@ -55,7 +55,7 @@ bool ParseCSV(std::string text, ParseCommandInterface& handler) {
         isLineDone = false;
     }
     const char* const line = fields.empty() ? field : fields.front().data();
-    if (end != line) // much of the text, when a quote lacks its partner
+    if (end != line) // this can be most of the text, if a closing quote is missing
         LogProcess::Warn("The last line is incomplete and was skipped, size: " + std::to_string(end - line));
     return true;
 }
@@ -130,7 +130,7 @@ ReportPtr TransPMCSVFile_V2_0LineCommand::NewAndInitResourceData(const Fields& f
     constexpr std::size_t longestName = 19;
     auto record = std::make_unique<StructResourceData>();
     record->uDevID = m_neId;
-    // Without a resource the values are the NE's own. Under an empty id those of all NEs would overwrite each other.
+    // Without a resource id, they are the NE's own values. With an empty id, those of all NEs would be the same row.
     record->strResID = fields[2].empty() ? "NE=" + std::to_string(m_neId) : std::string(fields[2]);
     record->strResName = fields[3];
     record->varMonitorTime = record->varNEMonitorTime = m_time;

@@ -28,8 +28,8 @@ ZARVO_API bool ParseCSV(std::string text, ParseCommandInterface&);
 //   TIME,<YYYYMMDDhhmm, UTC>,<period in minutes>
 //   DATA,<unused>,<resource id>,<resource name>,<indicator id>:<value>,...
 //
-// A DATA line gives a record for each indicator group, with the last NE and time. Without a resource id, it belongs to
-// the NE itself. If an indicator is repeated, the first value is used.
+// A DATA line produces a record for each indicator group, with the last NE and time. Without a resource id, it belongs
+// to the NE itself. If an indicator is repeated, the first value is used.
 class ZARVO_API TransPMCSVFile_V2_0LineCommand : public ParseCommandInterface {
 public:
     using Take = std::function<bool(ReportPtr)>; // false: stop reading

@@ -22,7 +22,7 @@ void listFiles(const std::string& dir, const std::string& suffix, std::vector<Tr
     for (const std::string& name : names) {
         const std::string path = dir + "/" + name, local = VYK::getAbsolutePath(path);
         std::error_code gone;
-        if (fs::symlink_status(local, gone).type() == fs::file_type::directory) // links could lead in circles
+        if (fs::symlink_status(local, gone).type() == fs::file_type::directory) // links could form a loop
             listFiles(path, suffix, files, mayBeUsed);
         else if (fs::is_regular_file(local, gone) && path.ends_with(suffix))
             files.emplace_back(dir, name);
@@ -35,7 +35,7 @@ void removeOld(const std::vector<TransPMFile>& files, unsigned long olderThanSec
         const std::string path = file.getFullFileName();
         struct stat status {};
         if (VYK::stat(path, &status) != 0) continue;
-        const auto age = static_cast<unsigned long>(now - status.st_mtime); // one of the future is very old
+        const auto age = static_cast<unsigned long>(now - status.st_mtime); // a time in the future counts as very old
         if (age > olderThanSeconds && VYK::unlink(path) == 0) LogProcess::Info("File deleted " + path);
     }
 }

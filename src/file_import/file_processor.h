@@ -48,7 +48,7 @@ protected:
     }
 
 private:
-    // For each file, because they need much more memory than their text.
+    // A limit for each file, because values need much more memory than their text.
     static constexpr std::size_t kValuesInStore = 200000;
 
     static auto versionOf(const std::string& name) {

@@ -13,7 +13,7 @@ namespace {
 constexpr long kParseInterval = 60, kRemoveInterval = 3600;
 const std::string kSingleNodeRoot = "/opt/backup/vyk/";
 
-std::string dropDirectory() { // read again each time: a change holds from the next look on
+std::string dropDirectory() { // read again each time, because it may have changed
     CResourceFileManager::getInstance()->addResourceFile(ZarvoGetConfFullPath("zarvo.cfg"));
     return CPMSCommonFunctions::getKwtsConfigValue("PM_DATA_FILE_ROOT_PATH_FOR_UNIX", "trans/EM_PMDataFile");
 }

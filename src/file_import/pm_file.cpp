@@ -32,8 +32,8 @@ bool TransPMFile::do_parse(const Send& send) {
     const IndicatorDetails* const indicators = TransPMFileCollectionDBInterface::getIndicatorsDetail();
     if (!indicators || !readFiles(files)) return false;
 
-    // Records are made several times as fast as they are stored, and mostly of new memory: threads that do it side by
-    // side hold up each other, and the store.
+    // Records are created several times as fast as they are stored. Threads that do this at the same time compete for
+    // memory, and slow down each other and the store.
     static std::mutex oneAtATime;
     std::unique_lock turn(oneAtATime);
     ReportList records;

@@ -67,7 +67,7 @@ TarFile::Result TarFile::extract_next_file(TarEntry& entry) {
     if (::archive_entry_filetype(header) != AE_IFREG) return Read;
 
     const char* name = ::archive_entry_pathname(header);
-    if (!name) name = ::archive_entry_pathname_utf8(header); // it cannot be shown in the language of the process
+    if (!name) name = ::archive_entry_pathname_utf8(header); // the process's character set doesn't contain it
     if (name) entry.name = name;
     const auto size = static_cast<std::size_t>(std::max<std::int64_t>(::archive_entry_size(header), 0));
     if ((m_contentSize += size) > m_limit) return failure();

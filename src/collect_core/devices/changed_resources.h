@@ -7,13 +7,14 @@
 #include <optional>
 #include <string>
 
-// What notifications from inventory and topology say about a device.
+// Reads what notifications of the inventory and the topology service contain about a device.
 
 ZARVO_API u32 deviceOf(const AsnOcts& resDN); // the first number in "NE12;" or "NE=12"; 0: not a device
 
 constexpr int kVersionAttribute = 83;
 
-template <class List> std::optional<std::string> versionOf(const List& attributes) { // nullopt: ask the inventory
+// nullopt: only the inventory has it.
+template <class List> std::optional<std::string> versionOf(const List& attributes) {
     if (attributes)
         for (const AsnResAttrTab& attribute : *attributes)
             if (attribute.iResAttrID == kVersionAttribute) return attribute.strValue.text();

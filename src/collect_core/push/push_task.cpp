@@ -35,7 +35,7 @@ bool isSame(const fs::path& a, const fs::path& b) { // the same file, or a copy 
     return fs::file_size(a) == fs::file_size(b) && std::equal(Bytes(first), Bytes(), Bytes(second));
 }
 
-// An earlier push may have left a file of the same name that nobody has fetched yet.
+// An earlier push may have left a file of the same name that has not been fetched yet.
 fs::path freePlace(const fs::path& wanted, const fs::path& source) {
     fs::path place = wanted;
     for (int number = 2; fs::exists(place) && !isSame(place, source); ++number)
@@ -67,7 +67,7 @@ std::vector<DeliveredFile> deliver(const StPushFiles& files, const OpenFolder& f
     return delivered;
 }
 
-// Files that have grown in the meantime stay until their next push.
+// Files that have grown in the meantime are kept until their next push.
 void remove(const std::vector<DeliveredFile>& delivered, const std::string& folder) {
     for (const auto& [source, size] : delivered)
         if (const LockedFile file(source, O_RDONLY); file && off_t(fs::file_size(source)) == size) fs::remove(source);

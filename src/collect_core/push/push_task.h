@@ -12,7 +12,7 @@ public:
     void ZarvoTaskCmdRecv(CmdMSG*) override;
 };
 
-// Moves them to the FTP home, one folder at a time. They are there before they are announced, and are removed from
+// Moves them to the FTP home, one folder at a time. They are copied before they are announced, and are removed from
 // their old folder when the data synchronisation has answered.
 class CPushFilesTask : public LF_ThreadPool {
 public:

@@ -37,7 +37,7 @@ u32 getTmplInfoByTmplID(u32 tmplId, structTmplSummaryInfo&);
 u32 getTCATemplateStylebyTemplID(u32 tmplId, int& style);
 u32 getTrendTemplateStylebyTemplID(u32 tmplId, int& style);
 u32 getTCATemplateNameIDbyTemplKey(const StTmplKey&, u32& tmplId, std::string& name); // the one that applies
-// Of the indicators that are already in the list.
+// Adds the thresholds of the indicators that are already in the list.
 u32 getThresholdConfByIndiGrpID(u32 indiGrpId, std::list<structIndiThresholdConf>&);
 u32 getActiveTCATable(std::string& table);
 

@@ -59,7 +59,7 @@ struct StRepeatKey {
 class CIdStringListCache {
 public:
     static CIdStringListCache& getInstance();
-    int checkRepeat(const StRepeatKey&, int kind); // returns 1 from the third time on
+    int checkRepeat(const StRepeatKey&, int kind); // returns 1 starting at the third time
     int resetRepeat(const StRepeatKey&, int kind); // 0: never seen
     void getTrendValue(const StTrendDataKey&, TrendValues&);
 

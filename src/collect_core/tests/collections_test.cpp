@@ -38,7 +38,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, Collections, bothDatabases, databaseName);
 
 } // namespace
 
-TEST_P(Collections, ComeBackAsTheyWereStored) {
+TEST_P(Collections, AreReadAsTheyWereStored) {
     installation.run("INSERT INTO PMS_CUSTOM_PERIOD VALUES (1, 3), (2, 20);"
                      "INSERT INTO PMS_MONITOR_INSTANCE (MONITOR_INST_ID, MONITOR_TMPL_ID, RES_ID, PMS_RES_TYPE_ID) "
                      "VALUES (77, 1, 'NE=12,PORT=1', 100)");
@@ -72,8 +72,7 @@ TEST_P(Collections, ComeBackAsTheyWereStored) {
     EXPECT_EQ(stored("COUNT(*)"), "2");
 }
 
-// An existing collection stays as it is, unless the remote PM system runs it.
-TEST_P(Collections, AreTakenBackByTheirCreation) {
+TEST_P(Collections, AreOnlyReplacedIfTheRemoteSystemRunsThem) {
     _stPMCollectionInfo one = collection("NE=12,PORT=1");
     store({kept(one)});
     one.uScheduleID = 2;
@@ -151,7 +150,7 @@ TEST_P(Collections, AreFoundByCollectorDeviceAndKey) {
     EXPECT_EQ(getDevIdListByProcessId({}, devices), rc::NoRows);
 }
 
-TEST_P(Collections, TakeTheirChanges) {
+TEST_P(Collections, CanBeChanged) {
     using enum _enCollectionModifyOpFlag;
     const std::string resId = "NE=12,PORT=1";
     _stPMCollectionInfo one = collection(resId);
@@ -196,7 +195,7 @@ TEST_P(Collections, TakeTheirChanges) {
     EXPECT_EQ(stored("MONITOR_STATUS"), "3");
 }
 
-TEST_P(Collections, FollowTheirResourcesAndDevices) {
+TEST_P(Collections, ChangeWithTheirResourcesAndDevices) {
     const u16 self = ZarvoGetProcId();
     _stPMCollectionInfo fixed = collection("d", 13), traffic = collection("e", 13);
     fixed.oPMRes.nSubType = 2;
@@ -211,7 +210,7 @@ TEST_P(Collections, FollowTheirResourcesAndDevices) {
     EXPECT_EQ(stored("MIB_INDEX", "RES_ID = 'b'"), "6");
     EXPECT_EQ(stored("MIB_INDEX", "RES_ID = 'c'"), "7"); // of any type
     EXPECT_EQ(stored("COUNT(*)", "RES_ID IN ('d', 'e') AND MIB_INDEX IN ('8', '9')"), "2")
-        << "the SNMP collector's alone keep theirs";
+        << "only those of the SNMP collector keep theirs";
     EXPECT_EQ(installation.value("SELECT MIB_INDEX FROM PMS_KSL8_RES_INFO"), "6");
 
     EXPECT_EQ(updateCollectionResIdForNEId({0, 12, 3012, 9}, 1), rc::Ok);
@@ -224,7 +223,7 @@ TEST_P(Collections, FollowTheirResourcesAndDevices) {
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_MISSING_DATA"), "1");
 }
 
-TEST_P(Collections, AFailureIsToldAndTheOthersAreDone) {
+TEST_P(Collections, AFailureIsReportedAndDoesNotAffectOthers) {
     const CollectionList all{kept(collection("a")), kept(collection("b")), kept(collection("c"))};
     store(all);
     CollectionList changed;

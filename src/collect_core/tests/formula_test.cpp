@@ -83,7 +83,7 @@ const Case CASES[] = {
 
 } // namespace
 
-TEST(Formula, FromTextToValue) {
+TEST(Formula, IsConvertedAndEvaluated) {
     for (const Case& c : CASES) {
         SCOPED_TRACE(c.formula);
         LogCapture log(4);
@@ -100,7 +100,7 @@ TEST(Formula, FromTextToValue) {
     }
 }
 
-TEST(Formula, TextThatIsNone) {
+TEST(Formula, InvalidTextsAreRejected) {
     u32 code;
     for (const char* formula : {"A@1 + C", "A@1 (B@2)", "no text", "A@1 + (C)", "{"}) {
         SCOPED_TRACE(formula);
@@ -116,7 +116,7 @@ TEST(Formula, TextThatIsNone) {
     EXPECT_EQ(code, rc::FormulaInvalid);
 }
 
-TEST(Formula, ModeOfTheResourceChoosesTheBranch) {
+TEST(Formula, TheModeOfTheResourceSelectsTheBranch) {
     u32 code;
     for (const auto& [mibIndex, operand] :
          {std::pair("MODE=1/4.1", "A@1"), {"MODE=2/4.1", "B@2"}, {"", "B@2"}, {"MODE=1", "B@2"}})
@@ -124,7 +124,7 @@ TEST(Formula, ModeOfTheResourceChoosesTheBranch) {
     EXPECT_EQ(code, rc::Ok);
 }
 
-TEST(Formula, PreparedOnceAndOnlyWhereItIsEvaluated) {
+TEST(Formula, IsOnlyPreparedOnceAndIfItIsEvaluated) {
     std::vector<StructIndicatorInfo> indicators(3);
     indicators[0].strFormula = "MAX/MIN,A@1";
     indicators[1].strFormula = "A@1";

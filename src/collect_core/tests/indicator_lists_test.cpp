@@ -33,7 +33,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, IndicatorLists, bothDatabases, databaseName)
 
 } // namespace
 
-TEST_P(IndicatorLists, TemplatesAskForWhatTheDeviceDelivers) {
+TEST_P(IndicatorLists, ContainWhatTemplatesRequestAndTheDeviceDelivers) {
     installation.run("INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, COLUMN_NAME) VALUES "
                      "(1003, 7, 'Discards', 'I1003'), (1004, 7, 'Not here', 'I1004')");
     // The best row that matches the version is used; rows for other versions are ignored.
@@ -67,14 +67,14 @@ TEST_P(IndicatorLists, TemplatesAskForWhatTheDeviceDelivers) {
     EXPECT_TRUE(partial);
 }
 
-TEST_P(IndicatorLists, AFailedStatementIsTriedAgain) {
+TEST_P(IndicatorLists, FailedStatementsAreRepeated) {
     installation.run("ALTER TABLE TDT_DEVICE_TYPE_INDICATOR RENAME TO AWAY");
     EXPECT_EQ(idsOf(1, 0, rc::IndicatorListFailed), std::vector<u32>());
     installation.run("ALTER TABLE AWAY RENAME TO TDT_DEVICE_TYPE_INDICATOR");
     EXPECT_EQ(idsOf(1, 0, rc::Ok).size(), 2u);
 }
 
-TEST_P(IndicatorLists, AWrongResourceTypeSpoilsNoOther) {
+TEST_P(IndicatorLists, AWrongResourceTypeDoesNotAffectOthers) {
     IndicatorList list;
     EXPECT_EQ(getIndiInfoLstByIndiGrpID(7, device, list, "1", 99, -1), rc::IndicatorListFailed);
     EXPECT_EQ(getIndiInfoLstByIndiGrpID(7, device, list, "1", 6, -1), rc::Ok);
@@ -115,7 +115,7 @@ TEST_P(IndicatorLists, ADeviceInsideTheNeMeasuresItsOwnResources) {
     EXPECT_EQ(resType, 50); // the type for exactly this sub type
 }
 
-TEST_P(IndicatorLists, AFormulaMayDependOnTheMode) {
+TEST_P(IndicatorLists, FormulasCanDependOnTheMode) {
     installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET FORMULA = "
                      "'(2==<MODE>)?1.3.6.1.4.1.9.2.<INDEX>@:1.3.6.1.4.1.9.1.<INDEX>@' WHERE INDICATOR_ID = 1001");
     const auto operand = [&](const std::string& mibIndex) {
@@ -127,7 +127,7 @@ TEST_P(IndicatorLists, AFormulaMayDependOnTheMode) {
     EXPECT_EQ(operand("4.1"), "1.3.6.1.4.1.9.1.<INDEX>@");
 }
 
-TEST_P(IndicatorLists, RealTimeClientsSeeWhatADeviceSupports) {
+TEST_P(IndicatorLists, RealTimeClientsGetWhatADeviceSupports) {
     const structDeviceInfo summary{.ulDevId = 12, .usDevTypeID = 100, .nDevVersionID = 1, .strDevDetailVersion = "V8"};
     installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET FORMULA = 'no_support' WHERE INDICATOR_ID = 1001");
     std::list<_StRTPIndiGrpInfo> groups;

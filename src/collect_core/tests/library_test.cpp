@@ -4,7 +4,7 @@
 #include "zarvo_taskmgr/task.h"
 #include <gtest/gtest.h>
 
-TEST(Library, StartsWhenItsTaskManagersAreThere) {
+TEST(Library, StartsIfItsTaskManagersExist) {
     const TestInstallation installation;
     LogCapture log;
     EXPECT_EQ(InitCollectorLib(0, 111), rc::NoTaskManager);

@@ -92,7 +92,7 @@ protected:
 
 } // namespace
 
-TEST_F(Push, FilesAreFetchedBeforeTheyLeave) {
+TEST_F(Push, FilesAreRemovedAfterTheyWereFetched) {
     const fs::path local = installation.root / "common/pms/data/5/15/20240301/1015";
     const refl::CDateTime period(2024, 3, 1, 10, 15, 0, 0, true);
     const auto push = [&](std::set<std::string> names) {
@@ -136,8 +136,8 @@ TEST_F(Push, FilesAreFetchedBeforeTheyLeave) {
     }
 }
 
-// Its announcement may go unanswered for hours.
-TEST_F(Push, AFileLiesOnceOnAnotherFileSystem) {
+// The data synchronisation may be unavailable for hours.
+TEST_F(Push, AFileIsCopiedOnceToAnotherFileSystem) {
     const fs::path local = installation.root / "common/pms/data/5/15/20240301/1015",
                    home = "/dev/shm/pm-push-" + std::to_string(::getpid());
     FTPAccountIF::SetFTPAccountInfo("PM",
@@ -156,8 +156,8 @@ TEST_F(Push, AFileLiesOnceOnAnotherFileSystem) {
     fs::remove_all(home);
 }
 
-// Whoever fetches files with this account can replace folders by links.
-TEST_F(Push, FilesGoNowhereElse) {
+// Programs that fetch files with this account can replace folders by links.
+TEST_F(Push, LinksAreNotFollowed) {
     const fs::path local = installation.root / "common/pms/data/5/15/20240301/1015",
                    outside = installation.root / "etc", group = installation.root / "ftp/pms/pms/5";
     FTPAccountIF::SetFTPAccountInfo("PM", {.defaultServerAddress = "127.0.0.1", .ftpUserName = "pm"});

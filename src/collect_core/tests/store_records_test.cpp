@@ -31,7 +31,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, ProcessPMData, bothDatabases, databaseName);
 
 } // namespace
 
-TEST_P(ProcessPMData, StoresWhatIsMeantToBeStored) {
+TEST_P(ProcessPMData, StoresOnlyFinalDataWithValues) {
     ReportList list = records();
     list[1]->lstIndiValue.clear();
     list[2]->uCollType = EnCollectionType::Tca;
@@ -53,7 +53,7 @@ TEST_P(ProcessPMData, StoresWhatIsMeantToBeStored) {
     for (const auto& row : rows) values.insert(row.valueList.front());
     EXPECT_EQ(values, (std::set<std::string>{"1.5", "5.5"}));
 
-    list = records(); // too late
+    list = records(); // after the shutdown
     EXPECT_EQ(processPMData(&list, nullptr), rc::ProcessStopping);
     EXPECT_EQ(list.size(), 5u);
 }

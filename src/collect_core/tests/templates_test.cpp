@@ -32,13 +32,13 @@ INSTANTIATE_TEST_SUITE_P(Databases, Templates, bothDatabases, databaseName);
 
 } // namespace
 
-TEST_P(Templates, ComeBackAsTheyWereWritten) {
+TEST_P(Templates, AreReadAsTheyWereWritten) {
     for (const int type : {0, 1, 2}) {
         SCOPED_TRACE(type);
         _stTmplOperateInfo sent = request(type);
         ASSERT_EQ(InsertandUpdateTemplateDBInfo(sent), rc::Ok);
         sent.TCATmplInfo.lstTCAIndiGrpInfo.front().lstTCAIndiID.front().lstTCADetailInfo.front().strTriggerValue = "13";
-        sent.dataTmplInfo.lstDataIndiGrpInfo.clear(); // what is no longer in the request is kept
+        sent.dataTmplInfo.lstDataIndiGrpInfo.clear(); // rows that are no longer in the request are kept
         ASSERT_EQ(InsertandUpdateTemplateDBInfo(sent), rc::Ok);
 
         _stTemplateInfo info;
@@ -72,7 +72,7 @@ TEST_P(Templates, ComeBackAsTheyWereWritten) {
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_TEMPLATE_THRESHOLD"), "0");
 }
 
-TEST_P(Templates, AreWrittenWholeOrNotAtAll) {
+TEST_P(Templates, AreWrittenCompletelyOrNotAtAll) {
     _stTmplOperateInfo broken = request(1);
     broken.TCATmplInfo.lstTCAIndiGrpInfo.front().lstTCAIndiID.front().lstTCADetailInfo.back().strClearValue = "none";
     LogCapture log(5);
@@ -82,7 +82,7 @@ TEST_P(Templates, AreWrittenWholeOrNotAtAll) {
     EXPECT_EQ(Reader::getTemplateTypeByTmplID(31, type), rc::NoRows);
 }
 
-TEST_P(Templates, AnswerWhatIsAskedOfThem) {
+TEST_P(Templates, HaveTypesStylesAndThresholds) {
     installation.run(
         "UPDATE PMS_MONITOR_TEMPLATE SET TRAFFIC_LIMIT = '12.5', TMPL_STYLE = 4;"
         "INSERT INTO PMS_TREND_INDICATOR VALUES (1, 7, 1001, 1, 0, 90, 2);"
@@ -137,10 +137,10 @@ TEST_P(Templates, AnswerWhatIsAskedOfThem) {
     EXPECT_EQ(table, "PMDataDB.TCA_ALARM_20000");
 
     installation.run("DROP TABLE PMS_COLLECTION");
-    EXPECT_TRUE(checkIfTemplateUsed(8, 3011, 15, EnCheckType::Template)); // it is not known, so the template is kept
+    EXPECT_TRUE(checkIfTemplateUsed(8, 3011, 15, EnCheckType::Template)); // this is unknown, so the template is kept
 }
 
-TEST_P(Templates, AreKeptUntilACommandTellsOfTheirChange) {
+TEST_P(Templates, AreCachedUntilACommandReportsAChange) {
     TemplatePtr first, second;
     ASSERT_EQ(getTemplateInfoByTmplID(1, first), rc::Ok);
     installation.run("UPDATE PMS_MONITOR_TEMPLATE SET PMS_RES_TYPE_ID = 101, TRAFFIC_LIMIT = '12.5'");
@@ -173,7 +173,7 @@ TEST_P(Templates, AreKeptUntilACommandTellsOfTheirChange) {
     EXPECT_TRUE(managed.bSetPeriod);
 }
 
-TEST_P(Templates, SchedulesAreWrittenReadAndKept) {
+TEST_P(Templates, SchedulesAreWrittenReadAndCached) {
     ASSERT_EQ(InsertandUpdateScheduleDBInfo({"1", {{"08:30", "12:00"}}, 4, 1}), rc::Ok);
     ASSERT_EQ(InsertandUpdateScheduleDBInfo(
                   {",2,x, 4,", {{"08:30", "12:00"}, {"13:00", "00:00"}, {"", ""}, {"22:00", "23:00"}}, 4, 1}),
@@ -198,7 +198,7 @@ TEST_P(Templates, SchedulesAreWrittenReadAndKept) {
     EXPECT_EQ(getSchedulePolicyByID(5, policy), rc::Ok);
 }
 
-TEST_P(Templates, ActiveTrendsFollowTheTaskCommands) {
+TEST_P(Templates, CommandsChangeActiveTrends) {
     installation.run(
         "INSERT INTO PMS_MONITOR_INSTANCE (MONITOR_INST_ID, MONITOR_TMPL_ID, RES_ID, PMS_RES_TYPE_ID, TREND_ACTIVE)"
         " VALUES (1, 1, 'a', 100, 1), (2, 1, 'b', 100, 0);"
@@ -214,7 +214,7 @@ TEST_P(Templates, ActiveTrendsFollowTheTaskCommands) {
     EXPECT_FALSE(trends.isTrendStatusActive({"a", 7, 15}));
 }
 
-TEST_P(Templates, TrendValuesComeWithTheirIndicators) {
+TEST_P(Templates, TrendValuesAreReadWithTheirIndicators) {
     installation.run("CREATE TABLE PMDataDB.PMS_7_15_R_20000 (LOGIC_ID BIGINT, NET_ID BIGINT, COLLECT_TIME TIMESTAMP,"
                      " NE_COLLECT_TIME TIMESTAMP, MEND_REASON INTEGER, I1001 INTEGER, I1002 INTEGER);"
                      "INSERT INTO PMS_PARTITION_POLICY (TABLE_NAME, TABLE_TYPE, INDICATOR_GRP_ID, PERIOD_MINUTES, "
@@ -229,7 +229,7 @@ TEST_P(Templates, TrendValuesComeWithTheirIndicators) {
     }
 }
 
-TEST(Schedules, SegmentsBecomeTimesOfTheDay) {
+TEST(Schedules, SegmentsAreConvertedToTimes) {
     struct {
         std::string segment;
         int granularity;
@@ -249,7 +249,7 @@ TEST(Schedules, SegmentsBecomeTimesOfTheDay) {
     }
 }
 
-TEST(RepeatCounter, ReportsFromTheThirdTimeOn) {
+TEST(RepeatCounter, ReportsStartingAtTheThirdTime) {
     CIdStringListCache cache;
     const StRepeatKey key{.strText = "x"};
     const auto calls = [&](int kind) {

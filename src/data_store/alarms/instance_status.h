@@ -6,7 +6,7 @@
 inline constexpr int NO_OPEN_ALARM = 8;
 
 // The alarm status of monitoring instances: the lowest open level, NO_OPEN_ALARM if all are cleared, or 0 before the
-// first one. If an alarm fails, the others are still processed; the last failure is returned.
+// first one. If an alarm fails, the others are still processed; the result is that of the last alarm.
 namespace CDBTCATableInterface {
 
 Result updateInstAlarmStatus(const std::list<StructTCAAlarmInfo>& raised);

@@ -19,7 +19,7 @@ struct _StRTPIndiGrpInfo {
     u32 ulIndiGrpID = 0, ulGrpValue = 0;
 };
 
-// What a device type delivers with a certain software version.
+// Determines what a device type delivers with a certain software version.
 namespace ZARVO_API CDBStaticInfoInterfaceMgr {
 
 u32 getIndiInfoForResource(u32 resTypeId, const structDeviceInfo&, std::list<_StRTPIndiGrpInfo>&, int supportType);

@@ -78,7 +78,7 @@ u32 getFilterResourceTree(std::list<StructTreeNodeInfo>& nodes, QueryType type) 
 u32 getResourceTreeForTopoView(int userId, std::list<StructTreeNodeInfo>& nodes, const int* domainIds) {
     const Answers answers{.failed = {rc::StatementFailed, Error, "Fail to get resource Tree for topo view."},
                           .empty = {rc::NoRows}};
-    if (userId != 0) // the trees of user 0 are for everybody
+    if (userId != 0) // the trees of user 0 are for all users
         if (const u32 code = readTree({Tree::Topology, userId}, nodes, answers); code != rc::NoRows) return code;
     std::set<int> domains;
     for (; domainIds && *domainIds != 0; ++domainIds) domains.insert(*domainIds);

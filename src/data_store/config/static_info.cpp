@@ -67,7 +67,7 @@ void sendASyncMsgToCollector(const char* data, u16 command, u16 procId, long len
     CmdMSG message(command, {procId, 0}, length > 0 ? std::string(data, std::size_t(length)) : std::string());
     message.header.srcProcId = PM_SERVER;
     const bool sent = CPMSCommunicator::getInstance()->sendAsyncMsg(std::move(message));
-    LogProcess::Warn(what + (sent ? "." : ": nobody is there."));
+    LogProcess::Warn(what + (sent ? "." : ": the collector is not running."));
 }
 
 } // namespace CDBStaticInfoInterfaceMgr

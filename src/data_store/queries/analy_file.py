@@ -1,12 +1,12 @@
-# Prints what a file of collected data holds of some resources: the names of its columns, then their lines without the
-# period, and with texts in quotes. The data store starts it for each file:
+# Prints the data of some resources in a file of collected data: the names of the columns, then the resources' lines
+# without the period, and with texts in quotes. The data store starts it for each file:
 #
 #   python analy_file.pyc FILE PERIOD RESOURCE...
 import os
 import re
 import sys
 
-# Names stand in quotes and may hold quotes and commas themselves, so the time behind them ends them.
+# Names are in quotes and may contain quotes and commas, so the time after them marks their end.
 LINE = re.compile(rb'(\d+),(.*?),"(.*?)","(.*)",(\d{4}-\d\d-\d\d \d\d:\d\d),(\d+)(?:,(.*))?\n')
 
 

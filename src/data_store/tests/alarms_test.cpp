@@ -57,7 +57,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, Alarms, bothDatabases, databaseName);
 
 } // namespace
 
-TEST_P(Alarms, AreClosedByWhatTheyWereRaisedFor) {
+TEST_P(Alarms, AreClosedByTheirKey) {
     std::list<StructTCAAlarmInfo> all;
     for (int port = 1; port <= 12; ++port) all.push_back(alarm(port));
     raise(all);
@@ -85,7 +85,7 @@ TEST_P(Alarms, AreClosedByWhatTheyWereRaisedFor) {
     EXPECT_EQ(updateTCAToDataAccessLib(all), rc::NoAlarmTable);
 }
 
-TEST_P(Alarms, StayOpenWhenTheirTableChanges) {
+TEST_P(Alarms, StayOpenWhenTheirTableIsReplaced) {
     constexpr int count = 300;
     std::thread raising([&] { // as another process does
         dao::CSqlSession session;
@@ -109,7 +109,7 @@ TEST_P(Alarms, StayOpenWhenTheirTableChanges) {
     raising.join();
     EXPECT_EQ(updateTCAToDataAccessLib({alarm(1)}), rc::Ok);
     raise({alarm(2)});
-    for (const int i : {0, 1}) change(tables[i], tables[2]); // again, for what was on its way
+    for (const int i : {0, 1}) change(tables[i], tables[2]); // again, for alarms that were raised in the meantime
 
     std::string active;
     u32 rows = 0;
@@ -130,7 +130,7 @@ TEST_P(Alarms, StayOpenWhenTheirTableChanges) {
     EXPECT_EQ(this->count("PMDataDB." + active), std::to_string(rows));
 }
 
-TEST_P(Alarms, GiveInstancesTheirLowestOpenLevel) {
+TEST_P(Alarms, InstancesHaveTheirLowestOpenLevel) {
     const auto status = [&] {
         int found = -1;
         EXPECT_EQ(getAlarmStatusForInstance(found, getSVMonInstTableName(100), 1, session), rc::Ok);
@@ -153,9 +153,9 @@ TEST_P(Alarms, GiveInstancesTheirLowestOpenLevel) {
     EXPECT_EQ(status(), 7);
 }
 
-TEST_P(Alarms, AreThoseOfAResourceThatCameBack) {
+TEST_P(Alarms, RecreatedResourcesHaveTheirNewId) {
     raise({alarm(3)});
-    EXPECT_EQ(updateTCAToDataAccessLib({alarm(3)}), rc::Ok); // its id is known
+    EXPECT_EQ(updateTCAToDataAccessLib({alarm(3)}), rc::Ok); // now its id is cached
     installation.run("UPDATE PMS_RESOURCE SET LOGIC_ID = 30 WHERE LOGIC_ID = 3;"
                      "INSERT INTO PMS_SV_100_MONINST (MONITOR_INST_ID, LOGIC_ID) VALUES (3, 30);"
                      "UPDATE PMDataDB.TCA_ALARM_20000 SET LOGIC_ID = 30, CLEARED_TIME = NULL");
@@ -171,7 +171,7 @@ TEST(ClearingProcess, DISABLED_ClearsInstances) {
     std::cout << "code " << ClearTCADataByInstIDLst({1, 2, 3}) << std::endl;
 }
 
-TEST_P(Alarms, OfInstancesAreClearedEverywhere) {
+TEST_P(Alarms, AreClearedByInstanceAndInTheFaultService) {
     const std::filesystem::path requests = installation.root / "requests";
     ChildProcess service("/usr/bin/python3", {PM_SOURCE_DIR "/src/data_store/tests/fault_service.py", requests, "200",
                                               "200", "200", "503"});
@@ -226,7 +226,7 @@ TEST_P(Alarms, OfInstancesAreClearedEverywhere) {
 
     EXPECT_EQ(clear(), "code " + std::to_string(rc::NoRows));
     raise({alarm(1, 3, 8)});
-    EXPECT_EQ(clear(), "code " + std::to_string(rc::SendFailed)); // refused there, cleared here
+    EXPECT_EQ(clear(), "code " + std::to_string(rc::SendFailed)); // rejected by the fault service, but cleared here
     received.clear();
     std::string line;
     std::getline(received, line);

@@ -33,8 +33,8 @@ INSTANTIATE_TEST_SUITE_P(Databases, CollectionRows, bothDatabases, databaseName)
 
 } // namespace
 
-TEST_P(CollectionRows, WhatIsRefusedIsReportedAndTheRestWritten) {
-    installation.run(GetParam() == Database::Sqlite // an overflow, where no constraint can be added
+TEST_P(CollectionRows, RejectedRowsAreReportedAndOthersWritten) {
+    installation.run(GetParam() == Database::Sqlite // it has no new constraints, so an overflow rejects the row
                          ? "CREATE INDEX REFUSE ON PMS_COLLECTION "
                            "(abs(CASE RES_ID WHEN 'bad' THEN -9223372036854775807 - 1 ELSE 0 END))"
                          : "ALTER TABLE PMS_COLLECTION ADD CHECK (RES_ID <> 'bad')");
@@ -51,7 +51,7 @@ TEST_P(CollectionRows, WhatIsRefusedIsReportedAndTheRestWritten) {
     EXPECT_EQ(installation.value("SELECT RES_ID FROM PMS_COLLECTION"), "c");
 }
 
-TEST_P(CollectionRows, TemplateAndStatusFollowTheTypeAndTheRemoteSystem) {
+TEST_P(CollectionRows, TemplateAndStatusDependOnTypeAndRemoteSystem) {
     using enum EnCollectionStatus;
     insert({collection("data"), collection("tca", EnCollectionType::Tca),
             collection("both", EnCollectionType::DataAndTca),

@@ -11,7 +11,7 @@
 
 namespace {
 
-const struct { // takes the answers: here their codes count
+const struct { // receives results that are not checked
     template <class T> operator T&() const {
         static T answer;
         return answer = T();
@@ -20,8 +20,8 @@ const struct { // takes the answers: here their codes count
 
 enum class Asked { OfKnown, OfUnknown, WithoutTables };
 
-// One line for each question of the static configuration: its code for what is there, then for what is not, and for a
-// statement that failed.
+// Checks the result code of each query on the static configuration: for existing rows, for missing rows, and for failed
+// statements.
 void askEverything(Asked when) {
     using namespace CDBStaticInfoInterfaceMgr;
     dao::CSqlSession session;
@@ -108,7 +108,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, StaticConfiguration, bothDatabases, database
 
 } // namespace
 
-TEST_P(StaticConfiguration, TellsWhatIsMissingFromWhatFailed) {
+TEST_P(StaticConfiguration, DistinguishesMissingRowsFromFailures) {
     installation.run(R"(
         INSERT INTO TDT_INDICATOR_ROLE VALUES (100, 4, 1001);
         INSERT INTO TDT_RES_ENABLE_FORMULA (MAIN_TYPE_ID, SUB_TYPE_ID, DEV_TYPE_ID, FORMULA) VALUES (6, -1, 100, '1');
@@ -149,6 +149,6 @@ TEST_P(StaticConfiguration, TellsWhatIsMissingFromWhatFailed) {
     rename("", "AWAY_");
     askEverything(Asked::WithoutTables);
     rename("AWAY_", "");
-    askEverything(Asked::OfKnown); // a failure is not remembered
+    askEverything(Asked::OfKnown); // failures are not cached
     askEverything(Asked::OfUnknown);
 }

@@ -69,14 +69,14 @@ std::vector<std::vector<std::string>> values(const PMRows& rows) {
 
 } // namespace
 
-TEST_F(DataFileReader, FindsWhatWasStored) {
+TEST_F(DataFileReader, ReadsStoredValues) {
     const std::string one = "NE=12,PORT=1", two = "NE=12,PORT=2";
     const std::string longText(2000, '7');
     ReportPtr records[] = {
         record(one, 15min, 7, {{1001, "5"}, {1002, "a b"}}),
         record(two, 15min, 7, {{1001, nullptr}, {1002, longText.c_str()}}),
         record(one, 15min, 7, {{1001, "99"}}, 4), // the maximum
-        record(one, 15min, 7, {{1001, "98"}}, 3), // aggregated: the collected value holds
+        record(one, 15min, 7, {{1001, "98"}}, 3), // aggregated: the collected value takes precedence
         record(one, 15min, 8, {{2001, "8"}}),
         record(two, 30min, 8, {{2001, "9"}}),
         record(one, 45min, 7, {{1001, "1"}}), // too late
@@ -107,7 +107,7 @@ TEST_F(DataFileReader, FindsWhatWasStored) {
     EXPECT_TRUE(log.has("NE=12;PORT=3 has forbidden words. Skip it."));
 }
 
-TEST_F(DataFileReader, TakesMoreResourcesThanACommandLine) {
+TEST_F(DataFileReader, SplitsLongResourceLists) {
     installation.run(
         "WITH RECURSIVE N (I) AS (SELECT 10 UNION ALL SELECT I + 1 FROM N WHERE I < 20000) "
         "INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, RES_NAME, NE_ID, MAIN_TYPE, TDT_NAME)"

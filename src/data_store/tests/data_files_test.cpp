@@ -67,7 +67,7 @@ StIndicatorValue value(u32 id, std::optional<std::string> text) {
 
 } // namespace
 
-TEST_F(DataFiles, HoldTheRecordsOfOneDeviceGroupPeriodAndKind) {
+TEST_F(DataFiles, ContainOneDeviceGroupPeriodAndKind) {
     const std::string longText(3000, '9');
     const auto store = [&](std::initializer_list<u32> kinds) {
         CDataFileStoreQueue queue;
@@ -89,7 +89,7 @@ TEST_F(DataFiles, HoldTheRecordsOfOneDeviceGroupPeriodAndKind) {
     const std::string extremes = columns + ",1001_OccTime,1002,1002_OccTime\n" + start + "1" + name + "1" + rest +
                                  "1.50,202403011007,2,202403011007\n" + start + "2" + name + "2" + rest + longText +
                                  ",202403011007,null,null\n";
-    // The first line counts the records of the call that made the file.
+    // The first line contains the number of records with which the file was created.
     const auto withoutCount = [](const std::string& text) {
         EXPECT_TRUE(text.starts_with("T1,T2,1\n") || text.starts_with("T1,T2,2\n")) << text.substr(0, 20);
         return text.substr(std::min<std::size_t>(text.size(), 8));
@@ -100,7 +100,7 @@ TEST_F(DataFiles, HoldTheRecordsOfOneDeviceGroupPeriodAndKind) {
     EXPECT_EQ(withoutCount(read("PM_IG5_12_15_20240301_1015_MIN.csv")), extremes);
 }
 
-TEST_F(DataFiles, NoTextEndsItsFieldOrLine) {
+TEST_F(DataFiles, SeparatorsInTextsAreReplaced) {
     installation.run("UPDATE INV_DEVICE SET DEV_NAME = 'Lab, east' WHERE DEV_ID = 12");
     CDataFileStoreQueue queue;
     CDataCollectionPool pool(queue);
@@ -112,7 +112,7 @@ TEST_F(DataFiles, NoTextEndsItsFieldOrLine) {
                     .ends_with("\n12,Lab  east,\"R1\",\"two lines, one name\",2024-03-01 10:15,15,a b  München,2\n"));
 }
 
-TEST_F(DataFiles, AFolderThatCannotBeMadeHoldsUpNoOther) {
+TEST_F(DataFiles, AFolderThatCannotBeCreatedDoesNotBlockOthers) {
     fs::create_directories(installation.root / "common/pms/data");
     std::ofstream(installation.root / "common/pms/data/6") << "in the way";
     CDataFileStoreQueue queue;
@@ -145,7 +145,7 @@ TEST_F(DataFiles, AnUnknownGroupHasNoColumns) {
 }
 
 // A process that was killed may leave a part of a line.
-TEST_F(DataFiles, GoOnBehindTheLastWholeLine) {
+TEST_F(DataFiles, ContinueAfterTheLastCompleteLine) {
     const std::string path = installation.root / "file.csv";
     std::ofstream(path) << "whole\n1,2,3";
     CIndiGroupTCAFile file(path);
@@ -196,7 +196,7 @@ struct PushReceiver : ZarvoGnlTask {
 
 } // namespace
 
-TEST_F(ReadyFiles, AreAnnouncedForEachThreshold) {
+TEST_F(ReadyFiles, AreReportedForEachThresholdRecord) {
     {
         CTCAFileStoreQueue queue;
         CTCACollectionPool pool(queue);
@@ -224,7 +224,7 @@ TEST_F(ReadyFiles, AreAnnouncedForEachThreshold) {
     EXPECT_EQ(ready.pmDataFileList.front().text(), (folder() / "PM_TCA5_15_20240301_1015.csv").string());
 }
 
-TEST_F(ReadyFiles, AreHandedOnWhenTheirPeriodIsComplete) {
+TEST_F(ReadyFiles, ArePushedWhenTheirPeriodIsComplete) {
     const std::string x = installation.root / "common/pms/x";
     fs::create_directories(x);
     std::ofstream(x + "/a");
@@ -241,7 +241,7 @@ TEST_F(ReadyFiles, AreHandedOnWhenTheirPeriodIsComplete) {
     map.addPushFile(x, 5, "b", time);
     map.addPushFile("/y", 6, "a", time);
     map.addPushFile("/later", 5, "a", time + 15min);
-    map.notifyDataCompletion(time); // nothing fetches them yet
+    map.notifyDataCompletion(time); // nothing receives them yet
 
     const ZarvoTaskRow rows[] = {{1, "PushReceiver", createTask<PushReceiver>, {cmd::SEND_PUSH_FILE_INFO}}};
     ZarvoTaskCreator::Instance()->registerTable(rows);

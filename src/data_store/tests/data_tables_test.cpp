@@ -32,7 +32,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, DataTables, bothDatabases, databaseName);
 
 } // namespace
 
-TEST_P(DataTables, HaveTheColumnsOfTheirGroupAndKind) {
+TEST_P(DataTables, ColumnsDependOnGroupAndType) {
     installation.run("INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME, BITS_TYPE)"
                      " VALUES (9, 100, 'Clock', 1);"
                      "INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, COLUMN_NAME)"
@@ -57,7 +57,7 @@ TEST_P(DataTables, HaveTheColumnsOfTheirGroupAndKind) {
     EXPECT_EQ(create(8, 15), rc::StatementFailed); // a group without indicators
 }
 
-TEST_P(DataTables, OneIsInUseAndTheOthersKeepTheirTime) {
+TEST_P(DataTables, ANewTableReplacesTheOneInUse) {
     std::string table;
     EXPECT_EQ(getCurrentTable(7, 15, table), rc::NoRows);
     EXPECT_EQ(create(7, 15), rc::Ok);
@@ -73,12 +73,12 @@ TEST_P(DataTables, OneIsInUseAndTheOthersKeepTheirTime) {
     EXPECT_EQ(tables(7, 15), "PMS_7_15_R_20000 PMS_7_15_R_20001 ");
     EXPECT_EQ(tables(7, 15, TableType::Raw, MIN_VARDBDATE, before), "PMS_7_15_R_20000 ");
 
-    installation.run("DELETE FROM PMS_PARTITION_POLICY"); // as a power cut may leave it
+    installation.run("DELETE FROM PMS_PARTITION_POLICY"); // this can happen in a power failure
     EXPECT_EQ(create(7, 15), rc::StatementFailed);
     EXPECT_EQ(tables(7, 15), "PMS_7_15_R_20000 ");
 }
 
-TEST_P(DataTables, MendReasonsHaveOneTable) {
+TEST_P(DataTables, ThereIsOneTableOfMendReasons) {
     CDBCollectionTableInterface::InitMendReasonTable();
     EXPECT_EQ(tables(0, -1, TableType::MendReason), "PMS_MEND_REASON_20000 ");
     installation.run("DELETE FROM PMS_PARTITION_POLICY");

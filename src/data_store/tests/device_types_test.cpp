@@ -17,7 +17,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Databases, DeviceTypes, bothDatabases, databaseName);
 
-TEST_P(DeviceTypes, MayBeTreatedAsAnother) {
+TEST_P(DeviceTypes, CanBeTreatedAsAnotherType) {
     u32 mapped = 7;
     EXPECT_EQ(getDeviceMappingInfo(101, mapped), rc::NoRows);
     EXPECT_EQ(mapped, 7u);

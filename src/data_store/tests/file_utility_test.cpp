@@ -9,7 +9,7 @@
 namespace fs = std::filesystem;
 using testing::UnorderedElementsAre;
 
-TEST(FileUtility, PathsAreMadePlain) {
+TEST(FileUtility, SimplifiesPaths) {
     for (const auto& [given, expected] : {std::pair{" \t\\srv\\pm//data/ \n", "/srv/pm/data"},
                                           {"a\\b///c", "a/b/c"},
                                           {"///", ""},
@@ -21,7 +21,7 @@ TEST(FileUtility, PathsAreMadePlain) {
     }
 }
 
-TEST(FileUtility, DirectoriesAreMadeListedAndDeleted) {
+TEST(FileUtility, CreatesListsAndDeletesDirectories) {
     const TestInstallation installation;
     const std::string root = installation.root / "tree";
     fs::create_directory(root);
@@ -51,7 +51,7 @@ TEST(FileUtility, DirectoriesAreMadeListedAndDeleted) {
     EXPECT_EQ(CFileUtility::deleteDirectory(root), rc::Ok);
 }
 
-TEST(FileUtility, TellsWhenThereIsNoRoom) {
+TEST(FileUtility, ReportsFullDisks) {
     std::string message;
     EXPECT_EQ(CFileUtility::checkDirSpace("/none", message), rc::DirectoryFailed);
     EXPECT_EQ(message, "CheckDirSpace():statvfs failed. the dir is /none");

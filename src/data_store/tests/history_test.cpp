@@ -99,7 +99,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, History, bothDatabases, databaseName);
 
 } // namespace
 
-TEST_P(History, FiltersSayWhatIsAnswered) {
+TEST_P(History, FiltersSelectTheRecords) {
     const std::string port1 = "NE=12,PORT=1", port2 = "NE=12,PORT=2";
     const struct {
         Filter filter;
@@ -122,10 +122,10 @@ TEST_P(History, FiltersSayWhatIsAnswered) {
         EXPECT_EQ(ask({one.filter}, 5), one.records);
     }
     EXPECT_EQ(ask({{12, {port1}, {{"15"}}}}, 4), "12NE=12,PORT=1Port 15min 1001=5 1002=5|");
-    EXPECT_EQ(ask({{99, {port1}, {{"15"}}, {{"it's in"}}, {{2}}}}), ""); // needs no device, but has no such port
+    EXPECT_EQ(ask({{99, {port1}, {{"15"}}, {{"it's in"}}, {{2}}}}), ""); // no such port, whatever the device
 }
 
-TEST_P(History, OnlyWhenAllFiltersFailTheQueryDoes) {
+TEST_P(History, TheQueryFailsOnlyIfAllFiltersFail) {
     const Filter good{12, {"NE=12,PORT=2"}, {{"15"}}}, bad{12, {"NE=12,PORT=1"}, {{"NA"}}};
     EXPECT_EQ(ask({}), "");
     EXPECT_EQ(ask({bad, good}), "NE=12,PORT=2 15min 1001= 1002=|");
@@ -135,7 +135,7 @@ TEST_P(History, OnlyWhenAllFiltersFailTheQueryDoes) {
     EXPECT_EQ(ask({{12, {"NE=12,PORT=2"}, {{"15"}}, {{"it's in"}}}}, 3, rc::Failed), "");
 }
 
-TEST_P(History, IsToldInFullOrNotAtAllWhileConnectionsBreak) {
+TEST_P(History, IsNeverIncompleteWhileConnectionsBreak) {
     if (GetParam() != Database::Postgresql) GTEST_SKIP();
     const BreakingConnections trouble;
     int answers = 0;

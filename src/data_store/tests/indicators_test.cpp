@@ -10,8 +10,8 @@ using testing::Pair;
 
 namespace {
 
-// Beside the seed's group 7 of resource type 100 with the indicators 1001 and 1002: for thresholds only, 1003; for the
-// role 4, 1002 and 1101 of group 8.
+// Group 7 has the indicators 1001 and 1002 of the seed, and 1003, which is only for thresholds. Group 8 has 1101. Role
+// 4 includes 1002 and 1101.
 class Indicators : public testing::TestWithParam<Database> {
 protected:
     Indicators() {
@@ -59,7 +59,7 @@ TEST_P(Indicators, AreFoundByIdGroupTypeAndRole) {
     EXPECT_THAT(ofGroup(1), ElementsAre(1001, 1002));
     EXPECT_THAT(ofGroup(4), ElementsAre());
 
-    // Those that the device type delivers, for resources of the group's type: main type 6 with any sub type.
+    // The group's resource type has main type 6 and any sub type.
     const auto delivered = [](int mainType, u16 devType, EnCollectorType protocol) {
         std::list<StructIndicatorInfo> found;
         const u32 code = getIndiListByIndiGroupIDs(7, found, mainType, 3, devType, protocol);
@@ -107,8 +107,8 @@ TEST_P(Indicators, HaveGroups) {
     EXPECT_EQ(getProtocolList4IndicatorGroup({}, protocols), rc::EmptyInput);
 }
 
-TEST_P(Indicators, DependOnTheDevicesVersion) {
-    // 1001: another version's row counts for nothing, whatever its priority. 1002 and 1101: not in this version.
+TEST_P(Indicators, DependOnTheDeviceVersion) {
+    // 1001: rows for other versions are ignored, whatever their priority. 1002 and 1101: not in this version.
     installation.run(R"(
         INSERT INTO TDT_DEVICE_TYPE_INDICATOR
           (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA, PRIORITY, OS_VERSION, VERSION_IDS) VALUES
@@ -146,7 +146,7 @@ TEST_P(Indicators, DependOnTheDevicesVersion) {
     EXPECT_EQ(port.strEnableFormula, "V8");
 }
 
-TEST_P(Indicators, GroupsMayBeEnabledOnADevice) {
+TEST_P(Indicators, CanBeEnabledByGroupAndDeviceVersion) {
     installation.run("INSERT INTO TDT_DEVICE_ENABLE_GROUP VALUES (100, 'V8R10', 7, 1), (100, '-1', 5, 1), "
                      "(100, '-1', 9, 2), (100, 'V9', 8, 1)");
     const _stDevVersion version{.usDevTypeID = 100, .strDevDetailVersion = "V8R10"};

@@ -40,7 +40,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, KpiTables, bothDatabases, databaseName);
 
 } // namespace
 
-TEST_P(KpiTables, AreMadeForTheTypesThatHaveIndicators) {
+TEST_P(KpiTables, AreCreatedForTypesWithIndicators) {
     initCDBCollectTabIface(true);
     EXPECT_EQ(rows(), "1/5 1/6 ");
     EXPECT_TRUE(isKPIIndiSupported(100));
@@ -56,13 +56,13 @@ TEST_P(KpiTables, AreMadeForTheTypesThatHaveIndicators) {
     EXPECT_EQ(table, "PMS_100_KPI_DATA");
 }
 
-TEST_P(KpiTables, AreLeftAsTheyAreWhenTheyAreThere) {
+TEST_P(KpiTables, ExistingTablesAreNotChanged) {
     installation.run("CREATE TABLE PMS_100_KPI_DATA (LOGIC_ID BIGINT, MONITOR_TMPL_ID BIGINT, COLLECT_TIME TIMESTAMP)");
     EXPECT_TRUE(isKPIIndiSupported(100));
     EXPECT_EQ(rows(), "");
 }
 
-TEST_P(KpiTables, HoldTheLatestValuesOfAResource) {
+TEST_P(KpiTables, ContainTheLatestValues) {
     EXPECT_EQ(addResourceToKPIIndiDataTable({{1, 5}, {2, 5}, {3, 5}}, 100), rc::Ok); // the first one already exists
     EXPECT_EQ(rows(), "1/5 1/6 2/5 3/5 ");
     EXPECT_EQ(removeResourceFromKPIIndiDataTable({{1, 6}, {3, 5}}, 100), rc::Ok);

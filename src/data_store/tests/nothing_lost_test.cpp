@@ -20,7 +20,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int QUEUE = 300; // records that wait at most
+constexpr int QUEUE = 300; // maximum number of records that wait
 
 ReportPtr record(int number) {
     auto one = std::make_unique<StructResourceData>();
@@ -139,7 +139,7 @@ protected:
         feeder.waitFor(QUEUE);
         trouble();
         feeder.waitFor(3 * QUEUE); // more than the queue can hold in the meantime
-        processor.finish();        // while they still come
+        processor.finish();        // while more records arrive
         EXPECT_EQ(stored(), feeder.stop());
     }
 
@@ -170,7 +170,7 @@ std::atomic<bool> told = false;
 
 } // namespace
 
-TEST_P(NothingLost, WhileTheStoreIsAway) {
+TEST_P(NothingLost, WhileTheStoreIsUnavailable) {
     survives([&] {
         if (GetParam() == Store::Postgresql) {
             PostgresqlServer::instance().stop();
@@ -182,7 +182,7 @@ TEST_P(NothingLost, WhileTheStoreIsAway) {
             const FullDisk full;
             std::this_thread::sleep_for(1500ms);
         }
-        dao::CSqlSession session; // another process works on it
+        dao::CSqlSession session; // like another process that uses the database
         const dao::CTransaction lock(session);
         std::this_thread::sleep_for(500ms);
     });
@@ -208,21 +208,21 @@ TEST_P(NothingLost, WhileTheServerCannotOpenItsFiles) {
     });
 }
 
-TEST_P(NothingLost, WhenTheProcessIsToldToStop) {
+TEST_P(NothingLost, WhenTheProcessIsStopped) {
     const std::vector<int> accepted = acceptedUntil(SIGTERM);
     EXPECT_EQ(stored(), accepted);
 }
 
-TEST_P(NothingLost, WhenTheProcessEndsWithoutAWord) {
+TEST_P(NothingLost, WhenTheProcessEndsWithoutShutdown) {
     const std::vector<int> accepted = acceptedUntil(SIGTERM, "FeedsAndEnds");
     EXPECT_EQ(stored(), accepted);
 }
 
-TEST_P(NothingLost, ButWhatTheQueueHeldWhenTheProcessIsKilled) {
+TEST_P(NothingLost, ExceptForTheQueueWhenTheProcessIsKilled) {
     const std::vector<int> accepted = acceptedUntil(SIGKILL);
     std::vector<int> there = stored(), missing;
     std::ranges::set_difference(accepted, there, std::back_inserter(missing));
-    EXPECT_LE(missing.size(), 2u * QUEUE);  // and what a writer had taken from it
+    EXPECT_LE(missing.size(), 2u * QUEUE);  // those in the queue, and those that writers were storing
     if (GetParam() == Store::Files) return; // there, a record that is passed twice is stored twice
 
     CDataProcessorInterface processor(CDataProcessorInterface::Database);

@@ -38,7 +38,7 @@ std::string text(const PMRows& rows) { // "1 10:00 1.5 2.0|"
     return out.str();
 }
 
-// Two groups and a clock, with tables from the library itself; group 8 has got an indicator since its first one.
+// Two groups and a clock. The library creates their tables; group 8 got new indicators after its first one.
 class PMData : public testing::TestWithParam<Database> {
 protected:
     PMData() {
@@ -83,7 +83,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, PMData, bothDatabases, databaseName);
 
 } // namespace
 
-TEST_P(PMData, EachKindOfQuestionHasItsRows) {
+TEST_P(PMData, SupportsAllQueryTypes) {
     const struct {
         EnPerfDataQueryType kind;
         Formulas indicators;
@@ -114,8 +114,8 @@ TEST_P(PMData, EachKindOfQuestionHasItsRows) {
     }
 }
 
-// An answer that lacks something would look like missing data.
-TEST_P(PMData, IsAnsweredInFullOrNotAtAllWhileConnectionsBreak) {
+// An incomplete answer would look like missing data.
+TEST_P(PMData, IsNeverIncompleteWhileConnectionsBreak) {
     if (GetParam() != Database::Postgresql) GTEST_SKIP();
     const BreakingConnections trouble;
     int answers = 0, refusals = 0;
@@ -132,7 +132,7 @@ TEST_P(PMData, IsAnsweredInFullOrNotAtAllWhileConnectionsBreak) {
     EXPECT_GT(refusals, 0);
 }
 
-TEST_P(PMData, WhatWasStoredIsAnswered) {
+TEST_P(PMData, CanBeReadAfterItWasStored) {
     CDataProcessorInterface store(CDataProcessorInterface::Database);
     for (const auto& [resId, value] : {std::pair("NE=12,PORT=1", "1.5"), {"NE=12,PORT=2", "2"}}) {
         auto record = std::make_unique<StructResourceData>();
@@ -151,7 +151,7 @@ TEST_P(PMData, WhatWasStoredIsAnswered) {
     EXPECT_EQ(text(rows), "1 11:00 3.500000|");
 }
 
-TEST_P(PMData, AResourceHasOneRowForItsAggregatedAndCollectedData) {
+TEST_P(PMData, AggregatedAndCollectedDataShareARow) {
     create(7, 60);
     installation.run(R"(
         INSERT INTO PMDataDB.PMS_7_60_R_20000 (LOGIC_ID, NET_ID, COLLECT_TIME, I1001, I1002) VALUES
@@ -170,7 +170,7 @@ TEST_P(PMData, AResourceHasOneRowForItsAggregatedAndCollectedData) {
     EXPECT_EQ(ask(Raw), "1 10:00 9.0 -|"); // nothing is collected in this period
 }
 
-TEST_P(PMData, ExtremesOfSeveralGroupsStandInPairs) {
+TEST_P(PMData, ExtremesAreFollowedByTheirTimes) {
     create(7, 60);
     create(8, 60);
     for (const std::string group : {"7", "8"}) {
@@ -193,7 +193,7 @@ TEST_P(PMData, ExtremesOfSeveralGroupsStandInPairs) {
     EXPECT_EQ(text(minima), "");
 }
 
-TEST_P(PMData, LongRangesAreReadInPartsAndWhole) {
+TEST_P(PMData, LongRangesAreReadInParts) {
     installation.run("DELETE FROM PMDataDB.PMS_7_15_R_20000; DELETE FROM PMDataDB.PMS_9_15_R_20000");
     std::string data, clock;
     for (int hour = 0; hour < 24 * 40; ++hour) {
@@ -218,7 +218,7 @@ TEST_P(PMData, LongRangesAreReadInPartsAndWhole) {
     EXPECT_EQ(std::ranges::adjacent_find(clockRows, std::greater_equal(), byResource), clockRows.end());
 }
 
-TEST_P(PMData, WhatCannotBeAnsweredIsAFailure) {
+TEST_P(PMData, InvalidQueriesAreRejected) {
     PMRows rows;
     const auto ask = [&](Formulas indicators, int period = 15, bool aggregated = false) {
         return getPMData(resources, TEN, TEN + 15min, period, EnumLogicType::Or, indicators, rows, aggregated, Raw);
@@ -246,7 +246,7 @@ TEST_P(PMData, WhatCannotBeAnsweredIsAFailure) {
     EXPECT_THAT(templates, testing::ElementsAre(1));
 }
 
-TEST(Conditions, DecideWhichRowsStay) {
+TEST(Conditions, FilterRows) {
     constexpr int OR = 0, AND = 1, OR_WITH_CONDITION = 2, NONE = 6;
     using Conditions = std::vector<std::pair<int, const char*>>; // operator, threshold
     const struct {

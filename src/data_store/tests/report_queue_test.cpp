@@ -53,7 +53,7 @@ bool add(Queue& queue, int group, int number) {
 
 } // namespace
 
-TEST(ReportQueue, EveryRecordIsWrittenOnceWhateverTheStoreDoes) {
+TEST(ReportQueue, WritesEveryRecordOnceDespiteFailures) {
     constexpr int CALLERS = 4, EACH = 5000;
     Queue queue(200, {1ms, 10s});
     Pool pool(queue, 3);
@@ -76,14 +76,14 @@ TEST(ReportQueue, EveryRecordIsWrittenOnceWhateverTheStoreDoes) {
     for (int i = 0; i < CALLERS * EACH; ++i) ASSERT_EQ(all[i], i);
 }
 
-TEST(ReportQueue, HoldsItsCallersBackAndLetsThemGoWithTheirRecords) {
+TEST(ReportQueue, CallersWaitWhileItIsFull) {
     Queue queue(2);
     EXPECT_TRUE(add(queue, 0, 1));
     EXPECT_TRUE(add(queue, 1, 2));
     auto held = std::async(std::launch::async, [&] { return add(queue, 0, 3); });
     EXPECT_EQ(held.wait_for(20ms), std::future_status::timeout);
 
-    Queue::StDataResult report; // makes room, and grows while it is away
+    Queue::StDataResult report; // this makes room; the report grows until it is released
     ASSERT_TRUE(queue.getReqFromDataQueue(report));
     EXPECT_TRUE(held.get());
 
@@ -96,7 +96,7 @@ TEST(ReportQueue, HoldsItsCallersBackAndLetsThemGoWithTheirRecords) {
 
     Queue::StDataResult next;
     ASSERT_TRUE(queue.getReqFromDataQueue(next));
-    EXPECT_EQ(next.key.number, 1); // group 0 has its writer
+    EXPECT_EQ(next.key.number, 1); // group 0 already has a writer
     auto rest = std::async(std::launch::async, [&] { return queue.getReqFromDataQueue(next); });
     EXPECT_EQ(rest.wait_for(20ms), std::future_status::timeout);
     queue.releaseReport(report.key);
@@ -105,7 +105,7 @@ TEST(ReportQueue, HoldsItsCallersBackAndLetsThemGoWithTheirRecords) {
     EXPECT_FALSE(queue.getReqFromDataQueue(next));
 }
 
-TEST(ReportQueue, TellsWhenWhatCameBeforeIsWritten) {
+TEST(ReportQueue, WaitsOnlyForEarlierRecords) {
     Queue queue(10);
     EXPECT_TRUE(queue.waitUntilWritten());
     add(queue, 0, 1);
@@ -123,7 +123,7 @@ TEST(ReportQueue, TellsWhenWhatCameBeforeIsWritten) {
     EXPECT_TRUE(second.get());
 }
 
-TEST(ReportQueue, GivesUpWhenTheStoreStaysAwayAfterTheEnd) {
+TEST(ReportQueue, GivesUpIfTheStoreIsUnavailableDuringShutdown) {
     LogCapture log;
     Queue queue(10, {1ms, 30ms});
     Pool pool(queue, 1);

@@ -60,7 +60,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, ReportStore, bothDatabases, databaseName);
 
 } // namespace
 
-TEST_P(ReportStore, WhatARecordSaysStandsInItsTable) {
+TEST_P(ReportStore, WritesAndUpdatesAllKindsOfValues) {
     installation.run(R"(
         INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, VALUE_TYPE, COLUMN_NAME) VALUES
           (1003, 7, 'since', 6, 'I1003'), (1004, 7, 'address', 7, 'I1004');
@@ -90,13 +90,13 @@ TEST_P(ReportStore, WhatARecordSaysStandsInItsTable) {
     EXPECT_TRUE(log.has("odd, 1001=nan"));
     EXPECT_TRUE(log.has("no column for some indicators of odd"));
 
-    // Again, in part and with another value, beside the next period.
+    // The same period again, with other values and without some, and the next period.
     store(record("new", {{1001, "1"}}), record("new", {{1001, "2"}}), record("new", {{1001, "3"}}, 0, TEN + 15min));
     EXPECT_EQ(value("COUNT(*)", "new"), "2");
     EXPECT_EQ(value("MIN(I1001)", "new"), "2");
     EXPECT_EQ(value("MIN(I1004)", "new"), "0A0B");
 
-    // An indicator that the group gets later
+    // An indicator that is added to the group later
     installation.run("INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, COLUMN_NAME) VALUES"
                      " (1005, 7, 'added', 'I1005')");
     store(record("new", {{1005, "6"}}), record("top", {{1005, "7"}}, 4));
@@ -112,13 +112,13 @@ TEST_P(ReportStore, ClockMeasurementsHaveARowForEachOffset) {
     EXPECT_EQ(value("I1001", "clock' AND \"offset\" < 0.07 AND 'a' = 'a"), "3");
 }
 
-TEST_P(ReportStore, ARecordGoesToTheTableOfItsTime) {
+TEST_P(ReportStore, UsesTheTableForTheTimeOfARecord) {
     store(record("a", {{1001, "1"}}));
     dao::CSqlSession session;
     ASSERT_EQ(createCollectionTable(7, 15, 1, 20001, session, true, "", {}), rc::Ok);
     installation.run(
         "UPDATE PMS_PARTITION_POLICY SET BEGIN_TIME = '2030-01-01 00:00:00' WHERE TABLE_NAME LIKE '%20001'");
-    installation.run("DROP TABLE PMDataDB.PMS_7_15_R_20001"); // it comes back
+    installation.run("DROP TABLE PMDataDB.PMS_7_15_R_20001"); // it is created again
     const refl::CDateTime begin(2030, 1, 1);
     store(record("a", {{1001, "2"}}, 0, begin), record("a", {{1001, "3"}}, 2, begin - 1s));
     EXPECT_EQ(value("COUNT(*)", "a"), "2");
@@ -131,7 +131,7 @@ TEST_P(ReportStore, ARecordGoesToTheTableOfItsTime) {
     EXPECT_EQ(writer.write(late).GetErrCode(), dao::CExecStatus::MayWorkLater);
 }
 
-TEST_P(ReportStore, AResourceThatComesBackHasItsValuesUnderItsNewId) {
+TEST_P(ReportStore, UsesTheNewIdOfARecreatedResource) {
     store(record("back", {{1001, "1"}}), record("gone", {{1001, "2"}}), record("a", {{1001, "3"}}));
     installation.run(
         "DELETE FROM PMS_RESOURCE WHERE RES_ID IN ('back', 'gone');"
@@ -140,21 +140,21 @@ TEST_P(ReportStore, AResourceThatComesBackHasItsValuesUnderItsNewId) {
     EXPECT_EQ(value("I1001", "back") + value("I1001", "gone") + value("I1001", "a"), "456");
 }
 
-// The counter of ids knows nothing of them.
-TEST_P(ReportStore, ResourcesEnteredByHandKeepNoOtherOut) {
+// The counter of ids doesn't include them.
+TEST_P(ReportStore, ManuallyAddedResourcesDoNotBlockOthers) {
     installation.run("INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, NE_ID) VALUES "
                      "(2, 'NE=12,PORT=2', 100, 12), (3, 'NE=12,PORT=3', 100, 12), (9, 'NE=12,PORT=9', 100, 12)");
     store(record("a", {{1001, "1"}}), record("b", {{1001, "2"}}), record("NE=12,PORT=3", {{1001, "3"}}));
     EXPECT_EQ(value("I1001", "a") + value("I1001", "b") + value("I1001", "NE=12,PORT=3"), "123");
 }
 
-TEST_P(ReportStore, ABadRecordKeepsNoOtherOut) {
+TEST_P(ReportStore, ABadRecordDoesNotAffectOthers) {
     LogCapture log;
     std::vector<ReportPtr> records;
     for (int i = 0; i < 1000; ++i) records.push_back(record("NE=" + std::to_string(i), {{1001, std::to_string(i)}}));
     records[500]->varMonitorTime = refl::CDateTime::Null();
     std::minstd_rand letters;
-    for (int i = 0; i < 4000; ++i) records[600]->strResID += char('a' + letters() % 26); // no key to PostgreSQL
+    for (int i = 0; i < 4000; ++i) records[600]->strResID += char('a' + letters() % 26); // too long for PostgreSQL
     records.push_back(record("stranger", {{1, "1"}}));
     records.back()->uIndiGroupID = 99;
     store(std::move(records));
@@ -165,7 +165,7 @@ TEST_P(ReportStore, ABadRecordKeepsNoOtherOut) {
     EXPECT_TRUE(log.has("1 records cannot be stored, indicator group 99"));
 }
 
-TEST(DataProcessor, DecidesOnceWhereDataGo) {
+TEST(DataProcessor, ChoosesTheKindOfStoreOnce) {
     struct Case {
         const char* style; // of the installation
         int storeType, before, after;

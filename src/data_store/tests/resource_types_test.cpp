@@ -73,7 +73,7 @@ TEST_P(ResourceTypes, AreDescribedWithMembersAndRoles) {
     EXPECT_EQ(getResourceTypeInfoByResTypeID(999, other), rc::NoRows);
 }
 
-TEST_P(ResourceTypes, AnswerSmallQuestions) {
+TEST_P(ResourceTypes, HaveNamesAndMembers) {
     std::map<int, std::string> typeNames;
     EXPECT_EQ(getResTypeNameByResType({999}, typeNames), rc::NoRows);
     EXPECT_EQ(getResTypeNameByResType({500, 999, 100}, typeNames), rc::Ok);
@@ -93,7 +93,7 @@ TEST_P(ResourceTypes, AnswerSmallQuestions) {
     EXPECT_EQ(GetMemberTypeIDByResTypeLst(none, ids), rc::NoRows);
 }
 
-TEST_P(ResourceTypes, StandInTheTreesOfTheDisplays) {
+TEST_P(ResourceTypes, AreShownInTrees) {
     installation.run(R"(
         INSERT INTO TDT_RES_TREE
           (TREE_KIND, USER_ID, NODE_ID, PARENT_ID, NODE_NAME, PMS_RES_TYPE_ID, DOMAIN_ID, SORT_NO, BNODEFLAG2) VALUES

@@ -52,7 +52,7 @@ TEST_P(Resources, HaveALogicIdForEachType) {
     EXPECT_EQ(ids.getLogicIds(resIds, 100, found), rc::Ok);
     EXPECT_THAT(found, ElementsAre(6, -1, 4, 6));
 
-    // What is known stays until it is read anew, or its collection ends.
+    // Ids are cached until they are read again, or their collection ends.
     installation.run(
         "UPDATE PMS_RESOURCE SET LOGIC_ID = 7 WHERE LOGIC_ID = 6; DELETE FROM PMS_RESOURCE WHERE NE_ID = 12");
     EXPECT_EQ(ids.getLogicIdByResID("NE=2", 100, id), rc::Ok);
@@ -66,7 +66,7 @@ TEST_P(Resources, HaveALogicIdForEachType) {
     EXPECT_EQ(ids.getLogicIdByResID("NE=12,P='x'", 100, id), rc::Failed);
 }
 
-TEST_P(Resources, OfAProcessAreLoadedAtOnce) {
+TEST_P(Resources, AreLoadedByProcess) {
     installation.run(R"(INSERT INTO PMS_COLLECTION
         (RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, NE_ID, MONITOR_TMPL_ID, SCHEDULE_ID, MONITOR_STATUS,
          START_TIME, END_TIME, PROC_ID, PROC_HANDLE)
@@ -83,7 +83,7 @@ TEST_P(Resources, OfAProcessAreLoadedAtOnce) {
     EXPECT_THAT(found, ElementsAre(1, 2));
 }
 
-TEST_P(Resources, AndIndicatorsAreLookedUp) {
+TEST_P(Resources, AreFoundByIndicatorDeviceAndTemplate) {
     using namespace CDBCollectionTableInterface;
     installation.run("INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, COLUMN_NAME, FB_TYPE)"
                      " VALUES (999, 8, 'x', 'I999', 'abc12')");
@@ -128,7 +128,7 @@ TEST_P(Resources, AndIndicatorsAreLookedUp) {
     EXPECT_THAT(templateIds, ElementsAre(Pair(StInstResIDInfo{"NE=1", 100, 15, 7}, 33)));
 }
 
-TEST_P(Resources, OfADataQuery) {
+TEST_P(Resources, AreFoundForDataQueries) {
     std::map<std::string, StDQResourceInfo> found;
     const auto keys = [&] {
         std::string all;
@@ -145,7 +145,7 @@ TEST_P(Resources, OfADataQuery) {
     auto elements = objects({"NE=1", "PORT=1", "NE=12,X=1"});
     EXPECT_EQ(CQorvaneDQHandler::updateQDVSDQResources({{7200}, StDQData::ByNetworkElement}, elements, found), rc::Ok);
     EXPECT_EQ(keys(), "NE=1,IPFPM=5 ");
-    ASSERT_EQ(elements.size(), 6u); // those of NE=1, but for itself; NE=12 was not asked for as such
+    ASSERT_EQ(elements.size(), 6u); // three more of NE=1; NE=12 itself was not requested
     EXPECT_EQ(elements.back().monObj.strMOC, "Port");
     EXPECT_EQ(CQorvaneDQHandler::updateQDVSDQResources({{100}, 5}, elements), rc::Failed);
 }

@@ -17,7 +17,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Databases, StaticInfo, bothDatabases, databaseName);
 
-TEST_P(StaticInfo, KeepsIndexesAndStatisticsOfItsTables) {
+TEST_P(StaticInfo, UpdatesIndexesAndStatistics) {
     EXPECT_EQ(ExecuteUpdateIndex(session), rc::Ok);
     installation.run("ALTER TABLE PMS_INSTANCE_MEMBER RENAME TO AWAY");
     EXPECT_EQ(ExecuteUpdateIndex(session), rc::IndexFailed);
@@ -29,7 +29,7 @@ TEST_P(StaticInfo, KeepsIndexesAndStatisticsOfItsTables) {
     EXPECT_EQ(ExecuteUpdateStatistic("PMS_COLLECTION", session, "PMSDB", ""), rc::Ok);
 }
 
-TEST(StaticInfoFiles, TheLibrarysOwnSettingsHoldOverTheGeneralOnes) {
+TEST(StaticInfoFiles, TheLibrarysOwnSettingsTakePrecedence) {
     const TestInstallation installation;
     const auto write = [&](const std::string& file, const std::string& text) {
         const auto path = installation.root / "etc" / file;
@@ -43,7 +43,7 @@ TEST(StaticInfoFiles, TheLibrarysOwnSettingsHoldOverTheGeneralOnes) {
     EXPECT_EQ(CPMSCommonFunctions::getKwtsConfigValue("STATIC_B", ""), "general");
 }
 
-TEST(CollectorMessage, ComesFromThePmServer) {
+TEST(CollectorMessage, HasThePmServerAsSender) {
     const TestInstallation installation;
     ZarvoAppMgr::Instance()->InitProcessEnv(3020);
     std::promise<CmdMSG> received;

@@ -66,8 +66,8 @@ TEST_P(Templates, AttributesAreReadFromTheirTable) {
     EXPECT_THAT(collectors, ElementsAre(3011, 3012));
 }
 
-TEST_P(Templates, RulesCombineTheDataOfMembers) {
-    // Two instances of template 1, one with two periods and an end; the rules of two groups.
+TEST_P(Templates, AggregationRulesIncludeTheMembers) {
+    // Two instances of template 1, one with two periods and an end time, and the rules of two groups.
     installation.run(R"(
         INSERT INTO TDT_AGG_RULE VALUES (1, 7, 1002, 'SUM'), (1, 7, 1001, 'AVG'), (1, 2, 1001, 'MAX');
         INSERT INTO PMS_MONITOR_INSTANCE

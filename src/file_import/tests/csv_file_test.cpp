@@ -10,8 +10,8 @@ const IndicatorDetails kIndicators{
     {15},
 };
 
-// Its records in short: <device>/<resource>/<name> g<group> <time>/<granularity> <id>=<value>...; "!" behind them: the
-// text was not read to its end.
+// Returns the records in short: <device>/<resource>/<name> g<group> <time>/<granularity> <id>=<value>... A "!" at the
+// end means that the text was not read completely.
 std::string recordsOf(const std::string& text) {
     std::string all;
     TransPMCSVFile_V2_0LineCommand command(kIndicators, [&](ReportPtr record) {
@@ -28,7 +28,7 @@ std::string recordsOf(const std::string& text) {
 
 } // namespace
 
-TEST(CsvFile, Texts) {
+TEST(CsvFile, ConvertsLinesToRecords) {
     const std::string head = "VERSION,2.0\nNEINFO,12\nTIME,202403011015,15\n", time = " 2024-03-01 10:15/15 ";
     const struct {
         std::string text, records;
@@ -52,13 +52,13 @@ TEST(CsvFile, Texts) {
         {"version,2.0\n", "!"},
         {"\nVERSION,2.0\n", "!"},
         {"\xef\xbb\xbfVERSION,2.0\n", "!"},
-        {"VERSION,3.0", ""}, // no line without its end
+        {"VERSION,3.0", ""}, // a line without an end is ignored
         {"NMSINFO" + std::string(2'000'000, ',') + '\n', "!"},
     };
     for (const auto& [text, records] : cases) EXPECT_EQ(recordsOf(text), records) << text.substr(0, 200);
 }
 
-TEST(CsvFile, SaysOnceWhatItLeavesOut) {
+TEST(CsvFile, LogsSkippedDataOnce) {
     const LogCapture log;
     std::string data;
     for (int i = 0; i < 3; ++i) data += "DATA,,R,N,9999:1,7:1\n";

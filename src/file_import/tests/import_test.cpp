@@ -16,7 +16,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-struct Task : TransPMFileTask { // its ticks without its timers
+struct Task : TransPMFileTask { // called without its timers
     Task() : TransPMFileTask(nullptr, "import") {}
     using TransPMFileTask::parseFiles;
     using TransPMFileTask::removeFiles;
@@ -45,7 +45,7 @@ protected:
         fs::rename(arriving, drop / archive);
     }
     bool isThere(const std::string& name) const { return fs::exists(drop / name); }
-    // Archives of 1,000 resources each, with values of their own.
+    // Archives with 1,000 resources each; all values are different.
     void putMany(int archives) const {
         for (int archive = 0; archive < archives; ++archive) {
             std::string text = kHead;
@@ -71,7 +71,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, Import, bothDatabases, databaseName);
 
 } // namespace
 
-TEST_P(Import, ArchivesBecomeRows) {
+TEST_P(Import, StoresDataOfArchives) {
     const LogCapture log(4);
     put("a.tar.gz", kHead + "DATA,,R1,GE0/0/1,1001:5,1002:7,9999:1\n");
     put("deep/er/atar.gz", kHead + "DATA,,R2,GE0/0/2,1001:6\n");
@@ -84,7 +84,7 @@ TEST_P(Import, ArchivesBecomeRows) {
     put("late.tar.gz", kHead + "DATA,,R5,GE0/0/5,1001:6\n");
     const auto size = fs::file_size(drop / "late.tar.gz");
     fs::copy(drop / "late.tar.gz", installation.root / "late");
-    fs::resize_file(drop / "late.tar.gz", size - 10); // on its way
+    fs::resize_file(drop / "late.tar.gz", size - 10); // still incomplete
     fs::create_directory_symlink("..", drop / "loop");
     put("../linked.tar.gz", kHead + "DATA,,R8,GE0/0/8,1001:9\n");
     fs::create_symlink("../linked.tar.gz", drop / "link.tar.gz");
@@ -133,7 +133,7 @@ TEST_P(Import, WaitsForTheConfiguration) {
     EXPECT_EQ(rightRows(), "1000");
 }
 
-TEST_P(Import, LearnsNewIndicators) {
+TEST_P(Import, SupportsNewIndicators) {
     put("a.tar.gz", kHead + "DATA,,R1,port,1001:5\n");
     task.parseFiles();
     installation.run("INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, COLUMN_NAME) VALUES "
@@ -143,7 +143,7 @@ TEST_P(Import, LearnsNewIndicators) {
     EXPECT_EQ(installation.value("SELECT I1001 + I1009 FROM PMDataDB.PMS_20_15_R_20000"), "11");
 }
 
-TEST_P(Import, GoesOnWhereItWasKilled) {
+TEST_P(Import, ContinuesAfterItWasKilled) {
     constexpr int archives = 20;
     installation.run("INSERT INTO PMS_CONFIG VALUES ('PM', 'PM_DATAFILE_THREAD_NUMBER', '3')");
     putMany(archives);
@@ -162,7 +162,7 @@ TEST_P(Import, GoesOnWhereItWasKilled) {
 
 TEST(ImportProcess, DISABLED_Runs) { Task().parseFiles(); }
 
-TEST_P(Import, KeepsArchivesWhileTheDatabaseIsAway) {
+TEST_P(Import, KeepsArchivesWhileTheDatabaseIsUnavailable) {
     if (GetParam() == Database::Sqlite) GTEST_SKIP() << "is never away";
     putMany(10);
     std::thread import([&] { task.parseFiles(); });

@@ -1,4 +1,4 @@
-// Archives as devices, people and attackers make them.
+// Archives of the usual formats, damaged ones and hostile ones.
 #include "file_import/tar_file.h"
 #include "zarvo_sdk/testing/test_root.h"
 
@@ -29,7 +29,7 @@ protected:
         return {std::istreambuf_iterator<char>(file), {}};
     }
 
-    // "name:content" of its files.
+    // Fills `files` with "name:content" for each file.
     TarFile::Result read(const fs::path& path) {
         files.clear();
         TarFile archive(kLimit);
@@ -48,7 +48,7 @@ protected:
         gzclose(file);
         return read(root / name);
     }
-    // A header as ustar has it.
+    // Returns a header in ustar format.
     static std::string header(const std::string& name, const std::string& size, char type = '0') {
         std::string block(512, '\0');
         block.replace(0, name.size(), name);
@@ -68,7 +68,7 @@ protected:
 
 } // namespace
 
-TEST_F(Tar, ReadsWhatSystemsWrite) {
+TEST_F(Tar, ReadsCommonFormats) {
     const std::string longName = std::string(120, 'x') + "/" + std::string(150, 'y') + ".csv";
     write("d/a.csv", "one");
     write("d/empty.csv", "");
@@ -76,7 +76,7 @@ TEST_F(Tar, ReadsWhatSystemsWrite) {
     write("d/" + longName, std::string(513, '3'));
     write("d/nul.csv", std::string("before\0behind", 13));
     for (const char* const format : {"gnu", "pax", "ustar"}) {
-        const bool isShort = std::strcmp(format, "ustar") == 0; // has no place for such names
+        const bool isShort = std::strcmp(format, "ustar") == 0; // this format doesn't support such names
         run(std::string("tar --sort=name --format=") + format + (isShort ? " --exclude=xxx*" : "") +
             " -czf x.tar.gz d");
         EXPECT_EQ(read(root / "x.tar.gz"), TarFile::End);
@@ -90,8 +90,8 @@ TEST_F(Tar, ReadsWhatSystemsWrite) {
     EXPECT_THAT(files, IsEmpty());
 }
 
-// Whatever is cut off or changed: what is read is right, or the archive counts as damaged.
-TEST_F(Tar, NoticesEveryDamage) {
+// If an archive is truncated or changed, it counts as damaged, unless everything is still read correctly.
+TEST_F(Tar, DetectsDamage) {
     std::string text;
     for (int i = 0; i < 300; ++i) text += std::to_string(i * 7919 % 1000) + ',';
     write("a.csv", text);
@@ -113,10 +113,10 @@ TEST_F(Tar, NoticesEveryDamage) {
         else
             EXPECT_EQ(files, right) << bit;
     }
-    EXPECT_GT(noticed, static_cast<int>(8 * whole.size() / 7) - 20); // some of the header mean nothing
+    EXPECT_GT(noticed, static_cast<int>(8 * whole.size() / 7) - 20); // some bits of the header have no meaning
 }
 
-TEST_F(Tar, HostileArchives) {
+TEST_F(Tar, RejectsHostileArchives) {
     write("secret", "secret");
     write("h/a.csv", "text");
     run("ln -s ../secret h/link.csv && ln h/a.csv h/same.csv && mkfifo h/pipe.csv && cp secret other");
@@ -133,7 +133,7 @@ TEST_F(Tar, HostileArchives) {
     EXPECT_EQ(readText("no.tar.gz", "DATA,,R1,N,7:1\n"), TarFile::Damaged);
     EXPECT_EQ(read(root / "missing.tar.gz"), TarFile::Damaged);
 
-    // Gigabytes in a small file: text, empty files, holes, what follows the end.
+    // Small archives with gigabytes of data: text, empty files, holes, and data after the end.
     std::string empty;
     for (int i = 0; i < 30000; ++i) empty += header("a.csv", "0");
     EXPECT_EQ(readText("empty.tar.gz", empty), TarFile::TooLarge);
