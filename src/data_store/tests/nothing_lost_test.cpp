@@ -137,6 +137,7 @@ protected:
         CDataProcessorInterface processor(CDataProcessorInterface::mode());
         Feeder feeder([&](ReportPtr& one) { return processor.insertPMSAggData(one); });
         feeder.waitFor(QUEUE);
+        processor.waitUntilStored(); // the table exists now
         trouble();
         feeder.waitFor(3 * QUEUE); // more than the queue can hold in the meantime
         processor.finish();        // while more records arrive
