@@ -22,7 +22,6 @@ public:
     struct StDataResult {
         Key key;
         std::vector<std::unique_ptr<Record>> records;
-        bool queued = false, taken = false;
         // Number of the first record in the report, and of the first one that its writer has taken.
         std::uint64_t first = 0, firstTaken = 0;
     };
@@ -40,12 +39,14 @@ public:
         if (m_closed) return false;
         const auto [place, fresh] = m_reports.try_emplace(key);
         StDataResult& report = place->second;
-        if (fresh) report.key = key;
         ++m_accepted;
         if (report.records.empty()) m_unfinished.insert(report.first = m_accepted);
         report.records.push_back(std::move(record));
         ++m_count;
-        if (!report.queued && !report.taken) makeReady(report);
+        if (fresh) { // otherwise it is already ready, or has a writer
+            report.key = key;
+            makeReady(report);
+        }
         return true;
     }
 
@@ -56,8 +57,6 @@ public:
         if (m_ready.empty()) return false;
         StDataResult& report = *m_ready.front();
         m_ready.pop_front();
-        report.queued = false;
-        report.taken = true;
         report.firstTaken = report.first;
         taken.key = report.key;
         taken.records.clear();
@@ -72,7 +71,6 @@ public:
     void releaseReport(const Key& key, bool isWritten = true) {
         std::lock_guard lock(m_lock);
         const auto place = m_reports.find(key);
-        place->second.taken = false;
         m_unfinished.erase(place->second.firstTaken);
         m_allWritten = m_allWritten && isWritten;
         m_finished.notify_all();
@@ -111,7 +109,6 @@ public:
 
 private:
     void makeReady(StDataResult& report) {
-        report.queued = true;
         m_ready.push_back(&report);
         m_work.notify_one();
     }
