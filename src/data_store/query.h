@@ -62,34 +62,30 @@ template <class Row> u32 query(dao::CSqlSession& session, std::string_view id, c
     constexpr bool isRecord = std::tuple_size_v<Columns> == 1 && !refl::SingleValue<First>;
     std::conditional_t<isRecord, std::vector<First>, dao::CCursorTable> rows;
     const dao::CExecStatus status = session.Select(id, params, rows);
+    if (status.GetErrCode() != 0) {
+        Outcome failed = answers.failed;
+        if (failed.code == rc::Ok) failed.code = codeOf(status);
+        logOutcome(failed, status.GetErrText(), where);
+        return failed.code;
+    }
     bool any = false;
-    if (status.GetErrCode() == 0) {
-        if constexpr (isRecord) {
-            for (auto& record : rows) {
-                row(std::move(record));
-                any = true;
-            }
-        } else {
-            for (; rows.FetchNextRow(); any = true) {
-                Columns columns;
-                std::apply(
-                    [&](auto&... column) {
-                        (rows >> ... >> column);
-                        row(std::move(column)...);
-                    },
-                    columns);
-            }
+    if constexpr (isRecord) {
+        any = !rows.empty();
+        for (auto& record : rows) row(std::move(record));
+    } else {
+        for (; rows.FetchNextRow(); any = true) {
+            Columns columns;
+            std::apply(
+                [&](auto&... column) {
+                    (rows >> ... >> column);
+                    row(std::move(column)...);
+                },
+                columns);
         }
-        if (any) return rc::Ok;
     }
-    if (status.GetErrCode() == 0) {
-        logOutcome(answers.empty, {}, where);
-        return answers.empty.code;
-    }
-    Outcome failed = answers.failed;
-    if (failed.code == rc::Ok) failed.code = codeOf(status);
-    logOutcome(failed, status.GetErrText(), where);
-    return failed.code;
+    if (any) return rc::Ok;
+    logOutcome(answers.empty, {}, where);
+    return answers.empty.code;
 }
 
 // The same in a separate session.

@@ -131,11 +131,12 @@ Json::Value FormAlarmReqBody(std::span<const StructTCAClearInfo> alarms, const s
 u32 clearAtFaultService(std::span<const StructTCAClearInfo> alarms, const std::map<u32, u32>& alarmIds) {
     constexpr int nothingToClear = 4;
     u32 code = rc::Ok;
-    for (; !alarms.empty(); alarms = alarms.subspan(std::min(alarms.size(), REQUEST_ALARMS))) {
+    while (!alarms.empty()) {
+        const auto part = alarms.first(std::min(alarms.size(), REQUEST_ALARMS));
+        alarms = alarms.subspan(part.size());
         Json::Value answer;
-        const int result = CPMSCommonFunctions::sendUrlbyIR(
-            "PUT", FAULT_SERVICE, answer,
-            FormAlarmReqBody(alarms.first(std::min(alarms.size(), REQUEST_ALARMS)), alarmIds), FAULT_SERVICE_SECONDS);
+        const int result = CPMSCommonFunctions::sendUrlbyIR("PUT", FAULT_SERVICE, answer,
+                                                            FormAlarmReqBody(part, alarmIds), FAULT_SERVICE_SECONDS);
         if (result == 0 || result == nothingToClear) continue;
         LogProcess::Error(u32(result), std::string("[sendUrlbyIR] failed, url: ") + FAULT_SERVICE);
         code = rc::SendFailed;

@@ -11,8 +11,8 @@ namespace CDBTCATableInterface {
 
 Result updateInstAlarmStatus(const std::list<StructTCAAlarmInfo>& raised);
 Result clearInstAlarmStatus(const std::list<StructTCAAlarmInfo>& cleared);
-// Not used.
-u32 getAlarmStatusForInstance(int& status, const std::string& instanceTable, u32 instanceId, dao::CSqlSession&);
 std::string getSVMonInstTableName(u32 resTypeId);
+// Not used here.
+u32 getAlarmStatusForInstance(int& status, const std::string& instanceTable, u32 instanceId, dao::CSqlSession&);
 
 } // namespace CDBTCATableInterface

@@ -8,7 +8,6 @@
 #include <charconv>
 #include <cmath>
 #include <optional>
-#include <strings.h>
 #include <tuple>
 #include <unordered_map>
 #include <unordered_set>
@@ -22,12 +21,6 @@ constexpr auto DAY = 24h; // read at a time, because a thousand resources have a
 constexpr long FEW_ROWS = 20000;
 
 bool isClockGroup(u32 indiGroupId) { return CBitsConfigInterface::getInstance()->isCreateBITSTable(indiGroupId); }
-
-const dao::CColumn* find(const std::vector<dao::CColumn>& columns, const std::string& name) {
-    const auto isIt = [&](const dao::CColumn& column) { return strcasecmp(column.name.c_str(), name.c_str()) == 0; };
-    const auto found = std::ranges::find_if(columns, isIt);
-    return found == columns.end() ? nullptr : &*found;
-}
 
 std::string textOf(double value, std::chars_format format, int precision) {
     char text[400]; // the largest number has 309 digits
@@ -142,10 +135,11 @@ struct Condition {
     double threshold = 0;
 };
 
-bool isValueMatchThreshold(double value, const Condition& condition, int logicType) {
-    const auto& [compareOp, threshold] = condition;
-    if (compareOp == 6) return logicType != 2;
-    return CDBCollectionTableInterface::holds(value, compareOp, threshold);
+bool isValueMatchThreshold(const std::string& value, const Condition& condition, int logicType) {
+    if (value.empty()) return true;
+    if (condition.compareOp == 6) return logicType != 2;
+    return CDBCollectionTableInterface::holds(refl::CValue(value).as<double>(), condition.compareOp,
+                                              condition.threshold);
 }
 
 } // namespace
@@ -168,7 +162,7 @@ u32 getPMDataWithPoolSql(dao::CSqlSession& session, const PMQuestion& question, 
     // Needed because PostgreSQL has no untyped columns.
     const auto typeOf = [&](const std::string& name) -> std::string {
         for (const auto& [table, columns] : found)
-            if (const dao::CColumn* column = find(columns, name)) return column->type;
+            if (const dao::CColumn* column = findColumn(columns, name)) return column->type;
         return "NUMERIC";
     };
 
@@ -179,7 +173,7 @@ u32 getPMDataWithPoolSql(dao::CSqlSession& session, const PMQuestion& question, 
         if (isClock) text += ", \"offset\"";
         for (std::size_t i = 0; i < question.columns.size(); ++i) {
             const std::string& name = question.columns[i].columnName;
-            const dao::CColumn* const column = find(columns, name);
+            const dao::CColumn* const column = findColumn(columns, name);
             text += ", " + (column ? column->name : "CAST(NULL AS " + typeOf(name) + ")") + " AS C" + std::to_string(i);
         }
         text += ", " + std::to_string(place++) + " AS PLACE";
@@ -293,7 +287,7 @@ bool holds(double value, u32 compareOp, double threshold) {
 }
 
 void keepMatching(PMRows& rows, const std::list<structIndiFormulaInfo>& conditions, int logicType) {
-    constexpr int ALL = 1; // all conditions must be met; for other types, one of them
+    const bool isAnd = logicType == 1; // all conditions must be met; for other types, one of them
     std::vector<Condition> tests;
     for (const auto& one : conditions)
         tests.push_back(one.thresholdText ? Condition{one.compareOp, refl::CValue(*one.thresholdText).as<double>()}
@@ -301,15 +295,9 @@ void keepMatching(PMRows& rows, const std::list<structIndiFormulaInfo>& conditio
     const bool hasNone = std::ranges::all_of(tests, [](const Condition& test) { return test.compareOp == 6; });
 
     rows.remove_if([&](const structPMDataReport& row) {
-        bool matches = logicType == ALL || hasNone;
-        for (std::size_t i = 0; i < std::min(tests.size(), row.valueList.size()); ++i) {
-            const std::string& text = row.valueList[i];
-            if (text.empty())
-                matches = matches || logicType != ALL;
-            else if (matches == (logicType == ALL))
-                matches = isValueMatchThreshold(refl::CValue(text).as<double>(), tests[i], logicType);
-        }
-        return !matches;
+        for (std::size_t i = 0; i < std::min(tests.size(), row.valueList.size()); ++i)
+            if (isValueMatchThreshold(row.valueList[i], tests[i], logicType) != isAnd) return isAnd; // this one decides
+        return !isAnd && !hasNone;
     });
 }
 

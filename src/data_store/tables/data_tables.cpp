@@ -6,8 +6,8 @@
 #include "pm_common/capabilities.h"
 #include "pm_common/database.h"
 #include <algorithm>
-#include <boost/algorithm/string/predicate.hpp>
 #include <cstdlib>
+#include <strings.h>
 #include <utility>
 
 namespace {
@@ -145,6 +145,12 @@ std::vector<std::pair<int, TableType>> companions(int granularity) {
 
 } // namespace
 
+const dao::CColumn* findColumn(const std::vector<dao::CColumn>& columns, const std::string& name) {
+    const auto found = std::ranges::find_if(
+        columns, [&](const dao::CColumn& column) { return ::strcasecmp(column.name.c_str(), name.c_str()) == 0; });
+    return found == columns.end() ? nullptr : &*found;
+}
+
 namespace CDBCollectionTableInterface {
 
 u32 getPMDataTableNames(dao::CSqlSession& session, u32 indiGroupId, int granularity, TableType type,
@@ -166,9 +172,7 @@ Result addNewColumns(dao::CSqlSession& session, u32 indiGroupId, TableType type,
     const std::string name = table.database + "." + table.name;
     std::vector<dao::CColumn> wanted;
     const u32 code = codeOf(columnsOf({.ulIndiGroupID = indiGroupId, .nTableType = int(type)}, session, wanted));
-    std::erase_if(wanted, [&](const dao::CColumn& one) {
-        return std::ranges::any_of(columns, [&](const auto& known) { return boost::iequals(known.name, one.name); });
-    });
+    std::erase_if(wanted, [&](const dao::CColumn& column) { return findColumn(columns, column.name) != nullptr; });
     for (const dao::CColumn& column : wanted) {
         const auto status =
             session.ExecAnySql_Impl("CDBCollectionTableInterfaceDAO::createCollectionTable__ExecSql_2_column",

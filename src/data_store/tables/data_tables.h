@@ -17,6 +17,8 @@ struct DataTable {
     refl::CDateTime begin, end;
 };
 
+const dao::CColumn* findColumn(const std::vector<dao::CColumn>&, const std::string& name); // ignores case; null: none
+
 namespace ZARVO_API CDBCollectionTableInterface {
 
 // Adds the tables that cover a part of the time, oldest first; rc::NoRows: there are none.

@@ -1,8 +1,8 @@
 #include "data_store/tables/kpi_tables.h"
 #include "common/cache.h"
 #include "data_store/query.h"
+#include "data_store/tables/data_tables.h"
 #include "pm_common/loaded.h"
-#include <algorithm>
 #include <map>
 #include <set>
 
@@ -189,14 +189,13 @@ u32 getKPIDataForCustKPIColumns(std::list<structKPIIndicatorInfo>& values,
     std::list<structKPIIndicatorInfo> found;
     std::string selected;
     for (const structKPIIndicatorColumnInfo& column : columns) {
-        std::string name = column.strIndiTBLColName;
-        std::ranges::transform(name, name.begin(), [](unsigned char c) { return char(std::toupper(c)); });
-        if (std::ranges::find(known, name, &dao::CColumn::name) == known.end()) {
-            LogProcess::Error(rc::StatementFailed, table + " has no column " + name);
+        const dao::CColumn* const stored = findColumn(known, column.strIndiTBLColName);
+        if (!stored) {
+            LogProcess::Error(rc::StatementFailed, table + " has no column " + column.strIndiTBLColName);
             code = rc::StatementFailed;
             continue;
         }
-        selected += (selected.empty() ? "" : ", ") + name;
+        selected += (selected.empty() ? "" : ", ") + stored->name;
         found.push_back({column.strIndiTBLColName, ""});
     }
     if (found.empty()) return code;
