@@ -112,6 +112,20 @@ IndicatorList filterIndiListByIdList(const std::vector<u32>& ids, const Indicato
     return filtered;
 }
 
+// Adds the indicators of a data template and a threshold template. Those that both request are added once.
+void addIndicators(const IndicatorList& ofData, const IndicatorList& ofThresholds, IndicatorList& out,
+                   std::vector<StructResIndicatorInfo>* byTemplate) {
+    const auto add = [&](const IndicatorPtr& indicator, StructResIndicatorInfo::Template templates) {
+        out.push_back(indicator);
+        if (byTemplate) byTemplate->push_back({templates, indicator});
+    };
+    for (const IndicatorPtr& indicator : ofData)
+        add(indicator, findIndicator(ofThresholds, indicator->ulIndicatorID) ? StructResIndicatorInfo::InBoth
+                                                                             : StructResIndicatorInfo::InData);
+    for (const IndicatorPtr& indicator : ofThresholds)
+        if (!findIndicator(ofData, indicator->ulIndicatorID)) add(indicator, StructResIndicatorInfo::InTca);
+}
+
 } // namespace
 
 u32 CCollectorLibInterfaceMgr::checkIfNeedToUpdateDeviceTypeID(u32 indiGrpId, int mainType, int subType,
@@ -192,19 +206,8 @@ u32 CCollectorLibInterfaceMgr::getIndiInfoLst(const _stDevVersion& device, u32 t
         }
     }
 
-    const std::size_t before = out.size();
-    const auto add = [&](const IndicatorPtr& indicator, StructResIndicatorInfo::Template templates) {
-        out.push_back(indicator);
-        if (byTemplate) byTemplate->push_back({templates, indicator});
-    };
-    const auto isIn = [](const IndicatorList& list, const IndicatorPtr& indicator) {
-        return findIndicator(list, indicator->ulIndicatorID) != nullptr;
-    };
-    for (const IndicatorPtr& indicator : ofData)
-        add(indicator, isIn(ofThresholds, indicator) ? StructResIndicatorInfo::InBoth : StructResIndicatorInfo::InData);
-    for (const IndicatorPtr& indicator : ofThresholds)
-        if (!isIn(ofData, indicator)) add(indicator, StructResIndicatorInfo::InTca);
-    return out.size() > before ? u32{rc::Ok} : result;
+    addIndicators(ofData, ofThresholds, out, byTemplate);
+    return ofData.empty() && ofThresholds.empty() ? result : u32{rc::Ok};
 }
 
 u32 CCollectorLibInterfaceMgr::getResEnableInfo(const _stDevVersion& device, _stPMCollectionResource& resource) {

@@ -45,14 +45,14 @@ bool CActiveTrendStatusSet::isTrendStatusActive(const StActiveTrendStatusSetItem
 }
 
 u32 CDBConfigReaderInterface::getTrendValue(const StTrendDataKey& key, TrendValues& values,
-                                            std::list<std::string>& columns, bool columnsKnown) {
+                                            std::list<std::string>& columns) {
     constexpr std::size_t FIXED = 5; // columns before those of the indicators
     std::string table;
     if (const u32 code = getCurrentTable(key.ulIndicatorGrpID, key.ulGranularity, table); code != rc::Ok) {
         LogProcess::Warn("Failed to get current trend table Period : " + std::to_string(key.ulGranularity));
         return code;
     }
-    if (!columnsKnown && CPMSCommonFunctions::getSchemaInfo("PMDataDB." + table, columns) != 0) {
+    if (columns.empty() && CPMSCommonFunctions::getSchemaInfo("PMDataDB." + table, columns) != 0) {
         LogProcess::Warn("Failed to get the schema of tables");
         return rc::StatementFailed;
     }
@@ -112,8 +112,7 @@ void CIdStringListCache::getTrendValue(const StTrendDataKey& key, TrendValues& v
         std::lock_guard lock(m_lock);
         if (const auto known = m_columns.find(key.ulIndicatorGrpID); known != m_columns.end()) columns = known->second;
     }
-    const bool known = !columns.empty();
-    if (CDBConfigReaderInterface::getTrendValue(key, values, columns, known) != rc::Ok || known) return;
+    if (CDBConfigReaderInterface::getTrendValue(key, values, columns) != rc::Ok) return;
     std::lock_guard lock(m_lock);
     m_columns.try_emplace(key.ulIndicatorGrpID, std::move(columns));
 }

@@ -41,8 +41,8 @@ struct StTrendDataKey {
 using TrendValues = std::list<std::pair<int, std::string>>; // by indicator
 
 namespace CDBConfigReaderInterface {
-// Gets values from the trend table in use. Its columns are read too, unless they are known.
-u32 getTrendValue(const StTrendDataKey&, TrendValues&, std::list<std::string>& columns, bool columnsKnown);
+// Gets values from the trend table in use. If the list of its columns is empty, they are read too.
+u32 getTrendValue(const StTrendDataKey&, TrendValues&, std::list<std::string>& columns);
 } // namespace CDBConfigReaderInterface
 
 struct StRepeatKey {
