@@ -41,7 +41,7 @@ struct StResEnableKey { // a resource type on a device
     friend std::size_t hash_value(const StResEnableKey& k) { return boost::hash_value(k.key()); }
 };
 
-// The caches behind the library's functions. The result of a query is kept until a command reports a change. Records
+// The caches of the library's functions. The result of a query is cached until a command reports a change. Records
 // are shared and never change, so old ones can still be used.
 class ZARVO_API CCollectorLibInterfaceMgr {
 public:

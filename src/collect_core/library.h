@@ -10,7 +10,7 @@
 // Start and shutdown of the library, and the functions that use its caches. The other functions are declared with their
 // subject: collections/, templates/, indicators/ and formula/.
 
-// Finished files are only moved after this call. Every process that stores data must make it; files that are left are
+// Finished files are only moved after this call. Every process that stores data must call it; files that are left are
 // moved by the next process.
 ZARVO_API Result InitCollectorLib(u32 isRemoteCollector, u32 taskMgrId);
 ZARVO_API void finalizeCollectorLib(); // returns when all data that was passed in has been stored

@@ -5,7 +5,6 @@
 #include "zarvo_sdk/types.h"
 #include <list>
 #include <string>
-#include <utility>
 
 struct StructTreeNodeInfo { // refers to its parent by id
     int nNodeID = 0, nParentID = 0;

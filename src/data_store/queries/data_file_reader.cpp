@@ -6,7 +6,6 @@
 #include "tracelog/tracelog.h"
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
 #include <ctime>
 #include <fcntl.h>
 #include <spawn.h>

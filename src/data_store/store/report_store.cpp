@@ -1,7 +1,6 @@
 #include "data_store/store/report_store.h"
 #include "data_store/settings.h"
 #include "data_store/store/table_writer.h"
-#include <algorithm>
 #include <span>
 
 namespace {
