@@ -29,7 +29,7 @@ std::string read(const fs::path& path) {
 class NewFile {
 public:
     explicit NewFile(fs::path path) : m_path(std::move(path)) {
-        const int file = open(m_path.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0600); // it will hold secrets
+        const int file = open(m_path.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0600); // it will contain secrets
         if (file < 0) throw std::runtime_error("cannot create " + m_path.string() + ": " + std::strerror(errno));
         close(file);
     }
@@ -77,7 +77,7 @@ void makePostgresql(const std::string& target, const fs::path& scripts) {
     const std::string collation = run("SELECT datcollate FROM pg_database WHERE datname = current_database()");
     if (collation != "C" && collation != "POSIX")
         throw std::runtime_error(
-            "the database must have the C collation, as made by createdb --locale=C --template=template0");
+            "the database must have the C collation, as created by createdb --locale=C --template=template0");
     const std::string name = dao::DefaultDBName();
     run("BEGIN");
     run("CREATE SCHEMA " + name + "; SET LOCAL search_path = " + name + "; CREATE DOMAIN DATETIME AS TIMESTAMP;" +
@@ -117,4 +117,22 @@ void MakeDatabases(const fs::path& scripts) {
     else
         throw std::runtime_error("PM_DATABASE begins with neither sqlite: nor postgresql:");
     makeStatusTables();
+    UpgradeDatabases(scripts);
+}
+
+void UpgradeDatabases(const fs::path& scripts) {
+    dao::CSqlSession session;
+    dao::CCursorTable rows;
+    auto status = session.ExecSql_OnlyForFrame(
+        "upgrades", dao::SQL_SELECT, "SELECT ID_VALUE FROM PMS_ID_VALUE WHERE ID_NAME = 'Upgrade'", {}, &rows);
+    int number = rows.FetchNextRow() ? rows[0].as<int>() : 0;
+    while (status.GetErrCode() == 0) {
+        const fs::path script = scripts / ("upgrade-" + std::to_string(++number) + ".sql");
+        if (!fs::exists(script)) return;
+        status = session.ExecSql_OnlyForFrame("upgrade", dao::SQL_ANY, read(script) + R"(
+            ;INSERT INTO PMS_ID_VALUE (ID_NAME, ID_VALUE) VALUES ('Upgrade', :number)
+               ON CONFLICT (ID_NAME) DO UPDATE SET ID_VALUE = excluded.ID_VALUE)",
+                                              {{"number", number}});
+    }
+    throw std::runtime_error((number ? "upgrade " + std::to_string(number) + ": " : "") + status.GetErrText());
 }

@@ -1,4 +1,5 @@
--- The PM configuration database, for both SQLite and PostgreSQL. create-databases runs this file.
+-- The PM configuration database, for both SQLite and PostgreSQL, as it was first released. Changes belong in
+-- upgrade-NUMBER.sql: see README.md.
 --
 -- BIGINT is for unsigned 32-bit and all 64-bit numbers, INTEGER for signed 32-bit numbers, codes and flags (0, 1).
 -- TIMESTAMP is a time in UTC, which SQLite stores as the text 'YYYY-MM-DD HH:MM:SS'.
@@ -609,7 +610,7 @@ CREATE TABLE TDT_IPFPM_SLA_PARAM (                  -- the MIB objects of those 
   PRIMARY KEY (MibTableID, AttrID)
 );
 
--- ---------- Settings and platform stand-ins ---------------------------------------------------------------------
+-- ---------- Settings, inventory and other tables of the platform ------------------------------------------------
 
 -- Settings in the database. Without a row, the default in the program applies. Operators can change them; they are read
 -- with getKwtsConfigValueFromDB and getKwtsConfigIntValueFromDB.
@@ -621,7 +622,8 @@ CREATE TABLE PMS_CONFIG (
 );
 
 -- Named numbers: counters, which are increased in one statement, and fixed ids.
--- 'LogicID', 'GtpFlowIdentifyInstID' (getMaxId); 'UniqueNMSId', which is inserted once.
+-- 'LogicID', 'GtpFlowIdentifyInstID' (getMaxId); 'UniqueNMSId', which is inserted once; 'Upgrade', the last upgrade
+-- script that was run.
 CREATE TABLE PMS_ID_VALUE (ID_NAME TEXT NOT NULL PRIMARY KEY, ID_VALUE BIGINT NOT NULL);
 
 -- All tables that are created at run time, except temporary ones.
@@ -671,7 +673,8 @@ CREATE TABLE INV_SNMP_PARA (
   USER_NAME TEXT NOT NULL DEFAULT '', CONTEXT_NAME TEXT NOT NULL DEFAULT '', CONTEXT_ID TEXT NOT NULL DEFAULT '',
   AUTH_PROTOCOL        INTEGER NOT NULL DEFAULT 1,  -- 1 none, 2 MD5, 3 SHA-1, 4 to 7 SHA-224 to SHA-512
   AUTH_PWD             TEXT    NOT NULL DEFAULT '', -- secret
-  PRIV_PROTOCOL        INTEGER NOT NULL DEFAULT 1,  -- 1 none, 2 DES, 4 AES-128, 20 AES-192, 21 AES-256; rejected: 3 3DES, 9 IDEA
+  PRIV_PROTOCOL        INTEGER NOT NULL DEFAULT 1,  -- 1 none, 2 DES, 4 AES-128, 20 AES-192, 21 AES-256;
+                                                    -- rejected: 3 3DES, 9 IDEA
   PRIV_PWD             TEXT    NOT NULL DEFAULT '', -- secret
   LOCATION TEXT NOT NULL DEFAULT '', ENGINE_ID TEXT NOT NULL DEFAULT ''
 );

@@ -2,6 +2,7 @@
 #include "dbgate/testing/installation.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
+#include <fstream>
 #include <sys/stat.h>
 
 namespace fs = std::filesystem;
@@ -15,7 +16,7 @@ int createDatabases(const std::string& secrets) {
     return pclose(input);
 }
 
-TEST(CreateDatabases, storesSecretsAndLeavesWhatIsThere) {
+TEST(CreateDatabases, storesSecretsAndKeepsExistingDatabases) {
     const TestInstallation installation;
     const fs::path folder = installation.root / "new";
     setenv("PM_DATABASE", ("sqlite:" + folder.string()).c_str(), 1);
@@ -38,6 +39,32 @@ TEST(CreateDatabases, storesSecretsAndLeavesWhatIsThere) {
     installation.run("DELETE FROM PMS_RESOURCE");
     EXPECT_NE(createDatabases(""), 0);
     EXPECT_EQ(installation.value("SELECT count(*) FROM PMS_RESOURCE"), "0");
+}
+
+class Upgrades : public testing::TestWithParam<Database> {
+protected:
+    void write(const std::string& script, const std::string& text) const {
+        std::ofstream(installation.root / script) << text;
+    }
+    bool upgrade() const {
+        return std::system(
+                   (PM_BINARY_DIR "/bin/create-databases --upgrade " + installation.root.string() + " 2>/dev/null")
+                       .c_str()) == 0;
+    }
+    const TestInstallation installation{GetParam()};
+};
+INSTANTIATE_TEST_SUITE_P(Databases, Upgrades, bothDatabases, databaseName);
+
+TEST_P(Upgrades, runOnceAndCompletelyOrNotAtAll) {
+    installation.run("DELETE FROM PMS_ID_VALUE WHERE ID_NAME = 'Upgrade'");
+    EXPECT_TRUE(upgrade());
+    write("upgrade-1.sql", "UPDATE PMS_RESOURCE SET MAIN_TYPE = MAIN_TYPE + 1");
+    write("upgrade-2.sql", "ALTER TABLE PMS_RESOURCE ADD COLUMN COLOUR TEXT; UPDATE PMS_RESOURCE SET COLOR = 'red'");
+    EXPECT_FALSE(upgrade());
+    write("upgrade-2.sql", "ALTER TABLE PMS_RESOURCE ADD COLUMN COLOUR TEXT; -- the last line");
+    EXPECT_TRUE(upgrade());
+    EXPECT_TRUE(upgrade());
+    EXPECT_EQ(installation.value("SELECT MAIN_TYPE FROM PMS_RESOURCE WHERE COLOUR IS NULL"), "7");
 }
 
 } // namespace

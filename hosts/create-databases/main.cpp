@@ -1,8 +1,3 @@
-// Creates the databases of an installation, and stores the devices' secrets. It reads these from standard input. Each
-// line contains a device, the column and the secret, separated by single blanks.
-//
-//   12 GET_COMMUNITY public
-//   12 FTP_PWD open sesame
 #include "databases.h"
 #include "dbgate/dbgate.h"
 #include "zarvo_cipher/zarvo_cipher.h"
@@ -14,6 +9,17 @@
 #include <sstream>
 
 namespace {
+
+constexpr const char* kUsage = R"(create-databases [FOLDER-OF-THE-SCHEMA] < SECRETS
+Creates the databases of the installation and stores the devices' secrets. A line of SECRETS contains a device, the
+column and the secret, separated by single blanks:
+
+  12 GET_COMMUNITY public
+  12 FTP_PWD open sesame
+
+create-databases --upgrade [FOLDER-OF-THE-SCHEMA]
+Updates the databases after a new version of the programs was installed.
+)";
 
 const std::map<std::string, std::string> tables = {
     {"GET_COMMUNITY", "INV_SNMP_PARA"}, {"SET_COMMUNITY", "INV_SNMP_PARA"}, {"AUTH_PWD", "INV_SNMP_PARA"},
@@ -60,15 +66,23 @@ bool store(const Secret& secret) {
 } // namespace
 
 int main(int count, char** arguments) {
-    if (count > 2 || (count == 2 && *arguments[1] == '-')) {
-        std::cerr << "usage: create-databases [FOLDER-OF-THE-SCHEMA] < SECRETS\n";
+    std::vector<std::string> folder(arguments + 1, arguments + count);
+    const bool isUpgrade = std::erase(folder, "--upgrade") > 0;
+    if (folder.size() > 1 || (folder.size() == 1 && folder[0].starts_with('-'))) {
+        std::cerr << kUsage;
         return 2;
     }
-    std::string root;
-    ns_zarvosdk_wrap::GrxGetServerPath(root);
+    if (folder.empty()) {
+        ns_zarvosdk_wrap::GrxGetServerPath(folder.emplace_back());
+        folder[0] += "database";
+    }
     try {
+        if (isUpgrade) {
+            UpgradeDatabases(folder[0]);
+            return 0;
+        }
         const auto secrets = readSecrets();
-        MakeDatabases(count == 2 ? arguments[1] : root + "database");
+        MakeDatabases(folder[0]);
         const auto refused = std::ranges::count_if(secrets, [](const Secret& secret) { return !store(secret); });
         if (refused == 0) return 0;
         std::cerr << "create-databases: the databases were created, but without these secrets. Store the output of "
