@@ -79,18 +79,20 @@ static void showRefused(const qcommon::QAsnErrInfoReturn& response) {
         if (const u32 code = error.errCode.asUnsigned(); code == onlyWarns)
             std::cout << "without some indicators of its template: " << error.objName->text() << std::endl;
         else
-            std::cout << "refused: " << error.objName->text() << ", 0x" << std::hex << code << std::dec << ' '
+            std::cout << "rejected: " << error.objName->text() << ", 0x" << std::hex << code << std::dec << ' '
                       << error.strOperDesc->text() << std::endl;
 }
 
 qPMSServerCollector::QAsnCreateCollectionExRsp create(MessageBus& bus, CProcID collector,
                                                       const qPMSServerCollector::QAsnCreateCollectionReq& request) {
     qPMSServerCollector::QAsnCreateCollectionExRsp created;
-    for (bool isFirst = true; !request.collectionList.empty() && !isEnding(); isFirst = false) {
-        if (ask(bus, collector, cmd::CreateCollections, request, created) &&
-            created.response.result.asUnsigned() != rc::NotInitialised)
-            break;
-        if (isFirst) std::cerr << "Waiting for the collector: it is still loading, or not running" << std::endl;
+    for (int tries = 1; !request.collectionList.empty() && !isEnding(); ++tries) {
+        ZarvoCmdMSG answer;
+        const auto outcome = bus.ask(messageTo(collector, cmd::CreateCollections, request), answer, kPatience);
+        if (AsnDecode(created, answer.body) && created.response.result.asUnsigned() != rc::NotInitialised) break;
+        if (outcome == MessageBus::Outcome::notSent && tries == 10)
+            throw std::runtime_error("Collector " + std::to_string(collector.procId) + " is not running");
+        if (tries == 1) std::cerr << "Waiting for collector " << collector.procId << std::endl;
         std::this_thread::sleep_for(std::chrono::seconds(1));
     }
     showRefused(created.response);

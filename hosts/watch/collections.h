@@ -7,20 +7,20 @@
 #include <string>
 #include <vector>
 
-// Shared by both kinds of watching: the resources of the inventory, and requests to a collector to collect those that
-// are not collected yet.
+// The resources of the inventory, and requests to collectors.
 
 struct Resource {
     std::string RES_ID, RES_NAME, MIB_INDEX;
     u32 NE_ID = 0, INDICATOR_GRP_ID = 0, MONITOR_TMPL_ID = 0;
     int MAIN_TYPE = 0, SUB_TYPE = 0, COLLECTIONS = 0;
 };
-// With the templates that fit their types; std::runtime_error: they cannot be read.
+// One entry for each template that matches the resource's type. Throws std::runtime_error if they can't be read.
 std::vector<Resource> resources(CProcID collector);
 qPMSBase::QAsnExtParamList mibIndexOf(const Resource&);
-qPMSServerCollector::QAsnCreateCollectionReq creationOf(const std::vector<Resource>&, u32 period);
+qPMSServerCollector::QAsnCreateCollectionReq creationOf(const std::vector<Resource>&, u32 period); // if not collected
 
 inline constexpr CProcID kSelf{61, 0};
+inline constexpr std::chrono::seconds kPatience{30}; // for an answer
 
 template <class Request> ZarvoCmdMSG messageTo(CProcID collector, u32 command, const Request& request) {
     ZarvoCmdMSG message(command, collector, AsnType(request).encoded());
@@ -32,17 +32,17 @@ template <class Request> ZarvoCmdMSG messageTo(CProcID collector, u32 command, c
 template <class Response, class Request>
 bool ask(MessageBus& bus, CProcID collector, u32 command, const Request& request, Response& response) {
     ZarvoCmdMSG answer;
-    return bus.ask(messageTo(collector, command, request), answer, std::chrono::seconds(30)) ==
-               MessageBus::Outcome::answered &&
+    return bus.ask(messageTo(collector, command, request), answer, kPatience) == MessageBus::Outcome::answered &&
            AsnDecode(response, answer.body);
 }
 
-// Signals no longer end the program at once, so that it can end what it began. To be called before there are threads.
+// From then on, signals don't end the program immediately, so that it can clean up. Call this before starting threads.
 void holdSignals();
 bool isEnding();                             // whether a signal has arrived
-bool endsWithin(std::chrono::seconds pause); // waits so long for a signal
+bool endsWithin(std::chrono::seconds pause); // waits for a signal, but not longer than this
 
-// Waits for a collector that still loads, or for the end. Shows what it refuses.
+// Waits while the collector is loading, and prints the collections that it rejects. Throws std::runtime_error if it
+// isn't running.
 qPMSServerCollector::QAsnCreateCollectionExRsp create(MessageBus&, CProcID collector,
                                                       const qPMSServerCollector::QAsnCreateCollectionReq&);
 

@@ -1,4 +1,4 @@
-// The bulk collector's tasks on the devices, and the files that come from them.
+// The bulk collector's tasks on the devices, and the files that the devices upload.
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/bulk_statistics/bulk_statistics_mib.h"
 #include "collections.h"
@@ -21,7 +21,7 @@ struct Device {
     u32 PORT = 0;
 };
 
-// Adds the column's values, names of tasks. False: the device is silent.
+// Appends the values of a column, which are names of tasks. Returns false if the device doesn't respond.
 bool readColumn(PPSnmp& session, const SnmpTarget& target, std::string_view oid, std::vector<std::string>& values) {
     constexpr std::size_t most = 10'000; // in case a faulty device returns rows without end
     for (Oid next{std::string(oid)}; values.size() < most && !isEnding();) {
@@ -48,7 +48,7 @@ std::set<std::string> tasks(std::vector<Device>& devices) {
         const bool answers = readColumn(session, target, bulk_file::zxBulkFileTaskName.oid, names) &&
                              readColumn(session, target, bulk_statistics::kTaskName.oid, names);
         for (const std::string& name : names) found.insert(device.DEV_NAME + " has the task " + name);
-        if (!answers) std::cout << device.DEV_NAME << " does not answer, and is left out" << std::endl;
+        if (!answers) std::cout << device.DEV_NAME << " does not respond and is skipped" << std::endl;
         return !answers;
     });
     return found;
@@ -80,7 +80,7 @@ int watchFiles(u16 instance, const std::vector<std::string>& directories) {
     MessageBus bus(kSelf, [](const ZarvoCmdMSG&) {});
     const auto request = creationOf(resources(collector), 15);
     const auto created = create(bus, collector, request);
-    std::cout << request.collectionList.size() << " new collections, result " << std::showbase << std::hex
+    std::cout << "New collections: " << request.collectionList.size() << ", result " << std::showbase << std::hex
               << created.response.result.asUnsigned() << std::dec << std::endl;
 
     std::set<std::string> known;

@@ -1,4 +1,4 @@
-// Collections that outlast this program: all at once, and their end, as when the inventory has deleted a device.
+// Collections that continue when this program has ended. They are deleted as if the inventory had deleted the device.
 #include "collections.h"
 #include "data_store/query.h"
 #include "messages/commands.h"
@@ -13,8 +13,8 @@ int beginCollections(u16 instance, u32 period) {
         const auto request = creationOf(resources(collector), period);
         if (request.collectionList.empty()) continue;
         const u32 code = create(bus, collector, request).response.result.asUnsigned();
-        std::cout << "collector " << collector.procId << ": " << request.collectionList.size()
-                  << " new collections, result " << std::showbase << std::hex << code << std::dec << std::endl;
+        std::cout << "Collector " << collector.procId << ": new collections: " << request.collectionList.size()
+                  << ", result " << std::showbase << std::hex << code << std::dec << std::endl;
         result |= code;
     }
     return result ? 1 : 0;
@@ -38,9 +38,9 @@ int endCollections(const std::vector<u32>& devices) {
             const bool isAnswered = ask(bus, collector, cmd::DeleteDevice, request, response);
             isDone = isDone && isAnswered && response.result == 0;
             std::cout << device << ", collector " << collector.procId << '.' << collector.procHandle << ": "
-                      << (!isAnswered            ? "no answer. Does it run?"
+                      << (!isAnswered            ? "no answer; is it running?"
                           : response.result == 0 ? "deleted"
-                                                 : "refused: see its log")
+                                                 : "rejected; see its log")
                       << std::endl;
         }
     }

@@ -45,7 +45,7 @@ int main(int argc, char** argv) {
     } catch (const std::invalid_argument&) { // not a number
         std::cerr << kUsage;
     } catch (const std::system_error& error) {
-        std::cerr << "Is somebody already watching this installation? " << error.what() << '\n';
+        std::cerr << "Is watch already running in this installation? " << error.what() << '\n';
     } catch (const std::exception& error) {
         std::cerr << error.what() << '\n';
     }

@@ -6,6 +6,7 @@
 #include "messages/qpmsrtp.h"
 #include "pm_common/messages.h"
 
+#include <algorithm>
 #include <iomanip>
 #include <iostream>
 #include <map>
@@ -68,9 +69,13 @@ void showStored(const std::map<u32, Indicator>& indicators, refl::CDateTime& sin
     std::multimap<u32, std::string> tables; // by group
     query("WatchDAO::tables", dao::no_param,
           [&](u32 group, std::string table) { tables.emplace(group, std::move(table)); });
-    for (const auto& [group, table] : tables)
+    dao::CSqlSession session;
+    for (const auto& [group, table] : tables) {
+        const std::vector<dao::CColumn> columns = dao::TableColumns(session, "PMDataDB." + table);
         for (const auto& [id, indicator] : indicators) {
-            if (indicator.group != group) continue;
+            // A table gets the column of a new indicator with its first value.
+            if (indicator.group != group || std::ranges::count(columns, indicator.column, &dao::CColumn::name) == 0)
+                continue;
             query("WatchDAO::values", {{"table", table}, {"column", indicator.column}, {"since", since}},
                   [&](refl::CDateTime time, std::string resId, std::optional<double> value) {
                       latest = std::max(latest, time);
@@ -80,6 +85,7 @@ void showStored(const std::map<u32, Indicator>& indicators, refl::CDateTime& sin
                                 << std::endl;
                   });
         }
+    }
     since = latest;
 }
 
@@ -97,14 +103,12 @@ int watchValues(u16 instance, int period) {
 
     MessageBus bus(kSelf, [&](const ZarvoCmdMSG& message) { show(message, indicators); });
     const auto created = create(bus, collector, creationOf(all, 5));
-    std::cout << created.precessState.finishedCount
-              << " new collections. Their values are stored every 5 minutes, from the second time on: a first pass has "
-                 "nothing to compare with. Meanwhile, live:"
-              << std::endl;
+    std::cout << "New collections: " << created.precessState.finishedCount
+              << ". Values are stored every 5 minutes, beginning with the second poll. Current values:" << std::endl;
 
     qPMSRTP::QAsnStartRTPRsp started;
     if (!ask(bus, collector, cmd::StartRTP, sessionOf(all, indicators, period), started)) {
-        std::cerr << "The collector does not answer: is it running?\n";
+        std::cerr << "The collector does not respond; is it running?\n";
         return 1;
     }
     if (started.response.result != 0) {
@@ -115,7 +119,7 @@ int watchValues(u16 instance, int period) {
     refl::CDateTime since = refl::CDateTime::Now();
     for (int seconds = 0; !endsWithin(5s); seconds += 5) {
         showStored(indicators, since);
-        if (seconds % 60 != 0) continue; // the session ends without a sign of life in ten minutes
+        if (seconds % 60 != 0) continue; // a session without a handshake ends after ten minutes
         qPMSRTP::QAsnPMSRtpSessionHandShake alive;
         qPMSRTP::QAsnPMSRtpSessionHandShakeRsp answer;
         alive.sessionID = 1;

@@ -23,9 +23,9 @@ TEST_P(WatchFiles, LeavesWhatOthersCollect) {
     start();
     create();
     ChildProcess watch(PM_BINARY_DIR "/bin/watch", {"files", (installation.root / "ftp").string()});
-    EXPECT_EQ(watch.readLine(), "1 new collections, result 0");
+    EXPECT_EQ(watch.readLine(), "New collections: 1, result 0");
     EXPECT_EQ(rows(), "2");
-    EXPECT_EQ(watch.readLine(), "silent does not answer, and is left out");
+    EXPECT_EQ(watch.readLine(), "silent does not respond and is skipped");
 
     ChildProcess second(PM_BINARY_DIR "/bin/watch", {"files"});
     EXPECT_EQ(second.wait(), 1);
@@ -40,13 +40,16 @@ TEST_P(WatchFiles, LeavesWhatOthersCollect) {
     EXPECT_EQ(end.wait(), 0);
     EXPECT_EQ(rows(), "0");
 
-    installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 2"); // no SNMP collector is there to be asked
+    installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 1"); // the SNMP collector isn't running
+    ChildProcess tooEarly(PM_BINARY_DIR "/bin/watch", {"begin", "15"});
+    EXPECT_EQ(tooEarly.wait(), 1);
+    installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 2"); // the bulk collector is
     for (const char* const minutes : {"7", "-15"}) {
         ChildProcess refused(PM_BINARY_DIR "/bin/watch", {"begin", minutes});
         EXPECT_EQ(refused.wait(), 1) << minutes;
     }
     ChildProcess begin(PM_BINARY_DIR "/bin/watch", {"begin", "15"});
-    EXPECT_EQ(begin.readLine(), "collector 3012: 2 new collections, result 0");
+    EXPECT_EQ(begin.readLine(), "Collector 3012: new collections: 2, result 0");
     EXPECT_EQ(begin.wait(), 0);
     EXPECT_EQ(rows(), "2");
 }

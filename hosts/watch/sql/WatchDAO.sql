@@ -1,5 +1,5 @@
--- Each resource with the data templates that fit its type, without those that only the other kind of collector can
--- measure. A device that another collector has counts as collected.
+-- Each resource with the data templates that match its type, except those that only the other kind of collector can
+-- measure. The devices of another collector count as collected.
 -- name: resources
 SELECT R.RES_ID, R.RES_NAME, R.MIB_INDEX, R.NE_ID, G.INDICATOR_GRP_ID, T.MONITOR_TMPL_ID, R.MAIN_TYPE, R.SUB_TYPE,
        (SELECT COUNT(*) FROM {PMSDBName}.PMS_COLLECTION C
