@@ -1,5 +1,7 @@
-// All programs of an installation at once, each of which does its main work.
+// All programs of an installation at the same time. Each does its main work.
 #include "collection_requests.h"
+#include "dbgate/configuration.h"
+#include "dbgate/testing/postgresql_server.h"
 #include "files/testing/file_server.h"
 #include "kafka_access/testing/kafka_cluster.h"
 #include "messages/commands.h"
@@ -9,13 +11,15 @@
 #include "outside-services/stand_ins/trap_relay.h"
 #include "pm_server.h"
 #include "seed_device.h"
-#include "set_up.h"
 #include "zarvo_sdk/testing/free_port.h"
+#include "zarvo_sdk/testing/test_root.h"
 #include "zarvo_taskmgr/message_bus.h"
 #include "zarvo_taskmgr/task.h"
 #include "zarvo_taskmgr/testing/child_process.h"
 
 #include <csignal>
+#include <fstream>
+#include <iterator>
 #include <map>
 #include <sys/stat.h>
 
@@ -25,9 +29,19 @@ using namespace qPMSOAM;
 
 namespace {
 
-class WholeService : public testing::Test, protected SetUpInstallation {
+std::string textOf(const fs::path& file) {
+    std::ifstream text(file);
+    return {std::istreambuf_iterator<char>(text), {}};
+}
+
+// Set up as operators do it, on PostgreSQL.
+class WholeService : public testing::Test, protected InstalledDatabases {
 protected:
     WholeService() {
+        EXPECT_EQ(std::system(("cmake --install " PM_BINARY_DIR " --prefix " + root.string() + " >/dev/null").c_str()),
+                  0);
+        ::setenv("PM_DATABASE", PostgresqlServer::instance().emptyDatabase().c_str(), 1);
+        dao::ForgetInstallation();
         agent.beforeReads([this] { countOctets(agent, clock, 1); });
         for (const fs::path& folder : {uploads, files}) fs::create_directories(folder);
         std::ofstream(root / "etc/platform.json")
@@ -43,9 +57,19 @@ protected:
                 (root / "ftp").string(),
             ftp.password + '\n');
     }
-    ~WholeService() override { agent.beforeReads({}); }
+    ~WholeService() override {
+        agent.beforeReads({});
+        dao::ForgetInstallation();
+        ::unsetenv("PM_DATABASE");
+    }
 
-    // What it prints goes to a file, what it reads comes through a pipe.
+    void run(const std::string& program, const std::string& input = "") const { // waits until it ends
+        FILE* const pipe = ::popen((root / "bin" / program).c_str(), "w");
+        std::fputs(input.c_str(), pipe);
+        EXPECT_EQ(::pclose(pipe), 0) << program;
+    }
+
+    // Its output is written to a file, its input is read from a pipe.
     void start(const std::string& program, const std::string& arguments = "") {
         const std::string input = files / (program + ".in"), output = files / (program + ".out");
         ::mkfifo(input.c_str(), 0600);
@@ -62,6 +86,8 @@ protected:
         return eventually([&] { return textOf(files / (program + ".out")).find(text) != std::string::npos; }, patience);
     }
 
+    const TestRoot directory;
+    const fs::path& root = directory.path;
     SnmpAgent agent;
     KafkaCluster kafka;
     MovedClock clock{root / "clock"};
@@ -84,20 +110,20 @@ TEST_F(WholeService, DoesAllItsWorkAtOnce) {
     tell("bulk-device", ftp.password);
     ASSERT_TRUE(prints("bulk-device", "ready"));
     start("collector_on_moved_clock");
-    // Until it is there, the other one takes its commands.
+    // Until it is running, the other collector would receive its commands.
     ASSERT_TRUE(eventually([] { return ZarvoAppMgr::Instance()->bus()->isThere({3011, 0}); }));
     start("snmp-collector", "-p 1");
     for (const char* const program : {"bulk-collector", "ipfpm-configurator", "resource-proxy", "file-import"})
         start(program);
     start("kafka-consumer", "pms events");
 
-    // An archive is dropped; the import looks once a minute.
+    // An archive to import. file-import looks for new ones once a minute.
     const fs::path drop = root / "vyk/trans/EM_PMDataFile", archive = drop / "a.tar.gz";
     ASSERT_TRUE(eventually([&] { return fs::exists(drop); }));
     std::ofstream(files / "a.csv") << "VERSION,2.0\nNEINFO,12\nTIME,202403011015,15\nDATA,,NE=12,port,1001:5\n";
     ASSERT_EQ(std::system(("cd " + files.string() + " && tar -czf a a.csv && mv a " + archive.string()).c_str()), 0);
 
-    // Live values, while the collections wait for their periods.
+    // Current values are shown before the first period ends.
     start("watch", "1");
     EXPECT_TRUE(prints("watch", "Octets received 1"));
 
@@ -113,7 +139,7 @@ TEST_F(WholeService, DoesAllItsWorkAtOnce) {
                std::string::npos;
     }));
 
-    // New keys, while all are at work.
+    // A new key, while everything is running.
     const std::string community = value("SELECT GET_COMMUNITY FROM INV_SNMP_PARA WHERE DEV_ID = 12");
     run("key-change");
     EXPECT_NE(value("SELECT GET_COMMUNITY FROM INV_SNMP_PARA WHERE DEV_ID = 12"), community);
@@ -132,7 +158,7 @@ TEST_F(WholeService, DoesAllItsWorkAtOnce) {
     const auto spare = spareClient.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {}));
     EXPECT_EQ(spare.response.result.asUnsigned(), 0u);
 
-    // Values are rates: the second period has some.
+    // Rates have values from the second period on.
     EXPECT_TRUE(eventually(
         [&] {
             clock.moveTo(clock.now().As_tm().tm_min / 5 * 5 + 5, 1);

@@ -1,5 +1,5 @@
-// Several collectors of both kinds share the devices. Whatever is commanded, moved, killed or away for a while, each
-// collection has one of them, and answers, tables, memory and devices agree.
+// Several collectors of both kinds share the devices. Whatever commands, moves, crashes and outages there are, each
+// collection belongs to exactly one collector, and answers, tables, memory and devices agree.
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/bulk_file/testing/format_file.h"
 #include "adapters/bulk_statistics/bulk_statistics_mib.h"
@@ -32,7 +32,7 @@ constexpr int kCollectors = 2, kPortsEach = 2; // of each kind; of each NE
 constexpr u16 kSnmp = 3011, kBulk = 3012;
 constexpr int kRouter = 33; // a K8 device; the others of the bulk collectors are access devices
 
-class Collector { // as the PM server knows it
+class Collector {
 public:
     Collector(u16 process, int number)
         : m_address{process, static_cast<u16>(number)},
@@ -127,8 +127,7 @@ protected:
     Collector& collectorOf(const NE& ne) { return collectors.at({ne.kind, ne.collector}); }
     Collector& anyCollector() { return std::next(collectors.begin(), any(0, int(collectors.size()) - 1))->second; }
 
-    static QAsnCollectionConfig configOf(const NE& ne,
-                                         int port) { // the ports of SNMP devices have numbers of their own
+    static QAsnCollectionConfig configOf(const NE& ne, int port) { // SNMP devices never share a port number
         if (ne.kind == kSnmp) return collection(ne.id % 10 * kPortsEach + port, true, ne.id);
         QAsnCollectionConfig line = collection(port, true, ne.id);
         if (ne.id == kRouter) return line;
@@ -136,9 +135,9 @@ protected:
         return line;
     }
 
-    // ---- what may happen
+    // ---- events
 
-    // A collector may be killed in the midst of a command, and gets it once more.
+    // Sometimes the collector is killed during the command, which is then repeated.
     template <class Response, class Request>
     u32 command(const NE& ne, const std::string& what, u32 number, const Request& request) {
         Collector& collector = collectorOf(ne);
@@ -188,7 +187,7 @@ protected:
     void move(NE& ne) {
         const int from = ne.collector, to = from % kCollectors + 1;
         story += "NE " + std::to_string(ne.id) + " moves to " + std::to_string(to) + '\n';
-        if (ne.kind == kBulk) { // its collector moves the rows, and tells the other one
+        if (ne.kind == kBulk) { // its collector moves the rows and notifies the other one
             q_nedeployment::QAsnMoveNEReq request;
             request.neID = ne.id;
             request.dstProcID = kBulk;
@@ -223,7 +222,7 @@ protected:
         }
         if (choice == 7) {
             story += "without database: ";
-            mayKill = false; // it would end again at once
+            mayKill = false; // the collector would end again immediately
             PostgresqlServer::instance().stop();
             auto answered = std::async(std::launch::async, [&] { commandTo(ne); });
             std::this_thread::sleep_for(1s);
@@ -241,9 +240,9 @@ protected:
         commandTo(ne);
     }
 
-    // ---- what has to agree
+    // ---- comparisons
 
-    std::multiset<std::string> inTable() const { // as "3011.1 NE=21,PORT=3"
+    std::multiset<std::string> inTable() const { // for example "3011.1 NE=21,PORT=3"
         std::multiset<std::string> lines;
         std::istringstream rows(installation.value(
             "SELECT STRING_AGG(PROC_ID || '.' || PROC_HANDLE || ' ' || RES_ID, CHR(10)) FROM PMS_COLLECTION"));
@@ -258,7 +257,7 @@ protected:
                     lines.insert(collector.name() + ' ' + text.substr(0, text.find(' ')));
         return lines;
     }
-    int resourcesOn(int id, u16 devicePort) const { // of a router; of others: tasks
+    int resourcesOn(int id, u16 devicePort) const { // on a router; on other devices, the number of tasks
         CTarget target(UdpAddress(("127.0.0." + std::to_string(id)).c_str(), devicePort));
         target.set_readcommunity("public");
         int status = 0, count = 0;
@@ -286,9 +285,9 @@ protected:
         }
         return wanted;
     }
-    // The ports that are polled in a period, as often as that is.
+    // The ports that are polled in a period; a port that is polled twice is included twice.
     std::multiset<std::string> polled() {
-        std::this_thread::sleep_for(200ms); // the last answers arrive in their own period
+        std::this_thread::sleep_for(200ms); // so that the last answers arrive in their own period
         const std::size_t before = agent.requests().size();
         clock.moveTo(clock.now().As_tm().tm_min / 15 * 15 + 15, 1);
         std::multiset<std::string> ports;
@@ -322,7 +321,7 @@ protected:
         eventually([&] { return inMemory() == inTable() && withTasks() == wantTasks(); }, 15s);
         EXPECT_EQ(inMemory(), inTable());
         EXPECT_EQ(withTasks(), wantTasks()) << "devices with tasks";
-        polled(); // a new collection may leave it out
+        polled(); // new collections may skip the first period
         EXPECT_EQ(polled(), wantPolls()) << "ports";
     }
 
@@ -339,15 +338,15 @@ protected:
 
 } // namespace
 
-TEST_F(SeveralCollectors, TakeANEFromOneAnother) {
+TEST_F(SeveralCollectors, MoveNEs) {
     createAll();
-    for (NE& ne : nes) // the next move begins while the other collector still takes the NE
+    for (NE& ne : nes) // the next move begins before the last one is complete
         for (int i = 0; i < 15; ++i) move(ne);
     expectAgreement();
     EXPECT_EQ(inTable().size(), nes.size() * kPortsEach);
 }
 
-TEST_F(SeveralCollectors, FindWhatCameWhileTheyEnded) {
+TEST_F(SeveralCollectors, FindNEsThatWereMovedDuringARestart) {
     createAll();
     for (int i = 0; i < 3; ++i) {
         for (NE& ne : nes) {
@@ -358,7 +357,7 @@ TEST_F(SeveralCollectors, FindWhatCameWhileTheyEnded) {
     }
 }
 
-TEST_F(SeveralCollectors, SetUpDevicesThatWereOffWhenTheyCame) {
+TEST_F(SeveralCollectors, SetUpDevicesThatWereOffWhenTheyWereMoved) {
     createAll();
     for (NE& ne : nes) {
         if (ne.kind != kBulk) continue;
@@ -373,8 +372,8 @@ TEST_F(SeveralCollectors, SetUpDevicesThatWereOffWhenTheyCame) {
     EXPECT_TRUE(eventually([&] { return withTasks() == wantTasks(); }, 150s));
 }
 
-// Other events with another PM_TEST_SEED.
-TEST_F(SeveralCollectors, EachCollectionHasOne) {
+// PM_TEST_SEED selects other events.
+TEST_F(SeveralCollectors, ShareAllCollections) {
     const unsigned first = setting("PM_TEST_SEED", 1), seeds = setting("PM_TEST_SEEDS", 1);
     for (unsigned seed = first; seed < first + seeds && !HasFailure(); ++seed) {
         random.seed(seed);
