@@ -1,5 +1,5 @@
-// Every statement of every library is prepared against the schema, on both products. pm_sql() hands their files to this
-// program, so a new library takes part by itself.
+// Prepares every statement of all libraries against the schema, on both databases. pm_sql() adds the statements of new
+// libraries to this program.
 #include "dbgate/statements.h"
 #include "dbgate/testing/installation.h"
 
@@ -12,8 +12,8 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Databases, StatementsTest, bothDatabases, databaseName);
 
-TEST_P(StatementsTest, fitTheSchema) {
-    // Tables that arise at run time, as the examples in the statement files name them.
+TEST_P(StatementsTest, matchTheSchema) {
+    // Tables that are created at run time, with the names in the examples of the statement files.
     installation.run(R"(
         CREATE TABLE PMDataDB.PMS_7_15_R_20000 (
           LOGIC_ID BIGINT NOT NULL, NET_ID BIGINT NOT NULL, COLLECT_TIME TIMESTAMP NOT NULL, NE_COLLECT_TIME TIMESTAMP,
@@ -22,7 +22,7 @@ TEST_P(StatementsTest, fitTheSchema) {
           LOGIC_ID BIGINT NOT NULL, MONITOR_TMPL_ID BIGINT NOT NULL, COLLECT_TIME TIMESTAMP NOT NULL,
           I1001 numeric(23,0) null, I1002 float null, UNIQUE (LOGIC_ID, MONITOR_TMPL_ID)))");
 
-    // Statements that make a table do make it, and others need it: so each gets its turn as long as any gets on.
+    // Some statements need tables that others create, so this repeats as long as any more succeed.
     std::vector<std::string> refused = dao::StatementCheck::ids();
     std::map<std::string, std::string> reasons;
     for (std::size_t before = refused.size() + 1; refused.size() < before;) {

@@ -1,4 +1,3 @@
-// Reads a secret from standard input, and prints the form in which this installation stores it.
 #include "zarvo_cipher/zarvo_cipher.h"
 
 #include <iostream>
@@ -33,7 +32,7 @@ private:
 
 int main(int count, char**) {
     if (count > 1) {
-        std::cerr << "usage: secret < SECRET\n";
+        std::cerr << "usage: secret < SECRET\nPrints the form in which this installation stores the secret.\n";
         return 2;
     }
     std::string line;

@@ -6,7 +6,7 @@
 
 #include <string>
 
-// What the PM server asks for: interfaces of the device of the seed data, polled every 15 minutes.
+// Requests of the PM server: interfaces of the device in the seed data, polled every 15 minutes.
 namespace requests {
 
 using namespace qPMSServerCollector;
@@ -79,7 +79,7 @@ inline QAsnDeleteCollectionReq deletion(std::initializer_list<QAsnCollectionConf
     return request;
 }
 
-// What a real-time session watches.
+// An object of a real-time session.
 inline qPMSRTP::QAsnCollectionResIndiInfo watched(int number, std::initializer_list<int> indicators = {1001},
                                                   int group = 7, int neId = 12) {
     qPMSRTP::QAsnCollectionResIndiInfo info;

@@ -1,4 +1,4 @@
-// Linked into the collectors' programs for tests, which are then asked what they have in memory.
+// Linked into the test versions of the collectors, so that tests can query the collections that they have in memory.
 #include "collections_told.h"
 
 #include "messages/topology.h"

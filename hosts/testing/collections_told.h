@@ -5,11 +5,10 @@
 #include <set>
 #include <string>
 
-// Asked by a test, nothing -> AsnResDNList: what a collector has in memory, a line each.
+// Command of a test, without a body. The answer is an AsnResDNList with a line for each collection in memory.
 inline constexpr u32 kTellCollections = 0x7E57;
 
-// What the collector's program for tests gives for that.
-std::multiset<std::string> inMemory();
+std::multiset<std::string> inMemory(); // these lines; each test version of a collector defines it
 
-std::string describe(const _stPMCollectionInfo&, u32 templateId,
-                     EnCollectionStatus); // its line begins with the resource
+// Returns the line of a collection, which begins with its resource.
+std::string describe(const _stPMCollectionInfo&, u32 templateId, EnCollectionStatus);

@@ -11,7 +11,8 @@
 #include <thread>
 #include <unistd.h>
 
-// A collector's clock, which tests move on. How far it is ahead stands in a file, for a collector in another process.
+// A collector's clock, which tests can put forward. The difference is stored in a file, so that it also works for
+// collectors in other processes.
 class MovedClock : public CollectClock {
 public:
     explicit MovedClock(const std::filesystem::path& file) {
@@ -36,10 +37,10 @@ public:
     }
 
     void move(std::chrono::seconds by) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(200)); // answers on their way get the time before
+        std::this_thread::sleep_for(std::chrono::milliseconds(200)); // answers in transit get the earlier time
         *m_offset += std::chrono::milliseconds(by).count();
     }
-    void moveTo(int minute, int second) { // of the hour; onwards
+    void moveTo(int minute, int second) { // of the hour; always forward
         const std::tm fields = now().As_tm();
         const int seconds = (minute - fields.tm_min) * 60 + second - fields.tm_sec;
         move(std::chrono::seconds(seconds > 0 ? seconds : seconds + 3600));

@@ -9,8 +9,8 @@
 #include <optional>
 #include <zmq.hpp>
 
-// A process on another host, which may give the collector some commands only. It enters itself into the installation's
-// settings, before the collector reads them.
+// A process on another host, which may only send some commands to the collector. Its constructor adds it to the
+// installation's settings, so create it before the collector reads them.
 class OtherHost {
 public:
     OtherHost(const std::filesystem::path& root, CProcID collector, const std::string& commands)

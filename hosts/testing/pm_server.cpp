@@ -19,7 +19,7 @@ ZarvoCmdMSG PmServer::command_(u32 code, std::string body) const {
 ZarvoCmdMSG PmServer::nextRequest(std::chrono::seconds patience) {
     std::unique_lock lock(m_lock);
     if (!m_arrived.wait_for(lock, patience, [this] { return !m_requests.empty(); })) {
-        ADD_FAILURE() << "nothing has come";
+        ADD_FAILURE() << "no request has arrived";
         return {};
     }
     ZarvoCmdMSG request = std::move(m_requests.front());

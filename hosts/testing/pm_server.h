@@ -9,10 +9,10 @@
 #include <list>
 #include <mutex>
 
-// The PM server, as a collector sees it.
+// Simulates the PM server.
 class PmServer {
 public:
-    explicit PmServer(CProcID collector, CProcID self = {3010, 0}); // the one that it commands, its own address
+    explicit PmServer(CProcID collector, CProcID self = {3010, 0}); // sends its commands to this collector
 
     template <class Response, class Request> Response ask(u32 command, const Request& request) {
         auto response = tryToAsk<Response>(command, request);
@@ -30,7 +30,7 @@ public:
         tellBytes(command, AsnType(request).encoded());
     }
     void tellBytes(u32 command, std::string body) { EXPECT_TRUE(m_bus.send(command_(command, std::move(body)))); }
-    ZarvoCmdMSG nextRequest(std::chrono::seconds patience = std::chrono::seconds(30)); // that it gets
+    ZarvoCmdMSG nextRequest(std::chrono::seconds patience = std::chrono::seconds(30));
 
 private:
     ZarvoCmdMSG command_(u32 code, std::string body) const;

@@ -5,10 +5,10 @@
 #include <cstdlib>
 #include <random>
 
-// For tests that send commands at random: the same ones for the same seed.
+// For tests that send random commands. The same seed produces the same commands.
 class RandomRequests {
 protected:
-    static unsigned setting(const char* variable, unsigned otherwise) { // of the environment
+    static unsigned setting(const char* variable, unsigned otherwise) { // from the environment
         const char* const text = std::getenv(variable);
         return text ? static_cast<unsigned>(std::strtoul(text, nullptr, 10)) : otherwise;
     }

@@ -8,7 +8,7 @@
 #include <cstdio>
 #include <cstring>
 
-// Enciphered by a process of the installation: this one has the keys of the first that it made.
+// Encrypted by a separate process, because this one keeps using the keys of its first installation.
 inline std::string storedSecret(const std::string& text) {
     char line[256] = "";
     FILE* const secret = ::popen(("echo '" + text + "' | " PM_BINARY_DIR "/bin/secret").c_str(), "r");
@@ -19,8 +19,8 @@ inline std::string storedSecret(const std::string& text) {
 
 inline std::string storedCommunity() { return storedSecret("public"); }
 
-// Lets the device of the seed data be this agent, which is given up after two seconds. The community is "public", as
-// the installation stores it.
+// Makes this agent the device of the seed data, with a time-out of two seconds. `community` is the stored form of
+// "public".
 inline void pollAgent(const TestInstallation& installation, const SnmpAgent& agent, const std::string& community) {
     installation.run("UPDATE INV_SNMP_PARA SET PORT = " + std::to_string(agent.port()) + ", GET_COMMUNITY = '" +
                      community + "'");
@@ -28,7 +28,7 @@ inline void pollAgent(const TestInstallation& installation, const SnmpAgent& age
                      "('PM_COLLECT_CORE', 'SNMP_RETRIES_COUNT', '1')");
 }
 
-// Each of its ports counts an octet each millisecond.
+// Each port counts one octet per millisecond.
 inline void countOctets(SnmpAgent& agent, const CollectClock& clock, int ports) {
     const auto octets = std::chrono::duration_cast<std::chrono::milliseconds>(clock.steady().time_since_epoch());
     for (int port = 1; port <= ports; ++port)
@@ -37,7 +37,7 @@ inline void countOctets(SnmpAgent& agent, const CollectClock& clock, int ports) 
                          Counter32(static_cast<std::uint32_t>(octets.count()))));
 }
 
-// How many of its ports' quarters of an hour are stored. Their table comes with the first one.
+// The number of 15-minute values that are stored. Their table is created with the first one.
 inline int storedValues(const std::string& condition) {
     dao::CSqlSession session;
     dao::CCursorTable rows;

@@ -1,5 +1,5 @@
-// The resource-list plug-in of routers, with the part that the PW adapter uses: the names of MEGs, objects of the class
-// MEG.
+// The resource-list plug-in of routers, reduced to what the PW adapter uses: the names of MEGs, which are objects of
+// the class MEG.
 #include "common/resource_list_plugin.h"
 #include "outside-services/stand_ins/inventory.h"
 

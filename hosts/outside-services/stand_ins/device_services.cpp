@@ -97,7 +97,7 @@ QAsnGetOAMCollectSideNELstRsp collectingNes(const QAsnGetOAMCollectSideNELstReq&
     return response;
 }
 
-// Every interface has a probe, known by its NE.
+// Every interface has a probe, whose identifiers are derived from the NE.
 QAsnGetQuibMeterInfobyIFRsp probes(const QAsnGetQuibMeterInfobyIFReq& request) {
     QAsnGetQuibMeterInfobyIFRsp response;
     for (const auto& interface : request.ifLst) {

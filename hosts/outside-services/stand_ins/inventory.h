@@ -13,7 +13,7 @@
 
 namespace installed {
 
-std::set<u16> neManagers();                               // processes; always the one of NEs that name none
+std::set<u16> neManagers();                               // processes, including the default one
 dao::CCursorTable devices(const std::vector<u32>& neIds); // unknown ones are skipped
 
 std::optional<u32> deviceWithAddress(const std::string& ip);
@@ -22,7 +22,7 @@ struct ZARVO_API Object {
     std::string resId;
     u32 neId;
     Json::Value attributes;
-    std::string text(const char* attribute) const; // "" when absent; numbers as texts
+    std::string text(const char* attribute) const; // "" if it doesn't exist; numbers are converted
 };
 std::vector<Object> objectsOfDevices(const char* objectClass, const std::vector<u32>& neIds);
 ZARVO_API std::vector<Object> objects(const char* objectClass, const std::vector<std::string>& resIds);

@@ -120,7 +120,7 @@ qtransinventoryne::QAsnGetPTNTranNEInfoRsp addresses(const qtransinventoryne::QA
     return response;
 }
 
-// Maintenance end points: objects of the class MEP. Those that a filter describes, as far as they have its attributes.
+// Maintenance end points: objects of the class MEP. Filters only apply to attributes that an object has.
 qPMSOAM::QAsnOAMInfoRsp endPoints(const qPMSOAM::QAsnOAMInfoReq& request) {
     qPMSOAM::QAsnOAMInfoRsp response;
     for (const auto& object : installed::objectsOfDevices("MEP", {request.iNeID.asUnsigned()})) {
@@ -138,7 +138,7 @@ qPMSOAM::QAsnOAMInfoRsp endPoints(const qPMSOAM::QAsnOAMInfoReq& request) {
     return response;
 }
 
-// The manager knows the device's address and credentials.
+// The request has neither address nor credentials: the manager adds them.
 qsnmpoverqx::QAsnSnmpRsp exchangeSnmp(const qsnmpoverqx::QAsnSnmpReq& request) {
     qsnmpoverqx::QAsnSnmpRsp response{.result = snmp::Failed};
     auto row = installed::devices({request.neID.asUnsigned()});

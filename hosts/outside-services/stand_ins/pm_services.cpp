@@ -18,7 +18,7 @@ namespace {
 
 constexpr u16 kPmServer = 3010, kDataSynchronisation = 3014, kTextFiles = 3015, kTl1Agent = 47;
 
-// From a rule such as "CET-1CEST,M3.5.0,M10.5.0/3"; minutes east of UTC.
+// Parses a rule such as "CET-1CEST,M3.5.0,M10.5.0/3". Offsets are in minutes east of UTC.
 AsnEmsIfZoneInfo zoneOf(const std::string& rule) {
     static const std::regex form(
         R"(([A-Za-z]+)([-+]?\d+)(?:([A-Za-z]+),M(\d+)\.(\d)\.(\d)(?:/(\d+))?,M(\d+)\.(\d)\.(\d)(?:/(\d+))?)?)");
@@ -46,7 +46,7 @@ AsnEmsIfZoneInfo zoneOf(const std::string& rule) {
     return zone;
 }
 
-// For collectors that are far from the inventory.
+// For collectors without access to the inventory.
 AsnlstRemoteDevAllInfo remoteDevices(const qcommon::QAsnNEIDList& neIds) {
     AsnlstRemoteDevAllInfo devices;
     auto row = installed::devices(installed::neIds(neIds));
@@ -115,7 +115,7 @@ AsnlstRemoteDevAllInfo remoteDevices(const qcommon::QAsnNEIDList& neIds) {
     return devices;
 }
 
-// Takes the files out of the folder before it answers: the sender then deletes its own.
+// Moves the files before it answers, because the sender then deletes its own copies.
 std::optional<std::string> takeDataFiles(const CmdMSG& msg) {
     ASNRCGetSyncData::AsnPMDataTransferInfo info;
     std::string root, body;

@@ -1,13 +1,13 @@
 #pragma once
 
-// The rows of the table, by who serves them.
+// The rows of outsideServices().
 #include "outside-services/stand_ins/stand_ins.h"
 
 std::vector<Service> pmServices();                   // PM server, data synchronisation, northbound agents
 std::vector<Service> deviceServices();               // device manager, proxy collector, OAM adapter, probe manager
 std::vector<Service> neManagerServices(u16 process); // of one NE manager
 
-// For requests that a response without content grants.
+// For requests that are accepted with an empty response.
 template <class Request, class Response> Handler agreesTo() {
     return answers<Request>([](const Request&) { return Response{}; });
 }

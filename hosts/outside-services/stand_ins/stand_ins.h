@@ -1,10 +1,10 @@
 #pragma once
 
-// Plays the other processes of the network-management system, in runs and in tests:
+// Simulates the other processes of the network-management system:
 //
-//   StandIns outside;                                           // all of them, answering from the inventory
+//   StandIns outside;                                           // all of them, with answers from the inventory
 //   StandIns server({{3010, 0x7E4D, answers<Request>(devices)}, // or what a test needs
-//                    {3010, 33209}});                           // taken without an answer; the test looks at it
+//                    {3010, 33209}});                           // accepted without an answer, for take()
 //   const CmdMSG report = server.take(33209);
 #include "asnkit/asnkit.h"
 #include "zarvo_taskmgr/message_bus.h"
@@ -18,7 +18,7 @@
 // Returns the body of the answer; nullopt: there is no answer, and the sender waits until its time-out.
 using Handler = std::function<std::optional<std::string>(const CmdMSG&)>;
 
-// A function from one message class to another as a handler. A request that cannot be read gets no answer.
+// Turns a function from one message class to another into a handler. Invalid requests get no answer.
 template <class Request, class Function> Handler answers(Function function) {
     return [function = std::move(function)](const CmdMSG& msg) -> std::optional<std::string> {
         Request request;
@@ -31,11 +31,11 @@ template <class Request, class Function> Handler answers(Function function) {
 struct Service {
     u16 process;
     u32 cmdCode;
-    Handler handler = {}; // none: takes the message
+    Handler handler = {}; // empty: the command is accepted without an answer
 };
 
-// The system's table. A later row replaces an earlier one with the same process and code, so tests can add their own.
-// One process can be omitted if the test simulates it itself.
+// The services of the system. A later row replaces an earlier one with the same process and code, so tests can add
+// their own. One process can be omitted if the test simulates it itself.
 ZARVO_API std::vector<Service> outsideServices(u16 without = 0);
 
 class ZARVO_API StandIns {

@@ -1,6 +1,6 @@
 #pragma once
 
-// The fault service's part in traps: forwards those of known devices unchanged to all running collectors.
+// Like the fault service, it forwards the traps of known devices unchanged to all running collectors.
 #include "zarvo_sdk/export.h"
 #include "zarvo_sdk/types.h"
 

@@ -41,13 +41,13 @@ protected:
     TestInstallation installation;
 };
 
-TEST_F(OutsideServices, TheProgramServesTheInventoryUntilItIsStopped) {
+TEST_F(OutsideServices, AnswerFromTheInventory) {
     ChildProcess program(PM_BINARY_DIR "/bin/outside-services", {});
     ASSERT_EQ(program.readLine(), "ready");
 
     const auto devices =
         ask<q_PMS_Collector_Server::AsnlstRemoteDevAllInfo>({3010, 0}, 0x7E4D, qcommon::QAsnNEIDList{{12, 99}});
-    ASSERT_EQ(devices.size(), 1u) << "unknown devices are left out";
+    ASSERT_EQ(devices.size(), 1u) << "unknown devices are skipped";
     EXPECT_EQ(devices.front().oDevBasicInfo.strDevTypeName, "Generic router");
     EXPECT_EQ(devices.front().oDevSNMPPara.iPort, 1161);
 
@@ -59,7 +59,7 @@ TEST_F(OutsideServices, TheProgramServesTheInventoryUntilItIsStopped) {
     EXPECT_EQ(program.wait(), 0);
 }
 
-TEST_F(OutsideServices, ChangesAndFilesArrive) {
+TEST_F(OutsideServices, StoreChangesAndFiles) {
     const StandIns outside;
     const qip8021agmodel::QAsnEthOamGlobalInfoList enabled{{{.neID = 12, .iPmModeEnable = 1}}};
     const auto changed = ask<qip8021agop::QAsnModifyEthOamGlobalInfoRsp>(
@@ -77,7 +77,7 @@ TEST_F(OutsideServices, ChangesAndFilesArrive) {
     EXPECT_TRUE(exists(installation.root / "synchronised/7/20260131/1015/data.csv"));
 }
 
-TEST_F(OutsideServices, OamObjectsAnswerWithTheirAttributes) {
+TEST_F(OutsideServices, ReturnOamObjectsWithTheirAttributes) {
     installation.run(R"(INSERT INTO INV_OBJECT (OBJ_CLASS, RES_ID, DEV_ID, ATTRIBUTES) VALUES
   ('OAMFlow', 'flow1', 12, '{"name": "Flow 1", "FLOW_INSTANCE_ID": 12}'), ('OAMFlow', 'flow2', 13, '{}'),
   ('MEP', 'mep1', 12, '{"mdName": "md", "maName": "ma", "mepID": 7, "vlanID": 100, "ifName": "GE0/0/1"}'),
@@ -99,7 +99,7 @@ TEST_F(OutsideServices, OamObjectsAnswerWithTheirAttributes) {
                 testing::Contains(qcommon::QAsnNameAndValueString{.name = "mepID", .value = "8"}));
 }
 
-TEST_F(OutsideServices, SnmpAndTrapsOfDevicesGetThrough) {
+TEST_F(OutsideServices, ForwardSnmpAndTraps) {
     SnmpAgent agent;
     const std::string object = "1.3.6.1.4.1.32473.1.1";
     agent.put({Oid(object), 17});
