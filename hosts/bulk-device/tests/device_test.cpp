@@ -84,11 +84,12 @@ protected:
         process.emplace("/bin/sh", std::initializer_list<std::string>{"-c", command});
         ASSERT_EQ(process->readLine(), "ready");
     }
-    DevicePtr device(int version = version2c) const {
+    // A busy machine may respond late, so requests are repeated for a while.
+    DevicePtr device(int version = version2c, u16 retries = 30) const {
         auto device = std::make_shared<StDeviceInfo>();
         device->ulDevId = 12;
         stDevSNMPPara& para = device->stSnmpPara;
-        para = {.id = 12, .iVersion = version, .iPortNum = port, .usTimeout = 1, .usRetries = 1};
+        para = {.id = 12, .iVersion = version, .iPortNum = port, .usTimeout = 1, .usRetries = retries};
         para.strGetCommunity = enciphered("public");
         para.strSetCommunity = enciphered("private");
         para.strUserName = "operator";
@@ -134,8 +135,8 @@ TEST_F(BulkDevice, KeepsTasksInEveryVersion) {
         CDevTable table(session, record);
         EXPECT_EQ(read(table, zxBulkFileTableNextIndex), 1) << version;
         EXPECT_EQ(addTask(table, 1, 6), rc::Ok);
-        EXPECT_NE(addTask(table, 1, 7), rc::Ok) << "the row is taken";
-        EXPECT_NE(addTask(table, 2, 6), rc::Ok) << "so are the resources";
+        EXPECT_NE(addTask(table, 1, 7), rc::Ok) << "the row exists";
+        EXPECT_NE(addTask(table, 2, 6), rc::Ok) << "the resources have a row";
         EXPECT_EQ(read(table, zxBulkFileTableNextIndex), 2);
         EXPECT_EQ(read(table, std::string(zxBulkFileResMainType) + ".1"), 6);
         EXPECT_EQ(addTask(table, 2, 7), rc::Ok);
@@ -154,7 +155,7 @@ TEST_F(BulkDevice, KeepsTasksInEveryVersion) {
         EXPECT_EQ(read(table, zxBulkFileTableTaskCount), 0);
     }
     process->signal(SIGSTOP);
-    CDevTable table(session, device());
+    CDevTable table(session, device(version2c, 1));
     EXPECT_EQ(read(table, zxBulkFileTableTaskCount), snmp::Timeout);
     process->signal(SIGCONT);
     process->signal(SIGTERM);

@@ -9,7 +9,6 @@
 #include "snmp/testing/agent.h"
 #include "zarvo_taskmgr/task.h"
 
-#include <csignal>
 #include <future>
 
 // Tests of the engine with each family, on a real device and with the real database. A family provides:
@@ -126,11 +125,10 @@ TYPED_TEST_P(EveryFamily, ReportsWhatADeviceRefuses) {
         EXPECT_EQ(this->create(wanted), 2u) << fault;
         EXPECT_EQ(this->rows(), this->none) << fault;
     }
-    const ManagedDevice device(this->installation);
-    ManagedDevice::record();
-    device.process->signal(SIGSTOP);
+    ManagedDevice device(this->installation);
+    device.pause();
     EXPECT_EQ(this->create(wanted), 2u) << "silent";
-    device.process->signal(SIGCONT);
+    device.resume();
     EXPECT_EQ(this->rows(), this->none);
     EXPECT_EQ(this->create(wanted), 0u);
     EXPECT_EQ(this->rows(), this->one);

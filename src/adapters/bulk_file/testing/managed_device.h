@@ -8,25 +8,39 @@
 #include "zarvo_sdk/testing/free_port.h"
 #include "zarvo_taskmgr/testing/child_process.h"
 
+#include <csignal>
+
 // A simulated device (bulk-device), which is device 12 of the installation. Its type writes statistics files.
 class ManagedDevice {
 public:
+    static constexpr int kPatience = 30; // retries, one a second: on a busy machine, answers may take long
+
     explicit ManagedDevice(const TestInstallation& installation, const std::string& options = "")
         : port(freePort(SOCK_DGRAM)),
+          m_installation(installation),
           m_command("exec " PM_BINARY_DIR "/bin/bulk-device --listen 127.0.0.1:" + std::to_string(port) + ' ' +
                     options) {
         reset();
-        manage(installation, port);
+        manage(installation, port, options == "--silent" ? 1 : kPatience);
     }
     void reset() { // clears its tables
         process.reset();
         process.emplace("/bin/sh", std::initializer_list<std::string>{"-c", m_command});
         EXPECT_EQ(process->readLine(), "ready");
     }
-    static void manage(const TestInstallation& installation, u16 port) { // makes the agent on this port device 12
-        installation.run("UPDATE INV_SNMP_PARA SET TIMEOUT = 1, RETRIES = 1, PORT = " + std::to_string(port) +
-                         ", GET_COMMUNITY = '" + enciphered("public") + "', SET_COMMUNITY = '" + enciphered("private") +
-                         "' WHERE DEV_ID = 12");
+    void pause() { // it doesn't answer until it resumes
+        manage(m_installation, port);
+        process->signal(SIGSTOP);
+    }
+    void resume() {
+        process->signal(SIGCONT);
+        manage(m_installation, port, kPatience);
+    }
+    // Makes the agent on this port device 12.
+    static void manage(const TestInstallation& installation, u16 port, int retries = 1) {
+        installation.run("UPDATE INV_SNMP_PARA SET TIMEOUT = 1, RETRIES = " + std::to_string(retries) +
+                         ", PORT = " + std::to_string(port) + ", GET_COMMUNITY = '" + enciphered("public") +
+                         "', SET_COMMUNITY = '" + enciphered("private") + "' WHERE DEV_ID = 12");
         CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
         s_port = port;
     }
@@ -66,6 +80,7 @@ public:
     std::optional<ChildProcess> process;
 
 private:
+    const TestInstallation& m_installation;
     const std::string m_command;
     static inline u16 s_port = 0;
 };
@@ -79,7 +94,7 @@ public:
         installation.run("UPDATE INV_SNMP_PARA SET VERSION = 3, USER_NAME = 'operator', AUTH_PROTOCOL = 3, "
                          "PRIV_PROTOCOL = 4, AUTH_PWD = '" +
                          password + "', PRIV_PWD = '" + password + "' WHERE DEV_ID = 12");
-        ManagedDevice::manage(installation, m_port);
+        ManagedDevice::manage(installation, m_port, ManagedDevice::kPatience);
     }
     ~ManagedV3Device() { CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12); }
     void reset() {

@@ -63,7 +63,7 @@ TEST(CapItems, AreBits) {
 }
 
 TEST_F(MibTables, HoldTasks) {
-    const ManagedDevice device(installation, "--rows 3");
+    ManagedDevice device(installation, "--rows 3");
     StDeviceTask first{.strTaskName = "first"}, second{.strTaskName = "second"}, third{.strTaskName = "third"};
     ASSERT_EQ(add(6, first), rc::Ok);
     ASSERT_EQ(add(7, second), rc::Ok);
@@ -95,7 +95,7 @@ TEST_F(MibTables, HoldTasks) {
     EXPECT_EQ(add(8, more), rc::Ok);
     EXPECT_EQ(add(9, more), rc::Ok);
     EXPECT_EQ(add(10, more), rc::DeviceTableFull);
-    device.process->signal(SIGSTOP);
+    device.pause();
     EXPECT_EQ(add(10, more), rc::DeviceTimeout);
 }
 

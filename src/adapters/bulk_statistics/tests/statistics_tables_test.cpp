@@ -60,7 +60,7 @@ INSTANTIATE_TEST_SUITE_P(Roads, StatisticsTables, testing::Bool(),
 } // namespace
 
 TEST_P(StatisticsTables, HoldTasks) {
-    const ManagedDevice device(installation, "--period 1");
+    ManagedDevice device(installation, "--period 1");
     Tables table = tables();
     const std::string row = EncodeAscii("n1_g15");
     StFile file{.task = "n1_g15"};
@@ -90,11 +90,12 @@ TEST_P(StatisticsTables, HoldTasks) {
         EXPECT_EQ(result == 0, stands);
         EXPECT_TRUE(isAsWanted(result, kDestroy)) << result;
     }
-    device.process->signal(SIGSTOP);
-    table.addTaskStatus("n1_g15", kDestroy);
-    EXPECT_FALSE(isAsWanted(table.write(), kDestroy));
-    EXPECT_GT(table.getCurFileIndex(file), 2u);
-    device.process->signal(SIGCONT);
+    device.pause();
+    Tables silent = tables();
+    silent.addTaskStatus("n1_g15", kDestroy);
+    EXPECT_FALSE(isAsWanted(silent.write(), kDestroy));
+    EXPECT_GT(silent.getCurFileIndex(file), 2u);
+    device.resume();
 }
 
 TEST_P(StatisticsTables, TellWhereFilesGo) {

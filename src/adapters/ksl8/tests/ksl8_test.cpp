@@ -233,12 +233,12 @@ TEST_F(K8, ResumesWhatWasHalfSuspended) {
 }
 
 TEST_F(K8, DeletesWhatWasSuspendedWhileItsDeviceWasAway) {
-    const ManagedDevice device(installation);
+    ManagedDevice device(installation);
     const CollectTaskPtr octets = task(7, 1, 3), faults = task(8, 3, 4);
     ASSERT_EQ(adapter->ApplyConfigOnDevice({octets, faults}, errors), rc::Ok);
-    device.process->signal(SIGSTOP);
+    device.pause();
     adapter->updateCollectionStatus(false, {octets}, errors);
-    device.process->signal(SIGCONT);
+    device.resume();
     store(*octets);
     store(*faults);
     installation.run("UPDATE PMS_COLLECTION SET MONITOR_STATUS = 2 WHERE INDICATOR_GRP_ID = 7");

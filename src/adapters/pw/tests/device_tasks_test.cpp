@@ -97,17 +97,17 @@ TEST_F(Pw, ReportsWhatDevicesRefuse) {
         EXPECT_GT(errors.begin()->ulErrCode, 2u) << "which would be a warning";
         EXPECT_EQ(inTables(), "0 0");
     }
-    const ManagedDevice device(installation);
+    ManagedDevice device(installation);
     EXPECT_EQ(adapter.findLostTasks({losses}).size(), 1u);
     ASSERT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), 2u) << "with the errors from before";
     EXPECT_EQ(adapter.findLostTasks({losses}).size(), 0u);
-    device.process->signal(SIGSTOP);
+    device.pause();
     errors.clear();
     EXPECT_EQ(adapter.DeleteConfigOnDevice({losses}, errors), rc::Failed);
     EXPECT_EQ(errors.size(), 2u);
     EXPECT_EQ(errors.begin()->ulErrCode, rc::DeviceTimeout);
     EXPECT_EQ(inTables(), "1 2");
-    device.process->signal(SIGCONT);
+    device.resume();
     errors.clear();
     EXPECT_EQ(adapter.DeleteConfigOnDevice({losses}, errors), rc::Ok);
     EXPECT_EQ(onDevice() + inTables(), "0 0");

@@ -165,7 +165,7 @@ TEST_F(Pw, SilentNeManagersHoldUpNobodysUploads) {
 // It stays in PM mode for this process, so this test comes last.
 TEST_F(Pw, HasDevicesInPMModeUpload) {
     Cycles cycles(installation);
-    const ManagedDevice device(installation, "--period 1 --ports 1," + std::to_string(cycles.server.port));
+    ManagedDevice device(installation, "--period 1 --ports 1," + std::to_string(cycles.server.port));
     CPWDevInfoMgmt& known = CPWDevInfoMgmt::getInstance();
     ASSERT_EQ(known.init(), rc::Ok);
     CPWDataCollectionAdapter adapter(known);
@@ -190,13 +190,13 @@ TEST_F(Pw, HasDevicesInPMModeUpload) {
         });
     };
     const LogCapture log;
-    device.process->signal(SIGSTOP);
+    device.pause();
     for (int cycle = 0; cycle < 10; ++cycle) {
         EXPECT_EQ(adapter.getPerfData({losses}, cycles.listener), rc::Ok);
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }
     eventually([&] { return asked(log) >= 4; });
-    device.process->signal(SIGCONT);
+    device.resume();
     std::this_thread::sleep_for(std::chrono::seconds(2));
     EXPECT_EQ(asked(log), 4) << "three at once, and one for all that came later";
 }
