@@ -32,6 +32,7 @@ struct StTaskDirectory { // a task's row, and the directory that it is writing t
 
 struct Family {               // everything that differs between families of devices: constants and small functions
     std::string_view adapter; // PMS_BULK_DEV_TASK.ADAPTER: "dlm", "kz"
+    std::string_view former;  // the same for the adapter that its devices may have had before; "": none
     std::string_view name;    // in log texts: C<name>AdapterInterface
     // Task type and resource types are already set in the row.
     void (*fillRow)(StTaskRow&, const stCollectionTask&, const StDeviceInfo&, const structBulkDevTypeAttr&);

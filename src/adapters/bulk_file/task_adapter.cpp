@@ -120,6 +120,18 @@ void NormalTaskAdapter::forgetFormerRow(const stCollectionTask& task, bool& isSi
     if (code == rc::NoRows && takeAway(*row, false) == rc::Ok) m_tasks.users().forget(task.ulDevID, row->strTaskName);
 }
 
+// If the device had another type before the last start, its former adapter doesn't know that it must delete its tasks.
+u32 NormalTaskAdapter::removeFormerTasks(const DevicePtr& device) {
+    std::vector<StDeviceTask> tasks;
+    if (m_family.former.empty()) return rc::Ok;
+    if (const u32 code = BulkTaskTable(m_family.former).loadTasks(tasks, device->ulDevId, device->ulDevId)) return code;
+    for (StDeviceTask& task : tasks) {
+        if (findOnDevice(task, device) == rc::DeviceTimeout) return rc::DeviceTimeout;
+        if (const u32 code = takeAway(task, true)) return code;
+    }
+    return rc::Ok;
+}
+
 u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& errors, bool& isSilent) {
     if (task->nOperType == stCollectionTask::RealTime) // it would join the row, and would never be removed from it
         return failure(rc::Failed, "Access devices have no real-time sessions");
@@ -142,6 +154,10 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
     if (existing) {
         isSilent = isSilent || findOnDevice(made, device) == rc::DeviceTimeout;
     } else {
+        if (const u32 code = isSilent ? u32{rc::DeviceTimeout} : removeFormerTasks(device)) {
+            isSilent = code == rc::DeviceTimeout;
+            return code;
+        }
         made.iIndicatorGrpId = static_cast<int>(task->ulIndiGroupID);
         made.strTaskName = getTaskName(*task);
     }

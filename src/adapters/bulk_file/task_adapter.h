@@ -49,6 +49,7 @@ private:
         std::set<int> wanted, before; // for the task's current indicators, and for those that its collections know
     };
     void forgetFormerRow(const stCollectionTask&, bool& isSilent);
+    u32 removeFormerTasks(const DevicePtr&);
     u32 modify(const CollectTaskPtr&);
     u32 findCapItems(const stCollectionTask&, const StDeviceTask* row, CapItems&) const; // null: a new row
     u32 writeRow(const CollectTaskPtr&, const DevicePtr&, StDeviceTask&, std::vector<std::string>& resources,

@@ -60,6 +60,7 @@ StFtpClientRow upload(u32 devId, std::span<const StTaskDirectory> tasks, refl::C
 } // namespace
 
 const Family kFamily{.adapter = "dlm",
+                     .former = "kz",
                      .name = "DLM",
                      .fillRow = fillRow,
                      .capItems = capItems,

@@ -88,6 +88,7 @@ bool isMended(const StDeviceTask& first) {
 } // namespace
 
 const Family kFamily{.adapter = "kz",
+                     .former = "dlm",
                      .name = "KZ",
                      .fillRow = fillRow,
                      .rowColumns = rowColumns,

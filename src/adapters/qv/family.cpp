@@ -27,7 +27,8 @@ u32 capItems(const stCollectionTask& task, std::set<int>& items) {
 } // namespace
 
 // This adapter also uses the tasks that DLM has stored.
-const Family kFamily{.adapter = "dlm", .name = "QV", .fillRow = fillRow, .capItems = capItems, .changesRows = false};
+const Family kFamily{
+    .adapter = "dlm", .former = "kz", .name = "QV", .fillRow = fillRow, .capItems = capItems, .changesRows = false};
 
 int getBulkPollingPeriod(int minutes) {
     switch (minutes) {

@@ -50,6 +50,21 @@ TEST_F(DlmOutages, LeaveRowsWhoseUsersCannotBeRead) {
     EXPECT_EQ(rows().size(), 1u);
 }
 
+// The device had a row for resources of all types when its own type changed.
+TEST_F(DlmDevices, LoseTheTaskOfTheirFormerTypeAfterARestart) {
+    const ManagedDevice device(installation);
+    const CollectionPtr octets = collection(7);
+    EXPECT_EQ(create({octets}), 0u);
+    int status = 0;
+    PPSnmp session(status);
+    EXPECT_EQ(CDevTable(session, ManagedDevice::record()).updateStatus(bulk_file::zxBulkFileResMainType, 1, 0), rc::Ok);
+    installation.run("UPDATE PMS_BULK_DEV_TASK SET ADAPTER = 'kz', MAIN_TYPE = -1, SUB_TYPE = -1");
+    restart();
+    restoreOnDevices({octets});
+    EXPECT_EQ(rows(), one);
+    EXPECT_EQ(at(bulk_file::zxBulkFileResMainType, 1), "6") << "as this family needs it";
+}
+
 TEST_F(DlmDevices, HaveARowForEachTypeOfLines) {
     const ManagedDevice device(installation);
     const CollectionPtr first = collection(7), second = otherType(2, 15), errors = collection(8);
