@@ -113,7 +113,6 @@ void NormalTaskAdapter::forgetFormerRow(const stCollectionTask& task, bool& isSi
     if (isSilent || !row || findDevice(task.ulDevID, device) != rc::Ok ||
         m_family.hasTypes(*device) == (row->key.row != StRowTypes{}))
         return;
-    const DeviceTurn turn(task.ulDevID);
     StDeviceTask found = *row;
     const u32 code = findOnDevice(found, device);
     isSilent = code == rc::DeviceTimeout;
@@ -141,7 +140,6 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
     if (const u32 code = findDevice(task->ulDevID, device)) return code;
 
     ResourceUsers& users = m_tasks.users();
-    const DeviceTurn turn(task->ulDevID);
     stDevInfoKey key = keyOf(*task);
     TaskPtr existing = m_tasks.find(key);
     // The row has no users: a command was interrupted, or another collector was responsible for the device.
@@ -359,7 +357,6 @@ u32 NormalTaskAdapter::handleModifyRequest(const CollectTaskPtr& task) {
 u32 NormalTaskAdapter::modify(const CollectTaskPtr& task) {
     DevicePtr device;
     if (const u32 code = findDevice(task->ulDevID, device)) return code;
-    const DeviceTurn turn(task->ulDevID);
     const TaskPtr existing = m_tasks.find(keyOf(*task));
     if (!existing) return failure(rc::Failed, "CDLMDeviceNormalTaskAdapter::handleDelMOsRequest, Task does not exists");
     StDeviceTask made = *existing;
@@ -395,7 +392,6 @@ u32 NormalTaskAdapter::handleDelMOsRequestForExport(const CollectTaskSet& tasks,
 u32 NormalTaskAdapter::remove(const CollectTaskPtr& task, bool alsoOnDevice) {
     const u32 devId = task->ulDevID;
     ResourceUsers& users = m_tasks.users();
-    const DeviceTurn turn(devId);
     const TaskPtr existing = m_tasks.find(keyOf(*task));
     if (!existing) {
         LogProcess::Warn("CDLMDeviceNormalTaskAdapter::handleDelMOsRequest, Task does not exists");
@@ -452,7 +448,6 @@ u32 NormalTaskAdapter::handleSuspend_ResumeRqst(bool active, const CollectTaskSe
         for (const CollectionPtr& collection : task->lstCollection) own.insert(collection->oCollectionIndex);
     u32 result = rc::Ok;
     for (const CollectTaskPtr& task : byRows(tasks)) {
-        const DeviceTurn turn(task->ulDevID);
         const TaskPtr existing = m_tasks.find(keyOf(*task));
         if (!existing || (!active && isNeededByOthers(*existing, own))) continue;
         if (const u32 code = setStatus(*existing, active)) result = code;

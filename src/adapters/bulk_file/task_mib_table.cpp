@@ -126,13 +126,13 @@ u32 TaskMibTable::writeBulkTaskInfo() {
 }
 
 u32 TaskMibTable::AddTaskInfoOnDevice(StDeviceTask& task) {
+    const int next = m_row.iDevTaskIndex;
     // The next free row may be one that another task has lost too.
     if (const int lost = std::exchange(task.iLostRow, 0)) m_row.iDevTaskIndex = lost;
     FillVBList(task);
     u32 code = writeBulkTaskInfo();
-    // Another adapter of the device may have used the row in the meantime.
-    if (const int refused = m_row.iDevTaskIndex;
-        code != rc::Ok && code != rc::DeviceTimeout && getNextIndex() == rc::Ok && m_row.iDevTaskIndex != refused) {
+    if (code != rc::Ok && code != rc::DeviceTimeout && m_row.iDevTaskIndex != next) { // another task has the row now
+        m_row.iDevTaskIndex = next;
         FillVBList(task);
         code = writeBulkTaskInfo();
     }

@@ -15,7 +15,7 @@ struct UploadDevice { // shared by several requests to a device
 };
 
 // Returns the current directories of running tasks. Tasks without one are skipped, and silent devices are only queried
-// once. The caller must have locked the device.
+// once. The caller must have the device's turn.
 ZARVO_API std::vector<StTaskDirectory> readDirectories(const UploadDevice&, CDevInfoMgmt&,
                                                        const std::set<stDevInfoKey>&);
 // Also 0 if the device has no files for that hour.

@@ -81,7 +81,6 @@ bool CKSL8RouterDeviceNormalTaskAdapter::handleFillHostObjMap(const CollectTaskS
 bool CKSL8RouterDeviceNormalTaskAdapter::rename(std::vector<StHostName> resources) {
     if (resources.empty()) return true;
     const u32 devId = resources.front().ulDevID;
-    const DeviceTurn turn(devId);
     std::erase_if(resources, [&](const StHostName& old) {
         return m_tasks.users().tasksWith(devId, {old.nMainType, old.strResID}).empty();
     });

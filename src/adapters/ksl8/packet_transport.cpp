@@ -133,7 +133,6 @@ u32 CKSL8PTNDeviceTaskAdapter::changeThresholds(const stCollectionTask& task, En
         return rc::Ok; // they get their thresholds when they are resumed
     stK8DevInfoKey key;
     if (const u32 code = m_tasks.keyOf(task, key)) return code;
-    const DeviceTurn turn(task.ulDevID);
     return withDevice(task.ulDevID, [&](const K8Device& device) -> u32 {
         if (key.ulCollectionType == kTwamp) {
             if (task.lstThreshold.empty()) return rc::Ok;
@@ -160,7 +159,6 @@ Result CKSL8PTNDeviceTaskAdapter::handleModifyCustPeriodOnDefTask(const stCollec
     constexpr const char* names[] = {"mon_modifiablecycle_first", "mon_modifiablecycle_second"};
     constexpr u32 secondsPerMinute = 60;
     if (periodId < 1 || periodId > std::size(names)) return failure(rc::Failed, "Invalid custom period ID");
-    const DeviceTurn turn(task.ulDevID);
     const u32 code = withDevice(task.ulDevID, [&](const K8Device& device) -> u32 {
         return CKSL8QLT5400TaskMibTable(device.session, device.record)
             .checkAndModifyDefaultCustomTask(names[periodId - 1], task.ulDevGranularity * secondsPerMinute);

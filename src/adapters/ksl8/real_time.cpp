@@ -26,7 +26,6 @@ u32 CKSL8RTPTaskAdapter::handleAddMOsRequest(const CollectTaskSet& tasks, Collec
     handleFillHostObjMap(tasks);
     const u32 devId = (*tasks.begin())->ulDevID, session = getClientSessionID(tasks);
     FailedCollections failed;
-    const DeviceTurn turn(devId);
     const u32 code = withDevice(devId, [&](const K8Device& device) {
         for (const CollectTaskPtr& task : tasks) add(device, *task, session, failed);
         return u32{rc::Ok};
@@ -61,7 +60,7 @@ void CKSL8RTPTaskAdapter::handleDeleteTask(const CollectTaskSet& tasks, Collecti
     FailedCollections failed;
     for (const CollectTaskPtr& task : tasks) {
         const u32 session = getClientSessionID({task});
-        const DeviceTurn turn(task->ulDevID);
+        const DeviceTurn turn(task->ulDevID); // the engine deletes sessions on several devices with one call
         const u32 code = session == 0 ? u32{rc::Failed} : withDevice(task->ulDevID, [&](const K8Device& device) -> u32 {
             return m_tasks.deleteTaskInfoOnDevice(device, getTaskName({}, {}, session));
         });

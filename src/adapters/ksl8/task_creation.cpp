@@ -72,7 +72,6 @@ u32 CKSL8RouterDeviceNormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet
 
     FailedCollections failed;
     const u32 devId = (*tasks.begin())->ulDevID;
-    const DeviceTurn turn(devId);
     const u32 code = withDevice(devId, [&](const K8Device& device) {
         if (const u32 code = handlePreCreateBulkTask(device))
             return failure(code, "Failed to enable bulk functionality on device");

@@ -14,7 +14,6 @@ Result CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest(const CollectTask
                                                                CollectionErrorSet& errors) {
     if (tasks.empty()) return rc::Ok;
     const u32 devId = (*tasks.begin())->ulDevID;
-    const DeviceTurn turn(devId);
     bool isReached = false;
     const u32 code = withDevice(devId, [&](const K8Device& device) {
         if (const u32 code = handlePreCreateBulkTask(device)) {
@@ -90,7 +89,6 @@ Result CKSL8RouterDeviceNormalTaskAdapter::removeTask(const K8Device& device, co
 
 Result CKSL8RouterDeviceNormalTaskAdapter::setFtpParameters(const stCollectionTask& task,
                                                             const _StxFtpConfigInfo& settings) {
-    const DeviceTurn turn(task.ulDevID);
     return withDevice(task.ulDevID, [&](const K8Device& device) -> u32 {
         return m_tasks.handleXftpParaOnDevice(device, settings, EnXftpOperation::Update);
     });

@@ -25,9 +25,6 @@ u32 resultOf(const CollectTaskSet& left, const CollectionErrorSet& errors) {
     return left.empty() ? u32{rc::Failed} : errors.empty() ? u32{rc::Ok} : kSomeFailed;
 }
 
-// All tasks are for the same device.
-u32 deviceOf(const CollectTaskSet& tasks) { return tasks.empty() ? 0 : (*tasks.begin())->ulDevID; }
-
 bool isOnForOthers(const _stPMCollectionResource& resource) {
     CollectTaskPtr task;
     CollectionPtr collection;
@@ -38,7 +35,6 @@ bool isOnForOthers(const _stPMCollectionResource& resource) {
 } // namespace
 
 u32 CPWDataCollectionAdapter::ApplyConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
-    const DeviceTurn turn(deviceOf(tasks));
     CollectTaskSet left = tasks;
     const u32 code = CPWDeviceNormalTaskAdapter(m_tasks).handleAddMOsRequest(left, errors);
     log("ApplyConfigOnDevice", left, errors, code);
@@ -48,7 +44,6 @@ u32 CPWDataCollectionAdapter::ApplyConfigOnDevice(const CollectTaskSet& tasks, C
 }
 
 u32 CPWDataCollectionAdapter::DeleteConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
-    const DeviceTurn turn(deviceOf(tasks));
     CollectTaskSet left = tasks;
     const u32 code = CPWDeviceNormalTaskAdapter(m_tasks).handleDeleteMOsRequest(left, errors);
     log("DeleteConfigOnDevice", left, errors, code);
@@ -60,7 +55,6 @@ u32 CPWDataCollectionAdapter::DeleteConfigOnDevice(const CollectTaskSet& tasks, 
 }
 
 u32 CPWDataCollectionAdapter::updateCollectionStatus(bool active, const CollectTaskSet& tasks, CollectionErrorSet&) {
-    const DeviceTurn turn(deviceOf(tasks));
     for (const CollectTaskPtr& task : tasks) {
         active ? CPWOAMTaskMgr::addCollectionTask(*task) : CPWOAMTaskMgr::deleteCollectionTask(*task);
         setTaskStatusOnDevice(*task, active);

@@ -177,8 +177,6 @@ void CPWDevInfoMgmt::restoreTask(const stCollectionTask& task, bool isEVPN, cons
                                  CPWDevTaskMgmt& table) {
     bool isThere = true;
     if (!isValid(task) || table.checkIfY1731Task(name, isEVPN, isThere) != rc::Ok || isThere) return;
-    const DeviceTurn turn(task.ulDevID);
-    if (getDeviceTaskName({task.ulDevID, isEVPN}) != name) return; // it was deleted
     LogProcess::Warn("The device has lost its task, and gets it again: " + name);
     const u32 period = periodOf(name);
     table.createTask(name, period != 0 ? period : task.ulGranularity, isEVPN);
@@ -202,7 +200,6 @@ u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table
         if (file.task.empty() && m_discoversAll) {
             file.task = table.getY1731TaskNameFrmDev(isEVPN);
         } else if (file.task.empty()) {
-            const DeviceTurn turn(devId);
             createMissingTasks(devId);
             file.task = getDeviceTaskName({devId, isEVPN});
         }
@@ -225,6 +222,7 @@ u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table
 Result CPWDevInfoMgmt::getFilesFromDevice(stFileInfo& request) {
     if (request.lstCollectTask.empty()) return failure(rc::Failed, "List of collect task is empty , returning !!!!");
     const stCollectionTask& task = *request.lstCollectTask.front();
+    const DeviceTurn turn(task.ulDevID); // otherwise this could create a task that is being deleted
     Reached at;
     if (const u32 code = reach(task.ulDevID, at)) return code;
     CPWDevTaskMgmt table(at.session, at.device);

@@ -12,9 +12,6 @@ struct stFileInfo;
 // The adapter's tasks on the devices: one for normal resources and one for EVPN resources. All collections of a device
 // share them. Each step changes the device first, then the database, then the memory, so after a crash, repeating the
 // command completes it.
-//
-// A command must have the device's turn from when it first reads the device's tasks until its collections are
-// registered or deleted, because file requests run at the same time and create missing tasks.
 class CPWDevInfoMgmt {
 public:
     static CPWDevInfoMgmt& getInstance();

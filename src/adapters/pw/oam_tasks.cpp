@@ -136,21 +136,17 @@ void addCollectionTask(const stCollectionTask& task) {
     CollectionList collections = task.lstCollection;
     collections.remove_if([](const CollectionPtr& collection) { return collection->usQDVSInstance == 1; });
     if (collections.empty()) return;
-    const auto addTo = [&](StoredTask* stored) {
-        if (stored)
-            for (const CollectionPtr& collection : collections) add(*stored, collection);
-        return stored != nullptr;
-    };
-    {
-        const std::lock_guard lock(g_lstMPLSCollectTask().lock);
-        if (addTo(g_lstMPLSCollectTask().find(task.ulDevID, task.ulIndiGroupID))) return;
+    std::unique_lock lock(g_lstMPLSCollectTask().lock);
+    StoredTask* stored = g_lstMPLSCollectTask().find(task.ulDevID, task.ulIndiGroupID);
+    if (!stored) {
+        lock.unlock(); // during the query; only this thread has the device's turn, and can add its tasks
+        auto made = std::make_shared<stCollectionTask>(task);
+        made->lstCollection.clear();
+        made->vecIndicator = loadIndicatorList(task.ulIndiGroupID);
+        lock.lock();
+        stored = &g_lstMPLSCollectTask().devices[task.ulDevID].emplace_back(StoredTask{std::move(made), {}});
     }
-    auto made = std::make_shared<stCollectionTask>(task);
-    made->lstCollection.clear();
-    made->vecIndicator = loadIndicatorList(task.ulIndiGroupID); // this queries the database
-    const std::lock_guard lock(g_lstMPLSCollectTask().lock);
-    if (addTo(g_lstMPLSCollectTask().find(task.ulDevID, task.ulIndiGroupID))) return; // it was added in the meantime
-    addTo(&g_lstMPLSCollectTask().devices[task.ulDevID].emplace_back(StoredTask{std::move(made), {}}));
+    for (const CollectionPtr& collection : collections) add(*stored, collection);
 }
 
 void deleteCollectionTask(const stCollectionTask& task) {

@@ -3,7 +3,7 @@
 #include "adapter_registry/adapter_interface.h"
 
 // The adapter's collections, by device and indicator group. Suspended collections are kept, but marked as inactive. A
-// device is kept after its last collection was deleted.
+// device is kept after its last collection was deleted. A thread needs the device's turn to change them.
 namespace pw::CPWOAMTaskMgr {
 
 u32 initOAMTask(); // replaces them by the stored ones

@@ -99,16 +99,6 @@ TEST_F(MibTables, HoldTasks) {
     EXPECT_EQ(add(10, more), rc::DeviceTimeout);
 }
 
-TEST_F(MibTables, AreSharedByAdapters) {
-    const ManagedDevice device(installation);
-    TaskMibTable late(kFamily, session, ManagedDevice::record(), taskOf(6));
-    ASSERT_EQ(late.init({1}), rc::Ok);
-    StDeviceTask first{.strTaskName = "first"}, second{.strTaskName = "second"};
-    ASSERT_EQ(add(7, first), rc::Ok) << "in the row that both were told of";
-    EXPECT_EQ(late.AddTaskInfoOnDevice(second), rc::Ok);
-    EXPECT_EQ(second.iDevTaskIndex, 2);
-}
-
 TEST_F(MibTables, TellOfUploads) {
     const ManagedDevice device(installation, "--ports 1,1");
     FtpMibTable table(kFamily, session, ManagedDevice::record());

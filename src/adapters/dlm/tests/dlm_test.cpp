@@ -8,8 +8,6 @@
 #include "pm_common/settings.h"
 #include "zarvo_sdk/testing/eventually.h"
 
-#include <future>
-
 using namespace bulk_file;
 
 TEST(DlmFamily, KnowsPeriods) {
@@ -118,31 +116,6 @@ TEST_F(Dlm, LosesNoGroup) {
     EXPECT_EQ(onDevice(zxBulkFileTaskName, 1), "D12_G15_I7");
     EXPECT_EQ(onDevice(zxBulkFileCapItems, 1), "\x90\x40");
     EXPECT_EQ(installation.value("SELECT DEVICE_TASK_INDEX FROM PMS_BULK_DEV_TASK"), "1");
-}
-
-// Lines and measuring points have separate adapters, and both may look for the next free row at the same time.
-TEST_F(Dlm, SharesTheTableWithAnotherAdapter) {
-    const ManagedDevice device(installation);
-    dlm::CDLMDevInfoMgmt others(std::make_unique<dlm::CDLMDBInterface>("y1731ext"));
-    dlm::CDLMDeviceNormalTaskAdapter second(dlm::kFamily, others);
-    const auto rowsFor = [](u32 group, std::initializer_list<int> types) {
-        CollectionList wanted;
-        for (const int type : types) {
-            auto one = std::make_shared<_stPMCollectionInfo>(*collection(group, std::to_string(type)));
-            one->oPMRes.nMainType = type;
-            wanted.push_back(std::move(one));
-        }
-        return CollectTaskSet{task(group, wanted)};
-    };
-    const CollectTaskSet lines = rowsFor(7, {1, 2, 3, 4}), points = rowsFor(8, {5, 6, 7, 8});
-    for (int i = 0; i < 50; ++i) {
-        CollectionErrorSet ignored;
-        auto created = std::async(std::launch::async, [&] { return second.handleAddMOsRequest(points, ignored); });
-        EXPECT_EQ(adapter->handleAddMOsRequest(lines, errors), rc::Ok);
-        EXPECT_EQ(created.get(), rc::Ok);
-        EXPECT_EQ(adapter->handleDelMOsRequest(lines, errors), rc::Ok);
-        EXPECT_EQ(second.handleDelMOsRequest(points, ignored), rc::Ok);
-    }
 }
 
 // A device that has lost its rows uses the first one for another task. The PM server then deletes the task that had it

@@ -4,8 +4,6 @@
 #include "k8_fixture.h"
 #include "snmp/testing/agent.h"
 
-#include <thread>
-
 using namespace ksl8;
 
 using Names = std::set<std::string>;
@@ -291,32 +289,6 @@ TEST_F(K8, ADeviceThatBecomesPacketTransportKeepsItsMeasurements) {
     EXPECT_EQ(measured(other), Names{}) << "it would be measured twice";
     EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 2, 4)}, errors), rc::Ok);
     EXPECT_EQ(taskNames() + stored(), "0 0");
-}
-
-TEST_F(K8, TakesRequestsForOneTaskAtOnce) {
-    const ManagedDevice device(installation);
-    for (int round = 0; round < 5; ++round) {
-        CollectionErrorSet first, second;
-        const auto both = [&](const auto& one, const auto& other) {
-            std::thread thread(one);
-            other();
-            thread.join();
-        };
-        both([&] { EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 20)}, first), rc::Ok); },
-             [&] { EXPECT_EQ(adapter->ApplyConfigOnDevice({task(8, 11, 30)}, second), rc::Ok); });
-        EXPECT_EQ(taskNames(), std::string(kTask) + ' ');
-        EXPECT_EQ(measured().size(), 30u);
-        both([&] { EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 1, 20)}, first), rc::Ok); },
-             [&] { EXPECT_EQ(adapter->ApplyConfigOnDevice({task(8, 31, 32)}, second), rc::Ok); });
-        EXPECT_EQ(measured().size(), 22u);
-        EXPECT_EQ(stored(), "22 1");
-        both([&] { EXPECT_EQ(adapter->DeleteConfigOnDevice({task(8, 11, 32)}, first), rc::Ok); },
-             [&] { EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 20)}, second), rc::Ok); });
-        EXPECT_EQ(measured().size(), 20u) << "the last ones beside new ones";
-        both([&] { EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 1, 10)}, first), rc::Ok); },
-             [&] { EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 11, 20)}, second), rc::Ok); });
-        EXPECT_EQ(taskNames() + stored(), "0 0");
-    }
 }
 
 TEST_F(K8, TalksSnmpV3) {

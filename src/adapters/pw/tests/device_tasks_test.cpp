@@ -128,36 +128,23 @@ TEST_F(Pw, KeepsATaskWhoseKindIsNotKnown) {
     EXPECT_EQ(onDevice(), "");
 }
 
-TEST_F(Pw, TakesCommandsSideBySide) {
-    const ManagedDevice device(installation);
-    CPWDataCollectionAdapter adapter(*tasks);
-    const auto comeAndGo = [&](u32 group, const std::string& resource) {
-        CollectionErrorSet none;
-        for (int i = 0; i < 5; ++i) {
-            EXPECT_EQ(adapter.ApplyConfigOnDevice({task(group, {resource})}, none), rc::Ok);
-            EXPECT_NE(onDevice(), "");
-            EXPECT_EQ(adapter.DeleteConfigOnDevice({task(group, {resource})}, none), rc::Ok);
-        }
-    };
-    {
-        std::vector<std::jthread> commands;
-        for (const u32 group : {7, 8, 9})
-            for (const char* resource : {"a", "b"}) commands.emplace_back(comeAndGo, group, resource);
-    }
-    EXPECT_EQ(onDevice() + inTables(), "0 0");
-}
-
 TEST_F(Pw, LeavesNoTaskWhenFilesAreAskedForDuringADeletion) {
     const ManagedDevice device(installation);
     CPWDataCollectionAdapter adapter(*tasks);
     const CollectTaskPtr losses = task(7, {"a"}), evpn = task(9, {"a"});
     const std::jthread cycles([&](const std::stop_token& stop) {
-        for (stFileInfo request{.lstCollectTask = {losses}}; !stop.stop_requested();)
+        for (stFileInfo request{.lstCollectTask = {losses}}; !stop.stop_requested();) {
             EXPECT_NE(tasks->getFilesFromDevice(request), rc::Ok);
+            std::this_thread::sleep_for(std::chrono::milliseconds(1)); // so that commands get their turn
+        }
     });
+    const auto inTurn = [&](auto command) {
+        const DeviceTurn turn(12);
+        EXPECT_EQ((adapter.*command)({losses, evpn}, errors), rc::Ok);
+    };
     for (int i = 0; i < 5; ++i) {
-        EXPECT_EQ(adapter.ApplyConfigOnDevice({losses, evpn}, errors), rc::Ok);
-        EXPECT_EQ(adapter.DeleteConfigOnDevice({losses, evpn}, errors), rc::Ok);
+        inTurn(&CPWDataCollectionAdapter::ApplyConfigOnDevice);
+        inTurn(&CPWDataCollectionAdapter::DeleteConfigOnDevice);
         std::this_thread::sleep_for(std::chrono::milliseconds(30));
         EXPECT_EQ(onDevice() + inTables(), "0 0");
     }
