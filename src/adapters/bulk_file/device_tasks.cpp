@@ -16,13 +16,10 @@ template <class Map> auto CDevInfoMgmt::ofDevice(Map& tasks, u32 devId) {
 }
 
 u32 CDevInfoMgmt::init() {
-    const std::lock_guard loading(m_loading);
-    if (m_isLoaded) return rc::Ok;
     std::vector<StDeviceTask> tasks;
     if (const u32 code = m_table->load(tasks, m_users))
         return failure(code, "Exiting CDLMTaskMgmtInterface::::getAllTaskInfo(), No rows read");
     for (StDeviceTask& task : tasks) UpdtTaskInfo(std::make_shared<const StDeviceTask>(std::move(task)));
-    m_isLoaded = true;
     return rc::Ok;
 }
 

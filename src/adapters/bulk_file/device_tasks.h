@@ -81,8 +81,6 @@ private:
 
     const std::unique_ptr<TaskTable> m_table;
     ResourceUsers m_users;
-    std::mutex m_loading;
-    bool m_isLoaded = false;
     mutable std::shared_mutex m_lock;
     Tasks m_tasks;
 };

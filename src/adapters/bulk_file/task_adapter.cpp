@@ -5,6 +5,7 @@
 #include "adapter_registry/adapter_services.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCollectTaskInfo.h"
+#include "bulk_engine/operations/adapter_calls.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/indicators/device_indicators.h"
 #include "dbgate/outage_watch.h"
@@ -17,10 +18,6 @@ namespace bulk_file {
 using CDeviceAdapterProvidedUtil::findDevice;
 
 namespace {
-
-void addErrors(const stCollectionTask& task, u32 code, CollectionErrorSet& errors) {
-    for (const CollectionPtr& collection : task.lstCollection) errors.insert({collection->oCollectionIndex, code});
-}
 
 std::vector<std::string> resourcesOf(const stCollectionTask& task) {
     std::vector<std::string> resources;
@@ -99,7 +96,7 @@ u32 NormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet& tasks, Collecti
         const u32 code = create(task, errors, isSilent[task->ulDevID]);
         if (code == rc::Ok) continue;
         ++failed;
-        addErrors(*task, code, errors);
+        addErrors(task->lstCollection, code, errors);
         LogProcess::Warn("CDLMDeviceNormalTaskAdapter::handleAddMOsRequest, Failed to create task info on device: " +
                          std::to_string(task->ulDevID));
     }
@@ -159,21 +156,12 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
         made.iIndicatorGrpId = static_cast<int>(task->ulIndiGroupID);
         made.strTaskName = getTaskName(*task);
     }
-    const dao::OutageWatch watch;
     const std::vector<std::string> added = users.missing(task->ulDevID, made.strTaskName, resourcesOf(*task));
     std::vector<std::string> stored = added;
     const bool isWritten = made.iDevTaskIndex == 0 || (!m_family.countsAll && !isCounted(made, *task));
     if (isWritten) {
         if (isSilent) return rc::DeviceTimeout;
-        made.iTaskStatus = 1;
-        std::ranges::copy(users.resources(task->ulDevID, made.strTaskName), std::back_inserter(stored));
-        CapItems items;
-        if (const u32 code = findCapItems(*task, existing.get(), items)) return code;
-        CollectTaskPtr shortest = task; // a lost row may be for several periods
-        for (const CollectTaskPtr& known : made.iDevTaskIndex == 0 ? tasksInRow(made) : std::vector<CollectTaskPtr>())
-            if (known->ulGranularity < shortest->ulGranularity) shortest = known;
-        if (watch.sawOutage()) return rc::NoConnection; // it is not known which tasks use the row
-        if (const u32 code = writeRow(shortest, device, made, stored, items, existing != nullptr)) {
+        if (const u32 code = writeForAll(task, device, existing.get(), made, stored)) {
             isSilent = code == rc::DeviceTimeout;
             return code;
         }
@@ -193,6 +181,22 @@ u32 NormalTaskAdapter::create(const CollectTaskPtr& task, CollectionErrorSet& er
     }
     if (isWritten) created(made);
     return rc::Ok;
+}
+
+// Writes a row that is new, lost or must measure more, for this task and those that already use it.
+u32 NormalTaskAdapter::writeForAll(const CollectTaskPtr& task, const DevicePtr& device, const StDeviceTask* existing,
+                                   StDeviceTask& made, std::vector<std::string>& resources) {
+    const dao::OutageWatch watch;
+    made.iTaskStatus = 1;
+    std::ranges::copy(m_tasks.users().resources(task->ulDevID, made.strTaskName), std::back_inserter(resources));
+    CapItems items;
+    if (const u32 code = findCapItems(*task, existing, items)) return code;
+    CollectTaskPtr shortest = task; // a lost row may be for several periods
+    if (made.iDevTaskIndex == 0)
+        for (const CollectTaskPtr& known : tasksInRow(made))
+            if (known->ulGranularity < shortest->ulGranularity) shortest = known;
+    if (watch.sawOutage()) return rc::NoConnection; // it is not known which tasks use the row
+    return writeRow(shortest, device, made, resources, items, existing != nullptr);
 }
 
 u32 NormalTaskAdapter::findCapItems(const stCollectionTask& task, const StDeviceTask* row, CapItems& items) const {
@@ -347,11 +351,15 @@ u32 NormalTaskAdapter::findKnownRows(const StDeviceInfo& device, std::map<int, t
     return watch.sawOutage() ? rc::NoConnection : u32{rc::Ok};
 }
 
-u32 NormalTaskAdapter::handleModifyRequest(const CollectTaskPtr& task) {
+template <class Work> u32 NormalTaskAdapter::forEachRow(const CollectTaskSet& tasks, const Work& work) const {
     u32 result = rc::Ok;
-    for (const CollectTaskPtr& part : byRows({task}))
-        if (const u32 code = modify(part)) result = code;
+    for (const CollectTaskPtr& task : byRows(tasks))
+        if (const u32 code = work(task)) result = code;
     return result;
+}
+
+u32 NormalTaskAdapter::handleModifyRequest(const CollectTaskPtr& task) {
+    return forEachRow({task}, [this](const CollectTaskPtr& part) { return modify(part); });
 }
 
 u32 NormalTaskAdapter::modify(const CollectTaskPtr& task) {
@@ -376,17 +384,11 @@ u32 NormalTaskAdapter::modify(const CollectTaskPtr& task) {
 // ---- delete
 
 u32 NormalTaskAdapter::handleDelMOsRequest(const CollectTaskSet& tasks, CollectionErrorSet&) {
-    u32 result = rc::Ok;
-    for (const CollectTaskPtr& task : byRows(tasks))
-        if (const u32 code = remove(task, true)) result = code;
-    return result;
+    return forEachRow(tasks, [this](const CollectTaskPtr& task) { return remove(task, true); });
 }
 
 u32 NormalTaskAdapter::handleDelMOsRequestForExport(const CollectTaskSet& tasks, CollectionErrorSet&) {
-    u32 result = rc::Ok;
-    for (const CollectTaskPtr& task : byRows(tasks))
-        if (const u32 code = remove(task, false)) result = code;
-    return result;
+    return forEachRow(tasks, [this](const CollectTaskPtr& task) { return remove(task, false); });
 }
 
 u32 NormalTaskAdapter::remove(const CollectTaskPtr& task, bool alsoOnDevice) {
@@ -446,13 +448,10 @@ u32 NormalTaskAdapter::handleSuspend_ResumeRqst(bool active, const CollectTaskSe
     std::set<structCollectionIndex> own;
     for (const CollectTaskPtr& task : tasks)
         for (const CollectionPtr& collection : task->lstCollection) own.insert(collection->oCollectionIndex);
-    u32 result = rc::Ok;
-    for (const CollectTaskPtr& task : byRows(tasks)) {
+    return forEachRow(tasks, [&](const CollectTaskPtr& task) -> u32 {
         const TaskPtr existing = m_tasks.find(keyOf(*task));
-        if (!existing || (!active && isNeededByOthers(*existing, own))) continue;
-        if (const u32 code = setStatus(*existing, active)) result = code;
-    }
-    return result;
+        return !existing || (!active && isNeededByOthers(*existing, own)) ? u32{rc::Ok} : setStatus(*existing, active);
+    });
 }
 
 } // namespace bulk_file

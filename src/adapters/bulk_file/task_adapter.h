@@ -44,6 +44,8 @@ protected: // may be overridden by families
     CDevInfoMgmt& m_tasks;
 
 private:
+    // Returns the last failure.
+    template <class Work> u32 forEachRow(const CollectTaskSet&, const Work&) const;
     u32 create(const CollectTaskPtr&, CollectionErrorSet&, bool& isSilent); // the device, in this request
     struct CapItems {                                                       // for a row
         std::set<int> wanted, before; // for the task's current indicators, and for those that its collections know
@@ -52,6 +54,8 @@ private:
     u32 removeFormerTasks(const DevicePtr&);
     u32 modify(const CollectTaskPtr&);
     u32 findCapItems(const stCollectionTask&, const StDeviceTask* row, CapItems&) const; // null: a new row
+    u32 writeForAll(const CollectTaskPtr&, const DevicePtr&, const StDeviceTask* existing, StDeviceTask&,
+                    std::vector<std::string>& resources);
     u32 writeRow(const CollectTaskPtr&, const DevicePtr&, StDeviceTask&, std::vector<std::string>& resources,
                  const CapItems&, bool exists);
     void keepOthers(TaskMibTable&, StDeviceTask&, const std::set<int>& capItems);

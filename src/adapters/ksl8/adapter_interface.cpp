@@ -29,19 +29,17 @@ CKSL8AdapterInterface::CKSL8AdapterInterface(CKSL8DevInfoMgmt& tasks)
 
 u32 CKSL8AdapterInterface::getPerfData(const CollectTaskSet& tasks, CDataReportListener&) {
     m_oldUploads.delOldKSL8Directory(tasks);
-    std::map<u32, CollectTaskPtr> devices;
+    CollectTaskSet outdated;
     for (const CollectTaskPtr& task : tasks)
-        if (m_tasks.hasOldUploadServer(task->ulDevID, task->oXFtpConfig)) devices.emplace(task->ulDevID, task);
-    CollectTaskSet toTell;
-    for (const auto& [devId, task] : devices) toTell.insert(task);
-    const auto tell = [&](const CollectTaskSet& ofDevice, CollectionErrorSet&) {
+        if (m_tasks.hasOldUploadServer(task->ulDevID, task->oXFtpConfig)) outdated.insert(task);
+    const auto update = [&](const CollectTaskSet& ofDevice, CollectionErrorSet&) {
         const stCollectionTask& task = **ofDevice.begin();
         const u32 code = CKSL8RouterDeviceNormalTaskAdapter(m_tasks).setFtpParameters(task, task.oXFtpConfig);
         if (code != rc::Ok) failure(code, "The device has an old upload server: " + std::to_string(task.ulDevID));
         return code;
     };
     CollectionErrorSet unfinished;
-    forEachDevice(toTell, tell, unfinished);
+    forEachDevice(outdated, update, unfinished);
     if (setting("IS_MIMIC_PERSISTENT") != 1) compareNames(tasks);
     return rc::Ok;
 }

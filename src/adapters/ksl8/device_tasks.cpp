@@ -39,8 +39,6 @@ stCollectionTask collectTaskOf(u32 devId, u32 indiGrpId, u32 period, EnCollectio
 } // namespace
 
 u32 CKSL8DevInfoMgmt::init() {
-    const std::lock_guard loading(m_loading);
-    if (m_isLoaded) return rc::Ok;
     if (const u32 code = m_database.init()) return code;
     if (setting("IS_MIMIC_PERSISTENT") != 1) {
         if (const u32 code = getAllTaskInfo())
@@ -51,7 +49,6 @@ u32 CKSL8DevInfoMgmt::init() {
         if (const u32 code = m_database.getAllHostNameMapping())
             return failure(code, "Exiting CKSL8TaskMgmtInterface::::getAllHostNameMapping(), No rows read");
     }
-    m_isLoaded = true;
     return rc::Ok;
 }
 

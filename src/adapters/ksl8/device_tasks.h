@@ -65,8 +65,6 @@ private:
     ResourceUsers m_users;
     Cache<u16, std::string> m_tdtNames;
 
-    std::mutex m_loading;
-    bool m_isLoaded = false;
     mutable std::shared_mutex m_lock;
     Tasks m_tasks;
 

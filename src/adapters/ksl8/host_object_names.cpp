@@ -16,7 +16,6 @@ using namespace CKSL8RouterAdapterCommonFunctions;
 
 namespace {
 
-constexpr u32 kTwamp = 7500;
 constexpr const char* kStoredNames = "PMS_TDT"; // used instead of a category if the names are in the database
 
 std::string tdtNameOf(int mainType, u32 resTypeId) { // "": the name of the device's type

@@ -16,8 +16,6 @@ using namespace CKSL8RouterAdapterCommonFunctions;
 
 namespace {
 
-constexpr u32 kTwamp = 7500;
-
 // Converts the thresholds to the device's units: percentages are in hundredths, except for some resource types.
 std::vector<StTaskThreshold> prepareTCAConfList(const stCollectionTask& task, u32 resTypeId) {
     constexpr u32 unscaled[] = {30025, 260002};

@@ -4,6 +4,8 @@
 
 namespace ksl8 {
 
+inline constexpr u32 kTwamp = 7500; // the resource type of TWAMP sessions
+
 // Identifies a statistics task on a device. Indicator groups that measure the same type of resources share a task, so
 // the group is not part of the key.
 struct stK8DevInfoKey {

@@ -52,6 +52,9 @@ private:
     void add(const K8Device&, const stCollectionTask&, FailedCollections&);
     int createTask(const K8Device&, StSetup&);
     void writeResources(const K8Device&, StSetup&, FailedCollections&);
+    // Calls one of the two functions above, depending on the group.
+    CollectionList changeResources(const K8Device&, const StSetup&, const CollectionList&, int rowStatus,
+                                   FailedCollections&);
     void restoreResources(const K8Device&, const StSetup&);  // the resources that are registered for the task
     void restoreThresholds(const K8Device&, const StSetup&); // for the other groups
     Result handleUpdtTaskInfo(const StSetup&);               // in the tables and in memory

@@ -27,8 +27,7 @@ void tellOperator(const std::list<StAbnormalInst>& abnormal) {
 
 // TWAMP sessions only have thresholds, or are not measured by devices at all.
 bool hasNoTask(const stCollectionTask& task, const stK8DevInfoKey& key) {
-    constexpr u32 twamp = 7500;
-    return key.ulCollectionType == twamp &&
+    return key.ulCollectionType == kTwamp &&
            (task.enCollType != EnCollectionType::Data || setting("PMS_TWAMP_SET_SOURCE_OR_DEST") == 2);
 }
 
@@ -149,6 +148,14 @@ int CKSL8RouterDeviceNormalTaskAdapter::createTask(const K8Device& device, StSet
     return result;
 }
 
+CollectionList CKSL8RouterDeviceNormalTaskAdapter::changeResources(const K8Device& device, const StSetup& setup,
+                                                                   const CollectionList& collections, int rowStatus,
+                                                                   FailedCollections& failed) {
+    return measuresAll(setup.task.ulIndiGroupID)
+               ? setAllResourceOnDevice(device, setup.taskIndex, collections, rowStatus, failed)
+               : SetResourceInfoOnDevice(device, setup.taskIndex, collections, rowStatus, failed);
+}
+
 void CKSL8RouterDeviceNormalTaskAdapter::writeResources(const K8Device& device, StSetup& setup,
                                                         FailedCollections& failed) {
     const ResourceUsers& users = m_tasks.users();
@@ -156,11 +163,6 @@ void CKSL8RouterDeviceNormalTaskAdapter::writeResources(const K8Device& device, 
     const CollectionList& all = setup.task.lstCollection;
     const bool isAll = measuresAll(setup.task.ulIndiGroupID);
     FailedCollections refused;
-    const auto write = [&](const CollectionList& resources) {
-        const auto operation = isAll ? &CKSL8RouterDeviceNormalTaskAdapter::setAllResourceOnDevice
-                                     : &CKSL8RouterDeviceNormalTaskAdapter::SetResourceInfoOnDevice;
-        setup.written = (this->*operation)(device, setup.taskIndex, resources, kCreateAndGo, refused);
-    };
     const auto isLost = [&] {
         bool exists = true;
         const int result = CKSL8TaskMibTable(device.session, device.record).doesTaskExist(setup.taskIndex, exists);
@@ -182,8 +184,8 @@ void CKSL8RouterDeviceNormalTaskAdapter::writeResources(const K8Device& device, 
     if (isAll && std::ranges::any_of(groups, [&](u32 group) { return measuresAll(group); })) missing.clear();
     if (m_isSilent)
         addFailed(refused, missing, snmp::Timeout);
-    else if (!missing.empty())
-        write(missing);
+    else
+        setup.written = changeResources(device, setup, missing, kCreateAndGo, refused);
     std::ranges::copy_if(all, std::back_inserter(setup.collections),
                          [&](const CollectionPtr& collection) { return !refused.contains(collection); });
     failed.merge(refused);
@@ -228,10 +230,7 @@ void CKSL8RouterDeviceNormalTaskAdapter::restoreResources(const K8Device& device
         known.push_back(std::make_shared<const _stPMCollectionInfo>(std::move(collection)));
     }
     FailedCollections lost; // already logged
-    if (measuresAll(setup.task.ulIndiGroupID))
-        setAllResourceOnDevice(device, setup.taskIndex, known, kCreateAndGo, lost);
-    else
-        SetResourceInfoOnDevice(device, setup.taskIndex, known, kCreateAndGo, lost);
+    changeResources(device, setup, known, kCreateAndGo, lost);
 }
 
 void CKSL8RouterDeviceNormalTaskAdapter::restoreThresholds(const K8Device& device, const StSetup& setup) {
@@ -267,10 +266,7 @@ void CKSL8RouterDeviceNormalTaskAdapter::RemoveErrorTaskInfo(const K8Device& dev
         LogProcess::Warn("Need to remove error task in device.");
         if (m_tasks.deleteTaskInfoOnDevice(device, setup.taskIndex) == rc::Ok) return;
     }
-    if (measuresAll(setup.task.ulIndiGroupID))
-        setAllResourceOnDevice(device, setup.taskIndex, setup.written, kDestroy, left);
-    else
-        SetResourceInfoOnDevice(device, setup.taskIndex, setup.written, kDestroy, left);
+    changeResources(device, setup, setup.written, kDestroy, left);
 }
 
 // If this fails, the device measures, but its files don't arrive. The next collection on the device tries again.

@@ -1,6 +1,7 @@
 #include "adapter_registry/mib_object.h"
 #include "adapters/ksl8/device_access.h"
 #include "adapters/ksl8/task_adapter.h"
+#include "bulk_engine/operations/adapter_calls.h"
 #include "pm_common/failure.h"
 #include "snmp/session.h"
 
@@ -36,9 +37,7 @@ Result CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest(const CollectTask
         return result;
     });
     if (!isReached)
-        for (const CollectTaskPtr& task : tasks)
-            for (const CollectionPtr& collection : task->lstCollection)
-                errors.insert({collection->oCollectionIndex, code});
+        for (const CollectTaskPtr& task : tasks) addErrors(task->lstCollection, code, errors);
     return code;
 }
 

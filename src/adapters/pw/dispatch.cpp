@@ -9,7 +9,6 @@
 #include "pm_common/files.h"
 
 #include <algorithm>
-#include <condition_variable>
 #include <filesystem>
 
 namespace pw {
@@ -24,9 +23,7 @@ bool waitForFiles() {
     const std::tm now = CollectClock::instance().now().As_tm();
     const std::chrono::seconds left(enough - (now.tm_min % halfAnHour * 60 + now.tm_sec));
     if (left.count() <= 0) return true;
-    std::mutex lock;
-    std::unique_lock guard(lock);
-    std::condition_variable_any().wait_for(guard, ZarvoExitToken(), left, [] { return false; });
+    CReqSemaphore().waitFor(left, [] { return false; }); // or until the process ends
     return !ZarvoIsExit();
 }
 
@@ -113,18 +110,19 @@ bool CPWDataCollectionAdapter::bNeed2handleAutoDiscovery() {
 
 u32 CPWDataCollectionAdapter::getPerfData(const CollectTaskSet& tasks, CDataReportListener&) {
     if (tasks.empty()) return rc::Ok;
-    const bool isOfDevices = (*tasks.begin())->ulIndiGroupID == 0; // otherwise they belong to collections
-    if (!isOfDevices) {
+    CollectTaskSet known = tasks, unknown;
+    bool discovers = false;
+    if ((*tasks.begin())->ulIndiGroupID != 0) { // they belong to collections
         if (!waitForFiles()) return rc::Ok;
         std::set<u32> devIds;
         for (const CollectTaskPtr& task : tasks) devIds.insert(task->ulDevID);
         CPMSnmpDeviceMgmt::getInstance()->fetchPMModeStatusForNE(devIds); // a new process has not cached them yet
+    } else {
+        m_oldCycles.delOldY1731Directory();
+        discovers = bNeed2handleAutoDiscovery();
+        CPWOAMTaskMgr::separateUnknownCollectTasks(known, unknown);
+        if (!discovers) unknown.clear();
     }
-    if (isOfDevices) m_oldCycles.delOldY1731Directory();
-    const bool discovers = isOfDevices && bNeed2handleAutoDiscovery();
-    CollectTaskSet known = tasks, unknown;
-    if (isOfDevices) CPWOAMTaskMgr::separateUnknownCollectTasks(known, unknown);
-    if (!discovers) unknown.clear();
     const Wanted ofKnown = filterTasksbasedonSchedulingType(known, discovers),
                  ofUnknown = filterTasksbasedonSchedulingType(unknown, discovers);
     if (ofKnown.empty() && ofUnknown.empty()) {
