@@ -103,7 +103,7 @@ void startAgent(const AgentSettings& settings, const std::vector<Mib*>& mibs) {
     netsnmp_ds_set_string(NETSNMP_DS_APPLICATION_ID, NETSNMP_DS_AGENT_PORTS, ("udp:" + settings.listen).c_str());
     netsnmp_ds_set_string(NETSNMP_DS_LIBRARY_ID, NETSNMP_DS_LIB_CLIENT_ADDR,
                           settings.listen.substr(0, settings.listen.find(':')).c_str()); // traps come from there
-    char withoutSmux[] = "-smux";                                                        // it would take TCP port 199
+    char withoutSmux[] = "-smux";                                                        // it would use TCP port 199
     add_to_init_list(withoutSmux);
     init_agent("bulk-device");
     init_vacm_vars();

@@ -28,11 +28,11 @@ public:
 
 struct AgentSettings {
     std::string listen;                     // "127.0.0.21:1161"
-    std::string directory;                  // for what the agent itself keeps
+    std::string directory;                  // for the agent's own files
     std::vector<std::string> configuration; // lines of snmpd.conf
 };
 
 // Net-SNMP's agent, v1, v2c and SNMPv3. There is one in a process.
-void startAgent(const AgentSettings&, const std::vector<Mib*>&); // throws when it can't listen
-void serveAgent(std::chrono::milliseconds atMost);               // answers what has come, or waits that long
-void sendTrap(const Oid& trap, const std::vector<Vb>&);          // to those that the configuration names
+void startAgent(const AgentSettings&, const std::vector<Mib*>&); // throws if it can't listen
+void serveAgent(std::chrono::milliseconds atMost);               // answers received requests, or waits that long
+void sendTrap(const Oid& trap, const std::vector<Vb>&);          // to the receivers in the configuration

@@ -16,7 +16,7 @@ struct Place {
     std::string row;
 };
 
-// None: no column that the system writes.
+// None: the system doesn't write this column.
 std::optional<Place> placeOf(const Oid& oid) {
     const std::string text = oid.get_printable();
     const auto dot = text.rfind('.');
@@ -38,10 +38,10 @@ BulkFileTables::BulkFileTables(Faults faults, Uploads& uploads)
     countRows();
 }
 
-// ---- what a SET may do
+// ---- checking a SET
 
 BulkFileTables::Refusal BulkFileTables::check(const std::vector<Vb>& set) const {
-    const auto statusOf = [&](const Place& place) { // the status that the SET gives the row; 0: none
+    const auto statusOf = [&](const Place& place) { // the row's status in the SET; 0: none
         int status = 0;
         for (const Vb& binding : set)
             if (binding.get_oid() == cell(statusColumn(place), place.row)) binding.get_value(status);
@@ -83,7 +83,7 @@ bool BulkFileTables::isTakenBySameResources(const std::vector<Vb>& set, const st
            });
 }
 
-// ---- what it does
+// ---- storing a SET
 
 void BulkFileTables::removeRow(std::string_view table, const std::string& row) {
     std::erase_if(m_objects, [&](const auto& object) {

@@ -3,17 +3,17 @@
 #include "bulk-device/object_tree.h"
 #include "bulk-device/uploads.h"
 
-// The tables of bulk_file_mib.h as a device keeps them: tasks that write a file each period, and uploads. What further
-// objects are written below the arc is kept as it is.
+// A device's tables of bulk_file_mib.h: tasks that write a file each period, and uploads. Other objects that are
+// written below the arc are only stored.
 class BulkFileTables : public ObjectTree {
 public:
     struct Faults {
         int rows = 20; // of the task table; a table with so many is full
-        Oid refused;   // no SET may name an object below it
+        Oid refused;   // SETs of objects below it fail
     };
     BulkFileTables(Faults, Uploads&);
 
-    void endOfPeriod(); // running tasks write their file, which the device uploads by itself
+    void endOfPeriod(); // running tasks write their files, which the device uploads on its own
 
     Refusal check(const std::vector<Vb>&) const override;
     void store(const std::vector<Vb>&) override;

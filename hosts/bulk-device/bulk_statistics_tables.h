@@ -3,7 +3,7 @@
 #include "bulk-device/object_tree.h"
 #include "bulk-device/uploads.h"
 
-// The tables of bulk_statistics_mib.h as a device keeps them.
+// A device's tables of bulk_statistics_mib.h.
 class BulkStatisticsTables : public ObjectTree {
 public:
     // `history` is the folder for the tasks' files, from which a file server offers them; empty: they aren't fetched.

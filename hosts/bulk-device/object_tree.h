@@ -12,7 +12,7 @@ inline bool isBelow(const Oid& oid, std::string_view arc) {
     return text.starts_with(arc) && (text.size() == arc.size() || text[arc.size()] == '.');
 }
 
-// The objects of an arc in their order. A cell is column and index.
+// The objects below an arc, sorted. A cell is identified by its column and index.
 class ObjectTree : public Mib {
 public:
     using Mib::Mib;
@@ -52,7 +52,7 @@ protected:
     std::map<Oid, Vb> m_objects;
 };
 
-// Objects that do nothing but keep what is written.
+// Objects that only store what is written.
 class PlainObjects : public ObjectTree {
 public:
     using ObjectTree::ObjectTree;

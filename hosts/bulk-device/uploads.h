@@ -11,7 +11,7 @@ inline constexpr std::string_view kTransferTrap = "1.3.6.1.4.1.32473.6.103.2.1.3
 
 struct Upload {
     RemoteServer server;
-    u32 row = 0;            // of the upload table; 0: the device's own idea
+    u32 row = 0;            // in the upload table; 0: it was not requested
     std::string clientFile; // names in the form of the table and of the trap
     std::string destination;
     std::string content;
@@ -20,10 +20,10 @@ struct Upload {
 struct UploadSettings {
     u16 ftpPort = 21, sftpPort = 22; // of all servers
     RemoteServer own{};              // for files that were not requested; no host: none are sent
-    std::string directory;           // for files on their way
+    std::string directory;           // for files that are being sent
 };
 
-// Sends files one after the other.
+// Sends one file at a time.
 class Uploads : public RequestWorkers<Upload> {
 public:
     explicit Uploads(UploadSettings);

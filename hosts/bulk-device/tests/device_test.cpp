@@ -1,4 +1,4 @@
-// The device, asked by SNMP as the adapters do, with real file servers.
+// Requests to the device, as the adapters send them, with real file servers.
 #include "adapter_registry/CDevTable.h"
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/bulk_statistics/bulk_statistics_mib.h"
@@ -127,7 +127,7 @@ protected:
 
 } // namespace
 
-TEST_F(BulkDevice, KeepsTasksInEveryVersion) {
+TEST_F(BulkDevice, StoresTasksWithEverySnmpVersion) {
     start("--user operator 'open Sesame' --rows 2 --refuse " + std::string(zxBulkFileStartTime));
     for (const int version : {version1, version2c, version3}) {
         const DevicePtr record = device(version);
@@ -186,7 +186,7 @@ TEST_F(BulkDevice, UploadsFiles) {
     EXPECT_TRUE(std::filesystem::exists(installation.root / "ftp/by-sftp"));
     EXPECT_EQ(ask(1, "wrong", "nothing"), "3 version2|63,53 nothing 3");
 
-    // A running task uploads by itself.
+    // A running task uploads on its own.
     EXPECT_EQ(addTask(table, 1, 6), rc::Ok);
     EXPECT_EQ(table.updateStatus(zxBulkFileTaskStatus, 1, 2), rc::Ok);
     const std::string first = traps.next(), second = traps.next();
@@ -194,8 +194,8 @@ TEST_F(BulkDevice, UploadsFiles) {
     EXPECT_TRUE(second.starts_with("0 version2|2/1 ")) << "the next directory: " << second;
 }
 
-// Tasks with names: made, measured, their files uploaded, and gone with all that belongs to them.
-TEST_F(BulkDevice, KeepsTasksWithNames) {
+// Named tasks are created, write and upload files, and are deleted with everything that belongs to them.
+TEST_F(BulkDevice, StoresNamedTasks) {
     namespace mib = bulk_statistics;
     using CPMSCommonFunctions::EncodeAscii;
     std::filesystem::create_directory(installation.root / "history");

@@ -53,7 +53,7 @@ private:
 };
 using MemPoolPtr = std::shared_ptr<CBulkMemPool>;
 
-// The pools of a plug-in, 25 at most. They exist as long as somebody uses them.
+// The pools of a plug-in, 25 at most. Each exists until its last reference is released.
 class BulkMemPools {
 public:
     // Returns an empty pool, which is released with its last reference. Waits while all are in use; null: the process

@@ -17,7 +17,7 @@ public:
     u32 init(const std::set<int>& capItems);
     u32 AddTaskInfoOnDevice(StDeviceTask&); // with the task's name; sets its row
     // Replaces the task's own row, or else an unknown one with the same resource types. If the device rejects this and
-    // the old row is gone, the task has row 0.
+    // the old row was deleted, the task has row 0.
     u32 reCreateTaskOnDevice(StDeviceTask&, const std::map<int, taskInfo>& known);
     u32 findRow(const StDeviceTask&); // rc::NoRows: the device has lost it, and may have assigned it to another adapter
     bool hasCapItems(int devTaskIndex, const std::set<int>& capItems); // whether it has exactly these

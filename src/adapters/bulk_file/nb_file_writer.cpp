@@ -132,7 +132,7 @@ std::string NBFileWriter::createDirForNBDLMFile(const StNBFileKind& kind, const 
 
 void NBFileWriter::tidy(const StLeftovers& leftovers, const std::string& staging, const std::string& timeFolder,
                         bool isSpread) {
-    const std::lock_guard lock(m_tidying); // so that nobody writes into a folder that is being tidied up
+    const std::lock_guard lock(m_tidying); // no thread may write into a folder that is being cleaned up
     if (!m_tidied.insert(&leftovers).second) return;
     if (!isSpread && !leftovers.moved.empty()) {
         for (const std::string_view family : leftovers.moved)

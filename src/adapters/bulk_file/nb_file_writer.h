@@ -8,7 +8,7 @@
 // written, to show that nothing is missing, because nothing passes on measured values.
 namespace bulk_file {
 
-// ---- what goes into a file
+// ---- the contents of a file
 
 struct StBulkIndiValues { // the values of an object in a period
     std::string_view moId, moType;

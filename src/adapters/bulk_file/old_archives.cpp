@@ -33,7 +33,7 @@ void DataFileDeleter::handle_timeout(const refl::CDateTime& now) const {
             nbi::northboundDirectory(CPMSCommonFunctions::getKwtsConfigValueFromDB(nbi::kCore, base, "")) + "/";
         nbi::deleteOldArchives(root + std::string(folder), now, m_removes);
         if (!m_removes) continue;
-        for (const std::string& staged : subfolders(root + "PMS_TEMP")) // files that nobody has fetched
+        for (const std::string& staged : subfolders(root + "PMS_TEMP")) // files that were not fetched
             deleteOldEntries(staged, days, dayOfStaged, now);
     }
 }

@@ -88,8 +88,7 @@ u32 TaskMibTable::getNextIndex() {
     if (index == -1)
         return failure(rc::DeviceTableFull, "Bulk File Next index is reached to maximum value, for DeviceId : " +
                                                 devIdOf(m_pStSnmpDeviceInfo));
-    if (index < 1)
-        return failure(rc::SnmpFailed, "The device returns row " + std::to_string(index) + " as its next one");
+    if (index < 1) return failure(rc::SnmpFailed, "The device returned an invalid next row: " + std::to_string(index));
     m_row.iDevTaskIndex = index;
     return rc::Ok;
 }

@@ -161,7 +161,7 @@ u32 makeUploadFolder(const _StxFtpConfigInfo& account, const std::string& folder
             return failure(static_cast<u32>(code), "Directory Creation Failed, PATH:" + path);
         // Otherwise the target of a link would be handed to the account.
         if (CPMSCommonFunctions::folderBelow(account.strBaseDir, part).empty())
-            return failure(rc::Failed, "A link stands in the way of " + path);
+            return failure(rc::Failed, "A symbolic link prevents the creation of " + path);
     }
     const OpenFolder parent(account.strBaseDir, part.parent_path());
     // An existing folder may belong to the account's previous user.

@@ -6,7 +6,7 @@
 
 // All number settings of the adapter, except for those that it shares with other families.
 inline constexpr NumberSetting kDlmSettings[] = {
-    {"", "SNMP_AGENT_FLAG", 0, 0, 1, 0, "1: the tasks of some indicator groups have rows of their own"},
+    {"", "SNMP_AGENT_FLAG", 0, 0, 1, 0, "1: the tasks of some indicator groups have fixed rows"},
     {"PM_COLLECT_CORE", "ASYNC_PROCESS_THREAD_NUM", 8, 1, 1000, 5, "threads that handle the requests of a period"},
     {"PM_COLLECT_CORE", "DEV_RESP_PROCESS_THREAD_NUM", 15, 1, 1000, 11,
      "threads that handle reports of uploaded files"},

@@ -6,7 +6,7 @@
 #include "typereflect/DateTime.h"
 
 // XLIN uploads: up to nine zip files, which are packed unread into an archive for external systems. Only the deletion
-// of archives is used: devices aren't asked for such files yet.
+// of archives is used: such files aren't requested from devices yet.
 namespace dlm {
 
 struct stXLINFileNameInfo {           // an upload

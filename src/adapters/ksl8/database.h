@@ -54,7 +54,7 @@ public:
     static Result deleteTaskInfo(u32 devId, const std::string& taskIndex); // including its remaining resources
     static bool isLastTaskOnDevice(u32 devId);                             // whether it has at most one
 
-    // ---- the upload servers that devices have been given
+    // ---- the upload servers that are set on the devices
 
     static u32 getUploadServers(const std::function<void(u32 devId, std::string address)>&);
     static Result setUploadServer(u32 devId, const std::string& address);

@@ -23,7 +23,7 @@ std::string CKSL8DevInfoMgmt::CreateTaskOnDevice(const K8Device& device, const s
     }
     const std::optional<std::string> nmsId = realTimeId == 0 ? m_database.uniqueNmsId() : "";
     if (!nmsId) {
-        LogProcess::Warn("No task without the unique NMS id: another system could take it for its own");
+        LogProcess::Warn("No task is created without the unique NMS id, because another system could use it");
         return {};
     }
     const std::string name = getTaskName(key, *nmsId, realTimeId);

@@ -69,7 +69,7 @@ private:
     Tasks m_tasks;
 
     mutable std::mutex m_xftpLock;
-    std::map<u32, StUploadServer> m_uploadServers; // the one that each device has been given
+    std::map<u32, StUploadServer> m_uploadServers; // the one that is set on each device
     std::optional<int> m_vpnType;
 };
 

@@ -28,7 +28,7 @@ enum DeviceResult : int { kDone = 0, kRefused = 5, kStandsAlready = 12 };
 
 enum class EnThresholdChange { Values = 2, Add = 3, Delete = 4 };
 
-// Collections that could not be set up, with the device's result, or kRefused if it gave no specific reason.
+// Collections that could not be set up, with the device's result, or kRefused if it returned no specific reason.
 using FailedCollections = std::map<CollectionPtr, int>;
 inline void addFailed(FailedCollections& failed, const CollectionList& collections, int result = kRefused) {
     for (const CollectionPtr& collection : collections) failed.emplace(collection, result); // the first result is kept

@@ -67,13 +67,13 @@ Result CKSL8DBInterface::setUploadServer(u32 devId, const std::string& address) 
     dao::CSqlSession session;
     return codeOfWrite(
         session.Insert("CKSL8DBInterfaceDAO::setUploadServer__WrapSql", {{"devId", devId}, {"address", address}}),
-        "The upload server of a device is not stored");
+        "The upload server of a device can't be stored");
 }
 
 Result CKSL8DBInterface::removeUploadServer(u32 devId) {
     dao::CSqlSession session;
     return codeOfWrite(session.Delete("CKSL8DBInterfaceDAO::removeUploadServer__WrapSql", {{"devId", devId}}),
-                       "The upload server of a device stays in the table");
+                       "The upload server of a device can't be deleted from the table");
 }
 
 } // namespace ksl8

@@ -210,7 +210,7 @@ void CKZDeviceNormalTaskAdapter::deleting(const StDeviceTask& task, const stColl
     if (watch.sawOutage() ||                                     // it is not known which indicators are still needed
         CDeviceAdapterProvidedUtil::findDevice(devId, device) != rc::Ok ||
         CKZIndicatorMibTable(session, device).remove(task.iDevTaskIndex, unused) != rc::Ok)
-        LogProcess::Warn("Device " + std::to_string(devId) + " still measures indicators that nobody needs");
+        LogProcess::Warn("Device " + std::to_string(devId) + " still measures indicators that are no longer needed");
 }
 
 } // namespace kz

@@ -39,7 +39,7 @@ void CFtpDeviceLinker::processMsg(stFileInfo& request) {
     {
         const std::lock_guard lock(m_stateLock);
         if (!m_served.insert(devId).second)
-            return LogProcess::Warn("Its earlier files are still being transferred, device " + std::to_string(devId));
+            return LogProcess::Warn("Earlier files are still being transferred from device " + std::to_string(devId));
     }
     callLogged("a device's files", [&] { fetch(request); });
     const std::lock_guard lock(m_stateLock);

@@ -108,7 +108,7 @@ Result CPWDevInfoMgmt::createTaskOnDevice(const stCollectionTask& task, bool isE
     const stPWTaskNameKey key{task.ulDevID, isEVPN};
     const std::string known = getDeviceTaskName(key);
     std::string name = known;
-    // There is none, or it may have been lost, so the device is asked.
+    // There is none, or the device may have lost it.
     if (m_users.groups(task.ulDevID, known).empty()) {
         Reached at;
         if (const u32 code = reach(task.ulDevID, at)) return code;
@@ -126,7 +126,7 @@ Result CPWDevInfoMgmt::createTaskOnDevice(const stCollectionTask& task, bool isE
     }
     const u32 code = UpdtResourceInfo(EnTaskOperType::Add, task, name);
     if (code != rc::Ok && m_users.groups(task.ulDevID, name).empty() && removeTask(key, name) != rc::Ok)
-        LogProcess::Warn("The device keeps a task that nobody needs: " + name);
+        LogProcess::Warn("An unused task remains on the device: " + name);
     return code;
 }
 
@@ -177,7 +177,7 @@ void CPWDevInfoMgmt::restoreTask(const stCollectionTask& task, bool isEVPN, cons
                                  CPWDevTaskMgmt& table) {
     bool isThere = true;
     if (!isValid(task) || table.checkIfY1731Task(name, isEVPN, isThere) != rc::Ok || isThere) return;
-    LogProcess::Warn("The device has lost its task, and gets it again: " + name);
+    LogProcess::Warn("The device has lost its task, which is created again: " + name);
     const u32 period = periodOf(name);
     table.createTask(name, period != 0 ? period : task.ulGranularity, isEVPN);
     const std::lock_guard times(m_lock);
@@ -275,7 +275,7 @@ Result CPWDevInfoMgmt::setXFtpInfoToDevice(const stCollectionTask& task, CPWFtpM
     if (!old.empty() && table.removeServer(old) != rc::Ok) // this also deletes its password
         LogProcess::Warn("The device " + std::to_string(task.ulDevID) + " keeps its old upload server " + old);
     if (CPWDBInterface::setUploadServer(task.ulDevID, account.strServerIP) != rc::Ok)
-        LogProcess::Warn("After a restart this upload server would stay on the device");
+        LogProcess::Warn("The upload server can't be stored. After a restart it could not be deleted on the device");
     return rc::Ok;
 }
 

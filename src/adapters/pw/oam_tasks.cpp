@@ -126,7 +126,7 @@ u32 initOAMTask() {
         }
         task.lstCollection.push_back(collection);
     }
-    if (support.result != rc::Ok) return failure(support.result, "It isn't known which collections are served");
+    if (support.result != rc::Ok) return failure(support.result, "The collections of the adapter can't be determined");
     for (const auto& [key, task] : tasks) addCollectionTask(task);
     LogProcess::Debug("initOAMTask Collections Loaded successfully");
     return rc::Ok;

@@ -19,7 +19,7 @@ inline constexpr NumberSetting kSettings[] = {
     {"PM_COLLECT_CORE", "MAX_FTP_CONN_COUNT", 10, 1, INT_MAX, 10, "devices whose files are fetched at the same time"},
     {"PM_COLLECT_CORE", "FTP_CONNECT_TIMEOUT", 10, 1, INT_MAX, 10,
      "time-out for connecting to an SFTP server, in seconds"},
-    {"", "Y1731_RQE_PROCESSOR_THREAD", 3, 1, 10, 3, "devices that are asked for their files at the same time"},
+    {"", "Y1731_RQE_PROCESSOR_THREAD", 3, 1, 10, 3, "devices from which files are requested at the same time"},
 };
 inline int setting(SettingKey<kSettings> key) { return key.read(); }
 

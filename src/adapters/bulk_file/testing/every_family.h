@@ -108,7 +108,7 @@ TYPED_TEST_P(EveryFamily, SharesARow) {
     CCollectTaskInfo::getInstance()->getCollectTask({octets, errors, other}, tasks);
     for (const bool isActive : {false, true}) {
         EXPECT_EQ(this->started->interface.updateCollectionStatus(isActive, tasks, refused), rc::Ok);
-        EXPECT_EQ(this->at(bulk_file::zxBulkFileTaskStatus, 1), "2") << "the device goes on";
+        EXPECT_EQ(this->at(bulk_file::zxBulkFileTaskStatus, 1), "2") << "the device continues";
     }
     EXPECT_EQ(this->remove({octets, errors}), 0u);
     EXPECT_EQ(this->rows(), this->one);
@@ -142,10 +142,10 @@ TYPED_TEST_P(EveryFamily, ReportsWhatADeviceRefuses) {
     silent.beSilent(true);
     ManagedDevice::manage(this->installation, silent.port());
     EXPECT_EQ(this->create({this->otherType(1), this->otherType(2, 60)}), 2u);
-    EXPECT_EQ(silent.requests().size(), 2u) << "it is asked once, and again";
+    EXPECT_EQ(silent.requests().size(), 2u) << "one request and its repetition";
 }
 
-TYPED_TEST_P(EveryFamily, WaitsForNoSilentDevice) {
+TYPED_TEST_P(EveryFamily, DoesNotWaitForSilentDevices) {
     constexpr u32 first = 1000, count = 200;
     SnmpAgent others("0.0.0.0"), silent("127.0.1.1");
     silent.beSilent(true);
@@ -172,12 +172,12 @@ TYPED_TEST_P(EveryFamily, WaitsForNoSilentDevice) {
     };
     while (this->started->tasks.getAllTaskInfo().size() < count - 1 && isWaiting()) {
     }
-    EXPECT_TRUE(isWaiting()) << "for the silent one alone";
+    EXPECT_TRUE(isWaiting()) << "only for the silent one";
     silent.beSilent(false);
     EXPECT_EQ(failed.get(), 0u);
 }
 
-TYPED_TEST_P(EveryFamily, BringsLostRowsBack) {
+TYPED_TEST_P(EveryFamily, RestoresLostRows) {
     const ManagedDevice device(this->installation);
     const CollectionPtr octets = this->collection(7), other = this->collection(7, 2), errors = this->collection(8);
     EXPECT_EQ(this->create({octets}), 0u);
@@ -201,14 +201,14 @@ TYPED_TEST_P(EveryFamily, BringsLostRowsBack) {
 
     this->restart();
     EXPECT_EQ(this->remove({this->collection(7, 3), this->otherType(2)}), 0u);
-    EXPECT_EQ(this->rows(), both) << "for those who had them before";
+    EXPECT_EQ(this->rows(), both) << "for their earlier users";
     EXPECT_EQ(this->remove({octets, other, errors, lines}), 0u);
     EXPECT_EQ(this->rows(), this->none);
 }
 
 // The process may end between the changes of device, table and collection. Repeating the command must then lead to a
 // consistent state.
-TYPED_TEST_P(EveryFamily, FinishesWhatACrashHasInterrupted) {
+TYPED_TEST_P(EveryFamily, CompletesCommandsAfterACrash) {
     using Parts = std::vector<typename TestFixture::Part>;
     const ManagedDevice device(this->installation);
     const CollectionList wanted = {this->collection(7), this->collection(7, 2)};
@@ -242,7 +242,7 @@ TYPED_TEST_P(EveryFamily, TakesDevicesOver) {
 }
 
 // Devices may reject a second row for the same resources. It must not replace the first.
-TYPED_TEST_P(EveryFamily, LeavesRowsToTheDevicesOtherAdapter) {
+TYPED_TEST_P(EveryFamily, KeepsRowsOfTheDevicesOtherAdapter) {
     constexpr bool isBulk = TypeParam::kCollectorType == EnCollectorType::Bulk;
     const ManagedDevice device(this->installation);
     int status = 0;
@@ -264,6 +264,6 @@ TYPED_TEST_P(EveryFamily, LeavesRowsToTheDevicesOtherAdapter) {
     EXPECT_EQ(this->at(bulk_file::zxBulkFileTaskName, 1), "other");
 }
 
-REGISTER_TYPED_TEST_SUITE_P(EveryFamily, LeavesRowsToTheDevicesOtherAdapter, SharesARow, ReportsWhatADeviceRefuses,
-                            WaitsForNoSilentDevice, BringsLostRowsBack, FinishesWhatACrashHasInterrupted,
+REGISTER_TYPED_TEST_SUITE_P(EveryFamily, KeepsRowsOfTheDevicesOtherAdapter, SharesARow, ReportsWhatADeviceRefuses,
+                            DoesNotWaitForSilentDevices, RestoresLostRows, CompletesCommandsAfterACrash,
                             TakesDevicesOver);

@@ -13,7 +13,7 @@
 // A simulated device (bulk-device), which is device 12 of the installation. Its type writes statistics files.
 class ManagedDevice {
 public:
-    static constexpr int kPatience = 30; // retries, one a second: on a busy machine, answers may take long
+    static constexpr int kPatience = 30; // retries, one per second, because a busy machine may respond late
 
     explicit ManagedDevice(const TestInstallation& installation, const std::string& options = "")
         : port(freePort(SOCK_DGRAM)),

@@ -47,7 +47,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, DeviceTasks, bothDatabases, databaseName);
 
 } // namespace
 
-TEST_P(DeviceTasks, ComeBackAfterARestart) {
+TEST_P(DeviceTasks, AreLoadedAfterARestart) {
     addCollection(81, 15, "a");
     addCollection(82, 15, "a");
     addCollection(82, 15, "b");
@@ -56,7 +56,7 @@ TEST_P(DeviceTasks, ComeBackAfterARestart) {
     addCollection(82, 15, "polled", 3011);
     for (const StDeviceTask& stored : {task(1, 81, 600), task(2, 84, -1), task(3, 85, -1)})
         EXPECT_EQ(store(stored), rc::Ok);
-    EXPECT_EQ(store(task(4, 81, 600)), rc::Ok) << "made anew in another row";
+    EXPECT_EQ(store(task(4, 81, 600)), rc::Ok) << "created again in another row";
     EXPECT_EQ(BulkTaskTable("dlm").updateTaskMonitoringStatus({"D12_G15_I84", "x' OR '1'='1"}, false), rc::Ok);
     installation.run("INSERT INTO PMS_BULK_DEV_TASK (ADAPTER, NE_ID, TASK_INDEX, DEVICE_TASK_INDEX, INDI_GRP, "
                      "GRANULARITY) VALUES ('kz', 13, 'D13_G15_I81', 1, 81, 15)");
@@ -69,7 +69,7 @@ TEST_P(DeviceTasks, ComeBackAfterARestart) {
     EXPECT_EQ(lines->iDevTaskIndex, 4);
     EXPECT_EQ(lines->strDevVersion, "V1");
     EXPECT_EQ(lines->iTaskStatus, 1);
-    ASSERT_TRUE(tasks.find({12, 15, -1, 84}) && tasks.find({12, 15, -1, 85})) << "unknown types don't fall together";
+    ASSERT_TRUE(tasks.find({12, 15, -1, 84}) && tasks.find({12, 15, -1, 85})) << "unknown types are kept apart";
     EXPECT_EQ(tasks.find({12, 15, -1, 84})->iTaskStatus, 0);
 
     EXPECT_EQ(tasks.users().groups(12, lines->strTaskName), (std::set<u32>{81, 82}));
@@ -81,7 +81,7 @@ TEST_P(DeviceTasks, ComeBackAfterARestart) {
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_RES_INFO"), "2");
 }
 
-TEST_P(DeviceTasks, GiveWayToWhatTheDeviceHasInTheirRow) {
+TEST_P(DeviceTasks, AreReplacedByTheTaskInTheirRow) {
     StandIns server({{3010, cmd::CMD_FWD_DELETE_COLLECTIONS_TO_PMSDM}});
     addCollection(81, 15, "a");
     addCollection(82, 15, "b");
@@ -98,7 +98,7 @@ TEST_P(DeviceTasks, GiveWayToWhatTheDeviceHasInTheirRow) {
     EXPECT_EQ(lost.begin()->extAttrList->begin()->paramValue.text(), "12");
 }
 
-TEST_P(DeviceTasks, AreLoadedWhenTheDatabaseIsBack) {
+TEST_P(DeviceTasks, AreLoadedAfterAnOutage) {
     CDevInfoMgmt tasks(std::make_unique<BulkTaskTable>("dlm"));
     EXPECT_EQ(store(task(1, 81, 600)), rc::Ok);
     installation.run("ALTER TABLE PMS_BULK_DEV_TASK RENAME TO AWAY");

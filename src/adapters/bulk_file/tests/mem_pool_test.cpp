@@ -7,7 +7,7 @@
 
 using namespace bulk_file;
 
-TEST(BulkMemPool, GivesItsMemoryAgain) {
+TEST(BulkMemPool, ReusesItsMemory) {
     CBulkMemPool pool;
     void* const first = pool.allocate(7, 1);
     const auto aligned = reinterpret_cast<std::uintptr_t>(pool.allocate(35, 8));
@@ -24,14 +24,14 @@ TEST(BulkMemPool, GivesItsMemoryAgain) {
     EXPECT_EQ(std::accumulate(again, again + 7, 0), 0);
 }
 
-TEST(BulkMemPool, IsWaitedFor) {
+TEST(BulkMemPool, MakesFurtherUsersWait) {
     BulkMemPools pools;
     std::vector<MemPoolPtr> taken;
     for (int i = 0; i < 25; ++i) taken.push_back(pools.getMemPool());
     const MemPoolPtr shared = taken.front();
     auto next = std::async(std::launch::async, [&] { return pools.getMemPool(); });
     taken.front().reset();
-    EXPECT_EQ(next.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout) << "somebody has it still";
+    EXPECT_EQ(next.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout) << "all pools are in use";
     CBulkMemPool* const released = taken[7].get();
     taken[7].reset();
     EXPECT_EQ(next.get().get(), released);

@@ -1,4 +1,4 @@
-// The tables on a device, of a family with rules of its own.
+// The tables on a device, for a family with its own rules.
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/bulk_file/mib_tables.h"
 #include "adapters/bulk_file/testing/managed_device.h"
@@ -58,11 +58,11 @@ protected:
 TEST(CapItems, AreBits) {
     EXPECT_EQ(getCapItemBitArray({0, 9}), "\x80\x40");
     EXPECT_EQ(getCapItemBitArray({3}), "\x10");
-    EXPECT_EQ(getCapItemBitArray({-4, 0, 1'000'000}), "\x80") << "what no device has";
+    EXPECT_EQ(getCapItemBitArray({-4, 0, 1'000'000}), "\x80") << "invalid items are skipped";
     EXPECT_EQ(getCapItemBitArray({750, 773}).size(), 97u);
 }
 
-TEST_F(MibTables, HoldTasks) {
+TEST_F(MibTables, StoreTasks) {
     ManagedDevice device(installation, "--rows 3");
     StDeviceTask first{.strTaskName = "first"}, second{.strTaskName = "second"}, third{.strTaskName = "third"};
     ASSERT_EQ(add(6, first), rc::Ok);
@@ -77,7 +77,7 @@ TEST_F(MibTables, HoldTasks) {
     ASSERT_EQ(table.init({1}), rc::Ok);
     EXPECT_NE(table.AddTaskInfoOnDevice(third), rc::Ok);
     EXPECT_EQ(table.reCreateTaskOnDevice(third, {{1, {"first"}}, {2, {"second"}}}), rc::Failed);
-    ASSERT_EQ(table.deleteTaskInfoOnDevice(1), rc::Ok) << "a gap in front of it";
+    ASSERT_EQ(table.deleteTaskInfoOnDevice(1), rc::Ok) << "which leaves a gap";
     ASSERT_EQ(table.reCreateTaskOnDevice(third, {}), rc::Ok);
     EXPECT_EQ(third.iDevTaskIndex, 1);
     EXPECT_EQ(number(zxBulkFileResMainType, 2), -1);
@@ -99,10 +99,10 @@ TEST_F(MibTables, HoldTasks) {
     EXPECT_EQ(add(10, more), rc::DeviceTimeout);
 }
 
-TEST_F(MibTables, TellOfUploads) {
+TEST_F(MibTables, RequestUploads) {
     const ManagedDevice device(installation, "--ports 1,1");
     FtpMibTable table(kFamily, session, ManagedDevice::record());
-    _StxFtpConfigInfo server{.strServerIP = "127.0.0.1", .strUserName = "pm", .strPassword = "not enciphered"};
+    _StxFtpConfigInfo server{.strServerIP = "127.0.0.1", .strUserName = "pm", .strPassword = "not encrypted"};
     int row = 0;
     ASSERT_EQ(table.getFTPClientNextIndex(row), rc::Ok);
     EXPECT_NE(table.AddFtpInfoOnDevice(server, {row, "version2|6/3", "there"}), rc::Ok);
@@ -123,8 +123,8 @@ TEST_F(MibTables, TellOfUploads) {
     EXPECT_EQ(table.getFTPClientNextIndex(row), rc::Ok);
 }
 
-// The first hour's upload takes the last free row; the others need those of an earlier outage.
-TEST_F(MibTables, KeepEachUploadOfAnOutage) {
+// The upload of the first hour gets the last free row. For the others, rows of an earlier outage are deleted.
+TEST_F(MibTables, RequestEachUploadOfAnOutage) {
     const ManagedDevice device(installation, "--ports 1,1");
     Family family = kFamily;
     family.upload = [](u32, std::span<const StTaskDirectory>, refl::CDateTime, int hoursAgo) {

@@ -5,19 +5,19 @@
 
 #include <thread>
 
-TEST(OldFilesTimes, ArePassesADay) {
+TEST(OldFilesTimes, AreFourPerDay) {
     for (const auto& [hour, minute, expected] :
          {std::tuple{0, 0, 5 * 3600}, {5, 0, 6 * 3600}, {10, 59, 60}, {11, 30, 19800}, {22, 0, 3600}, {23, 1, 21540}})
         EXPECT_EQ(bulk_file::secondsToNextPass(CDateTime(2023, 12, 18, hour, minute, 7)), expected)
             << hour << ':' << minute;
 }
 
-TEST_F(OldFiles, BecomeAnArchive) {
+TEST_F(OldFiles, ArePacked) {
     installation.run("INSERT INTO PMS_CONFIG VALUES ('PM', 'NB_NUMBER_OF_OLD_DEVICE_ZIP_FILE_TO_KEEP', '3')");
     bulk_file::CDevcieOldFileDeleter mover;
     write(uploads / "early", now - 9h);
     mover.handle_timeout(now);
-    EXPECT_THAT(namesIn(ftp), ElementsAre("bulk_statistics")) << "nobody has told where the account is";
+    EXPECT_THAT(namesIn(ftp), ElementsAre("bulk_statistics")) << "the account's folder isn't set";
 
     write(uploads / "old 1", now - 8h - 1s);
     write(uploads / "PASSED", now - 9h);
@@ -29,7 +29,7 @@ TEST_F(OldFiles, BecomeAnArchive) {
     for (const char* folder : {"folder", "active"}) touch(uploads / folder, now - 9h);
     ASSERT_EQ(::mkfifo((uploads / "pipe").c_str(), 0600), 0);
     touch(uploads / "pipe", now);
-    write(uploads / "to come", now + 24h * 30); // the clock was set back
+    write(uploads / "from the future", now + 24h * 30); // the clock was set back
     const fs::path outside = write(installation.root / "outside/file", now - 9h);
     fs::create_directory_symlink(outside.parent_path(), uploads / "link");
     touch(uploads / "link", now - 9h);
@@ -41,7 +41,7 @@ TEST_F(OldFiles, BecomeAnArchive) {
     const std::string archive = "bulkbackup_18122023_1100.tar.gz";
     EXPECT_THAT(namesIn(archives), UnorderedElementsAre("1", "2", archive));
     EXPECT_THAT(inArchive(archives / archive),
-                UnorderedElementsAre("early", "old 1", "PASSED", "to come", "folder/", "folder/old", "link"));
+                UnorderedElementsAre("early", "old 1", "PASSED", "from the future", "folder/", "folder/old", "link"));
     EXPECT_TRUE(fs::exists(outside));
 
     write(uploads / "later", now - 9h);
@@ -59,7 +59,7 @@ TEST_F(OldFiles, BecomeAnArchive) {
 }
 
 // The account can put links in place of our folders.
-TEST_F(OldFiles, StayInTheirFolders) {
+TEST_F(OldFiles, AreNotMovedThroughLinks) {
     bulk_file::CDevcieOldFileDeleter mover;
     mover.setFtpDirInfo(ftp, "nobody");
     const fs::path outside = write(installation.root / "outside/file", now - 9h);
@@ -95,7 +95,7 @@ TEST_F(OldFiles, StayInTheirFolders) {
 
 // With thousands of nested folders, the names of all parent folders would use up memory and disk space. A sparse file
 // would be packed at its apparent size.
-TEST_F(OldFiles, AreNotPackedWithoutEnd) {
+TEST_F(OldFiles, UseLittleMemoryAndDiskSpace) {
     bulk_file::CDevcieOldFileDeleter mover;
     mover.setFtpDirInfo(ftp, "nobody");
     write(uploads / "a/b/old", now - 9h);
@@ -113,8 +113,8 @@ TEST_F(OldFiles, AreNotPackedWithoutEnd) {
     EXPECT_LT(packed.size(), 100u);
 }
 
-// It may also do so while a pass is at work, and see what is moved and packed.
-TEST_F(OldFiles, StayInTheirFoldersWhenTheseAreExchanged) {
+// It may also do so during a pass, when files are moved and packed.
+TEST_F(OldFiles, AreNotMovedThroughLinksThatReplaceFolders) {
     const fs::path ours = installation.root / "ours";
     const std::string backup = "bulkbackup_18122023_1100";
     bulk_file::CDevcieOldFileDeleter mover;

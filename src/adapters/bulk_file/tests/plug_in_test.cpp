@@ -1,4 +1,4 @@
-// The plug-ins of access devices. One starts once in a process, so each case has a process of its own.
+// The plug-ins of access devices. Each can only be started once in a process, so each case has its own process.
 #include "adapter_registry/CAdapterFactory.h"
 #include "dbgate/testing/installation.h"
 #include "zarvo_taskmgr/testing/child_process.h"
@@ -8,7 +8,7 @@
 namespace {
 
 struct Library {
-    const char *name, *table; // that it reads first
+    const char *name, *table; // the table that it reads first
     EnCollectorType type = EnCollectorType::Bulk;
 };
 constexpr Library kLibraries[] = {{"pm_adapter_dlm", "PMS_BULK_DEV_TASK"},

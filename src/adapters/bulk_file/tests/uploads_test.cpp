@@ -1,4 +1,4 @@
-// Waiting work: uploads wait for a session, requests for a thread.
+// Queues: uploads wait for a session, requests for a thread.
 #include "adapters/bulk_file/CBulkFileReqCount.h"
 #include "adapters/bulk_file/period_requests.h"
 #include "adapters/bulk_file/uploaded_files.h"
@@ -38,7 +38,7 @@ constexpr std::string_view kLate = "Deleting Request from Pending Queue  = ";
 
 } // namespace
 
-TEST(UploadCount, LetsFurtherUploadsWait) {
+TEST(UploadCount, MakesFurtherUploadsWait) {
     CBulkFileReqCount uploads(2);
     uploads.addFileReq("a");
     uploads.addFileReq("b");
@@ -68,7 +68,7 @@ TEST(PeriodRequests, AreServedInOrder) {
 
     auto paused = std::make_shared<StBulkDeviceReq>(StBulkDeviceReq{.devId = 9});
     for (int i = 0; i < 2; ++i) {
-        processor.addWaitingDeviceReqToQueue(paused); // not waiting, then without requests
+        processor.addWaitingDeviceReqToQueue(paused); // once when it isn't waiting, once without requests
         paused->isWaiting = true;
     }
     paused->requests = {requestOf(9, 2), requestOf(9, 2)};
@@ -78,7 +78,7 @@ TEST(PeriodRequests, AreServedInOrder) {
     EXPECT_EQ(devicesIn(log, kLate), "3 1 2 1 4 5 9 9 ");
 }
 
-TEST(UploadedFiles, AreNoted) {
+TEST(UploadedFiles, AreLogged) {
     const LogCapture log;
     CDeviceResponseProcessor files;
     const auto add = [&](u32 device, EnNBFileType type) {

@@ -17,7 +17,7 @@ using CPMSCommonFunctions::EncodeAscii;
 
 namespace {
 
-struct Tables : UploadTable { // sends what it appends
+struct Tables : UploadTable { // gives tests access to protected functions
     using StatisticsTable::addResource, StatisticsTable::addTask, StatisticsTable::addTaskStatus;
     using UploadTable::addFileList, UploadTable::addServer, UploadTable::addUpload, UploadTable::addVpnType;
     using UploadTable::UploadTable;
@@ -32,9 +32,9 @@ struct Tables : UploadTable { // sends what it appends
     }
 };
 
-class StatisticsTables : public testing::TestWithParam<bool> { // over the NE channel?
+class StatisticsTables : public testing::TestWithParam<bool> { // whether the NE channel is used
 protected:
-    static void SetUpTestSuite() { // a process finds the others in one installation
+    static void SetUpTestSuite() { // the process only finds the other services in one installation
         s_installation.emplace();
         s_outside.emplace();
     }
@@ -59,7 +59,7 @@ INSTANTIATE_TEST_SUITE_P(Roads, StatisticsTables, testing::Bool(),
 
 } // namespace
 
-TEST_P(StatisticsTables, HoldTasks) {
+TEST_P(StatisticsTables, StoreTasks) {
     ManagedDevice device(installation, "--period 1");
     Tables table = tables();
     const std::string row = EncodeAscii("n1_g15");
@@ -98,11 +98,11 @@ TEST_P(StatisticsTables, HoldTasks) {
     device.resume();
 }
 
-TEST_P(StatisticsTables, TellWhereFilesGo) {
+TEST_P(StatisticsTables, SetTheUploadServer) {
     const ManagedDevice device(installation, "--ports 1,1");
     Tables table = tables();
     const std::string row = EncodeAscii("PMS_127001");
-    _StxFtpConfigInfo server{.strServerIP = "127.0.0.1", .strUserName = "pm", .strPassword = "not enciphered"};
+    _StxFtpConfigInfo server{.strServerIP = "127.0.0.1", .strUserName = "pm", .strPassword = "not encrypted"};
     EXPECT_FALSE(table.addServer("PMS_127001", server, "ftproot", true));
     ZARVOAESCipher::encryptEx("open Sesame", server.strPassword);
     ASSERT_TRUE(table.addServer("PMS_127001", server, "ftproot", false));
@@ -129,13 +129,13 @@ TEST_P(StatisticsTables, TellWhereFilesGo) {
     EXPECT_EQ(table.cell(kUploadServer, row), "");
 }
 
-TEST(UploadFolder, IsMadeForADevice) {
+TEST(UploadFolder, IsCreatedForADevice) {
     const TestInstallation installation;
     _StxFtpConfigInfo account{.strBaseDir = installation.root / "ftp"};
     const std::string folder = uploadFolder("KSL", 12);
     EXPECT_EQ(folder, "Bulk_Stat/KSL/12");
     EXPECT_EQ(makeUploadFolder(account, folder), rc::Ok);
-    for (const char* user : {"daemon", "nobody"}) { // of the account, which changes
+    for (const char* user : {"daemon", "nobody"}) { // the account's user changes
         account.strUserName = user;
         EXPECT_EQ(makeUploadFolder(account, folder), rc::Ok);
         struct stat status {};
@@ -147,7 +147,7 @@ TEST(UploadFolder, IsMadeForADevice) {
 }
 
 // The upload account could create links there.
-TEST(UploadFolder, LeadsNowhereElse) {
+TEST(UploadFolder, DoesNotFollowLinks) {
     const TestInstallation installation;
     namespace fs = std::filesystem;
     const _StxFtpConfigInfo account{.strBaseDir = installation.root / "ftp", .strUserName = "nobody"};
@@ -166,7 +166,7 @@ TEST(UploadFolder, LeadsNowhereElse) {
     }
 }
 
-TEST(FileNames, StayInTheirFolder) {
+TEST(FileNames, AreNotPaths) {
     for (const char* name : {"", ".", "..", "../A_1.txt", "/A_1.txt", "A/"}) EXPECT_FALSE(isFileName(name)) << name;
     EXPECT_FALSE(isFileName(std::string("..\0_1.txt", 8)));
     EXPECT_TRUE(isFileName("..A_1.txt"));

@@ -45,11 +45,11 @@ TEST_F(Dlm, QueuesRequestsByKindOfFile) {
     });
     CollectClock::replace(nullptr);
     EXPECT_EQ(devices, "213546");
-    EXPECT_TRUE(log.has("coll time: 04/05/2026 10:45:00")) << "of most files";
-    EXPECT_TRUE(log.has("coll time: 05/05/2026 01:00:00")) << "of XLIN files";
+    EXPECT_TRUE(log.has("coll time: 04/05/2026 10:45:00")) << "most files";
+    EXPECT_TRUE(log.has("coll time: 05/05/2026 01:00:00")) << "XLIN files";
 }
 
-TEST_F(Dlm, MeasuresWifiBesideTheTasks) {
+TEST_F(Dlm, MeasuresWifiAlongWithTheTasks) {
     std::mutex lock;
     std::string told;
     const auto agreeing = [&](char sign) {
@@ -75,13 +75,13 @@ TEST_F(Dlm, MeasuresWifiBesideTheTasks) {
     };
     EXPECT_EQ(after(adapter->handleAddMOsRequest({octets}, errors)), "");
     EXPECT_EQ(after(adapter->handleAddMOsRequest({wifi}, errors)), "+5 ");
-    EXPECT_EQ(after(adapter->handleModifyRequest(octets)), "-5 +5 ") << "their row was made anew";
+    EXPECT_EQ(after(adapter->handleModifyRequest(octets)), "-5 +5 ") << "their row was created again";
     EXPECT_EQ(after(adapter->handleDelMOsRequest({wifi}, errors)), "-5 ");
     EXPECT_EQ(after(adapter->handleDelMOsRequest({octets}, errors)), "");
     ZarvoAppMgr::Destroy();
 }
 
-TEST_F(Dlm, EntersTerminalsAsResources) {
+TEST_F(Dlm, AddsTerminalsAsResources) {
     using namespace dlm::CONTWifiHandler;
     const auto terminal = [](int id) {
         return structResInfo{
@@ -90,7 +90,7 @@ TEST_F(Dlm, EntersTerminalsAsResources) {
     dao::CSqlSession session;
     std::vector<structResInfo> terminals{terminal(70), terminal(71), terminal(71)};
     removeExistingResources(terminals, 55, 12);
-    EXPECT_EQ(terminals.size(), 3u) << "none is known";
+    EXPECT_EQ(terminals.size(), 3u) << "there were none before";
     EXPECT_EQ(insertBulkONTWifiResource(terminals, session), rc::SeveralRows);
     EXPECT_EQ(insertOneByOneResource(terminal(70), session), rc::Ok);
     removeExistingResources(terminals, 55, 12);

@@ -12,7 +12,7 @@
 
 #include <gtest/gtest.h>
 
-// A device of the family with two indicator groups, 7 and 8, and the adapter's objects as a start makes them.
+// A device of the family with the indicator groups 7 and 8, and the adapter's objects.
 class Dlm : public testing::Test {
 protected:
     Dlm() {

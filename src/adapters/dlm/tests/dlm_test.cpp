@@ -10,7 +10,7 @@
 
 using namespace bulk_file;
 
-TEST(DlmFamily, KnowsPeriods) {
+TEST(DlmFamily, ConvertsPeriods) {
     for (const auto& [minutes, code] : {std::pair{15, 1}, {30, 2}, {60, 1}, {360, 5}, {1440, 5}, {0, 1}, {-30, 1}})
         EXPECT_EQ(dlm::CDLMAdapterCommonFunctions::getPeriodType(minutes), code) << minutes;
     const auto start = [](int minutes, int hour, int minute) {
@@ -63,7 +63,7 @@ TEST_F(Dlm, GroupsShareARow) {
     EXPECT_EQ(status(), "1");
     EXPECT_EQ(adapter->handleSuspend_ResumeRqst(false, {task(7, {octets})}, errors), rc::Ok);
     EXPECT_EQ(adapter->handleModifyRequest(task(7, {octets})), rc::Ok);
-    EXPECT_EQ(status(), "0") << "also when its row is made anew";
+    EXPECT_EQ(status(), "0") << "even after its row was created again";
     EXPECT_EQ(adapter->handleSuspend_ResumeRqst(true, {task(7, {octets})}, errors), rc::Ok);
     EXPECT_EQ(status(), "1");
     enter({errorsOf1, errorsOf2});
@@ -82,7 +82,7 @@ TEST_F(Dlm, GroupsShareARow) {
     EXPECT_TRUE(errors.empty());
 }
 
-// The process may end between the device, the table and the collection's own row. The same command then works again.
+// The process may end between the changes of device, table and collection. The same command then works again.
 TEST_F(Dlm, WorksAgainAfterARestart) {
     const ManagedDevice device(installation);
     const CollectTaskPtr octets = task(7, {collection(7, "1")});
@@ -91,14 +91,14 @@ TEST_F(Dlm, WorksAgainAfterARestart) {
     ASSERT_EQ(adapter->handleAddMOsRequest({octets}, errors), rc::Ok) << "it has a record";
     installation.run("DELETE FROM PMS_BULK_DEV_TASK");
     restart();
-    ASSERT_EQ(adapter->handleAddMOsRequest({octets}, errors), rc::Ok) << "the device alone has it";
+    ASSERT_EQ(adapter->handleAddMOsRequest({octets}, errors), rc::Ok) << "only the device has it";
     EXPECT_EQ(onDevice(zxBulkFileTaskName, 1), "D12_G15_I7");
     EXPECT_EQ(tasks->getAllTaskInfo().size(), 1u);
     EXPECT_EQ(installation.value("SELECT DEVICE_TASK_INDEX FROM PMS_BULK_DEV_TASK"), "1");
 }
 
 // A device can lose a row when it is created again for an additional group. The next command creates it for all groups.
-TEST_F(Dlm, LosesNoGroup) {
+TEST_F(Dlm, RestoresARowForAllGroups) {
     const CollectionPtr octets = collection(7, "1");
     const CollectTaskPtr both = task(8, {collection(8, "1")});
     enter({octets});
@@ -120,7 +120,7 @@ TEST_F(Dlm, LosesNoGroup) {
 
 // A device that has lost its rows uses the first one for another task. The PM server then deletes the task that had it
 // before.
-TEST_F(Dlm, ForgetsWhoseRowIsAnothers) {
+TEST_F(Dlm, ForgetsTasksWhoseRowWasReused) {
     installation.run(
         "INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME) VALUES (9, 101, '');"
         "INSERT INTO TDT_INDICATOR_GRP_FILE_TYPE VALUES (9, 6)");
@@ -172,13 +172,13 @@ TEST_F(Dlm, ReportsEachCollectionThatFailed) {
     EXPECT_EQ(errors.size(), 2u);
 }
 
-TEST_F(Dlm, FindsItsTasksWhileTheDatabaseIsAway) {
+TEST_F(Dlm, FindsItsTasksDuringAnOutage) {
     installation.run("ALTER TABLE TDT_INDICATOR_GROUP RENAME TO AWAY");
     EXPECT_EQ(adapter->keyOf(*task(7, {collection(7, "1")})), (stDevInfoKey{12, 15, 100, 0, {6, 1}}));
 }
 
-// The row measures what any of them wants, those for the remote PM system among them.
-TEST_F(Dlm, CountsForAllTemplates) {
+// The row measures the indicators of all templates, including those for the remote PM system.
+TEST_F(Dlm, MeasuresTheIndicatorsOfAllTemplates) {
     installation.run(R"(
         INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES (2, 100, 0, 'sent');
         UPDATE PMS_TEMPLATE_INDICATOR SET MONITOR_TMPL_ID = 2 WHERE INDICATOR_ID = 1002;
@@ -260,7 +260,7 @@ TEST_F(Dlm, FollowsAnUpgradeOfTheDevice) {
     EXPECT_EQ(version(), "V2R1");
 }
 
-// It starts after an outage: the device still has the files of the hours between.
+// It starts after an outage, and the device still has the files of the missed hours.
 TEST_F(Dlm, IsAPlugIn) {
     const auto uploads = installation.root / "ftp/bulk_statistics";
     std::filesystem::create_directories(uploads);
@@ -316,7 +316,7 @@ TEST_F(Dlm, IsAPlugIn) {
     std::map<_StCollectTaskDetails, std::string> versions;
     EXPECT_EQ(plugIn->getDevTaskVersion({octets, both}, versions), rc::Ok);
     EXPECT_EQ((versions[{12, 7, 15}]), "V1R7");
-    EXPECT_EQ((versions[{12, 8, 15}]), "V1R7") << "it has joined";
+    EXPECT_EQ((versions[{12, 8, 15}]), "V1R7") << "it uses the same row";
     EXPECT_EQ(plugIn->DeleteConfigOnDevice({octets, both}, errors), rc::Ok);
     EXPECT_EQ(onDevice(zxBulkFileTaskName, 1), "");
 }

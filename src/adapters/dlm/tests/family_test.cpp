@@ -30,7 +30,7 @@ struct DlmOutages : DlmDevices {
 
 // An additional group would create the row again, with the counters of all groups. Collections of the remote PM system
 // are only in the database.
-TEST_F(DlmOutages, LeaveRowsWhoseUsersCannotBeRead) {
+TEST_F(DlmOutages, KeepRowsWhoseUsersCannotBeRead) {
     const ManagedDevice device(installation);
     const CollectionPtr octets = collection(7), errors = collection(8, 2);
     EXPECT_EQ(create({octets, errors}), 0u);
@@ -81,12 +81,12 @@ TEST_F(DlmDevices, HaveARowForEachTypeOfLines) {
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTask({first, second}, tasks);
     std::map<_StCollectTaskDetails, std::string> versions;
-    for (const char* present : {"1", "2"}) { // of the device
+    for (const char* present : {"1", "2"}) { // the device's version
         installation.run("UPDATE INV_DEVICE SET DETAIL_VERSION = '" + std::string(present) + "'");
         CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
         versions.clear();
         EXPECT_EQ(started->interface.getDevTaskVersion(tasks, versions), rc::Ok);
-        EXPECT_NE((versions[{12, 7, 15}]), present) << "one row is still to be made anew";
+        EXPECT_NE((versions[{12, 7, 15}]), present) << "one row still has to be created again";
     }
     EXPECT_EQ(remove({first, errors}), 0u);
     EXPECT_EQ(rows(), (Rows{{2, "D12_G15_I7_6_2"}}));

@@ -1,4 +1,4 @@
-// Northbound files of DLM devices, as systems outside find them.
+// Northbound files of DLM devices, as external systems read them.
 #include "adapters/bulk_file/testing/format_file.h"
 #include "adapters/dlm/northbound_files.h"
 #include "pm_common/settings.h"
@@ -27,14 +27,14 @@ protected:
     void set(const std::string& section, const std::string& key, const std::string& value) {
         CPMSCommonFunctions::SetKwtsConfigValue(section, key, value, "PUBLIC");
     }
-    void spread(const std::string& folders) { // over so many
+    void spread(const std::string& folders) { // over this number of folders
         std::ofstream(installation.root / "folders.cfg") << "DSL_FOLDER_COUNT = " + folders;
         CResourceFileManager::getInstance()->addResourceFile(installation.root / "folders.cfg");
     }
     static StNBDLMData hour(EnNBFileType type, refl::CDateTime end = {2024, 3, 5, 14}) {
         return {.devId = 12, .type = type, .start = end - std::chrono::hours(1), .end = end};
     }
-    // Without the time at which it was written.
+    // Returns a file's contents without the time at which it was written.
     std::string content(const std::string& file) const {
         std::string text = read(northbound / file);
         const std::size_t time = text.find("FileCreationTime,");
@@ -53,7 +53,7 @@ protected:
 
 } // namespace
 
-TEST_F(DlmNorthboundFiles, TellThatAnHourIsOver) {
+TEST_F(DlmNorthboundFiles, AreWrittenWithoutRows) {
     dlm::NorthboundFiles::getInstance().generateNBFileForMendedData(12, {2024, 3, 5, 14});
     const std::string name = "ZQK_T4100DWV_NE_17_ETH_05_03_2024_14_00";
     EXPECT_THAT(tree(northbound),
@@ -66,7 +66,7 @@ TEST_F(DlmNorthboundFiles, TellThatAnHourIsOver) {
                   "DeviceID,MOID,MOType,CollectionEndTime,A1,A2\nEOF\n");
 }
 
-TEST_F(DlmNorthboundFiles, LieWhereTheirKindBelongs) {
+TEST_F(DlmNorthboundFiles, HaveAFolderForEachKind) {
     installation.run("UPDATE INV_DEVICE SET DEV_NAME = ''");
     spread("5");
     set("PM_COLLECT_CORE", "BASE_DIR_DLM_CVLAN_ETH", installation.share / "fibre");
@@ -107,16 +107,16 @@ TEST_F(DlmNorthboundFiles, HaveARowForEachObjectAndPeriod) {
     data.granularity = 0;
     EXPECT_FALSE(writer.generateNBFile(data));
     EXPECT_EQ(content("PMS_TEMP/FTTP/05_03_2024_14_00/ZQK_T4100DWV_NE_17_ETH_05_03_2024_14_00.csv"), text)
-        << "the earlier file stays";
+        << "the earlier file is kept";
 }
 
-TEST_F(DlmNorthboundFiles, OfAnEarlierProcessAreTidied) {
+TEST_F(DlmNorthboundFiles, OfAnEarlierProcessAreCleanedUp) {
     for (const char* file : {"DSL/old/a.csv", "DSL/older/3/b.csv", "DSL/older/c.csv.1.part", "GPON/old/d.csv",
                              "EPON/old/e.csv", "SEGMENT/old/3/f.csv"})
         write(northbound / "PMS_TEMP" / file);
     std::filesystem::last_write_time(northbound / "PMS_TEMP/DSL/older/c.csv.1.part",
                                      std::filesystem::file_time_type::clock::now() - std::chrono::hours(2));
-    write(northbound / "PMS_TEMP/DSL/other/1/g.csv.1.part"); // of another collector
+    write(northbound / "PMS_TEMP/DSL/other/1/g.csv.1.part"); // another collector is writing it
     set("PM", "GPON_NBI_BULK_FILE", "2");
     for (const EnNBFileType type : {Dsl, Eth, Segment}) EXPECT_TRUE(writer.generateNBFile(hour(type)));
     const std::string time = "05_03_2024_14_00", name = "/ZQK_T4100DWV_12_";
@@ -134,7 +134,7 @@ TEST_F(DlmNorthboundFiles, OfAnEarlierProcessAreTidied) {
     EXPECT_TRUE(std::filesystem::exists(northbound / "PMS_TEMP/DSL/later/g.csv")) << "once in a process";
 }
 
-TEST_F(DlmNorthboundFiles, GoWithTheirArchives) {
+TEST_F(DlmNorthboundFiles, AreDeletedWithTheirArchives) {
     const refl::CDateTime now(2023, 12, 18, 4);
     for (const char* file :
          {"DSLAM/ZQK_T4100DWV_141223_1.tar.gz", "DSLAM/ZQK_T4100DWV_101010_DSL_18_12_2023_03_00.csv",
@@ -149,8 +149,8 @@ TEST_F(DlmNorthboundFiles, GoWithTheirArchives) {
                             "PMS_TEMP/DSL/other/a.csv", "PON/ZQK_T4100DWV_NE-17_ETH_01_01_2023_00_00.csv"));
 }
 
-// Nothing calls these while the service runs.
-TEST_F(DlmNorthboundFiles, AreWrittenForDevicesThatGaveNone) {
+// The service doesn't call these functions yet.
+TEST_F(DlmNorthboundFiles, AreWrittenForDevicesWithoutValues) {
     installation.run(R"(INSERT INTO PMS_BULK_DEV_TASK
         (ADAPTER, NE_ID, TASK_INDEX, INDI_GRP, GRANULARITY, RES_TYPE, TASK_STATUS, DEV_VERSION) VALUES
         ('dlm', 12, 'a', 1, 15, 90060, 1, ''), ('dlm', 12, 'b', 2, 15, 90065, 1, ''), ('dlm', 12, 'c', 3, 15, 90046, 0, ''),
@@ -162,7 +162,7 @@ TEST_F(DlmNorthboundFiles, AreWrittenForDevicesThatGaveNone) {
     for (int i = 0; i < 2; ++i) compressor.pushQueue({northbound / "x", 12, Dsl, hour});
     EXPECT_EQ(compressor.getQueue().size(), 1u);
     compressor.generateEmptyFile(tasks);
-    ASSERT_EQ(written.size(), 1u) << "one is there, one suspended, one measures for no file";
+    ASSERT_EQ(written.size(), 1u) << "one was written, one is suspended, and one isn't in any file";
     EXPECT_EQ(written[0].type, Eth);
     EXPECT_EQ(written[0].end, hour);
 
@@ -208,15 +208,15 @@ TEST_F(DlmNorthboundFiles, HaveTimers) {
     EXPECT_EQ(dlm::segmentTimer({2024, 3, 5, 6, 1}).first, 679 * 60);
 }
 
-TEST_F(DlmNorthboundFiles, AreWrittenSideBySide) {
+TEST_F(DlmNorthboundFiles, AreWrittenInParallel) {
     write(northbound / "PMS_TEMP/DSL/old/a.csv");
     writer.activate(4);
     for (int i = 1; i <= 20; ++i) writer.addMsgToQueue(hour(Dsl, {2024, 3, 5, i}));
     eventually([&] { return tree(northbound / "PMS_TEMP/DSL").size() >= 21; });
-    EXPECT_EQ(tree(northbound / "PMS_TEMP/DSL").size(), 21u) << "none was tidied away with the old one";
+    EXPECT_EQ(tree(northbound / "PMS_TEMP/DSL").size(), 21u) << "none was deleted with the old one";
 }
 
-TEST_F(DlmNorthboundFiles, AreWholeOrNotThere) {
+TEST_F(DlmNorthboundFiles, AreCompleteOrMissing) {
     write(northbound / "DSLAM/ZQK_T4100DWV_141223_1100.tar.gz");
     EXPECT_TRUE(writer.generateNBFile(hour(Eth)));
     const std::vector<std::string> before = tree(northbound);
@@ -224,5 +224,5 @@ TEST_F(DlmNorthboundFiles, AreWholeOrNotThere) {
         const FullDisk full;
         EXPECT_FALSE(writer.generateNBFile(hour(Eth)));
     }
-    EXPECT_EQ(tree(northbound), before) << "archives stay: the disk has room";
+    EXPECT_EQ(tree(northbound), before) << "archives are kept while there is disk space";
 }

@@ -7,7 +7,7 @@
 
 #include <thread>
 
-TEST_F(OldFiles, GoOnRequest) {
+TEST_F(OldFiles, AreDeletedOnRequest) {
     const fs::path file = write(ftp / "1"), other = write(ftp / "2");
     dlm::CDeviceFileDeleter deleter(3);
     deleter.addFileToDelete(ftp / "missing");

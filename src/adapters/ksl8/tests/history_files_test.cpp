@@ -1,4 +1,4 @@
-// Statistics files arrive on request: from the device, its NE manager or the proxy collector.
+// Statistics files that the device, its NE manager or the proxy collector uploads on request.
 #include "k8_fixture.h"
 
 #include "adapters/ksl8/file_requests.h"
@@ -61,7 +61,7 @@ protected:
 
 } // namespace
 
-TEST_F(HistoryFiles, DevicesUploadWhatIsAskedFor) {
+TEST_F(HistoryFiles, AreUploadedByDevices) {
     auto sftp = std::make_unique<FileServer>("sftp", installation.root / "sshd", home);
     const u16 sftpPort = sftp->port;
     const ManagedDevice device(installation,
@@ -75,16 +75,16 @@ TEST_F(HistoryFiles, DevicesUploadWhatIsAskedFor) {
     fetch(refused);
     EXPECT_EQ(arrived(15), "");
     fetch(uploadingTask(ftp.password, 1, ftp.port));
-    EXPECT_TRUE(arrived().starts_with(std::string(kTask) + '_')) << "the device has got the new password";
+    EXPECT_TRUE(arrived().starts_with(std::string(kTask) + '_')) << "the device has the new password";
 
-    // The server ends in the middle of an upload, and another one takes its place.
+    // The server ends during an upload, and is replaced by another one.
     sftp->signal(SIGSTOP);
     const auto bySftp = uploadingTask(ftp.password, 3, sftpPort);
     fetch(bySftp);
     waitForValue(mib::kServerProtocol.oid, [](const std::string& protocol) { return protocol == "3"; });
     std::this_thread::sleep_for(std::chrono::milliseconds(500));
     for (const auto& file : std::filesystem::directory_iterator(home / "Bulk_Stat/KSL/12"))
-        std::filesystem::remove(file); // they came by FTP
+        std::filesystem::remove(file); // these were uploaded by FTP
     sftp->signal(SIGKILL);
     sftp.reset();
     EXPECT_EQ(arrived(5), "");
@@ -93,8 +93,9 @@ TEST_F(HistoryFiles, DevicesUploadWhatIsAskedFor) {
     EXPECT_TRUE(arrived().starts_with(std::string(kTask) + '_'));
 }
 
-// Behind the NE channel others bring the files. They get names of the device, which must stay names.
-TEST_F(HistoryFiles, OthersBringThemIntoTheDevicesFolder) {
+// If the device is behind the NE channel, others upload the files. The device returns their names, which must not be
+// paths.
+TEST_F(HistoryFiles, AreUploadedByNeManagersAndProxies) {
     installation.run(R"(
         INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (1911, 'behind a proxy', 'Router');
         INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (100, 2))");

@@ -17,7 +17,7 @@ class K8 : public testing::Test {
 protected:
     static constexpr const char* kTask = "n123_g15_i100_t0";
 
-    explicit K8(const std::string& settings = "") { // they are read once in a process
+    explicit K8(const std::string& settings = "") { // a process only reads them once
         if (!settings.empty()) installation.run(settings);
         installation.run(R"(
             INSERT INTO PMS_CONFIG VALUES ('PM', 'HOST_IP', '10.1.2.3');
@@ -56,7 +56,7 @@ protected:
         for (int port = firstPort; port <= lastPort; ++port) task->lstCollection.push_back(collection(group, port));
         return task;
     }
-    void store(const stCollectionTask& task) { // the engine does it when the adapter is done
+    void store(const stCollectionTask& task) { // the engine does this after calling the adapter
         for (const CollectionPtr& collection : task.lstCollection)
             installation.run(R"(
                 INSERT INTO PMS_COLLECTION (INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, NE_ID, MAIN_TYPE,
@@ -67,7 +67,7 @@ protected:
                              collection->oPMRes.strResID + "', '" + collection->oPMRes.strMibIndex + "')");
     }
 
-    // ---- what the device has
+    // ---- the contents of the device's tables
 
     static std::vector<Vb> column(std::string_view oid) {
         int status = 0;
@@ -104,7 +104,7 @@ protected:
         for (const Vb& name : column(bulk_statistics::kTaskName)) names += name.get_printable_value() + ' ';
         return names;
     }
-    // Of the resource table, for --refuse.
+    // Returns the OID of a resource's row, for --refuse.
     static std::string rowOf(const std::string& port, const std::string& task = kTask) {
         return std::string(bulk_statistics::kResourceRowStatus) + '.' + CPMSCommonFunctions::EncodeAscii(task) +
                ".12." + CPMSCommonFunctions::EncodeAscii(port);

@@ -62,13 +62,13 @@ TEST_F(K8, ReportsWhatTheDeviceRefuses) {
         EXPECT_EQ(installation.value("SELECT STATUS FROM PMS_ABNORMAL_INST_STATUS"), "19");
 
         errors.clear();
-        EXPECT_EQ(adapter->ApplyConfigOnDevice({task(8, 3, 3)}, errors), rc::Failed) << "on a task that stands";
+        EXPECT_EQ(adapter->ApplyConfigOnDevice({task(8, 3, 3)}, errors), rc::Failed) << "in an existing task";
         EXPECT_EQ(errors.size(), 1u);
         EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 1, 42)}, errors), rc::Ok);
         EXPECT_EQ(stored(), "0 0");
         errors.clear();
         EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 3, 3)}, errors), rc::Failed);
-        EXPECT_EQ(taskNames(), "") << "nothing is left to measure";
+        EXPECT_EQ(taskNames(), "") << "it would measure nothing";
         EXPECT_EQ(stored(), "0 0");
     }
     const auto failures = [&](const std::string& options) {
@@ -94,7 +94,7 @@ TEST_F(K8, SuspendsAndResumes) {
     ASSERT_EQ(adapter->updateCollectionStatus(false, {octets}, errors), rc::Ok);
     EXPECT_EQ(measured(), (Names{"P3", "P4"})) << "the other group needs these";
     ASSERT_EQ(adapter->updateCollectionStatus(false, {faults}, errors), rc::Ok);
-    EXPECT_EQ(taskNames(), std::string(kTask) + ' ') << "it stays, empty";
+    EXPECT_EQ(taskNames(), std::string(kTask) + ' ') << "it is kept without resources";
     EXPECT_EQ(stored(), "0 1");
 
     store(*octets);
@@ -113,7 +113,7 @@ TEST_F(K8, SuspendsAndResumes) {
     EXPECT_TRUE(errors.empty());
 }
 
-// A process may end between device, tables and the collections' own rows. The same command then works again.
+// The process may end between the changes of device, tables and collections. The same command then works again.
 TEST_F(K8, WorksAgainAfterARestart) {
     const ManagedDevice device(installation);
     const CollectTaskPtr octets = task(7, 1, 50);
@@ -124,7 +124,7 @@ TEST_F(K8, WorksAgainAfterARestart) {
     EXPECT_EQ(stored(), "50 1");
     installation.run("DELETE FROM PMS_KSL8_RES_INFO; DELETE FROM PMS_BULK_DEV_TASK");
     restart();
-    ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok) << "the device alone has it";
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok) << "only the device has it";
     EXPECT_EQ(stored(), "50 1");
     EXPECT_EQ(measured().size(), 50u);
     store(*octets);
@@ -154,17 +154,18 @@ TEST_F(K8, FindsWhatADeviceHasLost) {
     {
         const ManagedDevice anew(installation);
         ASSERT_EQ(adapter->ApplyConfigOnDevice({faults}, errors), rc::Ok);
-        EXPECT_EQ(measured(), (Names{"P1", "P2", "P3", "P4"})) << "also what the other group needs";
+        EXPECT_EQ(measured(), (Names{"P1", "P2", "P3", "P4"})) << "including those of the other group";
         EXPECT_EQ(column(bulk_statistics::kServerAddress).size(), 1u) << "where it uploads to";
     }
     const ManagedDevice again(installation);
-    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 4, 4)}, errors), rc::Ok) << "which it has had for the other group";
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 4, 4)}, errors), rc::Ok)
+        << "which it already measures for the other group";
     EXPECT_EQ(measured(), (Names{"P1", "P2", "P3", "P4"}));
     EXPECT_TRUE(errors.empty());
 }
 
-// The other collector has taken its tasks off the device.
-TEST_F(K8, SetsUpWhatAnotherCollectorHandsOver) {
+// The other collector has deleted its tasks on the device.
+TEST_F(K8, SetsUpDevicesOfAnotherCollector) {
     store(*task(7, 1, 3));
     installation.run(R"(
         UPDATE PMS_COLLECTION SET PROC_HANDLE = 1;
@@ -179,7 +180,7 @@ TEST_F(K8, SetsUpWhatAnotherCollectorHandsOver) {
     EXPECT_EQ(stored(), "3 1");
 }
 
-TEST_F(K8, KeepsARecordOfWhatStays) {
+TEST_F(K8, StoresWhatTheDeviceKeeps) {
     const CollectTaskPtr octets = task(7, 1, 3);
     {
         const ManagedDevice device(installation);
@@ -198,8 +199,8 @@ TEST_F(K8, KeepsARecordOfWhatStays) {
     EXPECT_EQ(stored(), "0 0");
 }
 
-// Each interface has the index now that the next one had.
-TEST_F(K8, GoesByResourcesWhenMibIndexesChange) {
+// Each interface now has the index that the next one had before.
+TEST_F(K8, FindsResourcesAfterMibIndexesHaveChanged) {
     const ManagedDevice device(installation);
     const CollectTaskPtr octets = task(7, 1, 3);
     ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok);
@@ -213,13 +214,13 @@ TEST_F(K8, GoesByResourcesWhenMibIndexesChange) {
     EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 2, 2)}, errors), rc::Ok);
     EXPECT_EQ(measured(), Names{"P3"});
     ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 4, 4)}, errors), rc::Ok);
-    EXPECT_EQ(stored(), "2 1") << "the new one has the old index of another";
+    EXPECT_EQ(stored(), "2 1") << "the new one has an index that another one had before";
     EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 3, 4)}, errors), rc::Ok);
     EXPECT_EQ(taskNames() + stored(), "0 0");
 }
 
 // The process ends before the collection counts as suspended.
-TEST_F(K8, ResumesWhatWasHalfSuspended) {
+TEST_F(K8, ResumesAfterAnInterruptedSuspension) {
     const ManagedDevice device(installation);
     const CollectTaskPtr octets = task(7, 1, 2), one = task(7, 1, 1);
     ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok);
@@ -230,7 +231,7 @@ TEST_F(K8, ResumesWhatWasHalfSuspended) {
     EXPECT_EQ(measured(), (Names{"P1", "P2"}));
 }
 
-TEST_F(K8, DeletesWhatWasSuspendedWhileItsDeviceWasAway) {
+TEST_F(K8, DeletesCollectionsThatASilentDeviceDidNotSuspend) {
     ManagedDevice device(installation);
     const CollectTaskPtr octets = task(7, 1, 3), faults = task(8, 3, 4);
     ASSERT_EQ(adapter->ApplyConfigOnDevice({octets, faults}, errors), rc::Ok);
@@ -248,7 +249,7 @@ TEST_F(K8, DeletesWhatWasSuspendedWhileItsDeviceWasAway) {
 }
 
 // Two installations may have the same number; then they share the task.
-TEST_F(K8, LeavesWhatAnotherInstallationMeasures) {
+TEST_F(K8, KeepsMeasurementsOfAnotherInstallation) {
     const ManagedDevice device(installation);
     ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 3)}, errors), rc::Ok);
     installation.run("DELETE FROM PMS_BULK_DEV_TASK; DELETE FROM PMS_KSL8_RES_INFO");
@@ -257,7 +258,7 @@ TEST_F(K8, LeavesWhatAnotherInstallationMeasures) {
     EXPECT_EQ(measured(), (Names{"P1", "P2", "P3", "P4"}));
 }
 
-// Its older measurements are in a task of another kind than its new ones, whatever it is when the process starts.
+// The device's older and newer collections are in tasks of different types, whatever its own type is at the start.
 TEST_F(K8, ADeviceThatBecomesPacketTransportKeepsItsMeasurements) {
     installation.run(R"(
         UPDATE TDT_DEVICE_TYPE SET IS_QLT5400 = 1 WHERE DEV_TYPE_ID = 7000;
@@ -276,7 +277,7 @@ TEST_F(K8, ADeviceThatBecomesPacketTransportKeepsItsMeasurements) {
     store(*task(7, 1, 4));
     become(7000);
     ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 3, 4)}, errors), rc::Ok);
-    EXPECT_TRUE(adapter->findLostTasks({task(7, 1, 4)}).empty()) << "else it would measure them twice";
+    EXPECT_TRUE(adapter->findLostTasks({task(7, 1, 4)}).empty()) << "otherwise it would measure them twice";
     restart();
     EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 1, 1)}, errors), rc::Ok);
     EXPECT_EQ(measured(), Names{"P2"});
@@ -291,7 +292,7 @@ TEST_F(K8, ADeviceThatBecomesPacketTransportKeepsItsMeasurements) {
     EXPECT_EQ(taskNames() + stored(), "0 0");
 }
 
-TEST_F(K8, TalksSnmpV3) {
+TEST_F(K8, SupportsSnmpV3) {
     ManagedV3Device device(installation);
     EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 41)}, errors), rc::Ok);
     EXPECT_EQ(stored(), "41 1");
@@ -315,7 +316,7 @@ TEST_F(K8, WaitsForASilentDeviceOnce) {
     adapter->updateCollectionStatus(false, {octets}, errors);
     EXPECT_EQ(errors.size(), 50u);
     EXPECT_EQ(errors.begin()->ulErrCode, rc::DeviceTimeout);
-    EXPECT_EQ(agent.requests().size() - before, 2u) << "one, and its repetition";
+    EXPECT_EQ(agent.requests().size() - before, 2u) << "one request and its repetition";
     EXPECT_EQ(stored(), "50 1");
     CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
@@ -360,10 +361,10 @@ TEST_F(K8, MeasuresAllResources) {
 
     ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 2)}, errors), rc::Ok);
     ASSERT_EQ(adapter->ApplyConfigOnDevice({task(8, 1, 4)}, errors), rc::Ok);
-    EXPECT_EQ(measured(), (Names{"*", "P1", "P2"})) << "beside a group that chooses";
+    EXPECT_EQ(measured(), (Names{"*", "P1", "P2"})) << "another group only measures some";
 }
 
-TEST_F(K8, KnowsWhatDevicesCallResources) {
+TEST_F(K8, UsesTheDevicesNamesForResources) {
     // a TWAMP session, an end point that its collection names, one that the database names, and one with a long name
     installation.run(R"(
         INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME) VALUES
@@ -384,7 +385,7 @@ TEST_F(K8, KnowsWhatDevicesCallResources) {
     EXPECT_EQ(measured("n123_g15_i7200_t0"), (Names{"MEP 1", "MEP 2"}));
     EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 3, 5)}, errors), rc::Failed);
     EXPECT_EQ(measured(), (Names{"P3", "P5"}));
-    ASSERT_EQ(errors.size(), 1u) << "no index is that long";
+    ASSERT_EQ(errors.size(), 1u) << "its index would be too long";
     EXPECT_EQ(errors.begin()->oCollectionIndex.strResID, "NE=12,PORT=4");
 
     std::string resId;
@@ -413,7 +414,7 @@ TEST_F(K8, MeasuresNothingUnderAWrongName) {
     EXPECT_EQ(measured(), Names{"P101"});
 
     installation.run("ALTER TABLE INV_OBJECT RENAME TO AWAY");
-    EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 1)}, errors), rc::Failed) << "nobody could tell it";
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 1)}, errors), rc::Failed) << "the name is unknown at the moment";
     installation.run("ALTER TABLE AWAY RENAME TO INV_OBJECT");
     EXPECT_EQ(measured(), Names{"P101"});
     errors.clear();
@@ -421,8 +422,8 @@ TEST_F(K8, MeasuresNothingUnderAWrongName) {
     EXPECT_EQ(measured(), (Names{"P1", "P101"}));
 }
 
-// Where groups of one resource type measure different kinds of objects, each has a task of its own.
-TEST_F(K8, GroupsOfDifferentObjectsShareNoTask) {
+// If groups of the same resource type measure different kinds of objects, each has its own task.
+TEST_F(K8, GroupsOfDifferentObjectsHaveSeparateTasks) {
     installation.run(
         "UPDATE TDT_BULK_DEV_ATTR SET HOST_OBJ_TYPE_ID = 13 WHERE DEV_TYPE_ID = 100 AND INDICATOR_GRP_ID = 8");
     restart();
@@ -434,12 +435,12 @@ TEST_F(K8, GroupsOfDifferentObjectsShareNoTask) {
     EXPECT_EQ(type, 100u);
 }
 
-TEST_F(K8, TheDatabaseIsAwayForAWhile) {
+TEST_F(K8, WorksAgainAfterAnOutageOfTheDatabase) {
     const ManagedDevice device(installation);
     const CollectTaskPtr octets = task(7, 1, 3), faults = task(8, 4, 4);
     installation.run("ALTER TABLE PMS_ID_VALUE RENAME COLUMN ID_VALUE TO AWAY");
     EXPECT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Failed);
-    EXPECT_EQ(taskNames(), "") << "not without the mark of this system";
+    EXPECT_EQ(taskNames(), "") << "its name needs the id of this system";
     installation.run("ALTER TABLE PMS_ID_VALUE RENAME COLUMN AWAY TO ID_VALUE");
     errors.clear();
     ASSERT_EQ(adapter->ApplyConfigOnDevice({octets, faults}, errors), rc::Ok);

@@ -29,7 +29,7 @@ std::shared_ptr<StCollectionReport> report(u32 devId) {
 
 } // namespace
 
-TEST(NorthboundFiles, GoToTheFileServiceInOneArchive) {
+TEST(NorthboundFiles, AreSentToTheFileServiceInOneArchive) {
     const TestInstallation installation;
     const fs::path folder = installation.root / "vyk/pms/data/7/15/20240301/1015";
     KSLFileWriter writer(2);
@@ -57,7 +57,7 @@ TEST(NorthboundFiles, OfManyDevicesShareAnArchive) {
     EXPECT_FALSE(log.has("Failed zip"));
 }
 
-TEST(NorthboundFiles, AreWholeOrNotThere) {
+TEST(NorthboundFiles, AreCompleteOrMissing) {
     const TestInstallation installation;
     CNBIDataHandle data{.collectionTime = refl::CDateTime(2024, 3, 1, 10, 15), .groupId = 7, .granularity = 15};
     CNBIConfigData config;

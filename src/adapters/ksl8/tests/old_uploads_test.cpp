@@ -11,7 +11,7 @@ using namespace ksl8;
 using namespace std::chrono_literals;
 using refl::CDateTime;
 
-TEST(OldUploads, GoSomeDaysAfterTheNextTimeOfDay) {
+TEST(OldUploads, AreDeletedAtATimeOfDay) {
     for (const auto& [now, next] : {std::pair{"00:30", "04 01:00"}, {"01:00", "04 01:00"}, {"01:01", "05 01:00"}})
         EXPECT_EQ(getTimeToDelFolder(2, "01:00", CDateTime(2026, 5, 2, std::atoi(now), std::atoi(now + 3)))
                       .AsString("%d %H:%M"),
@@ -20,8 +20,8 @@ TEST(OldUploads, GoSomeDaysAfterTheNextTimeOfDay) {
     EXPECT_EQ(getTimeToDelFolder(2, "01:00", CDateTime(2026, 3, 28, 1)).AsString("%d %H:%M"), "30 01:00");
 }
 
-// Devices upload into folders of their own, which stay.
-TEST(OldUploads, LeaveTheFoldersOfTheirDevices) {
+// Devices upload into their own folders, which are not deleted.
+TEST(OldUploads, AreDeletedWithoutTheDevicesFolders) {
     namespace fs = std::filesystem;
     const TestInstallation installation;
     const fs::path device = installation.root / "up/Bulk_Stat/KSL/12", others = installation.root / "others";

@@ -1,4 +1,4 @@
-// The plug-in starts once in a process, so each case has one of its own.
+// The plug-in can only be started once in a process, so each case has its own process.
 #include "adapter_registry/CAdapterFactory.h"
 #include "k8_fixture.h"
 

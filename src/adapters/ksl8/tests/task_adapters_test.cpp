@@ -87,26 +87,26 @@ TEST_F(PacketTransport, ThresholdsFollowTheirTemplate) {
         return adapter->ModifyConfigOnDevice(thresholdTask(std::move(changed)), kind, {});
     };
     EXPECT_EQ(change(EnTaskChange::Thresholds, {{1001, true, 6, 5}, {1002, false, 0.1, 0.2}}), rc::Ok);
-    EXPECT_EQ(thresholds(), "7.1: 6 5, 7.2: 1 2, 8.1: 50 30, 8.2: 10 20, ") << "one changed, one new";
+    EXPECT_EQ(thresholds(), "7.1: 6 5, 7.2: 1 2, 8.1: 50 30, 8.2: 10 20, ") << "one has changed, one is new";
     EXPECT_EQ(change(EnTaskChange::RemoveIndicators, {{1002, true}, {1002, false}}), rc::Ok);
     EXPECT_EQ(thresholds(), "7.1: 6 5, 7.2: 1 2, ");
-    EXPECT_EQ(change(EnTaskChange::RemoveIndicators, {{1002, true}}), rc::Ok) << "it is gone already";
+    EXPECT_EQ(change(EnTaskChange::RemoveIndicators, {{1002, true}}), rc::Ok) << "it was already deleted";
     EXPECT_EQ(change(EnTaskChange::AddIndicators, {{1002, true, 0.7, 0.6}, {1001, true, 9, 8}}), rc::Ok);
-    EXPECT_EQ(thresholds(), "7.1: 9 8, 7.2: 1 2, 8.1: 70 60, ") << "one stood there with other values";
+    EXPECT_EQ(thresholds(), "7.1: 9 8, 7.2: 1 2, 8.1: 70 60, ") << "one already existed with other values";
     EXPECT_EQ(change(EnTaskChange::Plan, {}), rc::Failed);
 
     EXPECT_EQ(adapter->updateCollectionStatus(false, {first}, errors), rc::Ok);
     EXPECT_TRUE(measured(kThresholdTask).empty());
     EXPECT_EQ(adapter->updateCollectionStatus(true, {first}, errors), rc::Ok);
     EXPECT_EQ(measured(kThresholdTask), (std::set<std::string>{"P1", "P2"}));
-    EXPECT_EQ(thresholds(), "7.1: 5 4, 7.2: 1 2, 8.1: 50 30, ") << "as its task says";
+    EXPECT_EQ(thresholds(), "7.1: 5 4, 7.2: 1 2, 8.1: 50 30, ") << "as in its task";
     EXPECT_EQ(adapter->DeleteConfigOnDevice({first}, errors), rc::Ok);
     EXPECT_EQ(thresholds(), "");
     EXPECT_EQ(change(EnTaskChange::Thresholds, {{1001, true, 6, 5}}), rc::Failed) << "no such task";
     EXPECT_TRUE(errors.empty());
 }
 
-TEST_F(PacketTransport, AGroupTakesItsThresholdsAlong) {
+TEST_F(PacketTransport, ThresholdsAreDeletedWithTheirGroup) {
     installation.run("INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, "
                      "FORMULA) VALUES (100, 1003, 2, 8, '1@')");
     const ManagedDevice device(installation);
@@ -129,15 +129,15 @@ TEST_F(PacketTransport, ReachTheUploadServerByVpn) {
     int status = 0;
     PPSnmp session(status);
     CKSL8FtpMibTable table(session, ManagedDevice::record());
-    _StxFtpConfigInfo server{.strServerIP = "10.1.2.3", .strUserName = "pm", .strPassword = "not enciphered"};
+    _StxFtpConfigInfo server{.strServerIP = "10.1.2.3", .strUserName = "pm", .strPassword = "not encrypted"};
     EXPECT_EQ(table.AddFtpInfoOnDevice(server, "ftproot", 7), rc::Failed);
     EXPECT_TRUE(column(mib::kServerAddress).empty());
     ZARVOAESCipher::encryptEx("secret", server.strPassword);
     EXPECT_EQ(table.AddFtpInfoOnDevice(server, "ftproot", 7), rc::Ok);
-    EXPECT_EQ(column(mib::kServerVpnType).at(0).get_printable_value(), std::string("1")) << "whatever others have";
+    EXPECT_EQ(column(mib::kServerVpnType).at(0).get_printable_value(), std::string("1")) << "regardless of other types";
 }
 
-TEST_F(PacketTransport, LostTasksComeBackWithThresholds) {
+TEST_F(PacketTransport, LostTasksAreRestoredWithThresholds) {
     const auto watched = thresholdTask({{1001, true, 5, 4}});
     {
         const ManagedDevice device(installation);
@@ -157,18 +157,18 @@ TEST_F(PacketTransport, LostTasksComeBackWithThresholds) {
     EXPECT_EQ(thresholds(), "7.1: 5 4, ");
 }
 
-TEST_F(PacketTransport, ASilentDeviceIsWaitedForOnce) {
+TEST_F(PacketTransport, WaitsForASilentDeviceOnce) {
     SnmpAgent agent;
     agent.beSilent(true);
     ManagedDevice::manage(installation, agent.port());
     EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 2), task(8, 1, 2), thresholdTask({})}, errors), rc::Failed);
     EXPECT_EQ(errors.size(), 6u);
-    EXPECT_EQ(agent.requests().size(), 2u) << "one, and its repetition";
+    EXPECT_EQ(agent.requests().size(), 2u) << "one request and its repetition";
     CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 
-// More thresholds than one request holds, one of them refused: the device has all others.
-TEST_F(PacketTransport, OneRefusedThresholdTakesNoOtherAlong) {
+// There are more thresholds than a request can contain. The device refuses one of them and gets all others.
+TEST_F(PacketTransport, ARefusedThresholdDoesNotAffectOthers) {
     installation.run(R"(
         WITH RECURSIVE IDS(I) AS (SELECT 3000 UNION ALL SELECT I + 1 FROM IDS WHERE I < 3084)
         INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA)
@@ -194,13 +194,13 @@ TEST_F(PacketTransport, OneRefusedThresholdTakesNoOtherAlong) {
         EXPECT_EQ(adapter->DeleteConfigOnDevice({thresholdTask(many)}, errors), rc::Ok);
     }
     const ManagedDevice device(installation, "--refuse " + std::string(mib::kThresholdRowStatus));
-    EXPECT_EQ(adapter->ApplyConfigOnDevice({thresholdTask(many)}, errors), rc::Failed) << "none is there";
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({thresholdTask(many)}, errors), rc::Failed) << "none was accepted";
     EXPECT_EQ(errors.size(), 2u);
     EXPECT_EQ(taskNames(), "");
     EXPECT_EQ(stored(), "0 0");
 }
 
-TEST_F(PacketTransport, SessionsHaveThresholdsOfTheirOwn) {
+TEST_F(PacketTransport, SessionsHaveTheirOwnThresholds) {
     installation.run(R"(
         INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME) VALUES (9, 7500, 'TWAMP');
         INSERT INTO PMS_TWAMP_SESSION VALUES ('NE=12,PORT=1', 101), ('NE=12,PORT=2', 102))");
@@ -222,14 +222,14 @@ TEST_F(PacketTransport, SessionsHaveThresholdsOfTheirOwn) {
     EXPECT_EQ(change({{19860, true, 3, -1}}), rc::Failed);
 }
 
-// A standard device creates no row that it has, and changes none that it lacks.
+// Devices don't create rows that already exist, and don't change missing ones.
 TEST_F(PacketTransport, ThresholdsOfSessionsCanChange) {
     installation.run(R"(
         INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME) VALUES (9, 7500, 'TWAMP');
         INSERT INTO PMS_TWAMP_SESSION VALUES ('NE=12,PORT=1', 101), ('NE=12,PORT=2', 102))");
     const std::string table = "1.3.6.1.4.1.32473.5.25.333.1.1.10.1.";
-    std::mutex lock;                                       // the agent has a thread of its own
-    std::map<std::string, std::string> rows{{"102", "1"}}; // by session; this one is from earlier days
+    std::mutex lock;                                       // the agent has its own thread
+    std::map<std::string, std::string> rows{{"102", "1"}}; // by session; this one already exists
     SnmpAgent agent;
     agent.onSet = [&](const Pdu& request) {
         const std::lock_guard guard(lock);
@@ -289,7 +289,8 @@ TEST_F(PacketTransport, TasksAreFoundWhenTheirTypeHasChanged) {
     EXPECT_EQ(taskNames(), "n123_g15_i100_t6 n123_g15_i100_t7 ");
 
     installation.run("ALTER TABLE PMS_TEMPLATE_INDICATOR RENAME COLUMN MONITOR_TMPL_ID TO AWAY");
-    EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 4, 4)}, errors), rc::Failed) << "which type can't be told now";
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 4, 4)}, errors), rc::Failed)
+        << "its type can't be determined at the moment";
     EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 2, 3)}, errors), rc::Ok);
     EXPECT_EQ(taskNames() + stored(), "0 0");
 }
@@ -316,7 +317,7 @@ TEST_F(PacketTransport, AResourceIsInTasksOfBothTypes) {
 }
 
 // Changes to custom periods also apply to the device's own measurements.
-TEST_F(PacketTransport, CustomPeriodsReachTheDevicesOwnTasks) {
+TEST_F(PacketTransport, CustomPeriodsChangeTheDevicesOwnTasks) {
     const ManagedDevice device(installation);
     int status = 0;
     PPSnmp session(status);
@@ -329,7 +330,7 @@ TEST_F(PacketTransport, CustomPeriodsReachTheDevicesOwnTasks) {
     for (const u32 period : {1u, 2u})
         EXPECT_EQ(adapter->ModifyConfigOnDevice(changed, EnTaskChange::CustomPeriod, period), rc::Ok) << period;
     EXPECT_EQ(value(mib::kTaskPeriod, own), "1800");
-    EXPECT_EQ(taskNames(), own + ' ') << "the other one is not made";
+    EXPECT_EQ(taskNames(), own + ' ') << "the other one is not created";
     EXPECT_EQ(adapter->ModifyConfigOnDevice(changed, EnTaskChange::CustomPeriod, 3u), rc::Failed);
 }
 
@@ -374,7 +375,7 @@ std::shared_ptr<stCollectionTask> realTime(std::shared_ptr<stCollectionTask> tas
 
 } // namespace
 
-TEST_F(PacketTransport, SessionsRunBesideOrdinaryTasks) {
+TEST_F(PacketTransport, SessionsHaveSeparateTasks) {
     const ManagedDevice device(installation, "--refuse " + rowOf("P9", "rtp_43"));
     const auto ordinary = task(7, 1, 3);
     ASSERT_EQ(adapter->ApplyConfigOnDevice({ordinary}, errors), rc::Ok);
@@ -399,7 +400,7 @@ TEST_F(PacketTransport, SessionsRunBesideOrdinaryTasks) {
     EXPECT_TRUE(errors.empty());
 }
 
-TEST_F(K8, RoutersLeaveThresholdsToOthers) {
+TEST_F(K8, RoutersGetNoThresholds) {
     const ManagedDevice device(installation);
     const auto watched = task(7, 1, 2);
     watched->enCollType = EnCollectionType::Tca;
@@ -423,7 +424,7 @@ TEST_F(K8, MicrowaveDevicesAreReachedOverTheNeChannel) {
                      "UPDATE TDT_DEVICE_TYPE SET TDT_NAME = 'TRANSMISSION'"); // which have no address for SNMP
     const ManagedDevice device(installation);
     const auto ports = task(7, 1, 3);
-    EXPECT_EQ(adapter->ApplyConfigOnDevice({ports}, errors), rc::Failed) << "nobody manages it";
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({ports}, errors), rc::Failed) << "it has no NE manager";
     errors.clear();
     const StandIns neManagers;
     ASSERT_EQ(adapter->ApplyConfigOnDevice({ports}, errors), rc::Ok);

@@ -64,8 +64,8 @@ TEST_P(K8Uploads, Arrive) {
     restart();
     auto more = task(7, 4, 4);
     more->oXFtpConfig = changed;
-    more->ulDevGranularity = 60; // a task of its own
-    ASSERT_EQ(adapter->ApplyConfigOnDevice({more}, errors), rc::Ok) << "what it has is written anew";
+    more->ulDevGranularity = 60; // has its own task
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({more}, errors), rc::Ok) << "existing rows are written again";
 
     _StxFtpConfigInfo moved = changed; // to another address of this system
     moved.strServerIP = "127.0.0.2";
@@ -80,7 +80,7 @@ TEST_P(K8Uploads, Arrive) {
     EXPECT_EQ(serverAddresses(), "127.0.0.3 ");
     restart();
     moved.nPort = 98;
-    moved.varUpdateTime -= std::chrono::hours(1); // the clock was put back
+    moved.varUpdateTime -= std::chrono::hours(1); // the clock was set back
     octets->oXFtpConfig = moved;
     EXPECT_EQ(adapter->getPerfData({octets}, *CFWDataReportListener::getInstance()), rc::Ok);
     EXPECT_EQ(serverPort(), "98");

@@ -20,7 +20,7 @@ using KzDevices = EveryFamily<KzFamily>;
 } // namespace
 
 // A row that was created before the device could distinguish types continues for all of them.
-TEST_F(KzDevices, HaveARowForEachTypeWhereTheirReleaseTellsTypes) {
+TEST_F(KzDevices, HaveARowForEachTypeIfTheirReleaseSupportsTypes) {
     const ManagedDevice device(installation);
     const auto upgradeTo = [&](const std::string& release) {
         installation.run("UPDATE INV_DEVICE SET DETAIL_VERSION = '" + release + "'");
@@ -41,7 +41,7 @@ TEST_F(KzDevices, HaveARowForEachTypeWhereTheirReleaseTellsTypes) {
     EXPECT_EQ(rows(), none);
 }
 
-TEST_F(KzDevices, MeasureWhatIsWanted) {
+TEST_F(KzDevices, MeasureTheIndicatorsOfTheirCollections) {
     std::optional<ManagedDevice> device(std::in_place, installation, "--rows 1");
     const std::string ofRow = std::string(bulk_file::zxBulkFileIndicatorRowStatus) + ".1";
     const auto measured = [&] {

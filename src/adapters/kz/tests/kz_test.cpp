@@ -59,7 +59,7 @@ protected:
 
 } // namespace
 
-TEST(KzFamily, WritesWhatAReleaseKnows) {
+TEST(KzFamily, WritesTheColumnsOfARelease) {
     for (const auto& [version, columns, mode] :
          {std::tuple{"V1E523", 9u, 1}, {"V1E524", 9u, 1}, {"V1E521", 8u, 1}, {"V1", 6u, 2}}) {
         StDeviceInfo device;
@@ -73,7 +73,7 @@ TEST(KzFamily, WritesWhatAReleaseKnows) {
         EXPECT_EQ(kz::getBulkPollingPeriod(minutes), code) << minutes;
 }
 
-// The table is full because of an unknown row, which was left by a crash.
+// The table is full because a crash has left an unknown row.
 TEST_F(Kz, IsAPlugInThatClearsTheTable) {
     const ManagedDevice device(installation, "--rows 1");
     ASSERT_EQ(adapter.handleAddMOsRequest({task(7, "5")}, errors), rc::Ok);
@@ -85,7 +85,7 @@ TEST_F(Kz, IsAPlugInThatClearsTheTable) {
     EXPECT_EQ(plugIn->DeleteConfigOnDevice({task(8, "6")}, errors), rc::Ok);
 }
 
-// Rows that a device loses with another release are made anew as that one has them: one for all types, or for each.
+// If a device has lost its rows in an upgrade, they are created again as the new release needs them.
 TEST_F(Kz, FollowsTheRelease) {
     const ManagedDevice device(installation);
     auto both = std::make_shared<stCollectionTask>(*task(7, "5"));
@@ -116,8 +116,8 @@ TEST_F(Kz, ReportsRefusedIndicators) {
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK"), "0");
 }
 
-// By FTP whatever the device could do, and only where something is measured.
-TEST_F(Kz, GivesTheFilesOfMissedHours) {
+// KZ devices always use FTP, and only upload for active collections.
+TEST_F(Kz, UploadsTheFilesOfMissedHours) {
     installation.run(
         "INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'PMS_NB_DLM_BULK_DATA_MENDING_SUPPORTED', '1')");
     const auto uploads = installation.root / "ftp/bulk_statistics";
@@ -158,7 +158,7 @@ TEST_F(Kz, GivesTheFilesOfMissedHours) {
     eventually([&] { return arrived("D12_G15_I7_091100"); });
     EXPECT_TRUE(arrived("D12_G15_I7_091300") && arrived("D12_G15_I7_091200") && arrived("D12_G15_I7_091100"));
 
-    // Another task has taken the place of the one that is late.
+    // Another task has replaced the one with missing files.
     ASSERT_EQ(adapter.handleDelMOsRequest({task(7, "5")}, errors), rc::Ok);
     ASSERT_EQ(adapter.handleAddMOsRequest({task(8, "6")}, errors), rc::Ok);
     eventually([&] { return std::atoi(onDevice(zxBulkFileCurrentDir, "1").c_str()) >= 2; });
@@ -166,7 +166,7 @@ TEST_F(Kz, GivesTheFilesOfMissedHours) {
     eventually([&] { return arrived("D12_G15_I8_091300"); });
     EXPECT_TRUE(arrived("D12_G15_I8_091300"));
 
-    // Those that the PM server misses.
+    // Files that the PM server is missing.
     const refl::CDateTime anHourAgo = refl::CDateTime::Now() - std::chrono::hours(1);
     installation.run("INSERT INTO PMS_FILE_MEND VALUES (12, 15, 7, 1, 'f', '" +
                      anHourAgo.AsString("%Y-%m-%d %H:%M:%S", true) + "'), (13, 15, 7, 1, 'f', '2026-05-09 00:00:00')");
@@ -179,21 +179,21 @@ TEST_F(Kz, GivesTheFilesOfMissedHours) {
     EXPECT_TRUE(arrived(missed.c_str())) << missed;
 }
 
-TEST_F(Kz, KnowsWhichFilesTheServerMisses) {
+TEST_F(Kz, StoresWhichFilesTheServerIsMissing) {
     for (int hour = 0; hour < 12; ++hour)
         installation.run("INSERT INTO PMS_FILE_MEND VALUES (12, 15, 7, 1, 'f" + std::to_string(hour) +
                          "', '2026-05-09 " + (hour < 10 ? "0" : "") + std::to_string(hour) + ":00:00')");
     const std::vector<kz::stKZColReqKey> files = kz::CKZDBInterface::getPendingFileInfo();
     ASSERT_EQ(files.size(), 9u);
     EXPECT_EQ(files.front().strDestFileName, "f11");
-    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_FILE_MEND"), "9") << "older ones are given up";
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_FILE_MEND"), "9") << "older ones are discarded";
     EXPECT_TRUE(kz::CKZDBInterface::isFileInfoPresentInDB(files.front()));
     EXPECT_EQ(kz::CKZDBInterface::deleteFileInfoFromDB({files.front()}), rc::Ok);
     EXPECT_FALSE(kz::CKZDBInterface::isFileInfoPresentInDB(files.front()));
     EXPECT_EQ(kz::CKZDBInterface::updateFileCollectionTime(12, refl::CDateTime(2026, 5, 9)), rc::Ok);
     EXPECT_EQ(installation.value("SELECT COUNT(DISTINCT COLLECTION_TIME) FROM PMS_FILE_MEND"), "1");
     EXPECT_EQ(tasks.table().deleteTaskInfo({.key = {12, 15, 100}, .iIndicatorGrpId = 7}), rc::Ok);
-    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_FILE_MEND"), "0") << "with their task";
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_FILE_MEND"), "0") << "they are deleted with their task";
 }
 
 TEST_F(Kz, HaveNoUploadRow255) {

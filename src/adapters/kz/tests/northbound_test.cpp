@@ -1,4 +1,4 @@
-// Northbound files of KZ devices, with the layouts that an installation is shipped with.
+// Northbound files of KZ devices, with the installed formats.
 #include "adapters/bulk_file/testing/format_file.h"
 #include "adapters/kz/northbound_files.h"
 #include "pm_common/testing/nbi_installation.h"
@@ -43,7 +43,7 @@ TEST_F(KzNorthboundFiles, AreEmptyForHoursThatAreOver) {
     EXPECT_TRUE(files.compressor.getQueue().empty()) << "another type of device";
 }
 
-TEST_F(KzNorthboundFiles, JoinWhatTasksReportOfAnObject) {
+TEST_F(KzNorthboundFiles, CombineTheReportsOnAnObject) {
     StNBDLMData data{.devId = 12, .type = Dsl, .start = {2024, 3, 5, 9}, .end = {2024, 3, 5, 10}};
     data.objects[{1, 0}] = {{{"8031302"}, {{{"0/1", "LINE", {"7"}}}}}, {{"8031301"}, {{{"0/1", "LINE", {"5"}}}}}};
     data.objects[{2, 0}] = {{{"8031302"}, {{{"0/2", "LINE", {"`"}}}}}};

@@ -6,7 +6,7 @@
 using namespace kz;
 using testing::ElementsAre;
 
-TEST(StatisticsFile, IsReadByLines) {
+TEST(StatisticsFile, IsReadLineByLine) {
     const TestInstallation installation;
     bulk_file::BulkMemPools pools;
     const auto path = installation.root / "statistics";
@@ -29,7 +29,7 @@ TEST(StatisticsFile, IsReadByLines) {
     std::ofstream(path) << "1,2,3,4\n1,2\n";
     CKZBulkDataFileParser file(path, pools.getMemPool());
     EXPECT_FALSE(file.getLine(3));
-    EXPECT_FALSE(file.getLine(3)) << "given up";
+    EXPECT_FALSE(file.getLine(3)) << "the file is not read further";
     EXPECT_FALSE(CKZBulkDataFileParser(installation.root / "missing", pools.getMemPool()).getLine(3));
 }
 

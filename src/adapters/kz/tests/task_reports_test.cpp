@@ -41,7 +41,7 @@ protected:
 
 } // namespace
 
-TEST_F(TaskReports, AreOneFileForEachKind) {
+TEST_F(TaskReports, AreWrittenToOneFileForEachKind) {
     ASSERT_THAT(merge({{report(2, 1), report(1, 1)}, {}, {report(1, 2)}, {report(4, 3)}, {report(3, 1)}}),
                 ElementsAre(Adsl, Segment, Eth));
     EXPECT_EQ(files[0].objects.size(), 2u);
@@ -53,13 +53,13 @@ TEST_F(TaskReports, AreOneFileForEachKind) {
     CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "PMS_NB_DATE_TIME_USING_DEVICE_TIME_OR_NMS_TIME", "1",
                                             "PUBLIC");
     ASSERT_THAT(merge({{report(3, 1)}}, {{.devId = 7, .type = Adsl}}), ElementsAre(Adsl, Segment))
-        << "the given one as it is";
+        << "the given one is not changed";
     EXPECT_TRUE(files[0].devId == 7 && files[0].objects.empty());
     EXPECT_EQ(files[1].start, now - std::chrono::minutes(15));
     EXPECT_THAT(merge({{report(1, 1)}, {report(99, 1)}}, {{.type = Adsl}}), ElementsAre()) << "a group in no file";
 }
 
-TEST_F(TaskReports, AreMadeOfRecords) {
+TEST_F(TaskReports, AreCreatedFromRecords) {
     writeFormat(installation, "NB_DLM_CVALN_ETH_Format.xml", {"1002", "1001"});
     NorthboundFiles& northbound = NorthboundFiles::getInstance();
     northbound.start();

@@ -40,7 +40,7 @@ TEST_F(Pw, AllCollectionsShareATask) {
     EXPECT_TRUE(errors.empty());
 }
 
-// The process may end between any two steps. The same command then brings device, tables and memory together again.
+// The process may end between any two steps. The same command then completes the change.
 TEST_F(Pw, WorksAgainAfterARestart) {
     const ManagedDevice device(installation);
     const CollectTaskPtr losses = task(7, {"a", "b"});
@@ -77,13 +77,13 @@ TEST_F(Pw, WorksAgainAfterARestart) {
     store(losses);
     restart();
     ASSERT_EQ(tasks->deleteTaskOnDevice(*task(7, {"a"}), false), rc::Ok);
-    EXPECT_EQ(onDevice(), kOrdinary) << "the other collection is known from its row";
+    EXPECT_EQ(onDevice(), kOrdinary) << "the other collection still uses it";
     removeTask(); // and then the process ended
     restart();
     EXPECT_EQ(tasks->deleteTaskOnDevice(*losses, false), rc::Ok);
     EXPECT_EQ(inTables(), "0 0");
     restart();
-    EXPECT_EQ(tasks->deleteTaskOnDevice(*losses, false), rc::Ok) << "it is gone";
+    EXPECT_EQ(tasks->deleteTaskOnDevice(*losses, false), rc::Ok) << "it was already deleted";
 }
 
 TEST_F(Pw, ReportsWhatDevicesRefuse) {
@@ -113,7 +113,7 @@ TEST_F(Pw, ReportsWhatDevicesRefuse) {
     EXPECT_EQ(onDevice() + inTables(), "0 0");
 }
 
-TEST_F(Pw, KeepsATaskWhoseKindIsNotKnown) {
+TEST_F(Pw, KeepsATaskOfUnknownType) {
     const ManagedDevice device(installation);
     CPWDataCollectionAdapter adapter(*tasks);
     const CollectTaskPtr evpn = task(9, {"a"});
@@ -128,7 +128,7 @@ TEST_F(Pw, KeepsATaskWhoseKindIsNotKnown) {
     EXPECT_EQ(onDevice(), "");
 }
 
-TEST_F(Pw, LeavesNoTaskWhenFilesAreAskedForDuringADeletion) {
+TEST_F(Pw, LeavesNoTaskWhenFilesAreRequestedDuringADeletion) {
     const ManagedDevice device(installation);
     CPWDataCollectionAdapter adapter(*tasks);
     const CollectTaskPtr losses = task(7, {"a"}), evpn = task(9, {"a"});
@@ -150,7 +150,7 @@ TEST_F(Pw, LeavesNoTaskWhenFilesAreAskedForDuringADeletion) {
     }
 }
 
-TEST_F(Pw, GivesADeviceThatWasResetItsTaskAgain) {
+TEST_F(Pw, RestoresTheTaskAfterAReset) {
     std::optional<ManagedDevice> device(std::in_place, installation);
     CPWDataCollectionAdapter adapter(*tasks);
     const CollectTaskPtr losses = task(7, {"a"});
@@ -172,7 +172,7 @@ TEST_F(Pw, GivesADeviceThatWasResetItsTaskAgain) {
 }
 
 // The device's mode is unknown.
-TEST_F(Pw, KnowsItsTasksWithoutTheNeManager) {
+TEST_F(Pw, FindsItsTasksWithoutTheNeManager) {
     const ManagedDevice device(installation);
     CPWDataCollectionAdapter adapter(*tasks);
     const CollectTaskPtr losses = task(7, {"a"}), delays = task(8, {"b"});
@@ -203,8 +203,8 @@ TEST_F(Pw, ReachesDevicesBehindNeManagers) {
     installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 100");
 }
 
-// It has another engine then.
-TEST_F(Pw, KnowsASnmpV3DeviceAfterItsReset) {
+// The device has another engine after that.
+TEST_F(Pw, ReachesAnSnmpV3DeviceAfterAReset) {
     ManagedV3Device device(installation);
     CPWDataCollectionAdapter adapter(*tasks);
     const CollectTaskPtr losses = task(7, {"a"});
@@ -249,7 +249,7 @@ TEST_F(Pw, WaitsForASilentDeviceOnce) {
     EXPECT_NE(log.has("TASK_NAME = n127001_g15_y1731_0"), log.has("TASK_NAME = n127001_g15_i10000_y1731_0"));
 }
 
-// Behind the tasks of others, and in place of an own one with another name.
+// Other tasks come first, and an older one of this service is replaced.
 TEST_F(Pw, FindsItsTaskOnTheDevice) {
     const ManagedDevice device(installation);
     struct Table : bulk_statistics::StatisticsTable {
@@ -269,7 +269,7 @@ TEST_F(Pw, FindsItsTaskOnTheDevice) {
     Table(session, ManagedDevice::record()).make(ofK8, 22, "*");
     Table(session, ManagedDevice::record()).make("of earlier days", 22, "*");
 
-    restart(true); // tasks of devices are taken as they are
+    restart(true); // existing tasks of devices are used
     ASSERT_EQ(tasks->createTaskOnDevice(*task(7, {"a"}), false), rc::Ok);
     EXPECT_EQ(onDevice(), "a, " + ofK8 + " 22, of earlier days 22");
     EXPECT_EQ(tasks->getDeviceTaskName({12, false}), "of earlier days");
@@ -281,7 +281,7 @@ TEST_F(Pw, FindsItsTaskOnTheDevice) {
     EXPECT_EQ(onDevice(), "a, " + ofK8 + " 22, " + kOrdinary);
 }
 
-TEST_F(Pw, ReadsNoTableWithoutEnd) {
+TEST_F(Pw, StopsReadingAnEndlessTable) {
     SnmpAgent agent;
     for (int row = 1; row <= 3000; ++row)
         agent.put(Vb(Oid(std::string(bulk_statistics::kTaskName) + '.' + std::to_string(row)), OctetStr("n1_t0")));
@@ -294,7 +294,7 @@ TEST_F(Pw, ReadsNoTableWithoutEnd) {
 }
 
 // The mode is changed by another system, or the NE manager didn't respond when the collections were created.
-TEST_F(Pw, MakesTasksForDevicesThatComeIntoPMModeLater) {
+TEST_F(Pw, CreatesTasksForDevicesThatEnterPMModeLater) {
     const ManagedDevice device(installation);
     CPWDataCollectionAdapter adapter(*tasks);
     setPMMode(2);
@@ -309,7 +309,7 @@ TEST_F(Pw, MakesTasksForDevicesThatComeIntoPMModeLater) {
     EXPECT_EQ(tasks->getFilesFromDevice(request), 2u);
     EXPECT_EQ(onDevice() + inTables(), "0 0");
 
-    // With the period that they have by then.
+    // The task has the current period of its collections.
     setPMMode(2);
     ASSERT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), rc::Ok);
     EXPECT_EQ(adapter.DeleteConfigOnDevice({losses}, errors), rc::Ok);
@@ -332,26 +332,26 @@ TEST_F(Pw, SwitchesThePMModeOnForEvpn) {
     EXPECT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), rc::Ok);
     EXPECT_EQ(onDevice() + mode(), "2") << "its files are fetched";
     EXPECT_EQ(adapter.ApplyConfigOnDevice({evpn}, errors), rc::Ok);
-    EXPECT_EQ(onDevice() + ' ' + mode(), kOrdinary + ", " + kEVPN + " 1") << "from now on it uploads them";
+    EXPECT_EQ(onDevice() + ' ' + mode(), kOrdinary + ", " + kEVPN + " 1") << "now it uploads them";
 
     setPMMode(2); // done by another system
     EXPECT_EQ(adapter.ApplyConfigOnDevice({evpn}, errors), 2u);
-    EXPECT_EQ(errors.begin()->ulErrCode, rc::EvpnNotInNewMode) << "as the first collection tells";
+    EXPECT_EQ(errors.begin()->ulErrCode, rc::EvpnNotInNewMode) << "as the error of the first collection";
     errors.clear();
     EXPECT_EQ(adapter.DeleteConfigOnDevice({losses, evpn}, errors), rc::Ok);
-    EXPECT_EQ(onDevice() + ' ' + inTables(), kOrdinary + ", " + kEVPN + " 0 0") << "it isn't touched";
+    EXPECT_EQ(onDevice() + ' ' + inTables(), kOrdinary + ", " + kEVPN + " 0 0") << "the device isn't changed";
     setPMMode(1);
     EXPECT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), rc::Ok);
-    EXPECT_EQ(onDevice() + ' ' + inTables(), kOrdinary + ", " + kEVPN + " 1 1") << "it takes its old task over";
+    EXPECT_EQ(onDevice() + ' ' + inTables(), kOrdinary + ", " + kEVPN + " 1 1") << "it uses its old task again";
     setPMMode(2);
-    EXPECT_EQ(adapter.ApplyConfigOnDevice({evpn}, errors), rc::Ok) << "created anew, it switches the mode on again";
+    EXPECT_EQ(adapter.ApplyConfigOnDevice({evpn}, errors), rc::Ok) << "a new collection switches the mode on again";
     EXPECT_EQ(mode(), "1");
     EXPECT_EQ(adapter.DeleteConfigOnDevice({evpn}, errors), rc::Ok);
     EXPECT_EQ(adapter.DeleteConfigOnDevice({losses}, errors), rc::Ok);
     EXPECT_EQ(onDevice(), "");
 }
 
-TEST_F(Pw, KnowsItsCollections) {
+TEST_F(Pw, RegistersItsCollections) {
     const auto isOn = [](const char* resource, u32 group) {
         CollectTaskPtr task;
         CollectionPtr collection;
@@ -385,7 +385,7 @@ TEST_F(Pw, KnowsItsCollections) {
     CPWOAMTaskMgr::deleteCollectionTask(*thresholds);
     EXPECT_TRUE(isOn("a", 7));
     CPWOAMTaskMgr::forgetCollectionTask(*thresholds);
-    EXPECT_TRUE(isOn("a", 7)) << "its data are collected";
+    EXPECT_TRUE(isOn("a", 7)) << "its data is still collected";
 }
 
 TEST_F(Pw, StoresNamesOfResources) {
@@ -403,7 +403,7 @@ TEST_F(Pw, StoresNamesOfResources) {
     EXPECT_EQ(priority, "7");
 }
 
-TEST_F(Pw, HasDevicesUploadTheirNewestFile) {
+TEST_F(Pw, MakesDevicesUploadTheirNewestFile) {
     const std::filesystem::path home = installation.root / "ftp", uploads = home / "Bulk_Stat/Y1731/12";
     const FileServer ftp("ftp", installation.root / "ftpd", home);
     const std::string options = "--period 1 --ports " + std::to_string(ftp.port) + ",1";
@@ -427,7 +427,7 @@ TEST_F(Pw, HasDevicesUploadTheirNewestFile) {
     eventually([&] { return !std::filesystem::is_empty(uploads); });
     EXPECT_FALSE(std::filesystem::is_empty(uploads));
 
-    // The device hears of the account again when that has changed.
+    // The account is only sent to the device again after it has changed.
     const auto toldUser = [&] {
         int status = 0;
         PPSnmp session(status);
@@ -443,24 +443,24 @@ TEST_F(Pw, HasDevicesUploadTheirNewestFile) {
     account.varUpdateTime += std::chrono::seconds(1);
     EXPECT_EQ(ask(file), rc::Ok);
     EXPECT_EQ(toldUser(), "other");
-    device.reset(); // it loses the account with its task
+    device.reset(); // it loses the account and its task
     device.emplace(installation, options);
     eventually([&] { return ask(file) == rc::Ok; });
     EXPECT_EQ(toldUser(), "other");
 
-    std::ofstream(uploads / "old") << "that somebody has still to read";
+    std::ofstream(uploads / "old") << "a file that has not been read yet";
     std::filesystem::last_write_time(uploads / "old",
                                      std::filesystem::file_time_type::clock::now() - std::chrono::hours(2400));
     EXPECT_EQ(ask(file), rc::Ok);
     EXPECT_TRUE(std::filesystem::exists(uploads / "old"));
 
-    // The clock was put back, and the account has changed since.
+    // The clock was set back, and then the account was changed.
     account.strUserName = "later";
     account.varUpdateTime -= std::chrono::hours(1);
     EXPECT_EQ(ask(file), rc::Ok);
     EXPECT_EQ(toldUser(), "later");
 
-    // The server has another address: the old one leaves the device, with its password.
+    // The server has another address. The old one is deleted on the device, with its password.
     restart();
     account.strServerIP = "127.0.0.2";
     EXPECT_EQ(ask(file), rc::Ok);
@@ -469,7 +469,7 @@ TEST_F(Pw, HasDevicesUploadTheirNewestFile) {
     };
     EXPECT_EQ(address("PMS_Y1731_127001"), "");
     EXPECT_EQ(address("PMS_Y1731_127002"), "127.0.0.2");
-    account.strPassword = "not enciphered";
+    account.strPassword = "not encrypted";
     account.varUpdateTime += std::chrono::seconds(1);
     EXPECT_NE(ask(file), rc::Ok);
 }
@@ -499,7 +499,7 @@ TEST_F(Pw, SwitchesTheMegsOfCollections) {
     EXPECT_EQ(adapter.updateCollectionStatus(true, {delays}, errors), rc::Ok);
     EXPECT_EQ(isOn(), "1");
     store(losses);
-    installation.run("UPDATE PMS_COLLECTION SET MONITOR_STATUS = 11"); // the remote PM system has it now
+    installation.run("UPDATE PMS_COLLECTION SET MONITOR_STATUS = 11"); // now it belongs to the remote PM system
     EXPECT_EQ(adapter.DeleteForExport({losses}, errors), rc::Ok);
     EXPECT_EQ(adapter.DeleteConfigOnDevice({delays}, errors), rc::Ok);
     EXPECT_EQ(isOn(), "1");

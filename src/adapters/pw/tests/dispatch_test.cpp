@@ -31,7 +31,7 @@ struct Cycles { // of the engine's timer
         clock.moveTo(10, 0); // devices have written their files
     }
     ~Cycles() { endHistoryFiles(); } // its threads read the clock
-    // As the bulk timer makes them.
+    // Creates tasks like the bulk timer.
     CollectTaskPtr ofDevice() const {
         auto task = std::make_shared<stCollectionTask>();
         task->ulDevID = 12;
@@ -43,7 +43,7 @@ struct Cycles { // of the engine's timer
         ZARVOAESCipher::encryptEx(server.password, task->oXFtpConfig.strPassword);
         return task;
     }
-    // The device has written this file, and a cycle begins.
+    // Begins a cycle after the device has written this file.
     void next(CPWDataCollectionAdapter& adapter, const std::string& file) {
         fs::remove_all(installation.root / "device");
         fs::create_directory(installation.root / "device");
@@ -75,13 +75,13 @@ TEST_F(Pw, FetchesFromKnownDevicesAndSometimesFromAll) {
     const std::string folder =
         "common/vivarevevadu/ftpdata/Y1731/" + cycles.clock.now().AsString("%Y%m%d/%H%M") + "/12/";
     cycles.next(adapter, "A_0.txt");
-    EXPECT_EQ(cycles.fetched("A_0.txt"), folder + "A_0.txt") << "the first cycle asks all";
+    EXPECT_EQ(cycles.fetched("A_0.txt"), folder + "A_0.txt") << "the first cycle queries all devices";
     const auto isOurs = [&](const char* path) {
         return fs::status(cycles.share / path).permissions() == fs::perms::owner_all;
     };
     EXPECT_TRUE(isOurs("common/vivarevevadu/ftpdata/Y1731"));
     EXPECT_TRUE(isOurs(folder.c_str()));
-    EXPECT_FALSE(isOurs("common/vivarevevadu/ftpdata")) << "others lie beside it";
+    EXPECT_FALSE(isOurs("common/vivarevevadu/ftpdata")) << "it also contains files of others";
 
     cycles.next(adapter, "A_1.txt");
     EXPECT_EQ(cycles.fetched("A_1.txt", 5), "") << "it has no collections";
@@ -104,7 +104,7 @@ TEST_F(Pw, FetchesFromKnownDevicesAndSometimesFromAll) {
     EXPECT_EQ(cycles.fetched("B_2.txt", 5), "");
 }
 
-TEST_F(Pw, ALateFetchGivesWayToTheNextCycle) {
+TEST_F(Pw, TheNextCycleReplacesALateFetch) {
     const Cycles cycles(installation);
     CPWDataCollectionAdapter adapter(*tasks);
     setPMMode(2);
@@ -114,7 +114,7 @@ TEST_F(Pw, ALateFetchGivesWayToTheNextCycle) {
         EXPECT_EQ(adapter.getPerfData(devices, listener), rc::Ok);
     };
     const SilentServer slow;
-    CollectTaskSet busy; // as many as are served at once
+    CollectTaskSet busy; // as many as can be served at the same time
     for (u32 devId = 100; devId < 110; ++devId) {
         auto task = std::make_shared<stCollectionTask>(*cycles.ofDevice());
         task->ulDevID = devId;
@@ -130,8 +130,8 @@ TEST_F(Pw, ALateFetchGivesWayToTheNextCycle) {
     EXPECT_TRUE(log.has("Files of 1 devices were not fetched within a cycle"));
 }
 
-// All have the same thread.
-TEST_F(Pw, SilentNeManagersHoldUpNobodysUploads) {
+// They share a thread.
+TEST_F(Pw, SilentNeManagersDoNotDelayOtherUploads) {
     constexpr u16 silentManager = 301;
     const StandIns silent(
         {{silentManager, cmd::ExchangeSnmp, [](const CmdMSG&) { return std::optional<std::string>(); }}});
@@ -163,7 +163,7 @@ TEST_F(Pw, SilentNeManagersHoldUpNobodysUploads) {
 }
 
 // It stays in PM mode for this process, so this test comes last.
-TEST_F(Pw, HasDevicesInPMModeUpload) {
+TEST_F(Pw, MakesDevicesInPMModeUpload) {
     Cycles cycles(installation);
     ManagedDevice device(installation, "--period 1 --ports 1," + std::to_string(cycles.server.port));
     CPWDevInfoMgmt& known = CPWDevInfoMgmt::getInstance();
@@ -198,10 +198,10 @@ TEST_F(Pw, HasDevicesInPMModeUpload) {
     eventually([&] { return asked(log) >= 4; });
     device.resume();
     std::this_thread::sleep_for(std::chrono::seconds(2));
-    EXPECT_EQ(asked(log), 4) << "three at once, and one for all that came later";
+    EXPECT_EQ(asked(log), 4) << "three at the same time, and one for all later cycles";
 }
 
-TEST_F(Pw, WhatWasFetchedGoesAfterThreeHours) {
+TEST_F(Pw, DeletesFetchedFilesAfterThreeHours) {
     FixedClock clock(refl::CDateTime(2027, 5, 4, 1, 10));
     ::setenv("_APP_SHARE_DIR", installation.root.c_str(), 1);
     const fs::path days = installation.root / "common/vivarevevadu/ftpdata/Y1731";
@@ -223,6 +223,6 @@ TEST_F(Pw, WhatWasFetchedGoesAfterThreeHours) {
     clock.time = refl::CDateTime(2026, 5, 4, 3, 10);
     cycles.delOldY1731Directory();
     EXPECT_FALSE(fs::exists(own / "Y1731/20260503"));
-    EXPECT_FALSE(fs::exists(days / "20260503")) << "files lie there while the configured directory can't be written";
+    EXPECT_FALSE(fs::exists(days / "20260503")) << "it is used if the configured directory isn't writable";
     CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "PW_FTPDATA_TMP_DIR", "", "PUBLIC");
 }

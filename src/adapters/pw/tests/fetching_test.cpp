@@ -37,7 +37,7 @@ Names filesIn(const fs::path& folder) {
     return names;
 }
 
-// Devices that keep their files on one server, each in a folder of its own.
+// Devices whose files are on one server, each in its own folder.
 class Fetching : public testing::TestWithParam<std::string> {
 protected:
     Fetching() : server(GetParam(), installation.root / "state", installation.root / "home") {
@@ -63,7 +63,7 @@ protected:
 
     TestInstallation installation;
     FileServer server;
-    const u32 first = (nextDevice += 1000); // what was fetched is remembered for each device
+    const u32 first = (nextDevice += 1000); // the process remembers what it has fetched from each device
     static inline u32 nextDevice = 0;
 };
 INSTANTIATE_TEST_SUITE_P(Servers, Fetching, testing::Values("ftp", "sftp"),
@@ -71,7 +71,7 @@ INSTANTIATE_TEST_SUITE_P(Servers, Fetching, testing::Values("ftp", "sftp"),
 
 } // namespace
 
-TEST_P(Fetching, BringsWhatIsNew) {
+TEST_P(Fetching, FetchesNewFiles) {
     for (const char* name : {"A_0.txt", "A_1.txt", "dualloss.txt", "sub/B_1.txt", "sub/readme"})
         write(folderOf(first + 1) / name, name);
     stFileInfo files = request(first + 1);
@@ -91,11 +91,11 @@ TEST_P(Fetching, BringsWhatIsNew) {
 
     write(folderOf(first + 2) / "A_1.txt", "");
     EXPECT_EQ(CFtpFileManager::getDevFileByXFtp(files = request(first + 2)), rc::Ok);
-    EXPECT_EQ(CFtpFileManager::getDevFileByXFtp(files = request(first + 2)), rc::Failed) << "nothing has come";
+    EXPECT_EQ(CFtpFileManager::getDevFileByXFtp(files = request(first + 2)), rc::Failed) << "there is no file";
     EXPECT_TRUE(files.bFileNotChanged);
 }
 
-// All devices of a cycle, and a few that are in trouble.
+// All devices of a cycle, including some with faults.
 TEST_P(Fetching, ServesManyDevices) {
     constexpr u32 devices = 200;
     const u32 end = first + devices, stranger = first + 100, idle = first + 101;
@@ -106,7 +106,7 @@ TEST_P(Fetching, ServesManyDevices) {
     CGetFileStrategy::setFileHavegot(idle, "A_2.txt");
     write(folderOf(idle) / "dualloss.txt", "");
     LogCapture log;
-    CFtpDeviceLinker linker(8); // a single SSH server refuses more at a time
+    CFtpDeviceLinker linker(8); // an SSH server doesn't accept more connections at the same time
     const auto begin = std::chrono::steady_clock::now();
     for (u32 devId = first; devId < end; ++devId) {
         linker.addRequest(devId == stranger ? request(devId, "wrong") : request(devId));
@@ -127,7 +127,7 @@ TEST_P(Fetching, ServesManyDevices) {
     EXPECT_FALSE(log.has("wrong"));
 }
 
-TEST_P(Fetching, AsksOnceMoreForAnUnchangedFile) {
+TEST_P(Fetching, TriesAgainForAnUnchangedFile) {
     write(folderOf(first + 6) / "A_1.txt", "");
     write(folderOf(first + 6) / "dualloss.txt", "");
     CGetFileStrategy::setFileHavegot(first + 6, "A_1.txt");
@@ -141,10 +141,11 @@ TEST_P(Fetching, AsksOnceMoreForAnUnchangedFile) {
 
     const LogCapture log;
     linker.addRequest(files);
-    EXPECT_TRUE(eventually([&] { return log.has("Add files to CDeviceFileScanner"); })) << "it is left at that";
+    EXPECT_TRUE(eventually([&] { return log.has("Add files to CDeviceFileScanner"); }))
+        << "there is no further attempt";
 }
 
-TEST_P(Fetching, TakesAFileThatGrows) {
+TEST_P(Fetching, FetchesAFileThatGrows) {
     const std::string line = "TYPE 1,VC_ID 100,PRI 7;5@3,7,2@2,\n";
     std::string written;
     while (written.size() < 20'000'000) written += line;
@@ -162,7 +163,7 @@ TEST_P(Fetching, TakesAFileThatGrows) {
     EXPECT_EQ(got.compare(0, written.size(), written), 0);
 }
 
-TEST_P(Fetching, OutlivesItsServers) {
+TEST_P(Fetching, SurvivesTheEndOfAServer) {
     write(folderOf(first + 4) / "A_0.txt", "");
     fs::resize_file(folderOf(first + 4) / "A_0.txt", 1 << 30);
     write(folderOf(first + 5) / "A_0.txt", "5");
@@ -181,7 +182,7 @@ TEST_P(Fetching, OutlivesItsServers) {
 }
 
 // Each cycle requests its files while the earlier ones are still being transferred.
-TEST_P(Fetching, ASlowDeviceHoldsUpNobody) {
+TEST_P(Fetching, ASlowDeviceDoesNotDelayOthers) {
     CFtpDeviceLinker linker(2);
     const SilentServer slow; // destroying it also closes its connections
     const u32 other = first + 8;
@@ -199,7 +200,7 @@ TEST_P(Fetching, ASlowDeviceHoldsUpNobody) {
     EXPECT_TRUE(eventually([&] { return fs::exists(cycle(other) / "A_0.txt"); }, 8s));
 }
 
-TEST_P(Fetching, ALateRequestGivesWayToTheNextCycles) {
+TEST_P(Fetching, TheNextCyclesReplaceALateRequest) {
     CFtpDeviceLinker linker(1);
     const u32 late = first + 9, other = first + 10;
     for (const u32 devId : {late, other}) write(folderOf(devId) / "A_0.txt", "");
@@ -224,7 +225,7 @@ TEST_P(Fetching, ALateRequestGivesWayToTheNextCycles) {
     EXPECT_EQ(filesIn(cycle(late)), Names{});
 }
 
-TEST(Fetching, StaysInTheCyclesFolder) {
+TEST(Fetching, OnlyWritesToTheCyclesFolder) {
     const TestInstallation installation;
     const fs::path cycle = installation.root / "day/cycle/7";
     fs::create_directories(cycle);
@@ -264,8 +265,8 @@ TEST(FileStrategy, ChoosesTheNewest) {
     MovedClock clock(installation.root / "clock");
     for (int i = 0; i < 3; ++i) {
         clock.move(30min);
-        EXPECT_EQ(choice({"B_1.dat"}, true), Names{}) << "it is still the same";
+        EXPECT_EQ(choice({"B_1.dat"}, true), Names{}) << "it has not changed";
     }
     clock.move(45min);
-    EXPECT_EQ(choice({"B_1.dat"}), Names{"B_1.dat"}) << "a device that was away has written three files since";
+    EXPECT_EQ(choice({"B_1.dat"}), Names{"B_1.dat"}) << "the device has written three more files while it was silent";
 }

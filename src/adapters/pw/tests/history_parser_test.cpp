@@ -1,4 +1,4 @@
-// History files as devices write them, and what is reported of them.
+// History files as devices write them, and the reports on them.
 #include "pw_fixture.h"
 
 #include "adapters/pw/found_resources.h"
@@ -23,7 +23,7 @@ std::string file(const std::string& lines, int count, const std::string& time = 
     return "SysName = x\n\n\nRecords = " + std::to_string(count) + "\nTime = " + time + "\n\n\n" + lines;
 }
 
-struct Reader : CPWBulkDataParserY1731History { // keeps what would be stored
+struct Reader : CPWBulkDataParserY1731History { // stores the reports
     u32 reportData(ReportPtr report) override {
         reports.push_back(std::move(report));
         return rc::Ok;
@@ -31,7 +31,7 @@ struct Reader : CPWBulkDataParserY1731History { // keeps what would be stored
     ReportList reports;
 };
 
-class HistoryFiles { // of device 12, with two resources that are measured
+class HistoryFiles { // for device 12, which measures two resources
 public:
     HistoryFiles(const TestInstallation& installation, const stCollectionTask& measured)
         : path(installation.root / "A_1.txt") {
@@ -63,7 +63,7 @@ public:
 
 } // namespace
 
-TEST_F(Pw, ReportsWhatAHistoryFileHolds) {
+TEST_F(Pw, ReportsTheContentsOfAHistoryFile) {
     const HistoryFiles files(installation, *task(kGroup, {"vc 100", "vc 101"}));
     const std::string first = "TYPE 1,VC_ID 100,PRI 7;5@3,7,2@2,\n", second = "TYPE 1,VC_ID  101,PRI 7;1,N, 0.5,E,,3\n";
     const std::string reportedFirst = " vc 100 5 5 500.00000000 700.00000000 2 2";
@@ -73,9 +73,9 @@ TEST_F(Pw, ReportsWhatAHistoryFileHolds) {
               "10:30" + reportedFirst);
     EXPECT_EQ(files.reported(file("EVPN\n" + first + second, 2)), "10:15" + reportedFirst) << "it counts as a line";
     EXPECT_EQ(files.reported(file("TYPE 1,VC_ID 999,PRI 7;1,\n" + first, 2)), "10:15" + reportedFirst)
-        << "nobody knows this resource";
+        << "this resource is unknown";
 
-    // Nothing is reported of a file that is cut or strange.
+    // Incomplete and damaged files are not reported.
     for (const auto& [text, reason] : {std::pair{file(first, 2), "a line is missing"},
                                        {file(first, 0), "no lines"},
                                        {file(first, -1), "no lines"},
@@ -85,10 +85,11 @@ TEST_F(Pw, ReportsWhatAHistoryFileHolds) {
         EXPECT_EQ(files.reported(text), "") << reason;
 
     CPWOAMTaskMgr::deleteCollectionTask(*task(kGroup, {"vc 100"}));
-    EXPECT_EQ(files.reported(file(first + second, 2)), "10:15 vc 101 1 - 50.00000000 - -") << "the other is off";
+    EXPECT_EQ(files.reported(file(first + second, 2)), "10:15 vc 101 1 - 50.00000000 - -")
+        << "the other one is suspended";
 }
 
-TEST_F(Pw, TellsOfResourcesThatAreNewInAHistoryFile) {
+TEST_F(Pw, ReportsNewResourcesOfAHistoryFile) {
     const HistoryFiles files(installation, *task(kGroup, {"vc 100", "vc 101"}));
     const std::string line = "TYPE 1,VC_ID 100,PRI 7;1,\n";
     const auto known = [&] {
@@ -117,10 +118,10 @@ TEST_F(Pw, TellsOfResourcesThatAreNewInAHistoryFile) {
     EXPECT_NE(known(), "");
     CPWBulkDataParserY1731History other;
     files.read(other, file("TYPE 1,VC_ID 101,PRI 7;1,\n", 1));
-    EXPECT_EQ(known(), "") << "the device has it no more";
+    EXPECT_EQ(known(), "") << "the device no longer has it";
 }
 
-TEST_F(Pw, DeletesHistoryFilesWhenItIsSaid) {
+TEST_F(Pw, DeletesHistoryFilesIfConfigured) {
     const HistoryFiles files(installation, *task(kGroup, {"vc 100", "vc 101"}));
     const auto folder = installation.root / "12";
     std::filesystem::create_directory(folder);
@@ -135,10 +136,10 @@ TEST_F(Pw, DeletesHistoryFilesWhenItIsSaid) {
     CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "PMS_Y1731_WHETHER_TO_DELETE_TEMP_FILE", "0", "PUBLIC");
     EXPECT_EQ(parse("read"), 1u);
     EXPECT_FALSE(std::filesystem::exists(folder / "read"));
-    EXPECT_TRUE(std::filesystem::exists(folder / "kept")) << "others may wait in the folder";
+    EXPECT_TRUE(std::filesystem::exists(folder / "kept")) << "the folder may contain other files";
     CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "PMS_Y1731_WHETHER_TO_DELETE_TEMP_FILE", "no", "PUBLIC");
     EXPECT_EQ(parse("kept"), 1u);
-    EXPECT_FALSE(std::filesystem::exists(folder)) << "no number counts as 0";
+    EXPECT_FALSE(std::filesystem::exists(folder)) << "other texts count as 0";
     CPMSCommonFunctions::SetKwtsConfigValue("PM_COLLECT_CORE", "PMS_Y1731_WHETHER_TO_DELETE_TEMP_FILE", "1", "PUBLIC");
 
     Reader reader;
@@ -149,7 +150,7 @@ TEST_F(Pw, DeletesHistoryFilesWhenItIsSaid) {
 }
 
 // Also run this with the address sanitizer.
-TEST_F(Pw, ReadsNothingStrangeFromHistoryFiles) {
+TEST_F(Pw, SurvivesDamagedHistoryFiles) {
     const HistoryFiles files(installation, *task(kGroup, {"vc 100", "vc 101"}));
     const LogCapture quiet(5);
     const std::string good = file("TYPE 1,VC_ID 100,PRI 7;5@3,7,2@2,\nTYPE 1,VC_ID 101,PRI 7;1,N,0.5,E,,3,\n", 2);
@@ -188,7 +189,7 @@ TEST(HistoryLines, RepeatValues) {
 }
 
 // Columns of a device that measures between two ends, by their types.
-TEST(HistoryColumns, FollowTheEnds) {
+TEST(HistoryColumns, DependOnTheEnds) {
     IndicatorList indicators;
     for (u32 id = 0; id < 18; ++id) {
         auto indicator = std::make_shared<StructIndicatorInfo>();

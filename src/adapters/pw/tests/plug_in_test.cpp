@@ -1,4 +1,4 @@
-// The plug-in starts once in a process, so each case has one of its own.
+// The plug-in can only be started once in a process, so each case has its own process.
 #include "adapter_registry/CAdapterFactory.h"
 #include "pw_fixture.h"
 
@@ -66,6 +66,6 @@ TEST_F(PwPlugIn, DISABLED_WorksOverTheNeChannel) {
     ASSERT_EQ(tasks->createTaskOnDevice(*task(7, {"a"}), false), rc::Ok);
     installation.run("DELETE FROM PMS_BULK_DEV_TASK; DELETE FROM PMS_PW_TASK_RES");
     restart();
-    EXPECT_EQ(tasks->createTaskOnDevice(*task(7, {"a"}), false), rc::Ok) << "the device says that it has it";
+    EXPECT_EQ(tasks->createTaskOnDevice(*task(7, {"a"}), false), rc::Ok) << "the device already has it";
     EXPECT_EQ(onDevice() + ' ' + inTables(), "n127001_g15_y1731_0 22 1 1");
 }

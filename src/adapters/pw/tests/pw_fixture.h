@@ -14,7 +14,7 @@
 // Device 12 delivers groups 7 and 8 to the adapter, and for EVPN group 9.
 class Pw : public testing::Test {
 protected:
-    static void SetUpTestSuite() { // a process finds the others in one installation
+    static void SetUpTestSuite() { // the process only finds the other services in one installation
         s_installation.emplace();
         s_outside.emplace();
         s_installation->run(R"(
@@ -64,7 +64,7 @@ protected:
         }
         return task;
     }
-    static void store(const CollectTaskPtr& task) { // as the engine does once the adapter is through
+    static void store(const CollectTaskPtr& task) { // as the engine does after calling the adapter
         CollectionList failed;
         EXPECT_EQ(insertCollectionInfo(kBulkCollectorProcess, 0, task->lstCollection, failed), rc::Ok);
     }

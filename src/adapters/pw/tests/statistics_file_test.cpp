@@ -40,7 +40,7 @@ struct Block {
 
 Bytes bytesOf(const std::string& text) { return {reinterpret_cast<const unsigned char*>(text.data()), text.size()}; }
 
-// The text of the blocks; "cut" where one is faulty.
+// Returns the text of the blocks; "cut" if one is damaged.
 std::string textOf(const std::string& file) {
     Bytes rest = bytesOf(file);
     CStatisticsFileHeader header;
@@ -59,7 +59,7 @@ constexpr u32 kNoValue = 0x90000001;
 
 } // namespace
 
-TEST(StatisticsFile, BecomesText) {
+TEST(StatisticsFile, IsConvertedToText) {
     const std::vector<u32> counts{1000, 998, 1000, 997, 2, 3};
     const Block loss{.records = {counts, {0, 0, 0, 0, kNoValue, u32(-1)}}};
     const Block delay{.type = 3, .zone = u32(-30), .records = {{u32(-5), kNoValue}}};
@@ -79,7 +79,7 @@ TEST(StatisticsFile, BecomesText) {
     EXPECT_EQ(lastLine(textOf(header(3) + Block{.type = 2}.bytes())), "Total,0.0000%,0.0000%");
     EXPECT_EQ(lastLine(textOf(header(3) + Block{.records = {{1, 2, 3, 4, kNoValue, kNoValue}}}.bytes())),
               "Total,1,2,3,4,0.0000%,0.0000%")
-        << "no device has told these differences";
+        << "these values were not measured";
 
     StatisticsRecord missing;
     missing.setInvalid(6);
@@ -99,8 +99,8 @@ TEST(StatisticsFile, ShowsTimeZones) {
     EXPECT_NE(noMonth.find(" FirstDataTime +08:00 DataCount 0"), noMonth.npos) << noMonth;
 }
 
-// Whatever a device sends: nothing is read beyond the bytes, and no length or count is taken on trust.
-TEST(StatisticsFile, MayBeAnything) {
+// Whatever a device sends, nothing is read beyond the end, and lengths and counts are checked.
+TEST(StatisticsFile, MayBeDamaged) {
     const Block two{.records = {{1, 2, 3, 4, 5, 6}, {1, 2, 3, 4, 5, 6}}};
     const std::string good = header(3) + two.bytes();
     for (std::size_t size = 0; size < good.size(); ++size)
@@ -127,7 +127,7 @@ TEST(StatisticsFile, MayBeAnything) {
     }
 }
 
-TEST(StatisticsFile, IsWrittenOrNot) {
+TEST(StatisticsFile, ReportsWhetherItWasWritten) {
     const TestRoot root;
     CStatisticsServiceInfo service{.name = "a"};
     {

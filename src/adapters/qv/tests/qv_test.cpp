@@ -47,7 +47,7 @@ protected:
         record.lstIndiValue = std::move(values);
         return record;
     }
-    // Until nothing more is written.
+    // Waits until nothing more is written.
     std::string northboundFile(const std::function<bool(const std::string&)>& isComplete) const {
         std::string text;
         eventually([&] {
@@ -66,7 +66,7 @@ protected:
 
 } // namespace
 
-TEST(QvFamily, KnowsPeriods) {
+TEST(QvFamily, ConvertsPeriods) {
     const auto row = [](int attribute, u32 minutes) {
         structBulkDevTypeAttr attributes;
         attributes.attrCode = attribute;
@@ -112,16 +112,16 @@ TEST_F(Qv, IsAPlugIn) {
     EXPECT_EQ(onDevice(zxBulkFileCapItems), "\x01\x40");
     EXPECT_EQ(onDevice(zxBulkFileTaskMode), "3");
     EXPECT_EQ(onDevice(zxBulkFileTaskStatus), "2") << "running";
-    EXPECT_EQ(installation.value("SELECT ADAPTER FROM PMS_BULK_DEV_TASK"), "dlm") << "which takes over";
+    EXPECT_EQ(installation.value("SELECT ADAPTER FROM PMS_BULK_DEV_TASK"), "dlm") << "the two share their tasks";
     EXPECT_EQ(plugIn->ModifyConfigOnDevice(std::make_shared<const stCollectionTask>(task),
                                            EnTaskChange::RemoveIndicators, {}),
               rc::Ok);
-    EXPECT_EQ(onDevice(zxBulkFileCapItems), "\x01\x40") << "a task stays as it was made";
+    EXPECT_EQ(onDevice(zxBulkFileCapItems), "\x01\x40") << "a task keeps its indicators";
     EXPECT_EQ(plugIn->DeleteConfigOnDevice({both}, errors), rc::Ok);
     EXPECT_EQ(onDevice(zxBulkFileTaskName), "");
 }
 
-// Records come one by one; the second has another indicator, the third no value.
+// The second record has another indicator, the third one no value.
 TEST_F(Qv, WritesAFileForEachPeriod) {
     installation.run("INSERT INTO PMS_CONFIG VALUES ('NBI', 'convertToLocal', '1')");
     qv::CQVBulkNBFileWriter writer(5);
@@ -144,7 +144,7 @@ TEST_F(Qv, WritesAFileForEachPeriod) {
     EXPECT_EQ(rows(northboundFile([&](const std::string& text) { return rows(text) == 12002; })), 12002);
 }
 
-TEST_F(Qv, FilesOfOneTypeOfDevicesStandSideBySide) {
+TEST_F(Qv, ListsTheFilesOfAllDevices) {
     const fs::path share = installation.root / "share";
     ::setenv("_APP_SHARE_DIR", share.c_str(), 1);
     installation.run(R"(

@@ -29,11 +29,11 @@ struct Y1731Ext : bulk_file::PlugIn<kFamily, CY1731ExtBulkDBInterface, CY1731Ext
 INSTANTIATE_TYPED_TEST_SUITE_P(Y1731Ext, EveryFamily, Y1731Ext);
 INSTANTIATE_TYPED_TEST_SUITE_P(Y1731Ext, EveryPlugIn, Y1731Ext);
 
-// With an account for the devices' files, on a real server.
+// A real server with an account for the devices' files.
 class Y1731Devices : public EveryFamily<Y1731Ext> {
 protected:
     Y1731Devices() { VYK::init(); }
-    // The end of a period, with the account's files on that server.
+    // Ends a period. The devices get this account on the server.
     void endPeriod(const FileServer& server, u32 protocol, const std::string& password) {
         CollectTaskSet tasks;
         CCollectTaskInfo::getInstance()->getCollectTask({collection(7)}, tasks);
@@ -46,7 +46,7 @@ protected:
                              .nProtocolType = protocol};
         EXPECT_EQ(started->interface.getPerfData({task}, *CFWDataReportListener::getInstance()), rc::Ok);
     }
-    bool aFileArrives() const { // then it is taken away
+    bool aFileArrives() const { // deletes the file
         return eventually([this] {
             for (const auto& file : std::filesystem::directory_iterator(home / "bulk_statistics"))
                 return std::filesystem::remove(file);
@@ -54,7 +54,7 @@ protected:
         });
     }
 
-    // A device that shows what it is sent, with a task table and directory 6.
+    // A device with a task table and directory 6. Tests can read the requests that it gets.
     void answer(SnmpAgent& device) const {
         ManagedDevice::manage(installation, device.port());
         device.put(Vb(Oid(bulk_file::zxBulkFileTableNextIndex.oid), std::int32_t(1)));
@@ -100,7 +100,7 @@ TEST(Y1731Family, NamesTheNewestFiles) {
     }
 }
 
-TEST(Y1731Family, ReadsWhatTrapsTell) {
+TEST(Y1731Family, ParsesTraps) {
     StBulkTrapInfo info;
     EXPECT_EQ(
         getTrapInfoFrmFileName("f1@FTPINDEX7@FTPCLIENTFILEc1@FTPSTATUS2@TRAPTYPE1@CURRTIME10:00:00 18/12/2026@", info),
@@ -132,7 +132,7 @@ TEST_P(Y1731TaskTable, HasARowForEachResource) {
     EXPECT_EQ(table.UpdtTaskInfoInDB(other, one), rc::Ok);
     EXPECT_EQ(table.deleteResIDFromDBByDevID(task, {"a", "c", "x"}), rc::Ok);
     const auto rows = [&] { return installation.value("SELECT COUNT(*) FROM PMS_Y1731EXT_TASK_RES WHERE NE_ID = 12"); };
-    EXPECT_EQ(rows(), "2") << "b, and the other type's a";
+    EXPECT_EQ(rows(), "2") << "b, and a of the other type";
 
     installation.run("ALTER TABLE PMS_Y1731EXT_TASK_RES RENAME TO AWAY");
     EXPECT_EQ(table.addResources(task, three), rc::InsertFailed);
@@ -152,7 +152,7 @@ TEST_P(Y1731TaskTable, HasARowForEachResource) {
     EXPECT_EQ(rows(), "1");
 }
 
-TEST_F(Y1731Devices, AreToldOnceOfATask) {
+TEST_F(Y1731Devices, GetATaskOnlyOnce) {
     SnmpAgent device;
     answer(device);
     ASSERT_EQ(create({collection(7)}), 0u);
@@ -253,9 +253,9 @@ TEST_F(Y1731Devices, UploadInEachPeriod) {
             EXPECT_EQ(at(bulk_file::zxFtpClientLocalFile, row), "version2|1/1");
         }
         EXPECT_TRUE(aFileArrives()) << protocol;
-        EXPECT_TRUE(std::filesystem::is_empty(home / "bulk_statistics")) << "with the wrong password none came";
+        EXPECT_TRUE(std::filesystem::is_empty(home / "bulk_statistics")) << "nothing arrives with the wrong password";
     }
-    endPeriod(ftp, 1, ftp.password); // the device has no more room: it forgets what it has sent
+    endPeriod(ftp, 1, ftp.password); // the device's table is full, so it deletes finished uploads
     EXPECT_TRUE(aFileArrives());
     std::map<int, taskInfo> rows;
     EXPECT_EQ(started->interface.getTsakIndexMap(12, rows), rc::Ok);
@@ -291,10 +291,10 @@ TEST_F(Y1731Devices, GetRequestsWhenTheyHaveRoom) {
     device.beSilent(true);
     const std::size_t heard = device.requests().size();
     EXPECT_NE(CY1731ExtDataCollectSender::sendDataCollectionReq(started->tasks, request), rc::Ok);
-    EXPECT_EQ(device.requests().size(), heard + 2) << "it is asked once, and again";
+    EXPECT_EQ(device.requests().size(), heard + 2) << "one request and its repetition";
 }
 
-TEST_F(Y1731Devices, GoOnWhateverChanges) {
+TEST_F(Y1731Devices, IgnoreOtherChanges) {
     CDeviceAdaptorInterface& adapter = started->interface;
     CDataReportListener& listener = *CFWDataReportListener::getInstance();
     CollectionErrorSet errors;
