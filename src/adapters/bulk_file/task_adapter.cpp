@@ -88,12 +88,12 @@ u32 NormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet& tasks, Collecti
         return failure(rc::Failed, "CDLMDeviceNormalTaskAdapter::handleAddMOsRequest, CollectTask list received for "
                                    "creating task on device is empty");
     std::size_t failed = 0;
-    std::map<u32, bool> isSilent; // if a device doesn't respond, it is only waited for once
+    bool isSilent = false; // if the device doesn't respond, it is only waited for once
     if (m_family.hasTypes)
-        for (const CollectTaskPtr& task : byRows(tasks)) forgetFormerRow(*task, isSilent[task->ulDevID]);
+        for (const CollectTaskPtr& task : byRows(tasks)) forgetFormerRow(*task, isSilent);
     const std::vector<CollectTaskPtr> parts = byRows(tasks);
     for (const CollectTaskPtr& task : parts) {
-        const u32 code = create(task, errors, isSilent[task->ulDevID]);
+        const u32 code = create(task, errors, isSilent);
         if (code == rc::Ok) continue;
         ++failed;
         addErrors(task->lstCollection, code, errors);
@@ -287,10 +287,10 @@ u32 NormalTaskAdapter::findOnDevice(StDeviceTask& row, const DevicePtr& device) 
 
 CollectTaskSet NormalTaskAdapter::findLostTasks(const CollectTaskSet& tasks) const {
     CollectTaskSet lost;
+    DevicePtr device;
+    if (tasks.empty() || findDevice((*tasks.begin())->ulDevID, device) != rc::Ok) return lost;
     std::map<stDevInfoKey, u32> rows; // the value shows whether the device has the row
     for (const CollectTaskPtr& task : byRows(tasks)) {
-        DevicePtr device;
-        if (findDevice(task->ulDevID, device) != rc::Ok) return {};
         const TaskPtr known = m_tasks.find(keyOf(*task));
         if (known && m_tasks.users().missing(task->ulDevID, known->strTaskName, resourcesOf(*task)).empty()) {
             const auto [row, isNew] = rows.try_emplace(known->key, rc::NoRows);

@@ -3,7 +3,7 @@
 #include "adapters/bulk_file/mib_tables.h"
 
 // Turns collections into tasks on devices. Collections of the same device, period and types share a row, and the last
-// one deletes it.
+// one deletes it. All tasks in a call must be for the same device.
 namespace bulk_file {
 
 class ZARVO_API NormalTaskAdapter : public CDeviceModifyTaskAdapter {

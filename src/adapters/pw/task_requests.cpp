@@ -42,13 +42,12 @@ u32 CPWDeviceNormalTaskAdapter::askIfEVPN(u32 indiGrpId, bool& answer) {
 }
 
 bool CPWDeviceNormalTaskAdapter::isInPMMode(u32 devId, bool isForEVPN) {
-    const auto [known, isNew] = m_modes.try_emplace(devId);
-    if (isNew) {
+    if (!std::exchange(m_isModeRead, true)) {
         int mode = kNPMMode;
-        if (CPMSnmpDeviceMgmt::getInstance()->GetPmModeByQcmd(devId, mode) == rc::Ok) known->second = mode != kNPMMode;
+        if (CPMSnmpDeviceMgmt::getInstance()->GetPmModeByQcmd(devId, mode) == rc::Ok) m_isInPMMode = mode != kNPMMode;
     }
     // If the NE manager is unavailable, a device that has a task is assumed to be in PM mode.
-    return known->second.value_or(!m_tasks.getDeviceTaskName({devId, isForEVPN}).empty());
+    return m_isInPMMode.value_or(!m_tasks.getDeviceTaskName({devId, isForEVPN}).empty());
 }
 
 u32 CPWDeviceNormalTaskAdapter::enablePMMode(u32 devId) {
@@ -63,7 +62,7 @@ u32 CPWDeviceNormalTaskAdapter::enablePMMode(u32 devId) {
     if (code == rc::Ok) code = response.oResult.result.asUnsigned();
     CAsnInfoLogger::logAsnOperInfo(request, response, code, EnLogLevel::Warn);
     if (code != rc::Ok) return failure(code, "Enable PM mode failed. Devid is:" + std::to_string(devId));
-    m_modes[devId] = true;
+    m_isInPMMode = true;
     LogProcess::Warn("The device " + std::to_string(devId) + " was enable PM mode success");
     m_tasks.createMissingTasks(devId);
     return rc::Ok;
@@ -80,10 +79,9 @@ u32 CPWDeviceNormalTaskAdapter::prepare(const stCollectionTask& task, Collection
         }
         if (const u32 code = enablePMMode(task.ulDevID)) return code;
     }
-    // A silent device is only waited for once, not for each group.
-    if (m_silent.contains(task.ulDevID)) return rc::DeviceTimeout;
+    if (m_isSilent) return rc::DeviceTimeout; // it is only waited for once, not for each group
     const u32 code = m_tasks.createTaskOnDevice(task, isForEVPN);
-    if (code == rc::DeviceTimeout) m_silent.insert(task.ulDevID);
+    m_isSilent = code == rc::DeviceTimeout;
     return code;
 }
 
