@@ -61,7 +61,7 @@ struct ZarvoAppMgr::Impl {
                                     ? found->second.get()
                                     : insert(row->taskMgr, std::make_unique<ZarvoTaskMgr>(row->taskMgr, 1));
         lock.unlock();
-        manager->startTask(row->create(manager, row->taskName), std::move(msg), row->inOrder);
+        manager->startTask(row->create(manager, row->taskName), std::move(msg), *row);
         return true;
     }
 

@@ -3,6 +3,7 @@
 #include "tracelog/tracelog.h"
 #include "zarvo_taskmgr/bus_directory.h"
 #include "zarvo_taskmgr/hand_over.h"
+#include "zarvo_taskmgr/task_creator.h"
 
 #include <boost/asio/bind_executor.hpp>
 #include <boost/asio/executor_work_guard.hpp>
@@ -12,6 +13,7 @@
 #include <boost/asio/strand.hpp>
 
 #include <algorithm>
+#include <array>
 #include <cassert>
 #include <map>
 #include <mutex>
@@ -69,7 +71,7 @@ struct ZarvoTaskMgr::Impl {
     std::vector<std::jthread> threads;
 
     std::mutex mutex;
-    std::map<std::pair<u32, u32>, Lane> senders; // senders whose commands are handled in order
+    std::map<std::array<u32, 3>, Lane> lanes; // for commands that are handled in order: by sender and laneOf
     std::map<u16, std::shared_ptr<ZarvoTask>> staticTasks;
     std::map<ZarvoTask*, std::shared_ptr<ZarvoTask>> keptTasks; // until they set their state to finished
 
@@ -228,15 +230,15 @@ bool ZarvoTaskMgr::sendToStaticTask(u16 staticId, CmdMSG msg) {
     return true;
 }
 
-void ZarvoTaskMgr::startTask(std::shared_ptr<ZarvoTask> task, CmdMSG command, bool inOrder) {
+void ZarvoTaskMgr::startTask(std::shared_ptr<ZarvoTask> task, CmdMSG command, const ZarvoTaskRow& row) {
     assert(task && task->m_impl->manager == m_impl);
     auto& impl = *task->m_impl;
-    if (inOrder) {
+    if (row.inOrder) {
         // The header could be forged.
         const auto sender = BusAddress::parse(command.m_returnAddress).value_or(BusAddress());
+        const std::array key{sender.proc, sender.handle, row.laneOf ? row.laneOf(command) : 0};
         const std::lock_guard lock(m_impl->mutex);
-        impl.lane =
-            m_impl->senders.try_emplace({sender.proc, sender.handle}, m_impl->context.get_executor()).first->second;
+        impl.lane = m_impl->lanes.try_emplace(key, m_impl->context.get_executor()).first->second;
     }
     impl.post(std::move(task), std::move(command), [](ZarvoTask& t, CmdMSG* m) { t.ZarvoTaskCmdRecv(m); });
 }

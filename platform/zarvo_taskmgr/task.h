@@ -13,6 +13,7 @@
 
 class MessageBus;
 class ZarvoTaskMgr;
+struct ZarvoTaskRow;
 using ZarvoErrorCode = u32;
 
 // A per-command task is created for a command and destroyed after ZarvoTaskCmdRecv. A static task exists as long as its
@@ -69,7 +70,7 @@ private:
     void open();  // starts the threads; until then all messages wait
     void close(); // waits for the threads to end
     bool sendToStaticTask(u16 staticId, CmdMSG);
-    void startTask(std::shared_ptr<ZarvoTask>, CmdMSG command, bool inOrder);
+    void startTask(std::shared_ptr<ZarvoTask>, CmdMSG command, const ZarvoTaskRow&);
 
     struct Impl;
     std::shared_ptr<Impl> m_impl; // shared with its tasks, which may outlive the manager

@@ -17,6 +17,9 @@ struct ZarvoTaskRow { // one row per task class
     std::vector<u32> cmdCodes;
     CmdSource source = CmdSource::anyone;
     bool inOrder = false; // handle the commands of each sender one after another, in the order in which they arrive
+    // If set, only commands for which it returns the same number wait for each other. Use few different numbers: their
+    // lanes are never removed.
+    u32 (*laneOf)(const CmdMSG&) = nullptr;
 };
 
 template <class Task> std::shared_ptr<ZarvoTask> createTask(ZarvoTaskMgr* manager, const char* name) {

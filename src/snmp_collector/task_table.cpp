@@ -27,8 +27,9 @@ std::shared_ptr<CRTPScheduleTask> g_pRTPScheduleTask;
 namespace {
 
 template <class Task> ZarvoTaskRow row(const char* name, std::vector<u32> commands,
-                                       CmdSource source = CmdSource::anyone, bool inOrder = false) {
-    return {kCommandTaskMgr, name, createTask<Task>, std::move(commands), source, inOrder};
+                                       CmdSource source = CmdSource::anyone, bool inOrder = false,
+                                       u32 (*laneOf)(const ZarvoCmdMSG&) = nullptr) {
+    return {kCommandTaskMgr, name, createTask<Task>, std::move(commands), source, inOrder, laneOf};
 }
 
 // For tasks whose commands need the stored collections and are never repeated: they wait until all are loaded.
@@ -62,7 +63,7 @@ const ZarvoTaskRow SnmpCollTaskCreatorTable[] = {
     row<CSnmpConfigTask>("CSnmpConfigTask", {cmd::NEsMigratedIn, cmd::NEsMigratedOut}, CmdSource::ownProcess, true),
     row<CSnmpNEMigrationTask>("CSnmpNEMigrationTask", {cmd::MigrateNEsIn, cmd::MigrateNEsOut}, CmdSource::anyone, true),
     row<CRealTimeMonitoringTask>("CRealTimeMonitoringTask", commandsOf<CRealTimeMonitoringTask>(), CmdSource::anyone,
-                                 true),
+                                 true, CRealTimeMonitoringTask::laneOf),
     // These never wait.
     row<CRealTimeMonitoringTask>("CRealTimeMonitoringTask", {cmd::HandShake, cmd::SessionHandShake}),
     row<CHandleTrapNotificationTask>("CHandleTrapNotificationTask", {cmd::TrapReceived}),

@@ -1,8 +1,10 @@
 #include "collection_requests.h"
 #include "common/result_codes.h"
+#include "http_forwarder/http_forwarder.h"
 #include "messages/ipqm_pms_asn.h"
 #include "messages/qpmsreschange.h"
 #include "messages/qpmsrtp.h"
+#include "pm_common/inventory.h"
 #include "pm_common/settings.h"
 #include "running_collector.h"
 #include "snmp/testing/snmpd.h"
@@ -11,6 +13,7 @@
 
 #include <fstream>
 #include <gtest/gtest.h>
+#include <latch>
 
 using namespace qPMSRTP;
 using requests::watched;
@@ -273,6 +276,22 @@ TEST_F(RealTime, ASessionThatIsStoppedCanStartAtOnce) {
         client.tell(kStop, end);
     }
     EXPECT_EQ(setStatus(kResume, 18), rc::EmptyInput);
+}
+
+TEST_F(RealTime, ASlowInventoryOnlyDelaysTheSessionThatNeedsIt) {
+    collector.installation.run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) VALUES "
+                               "(98765, 100, 1, 'NE-98765', '127.0.0.1')");
+    static std::latch answers(1);
+    NETP::SetLocalService([](const auto& method, const auto& path, const auto& body) {
+        if ((path + body.toStyledString()).find("98765") != std::string::npos) answers.wait();
+        return inventory::answer(method, path, body);
+    });
+    client.tell(kStart, session(20, {watched(1, {1001}, 7, 98765)}));
+    EXPECT_EQ(start(kStart, session(21, {watched(1)})), 0);
+    answers.count_down();
+    stop(20);
+    stop(21);
+    NETP::SetLocalService(inventory::answer);
 }
 
 TEST_F(RealTime, ResourcesMoveAndGo) {

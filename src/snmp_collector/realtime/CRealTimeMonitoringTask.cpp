@@ -34,6 +34,16 @@ std::span<const CommandHandler<CRealTimeMonitoringTask>> CRealTimeMonitoringTask
     return handlers;
 }
 
+u32 CRealTimeMonitoringTask::laneOf(const ZarvoCmdMSG& message) {
+    constexpr u32 lanes = 8; // sessions that wait for a slow inventory leave some threads for other commands
+    // All commands begin with the number of a session, or with a list of sessions.
+    QAsnStopRTPRpt session;
+    ipqm_pms_asn::AsnStopBatchRtpRpt list;
+    if (!AsnDecode(session, message.body) && AsnDecode(list, message.body) && !list.lstRequestID.empty())
+        session.sessionID = list.lstRequestID.front();
+    return session.sessionID.asUnsigned() % lanes;
+}
+
 void CRealTimeMonitoringTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
     serveCommand(*this, *message, commands(), "Wrong Command Code received");
 }

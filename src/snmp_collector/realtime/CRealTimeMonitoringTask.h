@@ -11,6 +11,7 @@ public:
     using ZarvoGnlTask::ZarvoGnlTask;
     void ZarvoTaskCmdRecv(ZarvoCmdMSG*) override;
     static std::span<const CommandHandler<CRealTimeMonitoringTask>> commands();
+    static u32 laneOf(const ZarvoCmdMSG&); // only commands for the same session are handled in order
 
 private:
     void handleStartRTPRequest(const ZarvoCmdMSG&);
