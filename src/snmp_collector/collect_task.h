@@ -76,7 +76,6 @@ struct StSchedulePart {
     // The next round only saves the counters, because they also grew during the pause. Not if every round is followed
     // by a pause.
     bool beginsAnew = false;
-    CollectionPtr beforeEnd; // the record before the collection ended, in case the clock is corrected
 };
 
 // These members belong to the current round, and therefore to the thread that ends it. There is only one at a time.

@@ -122,7 +122,6 @@ Result CSnmpCollectionSchedule::updateCollectingTask(const CollectTaskList& oper
 void CSnmpCollectionSchedule::updateCollectionConf(EnCollectTaskOper operation, const StCollectTask& carrier,
                                                    const ScheduledTask& task) {
     const CollectionPtr received = carrier.pStPMCollection->get();
-    if (operation != Template && operation != MibIndex) task->beforeEnd.reset();
     switch (operation) {
     case Delete: return deleteCollection(*received, task);
     case NotStarted:

@@ -67,15 +67,8 @@ bool CSnmpCollectionSchedule::isPassDue(refl::CDateTime now) {
 void CSnmpCollectionSchedule::countAnew() {
     m_varNextTriggerTime = MAX_VARDBDATE;
     TaskList planned;
-    for (const auto& [next, task] : m_mapTimeCollectTask) {
-        const CollectionPtr earlier = std::exchange(task->beforeEnd, nullptr);
-        if (next != MAX_VARDBDATE || earlier) planned.push_back(task);
-        if (earlier)
-            task->pStPMCollection->change([&](_stPMCollectionInfo& record) {
-                record.uMonitorStatus = earlier->uMonitorStatus;
-                record.uTCAMonitorStatus = earlier->uTCAMonitorStatus;
-            });
-    }
+    for (const auto& [next, task] : m_mapTimeCollectTask)
+        if (next != MAX_VARDBDATE) planned.push_back(task);
     for (const ScheduledTask& task : planned) setNextTime(task, caculateNextCollectTime(*task, MAX_VARDBDATE, true));
 }
 
@@ -90,7 +83,6 @@ void CSnmpCollectionSchedule::pass(refl::CDateTime now) {
         if (!task->bActive) continue;
         const CollectionPtr collection = task->pStPMCollection->get();
         const bool hasEnded = passTime >= collection->varEndTime;
-        if (hasEnded && next != MAX_VARDBDATE) task->beforeEnd = collection;
         const u32 period = task->uCollectPeriod;
         // Shortly after the begin of the period.
         const bool isOpen = period >= 60 || (period == 0 ? minute : ofDay % period) < 5;

@@ -243,20 +243,6 @@ TEST_F(ScheduleTest, CollectionsWaitForTheirBegin) {
         }
 }
 
-// The clock was in the wrong year. Collections that were planned or ended at that time continue after the correction.
-TEST_F(ScheduleTest, AClockThatIsPutRight) {
-    const ScheduledTask ending = create(record(Data));
-    _stPMCollectionInfo later = record(Data, "NE=41,PORT=2");
-    later.varEndTime = at("2036-01-01 00:00");
-    create(later);
-    EXPECT_EQ(tick("2026-06-01 10:30").size(), 2u);
-    EXPECT_EQ(tick("2031-06-01 10:30").size(), 1u);
-    EXPECT_EQ(ending->pStPMCollection->get()->uMonitorStatus, Ended);
-    tick("2026-06-01 10:36");
-    EXPECT_EQ(tick("2026-06-01 11:00").size(), 2u);
-    EXPECT_EQ(ending->pStPMCollection->get()->uMonitorStatus, Monitoring);
-}
-
 TEST_F(ScheduleTest, HoursAndDaysBeginOnTheHour) {
     const struct {
         u32 period;
