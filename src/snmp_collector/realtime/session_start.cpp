@@ -120,13 +120,11 @@ RTPRecordList getRTPSessionInfoFromAsn(const qPMSRTP::QAsnStartRTPReq& request, 
             // Slow devices answer for one resource after another.
             const bool isSlow = resource.tdtName.valueOrDefault() == "K8TRANS";
             record->ulPeriod = isSlow ? period * resources : period;
-            const u32 timeout = isSlow ? record->ulPeriod : period * resources + 2;
-            if (code == cmd::StartIPCommon) {
-                record->uClientKind = EnClientKind::IPCommon;
-                record->varReplyDeadline = now + seconds(5) * timeout;
-            } else if (code == cmd::StartIPCommonBatch) {
-                record->uClientKind = EnClientKind::IPCommonBatch;
-                record->varReplyDeadline = now + seconds(5) * record->ulPeriod;
+            if (code != cmd::StartRTP) {
+                const bool isBatch = code == cmd::StartIPCommonBatch;
+                record->uClientKind = isBatch ? EnClientKind::IPCommonBatch : EnClientKind::IPCommon;
+                const u32 timeout = isBatch || isSlow ? record->ulPeriod : period * resources + 2;
+                record->varReplyDeadline = now + std::min<seconds>(5s * timeout, years(100)); // a period has no limit
             }
             records.push_back(record);
         }

@@ -1,8 +1,10 @@
 #include "common/constants.h"
+#include "messages/commands.h"
 #include "snmp_collector/realtime/CIPCommonRTPResponseHandler.h"
 #include "snmp_collector/realtime/CRTPDataCollectionHandler.h"
 #include "snmp_collector/realtime/CRTPScheduleTask.h"
 #include "snmp_collector/realtime/CRTPSessionInfo.h"
+#include "snmp_collector/realtime/CRealTimeMonitoringTask.h"
 
 #include <gtest/gtest.h>
 
@@ -72,6 +74,17 @@ TEST(RealTimeSessions, AClientThatBeginsAnewReplacesItsOwn) {
     sessions.insertRTPSessionInfo(6, third);
     EXPECT_EQ(sessions.getRTPSessionInfoByResId("a"), (RTPRecordList{open.back(), third}))
         << "each is told that it is gone";
+}
+
+TEST(RealTimeSessions, ALongPeriodHasALateDeadline) {
+    qPMSRTP::QAsnStartRTPReq request;
+    request.period = 1u << 31;
+    auto& watched = request.resIndiInfoLst.Append();
+    watched.resourceInfo.resExtAttrList.getOrCreate().push_back({{}, "MIB_INDEX", "1"});
+    watched.indiGroupList.Append();
+    const RTPRecordList records = getRTPSessionInfoFromAsn(request, {cmd::StartIPCommon, {}, {}});
+    ASSERT_EQ(records.size(), 1u);
+    EXPECT_GT(records.front()->varReplyDeadline, std::chrono::steady_clock::now());
 }
 
 TEST(RealTimeSchedule, RoundsBeginOnTheGridOfTheHour) {
