@@ -40,9 +40,9 @@ struct StBaseRes { // a resource in the form that its rounds use; if the objects
     std::atomic<bool> bFirstCollection = true; // there is no earlier sample to subtract
 };
 
-// These refer to one half of a collection: data or thresholds.
 inline constexpr u32 kHaapGroup = 7301; // 5-minute traffic, which is reported with the requested period
 
+// These refer to one half of a collection: data or thresholds.
 inline EnCollectionStatus statusOf(const _stPMCollectionInfo& record, EnCollectionType half) {
     return half == EnCollectionType::Tca ? record.uTCAMonitorStatus : record.uMonitorStatus;
 }

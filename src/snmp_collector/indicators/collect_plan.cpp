@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <map>
 #include <mutex>
 #include <unordered_map>
 
@@ -107,24 +108,14 @@ private:
     std::unordered_map<std::string, std::size_t> m_places;
 };
 
-std::string keyOf(const IndicatorList& indicators, const std::vector<StructResIndicatorInfo>& extra) {
-    std::string key;
-    const auto add = [&](const void* p) { key.append(reinterpret_cast<const char*>(&p), sizeof p); };
-    for (const IndicatorPtr& indicator : indicators) add(indicator.get());
-    for (const StructResIndicatorInfo& info : extra) {
-        add(info.pIndicator.get());
-        key += static_cast<char>(info.nTmplFlag);
-    }
-    return key;
-}
-
 } // namespace
 
-u32 planFor(const IndicatorList& indicators, const std::vector<StructResIndicatorInfo>& extra, PlanPtr& plan) {
+u32 planFor(const IndicatorList& indicators, PlanPtr& plan) {
     static std::mutex mutex;
     // The plans keep their indicators alive.
-    static std::unordered_map<std::string, std::weak_ptr<const CollectPlan>> plans;
-    const std::string key = keyOf(indicators, extra);
+    static std::map<std::vector<const StructIndicatorInfo*>, std::weak_ptr<const CollectPlan>> plans;
+    std::vector<const StructIndicatorInfo*> key;
+    for (const IndicatorPtr& indicator : indicators) key.push_back(indicator.get());
     {
         const std::lock_guard lock(mutex);
         if (const auto known = plans.find(key); known != plans.end() && (plan = known->second.lock())) return rc::Ok;
@@ -140,7 +131,6 @@ u32 planFor(const IndicatorList& indicators, const std::vector<StructResIndicato
             return code;
         }
     builder.linkHqosOperands();
-    fresh->lstExtraConf = extra;
     fresh->hexType = CDataCollectionCommonFunctions::checkIfHexString(ordered);
 
     const std::lock_guard lock(mutex);

@@ -25,11 +25,10 @@ struct CollectPlan {
 
     std::vector<std::string> templates;     // the distinct operands
     std::vector<Indicator> lstSnmpIndiConf; // 17021 comes last
-    std::vector<StructResIndicatorInfo> lstExtraConf;
-    int hexType = 0;          // 7, 11, 13: format of octet strings
-    bool bCollecting = false; // a template contains "[": the latest data index must be read first
+    int hexType = 0;                        // 7, 11, 13: format of octet strings
+    bool bCollecting = false;               // a template contains "[": the latest data index must be read first
 };
 using PlanPtr = std::shared_ptr<const CollectPlan>;
 
 // Returns the plan for a list. 0x39000213: the registry rejects an OID.
-u32 planFor(const IndicatorList&, const std::vector<StructResIndicatorInfo>&, PlanPtr&);
+u32 planFor(const IndicatorList&, PlanPtr&);

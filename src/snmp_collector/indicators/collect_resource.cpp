@@ -38,12 +38,10 @@ std::unique_ptr<CSnmpMendInfoPara> FormMendingInfo(const StCollectTask& task, co
 u32 planOfCollection(const _stPMCollectionInfo& collection, const StDeviceInfo& device, PlanPtr& plan, bool& partial) {
     const _stPMCollectionResource& resource = collection.oPMRes;
     IndicatorList indicators;
-    std::vector<StructResIndicatorInfo> byTemplate;
     const u32 first = collection.templateId(), second = collection.uTmplID != 0 ? collection.uTCATmplID : 0;
-    const u32 code =
-        getIndiInfoLst(deviceVersion(device), first, collection.oCollectionIndex.ulIndiGroupID, indicators, partial,
-                       resource.strMibIndex, resource.nMainType, resource.nSubType, second, &byTemplate);
-    return code != rc::Ok ? code : planFor(indicators, byTemplate, plan);
+    const u32 code = getIndiInfoLst(deviceVersion(device), first, collection.oCollectionIndex.ulIndiGroupID, indicators,
+                                    partial, resource.strMibIndex, resource.nMainType, resource.nSubType, second);
+    return code != rc::Ok ? code : planFor(indicators, plan);
 }
 
 void readIndicators(const _stPMCollectionInfo& collection) {

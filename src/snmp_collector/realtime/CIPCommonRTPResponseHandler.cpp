@@ -10,7 +10,6 @@ CIPCommonRTPResponseHandler& CIPCommonRTPResponseHandler::getInstance() {
 }
 
 void CIPCommonRTPResponseHandler::insertReqObjIntoRespHandlerMap(const RTPRecordList& records) {
-    if (records.empty()) return;
     const std::lock_guard lock(m_lock);
     m_sessions[clientOf(*records.front())] = {.records = records};
 }

@@ -8,9 +8,9 @@ CRTPSessionInfo& CRTPSessionInfo::getInstance() {
     return instance;
 }
 
-void CRTPSessionInfo::insertRTPSessionInfo(u32 sessionId, RTPRecord record) {
+void CRTPSessionInfo::insertRTPSessionInfo(RTPRecord record) {
     const std::lock_guard lock(m_lock);
-    m_sessions[sessionId].push_back(std::move(record));
+    m_sessions[record->nRequestId].push_back(std::move(record));
 }
 
 RTPRecordList CRTPSessionInfo::getRTPSessionInfo(u32 sessionId) const {

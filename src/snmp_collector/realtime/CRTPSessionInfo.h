@@ -11,7 +11,7 @@ class CRTPSessionInfo {
 public:
     static CRTPSessionInfo& getInstance();
 
-    void insertRTPSessionInfo(u32 sessionId, RTPRecord);
+    void insertRTPSessionInfo(RTPRecord);
     RTPRecordList getRTPSessionInfo(u32 sessionId) const;
     // Returns only the client's own records, if it has any, because other clients may use the same number. Otherwise
     // returns all, because the command may come from another sender.

@@ -75,7 +75,7 @@ RTPTask makeRTPCollectObject(const RTPRecord& record) {
         rc::Ok)
         return refuse("Get Indicator info Failed. IG Id:", group);
     const IndicatorList wanted = getIndiListForRTP(*record, ofGroup);
-    if (wanted.empty() || planFor(wanted, {}, resource->pPlan) != rc::Ok)
+    if (wanted.empty() || planFor(wanted, resource->pPlan) != rc::Ok)
         return refuse("Make Collect INfo Failed. IG Id:", group);
     resource->pMibObjList = std::make_unique<CSnmpMibObjList>(resource->pPlan->templates.size());
 
@@ -147,8 +147,7 @@ u32 processStartRTPInfo(const RTPRecordList& wanted) {
     }
     for (const RTPRecord& record : records)
         CRTPScheduleTask::deleteRTPCollectInfo(CRTPSessionInfo::getInstance().takeReplaced(*record));
-    for (const RTPRecord& record : records)
-        CRTPSessionInfo::getInstance().insertRTPSessionInfo(record->nRequestId, record);
+    for (const RTPRecord& record : records) CRTPSessionInfo::getInstance().insertRTPSessionInfo(record);
     if (records.front()->uClientKind == EnClientKind::Session)
         CHandShakeInfoMap::getInstance().insertHandShakeInfo(clientOf(*records.front()));
     else

@@ -53,7 +53,7 @@ private:
     using TaskList = std::vector<ScheduledTask>;
 
     // tick.cpp
-    void handleFirstTimer();
+    void handleFirstTimer(long timerId);
     bool isPassDue(refl::CDateTime now);
     void countAnew();
     void pass(refl::CDateTime now);
@@ -95,7 +95,6 @@ private:
     Index m_byCollection;
     refl::CDateTime m_varNextTriggerTime;
     refl::CDateTime m_lastTick{0, 0}; // long ago
-    long m_nTimerId = 0;
     bool m_bFirstTimer = true;
 };
 

@@ -36,19 +36,17 @@ void CSnmpCollectionSchedule::ZarvoTaskTimeInterval(long timerId) {
         return;
     }
     const Turn turn(*this);
-    m_nTimerId = timerId;
-    handleFirstTimer();
+    if (m_bFirstTimer) handleFirstTimer(timerId);
     const refl::CDateTime now = CollectClock::instance().now();
     if (isPassDue(now)) pass(now);
 }
 
 // Moves the ticks to the first seconds of a minute.
-void CSnmpCollectionSchedule::handleFirstTimer() {
-    if (!m_bFirstTimer) return;
-    DelTaskTimeInterval(m_nTimerId);
+void CSnmpCollectionSchedule::handleFirstTimer(long timerId) {
+    DelTaskTimeInterval(timerId);
     const int second = CollectClock::instance().now().As_tm().tm_sec;
     m_bFirstTimer = second >= 8;
-    m_nTimerId = SetTaskTimeInterval(m_bFirstTimer ? 65 - second : 60);
+    SetTaskTimeInterval(m_bFirstTimer ? 65 - second : 60);
 }
 
 bool CSnmpCollectionSchedule::isPassDue(refl::CDateTime now) {

@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-TEST(Oids, FromTemplateAndMibIndex) {
+TEST(Oids, AreCreatedFromTemplateAndMibIndex) {
     const std::string column = "1.3.6.1.2.1.2.2.1.10";
     struct Case {
         std::string mibIndex, oidTemplate;
@@ -32,7 +32,7 @@ TEST(Oids, FromTemplateAndMibIndex) {
         {"/INDEX=7/HQOS_TYPE=2", "1.3.<HQOS_TYPE>.<INDEX>", {}, "<CAR_BW>", ConstantZero},
         {"/INDEX=7", "1.3.<INDEX>.<CARTYPE>", {}, "<CAR_BW>", ConstantZero},
         {"/<TRAFFIC_LIMIT>=1000/<GRANULARITY>=5", "<TRAFFIC_LIMIT>", {}, "1000", ConstantNumber},
-        {"/INDEX=<INDEX>1", "1.3.<INDEX>", {}, "1.3.<INDEX>1", RealOid}, // a value that names itself ends all the same
+        {"/INDEX=<INDEX>1", "1.3.<INDEX>", {}, "1.3.<INDEX>1", RealOid}, // a value that contains its own placeholder
         {"", "<QUEUE_BW>", {}, "<QUEUE_BW>", ConstantZero},
     };
     for (const Case& c : cases) {
@@ -43,7 +43,7 @@ TEST(Oids, FromTemplateAndMibIndex) {
     EXPECT_EQ(parseComplexMibIndex('/' + std::string(500, '/')).size(), 0u);
 }
 
-TEST(Oids, OfTheLatestData) {
+TEST(Oids, CanReferToTheLatestData) {
     const std::string slaTemplate = "1.3.6.9.1.<INDEX>.[1.3.6.9.2.<INDEX>].4";
     std::string oid;
     EXPECT_EQ(getSLALastestDataIndexOID(slaTemplate, "7", oid), rc::Ok);
@@ -118,7 +118,7 @@ struct Resource : StBaseRes {
     }
 };
 
-TEST(Values, OfOneIndicator) {
+TEST(Values, AreCalculatedFromSamples) {
     using enum IndicatorResult::Kind;
     const auto counter = [](std::uint64_t v) { return StSnmpValue(Unsigned{v}); };
     struct Case {
@@ -130,9 +130,9 @@ TEST(Values, OfOneIndicator) {
         const char* text = "";
     } const cases[] = {
         {"A@", {{counter(1000), counter(4000)}}, 2, Number, 10},     // per second
-        {"A@D", {{counter(1000), counter(4000)}}, 2, Number, 3000},  // as it is
-        {"A@D", {{counter(4294967290), counter(5)}}, 2, Number, 11}, // a counter of 32 bits wraps
-        {"A@D", {{~0ull - 5, std::uint64_t{4}}}, 2, Backwards, 0},   // one of 64 bits does not
+        {"A@D", {{counter(1000), counter(4000)}}, 2, Number, 3000},  // the increase
+        {"A@D", {{counter(4294967290), counter(5)}}, 2, Number, 11}, // a 32-bit counter wraps around
+        {"A@D", {{~0ull - 5, std::uint64_t{4}}}, 2, Backwards, 0},   // a 64-bit counter does not
         {"A@D", {{std::int64_t{5}, std::int64_t{-3}}}, 2, Backwards, 0},
         {"A@D", {{counter(4), counter(4294967295)}}, 2, Number, 0}, // "no value"
         {"A@A", {{{}, std::int64_t{1}}}, 2, Number, 1},
@@ -156,11 +156,11 @@ TEST(Values, OfOneIndicator) {
     Resource first("A@", {{counter(1000), counter(4000)}}, 2);
     first.bFirstCollection = true;
     EXPECT_EQ(first.value().kind, Invalid);
-    EXPECT_EQ(first.value(0s).value, 4000); // a test has one sample only
+    EXPECT_EQ(first.value(0s).value, 4000); // a test only has one sample
 }
 
-// From the operand texts of the configuration to a plan, and by it to values.
-TEST(Plans, TellHowOperandsAreRead) {
+// Creates a plan from the configured operands, and calculates values with it.
+TEST(Plans, DescribeHowOperandsAreRead) {
     const TestInstallation installation;
     installation.run("INSERT INTO TDT_MIB_OID (OID) VALUES ('1.3.7.<INDEX>@'), ('1.3.8.<INDEX>@'), ('8'),"
                      " ('1.3.7.<HQOS_TYPE>.<INDEX>@'), ('1.3.7.<INDEX>.<GRANULARITY>@')");
@@ -187,8 +187,8 @@ TEST(Plans, TellHowOperandsAreRead) {
     IndicatorList indicators{indicator(17021, {"1.3.7.<INDEX>@"})};
     for (const auto& c : cases) indicators.push_back(indicator(static_cast<u32>(indicators.size()), {c.operand}));
     PlanPtr plan, same;
-    ASSERT_EQ(planFor(indicators, {}, plan), rc::Ok);
-    EXPECT_EQ(planFor(indicators, {}, same), rc::Ok);
+    ASSERT_EQ(planFor(indicators, plan), rc::Ok);
+    EXPECT_EQ(planFor(indicators, same), rc::Ok);
     EXPECT_EQ(plan, same);
     EXPECT_EQ(plan->lstSnmpIndiConf.back().pInfo->ulIndicatorID, 17021u) << "needs the others' values";
     EXPECT_EQ(plan->templates.size(), 5u);
@@ -208,11 +208,11 @@ TEST(Plans, TellHowOperandsAreRead) {
         const std::string value = result.kind == IndicatorResult::Number ? fixedText(result.value, 0) : result.text;
         EXPECT_EQ(value.empty() ? "none" : value, cases[i].value) << cases[i].operand;
     }
-    EXPECT_EQ(planFor({indicator(1, {"1.3.99.<INDEX>@"})}, {}, plan), rc::UnknownMibOid);
+    EXPECT_EQ(planFor({indicator(1, {"1.3.99.<INDEX>@"})}, plan), rc::UnknownMibOid);
 }
 
 // Its rate starts again with the next value, and doesn't include two periods.
-TEST(Samples, WhatAnAnswerLeavesOutHasNoValue) {
+TEST(Samples, ObjectsMissingFromAnAnswerHaveNoValue) {
     CSnmpMibObjList list(2);
     for (const std::uint32_t value : {10u, 20u}) {
         for (CSnmpMibObj& object : list.objects) {
@@ -230,7 +230,7 @@ TEST(Samples, WhatAnAnswerLeavesOutHasNoValue) {
     EXPECT_EQ(list.objects[1].stPrevValue, StSnmpValue(Unsigned{40}));
 }
 
-TEST(Values, AreWrittenAsPrintfDoes) {
+TEST(Values, AreFormattedLikePrintf) {
     std::mt19937_64 random(7);
     std::uniform_real_distribution<double> exponent(-8, 17);
     for (int i = 0; i < 200000; ++i) {

@@ -8,7 +8,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(RealTimeValues, AsClientsGetThem) {
+TEST(RealTimeValues, AreFormattedForClients) {
     using enum IndicatorResult::Kind;
     struct Case {
         int type, precision;
@@ -29,7 +29,7 @@ TEST(RealTimeValues, AsClientsGetThem) {
         {2, 1, "%", {Number, -5, {}}, "0.0"},
         {5, 1, "%", {Number, -5, {}}, "-5.0"},
         {6, 0, "", {Number, 0.5L, {}}, "0.500000"},
-        {6, 0, "", {Number, 5.1L, "5.10"}, "5.10"}, // a version, perhaps
+        {6, 0, "", {Number, 5.1L, "5.10"}, "5.10"}, // for instance a version
         {6, 0, "", {Text, FORMULA_INVALID_VALUE, "up"}, "up"},
     };
     for (const Case& c : cases) {
@@ -41,12 +41,12 @@ TEST(RealTimeValues, AsClientsGetThem) {
     }
 }
 
-// Clients choose their numbers by themselves.
-TEST(RealTimeSessions, AnAnswerEndsThoseOfItsOwnClient) {
+// Two clients may use the same number.
+TEST(RealTimeSessions, AnAnswerOnlyEndsItsOwnSession) {
     const auto record = [] {
         auto one = std::make_shared<StRTPReqInfo>();
         one->nRequestId = 5;
-        CRTPSessionInfo::getInstance().insertRTPSessionInfo(5, one);
+        CRTPSessionInfo::getInstance().insertRTPSessionInfo(one);
         return one;
     };
     const RTPRecord session = record(), answered = record();
@@ -55,7 +55,7 @@ TEST(RealTimeSessions, AnAnswerEndsThoseOfItsOwnClient) {
     EXPECT_EQ(CRTPSessionInfo::getInstance().removeRTPSessionInfo(5), RTPRecordList{session});
 }
 
-TEST(RealTimeSessions, AClientThatBeginsAnewReplacesItsOwn) {
+TEST(RealTimeSessions, AClientThatStartsAgainReplacesItsOwn) {
     auto& sessions = CRTPSessionInfo::getInstance();
     const auto record = [](const char* resId, u16 client) {
         auto one = std::make_shared<StRTPReqInfo>();
@@ -65,15 +65,14 @@ TEST(RealTimeSessions, AClientThatBeginsAnewReplacesItsOwn) {
         return one;
     };
     const RTPRecordList open{record("a", 1), record("b", 1), record("a", 2)};
-    for (const RTPRecord& one : open) sessions.insertRTPSessionInfo(6, one);
+    for (const RTPRecord& one : open) sessions.insertRTPSessionInfo(one);
     const RTPRecord again = record("a", 1);
     EXPECT_EQ(sessions.takeReplaced(*again), RTPRecordList{open.front()});
     again->uClientKind = EnClientKind::IPCommon; // has one answer for all its resources
     EXPECT_EQ(sessions.takeReplaced(*again), RTPRecordList{*std::next(open.begin())});
     const RTPRecord third = record("a", 3);
-    sessions.insertRTPSessionInfo(6, third);
-    EXPECT_EQ(sessions.getRTPSessionInfoByResId("a"), (RTPRecordList{open.back(), third}))
-        << "each is told that it is gone";
+    sessions.insertRTPSessionInfo(third);
+    EXPECT_EQ(sessions.getRTPSessionInfoByResId("a"), (RTPRecordList{open.back(), third})) << "one for each session";
 }
 
 TEST(RealTimeSessions, ALongPeriodHasALateDeadline) {
@@ -87,7 +86,7 @@ TEST(RealTimeSessions, ALongPeriodHasALateDeadline) {
     EXPECT_GT(records.front()->varReplyDeadline, std::chrono::steady_clock::now());
 }
 
-TEST(RealTimeSchedule, RoundsBeginOnTheGridOfTheHour) {
+TEST(RealTimeSchedule, RoundsStartAtMultiplesOfThePeriod) {
     const auto at = [](int minute, int second) { return refl::CDateTime(2026, 1, 31, 12, minute, second, 0, true); };
     EXPECT_EQ(getNextRTPTime(at(34, 56), 10), at(35, 0));
     EXPECT_EQ(getNextRTPTime(at(35, 0), 10), at(35, 10));
@@ -123,11 +122,11 @@ TEST_F(RealTimeQueue, DevicesTakeTurnsWithinTheirWindow) {
     EXPECT_TRUE(queue.getReqFromQueue().empty());
 }
 
-TEST(RealTimeWorker, SilentDevicesHoldUpNobody) {
+TEST(RealTimeWorker, SilentDevicesDoNotBlockOthers) {
     StRTPSession session(2);
     const u32 window = session.packetSent();
     session.packetSent();
-    session.waitForPlace(1); // although neither is back
+    session.waitForPlace(1); // although no packet has been answered
     session.packetSent();
     session.packetIsBack(window); // too late to count
     session.waitForPlace(1);
