@@ -42,7 +42,7 @@ inline constexpr NumberSetting kCollectorSettings[] = {
 
     // real-time monitoring
     {kCore, "SNMP_RTP_PROCESS_THREAD_NUM", 5, 1, 4, 5, "real-time workers, each with a session"},
-    {"", "SNMP_RTP_TIME_OUT_COUNT", 10, 1, 10, 10, "minutes after which a silent client is considered gone"},
+    {"", "SNMP_RTP_TIME_OUT_COUNT", 10, 1, 10, 10, "minutes without a handshake after which a session ends"},
     {"", "ENABLE_1SEC_RTP", 0, INT_MIN, INT_MAX, 0, "1: groups 7510 and 7511 are sampled every second"},
 };
 inline int setting(SettingKey<kCollectorSettings> key) { return key.read(); }

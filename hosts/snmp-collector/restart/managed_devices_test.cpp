@@ -1,4 +1,4 @@
-// Devices that only their managers reach, while other managers are silent, slow or gone.
+// Devices that are only reached through their managers, while other managers are silent, slow or not running.
 #include "collection_requests.h"
 #include "messages/commands.h"
 #include "messages/qpmsreschange.h"
@@ -70,7 +70,8 @@ private:
     std::unique_ptr<MessageBus> m_bus;
 };
 
-// Devices by what their manager does. Of the type 1911 its manager has to tell that it alone reaches them.
+// Devices by the behaviour of their manager. For type 1911, the manager must report whether the device is behind a
+// proxy.
 enum : int { kDirect = 12, kManaged = 21, kSlow = 22, kSilent = 23, kSilentProxied = 24 };
 
 class ManagedDevices : public RestartedCollector {
@@ -97,7 +98,7 @@ protected:
     static int valuesOf(int device) {
         return storedValues(std::string(kRight) + " AND LOGIC_ID = " + std::to_string(device == kDirect ? 1 : device));
     }
-    // From each within some periods.
+    // Waits until each device has new values, for at most six periods.
     void valuesArriveFrom(std::initializer_list<int> devices) {
         std::map<int, int> before;
         for (const int device : devices) before[device] = valuesOf(device);
@@ -118,7 +119,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, ManagedDevices, testing::Values(Database::Sq
 
 } // namespace
 
-TEST_P(ManagedDevices, ArePolledWhateverOtherManagersDo) {
+TEST_P(ManagedDevices, ArePolledWhileOtherManagersFail) {
     start();
     auto request = requests::creation({});
     for (const int device : {kDirect, kManaged, kSlow, kSilent, kSilentProxied})
@@ -146,7 +147,7 @@ TEST_P(ManagedDevices, ArePolledWhateverOtherManagersDo) {
     expectNothingWrong();
 }
 
-TEST_P(ManagedDevices, CanBeWatchedWhateverOtherManagersDo) {
+TEST_P(ManagedDevices, CanBeWatchedWhileOtherManagersFail) {
     start();
     qPMSRTP::QAsnStartRTPReq request;
     request.period = 10;

@@ -1,4 +1,4 @@
-// What a start must not change: which collections are stored, registered and polled, whatever commands came before.
+// After any commands, a restart must not change which collections are stored, registered and polled.
 #include "restarted_collector.h"
 
 #include "collections_told.h"
@@ -16,7 +16,7 @@ using namespace requests;
 
 namespace {
 
-// Commands go to ports 1 and 2 of device 12 and port 3 of device 14. Port 4 of device 13 shows that a period was
+// Commands change ports 1 and 2 of device 12 and port 3 of device 14. Port 4 of device 13 shows that a period was
 // polled. Devices of type 101 count only what they receive.
 constexpr const char* kConfiguration = R"(
     INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (101, 'Simple router', 'Router');
@@ -45,8 +45,9 @@ class RandomCommands : public RestartedCollector, protected RandomRequests {
 protected:
     RandomCommands() { installation.run(kConfiguration); }
 
-    std::string command() {                                               // and what it was
-        const int number = any(1, 3), type = number == 2 ? 2 : any(0, 1); // both in one, or two that may join
+    std::string command() { // returns a description
+        const int number = any(1, 3),
+                  type = number == 2 ? 2 : any(0, 1); // one collection for both types, or two that may be merged
         QAsnCollectionConfig config = collection(number, true, number == 3 ? 14 : 12);
         config.collectionIndex.collectionType = type;
         if (type == 1) {
@@ -128,7 +129,7 @@ protected:
         }
     }
 
-    // The database goes away in its midst, and comes back.
+    // The database is stopped during the command, and started again.
     std::string commandDuringOutage() {
         std::string done;
         isInventoryAway = true;
@@ -157,7 +158,8 @@ protected:
             return objects.contains("10.4");
         };
         EXPECT_TRUE(eventually(look));
-        for (std::size_t seen = 0; seen != agent.requests().size();) { // until nothing more comes for the other ports
+        for (std::size_t seen = 0;
+             seen != agent.requests().size();) { // until there are no more requests for the other ports
             seen = agent.requests().size();
             std::this_thread::sleep_for(std::chrono::milliseconds(500));
         }
@@ -165,10 +167,10 @@ protected:
         return objects;
     }
 
-    // What there is, and ends the collector.
+    // Returns the state of the collector, and stops it.
     std::string state() {
         watchNothing();
-        polledInNextPeriod(); // a new collection may leave it out
+        polledInNextPeriod(); // new collections may skip it
         std::ostringstream text;
         text << "polled:";
         for (const std::string& object : polledInNextPeriod()) text << ' ' << object;
@@ -187,8 +189,8 @@ INSTANTIATE_TEST_SUITE_P(Databases, RandomCommands, bothDatabases, databaseName)
 
 } // namespace
 
-// Other commands with another PM_TEST_SEED.
-TEST_P(RandomCommands, AStartChangesNothing) {
+// PM_TEST_SEED selects other commands.
+TEST_P(RandomCommands, ARestartChangesNothing) {
     const bool hasOutages = GetParam() == Database::Postgresql;
     const unsigned first = setting("PM_TEST_SEED", 1), last = first + (hasOutages ? 1 : 3);
     start();
@@ -198,7 +200,7 @@ TEST_P(RandomCommands, AStartChangesNothing) {
         std::string commands;
         for (int i = 0; i < 12; ++i)
             commands += (hasOutages && any(0, 3) == 0 ? commandDuringOutage() : command()) + '\n';
-        if (hasOutages) std::this_thread::sleep_for(std::chrono::seconds(2)); // what waited is done
+        if (hasOutages) std::this_thread::sleep_for(std::chrono::seconds(2)); // for follow-up work
         const std::string before = state();
         start();
         EXPECT_EQ(state(), before) << "PM_TEST_SEED=" << seed << " after\n" << commands;

@@ -40,13 +40,13 @@ INSTANTIATE_TEST_SUITE_P(Databases, Restart, bothDatabases, databaseName);
 
 } // namespace
 
-TEST_P(Restart, GoesOnWhereItWasStopped) {
+TEST_P(Restart, ContinuesAfterItWasStopped) {
     start();
     createCollections();
     valuesArrive();
     for (const int signal : {SIGTERM, SIGKILL}) {
         agent.answerAfter(std::chrono::milliseconds(200));
-        nextPeriod(1); // and ends in the middle of it
+        nextPeriod(1); // the collector is stopped in the middle of the period
         end(signal);
         agent.answerAfter({});
         start();
@@ -55,7 +55,7 @@ TEST_P(Restart, GoesOnWhereItWasStopped) {
     expectNothingWrong();
 }
 
-TEST_P(Restart, GoesOnWhenItsDeviceIsBack) {
+TEST_P(Restart, ContinuesWhenItsDeviceResponds) {
     start();
     createCollections();
     valuesArrive();
@@ -66,8 +66,8 @@ TEST_P(Restart, GoesOnWhenItsDeviceIsBack) {
     expectNothingWrong();
 }
 
-TEST_P(Restart, StrangersOnTheNetworkEndNothing) {
-    if (GetParam() != Database::Sqlite) GTEST_SKIP() << "has nothing to do with it";
+TEST_P(Restart, ManyUnknownConnectionsDoNotBlockIt) {
+    if (GetParam() != Database::Sqlite) GTEST_SKIP() << "does not depend on the database";
     const OtherHost otherHost(installation.root, {kSnmpCollectorProcess, 0}, "[]");
     rlimit usual{};
     ::getrlimit(RLIMIT_NOFILE, &usual);
@@ -84,15 +84,15 @@ TEST_P(Restart, StrangersOnTheNetworkEndNothing) {
         connections.push_back(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0));
         ::connect(connections.back(), reinterpret_cast<const sockaddr*>(&collector), sizeof collector);
     }
-    std::this_thread::sleep_for(std::chrono::seconds(1));     // it takes them in
-    PmServer newcomer({kSnmpCollectorProcess, 0}, {3010, 1}); // whom it needs a socket for
+    std::this_thread::sleep_for(std::chrono::seconds(1));     // for accepting them
+    PmServer newcomer({kSnmpCollectorProcess, 0}, {3010, 1}); // needs another socket
     EXPECT_TRUE(newcomer.tryToAsk<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {})));
     for (const int connection : connections) ::close(connection);
     end(SIGTERM);
 }
 
-TEST_P(Restart, StoresWhatItCollectsWhileTheDatabaseIsAwayOrHangs) {
-    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "never is or does";
+TEST_P(Restart, StoresValuesCollectedDuringADatabaseOutage) {
+    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "has no outages";
     start();
     createCollections();
     valuesArrive();
@@ -100,8 +100,9 @@ TEST_P(Restart, StoresWhatItCollectsWhileTheDatabaseIsAwayOrHangs) {
     for (const bool hangs : {false, true}) {
         const int before = storedValues(kRight);
         hangs ? database.freeze() : database.stop();
-        for (int i = 0; i < 12; ++i) tellMibIndex(9, std::to_string(i)); // no command's thread waits for the end
-        if (hangs) std::this_thread::sleep_for(std::chrono::seconds(6)); // now settings are due
+        for (int i = 0; i < 12; ++i)
+            tellMibIndex(9, std::to_string(i)); // these must not block the threads for commands
+        if (hangs) std::this_thread::sleep_for(std::chrono::seconds(6)); // settings are read again after this time
         EXPECT_TRUE(server.tryToAsk<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {})));
         for (int i = 0; i < 3; ++i) EXPECT_TRUE(nextPeriod());
         hangs ? database.thaw() : database.start();
@@ -112,13 +113,13 @@ TEST_P(Restart, StoresWhatItCollectsWhileTheDatabaseIsAwayOrHangs) {
 }
 
 TEST_P(Restart, LoadsItsCollectionsWhenTheDatabaseIsBack) {
-    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "is never away";
+    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "has no outages";
     start();
     createCollections();
     end(SIGTERM);
     {
         dao::CSqlSession session;
-        dao::CTransaction transaction(session); // holds the collector up in the middle of loading
+        dao::CTransaction transaction(session); // blocks the collector while it is loading
         session.ExecSql_OnlyForFrame("test", dao::SQL_ANY, "LOCK TABLE TDT_INDICATOR_GROUP");
         launch();
         ASSERT_TRUE(
@@ -130,12 +131,12 @@ TEST_P(Restart, LoadsItsCollectionsWhenTheDatabaseIsBack) {
     EXPECT_THAT(portsOfNextPeriod(kPorts), ElementsAre("1", "2", "3"));
 }
 
-TEST_P(Restart, TakesAnNEWhenTheDatabaseIsBack) {
-    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "is never away";
+TEST_P(Restart, AcceptsAnNEDuringADatabaseOutage) {
+    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "has no outages";
     start();
     createCollections();
     end(SIGTERM);
-    installation.run("UPDATE PMS_COLLECTION SET PROC_HANDLE = 5"); // another collector has them
+    installation.run("UPDATE PMS_COLLECTION SET PROC_HANDLE = 5"); // they belong to another collector
     start();
     installation.run("UPDATE PMS_COLLECTION SET PROC_HANDLE = 0");
     PostgresqlServer::instance().stop();
@@ -146,9 +147,9 @@ TEST_P(Restart, TakesAnNEWhenTheDatabaseIsBack) {
     valuesArrive();
 }
 
-// Nobody would tell it again, and other commands are served meanwhile.
-TEST_P(Restart, KeepsWhatItWasToldDuringAnOutage) {
-    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "is never away";
+// Notifications are not repeated, and other commands must still be handled.
+TEST_P(Restart, ProcessesNotificationsReceivedDuringAnOutage) {
+    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "has no outages";
     start();
     createCollections();
     EXPECT_EQ(server.ask<QAsnDeleteCollectionRsp>(kExport, deletion({collection(3)})).response.result, 0);
@@ -177,18 +178,18 @@ TEST_P(Restart, KeepsWhatItWasToldDuringAnOutage) {
     EXPECT_TRUE(eventually([&] { return installation.value("SELECT COUNT(*) FROM PMS_COLLECTION") == "0"; }));
 }
 
-TEST_P(Restart, OfMibIndexesInQuickSuccessionTheLastOneCounts) {
+TEST_P(Restart, UsesTheLastOfManyMibIndexes) {
     start();
     createCollections();
     for (int round = 0; round < 10; ++round) {
         for (int i = 0; i < 30; ++i) tellMibIndex(1, std::to_string(2 + i % 2));
         server.ask<qcommon::QAsnErrInfoReturn>(cmd::MibIndexesChanged, movedTo(1, "1"));
-        std::this_thread::sleep_for(std::chrono::milliseconds(100)); // for one that has been overtaken
+        std::this_thread::sleep_for(std::chrono::milliseconds(100)); // an earlier one could still be processed
         EXPECT_EQ(installation.value("SELECT MIB_INDEX FROM PMS_COLLECTION WHERE RES_ID = '" + port(1) + "'"), "1");
     }
 }
 
-TEST_P(Restart, KeepsWhatCommandsHaveChanged) {
+TEST_P(Restart, KeepsChangesMadeByCommands) {
     const auto row = [&](int number) {
         return installation.value("SELECT MONITOR_STATUS || ' ' || SCHEDULE_ID || ' ' || RES_NAME FROM PMS_COLLECTION "
                                   "WHERE RES_ID = '" +

@@ -30,7 +30,7 @@ protected:
     }
 
     void launch() {
-        clock.moveTo(clock.now().As_tm().tm_min / 15 * 15 + 15, 1); // a whole period before the first poll
+        clock.moveTo(clock.now().As_tm().tm_min / 15 * 15 + 15, 1); // so that the first poll is a whole period later
         m_process.emplace(PM_BINARY_DIR "/bin/collector_on_moved_clock", std::initializer_list<std::string>{});
     }
     void start() {
@@ -51,9 +51,10 @@ protected:
         m_process.reset();
     }
 
-    // The next quarter of an hour, up to the `requests`th request of its polls.
+    // Moves the clock to the next period, and waits for this number of requests.
     bool nextPeriod(std::size_t requests = kPorts) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(200)); // the last answers arrive in their own period
+        std::this_thread::sleep_for(
+            std::chrono::milliseconds(200)); // so that the last answers arrive in their own period
         const std::size_t before = agent.requests().size();
         const std::tm now = clock.now().As_tm();
         const int ahead = (15 - now.tm_min % 15) * 60 + 1 - now.tm_sec;
@@ -65,7 +66,7 @@ protected:
         const std::size_t before = agent.requests().size();
         nextPeriod(expected);
         std::set<std::string> ports;
-        eventually([&] { // the device may be asked first whether it is there
+        eventually([&] { // the device may get a status poll first
             const std::string octets = "1.3.6.1.2.1.2.2.1.10.";
             for (const Pdu& request : agent.requests() | std::views::drop(before))
                 for (const Vb& binding : request)
@@ -76,7 +77,7 @@ protected:
         return ports;
     }
 
-    // Lets periods go by until each port has new values.
+    // Continues to the next periods until each port has new values.
     void valuesArrive() {
         const int before = storedValues(kRight);
         for (int period = 0; period < 8; ++period) {
@@ -85,7 +86,9 @@ protected:
         }
         ADD_FAILURE() << "no new values";
     }
-    void expectNothingWrong() { EXPECT_EQ(storedValues(std::string("NOT (") + kRight + ")"), 0); } // NULL is none
+    void expectNothingWrong() {
+        EXPECT_EQ(storedValues(std::string("NOT (") + kRight + ")"), 0);
+    } // NULL is not counted
 
     static constexpr const char* kRight = "I1001 BETWEEN 950 AND 1050";
     TestInstallation installation{GetParam()};

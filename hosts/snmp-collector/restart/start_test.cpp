@@ -49,7 +49,7 @@ std::string stored(const std::string& secret) {
     return enciphered;
 }
 
-// While the collector runs on the main thread.
+// Runs while the collector uses the main thread.
 void useCollector(const TestInstallation& installation, MovedClock& clock, SnmpAgent& first, SnmpAgent& second) {
     auto& registry = CMonitoringCollTaskMgr::getInstance();
     auto& devices = CSnmpDeviceInfo::getInstance();
@@ -110,7 +110,7 @@ void useCollector(const TestInstallation& installation, MovedClock& clock, SnmpA
 
 } // namespace
 
-// Ends its process: with 0 when all went well.
+// Ends its process, with exit code 0 on success.
 TEST(Process, DISABLED_RunsUntilItIsStopped) {
     const TestInstallation installation;
     SnmpAgent first, second;
@@ -140,14 +140,15 @@ TEST(Process, DISABLED_RunsUntilItIsStopped) {
 TEST(Process, StartsCollectsAndStops) {
     const TestInstallation installation;
     const std::string self = std::filesystem::read_symlink("/proc/self/exe");
-    const std::string environment = "TMPDIR=" + installation.root.string() + // what it leaves goes with us
-                                    " TSAN_OPTIONS=\"$TSAN_OPTIONS report_thread_leaks=0\" "; // it joins nobody
+    const std::string environment =
+        "TMPDIR=" + installation.root.string() +                  // its files are deleted with the installation
+        " TSAN_OPTIONS=\"$TSAN_OPTIONS report_thread_leaks=0\" "; // it doesn't join its threads
     EXPECT_EQ(std::system(
                   (environment + self + " --gtest_also_run_disabled_tests --gtest_filter=Process.DISABLED_*").c_str()),
               0);
 }
 
-TEST(Process, OneOfSeveralHasTheNumberThatItWasGiven) {
+TEST(Process, UsesTheInstanceNumberInItsArguments) {
     const TestInstallation installation;
     ChildProcess collector(PM_BINARY_DIR "/bin/snmp-collector", {"-p", "3"});
     EXPECT_TRUE(eventually([&] {

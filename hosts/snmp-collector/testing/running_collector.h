@@ -9,7 +9,7 @@
 
 #include <thread>
 
-// The whole collector in the test program, with a device, a database and a PM server that gives it commands. One for
+// The whole collector in the test program, with a device, a database and a PM server that sends it commands. One for
 // the program.
 class RunningCollector {
 public:

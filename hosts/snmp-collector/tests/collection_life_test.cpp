@@ -60,7 +60,7 @@ TEST_F(CollectionLife, FromTheCommandToTheStoredValueAndItsEnd) {
     setCounters(901'000);
     collector.clock.moveTo(30, 1);
     EXPECT_TRUE(eventually([&] { return asked(kOctets + "3") >= 2; }));
-    // 1000, or less on a busy machine, where the device is asked a little later
+    // 1000, or less on a busy machine, where the device is polled a little later
     EXPECT_TRUE(eventually([] { return storedValues("I1001 BETWEEN 900 AND 1010") == 2; }));
 
     EXPECT_EQ(
@@ -77,7 +77,7 @@ TEST_F(CollectionLife, FromTheCommandToTheStoredValueAndItsEnd) {
     EXPECT_EQ(rows("1 = 1"), "0");
 }
 
-TEST_F(CollectionLife, ATestIsPolledAtOnce) {
+TEST_F(CollectionLife, ATestIsPolledImmediately) {
     setCounters(5000);
     collector.server.tell(kTest, creation({collection(1)}));
     Pms_Server_Collector::AsnTestMonitorCollectionRsp result;
@@ -89,7 +89,7 @@ TEST_F(CollectionLife, ATestIsPolledAtOnce) {
     EXPECT_EQ(rows("1 = 1"), "0");
 }
 
-TEST_F(CollectionLife, WhatGrewWhileItsSchedulePausedIsNoPeriods) {
+TEST_F(CollectionLife, TrafficDuringAPauseBelongsToNoPeriod) {
     collector.installation.run("INSERT INTO PMS_SCHEDULE (SCHEDULE_ID, SCHEDULE_TYPE, PERIOD_TIME_BEGIN_1, "
                                "PERIOD_TIME_END_1, PERIOD_TIME_BEGIN_2, PERIOD_TIME_END_2) "
                                "VALUES (60, 0, '08:00', '08:30', '10:00', '11:00')");

@@ -1,4 +1,4 @@
-// Commands of the PM server: what they answer, what is stored, and what the schedule has afterwards.
+// Commands of the PM server: their answers, the stored rows, and the schedule afterwards.
 #include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/updates.h"
 #include "collection_requests.h"
@@ -74,7 +74,7 @@ protected:
     }
     ~Commands() override {
         collector.installation.run("DELETE FROM PMS_ABNORMAL_INST_STATUS");
-        EXPECT_EQ(rows("1 = 1"), "0") << "each test removes what it has created";
+        EXPECT_EQ(rows("1 = 1"), "0") << "each test must delete its collections";
     }
 
     RunningCollector& collector = RunningCollector::instance();
@@ -87,7 +87,7 @@ protected:
                                             port(number) + "'");
     }
 
-    // As the schedule has it, once it has dealt with what it was told.
+    // The collection in the registry; empty: there is none.
     static std::optional<_stPMCollectionInfo> scheduled(const QAsnCollectionIndex& index) {
         _stPMCollectionInfo wanted, found;
         wanted.oCollectionIndex = {.strResID = index.resID.strFDN,
@@ -122,7 +122,7 @@ protected:
     }
 };
 
-// Sets and clears periods on its devices, with the results that a test wants.
+// Sets and clears periods on its devices, with results that the test chooses.
 class NeManager {
 public:
     enum Command : u32 { Set = 0xB00C58, Clear = 0xB00C57 };
@@ -161,7 +161,7 @@ using testing::IsEmpty;
 
 } // namespace
 
-TEST_F(Commands, CreateAnswersForEachKindOfCollection) {
+TEST_F(Commands, CreateReportsTheResultOfEachCollection) {
     struct Case {
         const char* what;
         void (*change)(QAsnCollectionConfig&);
@@ -211,17 +211,18 @@ TEST_F(Commands, CreateAnswersForEachKindOfCollection) {
     }
 }
 
-TEST_F(Commands, ALaterCreationCounts) {
+TEST_F(Commands, ALaterCreationReplacesAnEarlierOne) {
     QAsnCollectionConfig early = collection(101);
-    early.perfResourceInfo.neID = 14; // cannot be asked yet: its row stays
+    early.perfResourceInfo.neID = 14; // has no SNMP parameters yet, so the row is kept
     early.dataTemplateInfo->templateID = 2;
     EXPECT_EQ(collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({early})).response.result, 1);
     EXPECT_EQ(row(101, "MONITOR_TMPL_ID"), "2");
     create({101});
-    EXPECT_EQ(row(101, "MONITOR_TMPL_ID || ' ' || NE_ID"), "1 12") << "also after the next start";
+    EXPECT_EQ(row(101, "MONITOR_TMPL_ID || ' ' || NE_ID"), "1 12") << "so the next start loads it";
 
     QAsnCollectionConfig other = collection(101);
-    for (const auto& [tmplId, result] : {std::pair{2, 0}, std::pair{5, 1}}) { // the device has nothing of the second
+    for (const auto& [tmplId, result] :
+         {std::pair{2, 0}, std::pair{5, 1}}) { // the device supports nothing in the second template
         other.dataTemplateInfo->templateID = tmplId;
         EXPECT_EQ(collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({other})).response.result, result);
         EXPECT_EQ(row(101, "MONITOR_TMPL_ID"), "2");
@@ -248,7 +249,7 @@ TEST_F(Commands, StatusChanges) {
         const char* stored;
         EnCollectionStatus status;
     };
-    QAsnCollectionIndex thresholds = indexOf(101); // of which there are none
+    QAsnCollectionIndex thresholds = indexOf(101); // there are none
     thresholds.collectionType = 1;
     for (const auto& [type, stored, expected] :
          {Case{2, "2", Suspended}, Case{1, "1", Monitoring}, Case{3, "3", Ended}, Case{0, "1", NotStarted}}) {
@@ -273,7 +274,7 @@ TEST_F(Commands, Modifications) {
     const auto modify = [&](std::initializer_list<int> operations, auto change) {
         QAsnModifyCollectionReq request;
         for (const int operation : operations) request.operationList.push_back(operation);
-        for (const int number : {101, 103}) { // one that is not there
+        for (const int number : {101, 103}) { // the second one doesn't exist
             request.modifyCollectionLst.push_back(collection(number));
             request.modifyCollectionLst.back().perfResourceInfo.resName = "new name";
         }
@@ -295,7 +296,7 @@ TEST_F(Commands, Modifications) {
     EXPECT_EQ(row(101, "RES_NAME"), "new name");
     EXPECT_EQ(scheduled(indexOf(101))->oPMRes.strResName, "new name");
 
-    // The monitor plan: modified, deleted, another one.
+    // The monitor plan is modified, deleted, or replaced by another one.
     answer = modify({2}, asItIs);
     EXPECT_EQ(answer.result, 0);
     EXPECT_THAT(codes(answer), IsEmpty());
@@ -329,14 +330,14 @@ TEST_F(Commands, Modifications) {
     EXPECT_EQ(answer.result, 2);
     EXPECT_THAT(codes(answer), ElementsAre(u32{rc::NotRegistered}));
     EXPECT_EQ(scheduled(indexOf(101))->uTmplID, 2u);
-    EXPECT_EQ(row(101, "MONITOR_TMPL_ID"), "2") << "also after the next start";
+    EXPECT_EQ(row(101, "MONITOR_TMPL_ID"), "2") << "so the next start loads it";
     collector.clock.moveTo(15, 1);
     EXPECT_TRUE(eventually([&] { return isAsked("10"); }));
     EXPECT_FALSE(isAsked("16"));
     remove({collection(101), collection(102)});
 }
 
-TEST_F(Commands, DeletionsThatFailInPart) {
+TEST_F(Commands, DeletionsCanPartlyFail) {
     QAsnCollectionConfig virtualRouter = collection(101);
     virtualRouter.perfResourceInfo.resExtAttrList->push_back({{}, "VS_ID", "5"});
     const auto created =
@@ -359,8 +360,8 @@ TEST_F(Commands, DeletionsThatFailInPart) {
     remove({collection(102)});
 }
 
-TEST_F(Commands, WhatTheDatabaseRefusesFailsAlone) {
-    // No row of port 102 can have ended.
+TEST_F(Commands, OnlyRowsThatTheDatabaseRejectsFail) {
+    // The database rejects the status "ended" for port 102.
     collector.installation.run("CREATE INDEX refuse ON PMS_COLLECTION (json(CASE WHEN RES_ID = '" + port(102) +
                                "' AND MONITOR_STATUS = 3 THEN 'no JSON' ELSE '1' END))");
     QAsnCollectionConfig ended = collection(102);
@@ -390,8 +391,8 @@ TEST_F(Commands, AreRefusedWhileTheStoredCollectionsAreLoaded) {
     registry.setInitialized(false);
     for (const u32 command :
          {kCreate, kTest, kModify, kStatus, kDelete, kExport, kUpgradeBegins, kUpgradeRollback, kUpgradeEnds}) {
-        const auto answer =
-            collector.server.ask<QAsnDeleteCollectionRsp>(command, deletion({})).response; // all begin so
+        const auto answer = collector.server.ask<QAsnDeleteCollectionRsp>(command, deletion({}))
+                                .response; // all responses begin like this
         EXPECT_EQ(answer.result.asUnsigned(), rc::NotInitialised) << command;
         const bool hasEntry = command < kUpgradeRollback || command > kUpgradeEnds;
         EXPECT_EQ(codes(answer).size(), hasEntry && command != kCreate ? 1u : 0u) << command;
@@ -399,7 +400,7 @@ TEST_F(Commands, AreRefusedWhileTheStoredCollectionsAreLoaded) {
     registry.setInitialized(true);
 }
 
-TEST_F(Commands, ThatNobodyWouldRepeatWaitForTheStoredCollections) {
+TEST_F(Commands, NotificationsWaitForTheStoredCollections) {
     create({101});
     auto& registry = CMonitoringCollTaskMgr::getInstance();
     registry.setInitialized(false);
@@ -413,7 +414,7 @@ TEST_F(Commands, ThatNobodyWouldRepeatWaitForTheStoredCollections) {
     EXPECT_TRUE(eventually([&] { return rows("1 = 1") == "0"; }));
 }
 
-// The database stores them in UTF-8, so the next start loads them that way.
+// The database stores them in UTF-8, so they are loaded in UTF-8 after a restart.
 TEST_F(Commands, FindResourcesWithLatin1InTheirIds) {
     QAsnCollectionConfig config = collection(101);
     config.collectionIndex.resID.strFDN = config.perfResourceInfo.resID = "NE=12,PORT=M\xfcnchen";
@@ -424,7 +425,7 @@ TEST_F(Commands, FindResourcesWithLatin1InTheirIds) {
     remove({config});
 }
 
-TEST_F(Commands, TheInventoryIsAskedOnceForManyDevices) {
+TEST_F(Commands, ManyDevicesNeedOneInventoryQuery) {
     for (const u32 devId : {12, 13}) CSnmpDeviceInfo::getInstance().deleteDeviceInfo(devId);
     static std::atomic<int> questions = 0;
     NETP::SetLocalService([](const auto& method, const auto& path, const auto& body) {
@@ -438,7 +439,7 @@ TEST_F(Commands, TheInventoryIsAskedOnceForManyDevices) {
     EXPECT_EQ(questions, 1);
     qcommon::QAsnNEIDList devices;
     for (const int devId : {12, 13}) devices.push_back(devId);
-    for (const u32 command : {0x7F9D, 0x7F9C}) { // moves them to another collector, and back
+    for (const u32 command : {0x7F9D, 0x7F9C}) { // move to another collector, and back
         EXPECT_EQ(collector.server.ask<qcommon::QAsnErrInfoReturn>(command, devices).result, 0);
         EXPECT_TRUE(eventually([=] { return scheduled(indexOf(101, 13)).has_value() == (command == 0x7F9C); }));
     }
@@ -447,8 +448,8 @@ TEST_F(Commands, TheInventoryIsAskedOnceForManyDevices) {
     remove(both);
 }
 
-// What could not be asked of it then is asked later, by the collector itself.
-TEST_F(Commands, AnInventoryThatIsAwayForAMoment) {
+// The collector repeats the queries that failed.
+TEST_F(Commands, TheInventoryIsBrieflyUnavailable) {
     collector.installation.run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) VALUES "
                                "(16, 100, 1, 'NE-16', '127.0.0.1'); INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (16);"
                                "INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, GET_COMMUNITY)"
@@ -470,7 +471,7 @@ TEST_F(Commands, AnInventoryThatIsAwayForAMoment) {
     const CollectionList rows{std::make_shared<_stPMCollectionInfo>(stored)};
     EXPECT_EQ(CDBConfigReaderInterface::insertCollectionInfo(kSnmpCollectorProcess, g_nSnmpColProcHandle, rows, failed),
               rc::Ok);
-    CSnmpCollectionLoader::createPersistentCollection(rows); // as at the start
+    CSnmpCollectionLoader::createPersistentCollection(rows); // as during a start
     EXPECT_FALSE(scheduled(indexOf(101, 16)));
     collector.installation.run("UPDATE INV_SNMP_PARA SET PORT = PORT + 1 WHERE DEV_ID = 12");
     Pms_Server_Collector::AsnNESnmpParamUpdateRpt changed;
@@ -488,7 +489,7 @@ TEST_F(Commands, AnInventoryThatIsAwayForAMoment) {
     remove({collection(101), collection(101, true, 16)});
 }
 
-TEST_F(Commands, ADeviceThatTheInventoryFailsForHoldsUpNoOther) {
+TEST_F(Commands, AFailedInventoryQueryDoesNotDelayOtherDevices) {
     auto& devices = CSnmpDeviceInfo::getInstance();
     DevicePtr device;
     for (const u32 devId : {12, 13}) ASSERT_EQ(devices.getDevInfoByDevID(devId, device), rc::Ok);
@@ -513,7 +514,7 @@ TEST_F(Commands, ADeviceThatTheInventoryFailsForHoldsUpNoOther) {
     NETP::SetLocalService(inventory::answer);
 }
 
-TEST_F(Commands, AnotherHostGivesOnlyThoseThatItMay) {
+TEST_F(Commands, AnotherHostCanOnlySendThosePermitted) {
     create({101});
     const LogCapture log;
     qcommon::QAsnNEIDList devices;
@@ -536,11 +537,11 @@ TEST_F(Commands, AnotherHostGivesOnlyThoseThatItMay) {
     };
     EXPECT_EQ(lines("PROCESS_COMMAND Received"), 1);
     EXPECT_EQ(lines("is refused: the settings"), 1) << "it could fill the log";
-    EXPECT_EQ(lines("No task handles"), 0) << "so could this";
+    EXPECT_EQ(lines("No task handles"), 0) << "this could fill it too";
     remove({collection(101)});
 }
 
-// They are cut, of another kind, too long, or only for the process itself.
+// They are truncated, of another type, too long, or only for use within the process.
 TEST_F(Commands, MalformedMessagesChangeNothing) {
     create({101});
     const std::string request = AsnType(deletion({collection(101)})).encoded();
@@ -564,20 +565,21 @@ TEST_F(Commands, MalformedMessagesChangeNothing) {
     remove({collection(101)});
 }
 
-TEST_F(Commands, DeviceUpgradeItsRollbackAndItsEnd) {
+TEST_F(Commands, DeviceUpgradesAreRolledBackOrFinished) {
     create({101, 102});
     const auto tell = [&](u32 command, int type) {
         return int(collector.server
                        .ask<QAsnUpdateCollectionStateRsp>(command, statusChange(type, {indexOf(101), indexOf(102)}))
                        .response.result);
     };
-    EXPECT_EQ(tell(kUpgradeRollback, 1), 0) << "nothing was kept aside";
+    EXPECT_EQ(tell(kUpgradeRollback, 1), 0) << "there is no backup";
     EXPECT_EQ(rows("1 = 1"), "2");
     EXPECT_EQ(tell(kUpgradeBegins, 2), 0);
     EXPECT_TRUE(eventually([] { return status(101) == Suspended && status(102) == Suspended; }));
     remove({collection(101)});
     collector.server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(102)}));
-    collector.installation.run("UPDATE PMS_COLLECTION_UPGRADE SET PROC_HANDLE = 5"); // the device has moved since
+    collector.installation.run(
+        "UPDATE PMS_COLLECTION_UPGRADE SET PROC_HANDLE = 5"); // the device has moved in the meantime
     EXPECT_EQ(tell(kUpgradeRollback, 1), 0);
     EXPECT_EQ(rows("MONITOR_STATUS = 1 AND PROC_HANDLE = 15"), "2");
     EXPECT_TRUE(eventually([] { return status(101) == Monitoring && status(102) == Monitoring; }));
@@ -595,7 +597,7 @@ TEST_F(Commands, ExportToTheRemotePmSystemAndBack) {
     collector.server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(3, {indexOf(103)}));
     EXPECT_TRUE(eventually([] { return status(102) == Suspended && status(103) == Ended; }));
 
-    QAsnCollectionConfig marked = collection(102); // as the PM server marks what the remote system gets
+    QAsnCollectionConfig marked = collection(102); // the PM server marks collections for the remote system like this
     marked.collectionIndex.extAttrList.getOrCreate().push_back({{}, "IS_QDVS_INSTANCE", "TRUE"});
     const auto exported =
         collector.server.ask<QAsnDeleteCollectionRsp>(kExport, deletion({collection(101), marked, collection(103)}));
@@ -615,7 +617,7 @@ TEST_F(Commands, ExportToTheRemotePmSystemAndBack) {
     remove({collection(101), collection(102), collection(103)});
 }
 
-TEST_F(Commands, DevicesMoveAwayAndBackAndAreRemoved) {
+TEST_F(Commands, DevicesMoveToAnotherCollectorAndBack) {
     create({101, 102});
     QAsnCollectionConfig both = collection(103); // data and thresholds in one
     both.collectionIndex.collectionType = 2;
@@ -631,11 +633,11 @@ TEST_F(Commands, DevicesMoveAwayAndBackAndAreRemoved) {
     FollowUps::inDatabase().add([&] { followed.set_value(); });
     followed.get_future().wait();
     EXPECT_EQ(rows("1 = 1"), "3");
-    collector.installation.run("UPDATE INV_DEVICE SET DEV_NAME = 'moved' WHERE DEV_ID = 12"); // nobody tells it here
+    collector.installation.run("UPDATE INV_DEVICE SET DEV_NAME = 'moved' WHERE DEV_ID = 12"); // without a notification
     collector.installation.run("UPDATE PMS_COLLECTION SET MONITOR_STATUS = 11 WHERE RES_ID = '" + port(101) + "'");
     EXPECT_EQ(collector.server.ask<qcommon::QAsnErrInfoReturn>(0x7F9C, devices).result, 0);
     EXPECT_TRUE(eventually([] { return isScheduled(102) && isScheduled(103); }));
-    EXPECT_FALSE(isScheduled(101)) << "the remote PM system has it";
+    EXPECT_FALSE(isScheduled(101)) << "the remote PM system runs it";
     DevicePtr device;
     EXPECT_EQ(CSnmpDeviceInfo::getInstance().getDevInfoByDevID(12, device), rc::Ok);
     EXPECT_EQ(device->strDeviceName, "moved");
@@ -647,7 +649,7 @@ TEST_F(Commands, DevicesMoveAwayAndBackAndAreRemoved) {
     EXPECT_EQ(rows("1 = 1"), "0");
 }
 
-// Both ends of a test come in one request; the far one only has its path set up.
+// A request contains both ends of a test. For the far end, only the path is created.
 TEST_F(Commands, TestsWithTwoEnds) {
     const auto end = [](const char* isDestination, int neId) {
         QAsnCollectionConfig config = collection(101);
@@ -671,7 +673,7 @@ TEST_F(Commands, TestsWithTwoEnds) {
     EXPECT_EQ(rows("1 = 1"), "0");
 
     CPMSCommonFunctions::SetKwtsConfigValue("PM", "SLA_PATHS_ON_DEVICES", "1", "");
-    for (const int destination : {13, 99}) { // that one belongs to another collector
+    for (const int destination : {13, 99}) { // the second one belongs to another collector
         answer = ask(destination);
         EXPECT_EQ(answer.response.result, 0);
         EXPECT_EQ(answer.precessState.finishedCount, 2);
@@ -680,7 +682,7 @@ TEST_F(Commands, TestsWithTwoEnds) {
         if (destination == 13) remove({end("false", 12)});
     }
 
-    // The test is found under its new index.
+    // The test is found with its new index.
     qPMSResChange::QAsnMibIndexChangedRpt moved;
     auto& resource = moved.changedResMibIndexPairList.Append();
     resource.resID.strFDN = port(101);
@@ -691,10 +693,10 @@ TEST_F(Commands, TestsWithTwoEnds) {
     QAsnCollectionConfig removed = end("false", 12);
     removed.collectionIndex.extAttrList.getOrCreate().push_back({{}, "MIB_INDEX", "7"});
     remove({removed});
-    EXPECT_TRUE(eventually([&] { return log.has("delete collection success"); })) << "the schedule has it";
+    EXPECT_TRUE(eventually([&] { return log.has("delete collection success"); })) << "the schedule found it";
 }
 
-// A data and a threshold collection read the same test. Only the data collection has work on the device.
+// A data and a threshold collection read the same test. Only the data collection changes the device.
 TEST_F(Commands, TestsThatCollectionsShare) {
     CPMSCommonFunctions::SetKwtsConfigValue("PM", "SLA_PATHS_ON_DEVICES", "1", "");
     QAsnCollectionConfig data = collection(101);
@@ -704,7 +706,7 @@ TEST_F(Commands, TestsThatCollectionsShare) {
     data.collectionExtAttrList.getOrCreate().push_back({{}, "IS_DESTINATION", "false"});
     QAsnCollectionConfig thresholds = data;
     thresholds.collectionIndex.collectionType = 1;
-    thresholds.collectionIndex.monitorInstID = AsnTinyInt(8); // an instance of its own
+    thresholds.collectionIndex.monitorInstID = AsnTinyInt(8); // another instance
     thresholds.dataTemplateInfo.reset();
     thresholds.tcaTemplateInfo.getOrCreate().templateID = 4;
     const auto created = collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({data, thresholds}));
@@ -744,7 +746,7 @@ TEST_F(Commands, PeriodsOnDevices) {
     EXPECT_EQ(rows("1 = 1"), "0");
     EXPECT_THAT(manager.commandsFor({5, 0, 0}, create), ElementsAre(Set, Clear, Set));
     EXPECT_THAT(failed, IsEmpty());
-    EXPECT_THAT(manager.commandsFor({}, create), IsEmpty()) << "it is there";
+    EXPECT_THAT(manager.commandsFor({}, create), IsEmpty()) << "it exists";
     EXPECT_THAT(manager.commandsFor({7}, remove), ElementsAre(Clear));
     EXPECT_THAT(failed, ElementsAre(notSet));
     EXPECT_EQ(rows("1 = 1"), "1");
@@ -760,12 +762,12 @@ TEST_F(Commands, PeriodsOnDevices) {
     std::swap(config, thresholds);
     create();
     EXPECT_TRUE(eventually([&] { return rows("1 = 1") == "2" && scheduled(config.collectionIndex)->uTCATmplID == 2; }));
-    EXPECT_THAT(manager.commandsFor({}, remove), IsEmpty()) << "the data need it";
+    EXPECT_THAT(manager.commandsFor({}, remove), IsEmpty()) << "the data collection needs it";
     std::swap(config, thresholds);
     EXPECT_TRUE(eventually([&] { return scheduled(config.collectionIndex)->uTCATmplID == 0; }));
     EXPECT_THAT(manager.commandsFor({0}, remove), ElementsAre(Clear));
 
-    config.collectionIndex.period = 60; // the manager does not know it
+    config.collectionIndex.period = 60; // the manager does not support it
     EXPECT_THAT(manager.commandsFor({}, create), IsEmpty());
     EXPECT_THAT(manager.commandsFor({}, remove), IsEmpty());
 }

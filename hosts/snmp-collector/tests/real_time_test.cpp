@@ -37,7 +37,7 @@ double value(const QAsnResData& data) {
     return data.indiValueList.empty() ? -1 : std::strtod(data.indiValueList.front().indiValue.c_str(), nullptr);
 }
 
-// A device with a real agent and one counter, which notes when it is read.
+// A device with a real agent and one counter, which records when it is read.
 class CountingDevice {
 public:
     explicit CountingDevice(const std::filesystem::path& directory)
@@ -84,7 +84,7 @@ protected:
     }
     std::size_t asked() const { return collector.agent.requests().size(); }
 
-    // Into the next minute, far from its end.
+    // Moves the clock to the next minute, far from its end.
     void nextPeriod() { collector.clock.move(std::chrono::seconds(70 - collector.clock.now().secs() % 60)); }
     void nextRound(std::size_t resources = 1) {
         const std::size_t before = asked();
@@ -107,7 +107,7 @@ protected:
         if (data.resDataList.empty()) data.resDataList.Append();
         return data.resDataList;
     }
-    // The answer comes before the schedule has what is polled from now on.
+    // The client gets its answer before the schedule has received the resources, so this waits for both.
     u32 start(u32 command, const QAsnStartRTPReq& request) { return start(command, request, client); }
     u32 start(u32 command, const QAsnStartRTPReq& request, PmServer& from) {
         const LogCapture log;
@@ -171,7 +171,7 @@ TEST_F(RealTime, AClientSeesRatesAndFailuresOfItsDevice) {
     EXPECT_TRUE(data.indiValueList.empty());
 
     device.restart();
-    nextReading(20000); // the first one afterwards tells nothing
+    nextReading(20000); // the first reading after the outage has no earlier one
     nextReading(44000);
     EXPECT_NEAR(value(report(7).front()), 400, 60);
     stop(7);
@@ -192,7 +192,7 @@ TEST_F(RealTime, ASessionChangesWhileItRuns) {
     change.oAsnResIndiInfo.push_back(watched(4, {1001}, 8)); // there is no such group
     EXPECT_EQ(update(change, 0), 0x39000AE9);
 
-    // What is changed while the session rests, rests too.
+    // Resources that are changed while the session is suspended are also suspended.
     EXPECT_EQ(setStatus(kSuspend, 9), 0);
     change.oAsnResIndiInfo.assign({watched(1, {1001, 1002})});
     EXPECT_EQ(update(change, 1), 0);
@@ -206,7 +206,7 @@ TEST_F(RealTime, ASessionChangesWhileItRuns) {
     nextRound();
     EXPECT_EQ(report(9).front().indiValueList.size(), 2u);
 
-    // A client that is not heard of is gone after ten minutes.
+    // Without a handshake, a session ends after ten minutes.
     start(kStart, session(10, {watched(1)}));
     QAsnHandShakeReq handshake;
     for (const int id : {9, 8}) handshake.sessionList.Append().sessionID = id;
@@ -228,7 +228,7 @@ TEST_F(RealTime, OneAnswerForAllResources) {
     nextRound(3);
     EXPECT_EQ(report(11, kIPCommonReport).size(), 3u);
 
-    // Nothing is left of it: the next request of that number gets an answer of its own.
+    // The next request with the same number gets its own answer.
     EXPECT_EQ(start(kStartIPCommon, request), 0);
     ipqm_pms_asn::AsnStopRTPRpt end;
     end.requestID = 11;
@@ -257,7 +257,7 @@ TEST_F(RealTime, ClientsMayChooseTheSameNumber) {
     QAsnStopRTPRpt end;
     end.sessionID = 15;
     client.tell(kStop, end);
-    EXPECT_EQ(start(kStart, session(17, {watched(1)})), 0); // behind the end
+    EXPECT_EQ(start(kStart, session(17, {watched(1)})), 0); // handled after the stop
     for (int round = 0; round < 2; ++round) {
         nextRound(2);
         EXPECT_EQ(resources(report(15, kDataReport, other)), two);
@@ -267,7 +267,7 @@ TEST_F(RealTime, ClientsMayChooseTheSameNumber) {
     EXPECT_TRUE(eventually([&] { return setStatus(kResume, 15) == rc::EmptyInput; }));
 }
 
-TEST_F(RealTime, ASessionThatIsStoppedCanStartAtOnce) {
+TEST_F(RealTime, AStoppedSessionCanStartAgainImmediately) {
     QAsnStopRTPRpt end;
     end.sessionID = 18;
     for (int i = 0; i < 100; ++i) {
@@ -294,7 +294,7 @@ TEST_F(RealTime, ASlowInventoryOnlyDelaysTheSessionThatNeedsIt) {
     NETP::SetLocalService(inventory::answer);
 }
 
-TEST_F(RealTime, ResourcesMoveAndGo) {
+TEST_F(RealTime, ResourcesChangeTheirIndexAndAreDeleted) {
     setCounters(1000);
     start(kStart, session(12, {watched(1)}));
     start(kStartIPCommon, session(13, {watched(1), watched(2)}));
@@ -321,7 +321,7 @@ TEST_F(RealTime, ResourcesMoveAndGo) {
     EXPECT_EQ(setStatus(kResume, 12), rc::EmptyInput);
 }
 
-// The device keeps a record for each second, and tells the number of the latest.
+// The device stores a record for each second. An object contains the number of the latest one.
 TEST_F(RealTime, SamplesOfEachSecond) {
     for (const char* row : {
              "TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME) VALUES (7510, 100, 'Each second')",

@@ -1,4 +1,4 @@
-// Thresholds that live on the device, beside data that are collected.
+// Thresholds on the device, together with data that is collected.
 #include "collection_requests.h"
 #include "messages/commands.h"
 #include "messages/qpmsreschange.h"
@@ -13,7 +13,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// The device watches indicator 1107 by itself, and could watch 1108.
+// The device monitors indicator 1107 itself, and could monitor 1108.
 constexpr const char* kConfiguration = R"(
     INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME, GRP_TYPE) VALUES (17, 100, 'Errors', 0);
     INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, FORMULA, VALUE_TYPE, COLUMN_NAME) VALUES
@@ -82,11 +82,11 @@ protected:
 
 } // namespace
 
-TEST_F(Thresholds, DataBesideThemAreCollectedAgain) {
+TEST_F(Thresholds, DataCanBeDeletedAndCreatedAgain) {
     create({data(121), thresholds(121)});
     EXPECT_TRUE(eventually([&] { return row(1107, "121") == "4"; }));
     EXPECT_EQ(row(1108, "121"), "") << "no template has a limit for it";
-    collector.agent.answerAfter(50ms); // thresholds are still being written when the data are back
+    collector.agent.answerAfter(50ms); // thresholds are still being written when the data collection is created again
     remove({data(121)});
     create({data(121)});
     EXPECT_TRUE(isPolled("121"));
@@ -94,7 +94,7 @@ TEST_F(Thresholds, DataBesideThemAreCollectedAgain) {
     remove({data(121), thresholds(121)});
 }
 
-// Two ports change places, a third one leaves its place to nobody.
+// Two ports exchange their indexes, and a third one gets an index that was not used.
 TEST_F(Thresholds, FollowTheirPorts) {
     create({thresholds(121), thresholds(122), thresholds(123)});
     EXPECT_TRUE(eventually([&] { return row(1107, "123") == "4"; }));

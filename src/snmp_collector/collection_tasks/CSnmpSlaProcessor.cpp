@@ -20,8 +20,8 @@ void warn(const char* text, u32 devId, const LocationInfo& place = std::source_l
     CPMSLogger::writeLog({EnLogLevel::Warn, 0, place}, "%s%u", text, devId);
 }
 
-// The far end of a test may be on a device of another collector. Only clients that measure the path themselves must be
-// told that it could not be created.
+// The far end of a test may be on a device of another collector. Whether it could be created only matters to clients
+// that measure the path themselves.
 bool needsItsDevice(const _stPMCollectionInfo& collection) {
     const auto& attributes = collection.oPMRes.lstExtAttr;
     const auto isTrue = [&](const char* name) {

@@ -21,7 +21,7 @@ namespace {
 
 enum class Period : u32 { Set = cmd::SetPeriod, Clear = cmd::ClearPeriod };
 
-// Number of unanswered requests by NE. After two, the command doesn't ask the NE's manager again. After two such NEs,
+// Number of unanswered requests by NE. After two, the command sends no more to the NE's manager. After two such NEs,
 // it no longer waits for managers that are not responding.
 using Unanswered = std::map<u32, int>;
 

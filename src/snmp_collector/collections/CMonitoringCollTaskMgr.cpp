@@ -420,7 +420,7 @@ Result CMonitoringCollTaskMgr::updateResMibIndex(const std::list<StResMibIndex>&
                     r.oPMRes.strMibIndex = r.oCollectionIndex.strMibIndex = resource.strMibIndex;
                 });
                 auto moved = std::make_shared<_stPMCollectionInfo>(*registered->get());
-                moved->oPMRes.strMibIndex = old->oPMRes.strMibIndex; // tells the schedule the old index
+                moved->oPMRes.strMibIndex = old->oPMRes.strMibIndex; // the schedule needs the old index
                 changed.push_back(std::move(moved));
                 return true;
             });

@@ -4,7 +4,7 @@
 #include "common/result_codes.h"
 #include "snmp_collector/collect_task.h"
 
-// What collections need on the device: the enabled resource, and the thresholds of the template.
+// Enables the resources of collections on their devices, and writes the thresholds of their templates.
 namespace CCommonFunction {
 
 bool IsSLA(u32 indiGroupId); // whether its values come from tests on the device

@@ -24,13 +24,13 @@ public:
     u32 getDevInfoByDevID(u32 devId, DevicePtr& device, bool skipV3Registration = false);
     u32 getDevInfoByDevID(u32 devId, DeviceRef& device, bool skipV3Registration = false);
 
-    // Returns the result of the last one. `patience` is how long to wait for the NE managers, which know whether a
-    // device is behind a proxy collector.
+    // Returns the result of the last one. `patience` is how long to wait for the NE managers, which report whether a
+    // device has a proxy collector.
     u32 handleAddDeviceInfo(const std::list<u32>& devIds, bool skipV3Registration, std::chrono::seconds patience = {});
     void loadAllNEInfo();                   // all devices of this collector, without SNMPv3 registration
     void loadNewNEs(const CollectionList&); // queries all at once; devices without an answer are queried later
     u32 deleteDeviceInfo(u32 devId);        // existing references to its record stay valid
-    // Asks the managers that have not answered yet which devices are behind a proxy collector. Doesn't wait.
+    // Queries the managers that have not answered yet whether their devices have a proxy collector. Doesn't wait.
     void updateProxyDevices();
     u32 handleV3Registration(const StDeviceInfo&);
 
@@ -51,7 +51,7 @@ public:
     void refreshDevConnStatusByID(u32 devId);
     void updateDevStatus(); // of all devices
 
-    // The device types of access devices, which are needed while the stored collections are loaded.
+    // The types of access devices, while the stored collections are loaded. Nothing reads them at present.
     void loadMXUDevTypeID();
     void unLoadMXUDevTypeIDMap();
 

@@ -52,7 +52,7 @@ protected:
     virtual void handleReport() = 0;            // all packets were answered
     virtual void reportFailure(u32 result) = 0;
     virtual std::string resId() const = 0;
-    virtual bool isStopping() const = 0; // nobody gets a report any more
+    virtual bool isStopping() const = 0; // reports are no longer sent
 
     StBaseRound& m_round;
     StBaseRes& m_resource;

@@ -65,7 +65,8 @@ RTPRecordList CHandShakeInfoMap::checkHandShakeStatus() {
     }
     RTPRecordList records;
     for (const StRTPClientKey& client : gone) {
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "No handshake for RTP task ID [%u]: it ends.", client.nRequestId);
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "RTP task ID [%u] ends because its client has sent no handshake.",
+                             client.nRequestId);
         records.splice(records.end(), CRTPSessionInfo::getInstance().stopRTPSessionForClient(client));
     }
     return records;

@@ -7,8 +7,8 @@
 #include <mutex>
 #include <set>
 
-// When the clients of sessions last sent a handshake. After SNMP_RTP_TIME_OUT_COUNT minutes without one, a client
-// is considered gone.
+// When the clients of sessions last sent a handshake. After SNMP_RTP_TIME_OUT_COUNT minutes without one, a client's
+// session ends.
 class CHandShakeInfoMap {
 public:
     static CHandShakeInfoMap& getInstance();
@@ -19,7 +19,7 @@ public:
                                           const StReceiverIdentity&); // returns the unknown ones
     void updateLastHandshakeTimeAndSession(u32 sessionId);            // of any client
     void deleteHandShakeInfo(const std::set<StRTPClientKey>&);
-    RTPRecordList checkHandShakeStatus(); // ends the sessions of clients that are gone, and returns what they watched
+    RTPRecordList checkHandShakeStatus(); // ends sessions without handshakes, and returns their records
 
 private:
     using Clock = std::chrono::steady_clock;

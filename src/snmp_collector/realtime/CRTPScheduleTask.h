@@ -11,7 +11,7 @@ class CSnmpRTPMsgSchedule;
 class CSnmpRTPReqProcessor;
 
 // Static task 4: the schedule of real-time monitoring. Every 5 seconds it polls resources that are due, and removes
-// those that nobody watches any more.
+// those that are no longer watched.
 class CRTPScheduleTask : public ZarvoGnlTask {
 public:
     CRTPScheduleTask(ZarvoTaskMgr*, const char* name);

@@ -5,8 +5,8 @@
 
 #include <mutex>
 
-// Finished records on their way to the data store. Its size is limited: the request workers check isCrowded() and wait,
-// so rounds are delayed, but not lost.
+// The queue of finished records for the data store. Its size is limited: the request workers check isCrowded() and
+// wait, so rounds are delayed, but not lost.
 class CDataCollectionQueue {
 public:
     CDataCollectionQueue();

@@ -19,7 +19,7 @@ public:
     ~CSNMPCollectionProcessor();
 
     void addMsgToQueue(std::function<void()> work) { m_queue.push(std::move(work)); }
-    // What could not be written to a silent device is written when it answers again.
+    // Doesn't wait. If the device is silent, this is repeated when it responds again.
     void writeDeviceConfiguration(const std::vector<ScheduledTask>& ofOneDevice);
     void writeWhatWasMissed(); // called in each pass of the schedule
 

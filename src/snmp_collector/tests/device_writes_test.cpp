@@ -1,4 +1,4 @@
-// Collections write to their device: they enable the resource, and set the thresholds of the template.
+// Collections enable resources on their device, and write the thresholds of the template.
 #include "dbgate/testing/installation.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "snmp/testing/agent.h"
@@ -31,7 +31,7 @@ protected:
                          "' FROM INV_DEVICE WHERE DEV_ID IN (21, 22)");
         installation.run("INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME)"
                          " VALUES (9, 100, 1, 'Thresholds');"
-                         // the lower one is not for the device
+                         // the lower threshold is not written to the device
                          "INSERT INTO PMS_TEMPLATE_THRESHOLD VALUES (9, 100, 7, 1001, 1, 3, 1, 12.9, 7.5, 2),"
                          " (9, 100, 7, 1001, 2, 3, 0, 5, 6, 2)");
         CSnmpDeviceInfo::getInstance().deleteDeviceInfo(kDevice);
@@ -43,9 +43,9 @@ protected:
         collection.uTCATmplID = kTemplate;
     }
 
-    ~DeviceWrites() override { ZarvoAppMgr::Destroy(); } // which met the managers in this installation
+    ~DeviceWrites() override { ZarvoAppMgr::Destroy(); } // it is connected to the managers of this installation
 
-    // Indicators from 1001 on, each with four objects on the device.
+    // Indicators starting at 1001, each with four objects on the device.
     static void describe(StCollectRes& resource, u32 indicators) {
         auto plan = std::make_shared<CollectPlan>();
         for (u32 i = 1; i <= indicators; ++i) {
@@ -76,7 +76,7 @@ protected:
 
 } // namespace
 
-TEST_F(DeviceWrites, ThresholdsInSetsOfAtMost52) {
+TEST_F(DeviceWrites, ARequestHasAtMost52Thresholds) {
     using CCommonFunction::handleDeviceConfiguraion;
     collection.oCollectionIndex.enColType = EnCollectionType::Tca;
     describe(resource, 0);
@@ -86,7 +86,7 @@ TEST_F(DeviceWrites, ThresholdsInSetsOfAtMost52) {
 
     describe(resource, 14);
     EXPECT_EQ(handleDeviceConfiguraion(collection, resource, isPolled), rc::Ok);
-    EXPECT_FALSE(isPolled) << "the device watches its thresholds itself";
+    EXPECT_FALSE(isPolled) << "the device monitors its thresholds itself";
     EXPECT_EQ(sizesOfRequests(), (std::vector<int>{52, 4}));
     const std::string row = "1.3.6.1.4.1.99.1.";
     EXPECT_EQ(at(row + "1.7") + ' ' + at(row + "2.7") + ' ' + at(row + "3.7") + ' ' + at(row + "4.7"), "12 7 4 4");
@@ -105,7 +105,7 @@ TEST_F(DeviceWrites, AResourceIsEnabledOnce) {
         CSnmpDeviceInfo::getInstance().setProxyCollector(kDevice, isBehindProxy);
         agent.put(Vb(Oid(enabled), std::int32_t(2)));
         const std::size_t before = agent.requests().size();
-        for (const std::size_t requests : {2, 3}) { // read, written; read
+        for (const std::size_t requests : {2, 3}) { // read and written; then only read
             EXPECT_EQ(CCommonFunction::handleDeviceConfiguraion(collection, resource, isPolled), rc::Ok);
             EXPECT_EQ(at(enabled), "1");
             EXPECT_EQ(agent.requests().size() - before, requests);
@@ -113,7 +113,7 @@ TEST_F(DeviceWrites, AResourceIsEnabledOnce) {
     }
 }
 
-TEST_F(DeviceWrites, ReachDevicesBehindTheirManager) {
+TEST_F(DeviceWrites, ReachDevicesThroughTheirManager) {
     const StandIns neManagers;
     collection.oPMRes.uNeID = kManagedDevice;
     collection.oPMRes.strEnableFormula = "1.3.6.1.4.1.98.<INDEX>";
@@ -126,7 +126,7 @@ TEST_F(DeviceWrites, ReachDevicesBehindTheirManager) {
     EXPECT_EQ(at("1.3.6.1.4.1.99.1.1.7"), "12");
 }
 
-TEST_F(DeviceWrites, WaitUntilASilentDeviceAnswers) {
+TEST_F(DeviceWrites, AreRepeatedWhenASilentDeviceResponds) {
     auto& registry = CMonitoringCollTaskMgr::getInstance();
     collection.oCollectionIndex.strResID = "PORT=7";
     collection.oCollectionIndex.enColType = EnCollectionType::Tca;
@@ -148,7 +148,7 @@ TEST_F(DeviceWrites, WaitUntilASilentDeviceAnswers) {
     }));
     agent.beSilent(false);
     processor.writeWhatWasMissed();
-    EXPECT_EQ(at(threshold), "") << "nobody knows yet that it answers";
+    EXPECT_EQ(at(threshold), "") << "the collector still considers it offline";
     CSnmpDeviceInfo::getInstance().setDevStatus(kDevice, true);
     EXPECT_TRUE(eventually([&] {
         processor.writeWhatWasMissed();
@@ -157,7 +157,7 @@ TEST_F(DeviceWrites, WaitUntilASilentDeviceAnswers) {
     registry.deleteCollection(collection.oCollectionIndex);
 }
 
-TEST_F(DeviceWrites, ReachAnSnmpV3DeviceThatWasSilentWhenItCame) {
+TEST_F(DeviceWrites, ReachAnSnmpV3DeviceThatWasOfflineAtFirst) {
     constexpr u32 kV3 = 23;
     Snmpd v3("createUser op SHA authpass1 AES privpass1\nrouser op priv\nsysServices 72\n");
     std::string authentication, privacy;

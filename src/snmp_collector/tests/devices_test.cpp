@@ -59,15 +59,15 @@ AsnResAttrTab version(const char* text) { return {{}, 83, AsnOcts(text), 0}; }
 
 } // namespace
 
-TEST_F(Devices, AreLoadedWhenAskedFor) {
+TEST_F(Devices, AreLoadedOnFirstUse) {
     for (const u32 devId : {0u, ~0u}) device(devId, rc::InvalidDeviceId);
-    device(77, rc::NeManagerUnreachable); // which might know it
+    device(77, rc::NeManagerUnreachable); // could know it
     device(kWithoutPara, rc::NoSnmpParameters);
     device(kNoAddress, rc::NoSnmpData);
 
     const DevicePtr known = device(kOther);
     EXPECT_EQ(known->pTarget->get_version(), version1);
-    EXPECT_EQ(known->pTarget->get_timeout(), 300) << "the installation's, not the device's own";
+    EXPECT_EQ(known->pTarget->get_timeout(), 300) << "the installation's setting";
     EXPECT_EQ(known->pTarget->get_retry(), 2);
     EXPECT_EQ(device(kV3)->pTarget->get_version(), version3);
 
@@ -77,10 +77,10 @@ TEST_F(Devices, AreLoadedWhenAskedFor) {
     installation.run("UPDATE INV_DEVICE SET DEV_NAME = 'new' WHERE DEV_ID = 32");
     EXPECT_EQ(device(kOther)->strDeviceName, "new");
     EXPECT_FALSE(device(kOther)->bIsProxyCollector);
-    EXPECT_EQ(known->strDeviceName, "NE-32") << "whoever holds the record keeps it";
+    EXPECT_EQ(known->strDeviceName, "NE-32") << "the old record can still be used";
 }
 
-TEST_F(Devices, BehindAProxyAreKnownOnceTheirManagerTells) {
+TEST_F(Devices, BehindAProxyAreMarkedWhenTheirManagerAnswers) {
     installation.run(
         "INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR, DETAIL_VERSION) "
         "VALUES (36, 1911, 1, 'NE-36', '', 'V1'); INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION) VALUES (36, 1);"
@@ -88,7 +88,7 @@ TEST_F(Devices, BehindAProxyAreKnownOnceTheirManagerTells) {
     EXPECT_FALSE(device(kProxied)->bIsProxyCollector);
     const StandIns neManagers;
     EXPECT_TRUE(eventually([&] {
-        devices.updateProxyDevices(); // as with each pass
+        devices.updateProxyDevices(); // as in each pass
         return device(kProxied)->bIsProxyCollector;
     }));
 
@@ -103,8 +103,8 @@ TEST_F(Devices, BehindAProxyAreKnownOnceTheirManagerTells) {
     EXPECT_TRUE(device(kProxied)->bIsProxyCollector);
 }
 
-// Perhaps its NE manager is silent.
-TEST_F(Devices, OneThatNobodyKnowsKeepsNoOtherOut) {
+// One reason is that its NE manager doesn't respond.
+TEST_F(Devices, AnUnknownDeviceDoesNotAffectOthers) {
     devices.handleAddDeviceInfo({77, kDevice, kWithoutPara}, true);
     installation.run("UPDATE INV_DEVICE SET DEV_NAME = 'later'");
     EXPECT_EQ(device(kDevice)->strDeviceName, "NE-31");
@@ -129,7 +129,7 @@ TEST_F(Devices, ChangeWithTheirParameters) {
     }
 }
 
-TEST_F(Devices, ThatAreOffHoldUpNoNotification) {
+TEST_F(Devices, ThatAreOfflineDoNotDelayNotifications) {
     device(kV3);
     const auto begin = std::chrono::steady_clock::now();
     Pms_Server_Collector::AsnNESnmpParamUpdateRpt report;
@@ -139,7 +139,7 @@ TEST_F(Devices, ThatAreOffHoldUpNoNotification) {
     EXPECT_LT(std::chrono::steady_clock::now() - begin, 1s);
 }
 
-TEST_F(Devices, AreAskedThemselvesOnceTheyLeaveTheirManager) {
+TEST_F(Devices, AreReachedDirectlyAfterLeavingTheirManager) {
     installation.run("INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (102, 2);"
                      "UPDATE INV_DEVICE SET DEV_TYPE_ID = 102 WHERE DEV_ID IN (31, 32)");
     for (const u32 devId : {kDevice, kOther}) EXPECT_FALSE(device(devId)->pTarget);
@@ -177,7 +177,7 @@ TEST_F(Devices, ChangeWithTheInventory) {
     tell<CSnmpDeviceInfoTask>(1567, attributes);
     EXPECT_EQ(replanned("V2", 100), 1u);
     tell<CSnmpDeviceInfoTask>(1567, attributes);
-    EXPECT_EQ(replanned("V2", 100), 1u) << "nothing new";
+    EXPECT_EQ(replanned("V2", 100), 1u) << "unchanged";
 
     AsnResourceNotifyList topology;
     for (const char* dn : {"NE77;", "NE31;"}) { // the first is unknown

@@ -1,4 +1,4 @@
-// The stored collections at start, and the periods that a device still has.
+// Loading the stored collections, and the missed periods that a device has stored.
 #include "dbgate/testing/installation.h"
 #include "pm_common/clock.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
@@ -13,7 +13,7 @@
 
 using namespace std::chrono_literals;
 
-TEST(Loader, MakesGroupsAndEndsWhatIsOver) {
+TEST(Loader, CreatesGroupsAndEndsExpiredCollections) {
     const auto running = std::make_shared<_stPMCollectionInfo>(_stPMCollectionInfo{.varEndTime = MAX_VARDBDATE});
     const auto over = std::make_shared<_stPMCollectionInfo>(_stPMCollectionInfo{.varEndTime = MIN_VARDBDATE});
     CollectionList collections(CSnmpCollectionLoader::kGroup, running);
@@ -26,7 +26,7 @@ TEST(Loader, MakesGroupsAndEndsWhatIsOver) {
 }
 
 // Commands are refused until the stored collections could be read.
-TEST(Loader, AFailedDatabaseIsNoEmptyOne) {
+TEST(Loader, AFailedQueryIsNotAnEmptyResult) {
     const TestInstallation installation;
     auto& registry = CMonitoringCollTaskMgr::getInstance();
     registry.setInitialized(false);
@@ -87,7 +87,7 @@ TEST(Mending, CountsThePeriodsInTheSchedule) {
     }
 }
 
-TEST(Mending, ForgetsAPeriodOnCommand) {
+TEST(Mending, DeletesAPeriodOnCommand) {
     const TestInstallation installation;
     installation.run("INSERT INTO PMS_MISSING_DATA VALUES (12, 'A', '2026-06-01 10:00:00'), "
                      "(12, 'A', '2026-06-01 10:15:00')");

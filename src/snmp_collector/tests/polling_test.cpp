@@ -13,7 +13,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Its devices are not in the cache, which would note that one has fallen silent.
+// Its devices are not in the cache, so they stay online after a time-out.
 class PollingHandler : public RecordingHandler {
     using RecordingHandler::RecordingHandler;
     void reportFailure(StCollectRound& round, u32 code) override {
@@ -88,8 +88,8 @@ protected:
     std::unique_ptr<CSnmpProcessor> m_processor;
 };
 
-// Without the shipped limits a session has no place for two devices.
-TEST_F(PollingTest, AsShippedSessionsServeSeveralDevices) {
+// Without the installed configuration, a session would only serve one device.
+TEST_F(PollingTest, InstalledSettingsLetASessionServeSeveralDevices) {
     ASSERT_TRUE(CResourceFileManager::getInstance()->addResourceFile(
         m_installation.root / "etc/oss_cfg/pms/common/vivarevevadu/conf/pm_collect_core.cfg"));
     const StPollingSettings shipped = StPollingSettings::configured();
@@ -99,7 +99,7 @@ TEST_F(PollingTest, AsShippedSessionsServeSeveralDevices) {
 
 using Outcomes = std::vector<u32>;
 
-// For different reactions of the device: the result of the round. The next round always works.
+// The result of a round for different reactions of the device. The next round always succeeds.
 TEST_F(PollingTest, EveryRoundEndsOnce) {
     constexpr u32 noSuchName = 2, refused = u32(snmp::Failed);
     SnmpAgent agent;
@@ -156,7 +156,7 @@ TEST_F(PollingTest, ARepeatedRoundKeepsThePeriod) {
     count(agent, 130, 1000);
     push(polled);
     EXPECT_EQ(m_handler->outcomes(1), Outcomes{rc::Ok});
-    agent.lose(200); // of 3 packets each, the fifth in all
+    agent.lose(200); // each round has 3 packets, and this is the fifth one
     count(agent, 130, 4000);
     push(polled);
     EXPECT_EQ(m_handler->outcomes(1), Outcomes{rc::Ok});
@@ -169,8 +169,8 @@ TEST_F(PollingTest, ARepeatedRoundKeepsThePeriod) {
     }
 }
 
-// Three requests are out when it falls silent. One of them is repeated, and nothing else is sent to it.
-TEST_F(PollingTest, ASilentDeviceIsAskedOneThingAtATime) {
+// Three requests are in flight when it stops responding. Only one of them is repeated.
+TEST_F(PollingTest, ASilentDeviceGetsOneRequestAtATime) {
     SnmpAgent agent;
     agent.beSilent(true);
     const Device silent = device(12, agent.port());
@@ -200,12 +200,12 @@ TEST_F(PollingTest, TheLatestIndexIsReadFirst) {
     EXPECT_TRUE(nothingIsOut());
 }
 
-TEST_F(PollingTest, ConstantsAreNotAskedFor) {
+TEST_F(PollingTest, ConstantsAreNotRequested) {
     SnmpAgent agent;
     count(agent, 65, 7);
     const ScheduledTask polled = task(device(12, agent.port()), 65);
     auto plan = std::make_shared<CollectPlan>(*polled->pCollectRes->pPlan);
-    std::fill_n(plan->templates.begin(), 64, "100"); // a packet of their own
+    std::fill_n(plan->templates.begin(), 64, "100"); // they would fill a packet
     polled->pCollectRes->pPlan = plan;
     push(polled);
     EXPECT_EQ(m_handler->outcomes(1), Outcomes{rc::Ok});
@@ -216,7 +216,7 @@ TEST_F(PollingTest, ConstantsAreNotAskedFor) {
     EXPECT_EQ(objects[64].stCurValue, StSnmpValue(Unsigned(7)));
 }
 
-TEST_F(PollingTest, WithoutAnOidThereIsNoValue) {
+TEST_F(PollingTest, ATemplateWithoutAnOidHasNoValue) {
     SnmpAgent agent;
     count(agent, 1, 7);
     const ScheduledTask polled = task(device(12, agent.port()), 2);
@@ -228,8 +228,8 @@ TEST_F(PollingTest, WithoutAnOidThereIsNoValue) {
     EXPECT_TRUE(agent.requests().empty());
 }
 
-// One answer holds the measurements of a clock since the last one.
-TEST_F(PollingTest, AClockTellsASeries) {
+// An answer contains all measurements of a clock since the last one.
+TEST_F(PollingTest, AClockReturnsASeries) {
     m_installation.run("UPDATE TDT_INDICATOR_GROUP SET BITS_TYPE = 1 WHERE INDICATOR_GRP_ID = 7");
     SnmpAgent agent;
     const std::string series("\0\0\0\2"
@@ -257,7 +257,7 @@ TEST_F(PollingTest, AClockTellsASeries) {
 
 // There is one record for each resource and period, even if packets are lost or devices stop responding, and nothing
 // waits for them.
-TEST_F(PollingTest, LossAndSilence) {
+TEST_F(PollingTest, LostPacketsAndSilentDevicesLoseNoRecord) {
     constexpr std::size_t resources = 2000, perDevice = resources / 50;
     constexpr u32 counter = 1001;
     start({.sessions = 4, .devicesPerSession = 5, .requestsPerDevice = 10, .timeout = 20, .retries = 2});
@@ -286,7 +286,7 @@ TEST_F(PollingTest, LossAndSilence) {
     }
 
     const std::string none(INVALID_VALUE_TEXT);
-    std::uint32_t counted = 4294960000; // wraps on its way
+    std::uint32_t counted = 4294960000; // will wrap around
     for (const std::size_t silent : {0, 0, 5, 0, 0}) {
         counted += 3000;
         for (std::size_t i = 0; i < 50; ++i) {

@@ -11,7 +11,7 @@ struct RoundEnd {
     std::string resId;
     ReportPtr record;
 
-    // Of the indicator; "none": the record does not hold it.
+    // The value of an indicator; "none": the record does not contain it.
     std::string value(u32 indicatorId) const {
         if (record)
             for (const StIndicatorValue& value : record->lstIndiValue)
@@ -20,7 +20,7 @@ struct RoundEnd {
     }
 };
 
-// Keeps the records for a test, in place of handing them on.
+// Stores the records for a test, instead of passing them on.
 class RecordingHandler : public CDataCollectionHandler {
 public:
     using CDataCollectionHandler::CDataCollectionHandler;

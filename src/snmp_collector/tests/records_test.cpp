@@ -1,4 +1,4 @@
-// From samples to records, and what keeps records from the data store.
+// Creates records from samples, and checks which ones are not stored.
 #include "dbgate/testing/installation.h"
 #include "recording_handler.h"
 #include "snmp/testing/agent.h"
@@ -41,7 +41,7 @@ protected:
 
 } // namespace
 
-TEST_F(Records, ValuesAsText) {
+TEST_F(Records, ValuesAreFormatted) {
     const auto ranges = installation.root / "ranges.xml";
     std::ofstream(ranges) << R"(<conf><RESOURCE_TYPE><indicator_group><Indicator id=" 501 ">
         <MAX_VALUE> 250.5 </MAX_VALUE><MIN_VALUE>1</MIN_VALUE></Indicator></indicator_group></RESOURCE_TYPE>
@@ -97,7 +97,7 @@ TEST_F(Records, ValuesAsText) {
 }
 
 // The device stores its latest records. Periods that were missed are read later.
-TEST_F(Records, MissedPeriodsAreReadAgain) {
+TEST_F(Records, MissedPeriodsAreReadLater) {
     SnmpAgent agent;
     const auto record = [&](int index, int minute) { // DateAndTime, in which octets are 0
         const char time[] = {0x07, char(0xEA), 1, 31, 10, char(minute), 0, 0};
@@ -145,7 +145,7 @@ TEST_F(Records, MissedPeriodsAreReadAgain) {
     EXPECT_EQ(records.outcomes(1), std::vector<u32>{rc::NoNewRecord});
 }
 
-TEST_F(Records, TheQueueTakesWhatItMayHold) {
+TEST_F(Records, TheQueueHasALimit) {
     installation.run("INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'MAX_COLLECTION_RECORDS', '4')");
     CDataCollectionQueue queue;
     const auto add = [&](u32 code, int count) {
@@ -166,7 +166,7 @@ TEST_F(Records, TheQueueTakesWhatItMayHold) {
     }
 }
 
-TEST_F(Records, AValueIsReliableNearTheFirstOne) {
+TEST_F(Records, ReliableValuesAreCloseToTheFirstOne) {
     installation.run("INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'DATA_RELIABLE_MAX_VARIATION', '10')");
     CAnalyzeDataReliability analysis;
     const struct {

@@ -1,4 +1,4 @@
-// The registry of collections: entries by key, and halves that join and part.
+// The registry of collections: entries by key, and halves that are merged and split.
 #include "common/constants.h"
 #include "dbgate/testing/installation.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
@@ -44,7 +44,7 @@ using Entries = std::vector<std::string>;
 
 } // namespace
 
-TEST_F(Registry, HalvesWithOnePlanJoin) {
+TEST_F(Registry, HalvesWithTheSamePlanAreMerged) {
     for (const auto& [first, second] : {std::pair{Data, Tca}, std::pair{Tca, Data}}) {
         EXPECT_EQ(insert(collection(first)), rc::Ok);
         EXPECT_EQ(insert(collection(second)), rc::CollectionsMerged);
@@ -54,18 +54,18 @@ TEST_F(Registry, HalvesWithOnePlanJoin) {
         _stPMCollectionInfo merged;
         EXPECT_EQ(registry.getCollectionInfo(collection(first), merged), rc::Ok);
         EXPECT_EQ(merged.uMonitorStatus, Monitoring);
-        EXPECT_EQ(merged.uTCAMonitorStatus, Suspended) << "comes with its template";
+        EXPECT_EQ(merged.uTCAMonitorStatus, Suspended) << "copied with its template";
 
         registry.deleteCollection(collection(Data).oCollectionIndex);
         EXPECT_EQ(entries(), (Entries{"1 0/2 5"}));
         registry.deleteCollection(collection(Data).oCollectionIndex);
-        EXPECT_EQ(entries().size(), 1u) << "the other half is not meant";
+        EXPECT_EQ(entries().size(), 1u) << "the request names the other half";
         registry.deleteCollection(collection(Tca).oCollectionIndex);
         EXPECT_EQ(entries(), Entries());
     }
 }
 
-TEST_F(Registry, ThresholdsJoinACollectionForBothThatHasNone) {
+TEST_F(Registry, ThresholdsAreAddedToACollectionForBoth) {
     _stPMCollectionInfo both = collection(DataAndTca);
     both.uTCATmplID = 0;
     EXPECT_EQ(insert(both), rc::Ok);
@@ -76,7 +76,7 @@ TEST_F(Registry, ThresholdsJoinACollectionForBothThatHasNone) {
     EXPECT_EQ(insert(collection(Tca)), rc::CollectionExists);
 }
 
-TEST_F(Registry, HalvesPartAndMeetAgain) {
+TEST_F(Registry, HalvesAreSplitAndMergedAgain) {
     _stPMCollectionInfo other = collection(Tca);
     other.uScheduleID = 3;
     EXPECT_EQ(insert(collection(Data)), rc::Ok);
@@ -96,7 +96,7 @@ TEST_F(Registry, HalvesPartAndMeetAgain) {
     EXPECT_EQ(entries(), (Entries{"0 1/2 5", "1 1/2 5"}));
 }
 
-TEST_F(Registry, ChangesReachEveryEntryOfAResource) {
+TEST_F(Registry, ChangesApplyToEveryEntryOfAResource) {
     _stPMCollectionInfo fixed = collection(Data, "B");
     fixed.oPMRes.nSubType = 2;
     _stPMCollectionInfo traffic = collection(Data, "D");
@@ -117,7 +117,7 @@ TEST_F(Registry, ChangesReachEveryEntryOfAResource) {
     EXPECT_EQ(registry.updateCollTmplId(listOf(collection(Data)), notFound, 2, 8), rc::Ok);
     EXPECT_EQ(entries().front(), "0 8/8 9");
     EXPECT_EQ(registry.updateCollTmplId(listOf(collection(Tca)), notFound, 8, 2), rc::Ok);
-    EXPECT_EQ(entries().front(), "0 8/2 9") << "the data keep theirs";
+    EXPECT_EQ(entries().front(), "0 8/2 9") << "the data collection keeps its template";
     EXPECT_EQ(registry.updateCollTmplId(listOf(collection(Data, "C")), notFound, 2, 8), rc::NotRegistered);
     EXPECT_EQ(registry.updateCollResourceInfo(listOf(collection(Data, "C")), notFound), rc::NotRegistered);
     EXPECT_EQ(notFound.size(), 2u);
@@ -131,7 +131,7 @@ TEST_F(Registry, ChangesReachEveryEntryOfAResource) {
 }
 
 // Collections of the remote system are only in the database.
-TEST_F(Registry, AsksTheDatabaseForExportedCollections) {
+TEST_F(Registry, FindsExportedCollectionsInTheDatabase) {
     const TestInstallation installation;
     g_nSnmpColProcHandle = 15;
     _stPMCollectionInfo exported = collection(Data), found;
@@ -149,7 +149,7 @@ TEST_F(Registry, AsksTheDatabaseForExportedCollections) {
     EXPECT_EQ(mibIndex, "77");
 }
 
-TEST(CollectorQueries, TakeTheBestRowOfTheNeManagers) {
+TEST(CollectorQueries, UseTheBestMatchingRow) {
     const TestInstallation installation;
     installation.run("INSERT INTO TDT_NE_MGR_INDI_GROUP (INDICATOR_GRP_ID, DEV_TYPE_ID, VERSION_IDS, OS_VERSION, "
                      "PRIORITY, UFIRSTVALUE, USECONDVALUE, NE_INDICATOR_GRP_ID, PERIOD_LIST, EXTRA_TEXT) VALUES "

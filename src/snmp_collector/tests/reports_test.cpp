@@ -40,10 +40,10 @@ ScheduledTask taskOf(u32 group, const std::string& resId, u32 neId, std::size_t 
 
 } // namespace
 
-// Indicator 1 is a state, the others count.
-TEST(Haap, RawValuesBecomeOneForThePeriod) {
+// Indicator 1 is a state, the others are counters.
+TEST(Haap, RawValuesAreCombinedForThePeriod) {
     const std::string none(INVALID_VALUE_TEXT);
-    using Record = std::pair<int, std::vector<std::string>>; // minute and values; none: the collection failed
+    using Record = std::pair<int, std::vector<std::string>>; // minute and values; no values: the collection failed
     const struct {
         const char* what;
         std::vector<Record> raw, final;
@@ -74,9 +74,9 @@ TEST(Haap, RawValuesBecomeOneForThePeriod) {
             for (u32 i = 0; i < values.size(); ++i)
                 record.lstIndiValue.push_back(
                     {.uIndiID = i + 1, .strValue = values[i], .strUnit = i == 0 ? "number" : "octet"});
-            for (const u32 period : {15u, 30u}) // of two collections
+            for (const u32 period : {15u, 30u}) // for two collections
                 processor.processHAAPResData({record, period});
-            record.uCollType = EnCollectionType::Tca; // of a third, for thresholds alone
+            record.uCollType = EnCollectionType::Tca; // for a third one, which only has thresholds
             processor.processHAAPResData({record, 15});
         }
         ReportList records;
@@ -100,7 +100,7 @@ TEST(ClockReports, EachSampleBecomesARecord) {
     const struct {
         const char* what;
         int type;
-        std::vector<std::string> texts;   // one for each object of an answer: its fields
+        std::vector<std::string> texts;   // one for each object of an answer, with its fields
         std::vector<std::string> records; // second and values
     } cases[] = {
         {"TIE: time, value", 1, {"2  E10 A  E11 7FEEEEEE"}, {"3600 10.00000", "3601 -1879048191.00000"}},
@@ -142,8 +142,8 @@ TEST(ClockReports, EachSampleBecomesARecord) {
     }
 }
 
-// The NE side answers for all resources of a group at once.
-TEST(LinkUsage, IsAskedOfTheManagersOfTheNes) {
+// The managers answer for all resources of a group at once.
+TEST(LinkUsage, IsQueriedFromTheManagersOfTheNes) {
     using namespace qinvPMSResChange;
     const TestInstallation installation;
     std::atomic<int> failures = 0;
@@ -152,7 +152,7 @@ TEST(LinkUsage, IsAskedOfTheManagersOfTheNes) {
              EXPECT_EQ(request.iInteval, 5);
              QAsnPMSGetResUsableRateRsp answer;
              if (failures > 0) answer.iTotalErrCode = failures--;
-             for (const char* rate : {"10", "37.5"}) // the later one counts
+             for (const char* rate : {"10", "37.5"}) // the later one is used
                  answer.lstResUsableRateList.push_back(
                      {.strResID = request.lstStrResID.front().strFDN, .strResUsableRate = rate});
              return answer;
@@ -185,13 +185,13 @@ TEST(LinkUsage, IsAskedOfTheManagersOfTheNes) {
 }
 
 // The connection to the remote system is a setting that a process reads only once, so the test runs in another process.
-TEST(Export, GoesToTheRemoteSystem) {
+TEST(Export, SendsRecordsToTheRemoteSystem) {
     const std::string self = std::filesystem::read_symlink("/proc/self/exe");
     EXPECT_EQ(std::system((self + " --gtest_also_run_disabled_tests --gtest_filter=Export.DISABLED_*").c_str()), 0);
 }
 
-// Records that could not be sent come first the next time, in smaller requests.
-TEST(Export, DISABLED_InRequestsOfAThousand) {
+// Records that could not be sent are sent first the next time, in smaller requests.
+TEST(Export, DISABLED_SendsRequestsOfAThousandRecords) {
     Qdvs& qdvs = Qdvs::instance();
     CQorvaneDataCollectionQueue queue;
     const auto add = [&](int first, int last) {

@@ -88,7 +88,7 @@ private:
     std::vector<RoundPtr> m_rounds;
 };
 
-// A device, a group and templates of their own: caches outlive the installation.
+// This device, group and templates are not used by other tests, because caches outlive the installation.
 constexpr u32 kDevice = 41, kGroup = 41, kDataTemplate = 41, kTcaTemplate = 42;
 const char* const kConfiguration = R"(
     INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) VALUES
@@ -121,7 +121,7 @@ protected:
             for (const EnCollectionType type : {Data, Tca})
                 tell(EnCollectTaskOper::Delete, record(type, resourceOf(*task)));
         EXPECT_EQ(schedule.size(), 0u);
-        const int threads = setting("SNMP_COLL_PROCESSOR_THREAD_COUNT"); // have they configured all devices?
+        const int threads = setting("SNMP_COLL_PROCESSOR_THREAD_COUNT"); // wait until they have configured all devices
         const auto idle = std::make_shared<std::barrier<>>(threads + 1);
         for (int i = 0; i < threads; ++i)
             CSNMPCollectionProcessor::getInstance().addMsgToQueue([idle] { idle->arrive_and_wait(); });
@@ -215,7 +215,7 @@ TEST_F(ScheduleTest, EachPeriodIsCollectedOnce) {
 }
 
 // Collections that were stored before a start continue their period. New ones start with a complete period.
-TEST_F(ScheduleTest, AStartCostsNoPeriod) {
+TEST_F(ScheduleTest, ARestartLosesNoPeriod) {
     setTime("2026-06-01 10:16");
     create(record(Data, "NE=41,PORT=1"), EnCollectTaskOper::Create, true);
     create(record(Data, "NE=41,PORT=2"));
@@ -223,7 +223,7 @@ TEST_F(ScheduleTest, AStartCostsNoPeriod) {
     EXPECT_EQ(tick("2026-06-01 10:45").size(), 2u);
 }
 
-TEST_F(ScheduleTest, CollectionsWaitForTheirBegin) {
+TEST_F(ScheduleTest, CollectionsWaitForTheirStartTime) {
     const struct {
         u32 period;
         const char *begin, *first;
@@ -243,7 +243,7 @@ TEST_F(ScheduleTest, CollectionsWaitForTheirBegin) {
         }
 }
 
-TEST_F(ScheduleTest, HoursAndDaysBeginOnTheHour) {
+TEST_F(ScheduleTest, LongPeriodsStartOnTheHour) {
     const struct {
         u32 period;
         const char *before, *first;
@@ -296,14 +296,14 @@ TEST_F(ScheduleTest, TheStatusOfBothHalvesDecides) {
 
     for (const ScheduledTask& task : created)
         task->pStPMCollection->change([&](auto& r) { r.varEndTime = at("2026-06-01 10:45"); });
-    EXPECT_TRUE(tick("2026-06-01 10:45").empty()) << "their time is over";
+    EXPECT_TRUE(tick("2026-06-01 10:45").empty()) << "they have ended";
     for (const ScheduledTask& task : created) {
         const auto& c = *byResource[resourceOf(*task)];
         EXPECT_EQ(task->pStPMCollection->get()->uMonitorStatus, c.isCollected ? Ended : c.dataAfter);
     }
 }
 
-TEST_F(ScheduleTest, WhatCannotBeAskedIsReportedMissing) {
+TEST_F(ScheduleTest, PeriodsWithoutARequestAreReportedMissing) {
     const ScheduledTask task = create(record(Data));
     auto running = tick("2026-06-01 10:30");
     ASSERT_EQ(running.size(), 1u);
@@ -326,7 +326,7 @@ TEST_F(ScheduleTest, WhatCannotBeAskedIsReportedMissing) {
     EXPECT_TRUE(log.has("1 collections read nothing"));
 }
 
-TEST_F(ScheduleTest, HalvesWithOnePlanAreOneTask) {
+TEST_F(ScheduleTest, HalvesWithTheSamePlanShareATask) {
     const ScheduledTask data = create(record(Data));
     _stPMCollectionInfo thresholds = record(Tca);
     thresholds.uScheduleID = 1;
@@ -374,8 +374,8 @@ TEST_F(ScheduleTest, ACollectionForBothFollowsItsPlan) {
     EXPECT_EQ(tick("2026-06-01 10:45").size(), 1u);
 }
 
-// Thresholds that rest, or live on the device, must not keep the data from being collected.
-TEST_F(ScheduleTest, DataJoinThresholdsThatRest) {
+// Thresholds that are suspended, or only exist on the device, must not prevent the data from being collected.
+TEST_F(ScheduleTest, DataIsCollectedWhileThresholdsAreInactive) {
     _stPMCollectionInfo resting = record(Tca);
     resting.uTCAMonitorStatus = Suspended;
     const ScheduledTask suspended = create(resting);
@@ -390,7 +390,7 @@ TEST_F(ScheduleTest, DataJoinThresholdsThatRest) {
     for (const RoundPtr& round : rounds) EXPECT_EQ(text(round->varCollectTime), "2026-06-01 11:00");
 }
 
-TEST_F(ScheduleTest, CommandsTakeEffectAtOnce) {
+TEST_F(ScheduleTest, CommandsTakeEffectImmediately) {
     const ScheduledTask task = create(record(DataAndTca));
     const struct {
         EnCollectTaskOper operation;
@@ -408,12 +408,12 @@ TEST_F(ScheduleTest, CommandsTakeEffectAtOnce) {
         const auto before = task->pCollectRes;
         tell(step.operation, record(step.type));
         EXPECT_EQ(text(task->varNextCollectTime), step.next);
-        EXPECT_EQ(task->pCollectRes == before, step.operation == EnCollectTaskOper::Start) << "counts anew";
+        EXPECT_EQ(task->pCollectRes == before, step.operation == EnCollectTaskOper::Start) << "starts without samples";
     }
     const auto running = tick("2026-06-01 10:30");
     ASSERT_EQ(running.size(), 1u);
     tell(EnCollectTaskOper::MibIndex, record(Data));
-    EXPECT_NE(task->pCollectRes, running.front()->pCollectRes) << "the round ends as it has begun";
+    EXPECT_NE(task->pCollectRes, running.front()->pCollectRes) << "the round keeps its resource";
 
     tell(EnCollectTaskOper::Delete, record(Tca));
     EXPECT_EQ(schedule.size(), 1u);
@@ -429,7 +429,7 @@ TEST_F(ScheduleTest, CommandsTakeEffectAtOnce) {
     EXPECT_EQ(schedule.size(), 0u);
 }
 
-TEST_F(ScheduleTest, TakesObjectsOfThisProcessOnly) {
+TEST_F(ScheduleTest, OnlyAcceptsObjectsOfThisProcess) {
     const auto list =
         makeCollectTaskList({std::make_shared<_stPMCollectionInfo>(record(Data))}, static_cast<EnCollectTaskOper>(7));
     const LogCapture log(4);

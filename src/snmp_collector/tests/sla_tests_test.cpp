@@ -25,10 +25,10 @@ INSTANTIATE_TEST_SUITE_P(Databases, StoredSlaTests, bothDatabases, databaseName)
 
 } // namespace
 
-TEST(SlaTests, AreSetUpOnceAndTakenDownWithTheirLastCollection) {
+TEST(SlaTests, AreCreatedOnceAndDeletedWithTheirLastCollection) {
     CSnmpSlaAttributeData tests;
     CollectionPtr data = collection("A", Data, "5"), thresholds = collection("A", Tca, "");
-    EXPECT_FALSE(tests.insertAttrInfo(data)) << "to be set up";
+    EXPECT_FALSE(tests.insertAttrInfo(data)) << "must be created";
     EXPECT_TRUE(tests.insertAttrInfo(thresholds)) << "joins it";
     EXPECT_EQ(thresholds->oPMRes.strMibIndex, "5");
     EXPECT_TRUE(thresholds->bSharedTest);
@@ -46,20 +46,20 @@ TEST(SlaTests, AreSetUpOnceAndTakenDownWithTheirLastCollection) {
 
     EXPECT_FALSE(tests.deleteAttrInfo(*data, Ask)) << "the thresholds need it";
     EXPECT_TRUE(tests.deleteAttrInfo(*thresholds, Ask));
-    EXPECT_TRUE(tests.deleteAttrInfo(*thresholds, Ask)) << "the device did not answer; once more";
+    EXPECT_TRUE(tests.deleteAttrInfo(*thresholds, Ask)) << "repeated, because the device did not answer";
     EXPECT_TRUE(tests.deleteAttrInfo(*thresholds, Done));
-    EXPECT_FALSE(tests.modifyAttrInfo(Monitoring, Tca, *data)) << "gone";
-    EXPECT_FALSE(tests.deleteAttrInfo(*thresholds, Ask)) << "thresholds alone never own a test";
+    EXPECT_FALSE(tests.modifyAttrInfo(Monitoring, Tca, *data)) << "it was deleted";
+    EXPECT_FALSE(tests.deleteAttrInfo(*thresholds, Ask)) << "threshold collections never own a test";
     EXPECT_TRUE(tests.deleteAttrInfo(*data, Ask));
 }
 
-TEST(SlaTests, TheFarEndAndAnotherTestAreSetUpInAnyCase) {
+TEST(SlaTests, TheFarEndAndOtherTestsAreAlwaysCreated) {
     CSnmpSlaAttributeData tests;
     CollectionPtr data = collection("A", Data, "5"), again = collection("A", Data, "5"),
                   other = collection("A", Tca, "6", {{"3", "10.0.0.2"}}),
                   farEnd = collection("A", Tca, "5", {{"3", "10.0.0.1"}, {"IS_DESTINATION", "true"}});
     for (CollectionPtr* one : {&data, &again, &other, &farEnd}) EXPECT_FALSE(tests.insertAttrInfo(*one));
-    EXPECT_TRUE(tests.modifyAttrInfo(Suspended, Data, *data)) << "nobody else has joined";
+    EXPECT_TRUE(tests.modifyAttrInfo(Suspended, Data, *data)) << "no other collection uses it";
 }
 
 TEST(SlaTests, KeepTheirCollectionsWhenADeviceRenumbersThem) {
@@ -74,7 +74,7 @@ TEST(SlaTests, KeepTheirCollectionsWhenADeviceRenumbersThem) {
     EXPECT_TRUE(tests.deleteAttrInfo(*collection("B", Data, "5"), Ask));
 }
 
-TEST_P(StoredSlaTests, AreKnownAgainAfterARestart) {
+TEST_P(StoredSlaTests, AreLoadedAfterARestart) {
     installation.run(R"(
         INSERT INTO PMS_TEST_PARAMETER (MONITOR_INST_ID, RES_ID, ATTR_ID, ATTR_VALUE) VALUES
             (1, 'member', '3', '10.0.0.1'), (1, 'member', '12', '64'), (1, 'member', '13', '<CAN_NULL>'),
@@ -96,17 +96,17 @@ TEST_P(StoredSlaTests, AreKnownAgainAfterARestart) {
     EXPECT_TRUE(tests.modifyAttrInfo(Monitoring, Data, *suspended));
     CollectionPtr thresholds = collection("B", Tca, "", {{"3", "10.0.0.2"}});
     EXPECT_TRUE(tests.insertAttrInfo(thresholds));
-    EXPECT_EQ(thresholds->oPMRes.strMibIndex, "6") << "known by its parameters";
+    EXPECT_EQ(thresholds->oPMRes.strMibIndex, "6") << "found by its parameters";
 
-    // Another collector has the NE for a while, and takes test A down.
+    // The NE moves to another collector for a while, which deletes test A.
     tests.forgetNE(12);
     installation.run("DELETE FROM PMS_COLLECTION WHERE RES_ID = 'A'");
     EXPECT_EQ(tests.updateAttrInfoByDB(), rc::Ok);
     thresholds = collection("A", Tca, "5");
-    EXPECT_FALSE(tests.insertAttrInfo(thresholds)) << "to be set up again";
+    EXPECT_FALSE(tests.insertAttrInfo(thresholds)) << "must be created again";
 }
 
-TEST(SlaTests, ASecretThatCannotBeReadDoesNotGoToTheDevice) {
+TEST(SlaTests, ASecretThatCannotBeDecryptedIsNotSent) {
     EXPECT_EQ(CSnmpSlaProcessor::fillSlaParam(*collection("A", Data, "5", {{"97", ""}, {"3", "x"}})).code, rc::Ok);
     EXPECT_NE(CSnmpSlaProcessor::fillSlaParam(*collection("A", Data, "5", {{"97", "no cipher"}})).code, rc::Ok);
 }

@@ -1,4 +1,4 @@
-// From the configured formula to the value of a record, against a real agent whose counters the test sets.
+// Polls a real agent whose counters the test sets, and checks the values of the records.
 #include "collect_core/library.h"
 #include "dbgate/testing/installation.h"
 #include "messages/commands.h"
@@ -67,7 +67,7 @@ protected:
     ~SnmpRoad() override {
         processor.reset();
         CollectClock::replace(nullptr);
-        ZarvoAppMgr::Destroy(); // which met the managers in this installation
+        ZarvoAppMgr::Destroy(); // it is connected to the managers of this installation
     }
 
     static std::string stored(const std::string& secret) {
@@ -91,7 +91,7 @@ protected:
         task->pStPMCollection = std::make_shared<CSharedRecord<_stPMCollectionInfo>>(collection);
         auto resource = std::make_shared<StCollectRes>();
         bool partial = false;
-        CSnmpDeviceInfo::getInstance().deleteDeviceInfo(devId); // of another test
+        CSnmpDeviceInfo::getInstance().deleteDeviceInfo(devId); // from another test
         EXPECT_EQ(CSnmpDeviceInfo::getInstance().getDevInfoByDevID(devId, resource->pDeviceInfo), rc::Ok);
         EXPECT_EQ(planOfCollection(collection, *resource->pDeviceInfo->get(), resource->pPlan, partial), rc::Ok);
         resource->pCollectTask = task;
@@ -152,15 +152,15 @@ TEST_F(SnmpRoad, CountersBecomeValues) {
         setCounter(5);
         EXPECT_EQ(pass(port), "0.036667 1 11") << "the counter has wrapped";
         setCounter(3005);
-        EXPECT_EQ(pass(port, 0s), "10.000000 1 3000") << "at once: counts as a period";
+        EXPECT_EQ(pass(port, 0s), "10.000000 1 3000") << "no time has passed, so a whole period is assumed";
         setCounter(3006);
-        EXPECT_EQ(pass(port, 1s, refl::CDateTime() - 60s), none + " 1 " + none) << "the last one came late";
+        EXPECT_EQ(pass(port, 1s, refl::CDateTime() - 60s), none + " 1 " + none) << "the last answer was late";
         setCounter(6006);
         EXPECT_EQ(pass(port), "10.000000 1 3000");
     }
 }
 
-TEST_F(SnmpRoad, ATestInAVirtualRouterAsksThatOne) {
+TEST_F(SnmpRoad, ATestInAVirtualRouterReadsThatRouter) {
     installation.run("UPDATE INV_SNMP_PARA SET GET_COMMUNITY = '" + stored("router") + "' WHERE DEV_ID = 12");
     const ScheduledTask port = interfaceOf(12);
     setCounter(1000);
@@ -181,7 +181,7 @@ TEST_F(SnmpRoad, AnAgentStopsAndComesBack) {
         EXPECT_EQ(pass(port), "10.000000 1 3000");
 
         agent.stop();
-        EXPECT_EQ(pass(port), "missing " + std::to_string(rc::DeviceTimeout)) << "after a repetition";
+        EXPECT_EQ(pass(port), "missing " + std::to_string(rc::DeviceTimeout)) << "after one retry";
         EXPECT_FALSE(port->pCollectRes->pDeviceInfo->get()->ucDevStatus);
         EXPECT_EQ(pass(port), "missing " + std::to_string(rc::DeviceOffline));
 
@@ -202,7 +202,7 @@ TEST_F(SnmpRoad, ADeviceWithSnmpV3IsReplaced) {
     for (int i = 0; i < 2; ++i) {
         agent.restartAsNew(configuration);
         setCounter(7000);
-        EXPECT_EQ(pass(port), none + " 1 " + none) << "its counters are others";
+        EXPECT_EQ(pass(port), none + " 1 " + none) << "the new device has other counters";
         setCounter(10000);
         EXPECT_EQ(pass(port), "10.000000 1 3000");
     }
