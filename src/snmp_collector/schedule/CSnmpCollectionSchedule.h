@@ -62,7 +62,8 @@ private:
 
     // dispatch.cpp
     void handleDataCollection(const TaskList& due, refl::CDateTime passTime);
-    void addSnmpReqToGetQueue(const TaskList&, refl::CDateTime time, bool isTest);
+    void addSnmpReqToGetQueue(const TaskList&, refl::CDateTime passTime);
+    void startTest(const ScheduledTask&); // polls it once, immediately
 
     // commands.cpp
     void createCollectTask(const StCollectTaskOper&);

@@ -64,7 +64,7 @@ void CSnmpCollectionSchedule::createCollectTask(const StCollectTaskOper& operati
     const structCollectionIndex& key = collection->oCollectionIndex;
     if (operation.enOperateType == EnCollectTaskOper::Test) {
         CSnmpDeviceInfo::getInstance().refreshDevConnStatusByID(collection->oPMRes.uNeID);
-        return addSnmpReqToGetQueue({task}, CollectClock::instance().now(), true);
+        return startTest(task);
     }
 
     const EnCollectionStatus status = statusOf(*collection, key.enColType);

@@ -33,7 +33,7 @@ void CSnmpCollectionSchedule::handleDataCollection(const TaskList& due, refl::CD
                          due.size());
     if (due.empty()) return;
     CSnmpDeviceInfo::getInstance().updateDevStatus();
-    addSnmpReqToGetQueue(due, passTime, false);
+    addSnmpReqToGetQueue(due, passTime);
 
     const refl::CDateTime now = CollectClock::instance().now();
     for (const ScheduledTask& task : due) {
@@ -52,9 +52,16 @@ void CSnmpCollectionSchedule::handleDataCollection(const TaskList& due, refl::CD
     }
 }
 
-void CSnmpCollectionSchedule::addSnmpReqToGetQueue(const TaskList& tasks, refl::CDateTime time, bool isTest) {
-    if (!isTest) passBegins();
-    auto& reports = CSnmpDataReportHandler::getInstance();
+void CSnmpCollectionSchedule::startTest(const ScheduledTask& task) {
+    if (const u32 code = hindranceOf(*task))
+        return CSnmpDataReportHandler::getInstance().handleMissingReportForTestTask(*task, *task->pCollectRes, code);
+    auto round = std::make_shared<StCollectRound>(task, EnReqType::Test);
+    round->varCollectTime = CollectClock::instance().now();
+    pushSnmpReq(std::move(round));
+}
+
+void CSnmpCollectionSchedule::addSnmpReqToGetQueue(const TaskList& tasks, refl::CDateTime passTime) {
+    passBegins();
     std::map<u32, std::vector<RoundPtr>> rounds; // by device, because its requests are sent together
     std::set<u32> offline;
     std::map<u32, u32> notFinished;
@@ -65,26 +72,23 @@ void CSnmpCollectionSchedule::addSnmpReqToGetQueue(const TaskList& tasks, refl::
         const u32 devId = task->pStPMCollection->get()->oPMRes.uNeID;
         // A missed collection is assigned to the period in which it is made up for.
         const refl::CDateTime collectTime =
-            isTest ? time : std::max(task->varNextCollectTime, beginOfPeriod(time, task->uCollectPeriod));
+            std::max(task->varNextCollectTime, beginOfPeriod(passTime, task->uCollectPeriod));
         const u32 code = hindranceOf(*task);
-        if (!isTest && std::exchange(task->beginsAnew, false)) resource->bFirstCollection = true;
+        if (std::exchange(task->beginsAnew, false)) resource->bFirstCollection = true;
         if (code == rc::Ok) {
-            auto round = std::make_shared<StCollectRound>(task, isTest ? EnReqType::Test : EnReqType::Ordinary);
+            auto round = std::make_shared<StCollectRound>(task, EnReqType::Ordinary);
             round->varCollectTime = collectTime;
             rounds[devId].push_back(std::move(round));
             continue;
         }
         resource->bFirstCollection = true;
-        if (isTest) {
-            reports.handleMissingReportForTestTask(*task, *resource, code);
-            continue;
-        }
         if (code == rc::IndicatorNotSupported) ++withoutPlan[task->pStPMCollection->get()->templateId()];
         if (!isOnline(*resource))
             offline.insert(devId);
         else
             ++notFinished[devId];
-        reports.handleMissingReport(*task, *resource, collectTime, code, CSnmpDataReportHandler::NotStarted);
+        CSnmpDataReportHandler::getInstance().handleMissingReport(*task, *resource, collectTime, code,
+                                                                  CSnmpDataReportHandler::NotStarted);
     }
     for (auto& [devId, requests] : rounds)
         for (RoundPtr& round : requests) pushSnmpReq(std::move(round));
