@@ -62,29 +62,20 @@ void CRealTimeMonitoringTask::handleStartRTPRequest(const ZarvoCmdMSG& message) 
 }
 
 void CRealTimeMonitoringTask::handleStopRTPRequest(const ZarvoCmdMSG& message) {
-    QAsnStopRTPRpt session;
-    ipqm_pms_asn::AsnStopRTPRpt request;
-    const bool isRequest = message.header.cmdCode == cmd::StopIPCommon;
-    if (!(isRequest ? decode(message, request, kStopFailure) : decode(message, session, kStopFailure))) return;
-    const u32 code = processStopRTPInfo({(isRequest ? request.requestID : session.sessionID).asUnsigned()},
-                                        replyAddress(message, 0));
-    if (!isRequest) return;
+    QAsnStopRTPRpt request; // AsnStopRTPRpt has the same form
+    if (!decode(message, request, kStopFailure)) return;
+    const u32 code = processStopRTPInfo({request.sessionID.asUnsigned()}, replyAddress(message, 0));
+    if (message.header.cmdCode != cmd::StopIPCommon) return;
     QAsnStartRTPRsp response;
     response.response.result = code;
     CPMSCommonFunctions::sendResponseMsg(this, response, &message);
 }
 
 void CRealTimeMonitoringTask::handleStopAllRTPReq(const ZarvoCmdMSG& message) {
-    QAsnStopAllRTPRpt sessions;
-    ipqm_pms_asn::AsnStopBatchRtpRpt requests;
+    ipqm_pms_asn::AsnStopBatchRtpRpt request; // QAsnStopAllRTPRpt begins with the same list
+    if (!decode(message, request, kStopFailure)) return;
     std::list<u32> ids;
-    if (message.header.cmdCode == cmd::StopIPCommonBatch) {
-        if (!decode(message, requests, kStopFailure)) return;
-        for (const AsnInt id : requests.lstRequestID) ids.push_back(id.asUnsigned());
-    } else {
-        if (!decode(message, sessions, kStopFailure)) return;
-        for (const AsnInt id : sessions.sessionIDlst) ids.push_back(id.asUnsigned());
-    }
+    for (const AsnInt id : request.lstRequestID) ids.push_back(id.asUnsigned());
     if (ids.empty()) return LogProcess::Warn("CRealTimeMonitoringTask::ZarvoTaskCmdRecv No RTP Sessions to stop");
     processStopRTPInfo(ids, replyAddress(message, 0));
 }
