@@ -44,7 +44,7 @@ u32 fillNewCollection(const QAsnCollectionConfig& config, const QAsnMonitorPlan*
     if (const u32 code = checkGroup(record)) return code;
     constexpr u32 clockPeriod = 15; // no other period is stored
     if (key.ulGranularity != clockPeriod && CBitsConfigInterface::getInstance()->getBITSType(key.ulIndiGroupID) != 0)
-        return refuse(record, rc::PeriodNotSet, "Clocks are measured every 15 minutes only!");
+        return refuse(record, rc::PeriodNotSet, "Clocks can only be measured every 15 minutes");
 
     const bool isSla = CCommonFunction::IsSLA(key.ulIndiGroupID);
     const QAsnExtParamList* resourceParams = valueOf(config.perfResourceInfo.resExtAttrList);
