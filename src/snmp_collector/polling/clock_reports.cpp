@@ -89,53 +89,64 @@ void dumpPMDataForTOFF(const std::string& resId) { // the series is long, so the
         CPMSLogger::writeLog({EnLogLevel::Warn}, "Send Test Result to sever failed.");
 }
 
+// Sends a record for each sample, and returns their number.
+std::size_t reportSamples(CDataCollectionHandler& handler, StCollectRound& round, int bitsType) {
+    bool valid = true;
+    std::size_t samples = 0;
+    for (const auto& answer : round.lstBitsValues) {
+        if (answer.empty()) continue;
+        for (const auto& fields : readRecords(answer.front().stValue, kSeriesWidth, valid)) {
+            const auto [time, value] =
+                bitsType == TIE ? std::pair(fields[0], fields[1]) : std::pair(fields[1], fields[0]);
+            ReportPtr record = clockReport(round, time);
+            for (const auto& indicator : round.pCollectRes->pPlan->lstSnmpIndiConf)
+                record->lstIndiValue.push_back(valueOf(*indicator.pInfo, sampleValue(value)));
+            handler.sendReportRecord(round, std::move(record), true);
+            ++samples;
+        }
+    }
+    constexpr std::size_t longSeries = 20;
+    if (bitsType == TOFF && samples >= longSeries)
+        dumpPMDataForTOFF(round.pCollectTask->pStPMCollection->get()->oCollectionIndex.strResID);
+    return samples;
+}
+
+// Sends a record for each time and observation interval, with a value from each object. Returns their number.
+std::size_t reportIntervals(CDataCollectionHandler& handler, StCollectRound& round, int bitsType) {
+    bool valid = true;
+    std::map<std::pair<u32, u32>, std::vector<std::int32_t>> byTimeAndInterval;
+    std::size_t place = 0; // objects without a series are counted too
+    for (const auto& answer : round.lstBitsValues)
+        for (const StOidValue& item : answer) {
+            for (const auto& fields : readRecords(item.stValue, kMTIEWidth, valid)) {
+                auto& values = byTimeAndInterval[{fields[0], fields[1]}];
+                if (values.size() < place) values.resize(place, sampleValue(kMissing));
+                values.push_back(sampleValue(fields[2]));
+            }
+            ++place;
+        }
+    const auto& indicators = round.pCollectRes->pPlan->lstSnmpIndiConf;
+    const float scale = bitsType == MTIE ? 0.05f : 1.0f;
+    for (const auto& [key, values] : byTimeAndInterval) {
+        ReportPtr record = clockReport(round, key.first);
+        for (std::size_t i = 0; i < std::min(indicators.size(), values.size()); ++i)
+            record->lstIndiValue.push_back(valueOf(*indicators[i].pInfo, values[i]));
+        StIndicatorValue offset{
+            .uIndiID = 0, .uValueType = 1, .usPrecision = 5, .strIndiName = "OFFSET", .strUnit = ""};
+        offset.strValue = fixedText(static_cast<float>(key.second) * scale, 6);
+        record->lstIndiValue.push_back(std::move(offset));
+        handler.sendReportRecord(round, std::move(record), true);
+    }
+    return byTimeAndInterval.size();
+}
+
 } // namespace
 
 void CDataCollectionHandler::handleBITSDataReport(StCollectRound& round, int bitsType) {
-    const auto& indicators = round.pCollectRes->pPlan->lstSnmpIndiConf;
-    bool valid = true;
-    std::size_t samples = 0;
-
-    if (bitsType == TIE || bitsType == TOFF) {
-        for (const auto& answer : round.lstBitsValues) {
-            if (answer.empty()) continue;
-            for (const auto& fields : readRecords(answer.front().stValue, kSeriesWidth, valid)) {
-                const auto [time, value] =
-                    bitsType == TIE ? std::pair(fields[0], fields[1]) : std::pair(fields[1], fields[0]);
-                ReportPtr record = clockReport(round, time);
-                for (const auto& indicator : indicators)
-                    record->lstIndiValue.push_back(valueOf(*indicator.pInfo, sampleValue(value)));
-                sendReportRecord(round, std::move(record), true);
-                ++samples;
-            }
-        }
-        constexpr std::size_t longSeries = 20;
-        if (bitsType == TOFF && samples >= longSeries)
-            dumpPMDataForTOFF(round.pCollectTask->pStPMCollection->get()->oCollectionIndex.strResID);
-    } else if (bitsType == MTIE || bitsType == MTIEOther) {
-        std::map<std::pair<u32, u32>, std::vector<std::int32_t>> byTimeAndInterval;
-        std::size_t place = 0; // objects without a series are counted too
-        for (const auto& answer : round.lstBitsValues)
-            for (const StOidValue& item : answer) {
-                for (const auto& fields : readRecords(item.stValue, kMTIEWidth, valid)) {
-                    auto& values = byTimeAndInterval[{fields[0], fields[1]}];
-                    if (values.size() < place) values.resize(place, sampleValue(kMissing));
-                    values.push_back(sampleValue(fields[2]));
-                }
-                ++place;
-            }
-        const float scale = bitsType == MTIE ? 0.05f : 1.0f;
-        for (const auto& [key, values] : byTimeAndInterval) {
-            ReportPtr record = clockReport(round, key.first);
-            for (std::size_t i = 0; i < std::min(indicators.size(), values.size()); ++i)
-                record->lstIndiValue.push_back(valueOf(*indicators[i].pInfo, values[i]));
-            StIndicatorValue offset{
-                .uIndiID = 0, .uValueType = 1, .usPrecision = 5, .strIndiName = "OFFSET", .strUnit = ""};
-            offset.strValue = fixedText(static_cast<float>(key.second) * scale, 6);
-            record->lstIndiValue.push_back(std::move(offset));
-            sendReportRecord(round, std::move(record), true);
-        }
-        samples = byTimeAndInterval.size();
-    }
-    if (samples == 0) reportFailure(round, rc::NoValue);
+    std::size_t records = 0;
+    if (bitsType == TIE || bitsType == TOFF)
+        records = reportSamples(*this, round, bitsType);
+    else if (bitsType == MTIE || bitsType == MTIEOther)
+        records = reportIntervals(*this, round, bitsType);
+    if (records == 0) reportFailure(round, rc::NoValue);
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "pm_common/threads.h"
-#include "snmp_collector/polling/CPPSnmp.h"
 #include "snmp_collector/realtime/CRTPDataCollectionHandler.h"
 #include "snmp_collector/realtime/CSnmpRTPMsgSchedule.h"
 
