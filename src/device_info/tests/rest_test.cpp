@@ -5,7 +5,9 @@
 #include "snmp/pp_snmp.h"
 #include "snmp/testing/snmpd.h"
 #include "zarvo_cipher/zarvo_cipher.h"
+#include "zarvo_sdk/testing/eventually.h"
 
+#include <future>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -140,8 +142,9 @@ TEST_F(Rest, AServiceThatStaysSilentIsLeftAlone) {
 #ifdef __SANITIZE_THREAD__
     GTEST_SKIP() << "which knows no threads after a fork";
 #endif
-    rest.answerWith([](const auto&) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(1500));
+    std::promise<void> testEnd; // its destructor ends the wait
+    rest.answerWith([end = testEnd.get_future().share()](const auto&) {
+        end.wait();
         return std::pair(200, Json::Value());
     });
     const auto ask = [] { // in a process of its own: what it learns of the service holds for a while
@@ -152,7 +155,8 @@ TEST_F(Rest, AServiceThatStaysSilentIsLeftAlone) {
         std::_Exit(failures);
     };
     EXPECT_EXIT(std::thread(ask).join(), testing::ExitedWithCode(4), ""); // with a connection of its own
-    EXPECT_EQ(rest.requests().size(), 2u);
+    eventually([&] { return rest.requests().size() >= 2; });              // the server may read them late
+    EXPECT_EQ(rest.requests().size(), 2);
 }
 
 TEST_F(Rest, TopologyIsAskedInPacks) {
