@@ -8,9 +8,9 @@
 inline constexpr std::string_view kEngineSection = "PM_COLLECT_CORE";
 inline constexpr NumberSetting kEngineSettings[] = {
     // the process
-    {kEngineSection, "PMS_NORMAL_TASK_MGR_THREAD_COUNT", 10, 1, INT_MAX, 1, "threads of the general task manager"},
-    {"", "DATA_COLLECTION_TASK_MGR_THREAD_COUNT", 5, 1, INT_MAX, 1, "threads of the schedules' task manager"},
-    {"", "OPERATION_HANDLER_TASK_MGR_THREAD_COUNT", 10, 1, INT_MAX, 1, "threads of the commands' task manager"},
+    {kEngineSection, "PMS_NORMAL_TASK_MGR_THREAD_COUNT", 10, 1, 1000, 10, "threads of the general task manager"},
+    {"", "DATA_COLLECTION_TASK_MGR_THREAD_COUNT", 5, 1, 1000, 5, "threads of the schedules' task manager"},
+    {"", "OPERATION_HANDLER_TASK_MGR_THREAD_COUNT", 10, 1, 1000, 10, "threads of the commands' task manager"},
     {"", "DLM_BULK_TRAP_HANDLE", 0, 1, 1, 0, "1: traps are also used for devices that rename their uploads"},
 
     // tasks on devices after an upgrade

@@ -12,8 +12,8 @@ inline constexpr NumberSetting kCollectorSettings[] = {
     {"", "SNMP_COLL_PROC_HANDLE", 15, 0, 65535, 15, "instance number in the collections of this collector"},
     {"", "SNMPCONFIG_SNMP_DYNAMIC_UDP_PORT_START", 0, 0, 65535, 0, "first local UDP port; 0 for both: any free port"},
     {"", "SNMPCONFIG_SNMP_DYNAMIC_UDP_PORT_END", 0, 0, 65535, 0, "last local UDP port"},
-    {"", "DATA_COLLECTION_TASK_MGR_THREAD_COUNT", 5, 1, INT_MAX, 1, "threads of the schedules' task manager"},
-    {kCore, "PMS_NORMAL_TASK_MGR_THREAD_COUNT", 10, 1, INT_MAX, 1, "threads of the commands' task manager"},
+    {"", "DATA_COLLECTION_TASK_MGR_THREAD_COUNT", 5, 1, 1000, 5, "threads of the schedules' task manager"},
+    {kCore, "PMS_NORMAL_TASK_MGR_THREAD_COUNT", 10, 1, 1000, 10, "threads of the commands' task manager"},
     {kCore, "IS_REMOTE_COLLECTOR", 0, 0, INT_MAX, 0, "not 0: the PM server keeps the device data"},
 
     // SNMP requests

@@ -16,7 +16,7 @@ inline constexpr NumberSetting kSettings[] = {
     {"PM", "PM_SERVER_VPN_TYPE", 0, INT_MIN, INT_MAX, 0,
      "VPN type of this server in the devices' numbering; 0: it isn't set on devices"},
     // files
-    {"PM_COLLECT_CORE", "MAX_FTP_CONN_COUNT", 10, 1, INT_MAX, 10, "devices whose files are fetched at the same time"},
+    {"PM_COLLECT_CORE", "MAX_FTP_CONN_COUNT", 10, 1, 1000, 10, "devices whose files are fetched at the same time"},
     {"PM_COLLECT_CORE", "FTP_CONNECT_TIMEOUT", 10, 1, INT_MAX, 10,
      "time-out for connecting to an SFTP server, in seconds"},
     {"", "Y1731_RQE_PROCESSOR_THREAD", 3, 1, 10, 3, "devices from which files are requested at the same time"},

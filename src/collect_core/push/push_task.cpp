@@ -8,7 +8,7 @@
 #include "pm_common/loaded.h"
 #include "pm_common/locked_file.h"
 #include "pm_common/messages.h"
-#include "pm_common/settings.h"
+#include "pm_common/setting.h"
 #include "pm_common/times.h"
 #include "tracelog/tracelog.h"
 #include <algorithm>
@@ -137,7 +137,10 @@ void CPushFilesTask::finish() {
     }
 }
 
-CPushFilesTask::CPushFilesTask() { activate(CPMSCommonFunctions::getKwtsConfigIntValue("PUSH_FILE_THREAD_COUNT", 1)); }
+CPushFilesTask::CPushFilesTask() {
+    constexpr NumberSetting threads{"", "PUSH_FILE_THREAD_COUNT", 1, 1, 1000, 1, "threads that deliver files"};
+    activate(threads.read());
+}
 
 CPushFilesTask::~CPushFilesTask() {
     m_queue.close();
