@@ -53,8 +53,7 @@ void ReportSets::add(const StructResourceData& record) {
 
 void ReportSets::processMsg(std::shared_ptr<StReportSet>& set) {
     const std::lock_guard writing(set->writing);
-    const auto rest = duration_cast<milliseconds>(set->queued + kMoment - steady_clock::now());
-    if (rest.count() > 0) CReqSemaphore().waitFor(rest, [] { return false; }); // or until the process ends
+    sleepUnlessStopping(duration_cast<milliseconds>(set->queued + kMoment - steady_clock::now()));
     StCollectionReport report;
     {
         const std::lock_guard lock(m_lock);

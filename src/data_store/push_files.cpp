@@ -62,7 +62,7 @@ bool PushFilesMap::remember(const StPushFiles& folder, const std::string& file) 
 
 void PushFilesMap::notifyDataCompletion(const refl::CDateTime& period) {
     want();
-    CReqSemaphore().waitFor(m_delay, [] { return false; });
+    sleepUnlessStopping(m_delay);
     std::lock_guard lock(m_lock);
     for (auto files = m_files.begin(); files != m_files.end() && files->first <= period;)
         // Files that can't be sent stay for the next call.

@@ -142,7 +142,7 @@ void CPMSCommonFileWriter_R::handOn(const std::string& folder) {
     for (int attempt = 0; !hasName && attempt < 4; ++attempt) {
         if (attempt > 0) {
             failure(u32(errno), folder + "- Rename Folder Failed..Trying Once again...");
-            pause();
+            sleepUnlessStopping(m_pause);
         }
         const std::lock_guard lock(m_lock);
         const auto entry = m_folders.find(folder);
@@ -164,7 +164,7 @@ void CPMSCommonFileWriter_R::handOn(const std::string& folder) {
     }
     sendReptTrfStatNotification(folder);
     if (wasStaged) {
-        pause();
+        sleepUnlessStopping(m_pause);
         removeEmptyFolders(folder.substr(0, folder.rfind('/')));
     }
 }
@@ -212,10 +212,6 @@ void CPMSCommonFileWriter_R::removeEmptyFolders(const std::string& parent) {
         LogProcess::Info(path);
         return;
     }
-}
-
-void CPMSCommonFileWriter_R::pause() const {
-    CReqSemaphore().waitFor(m_pause, [] { return false; });
 }
 
 // ---- old files

@@ -36,7 +36,6 @@ private:
     void handOn(const std::string& folder);
     void handOnLeftovers(const std::stop_token&, const std::string& data, int storageMode);
     void removeEmptyFolders(const std::string& parent);
-    void pause() const;
 
     const std::chrono::milliseconds m_pause; // before trying again, and before deleting empty folders
     std::mutex m_lock;

@@ -7,6 +7,12 @@
 
 using namespace std::chrono;
 
+void sleepUnlessStopping(milliseconds time) {
+    std::mutex mutex;
+    std::unique_lock lock(mutex);
+    std::condition_variable_any().wait_for(lock, ZarvoExitToken(), time, [] { return false; });
+}
+
 bool callLogged(const char* where, const std::function<void()>& call) {
     try {
         call();

@@ -24,7 +24,7 @@
 class ZARVO_API LF_ThreadPool { // implements the leader/followers pattern
 public:
     virtual ~LF_ThreadPool();
-    int activate(int threads); // always returns 0; starts at least one thread; a second call does nothing
+    int activate(int threads); // starts at least one; -1: none could be started. A second call does nothing
     void wait();               // waits for the threads; the most derived class must call it in its destructor
     virtual int svc() = 0;     // runs in each thread
 
@@ -38,6 +38,9 @@ private:
     std::thread::id m_leader;
     std::vector<std::thread> m_threads;
 };
+
+// Sleeps, but returns at once if the process is stopped.
+ZARVO_API void sleepUnlessStopping(std::chrono::milliseconds);
 
 // Calls the function. Exceptions are logged with the place, and false is returned.
 ZARVO_API bool callLogged(const char* where, const std::function<void()>& call);
@@ -63,13 +66,6 @@ public:
         {
             std::lock_guard lock(m_lock);
             m_items.push_back(std::move(item));
-        }
-        m_filled.notify_one();
-    }
-    void pushFront(T item) {
-        {
-            std::lock_guard lock(m_lock);
-            m_items.push_front(std::move(item));
         }
         m_filled.notify_one();
     }

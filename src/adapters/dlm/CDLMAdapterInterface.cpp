@@ -15,9 +15,8 @@ CDLMAdapterInterface::CDLMAdapterInterface(const bulk_file::Family& family, bulk
 
 u32 CDLMAdapterInterface::getPerfData(const CollectTaskSet& tasks, CDataReportListener&) {
     const std::tm now = CollectClock::instance().now().As_tm();
-    const std::chrono::seconds rest(bulkFileSetting("PMS_NB_DLM_DATA_COLLECTION_DEALY_SECONDS") - now.tm_min * 60 -
-                                    now.tm_sec);
-    if (rest.count() > 0) CReqSemaphore().waitFor(rest, [] { return false; }); // or until the process ends
+    const int begin = bulkFileSetting("PMS_NB_DLM_DATA_COLLECTION_DEALY_SECONDS"); // second of the hour
+    sleepUnlessStopping(std::chrono::seconds(begin - now.tm_min * 60 - now.tm_sec));
     CDLMDataCollection::processReqToDiffQueue(tasks, m_requests);
     return rc::Ok;
 }

@@ -21,9 +21,7 @@ constexpr int kPMMode = 1;
 bool waitForFiles() {
     constexpr int enough = 180, halfAnHour = 30;
     const std::tm now = CollectClock::instance().now().As_tm();
-    const std::chrono::seconds left(enough - (now.tm_min % halfAnHour * 60 + now.tm_sec));
-    if (left.count() <= 0) return true;
-    CReqSemaphore().waitFor(left, [] { return false; }); // or until the process ends
+    sleepUnlessStopping(std::chrono::seconds(enough - (now.tm_min % halfAnHour * 60 + now.tm_sec)));
     return !ZarvoIsExit();
 }
 

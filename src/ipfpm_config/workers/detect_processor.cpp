@@ -64,7 +64,7 @@ u32 CIPFPMDetectProcessor::QueryFlowDetectResult(stDetectFlowItem& item) {
     const auto end = steady_clock::now() + window;
     auto results = pass(item);
     while (results.empty()) {
-        CReqSemaphore().waitFor(pause, [] { return false; }); // or until the process ends
+        sleepUnlessStopping(pause);
         if (ZarvoIsExit() || steady_clock::now() > end)
             return failure(rc::FlowTimeout, direction + "Query flow action end timeout fail.");
         results = pass(item);
