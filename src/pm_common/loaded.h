@@ -8,7 +8,6 @@
 #include <memory>
 #include <mutex>
 #include <string>
-#include <vector>
 
 using Row = dao::CCursorTable;
 
@@ -54,9 +53,7 @@ public:
         return data ? *data : none;
     }
     const T* read(const char* statement, void (*add)(T&, const Row&)) { // null: reading failed
-        const void* installation = currentInstallation();
-        if (const Kept* kept = m_kept.load(std::memory_order_acquire); kept && kept->installation == installation)
-            return &kept->data;
+        if (const T* known = m_data.made()) return known;
         dao::CSqlSession session;
         dao::CCursorTable rows;
         const auto status = session.Select(statement, dao::no_param, rows);
@@ -65,22 +62,13 @@ public:
                               std::string(statement) + " failed: " + status.GetErrText());
             return nullptr;
         }
-        auto fresh = std::make_unique<Kept>(installation);
-        while (rows.FetchNextRow()) add(fresh->data, rows);
-        std::lock_guard lock(m_lock);
-        m_kept.store(fresh.get(), std::memory_order_release);
-        return &m_all.emplace_back(std::move(fresh))->data; // earlier data is kept, because threads may still read it
+        auto fresh = std::make_unique<T>();
+        while (rows.FetchNextRow()) add(*fresh, rows);
+        return &m_data.get([&] { return std::move(fresh); });
     }
 
 private:
-    struct Kept {
-        explicit Kept(const void* of) : installation(of) {}
-        const void* const installation;
-        T data;
-    };
-    std::mutex m_lock;
-    std::atomic<const Kept*> m_kept = nullptr;
-    std::vector<std::unique_ptr<const Kept>> m_all;
+    OnePerInstallation<T> m_data;
 };
 
 template <class Map> auto* entryOf(const Map& map, const typename Map::key_type& key) {
