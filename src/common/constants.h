@@ -1,7 +1,6 @@
 #pragma once
 
 #include "typereflect/DateTime.h"
-#include <array>
 #include <string_view>
 
 inline const refl::CDateTime MAX_VARDBDATE(2037, 12, 30, 0, 0, 0, 0, true);
@@ -19,7 +18,6 @@ inline constexpr std::string_view PMDATADB = "PMDataDB"; // values and threshold
 
 // OID templates, and placeholders for the resource's values in OIDs and formulas.
 inline constexpr std::string_view IF_SPEED_OID = "1.3.6.1.2.1.2.2.1.5.<INDEX>";
-inline constexpr std::string_view SYS_OBJECT_ID = "1.3.6.1.2.1.1.2.0";
 inline constexpr std::string_view INDEX = "<INDEX>", DOT_INDEX = ".<INDEX>";
 inline constexpr std::string_view GRANULARITY = "<GRANULARITY>", DOT_GRANULARITY = ".<GRANULARITY>";
 inline constexpr std::string_view DOT_TIMEBEGIN = ".<TIMEBEGIN>", DOT_TIMEEND = ".<TIMEEND>";
@@ -31,7 +29,7 @@ inline constexpr std::string_view CAR_BW = "<CAR_BW>", QUEUE_BW = "<QUEUE_BW>", 
 inline constexpr std::string_view BE_BW = "<BE_BW>", AF1_BW = "<AF1_BW>", AF2_BW = "<AF2_BW>", AF3_BW = "<AF3_BW>",
                                   AF4_BW = "<AF4_BW>", EF_BW = "<EF_BW>", CS6_BW = "<CS6_BW>", CS7_BW = "<CS7_BW>";
 
-// What devices return if they have no value, and how that is displayed.
+// The values that devices return instead of a missing one, and how they are displayed.
 inline constexpr std::string_view EMPTY_HEX_VALUE = "0000000000000000000000";
 inline constexpr std::string_view EMPTY_TIME_VALUE = "0000-00-00 00:00:00+00:00";
 inline constexpr std::string_view EMPTY_VALUE_TEXT = "--";
@@ -42,17 +40,3 @@ inline constexpr std::string_view FTP = "FTP", SFTP = "SFTP";
 // Keys of attributes that several libraries use.
 inline constexpr std::string_view DESTINATION_NE_ID = "DESTINATION_NE_ID", SRC_DEV_ID = "SRC_DEV_ID";
 inline constexpr std::string_view CLIENT_SESSION_ID = "CLIENT_SESSION_ID";
-
-inline constexpr std::string_view INITIALIZE_DLL = "initializeDll"; // entry point of a bulk adapter's library
-
-// How to list the resources of a device category: the plug-in, by the setting that names it, and the REST service.
-struct ResourceProxy {
-    std::string_view category, directory, libraryKey, restPrefix;
-};
-inline constexpr std::array<ResourceProxy, 5> RESOURCE_PROXIES{{
-    {"Router", "rtsp/PMSPlugin/common/pms/plugins/pm_server/lib/", "PW_RES_PROXY_DLL", "/rest/ipproxy_router:"},
-    {"IP-PTN", "rtsp/PMSPlugin/nemgr/nemgr_ptn/plugins/pm_server/lib/", "PW_RES_PROXY_DLL_PTN", ":"},
-    {"ZOD", "rtsp/PMSPlugin/common/pms/plugins/pm_server/lib/", "PW_RES_PROXY_DLL_K8", "/rest/ipproxy_zod:"},
-    {"KRW", "rtsp/PMSPlugin/common/pms/plugins/pm_server/lib/", "PW_RES_PROXY_DLL_K8", "/rest/ipproxy_krw:"},
-    {"RouterQLT4400", "rtsp/PMSPlugin/common/pms/plugins/pm_server/lib/", "PW_RES_PROXY_DLL", "/rest/ipproxy_router:"},
-}};

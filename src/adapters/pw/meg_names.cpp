@@ -1,6 +1,5 @@
 #include "adapters/pw/meg_names.h"
 
-#include "common/constants.h"
 #include "common/resource_list_plugin.h"
 #include "data_store/resources/lookups.h"
 #include "pm_common/devices.h"
@@ -17,9 +16,20 @@ namespace pw {
 
 namespace {
 
+// How to list the resources of a device category: the plug-in, by the setting that names it, and the REST service.
+constexpr struct ResourceProxy {
+    std::string_view category, directory, libraryKey, restPrefix;
+} kResourceProxies[] = {
+    {"Router", "rtsp/PMSPlugin/common/pms/plugins/pm_server/lib/", "PW_RES_PROXY_DLL", "/rest/ipproxy_router:"},
+    {"IP-PTN", "rtsp/PMSPlugin/nemgr/nemgr_ptn/plugins/pm_server/lib/", "PW_RES_PROXY_DLL_PTN", ":"},
+    {"ZOD", "rtsp/PMSPlugin/common/pms/plugins/pm_server/lib/", "PW_RES_PROXY_DLL_K8", "/rest/ipproxy_zod:"},
+    {"KRW", "rtsp/PMSPlugin/common/pms/plugins/pm_server/lib/", "PW_RES_PROXY_DLL_K8", "/rest/ipproxy_krw:"},
+    {"RouterQLT4400", "rtsp/PMSPlugin/common/pms/plugins/pm_server/lib/", "PW_RES_PROXY_DLL", "/rest/ipproxy_router:"},
+};
+
 const ResourceProxy* findConfigInPlug(const std::string& tdtName) {
-    const auto proxy = std::ranges::find(RESOURCE_PROXIES, tdtName, &ResourceProxy::category);
-    return proxy != RESOURCE_PROXIES.end() ? &*proxy : nullptr;
+    const auto proxy = std::ranges::find(kResourceProxies, tdtName, &ResourceProxy::category);
+    return proxy != std::end(kResourceProxies) ? &*proxy : nullptr;
 }
 
 } // namespace
