@@ -40,12 +40,6 @@ bool showsServerTime(const CZoneInfo& zone, const CDateTime& time) {
            (zone.StandardTimeToLocalTime(clockOf(time, true), there) && there == clockOf(time, false));
 }
 
-using Conversion = bool(CDateTime&, const CZoneInfo&);
-bool withZoneOf(uint32_t devId, CDateTime& time, Conversion& convert) { // false: the device's zone is unknown
-    CZoneInfo zone;
-    return CDeviceAdapterInterfaces::GetZoneInfo(devId, zone) == 0 && convert(time, zone);
-}
-
 } // namespace
 
 namespace CPMSCommonFunctions {
@@ -54,19 +48,21 @@ CDateTime getCurrentUTCTime() { return CDateTime::Now(); }
 void getUTCVarDateTime(const CDateTime& local, CDateTime& utc) { utc = local; }
 void getVarDateTimeFrmVarDBDateTime(const CDateTime& stored, CDateTime& out) { out = stored; }
 
-bool convUTCTimetoNETime(CDateTime& time, const CZoneInfo& zone) {
+bool convUTCTimetoNETime(CDateTime& time, uint32_t devId) {
+    CZoneInfo zone;
+    if (CDeviceAdapterInterfaces::GetZoneInfo(devId, zone) != 0) return false;
     if (showsServerTime(zone, time)) return true;
     _ZARVOSDateTime there;
     return zone.StandardTimeToLocalTime(clockOf(time, true), there) && assignIfValid(atClock(there, time, false), time);
 }
-bool convNETimetoUTCTime(CDateTime& time, const CZoneInfo& zone) {
+
+bool convNETimetoUTCTime(CDateTime& time, uint32_t devId) {
+    CZoneInfo zone;
+    if (CDeviceAdapterInterfaces::GetZoneInfo(devId, zone) != 0) return false;
     if (showsServerTime(zone, time)) return true;
     _ZARVOSDateTime utc;
     return zone.LocalTimeToStandardTime(clockOf(time, false), utc) && assignIfValid(atClock(utc, time, true), time);
 }
-
-bool convUTCTimetoNETime(CDateTime& time, uint32_t devId) { return withZoneOf(devId, time, convUTCTimetoNETime); }
-bool convNETimetoUTCTime(CDateTime& time, uint32_t devId) { return withZoneOf(devId, time, convNETimetoUTCTime); }
 
 void ACETimeToVarDateTime(const std::tm& localTime, CDateTime& out) { out = CDateTime(localTime, false); }
 

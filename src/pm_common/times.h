@@ -7,25 +7,21 @@
 #include <ctime>
 #include <string>
 
-class CZoneInfo;
 struct AsnOcts;
 struct UTCTime;
 
 // A refl::CDateTime is a point in time, so "local" and "UTC" times don't need to be converted into each other.
 namespace ZARVO_API CPMSCommonFunctions {
-// Shifts a value so that its local fields show the local time of the network element, and back. Schedules are
-// calculated between the two calls. Everything that is stored, sent or compared with Now() must be a real point in
-// time. Unknown device: false.
+// Shifts a value so that its local fields show the local time of the network element, and back. Everything that is
+// stored, sent or compared with Now() must be a real point in time. Unknown device: false.
 bool convUTCTimetoNETime(refl::CDateTime& time, uint32_t devId);
 bool convNETimetoUTCTime(refl::CDateTime& time, uint32_t devId);
-bool convUTCTimetoNETime(refl::CDateTime& time, const CZoneInfo&); // for callers that know the zone
-bool convNETimetoUTCTime(refl::CDateTime& time, const CZoneInfo&);
 
 // Parses "2026-01-31 10:15:00"; false if invalid.
 bool getVarDateTimeFromAsnOcts(const AsnOcts& utcText, refl::CDateTime& out);
 // Parses "10:15:00 31/01/2026".
 void getVardateTimeFrmStringDateTime(const std::string& localText, refl::CDateTime& out);
-// The year has two digits, and is interpreted as one from firstYear on.
+// The year has two digits, so the receiver must expect a year from firstYear to firstYear + 99.
 UTCTime CDateTimetoUTC(const refl::CDateTime&, int firstYear);
 refl::CDateTime GetDateTime(const refl::CDateTime&); // local midnight of that day
 

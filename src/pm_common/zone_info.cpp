@@ -130,8 +130,7 @@ bool show(const CDateTime& time, bool utc, _ZARVOSDateTime& clock) {
 
 } // namespace
 
-CZoneInfo::CZoneInfo(int offsetMinutes, int daylightMinutes, const StZoneRule& start, const StZoneRule& end,
-                     std::string)
+CZoneInfo::CZoneInfo(int offsetMinutes, int daylightMinutes, const StZoneRule& start, const StZoneRule& end)
     : m_isServers(false),
       m_offset(minutes(offsetMinutes)),
       m_daylightOffset(minutes(daylightMinutes)),

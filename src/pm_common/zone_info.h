@@ -21,9 +21,8 @@ public:
     CZoneInfo() = default; // the server's own zone
     // "CET-1CEST,M3.5.0,M10.5.0/3"; if invalid, the server's zone is used.
     explicit CZoneInfo(const std::string& posixRule);
-    // Offsets in minutes east of UTC, without and with daylight saving time: 60 and 120 in central Europe. The name is
-    // only set together with them.
-    CZoneInfo(int offsetMinutes, int daylightMinutes, const StZoneRule& start, const StZoneRule& end, std::string name);
+    // Offsets in minutes east of UTC, without and with daylight saving time: 60 and 120 in central Europe.
+    CZoneInfo(int offsetMinutes, int daylightMinutes, const StZoneRule& start, const StZoneRule& end);
 
     // False: the date is invalid.
     bool StandardTimeToLocalTime(const _ZARVOSDateTime& utc, _ZARVOSDateTime& local) const;

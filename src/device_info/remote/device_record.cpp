@@ -84,7 +84,7 @@ StZoneRule ruleOf(const AsnDayLightRuleStruc& asn) {
 
 CZoneInfo zoneOf(const AsnEmsIfZoneInfo& asn) {
     return {asn.iZone, asn.iDayLightOffset.valueOrDefault(), ruleOf(asn.oDayLightStartRule.valueOrDefault()),
-            ruleOf(asn.oDayLightEndRule.valueOrDefault()), asn.strZoneName.valueOrDefault().text()};
+            ruleOf(asn.oDayLightEndRule.valueOrDefault())};
 }
 
 } // namespace

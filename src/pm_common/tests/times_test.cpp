@@ -22,8 +22,8 @@ std::string text(const _ZARVOSDateTime& t) {
 
 } // namespace
 
-TEST(Zones, ClocksAgreeWithTheSystems) {
-    // The system's own reading of each rule, for one hour in every day of a year, both ways.
+TEST(Zones, AgreeWithTheSystemsConversion) {
+    // Compares both conversions with the system's, for one hour of every day in a year.
     for (const char* rule : {"UTC0", kIndia, kBerlin, "EST5EDT,M3.2.0,M11.1.0", "EST5EDT", "<-03>3",
                              "AEST-10AEDT,M10.1.0,M4.1.0/3", "IST-1GMT0,M10.5.0,M3.5.0/1", "XXX3YYY,J60/0,J300/0",
                              "XXX3YYY,59/0,299/0", "<+1030>-10:30<+11>-11,M10.1.0,M4.1.0"}) {
@@ -45,8 +45,8 @@ TEST(Zones, ClocksAgreeWithTheSystems) {
 
 TEST(Zones, RulesOfARemoteSystem) {
     const CZoneInfo berlin(60, 120, {.month = 3, .hour = 2, .weekOfMonth = 5, .type = 1},
-                           {.month = 10, .hour = 3, .weekOfMonth = 5, .type = 1}, "CET");
-    const CZoneInfo fixed(330, 0, {}, {}, "IST");
+                           {.month = 10, .hour = 3, .weekOfMonth = 5, .type = 1});
+    const CZoneInfo fixed(330, 0, {}, {});
     _ZARVOSDateTime local;
     ASSERT_TRUE(berlin.StandardTimeToLocalTime(utc(3, 29, 0, 59), local));
     EXPECT_EQ(text(local), "03-29 01:59");
@@ -56,7 +56,7 @@ TEST(Zones, RulesOfARemoteSystem) {
     EXPECT_EQ(text(local), "07-01 01:30");
     EXPECT_FALSE(fixed.StandardTimeToLocalTime(utc(2, 30, 0), local));
     EXPECT_FALSE(fixed.LocalTimeToStandardTime(utc(13, 1, 0), local));
-    EXPECT_EQ(text(local), "07-01 01:30"); // untouched
+    EXPECT_EQ(text(local), "07-01 01:30"); // not changed
 }
 
 TEST(Times, TextsOfMessagesAndTraps) {
