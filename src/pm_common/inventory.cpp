@@ -7,11 +7,13 @@
 #include "tracelog/tracelog.h"
 #include "zarvo_taskmgr/silent_neighbours.h"
 
+#include <curl/curl.h>
 #include <json/value.h>
 
 #include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <memory>
 #include <set>
 
 namespace {
@@ -201,16 +203,9 @@ unsigned inventoryOutages() { return s_outages; }
 unsigned inventoryFailures() { return s_failures; }
 
 std::string enodeURIParams(const std::string& text) {
-    constexpr std::string_view plain = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~";
-    constexpr char digits[] = "0123456789ABCDEF";
-    std::string encoded;
-    for (const unsigned char c : text) {
-        if (plain.find(static_cast<char>(c)) != plain.npos)
-            encoded += static_cast<char>(c);
-        else
-            (((encoded += '%') += digits[c >> 4]) += digits[c & 15]);
-    }
-    return encoded;
+    const std::unique_ptr<char, void (*)(void*)> encoded(
+        curl_easy_escape(nullptr, text.c_str(), static_cast<int>(text.size())), curl_free);
+    return encoded.get();
 }
 
 void FillConditionValueForZarvo(const UrlInfo& info, std::string& condition) {

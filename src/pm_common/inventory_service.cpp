@@ -8,10 +8,11 @@
 #include "pm_common/whole_number.h"
 #include "tracelog/tracelog.h"
 
+#include <curl/curl.h>
 #include <json/value.h>
 
 #include <algorithm>
-#include <charconv>
+#include <memory>
 #include <stdexcept>
 #include <vector>
 
@@ -42,19 +43,11 @@ struct Request {
     }
 };
 
-std::string decoded(std::string_view text) { // "%0A" is a line feed; "+" is not decoded
-    std::string plain;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        const std::string_view digits = text.substr(i).substr(0, 3);
-        int byte = 0;
-        if (digits.size() == 3 && digits[0] == '%' &&
-            std::from_chars(digits.data() + 1, digits.data() + 3, byte, 16).ptr == digits.data() + 3) {
-            plain += static_cast<char>(byte);
-            i += 2;
-        } else
-            plain += text[i];
-    }
-    return plain;
+std::string decoded(const std::string& text) { // "%0A" is a line feed; "+" is not decoded
+    int size = 0;
+    const std::unique_ptr<char, void (*)(void*)> plain(
+        curl_easy_unescape(nullptr, text.c_str(), static_cast<int>(text.size()), &size), curl_free);
+    return {plain.get(), static_cast<std::size_t>(size)};
 }
 
 dao::CCursorTable select(const char* statement, const refl::CGnlClass& params) {
@@ -333,12 +326,12 @@ std::pair<int, Value> inventory::answer(const std::string& method, const std::st
     const std::size_t question = std::min(pathAndQuery.find('?'), pathAndQuery.size());
     const Value none(Json::objectValue);
     Request request{pathAndQuery.substr(0, question), {}, body.isObject() ? body : none};
-    forEachPiece(std::string_view(pathAndQuery).substr(std::min(question + 1, pathAndQuery.size())), "&",
-                 [&](std::string_view parameter) {
-                     const std::size_t equals = std::min(parameter.find('='), parameter.size());
-                     request.query[decoded(parameter.substr(0, equals))] =
-                         decoded(parameter.substr(std::min(equals + 1, parameter.size())));
-                 });
+    const std::string query = pathAndQuery.substr(std::min(question + 1, pathAndQuery.size()));
+    for (const std::string& parameter : CPMSCommonFunctions::SplitStr(query, "&")) {
+        const std::size_t equals = std::min(parameter.find('='), parameter.size());
+        request.query[decoded(parameter.substr(0, equals))] =
+            decoded(parameter.substr(std::min(equals + 1, parameter.size())));
+    }
     const auto known = std::ranges::find_if(kRequests, [&](const auto& one) {
         return one.method == method &&
                (one.path.ends_with('/') ? request.path.starts_with(one.path) : request.path == one.path);
