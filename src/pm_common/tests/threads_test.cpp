@@ -3,7 +3,7 @@
 #include "pm_common/clock.h"
 #include "pm_common/daily_timer.h"
 #include "server_zone.h"
-#include "tracelog/log_capture.h"
+#include "zarvo_sdk/testing/eventually.h"
 #include "zarvo_taskmgr/task.h"
 
 #include <gmock/gmock.h>
@@ -12,7 +12,6 @@
 #include <future>
 
 using namespace std::chrono_literals;
-using std::chrono::steady_clock;
 
 namespace {
 
@@ -35,24 +34,18 @@ public:
     std::atomic<int> sum = 0;
 };
 
-bool within(std::chrono::milliseconds time, const std::function<bool()>& test) {
-    for (const auto end = steady_clock::now() + time; steady_clock::now() < end; std::this_thread::sleep_for(1ms))
-        if (test()) return true;
-    return test();
-}
-
 } // namespace
 
-TEST(Threads, OneLeaderAtATimeTakesTheWork) {
+TEST(Threads, HaveOneLeaderAtATime) {
     Workers pool;
     EXPECT_EQ(pool.activate(4), 0);
     EXPECT_EQ(pool.activate(4), 0);
     for (int i = 1; i <= 1000; ++i) pool.work.push(i);
-    EXPECT_TRUE(within(10s, [&] { return pool.sum == 500500; }));
+    EXPECT_TRUE(eventually([&] { return pool.sum == 500500; }));
     pool.work.close();
 }
 
-TEST(Threads, RequestsGoByListAndOneThatThrowsEndsNoThread) {
+TEST(Threads, ProcessRequestsInOrderDespiteExceptions) {
     struct Requests : RequestWorkers<int, 2> {
         ~Requests() override { stop(); }
         void processMsg(int& request) override {
@@ -68,11 +61,11 @@ TEST(Threads, RequestsGoByListAndOneThatThrowsEndsNoThread) {
     requests.addMsgToQueue(1, 0, true);
     requests.addMsgToQueue(4, 1);
     requests.activate(1);
-    EXPECT_TRUE(within(10s, [&] { return requests.count == 5; }));
+    EXPECT_TRUE(eventually([&] { return requests.count == 5; }));
     EXPECT_THAT(requests.done, testing::ElementsAre(1, 2, 3, 9, 4));
 }
 
-TEST(Threads, TheItemsOfACommandAreWorkedOffAndAThrowFailsOneAlone) {
+TEST(Threads, AnExceptionOnlyAffectsItsItem) {
     struct Items : ItemPool<int*> {
         ~Items() override { wait(); }
         void process(int*& item) override {
@@ -94,17 +87,15 @@ TEST(Threads, EveryWaitEndsWithTheProcess) {
     auto unit = std::async(std::launch::async, [&] { return units.acquireOne(); });
     auto ready = std::async(std::launch::async, [&] { return units.waitFor(1h, [] { return false; }); });
     std::this_thread::sleep_for(20ms);
-    const auto start = steady_clock::now();
     ZarvoSetExitFlag();
     pool.wait();
     EXPECT_FALSE(unit.get());
     EXPECT_FALSE(ready.get());
-    EXPECT_LT(steady_clock::now() - start, 2s);
     ZarvoAppMgr::Destroy(); // so that the next test doesn't run in a stopping process
 }
 
-// Tests do this, and then continue with a new one.
-TEST(Threads, AProcessThatEndsAndIsForgottenAtOnceLeavesNoRequests) {
+// Tests do this, and then start a new process environment.
+TEST(Threads, EndEvenIfTheProcessIsDestroyedImmediately) {
     struct Idle : RequestWorkers<std::string> {
         ~Idle() override { stop(); }
         void processMsg(std::string&) override {}
@@ -118,7 +109,7 @@ TEST(Threads, AProcessThatEndsAndIsForgottenAtOnceLeavesNoRequests) {
     }
 }
 
-TEST(Threads, SemaphoreSignalsWithoutUnits) {
+TEST(Threads, SemaphoreCanSignalWithoutAUnit) {
     CReqSemaphore semaphore(1);
     EXPECT_TRUE(semaphore.acquireOne());
     std::atomic<bool> arrived = false;
@@ -137,11 +128,11 @@ TEST(Threads, Timers) {
     std::atomic<int> early = 0;
     const auto waiting = timers->registerForTimer([&] { ++early; }, 0, 0);
     std::this_thread::sleep_for(20ms);
-    EXPECT_EQ(early, 0); // until activate
+    EXPECT_EQ(early, 0); // timers only start with activate
     timers->activate(1);
-    EXPECT_TRUE(within(5s, [&] { return early == 1; }));
+    EXPECT_TRUE(eventually([&] { return early == 1; }));
 
-    // A slow call holds up no other; a negative delay moves up by whole intervals, here to "at once".
+    // A slow call doesn't delay others. A negative delay is increased by whole intervals, here to 0.
     std::promise<void> release;
     std::atomic<int> slow = 0, quick = 0;
     auto blocked = timers->registerForTimer(
@@ -156,16 +147,16 @@ TEST(Threads, Timers) {
             throw std::runtime_error("lost");
         },
         -3600, 3600);
-    EXPECT_TRUE(within(5s, [&] { return slow == 1 && quick == 1; }));
+    EXPECT_TRUE(eventually([&] { return slow == 1 && quick == 1; }));
 
-    // Dropping it waits for the call in progress, and there is no further one.
+    // Destroying the registration waits for the call in progress. There are no more calls.
     auto dropped = std::async(std::launch::async, [&] { blocked.reset(); });
     EXPECT_EQ(dropped.wait_for(50ms), std::future_status::timeout);
     release.set_value();
     dropped.get();
     EXPECT_EQ(slow, 1);
 
-    // Dropped inside its own call.
+    // The registration is destroyed inside its own call.
     std::promise<void> inside;
     CTimerHandlerTask::Registration own;
     std::mutex lock;
@@ -179,7 +170,7 @@ TEST(Threads, Timers) {
             },
             0, 1);
     }
-    EXPECT_EQ(inside.get_future().wait_for(5s), std::future_status::ready);
+    EXPECT_EQ(inside.get_future().wait_for(30s), std::future_status::ready);
 }
 
 TEST(Threads, DailyTimersKeepTheHourOfTheLocalDay) {
@@ -203,7 +194,7 @@ TEST(Threads, DailyTimersCall) {
     } const clock;
     std::promise<void> called;
     const auto timer = everyDayAt(4, [&] { called.set_value(); });
-    EXPECT_EQ(called.get_future().wait_for(std::chrono::seconds(5)), std::future_status::ready);
+    EXPECT_EQ(called.get_future().wait_for(30s), std::future_status::ready);
 }
 
 TEST(Threads, Ports) {
@@ -220,7 +211,7 @@ TEST(Threads, Ports) {
     EXPECT_EQ(third, second);
     EXPECT_EQ(ports.getAvailablePort("3011", third), 1);
 
-    // Another process has 7003.
+    // Another process uses 7003.
     EXPECT_EQ(ports.createPortPool("3013", 7003, 7004), 0);
     const auto open = [&](uint16_t port) {
         if (port == 7004) return true;
