@@ -3,7 +3,6 @@
 #include "device_info/polling/poll_snmp.h"
 #include "device_info/polling/polled_devices.h"
 #include "device_info/polling/time_out_handler.h"
-#include "pm_common/capabilities.h"
 #include "pm_common/confidential.h"
 #include "pm_common/snmp_requests.h"
 #include "snmp/v3.h"
@@ -14,13 +13,6 @@ using namespace std::chrono_literals;
 using std::to_string;
 
 namespace {
-
-// Devices that our SNMP requests can't reach count as online.
-bool isPolled(const StDeviceInfo& device) {
-    constexpr int overNeChannel = 2;
-    return !device.bIsProxyCollector &&
-           CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID) != overNeChannel;
-}
 
 u32 findDevice(const PolledDevices& devices, u32 devId, DevicePtr& device) {
     const u32 code = devices.getDevSNMPInfoByDevID(devId, device);
@@ -48,7 +40,7 @@ void decryptCommunity(SnmpTarget& target) {
 
 void checkSent(int result, CPollSnmp& session, const StDeviceInfo& device) {
     if (result == snmp::Ok) return;
-    --session.m_nPendingReq; // no outcome will come
+    --session.m_nPendingReq; // the callback won't be called
     LogProcess::Warn("failed to snmp get device status, Device ID:" + to_string(device.ulDevId));
     if (device.pTarget->get_version() == version3) // its user may be registered for an engine that no longer exists
         CDeviceTimeOutHandler::getInstance()->addTimeOutDevice(device.ulDevId);
@@ -70,8 +62,8 @@ u32 CPMSnmpDeviceMgmt::syncPollDevStatusAndUpdateMemory(u32 devId) {
     DevicePtr device;
     if (const u32 code = findDevice(PolledDevices({devId}), devId, device)) return code;
 
-    bool online = true;
-    if (isPolled(*device)) {
+    bool online = true; // assumed for devices that are only reachable over the NE channel
+    if (!CPMSCommonFunctions::isBehindNeChannel(*device)) {
         Pdu pdu = createDevPollPdu(*device);
         const u32 registered = handleV3Registration(device.get());
         const bool hasEngine = registered != rc::DeviceTimeout;
@@ -80,7 +72,7 @@ u32 CPMSnmpDeviceMgmt::syncPollDevStatusAndUpdateMemory(u32 devId) {
         LogProcess::Debug((online ? "Device Polling Status: Device is online, Device ID:"
                                   : "Device Polling Status: Device is offline, Device ID:") +
                           to_string(devId));
-        const bool isStranger = registered == rc::Ok && result == snmp::Failed; // an engine without our user
+        const bool isStranger = registered == rc::Ok && result == snmp::Failed; // the engine doesn't have our user
         if (device->pTarget->get_version() == version3 && hasEngine &&
             (!online || isStranger || pdu.get_type() == Pdu::Report))
             online = resetV3Registration(*device) == rc::Ok;
@@ -94,11 +86,11 @@ void CPMSnmpDeviceMgmt::asyncPollDevStatus(CPollSnmp& session, const std::list<u
     for (const u32 devId : devIds) {
         DevicePtr device;
         if (findDevice(devices, devId, device) != rc::Ok) continue;
-        if (isPolled(*device))
-            startPoll(session, device);
-        else
+        if (CPMSCommonFunctions::isBehindNeChannel(*device))
             addDevPollingStatus(devId, DEV_POLL_STATUS_ONLINE);
-        // The socket keeps only so many answers.
+        else
+            startPoll(session, device);
+        // Answers must be read in between, because the socket's buffer is small.
         while (session.SNMPProcessEvents(0ms) > 0)
             ;
     }

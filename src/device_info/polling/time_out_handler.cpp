@@ -45,13 +45,8 @@ std::set<u32> CDeviceTimeOutHandler::takeTimeOutDevices() {
 
 int CDeviceTimeOutHandler::svc() {
     LogProcess::Warn("Starting CDeviceTimeOutHandler thread");
-    for (std::set<u32> devIds; !(devIds = takeTimeOutDevices()).empty();) {
-        try {
-            processDeviceTimeOut(devIds);
-        } catch (const std::exception& e) {
-            LogProcess::Warn(std::string("exception in CDeviceTimeOutHandler: ") + e.what());
-        }
-    }
+    for (std::set<u32> devIds; !(devIds = takeTimeOutDevices()).empty();)
+        callLogged("CDeviceTimeOutHandler", [&] { processDeviceTimeOut(devIds); });
     LogProcess::Warn("Ending CDeviceTimeOutHandler thread");
     return 0;
 }
@@ -64,7 +59,7 @@ void CDeviceTimeOutHandler::processDeviceTimeOut(const std::set<u32>& devIds) {
         if (isNeedResetEngineID(devId)) due.push_back(devId);
     if (due.empty()) return;
     const auto session = CPollSnmp::open();
-    if (!session) return; // their next polls bring them again
+    if (!session) return; // their next polls add them again
 
     const PolledDevices devices(due);
     std::list<DevicePtr> answering;
@@ -89,7 +84,7 @@ bool CDeviceTimeOutHandler::isNeedResetEngineID(u32 devId) {
     const std::lock_guard lock(m_resetTimesLock);
     const auto last = m_resetTimes.find(devId);
     if (last == m_resetTimes.end() || last->second <= refl::CDateTime::Now().AddMin(-m_resetInterval)) return true;
-    if (last->second > refl::CDateTime::Now()) return true; // the clock was ahead
+    if (last->second > refl::CDateTime::Now()) return true; // the clock was set back
     LogProcess::Warn("Last EngineID Reset was within ONE DAY...Time: " + last->second.AsString("%Y-%m-%d %H:%M:%S"));
     return false;
 }
