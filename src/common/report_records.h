@@ -34,7 +34,7 @@ struct StructResourceData { // one resource, one period
 using ReportPtr = std::unique_ptr<StructResourceData>;
 using ReportList = std::vector<ReportPtr>;
 
-// What adapters report and northbound writers write to files: many resources of one group and period.
+// A report by an adapter, which northbound writers write to files: many resources of one group and period.
 struct StReportIndicator {
     u32 ulIndicatorID = 0, uValueType = 9;
     u16 usPrecision = 2;

@@ -17,7 +17,7 @@ namespace {
 
 constexpr u32 kVirtualCluster = 1490;
 
-// The devices that can manage one of the types, once for each that they name.
+// Returns the devices that can manage one of the types. A device occurs once for each type that it can manage.
 std::list<u32> matchVirtualClusterManageCapability(const std::list<u32>& clusters, const std::set<u32>& typeIds) {
     QAsnVCManageCapabilityReq request;
     for (const u32 devId : clusters) request.lstDevID.push_back(devId);

@@ -6,7 +6,7 @@
 #include <list>
 #include <memory>
 
-// Information that only some kinds of devices have.
+// For outside callers: information that only some kinds of devices have.
 class CDeviceAdapterForDeviceType {
 public:
     virtual ~CDeviceAdapterForDeviceType() = default;

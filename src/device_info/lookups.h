@@ -59,11 +59,12 @@ inline u32 PMSGetNodeStatusByNodeIDList(const std::list<std::string>& nodeIds, s
     return static_cast<u32>(CPMSnmpDeviceMgmt::getInstance()->getDevPollingStatus(nodeIds, statuses, syncPoll));
 }
 
-// The account for fetching files from a device. Members that the device manager doesn't know are not changed.
+// The accounts for fetching files from devices.
 namespace ZARVO_API CDeviceInfoCommonInterface {
-void setFtpConfig(u32 devId, _StxFtpConfigInfo*, u32 senderProcessId);
-// The same for many devices in one query. Devices without an address, user or password are skipped.
+// Devices without an address, user or password are skipped.
 u32 getFtpConfigs(const std::list<u32>& devIds, std::map<u32, _StxFtpConfigInfo>&, u32 senderProcessId);
+// For outside callers: members that the device manager doesn't know are not changed.
+void setFtpConfig(u32 devId, _StxFtpConfigInfo*, u32 senderProcessId);
 } // namespace CDeviceInfoCommonInterface
 using CDeviceInfoCommonInterface::getFtpConfigs;
 using CDeviceInfoCommonInterface::setFtpConfig;
@@ -80,8 +81,8 @@ ZARVO_API u32 PMSGetDevTypeInfoByTypeID(u16 devTypeId, DevTypeInfo&);
 
 // the topology
 ZARVO_API u32 PMSGetSubmapIdByDevFromZarvo(u32 devId, std::list<std::string>& submapIds);
+// Always returns all nodes, whatever the keys.
 ZARVO_API u32 PMSGetBulkSubmapInfoFromZarvo(const std::list<std::string>& keys,
-                                            // Always returns all of them, whatever the keys.
                                             std::map<std::string, SubmapStruct>& byDevice);
 
 // For callers that expect these functions. The inventory has no such records, so they return 0.

@@ -18,7 +18,7 @@ namespace {
 
 constexpr CProcID kProxyCollector{3013, 0};
 
-// Read once: any thread may look into it.
+// Read only once, so that threads need no lock.
 const std::set<u16>& proxyDevTypes() {
     static const std::set<u16> types = [] {
         const std::string ids = CPMSCommonFunctions::getKwtsConfigValueFromDB(
@@ -53,7 +53,7 @@ u32 CDeviceMgrUtil::disconnectProxyCollectorDevice(u32 devId) {
     std::unique_ptr<CmdMSG> answer;
     const CmdMSG message(cmd::DisconnectDevice, kProxyCollector, std::move(body));
     auto& communicator = *CPMSCommunicator::getInstance();
-    // An unresponsive one is notified without waiting.
+    // If it didn't respond recently, it is notified without waiting.
     const bool sent = communicator.askNeighbour(message, answer, 31s) || communicator.sendAsyncMsg(message);
     if (!answer) {
         const u32 code = sent ? failure(rc::MissingRecord, "Failed to get response from proxy collector")

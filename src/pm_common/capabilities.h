@@ -11,8 +11,8 @@
 
 struct StructTreeNodeInfo;
 
-// What device types and indicator groups support. It is read once in each process and never changes. Queries need a
-// single search and never use the database.
+// The capabilities of device types and indicator groups. Each process reads them once. After that, queries don't use
+// the database.
 
 class ZARVO_API CSnmpTypeMap { // 2: SNMP over the NE channel; 1: direct, also if there is no matching row
 public:

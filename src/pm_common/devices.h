@@ -31,7 +31,7 @@ public:
     static int GetDevVersionNameByDevID(uint32_t, std::string& versionName); // version name of the device type
     static int GetDevVersionByDevID(uint32_t, std::string& detailVersion);   // version of its software
     static int GetZoneInfo(uint32_t, CZoneInfo&); // the server's zone, if the device has none
-    // many
+    // several devices
     static int GetDevIPByDevID(const std::list<uint32_t>&, std::map<uint32_t, std::string>&);
     static int GetDevNameMapByDevID(const std::list<uint32_t>&,
                                     std::map<uint32_t, std::string>&); // 0x39000109 if none is known
@@ -46,7 +46,7 @@ public:
     static int GetDevIDByDevTypeID(const std::list<uint16_t>&, std::list<uint32_t>&);
     static int GetDevIDByDevTypeIDAndDevVersionID(uint32_t, uint32_t, std::list<uint32_t>&);
     // Converts between "NE=12" and 12, without a query.
-    static int AdpFDN2DevID(const std::string& fdn, uint32_t& devId); // accepts "NE=12,PORT=3" too
+    static int AdpFDN2DevID(const std::string& fdn, uint32_t& devId); // also accepts "NE=12,PORT=3"
     static int AdpDevID2FDN(uint32_t devId, std::string& fdn);
 };
 

@@ -13,7 +13,7 @@
 // Appends the complete text or, for example if the disk is full, nothing. errno has the reason.
 ZARVO_API bool appendTo(int fd, std::string_view text);
 
-// A data file that nobody else can write, move or delete while this object exists.
+// A data file that other threads and processes can't write, move or delete while this object exists.
 class LockedFile {
 public:
     LockedFile() = default;

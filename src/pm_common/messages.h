@@ -50,7 +50,7 @@ public:
     // True without an answer: there was a time-out, the peer refused, or the process is stopping. False: the peer isn't
     // running.
     bool sendSyncMsg(CmdMSG request, std::unique_ptr<CmdMSG>& answer, std::chrono::seconds timeout);
-    // For requests that can be skipped: a process that didn't respond recently is only asked now and then.
+    // For requests that can be skipped: a process that didn't respond recently only gets one occasionally.
     bool askNeighbour(CmdMSG request, std::unique_ptr<CmdMSG>& answer, std::chrono::seconds timeout);
     bool sendAsyncMsg(CmdMSG message);
 };

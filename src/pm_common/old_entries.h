@@ -15,7 +15,7 @@
 using DayOfEntry = std::function<int(const std::filesystem::path&)>;
 inline constexpr int kNoDay = std::numeric_limits<int>::max(); // never old
 
-ZARVO_API int dayNumber(const refl::CDateTime&); // days since a fixed date
+ZARVO_API int dayNumber(const refl::CDateTime&); // 20261224
 // Converts "141223_1" to 20231214. The text must continue after the date.
 ZARVO_API int dateOf(std::string_view text);
 

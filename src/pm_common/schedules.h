@@ -27,11 +27,11 @@ int GetWeekDay(const refl::CDateTime&);     // weekday in local time
 bool IsTodayCollectDay(const stSchedulePolicyInfo&, int weekday, int dayOfMonth);
 
 // Moves the candidate to the next grid time, and returns whether it is still at or before the end. It isn't moved for
-// period 0 or periods from 1440 on.
+// period 0 and periods of 1440 or more.
 bool GetTimeOnTheHour(refl::CDateTime& candidate, const refl::CDateTime& segmentEnd, uint32_t period);
 
 // Returns the first grid time after `now`, and not before `start`, that is in a segment. If there is none today,
-// returns the first begin and sets spanDay. This always happens for periods from 1440 on. utc: the grid starts at
+// returns the first begin and sets spanDay. This always happens for periods of 1440 or more. utc: the grid starts at
 // midnight in UTC.
 refl::CDateTime getNextCollectTime(const refl::CDateTime& now, const refl::CDateTime& start, uint32_t period,
                                    const std::list<refl::CDateTime>& begins, const std::list<refl::CDateTime>& ends,

@@ -24,8 +24,8 @@ void SetSecParamToPdu(const StDeviceInfo*, Pdu&, const char* context);
 SnmpTarget getSnmpOverQxTarget();
 bool isBehindNeChannel(const StDeviceInfo&); // whether all its requests go over the NE channel
 
-// Sends a request to the device, directly or over the NE channel. Call SetSecParamToPdu first. Returns the codes of
-// getNmsErrorMsgForSnmpResult; 2 if an object has no value.
+// For outside callers: send a request to the device, directly or over the NE channel. Call SetSecParamToPdu first. They
+// return the codes of getNmsErrorMsgForSnmpResult; 2 if an object has no value.
 uint32_t getValueFromDev(const StDeviceInfo*, Pdu&, int32_t& value);
 uint32_t getValueFromDev(const StDeviceInfo*, Pdu&, uint64_t& value);
 uint32_t getValueFromDev(const StDeviceInfo*, Pdu&, std::string& text); // at most 255 characters

@@ -4,7 +4,7 @@
 #include "collect_core/collections/retry_while_away.h"
 #include "data_store/query.h"
 #include "data_store/tables/collection_rows.h"
-#include "loggers/db_logger.h"
+#include "tracelog/tracelog.h"
 
 using enum Say;
 

@@ -65,7 +65,7 @@ TEST(Text, OfNumbers) {
     EXPECT_EQ(convertToString("text"), "text");
 }
 
-TEST(SharedRecord, ReadersNeverSeeHalfAChange) {
+TEST(SharedRecord, ReadersNeverSeeAPartialChange) {
     CSharedRecord<std::pair<int, int>> record({0, 0});
     std::atomic<bool> done = false;
     {
@@ -86,7 +86,7 @@ TEST(SharedRecord, ReadersNeverSeeHalfAChange) {
     EXPECT_EQ(record.get()->first, 4000);
 }
 
-TEST(Cache, LoadsOnceAndKeepsOnlySuccess) {
+TEST(Cache, LoadsOnceAndCachesOnlySuccessfulResults) {
     Cache<int, std::string> cache;
     Cache<int, std::string>::Ptr value;
     EXPECT_EQ(cache.get(1, value, [](std::string&) -> u32 { return rc::QueryFailed; }), rc::QueryFailed);
@@ -141,7 +141,7 @@ TEST(Cache, AChangeDuringALoadIsNotOverwritten) {
     EXPECT_EQ(changed([&] { cache.clear(); }), 3);
 }
 
-TEST(MemPool, CellsComeFromPagesAndAreUsedAgain) {
+TEST(MemPool, AllocatesCellsFromPagesAndReusesThem) {
     CSmartMemPool<4104> pool("test");
     const struct {
         std::size_t index, cell, perPage;

@@ -30,7 +30,7 @@ std::string PerformGetDevIDByDevIPUrl(const std::string& ip) {
     return url;
 }
 
-// The device id of the last object that has one.
+// Returns the device id of the last object that has one.
 u32 ParseRespFromRest(const std::string& body, u32& devId) {
     LogProcess::Info("******recieved the jRsp from Zarvo. ");
     Json::Value answer;

@@ -35,7 +35,7 @@ u32 askTopology(CGrxCommonInterfaces& source, u32 devId, structDeviceInfo& info,
     return code;
 }
 
-// The category of the device's type; without a row the name stays.
+// Gets the category of the device's type. If there is none, the name isn't changed.
 u32 getTDTNameForNE(u32 devId, std::string& tdtName) {
     dao::CSqlSession session;
     dao::CCursorTable rows;

@@ -4,8 +4,8 @@
 
 // Answers from the services of this installation. The functions have no state and are thread-safe.
 //   adapter_lookups.cpp   the inventory's tables, one query each
-//   device_records.cpp    summaries, names, types and versions, with the NE managers behind the tables
-//   device_properties.cpp properties, of devices that only an NE manager knows too
+//   device_records.cpp    summaries, names, types and versions; NE managers are queried if the tables lack a device
+//   device_properties.cpp properties, also of devices that only an NE manager has
 //   ne_accounts.cpp       accounts and access device types: NE managers
 //   device_by_address.cpp, snmp_parameters.cpp, ip_interfaces.cpp, submaps.cpp: REST services
 class CGrxCommonInterfaces final : public CCommonInterfaces {

@@ -41,7 +41,7 @@ std::string PerformGetSubMapInfoUrl() {
     return url;
 }
 
-// Adds the nodes of one page; where the next one begins, "" after the last.
+// Adds the nodes of a page. `marker` identifies the next page; it is "" after the last one.
 u32 ParseSubMapInfoRespFromRest(const std::string& body, std::map<std::string, SubmapStruct>& byDevice,
                                 std::string& marker) {
     LogProcess::Info("******recieved the jRsp from Zarvo. ");

@@ -20,7 +20,7 @@ enum EnDevPollStatus { DEV_POLL_STATUS_ONLINE = 1, DEV_POLL_STATUS_OFFLINE = 3 }
 
 // Whether devices answer SNMP, their SNMPv3 registration, and the Y.1731 mode of NEs.
 //   device_mgmt.cpp       the states
-//   status_polls.cpp      polls, which find them out
+//   status_polls.cpp      the polls that determine them
 //   v3_registration.cpp   SNMPv3 engines and users
 //   pm_modes.cpp          Y.1731 modes
 class ZARVO_API CPMSnmpDeviceMgmt {

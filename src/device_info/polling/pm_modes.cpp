@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kEnabled = 1, kDisabled = 2;
 
-// Asks the NE managers for zxY1731PmModeEnable; 0, or the code of one that failed.
+// Queries zxY1731PmModeEnable from the NE managers. Returns 0, or the code of a manager that failed.
 template <class Take> u32 queryPmModes(qcommon::QAsnNEIDList neIds, Take take) {
     LogProcess::Info("send a request to get zxY1731PmModeEnable");
     qip8021agop::QAsnQueryEthOamGlobalInfoReq request;

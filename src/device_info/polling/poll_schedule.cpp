@@ -15,7 +15,7 @@ CSnmpDevPollSchedule::CSnmpDevPollSchedule()
     : m_leadMinutes(setting("MAX_DEV_POLL_MINUTE")),
       m_onlineDevPollProcessor(static_cast<u32>(setting("MAX_ONLINE_DEV_COUNT"))),
       m_offlineDevPollProcessor(static_cast<u32>(setting("MAX_OFFLINE_DEV_COUNT"))) {
-    CPortPoolMgr::instance(); // outlives the threads, as does the handler
+    CPortPoolMgr::instance(); // created first, like the handler, so that the threads end before it is destroyed
     CDeviceTimeOutHandler::getInstance();
     const int threads = setting("DEV_POLL_THREAD_NUM");
     if (m_onlineDevPollProcessor.activate(threads) != 0)

@@ -12,7 +12,8 @@ using std::to_string;
 
 namespace {
 
-// The last answers of NE managers, for when they don't respond.
+// The devices behind a proxy collector, according to the last answers of their NE managers. Used if a manager doesn't
+// respond.
 class KnownProxies {
 public:
     void note(u32 devId, bool isProxied) {
@@ -95,7 +96,7 @@ u32 PolledDevices::makeDeviceInfo(const stDevSNMPPara& para, const stDevProperty
     }
 
     SnmpTarget target = makeSnmpTarget(para, property.strDevIPAddr);
-    target.set_engine_id({}); // its registration finds the engine
+    target.set_engine_id({}); // the registration discovers the engine
     device.pTarget = std::make_shared<const SnmpTarget>(std::move(target));
     return rc::Ok;
 }

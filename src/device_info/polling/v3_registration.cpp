@@ -46,7 +46,7 @@ u32 CPMSnmpDeviceMgmt::handleV3Registration(const StDeviceInfo* device) {
     return registerV3User(*device, discoverEngineId(device->pTarget->get_address()));
 }
 
-// With the engine that the device has been found to have; none: 0x39000430.
+// Registers the device's user for the discovered engine. Returns 0x39000430 if there is none.
 Result CPMSnmpDeviceMgmt::registerV3User(const StDeviceInfo& device, const OctetStr& engineId) {
     const std::string id = to_string(device.ulDevId);
     if (engineId.empty()) {
@@ -66,7 +66,7 @@ Result CPMSnmpDeviceMgmt::registerV3User(const StDeviceInfo& device, const Octet
     LogProcess::Warn("SNMP :: Register SNMPV3 Device : " + id + " engineid : " + printable(engineId) +
                      " strUserName : " + para.strUserName + " auth : " + to_string(para.usAuthProtocal) +
                      "--  priv : " + to_string(para.usPrivProto) + "--");
-    constexpr u16 none = 1; // 0 in records that name no protocol
+    constexpr u16 none = 1; // records without a protocol have 0
     const int code = ZARVOSnmpv3AddUser(engineId, para.strUserName, std::max(none, para.usAuthProtocal),
                                         plainText(para.strAuthPwd).text(), std::max(none, para.usPrivProto),
                                         plainText(para.strPrivPwd).text(), device.pTarget->get_address());

@@ -15,5 +15,5 @@ struct StRemoteDevAllInfo {
     CZoneInfo cZoneInfo;
 };
 
-// Numbers keep their low bits; what is absent is 0 or empty.
+// Large numbers are truncated. Missing members are 0 or empty.
 StRemoteDevAllInfo ParseDevAllInfoAsn(const q_PMS_Collector_Server::AsnRemoteDevAllInfo&);

@@ -17,7 +17,7 @@ namespace {
 
 constexpr CProcID kPmServer{3010, 0};
 
-// A record has some 800 bytes, and an answer has to stay below 100,000.
+// A record has about 800 bytes, and an answer must be smaller than 100,000 bytes.
 constexpr std::size_t kBatch = 50;
 
 std::string failedIn(const LocationInfo& place) {
@@ -88,7 +88,7 @@ u32 CRemoteCommonInterfaces::GetDevInfoFromAnyWhere(const Ids& devIds, Devices& 
     inBatches(missing, kBatch, [&](const auto& batch) {
         const u32 code = GetDevInfoFromPMsServer(batch, found);
         if (code != rc::Ok) result = code;
-        return code == rc::NoServerAnswer ? code : rc::Ok; // each further request would wait as long
+        return code == rc::NoServerAnswer ? code : rc::Ok; // the other requests would wait just as long
     });
     return result;
 }
@@ -117,7 +117,7 @@ u32 CRemoteCommonInterfaces::askForOne(u32 devId, u32 otherwise, Read read, cons
     return rc::Ok;
 }
 
-// Ends at the first unknown device; those before it have been added.
+// Stops at the first unknown device, after adding those before it.
 template <class Add>
 u32 CRemoteCommonInterfaces::askForAll(const Ids& devIds, u32 otherwise, Add add, const LocationInfo& place) {
     Devices found;
@@ -134,7 +134,7 @@ u32 CRemoteCommonInterfaces::askForAll(const Ids& devIds, u32 otherwise, Add add
     return rc::Ok;
 }
 
-// Leaves unknown devices out; fails when none is known.
+// Skips unknown devices. Fails if all are unknown.
 template <class T, class Read> u32 CRemoteCommonInterfaces::askForKnown(const Ids& devIds, u32 otherwise,
                                                                         std::map<u32, T>& out, Read read,
                                                                         const LocationInfo& place) {
@@ -297,7 +297,7 @@ u32 CRemoteCommonInterfaces::getDevIDByDevTypeID(u16 devTypeId, Ids& devIds) {
     return rc::NoDeviceOfType;
 }
 
-// ---- what the PM server's records do not hold
+// ---- information that the PM server's records don't have
 
 u32 CRemoteCommonInterfaces::getDevAccountInfo(const Ids&, std::map<u32, stDeviceAccountInfo>&) { return notServed(); }
 u32 CRemoteCommonInterfaces::GetSubmapIdByDevFromZarvo(u32, std::list<std::string>&) { return notServed(); }

@@ -43,7 +43,7 @@ private:
     using Device = std::shared_ptr<const StRemoteDevAllInfo>;
     using Devices = std::map<u32, Device>;
 
-    // Those of the devices that are known, from memory or else from the server. 0: all are.
+    // Finds the records in memory, and the others on the server. 0: all were found.
     u32 GetDevInfoFromAnyWhere(const std::list<u32>& devIds, Devices& found);
     bool DevInfoIsThere(const std::list<u32>& devIds, Devices& found, std::list<u32>& missing) const;
     u32 GetDevInfoFromPMsServer(const qcommon::QAsnNEIDList& devIds, Devices& found);
@@ -55,7 +55,7 @@ private:
                                        const LocationInfo& = std::source_location::current());
     template <class T, class Read> u32 askForKnown(const std::list<u32>& devIds, u32 otherwise, std::map<u32, T>& out,
                                                    Read, const LocationInfo& = std::source_location::current());
-    template <class Fits> Device firstKnown(Fits) const; // the lowest id; null: none fits
+    template <class Fits> Device firstKnown(Fits) const; // the one with the lowest id; null: none matches
 
     mutable std::mutex m_lock; // never held during a query to the server
     Devices m_devices;

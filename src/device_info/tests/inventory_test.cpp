@@ -21,7 +21,7 @@ Ids idsFrom(u32 first, std::size_t count) {
     return ids;
 }
 
-// An NE manager that knows the devices from 1000 on.
+// The answers of an NE manager with the devices from 1000.
 QAsnGetNEInfoRsp describe(const QAsnGetNEInfoReq& request) {
     QAsnGetNEInfoRsp answer;
     for (const AsnTinyInt id : request.neList)
@@ -43,7 +43,7 @@ template <class Request> std::vector<std::size_t> sizes(const std::vector<Reques
 
 using Inventory = DeviceInfoTest;
 
-TEST_F(Inventory, AnswersOrTellsWhatIsMissing) {
+TEST_F(Inventory, ReturnsValuesOrReportsWhatIsMissing) {
     installation.run(R"(
 UPDATE INV_DEVICE SET MAC_ADDR = '00-11', DETAIL_VERSION = 'V8.1', PROTOCOL = 3, TIME_ZONE = 'JST-9' WHERE DEV_ID = 12)");
     std::string text;
@@ -95,7 +95,7 @@ UPDATE INV_DEVICE SET MAC_ADDR = '00-11', DETAIL_VERSION = 'V8.1', PROTOCOL = 3,
     EXPECT_EQ(types.size(), 1);
 }
 
-TEST_F(Inventory, AsksNeManagersForWhatItLacks) {
+TEST_F(Inventory, QueriesNeManagersForMissingDevices) {
     const Neighbour<QAsnGetNEInfoReq, QAsnGetNEInfoRsp> manager(126, describe);
     std::list<stDevProperty> properties;
     Ids devIds = idsFrom(1000, 450);
@@ -112,7 +112,7 @@ TEST_F(Inventory, AsksNeManagersForWhatItLacks) {
 
     properties.clear();
     EXPECT_EQ(PMSGetDevProperty({12}, properties), 0);
-    EXPECT_EQ(manager.requests().size(), 3) << "for devices that the inventory has";
+    EXPECT_EQ(manager.requests().size(), 3) << "there is no request for devices in the inventory";
     properties.clear();
     EXPECT_EQ(PMSGetDevProperty({7}, properties), 0x39000806);
     EXPECT_EQ(PMSGetDevProperty({}, properties), 0x39000806);
@@ -134,7 +134,7 @@ TEST_F(Inventory, AsksNeManagersForWhatItLacks) {
     EXPECT_EQ(PMSGetDeviceInfoByDevIDLst({1001, 12, 7, 12}, infos), 0);
     ASSERT_EQ(infos.size(), 2);
     EXPECT_EQ(infos[12].strDevTypeName, "Generic router");
-    EXPECT_EQ(infos[12].strDevDetailVersion, ".*") << "nobody has said which";
+    EXPECT_EQ(infos[12].strDevDetailVersion, ".*") << "the version is unknown";
     EXPECT_EQ(infos[1001].strDeviceName, "ONE-1001");
 
     std::map<u32, std::string> names;
@@ -142,11 +142,11 @@ TEST_F(Inventory, AsksNeManagersForWhatItLacks) {
     EXPECT_THAT(names, ElementsAre(std::pair(1001u, "ONE-1001")));
 }
 
-TEST_F(Inventory, TellsFailedNeManagersFromUnknownDevices) {
+TEST_F(Inventory, DistinguishesFailedNeManagersFromUnknownDevices) {
     structDeviceInfo info;
     u16 typeId = 0;
     std::list<stDevProperty> properties;
-    EXPECT_EQ(PMSGetDevProperty({7}, properties), 0x3900030b) << "nobody there";
+    EXPECT_EQ(PMSGetDevProperty({7}, properties), 0x3900030b) << "there is no NE manager";
     EXPECT_EQ(PMSGetDeviceInfoByDevID(7, info), 0x39000805);
     EXPECT_EQ(PMSGetDevTypeIDByDevID(7, typeId), 0x39000805);
 
@@ -157,18 +157,18 @@ TEST_F(Inventory, TellsFailedNeManagersFromUnknownDevices) {
         return answer;
     });
     EXPECT_EQ(PMSGetDevProperty(idsFrom(1000, 450), properties), 77);
-    EXPECT_EQ(properties.size(), 200) << "what came before is kept";
+    EXPECT_EQ(properties.size(), 200) << "the first answer is kept";
     EXPECT_EQ(manager.requests().size(), 2);
 }
 
-TEST_F(Inventory, NameIsMissingOnlyWhereThereIsADeviceToName) {
+TEST_F(Inventory, AMissingNameIsOnlyAnErrorForSomeDevices) {
     installation.run(R"(
 INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (300, 'PTN', 'IP-PTN');
 INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_NAME, IP_ADDR) VALUES (13, 100, '', '10.0.0.2'), (14, 300, '', '10.0.0.1'))");
     std::string name;
     EXPECT_EQ(PMSGetDevName(13, name), 0x39000805);
-    EXPECT_EQ(PMSGetDevName(14, name), 0) << "transmission";
-    EXPECT_EQ(PMSGetDevName(7, name), 0) << "unknown";
+    EXPECT_EQ(PMSGetDevName(14, name), 0) << "an NE manager may have its name";
+    EXPECT_EQ(PMSGetDevName(7, name), 0) << "unknown device";
     EXPECT_EQ(name, "");
 }
 

@@ -20,7 +20,7 @@ protected:
     LogCapture log;
 };
 
-// Another process, which answers each request with the message that a function makes of it.
+// Another process. A function creates its answers from the requests.
 template <class Request, class Answer> class Neighbour {
 public:
     using Service = std::function<Answer(const Request&)>;

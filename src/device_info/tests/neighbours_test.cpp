@@ -13,7 +13,7 @@ namespace {
 
 using Neighbours = DeviceInfoTest;
 
-TEST_F(Neighbours, ProxyCollectorDropsADevice) {
+TEST_F(Neighbours, ProxyCollectorDisconnectsADevice) {
     using namespace PMSProxyAsn;
     EXPECT_EQ(CDeviceMgrUtil::disconnectProxyCollectorDevice(42), 0);
     EXPECT_TRUE(log.has("Failed to send the request to proxy collector"));
@@ -30,7 +30,7 @@ TEST_F(Neighbours, ProxyCollectorDropsADevice) {
     EXPECT_TRUE(CDeviceMgrUtil::isProxyCollectDevice({.iDevProtocol = 2, .bIsGateway = true}));
 }
 
-TEST_F(Neighbours, DeviceManagerKnowsFileAccounts) {
+TEST_F(Neighbours, DeviceManagerReturnsFileAccounts) {
     using namespace qunitedmgrtelnet;
     const auto accounts = [](int code, int protocol) {
         return [=](const QAsnGetNETelnetParaReq& request) {
@@ -49,7 +49,7 @@ TEST_F(Neighbours, DeviceManagerKnowsFileAccounts) {
     Neighbour<QAsnGetNETelnetParaReq, QAsnGetNETelnetParaRsp> manager(3022, accounts(0, 0));
     _StxFtpConfigInfo account{.strBaseDir = "/upload/"};
     setFtpConfig(12, &account, 3012);
-    EXPECT_EQ(account.strBaseDir, "/upload/") << "the collector's own";
+    EXPECT_EQ(account.strBaseDir, "/upload/") << "this is the collector's own directory";
     EXPECT_EQ(account.strFetchDir, "y1731");
     EXPECT_EQ(account.strServerIP, "127.0.0.1");
     EXPECT_EQ(account.strUserName, "files");
@@ -68,7 +68,7 @@ TEST_F(Neighbours, DeviceManagerKnowsFileAccounts) {
     setFtpConfig(12, nullptr, 3012);
 }
 
-TEST(PmModePoller, AsksOnceForWhatHasGathered) {
+TEST(PmModePoller, QueriesAllWaitingDevicesAtOnce) {
     std::mutex lock;
     std::condition_variable asked;
     std::vector<std::set<u32>> passes;
@@ -76,7 +76,7 @@ TEST(PmModePoller, AsksOnceForWhatHasGathered) {
         std::lock_guard guard(lock);
         passes.push_back(devIds);
         asked.notify_all();
-        if (passes.size() == 1) throw std::runtime_error("the NE manager is gone");
+        if (passes.size() == 1) throw std::runtime_error("the NE manager is unavailable");
     });
     for (const u32 devId : {7, 9, 7}) poller.addDevToPollList(devId);
     poller.activate(2);

@@ -1,4 +1,4 @@
-// The library beside the program that plays the other services: everything goes through the bus to another process.
+// Tests the library with the program that simulates the other services, over the message bus.
 #include "device_info/lookups.h"
 #include "device_info/proxy_devices.h"
 #include "device_info/remote/remote_lookups.h"
@@ -18,7 +18,7 @@ namespace {
 
 using OutsideServices = DeviceInfoTest;
 
-TEST_F(OutsideServices, TellWhereADevicesFilesAre) {
+TEST_F(OutsideServices, ReturnTheFileAccountOfADevice) {
     const FileServer files("sftp", installation.root / "sftp", installation.root / "home");
     std::string password;
     ASSERT_EQ(CPMSCommonFunctions::encryptPassword(files.password, password), 0);
@@ -58,13 +58,13 @@ TEST_F(OutsideServices, ServeARemoteCollector) {
     EXPECT_EQ(devices.getDevIPByDevID(12, text), 0) << "from memory";
     EXPECT_EQ(devices.getDevIPByDevID(13, text), 0x39000804);
 
-    std::atomic<int> told = 0; // a proxy collector that hangs is notified too
-    const MessageBus proxy({3013, 0}, [&](const CmdMSG&) { ++told; });
+    std::atomic<int> requests = 0; // a proxy collector that doesn't respond is also notified
+    const MessageBus proxy({3013, 0}, [&](const CmdMSG&) { ++requests; });
     std::unique_ptr<CmdMSG> answer;
     for (int i = 0; i < 2; ++i)
         CPMSCommunicator::getInstance()->askNeighbour(CmdMSG(cmd::DisconnectDevice, {3013, 0}, {}), answer, 1s);
     CDeviceMgrUtil::disconnectProxyCollectorDevice(12);
-    EXPECT_TRUE(eventually([&] { return told == 3; }));
+    EXPECT_TRUE(eventually([&] { return requests == 3; }));
 }
 
 } // namespace

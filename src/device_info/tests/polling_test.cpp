@@ -27,7 +27,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// Polls read their settings once; a silent device then costs a test two seconds.
+// With this setting, tests only wait two seconds for a silent device. It is read once in each process.
 struct ShortTimeOut : testing::Environment {
     void SetUp() override {
         const std::string file = testing::TempDir() + "polling-" + std::to_string(getpid()) + ".cfg";
@@ -69,7 +69,7 @@ protected:
     CPMSnmpDeviceMgmt& polls = *CPMSnmpDeviceMgmt::getInstance();
 };
 
-TEST_F(Polling, TellsWhetherAnAgentAnswers) {
+TEST_F(Polling, ReportsWhetherADeviceResponds) {
     Snmpd agent("rocommunity public\n");
     installation.run("UPDATE INV_DEVICE SET IP_ADDR = '127.0.0.1' WHERE DEV_ID = 12; UPDATE INV_SNMP_PARA SET PORT = " +
                      std::to_string(agent.port()) + ", GET_COMMUNITY = '" + stored("public") + "' WHERE DEV_ID = 12");
@@ -85,7 +85,7 @@ TEST_F(Polling, TellsWhetherAnAgentAnswers) {
     EXPECT_EQ(poll(), 3);
     installation.run("DELETE FROM INV_SNMP_PARA");
     EXPECT_EQ(polls.syncPollDevStatusAndUpdateMemory(12), 0x39000808);
-    EXPECT_EQ(polls.getDevPollingStatus(12, false), 3) << "as it was";
+    EXPECT_EQ(polls.getDevPollingStatus(12, false), 3) << "the state doesn't change";
     addDevices(13, 1, agent.port());
     installation.run("UPDATE INV_DEVICE SET IP_ADDR = '127.0.0.1' WHERE DEV_ID = 13");
     agent.restart();
@@ -96,7 +96,7 @@ TEST_F(Polling, TellsWhetherAnAgentAnswers) {
     EXPECT_EQ(polls.getDevPollingStatus(12, false), 1);
 }
 
-TEST_F(Polling, FollowsAnSnmpV3DeviceToItsNewEngine) {
+TEST_F(Polling, RegistersAnSnmpV3DeviceAgainWhenItsEngineChanges) {
     const std::string user = "createUser op SHA authpass1 AES privpass1\nrouser op priv\n";
     Snmpd agent("exactEngineID 0x80001f8804000001\n" + user);
     addDevices(21, 1, agent.port(), "3, '', 'op', 3, '" + stored("authpass1") + "', 4, '" + stored("privpass1") + "'");
@@ -107,41 +107,41 @@ TEST_F(Polling, FollowsAnSnmpV3DeviceToItsNewEngine) {
     EXPECT_EQ(polls.getDevPollingStatus(21, true), 1);
 
     agent.stop();
-    EXPECT_EQ(polls.handleV3Registration(device.get()), 0) << "needs no answer the second time";
+    EXPECT_EQ(polls.handleV3Registration(device.get()), 0) << "it is already registered";
     std::map<u32, int> statuses;
     polls.getDevPollingStatus({"21"}, statuses, true);
     EXPECT_EQ(statuses[21], 3);
 
     agent.restartAsNew("exactEngineID 0x80001f8804000002\n" + user);
     polls.getDevPollingStatus({"21"}, statuses, true);
-    EXPECT_EQ(statuses[21], 1) << "it answers, if only to complain";
+    EXPECT_EQ(statuses[21], 1) << "an error report is also a response";
     waitUntil([&] { return log.has("V3 User added successfully, Device ID:21"); });
     polls.getDevPollingStatus({"21"}, statuses, true);
-    EXPECT_LE(count("Report received for V3 device"), 1) << "asked rightly the second time";
+    EXPECT_LE(count("Report received for V3 device"), 1) << "the second poll uses the new engine";
     EXPECT_FALSE(log.has("authpass1") || log.has("privpass1"));
 
     CDeviceTimeOutHandler::getInstance()->addTimeOutDevice(21);
     waitUntil([&] { return log.has("Last EngineID Reset was within ONE DAY"); });
     agent.restartAsNew("exactEngineID 0x80001f8804000003\n" + user);
     EXPECT_EQ(polls.getDevPollingStatus(21, true), 1);
-    EXPECT_EQ(count("V3 User added successfully"), 2) << "at once";
+    EXPECT_EQ(count("V3 User added successfully"), 2) << "this poll registers the device again";
 
-    // Another device in its place, at another address.
+    // The device is replaced by one with another address.
     Snmpd successor("exactEngineID 0x80001f8804000004\n" + user);
     installation.run("UPDATE INV_SNMP_PARA SET PORT = " + std::to_string(successor.port()) + " WHERE DEV_ID = 21");
     const auto reports = count("Report received for V3 device");
     polls.getDevPollingStatus({"21"}, statuses, true);
     EXPECT_EQ(count("Report received for V3 device"), reports + 1);
     polls.getDevPollingStatus({"21"}, statuses, true);
-    EXPECT_EQ(count("Report received for V3 device"), reports + 1) << "registered with the engine that has complained";
+    EXPECT_EQ(count("Report received for V3 device"), reports + 1) << "the first report contained the new engine";
 
     EXPECT_EQ(polls.removeSnmpv3RegInfo(device.get()), SNMPv3_MP_OK);
     agent.stop();
     EXPECT_EQ(polls.handleV3Registration(device.get()), 0x39000430);
 }
 
-// A live session has found the new engine; the user is registered for the old one.
-TEST_F(Polling, RegistersAReplacedDeviceThatAnotherSessionHasFound) {
+// Another session has discovered the new engine, but the user is still registered for the old one.
+TEST_F(Polling, RegistersAReplacedDeviceThatAnotherSessionDiscovered) {
     const std::string user = "createUser op SHA authpass1 AES privpass1\nrouser op priv\n";
     Snmpd agent("exactEngineID 0x80001f8804000021\n" + user);
     addDevices(22, 1, agent.port(), "3, '', 'op', 3, '" + stored("authpass1") + "', 4, '" + stored("privpass1") + "'");
@@ -160,7 +160,7 @@ TEST_F(Polling, RegistersAReplacedDeviceThatAnotherSessionHasFound) {
     EXPECT_EQ(polls.getDevPollingStatus(22, true), 1);
 }
 
-TEST_F(Polling, SchedulePollsAheadOfTheTimeAsked) {
+TEST_F(Polling, ScheduledPollsPrecedeTheTimeOfUse) {
     SnmpAgent agent("0.0.0.0");
     addDevices(1, 3, agent.port());
     CSnmpDevPollSchedule schedule;
@@ -189,8 +189,8 @@ TEST_F(Polling, SchedulePollsAheadOfTheTimeAsked) {
     EXPECT_EQ(polled(2), 2);
 }
 
-// More than the threads take at a time, with unknown devices between them.
-TEST_F(Polling, SilentDevicesHoldUpNobody) {
+// There are more devices than the threads poll at a time, and unknown ones among them.
+TEST_F(Polling, SilentDevicesDontDelayOthers) {
     SnmpAgent agent("0.0.0.0"), silent("0.0.0.0");
     silent.beSilent(true);
     addDevices(1000, 600, silent.port());
@@ -209,14 +209,14 @@ TEST_F(Polling, SilentDevicesHoldUpNobody) {
     waitUntil([&] { return all(1000, 1600, 3) && all(2000, 2200, 1); });
 }
 
-TEST_F(Polling, WhatStandsBehindAProxyStaysThereWhileItsManagerIsAway) {
+TEST_F(Polling, DevicesBehindAProxyStayOnlineWithoutTheirManager) {
     using namespace qPMSResChange;
     addDevices(41, 1, 9);
     installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 1911 WHERE DEV_ID = 41");
     {
         const Neighbour<QAsnGetCommunicationsParaReq, QAsnGetCommunicationsParaRsp> manager(126, [](const auto&) {
             QAsnGetCommunicationsParaRsp answer;
-            answer.devCommList.Append().iDevID = 41; // no gateway
+            answer.devCommList.Append().iDevID = 41; // it isn't a gateway, so it is behind a proxy collector
             return answer;
         });
         EXPECT_EQ(polls.getDevPollingStatus(41, true), 1);
@@ -224,7 +224,7 @@ TEST_F(Polling, WhatStandsBehindAProxyStaysThereWhileItsManagerIsAway) {
     EXPECT_EQ(polls.getDevPollingStatus(41, true), 1);
 }
 
-TEST_F(Polling, AsksNeManagersForY1731Modes) {
+TEST_F(Polling, QueriesY1731ModesFromNeManagers) {
     using namespace qip8021agop;
     std::atomic<int> failing = 0;
     const Neighbour<QAsnQueryEthOamGlobalInfoReq, QAsnQueryEthOamGlobalInfoRsp> manager(
@@ -249,10 +249,10 @@ TEST_F(Polling, AsksNeManagersForY1731Modes) {
     EXPECT_EQ(polls.fetchPMModeStatusForNE(neIds), 0);
     EXPECT_EQ(polls.getPMModeStatusforNE(199), 1);
     EXPECT_EQ(polls.getPMModeStatusforNE(200), 2);
-    EXPECT_EQ(polls.getPMModeStatusforNE(201), 2) << "of the failed answer";
+    EXPECT_EQ(polls.getPMModeStatusforNE(201), 2) << "this answer failed";
     polls.fetchPMModeStatusForNE(neIds);
     EXPECT_EQ(polls.getPMModeStatusforNE(201), 1);
-    EXPECT_THAT(sizes(), ElementsAre(200, 200, 200, 100)) << "without the enabled ones";
+    EXPECT_THAT(sizes(), ElementsAre(200, 200, 200, 100)) << "enabled NEs are not queried again";
 
     int mode = 0;
     EXPECT_EQ(polls.GetPmModeByQcmd(6, mode), 0);
@@ -280,7 +280,7 @@ TEST_F(Polling, FindsVirtualClustersThatManageAType) {
     std::list<StructDevTypeInfo> types{{.ulDeviceTypeID = 1200}};
     std::list<u32> devIds{1};
     CDeviceAdapterContext(3).matchManageCapability(types, devIds);
-    EXPECT_EQ(manager.requests().size(), 0) << "there is none";
+    EXPECT_EQ(manager.requests().size(), 0) << "there is no virtual cluster";
     addDevices(7, 3, 161);
     installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 1490 WHERE DEV_ID IN (7, 8, 9)");
     CDeviceAdapterContext(3).matchManageCapability(types, devIds);

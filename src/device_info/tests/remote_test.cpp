@@ -10,7 +10,7 @@ using Ids = std::list<u32>;
 
 namespace {
 
-// The PM server; it knows the devices below 1000.
+// The answers of the PM server, which has the devices below 1000.
 AsnlstRemoteDevAllInfo describe(const qcommon::QAsnNEIDList& ids) {
     AsnlstRemoteDevAllInfo answer;
     for (const AsnTinyInt id : ids) {
@@ -40,10 +40,10 @@ protected:
     CRemoteCommonInterfaces devices;
 };
 
-TEST_F(RemoteCollector, AsksOnceForADevice) {
+TEST_F(RemoteCollector, QueriesADeviceOnlyOnce) {
     std::string text;
     u32 devId = 0;
-    EXPECT_EQ(devices.getDevIDByDevIP(devId, "10.0.0.12"), 0x39000801) << "not yet seen";
+    EXPECT_EQ(devices.getDevIDByDevIP(devId, "10.0.0.12"), 0x39000801) << "it was not queried yet";
     EXPECT_EQ(devices.getDevName(12, text), 0);
     EXPECT_EQ(text, "NE-12");
     server.reset();
@@ -57,16 +57,16 @@ TEST_F(RemoteCollector, AsksOnceForADevice) {
     _ZARVOSDateTime ne;
     EXPECT_EQ(devices.getNEtimeFromUTC(12, {2026, 1, 31, 20, 0, 0}, ne), 0);
     EXPECT_EQ(ne, (_ZARVOSDateTime{2026, 2, 1, 5, 0, 0}));
-    EXPECT_EQ(devices.getDevIPByDevID(13, text), 0x39000804) << "nobody there";
+    EXPECT_EQ(devices.getDevIPByDevID(13, text), 0x39000804) << "the server is unavailable";
 }
 
-TEST_F(RemoteCollector, AsksOnceForAList) {
+TEST_F(RemoteCollector, QueriesAListOnlyOnce) {
     std::list<stDevSNMPPara> paras;
     EXPECT_EQ(devices.getDevSNMPPara({12, 13, 12, 14}, paras), 0);
     ASSERT_EQ(paras.size(), 4);
     EXPECT_EQ(paras.back().id, 14);
     EXPECT_EQ(paras.back().strGetCommunity, "1:enciphered");
-    EXPECT_EQ(paras.back().engineId, "") << "the device is asked";
+    EXPECT_EQ(paras.back().engineId, "") << "the registration discovers it";
     std::map<u32, structDeviceInfo> infos;
     EXPECT_EQ(devices.GetDeviceInfoByDevIDLst({15, 1001, 14}, infos), 0);
     EXPECT_EQ(infos.size(), 2);
@@ -76,7 +76,7 @@ TEST_F(RemoteCollector, AsksOnceForAList) {
 
     std::list<stDevProperty> properties;
     EXPECT_EQ(devices.getDevProperty({12, 1001, 13}, properties), 0x39000806);
-    EXPECT_EQ(properties.size(), 1) << "up to the unknown one";
+    EXPECT_EQ(properties.size(), 1) << "it stops at the unknown device";
     Ids known{12, 1001, 13};
     devices.leaveOutUnknown(known);
     EXPECT_THAT(known, ElementsAre(12, 13));
@@ -84,14 +84,14 @@ TEST_F(RemoteCollector, AsksOnceForAList) {
     EXPECT_EQ(devices.GetDeviceInfoByDevIDLst({1001, 1002}, infos), 0x39000A17);
 }
 
-TEST_F(RemoteCollector, AsksAgainForAChangedDevice) {
+TEST_F(RemoteCollector, QueriesAChangedDeviceAgain) {
     std::string name;
     devices.getDevName(12, name);
     devices.forgetDevice(12);
     devices.getDevName(12, name);
     EXPECT_EQ(server->requests().size(), 2);
 
-    // The answer on its way tells how the device was before.
+    // The device changes during the query, so the answer may be out of date and isn't cached.
     server->answerWith([&](const auto& ids) {
         devices.forgetDevice(13);
         return describe(ids);
@@ -101,7 +101,7 @@ TEST_F(RemoteCollector, AsksAgainForAChangedDevice) {
     EXPECT_EQ(server->requests().size(), 4);
 }
 
-TEST_F(RemoteCollector, TakesNoOtherDevicesRecord) {
+TEST_F(RemoteCollector, NeverReturnsAnotherDevicesRecord) {
     server->answerWith([](const auto&) { return describe({{14}}); });
     std::string name;
     EXPECT_EQ(devices.getDevName(12, name), 0x39000805);
@@ -110,8 +110,8 @@ TEST_F(RemoteCollector, TakesNoOtherDevicesRecord) {
     EXPECT_EQ(server->requests().size(), 1);
 }
 
-// In a process of its own: the first call decides.
-TEST(RemoteCollectorDeathTest, IsChosenByTheFirstCall) {
+// Uses separate processes, because the first call determines the source for good.
+TEST(RemoteCollectorDeathTest, IsSelectedByTheFirstCall) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     const auto versions = [] {
         std::list<u32> devIds;

@@ -18,7 +18,7 @@ using boost::asio::ip::tcp;
 
 namespace {
 
-// Settings of the installation are read once: the address of the gateway has to stand there before anything else runs.
+// The installation's settings are read once, so they must contain the gateway's address before any test runs.
 struct Gateway : testing::Environment {
     void SetUp() override { RestServer::instance(); }
 };

@@ -8,8 +8,7 @@
 #include <utility>
 #include <vector>
 
-// The platform's REST gateway, over HTTP, for the life of the test program. The inventory of the installation stands
-// behind it, unless a test answers itself.
+// The platform's REST gateway. It answers from the inventory of the installation, unless a test provides the answers.
 class RestServer {
 public:
     struct Request {
@@ -19,7 +18,7 @@ public:
     using Service = std::function<std::pair<int, Json::Value>(const Request&)>;
 
     static RestServer& instance();
-    void answerWith(Service); // null: the inventory again; forgets the requests
+    void answerWith(Service); // null: from the inventory. Also deletes the recorded requests
     std::vector<Request> requests() const;
 
 private:

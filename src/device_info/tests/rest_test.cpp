@@ -24,7 +24,7 @@ Json::Value json(const std::string& text) {
 
 class Rest : public DeviceInfoTest {
 protected:
-    // One answer after the other; the last one again and again.
+    // Returns these answers in order, and then repeats the last one.
     void answerWith(std::vector<std::string> answers) {
         rest.answerWith([answers, next = std::make_shared<std::size_t>()](const auto&) {
             const std::string& answer = answers[std::min((*next)++, answers.size() - 1)];
@@ -34,7 +34,7 @@ protected:
     RestServer& rest = RestServer::instance();
 };
 
-TEST_F(Rest, SnmpParametersLeadToTheDevice) {
+TEST_F(Rest, SnmpParametersWorkOnTheDevice) {
     const Snmpd agent("rocommunity c0mmunity\nsysObjectID .1.3.6.1.4.1.9\n");
     std::string community;
     ASSERT_EQ(CPMSCommonFunctions::encryptPassword("c0mmunity", community), 0);
@@ -69,12 +69,12 @@ TEST_F(Rest, SnmpParametersLeadToTheDevice) {
     EXPECT_EQ(pdu.get_vb(0).get_printable_value(), "1.3.6.1.4.1.9");
 }
 
-TEST_F(Rest, SnmpParametersOfAnyAnswer) {
+TEST_F(Rest, SnmpParametersInMalformedAnswers) {
     std::list<stDevSNMPPara> paras;
     answerWith({R"({"objList": [7, null, {"nativeId": "NE=9", "version": "three", "port": 161}, {}]})", "", "{}"});
     EXPECT_EQ(PMSGetDevSNMPPara(Ids(120, 9), paras), 0x39000808);
-    EXPECT_EQ(rest.requests().size(), 2) << "after a failure";
-    ASSERT_EQ(paras.size(), 2) << "what came before is kept";
+    EXPECT_EQ(rest.requests().size(), 2) << "it stops at the first failure";
+    ASSERT_EQ(paras.size(), 2) << "the first answer is kept";
     EXPECT_EQ(paras.front().id, 9);
     EXPECT_EQ(paras.front().iVersion, 0);
     EXPECT_EQ(paras.front().iPortNum, 161);
@@ -95,7 +95,7 @@ TEST_F(Rest, DeviceByAddress) {
     };
     u32 devId = 0;
     EXPECT_EQ(PMSGetDevIDByDevIP(devId, "127.0.0.1"), 0);
-    EXPECT_EQ(devId, 12) << "of the inventory";
+    EXPECT_EQ(devId, 12) << "from the inventory";
     for (const auto& [answer, expected] : cases) {
         SCOPED_TRACE(answer);
         answerWith({answer});
@@ -129,7 +129,7 @@ TEST_F(Rest, TopologyNodesOfAllPages) {
         {"[]", 0},
         {R"({"hasNext": true})", 0},
         {R"({"hasNext": [], "marker": "m"})", 0},
-        {R"({"hasNext": true, "marker": "m"})", 0x39000003}, // again and again
+        {R"({"hasNext": true, "marker": "m"})", 0x39000003}, // endless
     };
     for (const auto& [answer, expected] : others) {
         answerWith({answer});
@@ -138,28 +138,28 @@ TEST_F(Rest, TopologyNodesOfAllPages) {
     }
 }
 
-TEST_F(Rest, AServiceThatStaysSilentIsLeftAlone) {
+TEST_F(Rest, AServiceThatDoesntRespondIsNotQueriedAgain) {
 #ifdef __SANITIZE_THREAD__
-    GTEST_SKIP() << "which knows no threads after a fork";
+    GTEST_SKIP() << "The thread sanitizer doesn't support threads after a fork";
 #endif
     std::promise<void> testEnd; // its destructor ends the wait
     rest.answerWith([end = testEnd.get_future().share()](const auto&) {
         end.wait();
         return std::pair(200, Json::Value());
     });
-    const auto ask = [] { // in a process of its own: what it learns of the service holds for a while
+    const auto ask = [] { // runs in a separate process, because it would affect later tests
         std::string answer;
         int failures = 0;
         for (int question = 0; question < 4; ++question)
             failures += CPMSCommonFunctions::sendUrlbyIR("GET", "/rest/gnldev/", answer, Json::Value(), 1) != 0;
         std::_Exit(failures);
     };
-    EXPECT_EXIT(std::thread(ask).join(), testing::ExitedWithCode(4), ""); // with a connection of its own
+    EXPECT_EXIT(std::thread(ask).join(), testing::ExitedWithCode(4), ""); // a new thread has a new connection
     eventually([&] { return rest.requests().size() >= 2; });              // the server may read them late
     EXPECT_EQ(rest.requests().size(), 2);
 }
 
-TEST_F(Rest, TopologyIsAskedInPacks) {
+TEST_F(Rest, TopologyIsQueriedInBatches) {
     answerWith({R"({"objList": [{"nativeId": "a"}]})", R"({"objList": [{"nativeId": "b", "x": 1}]})", ""});
     StAnswerMap objects;
     const UrlInfo nodes{.className = "nodes", .attributes = "[]"};
@@ -189,7 +189,7 @@ TEST_F(Rest, IpInterfacesOfAllPages) {
     EXPECT_EQ(interfaces[7].front().uIfType, 2);
     EXPECT_EQ(interfaces[7].back().iIfIndex, 2);
 
-    answerWith({R"({"currentPage": "1", "totalPageNo": 3})"}); // again and again
+    answerWith({R"({"currentPage": "1", "totalPageNo": 3})"}); // endless
     EXPECT_EQ(PMSGetDevIPIfInfoFromZarvo({7}, interfaces), 0x39000003);
     EXPECT_EQ(rest.requests().size(), 2);
 }

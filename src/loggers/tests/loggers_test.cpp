@@ -38,16 +38,16 @@ TEST(PMSLogger, WritesByLevel) {
     EXPECT_EQ(log.lines()[3].code, 0u);
 }
 
-TEST(PMSLogger, CutsLongTextsAndDropsModemAddresses) {
+TEST(PMSLogger, TruncatesLongTextsAndOmitsModemAddresses) {
     LogCapture log;
     CPMSLogger::PMSLogger(EnLogLevel::Error, 0, "no %s here", "CM MAC");
     EXPECT_TRUE(log.lines().empty());
     CPMSLogger::PMSLogger(EnLogLevel::Warn, 0, "%s", std::string(5000, 'x').c_str());
-    ASSERT_EQ(log.lines().size(), 2u); // the first says that the text did not fit
+    ASSERT_EQ(log.lines().size(), 2u); // the first line says that the text was too long
     EXPECT_EQ(log.lines()[1].text, std::string(4095, 'x'));
 }
 
-TEST(PMSLogger, NamesThePlace) {
+TEST(PMSLogger, AddsThePlaceInTheCode) {
     LogCapture log;
     CPMSLogger::writeLog({EnLogLevel::Warn}, "text");
     CPMSLogger::writeLog({EnLogLevel::Warn, 0, LocationInfo("100%s.cpp", "bar", 1)}, "%d", 5);
@@ -59,7 +59,7 @@ TEST(PMSLogger, NamesThePlace) {
     EXPECT_THAT(methods, ElementsAre("TestBody", "bar", "TestBody"));
 }
 
-TEST(CmdInfoLogger, BracketsTheCommand) {
+TEST(CmdInfoLogger, LogsTheBeginningAndEndOfACommand) {
     LogCapture log;
     const auto handle = [](u32 code) {
         ZarvoCmdMSG message;
@@ -77,7 +77,7 @@ TEST(CmdInfoLogger, BracketsTheCommand) {
                 ElementsAre("3 PROCESS_COMMAND Received" + command, "3 PROCESS_COMMAND Finished processing" + command));
 }
 
-TEST(AsnInfoLogger, FailuresAreWrittenWhateverTheLevel) {
+TEST(AsnInfoLogger, LogsFailuresAtAnyLevel) {
     LogCapture log(3);
     const AsnSeqOf<AsnInt> request{7}, response;
     CAsnInfoLogger::logAsnInfo(request, 0, EnLogLevel::Debug, here);
@@ -91,7 +91,7 @@ TEST(AsnInfoLogger, FailuresAreWrittenWhateverTheLevel) {
                                         "3 EXT_API: Printing Asn Information :  " + place));
 }
 
-TEST(DBLogger, FailuresAreWrittenWhateverTheLevel) {
+TEST(DBLogger, LogsFailuresAtAnyLevel) {
     LogCapture log(3);
     const dao::CExecStatus ok, failed(dao::CExecStatus::Failed, 0, "");
     CDBLogger::logDBQueryInfo("q", ok, 0, EnLogLevel::Debug, here);
@@ -105,7 +105,7 @@ TEST(DBLogger, FailuresAreWrittenWhateverTheLevel) {
     EXPECT_EQ(log.lines().back().code, rc::NoConnection);
 }
 
-TEST(ConfigInfoLogger, WritesChangesAndNoPasswords) {
+TEST(ConfigInfoLogger, LogsChangesButNoPasswords) {
     LogCapture log;
     CConfigInfoLogger::logConfigUpdateValue("EMPTY", "", here);
     for (const char* value : {"5", "5", "6"}) CConfigInfoLogger::logConfigUpdateValue("KEY", value, here);
@@ -116,7 +116,7 @@ TEST(ConfigInfoLogger, WritesChangesAndNoPasswords) {
                             start + "ZOVK_PWD is updated from  to ****** " + place));
 }
 
-TEST(DeviceInfoLogger, WritesTheDeviceAndWhatWasExchanged) {
+TEST(DeviceInfoLogger, LogsTheDeviceAndTheExchangedData) {
     LogCapture log(3);
     StDeviceInfo device{.ulDevId = 7, .usDevTypeID = 3, .strDevVersion = "V1", .strDeviceIpAddress = "10.0.0.1"};
     device.stSnmpPara.usTimeout = 5;
@@ -149,7 +149,7 @@ TEST(DeviceInfoLogger, WritesTheDeviceAndWhatWasExchanged) {
               "Printing Device SNMP V3 Information: Engine ID:, ContextName:ContextID:,AuthProtocol:0 " + place);
 }
 
-TEST(DeviceInfoLogger, NoSecretOfADeviceIsPrinted) {
+TEST(DeviceInfoLogger, NeverLogsSecrets) {
     StDeviceInfo device;
     refl::forEachField(device.stSnmpPara, [](std::string_view name, auto& member) {
         if constexpr (std::same_as<std::decay_t<decltype(member)>, std::string>)
@@ -163,7 +163,7 @@ TEST(DeviceInfoLogger, NoSecretOfADeviceIsPrinted) {
         for (const LogLine& line : log.lines()) EXPECT_THAT(line.text, Not(HasSubstr(secret)));
 }
 
-TEST(UtilityLogger, TellsHowLongTheScopeTook) {
+TEST(UtilityLogger, LogsTheTimeSpentInAScope) {
     LogCapture log;
     { const CUtilityLogger scope("work", here); }
     { const CUtilityLogger scope(here); }
@@ -174,7 +174,7 @@ TEST(UtilityLogger, TellsHowLongTheScopeTook) {
                             StartsWith("3 FUNC_EXEC_TIME : Finish  The Time")));
 }
 
-TEST(OperationLog, EntriesNeedAnOpenLog) {
+TEST(OperationLog, MustBeInitialised) {
     LogCapture log;
     CLogInterface::writeOperationLog("early");
     CLogInterface::initialize("operation");

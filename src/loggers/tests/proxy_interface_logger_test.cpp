@@ -21,7 +21,7 @@ stResourceKeyInfo resource(const char* id, std::list<stResourceKeyInfo> members 
             .lstResMem = members};
 }
 
-// The lines of one call without their place, each behind its level.
+// Returns the lines that a call logs: the level, and the text without the place.
 std::vector<std::string> lines(int captured, auto&& call) {
     const LogCapture log(captured);
     call();
@@ -33,7 +33,7 @@ std::vector<std::string> lines(int captured, auto&& call) {
     return all;
 }
 
-TEST(ProxyInterfaceLogger, ResourceListsAreWrittenWhileDebugging) {
+TEST(ProxyInterfaceLogger, LogsResultsInDebugMode) {
     const auto call = [](const Resources& found, unsigned long code, EnLogLevel level) {
         return [=] { logGetResListByNeId(9, 1, {{3, 4}}, 5, found, code, level, here); };
     };
@@ -54,7 +54,7 @@ TEST(ProxyInterfaceLogger, ResourceListsAreWrittenWhileDebugging) {
     EXPECT_THAT(lines(2, call(one, rc::Failed, EnLogLevel::Trace)), ElementsAre(record)); // a level that is off
 }
 
-TEST(ProxyInterfaceLogger, MembersTurnTheirParentsToDebug) {
+TEST(ProxyInterfaceLogger, LogsMembersAndFurtherParentsAtDebugLevel) {
     const Resources parents{resource("p", {resource("m")}), resource("q")};
     const auto call = [&](EnLogLevel level) {
         return [&, level] { logGetMembersByResId(9, "TDT", 1, {}, parents, 0, level, here); };
@@ -69,7 +69,7 @@ TEST(ProxyInterfaceLogger, MembersTurnTheirParentsToDebug) {
     EXPECT_THAT(lines(2, call(EnLogLevel::Trace)), IsEmpty());
 }
 
-TEST(ProxyInterfaceLogger, AnEmptyMenuIsAnAnswer) {
+TEST(ProxyInterfaceLogger, AnEmptyMenuIsNotAFailure) {
     const StructMibParamMenu menu{.strMenuName = "m", .lstMenuText = {"t"}, .lstItem = {{"a", "b"}, {"c"}}};
     const auto call = [&](const StructMibParamMenu& given, unsigned long code) {
         return [&, code] { logGetMenuFun(9, "TDT", {"c"}, "f", given, code, EnLogLevel::Info, here); };
@@ -85,7 +85,7 @@ TEST(ProxyInterfaceLogger, AnEmptyMenuIsAnAnswer) {
     EXPECT_THAT(lines(2, call(menu, rc::Failed)).back(), StartsWith("3_ERROR getMenuFun Output Menu Name: m"));
 }
 
-TEST(ProxyInterfaceLogger, IndexesAreWrittenWithTheirDevice) {
+TEST(ProxyInterfaceLogger, LogsIndexesWithTheirDevice) {
     EXPECT_THAT(
         lines(2,
               [] {

@@ -34,7 +34,7 @@
 
 namespace {
 
-// Every message that travels; the records inside them come with them.
+// All messages that processes exchange. They include the records that are part of them.
 template <class... Message> struct Messages {
     static void forEach(auto&& check) { (check(Message{}), ...); }
 };
@@ -84,7 +84,7 @@ using Catalogue = Messages<
     RealTimePerformance::AsnUpdateRTPStatusReqLst, RealTimePerformance::AsnUpdateRTPStatusResponse,
     TrendStatus::AsnUpdateTrendStatusStateReq, TrendStatus::AsnUpdateTrendStatusStateRsp>;
 
-// Gives every field a value that tells its name. `depth` ends records that contain their own kind.
+// Sets every field to a value that contains its name. `depth` limits records that contain records of the same type.
 template <class T, int Tag> void fill(Opt<T, Tag>& field, std::string_view name, int depth);
 template <class T> void fill(T& value, std::string_view name, int depth = 6) {
     if constexpr (AsnSequenceType<T>)
@@ -109,7 +109,7 @@ template <class T> T filled() {
     return message;
 }
 
-TEST(Catalogue, EveryMessageSurvivesItsWireForm) {
+TEST(Catalogue, EveryMessageCanBeEncodedAndDecoded) {
     Catalogue::forEach([]<class T>(const T& empty) {
         SCOPED_TRACE(refl::typeName<T>());
         for (const T& message : {empty, filled<T>()}) {
@@ -124,7 +124,7 @@ TEST(Catalogue, EveryMessageSurvivesItsWireForm) {
     });
 }
 
-TEST(Catalogue, DamagedMessagesAreRefusedOrReadWithoutHarm) {
+TEST(Catalogue, DamagedMessagesDoNoHarm) {
     Catalogue::forEach([]<class T>(const T& empty) {
         SCOPED_TRACE(refl::typeName<T>());
         std::string body;
@@ -140,7 +140,6 @@ TEST(Catalogue, DamagedMessagesAreRefusedOrReadWithoutHarm) {
     });
 }
 
-// A field that is named like a secret and printed would show its value here.
 TEST(Catalogue, SecretsAreNeverPrinted) {
     Catalogue::forEach([]<class T>(const T&) {
         const std::string text = toString(filled<T>());
@@ -150,7 +149,7 @@ TEST(Catalogue, SecretsAreNeverPrinted) {
     });
 }
 
-// The bytes in hex, and behind them the elements that OpenSSL reads there.
+// Returns the encoded bytes in hex, followed by the elements that OpenSSL decodes.
 std::string readByOpenSsl(const AsnType& message) {
     std::string body, text, command = "printf '";
     EXPECT_TRUE(AsnEncode(message, body));
@@ -172,7 +171,7 @@ std::string readByOpenSsl(const AsnType& message) {
     return text;
 }
 
-TEST(Catalogue, PeersReadTheseBytes) {
+TEST(Catalogue, OtherDecodersReadTheSame) {
     EXPECT_EQ(readByOpenSsl(qPMSRTP::QAsnStopRTPRpt{.sessionID = 5}), "30 03 02 01 05 | SEQUENCE | INTEGER:05 ");
     EXPECT_EQ(readByOpenSsl(ipqm_pms_asn::AsnStopBatchRtpRpt{}), "30 02 30 00 | SEQUENCE | SEQUENCE ");
     EXPECT_EQ(readByOpenSsl(PMSProxyAsn::AsnDevDisconnectReq{.iDeviceIDList = {42}}),

@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Confidential, NothingReachesTheLog) {
+TEST(Confidential, SecretsAreNotLogged) {
     LogCapture log;
     CPMSCommonFunctions::logConfidentialInfo("pa55word", 5, 7);
     std::string masked = "pa55word";

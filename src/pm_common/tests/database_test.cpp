@@ -38,7 +38,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, DatabaseHelpers, bothDatabases, databaseName
 
 } // namespace
 
-TEST_P(DatabaseHelpers, IdsAreGivenOutOnce) {
+TEST_P(DatabaseHelpers, IdsAreUnique) {
     std::set<uint32_t> ids;
     std::mutex lock;
     std::vector<std::thread> commands;
@@ -68,12 +68,12 @@ TEST_P(DatabaseHelpers, IdsAreGivenOutOnce) {
     EXPECT_NE(CCommonDBInterface::getMaxId("FlowID", id, 1, session), 0u);
 }
 
-TEST_P(DatabaseHelpers, TablesOfOneOperation) {
+TEST_P(DatabaseHelpers, TemporaryTables) {
     std::string name, other;
     CPMSCommonFunctions::generateTmpTableName(name, "PMS_K8_RES_INFO_TEMP_");
     CPMSCommonFunctions::generateTmpTableName(other, "PMS_K8_RES_INFO_TEMP_");
     EXPECT_NE(name, other);
-    EXPECT_LE(name.size(), 63u); // what PostgreSQL keeps
+    EXPECT_LE(name.size(), 63u); // PostgreSQL truncates longer names
     installation.run("CREATE TABLE " + name + " (B INTEGER, A BIGINT)");
     bool exists = false;
     EXPECT_EQ(CPMSCommonDBUtility::checkTableExist(name, "PMSDB", session, exists), 0);
@@ -105,7 +105,7 @@ TEST_P(DatabaseHelpers, TypesAndTemplates) {
 
     installation.run("INSERT INTO PMS_TEMPLATE_INDICATOR VALUES (9, 100, 82, 8201, 0)");
     auto type = QLT5400_TASK_SDH;
-    EXPECT_EQ(CCommonDBInterface::getTaskType(1, session, type), 0u); // an ordinary template leaves it
+    EXPECT_EQ(CCommonDBInterface::getTaskType(1, session, type), 0u); // an ordinary template doesn't change it
     EXPECT_EQ(type, QLT5400_TASK_SDH);
     bool isRmon = false;
     EXPECT_EQ(CCommonDBInterface::isRMONTemplate(9, session, isRmon), 0u);
@@ -122,7 +122,8 @@ TEST_P(DatabaseHelpers, CollectionsOfADeviceUpgrade) {
     store("NE=12,PORT=1", 15);
     store("NE=12,PORT=2", 15);
     const CollectionList both{collection("NE=12,PORT=1", 15), collection("NE=12,PORT=2", 15)};
-    for (int i = 0; i < 2; ++i) EXPECT_EQ(CCommonDBInterface::backupCollectionInfo(both), 0u); // the newest copy counts
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(CCommonDBInterface::backupCollectionInfo(both), 0u); // the second copy replaces the first
     EXPECT_EQ(count("PMS_COLLECTION_UPGRADE"), "2");
     installation.run("DELETE FROM PMS_COLLECTION WHERE RES_ID = 'NE=12,PORT=1'");
     installation.run("UPDATE PMS_COLLECTION SET MONITOR_STATUS = 2");

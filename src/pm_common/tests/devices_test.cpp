@@ -97,7 +97,7 @@ TEST(Devices, TimesOfAnotherZone) {
         EXPECT_EQ(time.AsString("%d %H:%M:%S"), "16 07:30:15");
         EXPECT_EQ(GetWeekDay(time), 2);
 
-        // "08:00,18:00" falls due when the NE's clock shows 08:00.
+        // The segment begins when it is 08:00 at the NE.
         bool spanDay = true;
         const refl::CDateTime begin(2026, 6, 16, 8), end(2026, 6, 16, 18);
         refl::CDateTime next = getNextCollectTime(time, refl::CDateTime(2000, 1, 1), 15, {begin}, {end}, spanDay);
@@ -112,7 +112,7 @@ TEST(Devices, TimesOfAnotherZone) {
         EXPECT_EQ(time, instant);
     }
 
-    // Both hours that the server's clock shows twice stay what they are.
+    // When the clock is set back, an hour occurs twice. Neither of them is converted into the other.
     const ServerZone zone(kBerlin);
     installation.run("UPDATE INV_DEVICE SET TIME_ZONE = 'CET-1CEST,M3.5.0,M10.5.0/3' WHERE DEV_ID = 12");
     for (int hour : {0, 1}) {
@@ -123,7 +123,7 @@ TEST(Devices, TimesOfAnotherZone) {
     }
 }
 
-TEST(Capabilities, RowsThatFitBest) {
+TEST(Capabilities, UseTheMostSpecificRow) {
     const PmInstallation installation;
     const auto* snmp = CSnmpTypeMap::getInstance();
     EXPECT_EQ(snmp->getCollectionMethod(200), 2);
@@ -150,7 +150,7 @@ TEST(Capabilities, RowsThatFitBest) {
     EXPECT_FALSE(bulk->getBulkDevTypeAttribute({.devTypeId = 100}, "V1"));
     EXPECT_EQ(bulk->getProtocolTypeByDeviceTypeId(200, "V8"), 3);
 
-    // Only what is collected in bulk, with patterns that a regular expression can use.
+    // Contains only groups that are collected in bulk. All patterns are regular expressions.
     const auto& versions = CBulkStaticInfoMgr::getInstance()->types().at("200");
     ASSERT_EQ(versions.size(), 2u);
     EXPECT_EQ(versions[0].pattern, ".*");

@@ -69,7 +69,7 @@ TEST_F(Inventory, Conditions) {
         {"description", "is null", "", {"p1", "p3"}},
         {"description", "not null", "", {"p2"}},
         {"IP__addrv4", "equal", "192.0.2.1/24", {"p1"}},
-        {"IP__asnumber", "equal", "65001", {"p3"}}, // answered as "IP.asNumber"
+        {"IP__asnumber", "equal", "65001", {"p3"}}, // the attribute is "IP.asNumber"
         {"operateState", "equal", "RSSSTATUS_DOWN", {"p3"}},
         {"id", "equal", "p2", {"p2"}},
         {"name", "like", "%", {}},
@@ -97,7 +97,7 @@ TEST_F(Inventory, Conditions) {
                                                            Pair("objId", "p1"), Pair("resId", "p1")))));
 }
 
-TEST_F(Inventory, ConditionsFoldFromLeftToRight) {
+TEST_F(Inventory, ConditionsAreCombinedFromLeftToRight) {
     const struct {
         const char *second, *third;
         std::list<std::string> found;
@@ -119,7 +119,7 @@ TEST_F(Inventory, ConditionsFoldFromLeftToRight) {
     }
 }
 
-TEST_F(Inventory, PagesWithoutEnd) {
+TEST_F(Inventory, EndlessPages) {
     NETP::SetLocalService([](const std::string&, const std::string& path, const Json::Value&) {
         requests.push_back(path);
         Json::Value page;
@@ -142,7 +142,7 @@ TEST_F(Inventory, PagesWithoutEnd) {
     EXPECT_EQ(SplitPackGetAttribFromRss("name", {}, {.className = "IGPLink"}, answer, "not in"), rc::Failed);
 }
 
-TEST_F(Inventory, PacksAndPages) {
+TEST_F(Inventory, BatchesAndPages) {
     addPorts(2300);
     std::list<std::string> values;
     for (int i = 0; i < 120; ++i) values.push_back(std::to_string(10000 + i));
@@ -165,7 +165,7 @@ TEST_F(Inventory, PacksAndPages) {
     EXPECT_EQ(SplitPackGetAttribFromRss("nativeId", {}, links, answer, "in"), 0u);
     EXPECT_TRUE(answer.empty() && requests.empty());
 
-    failing = true; // the second pack: the first one's objects stay, the third is not sent
+    failing = true; // the second batch fails: the objects of the first are kept, and the third isn't requested
     EXPECT_EQ(SplitPackGetAttribFromRss("nativeId", values, links, answer, "in"), 503u);
     failing = false;
     EXPECT_EQ(answer.size(), 50u);

@@ -45,7 +45,7 @@ const ZarvoTaskRow kRows[] = {
     {1, "ReceivePushFileTask", createTask<CommandTask>, {0x7F61}, CmdSource::ownProcess}, // this manager doesn't exist
 };
 
-// The collector as its messages see it, and the PM server as another process.
+// A collector process, and the PM server as another process.
 class Messages : public testing::Test {
 protected:
     Messages() {
@@ -105,13 +105,13 @@ TEST_F(Messages, ReachTheirReceiver) {
             << code << " to " << receiver << " of " << manager;
 
     CmdMSG fromServer(0xB00617, {3011, 0}, "x");
-    fromServer.header.dstCmdHandle = 4; // carried, not used
+    fromServer.header.dstCmdHandle = 4; // has no effect
     EXPECT_EQ(receiverOf([&] { return server->send(fromServer); }), "command");
     CmdMSG answer;
     EXPECT_EQ(server->ask(CmdMSG(0x7F9E, {3011, 0}, "x"), answer, 600s), MessageBus::Outcome::noAnswer);
 }
 
-TEST_F(Messages, ObjectsAreTakenOnceAndNeverLeak) {
+TEST_F(Messages, ObjectsAreReceivedOnceAndNeverLeak) {
     using Ids = std::list<u32>;
     std::weak_ptr<Ids> owner;
     const auto send = [&](u32 code, const std::function<void(CmdMSG&)>& handler) {
@@ -132,7 +132,7 @@ TEST_F(Messages, ObjectsAreTakenOnceAndNeverLeak) {
     EXPECT_TRUE(send(0x7F9E, [&](CmdMSG& msg) {
         EXPECT_FALSE(takeObject<std::list<int>>(msg)) << "another type";
         taken = takeObject<Ids>(msg);
-        EXPECT_FALSE(takeObject<Ids>(msg)) << "taken";
+        EXPECT_FALSE(takeObject<Ids>(msg)) << "already received";
         msg.body = "0x0123456789abcdef";
         EXPECT_FALSE(takeObject<Ids>(msg)) << "no such token";
     }));
@@ -140,19 +140,19 @@ TEST_F(Messages, ObjectsAreTakenOnceAndNeverLeak) {
     taken.reset();
     EXPECT_TRUE(isGone());
 
-    EXPECT_TRUE(send(0x7F9E, [](CmdMSG&) {})) << "not taken by the handler";
+    EXPECT_TRUE(send(0x7F9E, [](CmdMSG&) {})) << "the handler ignores the object";
     EXPECT_TRUE(isGone());
     EXPECT_FALSE(send(4000, {}));
     EXPECT_TRUE(owner.expired());
 
-    // A token that another process sends names nothing.
+    // Tokens from other processes are ignored.
     const auto secret = std::make_shared<Ids>();
     const std::string token = HandOverTable::put(secret, typeid(Ids));
     std::promise<bool> found;
     onMessage([&](const char*, ZarvoTask*, CmdMSG* msg) { found.set_value(takeObject<Ids>(*msg) != nullptr); });
     server->send(CmdMSG(0xB00617, {3011, 0}, token));
     EXPECT_FALSE(found.get_future().get());
-    EXPECT_TRUE(HandOverTable::take(token, typeid(Ids))) << "nor does it drop the object";
+    EXPECT_TRUE(HandOverTable::take(token, typeid(Ids))) << "the object still exists";
 }
 
 TEST_F(Messages, CommandsAreAnsweredAndFollowedByReports) {
@@ -182,15 +182,16 @@ TEST_F(Messages, CommandsAreAnsweredAndFollowedByReports) {
     EXPECT_EQ(report.header.cmdCode, 65597u);
     EXPECT_EQ(report.header.srcProcId, 3011);
     EXPECT_EQ(report.header.dstDeskId, 5);
-    EXPECT_NE(CPMSCommonFunctions::sendExternalReqMsg(AsnIds{8}, {.cmdCode = 1, .procId = 3015}, {}), 0) << "not there";
+    EXPECT_NE(CPMSCommonFunctions::sendExternalReqMsg(AsnIds{8}, {.cmdCode = 1, .procId = 3015}, {}), 0)
+        << "this process isn't running";
 }
 
-TEST_F(Messages, SynchronousSendTellsSilenceFromAbsence) {
+TEST_F(Messages, SynchronousSendDistinguishesSilentFromMissingProcesses) {
     auto* communicator = CPMSCommunicator::getInstance();
     auto answer = std::make_unique<CmdMSG>();
     EXPECT_FALSE(communicator->sendSyncMsg(CmdMSG(1, {3015, 0}, ""), answer, 600s));
     EXPECT_FALSE(answer);
-    // The server never answers: the end of the process ends the wait.
+    // The server never answers, so the call waits until the process is stopped.
     std::jthread end([&] {
         atServer.get_future().wait();
         app->ExitThreads();

@@ -18,10 +18,10 @@ TEST(NorthboundProfile, SettingsAndHeaderTables) {
         <ME><COLUMN name="CPU" value="CpuRate" ColPos="5"/></ME></Format>)";
 
     CNBIConfigData config;
-    config.pushRetryCount = 9; // of an earlier use
+    config.pushRetryCount = 9; // from an earlier use
     CNBIProfileParser::getNBIConfigData(config);
     EXPECT_EQ(config.pushPort, 2222);
-    EXPECT_EQ(config.keepPeriodCount, 96); // no number: the default
+    EXPECT_EQ(config.keepPeriodCount, 96); // the setting is not a number, so the default is used
     EXPECT_EQ(config.pushHost, "10.0.0.1");
     EXPECT_EQ(config.pushRetryCount, 0);
     EXPECT_TRUE(config.convertToLocal);

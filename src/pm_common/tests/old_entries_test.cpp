@@ -10,7 +10,7 @@
 namespace fs = std::filesystem;
 using CPMSCommonFunctions::folderBelow;
 
-TEST(OldEntries, HaveTheirDateInTheirNames) {
+TEST(OldEntries, DatesInTheirNames) {
     for (const auto& [text, date] : {std::pair{"070424_1200", 20240407},
                                      {"141223.tar.gz", 20231214},
                                      {"310299_1", 19990231},
@@ -26,7 +26,7 @@ TEST(OldEntries, HaveTheirDateInTheirNames) {
         EXPECT_EQ(dateOf(text), date) << text;
 }
 
-TEST(OldEntries, GoByTheirDate) {
+TEST(OldEntries, AreDeletedByDate) {
     const auto dayInName = [](const fs::path& path) { return dateOf(path.filename().native()); };
     const TestInstallation installation;
     const fs::path outside = installation.root / "outside", directory = installation.root / "xlin";
@@ -37,12 +37,12 @@ TEST(OldEntries, GoByTheirDate) {
     std::vector<std::string> names;
     for (const auto& entry : fs::directory_iterator(directory)) names.push_back(entry.path().filename());
     EXPECT_THAT(names, testing::UnorderedElementsAre("080424_1200", "notes"));
-    EXPECT_TRUE(fs::exists(outside / "below")) << "a link goes, and not what it leads to";
+    EXPECT_TRUE(fs::exists(outside / "below")) << "a link is deleted, but not its target";
     {
         const ServerZone zone(kBerlin);
         fs::create_directories(directory / "261024_1200");
         deleteOldEntries(directory, 2, dayInName, {2024, 10, 28, 23, 30});
-        EXPECT_TRUE(fs::exists(directory / "261024_1200")) << "a day of 25 hours lies between";
+        EXPECT_TRUE(fs::exists(directory / "261024_1200")) << "one of the days had 25 hours";
     }
 
     EXPECT_EQ(folderBelow(installation.root, "xlin/notes"), directory / "notes");

@@ -14,7 +14,7 @@ using testing::ElementsAre;
 
 namespace {
 
-CDateTime at(const std::string& clock) { // of 15 June, by the server's clock
+CDateTime at(const std::string& clock) { // on 15 June, in local time
     return {2026,
             6,
             15,
@@ -38,14 +38,16 @@ TEST_P(Schedules, NextTimeOfAPeriod) {
         bool spanDay;
     } cases[] = {
         {"07:10", "00:00", 15, "08:00", false},   // before the first segment
-        {"08:00", "00:00", 15, "08:15", false},   // never now itself
-        {"08:07:30", "00:00", 5, "08:10", false}, // in it
+        {"08:00", "00:00", 15, "08:15", false},   // never the current time
+        {"08:07:30", "00:00", 5, "08:10", false}, // inside the first segment
         {"08:07", "10:01", 15, "10:15", false},   // not before the start
-        {"11:59", "00:00", 15, "12:00", false},   // its end belongs to it
-        {"12:00", "00:00", 15, "14:10", false},   // between the two: the begin itself, on the grid or not
-        {"14:10", "00:00", 60, "15:00", false},   {"17:59", "00:00", 60, "18:00", false},
-        {"18:00", "00:00", 5, "08:00", true},  // after the last: tomorrow
-        {"09:00", "00:00", 0, "14:10", false}, // no grid: begins only
+        {"11:59", "00:00", 15, "12:00", false},   // a segment includes its end
+        {"12:00", "00:00", 15, "14:10", false},   // between two segments: the begin of the second, even if it isn't on
+                                                  // the grid
+        {"14:10", "00:00", 60, "15:00", false},
+        {"17:59", "00:00", 60, "18:00", false},
+        {"18:00", "00:00", 5, "08:00", true},  // after the last segment: tomorrow
+        {"09:00", "00:00", 0, "14:10", false}, // without a grid: only the begins of segments
         {"07:00", "00:00", 1440, "08:00", true},
     };
     for (const auto& c : cases) {
@@ -95,7 +97,7 @@ TEST_P(Schedules, SegmentsOfAPolicy) {
     }
 }
 
-TEST_P(Schedules, DaysAreThoseOfTheServersCalendar) {
+TEST_P(Schedules, DaysAreInLocalTime) {
     const CDateTime monday(2026, 6, 15, 0, 30); // still Sunday in UTC
     EXPECT_EQ(GetWeekDay(monday), 1);
     EXPECT_EQ(GetWeekDay(CDateTime(2026, 6, 14, 23, 30)), 7);

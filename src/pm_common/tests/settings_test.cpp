@@ -22,7 +22,7 @@ fs::path write(const fs::path& path, const std::string& text) {
 
 } // namespace
 
-TEST(Settings, FilesLieOverEachOther) {
+TEST(Settings, LaterFilesTakePrecedence) {
     const PmInstallation installation;
     auto* files = CResourceFileManager::getInstance();
     const fs::path first = write(installation.root / "zarvo.cfg", "# comment\n"
@@ -54,7 +54,7 @@ TEST(Settings, FilesLieOverEachOther) {
     EXPECT_EQ(getKwtsConfigIntValue("FILE_A", 1), 13);
 }
 
-TEST(Settings, NumbersOutsideTheirRangeAreReplacedAndNamed) {
+TEST(Settings, NumbersOutsideTheirRangeAreReplacedAndLogged) {
     const PmInstallation installation;
     constexpr NumberSetting setting{"PM", "THREADS", 3, 1, 20, 5, "threads"};
     EXPECT_EQ(setting.read(), 3);
@@ -75,7 +75,7 @@ TEST(Settings, StoredValues) {
     const PmInstallation installation;
     EXPECT_EQ(getKwtsConfigValueFromDB("PM", "KEY", "dflt"), "dflt");
     EXPECT_EQ(SetKwtsConfigValue("PM", "KEY", " 42 ", "PUBLIC"), 0u);
-    EXPECT_EQ(getKwtsConfigIntValueFromDB("PM", "KEY", 1), 42); // at once
+    EXPECT_EQ(getKwtsConfigIntValueFromDB("PM", "KEY", 1), 42); // immediately
     EXPECT_EQ(getKwtsConfigValueFromDB("TRANS", "KEY", "dflt"), "dflt");
     EXPECT_EQ(SetKwtsConfigValue("PM", "KEY", "", "PUBLIC"), 0u);
     EXPECT_EQ(getKwtsConfigValueFromDB("PM", "KEY", "dflt"), "");
@@ -86,27 +86,27 @@ TEST(Settings, StoredValues) {
     EXPECT_EQ(FrameUtil::GetUserCfgInfo("PM", "KEY", value), 0);
     EXPECT_EQ(value, "");
 
-    // This host's address is found out once and holds for all processes ever after.
+    // This host's address is determined once, and then used by all processes.
     const std::string address = ZARVOCommonUtils::hostipaddr();
     EXPECT_EQ(installation.value("SELECT CFG_VALUE FROM PMS_CONFIG WHERE CFG_KEY = 'HOST_IP'"), address);
     EXPECT_EQ(SetKwtsConfigValue("PM", "HOST_IP", "10.1.2.3", "PUBLIC"), 0u);
     EXPECT_EQ(ZARVOCommonUtils::hostipaddr(), "10.1.2.3");
 
-    // A database that fails: what was known holds on, and no success for what was not stored.
+    // While the database fails, the last known values are used, and storing fails.
     installation.run("ALTER TABLE PMS_CONFIG RENAME TO PMS_CONFIG_GONE");
     EXPECT_NE(SetKwtsConfigValue("PM", "KEY", "x", "PUBLIC"), 0u);
     EXPECT_EQ(getKwtsConfigValueFromDB("PM", "HOST_IP", "dflt"), "10.1.2.3");
 }
 
 // Threads that read settings must not be delayed.
-TEST(Settings, HoldOnWhileTheDatabaseHangs) {
+TEST(Settings, AreAvailableWhileTheDatabaseHangs) {
     using namespace std::chrono_literals;
     const PmInstallation installation(Database::Postgresql);
     EXPECT_EQ(SetKwtsConfigValue("PM", "KEY", "1", "PUBLIC"), 0u);
     EXPECT_EQ(getKwtsConfigIntValueFromDB("PM", "KEY", 0), 1);
-    installation.run("UPDATE PMS_CONFIG SET CFG_VALUE = '2' WHERE CFG_KEY = 'KEY'"); // another process has
+    installation.run("UPDATE PMS_CONFIG SET CFG_VALUE = '2' WHERE CFG_KEY = 'KEY'"); // by another process
     std::this_thread::sleep_for(5100ms);
-    EXPECT_EQ(getKwtsConfigIntValueFromDB("PM", "KEY", 0), 2) << "at the first question";
+    EXPECT_EQ(getKwtsConfigIntValueFromDB("PM", "KEY", 0), 2) << "the first query already returns the new value";
 
     installation.run("UPDATE PMS_CONFIG SET CFG_VALUE = '3' WHERE CFG_KEY = 'KEY'");
     std::this_thread::sleep_for(5100ms);
@@ -119,7 +119,7 @@ TEST(Settings, HoldOnWhileTheDatabaseHangs) {
     EXPECT_EQ(getKwtsConfigIntValueFromDB("PM", "KEY", 0), 3);
 }
 
-TEST(Settings, LabelsAreFoundWithoutAHostThatAddsThem) {
+TEST(Settings, LabelsAreFoundEvenIfTheirFileWasNotAdded) {
     const PmInstallation installation;
     EXPECT_EQ(ZarvoGetResString("MENU_SELECT_RMEP"), "Select Remote MEP");
     std::string text;

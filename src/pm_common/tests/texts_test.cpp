@@ -15,9 +15,9 @@ TEST(Texts, RegularExpressionsOfTables) {
     LogCapture log;
     EXPECT_FALSE(isRegexMatch("(", "("));
     EXPECT_FALSE(isRegexMatch("(", "("));
-    EXPECT_EQ(log.lines().size(), 1u); // said once
+    EXPECT_EQ(log.lines().size(), 1u); // logged once
 
-    // The longest text that is still looked at costs neither stack nor time, whatever the pattern.
+    // Even the longest accepted text needs little stack and time, whatever the pattern.
     EXPECT_TRUE(isRegexMatch(std::string(4096, 'a'), "((a|b)*)*"));
     EXPECT_FALSE(isRegexMatch(std::string(4095, 'a') + 'c', "((a|b)*)*"));
     EXPECT_FALSE(isRegexMatch(std::string(4097, 'a'), ".*"));

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(VersionMatching, BothColumnsHaveToFit) {
+TEST(VersionMatching, BothColumnsMustMatch) {
     const struct {
         std::string version;
         int id;
@@ -13,15 +13,15 @@ TEST(VersionMatching, BothColumnsHaveToFit) {
         {"V2.1.10", 3, "-1", "-1", true},
         {"V2.1.10", 3, "", ".*", true},
         {"V2.1.10", 3, "", "V2\\.1.*", true},
-        {"V2.1.10", 3, "", "V2", false}, // the whole version, not its beginning
+        {"V2.1.10", 3, "", "V2", false}, // the pattern must match the whole version
         {"V2.1.10", 3, "", "V2(.*", false},
-        // ids restrict only a device whose id is known
+        // ids only restrict devices whose id is known
         {"V2.1.10", 3, "1, 3", "V2.*", true},
         {"V2.1.10", 3, "1,2", "V2.*", false},
         {"V2.1.10", 0, "1,2", "V2.*", true},
         {"V2.1.10", -1, "\xFF", "V2.*", true},
         {"V2.1.10", 3, "\xFF", "V2.*", true},
-        // a version that could not be read fits rows for every version only
+        // a version that could not be read only matches rows for every version
         {".*", 3, "", "", true},
         {".*", 3, "", ".+", false},
         {".*", 3, "", "Section=,9", false},
