@@ -1,10 +1,10 @@
 #include "pm_common/files.h"
 
 #include "installation.h"
+#include "pm_common/testing/nbi_installation.h"
 
 #include <gmock/gmock.h>
 
-#include <fstream>
 #include <sys/stat.h>
 
 using namespace CPMSCommonFunctions;
@@ -16,14 +16,6 @@ class Files : public testing::Test {
 protected:
     Files() { fs::create_directories(dir); }
 
-    static void write(const fs::path& path, const std::string& text) {
-        fs::create_directories(path.parent_path());
-        std::ofstream(path) << text;
-    }
-    static std::string read(const fs::path& path) {
-        std::ifstream file(path);
-        return {std::istreambuf_iterator<char>(file), {}};
-    }
     static std::string output(const std::string& command) {
         std::string text;
         FILE* pipe = ::popen(command.c_str(), "r");
@@ -49,9 +41,9 @@ TEST_F(Files, PathsFromOutside) {
         bool allowed;
     } cases[] = {
         {root, true},          {root + "/", true},     {dir / "new" / "file", true},
-        {"pms/data/7", true}, // of the file service
+        {"pms/data/7", true}, // in the file service
         {"", false},           {"../etc", false},      {dir / ".." / "x", false},
-        {outside, false}, // only begins like the root
+        {outside, false}, // it only begins like the root
         {"/", false},          {"/etc/passwd", false}, {dir / "link" / "x", false},
         {dir / "link", false}, {dir / "a;rm", false},  {dir / "a\nb", false},
     };
@@ -85,7 +77,7 @@ TEST_F(Files, Directories) {
     EXPECT_TRUE(isFileExistsByDir(dir, "a"));
     EXPECT_FALSE(isDirectoryExists(dir / "file"));
 
-    EXPECT_EQ(movePath(dir / "file", dir / "a"), 0); // into the directory
+    EXPECT_EQ(movePath(dir / "file", dir / "a"), 0); // the directory exists, so the file is moved into it
     EXPECT_EQ(read(dir / "a" / "file"), "x");
     EXPECT_EQ(movePath(dir / "missing", dir / "a"), -1);
     EXPECT_EQ(movePath(dir / "a" / "file", "/tmp/elsewhere"), -1);
@@ -106,7 +98,7 @@ TEST_F(Files, Archives) {
     EXPECT_EQ(output("tar tf " + tar.string()), "a.csv\n");
 
     write(data / "a.csv", "changed");
-    EXPECT_EQ(runCommand(2, data, tar, "*"), 0); // the same name is replaced
+    EXPECT_EQ(runCommand(2, data, tar, "*"), 0); // entries with the same name are replaced
     EXPECT_EQ(output("tar tf " + tar.string() + " | sort"), "a.csv\nc.txt\nsub/\nsub/b.csv\n");
     EXPECT_EQ(output("tar xOf " + tar.string() + " a.csv"), "changed");
     EXPECT_EQ(runCommand(2, data, tar, "*.none"), -1);
@@ -140,7 +132,7 @@ TEST_F(Files, Archives) {
     EXPECT_EQ(runCommand(1, "/etc", tar, "passwd"), -1);
 }
 
-TEST_F(Files, SizeBehindCompression) {
+TEST_F(Files, UncompressedSize) {
     write(dir / "big.csv", std::string(1'000'000, '0'));
     ASSERT_EQ(runCommand(1, dir, dir / "big.tar", "big.csv"), 0);
     ASSERT_EQ(runCommand(5, dir / "big.tar", "", ""), 0);
