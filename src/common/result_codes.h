@@ -22,7 +22,7 @@
     CODE(0x39000013, NoOperands, "The formula has no operands")                                                        \
     CODE(0x39000016, MissingRecord, "Nothing was passed or found")                                                     \
     CODE(0x39000018, EmptyInput, "Empty input")                                                                        \
-    CODE(0x3900001A, NoTestSide, "The SLA test does not say which end of it the device is")                            \
+    CODE(0x3900001A, NoTestSide, "The SLA test does not say whether the device is its source or destination")          \
     CODE(0x3900001B, NoMibIndex, "The resource has no MIB index")                                                      \
     CODE(0x39000020, DeviceOffline, "The device is offline")                                                           \
     CODE(0x39000021, BadPath, "The path or the task manager is not available")                                         \
@@ -162,7 +162,7 @@
     CODE(0x3D000401, FileNotWritten, "The file, or the list of files, cannot be written")                              \
     CODE(0x3D000403, DataSetGivenUp, "The data set was discarded")                                                     \
     CODE(0x3D000405, FileInTheWay, "An old file could not be removed")                                                 \
-    CODE(0x4007002F, NoTasks, "No collect tasks were given")                                                           \
+    CODE(0x4007002F, NoTasks, "There are no collection tasks")                                                         \
     CODE(0x40070045, McpFailed, "The device refused the measurement control point")                                    \
     CODE(0x40070046, DcpFailed, "The device refused the data collecting point")                                        \
     CODE(0x40070047, TlpFailed, "The device refused the target logical port")                                          \

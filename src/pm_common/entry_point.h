@@ -12,7 +12,7 @@ template <class Call>
 auto entryPoint(const Call& call, const LocationInfo& place = std::source_location::current()) noexcept
     -> decltype(call()) {
     const _TraceFunction trace(place);
-    std::string reason = "something that is no exception";
+    std::string reason = "an unknown exception";
     try {
         return call();
     } catch (const std::exception& e) {
