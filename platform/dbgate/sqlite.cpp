@@ -9,6 +9,10 @@ namespace {
 
 using namespace sqlite_api;
 
+// Without the statistics, which nothing reads, allocations don't share a lock. This must happen before the first
+// connection of the process.
+[[maybe_unused]] const int withoutStatistics = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
+
 class SqliteConnection : public Connection {
 public:
     SqliteConnection(const Configuration& configuration, const std::string& folder)
