@@ -6,6 +6,7 @@
 #include "pm_common/confidential.h"
 #include "pm_common/failure.h"
 #include "pm_common/snmp_requests.h"
+#include "pm_common/texts.h"
 #include "snmp/pp_snmp.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
@@ -85,7 +86,7 @@ Pdu ConstructPduByParamList(const stMibParamGroup& group, bool withValues) {
 int getPduStatus(int result, const Pdu& answer) {
     constexpr int tooBig = 1;
     if (result == snmp::Ok) return result;
-    std::string text = PPSnmp::error_msg(result);
+    std::string text = getErrorMsg(result);
     if (result == tooBig)
         text = "SNMP Response PDU Too Big to get Error Message";
     else if (result > 0) {

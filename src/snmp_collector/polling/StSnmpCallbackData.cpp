@@ -6,6 +6,7 @@
 #include "pm_common/capabilities.h"
 #include "pm_common/lsvs.h"
 #include "pm_common/snmp_requests.h"
+#include "pm_common/texts.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/polling/CDataCollectionHandler.h"
 #include "snmp_collector/reports/CSnmpDataReportHandler.h"
@@ -117,7 +118,7 @@ void StSnmpCallbackData::packetIsBack(int reason, int status, const Pdu& pdu) {
         LogProcess::Debug((isRefused ? "Receiving synchronous message has pdu errors. ResID:"
                                      : "Receiving synchronous message has errors. ResID:") +
                           resId() + (isRefused ? ",nPduError ErrorCode is " : ",nReason ErrorCode is ") +
-                          std::to_string(status) + ", Error Description is  " + Snmp::error_msg(status) +
+                          std::to_string(status) + ", Error Description is  " + getErrorMsg(status) +
                           ". The oids are as given below" + oidsOf(pdu));
     }
 }

@@ -156,7 +156,7 @@ void RoundTrip::end() {
             {EnLogLevel::Warn},
             "The received PDU number is not the same with expected. ResID:%s, ReceivePdu size:%u, PacketsCount:%u, %s",
             resId().c_str(), m_round.uiMatchedPdu.load(), m_round.uiPacketsCount,
-            Snmp::error_msg(static_cast<int>(result)).c_str());
+            getErrorMsg(static_cast<int>(result)).c_str());
     m_resource.bFirstCollection = true;
     reportFailure(result);
 }

@@ -146,7 +146,7 @@ void StRTPCallbackCtx::packetIsBack(int, int status, const Pdu&) {
         CPMSLogger::writeLog({EnLogLevel::Warn, static_cast<unsigned long>(status)},
                              "RTP :::Receiving synchronous message has errors. ResID:%s, ErrorCode is %d, Error "
                              "Description is  %s",
-                             resId().c_str(), status, Snmp::error_msg(status).c_str());
+                             resId().c_str(), status, getErrorMsg(status).c_str());
 }
 
 void StRTPCallbackCtx::snmpCallback(int reason, const Pdu& answer, std::span<const std::uint16_t> objects) {

@@ -9,6 +9,7 @@
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/indicators/collect_resource.h"
 #include "snmp_collector/polling/CSnmpProcessor.h"
+#include "tracelog/log_capture.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
 #include <fstream>
@@ -206,4 +207,11 @@ TEST_F(SnmpRoad, ADeviceWithSnmpV3IsReplaced) {
         setCounter(10000);
         EXPECT_EQ(pass(port), "10.000000 1 3000");
     }
+}
+
+TEST_F(SnmpRoad, NoKeyDecryptsAnSnmpV3Password) {
+    installation.run("UPDATE INV_SNMP_PARA SET AUTH_PWD = '9:' || substr(AUTH_PWD, 3) WHERE DEV_ID = 13");
+    const LogCapture log;
+    pass(interfaceOf(13));
+    EXPECT_TRUE(log.has("SNMPv3: wrong authentication protocol or password"));
 }
