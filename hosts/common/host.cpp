@@ -42,6 +42,11 @@ void prepareHost(std::function<void()> stop) {
         std::cerr << "The installation's directory cannot be written: " << root << '\n';
         std::exit(1);
     }
+    const std::string database = ns_zarvosdk_wrap::GetEnvValue("PM_DATABASE");
+    if (!database.empty() && !database.starts_with("sqlite:") && !database.starts_with("postgresql:")) {
+        std::cerr << "PM_DATABASE begins with neither sqlite: nor postgresql:\n";
+        std::exit(1);
+    }
     sigset_t signals;
     sigemptyset(&signals);
     sigaddset(&signals, SIGTERM);

@@ -9,7 +9,8 @@
 void explain(int argc, char** argv, const char* usage);
 
 // Call this first, before starting threads. Sets paths, environment and working directory, and starts a thread that
-// calls `stop` on SIGTERM and SIGINT. Ends the program if the installation's root is not writable.
+// calls `stop` on SIGTERM and SIGINT. Ends the program if the installation's root is not writable, or if PM_DATABASE is
+// invalid.
 void prepareHost(std::function<void()> stop = ZarvoSetExitFlag);
 
 // Returns the collector's number from "-p NUMBER", or 0 without arguments. Ends the program if the arguments are

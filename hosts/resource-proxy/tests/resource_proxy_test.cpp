@@ -121,4 +121,11 @@ TEST_F(ResourceProxy, StopsOnASignal) {
     EXPECT_EQ(program.wait(), 0);
 }
 
+TEST_F(ResourceProxy, RejectsAnUnknownKindOfDatabase) {
+    ChildProcess program("/bin/sh",
+                         {"-c", "PM_DATABASE=sqlite3:db exec " PM_BINARY_DIR "/bin/resource-proxy 2>&1 </dev/null"});
+    EXPECT_THAT(program.readLine(), testing::HasSubstr("PM_DATABASE"));
+    EXPECT_EQ(program.wait(), 1);
+}
+
 } // namespace
