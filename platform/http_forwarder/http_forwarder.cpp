@@ -15,7 +15,9 @@ namespace NETP {
 namespace {
 
 constexpr int kNoAnswer = 0x39000012;
-constexpr std::size_t kLargestAnswer = 256u << 20;
+// Most answers are pages of 1000 objects. The longest ones contain about 1 kB for each of 30,000 devices. Parsed, an
+// answer can need fifty times as much memory.
+constexpr std::size_t kLargestAnswer = 32u << 20;
 
 std::atomic<LocalService> localService;
 

@@ -123,14 +123,14 @@ TEST_F(HttpForwarder, Requests) {
 TEST_F(HttpForwarder, NoAnswer) {
     const Server server;
     for (const std::string& url :
-         {server / "cut", server / "noise", server / "slow", std::string("http://127.0.0.1:1/"),
+         {server / "cut", server / "noise", server / "long", server / "slow", std::string("http://127.0.0.1:1/"),
           std::string("file:///etc/passwd"), std::string()}) {
         const auto answer = ask("GET", url, "", 1s);
         EXPECT_EQ(answer.errorCode, kNoAnswer) << url;
         EXPECT_EQ(answer.httpStatus, 0);
-        EXPECT_EQ(answer.body, "");
+        EXPECT_TRUE(answer.body.empty()) << answer.body.size();
     }
-    EXPECT_EQ(log.lines().size(), 6u);
+    EXPECT_EQ(log.lines().size(), 7u);
     EXPECT_EQ(ask("GET", server / "").httpStatus, 200);
 }
 

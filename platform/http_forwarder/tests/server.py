@@ -16,6 +16,8 @@ class Service(http.server.BaseHTTPRequestHandler):
             time.sleep(30)
         text = json.dumps({"method": self.command, "path": self.path, "body": body, "peer": self.client_address[1],
                            "type": self.headers.get("Content-Type", "")}).encode()
+        if self.path == "/long":
+            text = bytes(33 << 20)
         self.send_response(status)
         self.send_header("Location", "/elsewhere")
         self.send_header("Content-Length", str(len(text) + (9 if self.path == "/cut" else 0)))
