@@ -206,7 +206,7 @@ int runCommand(int mode, const std::string& dir, const std::string& archive, con
 
 int addToTarGz(const std::string& archive, const std::vector<std::string>& files) {
     const AllowedPaths local;
-    return done("packing " + archive, [&] {
+    return done("packing " + pathForLog(archive), [&] {
         const fs::path path = local(archive);
         NewArchive tar(path, archive_write_set_format_gnutar, addFastGzip);
         std::set<std::string> added;

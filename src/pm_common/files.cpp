@@ -63,8 +63,7 @@ std::string toChange(const std::string& path) {
     std::list<std::string> prefixes;
     CPMSCommonFunctions::GetWhiteListForPathChecked(prefixes);
     if (mayBeUsed(path, prefixes, false)) return withoutClosingSlash(VYK::getAbsolutePath(path));
-    const std::string known = path.starts_with(kOpenFiles) ? resolved(path, false).native() : path;
-    LogProcess::Warn(known + " contains forbidden words or is outside the allowed directories.");
+    LogProcess::Warn(pathForLog(path) + " contains forbidden words or is outside the allowed directories.");
     return {};
 }
 
@@ -83,7 +82,7 @@ int moveTo(const fs::path& from, const fs::path& to) {
         std::error_code ignored;
         fs::remove_all(error ? arriving : from, ignored);
     }
-    return error ? failed("cannot move " + from.string() + " to " + to.string(), error) : 0;
+    return error ? failed("cannot move " + pathForLog(from) + " to " + pathForLog(to), error) : 0;
 }
 
 } // namespace
@@ -103,6 +102,14 @@ OpenFolder::~OpenFolder() {
 }
 
 std::string OpenFolder::path() const { return std::string(kOpenFiles) + std::to_string(m_fd); }
+
+std::string pathForLog(const std::string& path) {
+    if (!path.starts_with(kOpenFiles)) return path;
+    const std::size_t end = std::min(path.find('/', kOpenFiles.size()), path.size());
+    std::error_code error;
+    const fs::path folder = fs::read_symlink(path.substr(0, end), error);
+    return error ? path : folder.native() + path.substr(end);
+}
 
 namespace CPMSCommonFunctions {
 
@@ -227,7 +234,7 @@ int removePath(const std::string& path) {
     if (local.empty()) return -1;
     std::error_code error;
     fs::remove_all(local, error);
-    return error ? failed("cannot remove " + local, error) : 0;
+    return error ? failed("cannot remove " + pathForLog(local), error) : 0;
 }
 
 int movePath(const std::string& source, const std::string& destination) {

@@ -24,6 +24,9 @@ private:
     int m_fd = -1;
 };
 
+// Replaces the path of an OpenFolder by the folder's real one. Other paths are returned unchanged.
+ZARVO_API std::string pathForLog(const std::string& path);
+
 // Directories, paths from outside, archives. These functions start no process or shell.
 namespace ZARVO_API CPMSCommonFunctions {
 bool isFileExists(const std::string& path); // true for any directory entry, including directories

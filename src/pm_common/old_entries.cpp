@@ -26,20 +26,21 @@ int dateOf(std::string_view text) {
 std::vector<std::string> getFilesNeedBeDel(const std::string& directory, int days, const DayOfEntry& dayOf,
                                            const refl::CDateTime& now) {
     const int firstKept = dayNumber(daysBefore(now, days));
-    LogProcess::Info("Deleting Files for directory ... " + directory);
+    LogProcess::Info("Deleting Files for directory ... " + pathForLog(directory));
     std::vector<std::string> paths;
     std::error_code error;
     for (fs::directory_iterator entry(VYK::getAbsolutePath(directory), error), end; !error && entry != end;
          entry.increment(error)) {
         if (dayOf(entry->path()) >= firstKept) continue;
-        LogProcess::Info("File to be delete: " + entry->path().native());
+        LogProcess::Info("File to be delete: " + pathForLog(entry->path()));
         paths.push_back(directory + '/' + entry->path().filename().native());
     }
-    if (error) LogProcess::Warn("Open NB Dir " + directory + " Failed! " + error.message());
+    if (error) LogProcess::Warn("Open NB Dir " + pathForLog(directory) + " Failed! " + error.message());
     return paths;
 }
 
 void deleteFiles(const std::vector<std::string>& paths) {
     for (const std::string& path : paths)
-        if (CPMSCommonFunctions::removePath(path) != 0) LogProcess::Warn("Delete file " + path + " Failed!");
+        if (CPMSCommonFunctions::removePath(path) != 0)
+            LogProcess::Warn("Delete file " + pathForLog(path) + " Failed!");
 }

@@ -2,6 +2,7 @@
 #include "pm_common/files.h"
 #include "pm_common/old_entries.h"
 #include "pm_common/tests/server_zone.h"
+#include "tracelog/log_capture.h"
 
 #include <gmock/gmock.h>
 
@@ -57,7 +58,9 @@ TEST(OldEntries, AreDeletedByDate) {
     fs::create_directory_symlink(outside, directory);
     fs::create_directories(outside / "010124_1200");
     fs::create_directories(moved / "010124_1200");
+    const LogCapture log;
     deleteOldEntries(open.path(), 2, dayInName, {2024, 10, 28, 23, 30});
+    EXPECT_TRUE(log.has("File to be delete: " + (moved / "010124_1200").native()));
     EXPECT_TRUE(fs::exists(outside / "010124_1200")) << "a link came into its place";
     EXPECT_FALSE(fs::exists(moved / "010124_1200"));
 }
