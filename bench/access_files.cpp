@@ -1,5 +1,5 @@
-// Northbound files of access devices, without rows and with those of an hour: files a second through the writer, by one
-// thread and by five as in the service, and written by hand as the finished text.
+// Northbound files of access devices written per second, empty and with the data of an hour. Compares the writer, with
+// one thread and with five as in the service, with writing the finished text.
 #include "adapters/bulk_file/CBulkMemPool.h"
 #include "adapters/bulk_file/testing/format_file.h"
 #include "adapters/dlm/northbound_files.h"
@@ -60,7 +60,7 @@ bulk_file::StNBDLMData dataOf(const benchmark::State& state) {
     return data;
 }
 
-// As the service writes them: each thread another device's file.
+// As in the service, each thread writes the file of a different device.
 void writer(benchmark::State& state) {
     const bulk_file::StNBDLMData data = dataOf(state);
     for (auto _ : state)

@@ -2,6 +2,6 @@
 
 #include <cstdint>
 
-// What a device's answers are measured against: GETs of `objects` interface counters, made and read by the message
-// library alone, on one socket and in one thread, `inFlight` of them on their way.
+// A baseline for sessions: sends GETs of `objects` interface counters and reads the answers, using only the message
+// library, one socket and one thread. Up to `inFlight` requests are waiting for their answers at the same time.
 void bareLoop(std::uint16_t port, int requests, int objects, int inFlight);

@@ -1,4 +1,4 @@
-// Collections on thousands of access devices: from the command to the tasks on the devices and the rows in the tables.
+// Creates collections on thousands of access devices: their tasks on the devices, and their rows in the database.
 #include "adapter_registry/CAdapterFactory.h"
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/bulk_file/testing/format_file.h"
@@ -55,9 +55,9 @@ CollectionList collections(u32 first) {
     return all;
 }
 
-// The goal: 60 seconds, where each device takes 20 ms for an answer.
+// The goal: 60 seconds, if devices answer after 20 ms.
 void setUp(benchmark::State& state, u32 deviceType) {
-    const u32 first = deviceType * 10'000; // the process remembers devices
+    const u32 first = deviceType * 10'000; // the process caches devices
     SnmpAgent devices("0.0.0.0");
     devices.put(Vb(Oid(bulk_file::zxBulkFileTableNextIndex.oid), std::int32_t(1)));
     devices.put(Vb(Oid(bulk_file::zxBulkFileTableTaskCount.oid), std::int32_t(0)));
@@ -83,5 +83,5 @@ int main(int argc, char** argv) {
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
     std::cout.flush();
-    std::_Exit(0); // the adapter's threads go on
+    std::_Exit(0); // the adapter's threads are still running
 }

@@ -1,5 +1,5 @@
-// The bulk collector with a million collections on 20,000 devices: how long they take to load, to be handed out when
-// they are due, and to be found for a trap. They build on one another, so each runs once.
+// The bulk collector with a million collections on 20,000 devices: how long it takes to start all tasks when they are
+// due, and to find the task that a file belongs to.
 #include "adapter_registry/CAdapterFactory.h"
 #include "bulk_engine/entry/CCollFWTaskMgr.h"
 #include "bulk_engine/entry/bulk_engine.h"

@@ -1,4 +1,4 @@
-// The bulk collector's collections: loading all of them at the start, and finding or removing one among few and many.
+// The collections of the bulk collector: loading all of them at the start, and finding or removing a single one.
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCollectTaskInfo.h"
 #include "bulk_engine/uploads/CxFTPConfigInfo.h"
@@ -59,7 +59,7 @@ void load(benchmark::State& state) {
     state.SetItemsProcessed(kCollections);
 }
 
-// Costs the same at any number.
+// The time should not depend on the number of collections.
 void findAndRemove(benchmark::State& state, bool removes) {
     const Network network(int(state.range(0)));
     enterAll(state);

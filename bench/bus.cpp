@@ -1,5 +1,5 @@
-// Round trips between two processes, over the bus and over bare ZeroMQ sockets of the same kind, by turns. The bus
-// should reach seven tenths of the bare sockets.
+// Round trips between two processes, alternately over the bus and over bare ZeroMQ sockets of the same kind. The goal
+// for the bus is 70 % of the speed of the bare sockets.
 #include "zarvo_taskmgr/message_bus.h"
 
 #include <benchmark/benchmark.h>
@@ -16,7 +16,7 @@ using Clock = std::chrono::steady_clock;
 namespace {
 
 constexpr CProcID kServer{3010, 0};
-constexpr int kTurn = 1000; // round trips before the other one's turn
+constexpr int kTurn = 1000; // round trips before switching to the other one
 const std::string kBody(1000, 'x');
 
 std::string g_directory;

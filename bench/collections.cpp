@@ -1,5 +1,4 @@
-// What a collector does at its start and all day: it loads its collections, and looks up their templates, schedules
-// and indicators.
+// Loading a collector's collections at the start, and looking up their templates, schedules and indicators.
 #include "collect_core/collections/loading.h"
 #include "collect_core/library.h"
 #include "dbgate/testing/installation.h"
@@ -21,7 +20,7 @@ std::size_t memoryInUse() {
     return info.uordblks + info.hblkhd;
 }
 
-// The goal: less than 1 KB for each.
+// The goal: less than 1 KB for each collection.
 void load(benchmark::State& state, Database database) {
     const TestInstallation installation(database);
     installation.run("INSERT INTO PMS_COLLECTION " + numbersTo(kCollections) +
@@ -41,7 +40,7 @@ void load(benchmark::State& state, Database database) {
     state.SetItemsProcessed(state.iterations() * kCollections);
 }
 
-// All threads at once, through all templates; after the first pass everything is kept.
+// All threads look up all templates at the same time. After the first pass, everything is cached.
 void lookUp(benchmark::State& state, bool withIndicators) {
     static std::unique_ptr<TestInstallation> installation;
     if (state.thread_index() == 0) {

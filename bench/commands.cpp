@@ -1,6 +1,5 @@
-// The PM server's commands for 20,000 collections at once, from the request to
-// its answer, in a running collector. They build on one another, so each runs
-// once.
+// Commands of the PM server for 20,000 collections at once: the time until a running collector has answered. Each
+// command needs the results of the previous ones, so it runs only once.
 #include "collection_requests.h"
 #include "running_collector.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"

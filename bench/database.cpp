@@ -1,5 +1,4 @@
-// Rows of collected data inserted a second, through a batch of the database layer and through a bare prepared
-// statement.
+// Rows of collected data inserted per second. Compares a batch of the database layer with a bare prepared statement.
 #include "dbgate/dbgate.h"
 #include "dbgate/statements.h"
 #include "dbgate/testing/installation.h"

@@ -1,5 +1,5 @@
-// Archives of PM data files imported by 15 threads, beside the same records handed to the data store from memory; and
-// the memory that an import takes, beside the text that it reads at once.
+// Importing archives of PM data files with 15 threads. Compares the speed with storing the same records from memory,
+// and the memory that an import needs with the size of the files.
 #include "data_store/library.h"
 #include "dbgate/testing/installation.h"
 #include "file_import/csv_file.h"
@@ -29,7 +29,7 @@ public:
         TransPMFileCollectionDBInterface::init();
         fs::create_directories(m_drop);
         for (int i = 0; i < archives; ++i) m_texts.push_back(text(i));
-        store(recordsOf(m_texts.front())); // enters the resources
+        store(recordsOf(m_texts.front())); // registers the resources
     }
     ~Imports() { PMSFinishDataAccessInfoLib(); }
 
@@ -71,7 +71,7 @@ public:
     std::vector<std::string> m_texts;
 
 private:
-    std::string text(int archive) const { // a period of many devices with 20 ports each
+    std::string text(int archive) const { // one period of many devices with 20 ports each
         std::ostringstream text;
         text << "VERSION,2.0\nTIME," << 202401010000 + archive / 24 * 10000 + archive % 24 * 100 << ",15\n";
         for (int i = 0; i < m_records; ++i) {
@@ -95,7 +95,7 @@ void fromMemory(benchmark::State& state) {
     const Imports imports(kThreads, kRecords);
     for (auto _ : state) {
         state.PauseTiming();
-        ReportList all; // side by side, as they come from the archives
+        ReportList all; // mixed, as 15 threads deliver them
         std::vector<ReportList> archives;
         for (const std::string& text : imports.m_texts) archives.push_back(Imports::recordsOf(text));
         for (int from = 0; from < kRecords; from += kPortion)
@@ -134,7 +134,7 @@ void largeArchives(benchmark::State& state) {
     for (const std::string& one : imports.m_texts) text += static_cast<double>(one.size()) / (1 << 20);
     imports.dropArchives();
     for (std::string& one : imports.m_texts) one = {};
-    std::ofstream("/proc/self/clear_refs") << 5; // the peak begins anew
+    std::ofstream("/proc/self/clear_refs") << 5; // resets the peak
     const double before = memory("VmRSS");
     for (auto _ : state) Imports::import();
     if (!imports.isComplete()) state.SkipWithError("records are missing");

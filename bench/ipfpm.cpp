@@ -1,5 +1,5 @@
-// Base configurations of 200 devices that answer after 20 ms, in one command to the running program. Each takes three
-// requests, one after the other; the argument is the number of threads.
+// Configuring 200 devices, which answer after 20 ms, with a single command. Each device needs three requests, one after
+// the other. The argument is the number of threads.
 #include "messages/commands.h"
 #include "messages/qpmsoam.h"
 #include "running_configurator.h"

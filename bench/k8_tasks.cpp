@@ -1,4 +1,4 @@
-// The K8 adapter: tasks set up on thousands of devices, and what it knows of them.
+// The K8 adapter: creating tasks on thousands of devices, loading them at the start, and changing one of them.
 #include "adapter_registry/CAdapterFactory.h"
 #include "adapters/bulk_statistics/bulk_statistics_mib.h"
 #include "adapters/ksl8/adapter_interface.h"
@@ -52,7 +52,7 @@ void load(benchmark::State& state) {
     state.SetItemsProcessed(100000);
 }
 
-// Costs the same at any number.
+// The time should not depend on the number of resources.
 void findAndRemove(benchmark::State& state) {
     const Network network(int(state.range(0)));
     ksl8::CKSL8DBInterface database;
@@ -81,7 +81,7 @@ void* adapterOf(ADAPTER_INTER_FACE_TYPE, void*) {
     return static_cast<CDeviceAdaptorInterface*>(&adapter);
 }
 
-// From the command to the tasks on the devices. The goal: 60 seconds, where each device takes 20 ms for an answer.
+// The goal: 60 seconds, if devices answer after 20 ms.
 void setUp(benchmark::State& state) {
     constexpr u32 devices = 5000;
     SnmpAgent agent("0.0.0.0");
@@ -132,5 +132,5 @@ int main(int argc, char** argv) {
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
     std::cout.flush();
-    std::_Exit(0); // threads of the engine go on
+    std::_Exit(0); // threads of the engine are still running
 }

@@ -2,7 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Most calls of the log stand below its level: they have to cost next to nothing.
+// Most log calls are below the level that is written, so they must cost next to nothing.
 static void logCallBelowItsLevel(benchmark::State& state) {
     for (auto _ : state) {
         LogProcess::Debug("not written");

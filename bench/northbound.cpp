@@ -1,5 +1,5 @@
-// Northbound files: rows a second through the writers, and written by hand as the finished text; staged files into
-// their archive, and the same bytes through the compression alone.
+// Northbound files. Compares the writers with writing the finished text, in rows per second, and packing staged files
+// into an archive with only compressing the same data.
 #include "dbgate/testing/installation.h"
 #include "nbi_export/common_writer.h"
 #include "nbi_export/dlm_writer.h"
@@ -62,7 +62,7 @@ void bareText(benchmark::State& state) {
 }
 BENCHMARK(bareText)->UseRealTime();
 
-// ---- DLM files: the writer puts the rows together
+// ---- DLM files, whose writer assembles the rows
 
 CNBIConfigData dlmFormat() {
     CNBIConfigData config;

@@ -1,8 +1,8 @@
-// What one worker and one session send and read, against a bare loop of the message library.
+// Compares one worker and one session with a bare loop of the message library.
 //
-// Then periods of 100,000 collections of ten counters on 5,000 devices, in a running collector with the settings of an
-// ordinary installation: seconds from the schedule's tick until all rows are in the database, and until `most` are,
-// nine tenths of them, which neither silent devices nor lost packets are to hold up.
+// Then measures periods of a running collector with default settings: 100,000 collections of ten counters on 5,000
+// devices. The time is from the schedule's tick until all rows are in the database. `most` is the time until nine
+// tenths of them are there, which silent devices and lost packets should not delay.
 #include "bare_loop.h"
 #include "collection_requests.h"
 #include "pm_common/settings.h"
@@ -40,7 +40,7 @@ double processorTime() {
 }
 
 void forgetMostMemory() { std::ofstream("/proc/self/clear_refs") << 5; }
-double mostMemory() { // since then, MiB
+double mostMemory() { // since the last call of forgetMostMemory, in MiB
     std::ifstream status("/proc/self/status");
     for (std::string word; status >> word;)
         if (double kilobytes; word == "VmHWM:" && status >> kilobytes) return kilobytes / 1024;
@@ -49,14 +49,14 @@ double mostMemory() { // since then, MiB
 
 // ---- one worker with one session
 
-// Counts the rounds that are out, in place of reports.
+// Counts the rounds in progress, and doesn't report their values.
 class RoundsOut : public CDataCollectionHandler {
 public:
     using CDataCollectionHandler::CDataCollectionHandler;
 
     void push(const std::vector<ScheduledTask>& tasks) {
         m_count = static_cast<int>(tasks.size());
-        m_pMsgSchedule->checkAndResetDeviceSendReceiveCount(); // as each pass does
+        m_pMsgSchedule->checkAndResetDeviceSendReceiveCount(); // as in every pass
         for (const ScheduledTask& task : tasks)
             m_pMsgSchedule->pushSnmpReq(std::make_shared<StCollectRound>(task, EnReqType::Ordinary));
         for (int count; (count = m_count) > 0;) m_count.wait(count);
@@ -105,7 +105,7 @@ std::vector<ScheduledTask> tasksOf(std::uint16_t port, int devices, int perDevic
     return tasks;
 }
 
-// Rounds of one packet a second, beside the bare loop, in turn.
+// Rounds of one packet each, per second, measured alternately with the bare loop.
 void oneSession(benchmark::State& state) {
     constexpr int devices = 50, perDevice = 100, packets = devices * perDevice;
     const int objects = static_cast<int>(state.range(0));
@@ -118,7 +118,7 @@ void oneSession(benchmark::State& state) {
     auto handler = std::make_unique<RoundsOut>(*schedule);
     RoundsOut& rounds = *handler;
     const CSnmpProcessor processor(std::move(schedule), std::move(handler));
-    rounds.push(tasks); // makes the OIDs
+    rounds.push(tasks); // creates the OIDs
     std::vector<double> bare, ours, ratios;
     for (auto _ : state) {
         auto start = Clock::now();
@@ -142,7 +142,7 @@ BENCHMARK(oneSession)->Arg(10)->Arg(64)->Iterations(9)->UseRealTime()->Unit(benc
 
 // ---- a running collector
 
-// The running collector and its devices, which can be replaced by others with their addresses.
+// The running collector and its devices. They can be replaced by devices that behave differently.
 class Network {
 public:
     static Network& instance() {
@@ -168,7 +168,7 @@ public:
     int stored() const {
         return std::stoi(m_collector.installation.value("SELECT MAX(ROWID) FROM PMDataDB.PMS_7_15_R_20000"));
     }
-    static void waitUntilIdle() { // the last records wait for two seconds
+    static void waitUntilIdle() { // the last records are only written after two seconds
         for (double used = 1; used > 0.05;) {
             const double before = processorTime();
             std::this_thread::sleep_for(3s);
@@ -196,7 +196,7 @@ Network::Network() {
         if (m_collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, request).response.result != 0)
             throw std::runtime_error("not all collections were created");
     }
-    for (int i = 0; i < 2; ++i) { // the first period has nothing to subtract, the second makes the table
+    for (int i = 0; i < 2; ++i) { // the first has no previous values to subtract, the second creates the table
         waitUntilIdle();
         beginPeriod();
     }
@@ -211,7 +211,7 @@ void Network::enterDevices() const {
     for (int i = 0; i < kDevices; ++i)
         devices +=
             (i ? ",(" : "(") + std::to_string(kFirst + i) + ", 100, 1, 'NE', '" + SimulatedDevices::address(i) + "')";
-    for (int i = 3; i <= kCounters; ++i) { // two are there
+    for (int i = 3; i <= kCounters; ++i) { // two exist already
         const std::string id = std::to_string(1000 + i);
         counters += (i > 3 ? ",(" : "(") + id + ", 7, 'Counter', '1/s', '1.3.6.1.2.1.2.2.1." + id +
                     ".<INDEX>@', 2, 3, 'I" + id + "')";
@@ -237,7 +237,7 @@ void Network::enterDevices() const {
 
 // ---- a period
 
-// The collections of devices that answer.
+// Returns the number of collections on devices that answer.
 int answering(int silent) {
     int devices = 0;
     for (int i = 0; i < kDevices; ++i)
@@ -269,7 +269,7 @@ void period(benchmark::State& state, const std::string& behaviour, int most, int
     state.counters["MiB"] = memory;
 }
 
-// Between two periods: per cent of one core.
+// The processor time between two periods, as a percentage of one core.
 void idle(benchmark::State& state) {
     Network::instance().waitUntilIdle();
     const double before = processorTime();
@@ -277,7 +277,7 @@ void idle(benchmark::State& state) {
     state.counters["core%"] = (processorTime() - before) * 10;
 }
 
-constexpr int kMost = kCollections * 9 / 10; // with 5 % of the packets lost these are read at the first try
+constexpr int kMost = kCollections * 9 / 10; // with 5 % of the packets lost, these are still read at the first attempt
 BENCHMARK_CAPTURE(period, all answer, "silent=0", kMost, kCollections)
     ->Iterations(3)
     ->UseManualTime()
@@ -287,7 +287,7 @@ BENCHMARK_CAPTURE(period, 5 % of the packets lost, "loss=50", kMost, kCollection
     ->Iterations(1)
     ->UseManualTime()
     ->Unit(benchmark::kSecond);
-// The last: whoever was silent has nothing to subtract in the next period.
+// This is the last one, because silent devices have no previous values in the next period.
 BENCHMARK_CAPTURE(period, 500 silent devices, "silent=100", answering(100), answering(100))
     ->Iterations(1)
     ->UseManualTime()

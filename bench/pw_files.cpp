@@ -1,4 +1,4 @@
-// Lines of Y.1731 history files: through the parser, and through a bare loop that splits them and converts the numbers.
+// Lines of Y.1731 history files. Compares the parser with a bare loop that splits them and converts the numbers.
 #include "adapters/pw/found_resources.h"
 #include "adapters/pw/history_parser.h"
 #include "adapters/pw/oam_tasks.h"
@@ -14,7 +14,7 @@ namespace {
 constexpr u32 kDevice = 12, kGroup = 17310, kResType = 90173;
 constexpr int kLines = 5000, kValues = 21;
 
-struct HistoryFile : TestInstallation { // of a device whose resources are known and measured
+struct HistoryFile : TestInstallation { // of a device whose resources are registered and collected
     HistoryFile() {
         for (int i = 7; i <= kValues; ++i)
             run("INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, COLUMN_NAME) VALUES (" +
@@ -42,7 +42,7 @@ struct HistoryFile : TestInstallation { // of a device whose resources are known
     const CollectTaskSet tasks{std::make_shared<stCollectionTask>(stCollectionTask{.ulDevID = kDevice})};
 };
 
-struct Parser : CPWBulkDataParserY1731History { // all but the storing
+struct Parser : CPWBulkDataParserY1731History { // stores nothing
     u32 reportData(ReportPtr report) override {
         values += report->lstIndiValue.size();
         return rc::Ok;

@@ -1,4 +1,4 @@
-// The PW adapter's start with 50 resources on each of 2,000 devices, and a single collection that comes and goes.
+// The PW adapter: starting with 50 resources on each of 2,000 devices, and adding and removing one collection.
 #include "adapters/pw/device_tasks.h"
 #include "adapters/pw/oam_tasks.h"
 #include "dbgate/testing/installation.h"

@@ -1,4 +1,4 @@
-// Questions over collected data: the groups of a query joined, and a month of 15-minute data of a thousand resources.
+// Queries on collected data: joining the groups of a query, and reading a month of 15-minute data of 1,000 resources.
 #include "data_store/queries/history.h"
 #include "data_store/queries/pm_data.h"
 #include "dbgate/testing/installation.h"
@@ -12,7 +12,7 @@ namespace {
 constexpr int kResources = 1000, kPeriods = 31 * 96;
 const refl::CDateTime kBegin(2026, 1, 1, 0, 0, 0, 0, true);
 
-void joinGroups(benchmark::State& state) { // three, of which the last has other times
+void joinGroups(benchmark::State& state) { // three of them; the last one has different times
     const auto group = [rows = state.range(0)](int shift) {
         PMRows all;
         for (long i = 0; i < rows; ++i) {
@@ -54,10 +54,10 @@ struct Month : TestInstallation {
     }
 };
 
-const Month& month(Database database) { // made once for the questions to one product
+const Month& month(Database database) { // created once for all queries on a product
     static std::pair<Database, std::unique_ptr<Month>> last;
     if (!last.second || last.first != database) {
-        last.second.reset(); // one at a time
+        last.second.reset(); // only one can exist at a time
         last = {database, std::make_unique<Month>(database)};
     }
     return *last.second;

@@ -1,6 +1,7 @@
-// One pass of status polls over 5,000 devices, a fifth by SNMPv3, a tenth silent, with the threads and settings of an
-// ordinary installation. All states are wrong before. A silent device is given up after 6 s, so `answering`, the time
-// until all others are known, tells whether they hold up anybody. Meanwhile another thread looks states up.
+// Polls the status of 5,000 devices once, with default threads and settings. A fifth of them use SNMPv3, and a tenth
+// are silent. At the start, all stored states are wrong. Silent devices time out after 6 s. `answering`, the time until
+// the states of all others are correct, shows whether they are delayed. At the same time, another thread looks up
+// states.
 #include "dbgate/dbgate.h"
 #include "dbgate/testing/installation.h"
 #include "device_info/polling/device_mgmt.h"

@@ -1,8 +1,10 @@
-// 200 clients that watch 50 interfaces each, every 5 seconds for ten minutes or BENCH_SECONDS, in a running collector
-// with the settings of an ordinary installation. One device in twenty is silent. Every round of an interface is to be
-// told, as a value or as an error; `untold` counts the others, `wrong` the values that are off by more than a tenth.
-// `delay`: seconds from the time of a round to its values. One client in ten sends no handshakes; it is to be `gone`
-// after a minute. The memory after the first minute and at the end should be the same.
+// 200 real-time sessions in a running collector with default settings. Each of them reads 50 interfaces every 5
+// seconds, for ten minutes or BENCH_SECONDS. One device in twenty is silent.
+//
+// Every round of an interface must be reported, as a value or as an error. `missing` counts the rounds that are not,
+// `wrong` the values that are off by more than a tenth. `delay` is the time from a round to its report, in seconds. One
+// client in ten sends no handshakes, so its session must end after a minute (`gone`). At the end, the collector should
+// not use more memory than after the first minute.
 #include "dbgate/testing/installation.h"
 #include "messages/qpmsrtp.h"
 #include "pm_server.h"
@@ -99,7 +101,7 @@ QAsnStartRTPReq session(int id) {
     return request;
 }
 
-// Rounds are told late when a device is silent: one packet in ten at a time, each given up after 9 seconds.
+// Rounds of silent devices are reported late: ten packets are sent at a time, and each times out after 9 seconds.
 constexpr double kPatience = 50;
 
 class Reports {
@@ -119,17 +121,17 @@ public:
 
             if (report.sessionID >= kWithHandshakes) gone = std::max(gone, time);
             if (time > m_end) continue;
-            Told& told = m_told[{report.sessionID, data.resourceID.strFDN.text()}];
-            ++told.rounds;
-            told.first = std::min(told.first, time);
-            told.last = std::max(told.last, time);
+            Reported& reported = m_reported[{report.sessionID, data.resourceID.strFDN.text()}];
+            ++reported.rounds;
+            reported.first = std::min(reported.first, time);
+            reported.last = std::max(reported.last, time);
         }
     }
-    int untold() const {
-        int count = (kSessions * kPorts - static_cast<int>(m_told.size()));
-        for (const auto& [resource, told] : m_told) {
-            const double last = resource.first < kWithHandshakes ? m_end - kPeriod : told.last;
-            count += static_cast<int>((std::max(last, told.last) - told.first) / kPeriod) + 1 - told.rounds;
+    int missing() const {
+        int count = (kSessions * kPorts - static_cast<int>(m_reported.size()));
+        for (const auto& [resource, reported] : m_reported) {
+            const double last = resource.first < kWithHandshakes ? m_end - kPeriod : reported.last;
+            count += static_cast<int>((std::max(last, reported.last) - reported.first) / kPeriod) + 1 - reported.rounds;
         }
         return count;
     }
@@ -142,12 +144,12 @@ public:
     double values = 0, errors = 0, wrong = 0, gone = 0;
 
 private:
-    struct Told { // of an interface
+    struct Reported { // of an interface
         int rounds = 0;
         double first = 1e99, last = 0; // times of rounds
     };
     const double m_end;
-    std::map<std::pair<int, std::string>, Told> m_told;
+    std::map<std::pair<int, std::string>, Reported> m_reported;
     std::array<int, 6000> m_delays{}; // hundredths of a second
 };
 
@@ -184,7 +186,7 @@ void sessions(benchmark::State& state) {
         state.counters["delay100%"] = reports.delay(1);
         state.counters["values"] = reports.values;
         state.counters["errors"] = reports.errors;
-        state.counters["untold"] = reports.untold();
+        state.counters["missing"] = reports.missing();
         state.counters["wrong"] = reports.wrong;
         state.counters["gone"] = reports.gone - start;
     }

@@ -1,4 +1,4 @@
-// A walk through all IP links of a network, page by page, as an operator's choice of resources makes it.
+// Lists all IP links of a network page by page, as when an operator selects resources.
 #include "common/resource_list_plugin.h"
 #include "http_forwarder/http_forwarder.h"
 #include "pm_common/inventory.h"
@@ -12,7 +12,7 @@ namespace {
 constexpr int kLinksPerDevice = 4, kAdmin = 1;
 
 struct LargeNetwork : Network {
-    explicit LargeNetwork(int links) { // a ring of devices, a port for either end of each link
+    explicit LargeNetwork(int links) { // a ring of devices, with a port at each end of a link
         const std::string devices = std::to_string(links / kLinksPerDevice), all = std::to_string(links);
         const std::string numbers = "WITH RECURSIVE N(I) AS (SELECT 0 UNION ALL SELECT I + 1 FROM N WHERE I + 1 < ";
         const std::string from = "'NE=' || (1000 + I % " + devices + ")",

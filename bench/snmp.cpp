@@ -1,6 +1,6 @@
-// Answered GETs of 64 objects a second: sessions against a bare loop of the message library on one socket. Both work in
-// one thread, a session in one of its own, and keep 100 requests on their way. They are measured in turn, so that a
-// busy machine slows both. The goal for one session is a ratio of 0.8, rising with the number of sessions.
+// Compares sessions with a bare loop of the message library: answered GETs of 64 objects per second. The loop and each
+// session have one thread and up to 100 requests in flight. They are measured alternately, so that a busy machine slows
+// both. The goal for one session is a ratio of 0.8; it should grow with the number of sessions.
 #include "bare_loop.h"
 #include "snmp/session.h"
 #include "snmp_devices.h"

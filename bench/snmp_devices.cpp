@@ -1,10 +1,11 @@
-// Plays thousands of SNMP devices: every address of 127.0.0.0/8 is one, on the port that is printed first. Whatever a
-// GET asks for is a Counter32 that rises by 10,000 a second; a SET is accepted. By SNMPv3 they answer GETs, with a 1.
-// Ends with whoever started it.
+// Simulates thousands of SNMP devices, one at each address of 127.0.0.0/8. Their port is printed first. Every object is
+// a Counter32 that grows by 10,000 per second, and every SET is accepted. With SNMPv3, only GETs are supported, and all
+// values are 1. Ends with the process that has started it.
 //
 //   snmp_devices [port=0] [threads=1] [loss=0] [delay=0] [silent=0]
 //
-// loss: permille of the requests; delay: milliseconds; silent: permille of the devices, always the same ones.
+// loss: permille of requests that are ignored; delay: milliseconds; silent: permille of the devices, always the same
+// ones.
 #include "snmp_devices.h"
 #include "snmp/ber.h"
 #include "snmp/values.h"
@@ -83,7 +84,7 @@ std::string answerTo(std::string_view request, Clock::time_point now) {
 struct Answer {
     Clock::time_point due;
     sockaddr_in client;
-    in_addr device; // what it was asked at is what it answers from
+    in_addr device; // the address that received the request also sends the answer
     std::string message;
 };
 

@@ -11,10 +11,10 @@
 #include <unistd.h>
 #include <vector>
 
-// The program snmp_devices, for as long as this lives.
+// Runs the program snmp_devices while it exists.
 class SimulatedDevices {
 public:
-    struct V3User { // whom all of them know
+    struct V3User { // the same one on all devices
         const char* name;
         int authentication;
         const char* authPassword;
@@ -30,7 +30,7 @@ public:
         argv.push_back(nullptr);
         int ends[2];
         if (pipe(ends) != 0) throw std::runtime_error("no pipe");
-        // Not fork(): for every page that it shares the process would pay later.
+        // Not fork(), after which this process would have to copy every page that it changes.
         posix_spawn_file_actions_t actions;
         posix_spawn_file_actions_init(&actions);
         posix_spawn_file_actions_adddup2(&actions, ends[1], STDOUT_FILENO);
@@ -53,7 +53,7 @@ public:
     static bool isSilent(std::uint32_t address /* in network order */, int permille) {
         return static_cast<int>((ntohl(address) * 2654435761u >> 8) % 1000) < permille;
     }
-    static std::string address(int device) { // the first 16 million
+    static std::string address(int device) { // up to 16 million
         return "127." + std::to_string(1 + device / 62500) + "." + std::to_string(device / 250 % 250) + "." +
                std::to_string(1 + device % 250);
     }

@@ -22,7 +22,7 @@ V3Devices::Device& V3Devices::at(std::uint32_t address) {
                                      std::string(reinterpret_cast<const char*>(&address), sizeof address);
         const auto& [name, authentication, authPassword, privacy, privPassword] = SimulatedDevices::user;
         device.clock = std::make_shared<snmp::EngineClock>();
-        device.nobody = snmp::makeUser(device.clock, engineId, "");
+        device.unnamed = snmp::makeUser(device.clock, engineId, "");
         device.user = snmp::makeUser(device.clock, engineId, name, authentication, authPassword, privacy, privPassword);
     }
     return device;
@@ -35,9 +35,9 @@ std::string V3Devices::answerTo(std::string_view message, std::uint32_t address)
     const snmp::Envelope back{.version = 3, .id = envelope->id};
     if (envelope->engineId != snmp::engineId(*device.user)) {
         *device.clock = running;
-        return snmp::encode(back, Pdu::Report, report(snmp::UnknownEngine, 1), *device.nobody);
+        return snmp::encode(back, Pdu::Report, report(snmp::UnknownEngine, 1), *device.unnamed);
     }
-    *device.clock = {}; // takes the message's time
+    *device.clock = {}; // decoding sets it to the message's time
     Pdu pdu;
     if (!snmp::decode(std::string(message), pdu, *device.user)) return {};
     const bool timely = device.clock->boots == running.boots;

@@ -1,5 +1,5 @@
-// Records of collected data stored a second: through the data store, and by hand. Into the database that is a prepared
-// insert of the same rows into the same table, into files the finished text of the same files.
+// Records of collected data stored per second. Compares the data store with a baseline: for databases, a prepared
+// insert of the same rows; for files, writing their finished text.
 #include "data_store/store/data_processor.h"
 #include "data_store/tables/data_tables.h"
 #include "dbgate/testing/installation.h"
@@ -12,7 +12,7 @@ namespace {
 
 constexpr int kRecords = 100000, kIndicators = 10, kPorts = 20;
 
-struct Installation : TestInstallation { // a group of ten indicators, and resources that are known
+struct Installation : TestInstallation { // with a group of ten indicators
     Installation(Database database = Database::Sqlite) : TestInstallation(database) {
         run("INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME) VALUES (8, 100, 'Bench')");
         for (int i = 1; i <= kIndicators; ++i)
@@ -25,7 +25,7 @@ struct Installation : TestInstallation { // a group of ten indicators, and resou
 
 double valueOf(int record, int indicator) { return record * 17.25 + indicator; }
 
-// Devices answer in any order, each with its ports one after the other.
+// Devices answer in any order, but the ports of each device follow one another.
 int deviceOf(int record) { return record / kPorts * 7919 % (kRecords / kPorts); }
 
 ReportList records(refl::CDateTime time) {
@@ -56,7 +56,7 @@ void throughStore(benchmark::State& state, Database database) {
         processor.finish();
         time += std::chrono::minutes(15);
     };
-    store(records(time)); // enters the resources
+    store(records(time)); // registers the resources
     for (auto _ : state) {
         state.PauseTiming();
         ReportList all = records(time);
@@ -109,7 +109,7 @@ struct FileInstallation : Installation {
             run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) VALUES (" +
                 std::to_string(device) + ", 100, 1, 'NE', '10.0.0.1') ON CONFLICT DO NOTHING");
         processor = std::make_unique<CDataProcessorInterface>(CDataProcessorInterface::Files);
-        store(records({2026, 1, 1})); // learns the devices' names
+        store(records({2026, 1, 1})); // caches the devices' names
     }
     void store(ReportList all) const {
         for (ReportPtr& record : all) std::ignore = processor->insertPMSAggData(record);

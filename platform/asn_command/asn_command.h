@@ -14,7 +14,7 @@ public:
     CAsnCmd(const CAsnCmd&) = delete;
     CAsnCmd& operator=(const CAsnCmd&) = delete;
 
-    void leaveSilentAlone(); // processes that have been silent are asked only occasionally, with a short time-out
+    void leaveSilentAlone(); // silent processes get requests only occasionally, with a short time-out
     bool Send();             // sends to all at once
 
     // Gets one packet for each receiver, in order of arrival; false after the last one. If a process isn't running,

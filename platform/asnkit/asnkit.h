@@ -49,7 +49,7 @@ private:
     bool value_;
 };
 
-// OCTET STRING: any bytes. text() returns what readers of a text use, up to the first zero byte.
+// OCTET STRING: any bytes. text() returns the part before the first zero byte.
 struct AsnOcts : std::string {
     static constexpr unsigned char id = 0x04;
     using std::string::string;
@@ -262,7 +262,7 @@ template <class T> void Print(std::ostream& out, const T& value, unsigned indent
 
 } // namespace asnkit
 
-// ---- what the platform's calls take
+// ---- parameters of the functions below
 
 class AsnType { // any message, for reading: encoding, printing
 public:

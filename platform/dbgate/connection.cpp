@@ -39,7 +39,8 @@ std::unique_ptr<Connection> Connection::open(const Configuration& configuration)
         std::ranges::replace(text, '\n', ' '); // the driver's reason is in the second line
         throw CExecStatus(CExecStatus::MayWorkLater, CExecStatus::Other, text);
     }
-    throw CExecStatus(CExecStatus::Failed, CExecStatus::Other, "PM_DATABASE names neither sqlite: nor postgresql:");
+    throw CExecStatus(CExecStatus::Failed, CExecStatus::Other,
+                      "PM_DATABASE begins with neither sqlite: nor postgresql:");
 }
 
 Connection::Connection(Product product, const Configuration& configuration, const soci::backend_factory& factory,
@@ -69,8 +70,7 @@ CExecStatus Connection::run(const std::vector<SqlCommand>& commands, const refl:
     all.commit();
 
     CExecStatus status;
-    if (total.skippedDuplicates)
-        status = {CExecStatus::Failed, CExecStatus::DuplicateKey, "some rows were there already"};
+    if (total.skippedDuplicates) status = {CExecStatus::Failed, CExecStatus::DuplicateKey, "some rows already exist"};
     status.SetRowsDone(static_cast<long>(total.rows));
     return status;
 }
@@ -204,7 +204,7 @@ void Connection::begin() {
 
 void Connection::commit() {
     if (!hasTransaction())
-        throw CExecStatus(CExecStatus::MayWorkLater, CExecStatus::Other, "the database has given up the transaction");
+        throw CExecStatus(CExecStatus::MayWorkLater, CExecStatus::Other, "the database has ended the transaction");
     command(m_transactions == 1 ? "COMMIT" : "RELEASE s" + std::to_string(m_transactions - 1));
     --m_transactions;
 }

@@ -278,7 +278,7 @@ private:
         std::vector<const ValueColumn*> columns;
         for (const auto& name : names) {
             columns.push_back(std::get_if<ValueColumn>(&argument(name)));
-            if (!columns.back()) fail("parameter " + name + " is no list");
+            if (!columns.back()) fail("parameter " + name + " is not a list");
             if (columns.back()->size() != columns.front()->size())
                 fail("parameter " + name + " has a different length than the previous ones");
         }

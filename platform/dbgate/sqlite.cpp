@@ -1,4 +1,4 @@
-#include <soci/sqlite3/soci-sqlite3.h> // declares the driver in a namespace of its own, so it stands before all others
+#include <soci/sqlite3/soci-sqlite3.h> // declares the driver in its own namespace, so it must come first
 
 #include "dbgate/connection.h"
 
@@ -87,7 +87,7 @@ private:
 } // namespace
 
 std::unique_ptr<Connection> openSqlite(const Configuration& configuration, const std::string& folder) {
-    for (const char* file : {"/PMSDB.db", "/PMDataDB.db"}) // the driver would make a missing one, without any table
+    for (const char* file : {"/PMSDB.db", "/PMDataDB.db"}) // the driver would create a missing one without tables
         if (access((folder + file).c_str(), R_OK | W_OK) != 0)
             throw CExecStatus(CExecStatus::MayWorkLater, CExecStatus::Other, "no database " + folder + file);
     return std::make_unique<SqliteConnection>(configuration, folder);

@@ -44,7 +44,7 @@ void add(const std::string& id, Entry entry) {
     });
     if (differs)
         LogProcess::Error(CExecStatus::Failed,
-                          "The statement " + id + " comes twice, with different texts; the first one counts.");
+                          "There are two different texts for the statement " + id + "; the first one is used.");
     else
         known.push_back(std::move(entry));
 }

@@ -18,7 +18,7 @@
 
 namespace {
 
-// As ssh-keygen -l shows it.
+// In the format of ssh-keygen -l.
 std::string fingerprintOf(std::string_view key) {
     unsigned char hash[EVP_MAX_MD_SIZE];
     unsigned length = 0;

@@ -18,7 +18,7 @@ using Clock = std::chrono::steady_clock;
 
 namespace {
 
-constexpr size_t maxListing = 64 << 20; // bytes of names that are taken from a server
+constexpr size_t maxListing = 64 << 20; // bytes; a longer listing fails
 
 struct UrlDeleter {
     void operator()(CURLU* url) const { curl_url_cleanup(url); }
@@ -78,7 +78,7 @@ void RemoteFiles::close() {
     fetched_ = 0;
 }
 
-// Before a connection ends: a hung server would not answer our good-bye, and libcurl then waits for it and leaks the
+// Must be called before a connection ends. Otherwise libcurl would wait until a hung server says good-bye, and leak the
 // session.
 void RemoteFiles::stopListening() {
     for (const int socket : sockets_) ::shutdown(socket, SHUT_RD);
@@ -115,7 +115,7 @@ int RemoteFiles::perform(const std::string& path, Kind kind, Move move) {
     curl_easy_setopt(curl, CURLOPT_CLOSESOCKETDATA, &sockets_);
     curl_easy_setopt(curl, CURLOPT_CURLU, url.get());
     curl_easy_setopt(curl, CURLOPT_PROTOCOLS_STR, "ftp,sftp");
-    curl_easy_setopt(curl, CURLOPT_PROXY, ""); // whatever the environment says
+    curl_easy_setopt(curl, CURLOPT_PROXY, ""); // even if the environment names one
     curl_easy_setopt(curl, CURLOPT_USERNAME, server_.user.c_str());
     curl_easy_setopt(curl, CURLOPT_PASSWORD, server_.password.c_str());
     curl_easy_setopt(curl, CURLOPT_SSH_AUTH_TYPES, CURLSSH_AUTH_PASSWORD);

@@ -21,7 +21,7 @@ constexpr std::size_t kLargestAnswer = 32u << 20;
 
 std::atomic<LocalService> localService;
 
-// Behind the host; there "[" and "]" belong to an address, and a "#" would cut the rest off.
+// Encodes the part after the host. In the host, "[" and "]" belong to an address. A "#" would end the path.
 std::string encoded(const std::string& url) {
     const std::size_t host = url.find("://");
     const std::size_t path = host == std::string::npos ? 0 : std::min(url.find_first_of("/?", host + 3), url.size());
@@ -67,7 +67,7 @@ using Headers = std::unique_ptr<curl_slist, Free<curl_slist_free_all>>;
 
 void sendOut(const SendHttpMsgReqStruct& request, const std::string& url, SendHttpMsgRspStruct& answer) {
     static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
-    thread_local const Handle handle(started == CURLE_OK ? curl_easy_init() : nullptr); // keeps its connection
+    thread_local const Handle handle(started == CURLE_OK ? curl_easy_init() : nullptr); // keeps the connection open
     CURL* const curl = handle.get();
     curl_easy_reset(curl);
     curl_easy_setopt(curl, CURLOPT_URL, url.c_str());

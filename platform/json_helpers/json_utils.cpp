@@ -6,7 +6,7 @@
 #include <memory>
 
 int JsonUtils::ParseToJson(Json::Value& out, const std::string& text) {
-    static const auto& builder = *new Json::CharReaderBuilder; // takes longer to make than a short text to read
+    static const auto& builder = *new Json::CharReaderBuilder; // creating it takes longer than parsing a short text
     const std::unique_ptr<Json::CharReader> reader(builder.newCharReader());
     try {
         if (reader->parse(text.data(), text.data() + text.size(), &out, nullptr)) return 0;

@@ -15,7 +15,7 @@ ZARVO_API int ParseToJson(Json::Value& out, const std::string& text); // 0: pars
 ZARVO_API std::string ToText(const Json::Value&);                     // compact, with a line feed at the end
 
 struct ObjectToJsonConverter {
-    // Returns 0. Accepts a text, a number or a list of these; an empty list gives [].
+    // Returns 0. Accepts a text, a number or a list of these; an empty list becomes [].
     template <class T> static int ToJson(Json::Value& out, const T& value) {
         if constexpr (std::constructible_from<Json::Value, const T&>)
             out = Json::Value(value);

@@ -101,7 +101,7 @@ int CKafkaClient::initConsumer(const Settings& settings) {
         LogProcess::Warn(std::string("Kafka client: ") + problem.c_str());
         return RD_KAFKA_RESP_ERR__INVALID_ARG;
     }
-    static_cast<void>(configuration.release()); // the consumer's now
+    static_cast<void>(configuration.release()); // it belongs to the consumer now
     rd_kafka_poll_set_consumer(handle);
     std::shared_ptr<rd_kafka_t> consumer(handle, rd_kafka_destroy);
     std::lock_guard lock(m_mutex);

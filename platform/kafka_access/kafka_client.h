@@ -23,7 +23,7 @@ public:
     // platform.json.
     int initConsumer(const std::map<std::string, std::string>& settings);
     int subscribe(const std::vector<std::string>& topics); // can be called repeatedly
-    // Waits up to 3 seconds. Never returns earlier without a message, because callers ask again immediately.
+    // Waits up to 3 seconds. Never returns earlier without a message, because callers repeat the call immediately.
     int fetchEvent(std::string& topic, std::string& message, int& partition, long& offset);
     // While it is paused, fetching returns nothing, but the consumer stays in its group. Repeat the call, because it
     // does not affect partitions that are assigned later.

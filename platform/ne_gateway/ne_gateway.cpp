@@ -18,6 +18,7 @@ using Owners = std::unordered_map<u32, u16>; // by NE id
 using Snapshot = std::shared_ptr<const Owners>;
 
 constexpr u16 kDefaultManager = 126;
+
 // Reads the whole map, because requests contain many NEs, and a table scan takes little more time than one look-up.
 Snapshot readOwners(const Snapshot& previous) {
     dao::CSqlSession session;

@@ -47,6 +47,6 @@ int memset_s(void* to, std::size_t size, int value, std::size_t count) {
     if (!to) return EINVAL;
     if (count > size) return ERANGE;
     std::memset(to, value, count);
-    asm volatile("" : : "r"(to) : "memory"); // somebody might look at it, as far as the compiler knows
+    asm volatile("" : : "r"(to) : "memory"); // the compiler must assume that the memory is read
     return 0;
 }

@@ -7,7 +7,7 @@
 
 namespace snmp {
 
-// What this process knows about SNMPv3 engines: their addresses, clocks and users. Several devices may have the same
+// The SNMPv3 engines that this process has found: their addresses, clocks and users. Several devices may have the same
 // engine id, by mistake or on purpose, so each address has its own clock and keys.
 class Engines {
 public:

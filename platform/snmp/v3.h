@@ -33,7 +33,8 @@ ZARVO_API OctetStr lastEngineAt(const UdpAddress&); // the last engine that answ
 } // namespace snmp
 
 ZARVO_API int ZARVOGetEngineID(const UdpAddress&, OctetStr& engineId, Snmp&); // snmp::Ok; otherwise the id is empty
-// The same without waiting. The callback gets the id, or an empty one if nobody answers. Returns the same codes as get.
+// The same without waiting. The callback gets the id, or an empty one if there is no answer. Returns the same codes as
+// get.
 ZARVO_API int ZARVOGetEngineID(const UdpAddress&, Snmp&, std::function<void(const OctetStr& engineId)>);
 inline int ZARVOSnmpv3AddUser(const OctetStr& engineId, const OctetStr& user, int authProtocol,
                               const OctetStr& authPassword, int privProtocol, const OctetStr& privPassword,

@@ -29,7 +29,7 @@ void start() {
                                   NETSNMP_DS_LIB_REVERSE_ENCODE, NETSNMP_DS_LIB_NO_DISCOVERY})
             netsnmp_ds_set_boolean(NETSNMP_DS_LIBRARY_ID, setting, 1);
         netsnmp_set_mib_directory("/dev/null"); // no MIB is loaded
-        set_persistent_directory("/dev/null");  // where it would make one for certificates
+        set_persistent_directory("/dev/null");  // where it would create one for certificates
         init_snmp("pm");
         return true;
     }();

@@ -69,7 +69,8 @@ int SnmpOverQx::get(const Pdu& asked, const SnmpTarget& target, Callback done) {
                            : AsnDecode(response, reply->body) ? resultOf(response, pdu)
                                                               : int(snmp::Failed);
         if (result == snmp::Timeout) return done(TimeoutReason, pdu);
-        if (result != snmp::Ok && pdu.get_error_status() == 0) pdu.set_error(result, 0); // the callback sees no other
+        if (result != snmp::Ok && pdu.get_error_status() == 0)
+            pdu.set_error(result, 0); // the callback gets no other code
         done(snmp::Answered, pdu);
     };
     CmdMSG command(snmpCommand, NEP::OwnerOf(m_deviceId), std::move(body));

@@ -17,7 +17,7 @@ fs::path numbered(const fs::path& file, int number) {
 bool turnOver(const fs::path& file, int kept) {
     std::error_code error;
     for (int number = kept; number > 0; --number) fs::rename(numbered(file, number - 1), numbered(file, number), error);
-    return !error; // of the last one, the file itself
+    return !error; // of the last rename, which concerns the file itself
 }
 
 } // namespace
@@ -27,7 +27,7 @@ bool appendToSharedFile(const fs::path& file, std::string_view text, std::size_t
         const int fd = open(file.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0666);
         if (fd < 0) return false;
         flock(fd, LOCK_EX);
-        // Another process may have turned the file over before we got the lock, which belongs to what was opened.
+        // Another process may have renamed the file before we got the lock. The lock then belongs to the old file.
         struct stat opened = {}, named = {};
         fstat(fd, &opened);
         const bool moved = stat(file.c_str(), &named) != 0 || opened.st_ino != named.st_ino ||

@@ -43,7 +43,7 @@ struct Capture {
 
 struct State {
     std::mutex mutex;
-    int level = kDefaultLevel; // of what is written; a capture may see more
+    int level = kDefaultLevel; // of the lines that are written; a capture may record more
     std::shared_ptr<spdlog::logger> logger = makeLogger(std::make_shared<spdlog::sinks::stderr_sink_mt>());
     std::optional<Files> files; // none before Init
     std::optional<Capture> capture;
@@ -54,7 +54,7 @@ State& state() {
     return state;
 }
 
-// A further line of a text begins with a tab.
+// Begins the additional lines of a text with a tab.
 std::string indented(std::string_view text) {
     std::string out;
     out.reserve(text.size());

@@ -5,7 +5,7 @@ using namespace std::chrono;
 namespace refl {
 namespace {
 
-// The years that a calendar date with four digits can name.
+// The range of dates whose years have at most four digits.
 constexpr std::int64_t kFirst = sys_days(year(1) / 1 / 1).time_since_epoch() / milliseconds(1);
 constexpr std::int64_t kEnd = sys_days(year(10000) / 1 / 1).time_since_epoch() / milliseconds(1);
 
@@ -15,8 +15,8 @@ std::tm localFields(std::time_t time) {
     return fields;
 }
 
-// The instant at which the server's clocks show `local`, a count of seconds as if local time were UTC. mktime would
-// answer differently from call to call where the clock jumps.
+// Returns the time at which the server's clock shows `local`, which is counted as if local time were UTC. Where the
+// clock is changed, the result of mktime would depend on earlier calls.
 std::time_t fromLocal(std::time_t local, int isDst) {
     constexpr std::time_t day = 86400;
     const std::time_t before = local - localFields(local - day).tm_gmtoff;

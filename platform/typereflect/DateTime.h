@@ -17,8 +17,8 @@ class ZARVO_API CDateTime {
 public:
     CDateTime() : CDateTime(Now()) {}
     CDateTime(int year, int month, int day, int hour = 0, int minute = 0, int second = 0, int ms = 0, bool utc = false);
-    // An impossible date or time of day gives null. If an hour occurs twice at the end of daylight saving time,
-    // tm_isdst selects one. A local time that is skipped at its begin is interpreted as if the clock had not been
+    // An impossible date or time of day becomes null. If an hour occurs twice at the end of daylight saving time,
+    // tm_isdst selects one. A local time that is skipped at its beginning is interpreted as if the clock had not been
     // changed yet.
     CDateTime(const std::tm& fields, bool utc);
     CDateTime(std::int64_t seconds, std::int64_t milliseconds); // since 1970 UTC; out of range: null

@@ -17,7 +17,8 @@ std::int64_t truncated(double value) {
     return value <= -kTwo63 ? std::numeric_limits<std::int64_t>::min() : static_cast<std::int64_t>(value);
 }
 
-// The number at the beginning of a text, as from_chars reads it but with blanks and "+" in front; none: false.
+// Reads the number at the beginning of a text. Unlike from_chars, it accepts blanks and "+" before it. False: there is
+// none.
 template <class T> bool read(std::string_view text, T& value, char& next) {
     text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
     if (text.starts_with('+')) text.remove_prefix(1);

@@ -47,7 +47,7 @@ public:
     bool isNull() const { return m_content.index() == 0; }
 
     // Converts the value. An integer is truncated to a narrower type, texts and numbers are converted to each other,
-    // and a time becomes seconds since 1970. Null gives 0, "", false, a null time, or an empty optional.
+    // and a time becomes seconds since 1970. Null becomes 0, "", false, a null time, or an empty optional.
     template <class T> T as() const {
         if constexpr (detail::isOptional<T>)
             return isNull() ? T() : T(as<typename T::value_type>());

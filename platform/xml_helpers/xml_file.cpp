@@ -74,7 +74,7 @@ XmlElement parse(const std::string& text) {
 std::optional<XmlElement> ReadXmlFile(const std::string& path) {
     std::string problem = "cannot be opened";
     try {
-        // Opened here, since the parser would take the path for a URL.
+        // Opened here, because the parser would interpret the path as a URL.
         if (std::ifstream file(path, std::ios::binary); file)
             return parse({std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>()});
     } catch (const SAXParseException& e) {

@@ -19,7 +19,7 @@ namespace {
 bool publish(const std::string& path, int mode, const std::string& content) {
     const std::filesystem::path folder = std::filesystem::path(path).parent_path();
     std::error_code ignored;
-    std::filesystem::create_directory(folder, ignored); // never a whole installation
+    std::filesystem::create_directory(folder, ignored); // not its parents: the installation must exist
     std::string temporary = path + ".XXXXXX";
     const int fd = mkostemp(temporary.data(), O_CLOEXEC);
     if (fd < 0) return false;

@@ -21,8 +21,8 @@ Json::Value readSettings() {
     } catch (const Json::Exception& e) {
         error = e.what();
     }
-    std::cerr << path << " is not a JSON object, the defaults are used: " << error
-              << '\n'; // the log itself is set up by it
+    // The log can't be used, because it needs these settings.
+    std::cerr << path << " is not a JSON object, the defaults are used: " << error << '\n';
     return Json::objectValue;
 }
 

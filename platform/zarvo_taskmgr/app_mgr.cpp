@@ -15,7 +15,7 @@ constexpr unsigned kFailed = 0x39000003;
 
 // Requests with a callback, and the threads that run the callbacks.
 struct Callbacks {
-    explicit Callbacks(std::shared_ptr<MessageBus> way) : bus(std::move(way)) {
+    explicit Callbacks(std::shared_ptr<MessageBus> connection) : bus(std::move(connection)) {
         constexpr int threadCount = 8;
         for (int i = 0; i < threadCount; ++i)
             threads.emplace_back([this](const std::stop_token& stop) { exchange.callBack(stop); });
@@ -42,8 +42,8 @@ struct ZarvoAppMgr::Impl {
         return entry->second.get();
     }
 
-    // Uses the creation table. Returns false if nobody handles the command, or not from this sender; the caller then
-    // keeps the message.
+    // Uses the creation table. Returns false if no task handles the command, or not from this sender. The message is
+    // then unchanged.
     bool startCommand(CmdMSG&& msg) {
         const u32 code = msg.header.cmdCode;
         const auto row = ZarvoTaskCreator::Instance()->find(code);
@@ -72,9 +72,9 @@ struct ZarvoAppMgr::Impl {
             if (MessageBus::mayCommand(request)) earlyRequests.push_back(std::move(request));
             return;
         }
-        MessageBus& way = *bus; // called from its own thread, so it still exists
+        MessageBus& connection = *bus; // called from its own thread, so it still exists
         lock.unlock();
-        if (ZarvoIsExit() || !startCommand(std::move(request))) way.refuse(request);
+        if (ZarvoIsExit() || !startCommand(std::move(request))) connection.refuse(request);
     }
 };
 
@@ -134,7 +134,7 @@ int ZarvoAppMgr::SetProcHandle(u16 procHandle) {
     try {
         bus()->addAddress(process);
     } catch (const std::exception& error) {
-        LogProcess::Error(kFailed, std::string("This process cannot take a second address: ") + error.what());
+        LogProcess::Error(kFailed, std::string("This process cannot use a second address: ") + error.what());
         return 0;
     }
     setProcess(process);
@@ -202,17 +202,17 @@ int ZarvoAppMgr::ZarvoOutSendMsg(CmdMSG msg, u16 taskMgr) {
 int ZarvoAppMgr::ZarvoSendSynMsgToMDP(CmdMSG request, std::unique_ptr<CmdMSG>& reply, std::chrono::seconds timeout) {
     reply.reset();
     CmdMSG answer;
-    const auto way = bus();
-    if (!way || way->ask(std::move(request), answer, timeout) != MessageBus::Outcome::answered) return 0;
+    const auto connection = bus();
+    if (!connection || connection->ask(std::move(request), answer, timeout) != MessageBus::Outcome::answered) return 0;
     reply = std::make_unique<CmdMSG>(std::move(answer));
     return 1;
 }
 
 bool ZarvoAppMgr::ask(CmdMSG request, std::chrono::seconds timeout, std::function<void(const CmdMSG*)> answered) {
-    auto way = bus();
+    auto connection = bus();
     const std::lock_guard lock(m_impl->mutex);
-    if (!way || ZarvoIsExit()) return false;
-    if (!m_impl->callbacks) m_impl->callbacks = std::make_unique<Callbacks>(std::move(way));
+    if (!connection || ZarvoIsExit()) return false;
+    if (!m_impl->callbacks) m_impl->callbacks = std::make_unique<Callbacks>(std::move(connection));
     m_impl->callbacks->exchange.ask(
         std::move(request), timeout, [answered = std::move(answered)](const MessageBus::Exchange::Result& result) {
             answered(result.outcome == MessageBus::Outcome::answered ? &result.answer : nullptr);
@@ -221,7 +221,7 @@ bool ZarvoAppMgr::ask(CmdMSG request, std::chrono::seconds timeout, std::functio
 }
 
 void ZarvoTask::ZarvoCmdSendAnsFrameCB(CmdMSG answer) {
-    const auto way = ZarvoAppMgr::Instance()->bus();
-    if (!way || !way->send(std::move(answer)))
-        LogProcess::Warn("An answer was dropped, because the sender of the request is gone");
+    const auto connection = ZarvoAppMgr::Instance()->bus();
+    if (!connection || !connection->send(std::move(answer)))
+        LogProcess::Warn("An answer was dropped, because the sender of the request is no longer running");
 }

@@ -94,7 +94,7 @@ BusDirectory::BusDirectory() : m_path(ns_zarvosdk_wrap::GetEnvValue("PM_BUS_DIR"
     }
     if (m_path.native().size() + kLongestName >= sizeof(sockaddr_un::sun_path))
         fail(ENAMETOOLONG,
-             "the bus directory's path is too long for sockets, name another in PM_BUS_DIR: " + m_path.string());
+             "the bus directory's path is too long for sockets, set PM_BUS_DIR to a shorter one: " + m_path.string());
 
     struct stat status {};
     if (::mkdir(m_path.c_str(), 0700) != 0 && errno != EEXIST)

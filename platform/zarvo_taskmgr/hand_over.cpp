@@ -21,7 +21,7 @@ struct Table {
 };
 
 Table& table() {
-    static auto& instance = *new Table; // never destroyed: tasks may end after static objects are gone
+    static auto& instance = *new Table; // never destroyed: tasks may end after static objects were destroyed
     return instance;
 }
 

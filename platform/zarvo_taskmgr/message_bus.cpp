@@ -112,7 +112,7 @@ private:
     Clock::time_point m_nextLook;
 };
 
-// Returns false if nobody receives them, or too many are waiting for the peer.
+// Returns false if there is no receiver, or if too many messages are waiting for it.
 bool transmit(zmq::socket_t& socket, std::initializer_list<std::string_view> frames) {
     std::size_t left = frames.size();
     for (const auto frame : frames) {
@@ -149,7 +149,7 @@ struct MessageBus::Exchange::Impl {
         u16 callersHandle;
         Answered answered;
         std::optional<ZarvoCmdMSG> request; // sent again when the peer is back
-        int missed = 0;                     // number of checks at which the peer was gone
+        int missed = 0;                     // number of checks at which the peer wasn't running
     };
     struct Ready {
         Result result;
@@ -409,7 +409,7 @@ MessageBus::MessageBus(CProcID process, std::function<void(ZarvoCmdMSG)> onReque
     auto& bus = *m_impl;
     bus.onRequest = std::move(onRequest);
     bus.self = {process.procId, process.procHandle, newLife()};
-    if (process.procId == 0) { // nobody calls it, so any free address will do
+    if (process.procId == 0) { // it receives no requests, so any free address will do
         while (!bus.listen(0, bus.self.handle)) ++bus.self.handle;
         return;
     }
@@ -515,7 +515,7 @@ void MessageBus::Exchange::callBack(const std::stop_token& stop) {
         } catch (const std::exception& error) {
             LogProcess::Error(kFailed, std::string("An answer could not be processed: ") + error.what());
         }
-        answered = {}; // objects that it holds may be destroyed here, and send new requests
+        answered = {}; // objects that it contains may be destroyed here, and send new requests
         lock.lock();
     }
 }
@@ -533,8 +533,8 @@ void MessageBus::Exchange::Impl::wait(std::unique_lock<std::mutex>& lock, const 
     giveUp(stop.stop_requested());
 }
 
-// Ends requests that have timed out or can't be answered any more. The peer must be gone at two checks, because its
-// last answer may still be on its way.
+// Ends requests that have timed out or can't be answered any more. The latter takes two checks, because the last answer
+// of a process may still be on its way when it has ended.
 void MessageBus::Exchange::Impl::giveUp(bool all) {
     const auto now = Clock::now();
     const bool isTimeToLook = now >= nextLook;

@@ -13,8 +13,8 @@ class ZARVO_API MessageBus {
 public:
     static constexpr std::size_t maxBody = 16 << 20; // bytes; enough for requests with tens of thousands of collections
 
-    // Process 0 can send requests and get answers, but nobody can send requests to it. std::system_error: the address
-    // is in use, or the bus directory isn't safe.
+    // Process 0 can send requests and get answers, but it can't receive requests. std::system_error: the address is in
+    // use, or the bus directory isn't safe.
     MessageBus(CProcID self, std::function<void(ZarvoCmdMSG)> onRequest);
     ~MessageBus();
     MessageBus(const MessageBus&) = delete;
@@ -23,7 +23,7 @@ public:
 
     bool send(ZarvoCmdMSG);                  // false: the receiver isn't running
     bool isThere(CProcID);                   // exactly this instance, even if it is 0
-    void refuse(const ZarvoCmdMSG& request); // tells the sender that nobody handles it here, so that it doesn't wait
+    void refuse(const ZarvoCmdMSG& request); // notifies the sender that no task handles it, so that it doesn't wait
 
     enum class Outcome { answered, noAnswer, notSent };
     Outcome ask(ZarvoCmdMSG request, ZarvoCmdMSG& answer, std::chrono::seconds timeout);

@@ -7,8 +7,8 @@
 #include <string>
 #include <unordered_map>
 
-// Processes that left a request unanswered. So that they don't delay everybody who needs them, they are asked only
-// occasionally, with a short time-out that grows the longer they are silent.
+// Processes that didn't answer a request. So that they don't delay all callers, they get requests only occasionally,
+// with a short time-out that grows while they stay silent.
 class ZARVO_API SilentNeighbours {
 public:
     using Clock = std::chrono::steady_clock;

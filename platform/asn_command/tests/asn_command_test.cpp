@@ -20,7 +20,7 @@ struct Question : CAsnCmd {
 class AsnCommand : public testing::Test {
 protected:
     ~AsnCommand() override { ZarvoAppMgr::Destroy(); }
-    // A process that answers every request with what `answer` makes of it; with nothing it stays silent.
+    // Starts a process that answers requests with the result of `answer`. If there is none, it stays silent.
     static std::unique_ptr<MessageBus> process(u16 number,
                                                std::function<std::optional<std::string>(std::string)> answer) {
         std::promise<MessageBus*> self;
@@ -35,7 +35,7 @@ protected:
     const TestRoot root;
 };
 
-TEST_F(AsnCommand, EveryProcessAskedGivesOnePacket) {
+TEST_F(AsnCommand, OnePacketForEachProcess) {
     const auto echo = process(1, [](std::string body) { return body; });
     const auto babble = process(2, [](std::string) { return "?"; });
     const auto silent = process(3, [](std::string) { return std::nullopt; });
@@ -48,13 +48,13 @@ TEST_F(AsnCommand, EveryProcessAskedGivesOnePacket) {
     ASSERT_TRUE(question.Send());
     std::multimap<unsigned long, Numbers> packets;
     while (question.Receive(code, answer)) packets.emplace(code, std::exchange(answer, {99}));
-    EXPECT_EQ(answer, Numbers{99}) << "nothing is touched after the last packet";
+    EXPECT_EQ(answer, Numbers{99}) << "unchanged after the last packet";
     EXPECT_THAT(packets,
                 testing::UnorderedElementsAre(std::pair(0ul, Numbers{1}), std::pair(0x39000002ul, Numbers{}),
                                               std::pair(0x39000012ul, Numbers{}), std::pair(0x39000012ul, Numbers{})));
 }
 
-TEST_F(AsnCommand, SilentProcessesHoldUpNobodyForLong) {
+TEST_F(AsnCommand, SilentProcessesCauseOnlyShortDelays) {
     std::atomic<int> asked = 0;
     const auto silent = process(5, [&](std::string) {
         ++asked;
@@ -74,7 +74,7 @@ TEST_F(AsnCommand, SilentProcessesHoldUpNobodyForLong) {
     EXPECT_EQ(asked, 2);
 }
 
-TEST_F(AsnCommand, WhatIsAwaitedCanBeGivenUp) {
+TEST_F(AsnCommand, RequestsCanBeCancelled) {
     const auto silent = process(3, [](std::string) { return std::nullopt; });
     Question question;
     question.ask(3, 600s);

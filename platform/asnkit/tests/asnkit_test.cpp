@@ -45,7 +45,7 @@ std::string encoded(const AsnType& message) {
     return body;
 }
 
-// What an independent decoder reads: one element in each line, as "depth tag :value".
+// Returns the elements that an independent decoder finds, as lines like "1 INTEGER:05". They begin with the depth.
 std::string parsed(const std::string& body) {
     std::string file = testing::TempDir() + "asnkit-XXXXXX";
     const int fd = mkstemp(file.data());
@@ -67,7 +67,7 @@ std::string parsed(const std::string& body) {
     return text;
 }
 
-TEST(Asnkit, MessageSurvivesItsWireForm) {
+TEST(Asnkit, EncodesAndDecodes) {
     const Reply reply = filledReply();
     Reply received;
     ASSERT_TRUE(AsnDecode(received, encoded(reply)));
@@ -123,7 +123,7 @@ std::string bytes(std::string_view hex) {
     return out;
 }
 
-TEST(Asnkit, OtherFormsOfPeersAreRead) {
+TEST(Asnkit, AcceptsOtherEncodingsOfPeers) {
     const struct {
         const char *hex, *text;
     } cases[] = {
@@ -133,7 +133,7 @@ TEST(Asnkit, OtherFormsOfPeersAreRead) {
         {"30 82 00 03 02 01 05", "result: 5"},
         {"30 07 02 05 00 FF FF FF FF", "result: -1"},
         {"30 06 02 01 05 04 01 41", "result: 5"}, // a newer peer's field
-        {"30 03 02 01 05 99 99", "result: 5"},    // and something behind the message
+        {"30 03 02 01 05 99 99", "result: 5"},    // followed by other bytes
     };
     for (const auto& c : cases) {
         Reply reply;
@@ -142,14 +142,14 @@ TEST(Asnkit, OtherFormsOfPeersAreRead) {
     }
 }
 
-TEST(Asnkit, MalformedMessagesAreRefused) {
+TEST(Asnkit, MalformedMessagesAreRejected) {
     std::string nested;
     for (int i = 0; i < 40; ++i) nested = "30 80 0A 01 01 A2 80 " + nested;
     const std::string cases[] = {
         "",
         "30",
         "30 04 02 01 05", // longer than the message
-        "30 03 02 02 05", // longer than what holds it
+        "30 03 02 02 05", // longer than its parent
         "30 84 FF FF FF FF 02 01 05",
         "30 89 01 00 00 00 00 00 00 00 03 02 01 05",
         "30 80 02 01 05", // no end
@@ -179,7 +179,7 @@ TEST(Asnkit, MalformedMessagesAreRefused) {
     EXPECT_THROW(AsnTarget(list).decode("\x04"), CSM_Exception);
 }
 
-TEST(Asnkit, DamagedMessagesDoNoHarm) {
+TEST(Asnkit, DamagedMessagesAreHarmless) {
     Resource resource{.type = 1, .role = AsnInt(2), .reason = AsnOcts("r")};
     for (int i = 0; i < 10; ++i) resource = Resource{.type = i, .backTrace = resource};
     const std::string originals[] = {encoded(filledReply()), encoded(resource)};

@@ -25,7 +25,7 @@ fs::path newDirectory() {
     return name;
 }
 
-// The newest that is installed; Debian keeps the server's programs out of PATH.
+// Returns the directory of the newest version. Debian doesn't add it to PATH.
 fs::path programs() {
     fs::path newest;
     for (const auto& version : fs::directory_iterator("/usr/lib/postgresql"))
@@ -62,7 +62,7 @@ PostgresqlServer::PostgresqlServer() : m_directory(newDirectory()) {
     dao::ForgetInstallation();
     MakeDatabases(PM_SOURCE_DIR "/database");
     before ? setenv("PM_DATABASE", earlier.c_str(), 1) : unsetenv("PM_DATABASE");
-    dao::ForgetInstallation(); // a database with connections is no template
+    dao::ForgetInstallation(); // a database with open connections can't be a template
 }
 
 PostgresqlServer::~PostgresqlServer() {

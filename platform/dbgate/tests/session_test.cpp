@@ -69,8 +69,8 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Databases, SessionTest, bothDatabases, databaseName);
 
-TEST_P(SessionTest, recordsGoOutAndComeBack) {
-    setenv("TZ", "Asia/Kolkata", 1); // the databases hold UTC, wherever the server stands
+TEST_P(SessionTest, StoresAndReadsRecords) {
+    setenv("TZ", "Asia/Kolkata", 1); // times are stored in UTC, whatever the server's time zone is
     tzset();
     const refl::CDateTime moment(2026, 1, 31, 10, 15, 0, 0, true);
     const std::vector<Record> records = {{1, "it's", 0.1, moment, {7}},
@@ -114,7 +114,7 @@ TEST_P(SessionTest, recordsGoOutAndComeBack) {
     EXPECT_FALSE(rows.FetchNextRow());
 }
 
-TEST_P(SessionTest, parameters) {
+TEST_P(SessionTest, Parameters) {
     fill(1, 5);
     installation.run("UPDATE T SET NAME = 'a''b' WHERE ID = 2; UPDATE T SET NAME = 'M\xc3\xbcnchen' WHERE ID = 5");
     const std::vector<int> some = {2, 3, 9}, none;
@@ -132,7 +132,7 @@ TEST_P(SessionTest, parameters) {
              {"NAME = :name", "1", {{"name", "a'b"}, {"unused", none}}},
              {"NAME = :name", "1", {{"name", "M\xfcnchen"}}}, // from Latin-1
              {"NAME = :name", "1", {{"name", "M\xc3\xbcnchen"}}},
-             {"NAME = :name", "0", {{"name", "\xed\xa0\x80"}}}, // a surrogate is no character
+             {"NAME = :name", "0", {{"name", "\xed\xa0\x80"}}}, // a surrogate is not a character
              {"NAME IN (:names...)", "1", {{"names", std::vector<std::string>{"M\xfcnchen"}}}},
              {"ID < :record.id", "1", {{"record", Record{2}}}},
              {"ID IN (:ids...)", "2", {{"ids", some}}},
@@ -173,7 +173,7 @@ TEST_P(SessionTest, parameters) {
     EXPECT_NE(session.ExecSql_OnlyForFrame("test", dao::SQL_ANY, " ").GetErrCode(), 0);
 }
 
-TEST_P(SessionTest, joinedTextsRunWithoutParameters) {
+TEST_P(SessionTest, JoinedTextsContainTheirParameters) {
     fill(1, 3);
     const std::vector<int> ids = {2, 3};
     std::string text;
@@ -191,7 +191,7 @@ TEST_P(SessionTest, joinedTextsRunWithoutParameters) {
     EXPECT_EQ(text, "");
 }
 
-TEST_P(SessionTest, batches) {
+TEST_P(SessionTest, Batches) {
     const std::vector<int> ids = {1, 2, 2, 3, 1, 4};
     const std::vector<std::string> names = {"a", "b", "c", "d", "e", "f"};
     const refl::CGnlClass rows = {{"ID", ids}, {"NAME", names}, {"NUMBER", 1}, {"MOMENT", refl::CDateTime()}};
@@ -200,7 +200,7 @@ TEST_P(SessionTest, batches) {
     EXPECT_EQ(status.GetRowsDone(), 4);
     EXPECT_EQ(count("NAME IN ('a', 'b', 'd', 'f')"), "4");
 
-    // Values of several types share a column as texts.
+    // Values of different types in the same column are stored as text.
     const std::vector<refl::CValue> mixed = {{}, 5, 2.5, "x"};
     const std::vector<int> others = {11, 12, 13, 14};
     status =
@@ -213,7 +213,7 @@ TEST_P(SessionTest, batches) {
     status = session.Insert("Test::insert", {{"ID", none}, {"NAME", none}, {"NUMBER", 1}, {"MOMENT", 1}});
     EXPECT_EQ(status.GetErrCode() + status.GetRowsDone(), 0);
 
-    // A failure in the middle undoes what stood before it.
+    // A failure also undoes the rows before it.
     const std::vector<std::optional<int>> broken = {7, 8, {}};
     status = session.Insert("Test::insert", {{"ID", broken}, {"NAME", "x"}, {"NUMBER", 1}, {"MOMENT", refl::CValue()}});
     EXPECT_EQ(status.GetErrCode(), CExecStatus::Failed);
@@ -228,7 +228,7 @@ TEST_P(SessionTest, batches) {
     EXPECT_EQ(run("DELETE FROM T WHERE ID = :ID AND NAME = :NAME").GetRowsDone(), 4);
 }
 
-TEST_P(SessionTest, transactions) {
+TEST_P(SessionTest, Transactions) {
     {
         dao::CTransaction undone(session);
         fill(1, 2);
@@ -247,7 +247,7 @@ TEST_P(SessionTest, transactions) {
         EXPECT_EQ(inner.Commit().GetErrCode(), 0);
         EXPECT_NE(inner.Commit().GetErrCode(), 0);
     }
-    // A failed statement is undone alone, and the rest goes on.
+    // Only the failed statement is undone, and the transaction continues.
     EXPECT_EQ(session.Insert("Test::insert", {{"ID", 1}, {"NAME", 1}, {"NUMBER", 1}, {"MOMENT", refl::CValue()}})
                   .GetDBMSErrCode(),
               CExecStatus::DuplicateKey);
@@ -256,7 +256,7 @@ TEST_P(SessionTest, transactions) {
     EXPECT_EQ(count(), "5");
 }
 
-TEST_P(SessionTest, manySessionsAtOnce) {
+TEST_P(SessionTest, ParallelSessions) {
     std::vector<std::thread> threads;
     for (int thread = 0; thread < 8; ++thread)
         threads.emplace_back([thread] {
@@ -272,7 +272,7 @@ TEST_P(SessionTest, manySessionsAtOnce) {
     for (auto& thread : threads) thread.join();
     EXPECT_EQ(count(), "160");
 
-    // A work table of one session is used and dropped by others, while rows of it are read.
+    // Other sessions can use and drop a work table while its rows are being read.
     const auto run = [](dao::CSqlSession& by, const char* text, dao::CCursorTable* rows = nullptr) {
         EXPECT_EQ(by.ExecSql_OnlyForFrame("test", dao::SQL_ANY, text, {}, rows).GetErrText(), "") << text;
     };
@@ -288,7 +288,7 @@ TEST_P(SessionTest, manySessionsAtOnce) {
     EXPECT_EQ(rows.GetRowNum(), 140);
 }
 
-TEST_P(SessionTest, aFileOverridesBuiltInStatements) {
+TEST_P(SessionTest, AFileOverridesBuiltInStatements) {
     const auto path = installation.root / "dbgate.xml";
     std::ofstream(path) << "-- name: Test::count\nSELECT 42\n";
     const auto answer = [this] {
@@ -303,7 +303,7 @@ TEST_P(SessionTest, aFileOverridesBuiltInStatements) {
     EXPECT_EQ(answer(), 0);
 }
 
-TEST_P(SessionTest, tableColumns) {
+TEST_P(SessionTest, TableColumns) {
     const auto columns = dao::TableColumns(session, "pmsdb.t");
     ASSERT_EQ(columns.size(), 4u);
     EXPECT_EQ(columns[1].name, "NAME");
@@ -312,7 +312,7 @@ TEST_P(SessionTest, tableColumns) {
     EXPECT_TRUE(dao::TableColumns(session, "NO_TABLE").empty());
 }
 
-TEST_P(SessionTest, secretsStayOutOfTextsAndLog) {
+TEST_P(SessionTest, SecretsAreNotLogged) {
     const LogCapture log(1);
     fill(1, 1);
     const auto run = [&](const char* text) {
@@ -326,7 +326,7 @@ TEST_P(SessionTest, secretsStayOutOfTextsAndLog) {
     EXPECT_TRUE(log.has("Test::insert: INSERT INTO {PMSDBName}.T"));
 }
 
-TEST(FullDisk, letsTheStatementWorkLater) {
+TEST(FullDisk, IsATemporaryFailure) {
     const TestInstallation installation;
     installation.run("CREATE TABLE T (NAME TEXT)");
     dao::CSqlSession session;
@@ -340,7 +340,7 @@ TEST(FullDisk, letsTheStatementWorkLater) {
     EXPECT_EQ(insert().GetErrCode(), 0);
 }
 
-TEST(ServerThatTakesNoWrites, letsTheStatementWorkLater) {
+TEST(ReadOnlyServer, IsATemporaryFailure) {
     const TestInstallation installation(Database::Postgresql);
     installation.run("CREATE TABLE LOCKED (ID INT); INSERT INTO LOCKED VALUES (1)");
     const auto run = [](dao::CSqlSession& session, const char* text) {
@@ -351,12 +351,12 @@ TEST(ServerThatTakesNoWrites, letsTheStatementWorkLater) {
     EXPECT_EQ(run(session, "UPDATE LOCKED SET ID = 2"), 0);
     EXPECT_EQ(run(other, "SELECT ID FROM LOCKED FOR UPDATE NOWAIT"), CExecStatus::MayWorkLater);
     EXPECT_EQ(run(other, "SET default_transaction_read_only = on"), 0);
-    EXPECT_EQ(run(other, "CREATE TABLE T (ID INT)"), CExecStatus::MayWorkLater) << "as a standby answers";
+    EXPECT_EQ(run(other, "CREATE TABLE T (ID INT)"), CExecStatus::MayWorkLater) << "like a standby server";
     EXPECT_EQ(run(other, "SET default_transaction_read_only = off"), 0);
 }
 
-// Its host takes connections, but nobody answers.
-TEST(FrozenServer, isGivenUp) {
+// Its host accepts connections, but the server doesn't answer.
+TEST(HangingServer, TimesOut) {
     const TestInstallation installation(Database::Postgresql);
     const int listener = ::socket(AF_INET, SOCK_STREAM, 0);
     sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
@@ -375,7 +375,7 @@ TEST(FrozenServer, isGivenUp) {
     ::close(listener);
 }
 
-TEST(BrokenConnection, costsNoAnswer) {
+TEST(BrokenConnection, IsReplaced) {
     const TestInstallation installation(Database::Postgresql);
     PostgresqlServer& server = PostgresqlServer::instance();
     const auto run = [](dao::CSqlSession& session, dao::SqlTypeEnum type) {
@@ -391,19 +391,19 @@ TEST(BrokenConnection, costsNoAnswer) {
     server.stop();
     server.start();
     dao::CSqlSession next;
-    EXPECT_EQ(ask(next), 0) << "not on the idle one";
-    EXPECT_EQ(ask(session), 0) << "put again";
-    EXPECT_EQ(run(writing, dao::SQL_ANY), CExecStatus::MayWorkLater) << "it may have been carried out";
+    EXPECT_EQ(ask(next), 0) << "the idle connection is not used";
+    EXPECT_EQ(ask(session), 0) << "the statement is repeated";
+    EXPECT_EQ(run(writing, dao::SQL_ANY), CExecStatus::MayWorkLater) << "it may have been executed";
     EXPECT_EQ(run(writing, dao::SQL_ANY), 0);
 
-    // A transaction that lost its connection doesn't go on outside of it.
+    // After a transaction has lost its connection, its statements must not run on another one.
     {
         dao::CTransaction transaction(session);
         server.stop();
         EXPECT_EQ(ask(session), CExecStatus::MayWorkLater);
         CExecStatus status;
         EXPECT_TRUE(dao::TableColumns(next, "PMS_CONFIG", &status).empty());
-        EXPECT_EQ(status.GetErrCode(), CExecStatus::MayWorkLater) << "no missing table";
+        EXPECT_EQ(status.GetErrCode(), CExecStatus::MayWorkLater) << "the table is not missing";
         server.start();
         EXPECT_EQ(ask(session), CExecStatus::MayWorkLater);
         EXPECT_EQ(transaction.Commit().GetErrCode(), CExecStatus::MayWorkLater);
@@ -411,8 +411,8 @@ TEST(BrokenConnection, costsNoAnswer) {
     EXPECT_EQ(ask(session), 0);
 }
 
-// The last in the chain of libraries that tells the layer its databases; without the first one it asks nobody.
-TEST(ProductInterface, namesTheDatabases) {
+// The host product's library, which says where the databases are.
+TEST(ProductInterface, ReturnsTheConnection) {
     void* const host = dlopen(PM_BINARY_DIR "/lib/libt4100_dao_interface.so", RTLD_NOW | RTLD_LOCAL);
     ASSERT_TRUE(host) << dlerror();
     const auto entry =

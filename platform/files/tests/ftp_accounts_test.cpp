@@ -18,7 +18,7 @@ int enter(const std::string& password, const std::string& arguments) {
     return std::system((command + " 2>/dev/null").c_str());
 }
 
-TEST(FtpAccounts, EnteredByTheProgramAndReadThroughBothInterfaces) {
+TEST(FtpAccounts, RegisteredAccountIsReadThroughBothInterfaces) {
     const TestRoot root;
     std::list<FTPAccountInfo> accounts;
     std::list<std::string> names;
@@ -52,7 +52,7 @@ TEST(FtpAccounts, EnteredByTheProgramAndReadThroughBothInterfaces) {
     EXPECT_EQ(text.find("s3cret"), std::string::npos);
     EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read | fs::perms::owner_write);
 
-    // Another login directory is prepared like the usual one.
+    // Another login directory is prepared like the default one.
     ASSERT_EQ(enter("new", "10.0.0.5 loader 21 22 " + (root / "uploads").string()), 0);
     EXPECT_EQ(settings.getDirectory(directory), 0);
     EXPECT_EQ(directory, root / "uploads");
@@ -62,12 +62,12 @@ TEST(FtpAccounts, EnteredByTheProgramAndReadThroughBothInterfaces) {
 
     for (const char* wrong : {"", "10.0.0.5", "10.0.0.5 loader 0", "10.0.0.5 loader 21x", "10.0.0.5 loader 21 65536"})
         EXPECT_NE(enter("new", wrong), 0) << wrong;
-    EXPECT_NE(enter("new", "10.0.0.5 loader 21 22 " + file.string()), 0) << "no directory";
+    EXPECT_NE(enter("new", "10.0.0.5 loader 21 22 " + file.string()), 0) << "not a directory";
     EXPECT_EQ(settings.getDirectory(directory), 0);
     EXPECT_EQ(directory, root / "uploads");
 }
 
-TEST(FtpAccounts, AFaultyFileIsAFailure) {
+TEST(FtpAccounts, InvalidFilesAreReported) {
     const TestRoot root;
     fs::create_directories(root / "etc");
     for (const char* text : {"{", "[]", R"({"PM": 1})", R"({"PM": [1]})", R"({"PM": [{"ftpPort": "21"}]})",

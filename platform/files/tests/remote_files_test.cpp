@@ -40,7 +40,7 @@ protected:
 INSTANTIATE_TEST_SUITE_P(Servers, Transfer, testing::Values("ftp", "sftp"),
                          [](const auto& kind) { return kind.param; });
 
-TEST_P(Transfer, FilesThereAndBack) {
+TEST_P(Transfer, UploadsAndDownloads) {
     std::string bytes(300'000, '\0');
     for (size_t i = 0; i < bytes.size(); ++i) bytes[i] = static_cast<char>(i * i >> 3);
     write(root / "bytes", bytes);
@@ -73,7 +73,7 @@ TEST_P(Transfer, FilesThereAndBack) {
     EXPECT_EQ(found, (Names{"in", "void"}));
 }
 
-TEST_P(Transfer, UploadsLandWhereDevicesAreTold) {
+TEST_P(Transfer, DevicesCanUploadToTheirFolders) {
     ASSERT_EQ(VYK::init(), 0);
     const FileServer uploads(GetParam(), root / "uploads", root / "ftp");
     RemoteServer device = account();
@@ -87,7 +87,7 @@ TEST_P(Transfer, UploadsLandWhereDevicesAreTold) {
     }
 }
 
-TEST_P(Transfer, GoesOnAfterEachFailure) {
+TEST_P(Transfer, WorksAfterEachFailure) {
     write(home / "file", "content");
     fs::create_directories(root / "directory/full");
     RemoteFiles files(account(), acceptAll);
@@ -116,7 +116,7 @@ TEST_P(Transfer, GoesOnAfterEachFailure) {
     for (const auto& entry : fs::recursive_directory_iterator(root.path)) EXPECT_NE(entry.path().extension(), ".part");
 }
 
-TEST_P(Transfer, AFileWithoutEndIsLeftAlone) {
+TEST_P(Transfer, FilesThatAreTooLargeAreNotFetched) {
     write(home / "full", std::string(100'000, 'x'));
     write(home / "endless", std::string(100'001, 'x'));
     RemoteServer device = account();
@@ -126,12 +126,12 @@ TEST_P(Transfer, AFileWithoutEndIsLeftAlone) {
     EXPECT_EQ(files.error(), "endless is too large");
     EXPECT_FALSE(fs::exists(root / "back") || fs::exists(root / "back.part"));
     EXPECT_EQ(files.get("full", root / "back"), remoteDone);
-    EXPECT_EQ(files.get("full", root / "again"), remoteFailed) << "nor do many files fill the disk";
+    EXPECT_EQ(files.get("full", root / "again"), remoteFailed) << "the limit applies to all files together";
     files.close();
     EXPECT_EQ(files.get("full", root / "again"), remoteDone);
 }
 
-TEST_P(Transfer, RefusedLoginAndClosedPort) {
+TEST_P(Transfer, RejectedLoginAndClosedPort) {
     LogCapture log;
     RemoteServer wrong = account();
     wrong.password = "not the password";
@@ -143,7 +143,7 @@ TEST_P(Transfer, RefusedLoginAndClosedPort) {
     EXPECT_TRUE(log.has(server.host));
 }
 
-TEST_P(Transfer, ACutConnectionLeavesNoFile) {
+TEST_P(Transfer, BrokenConnectionsLeaveNoFile) {
     std::ofstream(home / "large").seekp(1 << 30) << "end";
     RemoteFiles files(account(), acceptAll);
     ASSERT_EQ(files.connect(), remoteDone);
@@ -157,7 +157,7 @@ TEST_P(Transfer, ACutConnectionLeavesNoFile) {
     EXPECT_FALSE(fs::exists(root / "back.part"));
 }
 
-TEST_P(Transfer, AHungServerHoldsNobody) {
+TEST_P(Transfer, HungServersTimeOut) {
     RemoteServer impatient = account();
     impatient.stallTimeout = std::chrono::seconds(1);
     RemoteFiles idle(impatient, acceptAll), busy(impatient, acceptAll);

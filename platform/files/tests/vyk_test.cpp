@@ -43,7 +43,7 @@ TEST_F(FileService, InitPreparesAnEmptyInstallation) {
     EXPECT_NE(VYK::init(), 0);
 }
 
-TEST_F(FileService, PathsThereAndBack) {
+TEST_F(FileService, ConvertsPathsInBothDirections) {
     for (const fs::path& tree : {root / "vyk", root / "shared"}) {
         if (tree != root / "vyk") ::setenv("VYK_ROOT", (tree / "").c_str(), 1);
         std::string path;
@@ -56,7 +56,7 @@ TEST_F(FileService, PathsThereAndBack) {
     EXPECT_EQ(VYK::getAbsolutePath("/opt/data"), "/opt/data");
 }
 
-TEST_F(FileService, FilesOfTheTree) {
+TEST_F(FileService, HandlesFiles) {
     ASSERT_EQ(VYK::mkdir("pms/data/1"), 0);
     ASSERT_EQ(VYK::mkdir("pms/data/1"), 0);
     write("pms/data/1/b.csv");
@@ -73,7 +73,7 @@ TEST_F(FileService, FilesOfTheTree) {
     EXPECT_EQ(status.st_size, 4);
     EXPECT_EQ(VYK::unlink("pms/data/2/a.csv"), 0);
     EXPECT_NE(VYK::syncToServer("pms/data/2/a.csv"), 0);
-    EXPECT_EQ(VYK::mkdir("pms/data/2/b.csv"), -1) << "a file stands there";
+    EXPECT_EQ(VYK::mkdir("pms/data/2/b.csv"), -1) << "a file has this name";
 
     fs::create_directory_symlink(root, root / "vyk/pms/data/2/link");
     EXPECT_EQ(VYK::delTree("pms/data/2"), 0);
@@ -83,7 +83,7 @@ TEST_F(FileService, FilesOfTheTree) {
     EXPECT_NE(VYK::readDir("pms/data/2", names), 0);
 }
 
-TEST_F(FileService, NothingLeavesTheTreeByDots) {
+TEST_F(FileService, RejectsPathsOutsideTheTree) {
     ASSERT_EQ(VYK::init(), 0);
     write(root / "secret");
     const std::string path = "pms/../../secret";

@@ -4,7 +4,7 @@
 
 namespace {
 
-TEST(Names, qualifiedNames) {
+TEST(Names, QualifiedNames) {
     struct Case {
         const char *db, *object, *qualified;
     };
@@ -16,7 +16,7 @@ TEST(Names, qualifiedNames) {
         EXPECT_EQ(FrameUtil::CombineDbNameObject(db, object), qualified);
 }
 
-TEST(Names, identifierTexts) {
+TEST(Names, IdentifierTexts) {
     FrameUtil::StrUIDParser parser;
     ASSERT_TRUE(parser.Parse("neid=12,ifname=GE0/0/1=a,plain,neid=13,none="));
     EXPECT_EQ(parser.GetValue("neid"), "12");
@@ -26,7 +26,7 @@ TEST(Names, identifierTexts) {
     EXPECT_EQ(parser.GetValue("neid"), "");
 }
 
-TEST(Names, literalsStayInsideTheirQuotes) {
+TEST(Names, QuotesInLiteralsAreDoubled) {
     using namespace std::string_literals;
     EXPECT_EQ(ZARVOCommonUtils::transDBUpdateString("it's\0 over"s), "it''s");
 }

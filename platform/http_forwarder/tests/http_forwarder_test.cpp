@@ -153,7 +153,7 @@ TEST_F(HttpForwarder, OnlyTheConfiguredAuthorityIsTrusted) {
     EXPECT_EQ(ask("GET", stranger / "").errorCode, kNoAnswer);
 }
 
-TEST_F(HttpForwarder, ManyAtOnce) {
+TEST_F(HttpForwarder, ParallelRequests) {
     const Server server(root / "gateway.pem");
     std::vector<std::jthread> threads;
     for (int thread = 0; thread < 8; ++thread)
@@ -165,7 +165,7 @@ TEST_F(HttpForwarder, ManyAtOnce) {
         });
 }
 
-TEST_F(HttpForwarder, LocalServiceWhereNoGatewayIsConfigured) {
+TEST_F(HttpForwarder, UsesTheLocalServiceWithoutAGateway) {
     const std::string url = FrameUtil::GetIRReqHeadByAppVerJson() + "/rest?condition={7}\n";
     EXPECT_EQ(ask("GET", url).errorCode, kNoAnswer);
 

@@ -10,7 +10,7 @@ namespace {
 
 using JsonUtils::ObjectToJsonConverter;
 
-TEST(JsonUtils, ThereAndBack) {
+TEST(JsonUtils, ConvertsInBothDirections) {
     Json::Value value;
     EXPECT_EQ(ObjectToJsonConverter::ToJson(value["ids"], std::list<std::uint32_t>{7, 4294967295}), 0);
     EXPECT_EQ(ObjectToJsonConverter::ToJson(value["names"], std::vector<std::string>{"a\"b", "\xc3\xa4"}), 0);
@@ -24,7 +24,7 @@ TEST(JsonUtils, ThereAndBack) {
     EXPECT_EQ(JsonUtils::ToText(parsed), text);
 }
 
-TEST(JsonUtils, RefusedTextLeavesNull) {
+TEST(JsonUtils, InvalidTextResultsInNull) {
     for (const std::string& text : {std::string(), std::string(R"({"a": 1, )"), std::string(5000, '[')}) {
         Json::Value out = 5;
         EXPECT_NE(JsonUtils::ParseToJson(out, text), 0);

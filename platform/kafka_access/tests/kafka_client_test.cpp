@@ -35,7 +35,7 @@ protected:
     KafkaCluster cluster;
 };
 
-TEST_F(KafkaClient, GroupGoesOnBehindTheCommittedMessage) {
+TEST_F(KafkaClient, GroupContinuesAfterTheCommittedMessage) {
     cluster.createTopic("events");
     for (const char* text : {"1", "2", "3", "4", "5"}) cluster.send("events", text);
     {
@@ -59,7 +59,7 @@ TEST_F(KafkaClient, GroupGoesOnBehindTheCommittedMessage) {
     EXPECT_EQ(next(again).message, "4");
 }
 
-TEST_F(KafkaClient, WithoutMessageOrConsumerItWaits) {
+TEST_F(KafkaClient, FetchingWaitsWithoutAConsumer) {
     CKafkaClient client;
     EXPECT_NE(client.initConsumer({{"group.id", "pms"}}), 0); // no servers
     EXPECT_NE(client.initConsumer({{"group.id", "pms"}, {"bootstrap.servers", "x"}, {"no.such.setting", "1"}}), 0);

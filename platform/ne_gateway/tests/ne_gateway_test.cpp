@@ -25,7 +25,7 @@ struct Response : AsnSequence {
     NeList nes;
 };
 
-// Answers with its number and the NEs that it was asked for; a broadcast asks for none.
+// Answers with its number and the NEs in the request. A broadcast contains none.
 class NeManager {
 public:
     explicit NeManager(u16 number)
@@ -50,7 +50,7 @@ NeList nes(std::initializer_list<u32> ids) {
     return list;
 }
 
-TEST(NeGateway, EveryManagerGetsItsShareOfTheNes) {
+TEST(NeGateway, EachManagerGetsItsOwnNes) {
     const TestInstallation installation;
     installation.run(R"(
 DELETE FROM INV_DEVICE;
@@ -72,7 +72,7 @@ INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_NAME, IP_ADDR, NE_MGR_PROC) VAL
 
     const auto receiveAll = [](CAsnCmd& sent) {
         EXPECT_TRUE(sent.Send());
-        std::map<int, NeList> shares; // by manager; 0 stands for a code
+        std::map<int, NeList> shares; // by manager; 0: there was no answer
         unsigned long code = 0;
         for (Response response; sent.Receive(code, response);) {
             EXPECT_EQ(code != 0, response.manager == 0);

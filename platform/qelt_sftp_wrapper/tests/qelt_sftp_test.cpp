@@ -15,7 +15,7 @@ using Names = std::list<std::string>;
 
 namespace {
 
-// The library as its callers use it: opened, used and closed again.
+// Opens and closes the library like its callers.
 class Wrapper {
 public:
     Wrapper() : library_(::dlopen(PM_BINARY_DIR "/lib/libqelt_sftp_wrapper.so", RTLD_LAZY | RTLD_GLOBAL)) {
@@ -61,7 +61,7 @@ protected:
     const fs::path home = root / "home";
 };
 
-TEST_F(SftpWrapper, FetchesWhatAPatternNames) {
+TEST_F(SftpWrapper, FetchesFilesThatMatchAPattern) {
     const FileServer server("sftp", root / "state", home);
     fs::create_directories(home / "history");
     for (const char* name : {"A_1.dat", "B_2.dat", "C_1.txt"}) std::ofstream(home / "history" / name) << name;
@@ -89,7 +89,7 @@ TEST_F(SftpWrapper, FetchesWhatAPatternNames) {
     EXPECT_EQ(sftp.session->getFile("B_2.dat", root / "B"), remoteFailed);
 }
 
-TEST_F(SftpWrapper, HostKeysAreLearntAndHeldTo) {
+TEST_F(SftpWrapper, HostKeysAreStoredAndChecked) {
     Callbacks callbacks;
     const Wrapper sftp;
     uint16_t port = 0;
@@ -104,7 +104,7 @@ TEST_F(SftpWrapper, HostKeysAreLearntAndHeldTo) {
         EXPECT_EQ(callbacks.asked.size(), 3);
         EXPECT_EQ(callbacks.asked.front().substr(0, 7), "SHA256:");
         EXPECT_EQ(sftp.session->connect(login(server), callbacks), remoteDone);
-        EXPECT_EQ(callbacks.asked.size(), 3) << "a known server was asked about again";
+        EXPECT_EQ(callbacks.asked.size(), 3) << "the key of a known server had to be accepted again";
     }
     const LogCapture log;
     fs::remove_all(root / "state");
@@ -120,7 +120,7 @@ TEST_F(SftpWrapper, HostKeysAreLearntAndHeldTo) {
     EXPECT_EQ(sftp.session->connect(login(replaced), callbacks), remoteDone);
 }
 
-TEST_F(SftpWrapper, OpenedAndClosedWhileAnotherThreadFetches) {
+TEST_F(SftpWrapper, CanBeClosedWhileAnotherThreadFetches) {
     const FileServer server("sftp", root / "state", home);
     std::ofstream(home / "large") << std::string(1 << 20, 'x');
     std::atomic<bool> pushed = false;

@@ -6,7 +6,7 @@
 
 namespace {
 
-TEST(SafeCstring, TextsAreCutAtTheLimit) {
+TEST(SafeCstring, TruncatesTexts) {
     char text[8] = "";
     EXPECT_EQ(snprintf_s(text, sizeof text, 7, "%d%s", 12, "34567"), 7);
     EXPECT_EQ(snprintf_s(text, sizeof text, 7, "%s", "12345678"), -1);
@@ -27,7 +27,7 @@ TEST(SafeCstring, TextsAreCutAtTheLimit) {
     EXPECT_EQ(strncpy_s(nullptr, 8, "x", 1), EINVAL);
 }
 
-TEST(SafeCstring, MemoryBeyondTheLimitIsLeft) {
+TEST(SafeCstring, WritesNothingBeyondTheLimit) {
     char bytes[4] = {1, 2, 3, 4};
     EXPECT_EQ(memcpy_s(bytes, 2, "abc", 3), ERANGE);
     EXPECT_EQ(memset_s(bytes, 2, 0, 3), ERANGE);

@@ -38,7 +38,7 @@ SnmpAgent::SnmpAgent(const char* address)
                         getsockname(m_socket, reinterpret_cast<sockaddr*>(&bound), &length) == 0;
     freeaddrinfo(own);
     if (!usable) throw std::runtime_error("no port for an SNMP agent");
-    m_port = ntohs(bound.sin6_port); // stands at the same place for IPv4
+    m_port = ntohs(bound.sin6_port); // has the same position in an IPv4 address
     m_thread = std::thread([this] { run(); });
 }
 

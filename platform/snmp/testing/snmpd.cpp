@@ -18,7 +18,7 @@ Snmpd::Snmpd(const std::string& configuration) {
     std::string name = fs::temp_directory_path() / "snmpd-XXXXXX";
     m_directory = mkdtemp(name.data());
     std::ofstream(m_directory / "conf") << configuration;
-    for (int tries = 0; tries < 10; ++tries) { // somebody else may take the port before the agent does
+    for (int tries = 0; tries < 10; ++tries) { // another process may take the port before the agent does
         m_port = freePort(SOCK_DGRAM);
         if (start()) return;
     }
@@ -60,7 +60,7 @@ bool Snmpd::start() {
     for (int i = 0; i < 2000; ++i) {
         std::ifstream log(m_directory / "log");
         for (std::string line; std::getline(log, line);)
-            if (line.starts_with("NET-SNMP version")) return true; // its last words before it listens
+            if (line.starts_with("NET-SNMP version")) return true; // its last line before it listens
         if (waitpid(m_process, nullptr, WNOHANG) != 0) return false;
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }

@@ -15,7 +15,7 @@ public:
 
     void stop();
     void restart(); // on the same port
-    // it loses its boot counter, and its engine id unless that is fixed
+    // without its boot counter, and with a new engine id unless that is fixed
     void restartAsNew(const std::string& configuration);
 
 private:

@@ -22,7 +22,7 @@ std::string valuesOf(const Pdu& pdu) {
     return values;
 }
 
-TEST(SnmpMessage, ReadsTrapsOfEveryVersion) {
+TEST(SnmpMessage, ReadsTrapsOfAllVersions) {
     for (const auto& [arguments, expected] : {std::pair(v1, version1), std::pair(v2, version2c)}) {
         SnmpMessage message;
         Pdu pdu;
@@ -44,7 +44,7 @@ TEST(SnmpMessage, ReadsTrapsOfEveryVersion) {
     ASSERT_EQ(message.load(snmptrap(v3)), 0);
     EXPECT_TRUE(message.is_v3_msg());
     EXPECT_EQ(message.unload(pdu, name, version), -1);
-    EXPECT_EQ(message.unloadv3(pdu, engine, name), -1); // nobody has registered the user yet
+    EXPECT_EQ(message.unloadv3(pdu, engine, name), -1); // the user isn't registered yet
     EXPECT_EQ(engine, engineId);
     EXPECT_EQ(name, user);
     ZARVOSnmpv3AddUser(engineId, user, 5, "wrongpass", 4, "privpass1");
@@ -55,7 +55,7 @@ TEST(SnmpMessage, ReadsTrapsOfEveryVersion) {
     EXPECT_EQ(valuesOf(pdu), "5;text;");
 }
 
-TEST(SnmpMessage, LoadsMessagesOnly) {
+TEST(SnmpMessage, RejectsOtherData) {
     const auto ofSize = [](std::size_t size) {
         const auto holding = [](std::size_t octets) {
             Pdu pdu;
@@ -73,7 +73,7 @@ TEST(SnmpMessage, LoadsMessagesOnly) {
     EXPECT_FALSE(message.is_v3_msg());
 }
 
-// Whatever is wrong with a message, it is read whole or not at all. The sanitizers look on.
+// Damaged messages are read completely or rejected. Run this with sanitizers.
 TEST(SnmpMessage, DamagedMessagesAreHarmless) {
     ZARVOSnmpv3AddUser(engineId, user, 5, "authpass1", 4, "privpass1");
     const std::string openV3 = "-v3 -e 0x8001020304 -u op -l noAuthNoPriv HOST 100 1.3.6.1.4.1.32473.0.17" + bindings;

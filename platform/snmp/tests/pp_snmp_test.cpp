@@ -33,7 +33,7 @@ struct PPSnmpTest : testing::Test {
     PPSnmp session{status};
 };
 
-TEST_F(PPSnmpTest, RefusalsShowInTheResult) {
+TEST_F(PPSnmpTest, ReturnsTheAgentsErrorStatus) {
     SnmpAgent agent;
     for (const auto version : {version1, version2c})
         for (const int refusal : {0, 2, 12, 6678, 0x41FB0007}) {
@@ -46,7 +46,7 @@ TEST_F(PPSnmpTest, RefusalsShowInTheResult) {
         }
 }
 
-TEST_F(PPSnmpTest, AbsentObjectsAndTheEndOfTheMib) {
+TEST_F(PPSnmpTest, MissingObjectsAndTheEndOfTheMib) {
     const Snmpd agent("rocommunity public\nsysName device1\nview all included .1\n");
     for (const auto version : {version1, version2c}) {
         const auto target = targetOf(agent.port(), version);
@@ -54,7 +54,7 @@ TEST_F(PPSnmpTest, AbsentObjectsAndTheEndOfTheMib) {
         EXPECT_EQ(session.get_checked(name, target), 0);
         EXPECT_EQ(name.get_vb(0).get_printable_value(), "device1");
         EXPECT_EQ(session.get_next(last, target), 2);
-        const int noSuchName = version == version1 ? 2 : 0; // later versions say it in the binding
+        const int noSuchName = version == version1 ? 2 : 0; // later versions report it in the binding
         EXPECT_EQ(session.get(absent, target), 0);
         EXPECT_EQ(absent.get_error_status(), noSuchName);
         EXPECT_FALSE(absent.get_vb(0).has_value());
@@ -68,12 +68,12 @@ TEST_F(PPSnmpTest, SendsNothingWithoutACommunityOrBindings) {
     Pdu none, pdu = asking(column + "1");
     EXPECT_EQ(session.get(none, target), 0);
     EXPECT_EQ(session.set(none, target), 0);
-    target.set_readcommunity("public"); // was never enciphered
+    target.set_readcommunity("public"); // not encrypted
     EXPECT_EQ(session.get(pdu, target), snmp::Failed);
     EXPECT_TRUE(agent.requests().empty());
 }
 
-TEST_F(PPSnmpTest, ReportsAreNoAnswers) {
+TEST_F(PPSnmpTest, ReportsAreNotReturnedAsAnswers) {
     const Snmpd agent("createUser op SHA authpass1\nrwuser op auth\n");
     const UdpAddress address("127.0.0.1", agent.port());
     OctetStr engineId;

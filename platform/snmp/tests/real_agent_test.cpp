@@ -4,7 +4,7 @@
 
 namespace {
 
-TEST(RealAgent, ServesEveryRequestInEveryVersion) {
+TEST(RealAgent, AnswersAllRequestsInAllVersions) {
     const Snmpd agent("rwcommunity public\nsysName device1\n"
                       "createUser op SHA-256 authpass1 AES privpass1\nrwuser op priv\n"
                       "createUser old SHA authpass1 DES privpass1\nrwuser old priv\n");

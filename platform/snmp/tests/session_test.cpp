@@ -55,7 +55,7 @@ TEST_F(SnmpSession, AnswersReplaceTheRequest) {
     EXPECT_EQ(change.get_error_status(), 0x41FB0007);
 }
 
-TEST_F(SnmpSession, SendsManyTogether) {
+TEST_F(SnmpSession, SendsManyRequestsTogether) {
     int otherStatus = -1;
     Snmp other(otherStatus);
     agent.put({Oid(table + "1"), 5});
@@ -72,7 +72,7 @@ TEST_F(SnmpSession, SendsManyTogether) {
         for (int i = 0; i < 40; ++i) ask(session);
         ask(other);
         Pdu pdu = asking(table + "1");
-        EXPECT_EQ(session.get(pdu, target), snmp::Ok); // waits, so all have left
+        EXPECT_EQ(session.get(pdu, target), snmp::Ok); // waits, so all messages have been sent
         for (int i = 0; i < 3; ++i) ask(session);
     }
     while (session.SNMPProcessEvents() + other.SNMPProcessEvents() > 0) {
@@ -81,7 +81,7 @@ TEST_F(SnmpSession, SendsManyTogether) {
     EXPECT_EQ(agent.requests().size(), 45u); // none had to be repeated
 }
 
-TEST_F(SnmpSession, RefusesWhatCannotBeSent) {
+TEST_F(SnmpSession, RejectsInvalidRequests) {
     const auto target = targetOf(agent.port());
     auto wrongVersion = target;
     wrongVersion.set_version(2);
@@ -107,7 +107,7 @@ TEST_F(SnmpSession, RefusesWhatCannotBeSent) {
     EXPECT_NE(taken, 0);
 }
 
-TEST_F(SnmpSession, SpeaksIpv6) {
+TEST_F(SnmpSession, SupportsIpv6) {
     std::unique_ptr<SnmpAgent> v6;
     try {
         v6 = std::make_unique<SnmpAgent>("::1");
@@ -120,7 +120,7 @@ TEST_F(SnmpSession, SpeaksIpv6) {
     EXPECT_EQ(pdu.get_vb(0).get_printable_value(), "6");
 }
 
-TEST_F(SnmpSession, LongMessagesArriveWhole) {
+TEST_F(SnmpSession, SupportsLongMessages) {
     Pdu pdu;
     for (int i = 0; i < 900; ++i) pdu += Vb(Oid(table + std::to_string(i)), OctetStr(40, 'a' + i % 26));
     EXPECT_EQ(session.set(pdu, targetOf(agent.port())), snmp::Ok);
@@ -128,7 +128,7 @@ TEST_F(SnmpSession, LongMessagesArriveWhole) {
     EXPECT_EQ(agent.at(Oid(table + "899")).get_printable_value(), OctetStr(40, 'a' + 899 % 26));
 }
 
-TEST_F(SnmpSession, SilentAgentCostsItsTimeoutsAndNoMore) {
+TEST_F(SnmpSession, SilentAgentsTimeOut) {
     agent.beSilent(true);
     Pdu pdu = asking(table + "1");
     const auto start = std::chrono::steady_clock::now();
@@ -140,7 +140,7 @@ TEST_F(SnmpSession, SilentAgentCostsItsTimeoutsAndNoMore) {
     EXPECT_EQ(pdu.get_vb(0).get_printable_oid(), table + "1");
 }
 
-TEST_F(SnmpSession, EventsAreWaitedForOnlyWhenAsked) {
+TEST_F(SnmpSession, WaitsForEventsOnlyWithALimit) {
     EXPECT_EQ(session.SNMPProcessEvents(), 0);
     const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ(session.SNMPProcessEvents(30ms), 0);
@@ -157,8 +157,8 @@ TEST_F(SnmpSession, EventsAreWaitedForOnlyWhenAsked) {
     EXPECT_EQ(reason, snmp::Timeout);
 }
 
-// The thread that reads them was busy with something else.
-TEST_F(SnmpSession, AnswersInTimeCountHoweverLateTheyAreRead) {
+// The thread that reads the answers may have been busy.
+TEST_F(SnmpSession, AcceptsAnswersThatAreReadLate) {
     SnmpAgent silent;
     silent.beSilent(true);
     agent.put({Oid(table + "1"), 5});
@@ -174,7 +174,7 @@ TEST_F(SnmpSession, AnswersInTimeCountHoweverLateTheyAreRead) {
     EXPECT_EQ(reasons, (std::map<int, int>{{snmp::Timeout, 50}, {snmp::Answered, 50}}));
 }
 
-// Requests in flight end without a callback, and let go of what they hold.
+// Requests in flight end without a callback, and their callbacks are destroyed.
 TEST(SnmpSessionEnd, ReleasesCallbacks) {
     SnmpAgent agent;
     agent.beSilent(true);
@@ -189,8 +189,8 @@ TEST(SnmpSessionEnd, ReleasesCallbacks) {
     EXPECT_EQ(token.use_count(), 1);
 }
 
-// Senders and event threads on one session, and an agent that loses, repeats and delays.
-TEST_F(SnmpSession, EachRequestCallsBackOnce) {
+// Several senders and event threads use one session. The agent loses, repeats and delays messages.
+TEST_F(SnmpSession, CallsBackOnceForEachRequest) {
     constexpr int senders = 4, each = 5000, inFlight = 500;
     for (int i = 0; i < senders * each; ++i) agent.put({Oid(table + std::to_string(i)), i});
     agent.lose(100);
@@ -237,7 +237,7 @@ TEST_F(SnmpSession, EachRequestCallsBackOnce) {
     EXPECT_GT(timeouts, 0);
 }
 
-// Two thousand devices on one session: one process answers for every address, always from the same one.
+// Two thousand devices on one session. The agent answers for all of them, always from the same address.
 TEST(SnmpSessionDevices, ShareOneSession) {
     SnmpAgent agent("0.0.0.0");
     int status, open = 0, right = 0;
@@ -258,8 +258,8 @@ TEST(SnmpSessionDevices, ShareOneSession) {
     EXPECT_EQ(right, 2000);
 }
 
-// Synchronous calls beside an event thread: whoever reads the answer, the caller gets it.
-TEST_F(SnmpSession, SynchronousCallsShareTheSession) {
+// The caller gets its answer even if the event thread reads it.
+TEST_F(SnmpSession, SynchronousCallsWorkNextToAnEventThread) {
     for (int i = 0; i < 4; ++i) agent.put({Oid(table + std::to_string(i)), i});
     std::atomic<bool> ended = false;
     std::atomic<int> right = 0;

@@ -26,7 +26,7 @@ struct V3 : testing::Test {
         EXPECT_FALSE(engineId.empty());
         return engineId;
     }
-    // The device's name, or what came in its place.
+    // Returns the device's name, or what was received instead.
     std::string nameOf(const SnmpTarget& target, int level = 0) {
         Pdu pdu;
         pdu += Vb(Oid(sysName));
@@ -40,7 +40,7 @@ struct V3 : testing::Test {
 
 std::string report(int number) { return "report 1.3.6.1.6.3.15.1.1." + std::to_string(number) + ".0"; }
 
-TEST_F(V3, SpeaksEveryProtocol) {
+TEST_F(V3, SupportsAllProtocols) {
     const std::pair<int, std::string> authentications[] = {{2, "MD5"},     {3, "SHA"},     {4, "SHA-224"},
                                                            {5, "SHA-256"}, {6, "SHA-384"}, {7, "SHA-512"}};
     const std::pair<int, std::string> privacies[] = {{1, ""}, {2, "DES"}, {4, "AES"}, {20, "AES-192"}, {21, "AES-256"}};
@@ -64,7 +64,7 @@ TEST_F(V3, SpeaksEveryProtocol) {
     EXPECT_EQ(nameOf(targetOf(agent, "open")), "device1");
 }
 
-TEST_F(V3, RefusesWeakOrUnknownKeys) {
+TEST_F(V3, RejectsWeakOrUnknownKeys) {
     const auto add = [](int auth, const char* authPassword, int priv, const char* privPassword) {
         return ZARVOSnmpv3AddUser("engine", "user", auth, authPassword, priv, privPassword);
     };
@@ -76,7 +76,7 @@ TEST_F(V3, RefusesWeakOrUnknownKeys) {
     EXPECT_EQ(add(5, "authpass1", 4, "seven77"), SNMPv3_USM_ERROR);
     EXPECT_EQ(ZARVOSnmpv3AddUser("", "user", 1, "", 1, ""), SNMPv3_USM_ERROR);
 
-    // Nothing goes out in clear where more was asked for than the keys give.
+    // Nothing is sent if the keys don't allow the requested security level.
     ASSERT_EQ(add(5, "authpass1", 1, ""), SNMPv3_USM_OK);
     UTarget target(UdpAddress("127.0.0.1", 9));
     target.set_security_name("user");
@@ -91,7 +91,8 @@ std::string configuration(const std::string& passPhrase) {
            "\nrwuser op priv\n";
 }
 
-// Two devices share a user's name and differ in the pass phrase, which one of them is told wrongly at first.
+// Two devices have the same user with different pass phrases. At first, the second one is registered with the wrong
+// one.
 TEST_F(V3, KeysBelongToOneEngine) {
     const Snmpd first(configuration("password1")), second(configuration("password2"));
     ZARVOSnmpv3AddUser(engineOf(first), "op", 5, "password1", 4, "password1");
@@ -103,12 +104,12 @@ TEST_F(V3, KeysBelongToOneEngine) {
     EXPECT_EQ(nameOf(targetOf(first, "op")), "password1");
 }
 
-// Cloned machines have the same engine id, and a hostile device may claim another one's.
-TEST_F(V3, DevicesOfOneEngineIdHaveTheirOwnKeysAndClocks) {
+// Cloned machines have the same engine id, and a hostile device may use that of another one.
+TEST_F(V3, DevicesWithTheSameEngineIdHaveTheirOwnKeysAndClocks) {
     const std::string engine = fixedEngine + '\n';
     Snmpd first(engine + configuration("password1")), second(engine + configuration("password2")),
         copy(engine + configuration("password1"));
-    for (int i = 0; i < 3; ++i) copy.restart(); // its boot counter is ahead
+    for (int i = 0; i < 3; ++i) copy.restart(); // its boot counter is higher
     const std::pair<const Snmpd&, const char*> devices[] = {
         {first, "password1"}, {second, "password2"}, {copy, "password1"}};
     for (const auto& [agent, passPhrase] : devices)
@@ -126,7 +127,7 @@ TEST_F(V3, DevicesOfOneEngineIdHaveTheirOwnKeysAndClocks) {
     }
 }
 
-TEST_F(V3, FollowsRestartedDevices) {
+TEST_F(V3, WorksAfterDevicesRestart) {
     const std::string user = "\nsysName device1\ncreateUser op SHA authpass1 DES privpass1\nrwuser op priv\n";
     Snmpd agent(fixedEngine + user);
     const auto target = targetOf(agent, "op");
@@ -138,10 +139,10 @@ TEST_F(V3, FollowsRestartedDevices) {
     }
     EXPECT_EQ(nameOf(target), "device1");
 
-    agent.restartAsNew(fixedEngine + user); // its boot counter went back: deaf until it is forgotten
+    agent.restartAsNew(fixedEngine + user); // with a lower boot counter, it ignores us until the old one is removed
     EXPECT_EQ(nameOf(target), "result -5");
     EXPECT_EQ(v3MP::instance()->remove_engine_id(engineId), SNMPv3_MP_OK);
-    EXPECT_EQ(nameOf(target), "device1"); // the engine is asked for again, and its users are still there
+    EXPECT_EQ(nameOf(target), "device1"); // the engine is discovered again, and its users still exist
 
     agent.restartAsNew("exactEngineID 0x80001f8804ddeeff" + user);
     EXPECT_EQ(nameOf(target), report(4)); // unknown engine
@@ -149,7 +150,7 @@ TEST_F(V3, FollowsRestartedDevices) {
     EXPECT_EQ(nameOf(target), "device1");
 }
 
-TEST_F(V3, SilentDeviceHasNoEngine) {
+TEST_F(V3, SilentDevicesHaveNoEngine) {
     OctetStr engineId = "old";
     UTarget target(UdpAddress("127.0.0.1", 9));
     target.set_security_name("op");
@@ -160,8 +161,8 @@ TEST_F(V3, SilentDeviceHasNoEngine) {
     EXPECT_EQ(v3MP::instance()->remove_engine_id("never heard of"), SNMPv3_MP_OK);
 }
 
-// A device may name any number of engines while its answer is awaited.
-TEST_F(V3, EnginesThatAnswerNothingAreForgotten) {
+// A device may send any number of engine ids in answer to one request.
+TEST_F(V3, EnginesInReportsAreNotStored) {
     auto& engines = snmp::Engines::instance();
     const Snmpd agent(fixedEngine);
     const OctetStr found = engineOf(agent);
@@ -172,7 +173,7 @@ TEST_F(V3, EnginesThatAnswerNothingAreForgotten) {
     EXPECT_EQ(clockOf(found), clockOf(found));
 }
 
-TEST_F(V3, BootCountersAreKeptPerEngine) {
+TEST_F(V3, EachEngineHasItsBootCounter) {
     const std::string file = testing::TempDir() + "boots-" + std::to_string(getpid());
     unsigned boots = 0;
     EXPECT_EQ(getBootCounter(file, "a", boots), -2);

@@ -11,7 +11,7 @@ std::string numbers(int count) {
     return text;
 }
 
-TEST(SnmpValues, OidsAreWholeOrInvalid) {
+TEST(SnmpValues, RejectsInvalidOids) {
     for (const std::string& text :
          {std::string("1.3.6.1.2.1.1.5.0"), std::string("0.0"), std::string("2.999.1"), numbers(128)})
         EXPECT_EQ(Oid(text).get_printable(), text);
@@ -22,7 +22,7 @@ TEST(SnmpValues, OidsAreWholeOrInvalid) {
     EXPECT_LT(Oid("1.3.6.9"), Oid("1.3.6.10"));
 }
 
-TEST(SnmpValues, NumbersAreReadOnlyWhereTheyFit) {
+TEST(SnmpValues, NumbersMustFitTheirType) {
     const Oid oid("1.3.6.1");
     std::int32_t small = 7;
     std::uint64_t large = 7;
@@ -49,15 +49,15 @@ TEST(SnmpValues, Print) {
         EXPECT_EQ(macAddress(text), "") << text;
 }
 
-TEST(SnmpValues, AddressesAreNumeric) {
+TEST(SnmpValues, AddressesMustBeNumeric) {
     EXPECT_EQ(UdpAddress("10.1.2.3").get_printable(), "10.1.2.3/161");
     EXPECT_EQ(UdpAddress("fe80::1", 1161).get_printable(), "fe80::1/1161");
     for (const char* text : {"", "localhost", "10.1.2", "10.1.2.3:161", "10.1.2.256"})
         EXPECT_FALSE(UdpAddress(text).valid()) << text;
 }
 
-// Every kind of value survives its message, and the length told before is the length sent.
-TEST(SnmpValues, SurviveTheirMessage) {
+// The calculated length must also be correct.
+TEST(SnmpValues, EncodesAndDecodesAllTypes) {
     Pdu pdu;
     const std::string longName = numbers(128);
     for (const std::int32_t number : {0, 1, -1, 127, 128, -128, -129, 65535, INT32_MAX, INT32_MIN})
@@ -97,15 +97,15 @@ TEST(SnmpValues, SurviveTheirMessage) {
     EXPECT_EQ(pdu.get_asn1_length(), message.size() - envelope);
 }
 
-// Devices get some encodings wrong, and are understood all the same. What is damaged is refused.
-TEST(SnmpValues, AreReadFromSloppyAgents) {
+// Some agents encode values in the wrong way. These are accepted, but damaged ones are rejected.
+TEST(SnmpValues, AcceptsWrongEncodingsOfAgents) {
     using namespace std::string_view_literals;
     namespace ber = snmp::ber;
     const auto read = [](SnmpSyntax syntax, std::string_view content) -> std::string {
         ber::Writer writer;
         const char* const end = writer.begin();
         writer.element(static_cast<int>(syntax), content);
-        writer.element(ber::ObjectId, "\x2b\x80\x06"sv); // a zero too many
+        writer.element(ber::ObjectId, "\x2b\x80\x06"sv); // with a superfluous zero
         for (const int tag : {int{ber::Sequence}, int{ber::Sequence}}) writer.close(tag, end);
         for (int i = 0; i < 3; ++i) writer.number(ber::Integer, 0);
         writer.close(Pdu::Response, end);

@@ -40,7 +40,7 @@ protected:
         const auto ending = std::move(bus);
         lock.unlock(); // its thread may be answering
     }
-    // The NE manager: it alone knows where the device is.
+    // The NE manager, which knows the device's address.
     void serve(const ZarvoCmdMSG& command) {
         if (busy) return forgotten.release();
         const std::lock_guard lock(starting);
@@ -66,7 +66,7 @@ protected:
         pdu += Vb(Oid(object));
         return pdu;
     }
-    // Reason, error status and value as the callback gets them.
+    // Returns the reason, error status and value that the callback gets.
     std::tuple<int, int, std::string> answerOf() {
         std::promise<std::tuple<int, int, std::string>> answer;
         const Pdu pdu = asking();
@@ -87,7 +87,7 @@ protected:
     std::mutex starting;
     std::unique_ptr<MessageBus> bus;
     std::atomic<bool> unreadable = false, busy = false;
-    std::counting_semaphore<> forgotten{0}; // while busy
+    std::counting_semaphore<> forgotten{0}; // the requests that were ignored while busy
 };
 
 TEST_F(SnmpOverQxTest, ReachesTheDeviceThroughItsManager) {
@@ -106,7 +106,7 @@ TEST_F(SnmpOverQxTest, ReachesTheDeviceThroughItsManager) {
     EXPECT_EQ(change.get_error_status(), 12);
 }
 
-TEST_F(SnmpOverQxTest, TellsWhoIsSilent) {
+TEST_F(SnmpOverQxTest, ReportsSilentDevicesAndManagers) {
     Pdu pdu = asking(), wrong;
     wrong += Vb(Oid("1.3.x"));
     EXPECT_EQ(SnmpOverQx(deviceId).get(wrong, target), snmp::Failed);
@@ -123,7 +123,7 @@ TEST_F(SnmpOverQxTest, TellsWhoIsSilent) {
     EXPECT_EQ(pdu.get_vb(0).get_printable_oid(), object);
 }
 
-TEST_F(SnmpOverQxTest, AManagerMayStartAnewMeanwhile) {
+TEST_F(SnmpOverQxTest, SendsRequestsAgainAfterTheManagerRestarts) {
     target.set_timeout(6000);
     for (const bool isThere : {true, false}) {
         busy = isThere;
@@ -141,7 +141,7 @@ TEST_F(SnmpOverQxTest, AManagerMayStartAnewMeanwhile) {
     }
 }
 
-TEST_F(SnmpOverQxTest, AnswersWaitForNobodyElses) {
+TEST_F(SnmpOverQxTest, AnswersDoNotWaitForOtherRequests) {
     constexpr int asked = 50;
     std::atomic<int> unanswered = 0;
     busy = true;
@@ -156,7 +156,7 @@ TEST_F(SnmpOverQxTest, AnswersWaitForNobodyElses) {
     EXPECT_EQ(answerOf(), std::tuple(snmp::Answered, 0, "17"));
     EXPECT_EQ(unanswered, 0);
     ZarvoAppMgr::Destroy();
-    EXPECT_EQ(unanswered, asked) << "each is told, also at the end";
+    EXPECT_EQ(unanswered, asked) << "each callback runs, even when the process ends";
 }
 
 } // namespace

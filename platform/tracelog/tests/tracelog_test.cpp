@@ -61,7 +61,7 @@ TEST(LocationInfo, NamesOfClassAndMethod) {
     EXPECT_EQ(cases[0].place.getFileAndLine(), "foo.cpp:29");
 }
 
-TEST(LogCapture, KeepsLinesFromItsLevelUpwards) {
+TEST(LogCapture, RecordsItsLevelAndAbove) {
     EXPECT_FALSE(LogProcess::isDebugEnabled());
     {
         LogCapture log;
@@ -82,8 +82,8 @@ TEST(LogCapture, KeepsLinesFromItsLevelUpwards) {
     EXPECT_FALSE(LogProcess::isDebugEnabled());
 }
 
-// A process has one log for its whole life, so the host is one of its own.
-TEST(LogProcess, HostWritesItsFiles) {
+// A process can only open its log once, so this needs another process.
+TEST(LogProcess, WritesLogFiles) {
     const TestRoot root;
     const pid_t host = fork();
     if (host == 0) {
@@ -130,7 +130,7 @@ TEST(LogProcess, HostWritesItsFiles) {
     EXPECT_NE(all.find("100 %s {} \xff\n\tforged text\n"), std::string::npos);
 }
 
-TEST(SharedFile, SeveralWritersTurnItOverWithoutLoss) {
+TEST(SharedFile, RotatesWithoutLosingLines) {
     const TestRoot folder;
     std::vector<std::jthread> writers;
     for (int writer = 0; writer < 4; ++writer)

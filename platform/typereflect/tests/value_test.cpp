@@ -22,7 +22,7 @@ protected:
 
 constexpr const char* kFormat = "%Y-%m-%d %H:%M:%S";
 
-TEST_F(DateTimes, FieldsAreReadAndWrittenInTheZoneOfTheirFlag) {
+TEST_F(DateTimes, FlagSelectsTheTimeZone) {
     const struct {
         const char *zone, *local, *utc;
     } cases[] = {
@@ -50,7 +50,7 @@ TEST_F(DateTimes, FieldsAreReadAndWrittenInTheZoneOfTheirFlag) {
     }
 }
 
-TEST_F(DateTimes, HourThatTheClockRepeatsOrLeavesOut) {
+TEST_F(DateTimes, RepeatedAndSkippedHours) {
     useZone("Europe/Berlin");
     const CDateTime first(2026, 10, 25, 0, 30, 0, 0, true), second = first + 1h;
     EXPECT_EQ(first.AsString("%H:%M"), second.AsString("%H:%M"));
@@ -59,11 +59,11 @@ TEST_F(DateTimes, HourThatTheClockRepeatsOrLeavesOut) {
     EXPECT_EQ(CDateTime(2026, 10, 25, 2, 30), first);
 
     EXPECT_EQ(CDateTime(2026, 3, 29, 2, 30).AsString(kFormat), "2026-03-29 03:30:00");
-    useZone("Asia/Beirut"); // here the hour behind midnight is missing, and the day still has to begin
+    useZone("Asia/Beirut"); // the first hour of this day is skipped
     EXPECT_EQ(CDateTime(2026, 3, 29).AsString(kFormat), "2026-03-29 01:00:00");
 }
 
-TEST_F(DateTimes, ImpossibleFieldsAndUnsetTimesAreNull) {
+TEST_F(DateTimes, ImpossibleAndUnsetTimesAreNull) {
     for (const auto& [month, day, hour, minute, second] : {std::tuple{2, 29, 0, 0, 0},
                                                            {4, 31, 0, 0, 0},
                                                            {13, 1, 0, 0, 0},
@@ -132,7 +132,7 @@ template <class T> struct Pair {
     std::string second;
 };
 
-TEST(Fields, NamesWhereverTheRecordIsDeclared) {
+TEST(Fields, NamesOfLocalAndTemplateStructs) {
     struct Local {
         int first;
         std::string second;
@@ -146,7 +146,7 @@ TEST(Fields, NamesWhereverTheRecordIsDeclared) {
     EXPECT_EQ(names(Pair<Local>{}), "first second ");
 }
 
-TEST(Value, NullReadsAsNothing) {
+TEST(Value, NullBecomesZeroOrEmpty) {
     const CValue null = std::optional<int>();
     EXPECT_TRUE(null.isNull());
     EXPECT_EQ(null.as<int>(), 0);

@@ -34,7 +34,7 @@ TEST_F(XmlFile, TreeInDocumentOrder) {
     EXPECT_EQ(root->children[1].text, "<5>");
 }
 
-TEST_F(XmlFile, RefusedFilesAreLogged) {
+TEST_F(XmlFile, InvalidFilesAreLogged) {
     std::string laughs = "<!DOCTYPE r [<!ENTITY a0 'ha'>";
     for (int i = 1; i < 30; ++i)
         laughs +=

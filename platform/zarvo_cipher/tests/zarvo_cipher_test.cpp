@@ -34,7 +34,7 @@ protected:
     }
 };
 
-TEST_F(Cipher, ThereAndBack) {
+TEST_F(Cipher, EncryptsAndDecrypts) {
     for (const std::string& plain :
          {std::string(), std::string("public"), std::string("a\0\xff", 3), std::string(5000, 'x')}) {
         EXPECT_EQ(opened(stored(plain)), plain);
@@ -49,7 +49,7 @@ TEST_F(Cipher, ThereAndBack) {
     EXPECT_EQ(fs::status(root / "etc/cipher.keys").permissions(), fs::perms::owner_read | fs::perms::owner_write);
 }
 
-TEST_F(Cipher, ChangedOrPlainValuesFail) {
+TEST_F(Cipher, RejectsChangedAndPlainValues) {
     const std::string good = stored("public");
     std::string plain;
     for (std::size_t i = 0; i < good.size(); ++i) {
@@ -79,7 +79,7 @@ TEST_F(Cipher, KeyChangeKeepsOldValuesReadable) {
     EXPECT_EQ(ZARVOAESCipher::keyTransform("plain", converted), kFailed);
 }
 
-TEST_F(Cipher, ProcessesAgreeOnTheirKeys) {
+TEST_F(Cipher, ProcessesShareTheirKeys) {
     const std::string path = root / "new/cipher.keys";
     KeyRing rings[4] = {KeyRing(path), KeyRing(path), KeyRing(path), KeyRing(path)};
     {
@@ -98,7 +98,7 @@ TEST_F(Cipher, ProcessesAgreeOnTheirKeys) {
         }
     EXPECT_FALSE(rings[0].find(6));
 
-    // A disk that was full has kept a part of a key.
+    // If the disk was full, the file may end with a part of a key.
     std::ofstream(path, std::ios::app) << "6 00ff";
     ASSERT_TRUE(rings[0].add());
     EXPECT_EQ(KeyRing(path).current()->number, 6u);
@@ -110,7 +110,7 @@ TEST_F(Cipher, ProcessesAgreeOnTheirKeys) {
     EXPECT_EQ(log.lines().size(), 2u);
 }
 
-TEST_F(Cipher, SecretsOfClients) {
+TEST_F(Cipher, DecryptsSecretsOfClients) {
     ASSERT_EQ(MakeInstallationKeys(), 0);
     const std::string command = "printf 'p\xc3\xa4ss' | openssl pkeyutl -encrypt -pubin -inkey '" +
                                 (root / "etc/rsa.pub").string() +

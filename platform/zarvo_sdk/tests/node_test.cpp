@@ -13,7 +13,7 @@ using namespace ns_zarvosdk_wrap;
 
 namespace {
 
-// The settings are read once in a process, so all looks at one installation.
+// Settings are read once in a process, so there can only be one test.
 TEST(Node, PathsAndSettingsOfAnInstallation) {
     std::string path;
     ASSERT_EQ(GrxGetServerPath(path), 1);

@@ -44,7 +44,7 @@ protected:
     CmdMSG answer;
 };
 
-TEST_F(Bus, AnswersReachTheAskerWhateverItsHeaderSays) {
+TEST_F(Bus, AnswersIgnoreTheSenderInTheHeader) {
     const auto peer = startPeer(3010);
     CmdMSG request(kEcho, {3010, 0}, std::string(100'000, 'x'));
     request.header.srcProcId = 3010;
@@ -75,7 +75,7 @@ TEST_F(Bus, TenThousandCommandsFromSeveralThreads) {
     EXPECT_EQ(right, 10'000);
 }
 
-TEST_F(Bus, WaitingEndsWithThePeerLongBeforeItsTimeOut) {
+TEST_F(Bus, WaitingEndsWhenThePeerDies) {
     const auto start = std::chrono::steady_clock::now();
     auto peer = startPeer(3010);
     startPeer(3010, 0, "refused"); // the address is taken
@@ -100,13 +100,13 @@ TEST_F(Bus, WaitingEndsWithThePeerLongBeforeItsTimeOut) {
     EXPECT_EQ(ask(kSilent, {3010, 0}, "", 1s), Outcome::noAnswer) << "the time-out";
 }
 
-TEST_F(Bus, CommandsFromOutsideAreStartedOrRefusedAtOnce) {
+TEST_F(Bus, CommandsAreStartedOrRefusedImmediately) {
     const auto peer = startPeer(3012, 5), other = startPeer(3012, 7);
     EXPECT_EQ(ask(kEcho, {3012, 0}), Outcome::answered) << "no instance 0: the lowest one";
     EXPECT_EQ(ask(kEcho, {3012, 7}), Outcome::answered);
     EXPECT_EQ(ask(kEcho, {3012, 6}), Outcome::notSent);
     EXPECT_EQ(ask(kEcho, {0, 0}), Outcome::notSent);
-    EXPECT_EQ(ask(kOwn, {3012, 0}, "?", 600s), Outcome::noAnswer) << "for the process itself";
+    EXPECT_EQ(ask(kOwn, {3012, 0}, "?", 600s), Outcome::noAnswer) << "only the process itself may send it";
     EXPECT_EQ(ask(kUnknown, {3012, 0}, "?", 600s), Outcome::noAnswer);
     EXPECT_EQ(ask(kEcho, {3012, 0}, std::string(MessageBus::maxBody + 1, 'x')), Outcome::notSent) << "too long";
 }
@@ -134,7 +134,7 @@ TEST_F(Bus, MalformedFramesAreDropped) {
     EXPECT_EQ(peer->readLine(), "right");
 }
 
-TEST_F(Bus, ProcessWithASecondAddressReportsIt) {
+TEST_F(Bus, ProcessCanHaveASecondAddress) {
     auto* app = ZarvoAppMgr::Instance();
     EXPECT_FALSE(app->SetProcHandle(15)) << "not registered";
     ASSERT_TRUE(app->InitProcessEnv(3011));
@@ -145,7 +145,7 @@ TEST_F(Bus, ProcessWithASecondAddressReportsIt) {
 
     std::thread loop(ZarvoRunEventLoop);
     MessageBus asker({3010, 0}, {});
-    for (const u16 handle : {0, 15}) // no task handles it; both addresses say so
+    for (const u16 handle : {0, 15}) // no task handles it, which is reported at both addresses
         EXPECT_EQ(asker.ask(CmdMSG(kUnknown, {3011, handle}, ""), answer, 600s), Outcome::noAnswer);
     app->ExitThreads();
     loop.join();
@@ -170,7 +170,7 @@ TEST_F(Bus, OnlyItsOwnerCanEnterTheDirectory) {
     if (::geteuid() == 0) {
         ::chown(inner.c_str(), 65534, 65534);
         ::setenv("PM_BUS_DIR", inner.c_str(), 1);
-        EXPECT_FALSE(canRegister()) << "somebody else's";
+        EXPECT_FALSE(canRegister()) << "it belongs to another user";
     }
     ::setenv("PM_BUS_DIR", (directory + "/" + std::string(90, 'x')).c_str(), 1);
     EXPECT_FALSE(canRegister()) << "too long for a socket";

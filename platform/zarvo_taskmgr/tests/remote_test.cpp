@@ -61,7 +61,7 @@ private:
 };
 const auto* const g_hosts = static_cast<Installations*>(testing::AddGlobalTestEnvironment(new Installations));
 
-TEST(OtherHosts, OnlyListedKeysGetInAndGiveTheirCommands) {
+TEST(OtherHosts, OnlyKnownKeysMaySendTheirCommands) {
     ::unsetenv("PM_BUS_DIR");
     g_hosts->enter("peer");
     ChildProcess peer(PM_BINARY_DIR "/bin/taskmgr_peer", {"4002", "0"});
@@ -98,7 +98,7 @@ TEST(OtherHosts, OnlyListedKeysGetInAndGiveTheirCommands) {
         void on_event_handshake_failed_no_detail(const zmq_event_t&, const char*) override { ++failures; }
         void on_event_handshake_failed_protocol(const zmq_event_t&, const char*) override { ++failures; }
         void on_event_handshake_failed_auth(const zmq_event_t&, const char*) override { ++failures; }
-        void on_event_handshake_succeeded(const zmq_event_t&, const char*) override { FAIL() << "got in"; }
+        void on_event_handshake_succeeded(const zmq_event_t&, const char*) override { FAIL() << "was accepted"; }
     };
     const KeyPair strangersKeys;
     for (const KeyPair* keys : {&strangersKeys, static_cast<const KeyPair*>(nullptr)}) {
@@ -119,8 +119,8 @@ TEST(OtherHosts, OnlyListedKeysGetInAndGiveTheirCommands) {
     EXPECT_EQ(peer.readLine(), "4001.0.12345678");
 }
 
-// Unknown clients that only connect.
-TEST(OtherHosts, LeaveFilesForNeighbours) {
+// The clients connect, but don't authenticate.
+TEST(OtherHosts, UnknownClientsDoNotUseUpAllFiles) {
     const MessageBus bus(kSelf, [](const CmdMSG&) {});
     const auto port =
         static_cast<in_port_t>(std::stoi(g_hosts->ownEndpoint.substr(g_hosts->ownEndpoint.rfind(':') + 1)));
@@ -144,16 +144,17 @@ TEST(OtherHosts, LeaveFilesForNeighbours) {
     ::setrlimit(RLIMIT_NOFILE, &few);
     const auto begin = std::chrono::steady_clock::now();
     for (const int stranger : strangers) EXPECT_TRUE(isPutOut(stranger));
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, 20s) << "they had their time for a handshake";
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 20s)
+        << "the clients were only disconnected after the time for a handshake";
     ::setrlimit(RLIMIT_NOFILE, &usual);
 
     int newcomer = -1;
-    EXPECT_TRUE(eventually([&] { return (newcomer = connect()) >= 0; })) << "the door stays closed";
+    EXPECT_TRUE(eventually([&] { return (newcomer = connect()) >= 0; })) << "no new connections are accepted";
     ::close(newcomer);
 }
 
 // A setting of the wrong type counts as missing, but errors in the list of peers must be reported clearly.
-TEST(OtherHosts, DamagedSettings) {
+TEST(OtherHosts, InvalidSettings) {
     g_hosts->enter("damaged");
     const std::string root = g_hosts->directory + "/damaged";
     std::filesystem::create_directories(root + "/etc");

@@ -4,7 +4,7 @@
 
 using namespace std::chrono_literals;
 
-TEST(SilentNeighbours, HoldUpNobodyForLong) {
+TEST(SilentNeighbours, CauseOnlyShortDelays) {
     SilentNeighbours neighbours;
     const auto start = SilentNeighbours::Clock::now();
     const auto patience = [&](auto now) { return neighbours.patience("one", 60s, start + now); };
@@ -15,11 +15,11 @@ TEST(SilentNeighbours, HoldUpNobodyForLong) {
     EXPECT_EQ(patience(0s), 60s);
     neighbours.answered("one", start + 10s);
     unanswered(0s, 60s);
-    EXPECT_EQ(patience(60s), 60s) << "others had their answers meanwhile";
+    EXPECT_EQ(patience(60s), 60s) << "another request was answered in the meantime";
 
     unanswered(60s, 120s);
-    unanswered(61s, 121s); // asked before the silence was noticed
-    EXPECT_EQ(patience(121s), 2s) << "perhaps it was that question alone";
+    unanswered(61s, 121s); // sent before the silence was noticed
+    EXPECT_EQ(patience(121s), 2s) << "perhaps only that request failed";
     EXPECT_EQ(neighbours.patience("another", 60s, start + 121s), 60s);
     unanswered(121s, 123s);
     EXPECT_EQ(patience(124s), 0s);
@@ -27,7 +27,7 @@ TEST(SilentNeighbours, HoldUpNobodyForLong) {
 
     unanswered(600s, 648s);
     EXPECT_EQ(patience(827s), 0s);
-    EXPECT_EQ(patience(828s), 60s) << "one that became slow is waited for longer with time";
+    EXPECT_EQ(patience(828s), 60s) << "the time-out grows, because the neighbour may just be slow";
     neighbours.answered("one", start + 830s);
     EXPECT_EQ(patience(830s), 60s);
 }

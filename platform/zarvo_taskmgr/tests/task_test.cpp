@@ -12,7 +12,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// The event loop, and therefore every task, ends before the objects that the tasks of a test use.
+// Ends the event loop, and therefore every task, before the objects that the tasks use are destroyed.
 class RunningLoop {
 public:
     ~RunningLoop() {
@@ -50,7 +50,7 @@ struct TestTask : ZarvoTask {
     void ZarvoTaskTimeInterval(long id) override { onTick(id); }
 };
 
-TEST_F(Tasks, StaticTaskTakesMessagesAndTicksOneAtATimeInSendingOrder) {
+TEST_F(Tasks, StaticTaskHandlesOneMessageAtATimeInOrder) {
     constexpr int kSenders = 4, kMessages = 500;
     auto* manager = makeManager(112, 4);
     auto task = std::make_shared<TestTask>(manager, "task");
@@ -96,7 +96,7 @@ struct WaitingTask : ZarvoTask {
     }
 };
 
-TEST_F(Tasks, CommandsOfOneCodeRunAtOnce) {
+TEST_F(Tasks, CommandsRunInParallel) {
     std::latch together(5);
     g_together = &together;
     makeManager(111, 4);
@@ -118,7 +118,7 @@ struct OrderedTask : ZarvoTask {
     }
 };
 
-TEST_F(Tasks, CommandsOfOneSenderComeInOrderWhereTheirRowWantsIt) {
+TEST_F(Tasks, CommandsOfOneSenderCanRunInOrder) {
     std::vector<std::string> served;
     std::latch together(20);
     g_served = &served;
@@ -136,7 +136,7 @@ TEST_F(Tasks, CommandsOfOneSenderComeInOrderWhereTheirRowWantsIt) {
     EXPECT_TRUE(std::ranges::is_sorted(served));
 }
 
-TEST_F(Tasks, NothingRunsBeforeTheEventLoopAndEveryWaitEndsWithTheExitFlag) {
+TEST_F(Tasks, EventLoopStartsTasksAndExitFlagEndsWaits) {
     auto* manager = makeManager(1, 1);
     auto task = std::make_shared<TestTask>(manager, "task");
     std::atomic<int> calls = 0;
@@ -160,10 +160,10 @@ TEST_F(Tasks, NothingRunsBeforeTheEventLoopAndEveryWaitEndsWithTheExitFlag) {
     app->ExitThreads();
     EXPECT_TRUE(ZarvoIsExit());
     worker.join();
-    EXPECT_FALSE(app->ZarvoOutSendMsg(message(1, 1), 1)) << "nobody would run it any more";
+    EXPECT_FALSE(app->ZarvoOutSendMsg(message(1, 1), 1)) << "it would never be handled";
 }
 
-TEST_F(Tasks, TimersEndFromInsideTheirTickAndNeverPileUp) {
+TEST_F(Tasks, TimersCanStopThemselvesAndSkipMissedTicks) {
     auto* manager = makeManager(1, 2);
     auto task = std::make_shared<TestTask>(manager, "task");
     long current = 0;
