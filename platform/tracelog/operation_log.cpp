@@ -1,6 +1,6 @@
 #include "tracelog/operation_log.h"
 
-#include "tracelog/forced_log.h"
+#include "tracelog/tracelog.h"
 #include "typereflect/Fields.h"
 
 #include <json/value.h>
@@ -12,5 +12,5 @@ int FrameUtil::WriteOperationLog(const ZarvoLogInfo& info) {
     Json::StreamWriterBuilder format;
     format["indentation"] = "";
     format["emitUTF8"] = true;
-    return forceLog(3, "operation", Json::writeString(format, entry));
+    return LogProcess::ForceLog(3, "operation", Json::writeString(format, entry));
 }

@@ -1,6 +1,5 @@
 #include "tracelog/tracelog.h"
 
-#include "tracelog/forced_log.h"
 #include "tracelog/log_capture.h"
 #include "tracelog/shared_file.h"
 #include "typereflect/DateTime.h"
@@ -135,9 +134,7 @@ void LogProcess::write(int level, unsigned code, std::string_view text, const Lo
     logger->log({}, static_cast<spdlog::level::level_enum>(level - 1), std::string_view(line));
 }
 
-void LogProcess::ForceLog(int level, const char* category, std::string_view text) { forceLog(level, category, text); }
-
-bool forceLog(int level, const char* category, std::string_view text) {
+bool LogProcess::ForceLog(int level, const char* category, std::string_view text) {
     State& s = state();
     std::optional<Files> files;
     {

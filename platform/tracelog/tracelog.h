@@ -59,8 +59,8 @@ public:
         if (isEnabled(5)) write(5, code, text, place);
     }
     // Writes to a separate file, log/<category>.log, which all processes of the installation share. The log level is
-    // ignored.
-    static void ForceLog(int level, const char* category, std::string_view text);
+    // ignored. False: not written.
+    static bool ForceLog(int level, const char* category, std::string_view text);
 
 private:
     friend class LogCapture;
