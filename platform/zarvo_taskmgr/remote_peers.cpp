@@ -1,12 +1,12 @@
 #include "zarvo_taskmgr/remote_peers.h"
 
 #include "tracelog/tracelog.h"
+#include "zarvo_cipher/key_file.h"
 #include "zarvo_sdk/node.h"
 #include "zarvo_sdk/server_paths.h"
 
 #include <algorithm>
 #include <array>
-#include <fcntl.h>
 #include <json/value.h>
 #include <sys/stat.h>
 #include <system_error>
@@ -40,16 +40,10 @@ RemotePeer readPeer(const Json::Value& entry) {
     return peer;
 }
 
-// Written under a different name first, so that several processes starting at once all use the same key.
-void makeSecretKey(const std::string& path) {
+std::string makeSecretKey() {
     std::array<char, kKeyLength + 1> publicKey{}, secretKey{};
     ::zmq_curve_keypair(publicKey.data(), secretKey.data());
-    const std::string draft = path + '.' + std::to_string(::getpid());
-    const int file = ::open(draft.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-    const bool isWritten = ::write(file, secretKey.data(), kKeyLength) == kKeyLength;
-    ::close(file);
-    if (isWritten) ::link(draft.c_str(), path.c_str());
-    ::unlink(draft.c_str());
+    return secretKey.data();
 }
 
 } // namespace
@@ -87,16 +81,11 @@ std::string listenEndpoint(u32 proc) {
 
 BusKeys readBusKeys() {
     const std::string path = ZarvoGetConfFullPath(settings().get("secretKeyFile", "bus.key").asString());
-    if (::access(path.c_str(), F_OK) != 0) makeSecretKey(path);
-
-    BusKeys keys{std::string(kKeyLength, '\0'), std::string(kKeyLength, '\0')};
+    BusKeys keys{std::string(kKeyLength, '\0'), readOrMakeKeyFile(path, 0600, makeSecretKey).substr(0, kKeyLength)};
     struct stat status {};
-    const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-    const bool isPrivate = ::fstat(file, &status) == 0 && status.st_uid == ::geteuid() && !(status.st_mode & 077);
-    const bool isRead = ::read(file, keys.secretKey.data(), kKeyLength) == kKeyLength;
-    ::close(file);
-    if (!isPrivate) fail(EPERM, "must only be readable by its owner: " + path);
-    if (!isRead || ::zmq_curve_public(keys.publicKey.data(), keys.secretKey.c_str()) != 0)
+    if (::stat(path.c_str(), &status) != 0 || status.st_uid != ::geteuid() || status.st_mode & 077)
+        fail(EPERM, "must only be readable by its owner: " + path);
+    if (keys.secretKey.size() != kKeyLength || ::zmq_curve_public(keys.publicKey.data(), keys.secretKey.c_str()) != 0)
         fail(EINVAL, "no secret key in " + path);
     return keys;
 }
