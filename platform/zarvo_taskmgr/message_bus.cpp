@@ -225,42 +225,45 @@ struct MessageBus::Impl {
         const BusKeys keys = readBusKeys();
         LogProcess::Info("The public key of this host for other hosts is " + keys.publicKey);
 
-        if (!endpoint.empty()) {
-            // The authentication handler has to come first: without it, every key would be accepted.
-            zmq::socket_t doorkeeper(context, zmq::socket_type::rep);
-            doorkeeper.bind("inproc://zeromq.zap.01");
-            readers.emplace_back([socket = std::move(doorkeeper)]() mutable { admitPeers(socket); });
-
-            zmq::socket_t socket = makeSocket(zmq::socket_type::pull);
-            socket.set(zmq::sockopt::curve_server, true);
-            socket.set(zmq::sockopt::curve_secretkey, keys.secretKey);
-            try {
-                socket.bind(endpoint);
-            } catch (const zmq::error_t& error) {
-                throw std::system_error(error.num(), std::generic_category(), endpoint);
-            }
-            const std::string bound = socket.get(zmq::sockopt::last_endpoint); // the setting may name an interface
-            readers.emplace_back([this, bound, socket = std::move(socket)]() mutable {
-                Door door(socket, bound);
-                read(socket, &door);
-            });
-        }
+        if (!endpoint.empty()) listenToOtherHosts(endpoint, keys);
         for (const auto& remote : remotePeers()) {
             const std::pair place(remote.address.proc, remote.address.handle);
-            const auto connect = [&](bool onlyWhileConnected) {
-                zmq::socket_t socket = makeSocket(zmq::socket_type::push);
-                socket.set(zmq::sockopt::curve_serverkey, remote.publicKey);
-                socket.set(zmq::sockopt::curve_publickey, keys.publicKey);
-                socket.set(zmq::sockopt::curve_secretkey, keys.secretKey);
-                socket.set(zmq::sockopt::immediate, onlyWhileConnected);
-                socket.set(zmq::sockopt::heartbeat_ivl, 5'000);
-                socket.set(zmq::sockopt::heartbeat_timeout, 15'000);
-                socket.connect(remote.endpoint);
-                return Peer{remote.address, {}, std::move(socket)};
-            };
-            peers.emplace(place, connect(true));
-            remoteAskers.emplace(place, connect(false));
+            peers.emplace(place, connect(remote, keys, true));
+            remoteAskers.emplace(place, connect(remote, keys, false));
         }
+    }
+
+    void listenToOtherHosts(const std::string& endpoint, const BusKeys& keys) {
+        // The authentication handler has to come first: without it, every key would be accepted.
+        zmq::socket_t doorkeeper(context, zmq::socket_type::rep);
+        doorkeeper.bind("inproc://zeromq.zap.01");
+        readers.emplace_back([socket = std::move(doorkeeper)]() mutable { admitPeers(socket); });
+
+        zmq::socket_t socket = makeSocket(zmq::socket_type::pull);
+        socket.set(zmq::sockopt::curve_server, true);
+        socket.set(zmq::sockopt::curve_secretkey, keys.secretKey);
+        try {
+            socket.bind(endpoint);
+        } catch (const zmq::error_t& error) {
+            throw std::system_error(error.num(), std::generic_category(), endpoint);
+        }
+        const std::string bound = socket.get(zmq::sockopt::last_endpoint); // the setting may name an interface
+        readers.emplace_back([this, bound, socket = std::move(socket)]() mutable {
+            Door door(socket, bound);
+            read(socket, &door);
+        });
+    }
+
+    Peer connect(const RemotePeer& remote, const BusKeys& keys, bool onlyWhileConnected) {
+        zmq::socket_t socket = makeSocket(zmq::socket_type::push);
+        socket.set(zmq::sockopt::curve_serverkey, remote.publicKey);
+        socket.set(zmq::sockopt::curve_publickey, keys.publicKey);
+        socket.set(zmq::sockopt::curve_secretkey, keys.secretKey);
+        socket.set(zmq::sockopt::immediate, onlyWhileConnected);
+        socket.set(zmq::sockopt::heartbeat_ivl, 5'000);
+        socket.set(zmq::sockopt::heartbeat_timeout, 15'000);
+        socket.connect(remote.endpoint);
+        return {remote.address, {}, std::move(socket)};
     }
 
     // Accepts the configured keys and returns the names of their owners.
