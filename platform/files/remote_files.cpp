@@ -2,6 +2,7 @@
 
 #include "files/host_keys.h"
 #include "tracelog/tracelog.h"
+#include "zarvo_sdk/free.h"
 #include "zarvo_taskmgr/process.h"
 
 #include <curl/curl.h>
@@ -20,10 +21,7 @@ namespace {
 
 constexpr size_t maxListing = 64 << 20; // bytes; a longer listing fails
 
-struct UrlDeleter {
-    void operator()(CURLU* url) const { curl_url_cleanup(url); }
-};
-using Url = std::unique_ptr<CURLU, UrlDeleter>;
+using Url = std::unique_ptr<CURLU, Free<curl_url_cleanup>>;
 
 Url urlOf(const RemoteServer& server, const std::string& path) {
     const bool sftp = server.protocol == RemoteServer::Protocol::sftp;

@@ -2,6 +2,7 @@
 
 #include "json_helpers/json_utils.h"
 #include "tracelog/tracelog.h"
+#include "zarvo_sdk/free.h"
 #include "zarvo_sdk/node.h"
 #include "zarvo_taskmgr/process.h"
 
@@ -59,9 +60,6 @@ std::size_t append(char* data, std::size_t, std::size_t size, void* body) {
 
 int stopAtExit(void*, curl_off_t, curl_off_t, curl_off_t, curl_off_t) { return ZarvoIsExit(); }
 
-template <auto function> struct Free {
-    template <class T> void operator()(T* object) const { function(object); }
-};
 using Handle = std::unique_ptr<CURL, Free<curl_easy_cleanup>>;
 using Headers = std::unique_ptr<curl_slist, Free<curl_slist_free_all>>;
 

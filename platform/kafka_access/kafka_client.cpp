@@ -1,6 +1,7 @@
 #include "kafka_access/kafka_client.h"
 
 #include "tracelog/tracelog.h"
+#include "zarvo_sdk/free.h"
 #include "zarvo_sdk/node.h"
 
 #include <librdkafka/rdkafka.h>
@@ -17,9 +18,6 @@ constexpr int kNoConsumer = RD_KAFKA_RESP_ERR__STATE;
 
 using Settings = std::map<std::string, std::string>;
 
-template <auto function> struct Free {
-    template <class T> void operator()(T* object) const { function(object); }
-};
 using Configuration = std::unique_ptr<rd_kafka_conf_t, Free<rd_kafka_conf_destroy>>;
 using Message = std::unique_ptr<rd_kafka_message_t, Free<rd_kafka_message_destroy>>;
 using Partitions = std::unique_ptr<rd_kafka_topic_partition_list_t, Free<rd_kafka_topic_partition_list_destroy>>;

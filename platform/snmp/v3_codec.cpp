@@ -1,5 +1,6 @@
 #include "snmp/ber.h"
 #include "snmp/codec.h"
+#include "zarvo_sdk/free.h"
 #include <algorithm>
 #include <cstring>
 #include <map>
@@ -44,10 +45,6 @@ netsnmp_session anySession() { // both functions need one, but it is never used 
 }
 
 // ---- reading
-
-struct FreePdu {
-    void operator()(netsnmp_pdu* pdu) const { snmp_free_pdu(pdu); }
-};
 
 Oid toOid(const oid* from, std::size_t count) {
     std::array<std::uint32_t, MAX_OID_LEN> numbers;
@@ -281,7 +278,8 @@ std::optional<std::int32_t> decode(std::string message, Pdu& pdu, V3User& user, 
     if (!ber::wellNested(message)) return {}; // the library doesn't check inner lengths
     const OneUser guard(user, isItsOwn);
     netsnmp_session session = anySession();
-    const std::unique_ptr<netsnmp_pdu, FreePdu> read(static_cast<netsnmp_pdu*>(std::calloc(1, sizeof(netsnmp_pdu))));
+    const std::unique_ptr<netsnmp_pdu, Free<snmp_free_pdu>> read(
+        static_cast<netsnmp_pdu*>(std::calloc(1, sizeof(netsnmp_pdu))));
     if (snmp_parse(nullptr, &session, read.get(), reinterpret_cast<u_char*>(message.data()), message.size()) != 0)
         return {};
     pdu = {};

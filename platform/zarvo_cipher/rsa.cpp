@@ -4,6 +4,7 @@
 #include "zarvo_cipher/key_file.h"
 #include "zarvo_cipher/key_ring.h"
 #include "zarvo_cipher/zarvo_cipher.h"
+#include "zarvo_sdk/free.h"
 #include "zarvo_sdk/server_paths.h"
 
 #include <openssl/evp.h>
@@ -18,9 +19,6 @@ namespace {
 constexpr int kFailed = 0x39000003;
 constexpr int kKeyBits = 3072;
 
-template <auto function> struct Free {
-    template <class T> void operator()(T* object) const { function(object); }
-};
 using Key = std::unique_ptr<EVP_PKEY, Free<EVP_PKEY_free>>;
 using Context = std::unique_ptr<EVP_PKEY_CTX, Free<EVP_PKEY_CTX_free>>;
 using Memory = std::unique_ptr<BIO, Free<BIO_free>>;

@@ -3,6 +3,7 @@
 #include "zarvo_cipher/base64.h"
 #include "zarvo_cipher/installation_keys.h"
 #include "zarvo_cipher/key_ring.h"
+#include "zarvo_sdk/free.h"
 
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
@@ -22,10 +23,7 @@ unsigned char* bytes(std::string& text, std::size_t from = 0) {
 
 // There is one for each thread and direction, because creating a context takes longer than encrypting a password.
 EVP_CIPHER_CTX* context(bool encrypt) {
-    struct Free {
-        void operator()(EVP_CIPHER_CTX* context) const { EVP_CIPHER_CTX_free(context); }
-    };
-    thread_local std::unique_ptr<EVP_CIPHER_CTX, Free> contexts[2];
+    thread_local std::unique_ptr<EVP_CIPHER_CTX, Free<EVP_CIPHER_CTX_free>> contexts[2];
     auto& context = contexts[encrypt];
     if (!context) {
         context.reset(EVP_CIPHER_CTX_new());
