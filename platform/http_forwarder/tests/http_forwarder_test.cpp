@@ -3,17 +3,14 @@
 #include "tracelog/log_capture.h"
 #include "zarvo_sdk/testing/test_root.h"
 #include "zarvo_taskmgr/process.h"
+#include "zarvo_taskmgr/testing/child_process.h"
 
 #include <gtest/gtest.h>
 
-#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <thread>
-
-#include <fcntl.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -26,36 +23,16 @@ constexpr int kNoAnswer = 0x39000012;
 
 class Server {
 public:
-    explicit Server(const std::string& certificate = "-") {
-        int in[2], out[2];
-        if (pipe2(in, O_CLOEXEC) != 0 || pipe2(out, O_CLOEXEC) != 0) throw std::runtime_error("pipe");
-        m_process = fork();
-        if (m_process == 0) {
-            dup2(in[0], STDIN_FILENO);
-            dup2(out[1], STDOUT_FILENO);
-            execlp("python3", "python3", PM_SOURCE_DIR "/platform/http_forwarder/tests/server.py", certificate.c_str(),
-                   nullptr);
-            _exit(1);
-        }
-        close(in[0]);
-        close(out[1]);
-        m_life = in[1];
-        FILE* const output = fdopen(out[0], "r");
-        EXPECT_EQ(fscanf(output, "%d", &m_port), 1);
-        fclose(output);
-        m_url = (certificate == "-" ? "http://127.0.0.1:" : "https://localhost:") + std::to_string(m_port);
-    }
-    ~Server() {
-        close(m_life);
-        waitpid(m_process, nullptr, 0);
-    }
+    explicit Server(const std::string& certificate = "-")
+        : m_process("/usr/bin/python3", {PM_SOURCE_DIR "/platform/http_forwarder/tests/server.py", certificate}),
+          m_port(m_process.readLine()),
+          m_url((certificate == "-" ? "http://127.0.0.1:" : "https://localhost:") + m_port) {}
     std::string operator/(const std::string& path) const { return m_url + '/' + path; }
-    int port() const { return m_port; }
+    const std::string& port() const { return m_port; }
 
 private:
-    pid_t m_process;
-    int m_life, m_port = 0;
-    std::string m_url;
+    ChildProcess m_process;
+    const std::string m_port, m_url;
 };
 
 SendHttpMsgRspStruct ask(const std::string& method, const std::string& url, const std::string& body = "",
@@ -147,7 +124,7 @@ TEST_F(HttpForwarder, ExitFlagEndsATransfer) {
 TEST_F(HttpForwarder, OnlyTheConfiguredAuthorityIsTrusted) {
     const Server gateway(root / "gateway.pem");
     EXPECT_EQ(ask("GET", gateway / "").httpStatus, 200);
-    EXPECT_EQ(ask("GET", "https://127.0.0.1:" + std::to_string(gateway.port())).errorCode, kNoAnswer); // another name
+    EXPECT_EQ(ask("GET", "https://127.0.0.1:" + gateway.port()).errorCode, kNoAnswer); // another name
 
     const Server stranger(certificate("stranger"));
     EXPECT_EQ(ask("GET", stranger / "").errorCode, kNoAnswer);

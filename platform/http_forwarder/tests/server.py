@@ -1,5 +1,5 @@
-"""A small REST service: server.py CERTIFICATE-WITH-KEY, or - for plain HTTP. Writes its port; ends with its standard input."""
-import http.server, json, ssl, sys, threading, time
+"""A small REST service: server.py CERTIFICATE-WITH-KEY, or - for plain HTTP. Writes its port, and ends with the process that has started it."""
+import http.server, json, os, ssl, sys, threading, time
 
 
 class Service(http.server.BaseHTTPRequestHandler):
@@ -37,6 +37,8 @@ if sys.argv[1] != "-":
     context = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
     context.load_cert_chain(sys.argv[1])
     server.socket = context.wrap_socket(server.socket, server_side=True, do_handshake_on_connect=False)
+parent = os.getppid()
 threading.Thread(target=server.serve_forever, daemon=True).start()
 print(server.server_port, flush=True)
-sys.stdin.read()
+while os.getppid() == parent:
+    time.sleep(1)

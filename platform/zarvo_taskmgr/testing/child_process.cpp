@@ -7,11 +7,10 @@
 #include <sys/wait.h>
 #include <unistd.h>
 #include <utility>
-#include <vector>
 
-ChildProcess::ChildProcess(const std::string& program, std::initializer_list<std::string> arguments) {
+ChildProcess::ChildProcess(const std::string& program, const std::vector<std::string>& arguments) {
     std::vector<std::string> texts{program};
-    texts.insert(texts.end(), arguments);
+    texts.insert(texts.end(), arguments.begin(), arguments.end());
     std::vector<char*> argv;
     for (auto& text : texts) argv.push_back(text.data());
     argv.push_back(nullptr);

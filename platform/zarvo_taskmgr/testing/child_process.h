@@ -1,13 +1,13 @@
 #pragma once
 
 // A program that a test starts, and that ends with the test.
-#include <initializer_list>
 #include <string>
 #include <sys/types.h>
+#include <vector>
 
 class ChildProcess {
 public:
-    ChildProcess(const std::string& program, std::initializer_list<std::string> arguments);
+    ChildProcess(const std::string& program, const std::vector<std::string>& arguments);
     ~ChildProcess(); // kills it
     ChildProcess(const ChildProcess&) = delete;
     ChildProcess& operator=(const ChildProcess&) = delete;
