@@ -4,24 +4,14 @@
 #include "bulk_engine/uploads/CxFTPConfigInfo.h"
 #include "collect_core/collections/loading.h"
 #include "dbgate/testing/installation.h"
+#include "measure.h"
 
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 namespace {
 
 constexpr int kCollections = 1000000, kOfDevice = 50;
 constexpr u16 kProcess = 3012, kInstance = 1;
-
-std::size_t memoryInUse() {
-    const struct mallinfo2 info = mallinfo2();
-    return info.uordblks + info.hblkhd;
-}
-
-std::string numbersTo(int last) {
-    return "WITH RECURSIVE number(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number WHERE n < " +
-           std::to_string(last) + ") ";
-}
 
 struct Network : TestInstallation { // its devices have 50 collections each, in five tasks
     explicit Network(int collections) {

@@ -2,23 +2,13 @@
 #include "collect_core/collections/loading.h"
 #include "collect_core/library.h"
 #include "dbgate/testing/installation.h"
+#include "measure.h"
 
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 namespace {
 
 constexpr int kCollections = 500000, kTemplates = 1000;
-
-std::string numbersTo(int last) {
-    return "WITH RECURSIVE number(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number WHERE n < " +
-           std::to_string(last) + ") ";
-}
-
-std::size_t memoryInUse() {
-    const struct mallinfo2 info = mallinfo2();
-    return info.uordblks + info.hblkhd;
-}
 
 // The goal: less than 1 KB for each collection.
 void load(benchmark::State& state, Database database) {

@@ -5,6 +5,7 @@
 // tenths of them are there, which silent devices and lost packets should not delay.
 #include "bare_loop.h"
 #include "collection_requests.h"
+#include "measure.h"
 #include "pm_common/settings.h"
 #include "running_collector.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
@@ -17,7 +18,6 @@
 #include <arpa/inet.h>
 #include <benchmark/benchmark.h>
 
-#include <ctime>
 #include <fstream>
 
 using namespace std::chrono_literals;
@@ -32,12 +32,6 @@ constexpr int kDevices = 5000, kPorts = 20, kFirst = 1000, kCounters = 10, kColl
 constexpr const char* kThreads = "threads=2"; // of the simulated devices
 
 double secondsSince(Clock::time_point start) { return std::chrono::duration<double>(Clock::now() - start).count(); }
-
-double processorTime() {
-    timespec time;
-    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
-    return time.tv_sec + time.tv_nsec * 1e-9;
-}
 
 void forgetMostMemory() { std::ofstream("/proc/self/clear_refs") << 5; }
 double mostMemory() { // since the last call of forgetMostMemory, in MiB
@@ -129,10 +123,6 @@ void oneSession(benchmark::State& state) {
         ours.push_back(packets / secondsSince(start));
         ratios.push_back(ours.back() / bare.back());
     }
-    const auto median = [](std::vector<double>& values) {
-        std::ranges::nth_element(values, values.begin() + values.size() / 2);
-        return values[values.size() / 2];
-    };
     if (rounds.failed() > 0) state.SkipWithError("packets were lost");
     state.counters["bare/s"] = median(bare);
     state.counters["session/s"] = median(ours);

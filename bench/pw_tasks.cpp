@@ -2,15 +2,11 @@
 #include "adapters/pw/device_tasks.h"
 #include "adapters/pw/oam_tasks.h"
 #include "dbgate/testing/installation.h"
+#include "measure.h"
 
 #include <benchmark/benchmark.h>
 
 namespace {
-
-std::string numbersTo(int last) {
-    return "WITH RECURSIVE number(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number WHERE n < " +
-           std::to_string(last) + ") ";
-}
 
 struct Network : TestInstallation {
     explicit Network(int resources) {

@@ -6,6 +6,7 @@
 // client in ten sends no handshakes, so its session must end after a minute (`gone`). At the end, the collector should
 // not use more memory than after the first minute.
 #include "dbgate/testing/installation.h"
+#include "measure.h"
 #include "messages/qpmsrtp.h"
 #include "pm_server.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
@@ -18,7 +19,6 @@
 #include <benchmark/benchmark.h>
 
 #include <cmath>
-#include <ctime>
 #include <fstream>
 #include <thread>
 
@@ -31,11 +31,6 @@ constexpr int kSessions = 200, kPorts = 50, kPeriod = 5, kFirst = 1000, kWithHan
 constexpr double kRate = 10'000; // of the devices' counters
 
 double now() { return refl::CDateTime::Now().msecs() / 1000.0; }
-double processorTime() {
-    timespec time;
-    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
-    return time.tv_sec + time.tv_nsec * 1e-9;
-}
 double memory() { // MiB
     long size = 0, resident = 0;
     std::ifstream("/proc/self/statm") >> size >> resident;

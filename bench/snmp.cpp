@@ -2,6 +2,7 @@
 // session have one thread and up to 100 requests in flight. They are measured alternately, so that a busy machine slows
 // both. The goal for one session is a ratio of 0.8; it should grow with the number of sessions.
 #include "bare_loop.h"
+#include "measure.h"
 #include "snmp/session.h"
 #include "snmp_devices.h"
 #include <algorithm>
@@ -63,10 +64,6 @@ void sessions(benchmark::State& state) {
                        }));
         ratios.push_back(ours.back() / bare.back());
     }
-    const auto median = [](std::vector<double>& values) {
-        std::ranges::nth_element(values, values.begin() + values.size() / 2);
-        return values[values.size() / 2];
-    };
     state.counters["bare/s"] = median(bare);
     state.counters["sessions/s"] = median(ours);
     state.counters["ratio"] = median(ratios);
