@@ -104,8 +104,7 @@ void NextPeriods::readZones(const std::list<u32>& devIds) {
     std::map<u32, CZoneInfo> fresh;
     if (devIds.empty() || PMSGetNEZoneInfo(devIds, fresh) != rc::Ok) return;
     const std::lock_guard lock(zonesLock);
-    fresh.merge(zones);
-    zones.swap(fresh);
+    for (const auto& [devId, zone] : fresh) zones.insert_or_assign(devId, zone); // there may be thousands of others
 }
 
 NextPeriods::NextPeriods(CDateTime now, const std::list<u32>& devIds) : m_now(now) {
