@@ -10,22 +10,12 @@
 
 #include <algorithm>
 #include <ranges>
+#include <semaphore>
 
 namespace {
 
-constexpr int kDevicesAtOnce = 16;
-
-class DeviceWorkers : public ItemPool<u32> {
-public:
-    explicit DeviceWorkers(const std::function<void(u32)>& work) : m_work(work) {}
-    void process(u32& devId) override {
-        const DeviceTurn turn(devId);
-        m_work(devId);
-    }
-
-private:
-    const std::function<void(u32)>& m_work;
-};
+// Threads that help commands with their devices, shared by all: each of them needs a database connection.
+std::counting_semaphore<> freeHelpers(16);
 
 u32 deviceOf(const CollectTaskPtr& task) { return task->ulDevID; }
 u32 deviceOf(const CollectionPtr& collection) { return collection->oPMRes.uNeID; }
@@ -60,13 +50,27 @@ template <class Part> u32 forEachPart(const Part& all, const DeviceWork<Part>& w
 } // namespace
 
 void forEachDevice(const std::list<u32>& devIds, const std::function<void(u32)>& work) {
-    DeviceWorkers workers(work);
-    if (!DeviceTurn::isTaken() && devIds.size() > 1) {
-        workers.open({devIds.begin(), devIds.end()}, int(std::min<std::size_t>(kDevicesAtOnce, devIds.size())));
-        return workers.wait();
-    }
-    for (u32 devId : devIds)
-        if (!ZarvoIsExit()) callLogged("the work on a device", [&] { workers.process(devId); });
+    WorkQueue<u32> waiting;
+    for (const u32 devId : devIds) waiting.push(devId);
+    const auto serve = [&] {
+        for (std::optional<u32> devId; !ZarvoIsExit() && (devId = waiting.tryPop());)
+            callLogged("the work on a device", [&] {
+                const DeviceTurn turn(*devId);
+                work(*devId);
+            });
+    };
+    const auto help = [&] {
+        serve();
+        freeHelpers.release();
+    };
+    std::vector<std::jthread> helpers;
+    if (!DeviceTurn::isTaken())
+        while (helpers.size() + 1 < devIds.size() && freeHelpers.try_acquire())
+            if (!callLogged("the start of a thread", [&] { helpers.emplace_back(help); })) {
+                freeHelpers.release();
+                break;
+            }
+    serve();
 }
 
 u32 forEachDevice(const CollectTaskSet& tasks, const DeviceWork<CollectTaskSet>& work, CollectionErrorSet& errors) {
