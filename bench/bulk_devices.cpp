@@ -63,10 +63,10 @@ void setUp(benchmark::State& state, u32 deviceType) {
     devices.put(Vb(Oid(bulk_file::zxBulkFileTableTaskCount.oid), std::int32_t(0)));
     devices.answerAfter(std::chrono::milliseconds(20));
     const Network network(deviceType, first, devices.port());
-    CollectionList wanted = collections(first), failed;
-    _StColOperResponse response;
+    CollectionList wanted = collections(first);
+    CollectionErrorSet errors;
     for (auto _ : state)
-        if (CCreateBulkTaskStrategy().createInstance(wanted, failed, response, false) != rc::Ok || !failed.empty())
+        if (CCreateBulkTaskStrategy().createInstance(wanted, errors, false) != rc::Ok || !errors.empty())
             state.SkipWithError("collections are missing");
     if (network.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK") != std::to_string(kDevices))
         state.SkipWithError("tasks are missing");

@@ -99,9 +99,8 @@ int main(int argc, char** argv) {
         CAdapterFactory::getInstance()->registerAdapterInterface(
             {100, kind}, [](ADAPTER_INTER_FACE_TYPE, void*) { return static_cast<void*>(&adapter); });
     {
-        CollectionList collections = allCollections(), failed;
-        _StColOperResponse response;
-        CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(collections, failed, response, true);
+        CollectionErrorSet errors;
+        CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(allCollections(), errors, true);
     }
     benchmark::RegisterBenchmark("tick", tick)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
     benchmark::RegisterBenchmark("task of a file", findTask);

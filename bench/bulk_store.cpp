@@ -33,10 +33,10 @@ struct Network : TestInstallation { // its devices have 50 collections each, in 
 };
 
 void enterAll(benchmark::State& state) {
-    CollectionList collections, failed;
-    _StColOperResponse response;
+    CollectionList collections;
+    CollectionErrorSet errors;
     if (getCollectionList(kProcess, kInstance, collections) != rc::Ok ||
-        CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(collections, failed, response, true) != rc::Ok)
+        CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(collections, errors, true) != rc::Ok)
         state.SkipWithError("collections are missing");
 }
 
@@ -64,10 +64,9 @@ void findAndRemove(benchmark::State& state, bool removes) {
         store.getCollectTask(collections, tasks);
         if (tasks.size() != 1) state.SkipWithError("a task is missing");
         if (!removes) continue;
-        CollectionList failed;
-        _StColOperResponse response;
+        CollectionErrorSet errors;
         store.removeCollections(collections);
-        store.insertCollectTaskInfoinMem(collections, failed, response, true);
+        store.insertCollectTaskInfoinMem(collections, errors, true);
     }
 }
 

@@ -99,7 +99,7 @@ void setUp(benchmark::State& state) {
     CxFTPConfigInfo::registerAppWithCollectorForFTP({"PM"});
     setCollectorType(EnCollectorType::Bulk);
     CAdapterFactory::getInstance()->registerAdapterInterface({7000}, adapterOf);
-    CollectionList wanted, failed;
+    CollectionList wanted;
     for (u32 device = 1000; device < 1000 + devices; ++device) {
         _stPMCollectionInfo record;
         record.varStartTime = MIN_VARDBDATE;
@@ -113,9 +113,9 @@ void setUp(benchmark::State& state) {
         record.oCollectionIndex.ulGranularity = 15;
         wanted.push_back(std::make_shared<const _stPMCollectionInfo>(std::move(record)));
     }
-    _StColOperResponse response;
+    CollectionErrorSet errors;
     for (auto _ : state)
-        if (CCreateBulkTaskStrategy().createInstance(wanted, failed, response, false) != rc::Ok || !failed.empty())
+        if (CCreateBulkTaskStrategy().createInstance(wanted, errors, false) != rc::Ok || !errors.empty())
             state.SkipWithError("collections are missing");
     if (network.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK") != std::to_string(devices))
         state.SkipWithError("tasks are missing");

@@ -17,41 +17,6 @@
 
 namespace {
 
-struct Prepared {
-    Task task;
-    u32 code = rc::Ok;
-};
-using PreparedTasks = std::unordered_map<StTaskKey, Prepared, HashOfKey>;
-
-// Prepares the tasks that collections need: existing ones, which may be gone when they are used, and new ones. `anew`:
-// creates all of them, because devices may deliver something else by now.
-PreparedTasks prepare(const CollectionStore& store, const CollectionList& collections, bool persistent,
-                      bool anew = false) {
-    PreparedTasks tasks;
-    std::unordered_map<StTaskKey, CollectionPtr, HashOfKey> firsts; // of the new ones
-    {
-        const std::shared_lock guard(store.lock);
-        for (const CollectionPtr& collection : collections)
-            if (const StTaskKey key = taskKeyOf(*collection); const Task* known = anew ? nullptr : store.find(key))
-                tasks.try_emplace(key, Prepared{*known});
-            else
-                firsts.try_emplace(key, collection);
-    }
-    std::map<u32, std::vector<std::pair<CollectionPtr, Prepared*>>> byDevice;
-    for (const auto& [key, first] : firsts)
-        byDevice[key.nDevId].emplace_back(first, &(tasks[key] = {.code = rc::ProcessStopping}));
-    const auto devIds = std::views::keys(byDevice);
-    forEachDevice({devIds.begin(), devIds.end()}, [&](u32 devId) { // the first task loads the device
-        for (const auto& [collection, prepared] : byDevice.at(devId)) {
-            auto header = std::make_shared<stCollectionTask>();
-            prepared->code = makeCollectTask(*collection, persistent, *header, prepared->task.partial);
-            prepared->task.header = std::move(header);
-            prepared->task.isLoaded = persistent;
-        }
-    });
-    return tasks;
-}
-
 // A change of the store. The schedule is notified in the order of the changes, after the records have been unlocked.
 class Changes {
 public:
@@ -62,23 +27,12 @@ public:
             CCollFWTaskMgr::getInstance()->getScheduleTask()->replace(m_removed, m_added);
     }
 
-    // Null: its task could not be created, or its key is in use.
-    const Task* enter(const CollectionPtr& collection, const PreparedTasks& prepared, u32& code) {
-        if (m_store.find(collection->oCollectionIndex)) {
-            code = rc::CollectionExists;
-            return nullptr;
-        }
+    // `tasks` may be null if the collection's task exists.
+    void enter(const CollectionPtr& collection, const PreparedTasks* tasks) {
         const StTaskKey key = taskKeyOf(*collection);
-        const Task* task = m_store.find(key);
-        if (!task) {
-            const auto made = prepared.find(key);
-            code = made == prepared.end() ? u32{rc::TaskNotBuilt} : made->second.code; // it has changed in the meantime
-            if (code != rc::Ok) return nullptr;
-            task = &(m_store.m_mapCollectTask[key.nDevId][key] = made->second.task);
-        }
+        if (!m_store.find(key)) m_store.m_mapCollectTask[key.nDevId][key] = tasks->at(key).task;
         m_store.m_mapCollections.insert(collection);
         if (isScheduled(*collection)) m_added.push_back(collection);
-        return task;
     }
     // Null: it doesn't exist.
     CollectionPtr leave(const structCollectionIndex& index) {
@@ -120,52 +74,73 @@ CCollectTaskInfo::CCollectTaskInfo()
 
 CCollectTaskInfo::~CCollectTaskInfo() = default;
 
-u32 CCollectTaskInfo::insertCollectTaskInfoinMem(CollectionList& collections, CollectionList& failed,
-                                                 _StColOperResponse& response, bool bIsPersistent) {
+PreparedTasks CCollectTaskInfo::prepareTasks(const CollectionList& collections, bool bIsPersistent, bool anew) const {
+    PreparedTasks tasks;
+    std::unordered_map<StTaskKey, CollectionPtr, HashOfKey> firsts; // of the new ones
+    {
+        const std::shared_lock guard(m_store->lock);
+        for (const CollectionPtr& collection : collections)
+            if (const StTaskKey key = taskKeyOf(*collection); const Task* known = anew ? nullptr : m_store->find(key))
+                tasks.try_emplace(key, PreparedTask{*known});
+            else
+                firsts.try_emplace(key, collection);
+    }
+    std::map<u32, std::vector<std::pair<CollectionPtr, PreparedTask*>>> byDevice;
+    for (const auto& [key, first] : firsts)
+        byDevice[key.nDevId].emplace_back(first, &(tasks[key] = {.code = rc::ProcessStopping}));
+    const auto devIds = std::views::keys(byDevice);
+    forEachDevice({devIds.begin(), devIds.end()}, [&](u32 devId) { // the first task loads the device
+        for (const auto& [collection, prepared] : byDevice.at(devId)) {
+            auto header = std::make_shared<stCollectionTask>();
+            prepared->code = makeCollectTask(*collection, bIsPersistent, *header, prepared->task.partial);
+            prepared->task.header = std::move(header);
+            prepared->task.isLoaded = bIsPersistent;
+        }
+    });
+    return tasks;
+}
+
+u32 CCollectTaskInfo::insertCollectTaskInfoinMem(const CollectionList& collections, CollectionErrorSet& errors,
+                                                 bool bIsPersistent) {
     if (collections.empty()) return rc::EmptyInput;
-    const PreparedTasks prepared = prepare(*m_store, collections, bIsPersistent, !bIsPersistent);
+    const PreparedTasks prepared = prepareTasks(collections, bIsPersistent, !bIsPersistent);
     AbnormalCollections abnormal;
-    CollectionList refused;
+    CollectionErrorSet refused;
     {
         Changes changes(*m_store);
-        for (auto next = collections.begin(); next != collections.end();) {
-            const auto entry = next++;
-            const structCollectionIndex& index = (*entry)->oCollectionIndex;
-            const StTaskKey key = taskKeyOf(**entry);
+        for (const CollectionPtr& collection : collections) {
+            const structCollectionIndex& index = collection->oCollectionIndex;
+            const StTaskKey key = taskKeyOf(*collection);
             const CollectionPtr known = m_store->find(index);
             if (known && (bIsPersistent || taskKeyOf(*known) != key)) continue;
-            const Prepared& wanted = prepared.at(key);
-            u32 code = wanted.code;
-            if (code == rc::Ok && !bIsPersistent) {
+            const auto& [wanted, code] = prepared.at(key);
+            if (code != rc::Ok) {
+                refused.insert({index, code});
+                if (code != rc::IndicatorNotSupported && code != rc::NoConnection && code != rc::ProcessStopping)
+                    abnormal.add(*collection, EnAbnormal::DeviceFailed, rc::NoFtpAccount);
+                continue;
+            }
+            if (!bIsPersistent) {
                 Task& task = m_store->m_mapCollectTask[key.nDevId][key];
                 const bool isLoaded = task.isLoaded; // its other collections are not sent to the device now
-                task = wanted.task;
+                task = wanted;
                 task.isLoaded = isLoaded;
             }
-            const Task* task = code != rc::Ok ? nullptr
-                               : known        ? m_store->find(key)
-                                              : changes.enter(*entry, prepared, code);
-            if (task && wanted.task.partial) {
-                response.lstFailed.push_back({index, kOnlyWarns});
-                abnormal.add(**entry, EnAbnormal::NoIndicators, kOnlyWarns);
+            if (!known) changes.enter(collection, &prepared);
+            if (wanted.partial) {
+                errors.insert({index, kOnlyWarns});
+                abnormal.add(*collection, EnAbnormal::NoIndicators, kOnlyWarns);
             }
-            if (task) continue;
-            response.lstFailed.push_back({index, code});
-            response.ulResult = code;
-            if (code != rc::IndicatorNotSupported && code != rc::NoConnection && code != rc::ProcessStopping)
-                abnormal.add(**entry, EnAbnormal::DeviceFailed, rc::NoFtpAccount);
-            refused.splice(refused.end(), collections, entry);
         }
     }
-    for (const CollectionPtr& collection : refused)
-        CPMSLogger::writeLog({EnLogLevel::Error, response.ulResult},
+    u32 result = rc::Ok;
+    for (const auto& [index, code] : refused)
+        CPMSLogger::writeLog({EnLogLevel::Error, result = code},
                              "Failed to insert in Collect Task map Indicator Grp ID: %u , Granuality : %u , Resource "
                              "ID %s",
-                             collection->oCollectionIndex.ulIndiGroupID, collection->oCollectionIndex.ulGranularity,
-                             collection->oCollectionIndex.strResID.c_str());
-    if (refused.empty()) return rc::Ok;
-    failed.splice(failed.end(), refused);
-    return response.ulResult;
+                             index.ulIndiGroupID, index.ulGranularity, index.strResID.c_str());
+    errors.merge(refused);
+    return result;
 }
 
 void CCollectTaskInfo::removeCollections(const CollectionList& collections) {
@@ -189,35 +164,17 @@ void CCollectTaskInfo::removeCollections(const CollectionList& collections) {
 }
 
 void CCollectTaskInfo::changeCollections(const CollectionList& collections, const Change& change,
-                                         CollectionList* failed) {
-    const auto changed = [&](const CollectionPtr& given) -> CollectionPtr {
-        const CollectionPtr known = m_store->find(given->oCollectionIndex);
-        if (!known) return nullptr;
-        auto copy = std::make_shared<_stPMCollectionInfo>(*known);
-        change(*copy);
-        return copy;
-    };
-    CollectionList wanted;
-    {
-        const std::shared_lock guard(m_store->lock);
-        for (const CollectionPtr& collection : collections)
-            if (CollectionPtr copy = changed(collection)) wanted.push_back(std::move(copy));
-    }
-    const PreparedTasks prepared = prepare(*m_store, wanted, false);
-
+                                         const PreparedTasks* tasks) {
     std::list<StTaskKey> left;
     {
         Changes changes(*m_store);
         for (const CollectionPtr& given : collections) {
-            const CollectionPtr copy = changed(given);
-            if (!copy) continue;
             const CollectionPtr old = changes.leave(given->oCollectionIndex);
-            u32 code = rc::Ok;
-            if (!changes.enter(copy, prepared, code)) {
-                changes.enter(old, prepared, code);
-                if (failed) failed->push_back(old);
-            } else if (const StTaskKey key = taskKeyOf(*old); key != taskKeyOf(*copy))
-                left.push_back(key);
+            if (!old) continue;
+            auto copy = std::make_shared<_stPMCollectionInfo>(*old);
+            change(*copy);
+            changes.enter(copy, tasks);
+            if (const StTaskKey key = taskKeyOf(*old); key != taskKeyOf(*copy)) left.push_back(key);
         }
         for (const StTaskKey& key : left) changes.dropTaskWithoutCollections(key);
     }
@@ -264,4 +221,15 @@ u32 CCollectTaskInfo::addNewPerfIndiForExistingCollectTaskMemory(u32 devId) {
                              collection.templateId(), task->ulIndiGroupID);
     }
     return rc::Ok;
+}
+
+ExportedCollections::ExportedCollections(const CollectionList& collections) {
+    std::ranges::copy_if(collections, std::back_inserter(m_exported),
+                         [](const CollectionPtr& one) { return one->usQDVSInstance == 1; });
+    CollectionErrorSet ignored; // they are logged
+    if (!m_exported.empty()) CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(m_exported, ignored, true);
+}
+
+ExportedCollections::~ExportedCollections() {
+    if (!m_exported.empty()) CCollectTaskInfo::getInstance()->removeCollections(m_exported);
 }

@@ -16,6 +16,7 @@ struct StTaskKey {
 ZARVO_API StTaskKey taskKeyOf(const _stPMCollectionInfo&);
 
 struct CollectionStore;
+struct PreparedTasks;
 
 // The collections of this process, and their tasks. A task contains the collections that a device collects together.
 // Records never change: a change replaces a record by a copy. The lock of the records is never held during a query, a
@@ -28,13 +29,15 @@ public:
     CCollectTaskInfo();
     ~CCollectTaskInfo();
 
-    // Adds collections here and to the schedule. Existing ones are left unchanged.
-    u32 insertCollectTaskInfoinMem(CollectionList&, CollectionList& failed, _StColOperResponse&, bool bIsPersistent);
+    // Adds collections here and to the schedule. Existing ones are left unchanged. Returns the last error.
+    u32 insertCollectTaskInfoinMem(const CollectionList&, CollectionErrorSet&, bool bIsPersistent);
     void removeCollections(const CollectionList&);
-    // Replaces records by changed copies, also in their tasks. If the template or period changes, they move to another
-    // task. If that task can't be created, a collection is left unchanged and added to `failed`. The schedule is
-    // notified of the others.
-    void changeCollections(const CollectionList&, const Change&, CollectionList* failed = nullptr);
+    // Replaces records by changed copies, also in their tasks and in the schedule. If the template or period changes,
+    // they move to another of these tasks.
+    void changeCollections(const CollectionList&, const Change&, const PreparedTasks* = nullptr);
+    // Returns the tasks that collections need: stored ones, and new ones that are created from the database. `anew`:
+    // creates all of them, because devices may support something else by now.
+    PreparedTasks prepareTasks(const CollectionList&, bool bIsPersistent = false, bool anew = false) const;
     // The task must not contain collections. `partial`: the device knows the template, but supports only part of it.
     bool changeTask(const StTaskKey&, const std::function<void(stCollectionTask&)>&, std::optional<bool> partial = {});
     bool mayKnowOldTemplate(const StTaskKey&) const;           // true: the device has not been updated since the start
@@ -58,6 +61,17 @@ public:
 private:
     const std::unique_ptr<CollectionStore> m_store;
     const int m_nIsMimicPersistent;
+};
+
+// Adds the collections of the remote PM system to the store for a while, so that their tasks are found.
+class ZARVO_API ExportedCollections {
+public:
+    explicit ExportedCollections(const CollectionList&);
+    ~ExportedCollections();
+    ExportedCollections(const ExportedCollections&) = delete;
+
+private:
+    CollectionList m_exported;
 };
 
 // Creates tasks that are not stored: for collections that are not in the store or will be changed, and for real-time

@@ -17,15 +17,12 @@ CollectionList getUpdateCollectionList(const qPMSServerCollector::QAsnUpdateColl
 void getCustomGranularityMap(std::map<int, int>& types); // by period
 void getMonitorPlanDetails(const qPMSServerCollectorBase::QAsnMonitorPlan*, _stPMCollectionInfo&);
 
-// Adds the failed collections, each only once.
-void fillCollectionResults(const CollectionList&, u32 code, _StColOperResponse&);
-void fillColOperResponse(_StColOperResponse&, const CollectionList& done, const CollectionList& failed, u32 code);
-// For status changes: all collections are listed as failed, each with its code.
-using FailureMap = std::map<u32, CollectionList>;                  // by code
-FailureMap takeFailed(CollectionList&, const CollectionErrorSet&); // removes them from the list
-void addErrors(_StColOperResponse&, const CollectionErrorSet&);    // adds one entry per collection, with its last code
-void fillColOperResponse(_StColOperResponse&, CollectionList& done, const FailureMap&);
+// Fills an answer. It has one entry for each failed collection, with its highest code.
+void fillColOperResponse(_StColOperResponse&, const CollectionErrorSet&, u32 code);
+void fillCollectionResults(const CollectionList&, u32 code, _StColOperResponse&); // adds those that have no entry
 
+CollectionList takeFailed(CollectionList&, const CollectionErrorSet&);   // removes them from the list and returns them
+CollectionErrorSet withoutWarnings(CollectionErrorSet);                  // collections with a warning work
 CollectionList knownOf(const CollectionList&);                           // the records in the store; others are skipped
 void deleteErrCollection(CollectionList&, const CollectionList& failed); // by key
 CollectionList changedCopies(const CollectionList&, const CCollectTaskInfo::Change&);

@@ -16,25 +16,21 @@ using namespace CCommonUtility;
 
 namespace {
 
-u32 apply(CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
-    return adapter.ApplyConfigOnDevice(tasks, errors);
-}
 const AdapterCall kApply = {
-    apply, "failed to get the Device ,Adapter for Device Type ID - %u, Adapter Type - %d",
+    std::mem_fn(&CDeviceAdaptorInterface::ApplyConfigOnDevice),
+    "failed to get the Device ,Adapter for Device Type ID - %u, Adapter Type - %d",
     "failed to set the task on the Device completely ,Adapter for Device Type ID - %u, Adapter Type - %d"};
 
 } // namespace
 
-u32 CCreateBulkTaskStrategy::applyOnDevices(const CollectionList& collections, CollectionList& refused,
-                                            _StColOperResponse& response) {
+u32 CCreateBulkTaskStrategy::applyOnDevices(const CollectionList& collections, CollectionErrorSet& errors) {
     CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
     CollectTaskSet tasks;
     store.getCollectTask(collections, tasks);
-    CollectionErrorSet errors;
-    const u32 result = callAdapters(tasks, kApply, errors);
-    addErrors(response, errors);
+    CollectionErrorSet refused;
+    const u32 result = callAdapters(tasks, kApply, refused);
     AbnormalCollections abnormal;
-    for (const auto& [index, code] : errors) {
+    for (const auto& [index, code] : refused) {
         CollectionPtr collection;
         if (store.getCollectionByIndex(index, collection) != rc::Ok) continue;
         CPMSLogger::writeLog({EnLogLevel::Warn},
@@ -42,48 +38,43 @@ u32 CCreateBulkTaskStrategy::applyOnDevices(const CollectionList& collections, C
                              index.strResID.c_str(), index.ulIndiGroupID, index.ulGranularity, int(index.enColType),
                              index.uCollStatus, code);
         abnormal.add(*collection, EnAbnormal::TaskNotSetUp, code);
-        if (code != kOnlyWarns) refused.push_back(std::move(collection));
     }
     CollectionList setUp = collections;
-    deleteErrCollection(setUp, refused);
+    takeFailed(setUp, withoutWarnings(refused));
     CUpdateInstanceStatStrategy().suspendAgain(setUp);
+    errors.merge(refused);
     return result;
 }
 
-u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, CollectionList& failed,
-                                            _StColOperResponse& response, bool isPersistent) {
+u32 CCreateBulkTaskStrategy::createInstance(const CollectionList& wanted, CollectionErrorSet& errors,
+                                            bool isPersistent) {
     CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
-    if (isPersistent) return store.insertCollectTaskInfoinMem(collections, failed, response, true);
+    if (isPersistent) return store.insertCollectTaskInfoinMem(wanted, errors, true);
 
     // They were active before, and must stay active if this fails.
-    const CollectionList known = CCommonUtility::knownOf(collections);
-    u32 code = store.insertCollectTaskInfoinMem(collections, failed, response, false);
-    const auto takeBack = [&](CollectionList& refused, bool isOnDevice) {
-        deleteErrCollection(collections, refused);
-        CollectionList fresh = refused;
+    const CollectionList known = knownOf(wanted);
+    CollectionList collections = wanted;
+    CollectionErrorSet refused; // by the current step
+    const auto takeRefused = [&] {
+        CollectionList fresh = takeFailed(collections, withoutWarnings(refused));
         deleteErrCollection(fresh, known);
-        failed.splice(failed.end(), refused);
-        if (fresh.empty()) return;
-        if (isOnDevice)
-            retryWhileDatabaseIsAway([&] { // adapters need it too
-                CollectionErrorSet errors;
-                CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(fresh, errors);
-                return errors.empty();
-            });
-        store.removeCollections(fresh);
+        errors.merge(refused);
+        refused.clear();
+        return fresh;
     };
+    u32 code = store.insertCollectTaskInfoinMem(collections, refused, false);
+    takeRefused();
 
-    const bool hasRows = !store.isMimicPersistent();
-    CollectionList refused, notStored;
-    if (!collections.empty() && hasRows && dao::IsAway()) { // then nothing is sent to the devices
-        refused = collections;
-        fillCollectionResults(refused, code = rc::NoConnection, response);
-    } else if (!collections.empty())
-        code = applyOnDevices(collections, refused, response);
-    takeBack(refused, false);
-    if (!collections.empty() && hasRows) code = insertCollectionToDB(CCommonUtility::knownOf(collections), notStored);
-    fillCollectionResults(notStored, code, response);
-    takeBack(notStored, true);
+    if (!collections.empty()) code = applyOnDevices(collections, refused);
+    if (const CollectionList fresh = takeRefused(); !fresh.empty()) store.removeCollections(fresh);
+
+    if (!collections.empty() && !store.isMimicPersistent()) code = insertCollectionToDB(knownOf(collections), refused);
+    if (const CollectionList fresh = takeRefused(); !fresh.empty()) {
+        CollectTaskSet tasks;
+        store.getCollectTask(fresh, tasks, true);
+        store.removeCollections(fresh);
+        undo(fresh.front()->oPMRes.uNeID, [=] { replaceOnDevice(tasks, fresh); });
+    }
     if (collections.empty()) return code;
 
     CollectionList exported; // collected by the remote PM system, except those that are already collected here
@@ -94,25 +85,28 @@ u32 CCreateBulkTaskStrategy::createInstance(CollectionList& collections, Collect
     return rc::Ok;
 }
 
-u32 CCreateBulkTaskStrategy::insertCollectionToDB(const CollectionList& collections, CollectionList& failed) {
+void CCreateBulkTaskStrategy::replaceOnDevice(const CollectTaskSet& tasks, const CollectionList& collections) {
+    CollectionErrorSet errors; // they are logged
+    callAdapters(tasks,
+                 {std::mem_fn(&CDeviceAdaptorInterface::DeleteConfigOnDevice), kApply.noAdapter,
+                  "failed to delete the task on the Device ,Adapter for Device Type ID - %u, Adapter Type - %d"},
+                 errors);
+    if (const CollectionList present = knownOf(collections); !present.empty())
+        CCreateBulkTaskStrategy().applyOnDevices(present, errors);
+}
+
+u32 CCreateBulkTaskStrategy::insertCollectionToDB(const CollectionList& collections, CollectionErrorSet& errors) {
+    CollectionList failed;
     const u32 code = insertCollectionInfo(ZarvoGetProcId(), g_usProcHandle, collections, failed);
     if (code == rc::Ok) return code;
     CPMSLogger::writeLog({EnLogLevel::Error, code}, "Call insertCollectionInfoFailed");
-    if (failed.empty()) failed = collections;
+    addErrors(failed.empty() ? collections : failed, code, errors);
     return code;
 }
 
-u32 CCreateBulkTaskStrategy::createRTPInstance(const CollectionList& collections, CollectionList& failed,
-                                               _StColOperResponse& response) {
+u32 CCreateBulkTaskStrategy::createRTPInstance(const CollectionList& collections, CollectionErrorSet& errors) {
     CollectTaskSet tasks;
     createRTPCollectTasks(collections, tasks);
-    CollectionErrorSet errors;
     callAdapters(tasks, kApply, errors);
-    addErrors(response, errors);
-    std::set<structCollectionIndex> refused;
-    for (const _StCollectionError& error : errors) refused.insert(error.oCollectionIndex);
-    std::ranges::copy_if(collections, std::back_inserter(failed), [&](const CollectionPtr& collection) {
-        return refused.contains(collection->oCollectionIndex);
-    });
     return rc::Ok;
 }

@@ -6,15 +6,16 @@
 // in line with those of the server.
 class ZARVO_API CCreateBulkTaskStrategy {
 public:
-    // Active collections stay in the list, the others are moved to `failed`. isPersistent: they already exist on the
-    // devices and in the table. In this case, any failure is returned.
-    u32 createInstance(CollectionList&, CollectionList& failed, _StColOperResponse&, bool isPersistent);
-    u32 createRTPInstance(const CollectionList&, CollectionList& failed, _StColOperResponse&); // always returns 0
-    u32 insertCollectionToDB(const CollectionList&, CollectionList& failed);
+    // isPersistent: the collections already exist on the devices and in the table. In this case, any failure is
+    // returned, otherwise only if no collection is active.
+    u32 createInstance(const CollectionList&, CollectionErrorSet&, bool isPersistent);
+    u32 createRTPInstance(const CollectionList&, CollectionErrorSet&); // always returns 0
+    u32 insertCollectionToDB(const CollectionList&, CollectionErrorSet&);
 
-    // Sets up collections from the store on their devices. If a device rejects some, they stay in the store; the
-    // response and `refused` report them.
-    u32 applyOnDevices(const CollectionList&, CollectionList& refused, _StColOperResponse&);
+    // Sets up collections from the store on their devices. If a device rejects some, they stay in the store.
+    u32 applyOnDevices(const CollectionList&, CollectionErrorSet&);
+    // Deletes tasks on their device, and sets up those of the collections that are in the store.
+    static void replaceOnDevice(const CollectTaskSet&, const CollectionList&);
 
     u32 handleUpdateXFtpParam(const std::list<u32>& devIds);   // returns the last failure of a look-up
     void updateXFtpParam(u32 devId, const _StxFtpConfigInfo&); // if the device has different settings

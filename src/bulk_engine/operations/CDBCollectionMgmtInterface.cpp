@@ -94,12 +94,12 @@ void CDBCollectionMgmtInterface::followStore(const CollectionList& rows) {
     });
 }
 
-u32 CDBCollectionMgmtInterface::updatePeriodInCollectionTable(const CollectionList& collections, u32 newPeriod) {
+u32 CDBCollectionMgmtInterface::updatePeriodInCollectionTable(const CollectionList& changed, u32 oldPeriod,
+                                                              CollectionList& failed) {
     dao::CSqlSession session;
-    CollectionList failed;
-    return writeAll(collections, failed, rc::StatementFailed, [&](const CollectionList& part) {
+    return writeAll(changed, failed, rc::StatementFailed, [&](const CollectionList& part) {
         return session.Update("CDBCollectionMgmtInterfaceDAO::updatePeriodInCollectionTable__WrapSql",
-                              {{"rows", rowsOf(part)}, {"ulPeriod", newPeriod}});
+                              {{"rows", rowsOf(part)}, {"ulOldPeriod", oldPeriod}});
     });
 }
 

@@ -18,8 +18,7 @@ public:
     // While these rows were read, their collections may have been created here with other templates. Updates the rows
     // to match.
     static void followStore(const CollectionList& rows);
-    // The collections must still have their old period.
-    static u32 updatePeriodInCollectionTable(const CollectionList&, u32 newPeriod);
+    static u32 updatePeriodInCollectionTable(const CollectionList& changed, u32 oldPeriod, CollectionList& failed);
     static u32 updateCollectionStatusInCollectionTable(const CollectionList&, EnCollectionStatus,
                                                        CollectionList& failed, dao::CSqlSession&);
     static u32 addNeUpdateToDbToNotifyQorvane(u32 neId); // makes the traffic analysis read the NE again

@@ -12,33 +12,6 @@
 
 #include <algorithm>
 
-namespace {
-
-constexpr const char* kNoAdapter =
-    " Failed to get the Device , Adapter for Device Type ID - %u, Adapter Type - %d Adapter Type - %d";
-
-void PrintDeviceErrorList(const CollectionErrorSet& errors) {
-    for (const _StCollectionError& error : errors)
-        CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed:: RES_ID = %s", error.oCollectionIndex.strResID.c_str());
-}
-
-// Calls the adapters with the current tasks of the collections.
-CollectionErrorSet callForAll(const CollectionList& collections,
-                              u32 (CDeviceAdaptorInterface::*operation)(const CollectTaskSet&, CollectionErrorSet&),
-                              const char* refused, bool forDeletion = false) {
-    CollectTaskSet tasks;
-    CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks, forDeletion);
-    CollectionErrorSet errors;
-    const auto call = [=](CDeviceAdaptorInterface& adapter, const CollectTaskSet& part, CollectionErrorSet& failed) {
-        return (adapter.*operation)(part, failed);
-    };
-    callAdapters(tasks, {call, kNoAdapter, refused}, errors);
-    PrintDeviceErrorList(errors);
-    return errors;
-}
-
-} // namespace
-
 u32 CModifyBulkTaskStrategy::processModifyRequest(const Request& request, u32 operation, Answer& answer) {
     switch (operation) {
     case 0:
@@ -54,55 +27,29 @@ u32 CModifyBulkTaskStrategy::processModifyRequest(const Request& request, u32 op
     }
 }
 
-u32 CModifyBulkTaskStrategy::modifyOnDevice(const CollectTaskSet& tasks, TaskList& failed, EnTaskChange change,
-                                            const TaskChangeArgument& argument) {
-    const auto modify = [&](CDeviceAdaptorInterface& adapter, const CollectTaskSet& part, CollectionErrorSet& errors) {
+u32 CModifyBulkTaskStrategy::modifyOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors,
+                                            EnTaskChange change, const TaskChangeArgument& argument) {
+    const auto modify = [&](CDeviceAdaptorInterface& adapter, const CollectTaskSet& part, CollectionErrorSet& refused) {
         u32 result = rc::Ok;
         for (const CollectTaskPtr& task : part)
             if (const u32 code = adapter.ModifyConfigOnDevice(task, change, argument)) {
-                errors.insert({task->lstCollection.front()->oCollectionIndex, code});
+                addErrors(task->lstCollection, code, refused);
                 result = code;
             }
         return result;
     };
-    CollectionErrorSet errors;
-    callAdapters(tasks, {modify, kNoAdapter, "Failed to get the Perf Data"}, errors);
-    std::set<structCollectionIndex> refused;
-    for (const _StCollectionError& error : errors) refused.insert(error.oCollectionIndex);
-    std::ranges::copy_if(tasks, std::back_inserter(failed), [&](const CollectTaskPtr& task) {
-        return refused.contains(task->lstCollection.front()->oCollectionIndex);
-    });
+    callAdapters(tasks,
+                 {modify,
+                  " Failed to get the Device , Adapter for Device Type ID - %u, Adapter Type - %d Adapter Type - %d",
+                  "Failed to get the Perf Data"},
+                 errors);
     return rc::Ok;
 }
 
 u32 CModifyBulkTaskStrategy::modifyFTPParam(const CollectTaskPtr& task, const _StxFtpConfigInfo& settings) {
-    TaskList failed;
-    modifyOnDevice({task}, failed, EnTaskChange::Ftp, &settings);
-    return failed.empty() ? rc::Ok : rc::Failed;
-}
-
-CollectionErrorSet CModifyBulkTaskStrategy::remakeOnDevice(const CollectionList& collections,
-                                                           const CCollectTaskInfo::Change& change,
-                                                           CollectionList& notPlaced) {
-    // If a stored task remained, reusing its row would delete its collections too.
-    retryWhileDatabaseIsAway(
-        [&] { callForAll(collections, &CDeviceAdaptorInterface::DeleteConfigOnDevice, "Delete Failed...", true); });
-    retryWhileDatabaseIsAway([&] {
-        notPlaced.clear();
-        CCollectTaskInfo::getInstance()->changeCollections(collections, change, &notPlaced);
-        return notPlaced.empty();
-    });
-    CollectionList made = collections;
-    CCommonUtility::deleteErrCollection(made, notPlaced);
-    made = CCommonUtility::changedCopies(made, change);
-    made.insert(made.end(), notPlaced.begin(), notPlaced.end());
-    CollectionErrorSet refused;
-    retryWhileDatabaseIsAway([&] { // the devices have no tasks now
-        refused = callForAll(made, &CDeviceAdaptorInterface::ApplyConfigOnDevice, "Create Failed...");
-        return refused.empty();
-    });
-    CUpdateInstanceStatStrategy().suspendAgain(made);
-    return refused;
+    CollectionErrorSet errors;
+    modifyOnDevice({task}, errors, EnTaskChange::Ftp, &settings);
+    return errors.empty() ? rc::Ok : rc::Failed;
 }
 
 void CModifyBulkTaskStrategy::modifyResource(const ZarvoCmdMSG& message) {

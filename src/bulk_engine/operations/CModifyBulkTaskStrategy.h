@@ -13,26 +13,27 @@ class ZARVO_API CModifyBulkTaskStrategy {
 public:
     using Request = qPMSServerCollector::QAsnModifyCollectionReq;
     using Answer = qcommon::QAsnErrInfoReturn;
-    using TaskList = std::list<CollectTaskPtr>;
 
     u32 processModifyRequest(const Request&, u32 operation, Answer&);
     void modifyResource(const ZarvoCmdMSG&); // new names, in qPMSResChange::QAsnResAttrChangeRpt
 
-    // Tasks that could not be changed are added to `failed`.
-    // Always returns 0.
-    u32 modifyOnDevice(const CollectTaskSet&, TaskList& failed, EnTaskChange, const TaskChangeArgument&);
+    // Always returns 0. If a task can't be changed, there is an error for each of its collections.
+    u32 modifyOnDevice(const CollectTaskSet&, CollectionErrorSet&, EnTaskChange, const TaskChangeArgument&);
     u32 modifyFTPParam(const CollectTaskPtr&, const _StxFtpConfigInfo&);
 
     // Updates tasks to match their templates. 0x39000A39: some failed, 0x39000003: all failed.
-    u32 modifyTemplate(const CollectTaskSet&, TaskList& failed);
+    u32 modifyTemplate(const CollectTaskSet&, CollectionErrorSet&);
     // Sends the change of a task's indicators to its device. False: this failed.
     bool addDeleteIndicators(const StIndicatorChange&, const IndicatorList& now, const CollectTaskPtr&,
-                             TaskList& failed);
+                             CollectionErrorSet&);
 
-    // Replaces the records of stored collections of a device: in the store, on the device, and in their table by
-    // calling `store`. If one of these steps rejects a collection, it is restored and reported.
+    // Changes stored collections of a device that need other tasks for this: on the device, in the store, and in their
+    // table by calling `store`. If one of these steps rejects a collection, it is restored and reported. With
+    // EnRefusal::Ignored, collections are also changed if the device rejects them.
     using Store = std::function<u32(const CollectionList& changed, CollectionList& notStored)>;
-    CollectionErrorSet changeRecords(CollectionList, const CCollectTaskInfo::Change&, const Store&);
+    enum class EnRefusal { Restores, Ignored };
+    CollectionErrorSet changeRecords(const CollectionList&, const CCollectTaskInfo::Change&, const Store&,
+                                     EnRefusal = EnRefusal::Restores);
 
     static std::list<StCustPeriodChange> getAsnCustPeriodObjFromReq(const qPMSServerCollector::AsnSetPmsPeriodList&);
     u32 modifyPeriodOnDevice(const std::list<StCustPeriodChange>&); // 0x39000BA9: another change is running
@@ -40,12 +41,8 @@ public:
 private:
     u32 modifyCollectionTemplate(const Request&, Answer&);
     u32 changeTemplateOfCollections(const Request&, Answer&);
-    void followTemplate(CollectTaskPtr, TaskList& failed);
+    void followTemplate(CollectTaskPtr, CollectionErrorSet&);
     u32 modifyMonitorPlan(const Request&, u32 operation, Answer&);
-    u32 modifyPeriodOfDevice(const StCustPeriodChange&, CollectionList);
+    u32 modifyPeriodOfDevice(const StCustPeriodChange&, const CollectionList&, CollectionErrorSet&);
     void modifyDefaultTaskOnDevice(u32 periodId, u32 newPeriod, const CollectionList&);
-    // Deletes their tasks on the devices, changes them, and creates them again. Returns what the devices then reject;
-    // these collections are changed anyway. Collections that can't be changed are added to `notPlaced` and restored.
-    CollectionErrorSet remakeOnDevice(const CollectionList&, const CCollectTaskInfo::Change&,
-                                      CollectionList& notPlaced);
 };

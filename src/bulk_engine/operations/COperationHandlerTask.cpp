@@ -10,6 +10,7 @@
 #include "bulk_engine/operations/due_devices.h"
 #include "bulk_engine/operations/plain_functions.h"
 #include "collect_core/collections/first_load.h"
+#include "dbgate/outage_watch.h"
 #include "messages/commands.h"
 #include "pm_common/failure.h"
 
@@ -54,9 +55,9 @@ void resume(const QAsnCollectionConfigList& request) {
             collections.push_back(std::move(known));
     }
     if (collections.empty()) return;
-    FailureMap failures;
+    CollectionErrorSet errors; // they are logged
     constexpr u32 start = 4;
-    if (const u32 code = CUpdateInstanceStatStrategy().updateInstanceStatus(collections, failures, start))
+    if (const u32 code = CUpdateInstanceStatStrategy().updateInstanceStatus(collections, errors, start))
         CPMSLogger::writeLog({EnLogLevel::Warn},
                              "COperationHandlerTask::handleModifyCollectionReq :Method call  Failed : "
                              "updateInstanceStatus, ErrorCode :%u",
@@ -102,77 +103,68 @@ void COperationHandlerTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
 
 void COperationHandlerTask::handleCreateCollectionReq(const ZarvoCmdMSG& message) {
     if (refuseForNow<QAsnCreateCollectionExRsp>(message)) return;
-    _StColOperResponse response;
     QAsnCreateCollectionReq request;
-    RequestRecords records;
+    CollectionErrorSet errors;
     u32 code = rc::Ok;
     if (!AsnDecode(request, message.body))
         code = failure(rc::DecodeFailed, "QAsnCreateCollectionReq Decode failed.");
-    else
-        records = getCollectionListFromReqObj(request);
-
-    auto& [collections, failed, convertCode] = records;
-    if (code == rc::Ok && convertCode == rc::Ok) { // if one can't be decoded, none is created
+    else if (const RequestRecords records = getCollectionListFromReqObj(request); records.code != rc::Ok)
+        addErrors(records.failed, rc::Ok, errors); // if one can't be decoded, none is created
+    else {
         const auto apply = std::mem_fn(&CDeviceAdaptorInterface::ApplyConfigOnDevice);
-        if (!handleQxBulkCollection(collections, apply, response, code))
-            code = createCollection(collections, failed, response, false);
+        if (!handleQxBulkCollection(records.collections, apply, errors, code))
+            code = createCollection(records.collections, errors, false);
         if (code != rc::Ok)
             CPMSLogger::writeLog({EnLogLevel::Error, code},
                                  "Call createCollection failed. PMCollection.size: %zu,ErrPMCollection.size: %zu",
-                                 collections.size(), failed.size());
+                                 records.collections.size(), errors.size());
     }
-    fillColOperResponse(response, collections, failed, code);
+    _StColOperResponse response;
+    fillColOperResponse(response, errors, code);
     CCollectionRspHelper::getInstance()->sendCreateCollectionRsp(this, response, &message);
 }
 
-u32 COperationHandlerTask::createCollection(CollectionList& collections, CollectionList& failed,
-                                            _StColOperResponse& response, bool isPersistent) {
+u32 COperationHandlerTask::createCollection(const CollectionList& collections, CollectionErrorSet& errors,
+                                            bool isPersistent) {
     CPMSLogger::writeLog({EnLogLevel::Warn}, "Create collection request received.Collection list size = %zu",
                          collections.size());
     if (collections.empty()) {
         LogProcess::Warn("zlstPMCollection is empty.");
         return rc::EmptyRequest;
     }
-    if (!isPersistent) {
-        if (dao::IsAway()) { // it is unknown which collections exist
-            fillCollectionResults(collections, rc::NoConnection, response);
-            failed.splice(failed.end(), collections);
-            return rc::NoConnection;
-        }
-        CollectionList offline;
-        checkDevStatusOfCollection(collections, offline);
-        fillCollectionResults(offline, rc::DeviceOffline, response);
-        failed.splice(failed.end(), offline);
-        if (collections.empty()) {
-            LogProcess::Warn("zlstPMCollection is empty after Call CCommonUtility::checkDevStatusOfCollection.");
-            return rc::DeviceOffline;
-        }
-    }
-    const u32 code = isPersistent ? CCreateBulkTaskStrategy().createInstance(collections, failed, response, true)
-                                  : createOnDevices(collections, failed, response);
+    const u32 code = isPersistent ? CCreateBulkTaskStrategy().createInstance(collections, errors, true)
+                                  : createOnDevices(collections, errors);
     if (code != rc::Ok)
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "Call CCreateBulkTaskStrategy::createInstance failed");
     return code;
 }
 
-u32 COperationHandlerTask::createOnDevices(CollectionList& collections, CollectionList& failed,
-                                           _StColOperResponse& response) {
-    const auto create = [](CollectionList wanted, CollectionErrorSet& errors) {
+u32 COperationHandlerTask::createOnDevices(CollectionList collections, CollectionErrorSet& errors) {
+    if (dao::IsAway()) { // it is unknown which collections exist
+        addErrors(collections, rc::NoConnection, errors);
+        return rc::NoConnection;
+    }
+    CollectionList offline;
+    checkDevStatusOfCollection(collections, offline);
+    addErrors(offline, rc::DeviceOffline, errors);
+    if (collections.empty()) {
+        LogProcess::Warn("zlstPMCollection is empty after Call CCommonUtility::checkDevStatusOfCollection.");
+        return rc::DeviceOffline;
+    }
+    const auto create = [](CollectionList wanted, CollectionErrorSet& refused) {
+        const dao::OutageWatch watch;
         takeBackExported(wanted);
-        errors = takeNewTemplates(wanted);
-        takeFailed(wanted, errors);
-        if (wanted.empty()) return errors.rbegin()->ulErrCode;
-        CollectionList refused;
-        _StColOperResponse told;
-        const u32 code = CCreateBulkTaskStrategy().createInstance(wanted, refused, told, false);
-        for (const StColOperEntry& entry : told.lstFailed) errors.insert({entry.oIndex, entry.ulCode});
-        return code;
+        refused = takeNewTemplates(wanted);
+        if (watch.sawOutage()) { // then nothing is sent to the devices
+            addErrors(wanted, rc::NoConnection, refused);
+            return u32{rc::NoConnection};
+        }
+        takeFailed(wanted, refused);
+        return wanted.empty() ? refused.rbegin()->ulErrCode
+                              : CCreateBulkTaskStrategy().createInstance(wanted, refused, false);
     };
-    CollectionErrorSet errors;
     const u32 code = forEachDevice(collections, create, errors);
-    addErrors(response, errors);
-    std::erase_if(errors, [](const _StCollectionError& error) { return error.ulErrCode == kOnlyWarns; });
-    for (auto& [why, refused] : takeFailed(collections, errors)) failed.splice(failed.end(), refused);
+    takeFailed(collections, withoutWarnings(errors));
     return collections.empty() ? code : u32{rc::Ok};
 }
 
@@ -243,34 +235,33 @@ void COperationHandlerTask::handleModifyCollectionReq(const ZarvoCmdMSG& message
 
 void COperationHandlerTask::handleUpdateCollStatusReq(const ZarvoCmdMSG& message) {
     if (refuseForNow<QAsnUpdateCollectionStateRsp>(message)) return;
-    _StColOperResponse response;
     QAsnUpdateCollectionStateReq request;
-    CollectionList collections, exported;
-    FailureMap failures;
+    CollectionList collections;
+    CollectionErrorSet errors;
     if (decode(message, request,
                "COperationHandlerTask::handleUpdateCollStatusReq : Decode Failed : QAsnUpdateCollectionStateReq"))
         collections = getUpdateCollectionList(request);
-    for (auto next = collections.begin(); next != collections.end();) // run by the remote PM system
-        if (const auto entry = next++; (*entry)->usQDVSInstance == 1)
-            exported.splice(exported.end(), collections, entry);
+    CollectionList here = collections;
+    here.remove_if([](const CollectionPtr& one) { return one->usQDVSInstance == 1; }); // run by the remote PM system
 
     u32 taskStatus = 0;
-    if (!collections.empty() && convCollStatusToTaskStatus(request.collectionOpType, taskStatus) == rc::Ok) {
+    if (!here.empty() && convCollStatusToTaskStatus(request.collectionOpType, taskStatus) == rc::Ok) {
         const auto change = [=](CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks,
-                                CollectionErrorSet& errors) {
-            return adapter.updateCollectionStatus(taskStatus == 4, tasks, errors);
+                                CollectionErrorSet& refused) {
+            return adapter.updateCollectionStatus(taskStatus == 4, tasks, refused);
         };
         u32 code = rc::Ok;
-        if (!handleQxBulkCollection(collections, change, response, code))
-            code = CUpdateInstanceStatStrategy().updateInstanceStatus(collections, failures, taskStatus);
+        if (!handleQxBulkCollection(here, change, errors, code))
+            code = CUpdateInstanceStatStrategy().updateInstanceStatus(here, errors, taskStatus);
         if (code != rc::Ok)
             CPMSLogger::writeLog({EnLogLevel::Warn},
                                  "COperationHandlerTask::handleUpdateCollStatusReq : "
                                  "CUpdateInstanceStatStrategy::updateInstanceStatus Call Failed, ErrorCode : %u",
                                  code);
     }
-    fillCollectionResults(exported, rc::Ok, response);
-    fillColOperResponse(response, collections, failures);
+    _StColOperResponse response;
+    fillColOperResponse(response, errors, rc::NoneSucceeded); // the entries have the details
+    fillCollectionResults(collections, rc::Ok, response);
     CCollectionRspHelper::getInstance()->sendUpdateCollectionStateRsp(this, response, &message);
 }
 

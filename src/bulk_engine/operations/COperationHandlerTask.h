@@ -20,20 +20,21 @@ public:
     static std::span<const CommandHandler<COperationHandlerTask>> commands();
     void ZarvoTaskCmdRecv(ZarvoCmdMSG*) override;
 
-    // Whether the stored collections are loaded. Before that, commands are rejected, or wait if nobody would repeat
-    // them.
+    // Whether the stored collections are loaded. Before that, commands are rejected, or wait if they are only
+    // sent once.
     static void setInitStatus(bool initialised);
     static bool getInitStatus();
     // See FirstLoad.
     static bool postpone(const ZarvoCmdMSG&);
     static bool postpone(const std::function<void()>& again);
 
-    // Active collections stay in the list, the others are moved to `failed`. isPersistent: they already exist on the
-    // devices and in the table.
-    static u32 createCollection(CollectionList&, CollectionList& failed, _StColOperResponse&, bool isPersistent);
-    // Deletes from the devices, the store and the table.
-    static _StColOperResponse deleteMonitoringCollection(const CollectionList&, EnDeletion = EnDeletion::Requested);
-    // Deletes everything of devices that are gone or belong to another collector. Waits while the database is
+    // isPersistent: the collections already exist on the devices and in the table.
+    static u32 createCollection(const CollectionList&, CollectionErrorSet&, bool isPersistent);
+    // Deletes from the devices, the store and the table. The result is 0 if all were deleted, and 2 if some were not.
+    // If none was, it is the last code.
+    static u32 deleteMonitoringCollection(const CollectionList&, CollectionErrorSet&,
+                                          EnDeletion = EnDeletion::Requested);
+    // Deletes everything of devices that were deleted or belong to another collector. Waits while the database is
     // unavailable.
     static void deleteCollectionsOf(const std::list<u32>& neIds);
 
@@ -44,9 +45,9 @@ private:
     void handleUpdateCollStatusReq(const ZarvoCmdMSG&);
     void handleDeleteCollectionReq(const ZarvoCmdMSG&);
     void handleDeleteCollectionReqForExport(const ZarvoCmdMSG&);
-    static _StColOperResponse deleteMonitoringCollectionForExport(const CollectionList&);
+    static u32 deleteMonitoringCollectionForExport(const CollectionList&, CollectionErrorSet&);
     static void takeBackExported(const CollectionList& wanted); // for collections that will be created here again
-    static u32 createOnDevices(CollectionList&, CollectionList& failed, _StColOperResponse&);
+    static u32 createOnDevices(CollectionList, CollectionErrorSet&);
     // If stored collections are created again with another template, they get this template. Returns those that can't.
     static CollectionErrorSet takeNewTemplates(const CollectionList& wanted);
 

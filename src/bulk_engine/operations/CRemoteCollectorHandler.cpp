@@ -2,6 +2,7 @@
 
 #include "adapter_registry/CAdapterFactory.h"
 #include "bulk_engine/entry/bulk_engine.h"
+#include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
@@ -15,6 +16,8 @@
 #include "pm_common/command_handlers.h"
 #include "pm_common/failure.h"
 #include "zarvo_taskmgr/message_bus.h"
+
+using namespace CCommonUtility;
 
 CRemoteCollectorHandler* CRemoteCollectorHandler::getInstance() {
     static CRemoteCollectorHandler instance;
@@ -41,9 +44,10 @@ u32 CRemoteCollectorHandler::handleMoveOutNEForRemote(const ZarvoCmdMSG& message
         CPMSLogger::writeLog({EnLogLevel::Warn}, "Failed to Update the ProcHandle for NeId in DB %u", move.nNeId);
         return code;
     }
+    CollectionErrorSet ignored; // they are logged
     if (const CollectionList collections = CCollectTaskInfo::getInstance()->getCollectionsOfDevice(move.nNeId);
         !collections.empty())
-        COperationHandlerTask::deleteMonitoringCollection(collections, EnDeletion::DeviceMoved);
+        COperationHandlerTask::deleteMonitoringCollection(collections, ignored, EnDeletion::DeviceMoved);
     CmdMSG forward(cmd::MoveNEsIn, destination, {});
     if (!AsnEncode(request, forward.body)) return failure(rc::Failed, "Encode Failed,  ASN Define: oAsnMoveNEReq");
     if (!CPMSCommunicator::getInstance()->sendAsyncMsg(std::move(forward)))
@@ -56,7 +60,7 @@ void CRemoteCollectorHandler::handleMoveInNEForRemote(const ZarvoCmdMSG& message
     q_nedeployment::QAsnMoveNEReq request;
     if (!decode(message, request, "ASN decode failed:QAsnMoveNEReq")) return;
     CAsnInfoLogger::logAsnInfo(request, 0, EnLogLevel::Warn);
-    CollectionList collections, failed;
+    CollectionList collections;
     const DeviceTurn turn(request.neID.asUnsigned());
     retryWhileDatabaseIsAway([&] {
         collections.clear();
@@ -69,18 +73,17 @@ void CRemoteCollectorHandler::handleMoveInNEForRemote(const ZarvoCmdMSG& message
     }
     // The collections stay here whatever the device answers, because their rows belong to this collector.
     CDBCollectionMgmtInterface::followStore(collections);
-    const CollectionList all = collections;
+    CollectionList left = collections;
     retryWhileDatabaseIsAway([&] { // repeats those that failed
-        _StColOperResponse response;
-        failed.clear();
-        const u32 code = COperationHandlerTask::createCollection(collections, failed, response, true);
-        collections = failed;
-        return code == rc::Ok || failed.empty();
+        CollectionErrorSet errors;
+        COperationHandlerTask::createCollection(left, errors, true);
+        left = takeFailed(left, withoutWarnings(errors));
+        return left.empty();
     });
     const bool isSetUp = retryWhileDatabaseIsAway([&] {
-        CollectionList refused;
-        _StColOperResponse response;
-        return CCreateBulkTaskStrategy().applyOnDevices(all, refused, response) == rc::Ok && refused.empty();
+        CollectionErrorSet errors;
+        const u32 code = CCreateBulkTaskStrategy().applyOnDevices(collections, errors);
+        return code == rc::Ok && withoutWarnings(errors).empty();
     });
-    if (!isSetUp || !failed.empty()) LogProcess::Warn("Failed to create collection during Move In");
+    if (!isSetUp || !left.empty()) LogProcess::Warn("Failed to create collection during Move In");
 }

@@ -54,21 +54,17 @@ void CUpdateInstanceStatStrategy::tellAgain(const CollectionList& collections, b
     if (!wanted.empty()) updateStatusOnDevices(wanted, active, ignored);
 }
 
-u32 CUpdateInstanceStatStrategy::updateInstanceStatus(CollectionList& collections, CCommonUtility::FailureMap& failures,
+u32 CUpdateInstanceStatStrategy::updateInstanceStatus(const CollectionList& collections, CollectionErrorSet& errors,
                                                       u32 taskStatus) {
     if (dao::IsAway()) {
-        failures[rc::NoConnection].splice(failures[rc::NoConnection].end(), collections);
+        addErrors(collections, rc::NoConnection, errors);
         return rc::NoConnection;
     }
-    const EnCollectionStatus status = statusOf(taskStatus);
-    const auto change = [&](const CollectionList& ofDevice, CollectionErrorSet& refused) {
+    const auto change = [status = statusOf(taskStatus), this](const CollectionList& ofDevice,
+                                                              CollectionErrorSet& refused) {
         return changeOnDevice(ofDevice, status, refused);
     };
-    CollectionErrorSet errors;
-    const u32 code = forEachDevice(collections, change, errors);
-    for (auto& [why, failed] : CCommonUtility::takeFailed(collections, errors))
-        failures[why].splice(failures[why].end(), failed);
-    return code;
+    return forEachDevice(collections, change, errors);
 }
 
 u32 CUpdateInstanceStatStrategy::changeOnDevice(CollectionList collections, EnCollectionStatus status,
@@ -85,8 +81,8 @@ u32 CUpdateInstanceStatStrategy::changeOnDevice(CollectionList collections, EnCo
 
     CollectionList notStored;
     const u32 code = updateDBForstatusChange(collections, status, notStored);
-    if (code != rc::Ok) { // if a row can't be changed, the device and the store are restored
-        tellAgain(notStored, !active);
+    if (code != rc::Ok) { // if a row can't be changed, the device is changed back
+        undo(notStored.front()->oPMRes.uNeID, [=] { CUpdateInstanceStatStrategy().tellAgain(notStored, !active); });
         addErrors(notStored, code, errors);
         CCommonUtility::takeFailed(collections, errors);
     }

@@ -5,9 +5,8 @@
 // Starts and suspends collections: on their devices, in the table and in the store.
 class ZARVO_API CUpdateInstanceStatStrategy {
 public:
-    // Task status 4 starts collections, 3 suspends them, any other deactivates them. Those that have the new status
-    // stay in the list.
-    u32 updateInstanceStatus(CollectionList&, CCommonUtility::FailureMap&, u32 taskStatus);
+    // Task status 4 starts collections, 3 suspends them, any other deactivates them.
+    u32 updateInstanceStatus(const CollectionList&, CollectionErrorSet&, u32 taskStatus);
     u32 updateDBForstatusChange(const CollectionList&, EnCollectionStatus, CollectionList& failed);
     // Creating tasks starts them on the devices, even for suspended collections. This suspends them again.
     void suspendAgain(const CollectionList& collections) { tellAgain(collections, false); }

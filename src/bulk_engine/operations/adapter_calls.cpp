@@ -3,7 +3,8 @@
 #include "adapter_registry/CAdapterFactory.h"
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_engine/entry/bulk_engine.h"
-#include "dbgate/outage_watch.h"
+#include "collect_core/collections/follow_ups.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/threads.h"
@@ -71,6 +72,14 @@ void forEachDevice(const std::list<u32>& devIds, const std::function<void(u32)>&
                 break;
             }
     serve();
+}
+
+void undo(u32 devId, const std::function<void()>& work) {
+    const dao::OutageWatch watch;
+    work();
+    if (!watch.sawOutage()) return;
+    const auto inTurn = [=] { forEachDevice({devId}, [&](u32) { work(); }); };
+    FollowUps::inDatabase().add([=] { retryWhileDatabaseIsAway(inTurn); }, std::chrono::seconds(0));
 }
 
 u32 forEachDevice(const CollectTaskSet& tasks, const DeviceWork<CollectTaskSet>& work, CollectionErrorSet& errors) {

@@ -17,6 +17,10 @@ ZARVO_API u32 forEachDevice(const CollectTaskSet&, const DeviceWork<CollectTaskS
 ZARVO_API u32 forEachDevice(const CollectionList&, const DeviceWork<CollectionList>&, CollectionErrorSet&);
 ZARVO_API void addErrors(const CollectionList&, u32 code, CollectionErrorSet&);
 
+// Takes back what a command has changed on a device or in the table. Both need the database, so after an outage `work`
+// is repeated in the background, in the device's turn. By then, other commands may have changed the collections.
+ZARVO_API void undo(u32 devId, const std::function<void()>& work);
+
 struct AdapterCall {
     std::function<u32(CDeviceAdaptorInterface&, const CollectTaskSet&, CollectionErrorSet&)> call;
     const char* noAdapter; // formats with the device type and the adapter type; `refused` also has the code

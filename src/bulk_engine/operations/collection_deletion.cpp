@@ -55,21 +55,15 @@ CollectionList getCollectionsToDelete(const CollectionList& requested, Collectio
     return toDelete;
 }
 
-// Calls `end` with the collections of each device. The result is 0 if all were ended, 2 if some were not. If none was,
-// it is the last code.
-_StColOperResponse endOnDevices(const CollectionList& collections, const DeviceWork<CollectionList>& end) {
+// Calls `end` with the collections of each device. Returns the result of the command.
+u32 endOnDevices(const CollectionList& collections, const DeviceWork<CollectionList>& end, CollectionErrorSet& errors) {
     CollectionList stored = knownOf(collections), others = collections; // requests don't contain the devices
     deleteErrCollection(others, stored);
     stored.splice(stored.end(), others);
-    CollectionErrorSet errors;
     const u32 code = forEachDevice(stored, end, errors);
-    _StColOperResponse response;
-    addErrors(response, errors);
-    if (!errors.empty())
-        response.ulResult = response.lstFailed.size() < collections.size() ? 2
-                            : code != rc::Ok                               ? code
-                                                                           : u32{rc::NoneSucceeded};
-    return response;
+    if (errors.empty()) return rc::Ok;
+    takeFailed(stored, errors);
+    return !stored.empty() ? 2 : code != rc::Ok ? code : u32{rc::NoneSucceeded};
 }
 
 // If a row can't be deleted because of an outage, its collection is kept. The device gets the task again when it is
@@ -84,45 +78,24 @@ u32 deleteCollectionInfoFromDb(CollectionList& collections, CollectionErrorSet& 
     return kept.empty() ? 0 : 1;
 }
 
-// Adds the collections of the remote PM system to the store while they are deleted, so that their tasks are found.
-class ExportedCollections {
-public:
-    explicit ExportedCollections(const CollectionList& collections) {
-        std::ranges::copy_if(collections, std::back_inserter(m_exported),
-                             [](const CollectionPtr& one) { return one->usQDVSInstance == 1; });
-        CollectionList entered = m_exported, failed;
-        _StColOperResponse ignored;
-        if (!entered.empty())
-            CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(entered, failed, ignored, true);
-    }
-    ~ExportedCollections() {
-        if (!m_exported.empty()) CCollectTaskInfo::getInstance()->removeCollections(m_exported);
-    }
-    ExportedCollections(const ExportedCollections&) = delete;
-
-private:
-    CollectionList m_exported;
-};
-
 } // namespace
 
 void COperationHandlerTask::handleDeleteCollectionReq(const ZarvoCmdMSG& message) {
     if (refuseForNow<QAsnDeleteCollectionRsp>(message)) return;
-    _StColOperResponse response;
     QAsnDeleteCollectionReq request;
-    CollectionList collections;
+    CollectionErrorSet errors;
+    u32 code = rc::Ok;
     if (!AsnDecode(request, message.body))
-        response.ulResult = rc::DecodeFailed;
+        code = rc::DecodeFailed;
     else {
         CAsnInfoLogger::logAsnInfo(request, 0, EnLogLevel::Debug);
-        collections = getCollectionListFromDeleteReq(request);
+        const CollectionList collections = getCollectionListFromDeleteReq(request);
+        const auto remove = std::mem_fn(&CDeviceAdaptorInterface::DeleteConfigOnDevice);
+        if (!handleQxBulkCollection(collections, remove, errors, code))
+            code = deleteMonitoringCollection(collections, errors);
     }
-    u32 code = rc::Ok;
-    if (handleQxBulkCollection(collections, std::mem_fn(&CDeviceAdaptorInterface::DeleteConfigOnDevice), response,
-                               code))
-        fillColOperResponse(response, collections, {}, code);
-    else if (!collections.empty())
-        response = deleteMonitoringCollection(collections);
+    _StColOperResponse response;
+    fillColOperResponse(response, errors, code);
     CCollectionRspHelper::getInstance()->sendDeleteCollectionRsp(this, response, &message);
 }
 
@@ -138,21 +111,20 @@ void COperationHandlerTask::takeBackExported(const CollectionList& wanted) {
     CollectTaskSet tasks;
     createCollectTasksFromCollections(here, tasks, refused); // those that fail stay where they are
     deleteErrCollection(exported, refused);
-    if (!exported.empty()) deleteMonitoringCollection(exported);
+    CollectionErrorSet ignored; // the creation finds out
+    if (!exported.empty()) deleteMonitoringCollection(exported, ignored);
 }
 
-_StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const CollectionList& collections,
-                                                                     EnDeletion deletion) {
+u32 COperationHandlerTask::deleteMonitoringCollection(const CollectionList& collections, CollectionErrorSet& errors,
+                                                      EnDeletion deletion) {
     if (deletion == EnDeletion::Requested && dao::IsAway()) { // it is unknown which of them exist
-        _StColOperResponse response;
-        fillCollectionResults(collections, rc::NoConnection, response);
-        response.ulResult = 1;
-        return response;
+        addErrors(collections, rc::NoConnection, errors);
+        return 1;
     }
-    return endOnDevices(collections, [=](const CollectionList& ofDevice, CollectionErrorSet& errors) {
+    const auto remove = [=](const CollectionList& ofDevice, CollectionErrorSet& failed) {
         const ExportedCollections exported(ofDevice);
         CollectionList toDelete = deletion == EnDeletion::DeviceGone ? ofDevice // they may only have rows
-                                                                     : getCollectionsToDelete(ofDevice, errors);
+                                                                     : getCollectionsToDelete(ofDevice, failed);
         if (toDelete.empty()) return u32{rc::Ok};
         CollectionErrorSet refused;
         CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(toDelete, refused);
@@ -160,12 +132,13 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollection(const Colle
         if (deletion == EnDeletion::DeviceGone) // repeat only what failed because of the database
             std::erase_if(refused, [](const _StCollectionError& one) { return one.ulErrCode != rc::NoConnection; });
         takeFailed(toDelete, refused);
-        errors.merge(refused);
+        failed.merge(refused);
         if (toDelete.empty()) return u32{rc::DeviceKeepsTask};
-        const u32 code = deletion == EnDeletion::DeviceMoved ? 0 : deleteCollectionInfoFromDb(toDelete, errors);
+        const u32 code = deletion == EnDeletion::DeviceMoved ? 0 : deleteCollectionInfoFromDb(toDelete, failed);
         if (!toDelete.empty()) CCollectTaskInfo::getInstance()->removeCollections(toDelete);
         return code;
-    });
+    };
+    return endOnDevices(collections, remove, errors);
 }
 
 void COperationHandlerTask::deleteCollectionsOf(const std::list<u32>& neIds) {
@@ -176,7 +149,8 @@ void COperationHandlerTask::deleteCollectionsOf(const std::list<u32>& neIds) {
         getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, stored, neId);
         deleteErrCollection(stored, collections);
         collections.splice(collections.end(), stored);
-        if (!collections.empty()) deleteMonitoringCollection(collections, EnDeletion::DeviceGone);
+        CollectionErrorSet ignored; // they are logged
+        if (!collections.empty()) deleteMonitoringCollection(collections, ignored, EnDeletion::DeviceGone);
     };
     retryWhileDatabaseIsAway([&] { forEachDevice(neIds, deleteAll); });
 }
@@ -184,21 +158,22 @@ void COperationHandlerTask::deleteCollectionsOf(const std::list<u32>& neIds) {
 void COperationHandlerTask::handleDeleteCollectionReqForExport(const ZarvoCmdMSG& message) {
     LogProcess::Warn("Bulk Collector: Delete Collection for Export Request Received ");
     if (refuseForNow<QAsnDeleteCollectionRsp>(message)) return;
-    _StColOperResponse response;
     QAsnDeleteCollectionReq request;
-    CollectionList collections;
+    CollectionErrorSet errors;
+    u32 code = rc::DecodeFailed;
     if (AsnDecode(request, message.body))
-        collections = getCollectionListFromDeleteReq(request);
-    else
-        response.ulResult = rc::DecodeFailed;
-    if (!collections.empty()) response = deleteMonitoringCollectionForExport(collections);
+        code = deleteMonitoringCollectionForExport(getCollectionListFromDeleteReq(request), errors);
+    _StColOperResponse response;
+    fillColOperResponse(response, errors, code);
     CCollectionRspHelper::getInstance()->sendDeleteCollectionRsp(this, response, &message);
 }
 
-_StColOperResponse COperationHandlerTask::deleteMonitoringCollectionForExport(const CollectionList& collections) {
-    return endOnDevices(collections, [](const CollectionList& ofDevice, CollectionErrorSet& errors) {
-        const CollectionList toExport = getCollectionsToDelete(ofDevice, errors);
+u32 COperationHandlerTask::deleteMonitoringCollectionForExport(const CollectionList& collections,
+                                                               CollectionErrorSet& errors) {
+    const auto exportFrom = [](const CollectionList& ofDevice, CollectionErrorSet& failed) {
+        const CollectionList toExport = getCollectionsToDelete(ofDevice, failed);
         if (toExport.empty()) return u32{rc::Ok};
+        const u32 devId = toExport.front()->oPMRes.uNeID;
         u32 code = rc::NoConnection;
         if (!dao::IsAway()) { // otherwise adapters would forget collections that stay here
             CollectTaskSet tasks;
@@ -213,17 +188,19 @@ _StColOperResponse COperationHandlerTask::deleteMonitoringCollectionForExport(co
                          ignored);
             code = setQDVSCollection(toExport);
             if (code != rc::Ok) // only some may have changed, so all are kept
-                retryWhileDatabaseIsAway([&] {
+                undo(devId, [=] {
                     CollectionList notStored;
-                    return updateCollectionInfo(toExport, notStored, _enCollectionModifyOpFlag::PlanChanged);
+                    if (updateCollectionInfo(knownOf(toExport), notStored, _enCollectionModifyOpFlag::PlanChanged))
+                        LogProcess::Warn("Collections are marked as exported, but are still collected here");
                 });
         }
         if (code != rc::Ok) {
-            addErrors(toExport, code, errors);
+            addErrors(toExport, code, failed);
             return code;
         }
-        CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(toExport.front()->oPMRes.uNeID);
+        CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(devId);
         CCollectTaskInfo::getInstance()->removeCollections(toExport);
         return code;
-    });
+    };
+    return endOnDevices(collections, exportFrom, errors);
 }

@@ -53,7 +53,13 @@ struct Task {
     bool partial = false;  // the device has only some of the template's indicators
     bool isLoaded = false; // loaded at the start; the device may have an older version of the template
 };
-// Sorts the tasks of a device; period and group come first, so that tasks can be looked up by these alone.
+struct PreparedTask {
+    Task task;
+    u32 code = rc::Ok; // otherwise the task can't be created
+};
+struct PreparedTasks : std::unordered_map<StTaskKey, PreparedTask, HashOfKey> {};
+
+// Sorts the tasks of a device; period and group come first, so that tasks can be looked up by only these.
 struct InDevice {
     static auto parts(const StTaskKey& key) {
         return std::tuple(key.nGranularity, key.nIndiGrpID, key.enCollType, key.nTmplID);

@@ -5,16 +5,17 @@
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
 #include "collect_core/collections/loading.h"
-#include "collect_core/collections/retry_while_away.h"
 #include "loggers/pms_logger.h"
 
 #include <algorithm>
 #include <functional>
 #include <mutex>
 
-static bool isExported(const CollectionPtr& collection) {
+using namespace CCommonUtility;
+
+static bool isExported(const _stPMCollectionInfo& collection) {
     using enum EnCollectionStatus;
-    return collection->uMonitorStatus > Inactive && collection->uMonitorStatus < ExportMonitoring;
+    return collection.uMonitorStatus > Inactive && collection.uMonitorStatus < ExportMonitoring;
 }
 
 std::list<StCustPeriodChange>
@@ -45,11 +46,11 @@ u32 CModifyBulkTaskStrategy::modifyPeriodOnDevice(const std::list<StCustPeriodCh
             wanted.emplace_back(change, std::move(collections));
     }
     for (const auto& [change, collections] : wanted) {
-        const auto changeOnDevice = [&](const CollectionList& ofDevice, CollectionErrorSet&) {
-            return modifyPeriodOfDevice(change, ofDevice);
+        const auto changeOnDevice = [&](const CollectionList& ofDevice, CollectionErrorSet& errors) {
+            return modifyPeriodOfDevice(change, ofDevice, errors);
         };
-        CollectionErrorSet unfinished;
-        if (const u32 code = forEachDevice(collections, changeOnDevice, unfinished)) {
+        CollectionErrorSet ignored; // they are logged
+        if (const u32 code = forEachDevice(collections, changeOnDevice, ignored)) {
             LogProcess::Warn("Failed to update collections in DB");
             // The PM server has to repeat the request: after a restart, unchanged rows would bring the old period back.
             result = code;
@@ -58,44 +59,49 @@ u32 CModifyBulkTaskStrategy::modifyPeriodOnDevice(const std::list<StCustPeriodCh
     return result;
 }
 
-u32 CModifyBulkTaskStrategy::modifyPeriodOfDevice(const StCustPeriodChange& change, CollectionList collections) {
-    CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
-    // Exported ones exist on the device too; they are added to the store only for this change.
-    CollectionList exported, failed;
-    std::ranges::copy_if(collections, std::back_inserter(exported), isExported);
-    _StColOperResponse ignored;
-    if (!exported.empty()) store.insertCollectTaskInfoinMem(exported, failed, ignored, true);
-    modifyDefaultTaskOnDevice(change.iPeriodId, change.iNewPeriodValue, collections);
+u32 CModifyBulkTaskStrategy::modifyPeriodOfDevice(const StCustPeriodChange& change, const CollectionList& rows,
+                                                  CollectionErrorSet& errors) {
     const auto takePeriod = [&](_stPMCollectionInfo& collection) {
         collection.oCollectionIndex.ulGranularity = change.iNewPeriodValue;
         collection.oCollectionIndex.nGranularityType = int(change.iPeriodId);
     };
-    CollectionList notPlaced;
-    remakeOnDevice(collections, takePeriod, notPlaced);
-    CCommonUtility::deleteErrCollection(collections, notPlaced);
-    CollectionList visitors = CCommonUtility::changedCopies(collections, takePeriod);
-    visitors.insert(visitors.end(), notPlaced.begin(), notPlaced.end());
-    visitors.remove_if(std::not_fn(isExported));
-    if (!visitors.empty()) store.removeCollections(visitors);
-    return retryWhileDatabaseIsAway(
-        [&] { return CDBCollectionMgmtInterface::updatePeriodInCollectionTable(collections, change.iNewPeriodValue); });
+    const auto store = [&](const CollectionList& changed, CollectionList& notStored) {
+        return CDBCollectionMgmtInterface::updatePeriodInCollectionTable(changed, change.iOldPeriodValue, notStored);
+    };
+    const CollectionList collections = changedCopies(rows, [](_stPMCollectionInfo& row) {
+        if (isExported(row)) row.usQDVSInstance = 1;
+    });
+    const ExportedCollections exported(collections); // the device also has these
+    modifyDefaultTaskOnDevice(change.iPeriodId, change.iNewPeriodValue, collections);
+    const CollectionList known = knownOf(collections);
+    errors = changeRecords(known, takePeriod, store, EnRefusal::Ignored);
+
+    CollectionList changed = changedCopies(known, takePeriod);
+    takeFailed(changed, errors);
+    changed.remove_if([](const CollectionPtr& one) { return one->usQDVSInstance != 1; });
+    if (!changed.empty()) CCollectTaskInfo::getInstance()->removeCollections(changed); // `exported` has the old period
+    CollectionList notLoaded = collections, notStored; // these only have rows
+    deleteErrCollection(notLoaded, known);
+    if (!notLoaded.empty()) {
+        const u32 code = store(changedCopies(notLoaded, takePeriod), notStored);
+        addErrors(notStored, code, errors);
+    }
+    const auto failure = std::ranges::find_if(errors, [](const _StCollectionError& error) {
+        return error.ulErrCode == rc::NoConnection || error.ulErrCode == rc::StatementFailed;
+    });
+    return failure == errors.end() ? u32{rc::Ok} : failure->ulErrCode;
 }
 
 void CModifyBulkTaskStrategy::modifyDefaultTaskOnDevice(u32 periodId, u32 newPeriod,
                                                         const CollectionList& collections) {
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks);
-    std::map<u32, CollectTaskPtr> byDevice; // one task for each device
-    for (const CollectTaskPtr& task : tasks) byDevice.try_emplace(task->ulDevID, task);
-    CollectTaskSet changed;
-    for (const auto& [devId, task] : byDevice) {
-        auto copy = std::make_shared<stCollectionTask>(*task);
-        copy->ulDevGranularity = newPeriod;
-        changed.insert(std::move(copy));
-    }
-    TaskList failed;
-    modifyOnDevice(changed, failed, EnTaskChange::CustomPeriod, periodId);
-    for (const CollectTaskPtr& task : failed)
+    if (tasks.empty()) return;
+    const auto any = std::make_shared<stCollectionTask>(**tasks.begin());
+    any->ulDevGranularity = newPeriod;
+    CollectionErrorSet errors;
+    modifyOnDevice({any}, errors, EnTaskChange::CustomPeriod, periodId);
+    if (!errors.empty())
         CPMSLogger::writeLog({EnLogLevel::Error, rc::Failed}, "Modify Default task on device failed,Device ID - %u",
-                             task->ulDevID);
+                             any->ulDevID);
 }

@@ -68,8 +68,8 @@ void followTemplates(u32 devId) {
     if (changed.empty()) return;
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTask(changed, tasks);
-    CModifyBulkTaskStrategy::TaskList failed;
-    if (CModifyBulkTaskStrategy().modifyTemplate(tasks, failed) != rc::Ok) tellNewTemplatesWhenDue(changed);
+    CollectionErrorSet errors; // they are logged
+    if (CModifyBulkTaskStrategy().modifyTemplate(tasks, errors) != rc::Ok) tellNewTemplatesWhenDue(changed);
 }
 
 u32 restore(const CollectionList& due, CollectionErrorSet&) {
@@ -89,14 +89,14 @@ u32 restore(const CollectionList& due, CollectionErrorSet&) {
                                      task->ulIndiGroupID);
                 lost.insert(lost.end(), task->lstCollection.begin(), task->lstCollection.end());
             }
-    CollectionList wanted = takeRenamed(due), refused;
+    CollectionList wanted = takeRenamed(due);
     CCommonUtility::deleteErrCollection(wanted, lost);
     wanted.splice(wanted.end(), lost);
     wanted = CCommonUtility::knownOf(wanted);
     wanted.remove_if([](const CollectionPtr& one) { return one->uMonitorStatus != EnCollectionStatus::Monitoring; });
-    _StColOperResponse response;
-    if (!wanted.empty()) CCreateBulkTaskStrategy().applyOnDevices(wanted, refused, response);
-    tellNewNamesWhenDue(refused);
+    CollectionErrorSet errors;
+    if (!wanted.empty()) CCreateBulkTaskStrategy().applyOnDevices(wanted, errors);
+    tellNewNamesWhenDue(CCommonUtility::takeFailed(wanted, CCommonUtility::withoutWarnings(errors)));
     return rc::Ok;
 }
 

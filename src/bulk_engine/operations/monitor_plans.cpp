@@ -101,17 +101,15 @@ u32 CModifyBulkTaskStrategy::modifyMonitorPlan(const Request& request, u32 opera
         CollectTaskSet tasks;
         store.getCollectTask(changed, tasks);
         // Adapters that don't support plans refuse, which is harmless because the engine does the scheduling.
-        TaskList notTold;
+        CollectionErrorSet notTold;
         modifyOnDevice(tasks, notTold, EnTaskChange::Plan, {});
         if (!notTold.empty()) LogProcess::Warn("Failed to modify monitor plan on device");
         return code;
     };
     CollectionErrorSet errors;
     forEachDevice(collections, change, errors);
-    for (auto& [code, notChanged] : CCommonUtility::takeFailed(collections, errors)) {
-        helper.fillErrInfoReturn(notChanged, answer, code);
-        failed.splice(failed.end(), notChanged);
-    }
+    for (const auto& [index, code] : errors) helper.addErrInfo(answer, index, code);
+    failed.splice(failed.end(), CCommonUtility::takeFailed(collections, errors));
     const u32 result = failed.empty() ? 0 : collections.empty() ? 1 : 2;
     answer.result = result;
     return result;

@@ -1,6 +1,7 @@
 // Handles the results of operations on collections.
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_engine/operations/CCommonUtility.h"
+#include "bulk_engine/operations/adapter_calls.h"
 #include "collect_core/collections/abnormal_collections.h"
 #include "device_info/lookups.h"
 #include "pm_common/failure.h"
@@ -10,6 +11,15 @@
 
 namespace CCommonUtility {
 
+void fillColOperResponse(_StColOperResponse& response, const CollectionErrorSet& errors, u32 code) {
+    std::map<structCollectionIndex, u32> codes;
+    for (const auto& [index, error] : errors) codes[index] = error;
+    for (const auto& [index, error] : codes) response.lstFailed.push_back({index, error});
+    response.ulResult = code;
+    if (code == rc::Ok && !errors.empty())
+        response.ulResult = failure(rc::NoneSucceeded, "No Successfully Created Collections");
+}
+
 void fillCollectionResults(const CollectionList& collections, u32 code, _StColOperResponse& response) {
     std::set<structCollectionIndex> told;
     for (const StColOperEntry& entry : response.lstFailed) told.insert(entry.oIndex);
@@ -18,44 +28,20 @@ void fillCollectionResults(const CollectionList& collections, u32 code, _StColOp
             response.lstFailed.push_back({collection->oCollectionIndex, code});
 }
 
-void fillColOperResponse(_StColOperResponse& response, const CollectionList& done, const CollectionList& failed,
-                         u32 code) {
-    response.ulResult = code;
-    fillCollectionResults(failed, code, response);
-    for (const CollectionPtr& collection : done) response.lstSucceeded.push_back({collection->oCollectionIndex});
-    if (code == rc::Ok && (response.lstSucceeded.empty() || !response.lstFailed.empty()))
-        response.ulResult = failure(rc::NoneSucceeded, "No Successfully Created Collections");
+CollectionList takeFailed(CollectionList& collections, const CollectionErrorSet& errors) {
+    CollectionList failed;
+    if (errors.empty()) return failed;
+    std::set<structCollectionIndex> keys;
+    for (const _StCollectionError& error : errors) keys.insert(error.oCollectionIndex);
+    for (auto next = collections.begin(); next != collections.end();)
+        if (const auto entry = next++; keys.contains((*entry)->oCollectionIndex))
+            failed.splice(failed.end(), collections, entry);
+    return failed;
 }
 
-void fillColOperResponse(_StColOperResponse& response, CollectionList& done, const FailureMap& failures) {
-    for (const auto& [code, failed] : failures) {
-        deleteErrCollection(done, failed);
-        fillCollectionResults(failed, code, response);
-    }
-    fillCollectionResults(done, rc::Ok, response);
-    if (response.ulResult == rc::Ok) response.ulResult = rc::NoneSucceeded; // the entries have the details
-}
-
-FailureMap takeFailed(CollectionList& collections, const CollectionErrorSet& errors) {
-    std::map<structCollectionIndex, u32> codes;
-    for (const auto& [index, code] : errors) codes.emplace(index, code);
-    FailureMap failures;
-    for (auto next = collections.begin(); next != collections.end();) {
-        const auto entry = next++;
-        const auto code = codes.find((*entry)->oCollectionIndex);
-        if (code == codes.end()) continue;
-        CollectionList& failed = failures[code->second];
-        failed.splice(failed.end(), collections, entry);
-    }
-    return failures;
-}
-
-void addErrors(_StColOperResponse& response, const CollectionErrorSet& errors) {
-    std::map<structCollectionIndex, u32> codes;
-    for (const auto& [index, code] : errors) codes[index] = code;
-    for (StColOperEntry& entry : response.lstFailed)
-        if (const auto code = codes.extract(entry.oIndex)) entry.ulCode = code.mapped();
-    for (const auto& [index, code] : codes) response.lstFailed.push_back({index, code});
+CollectionErrorSet withoutWarnings(CollectionErrorSet errors) {
+    std::erase_if(errors, [](const _StCollectionError& error) { return error.ulErrCode == kOnlyWarns; });
+    return errors;
 }
 
 CollectionList knownOf(const CollectionList& collections) {

@@ -52,15 +52,9 @@ CollectionList collectionsOf(const Request& request, Answer& answer) {
     return collections;
 }
 
-// Removes rejected collections from the list, and reports them in the answer.
-void refuse(const CollectionErrorSet& errors, CollectionList& collections, Answer& answer) {
-    for (const auto& [code, refused] : CCommonUtility::takeFailed(collections, errors))
-        CCollectionRspHelper::getInstance()->fillErrInfoReturn(refused, answer, code);
-}
-void refuse(const CollectionList& refused, u32 code, CollectionList& collections, Answer& answer) {
-    CollectionErrorSet errors;
-    addErrors(refused, code, errors);
-    refuse(errors, collections, answer);
+void refuse(const CollectionList& refused, u32 code, Answer& answer) {
+    for (const CollectionPtr& one : refused)
+        CCollectionRspHelper::getInstance()->addErrInfo(answer, one->oCollectionIndex, code);
 }
 
 u32 finish(const Request& request, const CollectionList& changed, Answer& answer, u32 code) {
@@ -182,21 +176,18 @@ u32 CModifyBulkTaskStrategy::modifyCollectionTemplate(const Request& request, An
     if (collections.empty()) return finish(request, collections, answer, rc::Ok);
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks);
-    TaskList failed;
-    const u32 code = modifyTemplate(tasks, failed);
+    CollectionErrorSet errors;
+    const u32 code = modifyTemplate(tasks, errors);
     rememberTemplate(request, collections);
-    CollectionList refused;
-    for (const CollectTaskPtr& task : failed)
-        refused.insert(refused.end(), task->lstCollection.begin(), task->lstCollection.end());
-    refuse(refused, rc::Failed, collections, answer);
-    if (code != rc::Ok && failed.empty()) refuse(collections, code, collections, answer);
+    refuse(CCommonUtility::takeFailed(collections, errors), rc::Failed, answer);
+    if (code != rc::Ok && errors.empty()) refuse(std::exchange(collections, {}), code, answer);
     return finish(request, collections, answer, code);
 }
 
 u32 CModifyBulkTaskStrategy::changeTemplateOfCollections(const Request& request, Answer& answer) {
     CollectionList collections = collectionsOf(request, answer);
     if (const u32 code = keepBulkTemplates(request, collections)) {
-        refuse(CollectionList(collections), code, collections, answer);
+        refuse(std::exchange(collections, {}), code, answer);
         return finish(request, collections, answer, code);
     }
     const auto change = [&](_stPMCollectionInfo& collection) {
@@ -213,74 +204,30 @@ u32 CModifyBulkTaskStrategy::changeTemplateOfCollections(const Request& request,
     };
     CollectionErrorSet refused;
     forEachDevice(collections, changeOnDevice, refused);
-    refuse(refused, collections, answer);
+    for (const auto& [index, code] : refused) CCollectionRspHelper::getInstance()->addErrInfo(answer, index, code);
+    CCommonUtility::takeFailed(collections, refused);
     rememberTemplate(request, collections);
     return finish(request, collections, answer, rc::Ok);
 }
 
-CollectionErrorSet CModifyBulkTaskStrategy::changeRecords(CollectionList collections,
-                                                          const CCollectTaskInfo::Change& change, const Store& store) {
-    CollectionErrorSet refused;
-    const auto refuse = [&](const CollectionList& some, u32 code) {
-        addErrors(some, code, refused);
-        CCommonUtility::deleteErrCollection(collections, some);
-    };
-    CollectTaskSet tasks;
-    CollectionList notDelivered, notPlaced, notStored;
-    createCollectTasksFromCollections(CCommonUtility::changedCopies(collections, change), tasks, notDelivered);
-    for (const CollectTaskPtr& task : tasks)
-        if (task->vecIndicator.empty() && task->lstThreshold.empty()) // it would end the current measurement
-            notDelivered.insert(notDelivered.end(), task->lstCollection.begin(), task->lstCollection.end());
-    refuse(notDelivered, rc::IndicatorNotSupported);
-    if (collections.empty()) return refused;
-
-    std::set<structCollectionIndex> changedBack;
-    const auto changeBack = [&](const structCollectionIndex& index, u32 code) {
-        refused.insert({index, code});
-        changedBack.insert(index);
-    };
-    const CollectionErrorSet notOnDevice = remakeOnDevice(collections, change, notPlaced);
-    refuse(notPlaced, rc::IndicatorNotSupported);
-    for (const auto& [index, code] : notOnDevice)
-        if (code != kOnlyWarns) changeBack(index, code);
-    CollectionList changed = CCommonUtility::changedCopies(collections, change);
-    changed.remove_if([&](const CollectionPtr& one) { return changedBack.contains(one->oCollectionIndex); });
-    if (!changed.empty()) {
-        const u32 code = store(changed, notStored);
-        for (const CollectionPtr& collection : notStored) changeBack(collection->oCollectionIndex, code);
-    }
-    std::map<structCollectionIndex, CollectionPtr> before;
-    collections.remove_if([&](const CollectionPtr& one) { return !changedBack.contains(one->oCollectionIndex); });
-    for (const CollectionPtr& collection : collections) before.emplace(collection->oCollectionIndex, collection);
-    if (!before.empty())
-        remakeOnDevice(
-            collections, [&](_stPMCollectionInfo& record) { record = *before.at(record.oCollectionIndex); }, notPlaced);
-    return refused;
-}
-
-u32 CModifyBulkTaskStrategy::modifyTemplate(const CollectTaskSet& tasks, TaskList& failed) {
+u32 CModifyBulkTaskStrategy::modifyTemplate(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
     std::set<u32> reloaded;
     for (const CollectTaskPtr& task : tasks)
         if (const u32 tmplId = task->lstCollection.front()->templateId(); reloaded.insert(tmplId).second)
             if (const u32 code = reloadTemplate(tmplId)) return code;
 
-    std::mutex lock;
-    TaskList refused;
-    const auto bringInLine = [&](const CollectTaskSet& ofDevice, CollectionErrorSet&) {
-        TaskList notChanged;
-        for (const CollectTaskPtr& task : ofDevice) followTemplate(task, notChanged);
-        const std::lock_guard guard(lock);
-        refused.splice(refused.end(), notChanged);
+    const auto followAll = [&](const CollectTaskSet& ofDevice, CollectionErrorSet& refused) {
+        for (const CollectTaskPtr& task : ofDevice) followTemplate(task, refused);
         return u32{rc::Ok};
     };
-    CollectionErrorSet unfinished;
-    forEachDevice(tasks, bringInLine, unfinished);
-    const bool any = !refused.empty() || !unfinished.empty(), all = refused.size() >= tasks.size();
-    failed.splice(failed.end(), refused);
-    return all ? rc::Failed : any ? rc::PartlyFailed : rc::Ok;
+    forEachDevice(tasks, followAll, errors);
+    CollectionList firsts; // one for each task
+    for (const CollectTaskPtr& task : tasks) firsts.push_back(task->lstCollection.front());
+    const bool any = !CCommonUtility::takeFailed(firsts, errors).empty();
+    return any && firsts.empty() ? rc::Failed : any ? rc::PartlyFailed : rc::Ok;
 }
 
-void CModifyBulkTaskStrategy::followTemplate(CollectTaskPtr task, TaskList& failed) {
+void CModifyBulkTaskStrategy::followTemplate(CollectTaskPtr task, CollectionErrorSet& errors) {
     const CollectionPtr first = task->lstCollection.front();
     const _stPMCollectionInfo& collection = *first;
     // Including all collections that share it.
@@ -290,20 +237,21 @@ void CModifyBulkTaskStrategy::followTemplate(CollectTaskPtr task, TaskList& fail
     if (const u32 code = prepareCollectTaskInfo(now, collection, partial, false)) {
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "getIndiInfoLst failed.Dev Id:%u, Tmplid:%u, IndiGrp Id:%u",
                              task->ulDevID, collection.templateId(), task->ulIndiGroupID);
-        if (code == rc::NoConnection) failed.push_back(task); // otherwise the device supports nothing in the template
+        if (code == rc::NoConnection)
+            addErrors(task->lstCollection, code, errors); // otherwise the device supports nothing in the template
         return;
     }
     StIndicatorChange change;
     compareTaskIndicators(*task, now, change);
     if (CCollectTaskInfo::getInstance()->mayKnowOldTemplate(taskKeyOf(collection)))
         changeFromAnyTemplate(now, collection, change);
-    bool isDone = addDeleteIndicators(change, now.vecIndicator, task, failed);
+    bool isDone = addDeleteIndicators(change, now.vecIndicator, task, errors);
     if (isDone && !change.lstChangedThreshold.empty()) {
-        TaskList refused;
+        CollectionErrorSet refused;
         modifyOnDevice({withThresholds(task, now.vecIndicator, change.lstChangedThreshold)}, refused,
                        EnTaskChange::Thresholds, &task->lstThreshold);
         isDone = refused.empty();
-        failed.splice(failed.end(), refused);
+        errors.merge(refused);
     }
     if (isDone) // otherwise the next change finds the same difference again
         CCollectTaskInfo::getInstance()->changeTask(
@@ -317,13 +265,15 @@ void CModifyBulkTaskStrategy::followTemplate(CollectTaskPtr task, TaskList& fail
 }
 
 bool CModifyBulkTaskStrategy::addDeleteIndicators(const StIndicatorChange& change, const IndicatorList& now,
-                                                  const CollectTaskPtr& task, TaskList& failed) {
-    const std::size_t before = failed.size();
+                                                  const CollectTaskPtr& task, CollectionErrorSet& errors) {
+    CollectionErrorSet refused;
     if (!change.vecAddedIndicator.empty())
-        modifyOnDevice({withThresholds(task, now, change.lstAddedThreshold)}, failed, EnTaskChange::AddIndicators,
+        modifyOnDevice({withThresholds(task, now, change.lstAddedThreshold)}, refused, EnTaskChange::AddIndicators,
                        &change);
     if (!change.vecRemovedIndicator.empty() || !change.lstRemovedThreshold.empty())
-        modifyOnDevice({withThresholds(task, now, change.lstRemovedThreshold)}, failed, EnTaskChange::RemoveIndicators,
+        modifyOnDevice({withThresholds(task, now, change.lstRemovedThreshold)}, refused, EnTaskChange::RemoveIndicators,
                        &change);
-    return failed.size() == before;
+    const bool isDone = refused.empty();
+    errors.merge(refused);
+    return isDone;
 }

@@ -274,7 +274,7 @@ void CScheduleTask::callAdapter(const StAdapterIdentifier& id, CollectTaskSet ta
 
 void CScheduleTask::runBeside(const char* what, std::function<void()> call) {
     const std::lock_guard lock(m_callsLock);
-    if (ZarvoIsExit()) return; // nobody would wait for it to finish
+    if (ZarvoIsExit()) return; // the process would end without waiting for it
     m_calls.remove_if(
         [](auto& earlier) { return earlier.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
     m_calls.push_back(std::async(std::launch::async, [what, call = std::move(call)] { callLogged(what, call); }));
@@ -319,9 +319,9 @@ void CScheduleTask::handlePushCollectTask(refl::CDateTime now) {
             });
 }
 
-void CScheduleTask::sendUpdateNotification(u32 taskStatus, CollectionList collections) {
-    CCommonUtility::FailureMap failed;
-    if (const u32 code = CUpdateInstanceStatStrategy().updateInstanceStatus(collections, failed, taskStatus))
+void CScheduleTask::sendUpdateNotification(u32 taskStatus, const CollectionList& collections) {
+    CollectionErrorSet errors; // they are logged
+    if (const u32 code = CUpdateInstanceStatStrategy().updateInstanceStatus(collections, errors, taskStatus))
         CPMSLogger::writeLog({EnLogLevel::Warn},
                              " CScheduleTask::sendUpdateNotification:: "
                              "CUpdateInstanceStatStrategy::updateInstanceStatus Method Call Failed ErrorCode - %d",

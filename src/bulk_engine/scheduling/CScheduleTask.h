@@ -37,7 +37,7 @@ private:
     void callAdapter(const StAdapterIdentifier&, CollectTaskSet);
     void runBeside(const char* what, std::function<void()>); // on a separate thread
     void handlePushCollectTask(refl::CDateTime now);
-    static void sendUpdateNotification(u32 taskStatus, CollectionList);
+    static void sendUpdateNotification(u32 taskStatus, const CollectionList&);
 
     std::mutex m_lock; // for both schedules; never held during calls to other objects
     Timeline<refl::CDateTime> m_collectTimes;

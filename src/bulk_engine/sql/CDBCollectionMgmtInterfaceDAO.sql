@@ -22,7 +22,7 @@ DELETE FROM {PMSDBName}.PMS_COLLECTION
  WHERE RES_ID = :keys.strResID AND INDICATOR_GRP_ID = :keys.ulIndiGroupID AND PERIOD_MINUTES = :keys.ulGranularity
    AND COLLECTION_TYPE = :keys.enColType
 
--- Created once more, with another template.
+-- For collections that are created again with another template.
 -- name: replaceInCollectionTable__WrapSql
 UPDATE {PMSDBName}.PMS_COLLECTION
    SET MONITOR_TMPL_ID = :rows.MONITOR_TMPL_ID, SCHEDULE_ID = :rows.SCHEDULE_ID, MONITOR_STATUS = :rows.MONITOR_STATUS,
@@ -31,8 +31,8 @@ UPDATE {PMSDBName}.PMS_COLLECTION
    AND COLLECTION_TYPE = :rows.COLLECTION_TYPE
 
 -- name: updatePeriodInCollectionTable__WrapSql
-UPDATE {PMSDBName}.PMS_COLLECTION SET PERIOD_MINUTES = :ulPeriod
- WHERE RES_ID = :rows.RES_ID AND INDICATOR_GRP_ID = :rows.INDICATOR_GRP_ID AND PERIOD_MINUTES = :rows.PERIOD_MINUTES
+UPDATE {PMSDBName}.PMS_COLLECTION SET PERIOD_MINUTES = :rows.PERIOD_MINUTES
+ WHERE RES_ID = :rows.RES_ID AND INDICATOR_GRP_ID = :rows.INDICATOR_GRP_ID AND PERIOD_MINUTES = :ulOldPeriod
    AND COLLECTION_TYPE = :rows.COLLECTION_TYPE
 
 -- name: updateCollectionStatusInCollectionTable__WrapSql
@@ -40,7 +40,7 @@ UPDATE {PMSDBName}.PMS_COLLECTION SET MONITOR_STATUS = :enStatus
  WHERE RES_ID = :rows.RES_ID AND INDICATOR_GRP_ID = :rows.INDICATOR_GRP_ID AND PERIOD_MINUTES = :rows.PERIOD_MINUTES
    AND COLLECTION_TYPE = :rows.COLLECTION_TYPE
 
--- The traffic analysis is told that an NE has changed: as a new one, else as a change, and when.
+-- Notifies the traffic analysis that an NE has changed: as a new NE or, if it is listed, as a change, with the time.
 -- name: addNeUpdateToDbToNotifyQorvane__WrapSql
 INSERT INTO {PMSDBName}.PMS_SYNCHVERSIONINFO (ITEM_ID, ITEM_TYPE) VALUES (:neId, 1)
 

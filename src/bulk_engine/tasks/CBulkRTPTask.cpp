@@ -5,6 +5,7 @@
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCollectionRspHelper.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
+#include "bulk_engine/operations/adapter_calls.h"
 #include "messages/commands.h"
 #include "messages/realtimeperformance.h"
 #include "pm_common/capabilities.h"
@@ -63,38 +64,37 @@ void CBulkRTPTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
 
 void CBulkRTPTask::handleRTPCollectionReq(const ZarvoCmdMSG& message) {
     qPMSServerCollector::QAsnCreateCollectionReq request;
-    _StColOperResponse response;
+    CollectionErrorSet errors;
+    u32 code = rc::Ok;
     if (!AsnDecode(request, message.body))
-        CCommonUtility::fillColOperResponse(response, {}, {},
-                                            failure(rc::DecodeFailed, "QAsnCreateCollectionReq Decode failed."));
+        code = failure(rc::DecodeFailed, "QAsnCreateCollectionReq Decode failed.");
     else {
         auto [collections, failed, conversion] = CCommonUtility::getRTPCollectionListFromReqObj(request);
-        CollectionList refused;
-        const u32 code = createRTPCollection(collections, refused, response);
+        code = createRTPCollection(collections, failed, errors);
         if (code != rc::Ok)
             CPMSLogger::writeLog({EnLogLevel::Error, code},
                                  "Call createRTPCollection failed. PMCollection.size() - %zu, ErrPMCollection.size() - "
                                  "%zu.",
-                                 collections.size(), refused.size());
-        CCommonUtility::deleteErrCollection(collections, refused);
-        failed.splice(failed.end(), refused);
-        CCommonUtility::fillColOperResponse(response, collections, failed, code);
+                                 collections.size(), failed.size());
+        addErrors(failed, code, errors);
     }
+    _StColOperResponse response;
+    CCommonUtility::fillColOperResponse(response, errors, code);
     CCollectionRspHelper::getInstance()->sendCreateCollectionRsp(this, response, &message);
 }
 
-u32 CBulkRTPTask::createRTPCollection(CollectionList& collections, CollectionList& failed,
-                                      _StColOperResponse& response) {
+u32 CBulkRTPTask::createRTPCollection(CollectionList& collections, CollectionList& offline,
+                                      CollectionErrorSet& errors) {
     if (collections.empty()) {
         LogProcess::Warn("zlstPMCollection is empty.");
         return rc::EmptyRequest;
     }
-    CCommonUtility::checkDevStatusOfCollection(collections, failed);
+    CCommonUtility::checkDevStatusOfCollection(collections, offline);
     if (collections.empty()) {
         LogProcess::Warn("zlstPMCollection is empty after Call CCommonUtility::checkDevStatusOfCollection.");
         return rc::DeviceOffline;
     }
-    const u32 code = CCreateBulkTaskStrategy().createRTPInstance(collections, failed, response);
+    const u32 code = CCreateBulkTaskStrategy().createRTPInstance(collections, errors);
     return code == rc::Ok ? code : failure(code, "Call CCreateBulkTaskStrategy::createRTPInstance failed");
 }
 

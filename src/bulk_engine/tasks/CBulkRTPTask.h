@@ -13,6 +13,6 @@ public:
 
 private:
     void handleRTPCollectionReq(const ZarvoCmdMSG&);
-    static u32 createRTPCollection(CollectionList&, CollectionList& failed, _StColOperResponse&);
+    static u32 createRTPCollection(CollectionList&, CollectionList& offline, CollectionErrorSet&);
     void handleDeleteRTPCollectionReq(const ZarvoCmdMSG&);
 };

@@ -18,6 +18,8 @@
 
 #include <mutex>
 
+using namespace CCommonUtility;
+
 std::span<const CommandHandler<CFWInitTask>> CFWInitTask::commands() {
     static constexpr CommandHandler<CFWInitTask> handlers[] = {
         {cmd::StartFramework, &CFWInitTask::init},
@@ -60,10 +62,9 @@ void CFWInitTask::loadAllBulkTaskInfo() {
     const bool isPersistent = !CCollectTaskInfo::getInstance()->isMimicPersistent();
     retryWhileDatabaseIsAway([&] { // repeats those that failed
         if (collections.empty()) return true;
-        CollectionList failed;
-        _StColOperResponse response;
-        code = COperationHandlerTask::createCollection(collections, failed, response, isPersistent);
-        collections = std::move(failed);
+        CollectionErrorSet errors;
+        code = COperationHandlerTask::createCollection(collections, errors, isPersistent);
+        collections = takeFailed(collections, withoutWarnings(errors));
         return code == rc::Ok;
     });
     if (code != rc::Ok && code != rc::NoRows) LogProcess::Warn("Failed to create collection during initialization");
@@ -84,17 +85,18 @@ static bool postpone(const std::shared_ptr<MigratedNEs>& neIds, u32 command) {
 }
 
 static void takeIn(u32 neId) {
-    CollectionList collections, failed, unknown;
+    CollectionList collections;
     u32 code = getCollectionsOf({neId}, kBulkCollectorProcess, collections);
     if (code != rc::Ok && code != rc::NoRows) return LogProcess::Error(code, "Call getCollectionbyNElst failed");
     if (collections.empty()) return;
     CDBCollectionMgmtInterface::followStore(collections);
     CCreateBulkTaskStrategy strategy;
-    _StColOperResponse response;
-    code = strategy.createInstance(collections, failed, response, false);
+    CollectionErrorSet errors;
+    code = strategy.createInstance(collections, errors, false);
     if (code != rc::Ok) LogProcess::Error(code, "Failed to generate Bulk tasks");
     // Collections that a device rejected stay here too, because their rows belong to this collector.
-    if (!failed.empty()) CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(failed, unknown, response, true);
+    const CollectionList failed = takeFailed(collections, withoutWarnings(errors));
+    if (!failed.empty()) CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(failed, errors, true);
     strategy.handleUpdateXFtpParam({neId});
 }
 

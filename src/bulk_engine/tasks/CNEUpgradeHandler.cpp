@@ -69,9 +69,8 @@ u32 modifyDeviceTask(const std::string& versionOnDevice, const CollectTaskPtr& t
                              devId, task->ulIndiGroupID);
         return rc::Ok;
     }
-    std::list<CollectTaskPtr> failed;
-    CModifyBulkTaskStrategy().addDeleteIndicators(change, task->vecIndicator, task, failed);
-    if (!failed.empty()) return rc::Failed;
+    CollectionErrorSet errors; // they are logged
+    if (!CModifyBulkTaskStrategy().addDeleteIndicators(change, task->vecIndicator, task, errors)) return rc::Failed;
     if (const u32 code = CDBCollectionMgmtInterface::addNeUpdateToDbToNotifyQorvane(devId))
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "addNeUpdateToDbToNotifyQorvane Failed for NeID = %d", devId);
     return rc::Ok;

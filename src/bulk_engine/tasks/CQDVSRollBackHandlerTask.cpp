@@ -6,9 +6,8 @@
 #include "collect_core/collections/collector_commands.h"
 
 static u32 collect(const CollectionList& collections) {
-    CollectionList left = collections, failed;
-    _StColOperResponse response;
-    return COperationHandlerTask::createCollection(left, failed, response, true);
+    CollectionErrorSet ignored; // they are logged
+    return COperationHandlerTask::createCollection(collections, ignored, true);
 }
 
 void CQDVSRollBackHandlerTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {

@@ -54,10 +54,8 @@ protected:
         return std::make_shared<const _stPMCollectionInfo>(std::move(record));
     }
     void enter(CollectionList collections) { // adds to the store while the test runs
-        CollectionList failed;
-        _StColOperResponse response;
-        EXPECT_EQ(CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(collections, failed, response, false),
-                  0u);
+        CollectionErrorSet errors;
+        EXPECT_EQ(CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(collections, errors, false), 0u);
         entered.splice(entered.end(), collections);
     }
     void TearDown() override { CCollectTaskInfo::getInstance()->removeCollections(entered); }

@@ -1,6 +1,7 @@
 // Devices and resources that change, and NEs that move between collectors.
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_device.h"
+#include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/operations/due_devices.h"
@@ -9,6 +10,7 @@
 #include "bulk_engine/tasks/CFWInitTask.h"
 #include "bulk_engine/tasks/CQDVSRollBackHandlerTask.h"
 #include "collect_core/collections/collector_commands.h"
+#include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/updates.h"
 #include "dbgate/testing/postgresql_server.h"
 #include "messages/commands.h"
@@ -56,7 +58,7 @@ protected:
 
 } // namespace
 
-TEST_F(DeviceChanges, ResourcesGetOtherMibIndexes) {
+TEST_F(DeviceChanges, ResourcesGetNewMibIndexes) {
     auto third = std::make_shared<_stPMCollectionInfo>(*collection(3));
     third->oPMRes.nSubType = 2; // as a collection of the SNMP collector, it would keep its index
     enter({collection(1), collection(2), collection(1, EnCollectionType::DataAndTca)});
@@ -77,7 +79,7 @@ TEST_F(DeviceChanges, ResourcesGetOtherMibIndexes) {
     EXPECT_EQ(installation.value("SELECT MIB_INDEX FROM PMS_COLLECTION WHERE RES_ID = 'NE=12,PORT=3'"), "18");
 }
 
-TEST_F(DeviceChanges, ADeletedDeviceTakesItsCollectionsAlong) {
+TEST_F(DeviceChanges, DeletingADeviceDeletesItsCollections) {
     adapter().answer = [](const std::string&, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
         errors.insert({(*tasks.begin())->lstCollection.front()->oCollectionIndex, rc::DeviceOffline});
         return u32{rc::Ok}; // it was switched off before
@@ -100,7 +102,7 @@ TEST_F(DeviceChanges, ADeletedDeviceTakesItsCollectionsAlong) {
     adapter().answer = nullptr;
 }
 
-TEST_F(DeviceChanges, AnNEThatMovesInIsTakenAlsoWhenItIsSilent) {
+TEST_F(DeviceChanges, SilentNEsAreAlsoMovedIn) {
     auto remote = std::make_shared<_stPMCollectionInfo>(*collection(2)); // run by the remote PM system
     remote->uMonitorStatus = EnCollectionStatus::QdvsMonitoring;
     store({collection(1), remote});
@@ -118,7 +120,7 @@ TEST_F(DeviceChanges, AnNEThatMovesInIsTakenAlsoWhenItIsSilent) {
     collections.removeCollections(taken);
 }
 
-TEST_F(DeviceChanges, AnotherTypeHasItsTasksServedByItsAdapter) {
+TEST_F(DeviceChanges, ANewDeviceTypeGetsItsOwnAdapter) {
     installation.run(R"(
         INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (101, 'Y.1731', 'Router');
         INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 1, 'V1');
@@ -145,7 +147,7 @@ TEST_F(DeviceChanges, AnotherTypeHasItsTasksServedByItsAdapter) {
     CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 
-TEST_F(DeviceChanges, ReachItsRecord) {
+TEST_F(DeviceChanges, UpdateTheDeviceRecord) {
     DevicePtr device;
     ASSERT_EQ(CDeviceInfoMgr::getInstance()->getDeviceInfo(12, device), 0u);
     qinventorydctools::QAsnDevicePropertiesLst gateways;
@@ -165,7 +167,7 @@ TEST_F(DeviceChanges, ReachItsRecord) {
 }
 
 // The inventory still has enough information about them to create their tasks.
-TEST_F(DeviceChanges, MayTakeTheirParametersAway) {
+TEST_F(DeviceChanges, DevicesWithoutSnmpParametersKeepTheirTasks) {
     installation.run(
         "INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (101, 'Twin', 'Router');"
         "INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 1, 'V1');"
@@ -179,48 +181,76 @@ namespace {
 
 struct Outages : BulkDevice {
     Outages() : BulkDevice(Database::Postgresql) {}
+    ~Outages() override {
+        FollowUps::inDatabase().settle();
+        adapter().answer = nullptr;
+    }
+    static void store(const CollectionList& collections) {
+        CollectionList failed;
+        EXPECT_EQ(insertCollectionInfo(ZarvoGetProcId(), g_usProcHandle, collections, failed), 0u);
+    }
+    void beginIn(const std::string& operation) { // of the adapter, which also needs the database
+        adapter().answer = [=, this](const std::string& called, const CollectTaskSet&, CollectionErrorSet&) {
+            if (called == operation && !hasBegun.exchange(true)) PostgresqlServer::instance().stop();
+            return dao::IsAway() ? u32{rc::NoConnection} : u32{rc::Ok};
+        };
+    }
+    // Runs a command in which the outage begins. It must end before the outage does.
+    u32 interrupt(const std::function<u32()>& command) {
+        auto code = std::async(std::launch::async, command);
+        EXPECT_EQ(code.wait_for(std::chrono::seconds(10)), std::future_status::ready) << "waits for the database";
+        adapter().takeCalls();
+        end();
+        return code.get();
+    }
     static void end() { // some time after they started
         std::this_thread::sleep_for(std::chrono::milliseconds(300));
         PostgresqlServer::instance().start();
     }
+
+    std::atomic<bool> hasBegun = false;
 };
 
 } // namespace
 
-TEST_F(Outages, EndNoMeasurementWhosePeriodChanges) {
-    CollectionList failed;
+// The PM server repeats the request, because it gets no answer.
+TEST_F(Outages, UndoAPeriodChangeThatTheyInterrupt) {
     enter({collection(1)});
-    EXPECT_EQ(insertCollectionInfo(ZarvoGetProcId(), g_usProcHandle, {collection(1)}, failed), 0u);
-    std::promise<void> begun;
-    adapter().answer = [&](const std::string& called, const CollectTaskSet&, CollectionErrorSet&) {
-        if (called == "DeleteConfigOnDevice") {
-            PostgresqlServer::instance().stop();
-            begun.set_value();
-        }
-        return u32{rc::Ok};
-    };
-    auto code = std::async(std::launch::async, [] {
-        return CModifyBulkTaskStrategy().modifyPeriodOnDevice({{15, 30, 2}});
-    });
-    begun.get_future().wait();
-    end();
-    EXPECT_EQ(code.get(), rc::Ok);
-    adapter().answer = nullptr;
+    store({collection(1)});
+    beginIn("DeleteConfigOnDevice");
+    const std::list<StCustPeriodChange> change = {{15, 30, 2}};
+    const auto changePeriod = [&] { return CModifyBulkTaskStrategy().modifyPeriodOnDevice(change); };
+    EXPECT_EQ(interrupt(changePeriod), rc::NoConnection);
+    EXPECT_TRUE(eventually([&] {
+        const auto calls = adapter().takeCalls();
+        return !calls.empty() && calls.back().operation == "ApplyConfigOnDevice";
+    }));
+    EXPECT_EQ(changePeriod(), rc::Ok);
     entered = CCollectTaskInfo::getInstance()->getCollectionsOfDevice(12);
     ASSERT_EQ(entered.size(), 1u);
     EXPECT_EQ(entered.front()->oCollectionIndex.ulGranularity, 30u);
-    EXPECT_EQ(adapter().takeCalls().back().operation, "ApplyConfigOnDevice");
     EXPECT_EQ(installation.value("SELECT PERIOD_MINUTES FROM PMS_COLLECTION"), "30");
 }
 
-TEST_F(Outages, AnswerNothingAboutCollections) {
+TEST_F(Outages, UndoACreationThatTheyInterrupt) {
+    beginIn("ApplyConfigOnDevice");
+    CollectionErrorSet errors;
+    EXPECT_NE(interrupt([&] { return CCreateBulkTaskStrategy().createInstance({collection(1)}, errors, false); }),
+              rc::Ok);
+    EXPECT_EQ(errors.size(), 1u);
+    EXPECT_TRUE(CCollectTaskInfo::getInstance()->getCollectionsOfDevice(12).empty());
+    EXPECT_TRUE(eventually([&] {
+        const auto calls = adapter().takeCalls();
+        return !calls.empty() && calls.back().operation == "DeleteConfigOnDevice";
+    }));
+}
+
+TEST_F(Outages, RejectCommandsAtOnce) {
     enter({collection(1)});
     PostgresqlServer::instance().stop();
-    CollectionList wanted{collection(2)}, failed;
-    _StColOperResponse created;
-    EXPECT_EQ(COperationHandlerTask::createCollection(wanted, failed, created, false), rc::NoConnection);
-    const _StColOperResponse deleted =
-        COperationHandlerTask::deleteMonitoringCollection({collection(1), collection(3)});
+    CollectionErrorSet created, deleted;
+    EXPECT_EQ(COperationHandlerTask::createCollection({collection(2)}, created, false), rc::NoConnection);
+    EXPECT_EQ(COperationHandlerTask::deleteMonitoringCollection({collection(1), collection(3)}, deleted), 1u);
 
     COperationHandlerTask::setInitStatus(true);
     auto interrupted = std::make_unique<DeviceTurn>(12);
@@ -236,28 +266,24 @@ TEST_F(Outages, AnswerNothingAboutCollections) {
     EXPECT_EQ(command.wait_for(std::chrono::seconds(10)), std::future_status::ready) << "it waits for another one";
     interrupted.reset();
     end();
-    EXPECT_EQ(deleted.lstFailed.size(), 2u) << "the second may be the remote PM system's";
-    for (const StColOperEntry& entry : deleted.lstFailed) EXPECT_EQ(entry.ulCode, rc::NoConnection);
+    EXPECT_EQ(deleted.size(), 2u) << "the second may be the remote PM system's";
+    for (const _StCollectionError& error : deleted) EXPECT_EQ(error.ulErrCode, rc::NoConnection);
     EXPECT_TRUE(adapter().takeCalls().empty());
 }
 
 // The device gets the task again when it is due.
-TEST_F(Outages, EndADeletionThatTheyInterrupt) {
-    CollectionList failed;
+TEST_F(Outages, KeepCollectionsWhoseDeletionTheyInterrupt) {
     enter({collection(1)});
-    EXPECT_EQ(insertCollectionInfo(ZarvoGetProcId(), g_usProcHandle, {collection(1)}, failed), 0u);
-    adapter().answer = [&](const std::string&, const CollectTaskSet&, CollectionErrorSet&) {
-        PostgresqlServer::instance().stop();
-        return u32{rc::Ok};
-    };
-    EXPECT_EQ(COperationHandlerTask::deleteMonitoringCollection({collection(1)}).lstFailed.size(), 1u);
-    adapter().answer = nullptr;
-    end();
+    store({collection(1)});
+    beginIn("DeleteConfigOnDevice");
+    CollectionErrorSet errors;
+    EXPECT_NE(interrupt([&] { return COperationHandlerTask::deleteMonitoringCollection({collection(1)}, errors); }),
+              rc::Ok);
     EXPECT_EQ(CCollectTaskInfo::getInstance()->getCollectionsOfDevice(12).size(), 1u);
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION"), "1");
 }
 
-TEST_F(Outages, LoseNoSnmpParameters) {
+TEST_F(Outages, DelayNewSnmpParameters) {
     DevicePtr device;
     ASSERT_EQ(CDeviceInfoMgr::getInstance()->getDeviceInfo(12, device), 0u);
     installation.run("UPDATE INV_SNMP_PARA SET TIMEOUT = 4");
@@ -275,7 +301,7 @@ TEST_F(Outages, LoseNoSnmpParameters) {
     }));
 }
 
-TEST_F(DeviceChanges, CutMessagesChangeNothing) {
+TEST_F(DeviceChanges, TruncatedMessagesChangeNothing) {
     enter({collection(1)});
     const LogCapture log(4);
     for (const auto& handler : CConfigTask::commands()) {
@@ -287,7 +313,7 @@ TEST_F(DeviceChanges, CutMessagesChangeNothing) {
     EXPECT_EQ(calls(), "");
 }
 
-TEST_F(DeviceChanges, CollectionsComeBackFromTheRemoteSystem) {
+TEST_F(DeviceChanges, CollectionsReturnFromTheRemoteSystem) {
     auto exported = std::make_shared<_stPMCollectionInfo>(*collection(1));
     exported->uMonitorStatus = EnCollectionStatus::QdvsSuspended;
     store({exported});

@@ -8,15 +8,19 @@
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/operations/CRemoteCollectorHandler.h"
 #include "bulk_engine/scheduling/CScheduleTask.h"
+#include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/loading.h"
+#include "dbgate/testing/postgresql_server.h"
 #include "device_info/polling/device_mgmt.h"
 #include "messages/commands.h"
 #include "messages/q_nedeployment.h"
 #include "snmp/testing/agent.h"
+#include "zarvo_sdk/testing/eventually.h"
 #include "zarvo_taskmgr/message_bus.h"
 #include "zarvo_taskmgr/task_creator.h"
 
 #include <future>
+#include <latch>
 
 using namespace qPMSServerCollector;
 using qPMSServerCollectorBase::QAsnCollectionConfig;
@@ -40,7 +44,7 @@ int portOf(const std::string& resId) { return std::atoi(resId.c_str() + resId.fi
 
 class Operations : public BulkDevice {
 protected:
-    Operations() {
+    explicit Operations(Database database = Database::Sqlite) : BulkDevice(database) {
         static SnmpAgent agent;
         device = &agent;
         installation.run("UPDATE INV_SNMP_PARA SET PORT = " + std::to_string(agent.port()));
@@ -59,8 +63,24 @@ protected:
         ZarvoAppMgr::Destroy();
     }
     void TearDown() override {
-        if (const CollectionList left = store().getCollectionsOfDevice(12); !left.empty())
-            store().removeCollections(left);
+        for (const u32 devId : store().getAllDeviceIds())
+            store().removeCollections(store().getCollectionsOfDevice(devId));
+    }
+
+    void addDevices(u32 first, u32 last) { // like device 12, each with a collection
+        QAsnCreateCollectionReq request = creation({});
+        for (u32 devId = first; devId <= last; ++devId) {
+            for (const char* const row : {"INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) SELECT "
+                                          ":id, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR FROM INV_DEVICE",
+                                          "INV_SNMP_PARA (DEV_ID, VERSION, PORT, GET_COMMUNITY, SET_COMMUNITY) SELECT "
+                                          ":id, VERSION, PORT, GET_COMMUNITY, SET_COMMUNITY FROM INV_SNMP_PARA",
+                                          "INV_DEV_ACCESS (DEV_ID) SELECT :id FROM INV_DEV_ACCESS"}) {
+                std::string sql = "INSERT INTO " + std::string(row) + " WHERE DEV_ID = 12";
+                installation.run(sql.replace(sql.find(":id"), 3, std::to_string(devId)));
+            }
+            request.collectionList.push_back(ofDevice(devId));
+        }
+        EXPECT_EQ(ask(cmd::CreateCollections, request), "0");
     }
 
     static CCollectTaskInfo& store() { return *CCollectTaskInfo::getInstance(); }
@@ -104,7 +124,7 @@ protected:
             "SELECT group_concat(SUBSTR(RES_ID, 12) || ':' || MONITOR_STATUS, ' ') FROM (SELECT * FROM PMS_COLLECTION "
             "ORDER BY RES_ID)");
     }
-    std::string due() { // what the adapter is asked for in the next period
+    std::string due() { // the ports whose data the adapter has to get in the next period
         CScheduleTask& schedule = *CCollFWTaskMgr::getInstance()->getScheduleTask();
         adapter().takeCalls();
         clock.time = clock.now() + std::chrono::minutes(15);
@@ -130,6 +150,13 @@ protected:
         resource.perfResStyle = 1;
         resource.resExtAttrList.getOrCreate().push_back({{}, "MIB_INDEX", std::to_string(port)});
         return config;
+    }
+    static QAsnCollectionConfig ofDevice(u32 devId) {
+        QAsnCollectionConfig one = config(int(devId));
+        one.collectionIndex.resID.strFDN = "NE=" + std::to_string(devId) + ",PORT=" + std::to_string(devId);
+        one.perfResourceInfo.resID = one.collectionIndex.resID.strFDN;
+        one.perfResourceInfo.neID = int(devId);
+        return one;
     }
     static QAsnCreateCollectionReq creation(std::initializer_list<int> ports) {
         QAsnCreateCollectionReq request;
@@ -225,7 +252,7 @@ TEST_F(Operations, FromCreationToDeletion) {
 }
 
 // Whatever rejects a collection, the others continue, and the rejected one is restored.
-TEST_F(Operations, PartialFailuresAreTold) {
+TEST_F(Operations, ReportPartialFailures) {
     struct Sql {
         const char *before = "SELECT 1", *after = "SELECT 1";
     };
@@ -319,7 +346,7 @@ TEST_F(Operations, PartialFailuresAreTold) {
     }
 }
 
-TEST_F(Operations, AreRefusedAsAWhole) {
+TEST_F(Operations, FailAsAWhole) {
     QAsnCreateCollectionReq unreadable = creation({1, 2});
     unreadable.collectionList.back().perfResourceInfo.resExtAttrList->clear();
     EXPECT_EQ(ask(cmd::CreateCollections, unreadable), "39000204 2:0");
@@ -342,7 +369,7 @@ TEST_F(Operations, AreRefusedAsAWhole) {
 }
 
 // The second command finds the result of the first, whichever runs first.
-TEST_F(Operations, OnOneCollectionFollowEachOther) {
+TEST_F(Operations, OnOneCollectionRunOneAfterAnother) {
     std::atomic<int> inside = 0, together = 0;
     adapter().answer = [&](const std::string& called, const CollectTaskSet&, CollectionErrorSet&) {
         if (called != "getPerfData" && ++inside > 1) ++together;
@@ -366,7 +393,7 @@ TEST_F(Operations, OnOneCollectionFollowEachOther) {
 }
 
 // Keys, templates and states match the commands for each type, and each collection can be deleted by its key.
-TEST_F(Operations, AreForgottenByNoRestart) {
+TEST_F(Operations, SurviveARestart) {
     installation.run(R"(
         INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES (2, 100, 1, 'T');
         INSERT INTO PMS_TEMPLATE_THRESHOLD (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID, SEQUENCE,
@@ -392,11 +419,11 @@ TEST_F(Operations, AreForgottenByNoRestart) {
     EXPECT_EQ(before, (std::set<std::string>{"0 1 2", "1 2 1", "2 1 1"}));
 
     store().removeCollections(store().getCollectionsOfDevice(12)); // forget them, as after a restart
-    CollectionList stored, failed;
-    _StColOperResponse response;
+    CollectionList stored;
+    CollectionErrorSet errors;
     EXPECT_EQ(getCollectionList(kCollector.procId, kCollector.procHandle, stored), rc::Ok);
     calls();
-    EXPECT_EQ(COperationHandlerTask::createCollection(stored, failed, response, true), rc::Ok);
+    EXPECT_EQ(COperationHandlerTask::createCollection(stored, errors, true), rc::Ok);
     EXPECT_EQ(calls(), "") << "the devices have them";
     EXPECT_EQ(held(), before);
 
@@ -407,7 +434,7 @@ TEST_F(Operations, AreForgottenByNoRestart) {
 }
 
 // Indicators added to a template, another template, and new thresholds: what a device receives, and what is kept.
-TEST_F(Operations, FollowTheirTemplates) {
+TEST_F(Operations, ApplyTemplateChanges) {
     installation.run(R"(
         INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES
             (2, 100, 0, 'Received'), (3, 100, 0, 'Of another group');
@@ -475,7 +502,7 @@ TEST_F(Operations, FollowTheirTemplates) {
     EXPECT_EQ(ask(cmd::ModifyCollections, withTemplate(0, 2, 1)), "0");
 }
 
-TEST_F(Operations, TellWhatTheDeviceCanDoNow) {
+TEST_F(Operations, ReportWhatTheDeviceSupportsNow) {
     installation.run(R"(
         INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, COLUMN_NAME) VALUES
             (1003, 7, 'of new software', 'I1003');
@@ -501,7 +528,7 @@ TEST_F(Operations, TellWhatTheDeviceCanDoNow) {
 
 // Whatever rejects a template, the store, the row and the device have the same one. Otherwise the next command for it
 // would find a difference.
-TEST_F(Operations, KeepTheirTemplateWhereItIsRefused) {
+TEST_F(Operations, KeepTheOldTemplateIfTheNewOneIsRejected) {
     installation.run(R"(
         INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES
             (2, 100, 0, 'Received'), (3, 100, 0, 'Not delivered');
@@ -552,7 +579,7 @@ TEST_F(Operations, KeepTheirTemplateWhereItIsRefused) {
     }
 }
 
-TEST_F(Operations, FollowACustomPeriod) {
+TEST_F(Operations, ApplyANewCustomPeriod) {
     EXPECT_EQ(ask(cmd::CreateCollections, creation({1, 2})), "0");
     calls();
     const std::list<StCustPeriodChange> changes = {{5, 6, 1}, {15, 30, 2}};
@@ -602,7 +629,108 @@ TEST_F(Operations, MoveWithTheirNE) {
     EXPECT_TRUE(due().ends_with("2")) << "this collector has the rows";
 }
 
-TEST_F(Operations, DontJoinATaskWhoseTemplateChanges) {
+TEST_F(Operations, WaitForNoOtherDevice) {
+    addDevices(100, 101);
+    EXPECT_EQ(ask(cmd::CreateCollections, creation({1})), "0");
+    std::promise<void> begun, answered;
+    adapter().answer = [&, end = answered.get_future().share(), isFirst = std::make_shared<std::atomic<bool>>(true)](
+                           const std::string&, const CollectTaskSet& tasks, CollectionErrorSet&) {
+        if ((*tasks.begin())->ulDevID != 100) return u32{rc::Ok};
+        if (isFirst->exchange(false)) begun.set_value();
+        end.wait();
+        return u32{rc::Ok};
+    };
+    QAsnDeleteCollectionReq slow;
+    for (const u32 devId : {100, 101}) slow.collectionList.push_back(ofDevice(devId));
+    auto first = std::async(std::launch::async, [&] { return ask(cmd::DeleteCollections, slow); });
+    begun.get_future().wait();
+    EXPECT_EQ(ask(cmd::UpdateCollectionStatus, status(2, {1})), "39000204 1:0");
+    EXPECT_EQ(ask(cmd::UpdateCollectionStatus, status(1, {1})), "39000204 1:0");
+    for (int period = 0; period < 2; ++period) {
+        calls();
+        clock.time = clock.now() + std::chrono::minutes(15);
+        CCollFWTaskMgr::getInstance()->getScheduleTask()->processCurrentTimer(clock.time);
+        EXPECT_TRUE(eventually([&] { return calls().find("getPerfData 1") != std::string::npos; })) << period;
+    }
+    answered.set_value();
+    EXPECT_EQ(first.get(), "0");
+    CCollFWTaskMgr::getInstance()->getScheduleTask()->finishCalls();
+}
+
+namespace {
+
+struct OperationsOnPostgresql : Operations {
+    OperationsOnPostgresql() : Operations(Database::Postgresql) {}
+};
+
+} // namespace
+
+// An outage begins while all threads for commands change templates. Afterwards, the device, the table and the answer
+// have the same template.
+TEST_F(OperationsOnPostgresql, WaitForNoDatabase) {
+    constexpr u32 first = 100, last = 111, threads = 4;
+    installation.run("INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES "
+                     "(2, 100, 0, 'Received'); INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, "
+                     "INDICATOR_GRP_ID, INDICATOR_ID) VALUES (2, 100, 7, 1001)");
+    std::mutex lock;
+    std::map<u32, std::set<u32>> onDevices; // templates
+    std::latch underWay(threads);
+    std::atomic<bool> isChanging = false;
+    adapter().answer = [&](const std::string& called, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
+        if (isChanging && called.starts_with("Delete") && !underWay.try_wait()) {
+            underWay.arrive_and_wait();
+            const std::lock_guard guard(lock);
+            if (!dao::IsAway()) PostgresqlServer::instance().stop();
+        }
+        const bool isAway = dao::IsAway(); // adapters need it
+        const std::lock_guard guard(lock);
+        for (const CollectTaskPtr& task : tasks) {
+            const CollectionPtr& collection = task->lstCollection.front();
+            if (isAway)
+                errors.insert({collection->oCollectionIndex, rc::NoConnection});
+            else if (called.starts_with("Apply"))
+                onDevices[task->ulDevID].insert(collection->uTmplID);
+            else if (called.starts_with("Delete"))
+                onDevices[task->ulDevID].erase(collection->uTmplID);
+        }
+        return isAway ? u32{rc::NoConnection} : u32{rc::Ok};
+    };
+    addDevices(first, last);
+    isChanging = true;
+    std::map<u32, std::future<std::string>> answers;
+    for (u32 devId = first; devId <= last; ++devId)
+        answers[devId] = std::async(std::launch::async, [=, this] {
+            QAsnModifyCollectionReq request = change(12, {});
+            request.modifyCollectionLst.push_back(ofDevice(devId));
+            request.dataTemplateInfo.getOrCreate().templateID = 2;
+            return ask(cmd::ModifyCollections, request);
+        });
+    underWay.wait();
+    EXPECT_EQ(ask(cmd::DeleteCollections, deletion({1})), hex(rc::NoConnection));
+    std::map<u32, std::string> expected;
+    for (auto& [devId, answer] : answers) {
+        const std::string text = answer.get();
+        EXPECT_NE(text, "no answer");
+        expected[devId] = text == "0" ? "2" : "1";
+    }
+    {
+        const std::lock_guard guard(lock);
+        PostgresqlServer::instance().start();
+    }
+    for (const auto& [devId, tmplId] : expected) {
+        EXPECT_EQ(
+            installation.value("SELECT MONITOR_TMPL_ID FROM PMS_COLLECTION WHERE NE_ID = " + std::to_string(devId)),
+            tmplId);
+        EXPECT_TRUE(eventually([&, devId = devId] {
+            const std::lock_guard guard(lock);
+            return onDevices[devId] == std::set{u32(std::stoi(expected[devId]))};
+        })) << devId;
+    }
+    FollowUps::inDatabase().settle();
+    adapter().answer = nullptr;
+}
+
+TEST_F(Operations, WaitForATemplateChange) {
     EXPECT_EQ(ask(cmd::CreateCollections, creation({1})), "0");
     QAsnModifyCollectionReq request = change(0, {1});
     request.dataTemplateInfo.getOrCreate().templateID = 1;
@@ -627,7 +755,7 @@ TEST_F(Operations, DontJoinATaskWhoseTemplateChanges) {
     EXPECT_EQ(calls(), "Modify 6 1; Apply 2");
 }
 
-TEST_F(Operations, StayTogetherWhenTheTableRefusesAnExport) {
+TEST_F(Operations, ExportAllCollectionsOrNone) {
     EXPECT_EQ(ask(cmd::CreateCollections, creation({1, 2})), "0");
     installation.run("CREATE INDEX FULL ON PMS_COLLECTION (abs(CASE SUBSTR(RES_ID, -1) || MONITOR_STATUS WHEN '211' "
                      "THEN -9223372036854775807 - 1 END))");
@@ -636,7 +764,7 @@ TEST_F(Operations, StayTogetherWhenTheTableRefusesAnExport) {
     EXPECT_EQ(due(), "1,2");
 }
 
-TEST_F(Operations, PassNewUploadSettingsOn) {
+TEST_F(Operations, SendNewUploadSettings) {
     EXPECT_EQ(ask(cmd::CreateCollections, creation({1, 2})), "0");
     calls();
     CCreateBulkTaskStrategy strategy;
@@ -672,7 +800,7 @@ TEST_F(Operations, TasksAreFoundByIncompleteKeys) {
     }
 }
 
-TEST_F(Operations, TablesTellOthers) {
+TEST_F(Operations, NotifyOtherSystemsThroughTables) {
     EXPECT_EQ(ask(cmd::CreateCollections, creation({1, 2})), "0");
     installation.run("INSERT INTO PMS_COLLECTION SELECT 'NE=13', 7, 15, 0, '', 13, 6, -1, '1', 1, 0, 1, START_TIME, "
                      "END_TIME, 0, PROC_ID, PROC_HANDLE FROM PMS_COLLECTION LIMIT 1");

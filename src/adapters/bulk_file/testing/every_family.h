@@ -41,11 +41,11 @@ protected:
         this->end();
         started = std::make_unique<Family>();
         EXPECT_EQ(started->tasks.init(), rc::Ok);
-        CollectionList stored, failed;
+        CollectionList stored;
+        CollectionErrorSet errors;
         getCollectionList(kBulkCollectorProcess, 0, stored);
-        _StColOperResponse response;
-        if (!stored.empty()) COperationHandlerTask::createCollection(stored, failed, response, true);
-        EXPECT_TRUE(failed.empty());
+        if (!stored.empty()) COperationHandlerTask::createCollection(stored, errors, true);
+        EXPECT_TRUE(errors.empty());
     }
 
     using Rows = std::map<int, std::string>; // names
@@ -133,9 +133,8 @@ TYPED_TEST_P(EveryFamily, ReportsWhatADeviceRefuses) {
     EXPECT_EQ(this->create(wanted), 0u);
     EXPECT_EQ(this->rows(), this->one);
 
-    CollectionList refused;
-    _StColOperResponse response;
-    CCreateBulkTaskStrategy().createRTPInstance(wanted, refused, response);
+    CollectionErrorSet refused;
+    CCreateBulkTaskStrategy().createRTPInstance(wanted, refused);
     EXPECT_EQ(refused.size(), 2u) << "real time";
 
     SnmpAgent silent;

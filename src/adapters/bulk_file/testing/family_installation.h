@@ -54,14 +54,15 @@ protected:
         record.oCollectionIndex.ulGranularity = 15;
         return std::make_shared<const _stPMCollectionInfo>(std::move(record));
     }
-    static std::size_t create(CollectionList wanted) { // returns how many failed
-        CollectionList failed;
-        _StColOperResponse response;
-        CCreateBulkTaskStrategy().createInstance(wanted, failed, response, false);
-        return failed.size();
+    static std::size_t create(const CollectionList& wanted) { // returns how many failed
+        CollectionErrorSet errors;
+        CCreateBulkTaskStrategy().createInstance(wanted, errors, false);
+        return errors.size();
     }
     static std::size_t remove(const CollectionList& collections) {
-        return COperationHandlerTask::deleteMonitoringCollection(collections).lstFailed.size();
+        CollectionErrorSet errors;
+        COperationHandlerTask::deleteMonitoringCollection(collections, errors);
+        return errors.size();
     }
 
     static std::string at(const MibObject& column, int row) { return ManagedDevice::at(column, std::to_string(row)); }

@@ -70,10 +70,8 @@ protected:
     }
     // Adds them to CCollectTaskInfo, as the engine does before it calls the adapter.
     void enter(CollectionList collections) {
-        CollectionList failed;
-        _StColOperResponse response;
-        EXPECT_EQ(CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(collections, failed, response, false),
-                  0u);
+        CollectionErrorSet errors;
+        EXPECT_EQ(CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(collections, errors, false), 0u);
         entered.splice(entered.end(), collections);
     }
     static std::string onDevice(const MibObject& column, int row) {
