@@ -1,5 +1,5 @@
-// What a restart must not change, whatever commands came before: what is stored, in memory and on the device. And when
-// all collections are deleted, nothing is left.
+// Sends random commands. Afterwards, a restart must not change the tables, the memory or the device, and nothing must
+// be left when all collections are deleted. To try other commands: PM_TEST_SEED=100 PM_TEST_SEEDS=20
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/bulk_file/testing/format_file.h"
 #include "adapters/bulk_file/testing/managed_device.h"
@@ -7,6 +7,7 @@
 #include "bulk_collector_fixture.h"
 #include "collect_core/devices/changed_resources.h"
 #include "collections_told.h"
+#include "dbgate/testing/postgresql_server.h"
 #include "messages/commands.h"
 #include "messages/pms_server_collector.h"
 #include "messages/q_nedeployment.h"
@@ -86,7 +87,8 @@ protected:
         return config;
     }
 
-    // A command, sent once or, when the collector is killed meanwhile, twice. Gives what it was.
+    // Sends a command, and repeats it if the collector is killed or an outage begins in the middle. Returns a
+    // description.
     template <class Response, class Request>
     std::string command(const std::string& what, u32 number, const Request& request, bool mayOverlap = true) {
         std::string text = what;
@@ -98,9 +100,19 @@ protected:
             start();
             text += ", killed after " + std::to_string(moment) + " ms";
         }
+        if (GetParam() == Database::Postgresql && any(0, 5) == 0) { // an outage in the middle, and the command again
+            const int moment = any(0, 40);
+            server.tell(number, request);
+            std::this_thread::sleep_for(std::chrono::milliseconds(moment));
+            PostgresqlServer::instance().stop();
+            std::this_thread::sleep_for(std::chrono::milliseconds(300));
+            PostgresqlServer::instance().start();
+            std::this_thread::sleep_for(std::chrono::milliseconds(1500)); // what was interrupted is undone
+            text += ", database stopped after " + std::to_string(moment) + " ms";
+        }
         if (!mayCrash && mayOverlap && any(0, 2) == 0) {
             running.push_back(std::async(std::launch::async, [=, this] { server.ask<Response>(number, request); }));
-            return text + ", beside the next\n";
+            return text + ", at the same time as the next\n";
         }
         const bool isManagerAway = manager && any(0, 3) == 0;
         if (isManagerAway) {
@@ -143,7 +155,7 @@ protected:
         return "device deleted\n";
     }
     std::string moveToOtherCollectorAndBack() {
-        running.clear(); // a creation beside it would find the other collector's row
+        running.clear(); // a creation at the same time would find the other collector's row
         q_nedeployment::QAsnMoveNEReq move;
         move.neID = 12;
         move.dstProcID = 3012;
@@ -161,7 +173,7 @@ protected:
         start();
         EXPECT_TRUE(eventually([&] { return timesLogged(end) > before; }));
     }
-    std::string migrate(bool out) { // in: an NE that is here already
+    std::string migrate(bool out) { // in: an NE that this collector already has
         qcommon::QAsnNEIDList nes;
         nes.push_back(12);
         untilFinished(out ? cmd::NEsMigratedOut : cmd::NEsMigratedIn, [&] {
@@ -169,7 +181,7 @@ protected:
         });
         return out ? "migrated out\n" : "migrated in\n";
     }
-    // A template gains or loses its second indicator. Its collections are told, else nobody has loaded it.
+    // Adds or removes a template's second indicator. The command lists its collections, otherwise it isn't loaded.
     std::string changeTemplate() {
         const int tmpl = any(1, family.checksThem ? 4 : 2);
         const std::string ofTemplate = " WHERE MONITOR_TMPL_ID = " + std::to_string(tmpl),
@@ -197,8 +209,8 @@ protected:
         return command<QAsnModifyCollectionRsp>(
             (has ? "fewer" : "more") + std::string(" indicators in ") + std::to_string(tmpl), kModify, request, false);
     }
-    // The inventory tells of other parameters, or of the other version, which lacks the second indicator. A second
-    // change of that within ten minutes would be passed over until the next start.
+    // The inventory reports other parameters, or the other version, which lacks the second indicator. A second change
+    // of the version within ten minutes would be ignored until the next start.
     std::string changeDevice() {
         const auto tell = [&](u32 number, const AsnType& notification) {
             const std::string isDone = "Finished processing CommandCode : " + std::to_string(number);
@@ -213,7 +225,7 @@ protected:
             tell(cmd::SnmpParametersChanged, parameters);
             return "other SNMP parameters\n";
         }
-        running.clear(); // a creation beside it may go by the old version
+        running.clear(); // a creation at the same time may use the old version
         version = version == "V1R7" ? "V1R8" : "V1R7";
         installation.run("UPDATE INV_DEVICE SET DETAIL_VERSION = '" + version + "'");
         AsnResourceNotifyList upgrade;
@@ -317,7 +329,7 @@ protected:
             }
         server.ask<QAsnDeleteCollectionRsp>(kDelete, request);
     }
-    // The collections that there are, made anew.
+    // Deletes the existing collections and creates them again.
     void makeAnew() {
         const auto stored = [&](int port, int type, const std::string& column) {
             return std::stoi(installation.value(
@@ -343,14 +355,14 @@ protected:
         server.ask<QAsnDeleteCollectionRsp>(kExport, exported);
     }
 
-    // Without tasks that measure nothing: they are there as long as somebody's collections are suspended.
+    // Without tasks that measure nothing, which exist while collections are suspended.
     std::string measuredOnDevice() const {
         constexpr std::string_view tasks = ".1.5.1.", resources = ".1.6.1.3.";
         const std::string all = onDevice();
         std::istringstream lines(all);
         std::string text;
         for (std::string line; std::getline(lines, line);) {
-            const auto row = line.find('.', tasks.size()) + 1; // behind the column
+            const auto row = line.find('.', tasks.size()) + 1; // after the column
             if (!line.starts_with(tasks) ||
                 all.find('\n' + std::string(resources) + line.substr(row, line.find('=') - row) + '.') != all.npos)
                 text += line + '\n';
@@ -383,8 +395,8 @@ protected:
                 if (std::ranges::any_of(kNotCompared, [&](auto object) { return oid.starts_with(object); })) continue;
                 if (family.tellsTypes && (oid.starts_with(bulk_file::zxBulkFileTaskName.oid) ||
                                           oid.starts_with(bulk_file::zxBulkFileTableNextIndex.oid)))
-                    continue;                                        // which of several rows was made first
-                const bool hasRowNumber = arc == bulk_file::kMibArc; // whichever was free
+                    continue;                                        // depends on which row was created first
+                const bool hasRowNumber = arc == bulk_file::kMibArc; // the first free one
                 lines.insert(std::string(oid, arc.size(), hasRowNumber ? oid.rfind('.') - arc.size() : oid.npos) + '=' +
                              pdu.get_vb(0).get_printable_value());
             }
@@ -401,8 +413,10 @@ protected:
               "NE_TASK_TABLE_INDEX || ' ' || MIB_INDEX || ' ' || COLLECTION_TYPE AS R FROM PMS_KSL8_RES_INFO",
               "MAIN_TYPE || ' ' || SUB_TYPE || ' ' || RES_ID AS R FROM PMS_Y1731EXT_TASK_RES",
               "'resources of PW: ' || COUNT(*) AS R FROM PMS_PW_TASK_RES"})
-            text += installation.value("SELECT COALESCE(group_concat(R, char(10)), '') FROM (SELECT " +
-                                       std::string(row) + " ORDER BY R)") +
+            text += installation.value("SELECT COALESCE(" +
+                                       std::string(GetParam() == Database::Sqlite ? "group_concat(R, char(10))"
+                                                                                  : "string_agg(R, chr(10))") +
+                                       ", '') FROM (SELECT " + row + " ORDER BY R) AS ROWS_") +
                     '\n';
         return text;
     }
@@ -434,7 +448,7 @@ protected:
             EXPECT_EQ(state(), before);
             const std::string asLeft = measuredOnDevice();
             makeAnew();
-            if (!wasManagerAway && !hasDeviceChanged) { // else the device has not heard of all
+            if (!wasManagerAway && !hasDeviceChanged) { // otherwise the device has missed some
                 EXPECT_EQ(asLeft, measuredOnDevice()) << state();
             }
             server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({configOf(1, 0)})); // there may be none
@@ -454,13 +468,13 @@ protected:
     static constexpr const char* kOptions = "--read nobody --write public --period 100000";
     std::optional<ManagedDevice> device;
     bool hasDeviceChanged = false;
-    bool mayCrash = false; // else commands may overlap
+    bool mayCrash = false; // otherwise commands may overlap
     std::vector<std::future<void>> running;
     int period = 15;
     std::string version = "V1R7";
     bool hasOtherVersion = false; // since the last start
 };
-INSTANTIATE_TEST_SUITE_P(Databases, RandomCommands, testing::Values(Database::Sqlite), databaseName);
+INSTANTIATE_TEST_SUITE_P(Databases, RandomCommands, bothDatabases, databaseName);
 
 } // namespace
 
@@ -483,7 +497,7 @@ TEST_P(RandomCommands, PacketTransport) {
 }
 TEST_P(RandomCommands, Pw) {
     installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6");
-    const StandIns outside{servicesButThePMServer()}; // the NE manager tells that the device has tasks
+    const StandIns outside{servicesButThePMServer()}; // the NE manager reports that the device has tasks
     expectThatRestartsChangeNothing({1252, 17310, 1731, 1731001, 1731002, true});
 }
 TEST_P(RandomCommands, K8BehindAnNeManager) {
