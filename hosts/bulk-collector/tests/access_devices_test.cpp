@@ -1,4 +1,4 @@
-// An access device as the seed data know its type: from the command to the file that it uploads.
+// An access device of a type in the seed data, from the command to the file that it uploads.
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/bulk_file/testing/format_file.h"
 #include "adapters/bulk_file/testing/managed_device.h"
@@ -68,7 +68,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, AccessCollector, bothDatabases, databaseName
 
 } // namespace
 
-TEST_P(AccessCollector, TakesNoteOfUploads) {
+TEST_P(AccessCollector, RecordsUploads) {
     start();
     EXPECT_EQ(createLines(), rc::Ok);
     EXPECT_TRUE(eventually([&] { return !std::filesystem::is_empty(uploads); }));
@@ -82,18 +82,18 @@ TEST_P(AccessCollector, TakesNoteOfUploads) {
     end(SIGTERM);
 }
 
-TEST_P(AccessCollector, AgreesWithItsDeviceAfterACrash) {
+TEST_P(AccessCollector, MatchesItsDeviceAfterACrash) {
     killAndRepeat(
         {lines}, [&] { return counts(); }, "111", "000");
 }
 
-TEST_P(AccessCollector, HandsItsDeviceToAnotherCollector) {
+TEST_P(AccessCollector, MovesItsDeviceToAnotherCollector) {
     moveToAndFro(
         {lines}, [&] { return counts(); }, "111", "000");
 }
 
-// It has another SNMPv3 engine then, and no rows.
-TEST_P(AccessCollector, KnowsItsDeviceAfterAReplacement) {
+// The new device has another SNMPv3 engine, and no rows.
+TEST_P(AccessCollector, WorksWithAReplacedDevice) {
     if (GetParam() != Database::Sqlite) GTEST_SKIP() << "does the same";
     const std::string password = storedSecret("authpass1");
     installation.run("UPDATE INV_SNMP_PARA SET VERSION = 3, USER_NAME = 'op', AUTH_PROTOCOL = 3, PRIV_PROTOCOL = 4, "
@@ -122,7 +122,7 @@ TEST_P(AccessCollector, KnowsItsDeviceAfterAReplacement) {
     end(SIGTERM);
 }
 
-TEST_P(AccessCollector, KeepsRowsWhoseUsersItCannotRead) {
+TEST_P(AccessCollector, KeepsRowsWhenTheirUsersCannotBeRead) {
     if (GetParam() == Database::Sqlite) GTEST_SKIP() << "is never away";
     start();
     EXPECT_EQ(createLines(), rc::Ok);
@@ -155,14 +155,15 @@ TEST_P(AccessCollector, FollowsAnUpgrade) {
     EXPECT_TRUE(eventually([&] { return installation.value("SELECT DEV_VERSION FROM PMS_BULK_DEV_TASK") == "V1R8"; }));
     end(SIGTERM);
 
-    installation.run("UPDATE INV_DEVICE SET DETAIL_VERSION = 'V1R7' WHERE DEV_ID = 12"); // nobody tells it later
+    installation.run(
+        "UPDATE INV_DEVICE SET DETAIL_VERSION = 'V1R7' WHERE DEV_ID = 12"); // there is no later notification
     start();
     EXPECT_TRUE(eventually([&] { return measured() == "\x80\x40"; }));
     end(SIGTERM);
 }
 
-// The PM server tells it once the collector is there again, which has loaded the new template by then.
-TEST_P(AccessCollector, FollowsATemplateThatHasChangedMeanwhile) {
+// The PM server only sends the change after the restart, when the collector has already loaded the new template.
+TEST_P(AccessCollector, AppliesTemplateChangesFromBeforeItsStart) {
     const auto measured = [&] { return onDevice(std::string(bulk_file::zxBulkFileCapItems) + ".1"); };
     start();
     EXPECT_EQ(createLines(), rc::Ok);
@@ -177,14 +178,14 @@ TEST_P(AccessCollector, FollowsATemplateThatHasChangedMeanwhile) {
     EXPECT_EQ(server.ask<QAsnModifyCollectionRsp>(kModify, change).response.result.asUnsigned(), 0u);
     EXPECT_EQ(measured(), "\x80");
     end(SIGKILL);
-    installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR"); // the group has gone, and then its collections
+    installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR"); // the group is deleted, and then its collections
     start();
     EXPECT_EQ(deleteLines(), rc::Ok);
     EXPECT_EQ(counts(), "000");
     end(SIGTERM);
 }
 
-TEST_P(AccessCollector, GetsTheTasksOfItsNewFamily) {
+TEST_P(AccessCollector, CreatesTasksForTheNewDeviceFamily) {
     if (GetParam() != Database::Sqlite) GTEST_SKIP() << "does the same";
     start();
     EXPECT_EQ(createLines(), rc::Ok);

@@ -27,7 +27,8 @@ inline std::vector<Service> servicesButThePMServer() {
     return services;
 }
 
-// An NE manager's part in SNMP with a device. The stand-in's own reads communities of the process's first installation.
+// An NE manager that forwards SNMP requests to a device. The stand-in's version uses the communities of the process's
+// first installation.
 inline Service exchangesSnmp(std::function<CTarget()> device) {
     return {126, cmd::ExchangeSnmp, answers<qsnmpoverqx::QAsnSnmpReq>([device](const auto& asked) {
                 int status = 0;
@@ -86,7 +87,8 @@ protected:
         installation.run("UPDATE INV_SNMP_PARA SET GET_COMMUNITY = '" + community + "', SET_COMMUNITY = '" + community +
                          "'");
     }
-    // Killed at any moment of a command, and given it again: what `state` tells of device and tables has to agree.
+    // Kills the collector at different moments of a command, and repeats the command. Then `state` must return `made`
+    // or `gone` for the device and the tables.
     void killAndRepeat(const std::vector<QAsnCollectionConfig>& collections, const std::function<std::string()>& state,
                        const std::string& made, const std::string& gone) {
         QAsnCreateCollectionReq all = creation({});
@@ -103,7 +105,7 @@ protected:
         for (const int moment : {5, 10, 15, 20, 30, 50, 80}) {
             SCOPED_TRACE(moment);
             killIn(kCreate, all, moment);
-            server.ask<QAsnCreateCollectionExRsp>(kCreate, all); // they may be there already
+            server.ask<QAsnCreateCollectionExRsp>(kCreate, all); // they may already exist
             EXPECT_EQ(state(), made);
             end(SIGTERM);
             killIn(kDelete, none, moment);
@@ -112,8 +114,7 @@ protected:
             end(SIGTERM);
         }
     }
-    // The NE goes to another collector, comes back and leaves again, which all find their device and tables as they
-    // were.
+    // Moves the NE to another collector, back, and away again. The device and the tables must not change.
     void moveToAndFro(const std::vector<QAsnCollectionConfig>& collections, const std::function<std::string()>& state,
                       const std::string& made, const std::string& gone) {
         start();

@@ -47,7 +47,7 @@ protected:
         request.collectionList.assign(ports.begin(), ports.end());
         return request;
     }
-    void changeAll(int status) { // 1: goes on, 2: suspended
+    void changeAll(int status) { // 1: resumes, 2: suspends
         QAsnUpdateCollectionStateReq request = statusChange(status, {});
         for (const QAsnCollectionConfig& port : ports) request.collectionList.push_back(port.collectionIndex);
         server.ask<QAsnUpdateCollectionStateRsp>(kStatus, request);
@@ -64,7 +64,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, K8Collector, bothDatabases, databaseName);
 
 } // namespace
 
-TEST_P(K8Collector, BringsFilesIn) {
+TEST_P(K8Collector, ReceivesFiles) {
     start();
     const auto created = server.ask<QAsnCreateCollectionExRsp>(kCreate, creationOfAll());
     EXPECT_EQ(created.response.result.asUnsigned(), 0u) << toString(created);
@@ -81,15 +81,15 @@ TEST_P(K8Collector, BringsFilesIn) {
     end(SIGTERM);
 }
 
-TEST_P(K8Collector, AgreesWithItsDeviceAfterACrash) {
+TEST_P(K8Collector, MatchesItsDeviceAfterACrash) {
     const auto state = [&] {
         return std::to_string(resourcesOnDevice()) + ' ' + std::to_string(inTable()) + ' ' + rows();
     };
     killAndRepeat(ports, state, "100 100 100", "0 0 0");
 }
 
-// What it could not store it has told, and has left on the device.
-TEST_P(K8Collector, ChangesNothingWhileTheDatabaseIsAway) {
+// Commands that can't be stored are rejected, and the device is left unchanged.
+TEST_P(K8Collector, ChangesNothingDuringAnOutage) {
     if (GetParam() == Database::Sqlite) GTEST_SKIP() << "is never away";
     start();
     server.ask<QAsnCreateCollectionExRsp>(kCreate, creationOfAll());
@@ -118,8 +118,8 @@ TEST_P(K8Collector, ChangesNothingWhileTheDatabaseIsAway) {
     end(SIGTERM);
 }
 
-// Nobody asks for them again.
-TEST_P(K8Collector, TasksThatTheDeviceHasLostComeBack) {
+// No command creates them again.
+TEST_P(K8Collector, RestoresTasksThatTheDeviceHasLost) {
     if (GetParam() != Database::Sqlite) GTEST_SKIP() << "does the same";
     start();
     server.ask<QAsnCreateCollectionExRsp>(kCreate, creationOfAll());
@@ -130,7 +130,7 @@ TEST_P(K8Collector, TasksThatTheDeviceHasLostComeBack) {
     end(SIGTERM);
 }
 
-TEST_P(K8Collector, HandsItsDeviceToAnotherCollector) {
+TEST_P(K8Collector, MovesItsDeviceToAnotherCollector) {
     const auto state = [&] {
         return std::to_string(resourcesOnDevice()) + ' ' + std::to_string(inTable()) + ' ' + rows();
     };

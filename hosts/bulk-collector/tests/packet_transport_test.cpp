@@ -1,5 +1,4 @@
-// Packet-transport devices, commanded through the collector: thresholds that follow their template, and real-time
-// sessions beside them.
+// Packet-transport devices, controlled through the collector: thresholds of their templates, and real-time sessions.
 #include "adapters/bulk_file/testing/managed_device.h"
 #include "adapters/bulk_statistics/bulk_statistics_mib.h"
 #include "bulk_collector_fixture.h"
@@ -127,7 +126,7 @@ TEST_P(PacketTransportCollector, ChecksThresholdsOfTheTemplate) {
 }
 
 // Groups of one resource type share the task of a threshold template.
-TEST_P(PacketTransportCollector, ALostTaskComesBackWithTheThresholdsOfAllGroups) {
+TEST_P(PacketTransportCollector, RestoresALostTaskWithTheThresholdsOfAllGroups) {
     installation.run(R"(
         INSERT INTO TDT_INDICATOR_GROUP (INDICATOR_GRP_ID, PMS_RES_TYPE_ID, GRP_NAME) VALUES (8, 100, 'Errors');
         UPDATE TDT_DEVICE_TYPE_INDICATOR SET INDICATOR_GRP_ID = 8 WHERE INDICATOR_ID = 1002;
@@ -182,7 +181,7 @@ TEST_P(PacketTransportCollector, ServesRealTimeSessions) {
     end(SIGTERM);
 }
 
-TEST_P(PacketTransportCollector, FollowsACustomPeriod) {
+TEST_P(PacketTransportCollector, AppliesANewCustomPeriod) {
     start();
     server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(1), thresholdsOf(1)}));
     Pms_Server_Collector::AsnSetPmsCustPeriodInfo longer;
@@ -204,8 +203,8 @@ TEST_P(PacketTransportCollector, FollowsACustomPeriod) {
     end(SIGTERM);
 }
 
-// Microwave devices: their NE manager alone reaches them.
-TEST_P(PacketTransportCollector, ReachesMicrowaveDevicesOverTheirManager) {
+// Microwave devices can only be reached through their NE manager.
+TEST_P(PacketTransportCollector, ReachesMicrowaveDevicesThroughTheirManager) {
     installation.run(R"(
         UPDATE TDT_DEVICE_TYPE SET IS_QLT5400 = 0;
         INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (7000, 2);

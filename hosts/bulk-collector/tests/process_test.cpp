@@ -42,7 +42,7 @@ TEST_P(BulkCollector, KeepsItsCollections) {
     end(SIGTERM);
 }
 
-TEST_P(BulkCollector, TakesAnNEAndGivesItUpWhenTheDatabaseIsBack) {
+TEST_P(BulkCollector, MovesNEsInAndOutAfterAnOutage) {
     if (GetParam() == Database::Sqlite) GTEST_SKIP() << "is never away";
     start();
     create();
@@ -71,7 +71,7 @@ TEST_P(BulkCollector, TakesAnNEAndGivesItUpWhenTheDatabaseIsBack) {
     end(SIGTERM);
 }
 
-TEST_P(BulkCollector, TakesWhatComesWhileItStarts) {
+TEST_P(BulkCollector, HandlesMessagesThatArriveDuringItsStart) {
     start();
     create();
     end(SIGTERM);
@@ -99,7 +99,7 @@ TEST_P(BulkCollector, TakesWhatComesWhileItStarts) {
     end(SIGTERM);
 }
 
-TEST_P(BulkCollector, MovesAnNEToAnotherCollectorThatIsThere) {
+TEST_P(BulkCollector, MovesAnNEOnlyToARunningCollector) {
     start();
     create();
     q_nedeployment::QAsnMoveNEReq move;
@@ -125,7 +125,7 @@ TEST_P(BulkCollector, MovesAnNEToAnotherCollectorThatIsThere) {
     EXPECT_TRUE(eventually([&] { return isCollected(server); }));
 }
 
-TEST_P(BulkCollector, BringsFilesAndNEsToTheirPlace) {
+TEST_P(BulkCollector, HandlesTrapsAndMigratedNEs) {
     start();
     create();
     server.tell(cmd::TrapReceived, trap());
@@ -137,7 +137,7 @@ TEST_P(BulkCollector, BringsFilesAndNEsToTheirPlace) {
     EXPECT_EQ(server.ask<qcommon::QAsnErrInfoReturn>(cmd::MigrateNEsOut, nes).result.asUnsigned(), 0u);
     EXPECT_TRUE(eventually([&] { return rows() == "0"; }));
 
-    // What only the process may tell itself.
+    // Messages that are only accepted from the process itself.
     server.tell(cmd::StartFramework, nes);
     server.tell(cmd::NEsMigratedIn, nes);
     EXPECT_TRUE(eventually([&] { return logHas("from another process was dropped"); }));

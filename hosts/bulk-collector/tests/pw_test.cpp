@@ -80,13 +80,13 @@ TEST_P(PwCollector, FetchesFiles) {
     end(SIGTERM);
 }
 
-TEST_P(PwCollector, AgreesWithItsDeviceAfterACrash) {
+TEST_P(PwCollector, MatchesItsDeviceAfterACrash) {
     setPMMode(1);
     killAndRepeat(
         points, [&] { return state(); }, "1 1 20 20", "0 0 0 0");
 }
 
-TEST_P(PwCollector, HandsItsDeviceToAnotherCollector) {
+TEST_P(PwCollector, MovesItsDeviceToAnotherCollector) {
     setPMMode(1);
     moveToAndFro(
         points, [&] { return state(); }, "1 1 20 20", "0 0 0 0");

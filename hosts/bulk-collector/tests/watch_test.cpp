@@ -1,4 +1,4 @@
-// "watch" beside the collections of an installation.
+// "watch" in an installation that has collections.
 #include "bulk_collector_fixture.h"
 
 #include <gmock/gmock.h>
@@ -10,7 +10,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, WatchFiles, testing::Values(Database::Sqlite
 
 } // namespace
 
-TEST_P(WatchFiles, LeavesWhatOthersCollect) {
+TEST_P(WatchFiles, KeepsCollectionsOfOthers) {
     installation.run(R"(
         INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, RES_NAME, NE_ID, MAIN_TYPE, TDT_NAME, MIB_INDEX)
             VALUES (2, 'NE=12,PORT=2', 100, 'eth1', 12, 6, 'Router', '2');

@@ -52,8 +52,8 @@ INSTANTIATE_TEST_SUITE_P(Databases, Y1731Collector, bothDatabases, databaseName)
 
 } // namespace
 
-// With any settings, beside the adapter of the device's other tasks.
-TEST_P(Y1731Collector, TakesNoteOfUploads) {
+// With any settings, at the same time as the adapter of the device's other tasks.
+TEST_P(Y1731Collector, RecordsUploads) {
     AsnSendTrapStrc trap;
     trap.ulDevID = 12;
     trap.strTrapPdu.assign(snmptrap("-v2c -c public HOST 100 1.3.6.1.4.1.32473.0.1 1.3.1 i 0 1.3.2 i 0 1.3.3 i 0 "
@@ -72,7 +72,7 @@ TEST_P(Y1731Collector, TakesNoteOfUploads) {
     }
 }
 
-TEST_P(Y1731Collector, AgreesWithItsDeviceAfterACrash) {
+TEST_P(Y1731Collector, MatchesItsDeviceAfterACrash) {
     killAndRepeat(
         points, [&] { return state(); }, "1 20 20", "0 0 0");
 }

@@ -6,7 +6,7 @@
 #include <mutex>
 #include <utility>
 
-// A device adapter for tests: keeps what it is told and answers as the test says. Its plug-in is pm_recording_adapter:
+// A device adapter for tests: records its calls and returns what the test defines. Its plug-in is pm_recording_adapter:
 //
 //   installation.run("INSERT INTO PMS_ADAPTER VALUES (100, 2, 'pm_recording_adapter')");
 //   auto& adapter = *static_cast<RecordingAdapter*>(findAdapter({100}));
@@ -42,7 +42,7 @@ public:
     Answer answer;
 
     std::map<int, taskInfo> rows; // of every device
-    bool hasLostTasks = false;    // until it is told all again
+    bool hasLostTasks = false;    // until all tasks are created again
 
     CollectTaskSet findLostTasks(const CollectTaskSet& tasks) override {
         return std::exchange(hasLostTasks, false) ? tasks : CollectTaskSet();

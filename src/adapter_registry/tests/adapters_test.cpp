@@ -36,7 +36,7 @@ struct Listener : CDataReportListener {
 
 } // namespace
 
-TEST_F(Adapters, AreStartedWhenAskedFor) {
+TEST_F(Adapters, StartOnFirstUse) {
     const LogCapture log(3);
     ::setenv("PM_RECORDING_ADAPTER_FAILS", "1", 1);
     EXPECT_FALSE(findAdapter({100}));

@@ -58,7 +58,7 @@ protected:
 
 } // namespace
 
-TEST_F(BulkDevices, AreLoadedWhenAskedFor) {
+TEST_F(BulkDevices, AreLoadedOnFirstUse) {
     for (const u32 devId : {0u, ~0u}) device(devId, rc::InvalidDeviceId);
     device(77, rc::Failed);
     device(kNoAddress, rc::NoSnmpData);
@@ -115,7 +115,7 @@ TEST_F(BulkDevices, ChangeWithTheInventory) {
 }
 
 // The same as after a restart: some types are collected as another, and the inventory may lack a version's name.
-TEST_F(BulkDevices, ChangeToWhatTheyAreLoadedAs) {
+TEST_F(BulkDevices, MatchAFreshLoadAfterAChange) {
     installation.run("INSERT INTO TDT_DEVICE_TYPE_MAPPING (DEV_TYPE_ID, MAPPED_TYPE_ID) VALUES (101, 102)");
     device(kDevice);
     installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 101, DEV_VERSION_ID = 9, DETAIL_VERSION = 'R9'"
@@ -156,7 +156,7 @@ protected:
     BulkDevicesInPostgresql() : BulkDevices(Database::Postgresql) {}
 };
 
-TEST_F(BulkDevicesInPostgresql, ChangeWhileTheDatabaseIsAway) {
+TEST_F(BulkDevicesInPostgresql, ChangeDuringAnOutage) {
     installation.run("INSERT INTO TDT_DEVICE_TYPE_MAPPING (DEV_TYPE_ID, MAPPED_TYPE_ID) VALUES (101, 102)");
     device(kDevice);
     installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 101 WHERE DEV_ID = 31");
@@ -184,7 +184,7 @@ TEST_F(BulkDevices, ChangeWithTheirParameters) {
 }
 
 // An SNMPv3 device restarts with another engine, then with another password, and comes back after its deletion.
-TEST_F(BulkDevices, AreAskedAsTheirEnginesChange) {
+TEST_F(BulkDevices, AnswerAfterTheirEnginesChange) {
     const auto agentWith = [](const std::string& password, const std::string& engine) {
         return "createUser op SHA " + password + " AES " + password +
                "\nrwuser op priv\nexactEngineID 0x80001f880400000" + engine + '\n';
@@ -274,7 +274,7 @@ TEST_F(BulkDevices, AreChangedByTheirType) {
     EXPECT_EQ(device(kDevice)->strDevDetailVersion, "R5");
 }
 
-TEST_F(BulkDevices, HaveManagersThatAdaptersAsk) {
+TEST_F(BulkDevices, HaveManagersThatAdaptersQuery) {
     constexpr u32 kAnswered = 1, kDamaged = 2;
     const CProcID manager{30, 0};
     const StandIns outside({{30, kAnswered, answers<AsnNodeAttr>([](const AsnNodeAttr& node) {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 // Two groups share a row on a device, and one of its two resources.
-TEST(RowUsers, KeepWhatAnotherNeeds) {
+TEST(RowUsers, KeepRowsThatAnotherGroupNeeds) {
     using List = std::vector<std::string>;
     constexpr u32 kDevice = 12;
     const std::string task = "D12_G15_I7";

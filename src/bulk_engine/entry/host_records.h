@@ -8,7 +8,7 @@
 #include <mutex>
 #include <utility>
 
-// What the host of the bulk collector registers; kept for outside callers.
+// Records that the host of the bulk collector registers. They are for outside callers.
 
 struct StHostCallBack {
     u32 id = 0;

@@ -22,7 +22,7 @@ constexpr u16 kGeneralTaskMgr = 1;                    // exists in all processes
 constexpr u16 kBulkTimerTask = 2, kScheduleTask = 18; // static tasks
 constexpr u32 kUnusedRTP = 54082;
 
-// The commands of this task need the stored collections, and nobody would repeat them. So they wait until all
+// The commands of this task need the stored collections, and are only sent once. So they wait until all
 // collections are loaded.
 template <class Task> class AfterLoading : public Task {
 public:

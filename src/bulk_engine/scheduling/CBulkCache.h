@@ -18,7 +18,7 @@ struct StY1731InfoKey {
     auto operator<=>(const StY1731InfoKey&) const = default;
 };
 
-// What collect tasks need from their templates. Everything is read once; a task's template is read again after
+// Caches the parts of templates that collect tasks need. Everything is read once; a task's template is read again after
 // removeTmplIdFromCache.
 class ZARVO_API CBulkCache {
 public:

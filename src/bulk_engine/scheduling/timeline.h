@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-// What determines a collection's next time. Collections with the same key are due at the same time.
+// Determines a collection's next time. Collections with the same key are due at the same time.
 struct StScheduleKey {
     u32 ulDevID = 0, ulScheduleID = 0, ulGranularity = 0; // minutes
     refl::CDateTime varStartTime, varEndTime;

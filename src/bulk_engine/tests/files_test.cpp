@@ -90,7 +90,7 @@ TEST_F(BulkDevice, TemplatesAreReadOnce) {
     EXPECT_EQ(key.nTmplID, 5u);
 }
 
-TEST(TemplatesOfY1731, AreReadWhenTheDatabaseIsBack) {
+TEST(TemplatesOfY1731, AreReadAfterAnOutage) {
     const TestInstallation installation(Database::Postgresql);
     installation.run("INSERT INTO TDT_Y1731_FORMULA VALUES (1001, 1, 12, 'a+b', 7)");
     PostgresqlServer::instance().stop();
@@ -98,7 +98,7 @@ TEST(TemplatesOfY1731, AreReadWhenTheDatabaseIsBack) {
     PostgresqlServer::instance().start();
 }
 
-TEST_F(BulkDevice, FilesWithoutTrapAreAwaited) {
+TEST_F(BulkDevice, FindsFilesWithoutATrap) {
     FTPAccountIF::SetFTPAccountInfo("PM", {.rootDirectory = installation.root.string(), .sftpPassword = "s"});
     CxFTPConfigInfo::fetchXFTPConfig();
     enter({collection(1)});
@@ -132,7 +132,7 @@ TEST_F(BulkDevice, FilesWithoutTrapAreAwaited) {
     adapter().rows.clear();
 }
 
-TEST(Answers, TellEachFailedCollection) {
+TEST(Answers, ReportEachFailedCollection) {
     auto& helper = *CCollectionRspHelper::getInstance();
     auto failed = std::make_shared<_stPMCollectionInfo>();
     failed->oCollectionIndex = {.strResID = "NE=12,PORT=1", .ulGranularity = 15, .ulIndiGroupID = 7};
@@ -156,7 +156,7 @@ TEST(Answers, TellEachFailedCollection) {
     }
 }
 
-TEST(Upgrades, ChangeWhatTheVersionsDifferIn) {
+TEST(Upgrades, ChangeOnlyWhatDiffersBetweenVersions) {
     const auto indicators = [](std::initializer_list<u32> ids) {
         IndicatorList list;
         for (const u32 id : ids) {
@@ -184,7 +184,7 @@ TEST(Upgrades, ChangeWhatTheVersionsDifferIn) {
     }
 }
 
-TEST(AttributeNotifications, CountOnceInTenMinutes) {
+TEST(AttributeNotifications, AreHandledOnceInTenMinutes) {
     FixedClock clock(CDateTime(2026, 5, 4, 10, 0));
     CNotificationTimes times;
     EXPECT_FALSE(times.isDuplicateNotification(12));

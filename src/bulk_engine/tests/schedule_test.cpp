@@ -180,7 +180,7 @@ TEST_F(BulkDevice, IsAskedForItsDataWhenTheyAreDue) {
     EXPECT_EQ(callsAt(11, 15), "getPerfData 1");
 }
 
-TEST_F(BulkDevice, HoldsNoScheduleUpWhileACommandHasItsEndedCollections) {
+TEST_F(BulkDevice, DoesNotDelayTheScheduleDuringACommand) {
     FixedClock clock(CDateTime(2026, 5, 4, 10, 7));
     auto ending = std::make_shared<_stPMCollectionInfo>(*collection(1));
     ending->varEndTime = CDateTime(2026, 5, 4, 10, 10);
@@ -200,7 +200,7 @@ TEST_F(BulkDevice, HoldsNoScheduleUpWhileACommandHasItsEndedCollections) {
     EXPECT_EQ(adapter().takeCalls().back().operation, "suspend");
 }
 
-TEST_F(BulkDevice, AreToldAgainWhatTheyHaveLostAndHowResourcesAreCalled) {
+TEST_F(BulkDevice, GetsLostTasksAndNewNamesWhenDue) {
     FixedClock clock(CDateTime(2026, 5, 4, 10, 7));
     enter({collection(1), collection(2)});
     CScheduleTask& schedule = *CCollFWTaskMgr::getInstance()->getScheduleTask();
@@ -241,9 +241,9 @@ protected:
     RecordingAdapter* const recorder = &adapter();
 };
 
-// The NE manager may know a better address for a device. It only answers this after the other devices have been asked
-// for their data.
-TEST_F(BulkDevice, HoldsUpNoOthersWhileItsManagerIsSilent) {
+// The NE manager may know a better address for a device. It only answers this after the data of the
+// other devices were requested.
+TEST_F(BulkDevice, DoesNotDelayOthersWhileItsManagerIsSilent) {
     installation.run(R"(
         INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (101, 'Managed', 'Router');
         INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 1, 'V1');

@@ -10,7 +10,7 @@
 #include <mutex>
 #include <thread>
 
-// Changes in the database and queries to the inventory that follow from notifications. Nobody repeats a notification,
+// Changes in the database and queries to the inventory that follow from notifications. Notifications are only sent once,
 // so this work waits for the end of an outage. It runs here in order, not on the threads for commands, which others
 // need.
 class ZARVO_API FollowUps {
@@ -30,6 +30,6 @@ private:
     std::mutex m_lock;
     std::condition_variable_any m_changed;
     std::deque<std::shared_ptr<std::function<void()>>> m_waiting; // the first one is running
-    bool m_isHeldUp = false;                                      // a caller has given up waiting
+    bool m_isHeldUp = false;                                      // a caller has stopped waiting
     std::jthread m_thread;
 };

@@ -11,10 +11,10 @@
 
 struct RequestRecords {
     CollectionList collections, failed;
-    u32 code = rc::Ok; // the last specific failure, or else Failed
+    u32 code = rc::Ok; // the last specific failure, otherwise Failed
 };
 
-// Creates one record for each element; fill(element, record) returns a code. If `failure` is given, it is returned for
+// Creates one record for each element; fill(element, record) returns a code. If `failure` is not 0, it is returned for
 // any failure.
 template <class Elements, class Fill>
 RequestRecords recordsOf(const Elements& elements, const Fill& fill, u32 failure = rc::Ok) {

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Runs a statement for the rows of the collections. If a status is given, it applies to all.
+// Runs a statement for the rows of the collections. A status applies to all of them.
 u32 update(const CollectionList& collections, CollectionList& failed, std::string_view id, dao::CSqlSession& session,
            std::optional<EnCollectionStatus> status = {}, const LocationInfo& where = std::source_location::current()) {
     if (collections.empty()) LogProcess::Warn("The Collection List is Empty", where);

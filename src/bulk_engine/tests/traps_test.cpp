@@ -23,7 +23,7 @@ std::string bindingsOf(const std::string& clientFiles, const std::string& destin
            oid + "6 s '" + destination + "'" + oid + "7 " + state;
 }
 
-class TrapRoad : public BulkDevice {
+class BulkFileTraps : public BulkDevice {
 protected:
     static void handle(const std::string& trap, u32 devId = 12) {
         AsnSendTrapStrc report;
@@ -52,7 +52,7 @@ protected:
 
 } // namespace
 
-TEST_F(TrapRoad, BringsAFileToItsAdapter) {
+TEST_F(BulkFileTraps, PassAFileToItsAdapter) {
     enter({collection(1)});
     EXPECT_EQ(callsOf(sentBySnmptrap(v2, bindingsOf(known, "f.csv", "i 2"))), expected);
     EXPECT_NE(callsOf(sentBySnmptrap(v2, bindingsOf(std::string(240, 'a') + "|D12_G15_T1_I7_x", "f.csv", "i 2"))), "");
@@ -73,12 +73,12 @@ TEST_F(TrapRoad, BringsAFileToItsAdapter) {
     }
 }
 
-TEST_F(TrapRoad, FindsTasksOfEveryType) {
+TEST_F(BulkFileTraps, FindTasksOfEveryType) {
     enter({collection(1, EnCollectionType::DataAndTca)});
     EXPECT_EQ(callsOf(sentBySnmptrap(v2, bindingsOf(known, "f.csv", "i 2"))), expected);
 }
 
-TEST_F(TrapRoad, IsForDevicesThatRenameTheirUploadsByChoice) {
+TEST_F(BulkFileTraps, AreOptionalForDevicesThatRenameTheirUploads) {
     installation.run("UPDATE TDT_BULK_DEV_ATTR SET RENAME_SUPPORT = 1");
     enter({collection(1)});
     const std::string trap = sentBySnmptrap(v2, bindingsOf(known, "f.csv", "i 2"));
@@ -88,7 +88,7 @@ TEST_F(TrapRoad, IsForDevicesThatRenameTheirUploadsByChoice) {
     g_bDLMBulkTrapHandle = false;
 }
 
-TEST_F(TrapRoad, ChangesNothingForOthers) {
+TEST_F(BulkFileTraps, ChangeNothingIfTheyAreDamaged) {
     enter({collection(1)});
     const std::string trap = sentBySnmptrap(v2, bindingsOf(known, "f.csv", "i 2"));
     handle(trap, 99);
@@ -103,7 +103,7 @@ TEST_F(TrapRoad, ChangesNothingForOthers) {
     EXPECT_EQ(CCollectTaskInfo::getInstance()->getCollectionsOfDevice(12).size(), 1u);
 }
 
-TEST_F(TrapRoad, IsTakenWithoutATrapToo) {
+TEST_F(BulkFileTraps, AreNotNeededToFindFiles) {
     enter({collection(1), collection(2, EnCollectionType::DataAndTca)});
     // The second one belongs to the same task now.
     adapter().rows = {{3, {"D12_G15_T1_I7", ""}}, {5, {"D12_G15_I99", "", {7}}}};
@@ -136,7 +136,7 @@ TEST_F(TrapRoad, IsTakenWithoutATrapToo) {
 }
 
 // The stored engine id belongs to an engine that the device no longer has.
-TEST_F(TrapRoad, AsksADeviceForItsNewEngine) {
+TEST_F(BulkFileTraps, AreAcceptedFromANewSnmpEngine) {
     const Snmpd agent("createUser op SHA-256 \"authpass1\" AES \"privpass1\"\nrwuser op priv\n"
                       "exactEngineID 0x80001f8804aabbccdd\n");
     std::string auth, priv;
@@ -160,7 +160,7 @@ TEST_F(TrapRoad, AsksADeviceForItsNewEngine) {
     EXPECT_TRUE(adapter().takeCalls().empty()) << "of somebody with another key";
 }
 
-TEST(BulkFileNames, TellTheirTask) {
+TEST(BulkFileNames, IdentifyTheirTask) {
     const struct {
         std::string name;
         u32 result, device, period, tmpl, group;
@@ -179,7 +179,7 @@ TEST(BulkFileNames, TellTheirTask) {
     }
 }
 
-TEST(BulkFileNames, TellTheRowsOnTheDevice) {
+TEST(BulkFileNames, IdentifyRowsOnTheDevice) {
     using Rows = std::set<int>;
     const struct {
         std::string text;
