@@ -1,13 +1,14 @@
 #include "snmp/session.h"
 #include "snmp/engines.h"
 #include "snmp/udp_socket.h"
+#include <array>
 #include <climits>
 #include <condition_variable>
 #include <mutex>
 #include <poll.h>
-#include <random>
 #include <set>
 #include <sys/eventfd.h>
+#include <system_error>
 #include <unistd.h>
 #include <unordered_map>
 
@@ -16,8 +17,13 @@ using Clock = std::chrono::steady_clock;
 namespace {
 
 std::int32_t randomId() { // 31 bits that can't be guessed, because answers are only identified by them
-    thread_local std::random_device device("getentropy"); // the default uses a processor instruction that takes 24 us
-    return static_cast<std::int32_t>(device() & INT32_MAX);
+    thread_local std::array<std::int32_t, 64> ids; // read together, because each read is a system call
+    thread_local std::size_t left = 0;
+    if (left == 0) {
+        if (::getentropy(ids.data(), sizeof ids) != 0) throw std::system_error(errno, std::generic_category());
+        left = ids.size();
+    }
+    return ids[--left] & INT32_MAX;
 }
 
 struct Request {
