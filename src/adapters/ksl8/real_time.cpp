@@ -60,7 +60,6 @@ void CKSL8RTPTaskAdapter::handleDeleteTask(const CollectTaskSet& tasks, Collecti
     FailedCollections failed;
     for (const CollectTaskPtr& task : tasks) {
         const u32 session = getClientSessionID({task});
-        const DeviceTurn turn(task->ulDevID); // the engine deletes sessions on several devices with one call
         const u32 code = session == 0 ? u32{rc::Failed} : withDevice(task->ulDevID, [&](const K8Device& device) -> u32 {
             return m_tasks.deleteTaskInfoOnDevice(device, getTaskName({}, {}, session));
         });

@@ -10,7 +10,7 @@ public:
     using CKSL8RouterDeviceNormalTaskAdapter::CKSL8RouterDeviceNormalTaskAdapter;
 
     u32 handleAddMOsRequest(const CollectTaskSet&, CollectionErrorSet&) override; // for a single session
-    void handleDeleteTask(const CollectTaskSet&, CollectionErrorSet&);            // for any devices and sessions
+    void handleDeleteTask(const CollectTaskSet&, CollectionErrorSet&);            // of one or more sessions
 
 private:
     void add(const K8Device&, const stCollectionTask&, u32 session, FailedCollections&);

@@ -113,7 +113,10 @@ void CBulkRTPTask::handleDeleteRTPCollectionReq(const ZarvoCmdMSG& message) {
             continue;
         }
         CollectionErrorSet errors;
-        const u32 code = adapter->DeleteConfigOnDevice(tasks, errors);
+        const auto end = [=](const CollectTaskSet& ofDevice, CollectionErrorSet& failed) {
+            return adapter->DeleteConfigOnDevice(ofDevice, failed);
+        };
+        const u32 code = forEachDevice(tasks, end, errors);
         if (code != rc::Ok || !errors.empty()) {
             LogProcess::Warn(" Failed to delete RTP task ");
             fillErrInfoList(errors, response);

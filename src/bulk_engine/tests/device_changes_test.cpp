@@ -346,6 +346,7 @@ TEST_F(DeviceChanges, RealTimeTasksEndWithTheirSession) {
 
     adapter().answer = [](const std::string&, const CollectTaskSet& tasks, CollectionErrorSet& errors) {
         errors.insert({(*tasks.begin())->lstCollection.front()->oCollectionIndex, rc::DeviceOffline});
+        EXPECT_TRUE(DeviceTurn::isTaken());
         return u32{rc::Ok}; // the errors show which devices failed
     };
     const LogCapture log;
