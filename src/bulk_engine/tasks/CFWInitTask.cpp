@@ -96,7 +96,9 @@ static void takeIn(u32 neId) {
     if (code != rc::Ok) LogProcess::Error(code, "Failed to generate Bulk tasks");
     // Collections that a device rejected stay here too, because their rows belong to this collector.
     const CollectionList failed = takeFailed(collections, withoutWarnings(errors));
-    if (!failed.empty()) CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(failed, errors, true);
+    if (!failed.empty())
+        retryWhileDatabaseIsAway(
+            [&] { return CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(failed, errors, true); });
     strategy.handleUpdateXFtpParam({neId});
 }
 

@@ -4,10 +4,12 @@
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/operations/adapter_calls.h"
 #include "collect_core/collections/collector_commands.h"
+#include "collect_core/collections/retry_while_away.h"
 
 static u32 collect(const CollectionList& collections) {
     CollectionErrorSet ignored; // they are logged
-    return COperationHandlerTask::createCollection(collections, ignored, true);
+    return retryWhileDatabaseIsAway(
+        [&] { return COperationHandlerTask::createCollection(collections, ignored, true); });
 }
 
 void CQDVSRollBackHandlerTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
