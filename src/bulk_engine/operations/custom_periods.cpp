@@ -42,8 +42,11 @@ u32 CModifyBulkTaskStrategy::modifyPeriodOnDevice(const std::list<StCustPeriodCh
         result = getCustomCollectionList(ZarvoGetProcId(), g_usProcHandle, collections, change.iOldPeriodValue);
         if (result != rc::Ok || collections.empty())
             LogProcess::Warn("Failed to load/empty the collections during modify custom period");
-        else
-            wanted.emplace_back(change, std::move(collections));
+        else { // a resource may be collected with both periods
+            const bool isInTheWay = std::ranges::any_of(
+                wanted, [&](const auto& earlier) { return earlier.first.iNewPeriodValue == change.iOldPeriodValue; });
+            wanted.emplace(isInTheWay ? wanted.begin() : wanted.end(), change, std::move(collections));
+        }
     }
     for (const auto& [change, collections] : wanted) {
         const auto changeOnDevice = [&](const CollectionList& ofDevice, CollectionErrorSet& errors) {

@@ -594,6 +594,15 @@ TEST_F(Operations, ApplyANewCustomPeriod) {
     EXPECT_EQ(due(), "1,2");
 }
 
+TEST_F(Operations, ApplyTwoCustomPeriodsToOneResource) {
+    QAsnCreateCollectionReq request = creation({1, 1});
+    request.collectionList.back().collectionIndex.period = 30;
+    EXPECT_EQ(ask(cmd::CreateCollections, request), "0");
+    EXPECT_EQ(CModifyBulkTaskStrategy().modifyPeriodOnDevice({{15, 30, 1}, {30, 60, 2}}), rc::Ok);
+    EXPECT_EQ(installation.value("SELECT MIN(PERIOD_MINUTES) || ' ' || MAX(PERIOD_MINUTES) FROM PMS_COLLECTION"),
+              "30 60");
+}
+
 // The rows move first. If they can't, or the other collector isn't running, nothing else changes.
 TEST_F(Operations, MoveWithTheirNE) {
     EXPECT_EQ(ask(cmd::CreateCollections, creation({1, 2})), "0");
