@@ -1,6 +1,7 @@
 #include "bulk_engine/operations/CCollectTaskInfo.h"
 
 #include "bulk_engine/entry/CCollFWTaskMgr.h"
+#include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/adapter_calls.h"
 #include "bulk_engine/operations/collection_store.h"
 #include "bulk_engine/operations/task_preparation.h"
@@ -226,10 +227,14 @@ u32 CCollectTaskInfo::addNewPerfIndiForExistingCollectTaskMemory(u32 devId) {
 ExportedCollections::ExportedCollections(const CollectionList& collections) {
     std::ranges::copy_if(collections, std::back_inserter(m_exported),
                          [](const CollectionPtr& one) { return one->usQDVSInstance == 1; });
-    CollectionErrorSet ignored; // they are logged
+    // If they are already in the store, they are not removed from it later.
+    CCommonUtility::deleteErrCollection(m_exported, CCommonUtility::knownOf(m_exported));
+    CollectionErrorSet ignored; // errors are logged
     if (!m_exported.empty()) CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(m_exported, ignored, true);
 }
 
 ExportedCollections::~ExportedCollections() {
-    if (!m_exported.empty()) CCollectTaskInfo::getInstance()->removeCollections(m_exported);
+    CollectionList left = CCommonUtility::knownOf(m_exported);
+    left.remove_if([](const CollectionPtr& one) { return one->usQDVSInstance != 1; }); // collected here by now
+    if (!left.empty()) CCollectTaskInfo::getInstance()->removeCollections(left);
 }

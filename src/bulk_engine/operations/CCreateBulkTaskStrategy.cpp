@@ -6,6 +6,7 @@
 #include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
 #include "collect_core/collections/abnormal_collections.h"
+#include "collect_core/collections/loading.h"
 #include "collect_core/collections/retry_while_away.h"
 #include "collect_core/collections/updates.h"
 
@@ -85,12 +86,19 @@ u32 CCreateBulkTaskStrategy::createInstance(const CollectionList& wanted, Collec
     return rc::Ok;
 }
 
-void CCreateBulkTaskStrategy::replaceOnDevice(const CollectTaskSet& tasks, const CollectionList& collections) {
+void CCreateBulkTaskStrategy::replaceOnDevice(const CollectTaskSet& tasks, CollectionList collections) {
     CollectionErrorSet errors; // they are logged
     callAdapters(tasks,
                  {std::mem_fn(&CDeviceAdaptorInterface::DeleteConfigOnDevice), kApply.noAdapter,
                   "failed to delete the task on the Device ,Adapter for Device Type ID - %u, Adapter Type - %d"},
                  errors);
+    CollectionList exported;
+    getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, exported, collections.front()->oPMRes.uNeID);
+    const ExportedCollections inStore(exported);
+    for (const CollectTaskPtr& task : tasks) { // a later command may have created them again
+        deleteErrCollection(collections, task->lstCollection);
+        collections.insert(collections.end(), task->lstCollection.begin(), task->lstCollection.end());
+    }
     if (const CollectionList present = knownOf(collections); !present.empty())
         CCreateBulkTaskStrategy().applyOnDevices(present, errors);
 }

@@ -14,8 +14,9 @@ public:
 
     // Sets up collections from the store on their devices. If a device rejects some, they stay in the store.
     u32 applyOnDevices(const CollectionList&, CollectionErrorSet&);
-    // Deletes tasks on their device, and sets up those of the collections that are in the store.
-    static void replaceOnDevice(const CollectTaskSet&, const CollectionList&);
+    // Deletes tasks on their device. Then sets up their collections and the others, except those that no longer exist
+    // here or for the remote PM system.
+    static void replaceOnDevice(const CollectTaskSet&, CollectionList others);
 
     u32 handleUpdateXFtpParam(const std::list<u32>& devIds);   // returns the last failure of a look-up
     void updateXFtpParam(u32 devId, const _StxFtpConfigInfo&); // if the device has different settings

@@ -1,6 +1,7 @@
 // Deletes collections, or hands them to the remote PM system.
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCollectionRspHelper.h"
+#include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
 #include "bulk_engine/operations/CDeleteBulkTaskStrategy.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
@@ -66,15 +67,18 @@ u32 endOnDevices(const CollectionList& collections, const DeviceWork<CollectionL
     return !stored.empty() ? 2 : code != rc::Ok ? code : u32{rc::NoneSucceeded};
 }
 
-// If a row can't be deleted because of an outage, its collection is kept. The device gets the task again when it is
-// due.
+// If a row can't be deleted, its collection is kept. The device gets the task again when it is due, except for the
+// remote PM system's: nothing is due for them here.
 u32 deleteCollectionInfoFromDb(CollectionList& collections, CollectionErrorSet& errors) {
     std::list<StColOperEntry> rows, kept;
     for (const CollectionPtr& collection : collections) rows.push_back({collection->oCollectionIndex});
     dao::CSqlSession session;
     CDBCollectionMgmtInterface::deleteFromCollectionTable(rows, kept, session);
     for (const StColOperEntry& entry : kept) errors.insert({entry.oIndex, entry.ulCode});
-    takeFailed(collections, errors);
+    CollectionList exported = takeFailed(collections, errors);
+    exported.remove_if([](const CollectionPtr& one) { return one->usQDVSInstance != 1; });
+    if (!exported.empty())
+        undo(exported.front()->oPMRes.uNeID, [=] { CCreateBulkTaskStrategy::replaceOnDevice({}, exported); });
     return kept.empty() ? 0 : 1;
 }
 

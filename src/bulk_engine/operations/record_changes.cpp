@@ -91,10 +91,8 @@ CollectionErrorSet CModifyBulkTaskStrategy::changeRecords(const CollectionList& 
         store.getCollectTask(undone, unwanted, true);
         store.changeCollections(
             undone, [&](_stPMCollectionInfo& record) { record = *former.at(record.oCollectionIndex); }, &oldTasks);
-        undo(undone.front()->oPMRes.uNeID, [unwanted, wanted = formerOf(undone)] {
-            const ExportedCollections exported(wanted);
-            CCreateBulkTaskStrategy::replaceOnDevice(unwanted, wanted);
-        });
+        undo(undone.front()->oPMRes.uNeID,
+             [unwanted, wanted = formerOf(undone)] { CCreateBulkTaskStrategy::replaceOnDevice(unwanted, wanted); });
     }
     errors.merge(refused);
     return errors;

@@ -195,12 +195,14 @@ struct Outages : BulkDevice {
             return dao::IsAway() ? u32{rc::NoConnection} : u32{rc::Ok};
         };
     }
-    // Runs a command in which the outage begins. It must end before the outage does.
-    u32 interrupt(const std::function<u32()>& command) {
+    // Runs a command in which the outage begins. It must end before the outage does. `next` runs before it is undone.
+    u32 interrupt(const std::function<u32()>& command, const std::function<void()>& next = {}) {
         auto code = std::async(std::launch::async, command);
         EXPECT_EQ(code.wait_for(std::chrono::seconds(10)), std::future_status::ready) << "waits for the database";
+        const DeviceTurn turn(12);
         adapter().takeCalls();
         end();
+        if (next) next();
         return code.get();
     }
     static void end() { // some time after they started
@@ -230,6 +232,30 @@ TEST_F(Outages, UndoAPeriodChangeThatTheyInterrupt) {
     ASSERT_EQ(entered.size(), 1u);
     EXPECT_EQ(entered.front()->oCollectionIndex.ulGranularity, 30u);
     EXPECT_EQ(installation.value("SELECT PERIOD_MINUTES FROM PMS_COLLECTION"), "30");
+}
+
+// Including what the remote PM system collects.
+TEST_F(Outages, UndoNothingThatLaterCommandsHaveDone) {
+    auto exported = std::make_shared<_stPMCollectionInfo>(*collection(2));
+    exported->uMonitorStatus = EnCollectionStatus::QdvsMonitoring;
+    enter({collection(1)});
+    store({collection(1), exported});
+    beginIn("DeleteConfigOnDevice");
+    const auto changePeriod = [] { return CModifyBulkTaskStrategy().modifyPeriodOnDevice({{15, 30, 2}}); };
+    EXPECT_EQ(interrupt(changePeriod, [&] { EXPECT_EQ(changePeriod(), rc::Ok); }), rc::NoConnection);
+    FollowUps::inDatabase().settle();
+    entered = CCollectTaskInfo::getInstance()->getCollectionsOfDevice(12);
+    EXPECT_EQ(entered.size(), 1u);
+
+    std::set<std::pair<std::string, u32>> onDevice;
+    for (const auto& call : adapter().takeCalls())
+        for (const CollectTaskPtr& task : call.tasks)
+            for (const CollectionPtr& one : task->lstCollection) {
+                const std::pair key(one->oPMRes.strResID, one->oCollectionIndex.ulGranularity);
+                if (call.operation == "DeleteConfigOnDevice") onDevice.erase(key);
+                if (call.operation == "ApplyConfigOnDevice") onDevice.insert(key);
+            }
+    EXPECT_EQ(onDevice, (std::set<std::pair<std::string, u32>>{{"NE=12,PORT=1", 30}, {"NE=12,PORT=2", 30}}));
 }
 
 TEST_F(Outages, UndoACreationThatTheyInterrupt) {
@@ -271,16 +297,24 @@ TEST_F(Outages, RejectCommandsAtOnce) {
     EXPECT_TRUE(adapter().takeCalls().empty());
 }
 
-// The device gets the task again when it is due.
+// The device gets the first task again when it is due, and that of the remote PM system after the outage.
 TEST_F(Outages, KeepCollectionsWhoseDeletionTheyInterrupt) {
+    auto exported = std::make_shared<_stPMCollectionInfo>(*collection(2));
+    exported->uMonitorStatus = EnCollectionStatus::QdvsMonitoring;
+    exported->usQDVSInstance = 1;
+    const CollectionList both = {collection(1), exported};
     enter({collection(1)});
-    store({collection(1)});
+    store(both);
     beginIn("DeleteConfigOnDevice");
     CollectionErrorSet errors;
-    EXPECT_NE(interrupt([&] { return COperationHandlerTask::deleteMonitoringCollection({collection(1)}, errors); }),
-              rc::Ok);
+    EXPECT_NE(interrupt([&] { return COperationHandlerTask::deleteMonitoringCollection(both, errors); }), rc::Ok);
+    FollowUps::inDatabase().settle();
+    const auto calls = adapter().takeCalls();
+    ASSERT_FALSE(calls.empty());
+    EXPECT_EQ(calls.back().operation, "ApplyConfigOnDevice");
+    EXPECT_EQ((*calls.back().tasks.begin())->lstCollection.front()->oPMRes.strResID, "NE=12,PORT=2");
     EXPECT_EQ(CCollectTaskInfo::getInstance()->getCollectionsOfDevice(12).size(), 1u);
-    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION"), "1");
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION"), "2");
 }
 
 TEST_F(Outages, DelayNewSnmpParameters) {

@@ -773,6 +773,16 @@ TEST_F(Operations, ExportAllCollectionsOrNone) {
     EXPECT_EQ(due(), "1,2");
 }
 
+// An outage has interrupted the export of the first one, so that its row will be changed back later.
+TEST_F(Operations, KeepCollectionsWhoseRowsAreMarkedAsExported) {
+    EXPECT_EQ(ask(cmd::CreateCollections, creation({1, 2})), "0");
+    installation.run("UPDATE PMS_COLLECTION SET MONITOR_STATUS = 11 WHERE RES_ID LIKE '%=1'");
+    installation.run("CREATE INDEX FULL ON PMS_COLLECTION (abs(CASE SUBSTR(RES_ID, -1) WHEN '3' THEN "
+                     "-9223372036854775807 - 1 END))");
+    EXPECT_EQ(ask(cmd::CreateCollections, creation({3})), "39000225 3:39000225");
+    EXPECT_EQ(due(), "1,2");
+}
+
 TEST_F(Operations, SendNewUploadSettings) {
     EXPECT_EQ(ask(cmd::CreateCollections, creation({1, 2})), "0");
     calls();
