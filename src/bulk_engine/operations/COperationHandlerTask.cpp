@@ -10,6 +10,7 @@
 #include "bulk_engine/operations/due_devices.h"
 #include "bulk_engine/operations/plain_functions.h"
 #include "collect_core/collections/first_load.h"
+#include "collect_core/collections/loading.h"
 #include "dbgate/outage_watch.h"
 #include "messages/commands.h"
 #include "pm_common/failure.h"
@@ -40,6 +41,17 @@ void getCollectionFromCollectionIndex(const QAsnCollectionConfigList& request, C
         record->oCollectionIndex = index;
         missing.push_back(std::move(record));
     }
+}
+
+// Returns those that only the remote PM system collects, although they will be collected here.
+CollectionList exportedOf(const CollectionList& wanted) {
+    std::set<structCollectionIndex> here;
+    for (const CollectionPtr& collection : wanted)
+        if (collection->usQDVSInstance != 1) here.insert(collection->oCollectionIndex);
+    CollectionList exported;
+    getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, exported, wanted.front()->oPMRes.uNeID);
+    exported.remove_if([&](const CollectionPtr& one) { return !here.contains(one->oCollectionIndex); });
+    return exported;
 }
 
 // Resumes suspended collections, if a change request asks for it.
@@ -153,8 +165,8 @@ u32 COperationHandlerTask::createOnDevices(CollectionList collections, Collectio
     }
     const auto create = [](CollectionList wanted, CollectionErrorSet& refused) {
         const dao::OutageWatch watch;
-        takeBackExported(wanted);
-        refused = takeNewTemplates(wanted);
+        const ExportedCollections exported(exportedOf(wanted));
+        refused = changeExisting(wanted);
         if (watch.sawOutage()) { // then nothing is sent to the devices
             addErrors(wanted, rc::NoConnection, refused);
             return u32{rc::NoConnection};
@@ -168,14 +180,14 @@ u32 COperationHandlerTask::createOnDevices(CollectionList collections, Collectio
     return collections.empty() ? code : u32{rc::Ok};
 }
 
-CollectionErrorSet COperationHandlerTask::takeNewTemplates(const CollectionList& wanted) {
+CollectionErrorSet COperationHandlerTask::changeExisting(const CollectionList& wanted) {
     std::map<structCollectionIndex, CollectionPtr> created;
     CollectionList stored;
     CollectionPtr known;
     for (const CollectionPtr& collection : wanted)
         if (collection->usQDVSInstance != 1 &&
             CCollectTaskInfo::getInstance()->getCollectionByIndex(collection->oCollectionIndex, known) == rc::Ok &&
-            known->templateId() != collection->templateId()) {
+            (known->usQDVSInstance == 1 || known->templateId() != collection->templateId())) {
             created.emplace(collection->oCollectionIndex, collection);
             stored.push_back(known);
         }
@@ -183,7 +195,7 @@ CollectionErrorSet COperationHandlerTask::takeNewTemplates(const CollectionList&
     const auto replace = [&](_stPMCollectionInfo& record) {
         const u16 servedBy = record.usQDVSInstance;
         record = *created.at(record.oCollectionIndex);
-        record.usQDVSInstance = servedBy;
+        if (servedBy != 1) record.usQDVSInstance = servedBy;
     };
     return CModifyBulkTaskStrategy().changeRecords(stored, replace,
                                                    CDBCollectionMgmtInterface::replaceInCollectionTable);

@@ -9,7 +9,7 @@
 enum class EnDeletion {
     Requested,  // if the device refuses to delete a collection, it is kept
     DeviceGone, // deletes everything, whatever the device answers, including collections that could not be loaded
-    DeviceMoved // deletes only the rows, because the device belongs to another collector now
+    DeviceMoved // keeps the rows, because they belong to another collector now
 };
 
 // Handles the PM server's commands for bulk collections, their templates and schedules. Other tasks use the static
@@ -46,10 +46,10 @@ private:
     void handleDeleteCollectionReq(const ZarvoCmdMSG&);
     void handleDeleteCollectionReqForExport(const ZarvoCmdMSG&);
     static u32 deleteMonitoringCollectionForExport(const CollectionList&, CollectionErrorSet&);
-    static void takeBackExported(const CollectionList& wanted); // for collections that will be created here again
     static u32 createOnDevices(CollectionList, CollectionErrorSet&);
-    // If stored collections are created again with another template, they get this template. Returns those that can't.
-    static CollectionErrorSet takeNewTemplates(const CollectionList& wanted);
+    // If stored collections are created again with another template, or instead of those of the remote PM system, they
+    // are changed. Returns those that can't.
+    static CollectionErrorSet changeExisting(const CollectionList& wanted);
 
     void getCollectionInfoBulk(const ZarvoCmdMSG&);
     void getCollectionInfoTransmission(const ZarvoCmdMSG&);

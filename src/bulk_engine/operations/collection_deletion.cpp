@@ -103,22 +103,6 @@ void COperationHandlerTask::handleDeleteCollectionReq(const ZarvoCmdMSG& message
     CCollectionRspHelper::getInstance()->sendDeleteCollectionRsp(this, response, &message);
 }
 
-void COperationHandlerTask::takeBackExported(const CollectionList& wanted) {
-    std::map<structCollectionIndex, CollectionPtr> created;
-    for (const CollectionPtr& collection : wanted)
-        if (collection->usQDVSInstance != 1) created.emplace(collection->oCollectionIndex, collection);
-    CollectionList exported, here, refused;
-    getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, exported, wanted.front()->oPMRes.uNeID);
-    exported.remove_if([&](const CollectionPtr& one) { return !created.contains(one->oCollectionIndex); });
-    if (exported.empty()) return;
-    for (const CollectionPtr& one : exported) here.push_back(created.at(one->oCollectionIndex));
-    CollectTaskSet tasks;
-    createCollectTasksFromCollections(here, tasks, refused); // those that fail stay where they are
-    deleteErrCollection(exported, refused);
-    CollectionErrorSet ignored; // the creation finds out
-    if (!exported.empty()) deleteMonitoringCollection(exported, ignored);
-}
-
 u32 COperationHandlerTask::deleteMonitoringCollection(const CollectionList& collections, CollectionErrorSet& errors,
                                                       EnDeletion deletion) {
     if (deletion == EnDeletion::Requested && dao::IsAway()) { // it is unknown which of them exist

@@ -233,7 +233,8 @@ TEST_F(Operations, FromCreationToDeletion) {
         {cmd::DeleteForExport, bytes(deletion({3})), "0", "", "1:1 2:1 3:11", "1,2"},
         {cmd::UpdateCollectionStatus, bytes(status(2, {3})), "39000204 3:39000500", "", "1:1 2:1 3:11", "1,2"},
         {cmd::ModifyCollections, bytes(change(3, {2, 3})), "2 3:39000500", "Modify 2 2", "1:1 2:1 3:11", "1,2"},
-        {cmd::CreateCollections, bytes(creation({3})), "0", "Delete 3; Apply 3", "1:1 2:1 3:1", "1,2,3"}, // undone
+        {cmd::CreateCollections, bytes(creation({3})), "0", "Delete 3; Apply 3; Apply 3", "1:1 2:1 3:1",
+         "1,2,3"}, // undone
         {cmd::DeleteForExport, bytes(deletion({3})), "0", "", "1:1 2:1 3:11", "1,2"},
         {cmd::DeleteCollections, bytes(deletion({1, 9})), "2 9:0", "Delete 1", "2:1 3:11", "2"},
         {cmd::DeleteCollections, bytes(deletion({2})), "0", "Delete 2", "3:11", ""},
@@ -771,6 +772,17 @@ TEST_F(Operations, ExportAllCollectionsOrNone) {
     EXPECT_NE(ask(cmd::DeleteForExport, deletion({1, 2})), "0");
     EXPECT_EQ(rows(), "1:1 2:1");
     EXPECT_EQ(due(), "1,2");
+}
+
+TEST_F(Operations, LeaveCollectionsToTheRemoteSystemIfTheyAreRefusedHere) {
+    EXPECT_EQ(ask(cmd::CreateCollections, creation({1})), "0");
+    EXPECT_EQ(ask(cmd::DeleteForExport, deletion({1})), "0");
+    calls();
+    refuse("Apply", 1, 5);
+    EXPECT_EQ(ask(cmd::CreateCollections, creation({1})), "5 1:5");
+    EXPECT_EQ(calls(), "Delete 1; Apply 1; Delete 1; Apply 1");
+    EXPECT_EQ(rows(), "1:11");
+    EXPECT_EQ(due(), "");
 }
 
 // An outage has interrupted the export of the first one, so that its row will be changed back later.
