@@ -3,7 +3,7 @@
 #include "adapter_registry/CAdapterFactory.h"
 #include "bulk_engine/entry/CCollFWTaskMgr.h"
 #include "bulk_engine/entry/bulk_engine.h"
-#include "bulk_engine/operations/CCollectTaskInfo.h"
+#include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/scheduling/CScheduleTask.h"
 #include "bulk_engine/uploads/CxFTPConfigInfo.h"
 #include "bulk_engine/uploads/bulk_files.h"
@@ -100,7 +100,7 @@ int main(int argc, char** argv) {
             {100, kind}, [](ADAPTER_INTER_FACE_TYPE, void*) { return static_cast<void*>(&adapter); });
     {
         CollectionErrorSet errors;
-        CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(allCollections(), errors, true);
+        COperationHandlerTask::createCollection(allCollections(), errors, true);
     }
     benchmark::RegisterBenchmark("tick", tick)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
     benchmark::RegisterBenchmark("task of a file", findTask);

@@ -1,6 +1,6 @@
 // The collections of the bulk collector: loading all of them at the start, and finding or removing a single one.
 #include "bulk_engine/entry/bulk_engine.h"
-#include "bulk_engine/operations/CCollectTaskInfo.h"
+#include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/uploads/CxFTPConfigInfo.h"
 #include "collect_core/collections/loading.h"
 #include "dbgate/testing/installation.h"
@@ -36,7 +36,7 @@ void enterAll(benchmark::State& state) {
     CollectionList collections;
     CollectionErrorSet errors;
     if (getCollectionList(kProcess, kInstance, collections) != rc::Ok ||
-        CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(collections, errors, true) != rc::Ok)
+        COperationHandlerTask::createCollection(collections, errors, true) != rc::Ok)
         state.SkipWithError("collections are missing");
 }
 

@@ -9,6 +9,7 @@
 #include "bulk_engine/operations/adapter_calls.h"
 #include "bulk_engine/operations/due_devices.h"
 #include "bulk_engine/operations/plain_functions.h"
+#include "bulk_engine/scheduling/next_period.h"
 #include "collect_core/collections/first_load.h"
 #include "collect_core/collections/loading.h"
 #include "dbgate/outage_watch.h"
@@ -144,6 +145,9 @@ u32 COperationHandlerTask::createCollection(const CollectionList& collections, C
         LogProcess::Warn("zlstPMCollection is empty.");
         return rc::EmptyRequest;
     }
+    std::set<u32> devIds;
+    for (const CollectionPtr& collection : collections) devIds.insert(collection->oPMRes.uNeID);
+    NextPeriods::readZones({devIds.begin(), devIds.end()});
     const u32 code = isPersistent ? CCreateBulkTaskStrategy().createInstance(collections, errors, true)
                                   : createOnDevices(collections, errors);
     if (code != rc::Ok)

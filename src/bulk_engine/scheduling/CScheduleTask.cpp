@@ -156,7 +156,6 @@ void CScheduleTask::replace(const CollectionList& old, const CollectionList& fre
             else if (!m_collectTimes.contains(key))
                 unknown.push_back(key);
     }
-    NextPeriods::readZones(devicesOf(unknown));
     times.merge(nextTimes(unknown, now));
 
     const std::lock_guard lock(m_lock);

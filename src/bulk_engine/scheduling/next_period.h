@@ -11,7 +11,9 @@ class NextPeriods {
 public:
     // Uses the devices' time zones as they were last read.
     NextPeriods(refl::CDateTime now, const std::list<u32>& devIds);
-    static void readZones(const std::list<u32>& devIds); // if this fails, the old ones are kept
+    // Call this before collections are added, because the schedule doesn't wait for the database. If reading fails, the
+    // old ones are kept.
+    static void readZones(const std::list<u32>& devIds);
     refl::CDateTime getNextPeriod(const StScheduleKey&);
 
 private:

@@ -7,6 +7,7 @@
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/operations/adapter_calls.h"
 #include "bulk_engine/operations/due_devices.h"
+#include "bulk_engine/scheduling/next_period.h"
 #include "bulk_engine/tasks/CNEUpgradeProcessor.h"
 #include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/loading.h"
@@ -90,6 +91,7 @@ static void takeIn(u32 neId) {
     if (code != rc::Ok && code != rc::NoRows) return LogProcess::Error(code, "Call getCollectionbyNElst failed");
     if (collections.empty()) return;
     CDBCollectionMgmtInterface::followStore(collections);
+    NextPeriods::readZones({neId});
     CCreateBulkTaskStrategy strategy;
     CollectionErrorSet errors;
     code = strategy.createInstance(collections, errors, false);

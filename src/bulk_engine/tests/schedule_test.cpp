@@ -2,6 +2,7 @@
 #include "bulk_device.h"
 #include "bulk_engine/entry/CCollFWTaskMgr.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
+#include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/operations/adapter_calls.h"
 #include "bulk_engine/scheduling/CBulkTimerHandler.h"
 #include "bulk_engine/scheduling/CScheduleTask.h"
@@ -317,7 +318,9 @@ TEST_F(BulkDevicesOnPostgresql, AreAskedForTheirDataWhileTheDatabaseHangs) {
     FixedClock clock(CDateTime(2026, 5, 4, 10, 7));
     auto hourly = std::make_shared<_stPMCollectionInfo>(*collection(1));
     hourly->oCollectionIndex.ulGranularity = 60;
-    enter({hourly});
+    entered = {hourly};
+    CollectionErrorSet errors;
+    EXPECT_EQ(COperationHandlerTask::createCollection(entered, errors, true), rc::Ok);
     CScheduleTask& schedule = *CCollFWTaskMgr::getInstance()->getScheduleTask();
     PostgresqlServer::instance().freeze();
     for (const auto& [hour, minute] : {std::pair{10, 30}, {11, 30}}) {
