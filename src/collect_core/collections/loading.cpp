@@ -32,19 +32,24 @@ u32 readCustomPeriods(CustomPeriods& periods) {
     return rc::Ok;
 }
 
-// Appends the selected collections, with the positions of custom periods.
-u32 read(dao::CSqlSession& session, std::string_view id, const refl::CGnlClass& params, const CustomPeriods& periods,
+// Appends the selected collections. `withPositions`: also sets the positions of custom periods.
+u32 read(dao::CSqlSession& session, std::string_view id, const refl::CGnlClass& params, bool withPositions,
          CollectionList& collections) {
-    return query(session, id, params,
-                 [&](CollectionRow row) {
-                     if (row.PROC_ID == BULK_COLLECTOR) row.MONITOR_INST_ID = 0; // as in its requests
-                     auto collection = std::make_shared<_stPMCollectionInfo>(toCollection(std::move(row)));
-                     structCollectionIndex& index = collection->oCollectionIndex;
-                     if (const auto period = periods.find(index.ulGranularity); period != periods.end())
-                         index.nGranularityType = period->second;
-                     collections.push_back(std::move(collection));
-                 },
-                 {.failed = {rc::QueryFailed, Say::Error, "Get Collection info failed."}});
+    std::vector<CollectionRow> rows;
+    u32 code = query(session, id, params, [&](CollectionRow row) { rows.push_back(std::move(row)); },
+                     {.failed = {rc::QueryFailed, Say::Error, "Get Collection info failed."}});
+    CustomPeriods periods;
+    if (withPositions && !rows.empty()) code = readCustomPeriods(periods);
+    if (code != rc::Ok) return code;
+    for (CollectionRow& row : rows) {
+        if (row.PROC_ID == BULK_COLLECTOR) row.MONITOR_INST_ID = 0; // as in its requests
+        auto collection = std::make_shared<_stPMCollectionInfo>(toCollection(std::move(row)));
+        structCollectionIndex& index = collection->oCollectionIndex;
+        if (const auto period = periods.find(index.ulGranularity); period != periods.end())
+            index.nGranularityType = period->second;
+        collections.push_back(std::move(collection));
+    }
+    return rc::Ok;
 }
 
 struct NeRange {
@@ -54,26 +59,26 @@ struct NeRange {
 struct Filter {
     u32 procId, procHandle = 0, period = 0;
     Remote remote = BOTH;
+    bool withPositions = true;
 };
 
-u32 readNEs(dao::CSqlSession& session, const Filter& filter, const NeRange& nes, const CustomPeriods& periods,
-            CollectionList& collections) {
+u32 readNEs(dao::CSqlSession& session, const Filter& filter, const NeRange& nes, CollectionList& collections) {
     return read(session, "CDBConfigReaderInterfaceDAO::getCollectionList__JoinSql",
                 {{"procId", filter.procId},
                  {"handle", exactly(filter.procHandle)},
                  {"nes", nes},
                  {"period", exactly(filter.period)},
                  {"remote", filter.remote}},
-                periods, collections);
+                filter.withPositions, collections);
 }
 
-u32 readNE(const Filter& filter, u32 neId, const CustomPeriods& periods, CollectionList& collections) {
+u32 readNE(const Filter& filter, u32 neId, CollectionList& collections) {
     dao::CSqlSession session;
-    return readNEs(session, filter, {neId, neId}, periods, collections);
+    return readNEs(session, filter, {neId, neId}, collections);
 }
 
 // There may be hundreds of thousands, so they are read in ranges. Between these, the exit flag is checked.
-u32 readAll(const Filter& filter, const CustomPeriods& periods, CollectionList& collections) {
+u32 readAll(const Filter& filter, CollectionList& collections) {
     dao::CSqlSession session;
     std::vector<NeRange> ranges(1);
     u32 rows = 0;
@@ -91,26 +96,23 @@ u32 readAll(const Filter& filter, const CustomPeriods& periods, CollectionList& 
             LogProcess::Warn("Collector is exiting , as it is being stopped by sysmonitor..");
             return rc::ProcessStopping;
         }
-        code = readNEs(session, filter, *nes, periods, collections);
+        code = readNEs(session, filter, *nes, collections);
     }
     return code;
 }
 
 u32 getCollections(const Filter& filter, u32 neId, CollectionList& collections) {
-    CustomPeriods periods;
-    u32 code = readCustomPeriods(periods);
-    if (code != rc::Ok) return code;
-    code = neId != 0 ? readNE(filter, neId, periods, collections) : readAll(filter, periods, collections);
+    const u32 code = neId != 0 ? readNE(filter, neId, collections) : readAll(filter, collections);
     if (code != rc::Ok || !collections.empty()) return code;
     LogProcess::Warn("Collection Info not found");
     return rc::NoRows;
 }
 
-u32 readByIndex(u32 procId, u32 procHandle, const structCollectionIndex& key, Remote remote,
-                const CustomPeriods& periods, CollectionList& collections) {
+u32 readByIndex(u32 procId, u32 procHandle, const structCollectionIndex& key, Remote remote, bool withPositions,
+                CollectionList& collections) {
     dao::CSqlSession session;
     return read(session, "CDBConfigReaderInterfaceDAO::getCollectionForBulkTaskByCollIndex__WrapSql",
-                {{"key", key}, {"procId", procId}, {"handle", exactly(procHandle)}, {"remote", remote}}, periods,
+                {{"key", key}, {"procId", procId}, {"handle", exactly(procHandle)}, {"remote", remote}}, withPositions,
                 collections);
 }
 
@@ -134,27 +136,23 @@ u32 getQDVSCollectionList(u32 procId, u32 procHandle, CollectionList& collection
 }
 
 u32 getCustomCollectionList(u32 procId, u32 procHandle, CollectionList& collections, u32 period) {
-    CustomPeriods periods;
-    const u32 code = readCustomPeriods(periods);
-    return code != rc::Ok ? code : readAll({procId, procHandle, period}, periods, collections);
+    return readAll({procId, procHandle, period}, collections);
 }
 
 u32 getCollectionbyNElst(u32 procId, const std::list<u32>& neIds, CollectionList& collections) {
     collections.clear();
     bool failed = false, succeeded = false;
-    for (const u32 neId : neIds) (readNE({procId}, neId, {}, collections) == rc::Ok ? succeeded : failed) = true;
+    for (const u32 neId : neIds)
+        (readNE({.procId = procId, .withPositions = false}, neId, collections) == rc::Ok ? succeeded : failed) = true;
     if (collections.empty()) LogProcess::Warn("Collection Info not found");
     return failed && !succeeded ? rc::QueryFailed : rc::Ok;
 }
 
 u32 getCollectionForBulkTaskByCollIndex(u32 procId, u32 procHandle, const structCollectionIndex& key,
                                         CollectionPtr& collection) {
-    CustomPeriods periods;
-    u32 code = readCustomPeriods(periods);
-    if (code != rc::Ok) return code;
-    if (procId == SNMP_COLLECTOR || procId == BULK_COLLECTOR) periods.clear();
     CollectionList found;
-    code = readByIndex(procId, procHandle, key, BOTH, periods, found);
+    const bool withPositions = procId != SNMP_COLLECTOR && procId != BULK_COLLECTOR;
+    const u32 code = readByIndex(procId, procHandle, key, BOTH, withPositions, found);
     if (!found.empty())
         collection = std::move(found.front());
     else if (code == rc::Ok)
@@ -165,7 +163,7 @@ u32 getCollectionForBulkTaskByCollIndex(u32 procId, u32 procHandle, const struct
 u32 getQDVSCollByCollectionIndex(u32 procId, u32 procHandle, const structCollectionIndex& key,
                                  CollectionList& collections) {
     CollectionList found;
-    const u32 code = readByIndex(procId, procHandle, key, YES, {}, found);
+    const u32 code = readByIndex(procId, procHandle, key, YES, false, found);
     for (const CollectionPtr& stored : found) {
         auto collection = std::make_shared<_stPMCollectionInfo>(*stored);
         collection->oCollectionIndex.nGranularityType = int(stored->oCollectionIndex.ulGranularity);
