@@ -87,8 +87,8 @@ protected:
         return config;
     }
 
-    // Sends a command, and repeats it if the collector is killed or an outage begins in the middle. Returns a
-    // description.
+    // Sends a command, and repeats it if the collector is killed in the middle. After an outage, it is not always
+    // repeated, because that could hide changes that were not undone. Returns a description.
     template <class Response, class Request>
     std::string command(const std::string& what, u32 number, const Request& request, bool mayOverlap = true) {
         std::string text = what;
@@ -100,15 +100,16 @@ protected:
             start();
             text += ", killed after " + std::to_string(moment) + " ms";
         }
-        if (GetParam() == Database::Postgresql && any(0, 5) == 0) { // an outage in the middle, and the command again
-            const int moment = any(0, 40);
+        if (GetParam() == Database::Postgresql && any(0, 5) == 0) { // an outage in the middle
+            const int moment = any(0, 60);
             server.tell(number, request);
-            std::this_thread::sleep_for(std::chrono::milliseconds(moment));
+            std::this_thread::sleep_for(std::chrono::microseconds(100 * moment));
             PostgresqlServer::instance().stop();
             std::this_thread::sleep_for(std::chrono::milliseconds(300));
             PostgresqlServer::instance().start();
             std::this_thread::sleep_for(std::chrono::milliseconds(1500)); // what was interrupted is undone
-            text += ", database stopped after " + std::to_string(moment) + " ms";
+            text += ", database stopped after " + std::to_string(100 * moment) + " us";
+            if (mayOverlap && any(0, 1)) return text + '\n';
         }
         if (!mayCrash && mayOverlap && any(0, 2) == 0) {
             running.push_back(std::async(std::launch::async, [=, this] { server.ask<Response>(number, request); }));
