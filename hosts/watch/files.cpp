@@ -80,7 +80,7 @@ int watchFiles(u16 instance, const std::vector<std::string>& directories) {
     MessageBus bus(kSelf, [](const ZarvoCmdMSG&) {});
     const auto request = creationOf(resources(collector), 15);
     const auto created = create(bus, collector, request);
-    std::cout << "New collections: " << request.collectionList.size() << ", result " << std::showbase << std::hex
+    std::cout << "Requested collections: " << request.collectionList.size() << ", result " << std::showbase << std::hex
               << created.response.result.asUnsigned() << std::dec << std::endl;
 
     std::set<std::string> known;

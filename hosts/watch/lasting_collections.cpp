@@ -13,8 +13,8 @@ int beginCollections(u16 instance, u32 period) {
         const auto request = creationOf(resources(collector), period);
         if (request.collectionList.empty()) continue;
         const u32 code = create(bus, collector, request).response.result.asUnsigned();
-        std::cout << "Collector " << collector.procId << ": new collections: " << request.collectionList.size()
-                  << ", result " << std::showbase << std::hex << code << std::dec << std::endl;
+        std::cout << "Collector " << collector.procId << ": requested collections: " << request.collectionList.size()
+                  << ", result " << (code ? "0x" : "") << std::hex << code << std::dec << std::endl;
         result |= code;
     }
     return result ? 1 : 0;

@@ -23,7 +23,7 @@ TEST_P(WatchFiles, KeepsCollectionsOfOthers) {
     start();
     create();
     ChildProcess watch(PM_BINARY_DIR "/bin/watch", {"files", (installation.root / "ftp").string()});
-    EXPECT_EQ(watch.readLine(), "New collections: 1, result 0");
+    EXPECT_EQ(watch.readLine(), "Requested collections: 1, result 0");
     EXPECT_EQ(rows(), "2");
     EXPECT_EQ(watch.readLine(), "silent does not respond and is skipped");
 
@@ -49,7 +49,7 @@ TEST_P(WatchFiles, KeepsCollectionsOfOthers) {
         EXPECT_EQ(refused.wait(), 1) << minutes;
     }
     ChildProcess begin(PM_BINARY_DIR "/bin/watch", {"begin", "15"});
-    EXPECT_EQ(begin.readLine(), "Collector 3012: new collections: 2, result 0");
+    EXPECT_EQ(begin.readLine(), "Collector 3012: requested collections: 2, result 0");
     EXPECT_EQ(begin.wait(), 0);
     EXPECT_EQ(rows(), "2");
 }
