@@ -41,6 +41,17 @@ TEST(CreateDatabases, storesSecretsAndKeepsExistingDatabases) {
     EXPECT_EQ(installation.value("SELECT count(*) FROM PMS_RESOURCE"), "0");
 }
 
+TEST(KeyChange, addsNoKeyDuringAnOutage) {
+    const TestInstallation installation;
+    const fs::path keys = installation.root / "etc/cipher.keys";
+    std::string secret;
+    ZARVOAESCipher::encryptEx("public", secret); // creates the first key
+    const auto size = fs::file_size(keys);
+    setenv("PM_DATABASE", "postgresql:host=/nowhere", 1);
+    EXPECT_NE(std::system(PM_BINARY_DIR "/bin/key-change 2>/dev/null"), 0);
+    EXPECT_EQ(fs::file_size(keys), size);
+}
+
 class Upgrades : public testing::TestWithParam<Database> {
 protected:
     void write(const std::string& script, const std::string& text) const {

@@ -1,6 +1,7 @@
 // Creates a new key for the installation's stored secrets, and re-encrypts them. Earlier keys are kept, so that
 // everything else can still be decrypted.
 #include "dbgate/KeyChangeHandler.h"
+#include "dbgate/dbgate.h"
 #include "device_secrets.h"
 #include "files/ftp_accounts.h"
 #include "zarvo_cipher/installation_keys.h"
@@ -24,6 +25,10 @@ int main(int count, char**) {
                 : nullptr;
     if (!make) {
         std::cerr << "key-change: " << dlerror() << '\n';
+        return 1;
+    }
+    if (dao::IsAway()) {
+        std::cerr << "key-change: the database is unavailable\n";
         return 1;
     }
     if (AddCipherKey() != 0) return 1; // the reason is logged
