@@ -90,10 +90,11 @@ Result CKSL8DevInfoMgmt::handleXftpParaOnDevice(const K8Device& device, const _S
         return removeUpload(table, devId, told.address.empty() ? wanted.address : told.address);
 
     const int vpnType = setting("PM_SERVER_VPN_TYPE");
-    const std::string directory = "ftproot/" + bulk_statistics::uploadFolder("KSL", devId);
+    const std::string folder = bulk_statistics::uploadFolder("KSL", devId), directory = "ftproot/" + folder;
     if (operation == EnXftpOperation::Add && !isPMServerVpnTypeChanged(vpnType) && told.address == wanted.address &&
         told.changed.isValid() && told.changed == wanted.changed)
         return rc::Ok;
+    if (const u32 code = bulk_statistics::makeUploadFolder(settings, folder)) return code;
     const bool hasMoved = told.address != wanted.address;
     u32 code = rc::Ok;
     if (hasMoved) code = removeUpload(table, devId, told.address);
@@ -102,7 +103,7 @@ Result CKSL8DevInfoMgmt::handleXftpParaOnDevice(const K8Device& device, const _S
     code = rc::Failed;
     if (!hasMoved && operation == EnXftpOperation::Update)
         code = table.updateFtpParameter(settings, directory, vpnType);
-    if (code != rc::Ok && code != rc::DeviceTimeout) code = addUpload(table, devId, settings, directory, vpnType);
+    if (code != rc::Ok && code != rc::DeviceTimeout) code = addUpload(table, settings, directory, vpnType);
     if (code != rc::Ok) return code;
     {
         const std::lock_guard lock(m_xftpLock);
@@ -134,10 +135,8 @@ Result CKSL8DevInfoMgmt::removeUpload(CKSL8FtpMibTable& table, u32 devId, const 
     return setting("IS_MIMIC_PERSISTENT") != 1 ? CKSL8DBInterface::removeUploadServer(devId) : Result(rc::Ok);
 }
 
-Result CKSL8DevInfoMgmt::addUpload(CKSL8FtpMibTable& table, u32 devId, const _StxFtpConfigInfo& settings,
+Result CKSL8DevInfoMgmt::addUpload(CKSL8FtpMibTable& table, const _StxFtpConfigInfo& settings,
                                    const std::string& directory, int vpnType) {
-    if (const u32 code = bulk_statistics::makeUploadFolder(settings, bulk_statistics::uploadFolder("KSL", devId)))
-        return code;
     if (const u32 code = table.AddFtpInfoOnDevice(settings, directory, vpnType)) { // it may already exist
         LogProcess::Info("CKSL8DevInfoMgmt::Add FTP Info on Device failed");
         if (code == rc::DeviceTimeout) return code;

@@ -59,7 +59,7 @@ private:
     StUploadServer uploadServerOf(u32 devId) const;
     bool isPMServerVpnTypeChanged(int vpnType); // since the last call; also true for the first one
     Result removeUpload(CKSL8FtpMibTable&, u32 devId, const std::string& address);
-    Result addUpload(CKSL8FtpMibTable&, u32 devId, const _StxFtpConfigInfo&, const std::string& directory, int vpnType);
+    Result addUpload(CKSL8FtpMibTable&, const _StxFtpConfigInfo&, const std::string& directory, int vpnType);
 
     CKSL8DBInterface& m_database;
     ResourceUsers m_users;

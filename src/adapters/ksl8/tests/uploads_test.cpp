@@ -85,10 +85,13 @@ TEST_P(K8Uploads, Arrive) {
     EXPECT_EQ(adapter->getPerfData({octets}, *CFWDataReportListener::getInstance()), rc::Ok);
     EXPECT_EQ(serverPort(), "98");
     moved.nPort = 99; // and while it runs
+    moved.strBaseDir = installation.root / "another account";
+    std::filesystem::create_directory(moved.strBaseDir);
     moved.varUpdateTime = refl::CDateTime::Now() + std::chrono::seconds(1);
     octets->oXFtpConfig = moved;
     EXPECT_EQ(adapter->getPerfData({octets}, *CFWDataReportListener::getInstance()), rc::Ok);
     EXPECT_EQ(serverPort(), "99");
+    EXPECT_TRUE(std::filesystem::exists(moved.strBaseDir + "/Bulk_Stat/KSL"));
     ASSERT_EQ(adapter->DeleteConfigOnDevice({more}, errors), rc::Ok);
     EXPECT_EQ(serverPort(), "99") << "the other task uploads";
     ASSERT_EQ(adapter->DeleteConfigOnDevice({octets, faults}, errors), rc::Ok);
