@@ -31,11 +31,13 @@ inline void write(const std::filesystem::path& path, const std::string& text = "
 inline std::vector<std::string> tree(const std::filesystem::path& directory) {
     std::vector<std::string> names;
     if (!std::filesystem::exists(directory)) return names;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(directory)) {
-        const std::string name = entry.path().lexically_relative(directory);
-        if (!entry.is_directory())
+    std::error_code deleted; // the service may delete folders at the same time
+    for (std::filesystem::recursive_directory_iterator entry(directory, deleted), end; entry != end;
+         entry.increment(deleted)) {
+        const std::string name = entry->path().lexically_relative(directory);
+        if (!entry->is_directory(deleted))
             names.push_back(name);
-        else if (std::filesystem::is_empty(entry))
+        else if (std::filesystem::is_empty(entry->path(), deleted))
             names.push_back(name + "/");
     }
     std::sort(names.begin(), names.end());
