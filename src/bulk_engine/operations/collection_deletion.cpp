@@ -10,6 +10,7 @@
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/retry_while_away.h"
 #include "collect_core/collections/updates.h"
+#include "collect_core/devices/changed_resources.h"
 #include "common/result_codes.h"
 #include "device_info/polling/poll_schedule.h"
 #include "loggers/asn_info_logger.h"
@@ -58,9 +59,13 @@ CollectionList getCollectionsToDelete(const CollectionList& requested, Collectio
 
 // Calls `end` with the collections of each device. Returns the result of the command.
 u32 endOnDevices(const CollectionList& collections, const DeviceWork<CollectionList>& end, CollectionErrorSet& errors) {
-    CollectionList stored = knownOf(collections), others = collections; // requests don't contain the devices
+    CollectionList stored = knownOf(collections), others = collections;
     deleteErrCollection(others, stored);
-    stored.splice(stored.end(), others);
+    // A command that is waiting for the device may be about to create the others. Requests contain the device only in
+    // the resource's name.
+    stored.splice(stored.end(), changedCopies(others, [](_stPMCollectionInfo& one) {
+                      if (one.oPMRes.uNeID == 0) one.oPMRes.uNeID = deviceOf(one.oCollectionIndex.strResID);
+                  }));
     const u32 code = forEachDevice(stored, end, errors);
     if (errors.empty()) return rc::Ok;
     takeFailed(stored, errors);

@@ -393,6 +393,24 @@ TEST_F(Operations, OnOneCollectionRunOneAfterAnother) {
     EXPECT_EQ(together, 0);
 }
 
+// The creation is waiting for another command.
+TEST_F(Operations, DeleteCollectionsThatDontExistYet) {
+    std::future<std::string> created, deleted;
+    const auto start = [&](u32 command, const AsnType& request) {
+        auto answer = std::async(std::launch::async, [=, this] { return ask(command, request); });
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        return answer;
+    };
+    {
+        const DeviceTurn otherCommand(12);
+        created = start(cmd::CreateCollections, creation({1}));
+        deleted = start(cmd::DeleteCollections, deletion({1}));
+    }
+    EXPECT_EQ(created.get(), "0");
+    EXPECT_EQ(deleted.get(), "0");
+    EXPECT_EQ(rows(), "");
+}
+
 // Keys, templates and states match the commands for each type, and each collection can be deleted by its key.
 TEST_F(Operations, SurviveARestart) {
     installation.run(R"(
