@@ -36,9 +36,26 @@ u32 CDeviceAdapterProvidedUtil::sendMsgToNeMgr(const AsnType& request, AsnTarget
 
 namespace {
 
+// Polls the device, unless it didn't respond to a poll that has just ended. Commands for a device run one after
+// another, so if it is silent, those that are waiting would otherwise block all threads for commands.
+bool isOnline(u32 devId) {
+    using Clock = std::chrono::steady_clock;
+    static std::mutex lock;
+    static auto& silent = *new std::map<u32, Clock::time_point>; // the end of the last poll without a response
+    {
+        const std::lock_guard guard(lock);
+        const auto poll = silent.find(devId);
+        if (poll != silent.end() && Clock::now() - poll->second < std::chrono::seconds(1)) return false;
+    }
+    if (CDeviceInfoMgr::getInstance()->getDevConnStatus(devId, true)) return true;
+    const std::lock_guard guard(lock);
+    silent[devId] = Clock::now();
+    return false;
+}
+
 bool isReachable(u32 devId) {
+    if (isOnline(devId)) return true;
     CDeviceInfoMgr& devices = *CDeviceInfoMgr::getInstance();
-    if (devices.getDevConnStatus(devId, true)) return true;
     DevicePtr device;
     return devices.getDeviceInfo(devId, device) == rc::Ok && device->bIsProxyCollector;
 }

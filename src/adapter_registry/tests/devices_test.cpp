@@ -13,6 +13,7 @@
 #include "snmp/testing/snmpd.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_cipher/zarvo_cipher.h"
+#include "zarvo_sdk/testing/eventually.h"
 #include "zarvo_taskmgr/task.h"
 
 #include <gtest/gtest.h>
@@ -249,6 +250,25 @@ TEST_F(BulkDevices, ThatAreOfflineGetNoTasks) {
     EXPECT_EQ(errors.begin()->oCollectionIndex.strResID, "NE=32,PORT=0");
     EXPECT_EQ(errors.begin()->ulErrCode, rc::DeviceOffline);
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_ABNORMAL_INST_STATUS"), "2");
+}
+
+TEST_F(BulkDevices, ArePolledOnceForManyCommandsWhileTheyAreSilent) {
+    SnmpAgent agent;
+    installation.run("UPDATE INV_SNMP_PARA SET PORT = " + std::to_string(agent.port()));
+    auto task = std::make_shared<stCollectionTask>();
+    task->ulDevID = kDevice;
+    task->lstCollection.push_back(std::make_shared<_stPMCollectionInfo>());
+    const auto isOnline = [&] {
+        CollectionErrorSet errors;
+        CollectTaskSet online;
+        CDeviceAdapterProvidedUtil::checkDeviceStatusOfCollection({task}, errors, online);
+        return !online.empty();
+    };
+    agent.beSilent(true);
+    for (int command = 0; command < 5; ++command) EXPECT_FALSE(isOnline());
+    EXPECT_EQ(agent.requests().size(), 2u) << "one retry";
+    agent.beSilent(false);
+    EXPECT_TRUE(eventually(isOnline));
 }
 
 TEST_F(BulkDevices, AreChangedByTheirType) {
