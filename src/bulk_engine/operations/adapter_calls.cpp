@@ -15,8 +15,10 @@
 
 namespace {
 
-// Threads that help commands with their devices, shared by all: each of them needs a database connection.
-std::counting_semaphore<> freeHelpers(16);
+// Threads that help commands with their devices, shared by all: each of them needs a database connection. A command
+// only gets some of them, because its devices may be silent.
+std::counting_semaphore<> freeHelpers(32);
+constexpr std::size_t kHelpersOfACommand = 15;
 
 u32 deviceOf(const CollectTaskPtr& task) { return task->ulDevID; }
 u32 deviceOf(const CollectionPtr& collection) { return collection->oPMRes.uNeID; }
@@ -66,7 +68,7 @@ void forEachDevice(const std::list<u32>& devIds, const std::function<void(u32)>&
     };
     std::vector<std::jthread> helpers;
     if (!DeviceTurn::isTaken())
-        while (helpers.size() + 1 < devIds.size() && freeHelpers.try_acquire())
+        while (helpers.size() < kHelpersOfACommand && helpers.size() + 1 < devIds.size() && freeHelpers.try_acquire())
             if (!callLogged("the start of a thread", [&] { helpers.emplace_back(help); })) {
                 freeHelpers.release();
                 break;

@@ -685,6 +685,36 @@ TEST_F(Operations, WaitForNoOtherDevice) {
     CCollFWTaskMgr::getInstance()->getScheduleTask()->finishCalls();
 }
 
+TEST_F(Operations, UseSeveralThreadsWhileManyDevicesAreSilent) {
+    addDevices(100, 149);
+    addDevices(200, 209);
+    std::promise<void> begun, answered;
+    std::atomic<int> inside = 0;
+    std::atomic<bool> hasBegun = false, together = false;
+    adapter().answer = [&, end = answered.get_future().share()](const std::string&, const CollectTaskSet& tasks,
+                                                                CollectionErrorSet&) {
+        if ((*tasks.begin())->ulDevID < 200) {
+            if (!hasBegun.exchange(true)) begun.set_value();
+            end.wait();
+        } else {
+            if (++inside > 1) together = true;
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            --inside;
+        }
+        return u32{rc::Ok};
+    };
+    QAsnDeleteCollectionReq ofSilent, ofOthers;
+    for (u32 devId = 100; devId <= 149; ++devId) ofSilent.collectionList.push_back(ofDevice(devId));
+    for (u32 devId = 200; devId <= 209; ++devId) ofOthers.collectionList.push_back(ofDevice(devId));
+    auto first = std::async(std::launch::async, [&] { return ask(cmd::DeleteCollections, ofSilent); });
+    begun.get_future().wait();
+    std::this_thread::sleep_for(std::chrono::milliseconds(100)); // until it has all its threads
+    EXPECT_EQ(ask(cmd::DeleteCollections, ofOthers), "0");
+    EXPECT_TRUE(together);
+    answered.set_value();
+    EXPECT_EQ(first.get(), "0");
+}
+
 namespace {
 
 struct OperationsOnPostgresql : Operations {
