@@ -152,7 +152,9 @@ void changeFromAnyTemplate(const stCollectionTask& now, const _stPMCollectionInf
     if (findTaskDevice(now, device) == rc::Ok)
         getIndiInfoLstByIndiGrpID(now.ulIndiGroupID, device.version, ofGroup, resource.strMibIndex, resource.nMainType,
                                   resource.nSubType);
-    change.lstRemovedThreshold.clear();
+    // The device may still have thresholds of indicators that its present version doesn't support.
+    std::erase_if(change.lstRemovedThreshold,
+                  [&](const StTaskThreshold& one) { return contains(ofGroup, one.ulIndicatorID); });
     for (const IndicatorPtr& indicator : ofGroup)
         for (const bool isHigh : {true, false})
             if (std::ranges::none_of(now.lstThreshold, [&](const StTaskThreshold& threshold) {
