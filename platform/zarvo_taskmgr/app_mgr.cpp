@@ -61,7 +61,13 @@ struct ZarvoAppMgr::Impl {
                                     ? found->second.get()
                                     : insert(row->taskMgr, std::make_unique<ZarvoTaskMgr>(row->taskMgr, 1));
         lock.unlock();
-        manager->startTask(row->create(manager, row->taskName), std::move(msg), *row);
+        const auto start = [&](CmdMSG command) {
+            manager->startTask(row->create(manager, row->taskName), std::move(command), *row);
+        };
+        if (!row->divide)
+            start(std::move(msg));
+        else
+            for (CmdMSG& part : row->divide(msg)) start(std::move(part));
         return true;
     }
 

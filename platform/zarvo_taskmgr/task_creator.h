@@ -20,6 +20,8 @@ struct ZarvoTaskRow { // one row per task class
     // If set, only commands for which it returns the same number wait for each other. Use few different numbers: their
     // lanes are never removed.
     u32 (*laneOf)(const CmdMSG&) = nullptr;
+    // If set, it divides a command that concerns several lanes into one command for each of them.
+    std::vector<CmdMSG> (*divide)(const CmdMSG&) = nullptr;
 };
 
 template <class Task> std::shared_ptr<ZarvoTask> createTask(ZarvoTaskMgr* manager, const char* name) {

@@ -28,8 +28,9 @@ namespace {
 
 template <class Task> ZarvoTaskRow row(const char* name, std::vector<u32> commands,
                                        CmdSource source = CmdSource::anyone, bool inOrder = false,
-                                       u32 (*laneOf)(const ZarvoCmdMSG&) = nullptr) {
-    return {kCommandTaskMgr, name, createTask<Task>, std::move(commands), source, inOrder, laneOf};
+                                       u32 (*laneOf)(const ZarvoCmdMSG&) = nullptr,
+                                       std::vector<ZarvoCmdMSG> (*divide)(const ZarvoCmdMSG&) = nullptr) {
+    return {kCommandTaskMgr, name, createTask<Task>, std::move(commands), source, inOrder, laneOf, divide};
 }
 
 // For tasks whose commands need the stored collections and are never repeated: they wait until all are loaded.
@@ -63,7 +64,7 @@ const ZarvoTaskRow SnmpCollTaskCreatorTable[] = {
     row<CSnmpConfigTask>("CSnmpConfigTask", {cmd::NEsMigratedIn, cmd::NEsMigratedOut}, CmdSource::ownProcess, true),
     row<CSnmpNEMigrationTask>("CSnmpNEMigrationTask", {cmd::MigrateNEsIn, cmd::MigrateNEsOut}, CmdSource::anyone, true),
     row<CRealTimeMonitoringTask>("CRealTimeMonitoringTask", commandsOf<CRealTimeMonitoringTask>(), CmdSource::anyone,
-                                 true, CRealTimeMonitoringTask::laneOf),
+                                 true, CRealTimeMonitoringTask::laneOf, CRealTimeMonitoringTask::divide),
     // These never wait.
     row<CRealTimeMonitoringTask>("CRealTimeMonitoringTask", {cmd::HandShake, cmd::SessionHandShake}),
     row<CHandleTrapNotificationTask>("CHandleTrapNotificationTask", {cmd::TrapReceived}),

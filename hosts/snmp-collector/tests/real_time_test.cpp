@@ -22,7 +22,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr u32 kStart = 0xB00617, kStartIPCommon = 0x88E7, kUpdate = 0xB00618, kHandshake = 0xB00619, kStop = 0x1003E,
-              kStopIPCommon = 0xB02A12, kSuspend = 0x1003F, kResume = 0x10040;
+              kStopAll = 0x10091, kStopIPCommon = 0xB02A12, kSuspend = 0x1003F, kResume = 0x10040;
 constexpr u32 kDataReport = 0x1003D, kIPCommonReport = 0xD33E;
 
 QAsnStartRTPReq session(int id, std::initializer_list<QAsnCollectionResIndiInfo> resources) {
@@ -288,8 +288,15 @@ TEST_F(RealTime, ASlowInventoryOnlyDelaysTheSessionThatNeedsIt) {
     });
     client.tell(kStart, session(20, {watched(1, {1001}, 7, 98765)}));
     EXPECT_EQ(start(kStart, session(21, {watched(1)})), 0);
+
+    // Each session in a list is stopped after its earlier commands, and before its later ones.
+    QAsnStopAllRTPRpt both;
+    both.sessionIDlst.assign({20, 21});
+    client.tell(kStopAll, both);
+    EXPECT_EQ(start(kStart, session(21, {watched(1)})), 0);
     answers.count_down();
-    stop(20);
+    EXPECT_EQ(setStatus(kResume, 20), rc::EmptyInput);
+    EXPECT_EQ(setStatus(kResume, 21), 0);
     stop(21);
     NETP::SetLocalService(inventory::answer);
 }

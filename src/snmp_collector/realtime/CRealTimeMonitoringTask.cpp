@@ -12,6 +12,8 @@ using namespace qPMSRTP;
 
 namespace {
 
+constexpr u32 kLanes = 8; // sessions that wait for a slow inventory leave some threads for other commands
+
 constexpr const char* kStopFailure = "Decode Failed in Stop RTP request CRealTimeMonitoringTask:QAsnStopRTPRept";
 
 } // namespace
@@ -35,13 +37,24 @@ std::span<const CommandHandler<CRealTimeMonitoringTask>> CRealTimeMonitoringTask
 }
 
 u32 CRealTimeMonitoringTask::laneOf(const ZarvoCmdMSG& message) {
-    constexpr u32 lanes = 8; // sessions that wait for a slow inventory leave some threads for other commands
     // All commands begin with the number of a session, or with a list of sessions.
     QAsnStopRTPRpt session;
     ipqm_pms_asn::AsnStopBatchRtpRpt list;
     if (!AsnDecode(session, message.body) && AsnDecode(list, message.body) && !list.lstRequestID.empty())
         session.sessionID = list.lstRequestID.front();
-    return session.sessionID.asUnsigned() % lanes;
+    return session.sessionID.asUnsigned() % kLanes;
+}
+
+std::vector<ZarvoCmdMSG> CRealTimeMonitoringTask::divide(const ZarvoCmdMSG& message) {
+    ipqm_pms_asn::AsnStopBatchRtpRpt all;
+    AsnDecode(all, message.body);
+    std::map<u32, ipqm_pms_asn::AsnStopBatchRtpRpt> lanes;
+    for (const AsnInt id : all.lstRequestID) lanes[id.asUnsigned() % kLanes].lstRequestID.push_back(id);
+    if (lanes.size() < 2) return {message};
+    std::vector<ZarvoCmdMSG> parts;
+    for (const auto& [lane, sessions] : lanes)
+        AsnEncode(sessions, parts.emplace_back(message).body, message.body.size());
+    return parts;
 }
 
 void CRealTimeMonitoringTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {

@@ -12,6 +12,7 @@ public:
     void ZarvoTaskCmdRecv(ZarvoCmdMSG*) override;
     static std::span<const CommandHandler<CRealTimeMonitoringTask>> commands();
     static u32 laneOf(const ZarvoCmdMSG&); // only commands for the same session are handled in order
+    static std::vector<ZarvoCmdMSG> divide(const ZarvoCmdMSG&); // if it contains a list of sessions
 
 private:
     void handleStartRTPRequest(const ZarvoCmdMSG&);
