@@ -27,10 +27,8 @@ std::shared_ptr<CRTPScheduleTask> g_pRTPScheduleTask;
 namespace {
 
 template <class Task> ZarvoTaskRow row(const char* name, std::vector<u32> commands,
-                                       CmdSource source = CmdSource::anyone, bool inOrder = false,
-                                       u32 (*laneOf)(const ZarvoCmdMSG&) = nullptr,
-                                       std::vector<ZarvoCmdMSG> (*divide)(const ZarvoCmdMSG&) = nullptr) {
-    return {kCommandTaskMgr, name, createTask<Task>, std::move(commands), source, inOrder, laneOf, divide};
+                                       CmdSource source = CmdSource::anyone, bool inOrder = false) {
+    return {kCommandTaskMgr, name, createTask<Task>, std::move(commands), source, inOrder};
 }
 
 // For tasks whose commands need the stored collections and are never repeated: they wait until all are loaded.
@@ -63,8 +61,10 @@ const ZarvoTaskRow SnmpCollTaskCreatorTable[] = {
                                        CmdSource::anyone, true),
     row<CSnmpConfigTask>("CSnmpConfigTask", {cmd::NEsMigratedIn, cmd::NEsMigratedOut}, CmdSource::ownProcess, true),
     row<CSnmpNEMigrationTask>("CSnmpNEMigrationTask", {cmd::MigrateNEsIn, cmd::MigrateNEsOut}, CmdSource::anyone, true),
-    row<CRealTimeMonitoringTask>("CRealTimeMonitoringTask", commandsOf<CRealTimeMonitoringTask>(), CmdSource::anyone,
-                                 true, CRealTimeMonitoringTask::laneOf, CRealTimeMonitoringTask::divide),
+    // Sessions that wait for a slow inventory must not take all threads from other commands.
+    {kRealTimeTaskMgr, "CRealTimeMonitoringTask", createTask<CRealTimeMonitoringTask>,
+     commandsOf<CRealTimeMonitoringTask>(), CmdSource::anyone, true, CRealTimeMonitoringTask::laneOf,
+     CRealTimeMonitoringTask::divide},
     // These never wait.
     row<CRealTimeMonitoringTask>("CRealTimeMonitoringTask", {cmd::HandShake, cmd::SessionHandShake}),
     row<CHandleTrapNotificationTask>("CHandleTrapNotificationTask", {cmd::TrapReceived}),
@@ -90,9 +90,11 @@ bool start(bool isReady, const char* name) {
 
 bool createCollectorTaskMgr() {
     constexpr u32 filePushTaskMgr = 1; // belongs to the collector core
+    constexpr u32 realTimeThreads = 32;
     ZarvoCreateGnlTaskmgrFromDesc(
         {{kScheduleTaskMgr, static_cast<u32>(setting("DATA_COLLECTION_TASK_MGR_THREAD_COUNT"))},
          {kCommandTaskMgr, static_cast<u32>(setting("PMS_NORMAL_TASK_MGR_THREAD_COUNT"))},
+         {kRealTimeTaskMgr, realTimeThreads},
          {filePushTaskMgr, 1}});
     ZarvoTaskMgr* const manager = ZarvoAppMgr::Instance()->FindTaskMgrByID(kScheduleTaskMgr);
     if (!manager || !insert(*manager, g_pSnmpCollectionSchedule, "CSnmpCollectionSchedule", kCollectionSchedule) ||
