@@ -16,9 +16,6 @@ namespace NETP {
 namespace {
 
 constexpr int kNoAnswer = 0x39000012;
-// Most answers are pages of 1000 objects. The longest ones contain about 1 kB for each of 30,000 devices. Parsed, an
-// answer can need fifty times as much memory.
-constexpr std::size_t kLargestAnswer = 32u << 20;
 
 std::atomic<LocalService> localService;
 
@@ -51,10 +48,15 @@ void askLocalService(const SendHttpMsgReqStruct& request, const std::string& url
     }
 }
 
-std::size_t append(char* data, std::size_t, std::size_t size, void* body) {
-    auto& text = *static_cast<std::string*>(body);
-    if (size > kLargestAnswer - text.size()) return 0; // ends the transfer
-    text.append(data, size);
+struct Body {
+    std::string& text;
+    const std::size_t longest;
+};
+
+std::size_t append(char* data, std::size_t, std::size_t size, void* target) {
+    const Body& body = *static_cast<Body*>(target);
+    if (size > body.longest - body.text.size()) return 0; // ends the transfer
+    body.text.append(data, size);
     return size;
 }
 
@@ -86,8 +88,9 @@ void sendOut(const SendHttpMsgReqStruct& request, const std::string& url, SendHt
     }
     curl_easy_setopt(curl, CURLOPT_CUSTOMREQUEST, request.method.c_str());
     curl_easy_setopt(curl, CURLOPT_HTTPHEADER, headers.get());
+    Body body{answer.body, request.longestAnswer};
     curl_easy_setopt(curl, CURLOPT_WRITEFUNCTION, append);
-    curl_easy_setopt(curl, CURLOPT_WRITEDATA, &answer.body);
+    curl_easy_setopt(curl, CURLOPT_WRITEDATA, &body);
 
     if (const CURLcode result = curl_easy_perform(curl); result != CURLE_OK) {
         answer = {.errorCode = kNoAnswer};

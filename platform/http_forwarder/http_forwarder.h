@@ -15,6 +15,9 @@ struct SendHttpMsgReqStruct {
     std::string method, url;
     std::chrono::seconds timeout;
     std::string body; // sent as application/json
+    // In bytes; parsed, an answer can need fifty times as much memory. The inventory returns pages of 1000 objects, and
+    // at most about 1 kB for each of 30,000 devices.
+    std::size_t longestAnswer = 32u << 20;
 };
 struct SendHttpMsgRspStruct {
     int errorCode = 0; // 0: there was an answer; otherwise 0x39000012

@@ -180,12 +180,14 @@ namespace CPMSCommonFunctions {
 
 int sendUrlbyIR(const std::string& method, const std::string& path, std::string& answer, const Json::Value& body,
                 int seconds) {
+    NETP::SendHttpMsgReqStruct request{.method = method,
+                                       .url = FrameUtil::GetIRReqHeadByAppVerJson() + path,
+                                       .timeout = std::chrono::seconds(seconds),
+                                       .body = body.isNull() ? std::string() : JsonUtils::ToText(body)};
+    // The remote PM system returns history without pages: ten indicators of 48 ports take 50 MB a month.
+    if (path.starts_with("/rest/legacyprovision/")) request.longestAnswer = 256u << 20;
     NETP::SendHttpMsgRspStruct response;
-    ask({.method = method,
-         .url = FrameUtil::GetIRReqHeadByAppVerJson() + path,
-         .timeout = std::chrono::seconds(seconds),
-         .body = body.isNull() ? std::string() : JsonUtils::ToText(body)},
-        path, response);
+    ask(request, path, response);
     answer = std::move(response.body);
     if (response.errorCode != 0) return response.errorCode;
     return response.IsSucceedStatusCode() ? 0 : response.httpStatus;

@@ -188,7 +188,8 @@ TEST_F(Operations, OfSynchronisationAndHistory) {
     expect(httpProxyGetQueryData, 16, history, R"({"strStartTime":"a","strEndTime":"b","lstQDVSDQRes":[{"iResTypeID":1,
         "iNEID":2,"iPeriod":3,"strResID":"r","lstIndicatorID":[{"indicatorID":4}]}]})",
            R"({"lsthistoryData":[{"iErrCode":1,"strResID":"r","lstDataRec":[{"strCollTime":"t","lstIndiVal":
-              [{"id":4,"val":"7.5"}]}],"lstMinDataRec":{},"lstMaxDataRec":[{}]}]})",
+              [{"id":4,"val":"7.5"}]}],"lstMinDataRec":{},"lstMaxDataRec":[{}]}]})" +
+               std::string(40 << 20, ' '), // long answers are accepted
            R"({0,[{1,0,0,"r",[{"t",[{4,"7.5"}]}],[{"",[]}],[]}]})");
 }
 
