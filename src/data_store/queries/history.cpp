@@ -136,6 +136,7 @@ u32 findResources(dao::CSqlSession& session, int queryMode, std::list<Object>& o
         const u32 neId = object.id.neID.asUnsigned();
         std::string key = object.id.strFDN.text();
         if (queryMode == ByAssembledKey) key = std::to_string(neId) + key + object.id.strMOC.text();
+        key = dao::toUtf8(std::move(key)); // as it is stored
         if (key == elementKey(neId))
             neIds.push_back(neId);
         else

@@ -65,7 +65,7 @@ std::size_t CLogicIdInfo::lookUp(std::span<const std::string_view> resIds, long 
     StResIDTypeIDInfo key{{}, resTypeId};
     std::shared_lock lock(m_LogicIdMapMutex);
     for (const std::string_view resId : resIds) {
-        key.resID = resId;
+        key.resID = dao::toUtf8(std::string(resId)); // as it is stored
         const auto known = m_MapResIDtoLogicID.find(key);
         logicIds.push_back(known == m_MapResIDtoLogicID.end() ? -1 : known->second);
     }
@@ -121,7 +121,8 @@ u32 CLogicIdInfo::getPresentLogicIds(std::span<const std::string_view> resIds, l
     if (code != rc::Ok || present == known.size()) return code;
     {
         std::unique_lock lock(m_LogicIdMapMutex);
-        for (const std::string_view resId : resIds) m_MapResIDtoLogicID.erase({std::string(resId), resTypeId});
+        for (const std::string_view resId : resIds)
+            m_MapResIDtoLogicID.erase({dao::toUtf8(std::string(resId)), resTypeId});
     }
     return getLogicIds(resIds, resTypeId, logicIds);
 }
@@ -168,5 +169,5 @@ void CLogicIdInfo::deleteLogicIDByCollectioList(const CollectionList& collection
 
 void CLogicIdInfo::deleteResIdFromLogicMap(const std::list<StResIDTypeIDInfo>& keys) {
     std::unique_lock lock(m_LogicIdMapMutex);
-    for (const StResIDTypeIDInfo& key : keys) m_MapResIDtoLogicID.erase(key);
+    for (const StResIDTypeIDInfo& key : keys) m_MapResIDtoLogicID.erase({dao::toUtf8(key.resID), key.resTypeID});
 }

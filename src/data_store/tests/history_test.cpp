@@ -123,6 +123,10 @@ TEST_P(History, FiltersSelectTheRecords) {
     }
     EXPECT_EQ(ask({{12, {port1}, {{"15"}}}}, 4), "12NE=12,PORT=1Port 15min 1001=5 1002=5|");
     EXPECT_EQ(ask({{99, {port1}, {{"15"}}, {{"it's in"}}, {{2}}}}), ""); // no such port, whatever the device
+    installation.run(R"(INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, NE_ID) VALUES (6, 'Köln', 100, 12);
+        INSERT INTO PMDataDB.PMS_7_15_R_20000 (LOGIC_ID, NET_ID, COLLECT_TIME, I1001) VALUES
+          (6, 12, '2026-01-31 10:00:00', 7))");
+    EXPECT_EQ(ask({{12, {"K\xf6ln"}, {{"15"}}, {{"it's in"}}}}), "Köln 15min 1001=7|"); // requested in Latin-1
 }
 
 TEST_P(History, TheQueryFailsOnlyIfAllFiltersFail) {

@@ -46,19 +46,22 @@ TEST_P(Resources, HaveALogicIdForEachType) {
     EXPECT_EQ(ids.getLogicIdByResIDnIG("NE=2", 7, id), rc::Failed);
     EXPECT_EQ(id, -1);
 
-    installation.run("INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, NE_ID) VALUES (6, 'NE=2', 100, 2)");
-    const std::string_view resIds[] = {"NE=2", "NE=3", "NE=12,P='x'", "NE=2"};
+    installation.run("INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, NE_ID) VALUES (6, 'NE=2', 100, 2),"
+                     " (8, 'Köln', 100, 2)");
+    const std::string_view resIds[] = {"NE=2", "NE=3", "NE=12,P='x'", "NE=2", "K\xf6ln"}; // the last one in Latin-1
     std::vector<long> found;
     EXPECT_EQ(ids.getLogicIds(resIds, 100, found), rc::Ok);
-    EXPECT_THAT(found, ElementsAre(6, -1, 4, 6));
+    EXPECT_THAT(found, ElementsAre(6, -1, 4, 6, 8));
 
     // Ids are cached until they are read again, or their collection ends.
-    installation.run(
-        "UPDATE PMS_RESOURCE SET LOGIC_ID = 7 WHERE LOGIC_ID = 6; DELETE FROM PMS_RESOURCE WHERE NE_ID = 12");
+    installation.run("UPDATE PMS_RESOURCE SET LOGIC_ID = LOGIC_ID + 1 WHERE LOGIC_ID IN (6, 8);"
+                     "DELETE FROM PMS_RESOURCE WHERE NE_ID = 12");
     EXPECT_EQ(ids.getLogicIdByResID("NE=2", 100, id), rc::Ok);
     EXPECT_EQ(id, 6);
     EXPECT_EQ(ids.updateLogicIdByResID("NE=2", 100, id), rc::Ok);
     EXPECT_EQ(id, 7);
+    EXPECT_EQ(ids.updateLogicIdByResID("K\xf6ln", 100, id), rc::Ok);
+    EXPECT_EQ(id, 9);
     auto ended = std::make_shared<_stPMCollectionInfo>();
     ended->oPMRes.strResID = "NE=12,P='x'";
     ended->oCollectionIndex.ulIndiGroupID = 7;
