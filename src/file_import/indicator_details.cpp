@@ -8,7 +8,8 @@ IndicatorDetails details;
 
 u32 TransPMFileCollectionDBInterface::init() {
     IndicatorDetails fresh;
-    fresh.periods = {5, 15, 30, 60, 360, 1440, 10080, 43200}; // every installation has these
+    fresh.periods = {10080, 43200}; // every installation has these, and multiples of five minutes
+    for (u32 minutes = 5; minutes <= 1440; minutes += 5) fresh.periods.insert(minutes);
     u32 code = query("TransPMFileCollectionDBInterfaceDAO::getIndicatorsDetail__WrapSql", dao::no_param,
                      [&](int id, int groupId, u32 valueType, u16 decimals, std::string name) {
                          fresh.byId[id] = {groupId, valueType, decimals, std::move(name)};

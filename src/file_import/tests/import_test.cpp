@@ -76,9 +76,10 @@ TEST_P(Import, StoresDataOfArchives) {
     put("a.tar.gz", kHead + "DATA,,R1,GE0/0/1,1001:5,1002:7,9999:1\n");
     put("deep/er/atar.gz", kHead + "DATA,,R2,GE0/0/2,1001:6\n");
     put("odd.tar.gz", kHead + "DATA,,R6,GE \xfc,1001: +8 \n");
-    installation.run("INSERT INTO PMS_CUSTOM_PERIOD VALUES (1, 20)");
+    installation.run("INSERT INTO PMS_CUSTOM_PERIOD VALUES (1, 3)");
     put("period.tar.gz", kHead + "TIME,202403011015,17\nDATA,,R7,GE0/0/7,1001:6\n"
-                                 "TIME,202403011020,20\nDATA,,R7,GE0/0/7,1001:6\n");
+                                 "TIME,202403011020,20\nDATA,,R7,GE0/0/7,1001:6\n"
+                                 "TIME,202403011021,3\nDATA,,R7,GE0/0/7,1001:6\n");
     put("new.tar.gz", "VERSION,3.0\n" + kHead + "DATA,,R3,GE0/0/3,1001:6\n");
     put("other.tgz", kHead + "DATA,,R4,GE0/0/4,1001:6\n");
     put("late.tar.gz", kHead + "DATA,,R5,GE0/0/5,1001:6\n");
@@ -102,6 +103,7 @@ TEST_P(Import, StoresDataOfArchives) {
     EXPECT_EQ(value("I1001", "R6", "20"), "8");
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMDataDB.PMS_20_15_R_20000"), "4");
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMDataDB.PMS_20_20_R_20000"), "1");
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMDataDB.PMS_20_3_R_20000"), "1");
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_PARTITION_POLICY WHERE PERIOD_MINUTES = 17"), "0");
     EXPECT_TRUE(log.has("Indicator 9999 not supported!"));
     EXPECT_TRUE(log.has("file d/x.csv in new.tar.gz is unkown format."));
