@@ -2,7 +2,7 @@
 
 #include "file_import/pm_file.h"
 
-// The files below a directory whose paths end in `suffix`. Symbolic links are ignored.
+// The files below a directory whose paths end in `suffix`, and links to such files. Links to directories are ignored.
 void get_files(const std::string& dir, const std::string& suffix, std::vector<TransPMFile>&);
 void remove_files(const std::string& dir, const std::string& suffix, unsigned long olderThanSeconds);
 
