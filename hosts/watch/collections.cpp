@@ -3,7 +3,9 @@
 #include "common/result_codes.h"
 #include "data_store/query.h"
 #include "messages/commands.h"
+#include "pm_common/texts.h"
 
+#include <algorithm>
 #include <csignal>
 #include <iostream>
 #include <stdexcept>
@@ -72,29 +74,42 @@ qPMSServerCollector::QAsnCreateCollectionReq creationOf(const std::vector<Resour
     return request;
 }
 
-static void showRefused(const qcommon::QAsnErrInfoReturn& response) {
-    if (response.result == 0 || !response.errList) return;
+// Prints the collections that were rejected. Returns how many were created.
+static std::size_t showRejected(const qPMSServerCollector::QAsnCreateCollectionExRsp& answer, std::size_t requested) {
     constexpr u32 onlyWarns = 2;
-    for (const qcommon::QAsnErrInfo& error : *response.errList)
-        if (const u32 code = error.errCode.asUnsigned(); code == onlyWarns)
-            std::cout << "without some indicators of its template: " << error.objName->text() << std::endl;
-        else
-            std::cout << "rejected: " << error.objName->text() << ", 0x" << std::hex << code << std::dec << ' '
-                      << error.strOperDesc->text() << std::endl;
+    const auto& errors = answer.response.errList;
+    std::size_t rejected = 0;
+    if (errors) {
+        for (const qcommon::QAsnErrInfo& error : *errors)
+            if (const u32 code = error.errCode.asUnsigned(); code == onlyWarns)
+                std::cout << "without some indicators of its template: " << error.objName->text() << std::endl;
+            else {
+                ++rejected;
+                std::cout << "rejected: " << error.objName->text() << ": " << getErrorMsg(code) << std::endl;
+            }
+    }
+    if (answer.response.result == 0) return requested;
+
+    // The SNMP collector counts them, but doesn't list devices without SNMP parameters. The bulk collector only lists.
+    std::size_t created = answer.precessState.finishedCount.asUnsigned();
+    if (answer.precessState.collectionCount == 0 && errors && !errors->empty())
+        created = requested - std::min(requested, rejected);
+    if (created + rejected < requested)
+        std::cout << "others rejected: " << requested - created - rejected << "; see the collector's log" << std::endl;
+    return created;
 }
 
-qPMSServerCollector::QAsnCreateCollectionExRsp create(MessageBus& bus, CProcID collector,
-                                                      const qPMSServerCollector::QAsnCreateCollectionReq& request) {
-    qPMSServerCollector::QAsnCreateCollectionExRsp created;
+std::size_t create(MessageBus& bus, CProcID collector, const qPMSServerCollector::QAsnCreateCollectionReq& request) {
     for (int tries = 1; !request.collectionList.empty() && !isEnding(); ++tries) {
         ZarvoCmdMSG answer;
+        qPMSServerCollector::QAsnCreateCollectionExRsp created;
         const auto outcome = bus.ask(messageTo(collector, cmd::CreateCollections, request), answer, kPatience);
-        if (AsnDecode(created, answer.body) && created.response.result.asUnsigned() != rc::NotInitialised) break;
+        if (AsnDecode(created, answer.body) && created.response.result.asUnsigned() != rc::NotInitialised)
+            return showRejected(created, request.collectionList.size());
         if (outcome == MessageBus::Outcome::notSent && tries == 10)
             throw std::runtime_error("Collector " + std::to_string(collector.procId) + " is not running");
         if (tries == 1) std::cerr << "Waiting for collector " << collector.procId << std::endl;
         std::this_thread::sleep_for(std::chrono::seconds(1));
     }
-    showRefused(created.response);
-    return created;
+    return 0;
 }

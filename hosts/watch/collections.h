@@ -41,10 +41,9 @@ void holdSignals();
 bool isEnding();                             // whether a signal has arrived
 bool endsWithin(std::chrono::seconds pause); // waits for a signal, but not longer than this
 
-// Waits while the collector is loading, and prints the collections that it rejects. Throws std::runtime_error if it
-// isn't running.
-qPMSServerCollector::QAsnCreateCollectionExRsp create(MessageBus&, CProcID collector,
-                                                      const qPMSServerCollector::QAsnCreateCollectionReq&);
+// Waits while the collector is loading, and prints the collections that it rejects. Returns how many were created.
+// Throws std::runtime_error if the collector isn't running.
+std::size_t create(MessageBus&, CProcID collector, const qPMSServerCollector::QAsnCreateCollectionReq&);
 
 int beginCollections(u16 instance, u32 period);
 int endCollections(const std::vector<u32>& devices);

@@ -79,9 +79,8 @@ int watchFiles(u16 instance, const std::vector<std::string>& directories) {
     query("WatchDAO::devices", dao::no_param, [&](Device device) { devices.push_back(std::move(device)); });
     MessageBus bus(kSelf, [](const ZarvoCmdMSG&) {});
     const auto request = creationOf(resources(collector), 15);
-    const auto created = create(bus, collector, request);
-    std::cout << "Requested collections: " << request.collectionList.size() << ", result " << std::showbase << std::hex
-              << created.response.result.asUnsigned() << std::dec << std::endl;
+    const std::size_t created = create(bus, collector, request);
+    std::cout << "New collections: " << created << std::endl;
 
     std::set<std::string> known;
     do {
@@ -94,7 +93,11 @@ int watchFiles(u16 instance, const std::vector<std::string>& directories) {
     deletion.collectionList.assign(request.collectionList.begin(), request.collectionList.end());
     qPMSServerCollector::QAsnDeleteCollectionRsp deleted;
     if (!ask(bus, collector, cmd::DeleteCollections, deletion, deleted)) return 1;
-    std::cout << "deleted, result " << std::hex << deleted.response.result.asUnsigned() << std::dec
-              << "; tasks left on the devices: " << tasks(devices).size() << std::endl;
+    const std::size_t left = tasks(devices).size();
+    const bool isDone = std::ranges::all_of(deleted.response.errList.valueOrDefault(), [](const auto& error) {
+        return error.errCode == 0; // there was no such collection, because it had been rejected
+    });
+    std::cout << (isDone ? "deleted" : "not all deleted; see the collector's log")
+              << "; tasks left on the devices: " << left << std::endl;
     return 0;
 }

@@ -8,16 +8,16 @@
 
 int beginCollections(u16 instance, u32 period) {
     MessageBus bus(kSelf, [](const ZarvoCmdMSG&) {});
-    u32 result = 0;
+    bool isDone = true;
     for (const CProcID collector : {CProcID{3011, instance}, CProcID{3012, instance}}) {
         const auto request = creationOf(resources(collector), period);
         if (request.collectionList.empty()) continue;
-        const u32 code = create(bus, collector, request).response.result.asUnsigned();
-        std::cout << "Collector " << collector.procId << ": requested collections: " << request.collectionList.size()
-                  << ", result " << (code ? "0x" : "") << std::hex << code << std::dec << std::endl;
-        result |= code;
+        const std::size_t created = create(bus, collector, request), requested = request.collectionList.size();
+        std::cout << "Collector " << collector.procId << ": " << created << " of " << requested
+                  << " collections created" << std::endl;
+        isDone = isDone && created == requested;
     }
-    return result ? 1 : 0;
+    return isDone ? 0 : 1;
 }
 
 int endCollections(const std::vector<u32>& devices) {

@@ -12,8 +12,9 @@ values. A real-time session also shows current values every SECONDS; the default
 collections continue. If there are several collectors, NUMBER selects one.
 
 watch [-p NUMBER] files DIRECTORY...
-The same for devices that write statistics files: shows their tasks, except on SNMPv3 devices, and the files that arrive
-in the directories. When it stops, it deletes the collections that it has added, and their tasks.
+Starts collecting from devices that write statistics files, every 15 minutes. Shows their tasks, except on SNMPv3
+devices, and the files that arrive in the directories. When it stops, it deletes the collections that it has added, and
+their tasks.
 
 watch [-p NUMBER] begin MINUTES
 Makes both collectors collect everything that is not collected yet, with this period. The collections continue.

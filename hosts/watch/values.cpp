@@ -102,8 +102,8 @@ int watchValues(u16 instance, int period) {
           });
 
     MessageBus bus(kSelf, [&](const ZarvoCmdMSG& message) { show(message, indicators); });
-    const auto created = create(bus, collector, creationOf(all, 5));
-    std::cout << "New collections: " << created.precessState.finishedCount
+    const std::size_t created = create(bus, collector, creationOf(all, 5));
+    std::cout << "New collections: " << created
               << ". Values are stored every 5 minutes, beginning with the second poll. Current values:" << std::endl;
 
     qPMSRTP::QAsnStartRTPRsp started;

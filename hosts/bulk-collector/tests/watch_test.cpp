@@ -23,7 +23,7 @@ TEST_P(WatchFiles, KeepsCollectionsOfOthers) {
     start();
     create();
     ChildProcess watch(PM_BINARY_DIR "/bin/watch", {"files", (installation.root / "ftp").string()});
-    EXPECT_EQ(watch.readLine(), "Requested collections: 1, result 0");
+    EXPECT_EQ(watch.readLine(), "New collections: 1");
     EXPECT_EQ(rows(), "2");
     EXPECT_EQ(watch.readLine(), "silent does not respond and is skipped");
 
@@ -49,7 +49,20 @@ TEST_P(WatchFiles, KeepsCollectionsOfOthers) {
         EXPECT_EQ(refused.wait(), 1) << minutes;
     }
     ChildProcess begin(PM_BINARY_DIR "/bin/watch", {"begin", "15"});
-    EXPECT_EQ(begin.readLine(), "Collector 3012: requested collections: 2, result 0");
+    EXPECT_EQ(begin.readLine(), "Collector 3012: 2 of 2 collections created");
     EXPECT_EQ(begin.wait(), 0);
     EXPECT_EQ(rows(), "2");
+
+    // The SNMP collector's answer doesn't mention devices without SNMP parameters.
+    installation.run(R"(
+        UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 1;
+        DELETE FROM INV_SNMP_PARA WHERE DEV_ID = 13;
+        INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, RES_NAME, NE_ID, MAIN_TYPE, TDT_NAME, MIB_INDEX)
+            VALUES (3, 'NE=12,PORT=3', 100, 'eth2', 12, 6, 'Router', '3'),
+                   (4, 'NE=13,PORT=1', 100, 'eth0', 13, 6, 'Router', '1'))");
+    ChildProcess polling(PM_BINARY_DIR "/bin/snmp-collector", {});
+    ChildProcess both(PM_BINARY_DIR "/bin/watch", {"begin", "15"});
+    EXPECT_EQ(both.readLine(), "others rejected: 1; see the collector's log");
+    EXPECT_EQ(both.readLine(), "Collector 3011: 1 of 2 collections created");
+    EXPECT_EQ(both.wait(), 1);
 }
