@@ -121,6 +121,7 @@ void MakeDatabases(const fs::path& scripts) {
 }
 
 void UpgradeDatabases(const fs::path& scripts) {
+    if (!fs::exists(scripts / "pmsdb.sql")) throw std::runtime_error("the schema is not in " + scripts.string());
     dao::CSqlSession session;
     dao::CCursorTable rows;
     auto status = session.ExecSql_OnlyForFrame(

@@ -47,8 +47,10 @@ TEST(KeyChange, addsNoKeyDuringAnOutage) {
     std::string secret;
     ZARVOAESCipher::encryptEx("public", secret); // creates the first key
     const auto size = fs::file_size(keys);
-    setenv("PM_DATABASE", "postgresql:host=/nowhere", 1);
-    EXPECT_NE(std::system(PM_BINARY_DIR "/bin/key-change 2>/dev/null"), 0);
+    for (const char* const database : {"postgresql:host=/nowhere", "postgres:dbname=pm"}) {
+        setenv("PM_DATABASE", database, 1);
+        EXPECT_NE(std::system(PM_BINARY_DIR "/bin/key-change 2>/dev/null"), 0);
+    }
     EXPECT_EQ(fs::file_size(keys), size);
 }
 
@@ -68,6 +70,8 @@ INSTANTIATE_TEST_SUITE_P(Databases, Upgrades, bothDatabases, databaseName);
 
 TEST_P(Upgrades, runOnceAndCompletelyOrNotAtAll) {
     installation.run("DELETE FROM PMS_ID_VALUE WHERE ID_NAME = 'Upgrade'");
+    EXPECT_FALSE(upgrade()) << "wrong folder";
+    write("pmsdb.sql", "");
     EXPECT_TRUE(upgrade());
     write("upgrade-1.sql", "UPDATE PMS_RESOURCE SET MAIN_TYPE = MAIN_TYPE + 1");
     write("upgrade-2.sql", "ALTER TABLE PMS_RESOURCE ADD COLUMN COLOUR TEXT; UPDATE PMS_RESOURCE SET COLOR = 'red'");

@@ -27,8 +27,11 @@ int main(int count, char**) {
         std::cerr << "key-change: " << dlerror() << '\n';
         return 1;
     }
-    if (dao::IsAway()) {
-        std::cerr << "key-change: the database is unavailable\n";
+    dao::CSqlSession session;
+    const auto status =
+        session.ExecSql_OnlyForFrame("key-change", dao::SQL_SELECT, "SELECT COUNT(*) FROM {PMSDBName}.INV_SNMP_PARA");
+    if (status.GetErrCode()) {
+        std::cerr << "key-change: the database is unavailable: " << status.GetErrText() << '\n';
         return 1;
     }
     if (AddCipherKey() != 0) return 1; // the reason is logged
