@@ -4,6 +4,7 @@
 #include "tracelog/tracelog.h"
 #include "zarvo_sdk/free.h"
 #include "zarvo_sdk/node.h"
+#include "zarvo_sdk/server_paths.h"
 #include "zarvo_taskmgr/process.h"
 
 #include <curl/curl.h>
@@ -78,7 +79,7 @@ void sendOut(const SendHttpMsgReqStruct& request, const std::string& url, SendHt
     curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 0L);
     curl_easy_setopt(curl, CURLOPT_XFERINFOFUNCTION, stopAtExit);
     if (const Json::Value& ca = ns_zarvosdk_wrap::NodeSettings()["restGatewayCa"]; ca.isString())
-        curl_easy_setopt(curl, CURLOPT_CAINFO, ca.asCString());
+        curl_easy_setopt(curl, CURLOPT_CAINFO, ZarvoGetConfFullPath(ca.asString()).c_str());
 
     Headers headers(curl_slist_append(nullptr, "Expect:"));
     if (!request.body.empty() || request.method == "POST" || request.method == "PUT") {
