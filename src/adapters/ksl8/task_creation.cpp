@@ -4,6 +4,7 @@
 #include "adapters/ksl8/settings.h"
 #include "adapters/ksl8/task_adapter.h"
 #include "bulk_engine/operations/CCollectTaskInfo.h"
+#include "bulk_engine/uploads/CxFTPConfigInfo.h"
 #include "pm_common/database.h"
 #include "pm_common/failure.h"
 #include "pm_common/snmp_requests.h"
@@ -271,9 +272,11 @@ void CKSL8RouterDeviceNormalTaskAdapter::RemoveErrorTaskInfo(const K8Device& dev
 
 // If this fails, the device measures, but its files don't arrive. The next collection on the device tries again.
 void CKSL8RouterDeviceNormalTaskAdapter::setUpload(const K8Device& device, const stCollectionTask& task) {
-    if (task.oXFtpConfig.strServerIP.empty())
+    _StxFtpConfigInfo server = task.oXFtpConfig;
+    CxFTPConfigInfo::getXFTPConfg(server, task.ulDevID); // the account may have changed since the task was created
+    if (server.strServerIP.empty())
         return LogProcess::Warn("CKSL8RouterDeviceNormalTaskAdapter :: setFtpParameters No ftp parameters found");
-    const u32 code = m_tasks.handleXftpParaOnDevice(device, task.oXFtpConfig, EnXftpOperation::Add);
+    const u32 code = m_tasks.handleXftpParaOnDevice(device, server, EnXftpOperation::Add);
     if (code == rc::Ok) return;
     failure(code, "CKSL8RouterDeviceNormalTaskAdapter :: setFtpParameters handleXftpParaOnDevice failed");
     std::list<StAbnormalInst> abnormal;

@@ -1,5 +1,6 @@
 // Devices upload to real file servers.
 #include "bulk_engine/tasks/CFWDataReportListener.h"
+#include "bulk_engine/uploads/CxFTPConfigInfo.h"
 #include "files/testing/file_server.h"
 #include "files/vyk.h"
 #include "k8_fixture.h"
@@ -100,4 +101,22 @@ TEST_P(K8Uploads, Arrive) {
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_KSL8_UPLOAD_SERVER"), "0");
     EXPECT_EQ(adapter->getPerfData({octets}, *CFWDataReportListener::getInstance()), rc::Ok);
     EXPECT_EQ(serverPort(), "0 rows") << "it has nothing to upload";
+}
+
+// The account has changed since the task was created.
+TEST_F(K8, UploadsWithThePresentAccount) {
+    const ManagedDevice device(installation);
+    const FTPAccountInfo account{.defaultServerAddress = "127.0.0.1",
+                                 .rootDirectory = installation.root,
+                                 .ftpUserName = "new",
+                                 .sftpUserName = "new"};
+    ASSERT_EQ(FTPAccountIF::SetFTPAccountInfo("PM", account), 0);
+    CxFTPConfigInfo::registerAppWithCollectorForFTP({"PM"});
+    const auto octets = task(7, 1, 1);
+    octets->oXFtpConfig = {.strBaseDir = installation.root, .strServerIP = "127.0.0.1", .strUserName = "old"};
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok);
+    CxFTPConfigInfo::registerAppWithCollectorForFTP({}); // the other tests have no account
+    const std::vector<Vb> users = column(kServerUser);
+    ASSERT_EQ(users.size(), 1u);
+    EXPECT_EQ(users.front().get_printable_value(), "new");
 }
