@@ -127,9 +127,12 @@ void CKSL8RouterDeviceNormalTaskAdapter::add(const K8Device& device, const stCol
     others.erase(setup.key);
     CollectionErrorSet ignored; // already logged
     for (const auto& [key, name] : others)
-        if (m_tasks.users().groups(task.ulDevID, name).contains(task.ulIndiGroupID))
-            if (const u32 code = remove(device, task, key, name, true, ignored))
+        if (m_tasks.users().groups(task.ulDevID, name).contains(task.ulIndiGroupID)) {
+            stCollectionTask moved = task;
+            moved.lstCollection = setup.collections; // what the device has refused is still measured there
+            if (const u32 code = remove(device, moved, key, name, true, ignored))
                 failure(code, "The device may measure resources twice: " + name);
+        }
     setUpload(device, task);
 }
 

@@ -292,6 +292,20 @@ TEST_F(K8, ADeviceThatBecomesPacketTransportKeepsItsMeasurements) {
     EXPECT_EQ(taskNames() + stored(), "0 0");
 }
 
+TEST_F(K8, ADeviceWithAnotherTypeKeepsWhatItsNewTaskCannotMeasure) {
+    installation.run("UPDATE TDT_DEVICE_TYPE SET IS_QLT5400 = 1 WHERE DEV_TYPE_ID = 7000");
+    const std::string other = "n123_g15_i100_t6";
+    const ManagedDevice device(installation, "--refuse " + rowOf("P3", other));
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 3)}, errors), rc::Ok);
+    store(*task(7, 1, 3));
+    installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 7000");
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+    restart();
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 3)}, errors), rc::Failed);
+    EXPECT_EQ(measured(other), (Names{"P1", "P2"}));
+    EXPECT_EQ(measured(), Names{"P3"});
+}
+
 TEST_F(K8, SupportsSnmpV3) {
     ManagedV3Device device(installation);
     EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 41)}, errors), rc::Ok);
