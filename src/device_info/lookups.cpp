@@ -2,6 +2,7 @@
 
 #include "device_info/common_interfaces.h"
 #include "device_info/local/local_lookups.h"
+#include "device_info/polling/polled_devices.h"
 #include "device_info/proxy_devices.h"
 #include "device_info/remote/remote_lookups.h"
 #include "tracelog/tracelog.h"
@@ -44,7 +45,10 @@ u32 PMSInitDevInfoAccLib(bool isRemote) {
     return rc::Ok;
 }
 
-void PMSForgetDevInfo(u32 devId) { Source()->forgetDevice(devId); }
+void PMSForgetDevInfo(u32 devId) {
+    Source()->forgetDevice(devId);
+    PolledDevices::forget(devId);
+}
 
 u32 PMSGetDeviceInfoByDevID(u32 devId, structDeviceInfo& info) { return Source()->getDeviceInfoByDevID(devId, info); }
 u32 PMSGetDevName(u32 devId, std::string& name) { return Source()->getDevName(devId, name); }

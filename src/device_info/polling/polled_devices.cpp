@@ -30,6 +30,29 @@ private:
     std::unordered_set<u32> m_devIds;
 } g_knownProxies;
 
+// The devices as they were polled last. Used while the inventory is unavailable: otherwise a device that was silent
+// before would count as offline until the inventory is back.
+class LastRecords {
+public:
+    void note(const DevicePtr& device) {
+        const std::lock_guard lock(m_lock);
+        m_devices[device->ulDevId] = device;
+    }
+    DevicePtr of(u32 devId) {
+        const std::lock_guard lock(m_lock);
+        const auto known = m_devices.find(devId);
+        return known == m_devices.end() ? nullptr : known->second;
+    }
+    void forget(u32 devId) {
+        const std::lock_guard lock(m_lock);
+        m_devices.erase(devId);
+    }
+
+private:
+    std::mutex m_lock;
+    std::unordered_map<u32, DevicePtr> m_devices;
+} g_lastRecords;
+
 } // namespace
 
 PolledDevices::PolledDevices(std::list<u32> devIds) {
@@ -52,7 +75,20 @@ PolledDevices::PolledDevices(std::list<u32> devIds) {
     if (!proxyDevices.empty()) source->getDevAccountInfo(proxyDevices, m_accounts);
 }
 
+void PolledDevices::forget(u32 devId) { g_lastRecords.forget(devId); }
+
 u32 PolledDevices::getDevSNMPInfoByDevID(u32 devId, DevicePtr& device) const {
+    const u32 code = makeRecord(devId, device);
+    if (code == rc::Ok) {
+        g_lastRecords.note(device);
+    } else if (DevicePtr last = m_inventory.sawOutage() ? g_lastRecords.of(devId) : nullptr) {
+        device = std::move(last);
+        return rc::Ok;
+    }
+    return code;
+}
+
+u32 PolledDevices::makeRecord(u32 devId, DevicePtr& device) const {
     const auto para = m_paras.find(devId);
     if (para == m_paras.end()) return failure(rc::NoSnmpParameters, "Could not get device SNMP parameters");
     const auto property = m_properties.find(devId);

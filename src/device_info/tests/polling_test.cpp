@@ -10,6 +10,7 @@
 #include "messages/qpmsreschange.h"
 #include "neighbours.h"
 #include "pm_common/settings.h"
+#include "rest_server.h"
 #include "snmp/pp_snmp.h"
 #include "snmp/testing/agent.h"
 #include "snmp/testing/snmpd.h"
@@ -94,6 +95,22 @@ TEST_F(Polling, ReportsWhetherADeviceResponds) {
     EXPECT_THAT(statuses, ElementsAre(std::pair(0u, 1), std::pair(12u, 3), std::pair(13u, 1)));
     polls.removeDevPollingStatus(12);
     EXPECT_EQ(polls.getDevPollingStatus(12, false), 1);
+}
+
+TEST_F(Polling, NoticesThatADeviceIsBackWhileTheInventoryIsUnavailable) {
+    Snmpd agent("rocommunity public\n");
+    addDevices(14, 1, agent.port());
+    installation.run("UPDATE INV_DEVICE SET IP_ADDR = '127.0.0.1' WHERE DEV_ID = 14");
+    agent.stop();
+    EXPECT_EQ(polls.getDevPollingStatus(14, true), 3);
+    RestServer::instance().answerWith([](const auto&) { return std::pair(503, Json::Value()); });
+    EXPECT_EQ(polls.getDevPollingStatus(14, true), 3);
+    agent.restart();
+    EXPECT_EQ(polls.getDevPollingStatus(14, true), 1);
+    agent.stop();
+    PMSForgetDevInfo(14); // its address has changed
+    EXPECT_EQ(polls.getDevPollingStatus(14, true), 1);
+    RestServer::instance().answerWith(nullptr);
 }
 
 TEST_F(Polling, RegistersAnSnmpV3DeviceAgainWhenItsEngineChanges) {
