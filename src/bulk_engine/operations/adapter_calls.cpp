@@ -18,7 +18,7 @@ namespace {
 // Threads that help commands with their devices, shared by all: each of them needs a database connection. A command
 // only gets some of them, because its devices may be silent.
 std::counting_semaphore<> freeHelpers(32);
-constexpr std::size_t kHelpersOfACommand = 15;
+constexpr std::size_t kThreadsOfACommand = 16; // its own and 15 helpers
 
 u32 deviceOf(const CollectTaskPtr& task) { return task->ulDevID; }
 u32 deviceOf(const CollectionPtr& collection) { return collection->oPMRes.uNeID; }
@@ -55,25 +55,28 @@ template <class Part> u32 forEachPart(const Part& all, const DeviceWork<Part>& w
 void forEachDevice(const std::list<u32>& devIds, const std::function<void(u32)>& work) {
     WorkQueue<u32> waiting;
     for (const u32 devId : devIds) waiting.push(devId);
-    const auto serve = [&] {
-        for (std::optional<u32> devId; !ZarvoIsExit() && (devId = waiting.tryPop());)
+    const auto workOnNext = [&] { // false: no device is left
+        const std::optional<u32> devId = ZarvoIsExit() ? std::nullopt : waiting.tryPop();
+        if (devId)
             callLogged("the work on a device", [&] {
                 const DeviceTurn turn(*devId);
                 work(*devId);
             });
+        return devId.has_value();
     };
     const auto help = [&] {
-        serve();
+        while (workOnNext()) {}
         freeHelpers.release();
     };
     std::vector<std::jthread> helpers;
-    if (!DeviceTurn::isTaken())
-        while (helpers.size() < kHelpersOfACommand && helpers.size() + 1 < devIds.size() && freeHelpers.try_acquire())
+    const std::size_t threads = DeviceTurn::isTaken() ? 1 : std::min(kThreadsOfACommand, devIds.size());
+    do // other commands may have released helpers in the meantime
+        while (helpers.size() + 1 < threads && freeHelpers.try_acquire())
             if (!callLogged("the start of a thread", [&] { helpers.emplace_back(help); })) {
                 freeHelpers.release();
                 break;
             }
-    serve();
+    while (workOnNext());
 }
 
 void undo(u32 devId, const std::function<void()>& work) {
