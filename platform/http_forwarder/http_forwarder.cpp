@@ -93,9 +93,14 @@ void sendOut(const SendHttpMsgReqStruct& request, const std::string& url, SendHt
     curl_easy_setopt(curl, CURLOPT_WRITEFUNCTION, append);
     curl_easy_setopt(curl, CURLOPT_WRITEDATA, &body);
 
-    if (const CURLcode result = curl_easy_perform(curl); result != CURLE_OK) {
+    char details[CURL_ERROR_SIZE] = ""; // such as an expired certificate
+    curl_easy_setopt(curl, CURLOPT_ERRORBUFFER, details);
+    const CURLcode result = curl_easy_perform(curl);
+    curl_easy_setopt(curl, CURLOPT_ERRORBUFFER, nullptr);
+    if (result != CURLE_OK) {
         answer = {.errorCode = kNoAnswer};
-        LogProcess::Warn(request.method + ' ' + url.substr(0, url.find('?')) + ": " + curl_easy_strerror(result));
+        LogProcess::Warn(request.method + ' ' + url.substr(0, url.find('?')) + ": " +
+                         (*details ? details : curl_easy_strerror(result)));
         return;
     }
     long status = 0;
