@@ -531,11 +531,13 @@ TEST_F(Commands, AnotherHostCanOnlySendThosePermitted) {
     collector.otherHost.send(kStatus, AsnType(statusChange(2, {indexOf(101)})).encoded());
     EXPECT_TRUE(eventually([] { return status(101) == Suspended; }));
     EXPECT_EQ(rows("1 = 1"), "1");
-    const auto lines = [&](const char* text) {
-        return std::ranges::count_if(log.lines(),
-                                     [&](const LogLine& line) { return line.text.find(text) != line.text.npos; });
+    const auto lines = [&](const char* text, const char* sender = "") {
+        return std::ranges::count_if(log.lines(), [&](const LogLine& line) {
+            return line.text.find(text) != line.text.npos && line.text.find(sender) != line.text.npos;
+        });
     };
-    EXPECT_EQ(lines("PROCESS_COMMAND Received"), 1);
+    // Commands of the previous test may still be running.
+    EXPECT_EQ(lines("PROCESS_COMMAND Received", "SenderProcID : 3011,"), 1);
     EXPECT_EQ(lines("is refused: the settings"), 1) << "it could fill the log";
     EXPECT_EQ(lines("No task handles"), 0) << "this could fill it too";
     remove({collection(101)});
