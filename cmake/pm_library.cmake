@@ -71,11 +71,28 @@ function(pm_tests name)
     target_include_directories(${name}_tests PRIVATE ${CMAKE_CURRENT_SOURCE_DIR})
     target_compile_definitions(${name}_tests PRIVATE PM_SOURCE_DIR="${CMAKE_SOURCE_DIR}" PM_BINARY_DIR="${CMAKE_BINARY_DIR}")
     target_link_libraries(${name}_tests PRIVATE ${ARGN} ${PM_TEST_LINK} GTest::gmock GTest::gtest_main)
-    add_test(NAME ${name} COMMAND ${name}_tests)
-    set_tests_properties(${name} PROPERTIES TIMEOUT 900 ENVIRONMENT "${PM_TEST_ENVIRONMENT}")
-    if(PM_SANITIZE) # the sanitizers' dlopen doesn't use the search path of the calling library
-        set_property(TEST ${name} APPEND PROPERTY ENVIRONMENT "LD_LIBRARY_PATH=${CMAKE_LIBRARY_OUTPUT_DIRECTORY}")
+    pm_add_test(${name} ${name}_tests)
+endfunction()
+
+# Tells ctest to run a test program. For slow programs, set PM_TEST_PARTS in the calling folder: their tests are divided
+# into so many parts, which run at the same time and start first.
+function(pm_add_test name program)
+    if(NOT PM_TEST_PARTS)
+        set(PM_TEST_PARTS 1)
     endif()
+    foreach(part RANGE 1 ${PM_TEST_PARTS})
+        set(test ${name})
+        if(PM_TEST_PARTS GREATER 1)
+            string(APPEND test .${part})
+        endif()
+        math(EXPR index "${part} - 1")
+        add_test(NAME ${test} COMMAND ${program})
+        set_tests_properties(${test} PROPERTIES TIMEOUT 900 COST ${PM_TEST_PARTS} ENVIRONMENT
+            "${PM_TEST_ENVIRONMENT};GTEST_TOTAL_SHARDS=${PM_TEST_PARTS};GTEST_SHARD_INDEX=${index}")
+        if(PM_SANITIZE) # the sanitizers' dlopen doesn't use the search path of the calling library
+            set_property(TEST ${test} APPEND PROPERTY ENVIRONMENT "LD_LIBRARY_PATH=${CMAKE_LIBRARY_OUTPUT_DIRECTORY}")
+        endif()
+    endforeach()
 endfunction()
 
 # Creates a program from the folder's *.cpp.
