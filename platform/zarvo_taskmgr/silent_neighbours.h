@@ -21,7 +21,7 @@ public:
         const bool isAnswered = ask(time);
         if (isAnswered)
             answered(neighbour);
-        else if (Clock::now() >= askedAt + time)
+        else if (2 * (Clock::now() - askedAt) >= time) // a refusal comes at once; some time-outs end slightly early
             leftUnanswered(neighbour, askedAt);
         return isAnswered;
     }
