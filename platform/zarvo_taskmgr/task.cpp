@@ -71,7 +71,7 @@ struct ZarvoTaskMgr::Impl {
     std::vector<std::jthread> threads;
 
     std::mutex mutex;
-    std::map<std::array<u32, 3>, Lane> lanes; // for commands that are handled in order: by sender and laneOf
+    std::map<std::array<u32, 3>, Lane> lanes; // for commands that are handled in order: by sender or laneOf
     std::map<u16, std::shared_ptr<ZarvoTask>> staticTasks;
     std::map<ZarvoTask*, std::shared_ptr<ZarvoTask>> keptTasks; // until they set their state to finished
 
@@ -236,7 +236,8 @@ void ZarvoTaskMgr::startTask(std::shared_ptr<ZarvoTask> task, CmdMSG command, co
     if (row.inOrder) {
         // The header could be forged.
         const auto sender = BusAddress::parse(command.m_returnAddress).value_or(BusAddress());
-        const std::array key{sender.proc, sender.handle, row.laneOf ? row.laneOf(command) : 0};
+        const std::array key =
+            row.laneOf ? std::array{0u, 0u, 1 + row.laneOf(command)} : std::array{sender.proc, sender.handle, 0u};
         const std::lock_guard lock(m_impl->mutex);
         impl.lane = m_impl->lanes.try_emplace(key, m_impl->context.get_executor()).first->second;
     }

@@ -17,8 +17,8 @@ struct ZarvoTaskRow { // one row per task class
     std::vector<u32> cmdCodes;
     CmdSource source = CmdSource::anyone;
     bool inOrder = false; // handle the commands of each sender one after another, in the order in which they arrive
-    // If set, only commands for which it returns the same number wait for each other. Use few different numbers: their
-    // lanes are never removed.
+    // If set, commands for which it returns the same number wait for each other instead, whoever sent them. Each number
+    // can occupy a thread, so use fewer numbers than the manager has threads.
     u32 (*laneOf)(const CmdMSG&) = nullptr;
     // If set, it divides a command that concerns several lanes into one command for each of them.
     std::vector<CmdMSG> (*divide)(const CmdMSG&) = nullptr;

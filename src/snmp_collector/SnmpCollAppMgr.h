@@ -22,7 +22,7 @@ bool createCollectorTaskMgr(); // task managers, static tasks, creation table, f
 void createSnmpPortPool();     // local UDP ports of the SNMP sessions
 
 inline constexpr u16 kSnmpCollectorProcess = 3011;
-inline constexpr u16 kCommandTaskMgr = 111, kScheduleTaskMgr = 112, kRealTimeTaskMgr = 113;
+inline constexpr u16 kCommandTaskMgr = 111, kScheduleTaskMgr = 112;
 enum StaticTask : u16 { kCollectionSchedule = 1, kStaticMendTask = 2, kRtpSchedule = 4 };
 
 // Set while the process starts, before any task runs.

@@ -61,8 +61,7 @@ const ZarvoTaskRow SnmpCollTaskCreatorTable[] = {
                                        CmdSource::anyone, true),
     row<CSnmpConfigTask>("CSnmpConfigTask", {cmd::NEsMigratedIn, cmd::NEsMigratedOut}, CmdSource::ownProcess, true),
     row<CSnmpNEMigrationTask>("CSnmpNEMigrationTask", {cmd::MigrateNEsIn, cmd::MigrateNEsOut}, CmdSource::anyone, true),
-    // Sessions that wait for a slow inventory must not take all threads from other commands.
-    {kRealTimeTaskMgr, "CRealTimeMonitoringTask", createTask<CRealTimeMonitoringTask>,
+    {kCommandTaskMgr, "CRealTimeMonitoringTask", createTask<CRealTimeMonitoringTask>,
      commandsOf<CRealTimeMonitoringTask>(), CmdSource::anyone, true, CRealTimeMonitoringTask::laneOf,
      CRealTimeMonitoringTask::divide},
     // These never wait.
@@ -90,11 +89,9 @@ bool start(bool isReady, const char* name) {
 
 bool createCollectorTaskMgr() {
     constexpr u32 filePushTaskMgr = 1; // belongs to the collector core
-    constexpr u32 realTimeThreads = 32;
     ZarvoCreateGnlTaskmgrFromDesc(
         {{kScheduleTaskMgr, static_cast<u32>(setting("DATA_COLLECTION_TASK_MGR_THREAD_COUNT"))},
          {kCommandTaskMgr, static_cast<u32>(setting("PMS_NORMAL_TASK_MGR_THREAD_COUNT"))},
-         {kRealTimeTaskMgr, realTimeThreads},
          {filePushTaskMgr, 1}});
     ZarvoTaskMgr* const manager = ZarvoAppMgr::Instance()->FindTaskMgrByID(kScheduleTaskMgr);
     if (!manager || !insert(*manager, g_pSnmpCollectionSchedule, "CSnmpCollectionSchedule", kCollectionSchedule) ||

@@ -287,7 +287,7 @@ TEST_F(RealTime, ASlowInventoryOnlyDelaysTheSessionThatNeedsIt) {
         return inventory::answer(method, path, body);
     });
     PmServer other({kSnmpCollectorProcess, 0}, {3010, 1});
-    for (const int id : {20, 22, 23, 24, 25, 26, 27, 28, 29})
+    for (const int id : {20, 22, 23, 24, 25, 26, 27, 28})
         for (PmServer* const one : {&client, &other}) one->tell(kStart, session(id, {watched(1, {1001}, 7, 98765)}));
     EXPECT_EQ(start(kStart, session(21, {watched(1)})), 0);
     EXPECT_EQ(client.ask<QAsnHandShakeRsp>(kHandshake, QAsnHandShakeReq()).failedSessionList.size(), 0u);

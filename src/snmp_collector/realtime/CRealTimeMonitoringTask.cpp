@@ -12,7 +12,7 @@ using namespace qPMSRTP;
 
 namespace {
 
-constexpr u32 kLanes = 64; // for each client; sessions in the same lane wait for each other
+constexpr u32 kLanes = 8; // sessions that wait for a slow inventory leave some threads for other commands
 
 constexpr const char* kStopFailure = "Decode Failed in Stop RTP request CRealTimeMonitoringTask:QAsnStopRTPRept";
 
