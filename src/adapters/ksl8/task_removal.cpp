@@ -51,6 +51,8 @@ Result CKSL8RouterDeviceNormalTaskAdapter::remove(const K8Device& device, const 
     std::ranges::copy_if(task.lstCollection, std::back_inserter(last), [&](const CollectionPtr& collection) {
         return !users.usedOnlyBy(userOf(*collection), key.ulDevID, taskIndex, {resourceOf(*collection)}).empty();
     });
+    // If the device's present type doesn't support the group, the rows can't be named. They are deleted with the task.
+    if (getObjectTypeID(*device.record, task.ulIndiGroupID) == 0) last.clear();
     FailedCollections kept;
     if (!measuresAll(task.ulIndiGroupID))
         SetResourceInfoOnDevice(device, taskIndex, last, kDestroy, kept);

@@ -306,6 +306,19 @@ TEST_F(K8, ADeviceWithAnotherTypeKeepsWhatItsNewTaskCannotMeasure) {
     EXPECT_EQ(measured(), Names{"P3"});
 }
 
+TEST_F(K8, DeletesCollectionsThatADeviceWithAnotherTypeDoesNotSupport) {
+    const ManagedDevice device(installation);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 2), task(8, 2, 3)}, errors), rc::Ok);
+    installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 7000"); // only supports group 7
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({task(8, 2, 3)}, errors), rc::Ok);
+    EXPECT_EQ(stored(), "2 1");
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 1, 2)}, errors), rc::Ok);
+    EXPECT_TRUE(errors.empty());
+    EXPECT_EQ(taskNames() + stored(), "0 0");
+    EXPECT_EQ(measured(), Names{});
+}
+
 TEST_F(K8, SupportsSnmpV3) {
     ManagedV3Device device(installation);
     EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 41)}, errors), rc::Ok);
