@@ -116,6 +116,9 @@ TEST_P(PacketTransportCollector, ChecksThresholdsOfTheTemplate) {
                      "INDICATOR_ID) VALUES (2, 100, 7, 1002)");
     setThreshold(1002, 1, 9);
     EXPECT_EQ(changed(), "7.1=90 8.1=9 ");
+    end(SIGTERM);
+    installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET OS_VERSION = 'other' WHERE INDICATOR_ID = 1001");
+    start(); // the device's new version doesn't support 1001 any more
     installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 2 AND INDICATOR_ID = 1001; "
                      "DELETE FROM PMS_TEMPLATE_THRESHOLD WHERE INDICATOR_ID = 1001");
     EXPECT_EQ(changed(), "8.1=9 ");
