@@ -397,7 +397,7 @@ TEST_F(Operations, OnOneCollectionRunOneAfterAnother) {
 TEST_F(Operations, DeleteCollectionsThatDontExistYet) {
     std::future<std::string> created, deleted;
     const auto start = [&](u32 command, const AsnType& request) {
-        auto answer = std::async(std::launch::async, [=, this] { return ask(command, request); });
+        auto answer = std::async(std::launch::async, [=, this, body = bytes(request)] { return ask(command, body); });
         std::this_thread::sleep_for(std::chrono::milliseconds(200));
         return answer;
     };
