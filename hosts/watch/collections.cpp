@@ -90,12 +90,14 @@ static std::size_t showRejected(const qPMSServerCollector::QAsnCreateCollectionE
     }
     if (answer.response.result == 0) return requested;
 
-    // The SNMP collector counts them, but doesn't list devices without SNMP parameters. The bulk collector only lists.
+    // The SNMP collector counts them, but doesn't list devices without SNMP parameters: it stores their collections for
+    // its next start. The bulk collector only lists.
     std::size_t created = answer.precessState.finishedCount.asUnsigned();
     if (answer.precessState.collectionCount == 0 && errors && !errors->empty())
         created = requested - std::min(requested, rejected);
     if (created + rejected < requested)
-        std::cout << "others rejected: " << requested - created - rejected << "; see the collector's log" << std::endl;
+        std::cout << "not started: " << requested - created - rejected
+                  << "; correct what the collector's log reports, then restart the collector" << std::endl;
     return created;
 }
 

@@ -62,7 +62,7 @@ TEST_P(WatchFiles, KeepsCollectionsOfOthers) {
                    (4, 'NE=13,PORT=1', 100, 'eth0', 13, 6, 'Router', '1'))");
     ChildProcess polling(PM_BINARY_DIR "/bin/snmp-collector", {});
     ChildProcess both(PM_BINARY_DIR "/bin/watch", {"begin", "15"});
-    EXPECT_EQ(both.readLine(), "others rejected: 1; see the collector's log");
+    EXPECT_EQ(both.readLine(), "not started: 1; correct what the collector's log reports, then restart the collector");
     EXPECT_EQ(both.readLine(), "Collector 3011: 1 of 2 collections created");
     EXPECT_EQ(both.wait(), 1);
 }
