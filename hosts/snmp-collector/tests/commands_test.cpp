@@ -450,10 +450,12 @@ TEST_F(Commands, ManyDevicesNeedOneInventoryQuery) {
 
 // The collector repeats the queries that failed.
 TEST_F(Commands, TheInventoryIsBrieflyUnavailable) {
-    collector.installation.run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) VALUES "
-                               "(16, 100, 1, 'NE-16', '127.0.0.1'); INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (16);"
-                               "INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, GET_COMMUNITY)"
-                               " SELECT 16, VERSION, PORT, GET_COMMUNITY FROM INV_SNMP_PARA WHERE DEV_ID = 12");
+    for (const std::string id : {"16", "17"})
+        collector.installation.run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) "
+                                   "VALUES (" +
+                                   id + ", 100, 1, 'NE', '127.0.0.1'); INSERT INTO INV_DEV_ACCESS (DEV_ID) VALUES (" +
+                                   id + "); INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, GET_COMMUNITY) SELECT " +
+                                   id + ", VERSION, PORT, GET_COMMUNITY FROM INV_SNMP_PARA WHERE DEV_ID = 12");
     create({101});
     DevicePtr device;
     auto& devices = CSnmpDeviceInfo::getInstance();
@@ -472,7 +474,11 @@ TEST_F(Commands, TheInventoryIsBrieflyUnavailable) {
     EXPECT_EQ(CDBConfigReaderInterface::insertCollectionInfo(kSnmpCollectorProcess, g_nSnmpColProcHandle, rows, failed),
               rc::Ok);
     CSnmpCollectionLoader::createPersistentCollection(rows); // as during a start
+    const auto created =
+        collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(102, true, 17)}));
+    EXPECT_NE(created.response.result, 0);
     EXPECT_FALSE(scheduled(indexOf(101, 16)));
+    EXPECT_FALSE(scheduled(indexOf(102, 17)));
     collector.installation.run("UPDATE INV_SNMP_PARA SET PORT = PORT + 1 WHERE DEV_ID = 12");
     Pms_Server_Collector::AsnNESnmpParamUpdateRpt changed;
     changed.neID = 12;
@@ -484,9 +490,10 @@ TEST_F(Commands, TheInventoryIsBrieflyUnavailable) {
         [&] { return devices.getDevInfoByDevID(12, device) == rc::Ok && device->stSnmpPara.iPortNum == port + 1; }));
     collector.clock.moveTo(collector.clock.now().As_tm().tm_min / 5 * 5 + 5, 1);
     EXPECT_TRUE(eventually([] { return scheduled(indexOf(101, 16)).has_value(); }));
+    EXPECT_TRUE(eventually([] { return scheduled(indexOf(102, 17)).has_value(); }));
     collector.installation.run("UPDATE INV_SNMP_PARA SET PORT = PORT - 1 WHERE DEV_ID = 12");
     collector.server.tell(cmd::SnmpParametersChanged, changed);
-    remove({collection(101), collection(101, true, 16)});
+    remove({collection(101), collection(101, true, 16), collection(102, true, 17)});
 }
 
 TEST_F(Commands, AFailedInventoryQueryDoesNotDelayOtherDevices) {

@@ -132,6 +132,7 @@ u32 CSnmpCreateCollectionTask::createSNMPCollection(const CreateReq& request, Cr
                 deleteAbandonedRowsLater(tasks.failed, deleteCollectionInfo);
             steps.fail(tasks.failed, code);
         }
+    CSnmpCollectionLoader::leaveOut(tasks.unread); // their rows are stored
     for (const structCollectionIndex& collection : tasks.unsupported)
         fillAsnErrInfo(response.response, collection, kNotSupported);
 
