@@ -19,9 +19,13 @@ TableType tableType(const StructResourceData& record) {
     }
 }
 
+dao::CExecStatus later(const std::string& text) {
+    return {dao::CExecStatus::MayWorkLater, dao::CExecStatus::Other, text};
+}
+
 dao::CExecStatus failure(u32 code, const std::string& text) {
-    return {code == rc::NoConnection ? dao::CExecStatus::MayWorkLater : dao::CExecStatus::Failed,
-            dao::CExecStatus::Other, text};
+    if (code == rc::NoConnection) return later("it is unavailable"); // whether anything is missing is not known
+    return {dao::CExecStatus::Failed, dao::CExecStatus::Other, text};
 }
 
 } // namespace
@@ -73,7 +77,7 @@ dao::CExecStatus TableWriter::open(Table& table, TableType type, dao::CSqlSessio
         if (columns.empty()) return failure(code, "no table " + name);
     } else if (CDBCollectionTableInterface::addNewColumns(session, m_indiGroupId, type, table.place, columns) ==
                rc::NoConnection) {
-        return failure(rc::NoConnection, "no columns for new indicators of " + name);
+        return later("no columns for new indicators of " + name);
     }
     table.insert.emplace(table.place, columns);
     return {};
@@ -107,8 +111,7 @@ dao::CExecStatus TableWriter::write(std::span<const ReportPtr> records) {
         std::ranges::stable_sort(part, {}, &DataRow::logicId); // sorted by key, this takes half the time
         const auto status = insert->run(part, session);
         // Deleted in the meantime; the next prepare() creates it.
-        if (status.GetDBMSErrCode() == dao::CExecStatus::NoSuchTable)
-            return failure(rc::NoConnection, status.GetErrText());
+        if (status.GetDBMSErrCode() == dao::CExecStatus::NoSuchTable) return later(status.GetErrText());
         if (status.GetErrCode() != 0) return status;
     }
     return transaction.Commit();

@@ -4,6 +4,7 @@
 #include "data_store/store/table_writer.h"
 #include "data_store/tables/data_tables.h"
 #include "dbgate/testing/installation.h"
+#include "dbgate/testing/postgresql_server.h"
 #include "tracelog/log_capture.h"
 #include <random>
 
@@ -129,6 +130,17 @@ TEST_P(ReportStore, UsesTheTableForTheTimeOfARecord) {
     EXPECT_EQ(writer.prepare(late).GetErrCode(), 0);
     installation.run("DROP TABLE PMDataDB.PMS_7_15_R_20000");
     EXPECT_EQ(writer.write(late).GetErrCode(), dao::CExecStatus::MayWorkLater);
+}
+
+TEST_P(ReportStore, DoesNotMistakeAnOutageForAMissingTable) {
+    if (GetParam() != Database::Postgresql) GTEST_SKIP();
+    store(record("a", {{1001, "1"}}));
+    const ReportPtr waiting[] = {record("a", {{1001, "2"}})};
+    PostgresqlServer::instance().stop();
+    const auto status = TableWriter(7, 15).prepare(waiting);
+    PostgresqlServer::instance().start();
+    EXPECT_EQ(status.GetErrCode(), dao::CExecStatus::MayWorkLater);
+    EXPECT_EQ(status.GetErrText(), "it is unavailable");
 }
 
 TEST_P(ReportStore, UsesTheNewIdOfARecreatedResource) {
