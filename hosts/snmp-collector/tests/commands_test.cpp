@@ -462,7 +462,11 @@ TEST_F(Commands, TheInventoryIsBrieflyUnavailable) {
     ASSERT_EQ(devices.getDevInfoByDevID(12, device), rc::Ok);
     const int port = device->stSnmpPara.iPortNum;
 
-    NETP::SetLocalService([](const auto&, const auto&, const auto&) { return std::pair(503, Json::Value()); });
+    static std::atomic<int> questions = 0; // about device 17
+    NETP::SetLocalService([](const auto&, const auto&, const auto& body) {
+        questions += body.toStyledString().find("17") != std::string::npos;
+        return std::pair(503, Json::Value());
+    });
     _stPMCollectionInfo stored{.varEndTime = MAX_VARDBDATE};
     stored.oCollectionIndex = {
         .strResID = requests::port(101, 16), .ulGranularity = 15, .ulIndiGroupID = 7, .uNeID = 16};
@@ -474,9 +478,9 @@ TEST_F(Commands, TheInventoryIsBrieflyUnavailable) {
     EXPECT_EQ(CDBConfigReaderInterface::insertCollectionInfo(kSnmpCollectorProcess, g_nSnmpColProcHandle, rows, failed),
               rc::Ok);
     CSnmpCollectionLoader::createPersistentCollection(rows); // as during a start
-    const auto created =
-        collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(102, true, 17)}));
-    EXPECT_NE(created.response.result, 0);
+    const auto two = {collection(102, true, 17), collection(103, true, 17)};
+    EXPECT_NE(collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation(two)).response.result, 0);
+    EXPECT_EQ(questions, 2);
     EXPECT_FALSE(scheduled(indexOf(101, 16)));
     EXPECT_FALSE(scheduled(indexOf(102, 17)));
     collector.installation.run("UPDATE INV_SNMP_PARA SET PORT = PORT + 1 WHERE DEV_ID = 12");
@@ -493,7 +497,8 @@ TEST_F(Commands, TheInventoryIsBrieflyUnavailable) {
     EXPECT_TRUE(eventually([] { return scheduled(indexOf(102, 17)).has_value(); }));
     collector.installation.run("UPDATE INV_SNMP_PARA SET PORT = PORT - 1 WHERE DEV_ID = 12");
     collector.server.tell(cmd::SnmpParametersChanged, changed);
-    remove({collection(101), collection(101, true, 16), collection(102, true, 17)});
+    remove({collection(101), collection(101, true, 16)});
+    remove(two);
 }
 
 TEST_F(Commands, AFailedInventoryQueryDoesNotDelayOtherDevices) {

@@ -94,12 +94,15 @@ NewCollectTasks::Fate NewCollectTasks::make(const ScheduledTask& scheduled, u32&
         return fail(failure, "Get indi group info failed.");
 
     const dao::OutageWatch inventory(CPMSCommonFunctions::inventoryFailures);
+    const auto earlier = unread.find(devId);
     const u32 lookup =
-        CSnmpDeviceInfo::getInstance().getDevInfoByDevID(devId, resource.pDeviceInfo, purpose == Persistent);
+        earlier != unread.end()
+            ? earlier->second
+            : CSnmpDeviceInfo::getInstance().getDevInfoByDevID(devId, resource.pDeviceInfo, purpose == Persistent);
     const bool withoutSnmpPara = lookup == rc::NoSnmpParameters;
     if (lookup != rc::Ok && !(withoutSnmpPara && purpose == Persistent && resource.pDeviceInfo)) {
         code = lookup;
-        if (lookup == rc::NeManagerUnreachable || inventory.sawOutage()) unread.insert(devId);
+        if (lookup == rc::NeManagerUnreachable || inventory.sawOutage()) unread.emplace(devId, lookup);
         CPMSLogger::writeLog(
             {EnLogLevel::Error, lookup},
             withoutSnmpPara ? "Get dev SNMP param Failed. dev Id: %u" : "Get dev info Failed. dev Id: %u", devId);

@@ -20,8 +20,8 @@ struct NewCollectTasks {
     std::list<structCollectionIndex> unsupported = {};
     std::size_t qdvsOnly = 0; // number of collections that only the remote PM system runs
     AbnormalCollections abnormal = {};
-    std::set<u32> silent = {}; // devices
-    std::set<u32> unread = {}; // devices for which the information is temporarily unavailable
+    std::set<u32> silent = {};      // devices
+    std::map<u32, u32> unread = {}; // devices that the inventory can't describe now, and the code; asked only once
     std::map<u32, std::vector<ScheduledTask>> toEnable = {}; // by device; nothing waits for this
 
     // Active collections stay in the list. Returns 0, or the code of the last collection that failed. For stored

@@ -13,6 +13,7 @@
 #include "snmp_collector/schedule/CSNMPCollectionProcessor.h"
 
 #include <mutex>
+#include <set>
 
 namespace {
 
@@ -73,9 +74,9 @@ u32 CSnmpCollectionLoader::createPersistentCollection(const CollectionList& coll
     return code;
 }
 
-void CSnmpCollectionLoader::leaveOut(const std::set<u32>& neIds) {
+void CSnmpCollectionLoader::leaveOut(const std::map<u32, u32>& devices) {
     const std::lock_guard lock(g_lock);
-    g_leftOut.insert(neIds.begin(), neIds.end());
+    for (const auto& [neId, code] : devices) g_leftOut.insert(neId);
 }
 
 void CSnmpCollectionLoader::loadLeftOut() {

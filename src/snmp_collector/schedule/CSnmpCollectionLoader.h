@@ -4,7 +4,7 @@
 #include "common/result_codes.h"
 
 #include <functional>
-#include <set>
+#include <map>
 #include <vector>
 
 // Creates collect tasks for the stored collections of this collector, in groups, on the threads of
@@ -20,8 +20,8 @@ public:
     // Loads a group immediately. Waits while the database is unavailable.
     static u32 createPersistentCollection(const CollectionList&);
 
-    // Devices for which no information was available when their stored collections were loaded, because of an outage of
-    // the inventory. This is repeated in each pass of the schedule.
-    static void leaveOut(const std::set<u32>& neIds);
+    // Devices for which no information was available when their collections were loaded or created, because of an
+    // outage of the inventory, and the code. Their stored collections are loaded again in each pass of the schedule.
+    static void leaveOut(const std::map<u32, u32>& devices);
     static void loadLeftOut();
 };
