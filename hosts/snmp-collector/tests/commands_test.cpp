@@ -141,11 +141,14 @@ public:
 private:
     void answer(const ZarvoCmdMSG& request) {
         const std::lock_guard lock(m_lock);
-        m_commands.push_back(request.header.cmdCode);
+        const u32 command = request.header.cmdCode;
         QAsnPMSSetPeriodRsp response;
-        if (!m_results.empty()) {
-            response.result = m_results.front();
-            m_results.pop_front();
+        if (command == Set || command == Clear) { // the collector may also be requesting the accounts of its devices
+            m_commands.push_back(command);
+            if (!m_results.empty()) {
+                response.result = m_results.front();
+                m_results.pop_front();
+            }
         }
         m_bus.send(request.answer(AsnType(response).encoded(), 1));
     }
