@@ -132,6 +132,7 @@ void CKSL8RouterDeviceNormalTaskAdapter::add(const K8Device& device, const stCol
             moved.lstCollection = setup.collections; // what the device has refused is still measured there
             if (const u32 code = remove(device, moved, key, name, true, ignored))
                 failure(code, "The device may measure resources twice: " + name);
+            m_tasks.forgetUploadServer(task.ulDevID); // it may be another device, which has none
         }
     setUpload(device, task);
 }

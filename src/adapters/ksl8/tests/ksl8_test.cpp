@@ -319,6 +319,23 @@ TEST_F(K8, DeletesCollectionsThatADeviceWithAnotherTypeDoesNotSupport) {
     EXPECT_EQ(measured(), Names{});
 }
 
+TEST_F(K8, AReplacementOfAnotherTypeKnowsWhereToUpload) {
+    installation.run("UPDATE TDT_DEVICE_TYPE SET IS_QLT5400 = 1 WHERE DEV_TYPE_ID = 7000");
+    const auto octets = task(7, 1, 3);
+    octets->oXFtpConfig = {.strBaseDir = installation.root / "ftp",
+                           .strServerIP = "127.0.0.1",
+                           .strUserName = "pm",
+                           .varUpdateTime = refl::CDateTime::Now()};
+    ManagedDevice device(installation);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok);
+    device.reset();
+    installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 7000");
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok);
+    EXPECT_EQ(taskNames(), "n123_g15_i100_t6 ");
+    EXPECT_EQ(column(bulk_statistics::kServerAddress).size(), 1u);
+}
+
 TEST_F(K8, SupportsSnmpV3) {
     ManagedV3Device device(installation);
     EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 41)}, errors), rc::Ok);
