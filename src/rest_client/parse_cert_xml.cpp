@@ -41,8 +41,7 @@ std::list<StNameValue> itemsOf(const XmlElement& entry) {
     return items;
 }
 
-template <class Entries>
-int copyItems(const Entries& entries, const std::string& name, std::list<StNameValue>& items) {
+template <class Entries> int copyItems(const Entries& entries, const std::string& name, std::list<StNameValue>& items) {
     const auto found = entries.find(name);
     items = found == entries.end() ? std::list<StNameValue>() : found->second;
     return 0;

@@ -65,7 +65,8 @@ void forEachDevice(const std::list<u32>& devIds, const std::function<void(u32)>&
         return devId.has_value();
     };
     const auto help = [&] {
-        while (workOnNext()) {}
+        while (workOnNext()) {
+        }
         freeHelpers.release();
     };
     std::vector<std::jthread> helpers;

@@ -10,9 +10,9 @@
 #include <mutex>
 #include <thread>
 
-// Changes in the database and queries to the inventory that follow from notifications. Notifications are only sent once,
-// so this work waits for the end of an outage. It runs here in order, not on the threads for commands, which others
-// need.
+// Changes in the database and queries to the inventory that follow from notifications. Notifications are only sent
+// once, so this work waits for the end of an outage. It runs here in order, not on the threads for commands, which
+// others need.
 class ZARVO_API FollowUps {
 public:
     static FollowUps& inDatabase();
