@@ -170,7 +170,8 @@ int RemoteFiles::list(const std::string& directory, std::vector<std::string>& na
 
 int RemoteFiles::get(const std::string& remote, const std::string& local) {
     if (remote.empty() || remote.ends_with('/')) return fail("no file name"); // libcurl would fetch the listing
-    const std::string part = local + ".part";
+    // Other processes may be fetching the same file.
+    const std::string part = local + '.' + std::to_string(::getpid()) + ".part";
     std::ofstream file(part, std::ios::binary);
     if (!file) return fail("cannot write " + part);
     const size_t left = server_.mostFetched - fetched_;

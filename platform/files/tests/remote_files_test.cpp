@@ -8,7 +8,9 @@
 
 #include <csignal>
 #include <fstream>
+#include <sys/wait.h>
 #include <thread>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 using Names = std::vector<std::string>;
@@ -36,6 +38,7 @@ protected:
     TestRoot root;
     const fs::path home;
     FileServer server;
+    const fs::path unfinished = root / ("back." + std::to_string(::getpid()) + ".part");
 };
 INSTANTIATE_TEST_SUITE_P(Servers, Transfer, testing::Values("ftp", "sftp"),
                          [](const auto& kind) { return kind.param; });
@@ -124,7 +127,7 @@ TEST_P(Transfer, FilesThatAreTooLargeAreNotFetched) {
     RemoteFiles files(device, acceptAll);
     EXPECT_EQ(files.get("endless", root / "back"), remoteFailed);
     EXPECT_EQ(files.error(), "endless is too large");
-    EXPECT_FALSE(fs::exists(root / "back") || fs::exists(root / "back.part"));
+    EXPECT_FALSE(fs::exists(root / "back") || fs::exists(unfinished));
     EXPECT_EQ(files.get("full", root / "back"), remoteDone);
     EXPECT_EQ(files.get("full", root / "again"), remoteFailed) << "the limit applies to all files together";
     files.close();
@@ -149,12 +152,27 @@ TEST_P(Transfer, BrokenConnectionsLeaveNoFile) {
     ASSERT_EQ(files.connect(), remoteDone);
     std::jthread cut([&] {
         std::error_code error;
-        while (fs::file_size(root / "back.part", error) == 0 || error) std::this_thread::yield();
+        while (fs::file_size(unfinished, error) == 0 || error) std::this_thread::yield();
         server.signal(SIGKILL);
     });
     EXPECT_EQ(files.get("large", root / "back"), remoteFailed);
     EXPECT_FALSE(fs::exists(root / "back"));
-    EXPECT_FALSE(fs::exists(root / "back.part"));
+    EXPECT_FALSE(fs::exists(unfinished));
+}
+
+// Each of several collectors fetches the files of all PW routers.
+TEST_P(Transfer, ProcessesCanFetchTheSameFile) {
+    const std::string bytes(50'000'000, 'x');
+    write(home / "large", bytes);
+    ASSERT_EQ(RemoteFiles(account(), acceptAll).connect(), remoteDone); // stores the host key
+    const pid_t other = ::fork();
+    const int result = RemoteFiles(account(), acceptAll).get("large", root / "back");
+    if (other == 0) ::_exit(result == remoteDone ? 0 : 1);
+    int status = -1;
+    ::waitpid(other, &status, 0);
+    EXPECT_EQ(result, remoteDone);
+    EXPECT_EQ(status, 0);
+    EXPECT_TRUE(read(root / "back") == bytes);
 }
 
 TEST_P(Transfer, HungServersTimeOut) {

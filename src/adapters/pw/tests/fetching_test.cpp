@@ -169,7 +169,7 @@ TEST_P(Fetching, SurvivesTheEndOfAServer) {
     write(folderOf(first + 5) / "A_0.txt", "5");
     CFtpDeviceLinker linker(1);
     linker.addRequest(request(first + 4));
-    ASSERT_TRUE(eventually([&] { return fs::exists(cycle(first + 4) / "A_0.txt.part"); }));
+    ASSERT_TRUE(eventually([&] { return !filesIn(cycle(first + 4)).empty(); }));
     server.signal(SIGKILL);
     EXPECT_TRUE(eventually([&] { return filesIn(cycle(first + 4)).empty(); }));
     const FileServer other(GetParam(), installation.root / "state", installation.root / "home");
