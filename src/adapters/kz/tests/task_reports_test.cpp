@@ -73,6 +73,7 @@ TEST_F(TaskReports, AreCreatedFromRecords) {
     adapter.writeNBFile(record);
     const auto file = installation.share / "nbinterface/DSLAM/ZQK_T4100DWV_NE-12_ETH_01_03_2024_10_00.csv";
     eventually([&] { return std::filesystem::exists(file); });
+    northbound.writer.stop(); // it may still be writing another file
     EXPECT_THAT(read(file),
                 testing::EndsWith("\nNE-12,\"NE=12,PORT=1\",,094500,`,5\nNE-12,\"NE=12,PORT=2\",,094500,`,5\nEOF\n"));
 }
