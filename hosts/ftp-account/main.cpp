@@ -2,6 +2,7 @@
 
 #include "files/ftp_accounts.h"
 #include "files/vyk.h"
+#include "pm_common/files.h"
 #include "zarvo_sdk/server_paths.h"
 
 #include <charconv>
@@ -41,5 +42,11 @@ int main(int count, char** arguments) {
         return 1;
     }
     // Running processes have only prepared the old login directory.
-    return FTPAccountIF::SetFTPAccountInfo("PM", account) == 0 && VYK::init() == 0 ? 0 : 1;
+    if (FTPAccountIF::SetFTPAccountInfo("PM", account) != 0 || VYK::init() != 0) return 1;
+    // The collector hands over the folders of routers when it tells them where to upload.
+    const std::string uploads = (account.rootDirectory.empty() ? directory / "ftp" : directory) / "bulk_statistics";
+    if (CPMSCommonFunctions::changeFTPDirOwnerAndGroup(uploads, account.ftpUserName) != 0)
+        std::cerr << "ftp-account: access devices may not be able to upload: " << uploads << " does not belong to "
+                  << account.ftpUserName << '\n';
+    return 0;
 }

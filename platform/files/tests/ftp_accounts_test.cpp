@@ -7,6 +7,9 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <pwd.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 using ZARVOcommon::FTPConfigure;
@@ -65,6 +68,22 @@ TEST(FtpAccounts, RegisteredAccountIsReadThroughBothInterfaces) {
     EXPECT_NE(enter("new", "10.0.0.5 loader 21 22 " + file.string()), 0) << "not a directory";
     EXPECT_EQ(settings.getDirectory(directory), 0);
     EXPECT_EQ(directory, root / "uploads");
+}
+
+TEST(FtpAccounts, AccountOwnsTheFolderOfAccessDevices) {
+    if (::geteuid() != 0) GTEST_SKIP() << "only root can hand over folders";
+    const TestRoot root;
+    const auto ownerOf = [&](const char* folder) {
+        struct stat status {};
+        EXPECT_EQ(::stat((root / folder).c_str(), &status), 0);
+        return status.st_uid;
+    };
+    ASSERT_EQ(enter("secret", "10.0.0.5 nobody"), 0);
+    EXPECT_EQ(ownerOf("ftp/bulk_statistics"), ::getpwnam("nobody")->pw_uid);
+    ASSERT_EQ(enter("secret", "10.0.0.5 nobody 21 22 " + (root / "uploads").string()), 0);
+    EXPECT_EQ(ownerOf("uploads/bulk_statistics"), ::getpwnam("nobody")->pw_uid);
+    ASSERT_EQ(enter("secret", "10.0.0.5 root 21 22 " + (root / "uploads").string()), 0);
+    EXPECT_EQ(ownerOf("uploads/bulk_statistics"), 0u) << "the account was changed";
 }
 
 TEST(FtpAccounts, InvalidFilesAreReported) {
