@@ -74,7 +74,7 @@ function(pm_tests name)
     pm_add_test(${name} ${name}_tests)
 endfunction()
 
-# Tells ctest to run a test program. For slow programs, set PM_TEST_PARTS in the calling folder: their tests are divided
+# Adds a test program to ctest. For slow programs, set PM_TEST_PARTS in the calling folder: their tests are divided
 # into so many parts, which run at the same time and start first.
 function(pm_add_test name program)
     if(NOT PM_TEST_PARTS)

@@ -43,7 +43,7 @@ int main(int count, char** arguments) {
     }
     // Running processes have only prepared the old login directory.
     if (FTPAccountIF::SetFTPAccountInfo("PM", account) != 0 || VYK::init() != 0) return 1;
-    // The collector hands over the folders of routers when it tells them where to upload.
+    // The collector hands over the folders of routers when it sends them their upload settings.
     const std::string uploads = (account.rootDirectory.empty() ? directory / "ftp" : directory) / "bulk_statistics";
     if (CPMSCommonFunctions::changeFTPDirOwnerAndGroup(uploads, account.ftpUserName) != 0)
         std::cerr << "ftp-account: access devices may not be able to upload: " << uploads << " does not belong to "

@@ -77,23 +77,21 @@ qPMSServerCollector::QAsnCreateCollectionReq creationOf(const std::vector<Resour
 // Prints the collections that were rejected. Returns how many were created.
 static std::size_t showRejected(const qPMSServerCollector::QAsnCreateCollectionExRsp& answer, std::size_t requested) {
     constexpr u32 onlyWarns = 2;
-    const auto& errors = answer.response.errList;
+    const auto errors = answer.response.errList.valueOrDefault();
     std::size_t rejected = 0;
-    if (errors) {
-        for (const qcommon::QAsnErrInfo& error : *errors)
-            if (const u32 code = error.errCode.asUnsigned(); code == onlyWarns)
-                std::cout << "without some indicators of its template: " << error.objName->text() << std::endl;
-            else {
-                ++rejected;
-                std::cout << "rejected: " << error.objName->text() << ": " << getErrorMsg(code) << std::endl;
-            }
-    }
+    for (const qcommon::QAsnErrInfo& error : errors)
+        if (const u32 code = error.errCode.asUnsigned(); code == onlyWarns)
+            std::cout << "without some indicators of its template: " << error.objName->text() << std::endl;
+        else {
+            ++rejected;
+            std::cout << "rejected: " << error.objName->text() << ": " << getErrorMsg(code) << std::endl;
+        }
     if (answer.response.result == 0) return requested;
 
     // The SNMP collector counts them, but doesn't list devices without SNMP parameters: it stores their collections for
     // its next start. The bulk collector only lists.
     std::size_t created = answer.precessState.finishedCount.asUnsigned();
-    if (answer.precessState.collectionCount == 0 && errors && !errors->empty())
+    if (answer.precessState.collectionCount == 0 && !errors.empty())
         created = requested - std::min(requested, rejected);
     if (created + rejected < requested)
         std::cout << "not started: " << requested - created - rejected

@@ -83,8 +83,8 @@ u32 CModifyBulkTaskStrategy::modifyPeriodOfDevice(const StCustPeriodChange& chan
     takeFailed(changed, errors);
     changed.remove_if([](const CollectionPtr& one) { return one->usQDVSInstance != 1; });
     if (!changed.empty()) CCollectTaskInfo::getInstance()->removeCollections(changed); // `exported` has the old period
-    CollectionList notLoaded = collections, notStored;                                 // these only have rows
-    deleteErrCollection(notLoaded, known);
+    CollectionList notLoaded = collections, notStored;
+    deleteErrCollection(notLoaded, known); // these only have rows
     if (!notLoaded.empty()) {
         const u32 code = store(changedCopies(notLoaded, takePeriod), notStored);
         addErrors(notStored, code, errors);
