@@ -51,7 +51,8 @@ u32 CDeviceMgrUtil::disconnectProxyCollectorDevice(u32 devId) {
         return rc::Ok;
     }
     std::unique_ptr<CmdMSG> answer;
-    const CmdMSG message(cmd::DisconnectDevice, kProxyCollector, std::move(body));
+    CmdMSG message(cmd::DisconnectDevice, kProxyCollector, std::move(body));
+    message.header.dstTaskMgrId = 1;
     auto& communicator = *CPMSCommunicator::getInstance();
     // If it didn't respond recently, it is notified without waiting.
     const bool sent = communicator.askNeighbour(message, answer, 31s) || communicator.sendAsyncMsg(message);

@@ -66,6 +66,7 @@ void sendASyncMsgToCollector(const char* data, u16 command, u16 procId, long len
     if (!data) return LogProcess::Warn(what + ", but param pBuf do not enable to be NULL.");
     CmdMSG message(command, {procId, 0}, length > 0 ? std::string(data, std::size_t(length)) : std::string());
     message.header.srcProcId = PM_SERVER;
+    message.header.dstTaskMgrId = 111;
     const bool sent = CPMSCommunicator::getInstance()->sendAsyncMsg(std::move(message));
     LogProcess::Warn(what + (sent ? "." : ": the collector is not running."));
 }

@@ -54,6 +54,7 @@ TEST(CollectorMessage, HasThePmServerAsSender) {
         const CmdMSG message = received.get_future().get();
         EXPECT_EQ(message.header.cmdCode, 501u);
         EXPECT_EQ(message.header.srcProcId, 3010);
+        EXPECT_EQ(message.header.dstTaskMgrId, 111);
         EXPECT_EQ(message.body, std::string("a\0b", 3));
     }
     ZarvoAppMgr::Destroy();

@@ -60,9 +60,10 @@ u32 CRemoteCommonInterfaces::GetDevInfoFromPMsServer(const qcommon::QAsnNEIDList
         LogProcess::Warn("Encode Failed,  Function: GetDevInfoFromPMsServer(), ASN Define: QAsnNEIDList");
         return rc::EncodeFailed;
     }
+    CmdMSG request(cmd::GetRemoteDevices, kPmServer, std::move(body));
+    request.header.dstTaskMgrId = 2;
     std::unique_ptr<CmdMSG> answer;
-    if (!CPMSCommunicator::getInstance()->askNeighbour(CmdMSG(cmd::GetRemoteDevices, kPmServer, std::move(body)),
-                                                       answer, 30s))
+    if (!CPMSCommunicator::getInstance()->askNeighbour(std::move(request), answer, 30s))
         return failure(rc::NoServerAnswer, "Failed to send message in GetDevInfoFromPMsServer.");
     if (!answer) return failure(rc::NoServerAnswer, "get Dev all info failed.ASN Define: AsnlstRemoteDevAllInfo");
     AsnlstRemoteDevAllInfo records;
