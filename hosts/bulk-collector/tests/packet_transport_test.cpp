@@ -190,8 +190,9 @@ TEST_P(PacketTransportCollector, AppliesANewCustomPeriod) {
     Pms_Server_Collector::AsnSetPmsCustPeriodInfo longer;
     longer.lstCustPeriod.push_back({.neID = 12, .iPeriodId = 2, .iOldPeriodValue = 15, .iNewPeriodValue = 30});
     server.tell(cmd::SetCustomPeriod, longer);
-    while (server.nextRequest().header.cmdCode != cmd::CustomPeriodSet) {
-    }
+    ZarvoCmdMSG answer;
+    while (answer.header.cmdCode != cmd::CustomPeriodSet) answer = server.nextRequest();
+    EXPECT_EQ(answer.header.dstTaskMgrId, 5);
     const std::string tasks = onDevice(bulk_statistics::kTaskName);
     EXPECT_EQ(tasks, "n123_g30_i100_t2 n123_g30_i100_t6 ");
     EXPECT_EQ(onDevice(bulk_statistics::kTaskPeriod), "1800 ");

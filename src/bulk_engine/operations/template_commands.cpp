@@ -94,6 +94,7 @@ void COperationHandlerTask::setCustomPeriod(const ZarvoCmdMSG& message) {
 
     StReceiverIdentity receiver = replyAddress(message, cmd::CustomPeriodSet);
     receiver.procId = 3010; // always the PM server, whichever of its processes sent the request
+    receiver.taskMgrId = 5;
     if (CPMSCommonFunctions::sendExternalReqMsg(request, receiver,
                                                 {.procId = ZarvoGetProcId(),
                                                  .procHandle = ZarvoGetProcHandle(),
