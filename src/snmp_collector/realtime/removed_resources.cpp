@@ -22,6 +22,7 @@ void sendMsgToClientToStopRTP(const RTPRecordList& records, u32 clientCommand) {
         }
         StReceiverIdentity to = client.oClient;
         to.cmdCode = clientCommand;
+        to.cmdHandle = 0; // the report is for the client, not for the request that started one of the sessions
         if (CPMSCommonFunctions::sendExternalReqMsg(
                 report, to, {.procId = kSnmpCollectorProcess, .taskMgrId = kCommandTaskMgr}) != 0)
             CPMSLogger::writeLog({EnLogLevel::Warn}, "Send NE Delete Notification to Client Failed for RTP");
