@@ -25,8 +25,10 @@ u32 CDeviceAdapterProvidedUtil::sendMsgToNeMgr(const AsnType& request, AsnTarget
                                                std::chrono::seconds timeout) {
     std::string body;
     if (!AsnEncode(request, body)) return failure(rc::EncodeFailed, "Encode Failed, ASN Define: pReqAsnType.");
+    CmdMSG message(cmdCode, to, std::move(body));
+    message.header.srcProcId = 3010; // the managers see the PM server as the sender, but the answer comes here
     std::unique_ptr<CmdMSG> answer;
-    if (!CPMSCommunicator::getInstance()->sendSyncMsg(CmdMSG(cmdCode, to, std::move(body)), answer, timeout))
+    if (!CPMSCommunicator::getInstance()->sendSyncMsg(std::move(message), answer, timeout))
         return failure(rc::SendFailed, "Failed to send sync msg out.");
     if (!answer) return failure(rc::SendFailed, "Msg received from is NULL.");
     if (!AsnDecode(response, answer->body))

@@ -302,7 +302,10 @@ TEST_F(BulkDevices, HaveManagersThatAdaptersQuery) {
                                  answer.res.resDN = node.strNodeID;
                                  return answer;
                              })},
-                            {30, kDamaged, [](const CmdMSG&) { return std::string("?"); }}});
+                            {30, kDamaged, [](const CmdMSG& message) {
+                                 EXPECT_EQ(message.header.srcProcId, 3010);
+                                 return std::string("?");
+                             }}});
     AsnNodeAttr request;
     request.strNodeID = AsnOcts("NE=31");
     AsnResourceReq response;

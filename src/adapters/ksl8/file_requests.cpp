@@ -1,6 +1,5 @@
 #include "adapters/ksl8/file_requests.h"
 
-#include "adapter_registry/adapter_services.h"
 #include "adapters/ksl8/mib_tables.h"
 #include "loggers/asn_info_logger.h"
 #include "messages/commands.h"
@@ -9,6 +8,7 @@
 #include "ne_gateway/ne_gateway.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/failure.h"
+#include "pm_common/messages.h"
 #include "pm_common/snmp_requests.h"
 
 #include <atomic>
@@ -43,8 +43,16 @@ u32 getFileFromProxyCollector(u32 devId, const std::string& name, const std::str
                                                   .strSourceFile = name,
                                                   .strTargetFile = folder + '/' + name};
     PMSProxyAsn::AsnFileTransferRsp response;
-    const u32 code =
-        CDeviceAdapterProvidedUtil::sendMsgToNeMgr(request, response, cmd::TransferFile, kProxyCollector, 10s);
+    CmdMSG message(cmd::TransferFile, kProxyCollector, AsnType(request).encoded());
+    message.header.dstTaskMgrId = 1;
+    std::unique_ptr<CmdMSG> answer;
+    u32 code = rc::Ok;
+    if (!CPMSCommunicator::getInstance()->sendSyncMsg(std::move(message), answer, 10s))
+        code = failure(rc::SendFailed, "Failed to send the request to proxy collector");
+    else if (!answer)
+        code = failure(rc::MissingRecord, "Failed to get response from proxy collector");
+    else if (!AsnDecode(response, answer->body))
+        code = failure(rc::DecodeFailed, "Asn decode failed");
     if (code != rc::Ok) {
         CAsnInfoLogger::logAsnOperInfo(request, response, code, EnLogLevel::Info);
         return code;

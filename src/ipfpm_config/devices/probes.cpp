@@ -1,6 +1,5 @@
 #include "ipfpm_config/devices/probes.h"
 
-#include "asn_command/asn_command.h"
 #include "ipfpm_config/codes.h"
 #include "ipfpm_config/devices/common_functions.h"
 #include "ipfpm_config/devices/device_info.h"
@@ -8,6 +7,7 @@
 #include "messages/qpmsoam.h"
 #include "pm_common/confidential.h"
 #include "pm_common/failure.h"
+#include "pm_common/messages.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
 using std::to_string;
@@ -31,13 +31,15 @@ std::string macOf(const qPMSOAM::QAsnQuibMeterInfo& probe) {
 
 void SendMsgToQuiMeterNemgr(const qPMSOAM::QAsnGetQuibMeterInfobyIFReq& request, ProbesByInterface& probes) {
     qPMSOAM::QAsnGetQuibMeterInfobyIFRsp response;
-    CAsnPhyCmd command(cmd::GetProbes, request, kProbeManager, std::chrono::seconds(60));
-    command.leaveSilentAlone();
-    unsigned long code = rc::SendFailed;
-    if (command.Send()) command.Receive(code, response);
-    if (code == 0) code = response.errMsg.errorCode.asUnsigned();
+    CmdMSG message(cmd::GetProbes, kProbeManager, AsnType(request).encoded());
+    message.header.srcProcId = 3010; // the manager sees the PM server as the sender, but the answer comes here
+    message.header.dstTaskMgrId = 1;
+    std::unique_ptr<CmdMSG> answer;
+    CPMSCommunicator::getInstance()->askNeighbour(std::move(message), answer, std::chrono::seconds(60));
+    u32 code = rc::SendFailed;
+    if (answer) code = AsnDecode(response, answer->body) ? response.errMsg.errorCode.asUnsigned() : rc::DecodeFailed;
     if (code != 0) {
-        failure(static_cast<u32>(code), "Send msg to QuiMeterNemgr fail.");
+        failure(code, "Send msg to QuiMeterNemgr fail.");
         return;
     }
     for (const auto& probe : response.quibMeterInfoLst) {
