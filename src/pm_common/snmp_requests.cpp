@@ -107,6 +107,8 @@ SnmpTarget getSnmpOverQxTarget() {
     CTarget target(UdpAddress("127.0.0.1"));
     target.set_timeout(timeout.read() / 10);
     target.set_retry(retries.read());
+    // The NE manager adds the device's community. This one only tags the request.
+    target.set_readcommunity(std::to_string(refl::CDateTime::Now().msecs() % 1'000'000));
     return target;
 }
 
