@@ -15,6 +15,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
+constexpr auto kPatience = 120s;
+
 void fillDevAccountMapInfo(const qPMSResChange::QAsnGetCommunicationsParaRsp& answer,
                            std::map<u32, stDeviceAccountInfo>& accounts) {
     if (answer.errResult.result != 0) {
@@ -43,7 +45,7 @@ void fillDevAccountMapInfo(const qPMSResChange::QAsnGetCommunicationsParaRsp& an
 void getDevAccountInfoFromNEMgr(qPMSResChange::QAsnGetCommunicationsParaReq request,
                                 std::map<u32, stDeviceAccountInfo>& accounts) {
     NEP::CAsnNECmd command;
-    NEP::CNEPHelper::New_MultiNECmdImpl(command, cmd::GetCommunicationsPara, request, request.nelist, 120s);
+    NEP::CNEPHelper::New_MultiNECmdImpl(command, cmd::GetCommunicationsPara, request, request.nelist, kPatience);
     LogProcess::Warn("Before sending to nemgr");
     command.Send();
     LogProcess::Warn("After sending to nemgr");
@@ -79,7 +81,7 @@ void CGrxCommonInterfaces::askDevAccountInfo(const std::list<u32>& devIds, const
         inBatches(share, kNeManagerBatch, [&](auto batch) {
             const qPMSResChange::QAsnGetCommunicationsParaReq request{.nelist = std::move(batch)};
             CmdMSG question(cmd::GetCommunicationsPara, manager, AsnType(request).encoded());
-            ZarvoAppMgr::Instance()->ask(std::move(question), 55s, [told](const CmdMSG* reply) {
+            ZarvoAppMgr::Instance()->ask(std::move(question), kPatience, [told](const CmdMSG* reply) {
                 qPMSResChange::QAsnGetCommunicationsParaRsp answer;
                 std::map<u32, stDeviceAccountInfo> accounts;
                 if (!reply || !AsnDecode(answer, reply->body)) return;
