@@ -1,6 +1,7 @@
 // Commands of the PM server: their answers, the stored rows, and the schedule afterwards.
 #include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/updates.h"
+#include "collect_core/library.h"
 #include "collection_requests.h"
 #include "common/constants.h"
 #include "common/result_codes.h"
@@ -580,6 +581,28 @@ TEST_F(Commands, MalformedMessagesChangeNothing) {
     EXPECT_EQ(row(101, "MONITOR_STATUS"), "1");
     EXPECT_EQ(status(101), Monitoring);
     remove({collection(101)});
+}
+
+// Either command may contain either kind of template.
+TEST_F(Commands, ChangedTemplatesAreReadAgain) {
+    const auto indicator = [] {
+        TemplatePtr known;
+        EXPECT_EQ(getTemplateInfoByTmplID(5, known), rc::Ok);
+        return known->lstDataIndiGrp.at(0).lstIndicatorID.at(0);
+    };
+    const auto change = [&](u32 command, auto changed) {
+        changed.templateID = 5;
+        changed.indiGroupList.Append().indiConfList.Append().indicatorId = 1001;
+        const u32 other = indicator() == 1003 ? 1001 : 1003;
+        collector.installation.run("UPDATE PMS_TEMPLATE_INDICATOR SET INDICATOR_ID = " + std::to_string(other) +
+                                   " WHERE MONITOR_TMPL_ID = 5");
+        collector.server.tell(command, changed);
+        EXPECT_TRUE(eventually([&] { return indicator() == other; })) << command;
+    };
+    for (const u32 command : {cmd::UpdateTCATemplate, cmd::UpdateDataTemplate}) {
+        change(command, qPMSServerCollectorBase::QAsnPerfDataTemplate());
+        change(command, qPMSServerCollectorBase::QAsnPerfTCATemplate());
+    }
 }
 
 TEST_F(Commands, DeviceUpgradesAreRolledBackOrFinished) {

@@ -101,14 +101,12 @@ void CSnmpConfigTask::updateSchedulePolicy(const ZarvoCmdMSG& message) {
 }
 
 void CSnmpConfigTask::updateMonitorTemplate(const ZarvoCmdMSG& message) {
-    QAsnPerfDataTemplate data;
-    QAsnPerfTCATemplate thresholds;
-    const bool isData = message.header.cmdCode == cmd::UpdateDataTemplate;
-    LogProcess::Warn(isData ? "Modify Data Monitoring template notification Received"
-                            : "Modify TCA Monitoring template notification Received");
-    constexpr const char* failure = "Decode Failed in updateMonitorTemplate";
-    if (!(isData ? decode(message, data, failure) : decode(message, thresholds, failure))) return;
-    FollowUps::inDatabase().add([id = (isData ? data.templateID : thresholds.templateID).asUnsigned()] {
+    LogProcess::Warn(message.header.cmdCode == cmd::UpdateDataTemplate
+                         ? "Modify Data Monitoring template notification Received"
+                         : "Modify TCA Monitoring template notification Received");
+    // Either command may contain either kind of template. Both can be decoded as this one.
+    followUp<QAsnPerfDataTemplate>(message, "Decode Failed in updateMonitorTemplate", [](const auto& request) {
+        const u32 id = request.templateID.asUnsigned();
         if (!isUsed(id, EnCheckType::Template)) {
             if (delMonitoringTemplate({id}) != rc::Ok) LogProcess::Warn("Failed to update the Monitoring template");
         } else if (updateTempateInfo(id) != rc::Ok)
