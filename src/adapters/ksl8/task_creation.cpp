@@ -106,9 +106,8 @@ void CKSL8RouterDeviceNormalTaskAdapter::add(const K8Device& device, const stCol
 
     setup.taskIndex = m_tasks.getTaskIndex(setup.key);
     if (setup.taskIndex.empty()) {
-        if (m_isSilent) return addFailed(failed, task.lstCollection, snmp::Timeout); // it would time out too
-        const int result = createTask(device, setup);
-        if (setup.taskIndex.empty()) return addFailed(failed, task.lstCollection, result);
+        if (!m_isSilent) createTask(device, setup); // otherwise it would time out too
+        if (setup.taskIndex.empty()) return addFailed(failed, task.lstCollection);
         setup.isNew = true;
     }
     writeResources(device, setup, failed);

@@ -87,6 +87,17 @@ TEST_F(K8, ReportsWhatTheDeviceRefuses) {
     EXPECT_EQ(failures(""), 3u) << "not left on the device";
 }
 
+TEST_F(K8, BlamesTheTaskWhenItsCreationTimesOut) {
+    SnmpAgent agent;
+    agent.put(Vb(Oid(bulk_statistics::zxBulkStatEnable.oid), std::int32_t(1)));
+    agent.beforeReads([&] { agent.beSilent(true); }); // after this answer
+    ManagedDevice::manage(installation, agent.port());
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 1)}, errors), rc::Failed);
+    ASSERT_EQ(errors.size(), 1u);
+    EXPECT_EQ(errors.begin()->ulErrCode, rc::DeviceRefused);
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+}
+
 TEST_F(K8, SuspendsAndResumes) {
     const ManagedDevice device(installation);
     const CollectTaskPtr octets = task(7, 1, 3), faults = task(8, 3, 4);
