@@ -83,7 +83,7 @@ int CPWDevTaskMgmt::transferPeriod(u32 period) const {
     constexpr u32 anHour = 60;
     const StDeviceInfo& device = *m_pStSnmpDeviceInfo;
     const structBulkDevTypeAttr* const attributes = CBulkDevAttributeMap::getInstance()->getBulkDevTypeAttribute(
-        {device.usDevTypeID, device.usDevVersionID}, device.strDevVersion);
+        {device.usDevTypeID, device.usDevVersionID}, device.strDevDetailVersion);
     // With 0, there would be no files.
     return std::max(1, static_cast<int>((attributes ? attributes->transferInterval : anHour) / period));
 }

@@ -24,6 +24,9 @@ TEST_F(Pw, AllCollectionsShareATask) {
     const CollectTaskPtr losses = task(7, {"a", "b"}), delays = task(8, {"a"}), evpn = task(9, {"a"});
     ASSERT_EQ(adapter.ApplyConfigOnDevice({losses}, errors), rc::Ok);
     EXPECT_EQ(onDevice(), kOrdinary);
+    EXPECT_EQ(
+        ManagedDevice::at(bulk_statistics::kTaskTransfer, CPMSCommonFunctions::EncodeAscii("n127001_g15_y1731_0")), "2")
+        << "devices of this version upload every 30 minutes";
     EXPECT_EQ(inTables(), "1 2");
     ASSERT_EQ(adapter.ApplyConfigOnDevice({delays, evpn}, errors), rc::Ok);
     EXPECT_EQ(onDevice(), kOrdinary + ", " + kEVPN);
