@@ -13,7 +13,8 @@ INSTANTIATE_TEST_SUITE_P(Databases, WatchFiles, testing::Values(Database::Sqlite
 TEST_P(WatchFiles, KeepsCollectionsOfOthers) {
     installation.run(R"(
         INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, RES_NAME, NE_ID, MAIN_TYPE, TDT_NAME, MIB_INDEX)
-            VALUES (2, 'NE=12,PORT=2', 100, 'eth1', 12, 6, 'Router', '2'), (5, 'NE=99', 100, 'imported', 99, 0, '', '');
+            VALUES (2, 'NE=12,PORT=2', 100, 'eth1', 12, 6, 'Router', '2'), (5, 'NE=99', 100, 'imported', 99, 0, '', ''),
+                   (6, 'NE=12', 100, 'imported', 12, 0, '', '');
         INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR)
             VALUES (13, 100, 1, 'silent', '127.0.0.1'))");
     SnmpAgent silent;

@@ -1,5 +1,6 @@
 -- Each resource with the data templates that match its type, except those that only the other kind of collector can
--- measure, and those without a device, which were imported. The devices of another collector count as collected.
+-- measure, those without a device, and imported ones, which have neither index nor TDT_NAME. The devices of another
+-- collector count as collected.
 -- name: resources
 SELECT R.RES_ID, R.RES_NAME, R.MIB_INDEX, R.NE_ID, G.INDICATOR_GRP_ID, T.MONITOR_TMPL_ID, R.MAIN_TYPE, R.SUB_TYPE,
        (SELECT COUNT(*) FROM {PMSDBName}.PMS_COLLECTION C
@@ -9,7 +10,8 @@ SELECT R.RES_ID, R.RES_NAME, R.MIB_INDEX, R.NE_ID, G.INDICATOR_GRP_ID, T.MONITOR
   JOIN {PMSDBName}.TDT_INDICATOR_GROUP G ON G.PMS_RES_TYPE_ID = R.PMS_RES_TYPE_ID
   JOIN {PMSDBName}.PMS_MONITOR_TEMPLATE T ON T.PMS_RES_TYPE_ID = R.PMS_RES_TYPE_ID AND T.TMPL_TYPE = 0
   JOIN {PMSDBName}.INV_DEVICE D ON D.DEV_ID = R.NE_ID
- WHERE COALESCE((SELECT MAX(CASE WHEN (I.PROTOCOL = 1) = (:process = 3011) THEN 1 ELSE 0 END)
+ WHERE (R.MIB_INDEX <> '' OR R.TDT_NAME <> '')
+   AND COALESCE((SELECT MAX(CASE WHEN (I.PROTOCOL = 1) = (:process = 3011) THEN 1 ELSE 0 END)
                    FROM {PMSDBName}.TDT_DEVICE_TYPE_INDICATOR I
                   WHERE I.DEV_TYPE_ID = D.DEV_TYPE_ID AND I.INDICATOR_GRP_ID = G.INDICATOR_GRP_ID), 1) = 1
  ORDER BY R.RES_ID, G.INDICATOR_GRP_ID
