@@ -270,12 +270,14 @@ TEST_F(RealTime, ClientsMayChooseTheSameNumber) {
 TEST_F(RealTime, AStoppedSessionCanStartAgainImmediately) {
     QAsnStopRTPRpt end;
     end.sessionID = 18;
+    const LogCapture log;
     for (int i = 0; i < 100; ++i) {
         EXPECT_EQ(client.ask<QAsnStartRTPRsp>(kStart, session(18, {watched(1)})).response.result, 0);
         EXPECT_EQ(setStatus(kResume, 18), 0) << i;
         client.tell(kStop, end);
     }
     EXPECT_EQ(setStatus(kResume, 18), rc::EmptyInput);
+    EXPECT_TRUE(eventually([&] { return scheduled(log) == 100; })) << "the next test would count them";
 }
 
 TEST_F(RealTime, ASlowInventoryOnlyDelaysTheSessionThatNeedsIt) {
