@@ -132,6 +132,7 @@ void CSnmpDeviceInfoTask::handleDeviceTypeUpdateNotification(const ZarvoCmdMSG& 
         device.ulDevId = change.neID.asUnsigned();
         device.usDevTypeID = static_cast<u16>(change.typeID.asUnsigned());
         device.strDevDetailVersion = change.version;
+        PMSForgetDevInfo(device.ulDevId);
         structDeviceInfo known;
         PMSGetDeviceInfoByDevID(device.ulDevId, known);
         std::list<DevTypeInfo> types;

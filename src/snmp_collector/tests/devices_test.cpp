@@ -3,7 +3,9 @@
 #include "device_info/lookups.h"
 #include "messages/commands.h"
 #include "messages/pms_server_collector.h"
+#include "messages/q_pms_collector_server.h"
 #include "messages/qinventorydctools.h"
+#include "messages/qinventoryne.h"
 #include "messages/topology.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "snmp/codec.h"
@@ -13,6 +15,7 @@
 #include "snmp_collector/devices/CSnmpDeviceInfoTask.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_sdk/testing/eventually.h"
+#include "zarvo_taskmgr/message_bus.h"
 
 #include <gtest/gtest.h>
 
@@ -194,6 +197,44 @@ TEST_F(Devices, ChangeWithTheInventory) {
     request.res.subtype = 101;
     tell<CSnmpDeviceInfoTask>(1542, request);
     EXPECT_EQ(replanned("V7", 101), 3u);
+}
+
+// The PM server keeps the device data. A separate process, because the first call determines the source for good.
+TEST(RemoteDevicesDeathTest, ChangeTheirType) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto changedType = [] {
+        const TestInstallation installation;
+        ZarvoAppMgr::Instance()->InitProcessEnv(3011);
+        PMSInitDevInfoAccLib(true);
+        std::atomic<int> type = 100;
+        std::unique_ptr<MessageBus> server;
+        server = std::make_unique<MessageBus>(CProcID{3010, 0}, [&](const CmdMSG& message) {
+            q_PMS_Collector_Server::AsnlstRemoteDevAllInfo answer;
+            q_PMS_Collector_Server::AsnRemoteDevAllInfo& device = answer.Append();
+            device.nDevID = kDevice;
+            device.oDevBasicInfo.usDevTypeID = type.load();
+            device.oDevProperty.iDevID = kDevice;
+            device.oDevProperty.iDevTypeID = AsnInt(type.load());
+            device.oDevProperty.strDevIPAddr = AsnOcts("127.0.0.1");
+            std::string body;
+            AsnEncode(answer, body);
+            server->send(message.answer(body, 0));
+        });
+        DevicePtr device;
+        CSnmpDeviceInfo::getInstance().getDevInfoByDevID(kDevice, device, true);
+        type = 101;
+        qinventoryne::QAsnNotefyUpdateDevTypeReq request;
+        auto& change = request.updateDevTypeInfoLst.Append();
+        change.neID = kDevice;
+        change.typeID = type.load();
+        std::string body;
+        AsnEncode(request, body);
+        ZarvoCmdMSG message(cmd::DeviceTypeChanged, {}, body);
+        CSnmpDeviceInfoTask(nullptr, "task").ZarvoTaskCmdRecv(&message);
+        CSnmpDeviceInfo::getInstance().getDevInfoByDevID(kDevice, device, true);
+        return device ? device->usDevTypeID : 0;
+    };
+    EXPECT_EXIT(_exit(changedType()), testing::ExitedWithCode(101), "");
 }
 
 TEST_F(Devices, TransferTrapsAreChecked) {
