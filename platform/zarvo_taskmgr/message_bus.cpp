@@ -220,7 +220,7 @@ struct MessageBus::Impl {
     }
 
     void joinOtherHosts() {
-        const std::string endpoint = listenEndpoint(self.proc);
+        const std::string endpoint = listenEndpoint(self.proc, self.handle);
         if (endpoint.empty() && remotePeers().empty()) return;
         const BusKeys keys = readBusKeys();
         LogProcess::Info("The public key of this host for other hosts is " + keys.publicKey);
@@ -266,14 +266,15 @@ struct MessageBus::Impl {
         return {remote.address, {}, std::move(socket)};
     }
 
-    // Accepts the configured keys and returns the names of their owners.
+    // Accepts the configured keys. The messages of a connection then contain its key as the user.
     static void admitPeers(zmq::socket_t& socket) {
         for (Frames question; receive(socket, question);) {
-            const RemotePeer* peer =
-                question.size() == kMaxFrames ? findRemotePeer({question[6].data<u8>(), question[6].size()}) : nullptr;
-            if (!peer && isWorthALine("unknown hosts")) LogProcess::Warn("A host with an unknown key was refused");
-            transmit(socket, {"1.0", question[1].to_string_view(), peer ? "200" : "400", peer ? "OK" : "unknown key",
-                              peer ? peer->address.text() : "", ""});
+            const std::string key =
+                question.size() == kMaxFrames ? findKnownKey({question[6].data<u8>(), question[6].size()}) : "";
+            if (key.empty() && isWorthALine("unknown hosts"))
+                LogProcess::Warn("A host with an unknown key was refused");
+            transmit(socket, {"1.0", question[1].to_string_view(), key.empty() ? "400" : "200",
+                              key.empty() ? "unknown key" : "OK", key, ""});
         }
     }
 
@@ -281,8 +282,8 @@ struct MessageBus::Impl {
         for (Frames frames; (!ofOtherHosts || ofOtherHosts->awaitMessage()) && receive(socket, frames);) {
             auto sender = BusAddress::parse(frames[0].to_string_view());
             if (sender && ofOtherHosts) {
-                sender->life.clear();
-                if (sender->text() != frames[0].gets("User-Id")) sender.reset();
+                const RemotePeer* peer = findRemotePeer(*sender, frames[0].gets("User-Id"));
+                sender = peer ? std::optional(peer->address) : std::nullopt;
             } else if (sender && sender->life.empty()) {
                 sender.reset();
             }
@@ -313,8 +314,9 @@ struct MessageBus::Impl {
         if (asker == askers.end()) return;
         auto& exchange = *asker->second;
         const auto asked = exchange.awaited.find(id);
-        // A process with two addresses uses the first one as the sender.
-        if (sender.isRemote() ? asked->second.peer != sender : asked->second.peer.life != sender.life) return;
+        // Not the address itself: a process with two addresses uses the first one as the sender.
+        const BusAddress& peer = asked->second.peer;
+        if (peer.life != sender.life || keyOfHost(peer) != keyOfHost(sender)) return;
         if (refused) msg = {};
         exchange.finish(refused ? Outcome::noAnswer : Outcome::answered, asked->second.callersHandle,
                         std::move(asked->second.answered), std::move(msg));

@@ -65,18 +65,34 @@ const RemotePeer* findRemotePeer(const BusAddress& address) {
     return peer != peers.end() ? &*peer : nullptr;
 }
 
-const RemotePeer* findRemotePeer(std::span<const u8> publicKey) {
+const RemotePeer* findRemotePeer(const BusAddress& sender, std::string_view publicKey) {
+    const RemotePeer* found = nullptr;
+    for (const RemotePeer& peer : remotePeers())
+        if (peer.address.proc == sender.proc && peer.publicKey == publicKey &&
+            (!found || peer.address.handle == sender.handle))
+            found = &peer;
+    return found;
+}
+
+std::string_view keyOfHost(const BusAddress& address) {
+    const RemotePeer* peer = address.isRemote() ? findRemotePeer(address) : nullptr;
+    return peer ? std::string_view(peer->publicKey) : std::string_view();
+}
+
+std::string findKnownKey(std::span<const u8> publicKey) {
     const auto& peers = remotePeers();
     const auto peer = std::ranges::find_if(peers, [&](const RemotePeer& p) {
         std::array<u8, 32> key;
         return ::zmq_z85_decode(key.data(), p.publicKey.c_str()) && std::ranges::equal(key, publicKey);
     });
-    return peer != peers.end() ? &*peer : nullptr;
+    return peer != peers.end() ? peer->publicKey : "";
 }
 
-std::string listenEndpoint(u32 proc) {
+std::string listenEndpoint(u32 proc, u32 handle) {
     const auto& listen = settings()["listen"];
-    return listen.isObject() ? listen[std::to_string(proc)].asString() : listen.asString();
+    if (!listen.isObject()) return listen.asString();
+    const std::string process = std::to_string(proc);
+    return listen.get(process + '.' + std::to_string(handle), listen[process]).asString();
 }
 
 BusKeys readBusKeys() {

@@ -18,6 +18,10 @@ struct BusKeys {
 
 const std::vector<RemotePeer>& remotePeers();
 const RemotePeer* findRemotePeer(const BusAddress&);
-const RemotePeer* findRemotePeer(std::span<const u8> publicKey); // in the binary form that is transmitted
-std::string listenEndpoint(u32 proc); // where other hosts can reach a process of this host; empty: they can't
-BusKeys readBusKeys();                // creates them on first use; std::system_error: other users could read them
+// The sender of a message. All processes of a host have its key. A process with two addresses sends from the first,
+// even if only the second is configured.
+const RemotePeer* findRemotePeer(const BusAddress& sender, std::string_view publicKey);
+std::string_view keyOfHost(const BusAddress&);           // empty: this host
+std::string findKnownKey(std::span<const u8> publicKey); // from the binary form that is transmitted; empty: unknown
+std::string listenEndpoint(u32 proc, u32 handle);        // where other hosts can reach this process; empty: they can't
+BusKeys readBusKeys(); // creates them on first use; std::system_error: other users could read them

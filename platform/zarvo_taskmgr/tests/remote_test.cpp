@@ -18,7 +18,7 @@ using Outcome = MessageBus::Outcome;
 
 namespace {
 
-constexpr CProcID kSelf{4001, 0}, kPeer{4002, 0};
+constexpr CProcID kSelf{4001, 0}, kPeer{4002, 0}, kNeighbour{4002, 1}, kThird{4002, 2};
 
 struct KeyPair {
     std::array<char, 41> publicKey, secretKey;
@@ -30,52 +30,77 @@ std::string freeEndpoint() { return "tcp://127.0.0.1:" + std::to_string(freePort
 // Each process reads its settings only once, so both installations are created before the first test.
 class Installations : public testing::Environment {
 public:
-    const KeyPair ownKeys, peerKeys;
-    const std::string ownEndpoint = freeEndpoint(), peerEndpoint = freeEndpoint();
+    const KeyPair ownKeys, peerKeys, thirdKeys; // the peer and its neighbour are on the same host
+    const std::string ownEndpoint = freeEndpoint(), peerEndpoint = freeEndpoint(), neighbourEndpoint = freeEndpoint();
     std::string directory;
 
     void SetUp() override {
         char path[] = "/tmp/busXXXXXX";
         directory = ::mkdtemp(path);
         const std::string byInterface = "tcp://lo" + ownEndpoint.substr(ownEndpoint.rfind(':'));
-        install("self", kSelf, byInterface, ownKeys, kPeer, peerEndpoint, peerKeys);
-        install("peer", kPeer, peerEndpoint, peerKeys, kSelf, ownEndpoint, ownKeys);
+        const Process peer{kPeer, peerEndpoint, peerKeys}, neighbour{kNeighbour, neighbourEndpoint, peerKeys};
+        install("self", {{kSelf, byInterface, ownKeys}}, {peer, neighbour, {kThird, freeEndpoint(), thirdKeys}});
+        install("peer", {peer, neighbour}, {{kSelf, ownEndpoint, ownKeys}});
         enter("self");
     }
     void TearDown() override { std::filesystem::remove_all(directory); }
     void enter(const char* name) const { ::setenv("PM_ROOT", (directory + "/" + name).c_str(), 1); }
 
 private:
-    // One process of it listens, and one on another host is configured.
-    void install(const char* name, CProcID self, const std::string& endpoint, const KeyPair& keys, CProcID other,
-                 const std::string& otherEndpoint, const KeyPair& otherKeys) const {
+    struct Process {
+        CProcID id;
+        std::string endpoint;
+        const KeyPair& keysOfHost;
+        std::string address() const { return std::to_string(id.procId) + '.' + std::to_string(id.procHandle); }
+    };
+    void install(const char* name, const std::vector<Process>& own, const std::vector<Process>& others) const {
         const std::string settings = directory + "/" + name + "/etc/";
         std::filesystem::create_directories(settings);
-        std::ofstream(settings + "bus.key") << keys.secretKey.data() << '\n';
+        std::ofstream(settings + "bus.key") << own.front().keysOfHost.secretKey.data() << '\n';
         std::filesystem::permissions(settings + "bus.key", std::filesystem::perms(0600));
+        std::string listen, peers;
+        for (const Process& one : own)
+            listen += (listen.empty() ? "\"" : ", \"") + one.address() + "\": \"" + one.endpoint + '"';
+        for (const Process& one : others)
+            peers += (peers.empty() ? "" : ", ") + (R"({"proc": )" + std::to_string(one.id.procId)) +
+                     R"(, "handle": )" + std::to_string(one.id.procHandle) + R"(, "endpoint": ")" + one.endpoint +
+                     R"(", "publicKey": ")" + one.keysOfHost.publicKey.data() + R"(", "commands": ["0x1", "2", 5]})";
         std::ofstream(settings + "platform.json")
-            << R"({"bus": {"listen": {")" << self.procId << R"(": ")" << endpoint << R"("}, "peers": [{"proc": )"
-            << other.procId << R"(, "handle": 0, "endpoint": ")" << otherEndpoint << R"(", "publicKey": ")"
-            << otherKeys.publicKey.data() << R"(", "commands": ["0x1", "2", 5]}]}})";
+            << R"({"bus": {"listen": {)" << listen << R"(}, "peers": [)" << peers << "]}}";
     }
 };
 const auto* const g_hosts = static_cast<Installations*>(testing::AddGlobalTestEnvironment(new Installations));
+
+zmq::socket_t connectionTo(const KeyPair& host, const KeyPair* keys, zmq::context_t& context) {
+    zmq::socket_t socket(context, zmq::socket_type::push);
+    socket.set(zmq::sockopt::linger, 0);
+    if (keys) {
+        socket.set(zmq::sockopt::curve_serverkey, host.publicKey.data());
+        socket.set(zmq::sockopt::curve_publickey, keys->publicKey.data());
+        socket.set(zmq::sockopt::curve_secretkey, keys->secretKey.data());
+    }
+    return socket;
+}
 
 TEST(OtherHosts, OnlyKnownKeysMaySendTheirCommands) {
     ::unsetenv("PM_BUS_DIR");
     g_hosts->enter("peer");
     ChildProcess peer(PM_BINARY_DIR "/bin/taskmgr_peer", {"4002", "0"});
+    ChildProcess neighbour(PM_BINARY_DIR "/bin/taskmgr_peer", {"4002", "1"});
     g_hosts->enter("self");
     ASSERT_EQ(peer.readLine(), "ready");
+    ASSERT_EQ(neighbour.readLine(), "ready");
 
     CmdMSG answer;
     {
         MessageBus bus(kSelf, [](const CmdMSG&) {});
-        Outcome outcome;
-        while ((outcome = bus.ask(CmdMSG(1, kPeer, "hello"), answer, 60s)) == Outcome::notSent)
-            std::this_thread::sleep_for(10ms); // not connected yet
-        EXPECT_EQ(outcome, Outcome::answered);
-        EXPECT_EQ(answer.body, "hello");
+        for (const CProcID other : {kPeer, kNeighbour}) {
+            Outcome outcome;
+            while ((outcome = bus.ask(CmdMSG(1, other, "hello"), answer, 60s)) == Outcome::notSent)
+                std::this_thread::sleep_for(10ms); // not connected yet
+            EXPECT_EQ(outcome, Outcome::answered);
+            EXPECT_EQ(answer.body, "hello");
+        }
         for (const auto& [code, expected] : {std::pair(5, "may"), {6, "may not"}}) {
             EXPECT_EQ(bus.ask(CmdMSG(code, kPeer, ""), answer, 60s), Outcome::answered);
             EXPECT_EQ(answer.body, expected);
@@ -83,16 +108,7 @@ TEST(OtherHosts, OnlyKnownKeysMaySendTheirCommands) {
     }
 
     zmq::context_t context;
-    const auto connect = [&](const KeyPair* keys) {
-        zmq::socket_t socket(context, zmq::socket_type::push);
-        socket.set(zmq::sockopt::linger, 0);
-        if (keys) {
-            socket.set(zmq::sockopt::curve_serverkey, g_hosts->peerKeys.publicKey.data());
-            socket.set(zmq::sockopt::curve_publickey, keys->publicKey.data());
-            socket.set(zmq::sockopt::curve_secretkey, keys->secretKey.data());
-        }
-        return socket;
-    };
+    const auto connect = [&](const KeyPair* keys) { return connectionTo(g_hosts->peerKeys, keys, context); };
     struct Handshake : zmq::monitor_t {
         int failures = 0;
         void on_event_handshake_failed_no_detail(const zmq_event_t&, const char*) override { ++failures; }
@@ -109,14 +125,38 @@ TEST(OtherHosts, OnlyKnownKeysMaySendTheirCommands) {
         while (handshake.failures == 0 && !HasFailure()) handshake.check_event(100);
     }
 
-    // A peer cannot impersonate another one.
+    // A peer cannot impersonate another one, but it may have a second address.
     auto socket = connect(&g_hosts->ownKeys);
     socket.connect(g_hosts->peerEndpoint);
-    for (const std::string sender : {"3010.0.12345678", "4001.0.12345678"}) {
+    for (const std::string sender : {"3010.0.12345678", "4001.7.12345678"}) {
         socket.send(zmq::buffer(sender), zmq::send_flags::sndmore);
         socket.send(zmq::buffer(CmdMSG(2, kPeer, sender).toWire()), zmq::send_flags::none);
     }
-    EXPECT_EQ(peer.readLine(), "4001.0.12345678");
+    EXPECT_EQ(peer.readLine(), "4001.7.12345678");
+}
+
+TEST(OtherHosts, CannotAnswerForEachOther) {
+    g_hosts->enter("peer");
+    ChildProcess peer(PM_BINARY_DIR "/bin/taskmgr_peer", {"4002", "0"});
+    g_hosts->enter("self");
+    ASSERT_EQ(peer.readLine(), "ready");
+    MessageBus bus(kSelf, [](const CmdMSG&) {});
+    const std::jthread forger([](const std::stop_token& stop) {
+        zmq::context_t context;
+        auto socket = connectionTo(g_hosts->ownKeys, &g_hosts->thirdKeys, context);
+        socket.connect(g_hosts->ownEndpoint);
+        CmdMSG answer(2, kSelf, "forged");
+        answer.header.frameType = FrameType::answer;
+        while (!stop.stop_requested()) { // it has to guess the number of the request
+            ++answer.header.dstCmdHandle;
+            socket.send(zmq::str_buffer("4002.2"), zmq::send_flags::sndmore);
+            socket.send(zmq::buffer(answer.toWire()), zmq::send_flags::none);
+        }
+    });
+    CmdMSG answer;
+    Outcome outcome;
+    while ((outcome = bus.ask(CmdMSG(2, kPeer, ""), answer, 1s)) == Outcome::notSent) std::this_thread::sleep_for(10ms);
+    EXPECT_EQ(outcome, Outcome::noAnswer) << answer.body;
 }
 
 // The clients connect, but don't authenticate.
