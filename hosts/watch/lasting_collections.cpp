@@ -8,15 +8,17 @@
 
 int beginCollections(u16 instance, u32 period) {
     MessageBus bus(kSelf, [](const ZarvoCmdMSG&) {});
-    bool isDone = true;
+    bool isDone = true, isAnyNew = false;
     for (const CProcID collector : {CProcID{3011, instance}, CProcID{3012, instance}}) {
         const auto request = creationOf(resources(collector), period);
         if (request.collectionList.empty()) continue;
+        isAnyNew = true;
         const std::size_t created = create(bus, collector, request), requested = request.collectionList.size();
         std::cout << "Collector " << collector.procId << ": " << created << " of " << requested
                   << " collections created" << std::endl;
         isDone = isDone && created == requested;
     }
+    if (!isAnyNew) std::cout << "There is nothing new to collect" << std::endl;
     return isDone ? 0 : 1;
 }
 

@@ -53,6 +53,9 @@ TEST_P(WatchFiles, KeepsCollectionsOfOthers) {
     EXPECT_EQ(begin.readLine(), "Collector 3012: 2 of 2 collections created");
     EXPECT_EQ(begin.wait(), 0);
     EXPECT_EQ(rows(), "2");
+    ChildProcess again(PM_BINARY_DIR "/bin/watch", {"begin", "15"});
+    EXPECT_EQ(again.readLine(), "There is nothing new to collect");
+    EXPECT_EQ(again.wait(), 0);
 
     // The SNMP collector's answer doesn't mention devices without SNMP parameters.
     installation.run(R"(
