@@ -75,10 +75,12 @@ TEST_P(BulkCollector, HandlesMessagesThatArriveDuringItsStart) {
     start();
     create();
     end(SIGTERM);
-    installation.run("INSERT INTO PMS_COLLECTION WITH RECURSIVE N(I) AS (SELECT 2 UNION ALL SELECT I + 1 FROM N WHERE "
-                     "I < 30000) SELECT 'NE=12,PORT=' || I, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, "
-                     "RES_NAME, NE_ID, MAIN_TYPE, SUB_TYPE, CAST(I AS TEXT), MONITOR_TMPL_ID, SCHEDULE_ID, "
-                     "MONITOR_STATUS, START_TIME, END_TIME, IS_NE_LEVEL, PROC_ID, PROC_HANDLE FROM PMS_COLLECTION, N");
+    const std::string same = "INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, RES_NAME, NE_ID, MAIN_TYPE, SUB_TYPE, "
+                             "MONITOR_TMPL_ID, SCHEDULE_ID, MONITOR_STATUS, START_TIME, END_TIME, PROC_ID, PROC_HANDLE";
+    installation.run("INSERT INTO PMS_COLLECTION (RES_ID, MIB_INDEX, " + same +
+                     ") WITH RECURSIVE N(I) AS (SELECT 2 UNION ALL SELECT I + 1 FROM N WHERE I < 30000) "
+                     "SELECT 'NE=12,PORT=' || I, CAST(I AS TEXT), " +
+                     same + " FROM PMS_COLLECTION, N");
     const auto startAndTell = [&](u32 command, const auto& request) {
         auto early = std::async(std::launch::async, [&] {
             eventually([&] {

@@ -881,8 +881,10 @@ TEST_F(Operations, TasksAreFoundByIncompleteKeys) {
 
 TEST_F(Operations, NotifyOtherSystemsThroughTables) {
     EXPECT_EQ(ask(cmd::CreateCollections, creation({1, 2})), "0");
-    installation.run("INSERT INTO PMS_COLLECTION SELECT 'NE=13', 7, 15, 0, '', 13, 6, -1, '1', 1, 0, 1, START_TIME, "
-                     "END_TIME, 0, PROC_ID, PROC_HANDLE FROM PMS_COLLECTION LIMIT 1");
+    installation.run("INSERT INTO PMS_COLLECTION (RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, NE_ID, "
+                     "MONITOR_TMPL_ID, SCHEDULE_ID, MONITOR_STATUS, START_TIME, END_TIME, PROC_ID, PROC_HANDLE) SELECT "
+                     "'NE=13', 7, 15, 0, 13, 1, 0, 1, START_TIME, END_TIME, PROC_ID, PROC_HANDLE FROM PMS_COLLECTION "
+                     "LIMIT 1");
     qVIVArevevaduLoad::QAsnCollectionInfoRsp load;
     EXPECT_EQ(CDBCollectionMgmtInterface::getDBCollectionInfo({kCollector.procId, 188}, load), rc::Ok);
     EXPECT_EQ(load.numberOfCollection, 3);
