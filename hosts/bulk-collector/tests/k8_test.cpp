@@ -88,6 +88,21 @@ TEST_P(K8Collector, MatchesItsDeviceAfterACrash) {
     killAndRepeat(ports, state, "100 100 100", "0 0 0");
 }
 
+// The device was upgraded while the collector was not running.
+TEST_P(K8Collector, DeletesAfterARestartWhatTheDeviceNoLongerSupports) {
+    start();
+    server.ask<QAsnCreateCollectionExRsp>(kCreate, creationOfAll());
+    end(SIGTERM);
+    installation.run("DELETE FROM TDT_BULK_DEV_ATTR WHERE DEV_TYPE_ID = 7000");
+    start();
+    QAsnDeleteCollectionReq deletionOfAll;
+    deletionOfAll.collectionList.assign(ports.begin(), ports.end());
+    EXPECT_EQ(server.ask<QAsnDeleteCollectionRsp>(kDelete, deletionOfAll).response.result.asUnsigned(), 0u);
+    EXPECT_EQ(resourcesOnDevice(), 0);
+    EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION"), "0");
+    end(SIGTERM);
+}
+
 // Commands that can't be stored are rejected, and the device is left unchanged.
 TEST_P(K8Collector, ChangesNothingDuringAnOutage) {
     if (GetParam() == Database::Sqlite) GTEST_SKIP() << "is never away";

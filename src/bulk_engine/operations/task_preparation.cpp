@@ -22,10 +22,13 @@ u32 makeCollectTask(const _stPMCollectionInfo& collection, bool bIsPersistent, s
     task.nGranularityType = index.nGranularityType;
     task.ulGranularity = task.ulDevGranularity = index.ulGranularity;
     task.ulIndiGroupID = index.ulIndiGroupID;
-    if (g_enCollectorType != EnCollectorType::Qx)
-        if (const u32 code = setFTPConfForCollectTask(task))
+    if (g_enCollectorType != EnCollectorType::Qx) {
+        const u32 code = setFTPConfForCollectTask(task);
+        // Stored collections are kept even if the device no longer supports them. Otherwise they couldn't be deleted.
+        if (code != rc::Ok && !(bIsPersistent && code == rc::IndicatorNotSupported))
             return failure(code,
                            code == rc::IndicatorNotSupported ? "Indicator not support." : "Get ftp account failed.");
+    }
     const u32 code = prepareCollectTaskInfo(task, collection, partial, bIsPersistent);
     return code == rc::Ok ? code : failure(code, "Get Bulk static data failed.");
 }
@@ -57,13 +60,11 @@ u32 setFTPConfForCollectTask(stCollectionTask& task) {
         LogProcess::Debug("CCollectTaskInfo::insertCollectTaskMap:: Failed to get the device information");
         return code;
     }
-    if (!device.attributes) {
-        LogProcess::Warn("pstDevAttr or pFtpConf is NULL");
-        return rc::IndicatorNotSupported;
-    }
     _StxFtpConfigInfo settings;
     if (CxFTPConfigInfo::getXFTPConfg(settings, task.ulDevID) == rc::Ok) task.oXFtpConfig = std::move(settings);
-    return rc::Ok;
+    if (device.attributes) return rc::Ok;
+    LogProcess::Warn("pstDevAttr or pFtpConf is NULL");
+    return rc::IndicatorNotSupported;
 }
 
 static u32 getTemplateThresholds(u32 tmplId, u32 indiGrpId, std::vector<StTaskThreshold>& thresholds) {
