@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -59,13 +60,19 @@ Json::Value toJson(const FTPAccountInfo& account) {
     return entry;
 }
 
-// Replaces the file completely or not at all. Only its owner can read it.
+// Replaces the file completely or not at all. Only its owner can read it: the user of the service, even if root calls
+// this.
 int replaceFile(const std::string& text) {
     std::error_code ignored;
-    fs::create_directory(fs::path(accountsFile()).parent_path(), ignored);
+    const fs::path directory = fs::path(accountsFile()).parent_path();
+    fs::create_directory(directory, ignored);
     std::string temporary = accountsFile() + ".XXXXXX";
     const int created = ::mkstemp(temporary.data());
     if (created < 0) return fail("cannot be written");
+    struct stat former {};
+    if (::stat(accountsFile().c_str(), &former) != 0) ::stat(directory.c_str(), &former);
+    if (::geteuid() == 0 && ::fchown(created, former.st_uid, former.st_gid) != 0)
+        LogProcess::Warn("Only root can read " + accountsFile());
     ::close(created);
     std::ofstream file(temporary);
     file << text;

@@ -86,6 +86,21 @@ TEST(FtpAccounts, AccountOwnsTheFolderOfAccessDevices) {
     EXPECT_EQ(ownerOf("uploads/bulk_statistics"), 0u) << "the account was changed";
 }
 
+TEST(FtpAccounts, ServiceCanReadWhatRootHasRegistered) {
+    if (::geteuid() != 0) GTEST_SKIP() << "only root can hand over files";
+    const TestRoot root;
+    const passwd service = *::getpwnam("nobody");
+    fs::create_directories(root / "etc");
+    ASSERT_EQ(::chown((root / "etc").c_str(), service.pw_uid, service.pw_gid), 0);
+    for (const char* what : {"new", "changed"}) {
+        ASSERT_EQ(enter("secret", "10.0.0.5 nobody"), 0);
+        struct stat status {};
+        EXPECT_EQ(::stat((root / "etc/ftp_accounts.json").c_str(), &status), 0);
+        EXPECT_EQ(status.st_uid, service.pw_uid) << what;
+        EXPECT_EQ(status.st_mode & 0777, 0600u);
+    }
+}
+
 TEST(FtpAccounts, InvalidFilesAreReported) {
     const TestRoot root;
     fs::create_directories(root / "etc");
