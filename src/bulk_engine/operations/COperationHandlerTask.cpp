@@ -228,7 +228,8 @@ void COperationHandlerTask::handleModifyCollectionReq(const ZarvoCmdMSG& message
     for (const AsnTinyInt operation : request.operationList)
         if (operation == templateHasChanged) tellNewTemplatesWhenDue(offline);
     if (found.empty()) {
-        helper.fillErrInfoReturn(offline, answer.response, rc::DeviceOffline);
+        missing.splice(missing.end(), offline);
+        helper.fillErrInfoReturn(missing, answer.response, rc::DeviceOffline);
         return send();
     }
     request.modifyCollectionLst.remove_if([&](const auto& config) {

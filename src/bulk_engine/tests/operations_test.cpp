@@ -511,7 +511,9 @@ TEST_F(Operations, ApplyTemplateChanges) {
 
     device->beSilent(true);
     installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 1 AND INDICATOR_ID = 1002");
-    EXPECT_EQ(ask(cmd::ModifyCollections, withTemplate(0, 2, 1)), "0 2:39000020");
+    QAsnModifyCollectionReq request = withTemplate(0, 2, 1);
+    request.modifyCollectionLst.push_back(change(0, {9}).modifyCollectionLst.front()); // unknown
+    EXPECT_EQ(ask(cmd::ModifyCollections, request), "0 9:39000020 2:39000020");
     EXPECT_EQ(indicators(2), "1: 1001 1002");
     device->beSilent(false);
     CPMSnmpDeviceMgmt::getInstance()->removeDevPollingStatus(12); // it is polled before each period
