@@ -55,7 +55,7 @@ public:
 private:
     void startPoll(CPollSnmp&, const DevicePtr&);
     void sendPoll(CPollSnmp&, const DevicePtr&);
-    void handleSnmpCallback(int reason, const Pdu& answer, const StDeviceInfo&);
+    void handleSnmpCallback(CPollSnmp&, int reason, const Pdu& answer, const StDeviceInfo&);
     SnmpTarget pollTarget(const StDeviceInfo&) const;
 
     bool needsV3Registration(const StDeviceInfo&);

@@ -113,20 +113,24 @@ void CPMSnmpDeviceMgmt::startPoll(CPollSnmp& session, const DevicePtr& device) {
 void CPMSnmpDeviceMgmt::sendPoll(CPollSnmp& session, const DevicePtr& device) {
     const auto done = [this, &session, device](int reason, Snmp&, const Pdu& answer, const SnmpTarget&) {
         --session.m_nPendingReq;
-        handleSnmpCallback(reason, answer, *device);
+        handleSnmpCallback(session, reason, answer, *device);
     };
     ++session.m_nPendingReq;
     checkSent(session.get(createDevPollPdu(*device), pollTarget(*device), done), session, *device);
 }
 
-void CPMSnmpDeviceMgmt::handleSnmpCallback(int reason, const Pdu& answer, const StDeviceInfo& device) {
+void CPMSnmpDeviceMgmt::handleSnmpCallback(CPollSnmp& session, int reason, const Pdu& answer,
+                                           const StDeviceInfo& device) {
     const std::string id = to_string(device.ulDevId);
     const bool online = reason != snmp::Timeout, isV3 = device.pTarget->get_version() == version3;
     LogProcess::Debug(
         (online ? "Device Polling: Device is online, Device ID:" : "Device Polling: Device is offline, Device ID:") +
         id);
+    const bool wasOnline = getDevPollingStatus(device.ulDevId, false) == DEV_POLL_STATUS_ONLINE;
     addDevPollingStatus(device.ulDevId, online ? DEV_POLL_STATUS_ONLINE : DEV_POLL_STATUS_OFFLINE);
     if (!isV3 || (reason == snmp::Answered && answer.get_type() != Pdu::Report)) return;
+    if (!online && wasOnline && session.m_silentV3) // a command waits for them, so only when they become silent
+        return session.m_silentV3->push_back(device.ulDevId);
     LogProcess::Warn((online ? "Report received for V3 device, sending to reset. Device ID:"
                              : "Device is offline, sending to reset. Device ID:") +
                      id);

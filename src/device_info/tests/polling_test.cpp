@@ -157,6 +157,24 @@ TEST_F(Polling, RegistersAnSnmpV3DeviceAgainWhenItsEngineChanges) {
     EXPECT_EQ(polls.handleV3Registration(device.get()), 0x39000430);
 }
 
+// A command must not fail because a device has lost its boot counter, not even when this happens again soon.
+TEST_F(Polling, FindsAnSnmpV3DeviceWhoseBootCounterWentBack) {
+    const std::string agentText =
+        "exactEngineID 0x80001f8804000031\ncreateUser op SHA authpass1 AES privpass1\nrouser op priv\n";
+    Snmpd agent(agentText);
+    addDevices(23, 1, agent.port(), "3, '', 'op', 3, '" + stored("authpass1") + "', 4, '" + stored("privpass1") + "'");
+    installation.run("UPDATE INV_DEVICE SET IP_ADDR = '127.0.0.1' WHERE DEV_ID = 23");
+    std::map<u32, int> statuses;
+    for (int round = 1; round <= 2; ++round) {
+        agent.restart(); // the second boot
+        polls.getDevPollingStatus({"23"}, statuses, true);
+        EXPECT_EQ(statuses[23], 1);
+        agent.restartAsNew(agentText); // the first one
+        polls.getDevPollingStatus({"23"}, statuses, true);
+        EXPECT_EQ(statuses[23], 1) << round;
+    }
+}
+
 // Another session has discovered the new engine, but the user is still registered for the old one.
 TEST_F(Polling, RegistersAReplacedDeviceThatAnotherSessionDiscovered) {
     const std::string user = "createUser op SHA authpass1 AES privpass1\nrouser op priv\n";
