@@ -203,6 +203,7 @@ int sendUrlbyIR(const std::string& method, const std::string& path, Json::Value&
 
 unsigned inventoryOutages() { return s_outages; }
 unsigned inventoryFailures() { return s_failures; }
+void noteInventoryOutage() { ++s_failures, ++s_outages; }
 
 std::string enodeURIParams(const std::string& text) {
     const std::unique_ptr<char, void (*)(void*)> encoded(

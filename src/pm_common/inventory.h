@@ -42,6 +42,7 @@ int sendUrlbyIR(const std::string& method, const std::string& path, Json::Value&
                 int seconds);
 unsigned inventoryOutages();  // number of queries in this process that failed because the inventory was unavailable
 unsigned inventoryFailures(); // these, and the queries that it answered with an internal error
+void noteInventoryOutage();   // for other sources of the same data
 std::string enodeURIParams(const std::string&); // RFC 3986; a line feed becomes %0A
 
 void FillConditionValueForZarvo(const UrlInfo&, std::string& condition); // "{}" if there are no conditions

@@ -4,6 +4,7 @@
 #include "device_info/device_batches.h"
 #include "messages/commands.h"
 #include "pm_common/failure.h"
+#include "pm_common/inventory.h"
 #include "pm_common/messages.h"
 
 #include <algorithm>
@@ -63,9 +64,12 @@ u32 CRemoteCommonInterfaces::GetDevInfoFromPMsServer(const qcommon::QAsnNEIDList
     CmdMSG request(cmd::GetRemoteDevices, kPmServer, std::move(body));
     request.header.dstTaskMgrId = 2;
     std::unique_ptr<CmdMSG> answer;
-    if (!CPMSCommunicator::getInstance()->askNeighbour(std::move(request), answer, 30s))
-        return failure(rc::NoServerAnswer, "Failed to send message in GetDevInfoFromPMsServer.");
-    if (!answer) return failure(rc::NoServerAnswer, "get Dev all info failed.ASN Define: AsnlstRemoteDevAllInfo");
+    const bool isSent = CPMSCommunicator::getInstance()->askNeighbour(std::move(request), answer, 30s);
+    if (!answer) {
+        CPMSCommonFunctions::noteInventoryOutage();
+        return failure(rc::NoServerAnswer, isSent ? "get Dev all info failed.ASN Define: AsnlstRemoteDevAllInfo"
+                                                  : "Failed to send message in GetDevInfoFromPMsServer.");
+    }
     AsnlstRemoteDevAllInfo records;
     if (!AsnDecode(records, answer->body)) {
         LogProcess::Warn("Decode Failed,  Function: GetDevInfoFromPMsServer(), ASN Define: AsnlstRemoteDevAllInfo");

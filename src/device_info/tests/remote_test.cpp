@@ -1,6 +1,8 @@
+#include "dbgate/outage_watch.h"
 #include "device_info/lookups.h"
 #include "device_info/remote/remote_lookups.h"
 #include "neighbours.h"
+#include "pm_common/inventory.h"
 
 #include <gmock/gmock.h>
 
@@ -57,7 +59,9 @@ TEST_F(RemoteCollector, QueriesADeviceOnlyOnce) {
     _ZARVOSDateTime ne;
     EXPECT_EQ(devices.getNEtimeFromUTC(12, {2026, 1, 31, 20, 0, 0}, ne), 0);
     EXPECT_EQ(ne, (_ZARVOSDateTime{2026, 2, 1, 5, 0, 0}));
+    const dao::OutageWatch inventory(CPMSCommonFunctions::inventoryOutages);
     EXPECT_EQ(devices.getDevIPByDevID(13, text), 0x39000804) << "the server is unavailable";
+    EXPECT_TRUE(inventory.sawOutage()) << "callers try again later";
 }
 
 TEST_F(RemoteCollector, QueriesAListOnlyOnce) {
