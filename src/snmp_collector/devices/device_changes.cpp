@@ -49,7 +49,8 @@ Result CSnmpDeviceInfo::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTy
             record->change([&](StDeviceInfo& current) {
                 current.usDevTypeID = devTypeId;
                 current.strDevTypeName = types.front().strDevTypeName;
-                current.strDevDetailVersion = types.front().strDevVersionName;
+                current.usDevVersionID = static_cast<u16>(versionId); // indicators depend on both versions
+                current.strDevDetailVersion = version;
             });
     }
     CPMSLogger::writeLog({EnLogLevel::Info}, "Device updated - device %u, device type %u, version %s", devId, devTypeId,
@@ -109,7 +110,10 @@ u32 CSnmpDeviceInfo::updateDevVersionbyID(const StDeviceInfo& newValues) {
     }
     u16 mapped = newValues.usDevTypeID;
     if (const u32 code = mapDevType(mapped)) return code;
+    std::list<stDevProperty> properties; // notifications don't contain the version id
+    PMSGetDevProperty({newValues.ulDevId}, properties);
     record->change([&](StDeviceInfo& device) {
+        if (!properties.empty()) device.usDevVersionID = static_cast<u16>(properties.front().iDevVersion);
         device.strDevTypeName = newValues.strDevTypeName;
         device.usDevTypeID = mapped;
         device.usOrigDevTypeID = newValues.usDevTypeID;

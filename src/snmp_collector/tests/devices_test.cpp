@@ -195,8 +195,19 @@ TEST_F(Devices, ChangeWithTheInventory) {
     request.res.resDN = AsnOcts("NE=31");
     request.res.maintype = 1;
     request.res.subtype = 101;
+    installation.run(
+        "UPDATE INV_DEVICE SET DEV_VERSION_ID = 2, DETAIL_VERSION = 'V7R2' WHERE DEV_ID = 31;"
+        "INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 2, 'V7')");
     tell<CSnmpDeviceInfoTask>(1542, request);
-    EXPECT_EQ(replanned("V7", 101), 3u);
+    EXPECT_EQ(replanned("V7R2", 101), 3u);
+    EXPECT_EQ(device(kDevice)->usDevVersionID, 2) << "both as after a restart";
+
+    installation.run("UPDATE INV_DEVICE SET DEV_VERSION_ID = 1 WHERE DEV_ID = 31");
+    Pms_Server_Collector::AsnDevAttrUpdateRpt report;
+    report.neID = kDevice;
+    report.neCommInfo.neTypeId = 100;
+    tell<CSnmpDeviceInfoTask>(cmd::DeviceVersionChanged, report);
+    EXPECT_EQ(device(kDevice)->usDevVersionID, 1);
 }
 
 // The PM server keeps the device data. A separate process, because the first call determines the source for good.
