@@ -10,10 +10,8 @@
 #include "pm_common/failure.h"
 #include "snmp/target.h"
 
-namespace {
-
-// Whether the device is managed by SNMP. This depends on the category of its type; if there is none, it is.
-bool checkIfSNMP(u16 devTypeId) {
+// Depends on the category of the type; if there is none, SNMP is used.
+bool CDeviceInfoMgr::checkIfSNMP(u16 devTypeId) {
     dao::CSqlSession session;
     std::string tdtName;
     CPMSCommonDBUtility::getTDTNameByDeviceTypeID(devTypeId, tdtName, session);
@@ -23,8 +21,6 @@ bool checkIfSNMP(u16 devTypeId) {
         tdtName);
     return isSnmp;
 }
-
-} // namespace
 
 CDeviceInfoMgr::Alone::Alone(CDeviceInfoMgr& devices, u32 devId) : m_devices(devices), m_devId(devId) {
     std::unique_lock lock(m_devices.m_busyLock);

@@ -41,6 +41,7 @@ public:
 private:
     CDeviceInfoMgr();
     bool isReachedBySnmp(const StDeviceInfo& device) const override { return device.bIsSnmpDevice; }
+    static bool checkIfSNMP(u16 devTypeId); // whether devices of this type are managed by SNMP
     u32 load(u32 devId, StDeviceInfo&) const;
     DevicePtr findLive(u32 devId); // null: it must be loaded
     bool isKnown(u32 devId) {      // waits if it is being loaded

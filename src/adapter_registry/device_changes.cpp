@@ -78,12 +78,14 @@ u32 CDeviceInfoMgr::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId
     if (code == rc::StatementFailed) return code;
     CPMSLogger::writeLog({EnLogLevel::Info}, "the device %u type is changed from %u to %u, device version is: %s",
                          devId, record->get()->usDevTypeID, collectedAs, version.c_str());
+    const bool needsTarget = !record->get()->bIsSnmpDevice && checkIfSNMP(devTypeId);
     record->change([&](StDeviceInfo& device) { // also when the inventory has no names for them yet
         device.usOrigDevTypeID = devTypeId;
         device.usDevTypeID = collectedAs;
         device.strDevTypeName = typeName;
         if (!versionName.empty()) device.strDevVersion = versionName;
         if (!version.empty()) device.strDevDetailVersion = version;
+        device.bDeleted |= needsTarget; // it is loaded again, with its SNMP parameters
     });
     return code;
 }

@@ -133,6 +133,15 @@ TEST_F(BulkDevices, MatchAFreshLoadAfterAChange) {
     EXPECT_EQ(texts(), "102 101 R9");
 }
 
+TEST_F(BulkDevices, AreReachedDirectlyAfterLeavingTheirManager) {
+    EXPECT_FALSE(device(kQx)->pTarget);
+    installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 100, IP_ADDR = '127.0.0.1' WHERE DEV_ID = 33;"
+                     "INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT) VALUES (33, 1, 1161)");
+    std::list<u32> upgraded;
+    EXPECT_EQ(devices.updateDevInfo(changeOf({"NE=33"}), upgraded), rc::Ok);
+    EXPECT_TRUE(device(kQx)->pTarget);
+}
+
 TEST_F(BulkDevices, ChangeWhileTheyAreLoaded) {
     using namespace qPMSResChange;
     std::jthread notification;
