@@ -18,12 +18,12 @@ void CSnmpDeviceInfo::modify(u32 devId, u16 devTypeId, const std::string& versio
 }
 
 Result CSnmpDeviceInfo::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId, std::string version) {
+    PMSForgetDevInfo(devId); // also if it isn't loaded: that may have failed with the old values
     const RecordPtr record = find(devId);
     if (!record) {
         CPMSLogger::writeLog({EnLogLevel::Warn}, "the device %u is not added in NMS yet!", devId);
         return rc::InvalidDeviceId;
     }
-    PMSForgetDevInfo(devId);
     if (version.empty())
         if (const u32 code = PMSGetDevDetailVersionByDevID(devId, version)) return code;
 
@@ -124,9 +124,9 @@ u32 CSnmpDeviceInfo::updateDevVersionbyID(const StDeviceInfo& newValues) {
 }
 
 Result CSnmpDeviceInfo::updateSNMPParaChange(u32 devId) {
+    PMSForgetDevInfo(devId);
     const RecordPtr record = find(devId);
     if (!record) return rc::Ok;
-    PMSForgetDevInfo(devId);
     const auto failed = [](u32 code, const char* what, const LocationInfo& place = std::source_location::current()) {
         CPMSLogger::writeLog({EnLogLevel::Error, code, place}, "%s", what);
         return code;

@@ -211,13 +211,14 @@ TEST_F(Devices, ChangeWithTheInventory) {
 }
 
 // The PM server keeps the device data. A separate process, because the first call determines the source for good.
-TEST(RemoteDevicesDeathTest, ChangeTheirType) {
+TEST(RemoteDevicesDeathTest, GetAnAddressAndAnotherType) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     const auto changedType = [] {
         const TestInstallation installation;
         ZarvoAppMgr::Instance()->InitProcessEnv(3011);
         PMSInitDevInfoAccLib(true);
         std::atomic<int> type = 100;
+        std::atomic<const char*> address = "";
         std::unique_ptr<MessageBus> server;
         server = std::make_unique<MessageBus>(CProcID{3010, 0}, [&](const CmdMSG& message) {
             q_PMS_Collector_Server::AsnlstRemoteDevAllInfo answer;
@@ -226,13 +227,18 @@ TEST(RemoteDevicesDeathTest, ChangeTheirType) {
             device.oDevBasicInfo.usDevTypeID = type.load();
             device.oDevProperty.iDevID = kDevice;
             device.oDevProperty.iDevTypeID = AsnInt(type.load());
-            device.oDevProperty.strDevIPAddr = AsnOcts("127.0.0.1");
+            device.oDevProperty.strDevIPAddr = AsnOcts(address.load());
             std::string body;
             AsnEncode(answer, body);
             server->send(message.answer(body, 0));
         });
+        CSnmpDeviceInfo& devices = CSnmpDeviceInfo::getInstance();
         DevicePtr device;
-        CSnmpDeviceInfo::getInstance().getDevInfoByDevID(kDevice, device, true);
+        if (devices.getDevInfoByDevID(kDevice, device, true) == rc::Ok) return 1; // without an address
+        address = "127.0.0.1";
+        if (devices.updateSNMPParaChange(kDevice) != rc::Ok ||
+            devices.getDevInfoByDevID(kDevice, device, true) != rc::Ok)
+            return 2;
         type = 101;
         qinventoryne::QAsnNotefyUpdateDevTypeReq request;
         auto& change = request.updateDevTypeInfoLst.Append();
@@ -242,8 +248,8 @@ TEST(RemoteDevicesDeathTest, ChangeTheirType) {
         AsnEncode(request, body);
         ZarvoCmdMSG message(cmd::DeviceTypeChanged, {}, body);
         CSnmpDeviceInfoTask(nullptr, "task").ZarvoTaskCmdRecv(&message);
-        CSnmpDeviceInfo::getInstance().getDevInfoByDevID(kDevice, device, true);
-        return device ? device->usDevTypeID : 0;
+        devices.getDevInfoByDevID(kDevice, device, true);
+        return device ? int(device->usDevTypeID) : 3;
     };
     EXPECT_EXIT(_exit(changedType()), testing::ExitedWithCode(101), "");
 }
