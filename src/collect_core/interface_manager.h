@@ -18,11 +18,14 @@
 struct StIndiListKey { // the indicators of a group as delivered by a device
     u32 ulIndiGroupID = 0;
     u16 usDevTypeID = 0;
+    int nDevVersionID = 0; // devices of different versions may have no detailed version
     std::string strDevDetailVersion;
     EnCollectorType enCollectProtocol = EnCollectorType::Snmp;
     int nMode = 0; // of the resource, if a formula depends on it
 
-    auto key() const { return std::tie(ulIndiGroupID, usDevTypeID, strDevDetailVersion, enCollectProtocol, nMode); }
+    auto key() const {
+        return std::tie(ulIndiGroupID, usDevTypeID, nDevVersionID, strDevDetailVersion, enCollectProtocol, nMode);
+    }
     friend bool operator==(const StIndiListKey& a, const StIndiListKey& b) { return a.key() == b.key(); }
     friend std::size_t hash_value(const StIndiListKey& k) { return boost::hash_value(k.key()); }
 };

@@ -157,7 +157,8 @@ u32 CCollectorLibInterfaceMgr::getIndiInfoLstByIndiGrpID(u32 indiGrpId, const _s
     _stDevVersion measuring = device;
     if (checkIfNeedToUpdateDeviceTypeID(indiGrpId, mainType, subType, measuring) != rc::Ok)
         return rc::IndicatorListFailed;
-    StIndiListKey key{indiGrpId, measuring.usDevTypeID, measuring.strDevDetailVersion, measuring.enCollectProtocol, 0};
+    StIndiListKey key{indiGrpId, measuring.usDevTypeID, measuring.nDevVersionID, measuring.strDevDetailVersion,
+                      measuring.enCollectProtocol};
     const auto load = [&](StIndiInfoList& fresh) {
         return loadIndicators(indiGrpId, measuring, key.nMode != 0 ? mibIndex : std::string(), mainType, subType,
                               fresh);

@@ -11,7 +11,7 @@ namespace {
 class IndicatorLists : public testing::TestWithParam<Database> {
 protected:
     TestInstallation installation{GetParam()};
-    const _stDevVersion device{.usDevTypeID = 100, .nDevVersionID = 1, .strDevDetailVersion = "V8R10"};
+    _stDevVersion device{.usDevTypeID = 100, .nDevVersionID = 1, .strDevDetailVersion = "V8R10"};
 
     void SetUp() override { CCollectorLibInterfaceMgr::getInstance().release(); }
     void TearDown() override { CCollectorLibInterfaceMgr::getInstance().release(); }
@@ -65,6 +65,15 @@ TEST_P(IndicatorLists, ContainWhatTemplatesRequestAndTheDeviceDelivers) {
     EXPECT_EQ(idsOf(99, 0, rc::UnknownTemplate), std::vector<u32>());
     EXPECT_EQ(idsOf(1, 99, rc::Ok), (std::vector<u32>{1001, 1002})); // data is still collected
     EXPECT_TRUE(partial);
+}
+
+TEST_P(IndicatorLists, DevicesWithoutADetailedVersionAreToldApart) {
+    installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET VERSION_IDS = '2' WHERE INDICATOR_ID = 1001");
+    device.strDevDetailVersion.clear();
+    for (const int version : {1, 2}) {
+        device.nDevVersionID = version;
+        EXPECT_EQ(idsOf(1, 0, rc::Ok).size(), version);
+    }
 }
 
 TEST_P(IndicatorLists, FailedStatementsAreRepeated) {

@@ -13,7 +13,7 @@ CSnmpCollDBEngine& CSnmpCollDBEngine::getInstance() {
 
 u32 CSnmpCollDBEngine::getINeMgrInfoByIndiGrpID(u32 indiGroupId, const _stDevVersion& device,
                                                 std::shared_ptr<const StNeMgrInfo>& info) {
-    const Key key(indiGroupId, device.usDevTypeID, device.strDevDetailVersion);
+    const Key key(indiGroupId, device.usDevTypeID, device.nDevVersionID, device.strDevDetailVersion);
     const u32 code =
         m_neMgrInfo.get(key, info, [&](StNeMgrInfo& fresh) { return getNeMgrInfoFromDB(indiGroupId, device, fresh); });
     if (code != rc::Ok) LogProcess::Warn("Failed to get the NE MGr Details from the DB");

@@ -35,6 +35,6 @@ public:
     static u32 getMxUDevTypeMap(std::map<u16, u16>&);
 
 private:
-    using Key = std::tuple<u32, u16, std::string>; // group, device type, detailed version
+    using Key = std::tuple<u32, u16, int, std::string>; // group, device type, version, detailed version
     Cache<Key, StNeMgrInfo> m_neMgrInfo;
 };
