@@ -28,7 +28,9 @@ u32 CDeviceAdapterProvidedUtil::sendMsgToNeMgr(const AsnType& request, AsnTarget
     CmdMSG message(cmdCode, to, std::move(body));
     message.header.srcProcId = 3010; // the managers see the PM server as the sender, but the answer comes here
     std::unique_ptr<CmdMSG> answer;
-    if (!CPMSCommunicator::getInstance()->sendSyncMsg(std::move(message), answer, timeout))
+    CPMSCommunicator& communicator = *CPMSCommunicator::getInstance();
+    // If it didn't respond recently, it gets the request, but isn't waited for.
+    if (!communicator.askNeighbour(message, answer, timeout) && !communicator.sendAsyncMsg(message))
         return failure(rc::SendFailed, "Failed to send sync msg out.");
     if (!answer) return failure(rc::SendFailed, "Msg received from is NULL.");
     if (!AsnDecode(response, answer->body))

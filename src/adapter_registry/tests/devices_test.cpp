@@ -14,11 +14,14 @@
 #include "tracelog/log_capture.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 #include "zarvo_sdk/testing/eventually.h"
+#include "zarvo_taskmgr/message_bus.h"
 #include "zarvo_taskmgr/task.h"
 
 #include <gtest/gtest.h>
 
 #include <thread>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -325,6 +328,15 @@ TEST_F(BulkDevices, HaveManagersThatAdaptersQuery) {
     EXPECT_EQ(response.res.resDN.text(), "NE=31");
     EXPECT_EQ(ask(kDamaged, manager), rc::DecodeFailed);
     EXPECT_EQ(ask(kAnswered, {31, 0}), rc::SendFailed);
+
+    std::atomic<int> told = 0; // a manager that hangs gets all requests, but isn't waited for each time
+    const MessageBus silent({32, 0}, [&](const CmdMSG&) { ++told; });
+    const auto begin = std::chrono::steady_clock::now();
+    for (int i = 0; i < 20; ++i)
+        EXPECT_EQ(CDeviceAdapterProvidedUtil::sendMsgToNeMgr(request, response, kAnswered, {32, 0}, 1s),
+                  rc::SendFailed);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 10s);
+    EXPECT_TRUE(eventually([&] { return told == 20; }));
 }
 
 TEST(Periods, BeginWithinTheirHour) {
