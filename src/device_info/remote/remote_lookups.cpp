@@ -3,6 +3,7 @@
 #include "common/result_codes.h"
 #include "device_info/device_batches.h"
 #include "messages/commands.h"
+#include "pm_common/devices.h"
 #include "pm_common/failure.h"
 #include "pm_common/inventory.h"
 #include "pm_common/messages.h"
@@ -286,8 +287,15 @@ u32 CRemoteCommonInterfaces::getDevTypeInfoByTypeIDAndVerID(u16 devTypeId, int v
     const Device device = firstKnown([&](const auto& d) {
         return d.oDevBasicInfo.usDevTypeID == devTypeId && d.oDevBasicInfo.nDevVersionID == static_cast<u32>(versionId);
     });
-    if (!device) return failure(rc::NoTypeVersionInfo, "not found devType by devTypeID and VerID");
-    types.push_back(device->oDevTypeInfo);
+    if (device) {
+        types.push_back(device->oDevTypeInfo);
+        return rc::Ok;
+    }
+    // The new type of a device that changes, or the type that it is treated as: the configuration has them all.
+    std::list<DevTypeInfo> configured;
+    CDeviceAdapterInterfaces::GetDevTypeInfoByDevTypeIDAndDevVersionID(devTypeId, versionId, configured);
+    if (configured.empty()) return failure(rc::NoTypeVersionInfo, "not found devType by devTypeID and VerID");
+    types.splice(types.end(), configured);
     return rc::Ok;
 }
 

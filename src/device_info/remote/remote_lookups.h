@@ -6,7 +6,8 @@
 #include "tracelog/tracelog.h"
 
 // Answers queries with the PM server's records, for collectors that can't reach the inventory. The first lookup by a
-// device's id queries the server. Lookups by address or type only find devices that were queried before.
+// device's id queries the server. Lookups by address or type only find devices that were queried before; the types
+// themselves are also in this installation's configuration.
 class CRemoteCommonInterfaces final : public CCommonInterfaces {
 public:
     u32 getDevDetailVersionByDevID(u32 devId, std::string& detailVersion) override;

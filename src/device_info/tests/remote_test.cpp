@@ -56,6 +56,9 @@ TEST_F(RemoteCollector, QueriesADeviceOnlyOnce) {
     std::list<DevTypeInfo> types;
     EXPECT_EQ(devices.getDevTypeInfoByTypeIDAndVerID(100, 1, types), 0);
     EXPECT_EQ(types.front().strDevTypeName, "Generic router");
+    EXPECT_EQ(devices.getDevTypeInfoByTypeIDAndVerID(7000, 1, types), 0);
+    EXPECT_EQ(types.back().strDevTypeName, "Router K8") << "no device has it yet";
+    EXPECT_EQ(devices.getDevTypeInfoByTypeIDAndVerID(7000, 9, types), 0x39000811);
     _ZARVOSDateTime ne;
     EXPECT_EQ(devices.getNEtimeFromUTC(12, {2026, 1, 31, 20, 0, 0}, ne), 0);
     EXPECT_EQ(ne, (_ZARVOSDateTime{2026, 2, 1, 5, 0, 0}));
