@@ -91,6 +91,7 @@ u32 CSnmpDeviceInfo::handleAddDeviceInfo(const std::list<u32>& devIds, bool skip
         result = makeDevInfo(property, *para->second, device);
         if (result != rc::Ok) {
             LogProcess::Warn("Error in loadDevsInfo() method, makeDevInfo method call failed");
+            PMSForgetDevInfo(property.iDevID); // its data may be corrected before the next attempt
             continue;
         }
         if (!skipV3Registration) handleSNMPV3Registration(device);

@@ -236,9 +236,11 @@ TEST(RemoteDevicesDeathTest, GetAnAddressAndAnotherType) {
         DevicePtr device;
         if (devices.getDevInfoByDevID(kDevice, device, true) == rc::Ok) return 1; // without an address
         address = "127.0.0.1";
+        if (devices.getDevInfoByDevID(kDevice, device, true) != rc::Ok) return 2;
+        address = "127.0.0.2";
         if (devices.updateSNMPParaChange(kDevice) != rc::Ok ||
-            devices.getDevInfoByDevID(kDevice, device, true) != rc::Ok)
-            return 2;
+            devices.getDevInfoByDevID(kDevice, device, true) != rc::Ok || device->strDeviceIpAddress != "127.0.0.2")
+            return 3;
         type = 101;
         qinventoryne::QAsnNotefyUpdateDevTypeReq request;
         auto& change = request.updateDevTypeInfoLst.Append();
@@ -249,7 +251,7 @@ TEST(RemoteDevicesDeathTest, GetAnAddressAndAnotherType) {
         ZarvoCmdMSG message(cmd::DeviceTypeChanged, {}, body);
         CSnmpDeviceInfoTask(nullptr, "task").ZarvoTaskCmdRecv(&message);
         devices.getDevInfoByDevID(kDevice, device, true);
-        return device ? int(device->usDevTypeID) : 3;
+        return device ? int(device->usDevTypeID) : 4;
     };
     EXPECT_EXIT(_exit(changedType()), testing::ExitedWithCode(101), "");
 }
