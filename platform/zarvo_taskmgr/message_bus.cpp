@@ -272,8 +272,9 @@ struct MessageBus::Impl {
             const std::string key =
                 question.size() == kMaxFrames ? findKnownKey({question[6].data<u8>(), question[6].size()}) : "";
             if (key.empty() && isWorthALine("unknown hosts"))
-                LogProcess::Warn("A host with an unknown key was refused");
-            transmit(socket, {"1.0", question[1].to_string_view(), key.empty() ? "400" : "200",
+                LogProcess::Warn("Host " + question[3].to_string() + " was refused: its key is unknown");
+            // After "300" the other host keeps trying, so its key can be entered later; after "400" it would give up.
+            transmit(socket, {"1.0", question[1].to_string_view(), key.empty() ? "300" : "200",
                               key.empty() ? "unknown key" : "OK", key, ""});
         }
     }

@@ -41,6 +41,7 @@ public:
         const Process peer{kPeer, peerEndpoint, peerKeys}, neighbour{kNeighbour, neighbourEndpoint, peerKeys};
         install("self", {{kSelf, byInterface, ownKeys}}, {peer, neighbour, {kThird, freeEndpoint(), thirdKeys}});
         install("peer", {peer, neighbour}, {{kSelf, ownEndpoint, ownKeys}});
+        install("peer without key", {peer, neighbour}, {{kSelf, ownEndpoint, thirdKeys}});
         enter("self");
     }
     void TearDown() override { std::filesystem::remove_all(directory); }
@@ -119,6 +120,7 @@ TEST(OtherHosts, OnlyKnownKeysMaySendTheirCommands) {
     const KeyPair strangersKeys;
     for (const KeyPair* keys : {&strangersKeys, static_cast<const KeyPair*>(nullptr)}) {
         auto socket = connect(keys);
+        socket.set(zmq::sockopt::handshake_ivl, 1'000); // an unknown key gets no answer
         Handshake handshake;
         handshake.init(socket, keys ? "inproc://stranger" : "inproc://plain");
         socket.connect(g_hosts->peerEndpoint);
@@ -157,6 +159,25 @@ TEST(OtherHosts, CannotAnswerForEachOther) {
     Outcome outcome;
     while ((outcome = bus.ask(CmdMSG(2, kPeer, ""), answer, 1s)) == Outcome::notSent) std::this_thread::sleep_for(10ms);
     EXPECT_EQ(outcome, Outcome::noAnswer) << answer.body;
+}
+
+std::unique_ptr<ChildProcess> startPeer(const char* host) {
+    g_hosts->enter(host);
+    auto peer =
+        std::make_unique<ChildProcess>(PM_BINARY_DIR "/bin/taskmgr_peer", std::vector<std::string>{"4002", "0"});
+    g_hosts->enter("self");
+    EXPECT_EQ(peer->readLine(), "ready");
+    return peer;
+}
+
+// A new host is usually started before the others know its key.
+TEST(OtherHosts, KeysCanBeEnteredLater) {
+    MessageBus bus(kSelf, [](const CmdMSG&) {});
+    auto peer = startPeer("peer without key");
+    EXPECT_FALSE(eventually([&] { return bus.isThere(kPeer); }, 1s));
+    peer.reset();
+    peer = startPeer("peer");
+    EXPECT_TRUE(eventually([&] { return bus.isThere(kPeer); }));
 }
 
 // The clients connect, but don't authenticate.
