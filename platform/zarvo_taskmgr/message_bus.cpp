@@ -262,6 +262,8 @@ struct MessageBus::Impl {
         socket.set(zmq::sockopt::immediate, onlyWhileConnected);
         socket.set(zmq::sockopt::heartbeat_ivl, 5'000);
         socket.set(zmq::sockopt::heartbeat_timeout, 15'000);
+        socket.set(zmq::sockopt::heartbeat_ttl, 15'000);  // after which the other host closes a broken connection
+        socket.set(zmq::sockopt::connect_timeout, 5'000); // the system's own attempts become rare during an outage
         socket.connect(remote.endpoint);
         return {remote.address, {}, std::move(socket)};
     }
