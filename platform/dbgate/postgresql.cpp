@@ -31,6 +31,10 @@ public:
         m_session << "SET datestyle = ISO";
         PQsetNoticeProcessor(
             m_driver, [](void*, const char*) {}, nullptr); // otherwise they would be written to standard error
+        // Until the server notices that this host has disappeared, it keeps the locks of open transactions.
+        PQclear(PQexec(m_driver, "SET tcp_keepalives_idle = 10; SET tcp_keepalives_interval = 5; "
+                                 "SET tcp_keepalives_count = 3"));
+        PQclear(PQexec(m_driver, "SET tcp_user_timeout = 30000")); // servers before version 12 refuse this
     }
 
     bool isAlive() const override { return PQstatus(m_driver) == CONNECTION_OK; }
