@@ -286,7 +286,13 @@ struct MessageBus::Impl {
             auto sender = BusAddress::parse(frames[0].to_string_view());
             if (sender && ofOtherHosts) {
                 const RemotePeer* peer = findRemotePeer(*sender, frames[0].gets("User-Id"));
-                sender = peer ? std::optional(peer->address) : std::nullopt;
+                if (!peer) {
+                    if (isWorthALine("unknown processes"))
+                        LogProcess::Warn("Process " + std::to_string(sender->proc) + " of host " +
+                                         frames[0].gets("Peer-Address") + " is not in the settings: it is ignored");
+                    continue;
+                }
+                sender = peer->address;
             } else if (sender && sender->life.empty()) {
                 sender.reset();
             }
