@@ -150,6 +150,7 @@ struct MessageBus::Exchange::Impl {
         Answered answered;
         std::optional<ZarvoCmdMSG> request; // sent again when the peer is back
         int missed = 0;                     // number of checks at which the peer wasn't running
+        bool isLost = false;                // the peer was away since the request was sent
     };
     struct Ready {
         Result result;
@@ -559,14 +560,17 @@ void MessageBus::Exchange::Impl::giveUp(bool all) {
     for (auto entry = awaited.begin(); entry != awaited.end();) {
         auto& [id, asked] = *entry;
         const bool isGone = isTimeToLook && !bus.isThere(asked.peer);
+        asked.isLost = asked.isLost || isGone; // a process on another host has the same address when it is back
         if (!asked.request) {
             asked.missed += isGone;
-        } else if (isGone && !all) {
+        } else if (isTimeToLook && asked.isLost && !all) {
             const std::pair process{asked.request->header.dstProcId, asked.request->header.dstProcHandle};
-            if (const Peer* successor = absent.contains(process) ? nullptr : bus.send(*asked.request))
+            if (const Peer* successor = absent.contains(process) ? nullptr : bus.send(*asked.request)) {
                 asked.peer = successor->address;
-            else
+                asked.isLost = false;
+            } else {
                 absent.insert(process);
+            }
         }
         if (!all && now < asked.deadline && asked.missed < 2) {
             nextEnd = std::min(nextEnd, asked.deadline);

@@ -40,8 +40,8 @@ public:
             Outcome outcome;
             ZarvoCmdMSG answer; // its dstCmdHandle is always the srcCmdHandle of the request
         };
-        // A request with a callback is sent again if the receiver restarts before the time-out. So handling it twice
-        // must do no harm.
+        // A request with a callback is sent again if, before the time-out, the receiver restarts or the connection to
+        // its host is interrupted. So handling it twice must do no harm.
         using Answered = std::function<void(Result)>;
         void ask(ZarvoCmdMSG request, std::chrono::seconds timeout, Answered = {});
         std::optional<Result> next(); // one for each request, in order of arrival; empty after the last one

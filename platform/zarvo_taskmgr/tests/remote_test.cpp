@@ -7,6 +7,7 @@
 #include <array>
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <gmock/gmock.h>
 #include <netinet/in.h>
 #include <sys/resource.h>
@@ -178,6 +179,24 @@ TEST(OtherHosts, KeysCanBeEnteredLater) {
     peer.reset();
     peer = startPeer("peer");
     EXPECT_TRUE(eventually([&] { return bus.isThere(kPeer); }));
+}
+
+TEST(OtherHosts, GetRequestsAgainAfterARestart) {
+    MessageBus bus(kSelf, [](const CmdMSG&) {});
+    MessageBus::Exchange exchange(bus);
+    auto peer = startPeer("peer");
+    const std::jthread callbacks([&](const std::stop_token& stop) { exchange.callBack(stop); });
+    ASSERT_TRUE(eventually([&] { return bus.isThere(kPeer); }));
+    const auto endWaiting = [&](const auto&) { peer->signal(SIGKILL); }; // if the request doesn't arrive again
+    exchange.ask(CmdMSG(2, kPeer, "question"), 60s, endWaiting);
+    EXPECT_EQ(peer->readLine(), "question");
+    peer.reset();
+    ASSERT_TRUE(eventually([&] { return !bus.isThere(kPeer); }));
+    std::promise<void> timedOut; // by then, the bus has noticed that the first request is lost
+    exchange.ask(CmdMSG(2, kPeer, "too early"), 1s, [&](const auto&) { timedOut.set_value(); });
+    timedOut.get_future().wait();
+    peer = startPeer("peer");
+    EXPECT_EQ(peer->readLine(), "question");
 }
 
 // The clients connect, but don't authenticate.
