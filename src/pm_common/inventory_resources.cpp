@@ -6,8 +6,10 @@
 #include "frame_support/Names.h"
 #include "json_helpers/json_utils.h"
 #include "pm_common/inventory_filter.h"
+#include "pm_common/texts.h"
 #include "pm_common/whole_number.h"
 #include "tracelog/tracelog.h"
+#include "zarvo_sdk/node.h"
 
 #include <json/value.h>
 
@@ -51,17 +53,42 @@ std::optional<Port> portOf(const std::string& resId) {
     return devId && !name.empty() ? std::optional(Port(*devId, name)) : std::nullopt;
 }
 
+// The ports with these ids, and all ports of these devices.
+uint32_t portsOfGateway(const std::list<std::string>& resIds, const std::set<uint32_t>& devIds,
+                        std::list<Resource>& found) {
+    using CPMSCommonFunctions::SplitPackGetAttribFromRss;
+    std::list<std::string> neIds;
+    for (const uint32_t devId : devIds) neIds.push_back("NE=" + std::to_string(devId));
+    const UrlInfo ports{"FixedNetworkLTP", R"(["neNativeId","name","portIndex"])", {}};
+    StAnswerMap answer;
+    uint32_t code = SplitPackGetAttribFromRss("resId", resIds, ports, answer, "in");
+    if (code == rc::Ok) code = SplitPackGetAttribFromRss("neNativeId", neIds, ports, answer, "in");
+    for (const auto& [resId, port] : answer) {
+        Resource& one = found.emplace_back();
+        one.resId = resId;
+        for (const auto& [name, value] : port) one.attributes[name] = value;
+        const std::string devId = CPMSCommonFunctions::convertMEToNEID(one.text("neNativeId"));
+        one.devId = wholeNumber<uint32_t>(devId).value_or(0);
+    }
+    return code;
+}
+
 // The resources that callers identify by the inventory's id, or by device and port name.
 class Directory {
 public:
     uint32_t load(const std::list<StructResFilter>& filters) {
-        std::list<std::string> resIds;
+        std::list<std::string> resIds, withoutPort;
         std::set<uint32_t> devIds;
         for (const StructResFilter& filter : filters) {
             resIds.push_back(filter.resId);
-            if (const auto port = portOf(filter.resId)) devIds.insert(port->first);
+            if (const auto port = portOf(filter.resId))
+                devIds.insert(port->first);
+            else
+                withoutPort.push_back(filter.resId);
         }
-        uint32_t code = resources("pm_common::objectsNamed", {{"resIds", resIds}}, m_resources);
+        uint32_t code = rc::Ok;
+        if (!ns_zarvosdk_wrap::GetIRBaseURL().empty()) code = portsOfGateway(withoutPort, devIds, m_resources);
+        if (code == rc::Ok) code = resources("pm_common::objectsNamed", {{"resIds", resIds}}, m_resources);
         if (code == rc::Ok && !devIds.empty())
             code = resources("pm_common::portsOfDevices", {{"devIds", std::list(devIds.begin(), devIds.end())}},
                              m_resources);

@@ -1,7 +1,9 @@
+#include "common/resource_list.h"
 #include "device_info/local/topology_attributes.h"
 #include "device_info/lookups.h"
 #include "json_helpers/json_utils.h"
 #include "neighbours.h"
+#include "pm_common/inventory.h"
 #include "snmp/pp_snmp.h"
 #include "snmp/testing/snmpd.h"
 #include "zarvo_cipher/zarvo_cipher.h"
@@ -67,6 +69,23 @@ TEST_F(Rest, SnmpParametersWorkOnTheDevice) {
     pdu += Vb(Oid("1.3.6.1.2.1.1.2.0"));
     EXPECT_EQ(session.get(pdu, target), 0);
     EXPECT_EQ(pdu.get_vb(0).get_printable_value(), "1.3.6.1.4.1.9");
+}
+
+TEST_F(Rest, HasTheNamesAndIndexesOfPorts) {
+    const std::list<StructResFilter> filters{{6, -1, "p1"}, {6, 5, "neid=12,ifname=GE0/0/2"}};
+    std::list<StResAttrPair> indexes, none;
+    answerWith({R"({"objList": [{"resId": "p1", "neNativeId": "NE=13", "name": "GE0/0/2", "portIndex": 17}]})",
+                R"({"objList": [{"resId": "p2", "neNativeId": "NE=12", "name": "GE0/0/1", "portIndex": 8},
+                                {"resId": "p3", "neNativeId": "NE=12", "name": "GE0/0/2", "portIndex": 9}]})",
+                ""});
+    EXPECT_EQ(CLoadResourceCommonInterface::getResourceAttribute(100, "Router", 10, filters, 0, indexes), 0u);
+    ASSERT_EQ(indexes.size(), 2u);
+    EXPECT_EQ(indexes.front().attrValue, "17");
+    EXPECT_EQ(indexes.back().attrValue, "9");
+    ASSERT_EQ(rest.requests().size(), 2u);
+    EXPECT_THAT(rest.requests().back().url, HasSubstr("NE%3D12")) << "many devices have a port with this name";
+    EXPECT_NE(CLoadResourceCommonInterface::getResourceAttribute(100, "Router", 10, filters, 1, none), 0u);
+    EXPECT_TRUE(none.empty()) << "they are asked for again";
 }
 
 TEST_F(Rest, SnmpParametersInMalformedAnswers) {
