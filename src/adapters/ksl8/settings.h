@@ -10,7 +10,7 @@ inline constexpr NumberSetting kKsl8Settings[] = {
     {"PM_COLLECT_CORE", "GET_HISTORY_FILE_THREAD_MAXCOUNT", 7, 1, 15, 15,
      "threads that fetch history files; the same number writes northbound files"},
     {"PM_COLLECT_CORE", "MAX_FTP_CONN_COUNT", 10, 1, INT_MAX, 1, "devices that upload history files at the same time"},
-    {"PM_COLLECT_CORE", "TMPDIR_DEL_DAYS", 2, 0, INT_MAX, 0, "days between two clean-ups of the upload folders"},
+    {"PM_COLLECT_CORE", "TMPDIR_DEL_DAYS", 2, 1, INT_MAX, 1, "days between two clean-ups of the upload folders"},
     {"PM", "PMS_TWAMP_SET_SOURCE_OR_DEST", 0, INT_MIN, INT_MAX, 0, "2: TWAMP sessions get no tasks on devices"},
     {"PM", "PM_SERVER_VPN_TYPE", 0, INT_MIN, INT_MAX, 0,
      "VPN type that devices use to reach the upload server; 0: it isn't set on devices"},

@@ -42,3 +42,22 @@ TEST(OldUploads, AreDeletedWithoutTheDevicesFolders) {
     EXPECT_TRUE(fs::exists(device) && fs::is_empty(device));
     EXPECT_TRUE(fs::exists(others / "deep"));
 }
+
+TEST(OldUploads, AreNotDeletedAsSoonAsTheyArrive) {
+    const TestInstallation installation;
+    installation.run("INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'TMPDIR_DEL_DAYS', '0')");
+    const std::filesystem::path device = installation.root / "up/Bulk_Stat/KSL/12";
+    std::filesystem::create_directories(device);
+    auto task = std::make_shared<stCollectionTask>();
+    task->oXFtpConfig.strBaseDir = (installation.root / "up/").string();
+    FixedClock clock(CDateTime(2026, 5, 4, 0, 45));
+    OldUploads uploads;
+    std::string emptied;
+    for (int period = 0; period < 200; ++period) {
+        std::ofstream(device / "new.txt") << "x";
+        uploads.delOldKSL8Directory({task});
+        if (is_empty(device)) emptied += clock.now().AsString("%d %H:%M ");
+        clock.time = clock.now() + 15min;
+    }
+    EXPECT_EQ(emptied, "05 01:15 06 01:15 ");
+}
