@@ -4,6 +4,7 @@
 #include "collect_core/library.h"
 #include "common/constants.h"
 #include "common/result_codes.h"
+#include "dbgate/outage_watch.h"
 #include "loggers/pms_logger.h"
 #include "messages/commands.h"
 #include "pm_common/clock.h"
@@ -162,11 +163,13 @@ void CSnmpCollectionSchedule::handleUpdateCollectionTemplate(const ScheduledTask
     if (!device) return;
     PlanPtr plan;
     bool partial = false;
+    const dao::OutageWatch watch;
     u32 code = planOfCollection(*collection, *device->get(), plan, partial);
     if (code == rc::Ok) code = modifyCollectResourceObject(task, plan);
     if (code != rc::Ok) {
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "Get Indi Lst, Failed. tmpl Id: %u", collection->templateId());
-        if (code == rc::IndicatorNotSupported && task->pCollectRes) { // the task is kept, but requests nothing
+        const bool lacksGroup = code == rc::IndicatorListFailed && !watch.sawOutage();
+        if ((code == rc::IndicatorNotSupported || lacksGroup) && task->pCollectRes) { // is kept, but requests nothing
             task->pCollectRes = withMibIndex(*task->pCollectRes);
             task->pCollectRes->pPlan.reset();
         }

@@ -429,6 +429,18 @@ TEST_F(ScheduleTest, CommandsTakeEffectImmediately) {
     EXPECT_EQ(schedule.size(), 0u);
 }
 
+TEST_F(ScheduleTest, NothingIsRequestedThatTheNewTypeOfADeviceLacks) {
+    const ScheduledTask task = create(record(Data));
+    installation.run(
+        "INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (101, 'Hub', 'Router');"
+        "INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 1, 'V1')");
+    CSnmpDeviceInfo& devices = CSnmpDeviceInfo::getInstance();
+    EXPECT_EQ(devices.modifyDeviceInfoByDevIdAndDevTypeId(kDevice, 101, "V1"), rc::Ok);
+    tell(EnCollectTaskOper::Template, record(Data));
+    EXPECT_FALSE(task->pCollectRes->pPlan);
+    devices.deleteDeviceInfo(kDevice); // the next test loads it again
+}
+
 TEST_F(ScheduleTest, OnlyAcceptsObjectsOfThisProcess) {
     const auto list =
         makeCollectTaskList({std::make_shared<_stPMCollectionInfo>(record(Data))}, static_cast<EnCollectTaskOper>(7));
