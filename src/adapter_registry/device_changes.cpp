@@ -81,7 +81,7 @@ u32 CDeviceInfoMgr::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId
     const bool needsTarget = !record->get()->bIsSnmpDevice && checkIfSNMP(devTypeId);
     record->change([&](StDeviceInfo& device) { // also when the inventory has no names for them yet
         device.usOrigDevTypeID = devTypeId;
-        device.usDevTypeID = collectedAs;
+        setType(device, collectedAs);
         device.strDevTypeName = typeName;
         if (!versionName.empty()) device.strDevVersion = versionName;
         if (!version.empty()) device.strDevDetailVersion = version;

@@ -122,6 +122,7 @@ TEST_F(BulkDevices, ChangeWithTheInventory) {
 TEST_F(BulkDevices, MatchAFreshLoadAfterAChange) {
     installation.run("INSERT INTO TDT_DEVICE_TYPE_MAPPING (DEV_TYPE_ID, MAPPED_TYPE_ID) VALUES (101, 102)");
     device(kDevice);
+    devices.setProxyCollector(kDevice, true);
     installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 101, DEV_VERSION_ID = 9, DETAIL_VERSION = 'R9'"
                      " WHERE DEV_ID = 31");
     std::list<u32> upgraded;
@@ -132,6 +133,7 @@ TEST_F(BulkDevices, MatchAFreshLoadAfterAChange) {
                now->strDevDetailVersion;
     };
     EXPECT_EQ(texts(), "102 101 R9");
+    EXPECT_FALSE(device(kDevice)->bIsProxyCollector);
     devices.deleteDeviceInfo(kDevice);
     EXPECT_EQ(texts(), "102 101 R9");
 }

@@ -53,6 +53,14 @@ void CDeviceRecords::setProxyCollector(u32 devId, bool isProxyCollector) {
         record->change([=](StDeviceInfo& device) { device.bIsProxyCollector = isProxyCollector; });
 }
 
+void CDeviceRecords::setType(StDeviceInfo& device, u16 devTypeId) {
+    if (device.usDevTypeID == devTypeId) return;
+    const bool isPerhapsProxied = CDeviceMgrUtil::isProxyCollectorDevType(devTypeId);
+    device.usDevTypeID = devTypeId;
+    device.bIsProxyCollector = device.bIsProxyCollector && isPerhapsProxied;
+    device.bIsGetDevAccountSuccess = !isPerhapsProxied;
+}
+
 u32 CDeviceRecords::mapDevType(u16& devTypeId) {
     u32 mapped = 0;
     const u32 code = getDeviceMappingInfo(devTypeId, mapped);
@@ -65,8 +73,10 @@ u32 CDeviceRecords::makeDevInfo(const stDevProperty& property, const stDevSNMPPa
     device.ulDevId = property.iDevID;
     device.strDeviceName = property.strDevName;
     device.strDeviceIpAddress = property.strDevIPAddr;
-    device.usOrigDevTypeID = device.usDevTypeID = property.iDevTypeID;
-    if (const u32 code = mapDevType(device.usDevTypeID)) return code;
+    device.usOrigDevTypeID = property.iDevTypeID;
+    u16 collectedAs = property.iDevTypeID;
+    if (const u32 code = mapDevType(collectedAs)) return code;
+    setType(device, collectedAs);
 
     std::list<DevTypeInfo> types;
     device.strDevTypeName.clear();

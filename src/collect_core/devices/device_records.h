@@ -32,6 +32,7 @@ protected:
     u32 makeDevInfo(const stDevProperty&, const stDevSNMPPara&, StDeviceInfo&, bool askManager = true) const;
     virtual bool isReachedBySnmp(const StDeviceInfo&) const = 0;
     static void updateProxyDeviceInfo(StDeviceInfo&);
+    static void setType(StDeviceInfo&, u16 devTypeId); // whether it has a proxy collector is asked again
     // Some types are treated as others when collecting. Returns 0 unless the type is unknown because the database is
     // unavailable.
     static u32 mapDevType(u16& devTypeId);

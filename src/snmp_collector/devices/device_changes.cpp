@@ -47,7 +47,7 @@ Result CSnmpDeviceInfo::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTy
         if (const u32 code = PMSGetDevTypeInfoByTypeIDAndVerID(devTypeId, versionId, types)) return code;
         if (!types.empty())
             record->change([&](StDeviceInfo& current) {
-                current.usDevTypeID = devTypeId;
+                setType(current, devTypeId);
                 current.strDevTypeName = types.front().strDevTypeName;
                 current.usDevVersionID = static_cast<u16>(versionId); // indicators depend on both versions
                 current.strDevDetailVersion = version;
@@ -115,7 +115,7 @@ u32 CSnmpDeviceInfo::updateDevVersionbyID(const StDeviceInfo& newValues) {
     record->change([&](StDeviceInfo& device) {
         if (!properties.empty()) device.usDevVersionID = static_cast<u16>(properties.front().iDevVersion);
         device.strDevTypeName = newValues.strDevTypeName;
-        device.usDevTypeID = mapped;
+        setType(device, mapped);
         device.usOrigDevTypeID = newValues.usDevTypeID;
         device.strDevDetailVersion = newValues.strDevDetailVersion;
     });
@@ -142,7 +142,7 @@ Result CSnmpDeviceInfo::updateSNMPParaChange(u32 devId) {
     StDeviceInfo device = *old;
     const u32 code = makeDevInfo(properties.front(), paras.front(), device);
     if (code == rc::Ok) record->change([&](StDeviceInfo& current) { current = std::move(device); });
-    askManagers({devId}, {});
+    if (!record->get()->bIsGetDevAccountSuccess) askManagers({devId}, {});
     CPMSnmpDeviceMgmt::getInstance()->removeSnmpv3RegInfo(old.get(), false); // registers again with the next request
     return code == rc::Ok ? code : failed(code, "Can not update device info, makeDevInfo method call failed");
 }

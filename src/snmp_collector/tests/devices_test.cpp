@@ -87,7 +87,7 @@ TEST_F(Devices, BehindAProxyAreMarkedWhenTheirManagerAnswers) {
     installation.run(
         "INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR, DETAIL_VERSION) "
         "VALUES (36, 1911, 1, 'NE-36', '', 'V1'); INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION) VALUES (36, 1);"
-        "INSERT INTO INV_DEV_ACCESS (DEV_ID, IS_GATEWAY) VALUES (36, 0)");
+        "INSERT INTO INV_DEV_ACCESS (DEV_ID, IS_GATEWAY) VALUES (36, 0), (32, 0)");
     EXPECT_FALSE(device(kProxied)->bIsProxyCollector);
     const StandIns neManagers;
     EXPECT_TRUE(eventually([&] {
@@ -104,6 +104,23 @@ TEST_F(Devices, BehindAProxyAreMarkedWhenTheirManagerAnswers) {
     }
     devices.loadNewNEs(created);
     EXPECT_TRUE(device(kProxied)->bIsProxyCollector);
+
+    for (const u32 devId : {kOther, kProxied}) { // the manager answers in this order
+        devices.setProxyCollector(devId, false);
+        Pms_Server_Collector::AsnNESnmpParamUpdateRpt report;
+        report.neID = devId;
+        tell<CSnmpDeviceInfoTask>(cmd::SnmpParametersChanged, report);
+    }
+    EXPECT_TRUE(eventually([&] { return device(kProxied)->bIsProxyCollector; }));
+    EXPECT_FALSE(device(kOther)->bIsProxyCollector) << "devices of its type have none";
+
+    installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 100, IP_ADDR = '127.0.0.1' WHERE DEV_ID = 36");
+    AsnResourceReq request;
+    request.res.resDN = AsnOcts("NE=36");
+    request.res.maintype = 1;
+    request.res.subtype = 100;
+    tell<CSnmpDeviceInfoTask>(cmd::ResourceUpdated, request);
+    EXPECT_FALSE(device(kProxied)->bIsProxyCollector);
 }
 
 // One reason is that its NE manager doesn't respond.
