@@ -16,6 +16,7 @@
 #include "zarvo_taskmgr/testing/child_process.h"
 
 #include <csignal>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <thread>
 
@@ -113,6 +114,7 @@ void useCollector(const TestInstallation& installation, MovedClock& clock, SnmpA
 // Ends its process, with exit code 0 on success.
 TEST(Process, DISABLED_RunsUntilItIsStopped) {
     const TestInstallation installation;
+    std::ofstream(installation.root / "etc/platform.json") << R"({"cloudNode": false})"; // in other tests, it is one
     SnmpAgent first, second;
     for (SnmpAgent* const agent : {&first, &second})
         for (const char* const column : {"10.1", "16.1"})

@@ -144,7 +144,10 @@ u32 CGrxCommonInterfaces::getDevDetailVersionByDevID(u32 devId, std::string& det
     structDeviceInfo info;
     const u32 result = askTopology(*this, devId, info, "");
     if (result == rc::Ok) detailVersion = info.strDevDetailVersion;
-    return result;
+    if (code != rc::NoRows || result != rc::NoDeviceProperty) return result;
+    // Only cloud nodes have a topology. Elsewhere, a device in the inventory may have no detailed version.
+    u16 devTypeId = 0;
+    return Adapter::GetDevTypeIDByDevID(devId, devTypeId) == 0 ? u32(rc::Ok) : result;
 }
 
 // If a device has no name, callers only get an error if the device certainly doesn't exist.
