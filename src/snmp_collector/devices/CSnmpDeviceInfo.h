@@ -7,6 +7,7 @@
 #include "messages/topology.h"
 
 #include <chrono>
+#include <functional>
 #include <list>
 #include <map>
 #include <mutex>
@@ -36,6 +37,9 @@ public:
 
     // ---- changes of devices that are already loaded
 
+    // Returns the result of `update`. If it gave the device another type or version, the device is added to `changed`,
+    // because its collections need other indicators.
+    u32 compare(u32 devId, std::list<u32>& changed, const std::function<u32()>& update);
     Result modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId,
                                                std::string version); // "": use the version in the inventory
     // Notifications from inventory and topology; `changed` returns the ids of the devices that have changed.

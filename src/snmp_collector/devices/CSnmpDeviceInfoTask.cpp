@@ -55,12 +55,17 @@ void CSnmpDeviceInfoTask::handleTopCmdDeviceSNMPChange(const ZarvoCmdMSG& messag
     if (!decode(message, report, "Decode Failed, ASN Define: AsnNESnmpParamUpdateRpt")) return;
     const u32 neId = report.neID.asUnsigned();
     FollowUps::fromInventory().add([neId] {
-        if (const u32 code =
-                retryWhileInventoryIsAway([&] { return CSnmpDeviceInfo::getInstance().updateSNMPParaChange(neId); }))
+        auto& devices = CSnmpDeviceInfo::getInstance();
+        std::list<u32> changed; // the notification about a new type may come later, and then changes nothing
+        const u32 code = devices.compare(neId, changed, [&] {
+            return retryWhileInventoryIsAway([&] { return devices.updateSNMPParaChange(neId); });
+        });
+        if (code != rc::Ok)
             LogProcess::Error(code, "The changed SNMP parameters of a device could not be read");
         else
             // The device is polled again, with the new parameters.
             CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId);
+        upgrade(changed);
     });
 }
 
@@ -72,8 +77,10 @@ void CSnmpDeviceInfoTask::handleTopCmdUpdateDeviceVerTypeID(const ZarvoCmdMSG& m
     device.usDevTypeID = static_cast<u16>(report.neCommInfo.neTypeId.asUnsigned());
     device.strDevTypeName = report.neCommInfo.neTypeName;
     device.strDevDetailVersion = report.neCommInfo.neVersion;
-    followUp([device](std::list<u32>&) {
-        if (const u32 code = CSnmpDeviceInfo::getInstance().updateDevVersionbyID(device))
+    followUp([device](std::list<u32>& changed) {
+        auto& devices = CSnmpDeviceInfo::getInstance();
+        if (const u32 code =
+                devices.compare(device.ulDevId, changed, [&] { return devices.updateDevVersionbyID(device); }))
             LogProcess::Error(code, "The version of a device could not be changed");
     });
 }

@@ -7,14 +7,27 @@
 #include "device_info/polling/device_mgmt.h"
 #include "loggers/pms_logger.h"
 
+#include <tuple>
+
 namespace {
 
 constexpr int kDevice = 1;
 
 } // namespace
 
+u32 CSnmpDeviceInfo::compare(u32 devId, std::list<u32>& changed, const std::function<u32()>& update) {
+    const auto versions = [](const StDeviceInfo& device) {
+        return std::tie(device.usDevTypeID, device.usDevVersionID, device.strDevDetailVersion);
+    };
+    const RecordPtr record = find(devId);
+    const DevicePtr before = record ? record->get() : nullptr;
+    const u32 code = update();
+    if (before && versions(*record->get()) != versions(*before)) changed.push_back(devId);
+    return code;
+}
+
 void CSnmpDeviceInfo::modify(u32 devId, u16 devTypeId, const std::string& version, std::list<u32>& changed) {
-    if (modifyDeviceInfoByDevIdAndDevTypeId(devId, devTypeId, version) == rc::Ok) changed.push_back(devId);
+    compare(devId, changed, [&] { return modifyDeviceInfoByDevIdAndDevTypeId(devId, devTypeId, version); });
 }
 
 Result CSnmpDeviceInfo::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId, std::string version) {
@@ -27,34 +40,33 @@ Result CSnmpDeviceInfo::modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTy
     if (version.empty())
         if (const u32 code = PMSGetDevDetailVersionByDevID(devId, version)) return code;
 
-    if (const u32 code = mapDevType(devTypeId)) return code;
+    u16 collectedAs = devTypeId;
+    if (const u32 code = mapDevType(collectedAs)) return code;
+    std::list<stDevProperty> properties; // notifications don't contain the version id
+    if (const u32 code = PMSGetDevProperty({devId}, properties)) {
+        CPMSLogger::writeLog({EnLogLevel::Error, code}, "GetDevVersionIdByDevID failed for device id : %u", devId);
+        return rc::NoTypeInfo;
+    }
+    const auto versionId = static_cast<u16>(properties.front().iDevVersion);
     const DevicePtr device = record->get();
-    if (device->usDevTypeID == devTypeId) {
-        if (device->strDevDetailVersion == version) {
-            CPMSLogger::writeLog({EnLogLevel::Warn}, "Device update ignored - device %u, device type %u, version %s",
-                                 devId, devTypeId, version.c_str());
-            return rc::DeviceUnchanged;
-        }
-        record->change([&](StDeviceInfo& current) { current.strDevDetailVersion = version; });
-    } else {
-        std::list<stDevProperty> properties;
-        if (const u32 code = PMSGetDevProperty({devId}, properties)) {
-            CPMSLogger::writeLog({EnLogLevel::Error, code}, "GetDevVersionIdByDevID failed for device id : %u", devId);
-            return rc::NoTypeInfo;
-        }
-        const int versionId = static_cast<int>(properties.front().iDevVersion);
+    std::string typeName = device->strDevTypeName;
+    if (device->usDevTypeID != collectedAs) {
         std::list<DevTypeInfo> types;
         if (const u32 code = PMSGetDevTypeInfoByTypeIDAndVerID(devTypeId, versionId, types)) return code;
-        if (!types.empty())
-            record->change([&](StDeviceInfo& current) {
-                setType(current, devTypeId);
-                current.strDevTypeName = types.front().strDevTypeName;
-                current.usDevVersionID = static_cast<u16>(versionId); // indicators depend on both versions
-                current.strDevDetailVersion = version;
-            });
+        typeName = types.front().strDevTypeName;
+    } else if (device->usDevVersionID == versionId && device->strDevDetailVersion == version) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Device update ignored - device %u, device type %u, version %s", devId,
+                             collectedAs, version.c_str());
+        return rc::DeviceUnchanged;
     }
-    CPMSLogger::writeLog({EnLogLevel::Info}, "Device updated - device %u, device type %u, version %s", devId, devTypeId,
-                         version.c_str());
+    record->change([&](StDeviceInfo& current) {
+        setType(current, collectedAs);
+        current.strDevTypeName = typeName;
+        current.usDevVersionID = versionId; // indicators depend on both versions
+        current.strDevDetailVersion = version;
+    });
+    CPMSLogger::writeLog({EnLogLevel::Info}, "Device updated - device %u, device type %u, version %s", devId,
+                         collectedAs, version.c_str());
     if (!record->get()->pTarget && isReachedBySnmp(*record->get()))
         return updateSNMPParaChange(devId); // until now, it was only reached through its manager
     return rc::Ok;
@@ -108,6 +120,9 @@ u32 CSnmpDeviceInfo::updateDevVersionbyID(const StDeviceInfo& newValues) {
         CPMSLogger::writeLog({EnLogLevel::Warn}, "The deviceID %u is not added in NMS yet!", newValues.ulDevId);
         return rc::Failed;
     }
+    std::string version = newValues.strDevDetailVersion;
+    if (version.empty())
+        if (const u32 code = PMSGetDevDetailVersionByDevID(newValues.ulDevId, version)) return code;
     u16 mapped = newValues.usDevTypeID;
     if (const u32 code = mapDevType(mapped)) return code;
     std::list<stDevProperty> properties; // notifications don't contain the version id
@@ -117,7 +132,7 @@ u32 CSnmpDeviceInfo::updateDevVersionbyID(const StDeviceInfo& newValues) {
         device.strDevTypeName = newValues.strDevTypeName;
         setType(device, mapped);
         device.usOrigDevTypeID = newValues.usDevTypeID;
-        device.strDevDetailVersion = newValues.strDevDetailVersion;
+        device.strDevDetailVersion = version;
     });
     if (!record->get()->pTarget && isReachedBySnmp(*record->get())) return updateSNMPParaChange(newValues.ulDevId);
     return rc::Ok;

@@ -220,11 +220,37 @@ TEST_F(Devices, ChangeWithTheInventory) {
     EXPECT_EQ(device(kDevice)->usDevVersionID, 2) << "both as after a restart";
 
     installation.run("UPDATE INV_DEVICE SET DEV_VERSION_ID = 1 WHERE DEV_ID = 31");
+    tell<CSnmpDeviceInfoTask>(1542, request);
+    EXPECT_EQ(replanned("V7R2", 101), 4u);
+    EXPECT_EQ(device(kDevice)->usDevVersionID, 1);
+
+    installation.run("UPDATE INV_DEVICE SET DEV_VERSION_ID = 2 WHERE DEV_ID = 31");
     Pms_Server_Collector::AsnDevAttrUpdateRpt report;
     report.neID = kDevice;
     report.neCommInfo.neTypeId = 100;
-    tell<CSnmpDeviceInfoTask>(cmd::DeviceVersionChanged, report);
-    EXPECT_EQ(device(kDevice)->usDevVersionID, 1);
+    for (int i = 0; i < 2; ++i) { // the second changes nothing
+        tell<CSnmpDeviceInfoTask>(cmd::DeviceVersionChanged, report);
+        EXPECT_EQ(replanned("V7R2", 100), 5u);
+        EXPECT_EQ(device(kDevice)->usDevVersionID, 2);
+    }
+
+    // The router was replaced by another model. The notification about its new type comes later.
+    installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 101, IP_ADDR = '127.0.0.2' WHERE DEV_ID = 31");
+    Pms_Server_Collector::AsnNESnmpParamUpdateRpt parameters;
+    parameters.neID = kDevice;
+    for (int i = 0; i < 2; ++i) {
+        tell<CSnmpDeviceInfoTask>(cmd::SnmpParametersChanged, parameters);
+        EXPECT_EQ(replanned("V7R2", 101), 6u);
+    }
+
+    // This type is treated as another one, which has other versions.
+    installation.run("INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (103, 'New', 'Router');"
+                     "INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (103, 3, 'V1');"
+                     "INSERT INTO TDT_DEVICE_TYPE_MAPPING (DEV_TYPE_ID, MAPPED_TYPE_ID) VALUES (103, 100);"
+                     "UPDATE INV_DEVICE SET DEV_TYPE_ID = 103, DEV_VERSION_ID = 3 WHERE DEV_ID = 31");
+    request.res.subtype = 103;
+    tell<CSnmpDeviceInfoTask>(cmd::ResourceUpdated, request);
+    EXPECT_EQ(replanned("V7R2", 100), 7u);
 }
 
 // The PM server keeps the device data. A separate process, because the first call determines the source for good.
