@@ -541,7 +541,8 @@ CREATE TABLE TDT_DEVICE_ENABLE_GROUP (
   PRIMARY KEY (DEV_TYPE_ID, OS_VERSION, INDICATOR_GRP_ID, ENABLE_TYPE)
 );
 
--- Devices that are not reached by SNMP over UDP; no row = 1 (CSnmpTypeMap).
+-- Devices that are not reached by SNMP over UDP; no row = 1 (CSnmpTypeMap). All groups of a type must have the same
+-- method: if one has 2, the devices can't be reached directly.
 CREATE TABLE TDT_SNMP_TYPE (
   DEV_TYPE_ID       INTEGER NOT NULL,
   OS_VERSION        TEXT    NOT NULL DEFAULT '',
