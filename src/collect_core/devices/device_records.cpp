@@ -101,7 +101,10 @@ u32 CDeviceRecords::makeDevInfo(const stDevProperty& property, const stDevSNMPPa
         device.bIsGetDevAccountSuccess = false;
     else if (CDeviceMgrUtil::isProxyCollectorDevType(device.usDevTypeID))
         updateProxyDeviceInfo(device);
-    if (!isReachedBySnmp(device)) return rc::Ok;
+    if (!isReachedBySnmp(device)) {
+        device.pTarget = nullptr; // outdated when the device gets another type
+        return rc::Ok;
+    }
 
     const u32 code = setSnmpPara(para, device);
     if (isOpen && code == rc::NoSnmpData) return rc::Ok; // behind a proxy collector it needs no address

@@ -173,6 +173,12 @@ TEST_F(Devices, AreReachedDirectlyAfterLeavingTheirManager) {
     report.neCommInfo.neTypeId = 100;
     tell<CSnmpDeviceInfoTask>(cmd::DeviceVersionChanged, report);
     for (const u32 devId : {kDevice, kOther}) EXPECT_TRUE(device(devId)->pTarget) << devId;
+
+    installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = 102, IP_ADDR = '127.0.0.2' WHERE DEV_ID = 31");
+    Pms_Server_Collector::AsnNESnmpParamUpdateRpt parameters;
+    parameters.neID = kDevice;
+    tell<CSnmpDeviceInfoTask>(cmd::SnmpParametersChanged, parameters);
+    EXPECT_FALSE(device(kDevice)->pTarget) << "it would still have the former address later";
 }
 
 // For every kind of notification about a new type or version, the device's collect tasks are created again.
