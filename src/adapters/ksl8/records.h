@@ -28,9 +28,9 @@ enum DeviceResult : int { kDone = 0, kRefused = 5, kStandsAlready = 12 };
 
 enum class EnThresholdChange { Values = 2, Add = 3, Delete = 4 };
 
-// Collections that could not be set up, with the device's result, or kRefused if it returned no specific reason.
-using FailedCollections = std::map<CollectionPtr, int>;
-inline void addFailed(FailedCollections& failed, const CollectionList& collections, int result = kRefused) {
+// Collections that could not be set up, with the device's result for their resource; empty: the whole task failed.
+using FailedCollections = std::map<CollectionPtr, std::optional<int>>;
+inline void addFailed(FailedCollections& failed, const CollectionList& collections, std::optional<int> result = {}) {
     for (const CollectionPtr& collection : collections) failed.emplace(collection, result); // the first result is kept
 }
 void FillErrorCollecionToIndex(const FailedCollections&, CollectionErrorSet&); // reports them to the caller

@@ -117,11 +117,11 @@ CollectionList CKSL8RouterDeviceNormalTaskAdapter::setAllResourceOnDevice(const 
     if (collections.empty()) return {};
     const u32 objectType = CKSL8RouterAdapterCommonFunctions::getObjectTypeID(
         *device.record, collections.front()->oCollectionIndex.ulIndiGroupID);
-    const int result =
-        objectType == 0
-            ? int{kRefused}
-            : CKSL8ResourceMibTable(device.session, device.record).configAllResources(taskIndex, objectType, rowStatus);
-    if (bulk_statistics::isAsWanted(result, rowStatus)) return collections;
+    std::optional<int> result;
+    if (objectType != 0)
+        result =
+            CKSL8ResourceMibTable(device.session, device.record).configAllResources(taskIndex, objectType, rowStatus);
+    if (result && bulk_statistics::isAsWanted(*result, rowStatus)) return collections;
     addFailed(failed, collections, result);
     return {};
 }

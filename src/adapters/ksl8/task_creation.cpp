@@ -36,21 +36,21 @@ bool hasNoTask(const stCollectionTask& task, const stK8DevInfoKey& key) {
 
 void FillErrorCollecionToIndex(const FailedCollections& failed, CollectionErrorSet& errors) {
     for (const auto& [collection, result] : failed) {
-        const u32 code = result == kRefused ? rc::DeviceRefused : rc::DeviceRefusedResource;
+        const u32 code = result.value_or(kRefused) == kRefused ? rc::DeviceRefused : rc::DeviceRefusedResource;
         LogProcess::Error(code, "Failed to set on device :: RES_ID: " + collection->oPMRes.strResID);
         errors.insert({collection->oCollectionIndex, code});
     }
 }
 
 void ConvertErrorCollecionToIndex(const FailedCollections& failed, CollectionErrorSet& errors, u32 whyNoDevice) {
-    CollectionErrorSet found;
-    FillErrorCollecionToIndex(failed, found);
+    FillErrorCollecionToIndex(failed, errors);
     std::list<StAbnormalInst> abnormal;
-    for (const _StCollectionError& error : found)
-        abnormal.push_back({error.oCollectionIndex, whyNoDevice ? kDeviceFailed : kNotSetUp,
-                            whyNoDevice ? whyNoDevice : error.ulErrCode});
+    for (const auto& [collection, result] : failed) {
+        const u32 code = result ? rc::DeviceRefusedResource : rc::DeviceRefused;
+        abnormal.push_back(
+            {collection->oCollectionIndex, whyNoDevice ? kDeviceFailed : kNotSetUp, whyNoDevice ? whyNoDevice : code});
+    }
     tellOperator(abnormal);
-    errors.merge(found);
 }
 
 // The progress of a request for one collect task.

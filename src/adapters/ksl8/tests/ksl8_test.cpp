@@ -98,6 +98,26 @@ TEST_F(K8, BlamesTheTaskWhenItsCreationTimesOut) {
     CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 
+// After a general error, the caller gets the same code for both.
+TEST_F(K8, ShowsOperatorsWhatWasRefused) {
+    SnmpAgent agent;
+    agent.put(Vb(Oid(bulk_statistics::zxBulkStatEnable.oid), std::int32_t(1)));
+    ManagedDevice::manage(installation, agent.port());
+    for (const auto& [refused, reason] : {std::pair(bulk_statistics::kResourceRowStatus, rc::DeviceRefusedResource),
+                                          std::pair(bulk_statistics::kTaskRowStatus, rc::DeviceRefused)}) {
+        agent.onSet = [column = std::string(refused)](const Pdu& pdu) {
+            const int last = pdu.get_vb_count() - 1;
+            return pdu.get_vb(last).get_printable_oid().starts_with(column) ? 5 : 0;
+        };
+        errors.clear();
+        EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 1)}, errors), rc::Failed);
+        ASSERT_EQ(errors.size(), 1u);
+        EXPECT_EQ(errors.begin()->ulErrCode, rc::DeviceRefused);
+        EXPECT_EQ(installation.value("SELECT ERROR_CODE FROM PMS_ABNORMAL_INST_STATUS"), std::to_string(reason));
+    }
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+}
+
 TEST_F(K8, SuspendsAndResumes) {
     const ManagedDevice device(installation);
     const CollectTaskPtr octets = task(7, 1, 3), faults = task(8, 3, 4);
