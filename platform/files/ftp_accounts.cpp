@@ -70,7 +70,7 @@ int replaceFile(const std::string& text) {
     const int created = ::mkstemp(temporary.data());
     if (created < 0) return fail("cannot be written");
     struct stat former {};
-    if (::stat(accountsFile().c_str(), &former) != 0) ::stat(directory.c_str(), &former);
+    if (::stat(accountsFile().c_str(), &former) != 0 || former.st_uid == 0) ::stat(directory.c_str(), &former);
     if (::geteuid() == 0 && ::fchown(created, former.st_uid, former.st_gid) != 0)
         LogProcess::Warn("Only root can read " + accountsFile());
     ::close(created);

@@ -98,6 +98,7 @@ TEST(FtpAccounts, ServiceCanReadWhatRootHasRegistered) {
         EXPECT_EQ(::stat((root / "etc/ftp_accounts.json").c_str(), &status), 0);
         EXPECT_EQ(status.st_uid, service.pw_uid) << what;
         EXPECT_EQ(status.st_mode & 0777, 0600u);
+        EXPECT_EQ(::chown((root / "etc/ftp_accounts.json").c_str(), 0, 0), 0); // older versions left it like this
     }
 }
 
