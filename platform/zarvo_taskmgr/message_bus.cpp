@@ -25,10 +25,10 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr unsigned kFailed = 0x39000003;
-constexpr std::size_t kMaxHeader = 64;
-constexpr int kMaxQueued = 10'000; // messages for a peer that doesn't read them
-constexpr int kLingerMs = 1000;    // time to deliver sent messages when the process ends
-constexpr auto kLookInterval = 1s; // how often a waiting caller checks that its peer is still running
+constexpr std::size_t kMaxHeader = 128; // with encryption
+constexpr int kMaxQueued = 10'000;      // messages for a peer that doesn't read them
+constexpr int kLingerMs = 1000;         // time to deliver sent messages when the process ends
+constexpr auto kLookInterval = 1s;      // how often a waiting caller checks that its peer is still running
 constexpr auto kDoorInterval = 100ms;
 constexpr std::size_t kMaxFrames = 7; // in an authentication request; messages have two or three
 
@@ -243,6 +243,12 @@ struct MessageBus::Impl {
         zmq::socket_t socket = makeSocket(zmq::socket_type::pull);
         socket.set(zmq::sockopt::curve_server, true);
         socket.set(zmq::sockopt::curve_secretkey, keys.secretKey);
+        // Closes the connections of hosts that have disappeared. ZeroMQ's heartbeat_ttl would also close a connection
+        // while a long message arrives over a slow link.
+        socket.set(zmq::sockopt::tcp_keepalive, 1);
+        socket.set(zmq::sockopt::tcp_keepalive_idle, 10);
+        socket.set(zmq::sockopt::tcp_keepalive_intvl, 5);
+        socket.set(zmq::sockopt::tcp_keepalive_cnt, 3);
         try {
             socket.bind(endpoint);
         } catch (const zmq::error_t& error) {
@@ -263,7 +269,6 @@ struct MessageBus::Impl {
         socket.set(zmq::sockopt::immediate, onlyWhileConnected);
         socket.set(zmq::sockopt::heartbeat_ivl, 5'000);
         socket.set(zmq::sockopt::heartbeat_timeout, 15'000);
-        socket.set(zmq::sockopt::heartbeat_ttl, 15'000);  // after which the other host closes a broken connection
         socket.set(zmq::sockopt::connect_timeout, 5'000); // the system's own attempts become rare during an outage
         socket.connect(remote.endpoint);
         return {remote.address, {}, std::move(socket)};

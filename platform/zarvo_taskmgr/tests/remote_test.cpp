@@ -3,6 +3,7 @@
 #include "zarvo_sdk/testing/free_port.h"
 #include "zarvo_taskmgr/message_bus.h"
 #include "zarvo_taskmgr/testing/child_process.h"
+#include "zarvo_taskmgr/testing/tcp_relay.h"
 
 #include <array>
 #include <filesystem>
@@ -26,7 +27,11 @@ struct KeyPair {
     KeyPair() { ::zmq_curve_keypair(publicKey.data(), secretKey.data()); }
 };
 
-std::string freeEndpoint() { return "tcp://127.0.0.1:" + std::to_string(freePort(SOCK_STREAM)); }
+std::string endpointAt(int port) { return "tcp://127.0.0.1:" + std::to_string(port); }
+std::string freeEndpoint() { return endpointAt(freePort(SOCK_STREAM)); }
+std::uint16_t portOf(const std::string& endpoint) {
+    return static_cast<std::uint16_t>(std::stoi(endpoint.substr(endpoint.rfind(':') + 1)));
+}
 
 // Each process reads its settings only once, so both installations are created before the first test.
 class Installations : public testing::Environment {
@@ -34,13 +39,16 @@ public:
     const KeyPair ownKeys, peerKeys, thirdKeys; // the peer and its neighbour are on the same host
     const std::string ownEndpoint = freeEndpoint(), peerEndpoint = freeEndpoint(), neighbourEndpoint = freeEndpoint();
     std::string directory;
+    mutable TcpRelay networkToNeighbour{portOf(neighbourEndpoint)};
 
     void SetUp() override {
         char path[] = "/tmp/busXXXXXX";
         directory = ::mkdtemp(path);
         const std::string byInterface = "tcp://lo" + ownEndpoint.substr(ownEndpoint.rfind(':'));
         const Process peer{kPeer, peerEndpoint, peerKeys}, neighbour{kNeighbour, neighbourEndpoint, peerKeys};
-        install("self", {{kSelf, byInterface, ownKeys}}, {peer, neighbour, {kThird, freeEndpoint(), thirdKeys}});
+        install(
+            "self", {{kSelf, byInterface, ownKeys}},
+            {peer, {kNeighbour, endpointAt(networkToNeighbour.port), peerKeys}, {kThird, freeEndpoint(), thirdKeys}});
         install("peer", {peer, neighbour}, {{kSelf, ownEndpoint, ownKeys}});
         install("peer without key", {peer, neighbour}, {{kSelf, ownEndpoint, thirdKeys}});
         enter("self");
@@ -162,10 +170,10 @@ TEST(OtherHosts, CannotAnswerForEachOther) {
     EXPECT_EQ(outcome, Outcome::noAnswer) << answer.body;
 }
 
-std::unique_ptr<ChildProcess> startPeer(const char* host) {
+std::unique_ptr<ChildProcess> startPeer(const char* host, const char* handle = "0") {
     g_hosts->enter(host);
     auto peer =
-        std::make_unique<ChildProcess>(PM_BINARY_DIR "/bin/taskmgr_peer", std::vector<std::string>{"4002", "0"});
+        std::make_unique<ChildProcess>(PM_BINARY_DIR "/bin/taskmgr_peer", std::vector<std::string>{"4002", handle});
     g_hosts->enter("self");
     EXPECT_EQ(peer->readLine(), "ready");
     return peer;
@@ -199,12 +207,26 @@ TEST(OtherHosts, GetRequestsAgainAfterARestart) {
     EXPECT_EQ(peer->readLine(), "question");
 }
 
+// Heartbeats must not end the connection while the message is on its way.
+TEST(OtherHosts, ReceiveLongMessagesOverSlowLinks) {
+    const auto neighbour = startPeer("peer", "1");
+    MessageBus bus(kSelf, [](const CmdMSG&) {});
+    ASSERT_TRUE(eventually([&] { return bus.isThere(kNeighbour); }));
+    std::this_thread::sleep_for(5500ms); // for the first heartbeat
+    g_hosts->networkToNeighbour.be(TcpRelay::silent);
+    const std::jthread network([] {
+        std::this_thread::sleep_for(16s);
+        g_hosts->networkToNeighbour.be(TcpRelay::up);
+    });
+    CmdMSG answer;
+    EXPECT_EQ(bus.ask(CmdMSG(1, kNeighbour, std::string(MessageBus::maxBody, 'x')), answer, 40s), Outcome::answered);
+}
+
 // The clients connect, but don't authenticate.
 TEST(OtherHosts, UnknownClientsDoNotUseUpAllFiles) {
     const MessageBus bus(kSelf, [](const CmdMSG&) {});
-    const auto port =
-        static_cast<in_port_t>(std::stoi(g_hosts->ownEndpoint.substr(g_hosts->ownEndpoint.rfind(':') + 1)));
-    const sockaddr_in door{.sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    const sockaddr_in door{
+        .sin_family = AF_INET, .sin_port = htons(portOf(g_hosts->ownEndpoint)), .sin_addr = {htonl(INADDR_LOOPBACK)}};
     const auto connect = [&] {
         const int socket = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
         const int result = ::connect(socket, reinterpret_cast<const sockaddr*>(&door), sizeof door);
