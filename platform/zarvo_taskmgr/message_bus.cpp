@@ -270,6 +270,7 @@ struct MessageBus::Impl {
         socket.set(zmq::sockopt::heartbeat_ivl, 5'000);
         socket.set(zmq::sockopt::heartbeat_timeout, 15'000);
         socket.set(zmq::sockopt::connect_timeout, 5'000); // the system's own attempts become rare during an outage
+        socket.set(zmq::sockopt::handshake_ivl, 10'000);  // a host that refuses the key doesn't answer
         socket.connect(remote.endpoint);
         return {remote.address, {}, std::move(socket)};
     }
