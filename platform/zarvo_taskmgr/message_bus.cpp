@@ -177,7 +177,8 @@ struct MessageBus::Impl {
     zmq::context_t context;
 
     std::mutex mutex;                          // protects what follows, and is held when sending on the peers' sockets
-    std::map<std::pair<u32, u32>, Peer> peers; // by process and handle
+    std::map<std::pair<u32, u32>, Peer> peers; // on this host, by process and handle
+    std::map<std::pair<u32, u32>, Peer> remotes;      // on other hosts, where processes may have the same numbers
     std::map<std::pair<u32, u32>, Peer> remoteAskers; // for answers while the connection is still being established
     std::map<u16, Exchange::Impl*> askers;            // by request id
     u16 lastId = static_cast<u16>(std::random_device{}());
@@ -192,6 +193,7 @@ struct MessageBus::Impl {
         context.shutdown();
         readers.clear();
         peers.clear();
+        remotes.clear();
         remoteAskers.clear();
         context.close();
     }
@@ -229,7 +231,7 @@ struct MessageBus::Impl {
         if (!endpoint.empty()) listenToOtherHosts(endpoint, keys);
         for (const auto& remote : remotePeers()) {
             const std::pair place(remote.address.proc, remote.address.handle);
-            peers.emplace(place, connect(remote, keys, true));
+            remotes.emplace(place, connect(remote, keys, true));
             remoteAskers.emplace(place, connect(remote, keys, false));
         }
     }
@@ -350,15 +352,16 @@ struct MessageBus::Impl {
     }
 
     bool isThere(const BusAddress& address) {
-        const auto peer = peers.find({address.proc, address.handle});
-        return peer != peers.end() && peer->second.address == address && peer->second.isThere();
+        const auto& candidates = address.isRemote() ? remotes : peers;
+        const auto peer = candidates.find({address.proc, address.handle});
+        return peer != candidates.end() && peer->second.address == address && peer->second.isThere();
     }
 
     // Messages that are still queued for a dead process must not reach its successor.
     void forgetTheDead() {
         for (auto entry = peers.begin(); entry != peers.end();) {
             auto& peer = entry->second;
-            if (peer.address.isRemote() || peer.isThere()) {
+            if (peer.isThere()) {
                 ++entry;
             } else {
                 peer.socket.set(zmq::sockopt::linger, 0);
@@ -368,9 +371,14 @@ struct MessageBus::Impl {
     }
 
     Peer* find(u32 proc, u32 handle) {
+        if (Peer* peer = findHere(proc, handle)) return peer;
+        const auto remote = remotes.find({proc, handle});
+        return remote != remotes.end() && remote->second.isThere() ? &remote->second : nullptr;
+    }
+
+    Peer* findHere(u32 proc, u32 handle) {
         const auto known = peers.find({proc, handle});
         if (known != peers.end() && known->second.isThere()) return &known->second;
-        if (known != peers.end() && known->second.address.isRemote()) return nullptr;
 
         forgetTheDead();
         BusAddress address{proc, handle, {}};
@@ -387,7 +395,7 @@ struct MessageBus::Impl {
         if (const auto asker = BusAddress::parse(msg.m_returnAddress);
             asker && msg.header.frameType == FrameType::answer) {
             if (asker->isRemote()) return &remoteAskers.at({asker->proc, asker->handle});
-            Peer* peer = find(asker->proc, asker->handle);
+            Peer* peer = findHere(asker->proc, asker->handle);
             return peer && peer->address == *asker ? peer : nullptr;
         }
         const u32 proc = msg.header.dstProcId, handle = msg.header.dstProcHandle;

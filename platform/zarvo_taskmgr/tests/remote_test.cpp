@@ -207,6 +207,17 @@ TEST(OtherHosts, GetRequestsAgainAfterARestart) {
     EXPECT_EQ(peer->readLine(), "question");
 }
 
+TEST(OtherHosts, MayHaveProcessesWithTheSameNumbers) {
+    g_hosts->enter("self");
+    std::unique_ptr<MessageBus> server;
+    server = std::make_unique<MessageBus>(
+        kSelf, [&](const CmdMSG& request) { server->send(request.answer(request.body, 0)); });
+    MessageBus client(kThird, [](const CmdMSG&) {}); // the settings also contain this process of another host
+    CmdMSG answer;
+    EXPECT_EQ(client.ask(CmdMSG(1, kSelf, "hello"), answer, 10s), Outcome::answered);
+    EXPECT_TRUE(server->isThere(kThird));
+}
+
 // Heartbeats must not end the connection while the message is on its way.
 TEST(OtherHosts, ReceiveLongMessagesOverSlowLinks) {
     const auto neighbour = startPeer("peer", "1");
