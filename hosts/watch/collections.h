@@ -5,6 +5,7 @@
 
 #include <chrono>
 #include <string>
+#include <thread>
 #include <vector>
 
 // The resources of the inventory, and requests to collectors.
@@ -22,6 +23,11 @@ qPMSServerCollector::QAsnCreateCollectionReq creationOf(const std::vector<Resour
 inline constexpr CProcID kSelf{61, 0};
 inline constexpr std::chrono::seconds kPatience{30}; // for an answer
 
+// From then on, signals don't end the program immediately, so that it can clean up. Call this before starting threads.
+void holdSignals();
+bool isEnding();                             // whether a signal has arrived
+bool endsWithin(std::chrono::seconds pause); // waits for a signal, but not longer than this
+
 template <class Request> ZarvoCmdMSG messageTo(CProcID collector, u32 command, const Request& request) {
     ZarvoCmdMSG message(command, collector, AsnType(request).encoded());
     message.header.srcProcId = kSelf.procId;
@@ -31,15 +37,14 @@ template <class Request> ZarvoCmdMSG messageTo(CProcID collector, u32 command, c
 
 template <class Response, class Request>
 bool ask(MessageBus& bus, CProcID collector, u32 command, const Request& request, Response& response) {
-    ZarvoCmdMSG answer;
-    return bus.ask(messageTo(collector, command, request), answer, kPatience) == MessageBus::Outcome::answered &&
-           AsnDecode(response, answer.body);
+    for (int tries = 1;; ++tries) {
+        ZarvoCmdMSG answer;
+        const auto outcome = bus.ask(messageTo(collector, command, request), answer, kPatience);
+        if (outcome != MessageBus::Outcome::notSent || tries == 3 || isEnding())
+            return outcome == MessageBus::Outcome::answered && AsnDecode(response, answer.body);
+        std::this_thread::sleep_for(std::chrono::seconds(1)); // the connection to another host may not be ready yet
+    }
 }
-
-// From then on, signals don't end the program immediately, so that it can clean up. Call this before starting threads.
-void holdSignals();
-bool isEnding();                             // whether a signal has arrived
-bool endsWithin(std::chrono::seconds pause); // waits for a signal, but not longer than this
 
 // Waits while the collector is loading, and prints the collections that it rejects. Returns how many were created.
 // Throws std::runtime_error if the collector isn't running.

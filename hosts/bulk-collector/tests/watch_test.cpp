@@ -1,7 +1,10 @@
 // "watch" in an installation that has collections.
 #include "bulk_collector_fixture.h"
 
+#include "zarvo_sdk/testing/free_port.h"
+
 #include <gmock/gmock.h>
+#include <zmq.hpp>
 
 namespace {
 
@@ -69,4 +72,36 @@ TEST_P(WatchFiles, KeepsCollectionsOfOthers) {
     EXPECT_EQ(both.readLine(), "not started: 1; correct what the collector's log reports, then restart the collector");
     EXPECT_EQ(both.readLine(), "Collector 3011: 1 of 2 collections created");
     EXPECT_EQ(both.wait(), 1);
+}
+
+TEST(Watch, ReachesACollectorOnAnotherHost) {
+    const TestInstallation installation;
+    const SnmpAgent agent;
+    pollAgent(installation, agent, storedCommunity());
+    const std::filesystem::path other = installation.root / "other";
+    std::array<char, 41> publicKey, secretKey; // of both hosts
+    ::zmq_curve_keypair(publicKey.data(), secretKey.data());
+    const std::string port = std::to_string(freePort(SOCK_STREAM)), otherPort = std::to_string(freePort(SOCK_STREAM));
+    const auto connect = [&](const std::filesystem::path& host, const std::string& own, const std::string& peer,
+                             const std::string& peersPort) {
+        std::filesystem::create_directories(host / "etc");
+        std::ofstream(host / "etc/bus.key") << secretKey.data();
+        std::filesystem::permissions(host / "etc/bus.key", std::filesystem::perms(0600));
+        std::ofstream(host / "etc/platform.json")
+            << R"({"bus": {"listen": "tcp://127.0.0.1:)" << own << R"(", "peers": [{)" << peer
+            << R"(, "endpoint": "tcp://127.0.0.1:)" << peersPort << R"(", "publicKey": ")" << publicKey.data()
+            << "\"}]}}";
+    };
+    connect(installation.root, port, R"("proc": 61, "handle": 0)", otherPort);
+    connect(other, otherPort, R"("proc": 3011, "handle": 2)", port);
+
+    const ChildProcess collector(PM_BINARY_DIR "/bin/snmp-collector", {"-p", "2"});
+    const auto watch = [&](std::vector<std::string> arguments) {
+        arguments.insert(arguments.begin(), {"PM_ROOT=" + other.string(), PM_BINARY_DIR "/bin/watch", "-p", "2"});
+        return std::make_unique<ChildProcess>("/usr/bin/env", arguments);
+    };
+    EXPECT_EQ(watch({"begin", "5"})->readLine(), "Collector 3011: 1 of 1 collections created");
+    const auto values = watch({"1"});
+    EXPECT_THAT(values->readLine(), testing::StartsWith("New collections: 0"));
+    EXPECT_THAT(values->readLine(), testing::HasSubstr("NE=12,PORT=1"));
 }
