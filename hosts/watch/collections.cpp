@@ -103,11 +103,15 @@ std::size_t create(MessageBus& bus, CProcID collector, const qPMSServerCollector
     for (int tries = 1; !request.collectionList.empty() && !isEnding(); ++tries) {
         ZarvoCmdMSG answer;
         qPMSServerCollector::QAsnCreateCollectionExRsp created;
-        const auto outcome = bus.ask(messageTo(collector, cmd::CreateCollections, request), answer, kPatience);
+        // Not any other collector: the devices may belong to another one.
+        const auto outcome = bus.isThere(collector)
+                                 ? bus.ask(messageTo(collector, cmd::CreateCollections, request), answer, kPatience)
+                                 : MessageBus::Outcome::notSent;
         if (AsnDecode(created, answer.body) && created.response.result.asUnsigned() != rc::NotInitialised)
             return showRejected(created, request.collectionList.size());
         if (outcome == MessageBus::Outcome::notSent && tries == 10)
-            throw std::runtime_error("Collector " + std::to_string(collector.procId) + " is not running");
+            throw std::runtime_error("Collector " + std::to_string(collector.procId) + " is not running" +
+                                     (collector.procHandle == 0 ? "; if it has a number, select it with -p" : ""));
         if (tries == 1) std::cerr << "Waiting for collector " << collector.procId << std::endl;
         std::this_thread::sleep_for(std::chrono::seconds(1));
     }

@@ -45,8 +45,11 @@ TEST_P(WatchFiles, KeepsCollectionsOfOthers) {
     EXPECT_EQ(rows(), "0");
 
     installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 1"); // the SNMP collector isn't running
-    ChildProcess tooEarly(PM_BINARY_DIR "/bin/watch", {"begin", "15"});
-    EXPECT_EQ(tooEarly.wait(), 1);
+    {
+        const ChildProcess numbered(PM_BINARY_DIR "/bin/snmp-collector", {"-p", "1"}); // has its own devices
+        ChildProcess tooEarly(PM_BINARY_DIR "/bin/watch", {"begin", "15"});
+        EXPECT_EQ(tooEarly.wait(), 1);
+    }
     installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 2"); // the bulk collector is
     for (const char* const minutes : {"7", "-15"}) {
         ChildProcess refused(PM_BINARY_DIR "/bin/watch", {"begin", minutes});
