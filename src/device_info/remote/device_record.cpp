@@ -32,7 +32,9 @@ stDevProperty ParseDevPropertyAsn(const AsnEmsIfUpdateDevReq& asn) {
     };
 }
 
+// The message always has this part. If a device has no SNMP parameters, the part is empty, and the device id remains 0.
 stDevSNMPPara ParseDevSnmpParaAsn(u32 devId, const AsnSnmpPara& asn) {
+    if (asn.iVersion == 0 && asn.iPort == 0 && asn.szGetCommunity.empty()) return {};
     return {
         .id = devId,
         .iVersion = asn.iVersion,

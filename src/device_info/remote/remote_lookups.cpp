@@ -240,10 +240,15 @@ u32 CRemoteCommonInterfaces::getDevPropertyEx(const Ids& devIds, std::list<stDev
 
 // Returns no engine ids: the server's may be old, and the SNMPv3 registration discovers them.
 u32 CRemoteCommonInterfaces::getDevSNMPPara(const Ids& devIds, std::list<stDevSNMPPara>& paras) {
-    return askForAll(devIds, rc::NoSnmpParameters, [&](const auto& device) {
+    Ids without;
+    const u32 code = askForAll(devIds, rc::NoSnmpParameters, [&](const auto& device) {
+        if (device.oDevSNMPPara.id == 0) return without.push_back(device.nDevID);
         paras.push_back(device.oDevSNMPPara);
         paras.back().engineId.clear();
     });
+    for (const u32 devId : without) forgetDevice(devId); // it may get them later
+    if (code != rc::Ok || without.empty() || !paras.empty()) return code;
+    return failure(rc::NoSnmpParameters, "The PM server has no SNMP parameters of these devices");
 }
 
 u32 CRemoteCommonInterfaces::getDevIPByDevID(const Ids& devIds, std::map<u32, std::string>& ips) {

@@ -277,6 +277,7 @@ TEST(RemoteDevicesDeathTest, GetAnAddressAndAnotherType) {
             device.oDevProperty.iDevID = kDevice;
             device.oDevProperty.iDevTypeID = AsnInt(type.load());
             device.oDevProperty.strDevIPAddr = AsnOcts(address.load());
+            device.oDevSNMPPara.iPort = 161;
             std::string body;
             AsnEncode(answer, body);
             server->send(message.answer(body, 0));
