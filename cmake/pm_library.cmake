@@ -75,7 +75,7 @@ function(pm_tests name)
 endfunction()
 
 # Adds a test program to ctest. For slow programs, set PM_TEST_PARTS in the calling folder: their tests are divided
-# into so many parts, which run at the same time and start first.
+# into so many parts, which run at the same time and start first. Further arguments are environment variables.
 function(pm_add_test name program)
     if(NOT PM_TEST_PARTS)
         set(PM_TEST_PARTS 1)
@@ -88,7 +88,7 @@ function(pm_add_test name program)
         math(EXPR index "${part} - 1")
         add_test(NAME ${test} COMMAND ${program})
         set_tests_properties(${test} PROPERTIES TIMEOUT 900 COST ${PM_TEST_PARTS} ENVIRONMENT
-            "${PM_TEST_ENVIRONMENT};GTEST_TOTAL_SHARDS=${PM_TEST_PARTS};GTEST_SHARD_INDEX=${index}")
+            "${PM_TEST_ENVIRONMENT};GTEST_TOTAL_SHARDS=${PM_TEST_PARTS};GTEST_SHARD_INDEX=${index};${ARGN}")
         if(PM_SANITIZE) # the sanitizers' dlopen doesn't use the search path of the calling library
             set_property(TEST ${test} APPEND PROPERTY ENVIRONMENT "LD_LIBRARY_PATH=${CMAKE_LIBRARY_OUTPUT_DIRECTORY}")
         endif()

@@ -6,6 +6,7 @@
 #include "snmp/testing/agent.h"
 
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 
 // Encrypted by a separate process, because this one keeps using the keys of its first installation.
@@ -18,6 +19,13 @@ inline std::string storedSecret(const std::string& text) {
 }
 
 inline std::string storedCommunity() { return storedSecret("public"); }
+
+// The tests of the SNMP collector run a second time with a remote collector, which gets its devices from the PM server.
+inline bool isRemoteCollector() { return std::getenv("PM_TEST_REMOTE_COLLECTOR") != nullptr; }
+inline void selectCollector(const TestInstallation& installation) {
+    if (isRemoteCollector())
+        installation.run("INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'IS_REMOTE_COLLECTOR', '1')");
+}
 
 // Makes this agent the device of the seed data, with a time-out of two seconds. `community` is the stored form of
 // "public".

@@ -3,7 +3,7 @@
 // The rows of outsideServices().
 #include "outside-services/stand_ins/stand_ins.h"
 
-std::vector<Service> pmServices();                   // PM server, data synchronisation, northbound agents
+ZARVO_API std::vector<Service> pmServices();         // PM server, data synchronisation, northbound agents
 std::vector<Service> deviceServices();               // device manager, proxy collector, OAM adapter, probe manager
 std::vector<Service> neManagerServices(u16 process); // of one NE manager
 

@@ -143,7 +143,8 @@ TEST_P(ManagedDevices, ArePolledWhileOtherManagersFail) {
     silent.stop();
     silent.setMood(NeManager::Answers);
     silent.start();
-    valuesArriveFrom({kDirect, kManaged, kSlow, kSilent, kSilentProxied});
+    valuesArriveFrom({kDirect, kManaged, kSlow, kSilent});
+    if (!isRemoteCollector()) valuesArriveFrom({kSilentProxied}); // the PM server doesn't report proxies
     expectNothingWrong();
 }
 

@@ -49,7 +49,10 @@ TEST_P(Restart, ContinuesAfterItWasStopped) {
         nextPeriod(1); // the collector is stopped in the middle of the period
         end(signal);
         agent.answerAfter({});
+        // After a power failure, a remote collector may start before the PM server.
+        server.refuseDevices([](const auto&) { return true; });
         start();
+        server.refuseDevices({});
         valuesArrive();
     }
     expectNothingWrong();

@@ -22,6 +22,7 @@ class RestartedCollector : public testing::TestWithParam<Database> {
 protected:
     RestartedCollector() {
         pollAgent(installation, agent, storedCommunity());
+        selectCollector(installation);
         agent.beforeReads([this] { countOctets(agent, clock, kPorts); });
     }
     ~RestartedCollector() override {

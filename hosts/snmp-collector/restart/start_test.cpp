@@ -52,6 +52,7 @@ std::string stored(const std::string& secret) {
 
 // Runs while the collector uses the main thread.
 void useCollector(const TestInstallation& installation, MovedClock& clock, SnmpAgent& first, SnmpAgent& second) {
+    PmServer server{{kSnmpCollectorProcess, 0}};
     auto& registry = CMonitoringCollTaskMgr::getInstance();
     auto& devices = CSnmpDeviceInfo::getInstance();
     ASSERT_TRUE(eventually([&] { return registry.isInitialized(); }));
@@ -78,7 +79,6 @@ void useCollector(const TestInstallation& installation, MovedClock& clock, SnmpA
     nextPeriod();
     nextPeriod();
     EXPECT_TRUE(eventually([&] { return !first.requests().empty(); }));
-    PmServer server{{kSnmpCollectorProcess, 0}};
     installation.run("UPDATE INV_SNMP_PARA SET PORT = " + std::to_string(second.port()) + " WHERE DEV_ID = 12");
     Pms_Server_Collector::AsnNESnmpParamUpdateRpt moved;
     moved.neID = 12;
@@ -121,6 +121,7 @@ TEST(Process, DISABLED_RunsUntilItIsStopped) {
             agent->put(Vb(Oid(std::string("1.3.6.1.2.1.2.2.1.") + column), Counter32(1000)));
     const Snmpd v3("createUser op SHA authpass1 AES privpass1\nrouser op priv\n");
     installation.run(kConfiguration);
+    selectCollector(installation);
     installation.run("UPDATE INV_SNMP_PARA SET TIMEOUT = 8, RETRIES = 5, PORT = " + std::to_string(first.port()) +
                      ", GET_COMMUNITY = '" + stored("public") + "'");
     installation.run("INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, USER_NAME, AUTH_PROTOCOL, AUTH_PWD, "

@@ -26,6 +26,7 @@ RunningCollector::RunningCollector() {
     std::string community;
     EXPECT_EQ(ZARVOAESCipher::encryptEx("public", community), 0);
     pollAgent(installation, agent, community);
+    selectCollector(installation);
     clock.moveTo(59, 59); // the schedules begin on the next boundary
     EXPECT_EQ(ZarvoAppMgr::Instance()->InitProcessEnv(kSnmpCollectorProcess), 1);
     EXPECT_TRUE(startSnmpCollector());

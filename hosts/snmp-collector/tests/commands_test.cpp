@@ -15,6 +15,7 @@
 #include "pm_common/inventory.h"
 #include "pm_common/settings.h"
 #include "running_collector.h"
+#include "seed_device.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/schedule/CSnmpCollectionLoader.h"
@@ -192,7 +193,9 @@ TEST_F(Commands, CreateReportsTheResultOfEachCollection) {
          rc::IndicatorNotSupported, "0"},
         {"template with more than the device has", [](Config& c) { c.dataTemplateInfo->templateID = 3; }, 2, "0", "1",
          true, 0, 1},
-        {"unknown device", [](Config& c) { c.perfResourceInfo.neID = 99; }, rc::Ok, "16", "1"},
+        {"unknown device", [](Config& c) { c.perfResourceInfo.neID = 99; },
+         isRemoteCollector() ? rc::NoDeviceProperty : rc::Ok, "16",
+         isRemoteCollector() ? "" : "1"}, // an NE manager that isn't running may have it
         {"device that cannot be asked", [](Config& c) { c.perfResourceInfo.neID = 14; }, rc::Ok, "16", "1"},
         {"device that is offline", [](Config& c) { c.perfResourceInfo.neID = 15; }, rc::Ok, "", "1", true, 0, 1},
         {"for the remote PM system", [](Config& c) { c.monitorStatus = 13; }, rc::Ok, "", "13", false, 0, 0},
@@ -438,6 +441,10 @@ TEST_F(Commands, ManyDevicesNeedOneInventoryQuery) {
             path.find("devsnmpparams") != path.npos && asked.find("12") != asked.npos && asked.find("13") != asked.npos;
         return inventory::answer(method, path, body);
     });
+    collector.server.refuseDevices([](const auto& devIds) {
+        questions += devIds.contains(12) && devIds.contains(13);
+        return false;
+    });
     const auto both = {collection(101), collection(101, true, 13)};
     EXPECT_EQ(collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation(both)).response.result, 0);
     EXPECT_EQ(questions, 1);
@@ -449,6 +456,7 @@ TEST_F(Commands, ManyDevicesNeedOneInventoryQuery) {
     }
     EXPECT_EQ(questions, 2);
     NETP::SetLocalService(inventory::answer);
+    collector.server.refuseDevices({});
     remove(both);
 }
 
@@ -470,6 +478,10 @@ TEST_F(Commands, TheInventoryIsBrieflyUnavailable) {
     NETP::SetLocalService([](const auto&, const auto&, const auto& body) {
         questions += body.toStyledString().find("17") != std::string::npos;
         return std::pair(503, Json::Value());
+    });
+    collector.server.refuseDevices([](const auto& devIds) {
+        questions += devIds.contains(17);
+        return true;
     });
     _stPMCollectionInfo stored{.varEndTime = MAX_VARDBDATE};
     stored.oCollectionIndex = {
@@ -494,11 +506,13 @@ TEST_F(Commands, TheInventoryIsBrieflyUnavailable) {
     std::this_thread::sleep_for(std::chrono::milliseconds(300));
 
     NETP::SetLocalService(inventory::answer);
+    collector.server.refuseDevices({});
     EXPECT_TRUE(eventually(
         [&] { return devices.getDevInfoByDevID(12, device) == rc::Ok && device->stSnmpPara.iPortNum == port + 1; }));
     collector.clock.moveTo(collector.clock.now().As_tm().tm_min / 5 * 5 + 5, 1);
     EXPECT_TRUE(eventually([] { return scheduled(indexOf(101, 16)).has_value(); }));
-    EXPECT_TRUE(eventually([] { return scheduled(indexOf(102, 17)).has_value(); }));
+    // Devices that a remote collector can't load don't exist for it, so it has refused their collections.
+    EXPECT_TRUE(eventually([] { return scheduled(indexOf(102, 17)).has_value() != isRemoteCollector(); }));
     collector.installation.run("UPDATE INV_SNMP_PARA SET PORT = PORT - 1 WHERE DEV_ID = 12");
     collector.server.tell(cmd::SnmpParametersChanged, changed);
     remove({collection(101), collection(101, true, 16)});
@@ -506,6 +520,7 @@ TEST_F(Commands, TheInventoryIsBrieflyUnavailable) {
 }
 
 TEST_F(Commands, AFailedInventoryQueryDoesNotDelayOtherDevices) {
+    if (isRemoteCollector()) GTEST_SKIP() << "the PM server has no errors of single devices";
     auto& devices = CSnmpDeviceInfo::getInstance();
     DevicePtr device;
     for (const u32 devId : {12, 13}) ASSERT_EQ(devices.getDevInfoByDevID(devId, device), rc::Ok);

@@ -288,6 +288,10 @@ TEST_F(RealTime, ASlowInventoryOnlyDelaysTheSessionThatNeedsIt) {
         if ((path + body.toStyledString()).find("98765") != std::string::npos) answers.wait();
         return inventory::answer(method, path, body);
     });
+    client.refuseDevices([](const auto& devIds) {
+        if (devIds.contains(98765)) answers.wait();
+        return false;
+    });
     PmServer other({kSnmpCollectorProcess, 0}, {3010, 1});
     for (const int id : {20, 22, 23, 24, 25, 26, 27, 28})
         for (PmServer* const one : {&client, &other}) one->tell(kStart, session(id, {watched(1, {1001}, 7, 98765)}));
@@ -304,6 +308,7 @@ TEST_F(RealTime, ASlowInventoryOnlyDelaysTheSessionThatNeedsIt) {
     EXPECT_EQ(setStatus(kResume, 21), 0);
     stop(21);
     NETP::SetLocalService(inventory::answer);
+    client.refuseDevices({});
 }
 
 TEST_F(RealTime, ResourcesChangeTheirIndexAndAreDeleted) {
