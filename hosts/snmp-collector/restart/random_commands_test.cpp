@@ -20,7 +20,7 @@ namespace {
 // polled. Devices of type 101 count only what they receive.
 constexpr const char* kConfiguration = R"(
     INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (101, 'Simple router', 'Router');
-    INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 1, 'V1');
+    INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 2, 'V2');
     INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA)
         SELECT 101, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA FROM TDT_DEVICE_TYPE_INDICATOR
          WHERE DEV_TYPE_ID = 100 AND INDICATOR_ID = 1001;
@@ -106,9 +106,10 @@ protected:
         auto& change = request.updateDevTypeInfoLst.Append();
         change.neID = neId;
         change.typeID = any(100, 101);
-        change.versionID = 1;
+        change.versionID = change.typeID - 99;
         const std::string type = std::to_string(change.typeID.asUnsigned()), id = std::to_string(neId);
-        installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = " + type + " WHERE DEV_ID = " + id);
+        installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = " + type + ", DEV_VERSION_ID = " +
+                         std::to_string(change.versionID.asUnsigned()) + " WHERE DEV_ID = " + id);
         EXPECT_EQ(server.ask<qinventoryne::QAsnNotefyUpdateDevTypeRsp>(cmd::DeviceTypeChanged, request).result.result,
                   0);
         return "NE " + id + " is of type " + type;

@@ -239,6 +239,16 @@ TEST_F(Commands, ALaterCreationReplacesAnEarlierOne) {
     collector.installation.run("DELETE FROM PMS_ABNORMAL_INST_STATUS");
 }
 
+TEST_F(Commands, ReachADeviceAfterItsAddressIsCorrected) {
+    collector.installation.run("UPDATE INV_DEVICE SET IP_ADDR = 'unknown' WHERE DEV_ID = 13");
+    CSnmpDeviceInfo::getInstance().deleteDeviceInfo(13);
+    const QAsnCollectionConfig config = collection(101, true, 13);
+    EXPECT_EQ(collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({config})).response.result, 1);
+    collector.installation.run("UPDATE INV_DEVICE SET IP_ADDR = '127.0.0.1' WHERE DEV_ID = 13");
+    EXPECT_EQ(collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({config})).response.result, 0);
+    remove({config});
+}
+
 TEST_F(Commands, ResourcesAreEnabledOnTheirDevice) {
     const Oid state("1.3.6.1.2.1.2.2.1.7.101");
     collector.agent.put(Vb(state, 2));
