@@ -5,6 +5,7 @@
 #include "collection_requests.h"
 #include "common/constants.h"
 #include "common/result_codes.h"
+#include "device_info/lookups.h"
 #include "device_info/polling/device_mgmt.h"
 #include "http_forwarder/http_forwarder.h"
 #include "messages/asncommon.h"
@@ -698,6 +699,8 @@ TEST_F(Commands, DevicesMoveToAnotherCollectorAndBack) {
     FollowUps::inDatabase().add([&] { followed.set_value(); });
     followed.get_future().wait();
     EXPECT_EQ(rows("1 = 1"), "3");
+    std::string name;
+    EXPECT_EQ(PMSGetDevName(12, name), rc::Ok); // a poll may also have been running
     collector.installation.run("UPDATE INV_DEVICE SET DEV_NAME = 'moved' WHERE DEV_ID = 12"); // without a notification
     collector.installation.run("UPDATE PMS_COLLECTION SET MONITOR_STATUS = 11 WHERE RES_ID = '" + port(101) + "'");
     EXPECT_EQ(collector.server.ask<qcommon::QAsnErrInfoReturn>(0x7F9C, devices).result, 0);
