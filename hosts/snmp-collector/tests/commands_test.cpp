@@ -522,8 +522,7 @@ TEST_F(Commands, TheInventoryIsBrieflyUnavailable) {
         [&] { return devices.getDevInfoByDevID(12, device) == rc::Ok && device->stSnmpPara.iPortNum == port + 1; }));
     collector.clock.moveTo(collector.clock.now().As_tm().tm_min / 5 * 5 + 5, 1);
     EXPECT_TRUE(eventually([] { return scheduled(indexOf(101, 16)).has_value(); }));
-    // Devices that a remote collector can't load don't exist for it, so it has refused their collections.
-    EXPECT_TRUE(eventually([] { return scheduled(indexOf(102, 17)).has_value() != isRemoteCollector(); }));
+    EXPECT_TRUE(eventually([] { return scheduled(indexOf(102, 17)).has_value(); }));
     collector.installation.run("UPDATE INV_SNMP_PARA SET PORT = PORT - 1 WHERE DEV_ID = 12");
     collector.server.tell(cmd::SnmpParametersChanged, changed);
     remove({collection(101), collection(101, true, 16)});
@@ -700,7 +699,7 @@ TEST_F(Commands, DevicesMoveToAnotherCollectorAndBack) {
     followed.get_future().wait();
     EXPECT_EQ(rows("1 = 1"), "3");
     std::string name;
-    EXPECT_EQ(PMSGetDevName(12, name), rc::Ok); // a poll may also have been running
+    EXPECT_EQ(PMSGetDevName(12, name), rc::Ok); // like a poll that was still running
     collector.installation.run("UPDATE INV_DEVICE SET DEV_NAME = 'moved' WHERE DEV_ID = 12"); // without a notification
     collector.installation.run("UPDATE PMS_COLLECTION SET MONITOR_STATUS = 11 WHERE RES_ID = '" + port(101) + "'");
     EXPECT_EQ(collector.server.ask<qcommon::QAsnErrInfoReturn>(0x7F9C, devices).result, 0);

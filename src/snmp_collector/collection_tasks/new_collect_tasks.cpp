@@ -107,7 +107,7 @@ NewCollectTasks::Fate NewCollectTasks::make(const ScheduledTask& scheduled, u32&
             {EnLogLevel::Error, lookup},
             withoutSnmpPara ? "Get dev SNMP param Failed. dev Id: %u" : "Get dev info Failed. dev Id: %u", devId);
         abnormal.add(*collection, EnAbnormal::DeviceFailed, lookup);
-        return withoutSnmpPara || lookup == rc::NeManagerUnreachable ? Fate::Dropped : Fate::Failed;
+        return withoutSnmpPara || unread.contains(devId) ? Fate::Dropped : Fate::Failed; // unread ones are loaded later
     }
     const DevicePtr device = resource.pDeviceInfo->get();
     applyHaapPeriod(task);
