@@ -2,7 +2,6 @@
 
 #include "device_info/polling/poll_snmp.h"
 #include "device_info/polling/settings.h"
-#include "device_info/polling/time_out_handler.h"
 #include "pm_common/loaded.h"
 
 #include <cstdlib>
@@ -30,11 +29,9 @@ int CPMSnmpDeviceMgmt::getDevPollingStatus(const std::list<std::string>& nodeIds
         devIds.push_back(static_cast<u32>(std::strtol(nodeId.c_str(), nullptr, 10)));
     if (pollNow)
         if (const auto session = CPollSnmp::open()) {
-            std::list<u32> silent;
-            session->m_silentV3 = &silent;
+            session->m_registersSilent = true;
             asyncPollDevStatus(*session, devIds);
             while (session->m_nPendingReq > 0) session->SNMPProcessEvents();
-            CDeviceTimeOutHandler::getInstance()->resetAnswering(*session, silent); // these are online then
         }
     for (const u32 devId : devIds) statuses[devId] = getDevPollingStatus(devId, false);
     return 0;

@@ -55,7 +55,8 @@ public:
 private:
     void startPoll(CPollSnmp&, const DevicePtr&);
     void sendPoll(CPollSnmp&, const DevicePtr&);
-    void handleSnmpCallback(CPollSnmp&, int reason, const Pdu& answer, const StDeviceInfo&);
+    void registerAndPollAgain(CPollSnmp&, const DevicePtr&);
+    void handleSnmpCallback(CPollSnmp&, int reason, const Pdu& answer, const DevicePtr&);
     SnmpTarget pollTarget(const StDeviceInfo&) const;
 
     bool needsV3Registration(const StDeviceInfo&);

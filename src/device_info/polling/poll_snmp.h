@@ -3,8 +3,6 @@
 #include "snmp/session.h"
 #include "zarvo_sdk/types.h"
 
-#include <list>
-
 class CPollPort { // a local port of the process's pool
 public:
     explicit CPollPort(u16 port) : m_usLocalPort(port) {}
@@ -22,6 +20,7 @@ public:
     static std::unique_ptr<CPollSnmp> open(); // null: there is no free port or no socket
     CPollSnmp(int& status, u16 localPort) : CPollPort(localPort), Snmp(status, localPort) {}
 
-    int m_nPendingReq = 0;                // number of polls in progress
-    std::list<u32>* m_silentV3 = nullptr; // gets SNMPv3 devices that became silent; null: they are reset later
+    int m_nPendingReq = 0; // number of polls in progress
+    // SNMPv3 devices that become silent are registered again and polled once more. Otherwise this is done later.
+    bool m_registersSilent = false;
 };

@@ -113,26 +113,39 @@ void CPMSnmpDeviceMgmt::startPoll(CPollSnmp& session, const DevicePtr& device) {
 void CPMSnmpDeviceMgmt::sendPoll(CPollSnmp& session, const DevicePtr& device) {
     const auto done = [this, &session, device](int reason, Snmp&, const Pdu& answer, const SnmpTarget&) {
         --session.m_nPendingReq;
-        handleSnmpCallback(session, reason, answer, *device);
+        handleSnmpCallback(session, reason, answer, device);
     };
     ++session.m_nPendingReq;
     checkSent(session.get(createDevPollPdu(*device), pollTarget(*device), done), session, *device);
 }
 
-void CPMSnmpDeviceMgmt::handleSnmpCallback(CPollSnmp& session, int reason, const Pdu& answer,
-                                           const StDeviceInfo& device) {
-    const std::string id = to_string(device.ulDevId);
-    const bool online = reason != snmp::Timeout, isV3 = device.pTarget->get_version() == version3;
+// The device's clock may have been set back. If it really is silent, its registration is kept: otherwise each request
+// to it would first wait for a new one.
+void CPMSnmpDeviceMgmt::registerAndPollAgain(CPollSnmp& session, const DevicePtr& device) {
+    const auto found = [this, &session, device](const OctetStr& engineId) {
+        --session.m_nPendingReq;
+        if (engineId.empty()) return;
+        removeSnmpv3RegInfo(device.get(), false);
+        addDevPollingStatus(device->ulDevId, DEV_POLL_STATUS_OFFLINE); // so that this is only done once
+        startPoll(session, device);
+    };
+    ++session.m_nPendingReq;
+    checkSent(ZARVOGetEngineID(device->pTarget->get_address(), session, found), session, *device);
+}
+
+void CPMSnmpDeviceMgmt::handleSnmpCallback(CPollSnmp& session, int reason, const Pdu& answer, const DevicePtr& device) {
+    const u32 devId = device->ulDevId;
+    const std::string id = to_string(devId);
+    const bool online = reason != snmp::Timeout, isV3 = device->pTarget->get_version() == version3;
     LogProcess::Debug(
         (online ? "Device Polling: Device is online, Device ID:" : "Device Polling: Device is offline, Device ID:") +
         id);
-    const bool wasOnline = getDevPollingStatus(device.ulDevId, false) == DEV_POLL_STATUS_ONLINE;
-    addDevPollingStatus(device.ulDevId, online ? DEV_POLL_STATUS_ONLINE : DEV_POLL_STATUS_OFFLINE);
+    const bool wasOnline = getDevPollingStatus(devId, false) == DEV_POLL_STATUS_ONLINE;
+    addDevPollingStatus(devId, online ? DEV_POLL_STATUS_ONLINE : DEV_POLL_STATUS_OFFLINE);
     if (!isV3 || (reason == snmp::Answered && answer.get_type() != Pdu::Report)) return;
-    if (!online && wasOnline && session.m_silentV3) // a command waits for them, so only when they become silent
-        return session.m_silentV3->push_back(device.ulDevId);
+    if (!online && wasOnline && session.m_registersSilent) return registerAndPollAgain(session, device);
     LogProcess::Warn((online ? "Report received for V3 device, sending to reset. Device ID:"
                              : "Device is offline, sending to reset. Device ID:") +
                      id);
-    CDeviceTimeOutHandler::getInstance()->addTimeOutDevice(device.ulDevId);
+    CDeviceTimeOutHandler::getInstance()->addTimeOutDevice(devId);
 }

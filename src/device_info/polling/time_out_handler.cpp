@@ -51,30 +51,29 @@ int CDeviceTimeOutHandler::svc() {
     return 0;
 }
 
+// Discovers the engines of all these devices at the same time, because most of them won't respond. A device that
+// responds is reset.
 void CDeviceTimeOutHandler::processDeviceTimeOut(const std::set<u32>& devIds) {
     std::list<u32> due;
     for (const u32 devId : devIds)
         if (isNeedResetEngineID(devId)) due.push_back(devId);
     if (due.empty()) return;
-    if (const auto session = CPollSnmp::open()) resetAnswering(*session, due); // otherwise their next polls add them
-}
+    const auto session = CPollSnmp::open();
+    if (!session) return; // their next polls add them again
 
-// Discovers the engines of all devices at the same time, because most of them won't respond.
-void CDeviceTimeOutHandler::resetAnswering(CPollSnmp& session, const std::list<u32>& devIds) {
-    if (devIds.empty()) return;
-    const PolledDevices devices(devIds);
+    const PolledDevices devices(due);
     std::list<DevicePtr> answering;
-    for (const u32 devId : devIds) {
+    for (const u32 devId : due) {
         DevicePtr device;
         if (const u32 code = devices.getDevSNMPInfoByDevID(devId, device)) {
             failure(code, "Get device info,failed. dev Id:" + to_string(devId));
             continue;
         }
-        ZARVOGetEngineID(device->pTarget->get_address(), session, [&answering, device](const OctetStr& engineId) {
+        ZARVOGetEngineID(device->pTarget->get_address(), *session, [&answering, device](const OctetStr& engineId) {
             if (!engineId.empty()) answering.push_back(device);
         });
     }
-    while (session.SNMPProcessEvents() > 0)
+    while (session->SNMPProcessEvents() > 0)
         ;
     for (const DevicePtr& device : answering)
         if (const u32 code = resetEngineID(device.get()))

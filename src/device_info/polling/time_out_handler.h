@@ -5,11 +5,8 @@
 #include "pm_common/threads.h"
 #include "typereflect/DateTime.h"
 
-#include <list>
 #include <set>
 #include <unordered_map>
-
-class CPollSnmp;
 
 // SNMPv3 devices that stop responding, or report errors, may have a new engine. This registers them again.
 class CDeviceTimeOutHandler : public LF_ThreadPool {
@@ -20,8 +17,6 @@ public:
 
     void addTimeOutDevice(u32 devId);
     u32 resetEngineID(const StDeviceInfo*); // immediately
-    // The same for all of these devices that respond to a discovery: their clocks may have been set back.
-    void resetAnswering(CPollSnmp&, const std::list<u32>& devIds);
 
 private:
     int svc() override;

@@ -124,10 +124,10 @@ TEST_F(Polling, RegistersAnSnmpV3DeviceAgainWhenItsEngineChanges) {
     EXPECT_EQ(polls.getDevPollingStatus(21, true), 1);
 
     agent.stop();
-    EXPECT_EQ(polls.handleV3Registration(device.get()), 0) << "it is already registered";
     std::map<u32, int> statuses;
     polls.getDevPollingStatus({"21"}, statuses, true);
     EXPECT_EQ(statuses[21], 3);
+    EXPECT_EQ(polls.handleV3Registration(device.get()), 0) << "it is still registered, so requests don't wait for this";
 
     agent.restartAsNew("exactEngineID 0x80001f8804000002\n" + user);
     polls.getDevPollingStatus({"21"}, statuses, true);
@@ -173,6 +173,28 @@ TEST_F(Polling, FindsAnSnmpV3DeviceWhoseBootCounterWentBack) {
         polls.getDevPollingStatus({"23"}, statuses, true);
         EXPECT_EQ(statuses[23], 1) << round;
     }
+}
+
+// If their manager is also silent, each query takes two minutes.
+TEST_F(Polling, AsksTheManagerOfSilentSnmpV3DevicesOnce) {
+    using namespace qPMSResChange;
+    Snmpd agent("exactEngineID 0x80001f8804000041\ncreateUser op SHA authpass1 AES privpass1\nrouser op priv\n");
+    addDevices(24, 1, agent.port(), "3, '', 'op', 3, '" + stored("authpass1") + "', 4, '" + stored("privpass1") + "'");
+    installation.run("UPDATE INV_DEVICE SET IP_ADDR = '127.0.0.1', DEV_TYPE_ID = 1911 WHERE DEV_ID = 24");
+    const Neighbour<QAsnGetCommunicationsParaReq, QAsnGetCommunicationsParaRsp> manager(126, [](const auto&) {
+        QAsnGetCommunicationsParaRsp answer;
+        auto& device = answer.devCommList.Append();
+        device.iDevID = 24;
+        device.bIsGateway = true; // it is polled directly
+        return answer;
+    });
+    std::map<u32, int> statuses;
+    polls.getDevPollingStatus({"24"}, statuses, true);
+    EXPECT_EQ(statuses[24], 1);
+    agent.stop();
+    polls.getDevPollingStatus({"24"}, statuses, true);
+    EXPECT_EQ(statuses[24], 3);
+    EXPECT_EQ(manager.requests().size(), 2) << "one for each poll";
 }
 
 // Another session has discovered the new engine, but the user is still registered for the old one.
