@@ -37,9 +37,12 @@ struct StIndiInfoList {
 struct StResEnableKey { // a resource type on a device
     int nMainType = 0, nSubType = 0;
     u16 usDevTypeID = 0;
+    int nDevVersionID = 0;
     std::string strDevVersionName, strDevDetailVersion;
 
-    auto key() const { return std::tie(nMainType, nSubType, usDevTypeID, strDevVersionName, strDevDetailVersion); }
+    auto key() const {
+        return std::tie(nMainType, nSubType, usDevTypeID, nDevVersionID, strDevVersionName, strDevDetailVersion);
+    }
     friend bool operator==(const StResEnableKey& a, const StResEnableKey& b) { return a.key() == b.key(); }
     friend std::size_t hash_value(const StResEnableKey& k) { return boost::hash_value(k.key()); }
 };

@@ -213,8 +213,8 @@ u32 CCollectorLibInterfaceMgr::getIndiInfoLst(const _stDevVersion& device, u32 t
 
 u32 CCollectorLibInterfaceMgr::getResEnableInfo(const _stDevVersion& device, _stPMCollectionResource& resource) {
     std::shared_ptr<const std::string> formula;
-    const StResEnableKey key{resource.nMainType, resource.nSubType, device.usDevTypeID, device.strDevVersionName,
-                             device.strDevDetailVersion};
+    const StResEnableKey key{resource.nMainType,   resource.nSubType,        device.usDevTypeID,
+                             device.nDevVersionID, device.strDevVersionName, device.strDevDetailVersion};
     const u32 code = mapResEnableFormula.get(key, formula, [&](std::string& fresh) {
         _stPMCollectionResource asked;
         asked.nMainType = resource.nMainType;

@@ -68,11 +68,18 @@ TEST_P(IndicatorLists, ContainWhatTemplatesRequestAndTheDeviceDelivers) {
 }
 
 TEST_P(IndicatorLists, DevicesWithoutADetailedVersionAreToldApart) {
-    installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET VERSION_IDS = '2' WHERE INDICATOR_ID = 1001");
+    installation.run(
+        "UPDATE TDT_DEVICE_TYPE_INDICATOR SET VERSION_IDS = '2' WHERE INDICATOR_ID = 1001;"
+        "INSERT INTO TDT_RES_ENABLE_FORMULA (MAIN_TYPE_ID, SUB_TYPE_ID, DEV_TYPE_ID, VERSION_IDS, PRIORITY, "
+        "FORMULA) VALUES (6, -1, 100, '1', 1, 'Formula 1'), (6, -1, 100, '2', 1, 'Formula 2')");
     device.strDevDetailVersion.clear();
     for (const int version : {1, 2}) {
         device.nDevVersionID = version;
         EXPECT_EQ(idsOf(1, 0, rc::Ok).size(), version);
+        _stPMCollectionResource resource;
+        resource.nMainType = 6;
+        EXPECT_EQ(getResEnableInfo(device, resource), rc::Ok);
+        EXPECT_EQ(resource.strEnableFormula, "Formula " + std::to_string(version));
     }
 }
 
