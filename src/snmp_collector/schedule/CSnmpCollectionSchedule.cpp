@@ -96,10 +96,7 @@ ScheduledTask CSnmpCollectionSchedule::find(const structCollectionIndex& key) co
     for (const EnCollectionType type : {key.enColType, EnCollectionType::DataAndTca})
         for (auto entry = first; entry != last; ++entry) {
             const ScheduledTask& task = entry->second->second;
-            const structCollectionIndex known = task->pStPMCollection->get()->oCollectionIndex;
-            const bool sameIndex =
-                known.strMibIndex.empty() || key.strMibIndex.empty() || known.strMibIndex == key.strMibIndex;
-            if (known.enColType == type && sameIndex) return task;
+            if (task->pStPMCollection->get()->oCollectionIndex.enColType == type) return task;
         }
     return nullptr;
 }

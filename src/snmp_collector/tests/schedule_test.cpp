@@ -441,6 +441,20 @@ TEST_F(ScheduleTest, NothingIsRequestedThatTheNewTypeOfADeviceLacks) {
     devices.deleteDeviceInfo(kDevice); // the next test loads it again
 }
 
+// For instance after an upgrade: the collections are planned again while the device reports its new indexes.
+TEST_F(ScheduleTest, ChangesReachCollectionsWhoseMibIndexChanges) {
+    _stPMCollectionInfo collection = record(Data);
+    collection.oCollectionIndex.strMibIndex = "1";
+    const ScheduledTask task = create(collection);
+    task->pStPMCollection->change(
+        [](_stPMCollectionInfo& r) { r.oPMRes.strMibIndex = r.oCollectionIndex.strMibIndex = "2"; });
+    const auto before = task->pCollectRes;
+    tell(EnCollectTaskOper::Template, collection);
+    EXPECT_NE(task->pCollectRes, before);
+    tell(EnCollectTaskOper::Delete, collection);
+    EXPECT_EQ(schedule.size(), 0u);
+}
+
 TEST_F(ScheduleTest, OnlyAcceptsObjectsOfThisProcess) {
     const auto list =
         makeCollectTaskList({std::make_shared<_stPMCollectionInfo>(record(Data))}, static_cast<EnCollectTaskOper>(7));
