@@ -30,6 +30,15 @@ const char* failureOf(EnCollectTaskOper operation) {
     }
 }
 
+// Whether the device now delivers other indicators than when the task was prepared.
+bool isOutdated(const StCollectTask& task) {
+    const StCollectRes& resource = *task.pCollectRes;
+    PlanPtr plan;
+    bool partial = false;
+    planOfCollection(*task.pStPMCollection->get(), *resource.pDeviceInfo->get(), plan, partial);
+    return plan != resource.pPlan;
+}
+
 } // namespace
 
 void CSnmpCollectionSchedule::ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG* message) {
@@ -79,6 +88,8 @@ void CSnmpCollectionSchedule::createCollectTask(const StCollectTaskOper& operati
     std::list<CollectionRef> known;
     const u32 result = CMonitoringCollTaskMgr::getInstance().insertCollection({task->pStPMCollection}, known);
     if (result == rc::Ok) {
+        // Notifications about the device only reach registered collections.
+        if (!task->isStored && isOutdated(*task)) handleUpdateCollectionTemplate(task);
         setNextTime(task, isPolled(status) ? nextTime(*task) : MAX_VARDBDATE);
         insertResTypeIDForIGID({task->pStPMCollection->get()});
     } else if (result == rc::CollectionsMerged) {
