@@ -72,6 +72,7 @@ private:
     static DeviceRef deviceOf(const StCollectTask&); // null: unknown
     // Updates the indicators, and what they need on the device, to match the task's record.
     void handleUpdateCollectionTemplate(const ScheduledTask&);
+    void configureDevices(); // at the end of each command
     void deleteCollection(const _stPMCollectionInfo& received, const ScheduledTask&);
     void updateCollectionStatus(EnCollectTaskOper, const _stPMCollectionInfo& received, const ScheduledTask&);
 
@@ -94,6 +95,7 @@ private:
     std::unique_ptr<CSnmpProcessor> m_pSnmpProcessor;
     TimeMap m_mapTimeCollectTask;
     Index m_byCollection;
+    std::map<u32, TaskList> m_toConfigure; // by device, so that a silent one is only polled once
     refl::CDateTime m_varNextTriggerTime;
     refl::CDateTime m_lastTick{0, 0}; // long ago
     bool m_bFirstTimer = true;

@@ -56,12 +56,15 @@ void CSnmpCollectionSchedule::ZarvoTaskCmdResp(ZarvoErrorCode, ZarvoCmdMSG* mess
             if (ZarvoIsExit()) return;
             createCollectTask(operation);
         }
+        configureDevices();
         CPMSLogger::writeLog({EnLogLevel::Info}, "insertCollection success, collection size:%zu", size());
         return;
     }
     if ((command == cmd::RemoveTasks) != (first == Delete) || first > PlanChanged || static_cast<u32>(first) == 7)
         return LogProcess::Warn("Unkown Task Type");
-    if (updateCollectingTask(*operations) != rc::Ok)
+    const u32 result = updateCollectingTask(*operations);
+    configureDevices();
+    if (result != rc::Ok)
         LogProcess::Warn(failureOf(first));
     else if (first == Delete)
         CPMSLogger::writeLog({EnLogLevel::Info}, "delete collection success, collection size:%zu", size());
@@ -147,7 +150,7 @@ void CSnmpCollectionSchedule::updateCollectionConf(EnCollectTaskOper operation, 
             task->pCollectRes->formerIndexes.insert(received->oPMRes.strMibIndex);
         }
         // The thresholds on the device still have the old index.
-        CSNMPCollectionProcessor::getInstance().writeDeviceConfiguration({task});
+        m_toConfigure[received->oPMRes.uNeID].push_back(task);
         return;
     case PlanModified:
     case PlanDeleted:
@@ -187,8 +190,13 @@ void CSnmpCollectionSchedule::handleUpdateCollectionTemplate(const ScheduledTask
         return;
     }
     task->bActive = task->bCollectable = true;
-    // On another thread, because it waits for the device.
-    CSNMPCollectionProcessor::getInstance().writeDeviceConfiguration({task});
+    m_toConfigure[collection->oPMRes.uNeID].push_back(task);
+}
+
+// On other threads, because they wait for the devices.
+void CSnmpCollectionSchedule::configureDevices() {
+    for (const auto& [devId, tasks] : std::exchange(m_toConfigure, {}))
+        CSNMPCollectionProcessor::getInstance().writeDeviceConfiguration(tasks);
 }
 
 void CSnmpCollectionSchedule::deleteCollection(const _stPMCollectionInfo& received, const ScheduledTask& task) {

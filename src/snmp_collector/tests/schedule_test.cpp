@@ -4,6 +4,7 @@
 #include "device_info/polling/device_mgmt.h"
 #include "pm_common/clock.h"
 #include "pm_common/tests/server_zone.h"
+#include "snmp/testing/agent.h"
 #include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
@@ -121,14 +122,17 @@ protected:
             for (const EnCollectionType type : {Data, Tca})
                 tell(EnCollectTaskOper::Delete, record(type, resourceOf(*task)));
         EXPECT_EQ(schedule.size(), 0u);
-        const int threads = setting("SNMP_COLL_PROCESSOR_THREAD_COUNT"); // wait until they have configured all devices
+        waitForDevices();
+        CollectClock::replace(nullptr);
+    }
+
+    static void waitForDevices() { // until all of them have been configured
+        const int threads = setting("SNMP_COLL_PROCESSOR_THREAD_COUNT");
         const auto idle = std::make_shared<std::barrier<>>(threads + 1);
         for (int i = 0; i < threads; ++i)
             CSNMPCollectionProcessor::getInstance().addMsgToQueue([idle] { idle->arrive_and_wait(); });
         idle->arrive_and_wait();
-        CollectClock::replace(nullptr);
     }
-
     static std::string resourceOf(const StCollectTask& task) {
         return task.pStPMCollection->get()->oCollectionIndex.strResID;
     }
@@ -149,7 +153,10 @@ protected:
         return schedule.take();
     }
     void tell(EnCollectTaskOper operation, const ScheduledTask& task) {
-        auto list = std::make_shared<CollectTaskList>(CollectTaskList{{operation, task}});
+        tell(std::make_shared<CollectTaskList>(CollectTaskList{{operation, task}}));
+    }
+    void tell(CollectTaskListPtr list) {
+        const EnCollectTaskOper operation = list->front().enOperateType;
         ZarvoCmdMSG message(operation == EnCollectTaskOper::Delete ? 35331 : 35330, {},
                             HandOverTable::put(std::move(list), typeid(CollectTaskList)));
         schedule.ZarvoTaskCmdResp(0, &message);
@@ -457,6 +464,25 @@ TEST_F(ScheduleTest, ChangesReachCollectionsWhoseMibIndexChanges) {
     EXPECT_NE(task->pCollectRes, before);
     tell(EnCollectTaskOper::Delete, collection);
     EXPECT_EQ(schedule.size(), 0u);
+}
+
+// Each poll takes seconds, and the threads also load the collections of other devices.
+TEST_F(ScheduleTest, ASilentDeviceIsPolledOnceForAllOfItsThresholds) {
+    SnmpAgent agent;
+    agent.beSilent(true);
+    installation.run("UPDATE INV_SNMP_PARA SET PORT = " + std::to_string(agent.port()));
+    auto& devices = CSnmpDeviceInfo::getInstance();
+    devices.deleteDeviceInfo(kDevice);
+    CollectionList collections;
+    for (const char* const resId : {"NE=41,PORT=1", "NE=41,PORT=2", "NE=41,PORT=3"}) {
+        collections.push_back(std::make_shared<_stPMCollectionInfo>(record(Tca, resId)));
+        create(*collections.back());
+    }
+    devices.setDevStatus(kDevice, false);
+    tell(makeCollectTaskList(collections, EnCollectTaskOper::Template));
+    waitForDevices();
+    EXPECT_LE(agent.requests().size(), 4u) << "two requests, and two more if a regular poll is due";
+    devices.deleteDeviceInfo(kDevice);
 }
 
 TEST_F(ScheduleTest, OnlyAcceptsObjectsOfThisProcess) {
