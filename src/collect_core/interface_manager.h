@@ -82,6 +82,7 @@ public:
                        const std::string& mibIndex, int mainType, int subType, u32 secondTmplId,
                        std::vector<StructResIndicatorInfo>*);
     u32 getResEnableInfo(const _stDevVersion&, _stPMCollectionResource&);
+    void forgetInternalDevice(u32 neId) { mapTypeCastIndiListKey.drop(neId); } // it is upgraded with its NE
 
     // for outside callers
     static u32 getSnmpCollDeployType(); // SNMP_COLL_DEPLOY_TYPE of the process's configuration
@@ -94,7 +95,7 @@ private:
                                   int mainType, int subType); // the cached list itself
     // Some types of resources are measured by a device inside the NE. In this case, its type and version replace those
     // of the NE.
-    u32 checkIfNeedToUpdateDeviceTypeID(u32 indiGrpId, int mainType, int subType, _stDevVersion&);
+    u32 checkIfNeedToUpdateDeviceTypeID(int mainType, int subType, _stDevVersion&);
 
     Cache<u32, _stTemplateInfo> mapTemplateInfo;
     Cache<u32, bool> mapTemplateTrend;
@@ -102,8 +103,8 @@ private:
     Cache<u32, stSchedulePolicyInfo> mapSchedulePolicy;
     Cache<u32, StIndicatorGroupInfo> mapIndiGroupInfo;
     Cache<StIndiListKey, StIndiInfoList> mapIndiInfoList;
-    Cache<std::pair<int, int>, bool> mapCastResType; // by main and sub type: whether it is measured inside the NE
-    Cache<std::pair<u32, u32>, StIndiListKey> mapTypeCastIndiListKey; // by group and NE
+    Cache<std::pair<int, int>, bool> mapCastResType;  // by main and sub type: whether it is measured inside the NE
+    Cache<u32, StIndiListKey> mapTypeCastIndiListKey; // by NE: type and version of the device inside it
     Cache<StResEnableKey, std::string> mapResEnableFormula;
     std::mutex m_startLock;
     std::atomic<bool> bInitialised = false;

@@ -122,6 +122,7 @@ std::set<u32> handleModifyAllCollections() {
 }
 
 u32 handleModifyCollectionsForNE(u32 devId) {
+    collectorLib().forgetInternalDevice(devId);
     // The version may have changed again.
     CCollectTaskInfo::getInstance()->addNewPerfIndiForExistingCollectTaskMemory(devId);
     CollectTaskSet tasks;

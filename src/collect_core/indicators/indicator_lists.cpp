@@ -128,15 +128,14 @@ void addIndicators(const IndicatorList& ofData, const IndicatorList& ofThreshold
 
 } // namespace
 
-u32 CCollectorLibInterfaceMgr::checkIfNeedToUpdateDeviceTypeID(u32 indiGrpId, int mainType, int subType,
-                                                               _stDevVersion& device) {
+u32 CCollectorLibInterfaceMgr::checkIfNeedToUpdateDeviceTypeID(int mainType, int subType, _stDevVersion& device) {
     std::shared_ptr<const bool> isCast;
     if (const u32 code = mapCastResType.get({mainType, subType}, isCast,
                                             [=](bool& fresh) { return findCast(mainType, subType, fresh); }))
         return code;
     if (!*isCast) return rc::Ok;
     std::shared_ptr<const StIndiListKey> inner;
-    const u32 code = mapTypeCastIndiListKey.get({indiGrpId, device.ulNeID}, inner, [&](StIndiListKey& fresh) {
+    const u32 code = mapTypeCastIndiListKey.get(device.ulNeID, inner, [&](StIndiListKey& fresh) {
         dao::CSqlSession session;
         u32 devTypeId = 0;
         const u32 found = CDBConfigReaderInterface::getInternalDeviceInfo(session, device.ulNeID, devTypeId,
@@ -155,8 +154,7 @@ u32 CCollectorLibInterfaceMgr::getIndiInfoLstByIndiGrpID(u32 indiGrpId, const _s
                                                          IndiInfoListPtr& list, const std::string& mibIndex,
                                                          int mainType, int subType) {
     _stDevVersion measuring = device;
-    if (checkIfNeedToUpdateDeviceTypeID(indiGrpId, mainType, subType, measuring) != rc::Ok)
-        return rc::IndicatorListFailed;
+    if (checkIfNeedToUpdateDeviceTypeID(mainType, subType, measuring) != rc::Ok) return rc::IndicatorListFailed;
     StIndiListKey key{indiGrpId, measuring.usDevTypeID, measuring.nDevVersionID, measuring.strDevDetailVersion,
                       measuring.enCollectProtocol};
     const auto load = [&](StIndiInfoList& fresh) {

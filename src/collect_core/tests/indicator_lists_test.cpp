@@ -125,6 +125,14 @@ TEST_P(IndicatorLists, ADeviceInsideTheNeMeasuresItsOwnResources) {
     EXPECT_EQ(delivered(13), 2u); // there is no device inside it
     EXPECT_EQ(delivered(12), 1u);
 
+    installation.run("INSERT INTO TDT_DEVICE_TYPE_INDICATOR "
+                     "(DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA, OS_VERSION, VERSION_IDS) VALUES "
+                     "(200, 1001, 1, 7, '1.3.6.1.4.1.9.3.<INDEX>@', 'V3', '6'),"
+                     "(200, 1002, 1, 7, '1.3.6.1.4.1.9.4.<INDEX>@', 'V3', '6');"
+                     "UPDATE INV_DEVICE SET INTERNAL_VERSION = 'V3' WHERE DEV_ID = 12");
+    collectorLib().forgetInternalDevice(12);
+    EXPECT_EQ(delivered(12), 2u) << "the NE was upgraded";
+
     installation.run("INSERT INTO TDT_RES_TYPE_MAP VALUES (50, 'Router', 6, 3)");
     int resType = 0;
     EXPECT_EQ(getPMsResTypebyMainTypeSubType(resType, 6, 3), rc::Ok);

@@ -1,6 +1,7 @@
 #include "snmp_collector/collection_tasks/CSnmpNEUpgradeHandler.h"
 
 #include "collect_core/collections/retry_while_away.h"
+#include "collect_core/library.h"
 #include "loggers/pms_logger.h"
 #include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
@@ -10,6 +11,7 @@ void CSnmpNEUpgradeHandler::handleNEUpgrade(const std::list<u32>& devIds) {
     if (devIds.empty()) return LogProcess::Warn("No Nes to be upgraded");
     CollectionList collections;
     for (const u32 devId : devIds) {
+        collectorLib().forgetInternalDevice(devId);
         CollectionList ofDevice = CMonitoringCollTaskMgr::getInstance().getCollectionListForDev(devId);
         if (ofDevice.empty())
             CPMSLogger::writeLog({EnLogLevel::Warn}, "No collections to be upgraded, Device ID %u", devId);
