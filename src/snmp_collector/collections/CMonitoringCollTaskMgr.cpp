@@ -402,6 +402,12 @@ Result CMonitoringCollTaskMgr::updateCollResourceInfo(const CollectionList& coll
     return result;
 }
 
+void CMonitoringCollTaskMgr::updateEnableFormula(const structCollectionIndex& key, const std::string& formula) {
+    const std::lock_guard lock(m_lock);
+    if (const auto entry = find(key); entry != m_collections.end())
+        entry->second->change([&](_stPMCollectionInfo& r) { r.oPMRes.strEnableFormula = formula; });
+}
+
 void CMonitoringCollTaskMgr::notifySchedule(const CollectionList& changed) {
     if (!changed.empty() && !sendCollectTaskList(makeCollectTaskList(changed, EnCollectTaskOper::MibIndex)))
         LogProcess::Warn("Send internal msg in updateCollectionState");

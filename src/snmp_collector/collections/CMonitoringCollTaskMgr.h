@@ -44,8 +44,9 @@ public:
 
     Result updateCollTmplId(const CollectionList&, CollectionList& notFound, u32 oldTmplId, u32 newTmplId);
     Result updateCollResourceInfo(const CollectionList&, CollectionList& notFound); // resource names
-    Result updateResMibIndex(const std::list<StResMibIndex>&);                      // also notifies the schedule
-    void updateCollectionHaapTrafficLimit(u32 tmplId, long double limit);           // the same
+    void updateEnableFormula(const structCollectionIndex&, const std::string& formula);
+    Result updateResMibIndex(const std::list<StResMibIndex>&);            // also notifies the schedule
+    void updateCollectionHaapTrafficLimit(u32 tmplId, long double limit); // the same
     void updateCollExportStatus(const _stPMCollectionInfo&);
     void setTimerForCollSchedule(); // starts the ticks of the schedules
 

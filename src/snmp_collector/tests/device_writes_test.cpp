@@ -3,6 +3,7 @@
 #include "outside-services/stand_ins/stand_ins.h"
 #include "snmp/testing/agent.h"
 #include "snmp/testing/snmpd.h"
+#include "snmp_collector/collection_tasks/CSnmpNEUpgradeHandler.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CDevOperation.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
@@ -111,6 +112,20 @@ TEST_F(DeviceWrites, AResourceIsEnabledOnce) {
             EXPECT_EQ(agent.requests().size() - before, requests);
         }
     }
+}
+
+TEST_F(DeviceWrites, ResourcesAreEnabledAsTheNewVersionRequires) {
+    installation.run("INSERT INTO TDT_RES_ENABLE_FORMULA (MAIN_TYPE_ID, SUB_TYPE_ID, DEV_TYPE_ID, FORMULA)"
+                     " VALUES (21, -1, 100, '1.3.6.1.4.1.98.<INDEX>')");
+    collection.oCollectionIndex.strResID = "PORT=8";
+    collection.oPMRes.nMainType = 21;
+    collection.oPMRes.strEnableFormula = "1.3.6.1.4.1.97.<INDEX>";
+    const auto registered = std::make_shared<CSharedRecord<_stPMCollectionInfo>>(collection);
+    std::list<CollectionRef> known;
+    EXPECT_EQ(CMonitoringCollTaskMgr::getInstance().insertCollection({registered}, known), rc::Ok);
+    CSnmpNEUpgradeHandler::handleNEUpgrade({kDevice});
+    EXPECT_EQ(registered->get()->oPMRes.strEnableFormula, "1.3.6.1.4.1.98.<INDEX>");
+    CMonitoringCollTaskMgr::getInstance().deleteCollection(collection.oCollectionIndex);
 }
 
 TEST_F(DeviceWrites, ReachDevicesThroughTheirManager) {
