@@ -5,6 +5,7 @@
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/retry_while_away.h"
 #include "collect_core/collections/updates.h"
+#include "collect_core/library.h"
 #include "device_info/lookups.h"
 #include "device_info/polling/poll_schedule.h"
 #include "device_info/proxy_devices.h"
@@ -122,7 +123,11 @@ void takeIn(const MigratedNEs& neIds) {
     if (const u32 failure =
             retryWhileDatabaseIsAway([] { return CSnmpSlaAttributeData::getInstance().updateAttrInfoByDB(); }))
         LogProcess::Error(failure, "The attributes of SLA tests could not be read");
-    for (const u32 neId : neIds) PMSForgetDevInfo(neId);    // this collector was not notified of changes
+    for (const u32 neId : neIds) { // this collector was not notified of changes
+        PMSForgetDevInfo(neId);
+        CSnmpDeviceInfo::getInstance().deleteDeviceInfo(neId);
+        collectorLib().forgetInternalDevice(neId);
+    }
     CSnmpDeviceInfo::getInstance().loadNewNEs(collections); // in one query, because other follow-up work is waiting
     CSnmpCollectionLoader::createPersistentCollection(collections);
 }

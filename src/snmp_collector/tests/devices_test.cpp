@@ -1,4 +1,5 @@
 // The devices of the collector, and notifications about them.
+#include "collect_core/collections/collector_commands.h"
 #include "dbgate/testing/installation.h"
 #include "device_info/lookups.h"
 #include "messages/commands.h"
@@ -10,11 +11,14 @@
 #include "outside-services/stand_ins/stand_ins.h"
 #include "snmp/codec.h"
 #include "snmp/target.h"
+#include "snmp_collector/collection_tasks/CSnmpConfigTask.h"
+#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CHandleTrapNotificationTask.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/devices/CSnmpDeviceInfoTask.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_sdk/testing/eventually.h"
+#include "zarvo_taskmgr/hand_over.h"
 #include "zarvo_taskmgr/message_bus.h"
 
 #include <gtest/gtest.h>
@@ -257,6 +261,20 @@ TEST_F(Devices, ChangeWithTheInventory) {
     request.res.subtype = 103;
     tell<CSnmpDeviceInfoTask>(cmd::ResourceUpdated, request);
     EXPECT_EQ(replanned("V7R2", 100), 7u);
+}
+
+// A late request may have loaded them here while another collector polled them.
+TEST_F(Devices, AreLoadedAgainWhenTheyMoveToThisCollector) {
+    device(kDevice);
+    installation.run("UPDATE INV_DEVICE SET IP_ADDR = '127.0.0.9' WHERE DEV_ID = 31;"
+                     "INSERT INTO PMS_COLLECTION (RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, NE_ID,"
+                     " MONITOR_TMPL_ID, SCHEDULE_ID, MONITOR_STATUS, START_TIME, END_TIME, PROC_ID, PROC_HANDLE) VALUES"
+                     " ('NE=31,PORT=1', 99, 15, 0, 31, 1, 0, 1, '2026-01-01', '2036-01-01', 3011, 0)");
+    CMonitoringCollTaskMgr::getInstance().setInitialized(true);
+    ZarvoCmdMSG message(cmd::NEsMigratedIn, {},
+                        HandOverTable::put(std::make_shared<MigratedNEs>(1, kDevice), typeid(MigratedNEs)));
+    CSnmpConfigTask(nullptr, "task").ZarvoTaskCmdRecv(&message);
+    EXPECT_TRUE(eventually([&] { return device(kDevice)->strDeviceIpAddress == "127.0.0.9"; }));
 }
 
 // The PM server keeps the device data. A separate process, because the first call determines the source for good.
