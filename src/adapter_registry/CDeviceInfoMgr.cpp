@@ -22,19 +22,6 @@ bool CDeviceInfoMgr::checkIfSNMP(u16 devTypeId) {
     return isSnmp;
 }
 
-CDeviceInfoMgr::Alone::Alone(CDeviceInfoMgr& devices, u32 devId) : m_devices(devices), m_devId(devId) {
-    std::unique_lock lock(m_devices.m_busyLock);
-    m_devices.m_free.wait(lock, [&] { return m_devices.m_busy.insert(m_devId).second; });
-}
-
-CDeviceInfoMgr::Alone::~Alone() {
-    {
-        const std::lock_guard lock(m_devices.m_busyLock);
-        m_devices.m_busy.erase(m_devId);
-    }
-    m_devices.m_free.notify_all();
-}
-
 CDeviceInfoMgr* CDeviceInfoMgr::getInstance() {
     static CDeviceInfoMgr instance;
     return &instance;
@@ -45,43 +32,26 @@ CDeviceInfoMgr::CDeviceInfoMgr() {
     CDeviceMgrUtil::Init();
 }
 
-DevicePtr CDeviceInfoMgr::findLive(u32 devId) {
-    const RecordPtr record = find(devId);
-    DevicePtr device = record ? record->get() : nullptr;
-    if (!device || device->bDeleted) return nullptr;
-    if (device->bIsGetDevAccountSuccess || !CDeviceMgrUtil::isProxyCollectorDevType(device->usDevTypeID)) return device;
+u32 CDeviceInfoMgr::getDeviceInfo(u32 devId, DevicePtr& device) {
+    if (!isValidId(devId)) return rc::InvalidDeviceId;
+    RecordPtr record = find(devId);
+    if (!record) {
+        const u32 code = load(devId, {});
+        record = find(devId);
+        if (!record) return code == rc::Ok ? u32{rc::Failed} : code;
+    }
+    device = record->get();
+    if (device->bIsGetDevAccountSuccess) return rc::Ok;
 
     CPMSLogger::writeLog({EnLogLevel::Info}, "%u fail to get device account info last time, get it again.", devId);
     StDeviceInfo refreshed = *device;
     updateProxyDeviceInfo(refreshed);
-    if (!refreshed.bIsGetDevAccountSuccess) return device;
+    if (!refreshed.bIsGetDevAccountSuccess) return rc::Ok;
     record->change([&](StDeviceInfo& current) {
         current.bIsProxyCollector = refreshed.bIsProxyCollector;
         current.bIsGetDevAccountSuccess = true;
     });
-    return record->get();
-}
-
-u32 CDeviceInfoMgr::getDeviceInfo(u32 devId, DevicePtr& device) {
-    if (!isValidId(devId)) return rc::InvalidDeviceId;
-    DevicePtr found = findLive(devId);
-    if (!found) {
-        const Alone alone(*this, devId);
-        found = findLive(devId);
-        if (!found) {
-            StDeviceInfo loaded;
-            if (const u32 code = load(devId, loaded)) return code;
-            // A device that comes back may have another SNMPv3 engine or user than the one before.
-            if (find(devId) && loaded.pTarget && loaded.pTarget->get_version() == version3) {
-                CPMSnmpDeviceMgmt::getInstance()->removeSnmpv3RegInfo(&loaded);
-                if (const u32 code = CPMSnmpDeviceMgmt::getInstance()->handleV3Registration(&loaded))
-                    return failure(code, "makeDevInfo handleV3Registration failed!");
-            }
-            enter(std::move(loaded));
-            found = find(devId)->get();
-        }
-    }
-    device = std::move(found);
+    device = record->get();
     return rc::Ok;
 }
 
@@ -102,35 +72,31 @@ u32 CDeviceInfoMgr::getSummary(u32 devId, structDeviceInfo& summary) {
     return code;
 }
 
-u32 CDeviceInfoMgr::load(u32 devId, StDeviceInfo& device) const {
+u32 CDeviceInfoMgr::load(u32 devId, const News& news) {
+    const u32 changesBefore = changes();
     const std::string which = ", Device ID:" + std::to_string(devId);
     std::list<stDevProperty> properties;
-    if (const u32 code = PMSGetDevProperty({devId}, properties); code != rc::Ok || properties.empty()) {
+    if (const u32 code = getProperties({devId}, news, properties); code != rc::Ok || properties.empty()) {
         failure(code, "Call Func failure, Func: getDevInfoByDevID(), "
                       "CallFunc: CDeviceAdapterInterfaces::GetDevProperty()" +
                           which);
         return rc::Failed;
     }
+    StDeviceInfo device;
     device.bIsSnmpDevice = checkIfSNMP(properties.front().iDevTypeID);
-    std::list<stDevSNMPPara> paras;
+    std::list<stDevSNMPPara> paras(1);
     if (device.bIsSnmpDevice) {
+        paras.clear();
         if (const u32 code = PMSGetDevSNMPPara({devId}, paras); code != rc::Ok || paras.empty()) {
             failure(code, "Call Func failure, Func: getDevInfoByDevID(), CallFunc: PMSGetDevSNMPPara()" + which);
             return rc::Failed;
         }
-        overrideTimes(paras.front());
+        if (const int timeout = setting("SNMP_TIMEOUT_VALUE")) paras.front().usTimeout = static_cast<u16>(timeout);
+        if (const int retries = setting("SNMP_RETRIES_COUNT")) paras.front().usRetries = static_cast<u16>(retries);
     }
-    const u32 code = makeDevInfo(properties.front(), device.bIsSnmpDevice ? paras.front() : stDevSNMPPara(), device);
-    return code == rc::Ok ? code : failure(code, "Error in loadDevsInfo() method, makeDevInfo method call failed");
-}
-
-u32 CDeviceInfoMgr::deleteDeviceInfo(u32 devId) {
-    const Alone alone(*this, devId);
-    const RecordPtr record = isValidId(devId) ? find(devId) : nullptr;
-    if (!record) return rc::InvalidDeviceId;
-    record->change([](StDeviceInfo& device) { device.bDeleted = true; });
-    PMSForgetDevInfo(devId);
-    return rc::Ok;
+    if (const u32 code = makeDevInfo(properties.front(), paras.front(), news, device, true))
+        return failure(code, "Error in loadDevsInfo() method, makeDevInfo method call failed");
+    return enter(std::move(device), changesBefore) ? rc::Ok : load(devId, news);
 }
 
 u32 CDeviceInfoMgr::handleSNMPV3DeviceRegistration(const StDeviceInfo& device) {

@@ -11,6 +11,3 @@ inline constexpr NumberSetting kAdapterSettings[] = {
     {"", "SNMP_RETRIES_COUNT", 0, 1, 3, 0, "the same for the number of retries"},
 };
 inline int setting(SettingKey<kAdapterSettings> key) { return key.read(); }
-
-struct stDevSNMPPara;
-void overrideTimes(stDevSNMPPara&); // replaces them by these settings, if they are set

@@ -58,6 +58,7 @@ protected:
 
     TestInstallation installation;
     CDeviceInfoMgr& devices = *CDeviceInfoMgr::getInstance();
+    std::list<u32> changed;
 };
 
 } // namespace
@@ -91,24 +92,24 @@ TEST_F(BulkDevices, ChangeWithTheInventory) {
     AsnResourceNotifyList notification = changeOf({"NE=1", "NE=77;", "NE=31;"});
     std::list<u32> upgraded;
     EXPECT_EQ(devices.updateDevInfo(notification, upgraded), rc::Ok);
-    EXPECT_TRUE(upgraded.empty()) << "no word of a version";
+    EXPECT_EQ(upgraded, std::list<u32>{kDevice});
     EXPECT_EQ(device(kDevice)->usDevTypeID, 101);
     EXPECT_EQ(device(kDevice)->strDevVersion, "V7");
     EXPECT_EQ(device(kDevice)->strDevDetailVersion, "R2");
     EXPECT_EQ(before->usDevTypeID, 100);
 
     notification.back().lstattr.getOrCreate().push_back({{}, 83, AsnOcts("R3"), 0});
-    EXPECT_EQ(devices.updateDevInfo(notification, upgraded), rc::Ok);
-    EXPECT_EQ(upgraded, std::list<u32>{kDevice});
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(devices.updateDevInfo(notification, upgraded), rc::Ok);
+    EXPECT_EQ(upgraded, (std::list<u32>{kDevice, kDevice})) << "the last notification changes nothing";
     EXPECT_EQ(device(kDevice)->strDevDetailVersion, "R3");
 
     AsnResourceReq request;
     request.res.resDN = AsnOcts("31");
     request.res.maintype = 2;
     request.res.subtype = 100;
-    EXPECT_EQ(devices.updateDevInfo(request), rc::Failed) << "a part of the device";
+    EXPECT_EQ(devices.updateDevInfo(request, changed), rc::Failed) << "a part of the device";
     request.res.maintype = 1;
-    EXPECT_EQ(devices.updateDevInfo(request), rc::Ok);
+    EXPECT_EQ(devices.updateDevInfo(request, changed), rc::Ok);
     EXPECT_EQ(device(kDevice)->usDevTypeID, 100);
 
     AsnNodeAttr node;
@@ -153,7 +154,7 @@ TEST_F(BulkDevices, ChangeWhileTheyAreLoaded) {
     const auto accounts = [&](const QAsnGetCommunicationsParaReq&) {
         if (!notification.joinable()) { // while the device is loaded
             installation.run("UPDATE INV_SNMP_PARA SET PORT = 1162 WHERE DEV_ID = 35");
-            notification = std::jthread([&] { devices.updateSNMPParaChange(kProxied); });
+            notification = std::jthread([&] { devices.updateSNMPParaChange(kProxied, changed); });
             std::this_thread::sleep_for(std::chrono::milliseconds(200));
         }
         QAsnGetCommunicationsParaRsp response;
@@ -185,16 +186,14 @@ TEST_F(BulkDevicesInPostgresql, ChangeDuringAnOutage) {
 }
 
 TEST_F(BulkDevices, ChangeWithTheirParameters) {
-    EXPECT_EQ(devices.updateSNMPParaChange(77), rc::Ok) << "not known, nothing to change";
-    const DevicePtr before = device(kDevice);
-    EXPECT_EQ(devices.updateSNMPParaChange(kDevice), rc::Ok);
-    EXPECT_EQ(device(kDevice), before) << "nothing new";
+    EXPECT_EQ(devices.updateSNMPParaChange(77, changed), rc::Ok) << "not known, nothing to change";
+    device(kDevice);
     installation.run("UPDATE INV_SNMP_PARA SET PORT = 1162 WHERE DEV_ID = 31");
-    EXPECT_EQ(devices.updateSNMPParaChange(kDevice), rc::Ok);
+    EXPECT_EQ(devices.updateSNMPParaChange(kDevice, changed), rc::Ok);
     EXPECT_EQ(device(kDevice)->stSnmpPara.iPortNum, 1162);
 
     installation.run("UPDATE INV_DEVICE SET IP_ADDR = '', DEV_NAME = 'half' WHERE DEV_ID = 31");
-    EXPECT_EQ(devices.updateSNMPParaChange(kDevice), rc::NoSnmpData);
+    EXPECT_EQ(devices.updateSNMPParaChange(kDevice, changed), rc::NoSnmpData);
     EXPECT_EQ(device(kDevice)->strDeviceName, "NE-31") << "a failure changes nothing";
 }
 
@@ -231,7 +230,7 @@ TEST_F(BulkDevices, AnswerAfterTheirEnginesChange) {
     agent.restartAsNew(agentWith("password2", "2"));
     EXPECT_FALSE(works());
     tell("password2");
-    EXPECT_EQ(devices.updateSNMPParaChange(kDevice), rc::Ok);
+    EXPECT_EQ(devices.updateSNMPParaChange(kDevice, changed), rc::Ok);
     EXPECT_TRUE(works());
 
     devices.deleteDeviceInfo(kDevice);
@@ -293,7 +292,7 @@ TEST_F(BulkDevices, AreChangedByTheirType) {
         ZarvoTask task(nullptr, "task");
         const ZarvoCmdMSG message(0xB02C18, {}, AsnType(request).encoded());
         const LogCapture log(3);
-        devices.updateDeviceType(&task, &message);
+        devices.updateDeviceType(&task, &message, [](const std::list<u32>&) {});
         return log.has("Success to update device type.");
     };
     EXPECT_FALSE(update()) << "no device is named";

@@ -33,6 +33,8 @@ namespace {
 CNotificationTimes notificationTimes;
 
 void updateDeviceXftp(u32 devId) {
+    CollectTaskSet tasks;
+    if (!CCollectTaskInfo::getInstance()->getCollectTasksByDevId(devId, tasks)) return; // perhaps of another collector
     _StxFtpConfigInfo settings;
     if (const u32 code = CxFTPConfigInfo::getXFTPConfg(settings, devId))
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "Failed to get the FTP Param for device id %u", devId);
@@ -40,14 +42,32 @@ void updateDeviceXftp(u32 devId) {
         CCreateBulkTaskStrategy().updateXFtpParam(devId, settings);
 }
 
-// Updates the device's tasks to what it supports now, and to the adapter of its current type. Its rows on the device
-// are updated later.
-void followDevice(u32 devId) {
-    FollowUps::fromInventory().add([devId] {
+// Returns the tasks of these devices, by the adapters of their present types.
+AdapterTaskMap tasksOf(const std::list<u32>& devIds) {
+    CollectTaskSet tasks;
+    for (const u32 devId : devIds) CCollectTaskInfo::getInstance()->getCollectTasksByDevId(devId, tasks);
+    return makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config);
+}
+
+// Updates the devices' tasks to what their new types and versions support, and to the adapters of these types. The rows
+// on the devices are updated later.
+void followDevices(const AdapterTaskMap& former, const std::list<u32>& changed) {
+    if (!changed.empty()) replaceFormerTasksWhenDue(former);
+    for (const u32 devId : changed) {
         const u32 code = retryWhileInventoryIsAway(
             [&] { return CCollectTaskInfo::getInstance()->addNewPerfIndiForExistingCollectTaskMemory(devId); });
         if (code == rc::Ok && ZarvoGetProcId() == kBulkCollectorProcess)
             CNEUpgradeProcessor::getInstance()->addDevice(devId, false);
+    }
+}
+
+// Handles a notification about these devices. `loadAgain` updates their records.
+void followUp(const std::list<u32>& devIds, const std::function<void(std::list<u32>& changed)>& loadAgain) {
+    FollowUps::fromInventory().add([=] {
+        const AdapterTaskMap former = tasksOf(devIds);
+        std::list<u32> changed;
+        loadAgain(changed);
+        followDevices(former, changed);
     });
 }
 
@@ -130,9 +150,8 @@ void CConfigTask::handleDeviceSNMPChanged(const ZarvoCmdMSG& message) {
     const u32 devId = report.neID.asUnsigned();
     CPMSLogger::writeLog({EnLogLevel::Info}, "EXT_API Interface:updateSNMPParaChange Device Details:: DevID: %u",
                          devId);
-    FollowUps::fromInventory().add([devId] {
-        if (const u32 code =
-                retryWhileInventoryIsAway([&] { return CDeviceInfoMgr::getInstance()->updateSNMPParaChange(devId); }))
+    followUp({devId}, [devId](std::list<u32>& changed) {
+        if (const u32 code = CDeviceInfoMgr::getInstance()->updateSNMPParaChange(devId, changed))
             CPMSLogger::writeLog({EnLogLevel::Error, code},
                                  "EXT_API Failed to update Bulk Device SNMP PAra for device id %u", devId);
         CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(devId);
@@ -145,54 +164,53 @@ void CConfigTask::handleUpdateResource(const ZarvoCmdMSG& message) {
     const u32 devId = deviceOf(request.res.resDN);
     CPMSLogger::writeLog({EnLogLevel::Info}, "EXT_API Interface:handleUpdateResource Device Details:: DevID: %u",
                          devId);
-    if (const u32 code = CDeviceInfoMgr::getInstance()->updateDevInfo(request))
-        CPMSLogger::writeLog({EnLogLevel::Error, code}, "EXT_API Failure in updating Device Info for device id %u",
-                             devId);
-    else
-        updateDeviceXftp(devId);
+    followUp({devId}, [=](std::list<u32>& changed) {
+        if (const u32 code = CDeviceInfoMgr::getInstance()->updateDevInfo(request, changed))
+            CPMSLogger::writeLog({EnLogLevel::Error, code}, "EXT_API Failure in updating Device Info for device id %u",
+                                 devId);
+        else
+            updateDeviceXftp(devId);
+    });
 }
 
 void CConfigTask::handleUpdateAttribute(const ZarvoCmdMSG& message) {
     AsnResourceNotifyList notifications;
-    std::list<u32> changed;
     if (!decode(message, notifications, "EXT_API Decode Failed, ASN Define: AsnResourceNotifyList")) return;
-    if (const u32 code = CDeviceInfoMgr::getInstance()->updateDevInfo(notifications, changed))
-        LogProcess::Error(code, "EXT_API Failure in updating Device Info"); // for some of them; the others are updated
-    if (ZarvoGetProcId() != kBulkCollectorProcess)
-        return LogProcess::Info("No need to process synchronization, it is not Bulk collector");
-    for (const u32 devId : changed) {
-        if (notificationTimes.isDuplicateNotification(devId)) {
-            CPMSLogger::writeLog({EnLogLevel::Warn}, "Received duplicate notification device ID - %u", devId);
-            continue;
+    std::list<u32> devIds;
+    for (const AsnResourceNotify& resource : notifications) devIds.push_back(deviceOf(resource.resDN));
+    followUp(devIds, [notifications](std::list<u32>& changed) {
+        if (const u32 code = CDeviceInfoMgr::getInstance()->updateDevInfo(notifications, changed))
+            LogProcess::Error(code, "EXT_API Failure in updating Device Info"); // the other devices are updated
+        if (ZarvoGetProcId() != kBulkCollectorProcess) {
+            changed.clear();
+            return LogProcess::Info("No need to process synchronization, it is not Bulk collector");
         }
-        updateDeviceXftp(devId);
-        followDevice(devId);
-    }
+        changed.remove_if([](u32 devId) {
+            if (!notificationTimes.isDuplicateNotification(devId)) return false;
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "Received duplicate notification device ID - %u", devId);
+            return true;
+        });
+        for (const u32 devId : changed) updateDeviceXftp(devId);
+    });
 }
 
 void CConfigTask::handleGatewayUpdateNotification(const ZarvoCmdMSG& message) {
     qinventorydctools::QAsnDevicePropertiesLst request;
     if (!decode(message, request, "Decode Failed, ASN Define: QAsnDevicePropertiesLst")) return;
-    for (const qinventorydctools::QAsnDeviceProperties& properties : request) {
-        stDeviceAccountInfo account;
-        account.bIsGateway = properties.bIsGateway;
-        account.bUseSSH = properties.bUseSSH;
-        account.iDevProtocol = properties.iDevProtocol;
-        CDeviceInfoMgr::getInstance()->setProxyCollector(properties.iDevID.asUnsigned(),
-                                                         CDeviceMgrUtil::isProxyCollectDevice(account));
-    }
+    std::list<u32> devIds;
+    for (const auto& properties : request) devIds.push_back(properties.iDevID.asUnsigned());
+    followUp(devIds,
+             [request](std::list<u32>& changed) { CDeviceInfoMgr::getInstance()->updateGateways(request, changed); });
 }
 
 void CConfigTask::handleDeviceTypeUpdateNotification(const ZarvoCmdMSG& message) {
     LogProcess::Info("Collector FW: Update device type notification received.");
     qinventoryne::QAsnNotefyUpdateDevTypeReq request;
-    CollectTaskSet tasks;
+    std::list<u32> devIds;
     if (AsnDecode(request, message.body))
-        for (const auto& device : request.updateDevTypeInfoLst)
-            CCollectTaskInfo::getInstance()->getCollectTasksByDevId(static_cast<u32>(device.neID), tasks);
-    replaceFormerTasksWhenDue(makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config));
-    CDeviceInfoMgr::getInstance()->updateDeviceType(this, &message);
-    for (const auto& device : request.updateDevTypeInfoLst) followDevice(static_cast<u32>(device.neID));
+        for (const auto& device : request.updateDevTypeInfoLst) devIds.push_back(device.neID.asUnsigned());
+    CDeviceInfoMgr::getInstance()->updateDeviceType(
+        this, &message, [devIds, former = tasksOf(devIds)](const std::list<u32>&) { followDevices(former, devIds); });
 }
 
 void CConfigTask::updateMibIndex(const ZarvoCmdMSG& message) {

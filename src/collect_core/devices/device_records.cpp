@@ -1,10 +1,12 @@
 #include "collect_core/devices/device_records.h"
 
 #include "data_store/config/device_types.h"
+#include "dbgate/outage_watch.h"
 #include "device_info/lookups.h"
 #include "device_info/proxy_devices.h"
 #include "device_info/snmp_target.h"
 #include "loggers/pms_logger.h"
+#include "pm_common/devices.h"
 #include "pm_common/failure.h"
 
 #include <limits>
@@ -23,29 +25,39 @@ bool CDeviceRecords::getDevConnStatus(u32 devId, bool pollFirst) {
 CDeviceRecords::RecordPtr CDeviceRecords::find(u32 devId) const {
     const std::shared_lock lock(m_lock);
     const auto found = m_devices.find(devId);
-    return found != m_devices.end() ? found->second : nullptr;
+    return found != m_devices.end() && !found->second->get()->bDeleted ? found->second : nullptr;
 }
 
 std::vector<CDeviceRecords::RecordPtr> CDeviceRecords::records() const {
     const std::shared_lock lock(m_lock);
     std::vector<RecordPtr> all;
     all.reserve(m_devices.size());
-    for (const auto& [devId, record] : m_devices) all.push_back(record);
+    for (const auto& [devId, record] : m_devices)
+        if (!record->get()->bDeleted) all.push_back(record);
     return all;
 }
 
-void CDeviceRecords::enter(StDeviceInfo device) {
-    RecordPtr record = find(device.ulDevId);
-    if (!record) {
-        const std::unique_lock lock(m_lock);
-        const auto [place, isNew] = m_devices.try_emplace(device.ulDevId);
-        if (isNew) {
-            place->second = std::make_shared<Record>(std::move(device));
-            return;
-        }
-        record = place->second;
-    }
-    record->change([&](StDeviceInfo& current) { current = std::move(device); });
+u32 CDeviceRecords::changes() const {
+    const std::shared_lock lock(m_lock);
+    return m_changes;
+}
+
+void CDeviceRecords::noteChange(u32 devId) {
+    PMSForgetDevInfo(devId); // also if the device isn't loaded: that may have failed with the old values
+    const std::lock_guard lock(m_lock);
+    m_lastChange[devId] = ++m_changes;
+}
+
+bool CDeviceRecords::enter(StDeviceInfo device, u32 changesBefore) {
+    const std::lock_guard lock(m_lock);
+    const auto change = m_lastChange.find(device.ulDevId);
+    if (change != m_lastChange.end() && change->second > changesBefore) return false;
+    RecordPtr& record = m_devices[device.ulDevId];
+    if (record)
+        record->change([&](StDeviceInfo& current) { current = std::move(device); });
+    else
+        record = std::make_shared<Record>(std::move(device));
+    return true;
 }
 
 void CDeviceRecords::setProxyCollector(u32 devId, bool isProxyCollector) {
@@ -53,12 +65,28 @@ void CDeviceRecords::setProxyCollector(u32 devId, bool isProxyCollector) {
         record->change([=](StDeviceInfo& device) { device.bIsProxyCollector = isProxyCollector; });
 }
 
-void CDeviceRecords::setType(StDeviceInfo& device, u16 devTypeId) {
-    if (device.usDevTypeID == devTypeId) return;
-    const bool isPerhapsProxied = CDeviceMgrUtil::isProxyCollectorDevType(devTypeId);
-    device.usDevTypeID = devTypeId;
-    device.bIsProxyCollector = device.bIsProxyCollector && isPerhapsProxied;
-    device.bIsGetDevAccountSuccess = !isPerhapsProxied;
+u32 CDeviceRecords::deleteDeviceInfo(u32 devId) {
+    noteChange(devId);
+    const RecordPtr record = find(devId);
+    if (!record) return rc::InvalidDeviceId;
+    record->change([](StDeviceInfo& device) { device.bDeleted = true; });
+    CPMSnmpDeviceMgmt::getInstance()->removeSnmpv3RegInfo(record->get().get(), false);
+    return rc::Ok;
+}
+
+u32 CDeviceRecords::getProperties(const std::list<u32>& devIds, const News& news,
+                                  std::list<stDevProperty>& properties) {
+    const u32 code = PMSGetDevProperty(devIds, properties);
+    for (stDevProperty& property : properties) {
+        if (news.devTypeId == 0 || news.devTypeId == property.iDevTypeID) continue;
+        DevTypeInfo type;
+        if (const int unknown = CDeviceAdapterInterfaces::GetDevTypeInfoByDevTypeID(news.devTypeId, type)) {
+            properties.clear();
+            return failure(u32(unknown), "Could not find device type " + std::to_string(news.devTypeId));
+        }
+        property.iDevTypeID = news.devTypeId;
+    }
+    return code;
 }
 
 u32 CDeviceRecords::mapDevType(u16& devTypeId) {
@@ -68,45 +96,44 @@ u32 CDeviceRecords::mapDevType(u16& devTypeId) {
     return code == rc::NoRows ? u32(rc::Ok) : code;
 }
 
-u32 CDeviceRecords::makeDevInfo(const stDevProperty& property, const stDevSNMPPara& para, StDeviceInfo& device,
-                                bool askManager) const {
+u32 CDeviceRecords::makeDevInfo(const stDevProperty& property, const stDevSNMPPara& para, const News& news,
+                                StDeviceInfo& device, bool askManager) const {
     device.ulDevId = property.iDevID;
     device.strDeviceName = property.strDevName;
     device.strDeviceIpAddress = property.strDevIPAddr;
-    device.usOrigDevTypeID = property.iDevTypeID;
-    u16 collectedAs = property.iDevTypeID;
-    if (const u32 code = mapDevType(collectedAs)) return code;
-    setType(device, collectedAs);
+    device.usDevTypeID = device.usOrigDevTypeID = property.iDevTypeID;
+    if (const u32 code = mapDevType(device.usDevTypeID)) return code;
 
     std::list<DevTypeInfo> types;
-    device.strDevTypeName.clear();
+    const dao::OutageWatch watch;
     if (PMSGetDevTypeInfoByTypeIDAndVerID(device.usDevTypeID, static_cast<int>(property.iDevVersion), types) ==
             rc::Ok &&
         !types.empty()) {
         device.strDevTypeName = types.front().strDevTypeName;
         device.strDevVersion = types.front().strDevVersionName;
-    }
-    std::string detailVersion;
-    if (const u32 code = PMSGetDevDetailVersionByDevID(property.iDevID, detailVersion)) {
-        failure(code, "Fail to get dev detail version by devID.");
-        return rc::NoDeviceOfType;
-    }
+    } else if (watch.sawOutage())
+        return rc::StatementFailed;
+    device.strDevDetailVersion = news.version;
+    if (news.version.empty())
+        if (const u32 code = PMSGetDevDetailVersionByDevID(property.iDevID, device.strDevDetailVersion)) {
+            failure(code, "Fail to get dev detail version by devID.");
+            return rc::NoDeviceOfType;
+        }
     CPMSLogger::writeLog({EnLogLevel::Info},
                          "the device version PMS got from zarvo is %s. the corresponding device id is %u",
-                         detailVersion.c_str(), property.iDevID);
-    device.strDevDetailVersion = std::move(detailVersion);
+                         device.strDevDetailVersion.c_str(), property.iDevID);
 
-    const bool isOpen = !askManager && CDeviceMgrUtil::isProxyCollectorDevType(device.usDevTypeID);
-    if (isOpen)
-        device.bIsGetDevAccountSuccess = false;
-    else if (CDeviceMgrUtil::isProxyCollectorDevType(device.usDevTypeID))
+    const RecordPtr record = find(property.iDevID);
+    const DevicePtr known = record ? record->get() : nullptr;
+    device.bIsGetDevAccountSuccess = !CDeviceMgrUtil::isProxyCollectorDevType(device.usDevTypeID);
+    if (known && known->usDevTypeID == device.usDevTypeID)
+        device.bIsProxyCollector = known->bIsProxyCollector; // until its manager is asked again
+    else if (!device.bIsGetDevAccountSuccess && askManager)
         updateProxyDeviceInfo(device);
-    if (!isReachedBySnmp(device)) {
-        device.pTarget = nullptr; // outdated when the device gets another type
-        return rc::Ok;
-    }
+    if (!isReachedBySnmp(device)) return rc::Ok;
 
     const u32 code = setSnmpPara(para, device);
+    const bool isOpen = !askManager && !device.bIsGetDevAccountSuccess;
     if (isOpen && code == rc::NoSnmpData) return rc::Ok; // behind a proxy collector it needs no address
     if (code != rc::Ok)
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "SNMP SET : Failed to set SNMP Para for Device Id %u",

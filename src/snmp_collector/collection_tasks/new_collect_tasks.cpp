@@ -100,7 +100,7 @@ NewCollectTasks::Fate NewCollectTasks::make(const ScheduledTask& scheduled, u32&
             ? earlier->second
             : CSnmpDeviceInfo::getInstance().getDevInfoByDevID(devId, resource.pDeviceInfo, purpose == Persistent);
     const bool withoutSnmpPara = lookup == rc::NoSnmpParameters;
-    if (lookup != rc::Ok && !(withoutSnmpPara && purpose == Persistent && resource.pDeviceInfo)) {
+    if (lookup != rc::Ok) {
         code = lookup;
         if (lookup == rc::NeManagerUnreachable || inventory.sawOutage()) unread.emplace(devId, lookup);
         CPMSLogger::writeLog(

@@ -51,7 +51,7 @@ CSnmpDeviceInfo::CSnmpDeviceInfo() { CDeviceMgrUtil::Init(); }
 u32 CSnmpDeviceInfo::getDevInfoByDevID(u32 devId, DeviceRef& device, bool skipV3Registration) {
     if (!isValidId(devId)) return rc::InvalidDeviceId;
     device = find(devId);
-    if (device && !device->get()->bDeleted) return rc::Ok;
+    if (device) return rc::Ok;
     const u32 code = handleAddDeviceInfo({devId}, skipV3Registration, skipV3Registration ? 0s : kPatience);
     device = find(devId);
     if (code != rc::Ok) return code;
@@ -66,10 +66,11 @@ u32 CSnmpDeviceInfo::getDevInfoByDevID(u32 devId, DevicePtr& device, bool skipV3
 }
 
 u32 CSnmpDeviceInfo::handleAddDeviceInfo(const std::list<u32>& devIds, bool skipV3Registration,
-                                         std::chrono::seconds patience) {
+                                         std::chrono::seconds patience, const News& news) {
     if (devIds.empty()) return rc::MissingRecord;
+    const u32 changesBefore = changes();
     std::list<stDevProperty> properties;
-    u32 result = PMSGetDevProperty(devIds, properties);
+    u32 result = getProperties(devIds, news, properties);
     if (result != rc::Ok) failed(result, "Get Device Property Failed");
     if (properties.empty()) return result;
     std::list<stDevSNMPPara> paras; // devices that were found are used, even if others are missing
@@ -77,35 +78,30 @@ u32 CSnmpDeviceInfo::handleAddDeviceInfo(const std::list<u32>& devIds, bool skip
     std::unordered_map<u32, stDevSNMPPara*> paraOf;
     for (stDevSNMPPara& para : paras) paraOf.try_emplace(para.id, &para);
 
-    std::list<u32> perhapsProxied;
+    std::list<u32> perhapsProxied, outdated;
     for (const stDevProperty& property : properties) {
         const auto para = paraOf.find(property.iDevID);
         if (para == paraOf.end()) {
             CPMSLogger::writeLog({EnLogLevel::Warn}, "Missing Device SNMP Para, DevID: %u", property.iDevID);
             continue;
         }
-        overrideTimes(*para->second);
-        const RecordPtr known = find(property.iDevID);
-        StDeviceInfo device = known ? *known->get() : StDeviceInfo();
-        if (device.bDeleted) device = {}; // a deleted device that returns is treated as new
-        result = makeDevInfo(property, *para->second, device);
+        if (!news.isAboutSnmp) overrideTimes(*para->second); // newly set times of a device are used as they are
+        StDeviceInfo device;
+        device.usDevVersionID = static_cast<u16>(property.iDevVersion);
+        device.ucDevStatus = getDevConnStatus(property.iDevID, false);
+        result = makeDevInfo(property, *para->second, news, device, false);
         if (result != rc::Ok) {
             LogProcess::Warn("Error in loadDevsInfo() method, makeDevInfo method call failed");
             PMSForgetDevInfo(property.iDevID); // its data may be corrected before the next attempt
             continue;
         }
         if (!skipV3Registration) handleSNMPV3Registration(device);
-        if (!device.bIsGetDevAccountSuccess) perhapsProxied.push_back(device.ulDevId);
-        enter(std::move(device));
+        if (!device.bIsGetDevAccountSuccess && (news.isAboutSnmp || !find(device.ulDevId)))
+            perhapsProxied.push_back(device.ulDevId); // for the others, their managers are asked in the next pass
+        if (!enter(std::move(device), changesBefore)) outdated.push_back(property.iDevID);
     }
     askManagers(perhapsProxied, patience);
-    return result;
-}
-
-u32 CSnmpDeviceInfo::makeDevInfo(const stDevProperty& property, const stDevSNMPPara& para, StDeviceInfo& device) {
-    device.usDevVersionID = static_cast<u16>(property.iDevVersion);
-    device.ucDevStatus = getDevConnStatus(property.iDevID, false);
-    return CDeviceRecords::makeDevInfo(property, para, device, false);
+    return outdated.empty() ? result : handleAddDeviceInfo(outdated, skipV3Registration, patience, news);
 }
 
 bool CSnmpDeviceInfo::isReachedBySnmp(const StDeviceInfo& device) const {
@@ -115,8 +111,7 @@ bool CSnmpDeviceInfo::isReachedBySnmp(const StDeviceInfo& device) const {
 void CSnmpDeviceInfo::updateProxyDevices() {
     std::list<u32> devIds;
     for (const RecordPtr& record : records())
-        if (const DevicePtr device = record->get(); !device->bIsGetDevAccountSuccess && !device->bDeleted)
-            devIds.push_back(device->ulDevId);
+        if (const DevicePtr device = record->get(); !device->bIsGetDevAccountSuccess) devIds.push_back(device->ulDevId);
     askManagers(devIds, 0s);
 }
 
@@ -150,19 +145,9 @@ void CSnmpDeviceInfo::loadNewNEs(const CollectionList& collections) {
     std::set<u32> unknown;
     for (const CollectionPtr& collection : collections) {
         const u32 devId = collection->oPMRes.uNeID;
-        const RecordPtr known = find(devId);
-        if (isValidId(devId) && (!known || known->get()->bDeleted)) unknown.insert(devId);
+        if (isValidId(devId) && !find(devId)) unknown.insert(devId);
     }
     if (unknown.size() > 1) handleAddDeviceInfo({unknown.begin(), unknown.end()}, true, kPatience);
-}
-
-u32 CSnmpDeviceInfo::deleteDeviceInfo(u32 devId) {
-    const RecordPtr record = isValidId(devId) ? find(devId) : nullptr;
-    if (!record) return rc::InvalidDeviceId;
-    record->change([](StDeviceInfo& device) { device.bDeleted = true; });
-    PMSForgetDevInfo(devId);
-    CPMSnmpDeviceMgmt::getInstance()->removeSnmpv3RegInfo(record->get().get(), false);
-    return rc::Ok;
 }
 
 u32 CSnmpDeviceInfo::handleV3Registration(const StDeviceInfo& device) {
@@ -188,18 +173,15 @@ void CSnmpDeviceInfo::setDevStatus(u32 devId, bool online) {
 }
 
 void CSnmpDeviceInfo::refreshDevConnStatusByID(u32 devId) {
-    const RecordPtr record = find(devId);
-    if (record && !record->get()->bDeleted) setDevStatus(devId, getDevConnStatus(devId, false));
+    if (find(devId)) setDevStatus(devId, getDevConnStatus(devId, false));
 }
 
 void CSnmpDeviceInfo::updateDevStatus() {
     std::list<std::string> nodeIds;
     std::list<u32> devIds;
     for (const RecordPtr& record : records()) {
-        const DevicePtr device = record->get();
-        if (device->bDeleted) continue;
-        devIds.push_back(device->ulDevId);
-        nodeIds.push_back(std::to_string(device->ulDevId) + ".0");
+        devIds.push_back(record->get()->ulDevId);
+        nodeIds.push_back(std::to_string(devIds.back()) + ".0");
     }
     std::map<u32, int> statuses;
     if (!nodeIds.empty()) PMSGetNodeStatusByNodeIDList(nodeIds, statuses, false);

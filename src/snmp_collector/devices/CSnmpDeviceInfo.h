@@ -7,7 +7,6 @@
 #include "messages/topology.h"
 
 #include <chrono>
-#include <functional>
 #include <list>
 #include <map>
 #include <mutex>
@@ -27,27 +26,23 @@ public:
 
     // Returns the result of the last one. `patience` is how long to wait for the NE managers, which report whether a
     // device has a proxy collector.
-    u32 handleAddDeviceInfo(const std::list<u32>& devIds, bool skipV3Registration, std::chrono::seconds patience = {});
+    u32 handleAddDeviceInfo(const std::list<u32>& devIds, bool skipV3Registration, std::chrono::seconds patience = {},
+                            const News& = {});
     void loadAllNEInfo();                   // all devices of this collector, without SNMPv3 registration
     void loadNewNEs(const CollectionList&); // queries all at once; devices without an answer are queried later
-    u32 deleteDeviceInfo(u32 devId);        // existing references to its record stay valid
     // Queries the managers that have not answered yet whether their devices have a proxy collector. Doesn't wait.
     void updateProxyDevices();
     u32 handleV3Registration(const StDeviceInfo&);
 
-    // ---- changes of devices that are already loaded
+    // ---- notifications from inventory and topology; `changed` as for the others in CDeviceRecords
 
-    // Returns the result of `update`. If it gave the device another type or version, the device is added to `changed`,
-    // because its collections need other indicators.
-    u32 compare(u32 devId, std::list<u32>& changed, const std::function<u32()>& update);
-    Result modifyDeviceInfoByDevIdAndDevTypeId(u32 devId, u16 devTypeId,
-                                               std::string version); // "": use the version in the inventory
-    // Notifications from inventory and topology; `changed` returns the ids of the devices that have changed.
     void updateDevAttrInfo(const AsnResIfModifyResAttrReqSeqOf&, std::list<u32>& changed);
-    Result updateDevInfo(const AsnResourceNotifyList&, std::list<u32>& changed);
+    using CDeviceRecords::updateDevInfo;
     void updateDevInfo(const AsnResourceReq&, std::list<u32>& changed);
-    u32 updateDevVersionbyID(const StDeviceInfo& newValues); // type and version
-    Result updateSNMPParaChange(u32 devId);                  // loads the device again
+    u32 updateDevVersionbyID(const StDeviceInfo& newValues, std::list<u32>& changed) { // type and version
+        return modifyDeviceInfoByDevIdAndDevTypeId(newValues.ulDevId, newValues.usDevTypeID,
+                                                   newValues.strDevDetailVersion, changed);
+    }
 
     // ---- reachability
 
@@ -60,11 +55,10 @@ public:
     void unLoadMXUDevTypeIDMap();
 
 private:
-    u32 makeDevInfo(const stDevProperty&, const stDevSNMPPara&, StDeviceInfo&);
+    u32 load(u32 devId, const News& news) override { return handleAddDeviceInfo({devId}, true, {}, news); }
     void askManagers(const std::list<u32>& devIds, std::chrono::seconds patience);
     bool isReachedBySnmp(const StDeviceInfo&) const override;
     void handleSNMPV3Registration(const StDeviceInfo&);
-    void modify(u32 devId, u16 devTypeId, const std::string& version, std::list<u32>& changed);
 
     std::mutex m_mxuLock;
     std::map<u16, u16> m_mxuTypes;

@@ -261,6 +261,10 @@ TEST_F(Devices, ChangeWithTheInventory) {
     request.res.subtype = 103;
     tell<CSnmpDeviceInfoTask>(cmd::ResourceUpdated, request);
     EXPECT_EQ(replanned("V7R2", 100), 7u);
+
+    request.res.subtype = 999;
+    tell<CSnmpDeviceInfoTask>(cmd::ResourceUpdated, request);
+    EXPECT_EQ(replanned("V7R2", 100), 7u) << "there is no such type";
 }
 
 // A late request may have loaded them here while another collector polled them.
@@ -306,7 +310,8 @@ TEST(RemoteDevicesDeathTest, GetAnAddressAndAnotherType) {
         address = "127.0.0.1";
         if (devices.getDevInfoByDevID(kDevice, device, true) != rc::Ok) return 2;
         address = "127.0.0.2";
-        if (devices.updateSNMPParaChange(kDevice) != rc::Ok ||
+        std::list<u32> changed;
+        if (devices.updateSNMPParaChange(kDevice, changed) != rc::Ok ||
             devices.getDevInfoByDevID(kDevice, device, true) != rc::Ok || device->strDeviceIpAddress != "127.0.0.2")
             return 3;
         type = 101;

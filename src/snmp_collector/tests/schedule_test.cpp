@@ -443,7 +443,8 @@ TEST_F(ScheduleTest, NothingIsRequestedThatTheNewTypeOfADeviceLacks) {
         "INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (101, 'Hub', 'Router');"
         "INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 1, 'V1')");
     CSnmpDeviceInfo& devices = CSnmpDeviceInfo::getInstance();
-    EXPECT_EQ(devices.modifyDeviceInfoByDevIdAndDevTypeId(kDevice, 101, "V1"), rc::Ok);
+    std::list<u32> changed;
+    EXPECT_EQ(devices.modifyDeviceInfoByDevIdAndDevTypeId(kDevice, 101, "V1", changed), rc::Ok);
     tell(EnCollectTaskOper::Template, record(Data));
     EXPECT_FALSE(task->pCollectRes->pPlan);
     tell(EnCollectTaskOper::Create, late);

@@ -95,7 +95,8 @@ TEST_F(Kz, FollowsTheRelease) {
     both->lstCollection.push_back(other);
     ASSERT_EQ(adapter.handleAddMOsRequest({both}, errors), rc::Ok);
     for (const auto& [version, secondType] : {std::pair{"V2E523", "2"}, {"V1", ""}}) {
-        CDeviceInfoMgr::getInstance()->modifyDeviceInfoByDevIdAndDevTypeId(12, 100, version);
+        std::list<u32> changed;
+        CDeviceInfoMgr::getInstance()->modifyDeviceInfoByDevIdAndDevTypeId(12, 100, version, changed);
         int status = 0;
         PPSnmp session(status);
         for (const TaskPtr& row : tasks.tasksOf(12))
