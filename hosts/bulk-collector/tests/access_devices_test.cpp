@@ -194,8 +194,7 @@ TEST_P(AccessCollector, CreatesTasksForTheNewDeviceFamily) {
     qinventoryne::QAsnNotefyUpdateDevTypeInfo& info = change.updateDevTypeInfoLst.emplace_back();
     info.neID = 12;
     info.typeID = 43;
-    server.tell(cmd::DeviceTypeChanged, change);
-    EXPECT_TRUE(eventually([&] { return logHas("Finished processing CommandCode : 11545624"); }));
+    EXPECT_EQ(server.ask<qinventoryne::QAsnNotefyUpdateDevTypeRsp>(cmd::DeviceTypeChanged, change).result.result, 0);
     clock.moveTo(clock.now().As_tm().tm_min / 15 * 15 + 15, 1);
     const auto family = [&] { return installation.value("SELECT MAX(ADAPTER) FROM PMS_BULK_DEV_TASK"); };
     EXPECT_TRUE(eventually([&] { return family() == "kz"; }, 90s)) << family();

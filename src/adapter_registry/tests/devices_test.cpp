@@ -292,7 +292,7 @@ TEST_F(BulkDevices, AreChangedByTheirType) {
         ZarvoTask task(nullptr, "task");
         const ZarvoCmdMSG message(0xB02C18, {}, AsnType(request).encoded());
         const LogCapture log(3);
-        devices.updateDeviceType(&task, &message, [](const std::list<u32>&) {});
+        devices.updateDeviceType(&task, message, changed);
         return log.has("Success to update device type.");
     };
     EXPECT_FALSE(update()) << "no device is named";

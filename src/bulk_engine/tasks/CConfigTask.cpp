@@ -209,8 +209,10 @@ void CConfigTask::handleDeviceTypeUpdateNotification(const ZarvoCmdMSG& message)
     std::list<u32> devIds;
     if (AsnDecode(request, message.body))
         for (const auto& device : request.updateDevTypeInfoLst) devIds.push_back(device.neID.asUnsigned());
-    CDeviceInfoMgr::getInstance()->updateDeviceType(
-        this, &message, [devIds, former = tasksOf(devIds)](const std::list<u32>&) { followDevices(former, devIds); });
+    followUp(devIds, [task = weak_from_this().lock(), message, devIds](std::list<u32>& changed) {
+        CDeviceInfoMgr::getInstance()->updateDeviceType(task.get(), message, changed);
+        changed = devIds; // also if only their tasks are loaded
+    });
 }
 
 void CConfigTask::updateMibIndex(const ZarvoCmdMSG& message) {

@@ -1,5 +1,4 @@
 // Notifications about devices that are already loaded.
-#include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/retry_while_away.h"
 #include "collect_core/devices/changed_resources.h"
 #include "collect_core/devices/device_records.h"
@@ -10,7 +9,6 @@
 #include "pm_common/failure.h"
 #include "pm_common/messages.h"
 
-#include <atomic>
 #include <tuple>
 
 u32 CDeviceRecords::loadAgain(u32 devId, const News& news, std::list<u32>& changed) {
@@ -77,41 +75,32 @@ void CDeviceRecords::updateGateways(const qinventorydctools::QAsnDevicePropertie
     }
 }
 
-void CDeviceRecords::updateDeviceType(ZarvoTask* task, const ZarvoCmdMSG* message, const Follow& follow) {
-    if (!message) return LogProcess::Warn("Command message is null");
+void CDeviceRecords::updateDeviceType(ZarvoTask* task, const ZarvoCmdMSG& message, std::list<u32>& changed) {
     LogProcess::Info("Collector FW: Begin to update device type.");
     qinventoryne::QAsnNotefyUpdateDevTypeReq request;
     qinventoryne::QAsnNotefyUpdateDevTypeRsp response;
-    // In an outage, the command fails after this time, but the devices are still updated when the outage ends.
-    constexpr std::chrono::seconds patience{30};
-    const auto result = std::make_shared<std::atomic<u32>>(rc::Failed);
-    if (!AsnDecode(request, message->body))
-        *result = failure(rc::DecodeFailed, "QAsnNotefyUpdateDevTypeReq Decode failed.");
-    else if (!request.updateDevTypeInfoLst.empty())
-        FollowUps::fromInventory().add(
-            [=, this] {
-                std::list<u32> changed;
-                bool areUpdated = true;
-                for (const qinventoryne::QAsnNotefyUpdateDevTypeInfo& device : request.updateDevTypeInfoLst) {
-                    const u32 devId = device.neID.asUnsigned();
-                    const auto devTypeId = static_cast<u16>(device.typeID);
-                    const std::string version = device.version.text();
-                    CPMSLogger::writeLog(
-                        {EnLogLevel::Info},
-                        "Update device for device id :%u, new device type ID is : %u, new device version is %s", devId,
-                        devTypeId, version.c_str());
-                    const u32 code = modifyDeviceInfoByDevIdAndDevTypeId(devId, devTypeId, version, changed);
-                    if (code != rc::Ok) failure(code, "Failed in modifyDeviceInfoByDevIdAndDevTypeId.");
-                    areUpdated &= code == rc::Ok;
-                }
-                if (areUpdated) *result = rc::Ok;
-                follow(changed);
-            },
-            patience);
-    const u32 code = *result;
-    response.result.result = code;
-    CPMSCommonFunctions::sendResponseMsg(task, response, message);
-    if (code == rc::Ok)
+    u32 result = rc::Ok;
+    if (!AsnDecode(request, message.body)) {
+        request = {};
+        result = failure(rc::DecodeFailed, "QAsnNotefyUpdateDevTypeReq Decode failed.");
+    } else if (request.updateDevTypeInfoLst.empty()) {
+        result = rc::Failed;
+    }
+    for (const qinventoryne::QAsnNotefyUpdateDevTypeInfo& device : request.updateDevTypeInfoLst) {
+        const u32 devId = device.neID.asUnsigned();
+        const auto devTypeId = static_cast<u16>(device.typeID);
+        const std::string version = device.version.text();
+        CPMSLogger::writeLog({EnLogLevel::Info},
+                             "Update device for device id :%u, new device type ID is : %u, new device version is %s",
+                             devId, devTypeId, version.c_str());
+        if (const u32 code = modifyDeviceInfoByDevIdAndDevTypeId(devId, devTypeId, version, changed)) {
+            failure(code, "Failed in modifyDeviceInfoByDevIdAndDevTypeId.");
+            result = rc::Failed; // the other devices are still processed
+        }
+    }
+    response.result.result = result;
+    CPMSCommonFunctions::sendResponseMsg(task, response, &message);
+    if (result == rc::Ok)
         LogProcess::Info("Success to update device type.");
     else
         LogProcess::Warn("Fail to update device type.");

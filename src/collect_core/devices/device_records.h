@@ -6,7 +6,6 @@
 #include "messages/topology.h"
 #include "zarvo_sdk/export.h"
 
-#include <functional>
 #include <list>
 #include <shared_mutex>
 #include <unordered_map>
@@ -34,9 +33,7 @@ public:
     u32 updateSNMPParaChange(u32 devId, std::list<u32>& changed);
     Result updateDevInfo(const AsnResourceNotifyList&, std::list<u32>& changed);
     void updateGateways(const qinventorydctools::QAsnDevicePropertiesLst&, std::list<u32>& changed);
-    // Also answers the command. `follow` is called on the thread for follow-up work.
-    using Follow = std::function<void(const std::list<u32>& changed)>;
-    void updateDeviceType(ZarvoTask*, const ZarvoCmdMSG*, const Follow& follow);
+    void updateDeviceType(ZarvoTask*, const ZarvoCmdMSG&, std::list<u32>& changed); // also answers the command
 
 protected:
     using Record = CSharedRecord<StDeviceInfo>;

@@ -104,5 +104,7 @@ void CSnmpDeviceInfoTask::handleGatewayUpdateNotification(const ZarvoCmdMSG& mes
 
 void CSnmpDeviceInfoTask::handleDeviceTypeUpdateNotification(const ZarvoCmdMSG& message) {
     LogProcess::Info("SNMP Collector: Update device type notification received.");
-    CSnmpDeviceInfo::getInstance().updateDeviceType(this, &message, upgrade);
+    followUp([task = weak_from_this().lock(), message](std::list<u32>& changed) {
+        CSnmpDeviceInfo::getInstance().updateDeviceType(task.get(), message, changed);
+    });
 }
