@@ -47,10 +47,7 @@ u32 CDeviceInfoMgr::getDeviceInfo(u32 devId, DevicePtr& device) {
     StDeviceInfo refreshed = *device;
     updateProxyDeviceInfo(refreshed);
     if (!refreshed.bIsGetDevAccountSuccess) return rc::Ok;
-    record->change([&](StDeviceInfo& current) {
-        current.bIsProxyCollector = refreshed.bIsProxyCollector;
-        current.bIsGetDevAccountSuccess = true;
-    });
+    setManagersAnswer(*record, refreshed.bIsProxyCollector);
     device = record->get();
     return rc::Ok;
 }

@@ -167,6 +167,29 @@ TEST_F(BulkDevices, ChangeWhileTheyAreLoaded) {
     EXPECT_EQ(device(kProxied)->stSnmpPara.iPortNum, 1162);
 }
 
+TEST_F(BulkDevices, FollowTheirManagersUntilTheirTypeChanges) {
+    using namespace qPMSResChange;
+    const auto changeType = [&](const std::string& type) {
+        installation.run("UPDATE INV_DEVICE SET DEV_TYPE_ID = " + type + " WHERE DEV_ID = 35");
+        EXPECT_EQ(devices.updateDevInfo(changeOf({"NE=35"}), changed), rc::Ok);
+    };
+    const auto isProxied = [&](const std::string& typeBeforeAnswer) {
+        const auto accounts = [&](const QAsnGetCommunicationsParaReq&) {
+            if (!typeBeforeAnswer.empty()) changeType(typeBeforeAnswer);
+            QAsnGetCommunicationsParaRsp response;
+            response.devCommList.Append().iDevID = kProxied;
+            return response;
+        };
+        const StandIns outside({{126, cmd::GetCommunicationsPara, answers<QAsnGetCommunicationsParaReq>(accounts)}});
+        return device(kProxied)->bIsProxyCollector;
+    };
+    EXPECT_FALSE(device(kProxied)->bIsProxyCollector) << "its manager isn't running yet";
+    EXPECT_TRUE(isProxied(""));
+    changeType("1912");
+    EXPECT_TRUE(device(kProxied)->bIsProxyCollector) << "of both types, until the manager answers again";
+    EXPECT_FALSE(isProxied("100")) << "routers have no proxy collector";
+}
+
 class BulkDevicesInPostgresql : public BulkDevices {
 protected:
     BulkDevicesInPostgresql() : BulkDevices(Database::Postgresql) {}

@@ -78,9 +78,7 @@ void removeDevice(u32 devId) {
     COperationHandlerTask::deleteCollectionsOf({devId});
 
     CDeviceInfoMgr& devices = *CDeviceInfoMgr::getInstance();
-    DevicePtr device;
-    if (devices.getDeviceInfo(devId, device) == rc::Ok && device && device->bIsProxyCollector)
-        CDeviceMgrUtil::disconnectProxyCollectorDevice(devId);
+    if (devices.hasProxyCollector(devId)) CDeviceMgrUtil::disconnectProxyCollectorDevice(devId);
     if (const u32 code = devices.deleteDeviceInfo(devId))
         LogProcess::Error(code, "Failed to delete device info for Device ID " + std::to_string(devId));
     CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(devId);

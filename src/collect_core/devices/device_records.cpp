@@ -65,6 +65,19 @@ void CDeviceRecords::setProxyCollector(u32 devId, bool isProxyCollector) {
         record->change([=](StDeviceInfo& device) { device.bIsProxyCollector = isProxyCollector; });
 }
 
+void CDeviceRecords::setManagersAnswer(Record& record, bool isProxyCollector) {
+    record.change([=](StDeviceInfo& device) {
+        if (!CDeviceMgrUtil::isProxyCollectorDevType(device.usDevTypeID)) return;
+        device.bIsProxyCollector = isProxyCollector;
+        device.bIsGetDevAccountSuccess = true;
+    });
+}
+
+bool CDeviceRecords::hasProxyCollector(u32 devId) const {
+    const RecordPtr record = find(devId);
+    return record && record->get()->bIsProxyCollector;
+}
+
 u32 CDeviceRecords::deleteDeviceInfo(u32 devId) {
     noteChange(devId);
     const RecordPtr record = find(devId);
@@ -125,11 +138,11 @@ u32 CDeviceRecords::makeDevInfo(const stDevProperty& property, const stDevSNMPPa
 
     const RecordPtr record = find(property.iDevID);
     const DevicePtr known = record ? record->get() : nullptr;
+    const bool isSameType = known && known->usDevTypeID == device.usDevTypeID;
     device.bIsGetDevAccountSuccess = !CDeviceMgrUtil::isProxyCollectorDevType(device.usDevTypeID);
-    if (known && known->usDevTypeID == device.usDevTypeID)
-        device.bIsProxyCollector = known->bIsProxyCollector; // until its manager is asked again
-    else if (!device.bIsGetDevAccountSuccess && askManager)
-        updateProxyDeviceInfo(device);
+    if (isSameType || (known && !device.bIsGetDevAccountSuccess))
+        device.bIsProxyCollector = known->bIsProxyCollector; // until its manager answers again
+    if (!isSameType && !device.bIsGetDevAccountSuccess && askManager) updateProxyDeviceInfo(device);
     if (!isReachedBySnmp(device)) return rc::Ok;
 
     const u32 code = setSnmpPara(para, device);

@@ -21,7 +21,8 @@ public:
     virtual ~CDeviceRecords() = default;
     bool getDevConnStatus(u32 devId, bool pollFirst); // whether it is online
     void setProxyCollector(u32 devId, bool isProxyCollector);
-    u32 deleteDeviceInfo(u32 devId); // it is loaded again on the next use
+    bool hasProxyCollector(u32 devId) const; // false if it isn't loaded
+    u32 deleteDeviceInfo(u32 devId);         // it is loaded again on the next use
 
     // ---- Notifications. These load a device again, as a start does, if it is loaded already. After an outage, this is
     // repeated; after other failures, the old record is kept. If the device has another type or version now, it is
@@ -57,6 +58,8 @@ protected:
     u32 makeDevInfo(const stDevProperty&, const stDevSNMPPara&, const News&, StDeviceInfo&, bool askManager) const;
     virtual bool isReachedBySnmp(const StDeviceInfo&) const = 0;
     static void updateProxyDeviceInfo(StDeviceInfo&);
+    // Ignored if the device has got a type without proxy collectors since its manager was asked.
+    static void setManagersAnswer(Record&, bool isProxyCollector);
     // Some types are treated as others when collecting. Returns 0 unless the type is unknown because the database is
     // unavailable.
     static u32 mapDevType(u16& devTypeId);

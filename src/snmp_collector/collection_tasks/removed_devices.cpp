@@ -90,9 +90,7 @@ void removeDevice(u32 neId) {
     handleStopRTPSessionForNERemoval({neId}, cmd::RTPDeviceDeleted);
     DelCollectionByNEID(neId);
     auto& devices = CSnmpDeviceInfo::getInstance();
-    DevicePtr device;
-    const bool isProxied = devices.getDevInfoByDevID(neId, device) == rc::Ok && device->bIsProxyCollector;
-    if (isProxied) CDeviceMgrUtil::disconnectProxyCollectorDevice(neId);
+    if (devices.hasProxyCollector(neId)) CDeviceMgrUtil::disconnectProxyCollectorDevice(neId);
     CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId);
     if (devices.deleteDeviceInfo(neId) != rc::Ok) warn("Failed to delete device info for Device ID ", neId);
 }

@@ -124,10 +124,7 @@ void CSnmpDeviceInfo::askManagers(const std::list<u32>& devIds, std::chrono::sec
             const RecordPtr record = find(devId);
             if (!record) continue;
             const bool isProxied = CDeviceMgrUtil::isProxyCollectDevice(account);
-            record->change([=](StDeviceInfo& device) {
-                device.bIsProxyCollector = isProxied;
-                device.bIsGetDevAccountSuccess = true;
-            });
+            setManagersAnswer(*record, isProxied);
             // Its own address is not polled any more.
             if (isProxied) CPMSnmpDeviceMgmt::getInstance()->removeDevPollingStatus(devId);
         }
