@@ -26,12 +26,17 @@ u32 CDeviceRecords::loadAgain(u32 devId, const News& news, std::list<u32>& chang
             return std::tie(device.usDevTypeID, device.usDevVersionID, device.strDevVersion,
                             device.strDevDetailVersion);
         };
-        if (versions(*now) != versions(*before)) changed.push_back(devId);
+        const bool isChanged = versions(*now) != versions(*before);
+        if (isChanged) changed.push_back(devId);
         if (now->usDevTypeID != before->usDevTypeID)
             CPMSLogger::writeLog({EnLogLevel::Info}, "the device %u type is changed from %u to %u", devId,
                                  before->usDevTypeID, now->usDevTypeID);
-        CPMSLogger::writeLog({EnLogLevel::Info}, "Device updated - device %u, device type %u, version %s", devId,
-                             now->usDevTypeID, now->strDevDetailVersion.c_str());
+        if (isChanged || (news.devTypeId == 0 && news.version.empty()))
+            CPMSLogger::writeLog({EnLogLevel::Info}, "Device updated - device %u, device type %u, version %s", devId,
+                                 now->usDevTypeID, now->strDevDetailVersion.c_str());
+        else // the type and version in the notification are not new
+            CPMSLogger::writeLog({EnLogLevel::Warn}, "Device update ignored - device %u, device type %u, version %s",
+                                 devId, now->usDevTypeID, now->strDevDetailVersion.c_str());
         return rc::Ok;
     });
 }
