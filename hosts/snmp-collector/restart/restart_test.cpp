@@ -69,6 +69,21 @@ TEST_P(Restart, ContinuesWhenItsDeviceResponds) {
     expectNothingWrong();
 }
 
+TEST_P(Restart, PollsADeviceWhoseAddressIsCorrectedLater) {
+    start();
+    createCollections();
+    end(SIGTERM);
+    const std::string address = installation.value("SELECT IP_ADDR FROM INV_DEVICE WHERE DEV_ID = 12");
+    installation.run("UPDATE INV_DEVICE SET IP_ADDR = '' WHERE DEV_ID = 12");
+    start();
+    nextPeriod();
+    installation.run("UPDATE INV_DEVICE SET IP_ADDR = '" + address + "' WHERE DEV_ID = 12");
+    Pms_Server_Collector::AsnNESnmpParamUpdateRpt corrected;
+    corrected.neID = 12;
+    server.tell(cmd::SnmpParametersChanged, corrected);
+    valuesArrive();
+}
+
 TEST_P(Restart, ManyUnknownConnectionsDoNotBlockIt) {
     if (GetParam() != Database::Sqlite) GTEST_SKIP() << "does not depend on the database";
     const OtherHost otherHost(installation.root, {kSnmpCollectorProcess, 0}, "[]");

@@ -42,6 +42,12 @@ u32 CDeviceRecords::changes() const {
     return m_changes;
 }
 
+u32 CDeviceRecords::lastChange(u32 devId) const {
+    const std::shared_lock lock(m_lock);
+    const auto change = m_lastChange.find(devId);
+    return change != m_lastChange.end() ? change->second : 0;
+}
+
 void CDeviceRecords::noteChange(u32 devId) {
     PMSForgetDevInfo(devId); // also if the device isn't loaded: that may have failed with the old values
     const std::lock_guard lock(m_lock);

@@ -22,6 +22,8 @@ public:
     bool getDevConnStatus(u32 devId, bool pollFirst); // whether it is online
     void setProxyCollector(u32 devId, bool isProxyCollector);
     bool hasProxyCollector(u32 devId) const; // false if it isn't loaded
+    u32 changes() const;                     // the number of notifications
+    u32 lastChange(u32 devId) const;         // changes() after the last one about the device; 0: none
     u32 deleteDeviceInfo(u32 devId);         // it is loaded again on the next use
 
     // ---- Notifications. These load a device again, as a start does, if it is loaded already. After an outage, this is
@@ -66,7 +68,6 @@ protected:
     // Replaces the device's record. Returns false if a notification came after the device was read, which must then be
     // repeated. `changesBefore` is the number of changes() before reading.
     bool enter(StDeviceInfo, u32 changesBefore);
-    u32 changes() const;
 
 private:
     u32 loadAgain(u32 devId, const News&, std::list<u32>& changed);

@@ -94,20 +94,22 @@ NewCollectTasks::Fate NewCollectTasks::make(const ScheduledTask& scheduled, u32&
         return fail(failure, "Get indi group info failed.");
 
     const dao::OutageWatch inventory(CPMSCommonFunctions::inventoryFailures);
+    const u32 nextChange = CSnmpDeviceInfo::getInstance().changes() + 1;
     const auto earlier = unread.find(devId);
     const u32 lookup =
         earlier != unread.end()
-            ? earlier->second
+            ? earlier->second.code
             : CSnmpDeviceInfo::getInstance().getDevInfoByDevID(devId, resource.pDeviceInfo, purpose == Persistent);
     const bool withoutSnmpPara = lookup == rc::NoSnmpParameters;
     if (lookup != rc::Ok) {
         code = lookup;
-        if (lookup == rc::NeManagerUnreachable || inventory.sawOutage()) unread.emplace(devId, lookup);
+        const bool isAway = lookup == rc::NeManagerUnreachable || inventory.sawOutage();
+        const Unread& device = unread.try_emplace(devId, Unread{lookup, isAway ? 0 : nextChange}).first->second;
         CPMSLogger::writeLog(
             {EnLogLevel::Error, lookup},
             withoutSnmpPara ? "Get dev SNMP param Failed. dev Id: %u" : "Get dev info Failed. dev Id: %u", devId);
         abnormal.add(*collection, EnAbnormal::DeviceFailed, lookup);
-        return withoutSnmpPara || unread.contains(devId) ? Fate::Dropped : Fate::Failed; // unread ones are loaded later
+        return withoutSnmpPara || device.awaited == 0 ? Fate::Dropped : Fate::Failed; // Dropped: loaded later
     }
     const DevicePtr device = resource.pDeviceInfo->get();
     applyHaapPeriod(task);

@@ -20,8 +20,12 @@ struct NewCollectTasks {
     std::list<structCollectionIndex> unsupported = {};
     std::size_t qdvsOnly = 0; // number of collections that only the remote PM system runs
     AbnormalCollections abnormal = {};
-    std::set<u32> silent = {};      // devices
-    std::map<u32, u32> unread = {}; // devices that the inventory can't describe now, and the code; asked only once
+    std::set<u32> silent = {}; // devices
+    struct Unread {
+        u32 code = 0;
+        u32 awaited = 0; // CSnmpDeviceInfo::lastChange() from which it can be loaded; 0: after an outage
+    };
+    std::map<u32, Unread> unread = {};                       // devices that can't be loaded now; queried only once
     std::map<u32, std::vector<ScheduledTask>> toEnable = {}; // by device; nothing waits for this
 
     // Active collections stay in the list. Returns 0, or the code of the last collection that failed. For stored

@@ -13,12 +13,11 @@
 #include "snmp_collector/schedule/CSNMPCollectionProcessor.h"
 
 #include <mutex>
-#include <set>
 
 namespace {
 
 std::mutex g_lock;
-std::set<u32> g_leftOut; // NEs
+std::map<u32, u32> g_leftOut; // NEs, and the change that they wait for
 
 // When the last group releases this object, commands are accepted.
 struct LoadingEnds {
@@ -74,19 +73,25 @@ u32 CSnmpCollectionLoader::createPersistentCollection(const CollectionList& coll
     return code;
 }
 
-void CSnmpCollectionLoader::leaveOut(const std::map<u32, u32>& devices) {
+void CSnmpCollectionLoader::leaveOut(const std::map<u32, NewCollectTasks::Unread>& devices) {
     const std::lock_guard lock(g_lock);
-    for (const auto& [neId, code] : devices) g_leftOut.insert(neId);
+    for (const auto& [neId, unread] : devices) g_leftOut[neId] = unread.awaited;
 }
 
 void CSnmpCollectionLoader::loadLeftOut() {
     if (!CMonitoringCollTaskMgr::getInstance().isInitialized()) return;
     std::unique_lock lock(g_lock);
-    const std::set<u32> neIds = std::exchange(g_leftOut, {});
+    std::list<u32> neIds;
+    std::erase_if(g_leftOut, [&](const auto& leftOut) {
+        const auto [neId, awaited] = leftOut;
+        if (CSnmpDeviceInfo::getInstance().lastChange(neId) < awaited) return false;
+        neIds.push_back(neId);
+        return true;
+    });
     lock.unlock();
     if (neIds.empty()) return;
     CSNMPCollectionProcessor::getInstance().addMsgToQueue([neIds] {
-        CSnmpDeviceInfo::getInstance().handleAddDeviceInfo({neIds.begin(), neIds.end()}, true); // many in one query
+        CSnmpDeviceInfo::getInstance().handleAddDeviceInfo(neIds, true); // many in one query
         for (const u32 neId : neIds) {
             CollectionList stored;
             const CollectionClaim claim(stored, [&] {

@@ -2,6 +2,7 @@
 
 #include "common/collection_records.h"
 #include "common/result_codes.h"
+#include "snmp_collector/collection_tasks/new_collect_tasks.h"
 
 #include <functional>
 #include <map>
@@ -20,8 +21,8 @@ public:
     // Loads a group immediately. Waits while the database is unavailable.
     static u32 createPersistentCollection(const CollectionList&);
 
-    // Devices for which no information was available when their collections were loaded or created, because of an
-    // outage of the inventory, and the code. Their stored collections are loaded again in each pass of the schedule.
-    static void leaveOut(const std::map<u32, u32>& devices);
+    // Devices that could not be loaded when their collections were loaded or created. Their stored collections are
+    // loaded again in the next pass of the schedule or, if there was no outage, after a notification about the device.
+    static void leaveOut(const std::map<u32, NewCollectTasks::Unread>& devices);
     static void loadLeftOut();
 };
