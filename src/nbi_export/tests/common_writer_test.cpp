@@ -97,6 +97,7 @@ TEST_F(CommonWriter, SeveralCollectorsShareAFolder) {
     EXPECT_EQ(another.finishHandle(open, data, true, 1), 0u);
     another.PrepareForPushOrPull(open, config, 1);
     another.releaseHandle(givenUp);
+    EXPECT_TRUE(eventually([&] { return fs::exists(day / "1215"); })); // the other one may be checking the folder
     EXPECT_THAT(tree(day), ElementsAre("1215/FileList.txt", "1215/PM_IG12_5_15_20240301_1215.csv",
                                        "1215/PM_IG12_6_15_20240301_1215.csv"));
 }
