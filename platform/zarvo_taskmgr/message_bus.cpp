@@ -150,7 +150,7 @@ struct MessageBus::Exchange::Impl {
         Answered answered;
         std::optional<ZarvoCmdMSG> request; // sent again when the peer is back
         int missed = 0;                     // number of checks at which the peer wasn't running
-        bool isLost = false;                // the peer was away since the request was sent
+        bool isLost = false;                // the peer was unavailable since the request was sent
     };
     struct Ready {
         Result result;
