@@ -6,6 +6,7 @@
 #include "zarvo_taskmgr/testing/tcp_relay.h"
 
 #include <array>
+#include <atomic>
 #include <filesystem>
 #include <fstream>
 #include <future>
@@ -208,14 +209,13 @@ TEST(OtherHosts, GetRequestsAgainAfterARestart) {
 }
 
 TEST(OtherHosts, MayHaveProcessesWithTheSameNumbers) {
-    g_hosts->enter("self");
-    std::unique_ptr<MessageBus> server;
-    server = std::make_unique<MessageBus>(
-        kSelf, [&](const CmdMSG& request) { server->send(request.answer(request.body, 0)); });
+    std::atomic<MessageBus*> answering = nullptr;
+    MessageBus server(kSelf, [&](const CmdMSG& request) { answering.load()->send(request.answer(request.body, 0)); });
+    answering = &server;
     MessageBus client(kThird, [](const CmdMSG&) {}); // the settings also contain this process of another host
     CmdMSG answer;
     EXPECT_EQ(client.ask(CmdMSG(1, kSelf, "hello"), answer, 10s), Outcome::answered);
-    EXPECT_TRUE(server->isThere(kThird));
+    EXPECT_TRUE(server.isThere(kThird));
 }
 
 // Heartbeats must not end the connection while the message is on its way.
