@@ -14,7 +14,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::size_t kLifeLength = 8;
+constexpr std::size_t kLifeLength = BusAddress::lifeLength;
 constexpr std::string_view kLockSuffix = ".lock";
 constexpr std::size_t kLongestName = std::string_view("/65535.65535").size();
 
@@ -51,7 +51,7 @@ std::optional<BusAddress> BusAddress::parse(std::string_view text) {
     if (badHandle != std::errc{}) return {};
     if (rest == end) return address;
     address.life.assign(rest + 1, end);
-    if (*rest != '.' || address.life.size() != kLifeLength) return {};
+    if (*rest != '.' || (address.life.size() != kLifeLength && !address.isRemote())) return {};
     return address;
 }
 

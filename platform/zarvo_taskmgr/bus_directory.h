@@ -13,9 +13,11 @@
 
 struct BusAddress {
     u32 proc = 0, handle = 0;
-    std::string life; // distinguishes a process from earlier ones at the same address; empty: a process on another host
+    // Distinguishes a process from earlier ones at the same address, or from those of other hosts: their public key.
+    std::string life;
 
-    bool isRemote() const { return life.empty(); }
+    static constexpr std::size_t lifeLength = 8, keyLength = 40;
+    bool isRemote() const { return life.size() == keyLength; }
     std::string text() const;
     bool operator==(const BusAddress&) const = default;
     static std::optional<BusAddress> parse(std::string_view);

@@ -178,9 +178,9 @@ struct MessageBus::Impl {
 
     std::mutex mutex;                          // protects what follows, and is held when sending on the peers' sockets
     std::map<std::pair<u32, u32>, Peer> peers; // on this host, by process and handle
-    std::map<std::pair<u32, u32>, Peer> remotes;      // on other hosts, where processes may have the same numbers
-    std::map<std::pair<u32, u32>, Peer> remoteAskers; // for answers while the connection is still being established
-    std::map<u16, Exchange::Impl*> askers;            // by request id
+    std::map<std::string, Peer> remotes;       // on other hosts, by address: processes may have the same numbers
+    std::map<std::string, Peer> remoteAskers;  // for answers while the connection is still being established
+    std::map<u16, Exchange::Impl*> askers;     // by request id
     u16 lastId = static_cast<u16>(std::random_device{}());
 
     std::vector<std::jthread> readers;
@@ -230,9 +230,8 @@ struct MessageBus::Impl {
 
         if (!endpoint.empty()) listenToOtherHosts(endpoint, keys);
         for (const auto& remote : remotePeers()) {
-            const std::pair place(remote.address.proc, remote.address.handle);
-            remotes.emplace(place, connect(remote, keys, true));
-            remoteAskers.emplace(place, connect(remote, keys, false));
+            remotes.emplace(remote.address.text(), connect(remote, keys, true));
+            remoteAskers.emplace(remote.address.text(), connect(remote, keys, false));
         }
     }
 
@@ -265,7 +264,7 @@ struct MessageBus::Impl {
 
     Peer connect(const RemotePeer& remote, const BusKeys& keys, bool onlyWhileConnected) {
         zmq::socket_t socket = makeSocket(zmq::socket_type::push);
-        socket.set(zmq::sockopt::curve_serverkey, remote.publicKey);
+        socket.set(zmq::sockopt::curve_serverkey, remote.address.life);
         socket.set(zmq::sockopt::curve_publickey, keys.publicKey);
         socket.set(zmq::sockopt::curve_secretkey, keys.secretKey);
         socket.set(zmq::sockopt::immediate, onlyWhileConnected);
@@ -302,7 +301,7 @@ struct MessageBus::Impl {
                     continue;
                 }
                 sender = peer->address;
-            } else if (sender && sender->life.empty()) {
+            } else if (sender && sender->life.size() != BusAddress::lifeLength) {
                 sender.reset();
             }
             auto msg = sender && frames.size() > 1
@@ -333,8 +332,7 @@ struct MessageBus::Impl {
         auto& exchange = *asker->second;
         const auto asked = exchange.awaited.find(id);
         // Not the address itself: a process with two addresses uses the first one as the sender.
-        const BusAddress& peer = asked->second.peer;
-        if (peer.life != sender.life || keyOfHost(peer) != keyOfHost(sender)) return;
+        if (asked->second.peer.life != sender.life) return;
         if (refused) msg = {};
         exchange.finish(refused ? Outcome::noAnswer : Outcome::answered, asked->second.callersHandle,
                         std::move(asked->second.answered), std::move(msg));
@@ -352,9 +350,9 @@ struct MessageBus::Impl {
     }
 
     bool isThere(const BusAddress& address) {
-        const auto& candidates = address.isRemote() ? remotes : peers;
-        const auto peer = candidates.find({address.proc, address.handle});
-        return peer != candidates.end() && peer->second.address == address && peer->second.isThere();
+        if (address.isRemote()) return remotes.at(address.text()).isThere();
+        const auto peer = peers.find({address.proc, address.handle});
+        return peer != peers.end() && peer->second.address == address && peer->second.isThere();
     }
 
     // Messages that are still queued for a dead process must not reach its successor.
@@ -372,8 +370,12 @@ struct MessageBus::Impl {
 
     Peer* find(u32 proc, u32 handle) {
         if (Peer* peer = findHere(proc, handle)) return peer;
-        const auto remote = remotes.find({proc, handle});
-        return remote != remotes.end() && remote->second.isThere() ? &remote->second : nullptr;
+        for (const RemotePeer& remote : remotePeers()) { // the first one in the settings that is running
+            if (remote.address.proc != proc || remote.address.handle != handle) continue;
+            const auto peer = remotes.find(remote.address.text());
+            if (peer != remotes.end() && peer->second.isThere()) return &peer->second;
+        }
+        return nullptr;
     }
 
     Peer* findHere(u32 proc, u32 handle) {
@@ -394,7 +396,7 @@ struct MessageBus::Impl {
         // An answer goes to the process that sent the request, whatever address its header contains.
         if (const auto asker = BusAddress::parse(msg.m_returnAddress);
             asker && msg.header.frameType == FrameType::answer) {
-            if (asker->isRemote()) return &remoteAskers.at({asker->proc, asker->handle});
+            if (asker->isRemote()) return &remoteAskers.at(msg.m_returnAddress);
             Peer* peer = findHere(asker->proc, asker->handle);
             return peer && peer->address == *asker ? peer : nullptr;
         }

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr std::size_t kKeyLength = 40; // as text
+constexpr std::size_t kKeyLength = BusAddress::keyLength; // as text
 
 [[noreturn]] void fail(int error, const std::string& what) {
     throw std::system_error(error, std::generic_category(), what);
@@ -28,10 +28,9 @@ const Json::Value& settings() {
 
 RemotePeer readPeer(const Json::Value& entry) {
     RemotePeer peer;
-    peer.address = {entry["proc"].asUInt(), entry["handle"].asUInt(), {}};
+    peer.address = {entry["proc"].asUInt(), entry["handle"].asUInt(), entry["publicKey"].asString()};
     peer.endpoint = entry["endpoint"].asString();
-    peer.publicKey = entry["publicKey"].asString();
-    if (peer.publicKey.size() != kKeyLength) fail(EINVAL, "no public key of process " + peer.address.text());
+    if (!peer.address.isRemote()) fail(EINVAL, "no public key of process " + peer.address.text());
     if (entry.isMember("commands")) {
         auto& commands = peer.commands.emplace();
         for (const auto& code : entry["commands"])
@@ -59,33 +58,26 @@ const std::vector<RemotePeer>& remotePeers() {
 
 const RemotePeer* findRemotePeer(const BusAddress& address) {
     const auto& peers = remotePeers();
-    const auto peer = std::ranges::find_if(peers, [&](const RemotePeer& p) {
-        return p.address.proc == address.proc && p.address.handle == address.handle;
-    });
+    const auto peer = std::ranges::find(peers, address, &RemotePeer::address);
     return peer != peers.end() ? &*peer : nullptr;
 }
 
 const RemotePeer* findRemotePeer(const BusAddress& sender, std::string_view publicKey) {
     const RemotePeer* found = nullptr;
     for (const RemotePeer& peer : remotePeers())
-        if (peer.address.proc == sender.proc && peer.publicKey == publicKey &&
+        if (peer.address.proc == sender.proc && peer.address.life == publicKey &&
             (!found || peer.address.handle == sender.handle))
             found = &peer;
     return found;
-}
-
-std::string_view keyOfHost(const BusAddress& address) {
-    const RemotePeer* peer = address.isRemote() ? findRemotePeer(address) : nullptr;
-    return peer ? std::string_view(peer->publicKey) : std::string_view();
 }
 
 std::string findKnownKey(std::span<const u8> publicKey) {
     const auto& peers = remotePeers();
     const auto peer = std::ranges::find_if(peers, [&](const RemotePeer& p) {
         std::array<u8, 32> key;
-        return ::zmq_z85_decode(key.data(), p.publicKey.c_str()) && std::ranges::equal(key, publicKey);
+        return ::zmq_z85_decode(key.data(), p.address.life.c_str()) && std::ranges::equal(key, publicKey);
     });
-    return peer != peers.end() ? peer->publicKey : "";
+    return peer != peers.end() ? peer->address.life : "";
 }
 
 std::string listenEndpoint(u32 proc, u32 handle) {

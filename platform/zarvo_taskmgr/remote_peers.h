@@ -7,8 +7,8 @@
 #include <span>
 
 struct RemotePeer {
-    BusAddress address;
-    std::string endpoint, publicKey;
+    BusAddress address; // with the public key of its host
+    std::string endpoint;
     std::optional<std::set<u32>> commands; // the commands that it may send; not set: all
 };
 
@@ -21,7 +21,6 @@ const RemotePeer* findRemotePeer(const BusAddress&);
 // The sender of a message. All processes of a host have its key. A process with two addresses sends from the first,
 // even if only the second is configured.
 const RemotePeer* findRemotePeer(const BusAddress& sender, std::string_view publicKey);
-std::string_view keyOfHost(const BusAddress&);           // empty: this host
 std::string findKnownKey(std::span<const u8> publicKey); // from the binary form that is transmitted; empty: unknown
 std::string listenEndpoint(u32 proc, u32 handle);        // where other hosts can reach this process; empty: they can't
 BusKeys readBusKeys(); // creates them on first use; std::system_error: other users could read them

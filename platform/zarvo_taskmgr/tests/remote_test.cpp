@@ -27,6 +27,11 @@ struct KeyPair {
     std::array<char, 41> publicKey, secretKey;
     KeyPair() { ::zmq_curve_keypair(publicKey.data(), secretKey.data()); }
 };
+KeyPair sortedBefore(const KeyPair& other) {
+    KeyPair keys;
+    while (keys.publicKey > other.publicKey) keys = {};
+    return keys;
+}
 
 std::string endpointAt(int port) { return "tcp://127.0.0.1:" + std::to_string(port); }
 std::string freeEndpoint() { return endpointAt(freePort(SOCK_STREAM)); }
@@ -37,7 +42,7 @@ std::uint16_t portOf(const std::string& endpoint) {
 // Each process reads its settings only once, so both installations are created before the first test.
 class Installations : public testing::Environment {
 public:
-    const KeyPair ownKeys, peerKeys, thirdKeys; // the peer and its neighbour are on the same host
+    const KeyPair ownKeys, peerKeys, thirdKeys = sortedBefore(peerKeys); // the peer and its neighbour share a host
     const std::string ownEndpoint = freeEndpoint(), peerEndpoint = freeEndpoint(), neighbourEndpoint = freeEndpoint();
     std::string directory;
     mutable TcpRelay networkToNeighbour{portOf(neighbourEndpoint)};
@@ -47,10 +52,15 @@ public:
         directory = ::mkdtemp(path);
         const std::string byInterface = "tcp://lo" + ownEndpoint.substr(ownEndpoint.rfind(':'));
         const Process peer{kPeer, peerEndpoint, peerKeys}, neighbour{kNeighbour, neighbourEndpoint, peerKeys};
-        install(
-            "self", {{kSelf, byInterface, ownKeys}},
-            {peer, {kNeighbour, endpointAt(networkToNeighbour.port), peerKeys}, {kThird, freeEndpoint(), thirdKeys}});
-        install("peer", {peer, neighbour}, {{kSelf, ownEndpoint, ownKeys}});
+        const Process standby{kPeer, freeEndpoint(), thirdKeys};
+        install("self", {{kSelf, byInterface, ownKeys}},
+                {peer,
+                 standby,
+                 {kNeighbour, endpointAt(networkToNeighbour.port), peerKeys},
+                 {kThird, freeEndpoint(), thirdKeys}});
+        install("standby", {standby}, {{kSelf, ownEndpoint, ownKeys}});
+        const Process namesake{kSelf, freeEndpoint(), thirdKeys}; // on another host
+        install("peer", {peer, neighbour}, {namesake, {kSelf, ownEndpoint, ownKeys}});
         install("peer without key", {peer, neighbour}, {{kSelf, ownEndpoint, thirdKeys}});
         enter("self");
     }
@@ -216,6 +226,19 @@ TEST(OtherHosts, MayHaveProcessesWithTheSameNumbers) {
     CmdMSG answer;
     EXPECT_EQ(client.ask(CmdMSG(1, kSelf, "hello"), answer, 10s), Outcome::answered);
     EXPECT_TRUE(server.isThere(kThird));
+}
+
+TEST(OtherHosts, GetMessagesInTheOrderOfTheSettings) {
+    MessageBus bus(kSelf, [](const CmdMSG&) {});
+    const auto peer = startPeer("peer");
+    ASSERT_TRUE(eventually([&] { return bus.isThere(kPeer); }));
+    const auto standby = startPeer("standby");
+    std::this_thread::sleep_for(1s); // for its connection
+    EXPECT_TRUE(bus.send(CmdMSG(2, kPeer, "hello")));
+    CmdMSG answer;
+    EXPECT_EQ(bus.ask(CmdMSG(1, kPeer, ""), answer, 10s), Outcome::answered);
+    peer->signal(SIGKILL); // otherwise the next line would wait for a message that the other one has got
+    EXPECT_EQ(peer->readLine(), "hello");
 }
 
 // Heartbeats must not end the connection while the message is on its way.
