@@ -332,6 +332,10 @@ TEST_F(Commands, Modifications) {
     answer = modify({3, 1}, [](auto& request) { request.monitorPlan.reset(); });
     EXPECT_EQ(answer.result, 1);
     EXPECT_EQ(codes(answer).size(), 2u);
+    EXPECT_EQ(modify({12}, asItIs).result, 1) << "there is no new template";
+    answer = modify({12, 2}, asItIs);
+    EXPECT_EQ(answer.result, 0) << "only the last operation determines it";
+    EXPECT_THAT(codes(answer), ElementsAre(u32{rc::MissingRecord}, u32{rc::MissingRecord}));
 
     // Another template has other indicators.
     const auto isAsked = [&](const char* column) {

@@ -132,18 +132,23 @@ Result CSnmpModifyCollectionTask::modifyCollectionTemplate(const ModifyReq& requ
 }
 
 Result CSnmpModifyCollectionTask::modifyTemplateID(const ModifyReq& request, Answer& answer) {
+    StepList steps(getModifyCollectionResInfo(request), answer, "");
+    CollectionList waiting = steps.collections;
+    const auto refuse = [&, all = waiting](u32 code) {
+        fillASNResponse(all, answer, code);
+        answer.result = 1;
+        return code;
+    };
     if (!request.dataTemplateInfo) {
         LogProcess::Warn("Template ID Modification :- Current/Old Template ID not found!!!");
-        return rc::MissingRecord;
+        return refuse(rc::MissingRecord);
     }
     if (!request.tcaTemplateInfo) {
         LogProcess::Warn("Template ID Modification :- New/Modified Template ID not found!!!");
-        return rc::MissingRecord;
+        return refuse(rc::MissingRecord);
     }
     const u32 oldTmplId = request.dataTemplateInfo->templateID.asUnsigned();
     const u32 newTmplId = request.tcaTemplateInfo->templateID.asUnsigned();
-    StepList steps(getModifyCollectionResInfo(request), answer, "");
-    CollectionList waiting = std::move(steps.collections);
     steps.collections.clear(); // from here on, it contains those that get the new template
     for (const auto& group : request.dataTemplateInfo->indiGroupList) {
         const u32 groupId = group.indiGroupID.asUnsigned();
@@ -151,7 +156,7 @@ Result CSnmpModifyCollectionTask::modifyTemplateID(const ModifyReq& request, Ans
         if (const u32 code = getProtocolByIndicatorGrpId(protocol, groupId)) {
             CPMSLogger::writeLog({EnLogLevel::Error, code},
                                  "Call Func:getProtocolByIndicatorGrpId() failed for IndiGrp ID:%u", groupId);
-            return code;
+            return refuse(code);
         }
         if (protocol != 1)
             CPMSLogger::writeLog({EnLogLevel::Warn}, "The Protocol of IndiGrp ID:%u is %d", groupId, protocol);
