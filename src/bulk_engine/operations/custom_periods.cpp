@@ -38,6 +38,10 @@ u32 CModifyBulkTaskStrategy::modifyPeriodOnDevice(const std::list<StCustPeriodCh
     // They are all read first, because a new period may be the old period of another change.
     std::list<std::pair<StCustPeriodChange, CollectionList>> wanted;
     for (const StCustPeriodChange& change : changes) {
+        if (change.iNewPeriodValue == 0) { // would end the collections
+            result = rc::Failed;
+            continue;
+        }
         CollectionList collections;
         result = getCustomCollectionList(ZarvoGetProcId(), g_usProcHandle, collections, change.iOldPeriodValue);
         if (result != rc::Ok || collections.empty())

@@ -611,6 +611,7 @@ TEST_F(Operations, ApplyANewCustomPeriod) {
         EXPECT_EQ(one->oCollectionIndex.ulGranularity, 30u);
         EXPECT_EQ(one->oCollectionIndex.nGranularityType, 2);
     }
+    EXPECT_EQ(CModifyBulkTaskStrategy().modifyPeriodOnDevice({{30, 0, 2}}), rc::Failed);
     EXPECT_EQ(due(), "") << "10:16";
     EXPECT_EQ(due(), "1,2");
 }
