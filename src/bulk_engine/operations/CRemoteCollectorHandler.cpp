@@ -1,6 +1,7 @@
 #include "bulk_engine/operations/CRemoteCollectorHandler.h"
 
 #include "adapter_registry/CAdapterFactory.h"
+#include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
@@ -10,6 +11,7 @@
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/retry_while_away.h"
 #include "collect_core/collections/updates.h"
+#include "collect_core/library.h"
 #include "loggers/asn_info_logger.h"
 #include "messages/commands.h"
 #include "messages/q_nedeployment.h"
@@ -71,6 +73,8 @@ void CRemoteCollectorHandler::handleMoveInNEForRemote(const ZarvoCmdMSG& message
         LogProcess::Warn("No Test Present to Move InCRemoteCollectorHandler::getCollectionListForNEID");
         return;
     }
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(request.neID.asUnsigned()); // may have changed in the meantime
+    collectorLib().forgetInternalDevice(request.neID.asUnsigned());
     // The collections stay here whatever the device answers, because their rows belong to this collector.
     CDBCollectionMgmtInterface::followStore(collections);
     CollectionList left = collections;

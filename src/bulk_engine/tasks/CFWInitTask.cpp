@@ -1,6 +1,7 @@
 #include "bulk_engine/tasks/CFWInitTask.h"
 
 #include "adapter_registry/CAdapterFactory.h"
+#include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
@@ -12,6 +13,7 @@
 #include "collect_core/collections/collector_commands.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/retry_while_away.h"
+#include "collect_core/library.h"
 #include "device_info/polling/poll_schedule.h"
 #include "messages/commands.h"
 #include "pm_common/clock.h"
@@ -90,6 +92,8 @@ static void takeIn(u32 neId) {
     u32 code = getCollectionsOf({neId}, kBulkCollectorProcess, collections);
     if (code != rc::Ok && code != rc::NoRows) return LogProcess::Error(code, "Call getCollectionbyNElst failed");
     if (collections.empty()) return;
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(neId); // this collector was not notified of changes
+    collectorLib().forgetInternalDevice(neId);
     CDBCollectionMgmtInterface::followStore(collections);
     NextPeriods::readZones({neId});
     CCreateBulkTaskStrategy strategy;

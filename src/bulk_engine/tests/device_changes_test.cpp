@@ -15,6 +15,7 @@
 #include "dbgate/testing/postgresql_server.h"
 #include "messages/commands.h"
 #include "messages/pms_server_collector.h"
+#include "messages/q_nedeployment.h"
 #include "messages/qinventorydctools.h"
 #include "messages/qinventoryne.h"
 #include "messages/qpmsreschange.h"
@@ -118,6 +119,30 @@ TEST_F(DeviceChanges, SilentNEsAreAlsoMovedIn) {
     const CollectionList taken = collections.getCollectionsOfDevice(12);
     EXPECT_EQ(taken.size(), 1u);
     collections.removeCollections(taken);
+}
+
+// Only the collectors that had them in the meantime were notified of changes.
+TEST_F(DeviceChanges, DevicesAreLoadedAgainWhenTheyMoveToThisCollector) {
+    store({collection(1)});
+    COperationHandlerTask::setInitStatus(true);
+    const auto loadedTimeout = [] {
+        DevicePtr device;
+        return CDeviceInfoMgr::getInstance()->getDeviceInfo(12, device) == rc::Ok ? device->stSnmpPara.usTimeout : 0;
+    };
+    loadedTimeout();
+    installation.run("UPDATE INV_SNMP_PARA SET TIMEOUT = 4");
+    q_nedeployment::QAsnMoveNEReq move;
+    move.neID = 12;
+    move.dstProcID = kBulkCollectorProcess;
+    give<CConfigTask>(cmd::MoveNEsIn, move);
+    EXPECT_EQ(loadedTimeout(), 4);
+
+    installation.run("UPDATE INV_SNMP_PARA SET TIMEOUT = 5");
+    ZarvoCmdMSG message(cmd::NEsMigratedIn, {kBulkCollectorProcess, 0},
+                        HandOverTable::put(std::make_shared<MigratedNEs>(1, 12), typeid(MigratedNEs)));
+    CFWInitTask(nullptr, "task").ZarvoTaskCmdRecv(&message);
+    EXPECT_EQ(loadedTimeout(), 5);
+    collections.removeCollections(collections.getCollectionsOfDevice(12));
 }
 
 TEST_F(DeviceChanges, ANewDeviceTypeGetsItsOwnAdapter) {
