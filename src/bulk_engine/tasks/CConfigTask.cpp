@@ -63,12 +63,13 @@ void followDevices(const AdapterTaskMap& former, const std::list<u32>& changed) 
 
 // Handles a notification about these devices. `loadAgain` updates their records.
 void followUp(const std::list<u32>& devIds, const std::function<void(std::list<u32>& changed)>& loadAgain) {
-    FollowUps::fromInventory().add([=] {
+    const auto work = [=] {
         const AdapterTaskMap former = tasksOf(devIds);
         std::list<u32> changed;
         loadAgain(changed);
         followDevices(former, changed);
-    });
+    };
+    FollowUps::fromInventory().add(work, 0s); // thousands of devices may change at once, and commands must not wait
 }
 
 void removeDevice(u32 devId) {

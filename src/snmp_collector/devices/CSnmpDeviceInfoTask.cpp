@@ -19,11 +19,12 @@ void upgrade(const std::list<u32>& changed) {
 
 // `loadAgain` updates the records of devices, and adds those whose collections need other indicators.
 void followUp(std::function<void(std::list<u32>& changed)> loadAgain) {
-    FollowUps::fromInventory().add([loadAgain = std::move(loadAgain)] {
+    const auto work = [loadAgain = std::move(loadAgain)] {
         std::list<u32> changed;
         loadAgain(changed);
         upgrade(changed);
-    });
+    };
+    FollowUps::fromInventory().add(work, std::chrono::seconds(0)); // thousands of devices may change at once
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 // The devices of the collector, and notifications about them.
 #include "collect_core/collections/collector_commands.h"
+#include "collect_core/collections/follow_ups.h"
 #include "dbgate/testing/installation.h"
 #include "device_info/lookups.h"
 #include "messages/commands.h"
@@ -56,6 +57,7 @@ protected:
     template <class Task> static void tell(u32 command, const AsnType& body) {
         ZarvoCmdMSG message(command, {}, body.encoded());
         Task(nullptr, "task").ZarvoTaskCmdRecv(&message);
+        FollowUps::fromInventory().settle();
     }
 
     TestInstallation installation;
@@ -323,6 +325,7 @@ TEST(RemoteDevicesDeathTest, GetAnAddressAndAnotherType) {
         AsnEncode(request, body);
         ZarvoCmdMSG message(cmd::DeviceTypeChanged, {}, body);
         CSnmpDeviceInfoTask(nullptr, "task").ZarvoTaskCmdRecv(&message);
+        FollowUps::fromInventory().settle();
         devices.getDevInfoByDevID(kDevice, device, true);
         return device ? int(device->usDevTypeID) : 4;
     };
