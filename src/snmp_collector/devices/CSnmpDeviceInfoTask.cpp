@@ -1,6 +1,7 @@
 #include "snmp_collector/devices/CSnmpDeviceInfoTask.h"
 
 #include "collect_core/collections/follow_ups.h"
+#include "collect_core/collections/retry_while_away.h"
 #include "device_info/polling/poll_schedule.h"
 #include "device_info/proxy_devices.h"
 #include "messages/commands.h"
@@ -8,6 +9,7 @@
 #include "messages/qinventorydctools.h"
 #include "messages/topology.h"
 #include "pm_common/command_handlers.h"
+#include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/collection_tasks/CSnmpNEUpgradeHandler.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 
@@ -100,7 +102,15 @@ void CSnmpDeviceInfoTask::handleResourceRequest(const ZarvoCmdMSG& message) {
 void CSnmpDeviceInfoTask::handleGatewayUpdateNotification(const ZarvoCmdMSG& message) {
     qinventorydctools::QAsnDevicePropertiesLst request;
     if (!decode(message, request, "Decode Failed, ASN Define: QAsnDevicePropertiesLst")) return;
-    followUp([request](std::list<u32>& changed) { CSnmpDeviceInfo::getInstance().updateGateways(request, changed); });
+    followUp([request](std::list<u32>& changed) {
+        auto& devices = CSnmpDeviceInfo::getInstance();
+        DeviceRef device;
+        if (g_isRemoteCollector) // can't ask the NE managers when it loads them later
+            for (const auto& properties : request)
+                retryWhileInventoryIsAway(
+                    [&] { return devices.getDevInfoByDevID(properties.iDevID.asUnsigned(), device, true); });
+        devices.updateGateways(request, changed);
+    });
 }
 
 void CSnmpDeviceInfoTask::handleDeviceTypeUpdateNotification(const ZarvoCmdMSG& message) {

@@ -10,8 +10,10 @@
 #include "messages/qinventoryne.h"
 #include "messages/topology.h"
 #include "outside-services/stand_ins/stand_ins.h"
+#include "pm_common/inventory.h"
 #include "snmp/codec.h"
 #include "snmp/target.h"
+#include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/collection_tasks/CSnmpConfigTask.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CHandleTrapNotificationTask.h"
@@ -293,7 +295,7 @@ TEST(RemoteDevicesDeathTest, GetAnAddressAndAnotherType) {
         std::atomic<int> type = 100;
         std::atomic<const char*> address = "";
         std::unique_ptr<MessageBus> server;
-        server = std::make_unique<MessageBus>(CProcID{3010, 0}, [&](const CmdMSG& message) {
+        const auto answerWithDevice = [&](const CmdMSG& message) {
             q_PMS_Collector_Server::AsnlstRemoteDevAllInfo answer;
             q_PMS_Collector_Server::AsnRemoteDevAllInfo& device = answer.Append();
             device.nDevID = kDevice;
@@ -305,12 +307,22 @@ TEST(RemoteDevicesDeathTest, GetAnAddressAndAnotherType) {
             std::string body;
             AsnEncode(answer, body);
             server->send(message.answer(body, 0));
-        });
+        };
+        server = std::make_unique<MessageBus>(CProcID{3010, 0}, answerWithDevice);
         CSnmpDeviceInfo& devices = CSnmpDeviceInfo::getInstance();
         DevicePtr device;
         if (devices.getDevInfoByDevID(kDevice, device, true) == rc::Ok) return 1; // without an address
         address = "127.0.0.1";
-        if (devices.getDevInfoByDevID(kDevice, device, true) != rc::Ok) return 2;
+        g_isRemoteCollector = true;
+        qinventorydctools::QAsnDevicePropertiesLst gateways;
+        gateways.Append().iDevID = kDevice;
+        ZarvoCmdMSG notification(cmd::GatewayChanged, {}, AsnType(gateways).encoded());
+        server.reset(); // for a moment
+        CSnmpDeviceInfoTask(nullptr, "task").ZarvoTaskCmdRecv(&notification);
+        if (!eventually([] { return CPMSCommonFunctions::inventoryOutages() > 0; })) return 5;
+        server = std::make_unique<MessageBus>(CProcID{3010, 0}, answerWithDevice);
+        FollowUps::fromInventory().settle();
+        if (!devices.hasProxyCollector(kDevice)) return 2; // only this notification contains it
         address = "127.0.0.2";
         std::list<u32> changed;
         if (devices.updateSNMPParaChange(kDevice, changed) != rc::Ok ||
