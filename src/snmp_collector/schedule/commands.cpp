@@ -33,6 +33,7 @@ const char* failureOf(EnCollectTaskOper operation) {
 // Whether the device now delivers other indicators than when the task was prepared.
 bool isOutdated(const StCollectTask& task) {
     const StCollectRes& resource = *task.pCollectRes;
+    if (!resource.pDeviceInfo) return false; // a stored collection of an unknown group
     PlanPtr plan;
     bool partial = false;
     planOfCollection(*task.pStPMCollection->get(), *resource.pDeviceInfo->get(), plan, partial);
@@ -91,8 +92,9 @@ void CSnmpCollectionSchedule::createCollectTask(const StCollectTaskOper& operati
     std::list<CollectionRef> known;
     const u32 result = CMonitoringCollTaskMgr::getInstance().insertCollection({task->pStPMCollection}, known);
     if (result == rc::Ok) {
-        // Notifications about the device only reach registered collections.
-        if (!task->isStored && isOutdated(*task)) handleUpdateCollectionTemplate(task);
+        // Notifications about the device only reach registered collections. During the start, they are postponed.
+        if (CMonitoringCollTaskMgr::getInstance().isInitialized() && isOutdated(*task))
+            handleUpdateCollectionTemplate(task);
         setNextTime(task, isPolled(status) ? nextTime(*task) : MAX_VARDBDATE);
         insertResTypeIDForIGID({task->pStPMCollection->get()});
     } else if (result == rc::CollectionsMerged) {

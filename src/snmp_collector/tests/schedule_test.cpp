@@ -439,6 +439,7 @@ TEST_F(ScheduleTest, CommandsTakeEffectImmediately) {
 TEST_F(ScheduleTest, NothingIsRequestedThatTheNewTypeOfADeviceLacks) {
     const ScheduledTask task = create(record(Data));
     const ScheduledTask late = create(record(Data, "NE=41,PORT=2"), EnCollectTaskOper::Test); // not scheduled yet
+    const ScheduledTask unknownGroup = create(record(Data, "NE=41,PORT=3"), EnCollectTaskOper::Test);
     installation.run(
         "INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (101, 'Hub', 'Router');"
         "INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 1, 'V1')");
@@ -447,9 +448,14 @@ TEST_F(ScheduleTest, NothingIsRequestedThatTheNewTypeOfADeviceLacks) {
     EXPECT_EQ(devices.modifyDeviceInfoByDevIdAndDevTypeId(kDevice, 101, "V1", changed), rc::Ok);
     tell(EnCollectTaskOper::Template, record(Data));
     EXPECT_FALSE(task->pCollectRes->pPlan);
+    CMonitoringCollTaskMgr::getInstance().setInitialized(true);
+    late->isStored = true; // of an NE that moves to this collector
     tell(EnCollectTaskOper::Create, late);
     created.push_back(late);
     EXPECT_FALSE(late->pCollectRes->pPlan) << "it was being created when the device changed";
+    unknownGroup->pCollectRes = std::make_shared<StCollectRes>();
+    tell(EnCollectTaskOper::Create, unknownGroup);
+    created.push_back(unknownGroup);
     devices.deleteDeviceInfo(kDevice); // the next test loads it again
 }
 
