@@ -93,6 +93,7 @@ Result modifyCollectResourceObject(const ScheduledTask& task, PlanPtr plan) {
         fresh->pIndiGroupInfo = old->pIndiGroupInfo;
         fresh->pDeviceInfo = old->pDeviceInfo;
         fresh->oTestReply = old->oTestReply;
+        fresh->formerIndexes = old->formerIndexes;
     }
     task->pCollectRes = std::move(fresh);
 

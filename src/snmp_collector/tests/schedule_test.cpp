@@ -466,9 +466,11 @@ TEST_F(ScheduleTest, ChangesReachCollectionsWhoseMibIndexChanges) {
     const ScheduledTask task = create(collection);
     task->pStPMCollection->change(
         [](_stPMCollectionInfo& r) { r.oPMRes.strMibIndex = r.oCollectionIndex.strMibIndex = "2"; });
+    tell(EnCollectTaskOper::MibIndex, collection);
     const auto before = task->pCollectRes;
     tell(EnCollectTaskOper::Template, collection);
     EXPECT_NE(task->pCollectRes, before);
+    EXPECT_EQ(task->pCollectRes->formerIndexes, std::set<std::string>{"1"}) << "a silent device still has thresholds";
     tell(EnCollectTaskOper::Delete, collection);
     EXPECT_EQ(schedule.size(), 0u);
 }
