@@ -134,8 +134,17 @@ void CSnmpDeviceInfo::askManagers(const std::list<u32>& devIds, std::chrono::sec
 
 void CSnmpDeviceInfo::loadAllNEInfo() {
     std::list<u32> devIds;
-    if (CSnmpCollDBEngine::getAllNEList(devIds) != rc::Ok || devIds.empty()) return;
-    if (const u32 code = handleAddDeviceInfo(devIds, true)) failed(code, "Load device info failed");
+    if (CSnmpCollDBEngine::getAllNEList(devIds) != rc::Ok) return;
+    // Each device needs several queries. One after another, they would take minutes if the database is far away.
+    const auto size = static_cast<std::ptrdiff_t>(devIds.size() / 8 + 1);
+    std::vector<std::future<u32>> parts;
+    while (!devIds.empty()) {
+        std::list<u32> part;
+        part.splice(part.end(), devIds, devIds.begin(), std::ranges::next(devIds.begin(), size, devIds.end()));
+        parts.push_back(std::async(std::launch::async, [this, part] { return handleAddDeviceInfo(part, true); }));
+    }
+    for (std::future<u32>& part : parts)
+        if (const u32 code = part.get()) failed(code, "Load device info failed");
 }
 
 void CSnmpDeviceInfo::loadNewNEs(const CollectionList& collections) {
