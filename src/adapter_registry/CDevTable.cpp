@@ -63,7 +63,9 @@ int CDevTable::read(std::string_view oid, int& value) {
     const int result = exchange(pdu, Pdu::Get);
     if (result == snmp::Timeout) {
         CPMSLogger::writeLog({EnLogLevel::Warn}, "Time out happened for device id:%u", m_pStSnmpDeviceInfo->ulDevId);
-        if (const auto& target = m_pStSnmpDeviceInfo->pTarget; target && target->get_version() == version3)
+        if (const auto& target = m_pStSnmpDeviceInfo->pTarget;
+            target && target->get_version() == version3 &&
+            !CPMSCommonFunctions::isBehindNeChannel(*m_pStSnmpDeviceInfo))
             CPMSnmpDeviceMgmt::getInstance()->resetV3Registration(*m_pStSnmpDeviceInfo);
     }
     if (result != 0) {

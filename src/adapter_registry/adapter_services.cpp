@@ -5,6 +5,7 @@
 #include "pm_common/database.h"
 #include "pm_common/failure.h"
 #include "pm_common/messages.h"
+#include "pm_common/snmp_requests.h"
 #include "snmp/target.h"
 
 refl::CDateTime CColFrameProvidedUtil::getCollectPeriodStdTime(const refl::CDateTime& time, int periodMinutes) {
@@ -13,11 +14,12 @@ refl::CDateTime CColFrameProvidedUtil::getCollectPeriodStdTime(const refl::CDate
     return time - withinMinute - std::chrono::minutes(periodMinutes > 0 ? minute % periodMinutes : minute);
 }
 
-u32 CDeviceAdapterProvidedUtil::findDevice(u32 devId, DevicePtr& device) {
+u32 CDeviceAdapterProvidedUtil::findDevice(u32 devId, DevicePtr& device, bool usesNeChannel) {
     CDeviceInfoMgr& devices = *CDeviceInfoMgr::getInstance();
     if (const u32 code = devices.getDeviceInfo(devId, device))
         return failure(code, "Failed to get device information for DevID = " + std::to_string(devId));
-    if (device->stSnmpPara.iVersion == version3) devices.handleSNMPV3DeviceRegistration(*device);
+    const bool isContacted = !usesNeChannel || !CPMSCommonFunctions::isBehindNeChannel(*device);
+    if (device->stSnmpPara.iVersion == version3 && isContacted) devices.handleSNMPV3DeviceRegistration(*device);
     return rc::Ok;
 }
 

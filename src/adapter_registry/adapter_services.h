@@ -17,7 +17,8 @@ refl::CDateTime getCollectPeriodStdTime(const refl::CDateTime&, int periodMinute
 
 namespace ZARVO_API CDeviceAdapterProvidedUtil {
 
-u32 findDevice(u32 devId, DevicePtr&); // returns its record, ready for SNMP requests
+// Returns its record, ready for SNMP requests. usesNeChannel: if only its manager reaches it, they go over the manager.
+u32 findDevice(u32 devId, DevicePtr&, bool usesNeChannel = false);
 
 // Sends a request to a manager of network elements and waits for its answer. 0x39000012: there is none.
 u32 sendMsgToNeMgr(const AsnType& request, AsnTarget response, u32 cmdCode, CProcID to, std::chrono::seconds timeout);

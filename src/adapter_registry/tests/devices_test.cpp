@@ -11,6 +11,7 @@
 #include "snmp/target.h"
 #include "snmp/testing/agent.h"
 #include "snmp/testing/snmpd.h"
+#include "snmp/v3.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 #include "zarvo_sdk/testing/eventually.h"
@@ -259,6 +260,23 @@ TEST_F(BulkDevices, AnswerAfterTheirEnginesChange) {
     devices.deleteDeviceInfo(kDevice);
     agent.restartAsNew(agentWith("password2", "3"));
     EXPECT_TRUE(works());
+}
+
+TEST_F(BulkDevices, AreNotContactedIfOnlyTheirManagerReachesThem) {
+    const Snmpd agent("createUser op\nrwuser op noauth\n");
+    installation.run("INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (100, 2); "
+                     "UPDATE INV_SNMP_PARA SET VERSION = 3, USER_NAME = 'op', PORT = " +
+                     std::to_string(agent.port()));
+    DevicePtr record;
+    EXPECT_EQ(CDeviceAdapterProvidedUtil::findDevice(kDevice, record, true), rc::Ok);
+    struct ViaManager : CDevTable {
+        using CDevTable::CDevTable;
+        int exchange(Pdu&, int) override { return snmp::Timeout; }
+    };
+    int status = 0, value = 0;
+    PPSnmp session(status);
+    EXPECT_EQ(ViaManager(session, record).read("1.3.6.1.2.1.1.3.0", value), snmp::Timeout);
+    EXPECT_EQ(snmp::lastEngineAt(record->pTarget->get_address()), "");
 }
 
 // Collections of devices that don't answer are reported, one error each, and tried no further.

@@ -12,7 +12,7 @@ namespace ksl8::CKSL8RouterAdapterCommonFunctions {
 
 u32 withDevice(u32 devId, const std::function<u32(const K8Device&)>& work) {
     DevicePtr record;
-    if (const u32 code = CDeviceAdapterProvidedUtil::findDevice(devId, record)) return code;
+    if (const u32 code = CDeviceAdapterProvidedUtil::findDevice(devId, record, true)) return code;
     int status = 0;
     PPSnmp session(status);
     if (status != 0) return failure(rc::NoSnmpSession, "Error in getting Snmp Engine SNMP++ Session Creation Failed");

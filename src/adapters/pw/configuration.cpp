@@ -83,7 +83,7 @@ u32 CPWDataCollectionAdapter::setTaskStatusOnDevice(const stCollectionTask& task
         const _stPMCollectionResource& resource = collection->oPMRes;
         if (resource.nMainType == kY1731 || (!active && isOnForOthers(resource))) continue;
         if (!device)
-            if (const u32 code = CDeviceAdapterProvidedUtil::findDevice(task.ulDevID, device)) return code;
+            if (const u32 code = CDeviceAdapterProvidedUtil::findDevice(task.ulDevID, device, true)) return code;
         // The others would time out too.
         if (enableCollectionOnDevice(resource, device, active) == rc::DeviceTimeout) break;
     }

@@ -97,7 +97,7 @@ Result CPWDevInfoMgmt::UpdtResourceInfo(EnTaskOperType operation, const stCollec
 
 u32 CPWDevInfoMgmt::reach(u32 devId, Reached& at) {
     if (at.status != 0) return failure(rc::Failed, "Error in getting Snmp Engine SNMP++ Session Creation Failed");
-    if (const u32 code = CDeviceAdapterProvidedUtil::findDevice(devId, at.device)) return code;
+    if (const u32 code = CDeviceAdapterProvidedUtil::findDevice(devId, at.device, true)) return code;
     return at.device->pTarget || CPMSCommonFunctions::isBehindNeChannel(*at.device)
                ? u32{rc::Ok}
                : failure(rc::MissingRecord, "Fail to get device info DevID = " + std::to_string(devId));
