@@ -187,10 +187,11 @@ std::vector<stCollectionTask> getCollectTasks(u32 devId) {
             for (const auto& [user, known] : collections)
                 if (known.isOn) task.lstCollection.push_back(known.collection);
         if (task.lstCollection.empty()) continue;
-        // Earlier collections may have had a different one.
-        task.ulGranularity = task.lstCollection.front()->oCollectionIndex.ulGranularity;
+        const auto period = [](const CollectionPtr& known) { return known->oCollectionIndex.ulGranularity; };
+        task.ulGranularity = period(*std::ranges::min_element(task.lstCollection, {}, period));
         tasks.push_back(std::move(task));
     }
+    std::ranges::sort(tasks, {}, &stCollectionTask::ulGranularity);
     return tasks;
 }
 

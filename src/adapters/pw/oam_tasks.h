@@ -14,7 +14,7 @@ void deleteCollectionTask(const stCollectionTask&); // marks them as inactive
 void forgetCollectionTask(const stCollectionTask&); // deletes them, so that the same ones can be created again
 bool GetCollectionTask(const stCollectionTask&);    // whether its first collection exists, active or not
 
-std::vector<stCollectionTask> getCollectTasks(u32 devId); // with their active collections
+std::vector<stCollectionTask> getCollectTasks(u32 devId); // with their active collections, shortest period first
 
 // Moves tasks of unknown devices from the set to `unknown`.
 void separateUnknownCollectTasks(CollectTaskSet&, CollectTaskSet& unknown);

@@ -9,6 +9,8 @@
 #include "ne_gateway/ne_gateway.h"
 #include "pm_common/failure.h"
 
+#include <algorithm>
+
 namespace pw {
 
 namespace {
@@ -86,13 +88,15 @@ u32 CPWDeviceNormalTaskAdapter::prepare(const stCollectionTask& task, Collection
 }
 
 u32 CPWDeviceNormalTaskAdapter::handleAddMOsRequest(CollectTaskSet& tasks, CollectionErrorSet& errors) {
+    // The first one determines how often the device measures.
+    std::vector<CollectTaskPtr> shortestFirst(tasks.begin(), tasks.end());
+    std::ranges::sort(shortestFirst, {}, [](const CollectTaskPtr& task) { return task->ulGranularity; });
     u32 result = rc::Ok;
-    for (auto next = tasks.begin(); next != tasks.end();) {
-        const auto entry = next++;
-        const u32 code = prepare(**entry, errors);
+    for (const CollectTaskPtr& task : shortestFirst) {
+        const u32 code = prepare(*task, errors);
         if (code == rc::Ok) continue;
-        addErrors(**entry, result = code, errors);
-        tasks.erase(entry);
+        addErrors(*task, result = code, errors);
+        tasks.erase(task);
     }
     return result;
 }

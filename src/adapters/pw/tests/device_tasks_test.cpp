@@ -43,6 +43,29 @@ TEST_F(Pw, AllCollectionsShareATask) {
     EXPECT_TRUE(errors.empty());
 }
 
+TEST_F(Pw, TheShortestPeriodDecides) {
+    const ManagedDevice device(installation);
+    CPWDataCollectionAdapter adapter(*tasks);
+    const std::set sorted{std::make_shared<stCollectionTask>(), std::make_shared<stCollectionTask>()};
+    for (const int mode : {1, 2}) { // in mode 2, the task is only created when its files are requested
+        CollectTaskSet wanted;
+        for (u32 period = 60; const auto& one : sorted) {
+            *one = *task(7, {std::to_string(period)});
+            auto collection = std::make_shared<_stPMCollectionInfo>(*one->lstCollection.front());
+            one->ulGranularity = collection->oCollectionIndex.ulGranularity = std::exchange(period, 15);
+            one->lstCollection = {collection};
+            wanted.insert(one);
+        }
+        setPMMode(mode);
+        ASSERT_EQ(adapter.ApplyConfigOnDevice(wanted, errors), rc::Ok);
+        setPMMode(1);
+        stFileInfo request{.lstCollectTask = {*wanted.begin()}};
+        EXPECT_EQ(tasks->getFilesFromDevice(request), 2u) << "it has written no file yet";
+        EXPECT_EQ(onDevice(), kOrdinary);
+        ASSERT_EQ(adapter.DeleteConfigOnDevice(wanted, errors), rc::Ok);
+    }
+}
+
 // The process may end between any two steps. The same command then completes the change.
 TEST_F(Pw, WorksAgainAfterARestart) {
     const ManagedDevice device(installation);
