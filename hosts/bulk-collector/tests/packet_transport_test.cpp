@@ -166,15 +166,29 @@ TEST_P(PacketTransportCollector, RestoresALostTaskWithTheThresholdsOfAllGroups) 
 }
 
 TEST_P(PacketTransportCollector, ServesRealTimeSessions) {
+    std::ofstream(installation.root / "etc/oss_cfg/pms/common/vivarevevadu/conf/pm_bulk_engine.cfg")
+        << "POLL_TIMEOUT_SECOND = 1";
     start();
     server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(1)}));
-    QAsnCreateCollectionReq session = creation({collection(1), collection(2)});
-    for (QAsnCollectionConfig& config : session.collectionList)
-        config.collectionIndex.extAttrList.getOrCreate().push_back({{}, "CLIENT_SESSION_ID", "42"});
-    const auto begun = server.ask<QAsnCreateCollectionExRsp>(cmd::StartBulkRTP, session);
-    EXPECT_EQ(begun.response.result.asUnsigned(), 0u) << toString(begun);
+    const auto begin = [&](QAsnCreateCollectionReq session) {
+        for (QAsnCollectionConfig& config : session.collectionList)
+            config.collectionIndex.extAttrList.getOrCreate().push_back({{}, "CLIENT_SESSION_ID", "42"});
+        const auto begun = server.ask<QAsnCreateCollectionExRsp>(cmd::StartBulkRTP, session);
+        std::map<std::string, u32> failed;
+        if (begun.response.errList)
+            for (const auto& error : *begun.response.errList) failed[*error.objName] = error.errCode.asUnsigned();
+        EXPECT_EQ(begun.response.result.asUnsigned(), failed.empty() ? u32{rc::Ok} : rc::NoneSucceeded);
+        return failed;
+    };
+    using Failed = std::map<std::string, u32>;
+    EXPECT_EQ(begin(creation({collection(1), collection(2)})), Failed{});
     EXPECT_EQ(onDevice(bulk_statistics::kTaskName), "rtp_42 n123_g15_i100_t6 ");
     EXPECT_EQ(rows(), "1");
+    installation.run("INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DEV_VERSION_ID, DEV_NAME, IP_ADDR) "
+                     "VALUES (13, 7000, 1, 'silent', '127.0.0.13'); "
+                     "INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT) VALUES (13, 1, 1161)");
+    EXPECT_EQ(begin(creation({collection(1), collection(1, true, 13), collection(1, true, 99)})),
+              (Failed{{port(1, 13), rc::DeviceOffline}, {port(1, 99), rc::Failed}}));
 
     RealTimePerformance::AsnUpdateRTPStatusReqLst ended;
     ended.Append().requestID = 42;

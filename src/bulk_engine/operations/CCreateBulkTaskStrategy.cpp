@@ -115,6 +115,8 @@ u32 CCreateBulkTaskStrategy::insertCollectionToDB(const CollectionList& collecti
 u32 CCreateBulkTaskStrategy::createRTPInstance(const CollectionList& collections, CollectionErrorSet& errors) {
     CollectTaskSet tasks;
     createRTPCollectTasks(collections, tasks);
-    callAdapters(tasks, kApply, errors);
+    AdapterCall apply = kApply;
+    apply.noDeviceCode = rc::Failed;
+    callAdapters(tasks, apply, errors);
     return rc::Ok;
 }

@@ -137,9 +137,10 @@ u32 callAdapters(const CollectTaskSet& tasks, const AdapterCall& call, Collectio
     const auto callForDevice = [&](const CollectTaskSet& ofDevice, CollectionErrorSet& found) {
         const dao::OutageWatch watch;
         const AdapterTaskMap byAdapter = makeAdapterTaskMap(ofDevice, ADAPTER_INTER_FACE_TYPE::Config);
-        if (byAdapter.empty() && watch.sawOutage()) { // otherwise the device was deleted
-            addErrors(ofDevice, rc::NoConnection, found);
-            return u32{rc::NoConnection};
+        if (byAdapter.empty()) {
+            const u32 code = watch.sawOutage() ? u32{rc::NoConnection} : call.noDeviceCode;
+            if (code != rc::Ok) addErrors(ofDevice, code, found);
+            return code;
         }
         u32 result = rc::Ok;
         for (const auto& [id, part] : byAdapter) {

@@ -26,6 +26,7 @@ struct AdapterCall {
     const char* noAdapter; // formats with the device type and the adapter type; `refused` also has the code
     const char* refused;
     u32 noAdapterCode = rc::Failed; // for collections without an adapter
+    u32 noDeviceCode = rc::Ok;      // for collections of unknown devices; 0: they are skipped
 };
 
 // Passes tasks to the adapters of their devices, with a separate call for each device. Returns the last code that was

@@ -70,12 +70,12 @@ void CBulkRTPTask::handleRTPCollectionReq(const ZarvoCmdMSG& message) {
         code = failure(rc::DecodeFailed, "QAsnCreateCollectionReq Decode failed.");
     else {
         auto [collections, failed, conversion] = CCommonUtility::getRTPCollectionListFromReqObj(request);
-        code = createRTPCollection(collections, failed, errors);
+        code = createRTPCollection(collections, errors);
         if (code != rc::Ok)
             CPMSLogger::writeLog({EnLogLevel::Error, code},
                                  "Call createRTPCollection failed. PMCollection.size() - %zu, ErrPMCollection.size() - "
                                  "%zu.",
-                                 collections.size(), failed.size());
+                                 collections.size(), errors.size());
         addErrors(failed, code, errors);
     }
     _StColOperResponse response;
@@ -83,13 +83,14 @@ void CBulkRTPTask::handleRTPCollectionReq(const ZarvoCmdMSG& message) {
     CCollectionRspHelper::getInstance()->sendCreateCollectionRsp(this, response, &message);
 }
 
-u32 CBulkRTPTask::createRTPCollection(CollectionList& collections, CollectionList& offline,
-                                      CollectionErrorSet& errors) {
+u32 CBulkRTPTask::createRTPCollection(CollectionList& collections, CollectionErrorSet& errors) {
     if (collections.empty()) {
         LogProcess::Warn("zlstPMCollection is empty.");
         return rc::EmptyRequest;
     }
+    CollectionList offline;
     CCommonUtility::checkDevStatusOfCollection(collections, offline);
+    addErrors(offline, rc::DeviceOffline, errors);
     if (collections.empty()) {
         LogProcess::Warn("zlstPMCollection is empty after Call CCommonUtility::checkDevStatusOfCollection.");
         return rc::DeviceOffline;

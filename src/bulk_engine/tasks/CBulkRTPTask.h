@@ -13,6 +13,6 @@ public:
 
 private:
     void handleRTPCollectionReq(const ZarvoCmdMSG&);
-    static u32 createRTPCollection(CollectionList&, CollectionList& offline, CollectionErrorSet&);
+    static u32 createRTPCollection(CollectionList&, CollectionErrorSet&);
     void handleDeleteRTPCollectionReq(const ZarvoCmdMSG&);
 };

@@ -331,7 +331,12 @@ TEST_F(Outages, RejectCommandsAtOnce) {
     });
     EXPECT_EQ(command.wait_for(std::chrono::seconds(10)), std::future_status::ready) << "it waits for another one";
     interrupted.reset();
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+    CollectionErrorSet started;
+    CCreateBulkTaskStrategy().createRTPInstance({collection(2)}, started);
     end();
+    ASSERT_EQ(started.size(), 1u);
+    EXPECT_EQ(started.begin()->ulErrCode, rc::NoConnection);
     EXPECT_EQ(deleted.size(), 2u) << "the second may be the remote PM system's";
     for (const _StCollectionError& error : deleted) EXPECT_EQ(error.ulErrCode, rc::NoConnection);
     EXPECT_TRUE(adapter().takeCalls().empty());
