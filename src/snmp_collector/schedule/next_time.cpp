@@ -126,7 +126,6 @@ refl::CDateTime getNextCollectTimeUseCycleType(const stSchedulePolicyInfo& polic
             refl::CDateTime begin = at(day, segment.begin);
             if (CPMSCommonFunctions::GetTimeOnTheHour(begin, at(day, segment.end), period)) return begin;
         }
-        return MAX_VARDBDATE; // no segment is long enough for a period
     }
     return MAX_VARDBDATE;
 }
