@@ -173,7 +173,12 @@ std::vector<std::string> latestIndexObjects(const StPduRequest& request) {
 u32 takeLatestIndexes(const Pdu& answer, const std::vector<std::string>& objects, LatestIndexes& indexes) {
     for (const std::string& object : objects) {
         const auto binding = std::ranges::find(answer, Oid(object), &Vb::get_oid);
-        if (const u32 code = latestIndexOf(binding != answer.end() ? *binding : Vb(), indexes[object])) return code;
+        const u32 code = latestIndexOf(binding != answer.end() ? *binding : Vb(), indexes[object]);
+        if (code == rc::Ok) continue;
+        CPMSLogger::writeLog({EnLogLevel::Error, code},
+                             "Error in createSLAPduToSend() method, call getLastestDataIndex failed: %s",
+                             object.c_str());
+        return code;
     }
     return rc::Ok;
 }

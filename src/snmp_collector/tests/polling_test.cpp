@@ -195,8 +195,12 @@ TEST_F(PollingTest, TheLatestIndexIsReadFirst) {
     EXPECT_EQ(m_handler->outcomes(1), Outcomes{rc::Ok});
     EXPECT_EQ(polled->pCollectRes->pMibObjList->objects[0].stCurValue, StSnmpValue(std::int64_t(5)));
     agent.put(Vb(Oid("1.3.6.9.2.7"), OctetStr("none")));
-    push(polled);
-    EXPECT_EQ(m_handler->outcomes(1), Outcomes{0x39000410});
+    {
+        const LogCapture log;
+        push(polled);
+        EXPECT_EQ(m_handler->outcomes(1), Outcomes{0x39000410});
+        EXPECT_TRUE(log.has("getLastestDataIndex failed: 1.3.6.9.2.7"));
+    }
     EXPECT_TRUE(nothingIsOut());
 }
 
