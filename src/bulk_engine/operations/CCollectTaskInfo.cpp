@@ -114,7 +114,9 @@ u32 CCollectTaskInfo::insertCollectTaskInfoinMem(const CollectionList& collectio
             const StTaskKey key = taskKeyOf(*collection);
             const CollectionPtr known = m_store->find(index);
             if (known && (bIsPersistent || taskKeyOf(*known) != key)) continue;
-            const auto& [wanted, code] = prepared.at(key);
+            const auto& [wanted, outcome] = prepared.at(key);
+            const bool isUseless = !bIsPersistent && outcome == rc::Ok && wanted.measuresNothing();
+            const u32 code = isUseless ? u32{rc::IndicatorNotSupported} : outcome;
             if (code != rc::Ok) {
                 refused.insert({index, code});
                 if (code != rc::IndicatorNotSupported && code != rc::NoConnection && code != rc::ProcessStopping)

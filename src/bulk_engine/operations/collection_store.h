@@ -52,6 +52,8 @@ struct Task {
     CollectTaskPtr header; // its list of collections is empty
     bool partial = false;  // the device has only some of the template's indicators
     bool isLoaded = false; // loaded at the start; the device may have an older version of the template
+
+    bool measuresNothing() const { return header->vecIndicator.empty() && header->lstThreshold.empty(); }
 };
 struct PreparedTask {
     Task task;

@@ -40,10 +40,7 @@ u32 checkChange(const _stPMCollectionInfo& before, const _stPMCollectionInfo& af
         CCollectTaskInfo::getInstance()->getCollectionByIndex(after.oCollectionIndex, other) == rc::Ok)
         return rc::CollectionExists;
     if (prepared.code == rc::NoConnection || prepared.code == rc::ProcessStopping) return prepared.code;
-    const auto measuresNothing = [](const stCollectionTask& task) {
-        return task.vecIndicator.empty() && task.lstThreshold.empty();
-    };
-    const bool isSupported = prepared.code == rc::Ok && !measuresNothing(*prepared.task.header);
+    const bool isSupported = prepared.code == rc::Ok && !prepared.task.measuresNothing();
     return isSupported ? u32{rc::Ok} : u32{rc::IndicatorNotSupported};
 }
 

@@ -91,7 +91,7 @@ std::vector<std::shared_ptr<stCollectionTask>> CCollectTaskInfo::getTasksOfRecor
         const Task* known = m_store->find(key);
         if (!known)
             logMissingTask(key); // it was deleted in the meantime
-        else if (!forDeletion && known->header->vecIndicator.empty() && known->header->lstThreshold.empty())
+        else if (!forDeletion && known->measuresNothing())
             CPMSLogger::writeLog({EnLogLevel::Warn},
                                  "Device does not support this indicator group, Device ID - %u, Granularity - "
                                  "%u,CollectionType - %d, Indi Group Id - %u",

@@ -354,6 +354,12 @@ TEST_F(Operations, FailAsAWhole) {
     EXPECT_EQ(installation.value("SELECT STATUS FROM PMS_ABNORMAL_INST_STATUS WHERE RES_ID LIKE '%=2'"), "8");
     EXPECT_EQ(ask(cmd::ModifyCollections, change(3, {1})), "39000003");
 
+    installation.run("INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES "
+                     "(5, 100, 0, 'Empty')");
+    QAsnCreateCollectionReq measuresNothing = creation({1});
+    measuresNothing.collectionList.front().dataTemplateInfo->templateID = 5;
+    EXPECT_EQ(ask(cmd::CreateCollections, measuresNothing), "39000B2C 1:39000B2C");
+
     installation.run("UPDATE PMS_ADAPTER SET DLL_NAME = 'pm_missing' WHERE DEV_TYPE_ID = 100");
     CAdapterFactory::finalise();
     EXPECT_EQ(ask(cmd::CreateCollections, creation({1})), "39000003 1:39000003");

@@ -68,10 +68,10 @@ protected:
         }
         return task;
     }
-    // Adds them to CCollectTaskInfo, as the engine does before it calls the adapter.
+    // Adds them to CCollectTaskInfo, as the engine does when it starts.
     void enter(CollectionList collections) {
         CollectionErrorSet errors;
-        EXPECT_EQ(CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(collections, errors, false), 0u);
+        EXPECT_EQ(CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(collections, errors, true), 0u);
         entered.splice(entered.end(), collections);
     }
     static std::string onDevice(const MibObject& column, int row) {
