@@ -39,8 +39,9 @@ int main(int count, char**) {
     const std::unique_ptr<KeyChangeHandler> handler(make());
     std::vector<std::string> unreadable;
     if (handler->Update() != 0 || !convertDeviceSecrets(unreadable)) {
+        const bool isRestored = handler->Rollback() == 0; // it logs to the same stream
         std::cerr << "key-change: not all stored values could be re-encrypted"
-                  << (handler->Rollback() == 0 ? "; they were restored\n" : ", and they could not be restored\n");
+                  << (isRestored ? "; they were restored\n" : ", and they could not be restored\n");
         return 1;
     }
     for (const std::string& secret : unreadable)
