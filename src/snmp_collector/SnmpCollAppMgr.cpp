@@ -40,7 +40,7 @@ void loadSettings() {
 } // namespace
 
 bool startSnmpCollector() {
-    mallopt(M_ARENA_MAX, 8); // with one arena for each thread, much more freed memory would be kept
+    mallopt(M_ARENA_MAX, 16); // fewer make the threads wait, and more keep more freed memory
     loadSettings();
     ZarvoAppMgr& process = *ZarvoAppMgr::Instance();
     if (g_nSnmpColProcHandle == ~0u) {
