@@ -48,12 +48,13 @@ bool endsWithLine(int file) {
 
 } // namespace
 
+KeyRing::KeyRing() : KeyRing(ZarvoGetConfFullPath("cipher.keys")) {}
+
 KeyRing& KeyRing::installation() {
     static std::mutex mutex;
-    static std::map<std::string, KeyRing> rings; // tests have one installation after the other
-    const std::string path = ZarvoGetConfFullPath("cipher.keys");
+    static std::map<std::string, KeyRing> rings; // by root, because tests have one installation after the other
     const std::lock_guard lock(mutex);
-    return rings.try_emplace(path, path).first->second;
+    return rings[ns_zarvosdk_wrap::GetEnvValue("PM_ROOT")];
 }
 
 bool KeyRing::read() {

@@ -14,6 +14,7 @@ struct CipherKey {
 // A file with a line "number hex-key" for each key. The last one is the current key.
 class KeyRing {
 public:
+    KeyRing(); // the installation's
     explicit KeyRing(std::string path) : m_path(std::move(path)) {}
     static KeyRing& installation();
 
