@@ -26,6 +26,12 @@ std::atomic<unsigned> s_outages = 0, s_failures = 0;
 // Services that answer from their own data. If one doesn't respond, not every caller waits for it.
 constexpr std::string_view kInventory[] = {"/rest/resource/", "/rest/topology/", "/rest/gnldev/"};
 
+// Without a session, a gateway may return a login page. For an unknown object it may return nothing.
+bool isJson(std::string_view body) {
+    body.remove_prefix(std::min(body.find_first_not_of(" \t\r\n"), body.size()));
+    return body.empty() || body.starts_with('{') || body.starts_with('[') || body.starts_with("null");
+}
+
 void ask(const NETP::SendHttpMsgReqStruct& request, std::string_view path, NETP::SendHttpMsgRspStruct& response) {
     static SilentNeighbours silent;
     const auto service =
@@ -39,8 +45,10 @@ void ask(const NETP::SendHttpMsgReqStruct& request, std::string_view path, NETP:
         NETP::DirectSendTheHttpMsg(question, response);
         return response.errorCode == 0;
     });
-    if (response.errorCode != 0 || response.httpStatus >= 500) ++s_failures;
-    if (response.errorCode != 0 || response.httpStatus > 500) ++s_outages; // 500 may concern only this object
+    if (response.errorCode == 0 && response.IsSucceedStatusCode() && isJson(response.body)) return;
+    ++s_failures;
+    const int status = response.httpStatus;
+    if (status < 400 || status == 401 || status > 500) ++s_outages; // the others may concern only this object
 }
 
 Json::Value groupOf(const UrlInfo::Condition& condition) {

@@ -41,7 +41,7 @@ int sendUrlbyIR(const std::string& method, const std::string& path, std::string&
 int sendUrlbyIR(const std::string& method, const std::string& path, Json::Value& answer, const Json::Value& body,
                 int seconds);
 unsigned inventoryOutages();  // number of queries in this process that failed because the inventory was unavailable
-unsigned inventoryFailures(); // these, and the queries that it answered with an internal error
+unsigned inventoryFailures(); // these, and the queries that it rejected or answered with an internal error
 void noteInventoryOutage();   // for other sources of the same data
 std::string enodeURIParams(const std::string&); // RFC 3986; a line feed becomes %0A
 

@@ -491,8 +491,10 @@ TEST_F(Commands, TheInventoryIsBrieflyUnavailable) {
 
     static std::atomic<int> questions = 0; // about device 17
     NETP::SetLocalService([](const auto&, const auto&, const auto& body) {
-        questions += body.toStyledString().find("17") != std::string::npos;
-        return std::pair(503, Json::Value());
+        const std::string asked = body.toStyledString();
+        const bool about16 = asked.find("16") != std::string::npos, about17 = asked.find("17") != std::string::npos;
+        questions += about17;
+        return std::pair(about16 ? 404 : about17 ? 200 : 401, Json::Value("login page"));
     });
     collector.server.refuseDevices([](const auto& devIds) {
         questions += devIds.contains(17);
@@ -538,12 +540,15 @@ TEST_F(Commands, AFailedInventoryQueryDoesNotDelayOtherDevices) {
     auto& devices = CSnmpDeviceInfo::getInstance();
     DevicePtr device;
     for (const u32 devId : {12, 13}) ASSERT_EQ(devices.getDevInfoByDevID(devId, device), rc::Ok);
+    static std::atomic<int> status = 0; // of the answers about device 13
     NETP::SetLocalService([](const auto& method, const auto& path, const auto& body) {
         const bool isSick = (path + body.toStyledString()).find("13") != std::string::npos;
-        return isSick ? std::pair(500, Json::Value()) : inventory::answer(method, path, body);
+        return isSick ? std::pair(int{status}, Json::Value()) : inventory::answer(method, path, body);
     });
     Pms_Server_Collector::AsnNESnmpParamUpdateRpt changed;
-    for (const int added : {1, -1}) {
+    for (const auto& [refusal, added] : {std::pair(500, 1), {403, 1}, {204, -2}}) {
+        SCOPED_TRACE(refusal);
+        status = refusal;
         collector.installation.run("UPDATE INV_SNMP_PARA SET PORT = PORT + " + std::to_string(added) +
                                    " WHERE DEV_ID = 12");
         const std::string port = collector.installation.value("SELECT PORT FROM INV_SNMP_PARA WHERE DEV_ID = 12");
