@@ -111,6 +111,11 @@ struct _stPMCollectionInfo {                                            // one c
 using CollectionPtr = std::shared_ptr<const _stPMCollectionInfo>;
 using CollectionList = std::list<CollectionPtr>;
 using CollectionRef = std::shared_ptr<CSharedRecord<_stPMCollectionInfo>>;
+template <class Change> CollectionPtr changedCopy(const _stPMCollectionInfo& collection, const Change& change) {
+    auto copy = std::make_shared<_stPMCollectionInfo>(collection);
+    change(*copy);
+    return copy;
+}
 
 struct StColOperEntry {
     structCollectionIndex oIndex;

@@ -174,8 +174,7 @@ void CCollectTaskInfo::changeCollections(const CollectionList& collections, cons
         for (const CollectionPtr& given : collections) {
             const CollectionPtr old = changes.leave(given->oCollectionIndex);
             if (!old) continue;
-            auto copy = std::make_shared<_stPMCollectionInfo>(*old);
-            change(*copy);
+            const CollectionPtr copy = changedCopy(*old, change);
             changes.enter(copy, tasks);
             if (const StTaskKey key = taskKeyOf(*old); key != taskKeyOf(*copy)) left.push_back(key);
         }

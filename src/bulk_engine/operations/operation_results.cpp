@@ -62,11 +62,7 @@ void deleteErrCollection(CollectionList& collections, const CollectionList& fail
 
 CollectionList changedCopies(const CollectionList& collections, const CCollectTaskInfo::Change& change) {
     CollectionList changed;
-    for (const CollectionPtr& collection : collections) {
-        auto copy = std::make_shared<_stPMCollectionInfo>(*collection);
-        change(*copy);
-        changed.push_back(std::move(copy));
-    }
+    for (const CollectionPtr& collection : collections) changed.push_back(changedCopy(*collection, change));
     return changed;
 }
 

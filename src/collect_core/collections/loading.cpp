@@ -127,11 +127,8 @@ u32 getCollectionList(u32 procId, u32 procHandle, CollectionList& collections, u
 u32 getQDVSCollectionList(u32 procId, u32 procHandle, CollectionList& collections, u32 neId) {
     CollectionList found;
     const u32 code = getCollections({procId, procHandle, 0, YES}, neId, found);
-    for (const CollectionPtr& stored : found) {
-        auto collection = std::make_shared<_stPMCollectionInfo>(*stored);
-        collection->usQDVSInstance = 1;
-        collections.push_back(std::move(collection));
-    }
+    for (const CollectionPtr& stored : found)
+        collections.push_back(changedCopy(*stored, [](auto& collection) { collection.usQDVSInstance = 1; }));
     return code;
 }
 
@@ -164,12 +161,11 @@ u32 getQDVSCollByCollectionIndex(u32 procId, u32 procHandle, const structCollect
                                  CollectionList& collections) {
     CollectionList found;
     const u32 code = readByIndex(procId, procHandle, key, YES, false, found);
-    for (const CollectionPtr& stored : found) {
-        auto collection = std::make_shared<_stPMCollectionInfo>(*stored);
-        collection->oCollectionIndex.nGranularityType = int(stored->oCollectionIndex.ulGranularity);
-        collection->usQDVSInstance = 1;
-        collections.push_back(std::move(collection));
-    }
+    for (const CollectionPtr& stored : found)
+        collections.push_back(changedCopy(*stored, [](auto& collection) {
+            collection.oCollectionIndex.nGranularityType = int(collection.oCollectionIndex.ulGranularity);
+            collection.usQDVSInstance = 1;
+        }));
     if (code != rc::Ok || !found.empty()) return code;
     LogProcess::Warn("Collection Info not found");
     return rc::NoRows;

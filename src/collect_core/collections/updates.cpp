@@ -86,11 +86,10 @@ Result updateCollectionStatus(const CollectionList& collections, CollectionList&
 
 Result setQDVSCollection(const CollectionList& collections) {
     CollectionList marked, failed;
-    for (const CollectionPtr& collection : collections) {
-        auto copy = std::make_shared<_stPMCollectionInfo>(*collection);
-        if (copy->usQDVSInstance != 2) copy->usQDVSInstance = 1;
-        marked.push_back(std::move(copy));
-    }
+    for (const CollectionPtr& collection : collections)
+        marked.push_back(changedCopy(*collection, [](auto& copy) {
+            if (copy.usQDVSInstance != 2) copy.usQDVSInstance = 1;
+        }));
     dao::CSqlSession session;
     return update(marked, failed, "CDBConfigReaderInterfaceDAO::updateCollectionStatus__WrapSql", session);
 }

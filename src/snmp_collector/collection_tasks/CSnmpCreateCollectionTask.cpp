@@ -47,10 +47,7 @@ void setAggregationPeriods(CollectionList& collections) {
     for (CollectionPtr& collection : collections) {
         const auto [device, isNew] = byDevice.try_emplace(collection->oPMRes.uNeID);
         if (isNew) device->second = supportsAggregation(device->first);
-        if (!device->second) continue;
-        auto changed = std::make_shared<_stPMCollectionInfo>(*collection);
-        changed->bAggregationPeriod = true;
-        collection = std::move(changed);
+        if (device->second) collection = changedCopy(*collection, [](auto& copy) { copy.bAggregationPeriod = true; });
     }
 }
 

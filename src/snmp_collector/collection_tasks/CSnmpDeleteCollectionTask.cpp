@@ -60,15 +60,14 @@ u32 CSnmpDeleteCollectionTask::deleteSNMPCollectionForExport(const DeleteReq& re
 
     // The remote PM system gets them unchanged, for instance suspended.
     for (CollectionPtr& collection : steps.collections) {
-        auto exported = std::make_shared<_stPMCollectionInfo>(*collection);
         _stPMCollectionInfo here = *collection, known;
         here.usQDVSInstance = 0; // searches the collections that run here, not the exported ones
-        if (registry.getCollectionInfo(here, known) == rc::Ok) {
-            exported->uMonitorStatus = known.uMonitorStatus;
-            exported->uTCAMonitorStatus = known.uTCAMonitorStatus;
-            exported->oPMRes.uNeID = known.oPMRes.uNeID;
-        }
-        collection = std::move(exported);
+        if (registry.getCollectionInfo(here, known) == rc::Ok)
+            collection = changedCopy(*collection, [&](auto& exported) {
+                exported.uMonitorStatus = known.uMonitorStatus;
+                exported.uTCAMonitorStatus = known.uTCAMonitorStatus;
+                exported.oPMRes.uNeID = known.oPMRes.uNeID;
+            });
     }
     steps.run("Failed to change collection state to QDVS", [](const CollectionList& list, CollectionList& failed) {
         const u32 code = setQDVSCollection(list);

@@ -119,10 +119,10 @@ bool CSnmpSlaAttributeData::insertAttrInfo(CollectionPtr& collection) {
         tests.enter(other, {resource.strResID, type, Suspended});
         const auto user = userOf(test, resource.strResID, type);
         if (std::exchange(user->enStatus, Monitoring) != Monitoring) ++test.uActiveCount;
-        auto joined = std::make_shared<_stPMCollectionInfo>(*collection);
-        joined->oPMRes.strMibIndex = joined->oCollectionIndex.strMibIndex = other.strMibIndex;
-        joined->bSharedTest = true;
-        collection = std::move(joined);
+        collection = changedCopy(*collection, [&](auto& joined) {
+            joined.oPMRes.strMibIndex = joined.oCollectionIndex.strMibIndex = other.strMibIndex;
+            joined.bSharedTest = true;
+        });
         return runs;
     }
     if (!tests.all.contains(key)) tests.enter(key, {resource.strResID, type, Monitoring});

@@ -74,11 +74,9 @@ void DelCollectionByNEID(u32 neId) {
     }
     CollectionList rows = collections;
     for (const CollectionPtr& collection : collections) // both halves may share a row of type 2
-        if (collection->oCollectionIndex.enColType == EnCollectionType::Data) {
-            auto both = std::make_shared<_stPMCollectionInfo>(*collection);
-            both->oCollectionIndex.enColType = EnCollectionType::DataAndTca;
-            rows.push_back(std::move(both));
-        }
+        if (collection->oCollectionIndex.enColType == EnCollectionType::Data)
+            rows.push_back(changedCopy(
+                *collection, [](auto& both) { both.oCollectionIndex.enColType = EnCollectionType::DataAndTca; }));
     FollowUps::inDatabase().add([=] {
         while (gone.valid() && gone.wait_for(100ms) != std::future_status::ready && !ZarvoIsExit()) {
         }

@@ -69,10 +69,10 @@ u32 storeTemplate(const CollectionList& collections, CollectionList& failed, u32
     CollectionList changed, notStored;
     std::map<CollectionPtr, CollectionPtr> asked;
     for (const CollectionPtr& collection : collections) {
-        auto copy = std::make_shared<_stPMCollectionInfo>(*collection);
-        (collection->oCollectionIndex.enColType == EnCollectionType::Tca ? copy->uTCATmplID : copy->uTmplID) = tmplId;
-        asked.emplace(copy, collection);
-        changed.push_back(std::move(copy));
+        changed.push_back(changedCopy(*collection, [=](auto& copy) {
+            (copy.oCollectionIndex.enColType == EnCollectionType::Tca ? copy.uTCATmplID : copy.uTmplID) = tmplId;
+        }));
+        asked.emplace(changed.back(), collection);
     }
     const u32 code = updateCollectionInfo(changed, notStored, _enCollectionModifyOpFlag::Template);
     for (const CollectionPtr& collection : notStored) failed.push_back(asked[collection]);

@@ -227,9 +227,8 @@ CollectionList CMonitoringCollTaskMgr::getCollectionListForDev(u32 neId) {
         const EnCollectionType type = entry->first.enColType;
         for (const EnCollectionType part : {Data, Tca}) {
             if (type != part && type != DataAndTca) continue;
-            auto copy = std::make_shared<_stPMCollectionInfo>(*entry->second->get());
-            copy->oCollectionIndex.enColType = part;
-            list.push_back(std::move(copy));
+            list.push_back(
+                changedCopy(*entry->second->get(), [=](auto& copy) { copy.oCollectionIndex.enColType = part; }));
         }
     }
     return list;
@@ -425,9 +424,9 @@ Result CMonitoringCollTaskMgr::updateResMibIndex(const std::list<StResMibIndex>&
                 registered->change([&](_stPMCollectionInfo& r) {
                     r.oPMRes.strMibIndex = r.oCollectionIndex.strMibIndex = resource.strMibIndex;
                 });
-                auto moved = std::make_shared<_stPMCollectionInfo>(*registered->get());
-                moved->oPMRes.strMibIndex = old->oPMRes.strMibIndex; // the schedule needs the old index
-                changed.push_back(std::move(moved));
+                changed.push_back(changedCopy(*registered->get(), [&](auto& moved) {
+                    moved.oPMRes.strMibIndex = old->oPMRes.strMibIndex; // the schedule needs the old index
+                }));
                 return true;
             });
             if (found > 0) continue;

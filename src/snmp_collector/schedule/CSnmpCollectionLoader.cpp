@@ -50,11 +50,9 @@ std::vector<CollectionList> CSnmpCollectionLoader::makeGroupOfCollList(const Col
     const refl::CDateTime now = CollectClock::instance().now();
     for (CollectionPtr collection : collections) {
         if (!collection) continue;
-        if (collection->varEndTime < now) {
-            auto ended = std::make_shared<_stPMCollectionInfo>(*collection);
-            ended->uMonitorStatus = EnCollectionStatus::Ended;
-            collection = std::move(ended);
-        }
+        if (collection->varEndTime < now)
+            collection =
+                changedCopy(*collection, [](auto& ended) { ended.uMonitorStatus = EnCollectionStatus::Ended; });
         if (groups.empty() || groups.back().size() == kGroup) groups.emplace_back();
         groups.back().push_back(std::move(collection));
     }
