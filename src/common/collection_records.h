@@ -78,6 +78,13 @@ struct structCollectionIndex { // key of a collection
     }
 };
 
+// For comparisons: not every request contains the instance, and a data collection and its thresholds have different
+// ones.
+inline structCollectionIndex withoutInstance(structCollectionIndex key) {
+    key.uMonitorInstID = 0;
+    return key;
+}
+
 // For searching only, not for sorting: the keys are equal, and the MIB indexes are equal or one of them is empty.
 inline bool sameCollection(const structCollectionIndex& a, const structCollectionIndex& b) {
     return a == b && (a.strMibIndex == b.strMibIndex || a.strMibIndex.empty() || b.strMibIndex.empty());

@@ -87,7 +87,6 @@ RequestRecords getRTPCollectionListFromReqObj(const qPMSServerCollector::QAsnCre
     RequestRecords records =
         recordsOf(request.collectionList, [](const QAsnCollectionConfig& config, _stPMCollectionInfo& record) {
             record.oCollectionIndex = keyOf(config.collectionIndex);
-            record.oCollectionIndex.uMonitorInstID = 0;
             if (const u32 code = checkGroup(record)) return code;
             const QAsnExtParamList* attributes = valueOf(config.collectionIndex.extAttrList);
             if (!attributes) return refuse(record, rc::Failed, "Ext attr list not found in the collection!");

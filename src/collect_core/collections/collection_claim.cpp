@@ -23,11 +23,7 @@ CollectionClaim::CollectionClaim(CollectionList& collections, const std::functio
 }
 
 void CollectionClaim::claim(const CollectionList& collections) {
-    for (const CollectionPtr& collection : collections) {
-        structCollectionIndex index = collection->oCollectionIndex;
-        index.uMonitorInstID = 0; // not every request contains it
-        m_claimed.insert(std::move(index));
-    }
+    for (const CollectionPtr& collection : collections) m_claimed.insert(withoutInstance(collection->oCollectionIndex));
     const auto self = std::this_thread::get_id();
     std::unique_lock lock(claimsLock);
     std::erase_if(m_claimed, [&](const auto& index) {

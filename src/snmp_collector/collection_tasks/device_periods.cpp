@@ -81,10 +81,9 @@ Result setPeriodONDevice(const _stPMCollectionInfo& collection, Unanswered& unan
 // The data and threshold collections of a key share the device's period.
 bool isNeededByOtherHalf(const _stPMCollectionInfo& collection, const std::set<structCollectionIndex>& leaving) {
     using enum EnCollectionType;
-    structCollectionIndex other = collection.oCollectionIndex;
+    structCollectionIndex other = withoutInstance(collection.oCollectionIndex);
     if (other.enColType != Data && other.enColType != Tca) return false;
     other.enColType = other.enColType == Data ? Tca : Data;
-    other.uMonitorInstID = 0;
     return !leaving.contains(other) && CMonitoringCollTaskMgr::getInstance().isRegistered(other, other.enColType);
 }
 
@@ -130,11 +129,7 @@ u32 checkforMendingCollection(const CollectionList& collections, CollectionList&
 
 u32 checkforClearingMendingCollection(const CollectionList& collections, CollectionList& failed) {
     std::set<structCollectionIndex> leaving;
-    for (const CollectionPtr& collection : collections) {
-        structCollectionIndex key = collection->oCollectionIndex;
-        key.uMonitorInstID = 0;
-        leaving.insert(std::move(key));
-    }
+    for (const CollectionPtr& collection : collections) leaving.insert(withoutInstance(collection->oCollectionIndex));
     return changePeriods(collections, failed, [&](const _stPMCollectionInfo& collection, Unanswered& unanswered) {
         return isNeededByOtherHalf(collection, leaving) ? Result() : clearCollectionPeriod(collection, unanswered);
     });

@@ -37,18 +37,13 @@ CollectionList getDestinationCollectionList(CollectionList& collections) { // re
 CollectionList getSrcCollectionsForFailedDestCollections(CollectionList& collections,
                                                          const CollectionList& failedDestinations) {
     std::multimap<structCollectionIndex, u32> failed; // the value is the NE
-    for (const CollectionPtr& destination : failedDestinations) {
-        structCollectionIndex key = destination->oCollectionIndex;
-        key.uMonitorInstID = 0;
-        failed.emplace(std::move(key), destination->oPMRes.uNeID);
-    }
+    for (const CollectionPtr& destination : failedDestinations)
+        failed.emplace(withoutInstance(destination->oCollectionIndex), destination->oPMRes.uNeID);
     CollectionList sources;
     AbnormalCollections abnormal;
     for (auto next = collections.begin(); next != collections.end();) {
         const auto entry = next++;
-        structCollectionIndex key = (*entry)->oCollectionIndex;
-        key.uMonitorInstID = 0;
-        const auto [first, last] = failed.equal_range(key);
+        const auto [first, last] = failed.equal_range(withoutInstance((*entry)->oCollectionIndex));
         if (std::any_of(first, last, [&](const auto& end) { return end.second != (*entry)->oPMRes.uNeID; })) {
             abnormal.add(**entry, EnAbnormal::DeviceFailed, rc::SlaPathFailed);
             sources.splice(sources.end(), collections, entry);
@@ -219,20 +214,17 @@ Result deleteSLACollections(const CollectionList& collections, CollectionList& f
     std::multimap<structCollectionIndex, CollectionPtr> thresholds;
     for (const CollectionPtr& collection : collections) {
         if (!isSla(collection)) continue;
-        structCollectionIndex key = collection->oCollectionIndex;
-        key.uMonitorInstID = 0; // data and threshold collections have different ones
         if (const u32 code = deleteSLACollectionfromNE(*collection, devices)) {
             result = code;
             failed.push_back(collection);
-        } else if (key.enColType == EnCollectionType::Tca)
-            thresholds.emplace(key, collection);
+        } else if (collection->oCollectionIndex.enColType == EnCollectionType::Tca)
+            thresholds.emplace(withoutInstance(collection->oCollectionIndex), collection);
     }
     const CollectionList untouched = failed;
     for (const CollectionPtr& collection : untouched) {
-        structCollectionIndex key = collection->oCollectionIndex;
+        structCollectionIndex key = withoutInstance(collection->oCollectionIndex);
         if (key.enColType != EnCollectionType::Data) continue;
         key.enColType = EnCollectionType::Tca;
-        key.uMonitorInstID = 0;
         const auto [first, last] = thresholds.equal_range(key);
         const auto twin = std::find_if(first, last, [&](const auto& e) { return sameCollection(e.first, key); });
         if (twin == last) continue;

@@ -86,8 +86,7 @@ CMonitoringCollTaskMgr& CMonitoringCollTaskMgr::getInstance() {
 CMonitoringCollTaskMgr::Map::iterator CMonitoringCollTaskMgr::findExactly(structCollectionIndex key,
                                                                           EnCollectionType type) {
     key.enColType = type;
-    key.uMonitorInstID = 0;
-    return m_collections.find(key);
+    return m_collections.find(withoutInstance(std::move(key)));
 }
 
 CMonitoringCollTaskMgr::Map::iterator CMonitoringCollTaskMgr::find(structCollectionIndex key) {
@@ -100,8 +99,7 @@ CMonitoringCollTaskMgr::Map::iterator CMonitoringCollTaskMgr::find(structCollect
 }
 
 void CMonitoringCollTaskMgr::insert(const CollectionRef& collection) {
-    structCollectionIndex key = collection->get()->oCollectionIndex;
-    key.uMonitorInstID = 0; // requests don't always contain it, and it never distinguishes two collections
+    structCollectionIndex key = withoutInstance(collection->get()->oCollectionIndex);
     const auto known = m_collections.find(key);
     if (known != m_collections.end()) erase(known);
     const auto place = m_collections.emplace(std::move(key), collection).first;

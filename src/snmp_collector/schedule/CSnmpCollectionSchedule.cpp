@@ -15,8 +15,7 @@ namespace {
 
 structCollectionIndex withoutType(structCollectionIndex key) {
     key.enColType = EnCollectionType::None;
-    key.uMonitorInstID = 0; // the same as in the registry
-    return key;
+    return withoutInstance(std::move(key));
 }
 
 } // namespace
