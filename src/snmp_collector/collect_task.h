@@ -43,7 +43,10 @@ struct StBaseRes { // a resource in the form that its rounds use; if the objects
 inline constexpr u32 kHaapGroup = 7301; // 5-minute traffic, which is reported with the requested period
 
 // These refer to one half of a collection: data or thresholds.
-inline EnCollectionStatus statusOf(const _stPMCollectionInfo& record, EnCollectionType half) {
+auto& templateOf(auto& record, EnCollectionType half) {
+    return half == EnCollectionType::Tca ? record.uTCATmplID : record.uTmplID;
+}
+auto& statusOf(auto& record, EnCollectionType half) {
     return half == EnCollectionType::Tca ? record.uTCAMonitorStatus : record.uMonitorStatus;
 }
 // Type 2: sets both.

@@ -69,9 +69,8 @@ u32 storeTemplate(const CollectionList& collections, CollectionList& failed, u32
     CollectionList changed, notStored;
     std::map<CollectionPtr, CollectionPtr> asked;
     for (const CollectionPtr& collection : collections) {
-        changed.push_back(changedCopy(*collection, [=](auto& copy) {
-            (copy.oCollectionIndex.enColType == EnCollectionType::Tca ? copy.uTCATmplID : copy.uTmplID) = tmplId;
-        }));
+        changed.push_back(
+            changedCopy(*collection, [=](auto& copy) { templateOf(copy, copy.oCollectionIndex.enColType) = tmplId; }));
         asked.emplace(changed.back(), collection);
     }
     const u32 code = updateCollectionInfo(changed, notStored, _enCollectionModifyOpFlag::Template);
@@ -94,10 +93,7 @@ void takeOtherTemplates(const CollectionList& created) {
         if (collection->usQDVSInstance == 1 || !registry.isRegistered(key, key.enColType) ||
             registry.getCollectionInfo(*collection, known) != rc::Ok)
             continue;
-        const auto templateOf = [&](const _stPMCollectionInfo& one) {
-            return key.enColType == EnCollectionType::Tca ? one.uTCATmplID : one.uTmplID;
-        };
-        const u32 old = templateOf(known), other = templateOf(*collection);
+        const u32 old = templateOf(known, key.enColType), other = templateOf(*collection, key.enColType);
         DevicePtr device;
         PlanPtr plan;
         bool partial = false;

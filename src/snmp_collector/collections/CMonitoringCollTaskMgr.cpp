@@ -27,39 +27,31 @@ bool keepsMibIndex(const _stPMCollectionInfo& record) {
 
 // Copies missing templates with their status, and from a data collection the MIB index and the export mark.
 void takeOtherHalf(_stPMCollectionInfo& survivor, const _stPMCollectionInfo& other) {
-    if (survivor.uTmplID == 0) {
-        survivor.uTmplID = other.uTmplID;
-        survivor.uMonitorStatus = other.uMonitorStatus;
-    }
-    if (survivor.uTCATmplID == 0) {
-        survivor.uTCATmplID = other.uTCATmplID;
-        survivor.uTCAMonitorStatus = other.uTCAMonitorStatus;
-    }
+    for (const EnCollectionType half : {Data, Tca})
+        if (templateOf(survivor, half) == 0) {
+            templateOf(survivor, half) = templateOf(other, half);
+            statusOf(survivor, half) = statusOf(other, half);
+        }
     if (other.oCollectionIndex.enColType != Data) return;
     survivor.oPMRes.strMibIndex = other.oPMRes.strMibIndex;
     survivor.oCollectionIndex.strMibIndex = other.oCollectionIndex.strMibIndex;
     survivor.usQDVSInstance = other.usQDVSInstance;
 }
 
-void dropPart(_stPMCollectionInfo& record, EnCollectionType part) {
-    if (part == Data) {
-        record.uTmplID = 0;
-        record.uMonitorStatus = EnCollectionStatus::NotStarted;
-    } else {
-        record.uTCATmplID = 0;
-        record.uTCAMonitorStatus = EnCollectionStatus::NotStarted;
-    }
+void dropPart(_stPMCollectionInfo& record, EnCollectionType type) {
+    templateOf(record, type) = 0;
+    statusOf(record, type) = EnCollectionStatus::NotStarted;
 }
 
 bool hasPart(const _stPMCollectionInfo& record, EnCollectionType type) {
-    return type == Data ? record.uTmplID != 0 : type == Tca ? record.uTCATmplID != 0 : true;
+    return (type != Data && type != Tca) || templateOf(record, type) != 0;
 }
 
 bool samePlan(const _stPMCollectionInfo& a, const _stPMCollectionInfo& b) {
     return a.uScheduleID == b.uScheduleID && a.varStartTime == b.varStartTime && a.varEndTime == b.varEndTime;
 }
 
-EnCollectionType otherType(EnCollectionType type) { return type == Data ? Tca : type == Tca ? Data : None; }
+EnCollectionType otherType(EnCollectionType type) { return type == Data ? Tca : type == Tca ? Data : type; }
 
 // Compares keys. Type 2 matches both types, and an empty MIB index matches any.
 bool matches(const structCollectionIndex& record, const structCollectionIndex& wanted) {
@@ -89,12 +81,9 @@ CMonitoringCollTaskMgr::Map::iterator CMonitoringCollTaskMgr::findExactly(struct
     return m_collections.find(withoutInstance(std::move(key)));
 }
 
-CMonitoringCollTaskMgr::Map::iterator CMonitoringCollTaskMgr::find(structCollectionIndex key) {
-    const EnCollectionType wanted = key.enColType;
-    for (const EnCollectionType type : {wanted, DataAndTca, otherType(wanted)}) {
-        if (type == None && wanted != None) break;
+CMonitoringCollTaskMgr::Map::iterator CMonitoringCollTaskMgr::find(const structCollectionIndex& key) {
+    for (const EnCollectionType type : {key.enColType, DataAndTca, otherType(key.enColType)})
         if (const auto found = findExactly(key, type); found != m_collections.end()) return found;
-    }
     return m_collections.end();
 }
 
@@ -309,17 +298,15 @@ void CMonitoringCollTaskMgr::deleteCollection(const structCollectionIndex& key) 
     if (entry->first.enColType != DataAndTca)
         return LogProcess::Warn(
             "Failed to find the collection info in the Task Manager Map.The enColType is not same.");
-    if (otherType(key.enColType) == None) return erase(entry);
+    if (otherType(key.enColType) == key.enColType) return erase(entry);
     entry->second->change([&](_stPMCollectionInfo& record) { dropPart(record, key.enColType); });
     rekey(entry, otherType(key.enColType));
 }
 
 bool CMonitoringCollTaskMgr::mergeCollection(const structCollectionIndex& key) {
     const std::lock_guard lock(m_lock);
-    const auto survivor = findExactly(key, key.enColType);
-    const auto other =
-        otherType(key.enColType) == None ? m_collections.end() : findExactly(key, otherType(key.enColType));
-    if (survivor == m_collections.end() || other == m_collections.end() ||
+    const auto survivor = findExactly(key, key.enColType), other = findExactly(key, otherType(key.enColType));
+    if (survivor == m_collections.end() || other == m_collections.end() || survivor == other ||
         !samePlan(*survivor->second->get(), *other->second->get())) {
         LogProcess::Warn("Failed to find the collection info in the Task Manager Map to Merge");
         return false;
@@ -343,7 +330,7 @@ bool CMonitoringCollTaskMgr::splitCollection(const _stPMCollectionInfo& part, Co
     _stPMCollectionInfo record = part;
     record.oPMRes = merged->oPMRes;
     record.oCollectionIndex.uNeID = merged->oCollectionIndex.uNeID;
-    (type == Data ? record.uTmplID : record.uTCATmplID) = type == Data ? merged->uTmplID : merged->uTCATmplID;
+    templateOf(record, type) = templateOf(*merged, type);
     dropPart(record, otherType(type));
 
     entry->second->change([type](_stPMCollectionInfo& r) { dropPart(r, type); });

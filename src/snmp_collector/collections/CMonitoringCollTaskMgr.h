@@ -58,7 +58,7 @@ private:
     };
 
     // The caller must hold the lock:
-    Map::iterator find(structCollectionIndex key);
+    Map::iterator find(const structCollectionIndex&);
     Map::iterator findExactly(structCollectionIndex key, EnCollectionType type);
     void insert(const CollectionRef&);
     Result insertOtherHalf(const CollectionRef&, Map::iterator, std::list<CollectionRef>& known);
