@@ -76,8 +76,7 @@ void PushFilesMap::notifyDataCompletion(const refl::CDateTime& period) {
 }
 
 bool PushFilesMap::SendMsgToRemoteCollLib(const std::list<StPushFiles>& files) {
-    if (sendInternalObject(std::make_shared<std::list<StPushFiles>>(files), 0, cmd::SEND_PUSH_FILE_INFO, 250))
-        return true;
+    if (sendInternalObject(std::make_shared<std::list<StPushFiles>>(files), 0, cmd::SEND_PUSH_FILE_INFO)) return true;
     LogProcess::Error(0, "Send internal msg in SendMsgToRemoteCollLib()");
     return false;
 }

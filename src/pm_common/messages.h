@@ -25,14 +25,15 @@ namespace ZARVO_API CPMSCommonFunctions {
 
 bool checkUserRightAndTrustDomain(const CmdMSG*); // whether the sender is allowed to send this command
 void sendResponseMsg(ZarvoTask*, const AsnType& response, const CmdMSG* request);
-bool sendInternalMsg(std::string data, u16 receiver, u32 cmdCode, u16 taskMgr);
+// To a static task of the manager, or with receiver 0 to a new task that handles the command.
+bool sendInternalMsg(std::string data, u16 receiver, u32 cmdCode, u16 taskMgr = 0);
 // 0: the receiver is running and the message is on its way. Never waits.
 int sendExternalReqMsg(const AsnType&, const StReceiverIdentity&, const _StSenderIdentity&);
 
 } // namespace CPMSCommonFunctions
 
 // True: the receiver has got the object, or will get it. False: it never will, and only the caller has a pointer to it.
-template <class T> bool sendInternalObject(std::shared_ptr<T> object, u16 receiver, u32 cmdCode, u16 taskMgr) {
+template <class T> bool sendInternalObject(std::shared_ptr<T> object, u16 receiver, u32 cmdCode, u16 taskMgr = 0) {
     std::string token = HandOverTable::put(std::move(object), typeid(T));
     if (CPMSCommonFunctions::sendInternalMsg(token, receiver, cmdCode, taskMgr)) return true;
     HandOverTable::drop(token);

@@ -95,7 +95,7 @@ int createTaskMgr() {
 
 bool sendMsgToInit() {
     for (const u32 command : {cmd::StartFramework, cmd::StartDevicePolls})
-        if (!CPMSCommonFunctions::sendInternalMsg({}, 0, command, kOperationTaskMgr)) {
+        if (!CPMSCommonFunctions::sendInternalMsg({}, 0, command)) {
             LogProcess::Warn(command == cmd::StartFramework
                                  ? "Failed to send Msg to init the Collector FW"
                                  : "Failed to send Msg to init the Bulk device polling status");

@@ -84,7 +84,7 @@ void CFWInitTask::initBulkDevicePollingStatus(const ZarvoCmdMSG&) {
 }
 
 static bool postpone(const std::shared_ptr<MigratedNEs>& neIds, u32 command) {
-    return COperationHandlerTask::postpone([=] { sendInternalObject(neIds, 0, command, kOperationTaskMgr); });
+    return COperationHandlerTask::postpone([=] { sendInternalObject(neIds, 0, command); });
 }
 
 static void takeIn(u32 neId) {

@@ -85,7 +85,7 @@ std::list<StResMibIndex> mibIndexesOf(const qPMSResChange::QAsnMibIndexChangedRp
     return resources;
 }
 
-void handOverNEs(ZarvoTask& task, const ZarvoCmdMSG& message, u32 internalCommand, u16 taskMgr) {
+static void handOver(ZarvoTask& task, const ZarvoCmdMSG& message, u32 internalCommand) {
     qcommon::QAsnNEIDList request;
     qcommon::QAsnErrInfoReturn response;
     if (!AsnDecode(request, message.body)) {
@@ -94,12 +94,24 @@ void handOverNEs(ZarvoTask& task, const ZarvoCmdMSG& message, u32 internalComman
     } else {
         auto neIds = std::make_shared<MigratedNEs>();
         for (const AsnTinyInt id : request) neIds->push_back(id.asUnsigned());
-        if (!sendInternalObject(std::move(neIds), 0, internalCommand, taskMgr)) {
+        if (!sendInternalObject(std::move(neIds), 0, internalCommand)) {
             LogProcess::Warn("Send internal msg in CSnmpNEMigrationTask::NEMigrationIn");
             response.result = u32{rc::Failed};
         }
     }
     CPMSCommonFunctions::sendResponseMsg(&task, response, &message);
+}
+
+void handOverNEs(ZarvoTask& task, const ZarvoCmdMSG& message) {
+    if (CPMSCommonFunctions::checkUserRightAndTrustDomain(&message)) {
+        const CCmdInfoLogger scope(&message);
+        switch (message.header.cmdCode) {
+        case cmd::MigrateNEsIn: handOver(task, message, cmd::NEsMigratedIn); break;
+        case cmd::MigrateNEsOut: handOver(task, message, cmd::NEsMigratedOut); break;
+        default: CPMSLogger::writeLog({EnLogLevel::Warn}, "Unknown Op type: %u", message.header.cmdCode);
+        }
+    }
+    task.ZarvoSetTaskState(3);
 }
 
 u32 getCollectionsOf(const MigratedNEs& neIds, u16 process, CollectionList& collections) {

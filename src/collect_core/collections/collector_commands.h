@@ -15,10 +15,10 @@ struct QAsnMibIndexChangedRpt;
 
 ZARVO_API std::list<StResMibIndex> mibIndexesOf(const qPMSResChange::QAsnMibIndexChangedRpt&);
 
-// NEs move to another collector or come from one. The process's own task gets their ids, and the sender an immediate
-// answer.
+// NEs move to another collector or come from one. This is the complete ZarvoTaskCmdRecv of a task: the process's own
+// task gets their ids, and the sender an immediate answer.
 using MigratedNEs = std::list<u32>;
-ZARVO_API void handOverNEs(ZarvoTask&, const ZarvoCmdMSG& request, u32 internalCommand, u16 taskMgr);
+ZARVO_API void handOverNEs(ZarvoTask&, const ZarvoCmdMSG&);
 // Gets the collections that are run here. Waits while the database is unavailable, because NEs are handed over only
 // once.
 ZARVO_API u32 getCollectionsOf(const MigratedNEs&, u16 process, CollectionList&);

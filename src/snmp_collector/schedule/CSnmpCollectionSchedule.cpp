@@ -45,7 +45,7 @@ void CSnmpCollectionSchedule::sendInternalMsgToInitializeCollection() {
         {cmd::ReadMaxMinInfo, "Failed to send message to read MaxMinInfo config xml"},
     };
     for (const auto& [code, failure] : messages)
-        if (!CPMSCommonFunctions::sendInternalMsg({}, 0, code, kCommandTaskMgr)) LogProcess::Warn(failure);
+        if (!CPMSCommonFunctions::sendInternalMsg({}, 0, code)) LogProcess::Warn(failure);
 }
 
 void CSnmpCollectionSchedule::pushSnmpReq(RoundPtr round) {
