@@ -1,5 +1,6 @@
 // Maps commands to tasks, and creates the tasks that live as long as the process. How a task handles a command is in
 // its own table. Commands that are bare numbers here are only logged as unknown.
+#include "collect_core/collections/first_load.h"
 #include "loggers/pms_logger.h"
 #include "messages/commands.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
@@ -10,7 +11,6 @@
 #include "snmp_collector/collection_tasks/CSnmpInitTask.h"
 #include "snmp_collector/collection_tasks/CSnmpModifyCollectionTask.h"
 #include "snmp_collector/collection_tasks/CSnmpNEMigrationTask.h"
-#include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CHandleTrapNotificationTask.h"
 #include "snmp_collector/devices/CSnmpDeviceInfoTask.h"
 #include "snmp_collector/realtime/CRTPScheduleTask.h"
@@ -30,16 +30,6 @@ template <class Task> ZarvoTaskRow row(const char* name, std::vector<u32> comman
                                        CmdSource source = CmdSource::anyone, bool inOrder = false) {
     return {kCommandTaskMgr, name, createTask<Task>, std::move(commands), source, inOrder};
 }
-
-// For tasks whose commands need the stored collections and are never repeated: they wait until all are loaded.
-template <class Task> class AfterLoading : public Task {
-public:
-    using Task::Task;
-    void ZarvoTaskCmdRecv(ZarvoCmdMSG* message) override {
-        if (!CMonitoringCollTaskMgr::getInstance().firstLoad().postpone(*message, kCommandTaskMgr))
-            Task::ZarvoTaskCmdRecv(message);
-    }
-};
 
 const ZarvoTaskRow SnmpCollTaskCreatorTable[] = {
     row<CSnmpInitTask>("CSnmpInitTask",

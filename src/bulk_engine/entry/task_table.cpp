@@ -12,6 +12,7 @@
 #include "bulk_engine/tasks/CFWInitTask.h"
 #include "bulk_engine/tasks/CQDVSRollBackHandlerTask.h"
 #include "bulk_engine/uploads/CTrapNotificationTask.h"
+#include "collect_core/collections/first_load.h"
 #include "messages/commands.h"
 #include "pm_common/clock.h"
 #include "zarvo_taskmgr/task_creator.h"
@@ -21,16 +22,6 @@ namespace {
 constexpr u16 kGeneralTaskMgr = 1;                    // exists in all processes that store data
 constexpr u16 kBulkTimerTask = 2, kScheduleTask = 18; // static tasks
 constexpr u32 kUnusedRTP = 54082;
-
-// The commands of this task need the stored collections, and are only sent once. So they wait until all
-// collections are loaded.
-template <class Task> class AfterLoading : public Task {
-public:
-    using Task::Task;
-    void ZarvoTaskCmdRecv(ZarvoCmdMSG* message) override {
-        if (!COperationHandlerTask::postpone(*message)) Task::ZarvoTaskCmdRecv(message);
-    }
-};
 
 template <class Task> ZarvoTaskRow row(const char* name, std::vector<u32> commands,
                                        CmdSource source = CmdSource::anyone, bool inOrder = false) {

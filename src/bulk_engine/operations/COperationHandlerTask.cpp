@@ -23,8 +23,6 @@ using namespace CCommonUtility;
 
 namespace {
 
-FirstLoad firstLoad;
-
 // Gets the stored collections of a request. For the others, it returns what the request contains.
 void getCollectionFromCollectionIndex(const QAsnCollectionConfigList& request, CollectionList& found,
                                       CollectionList& missing) {
@@ -79,15 +77,9 @@ void resume(const QAsnCollectionConfigList& request) {
 
 } // namespace
 
-void COperationHandlerTask::setInitStatus(bool initialised) { firstLoad.setDone(initialised); }
+void COperationHandlerTask::setInitStatus(bool initialised) { FirstLoad::getInstance().setDone(initialised); }
 
-bool COperationHandlerTask::getInitStatus() { return firstLoad.isDone(); }
-
-bool COperationHandlerTask::postpone(const std::function<void()>& again) { return firstLoad.postpone(again); }
-
-bool COperationHandlerTask::postpone(const ZarvoCmdMSG& message) {
-    return firstLoad.postpone(message, kOperationTaskMgr);
-}
+bool COperationHandlerTask::getInitStatus() { return FirstLoad::getInstance().isDone(); }
 
 std::span<const CommandHandler<COperationHandlerTask>> COperationHandlerTask::commands() {
     using Task = COperationHandlerTask;

@@ -4,8 +4,6 @@
 #include "dbgate/dbgate.h"
 #include "pm_common/command_handlers.h"
 
-#include <functional>
-
 enum class EnDeletion {
     Requested,  // if the device refuses to delete a collection, it is kept
     DeviceGone, // deletes everything, whatever the device answers, including collections that could not be loaded
@@ -24,9 +22,6 @@ public:
     // sent once.
     static void setInitStatus(bool initialised);
     static bool getInitStatus();
-    // See FirstLoad.
-    static bool postpone(const ZarvoCmdMSG&);
-    static bool postpone(const std::function<void()>& again);
 
     // isPersistent: the collections already exist on the devices and in the table.
     static u32 createCollection(const CollectionList&, CollectionErrorSet&, bool isPersistent);

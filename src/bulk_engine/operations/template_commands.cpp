@@ -4,6 +4,7 @@
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/scheduling/CBulkCache.h"
+#include "collect_core/collections/first_load.h"
 #include "collect_core/library.h"
 #include "collect_core/templates/template_checks.h"
 #include "messages/asnrcgetsyncdata.h"
@@ -35,21 +36,21 @@ bool readUnused(const ZarvoCmdMSG& message, EnCheckType use, std::list<u32>& ids
 } // namespace
 
 void COperationHandlerTask::deleteSchedulePolicy(const ZarvoCmdMSG& message) {
-    if (postpone(message)) return;
+    if (FirstLoad::getInstance().postpone(message)) return;
     std::list<u32> ids;
     if (readUnused(message, EnCheckType::SchedulePolicy, ids) && delSchedulePolicy(ids) != rc::Ok)
         LogProcess::Warn(kNotDeleted);
 }
 
 void COperationHandlerTask::deleteTemplate(const ZarvoCmdMSG& message) {
-    if (postpone(message)) return;
+    if (FirstLoad::getInstance().postpone(message)) return;
     std::list<u32> ids;
     if (readUnused(message, EnCheckType::Template, ids) && delMonitoringTemplate(ids) != rc::Ok)
         LogProcess::Warn(kNotDeleted);
 }
 
 void COperationHandlerTask::updateSchedulePolicy(const ZarvoCmdMSG& message) {
-    if (postpone(message)) return;
+    if (FirstLoad::getInstance().postpone(message)) return;
     ASNRCGetSyncData::AsnScheduleInfo request;
     if (!decode(message, request, kUndecodable)) return;
     const u32 id = request.schedulePolicyID.asUnsigned();
@@ -60,7 +61,7 @@ void COperationHandlerTask::updateSchedulePolicy(const ZarvoCmdMSG& message) {
 }
 
 void COperationHandlerTask::updateMonitorTemplate(const ZarvoCmdMSG& message) {
-    if (postpone(message)) return;
+    if (FirstLoad::getInstance().postpone(message)) return;
     QAsnPerfDataTemplate data; // it is not defined which of the two commands contains which type
     QAsnPerfTCATemplate thresholds;
     const bool isData = AsnDecode(data, message.body);
@@ -78,7 +79,7 @@ void COperationHandlerTask::updateMonitorTemplate(const ZarvoCmdMSG& message) {
 }
 
 void COperationHandlerTask::setCustomPeriod(const ZarvoCmdMSG& message) {
-    if (postpone(message)) return;
+    if (FirstLoad::getInstance().postpone(message)) return;
     LogProcess::Warn("Change custom period::Received request from  server");
     Pms_Server_Collector::AsnSetPmsCustPeriodInfo request; // also used for the answer
     if (!decode(message, request,

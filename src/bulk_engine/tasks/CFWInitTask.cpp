@@ -11,6 +11,7 @@
 #include "bulk_engine/scheduling/next_period.h"
 #include "bulk_engine/tasks/CNEUpgradeProcessor.h"
 #include "collect_core/collections/collector_commands.h"
+#include "collect_core/collections/first_load.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/retry_while_away.h"
 #include "collect_core/library.h"
@@ -84,7 +85,7 @@ void CFWInitTask::initBulkDevicePollingStatus(const ZarvoCmdMSG&) {
 }
 
 static bool postpone(const std::shared_ptr<MigratedNEs>& neIds, u32 command) {
-    return COperationHandlerTask::postpone([=] { sendInternalObject(neIds, 0, command); });
+    return FirstLoad::getInstance().postpone([=] { sendInternalObject(neIds, 0, command); });
 }
 
 static void takeIn(u32 neId) {

@@ -5,6 +5,11 @@
 
 #include <utility>
 
+FirstLoad& FirstLoad::getInstance() {
+    static FirstLoad instance;
+    return instance;
+}
+
 void FirstLoad::setDone(bool isDone) {
     std::unique_lock lock(m_lock);
     m_isDone = isDone;
@@ -24,9 +29,9 @@ bool FirstLoad::postpone(const std::function<void()>& again) {
     return !m_isDone;
 }
 
-bool FirstLoad::postpone(const ZarvoCmdMSG& message, u16 taskMgr) {
+bool FirstLoad::postpone(const ZarvoCmdMSG& message) {
     if (isDone() || !CPMSCommonFunctions::checkUserRightAndTrustDomain(&message)) return false;
     ZarvoCmdMSG copy = message;
     copy.header.dstCmdHandle = 0; // the creation table determines the receiver
-    return postpone([copy, taskMgr] { ZarvoAppMgr::Instance()->ZarvoOutSendMsg(copy, taskMgr); });
+    return postpone([copy] { ZarvoAppMgr::Instance()->ZarvoOutSendMsg(copy, 0); });
 }

@@ -188,8 +188,7 @@ void CSnmpConfigTask::migrateNEs(const ZarvoCmdMSG& message) {
     const auto neIds = takeObject<MigratedNEs>(message);
     if (!neIds || neIds->empty()) return;
     const u32 command = message.header.cmdCode;
-    if (CMonitoringCollTaskMgr::getInstance().firstLoad().postpone([=] { sendInternalObject(neIds, 0, command); }))
-        return;
+    if (FirstLoad::getInstance().postpone([=] { sendInternalObject(neIds, 0, command); })) return;
     if (command == cmd::NEsMigratedIn) return FollowUps::inDatabase().add([=] { takeIn(*neIds); });
     const auto letAllGo = [=] { std::ranges::for_each(*neIds, letGo); };
     letAllGo();

@@ -19,9 +19,9 @@ class CMonitoringCollTaskMgr {
 public:
     static CMonitoringCollTaskMgr& getInstance();
 
-    void setInitialized(bool initialised) { m_firstLoad.setDone(initialised); }
-    bool isInitialized() const { return m_firstLoad.isDone(); } // whether the stored collections are loaded
-    FirstLoad& firstLoad() { return m_firstLoad; }
+    // Whether the stored collections are loaded.
+    void setInitialized(bool initialised) { FirstLoad::getInstance().setDone(initialised); }
+    bool isInitialized() const { return FirstLoad::getInstance().isDone(); }
 
     // ---- queries. A key also finds a merged entry, or else the entry of the other type
 
@@ -70,7 +70,6 @@ private:
     CollectionList getQDVSCollections(const _stPMCollectionInfo& wanted, u32& code);
     void notifySchedule(const CollectionList& changed);
 
-    FirstLoad m_firstLoad;
     std::mutex m_lock; // never held during a query
     Map m_collections;
     Index m_byResource;
