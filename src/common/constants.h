@@ -1,6 +1,8 @@
 #pragma once
 
 #include "typereflect/DateTime.h"
+#include <algorithm>
+#include <array>
 #include <string_view>
 
 inline const refl::CDateTime MAX_VARDBDATE(2037, 12, 30, 0, 0, 0, 0, true);
@@ -28,6 +30,14 @@ inline constexpr std::string_view ATTR_HQOS_TYPE = "HQOS_TYPE", HQOS_TYPE = "<HQ
 inline constexpr std::string_view CAR_BW = "<CAR_BW>", QUEUE_BW = "<QUEUE_BW>", ASSURED_BW = "<ASSURED_BW>";
 inline constexpr std::string_view BE_BW = "<BE_BW>", AF1_BW = "<AF1_BW>", AF2_BW = "<AF2_BW>", AF3_BW = "<AF3_BW>",
                                   AF4_BW = "<AF4_BW>", EF_BW = "<EF_BW>", CS6_BW = "<CS6_BW>", CS7_BW = "<CS7_BW>";
+
+// Placeholders that are operands themselves: values of the resource, which are not read from the device.
+inline constexpr std::array VALUE_PLACEHOLDERS{HQOS_TYPE, QUEUE_BW,      CAR_BW,      BE_BW,     AF1_BW,
+                                               AF2_BW,    AF3_BW,        AF4_BW,      EF_BW,     CS6_BW,
+                                               CS7_BW,    TRAFFIC_LIMIT, GRANULARITY, ASSURED_BW};
+inline bool containsAny(std::string_view text, const auto& names) {
+    return std::ranges::any_of(names, [&](std::string_view name) { return text.find(name) != text.npos; });
+}
 
 // The values that devices return instead of a missing one, and how they are displayed.
 inline constexpr std::string_view EMPTY_HEX_VALUE = "0000000000000000000000";

@@ -1,4 +1,5 @@
 #include "collect_core/formula/formula.h"
+#include "common/constants.h"
 #include "common/result_codes.h"
 #include "tracelog/tracelog.h"
 #include <algorithm>
@@ -14,14 +15,10 @@ struct Spelling {
 constexpr std::array<Spelling, 7> SPELLINGS{
     {{">=", "&"}, {"<=", "#"}, {"<>", "$"}, {"==", "~"}, {"<index>", "<INDEX>"}, {"LG", "L"}, {"Exp", "E"}}};
 
-constexpr std::array<std::string_view, 16> PLACEHOLDER_TAGS{
-    "<HQOS_TYPE>", "<QUEUE_BW>", "<CAR_BW>", "<BE_BW>",  "<AF1_BW>", "<AF2_BW>", "<ASSURED_BW>",    "<AF3_BW>",
-    "<AF4_BW>",    "<EF_BW>",    "<CS6_BW>", "<CS7_BW>", "<DM>",     "<LM>",     "<TRAFFIC_LIMIT>", "<GRANULARITY>"};
-
 bool isFormulaOperatorChar(char c) { return std::string_view("-/<=>#$()*+LE&~").find(c) != std::string_view::npos; }
 
 bool hasPlaceholderTag(std::string_view operand) {
-    return std::ranges::any_of(PLACEHOLDER_TAGS, [&](auto tag) { return operand.find(tag) != std::string_view::npos; });
+    return containsAny(operand, VALUE_PLACEHOLDERS) || containsAny(operand, std::array{"<DM>", "<LM>"});
 }
 
 bool isFormulaNumber(std::string_view text) {

@@ -2,15 +2,10 @@
 
 #include "common/constants.h"
 
-#include <algorithm>
-#include <array>
 #include <cstdlib>
 #include <limits>
 
 namespace {
-
-constexpr std::array HQOS_PLACEHOLDERS{HQOS_TYPE, QUEUE_BW, CAR_BW, BE_BW,  AF1_BW,        AF2_BW,      AF3_BW,
-                                       AF4_BW,    EF_BW,    CS6_BW, CS7_BW, TRAFFIC_LIMIT, GRANULARITY, ASSURED_BW};
 
 template <class... F> struct Overloaded : F... { using F::operator()...; };
 template <class... F> Overloaded(F...) -> Overloaded<F...>;
@@ -41,9 +36,7 @@ std::uint64_t bits(const StSnmpValue& sample) {
 
 std::string CSnmpIndi::getPlaceholderPart(std::string_view operand) {
     if (const auto at = operand.find('@'); at != operand.npos) return std::string(operand.substr(0, at));
-    const bool isBandwidth =
-        std::ranges::any_of(HQOS_PLACEHOLDERS, [&](auto name) { return operand.find(name) != operand.npos; });
-    return isBandwidth ? std::string(operand) : std::string();
+    return containsAny(operand, VALUE_PLACEHOLDERS) ? std::string(operand) : std::string();
 }
 
 std::string_view CSnmpIndi::getRulePart(std::string_view operand) {

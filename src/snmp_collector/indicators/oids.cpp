@@ -44,14 +44,11 @@ u32 badSlaTemplate(const char* what, const char* where) {
 } // namespace
 
 MibIndexType getMibIndexType(std::string_view text) {
-    constexpr std::array whole{HQOS_TYPE, QUEUE_BW, CAR_BW, BE_BW,  AF1_BW, AF2_BW,
-                               AF3_BW,    AF4_BW,   EF_BW,  CS6_BW, CS7_BW};
-    constexpr std::array within{TRAFFIC_LIMIT, GRANULARITY, ASSURED_BW};
     if (text.empty()) return RealOid;
     if (CPMSCommonFunctions::isNumeric(text)) return ConstantNumber;
-    const auto contains = [&](std::string_view name) { return text.find(name) != text.npos; };
-    return std::ranges::find(whole, text) != whole.end() || std::ranges::any_of(within, contains) ? ConstantZero
-                                                                                                  : RealOid;
+    const bool isValue = std::ranges::find(VALUE_PLACEHOLDERS, text) != VALUE_PLACEHOLDERS.end() ||
+                         containsAny(text, std::array{TRAFFIC_LIMIT, GRANULARITY, ASSURED_BW});
+    return isValue ? ConstantZero : RealOid;
 }
 
 NamedValues parseComplexMibIndex(std::string_view mibIndex) {
