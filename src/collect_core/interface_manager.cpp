@@ -6,6 +6,7 @@
 #include "common/result_codes.h"
 #include "data_store/config/indicator_groups.h"
 #include "messages/commands.h"
+#include "pm_common/failure.h"
 #include "pm_common/settings.h"
 #include "tracelog/tracelog.h"
 #include "zarvo_taskmgr/task_creator.h"
@@ -116,9 +117,8 @@ Result CCollectorLibInterfaceMgr::addMonitorPlan(const stSchedulePolicyInfo& pol
 
 Result CCollectorLibInterfaceMgr::updateMonitorPlan(const stSchedulePolicyInfo& policy) {
     if (mapSchedulePolicy.drop(policy.ulSchedulePolicyID)) return addMonitorPlan(policy);
-    LogProcess::Error(rc::PlanNotCached, "updateMonitorPlan error.updateMonitorPlan info not found in map, id:" +
-                                             std::to_string(policy.ulSchedulePolicyID));
-    return rc::PlanNotCached;
+    return failure(rc::PlanNotCached, "updateMonitorPlan error.updateMonitorPlan info not found in map, id:" +
+                                          std::to_string(policy.ulSchedulePolicyID));
 }
 
 Result CCollectorLibInterfaceMgr::delSchedulePolicy(const std::list<u32>& policyIds) {
@@ -130,7 +130,6 @@ u32 CCollectorLibInterfaceMgr::getIndicatorGroupDetailByID(u32 indiGrpId, GroupP
     const u32 code = mapIndiGroupInfo.get(
         indiGrpId, group, [&](StIndicatorGroupInfo& fresh) { return getIndiGroupInfoByIndiGroupID(indiGrpId, fresh); });
     if (code == rc::Ok) return rc::Ok;
-    LogProcess::Error(rc::IndicatorGroupFailed,
-                      "Get Indicator group info from DB failed, indiGrp id:" + std::to_string(indiGrpId));
-    return rc::IndicatorGroupFailed;
+    return failure(rc::IndicatorGroupFailed,
+                   "Get Indicator group info from DB failed, indiGrp id:" + std::to_string(indiGrpId));
 }

@@ -1,5 +1,6 @@
 #include "data_store/file_utility.h"
 #include "common/result_codes.h"
+#include "pm_common/failure.h"
 #include "pm_common/files.h"
 #include "tracelog/tracelog.h"
 #include <algorithm>
@@ -79,10 +80,8 @@ u32 checkDirSpace(const std::string& dir, std::string& message) {
 Result deleteDirectory(const std::string& dir) {
     std::list<std::string> allowed;
     CPMSCommonFunctions::GetWhiteListForPathChecked(allowed);
-    if (!CPMSCommonFunctions::checkForbiddenchrsProcessForPath(dir, allowed)) {
-        LogProcess::Error(rc::DirectoryFailed, "The directory of " + dir + " has a commond injection risk.");
-        return rc::DirectoryFailed;
-    }
+    if (!CPMSCommonFunctions::checkForbiddenchrsProcessForPath(dir, allowed))
+        return failure(rc::DirectoryFailed, "The directory of " + dir + " has a commond injection risk.");
     if (CPMSCommonFunctions::removePath(dir) != 0) {
         LogProcess::Error(0, "Failed to delete the directory of " + dir + " :");
         return rc::DirectoryFailed;

@@ -4,6 +4,7 @@
 #include "common/device_records.h"
 #include "common/result_codes.h"
 #include "frame_support/Names.h"
+#include "pm_common/failure.h"
 #include "pm_common/loaded.h"
 #include "zarvo_taskmgr/process.h"
 
@@ -214,10 +215,7 @@ uint32_t CCommonDBInterface::getMaxId(const std::string& counter, uint32_t& id, 
     const auto status = session.ExecAnySql_Impl("pm_common::nextId", {{"name", counter}, {"step", step}}, &rows);
     if (status.GetErrCode() == dao::CExecStatus::MayWorkLater) return rc::NoConnection; // the caller repeats this
     if (status.GetErrCode() != 0) return rc::StatementFailed;
-    if (!rows.FetchNextRow()) {
-        LogProcess::Error(rc::Failed, "the counter " + counter + " is used up");
-        return rc::Failed;
-    }
+    if (!rows.FetchNextRow()) return failure(rc::Failed, "the counter " + counter + " is used up");
     id = rows[0].as<uint32_t>();
     return rc::Ok;
 }

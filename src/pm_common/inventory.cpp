@@ -3,8 +3,8 @@
 #include "common/result_codes.h"
 #include "http_forwarder/http_forwarder.h"
 #include "json_helpers/json_utils.h"
+#include "pm_common/failure.h"
 #include "pm_common/inventory_filter.h"
-#include "tracelog/tracelog.h"
 #include "zarvo_taskmgr/silent_neighbours.h"
 
 #include <curl/curl.h>
@@ -139,10 +139,8 @@ uint32_t getPage(const std::string& path, StAnswerMap& answer, std::string& next
 uint32_t getPages(const std::string& path, std::string marker, StAnswerMap& answer) {
     constexpr std::size_t mostPages = 10000; // if a service has more pages, the request fails
     for (std::set<std::string> known; !marker.empty();) {
-        if (known.size() == mostPages || !known.insert(marker).second) {
-            LogProcess::Error(rc::Failed, "The inventory's list of pages does not end, the last marker is " + marker);
-            return rc::Failed;
-        }
+        if (known.size() == mostPages || !known.insert(marker).second)
+            return failure(rc::Failed, "The inventory's list of pages does not end, the last marker is " + marker);
         const std::string from = marker == "0" ? "" : "&marker=" + CPMSCommonFunctions::enodeURIParams(marker);
         if (const uint32_t code = getPage(path + from, answer, marker)) return code;
     }
@@ -252,11 +250,9 @@ uint32_t SplitPackGetAttribFromRss(const std::string& attribute, const std::list
     for (const auto& [number, pack] : packs) {
         UrlInfo one = info;
         one.insert(attribute, pack, op);
-        if (const uint32_t code = getPages(pathOf(one), "0", answer)) {
-            LogProcess::Error(code, "inventory request " + std::to_string(number + 1) + " of " +
-                                        std::to_string(packs.size()) + " failed");
-            return code;
-        }
+        if (const uint32_t code = getPages(pathOf(one), "0", answer))
+            return failure(code, "inventory request " + std::to_string(number + 1) + " of " +
+                                     std::to_string(packs.size()) + " failed");
     }
     return rc::Ok;
 }

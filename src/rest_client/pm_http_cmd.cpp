@@ -2,6 +2,7 @@
 
 #include "http_forwarder/http_forwarder.h"
 #include "json_helpers/json_utils.h"
+#include "pm_common/failure.h"
 #include "pm_common/inventory.h"
 #include "pm_common/settings.h"
 #include "pm_common/texts.h"
@@ -116,10 +117,8 @@ int PMHTTPCmd::sendJsonMessage(int operType, const Json::Value& request, Json::V
 
     std::string reply;
     if (const int result = sendUrlbyIR("POST", "/rest/legacyprovision/pm/instance", reply, envelope, timeout);
-        result != 0) {
-        LogProcess::Error(result, "PMS IR req is Failed.");
-        return result;
-    }
+        result != 0)
+        return failure(result, "PMS IR req is Failed.");
     parseJsonResponse(reply, response);
     if (operType == 14 || operType == 16) // long lists
         LogProcess::Debug(reply);

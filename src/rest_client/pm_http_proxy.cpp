@@ -2,6 +2,7 @@
 
 #include "http_forwarder/http_forwarder.h"
 #include "json_helpers/json_utils.h"
+#include "pm_common/failure.h"
 #include "rest_client/wipe_string.h"
 #include "tracelog/tracelog.h"
 
@@ -139,10 +140,8 @@ int getBatchDeviceInfoByNEId(const std::list<unsigned int>& neIds, std::list<PMS
     for (const unsigned int id : neIds) {
         batch.append(id);
         if (batch.size() < idsPerQuery) continue;
-        if (const int result = buildLogicIdCondition(batch, devices); result != 0) {
-            LogProcess::Error(result, "query oneNE failed!");
-            return result;
-        }
+        if (const int result = buildLogicIdCondition(batch, devices); result != 0)
+            return failure(result, "query oneNE failed!");
         batch.clear();
     }
     return batch.empty() ? 0 : buildLogicIdCondition(batch, devices);
@@ -165,10 +164,8 @@ int buildLogicIdCondition(const Json::Value& logicIds, std::list<PMSSysDeviceInf
 
 int getDeviceInfoByFilter(const std::string& url, std::list<PMSSysDeviceInfo>& devices, int timeout) {
     std::string text;
-    if (const int result = PMHTTPCmd::Instance().sendJsonMessage_cloud("GET", url, text, timeout); result != 0) {
-        LogProcess::Error(result, "[getDeviceInfoByFilter]sendJsonMessage failed");
-        return result;
-    }
+    if (const int result = PMHTTPCmd::Instance().sendJsonMessage_cloud("GET", url, text, timeout); result != 0)
+        return failure(result, "[getDeviceInfoByFilter]sendJsonMessage failed");
     if (text.empty()) {
         LogProcess::Debug("Empty response rcvd for device info");
         return 1;

@@ -3,6 +3,7 @@
 #include "common/result_codes.h"
 #include "files/vyk.h"
 #include "json_helpers/json_utils.h"
+#include "pm_common/failure.h"
 #include "pm_common/files.h"
 #include "pm_common/settings.h"
 #include "rest_client/json_transfer.h"
@@ -244,10 +245,8 @@ int CPMHttpZOVKClient::sendWithSession(int operType, int timeout, const Send& se
     if (status != noTransfer && !isDone(status)) LogProcess::Warn("Trying for new session");
     if (isSessionRefused(status)) {
         StLoginSessionInfo session;
-        if (const int result = performZOVKLogin(timeout, session); result != 0) {
-            LogProcess::Error(result, "ZOVK Login failed");
-            return result;
-        }
+        if (const int result = performZOVKLogin(timeout, session); result != 0)
+            return failure(result, "ZOVK Login failed");
         saveSessionInfo(session);
         status = send(buildRequestUrl(operType));
     }

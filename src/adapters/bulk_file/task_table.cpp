@@ -4,6 +4,7 @@
 #include "data_store/query.h"
 #include "messages/commands.h"
 #include "messages/qpmsservercollectorbase.h"
+#include "pm_common/failure.h"
 #include "pm_common/messages.h"
 #include "zarvo_taskmgr/process.h"
 
@@ -29,8 +30,7 @@ stDevInfoKey keyOf(u32 devId, u32 period, std::int64_t resType, int group, StRow
 
 u32 codeOfWrite(const dao::CExecStatus& status, u32 code) {
     if (status.GetErrCode() == 0) return rc::Ok;
-    LogProcess::Error(code, "PMS_BULK_DEV_TASK: " + status.GetErrText());
-    return code;
+    return failure(code, "PMS_BULK_DEV_TASK: " + status.GetErrText());
 }
 
 void addCollections(dao::CSqlSession& session, const StDeviceTask& task,

@@ -2,6 +2,7 @@
 
 #include "bulk_engine/entry/bulk_engine.h"
 #include "data_store/query.h"
+#include "pm_common/failure.h"
 
 namespace y1731ext {
 
@@ -19,8 +20,7 @@ refl::CGnlClass parametersOf(const StDeviceTask& task) {
 
 u32 codeOfDelete(const dao::CExecStatus& status, const StDeviceTask& task, const std::string& what) {
     if (status.GetErrCode() == 0) return rc::Ok;
-    LogProcess::Error(rc::DeleteFailed, what + std::to_string(task.key.ulDevID) + ": " + status.GetErrText());
-    return rc::DeleteFailed;
+    return failure(rc::DeleteFailed, what + std::to_string(task.key.ulDevID) + ": " + status.GetErrText());
 }
 
 } // namespace

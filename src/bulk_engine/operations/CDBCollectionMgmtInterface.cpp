@@ -4,6 +4,7 @@
 #include "collect_core/collections/retry_while_away.h"
 #include "data_store/query.h"
 #include "data_store/tables/collection_rows.h"
+#include "pm_common/failure.h"
 #include "tracelog/tracelog.h"
 
 using enum Say;
@@ -127,6 +128,5 @@ u32 CDBCollectionMgmtInterface::addNeUpdateToDbToNotifyQorvane(u32 neId) {
     const auto status =
         session.Insert("CDBCollectionMgmtInterfaceDAO::addNeUpdateToDbToNotifyQorvane__WrapSql_2", params);
     if (status.GetErrCode() == 0) return result;
-    LogProcess::Error(rc::StatementFailed, status.GetErrText());
-    return rc::StatementFailed;
+    return failure(rc::StatementFailed, status.GetErrText());
 }

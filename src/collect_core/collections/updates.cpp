@@ -1,6 +1,7 @@
 #include "collect_core/collections/updates.h"
 #include "data_store/query.h"
 #include "data_store/tables/collection_rows.h"
+#include "pm_common/failure.h"
 #include "zarvo_taskmgr/process.h"
 #include <optional>
 
@@ -102,10 +103,7 @@ Result deleteCollectionInfo(const CollectionList& collections, CollectionList& f
 Result updateResMibIndex(const std::list<StResMibIndex>& resources) {
     u32 code = updateMibIndex(resources, "CDBConfigReaderInterfaceDAO::UpdateKSL8ResInfoMibIndex_WrapSql",
                               rc::StatementFailed);
-    if (code != rc::Ok) {
-        LogProcess::Error(code, "UpdateKSL8MibIndex failed!");
-        return code;
-    }
+    if (code != rc::Ok) return failure(code, "UpdateKSL8MibIndex failed!");
     code = updateMibIndex(resources, "CDBConfigReaderInterfaceDAO::updateResMibIndex__WrapSql_1", rc::QueryFailed);
     if (code != rc::Ok) LogProcess::Error(code, "updateResMibIndex failed!");
     return code;
@@ -117,8 +115,7 @@ Result updateCollectionResIdForNEId(const _StMoveNEInfo& move, u32 sourceProcHan
         session.Update("CDBConfigReaderInterfaceDAO::updateCollectionResIdForNEId__WrapSql",
                        {{"move", move}, {"procId", ZarvoGetProcId()}, {"sourceHandle", sourceProcHandle}});
     if (status.GetErrCode() == 0) return rc::Ok;
-    LogProcess::Error(rc::QueryFailed, status.GetErrText());
-    return rc::QueryFailed;
+    return failure(rc::QueryFailed, status.GetErrText());
 }
 
 Result deleteMissingRecords(const std::string& resId, int deviceId, const refl::CDateTime& collectTime) {
@@ -127,8 +124,7 @@ Result deleteMissingRecords(const std::string& resId, int deviceId, const refl::
         session.Delete("CDBConfigReaderInterfaceDAO::deleteMissingRecords__WrapSql",
                        {{"deviceId", deviceId}, {"resId", resId}, {"collectTime", collectTime}});
     if (status.GetErrCode() == 0) return rc::Ok;
-    LogProcess::Error(rc::StatementFailed, status.GetErrText());
-    return rc::StatementFailed;
+    return failure(rc::StatementFailed, status.GetErrText());
 }
 
 } // namespace CDBConfigReaderInterface

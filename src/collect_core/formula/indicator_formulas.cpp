@@ -1,6 +1,7 @@
 #include "collect_core/formula/indicator_formulas.h"
 #include "collect_core/formula/formula.h"
 #include "common/result_codes.h"
+#include "pm_common/failure.h"
 #include "tracelog/tracelog.h"
 #include <algorithm>
 
@@ -61,8 +62,7 @@ u32 prepare(StructIndicatorInfo& indicator, const std::string& mibIndex) {
     indicator.isConditionFormula = formula.find('?') != formula.npos;
     if (indicator.isConditionFormula && formula.find(':') == formula.npos) {
         indicator.isConditionFormula = false;
-        LogProcess::Error(rc::FormulaNotPrepared, "this is a invalid condition Formula:" + formula);
-        return rc::FormulaNotPrepared;
+        return failure(rc::FormulaNotPrepared, "this is a invalid condition Formula:" + formula);
     }
     std::vector<std::string> parts{formula};
     if (indicator.isConditionFormula) parts = splitConditionalFormula(formula);

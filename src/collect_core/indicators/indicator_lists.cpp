@@ -5,16 +5,11 @@
 #include "common/result_codes.h"
 #include "data_store/config/device_support.h"
 #include "data_store/config/indicators.h"
-#include "tracelog/tracelog.h"
+#include "pm_common/failure.h"
 
 #include <algorithm>
 
 namespace {
-
-u32 logged(u32 code, const std::string& text, const LocationInfo& where = std::source_location::current()) {
-    LogProcess::Error(code, text, where);
-    return code;
-}
 
 // Failures are cached with their code only if the configuration itself causes them. Others are tried again: a failed
 // statement, or a resource type that the group does not measure, which may be the caller's mistake.
@@ -28,13 +23,13 @@ u32 loadIndicators(u32 indiGrpId, const _stDevVersion& device, const std::string
     std::list<StructIndicatorInfo> rows;
     if (const u32 code = getIndiListByIndiGroupIDs(indiGrpId, rows, mainType, subType, device.usDevTypeID,
                                                    device.enCollectProtocol)) {
-        logged(code, "Get Indi list from DB failed, indiGrp id:" + group);
+        failure(code, "Get Indi list from DB failed, indiGrp id:" + group);
         return rc::IndicatorListFailed;
     }
     std::vector<StructIndicatorInfo> indicators(std::make_move_iterator(rows.begin()),
                                                 std::make_move_iterator(rows.end()));
     if (const u32 code = CDBConfigReaderInterface::fillDevIndicator(indicators, device)) {
-        logged(code, "Fail to fill dev indicator for indiGrp : " + group);
+        failure(code, "Fail to fill dev indicator for indiGrp : " + group);
         return code == rc::NoRows ? keep(rc::IndicatorListFailed) : code;
     }
 
@@ -43,7 +38,7 @@ u32 loadIndicators(u32 indiGrpId, const _stDevVersion& device, const std::string
         return info.strFormula.find("<MODE>") != std::string::npos;
     });
     if (updatePerfVarListForIndicator(indicators, mibIndex) != rc::Ok)
-        return keep(logged(rc::FormulaNotPrepared, "Fail  to update perf var list for iniGrp : " + group));
+        return keep(failure(rc::FormulaNotPrepared, "Fail  to update perf var list for iniGrp : " + group));
     for (StructIndicatorInfo& info : indicators)
         list.lstIndicator.push_back(std::make_shared<const StructIndicatorInfo>(std::move(info)));
     return rc::Ok;
@@ -80,7 +75,7 @@ struct Wanted { // what a template requests from a group
 
     u32 read(const _stTemplateInfo& tmpl, u32 indiGrpId) {
         if (tmpl.nTmplType < 0 || tmpl.nTmplType > 2)
-            return logged(rc::UnknownTemplateType, "Unkown tmpl type, template id:" + std::to_string(tmpl.ulTmplID));
+            return failure(rc::UnknownTemplateType, "Unkown tmpl type, template id:" + std::to_string(tmpl.ulTmplID));
         isThreshold = tmpl.nTmplType == 1;
         ids = isThreshold ? getTCATmplIndiLst(tmpl, indiGrpId) : getDataTmplIndiLst(tmpl, indiGrpId);
         return rc::Ok;
@@ -90,11 +85,11 @@ struct Wanted { // what a template requests from a group
 u32 readTemplate(CCollectorLibInterfaceMgr& manager, u32 tmplId, u32 indiGrpId, Wanted& wanted) {
     TemplatePtr tmpl;
     if (manager.getTemplateInfoByTmplID(tmplId, tmpl) != rc::Ok)
-        return logged(rc::UnknownTemplate, "Get template info failed, template id: " + std::to_string(tmplId));
+        return failure(rc::UnknownTemplate, "Get template info failed, template id: " + std::to_string(tmplId));
     const u32 code = wanted.read(*tmpl, indiGrpId);
     if (code != rc::Ok || !wanted.ids.empty()) return code;
     if (const u32 again = manager.reloadTemplateInfo(tmplId, tmpl)) // the cached one may be outdated
-        return logged(again, "Get template info failed, template id: " + std::to_string(tmplId));
+        return failure(again, "Get template info failed, template id: " + std::to_string(tmplId));
     return wanted.read(*tmpl, indiGrpId);
 }
 
@@ -187,11 +182,11 @@ u32 CCollectorLibInterfaceMgr::getIndiInfoLst(const _stDevVersion& device, u32 t
         if (wanted.ids.empty()) return rc::Ok; // it requests nothing from this group
         IndiInfoListPtr ofGroup;
         if (const u32 code = getIndiInfoLstByIndiGrpID(indiGrpId, device, ofGroup, mibIndex, mainType, subType))
-            return logged(code, "getIndiInfoLstByIndiGrpID error. IndiGrp id:" + std::to_string(indiGrpId));
+            return failure(code, "getIndiInfoLstByIndiGrpID error. IndiGrp id:" + std::to_string(indiGrpId));
         IndicatorList delivered = filterIndiListByIdList(wanted.ids, ofGroup->lstIndicator);
         if (delivered.empty())
-            return logged(rc::IndicatorNotSupported, "No matching indi info for tmpl:" + std::to_string(id) +
-                                                         ", indiGrp id:" + std::to_string(indiGrpId));
+            return failure(rc::IndicatorNotSupported, "No matching indi info for tmpl:" + std::to_string(id) +
+                                                          ", indiGrp id:" + std::to_string(indiGrpId));
         partial = partial || delivered.size() < wanted.ids.size();
         (wanted.isThreshold ? ofThresholds : ofData) = std::move(delivered);
         return rc::Ok;
@@ -222,8 +217,8 @@ u32 CCollectorLibInterfaceMgr::getResEnableInfo(const _stDevVersion& device, _st
         return answer == rc::NoRows ? u32{rc::Ok} : answer; // most resources don't need one
     });
     if (code != rc::Ok)
-        return logged(code, "getResEnableFormula failed, Res MainType ID: " + std::to_string(resource.nMainType) +
-                                ", Res SubType ID: " + std::to_string(resource.nSubType));
+        return failure(code, "getResEnableFormula failed, Res MainType ID: " + std::to_string(resource.nMainType) +
+                                 ", Res SubType ID: " + std::to_string(resource.nSubType));
     resource.strEnableFormula = *formula;
     return rc::Ok;
 }

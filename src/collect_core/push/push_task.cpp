@@ -4,6 +4,7 @@
 #include "loggers/cmd_info_logger.h"
 #include "messages/asnrcgetsyncdata.h"
 #include "messages/commands.h"
+#include "pm_common/failure.h"
 #include "pm_common/files.h"
 #include "pm_common/loaded.h"
 #include "pm_common/locked_file.h"
@@ -81,16 +82,13 @@ Result notifyFileTransfer(const StPushFiles& files, const std::string& remotePat
     const ASNRCGetSyncData::AsnPMDataTransferInfo info = {
         {}, remotePath, files.ulIndiGroupID, CPMSCommonFunctions::CDateTimetoUTC(files.varCollectTime, 1980)};
     CmdMSG request(cmd::AnnounceFiles, {DATA_SYNCHRONISATION, 0}, {});
-    if (!AsnEncode(info, request.body)) {
-        LogProcess::Error(rc::EncodeFailed, "Encode Failed, Function: notifyFileTransfer(), ASN Define: AsnType");
-        return rc::EncodeFailed;
-    }
+    if (!AsnEncode(info, request.body))
+        return failure(rc::EncodeFailed, "Encode Failed, Function: notifyFileTransfer(), ASN Define: AsnType");
     request.header.dstCmdHandle = 10;
     request.header.dstTaskMgrId = 3;
     std::unique_ptr<CmdMSG> answer;
     if (ZarvoAppMgr::Instance()->ZarvoSendSynMsgToMDP(std::move(request), answer, 30s) == 1) return rc::Ok;
-    LogProcess::Error(rc::SendFailed, "Failed to send meg to PM Data Synch Module.");
-    return rc::SendFailed;
+    return failure(rc::SendFailed, "Failed to send meg to PM Data Synch Module.");
 }
 
 void pushFiles(const StPushFiles& files) {

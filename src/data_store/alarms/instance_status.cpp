@@ -3,6 +3,7 @@
 #include "data_store/query.h"
 #include "data_store/resources/logic_ids.h"
 #include "data_store/tables/alarm_tables.h"
+#include "pm_common/failure.h"
 
 namespace {
 
@@ -48,10 +49,7 @@ Result clearInstAlarmStatus(const std::list<StructTCAAlarmInfo>& cleared) {
     std::string activeTable;
     u32 code = getActualTableForTCAlarm(session, activeTable);
     if (code == rc::Ok && activeTable.empty()) code = rc::NoAlarmTable;
-    if (code != rc::Ok) {
-        LogProcess::Error(code, " get active tca alarm table failed.");
-        return code;
-    }
+    if (code != rc::Ok) return failure(code, " get active tca alarm table failed.");
     return forEachAlarm(cleared, [&](const std::string& table, long logicId, const StructTCAAlarmInfo&) {
         return session.Update("CDBTCATableInterfaceDAO::clearInstAlarmStatus__WrapSql",
                               {{"strSVMonInstTBLName", table},

@@ -3,6 +3,7 @@
 #include "common/result_codes.h"
 #include "data_store/query.h"
 #include "device_info/lookups.h"
+#include "pm_common/failure.h"
 #include "pm_common/loaded.h"
 #include "pm_common/version_matching.h"
 #include <algorithm>
@@ -146,10 +147,8 @@ u32 isSupportCurrentDataQuery(u32 deviceId, std::list<u32> indiGroupIds, bool& s
         return rc::EmptyInput;
     }
     structDeviceInfo device;
-    if (const u32 code = PMSGetDeviceInfoByDevID(deviceId, device)) {
-        LogProcess::Error(code, "Get dev info, Failed. dev Id:" + std::to_string(deviceId));
-        return code;
-    }
+    if (const u32 code = PMSGetDeviceInfoByDevID(deviceId, device))
+        return failure(code, "Get dev info, Failed. dev Id:" + std::to_string(deviceId));
     bool decided = false; // by the first row that matches
     return query(session, "CDBStaticInfoInterfaceMgrDAO::isSupportCurrentDataQuery__WrapSql",
                  {{"in_oDevVer_usDevTypeID", device.usDevTypeID}, {"indiGroupIds", indiGroupIds}},

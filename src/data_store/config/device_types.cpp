@@ -1,5 +1,6 @@
 #include "data_store/config/device_types.h"
 #include "data_store/query.h"
+#include "pm_common/failure.h"
 
 using enum Say;
 
@@ -105,8 +106,7 @@ u32 getInstanceMap(std::map<std::pair<u32, int>, int>& countByGroupAndPeriod, in
               },
               {.failed = {rc::StatementFailed, Error, "Get PMS_COLLECTION count faild."}});
     if (code != rc::Ok || !countByGroupAndPeriod.empty()) return code;
-    LogProcess::Error(rc::NoRows, "PMS_COLLECTION no data.");
-    return rc::NoRows;
+    return failure(rc::NoRows, "PMS_COLLECTION no data.");
 }
 
 Result keepDeviceMappingInfo(const std::map<u32, StructDevTypeInfo>& mappings) {

@@ -4,6 +4,7 @@
 #include "data_store/config/templates.h"
 #include "data_store/query.h"
 #include "pm_common/capabilities.h"
+#include "pm_common/failure.h"
 #include "pm_common/loaded.h"
 
 using enum Say;
@@ -99,10 +100,8 @@ u32 getDestActivInfobyResTypeID(u32 resTypeId, int& value) {
 
 u32 getResourceTypeInfoByResTypeID(u32 resTypeId, StructResourceType& type, u32 role) {
     dao::CSqlSession session;
-    if (const u32 code = fillRoleInfoByResTypeID(session, type.lstRole)) {
-        LogProcess::Error(code, "CDBStaticInfoInterfaceMgr::fillRoleInfoByResTypeID failed!");
-        return code;
-    }
+    if (const u32 code = fillRoleInfoByResTypeID(session, type.lstRole))
+        return failure(code, "CDBStaticInfoInterfaceMgr::fillRoleInfoByResTypeID failed!");
     if (const u32 code = expandMembers(session, resTypeId, role, {1}, type.lstMember)) return code;
     const u32 code = query(session, "CDBStaticInfoInterfaceMgrDAO::getResourceTypeInfoByResTypeID_2__WrapSql",
                            {{"ulResTypeID", resTypeId}},

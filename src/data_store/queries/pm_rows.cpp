@@ -3,6 +3,7 @@
 #include "data_store/query.h"
 #include "dbgate/outage_watch.h"
 #include "pm_common/capabilities.h"
+#include "pm_common/failure.h"
 #include <algorithm>
 #include <boost/functional/hash.hpp>
 #include <charconv>
@@ -225,13 +226,9 @@ u32 readRows(dao::CSqlSession& session, const PMQuestion& question, Fold fold, P
         const u32 code = getPMDataTableNames(session, question.indiGroupId, question.granularity, type, question.begin,
                                              question.end, tables);
         if (code == rc::Ok || code == rc::NoRows) continue;
-        LogProcess::Error(code, "Get table name failed.");
-        return code;
+        return failure(code, "Get table name failed.");
     }
-    if (tables.empty()) {
-        LogProcess::Error(rc::NoRows, "Get table name failed.");
-        return rc::NoRows;
-    }
+    if (tables.empty()) return failure(rc::NoRows, "Get table name failed.");
 
     std::string text;
     if (const u32 code = getPMDataWithPoolSql(session, question, tables, text); code != rc::Ok) return code;
@@ -244,10 +241,8 @@ u32 readRows(dao::CSqlSession& session, const PMQuestion& question, Fold fold, P
         const auto status = session.ExecSql_OnlyForFrame(
             dao::AutoAssembleSqlID("CDBCollectionTableInterface", "getPMDataWithPool", 1), dao::SQL_SELECT, text,
             {{"logicIds", question.logicIds}, {"begin", from}, {"end", to}}, &rows);
-        if (status.GetErrCode() != 0) { // a partial result would look complete
-            LogProcess::Error(codeOf(status), "Execute strQuery failed:" + text + ": " + status.GetErrText());
-            return codeOf(status);
-        }
+        if (status.GetErrCode() != 0) // a partial result would look complete
+            return failure(codeOf(status), "Execute strQuery failed:" + text + ": " + status.GetErrText());
         GetPMDataAddtoReport(rows, question, fold, all);
         step = rows.GetRowNum() < FEW_ROWS ? step * 2 : DAY;
     }

@@ -1,5 +1,6 @@
 #include "data_store/resources/logic_ids.h"
 #include "data_store/query.h"
+#include "pm_common/failure.h"
 #include "pm_common/loaded.h"
 #include "zarvo_taskmgr/process.h"
 #include <algorithm>
@@ -47,9 +48,8 @@ u32 CLogicIdInfo::getResTypeIDByIndiGroupID(u32 indiGroupId, long& resTypeId) {
                                        {{"zlIndiGroupID", indiGroupId}}, rows);
     if (!rows.FetchNextRow()) {
         const u32 code = status.GetErrCode() != 0 ? codeOf(status) : rc::Failed;
-        LogProcess::Error(code, "No ResTypeID found for IndiGrpID in TDT_INDICATOR_GROUP table:" +
-                                    std::to_string(indiGroupId) + " " + status.GetErrText());
-        return code;
+        return failure(code, "No ResTypeID found for IndiGrpID in TDT_INDICATOR_GROUP table:" +
+                                 std::to_string(indiGroupId) + " " + status.GetErrText());
     }
     rows >> resTypeId;
     std::unique_lock lock(m_IGMapMutex);

@@ -1,5 +1,6 @@
 #include "data_store/store/data_files.h"
 #include "dbgate/parameter.h"
+#include "pm_common/failure.h"
 #include "tracelog/tracelog.h"
 #include <algorithm>
 #include <cerrno>
@@ -48,8 +49,7 @@ u32 CDataFile::openFile(bool& existed) {
 u32 CDataFile::closeFile() {
     if (!m_file.isAt(m_path)) {
         m_file.close();
-        LogProcess::Error(rc::FileFailed, "CDataFile::closeFile,file does not exists :" + m_path);
-        return rc::FileFailed;
+        return failure(rc::FileFailed, "CDataFile::closeFile,file does not exists :" + m_path);
     }
     bool written = appendTo(m_file.fd(), m_text);
     const int error = errno;

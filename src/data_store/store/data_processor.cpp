@@ -8,6 +8,7 @@
 #include "data_store/store/tca_file_store.h"
 #include "data_store/tables/alarm_tables.h"
 #include "pm_common/capabilities.h"
+#include "pm_common/failure.h"
 #include "pm_common/loaded.h"
 #include <optional>
 
@@ -95,10 +96,8 @@ Result CDataProcessorInterface::updateTCAToDataAccessLib(const std::list<StructT
     constexpr std::size_t few = 10;
     dao::CSqlSession session;
     std::string table;
-    if (const u32 code = CDBTCATableInterface::getActualTableForTCAlarm(session, table)) {
-        LogProcess::Error(code, " get active tca alarm table failed.");
-        return code;
-    }
+    if (const u32 code = CDBTCATableInterface::getActualTableForTCAlarm(session, table))
+        return failure(code, " get active tca alarm table failed.");
     if (records.size() > few && CDBTCATableInterface::updateTCADataToDBBulk(records, table) == rc::Ok) return rc::Ok;
     return CDBTCATableInterface::updateTCADataToDB(records, table);
 }

@@ -5,6 +5,7 @@
 #include "dbgate/outage_watch.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/database.h"
+#include "pm_common/failure.h"
 #include <algorithm>
 #include <cstdlib>
 #include <strings.h>
@@ -96,10 +97,8 @@ u32 IsTableExistsInDataDB(dao::CSqlSession& session, const std::string& name, bo
 
 u32 checkTableEntry(const DataTableKey& table, const std::string& name, refl::CDateTime begin,
                     dao::CSqlSession& session) {
-    if (const u32 code = IsTableExistsInDataDB(session, name, false); code != rc::Ok) {
-        LogProcess::Error(code, "Can not get " + name + " from dataDB.");
-        return code;
-    }
+    if (const u32 code = IsTableExistsInDataDB(session, name, false); code != rc::Ok)
+        return failure(code, "Can not get " + name + " from dataDB.");
     return enter(table, name, begin, session).GetErrCode() == 0 ? rc::Ok : rc::QueryFailed;
 }
 

@@ -2,6 +2,7 @@
 #include "common/cache.h"
 #include "data_store/query.h"
 #include "data_store/tables/data_tables.h"
+#include "pm_common/failure.h"
 #include "pm_common/loaded.h"
 #include <map>
 #include <set>
@@ -62,9 +63,8 @@ Result createKPIIndiDataTable(dao::CSqlSession& session, const std::string& tabl
     if (exists()) return rc::Ok;
     const auto status = makeAndFill(session, table, columns, resTypeId);
     if (status.GetErrCode() == 0 || exists()) return rc::Ok;
-    LogProcess::Error(codeOf(status),
-                      "Create KPI Indicator Data Table failed. Table-Name: " + table + " " + status.GetErrText());
-    return codeOf(status);
+    return failure(codeOf(status),
+                   "Create KPI Indicator Data Table failed. Table-Name: " + table + " " + status.GetErrText());
 }
 
 // If the table of a type can't be created, the others still are, unless the database is unavailable.
@@ -135,10 +135,8 @@ Result addResToKPIIndiDataTable(const std::list<structKPIData>& resources, u32 r
 }
 
 Result removeResFromKPIIndiDataTable(const std::list<structKPIData>& resources, u32 resTypeId) {
-    if (resources.empty()) {
-        LogProcess::Error(rc::EmptyInput, "Empty list of logic-id found when removeResFromKPIIndiDataTable.");
-        return rc::EmptyInput;
-    }
+    if (resources.empty())
+        return failure(rc::EmptyInput, "Empty list of logic-id found when removeResFromKPIIndiDataTable.");
     std::string table;
     if (const u32 code = getKPIIndiDataTableName(table, resTypeId)) return code;
     dao::CSqlSession session;
@@ -150,10 +148,8 @@ Result removeResFromKPIIndiDataTable(const std::list<structKPIData>& resources, 
 }
 
 Result resetKPIIndiValueForResource(const std::list<structKPIData>& resources, u32 resTypeId) {
-    if (resources.empty()) {
-        LogProcess::Error(rc::EmptyInput, "Empty list of logic-id found when resetKPIIndiValueForResource.");
-        return rc::EmptyInput;
-    }
+    if (resources.empty())
+        return failure(rc::EmptyInput, "Empty list of logic-id found when resetKPIIndiValueForResource.");
     std::string table;
     if (const u32 code = getKPIIndiDataTableName(table, resTypeId)) return code;
     dao::CSqlSession session;
@@ -161,10 +157,7 @@ Result resetKPIIndiValueForResource(const std::list<structKPIData>& resources, u
     for (const dao::CColumn& column : dao::TableColumns(session, "PMSDB." + table))
         if (column.name != "LOGIC_ID" && column.name != "MONITOR_TMPL_ID" && column.name != "COLLECT_TIME")
             values += ", " + column.name + " = NULL";
-    if (values.empty()) {
-        LogProcess::Error(rc::StatementFailed, "Failed to get the schema of tables");
-        return rc::StatementFailed;
-    }
+    if (values.empty()) return failure(rc::StatementFailed, "Failed to get the schema of tables");
     const auto status = session.Update("CKPIIndicatorMgrInterfaceDAO::resetKPIIndiValueForResource__WrapSql",
                                        {{"strKPIIndiTblName", table},
                                         {"rows", resources},

@@ -2,6 +2,7 @@
 
 #include "common/result_codes.h"
 #include "loggers/pms_logger.h"
+#include "pm_common/failure.h"
 #include "pm_common/threads.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
@@ -40,10 +41,8 @@ u32 decryptCommunity(SnmpTarget& target, const std::string& context) {
         return rc::MissingRecord;
     }
     std::string plain;
-    if (const int code = CPMSCommonFunctions::decryptPassword(target.get_readcommunity(), plain)) {
-        LogProcess::Error(code, "GetCommunity decrypt failed.");
-        return code;
-    }
+    if (const int code = CPMSCommonFunctions::decryptPassword(target.get_readcommunity(), plain))
+        return failure(code, "GetCommunity decrypt failed.");
     const AutoPassword community(std::move(plain));
     target.set_readcommunity(context.empty() ? community.text()
                                              : AutoPassword(community.text() + '@' + context).text());
