@@ -45,6 +45,14 @@ inline void logOutcome(const Outcome& outcome, const std::string& driverText, co
     }
 }
 
+// The result of a statement that changes data. A failure is logged, with the driver's text after `text`.
+inline u32 codeOfWrite(const dao::CExecStatus& status, u32 code = rc::StatementFailed, const std::string& text = {},
+                       const LocationInfo& where = std::source_location::current()) {
+    if (status.GetErrCode() == 0) return rc::Ok;
+    logOutcome({code, Say::Error, text}, status.GetErrText(), where);
+    return code;
+}
+
 namespace detail {
 template <class> struct Parameters;
 template <class F, class... C> struct Parameters<void (F::*)(C...) const> {

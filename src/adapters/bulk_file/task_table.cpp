@@ -4,7 +4,6 @@
 #include "data_store/query.h"
 #include "messages/commands.h"
 #include "messages/qpmsservercollectorbase.h"
-#include "pm_common/failure.h"
 #include "pm_common/messages.h"
 #include "zarvo_taskmgr/process.h"
 
@@ -28,10 +27,7 @@ stDevInfoKey keyOf(u32 devId, u32 period, std::int64_t resType, int group, StRow
     return {devId, period, type, type == -1 ? group : 0, row};
 }
 
-u32 codeOfWrite(const dao::CExecStatus& status, u32 code) {
-    if (status.GetErrCode() == 0) return rc::Ok;
-    return failure(code, "PMS_BULK_DEV_TASK: " + status.GetErrText());
-}
+u32 codeOfWrite(const dao::CExecStatus& status, u32 code) { return ::codeOfWrite(status, code, "PMS_BULK_DEV_TASK"); }
 
 void addCollections(dao::CSqlSession& session, const StDeviceTask& task,
                     qPMSServerCollectorBase::QAsnCollectionList& collections) {

@@ -6,9 +6,7 @@ namespace ksl8 {
 namespace {
 
 Result codeOfWrite(const dao::CExecStatus& status, const std::string& what) {
-    const u32 code = codeOf(status);
-    if (code != rc::Ok) LogProcess::Error(code, what + ": " + status.GetErrText());
-    return code;
+    return ::codeOfWrite(status, codeOf(status), what);
 }
 
 } // namespace

@@ -1,7 +1,6 @@
 #include "adapters/kz/CKZDBInterface.h"
 
 #include "data_store/query.h"
-#include "pm_common/failure.h"
 
 namespace kz {
 
@@ -15,10 +14,6 @@ refl::CGnlClass parametersOf(const stKZColReqKey& file) {
             {"period", file.ulPeriod},
             {"row", file.ulFileIndx},
             {"file", file.strDestFileName}};
-}
-
-u32 codeOfWrite(const dao::CExecStatus& status, u32 code, const std::string& text) {
-    return status.GetErrCode() == 0 ? u32{rc::Ok} : failure(code, text + ": " + status.GetErrText());
 }
 
 } // namespace

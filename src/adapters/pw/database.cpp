@@ -9,14 +9,6 @@
 
 namespace pw {
 
-namespace {
-
-u32 written(const dao::CExecStatus& status, u32 code) {
-    return status.GetErrCode() == 0 ? u32{rc::Ok} : failure(code, status.GetErrText());
-}
-
-} // namespace
-
 // ---- tasks on devices
 
 u32 CPWDBInterface::getAllTaskInfo(std::map<stPWTaskNameKey, std::string>& names,
@@ -42,34 +34,30 @@ u32 CPWDBInterface::getAllTaskToResourceInfo(ResourceUsers& users) {
 
 Result CPWDBInterface::insertTaskInfo(const stPWDevCollectKey& key) {
     dao::CSqlSession session;
-    return written(
-        session.Insert(
-            "CPWDBInterfaceDAO::insertTaskInfo__WrapSql",
-            {{"devId", key.ulDevID}, {"task", key.strTaskIndex}, {"group", key.ulIndiGrpID}, {"period", key.ulPeriod}}),
-        rc::StatementFailed);
+    return codeOfWrite(session.Insert(
+        "CPWDBInterfaceDAO::insertTaskInfo__WrapSql",
+        {{"devId", key.ulDevID}, {"task", key.strTaskIndex}, {"group", key.ulIndiGrpID}, {"period", key.ulPeriod}}));
 }
 
 Result CPWDBInterface::setUploadServer(u32 devId, const std::string& address) {
     dao::CSqlSession session;
-    return written(
-        session.Update("CPWDBInterfaceDAO::setUploadServer__WrapSql", {{"devId", devId}, {"address", address}}),
-        rc::StatementFailed);
+    return codeOfWrite(
+        session.Update("CPWDBInterfaceDAO::setUploadServer__WrapSql", {{"devId", devId}, {"address", address}}));
 }
 
 Result CPWDBInterface::deleteTaskInfo(u32 devId, const std::string& task) {
     dao::CSqlSession session;
-    return written(session.Delete("CPWDBInterfaceDAO::deleteTaskInfo__WrapSql", {{"devId", devId}, {"task", task}}),
-                   rc::StatementFailed);
+    return codeOfWrite(
+        session.Delete("CPWDBInterfaceDAO::deleteTaskInfo__WrapSql", {{"devId", devId}, {"task", task}}));
 }
 
 Result CPWDBInterface::insertTaskResourceInfoToDB(u32 devId, const std::string& task,
                                                   const std::vector<PwResKey>& resources, EnCollectionType type) {
     if (resources.empty()) return rc::Ok;
     dao::CSqlSession session;
-    return written(
+    return codeOfWrite(
         session.Insert("CPWDBInterfaceDAO::insertTaskResourceInfoToDB__WrapSql",
-                       {{"devId", devId}, {"task", task}, {"resources", resources}, {"type", static_cast<int>(type)}}),
-        rc::StatementFailed);
+                       {{"devId", devId}, {"task", task}, {"resources", resources}, {"type", static_cast<int>(type)}}));
 }
 
 void CPWDBInterface::deleteTaskResourceInfoFrmDB(u32 devId, const std::string& task,
@@ -109,32 +97,30 @@ u32 CPWDBInterface::loadResourceInfo(std::vector<StDevResource>& resources) {
 Result CPWDBInterface::updatePMSDBTbl(u32 devId, u32 resTypeId, int mainType, int subType,
                                       const std::string& description, const StResource& resource) {
     dao::CSqlSession session;
-    return written(session.Insert("CPWDBInterfaceDAO::insertResourceInfo__WrapSql",
-                                  {{"devId", devId},
-                                   {"resId", resource.resID},
-                                   {"resType", resTypeId},
-                                   {"resName", resource.resName},
-                                   {"mainType", mainType},
-                                   {"subType", subType},
-                                   {"devName", CPWAdapterCommonFunctions::getDeviceNameByDevid(devId)},
-                                   {"description", description}}),
-                   rc::InsertFailed);
+    return codeOfWrite(session.Insert("CPWDBInterfaceDAO::insertResourceInfo__WrapSql",
+                                      {{"devId", devId},
+                                       {"resId", resource.resID},
+                                       {"resType", resTypeId},
+                                       {"resName", resource.resName},
+                                       {"mainType", mainType},
+                                       {"subType", subType},
+                                       {"devName", CPWAdapterCommonFunctions::getDeviceNameByDevid(devId)},
+                                       {"description", description}}),
+                       rc::InsertFailed);
 }
 
 Result CPWDBInterface::deleteOneResource(const StDevResource& resource) {
     dao::CSqlSession session;
-    return written(session.Delete("CPWDBInterfaceDAO::deleteOneResource__WrapSql", {{"devId", resource.devId},
-                                                                                    {"resId", resource.resource.resID},
-                                                                                    {"resType", resource.resTypeId}}),
-                   rc::StatementFailed);
+    return codeOfWrite(session.Delete(
+        "CPWDBInterfaceDAO::deleteOneResource__WrapSql",
+        {{"devId", resource.devId}, {"resId", resource.resource.resID}, {"resType", resource.resTypeId}}));
 }
 
 Result CPWDBInterface::insertHostNameInfo(const std::vector<StHostName>& names) {
     if (names.empty()) return rc::Ok;
     dao::CSqlSession session;
-    const auto status = session.Insert("CPWDBInterfaceDAO::insertHostNameInfo__WrapSql", {{"names", names}});
-    return status.GetErrCode() == 0 ? u32{rc::Ok}
-                                    : failure(rc::QueryFailed, "Fail to insert Host name info." + status.GetErrText());
+    return codeOfWrite(session.Insert("CPWDBInterfaceDAO::insertHostNameInfo__WrapSql", {{"names", names}}),
+                       rc::QueryFailed, "Fail to insert Host name info.");
 }
 
 // ---- lines of history files

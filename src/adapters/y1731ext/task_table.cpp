@@ -2,7 +2,6 @@
 
 #include "bulk_engine/entry/bulk_engine.h"
 #include "data_store/query.h"
-#include "pm_common/failure.h"
 
 namespace y1731ext {
 
@@ -16,11 +15,6 @@ refl::CGnlClass parametersOf(const StDeviceTask& task) {
             {"subType", task.key.nSubType},
             {"row", task.iDevTaskIndex},
             {"name", task.strTaskName}};
-}
-
-u32 codeOfDelete(const dao::CExecStatus& status, const StDeviceTask& task, const std::string& what) {
-    if (status.GetErrCode() == 0) return rc::Ok;
-    return failure(rc::DeleteFailed, what + std::to_string(task.key.ulDevID) + ": " + status.GetErrText());
 }
 
 } // namespace
@@ -50,8 +44,9 @@ u32 CY1731ExtBulkDBInterface::UpdtTaskInfoInDB(const StDeviceTask& task, std::ve
     // Adds the new ones first, so that none are lost if the process crashes in between.
     if (const u32 code = addResources(task, resources)) return code;
     dao::CSqlSession session;
-    return codeOfDelete(session.Delete("CY1731ExtBulkDBInterfaceDAO::clearRow__WrapSql", parametersOf(task)), task,
-                        "Fail to clear the row of a task. Device ID - ");
+    return codeOfWrite(session.Delete("CY1731ExtBulkDBInterfaceDAO::clearRow__WrapSql", parametersOf(task)),
+                       rc::DeleteFailed,
+                       "Fail to clear the row of a task. Device ID - " + std::to_string(task.key.ulDevID));
 }
 
 u32 CY1731ExtBulkDBInterface::addResources(const StDeviceTask& task, std::vector<std::string>& resources) {
@@ -72,15 +67,15 @@ u32 CY1731ExtBulkDBInterface::deleteResIDFromDBByDevID(const StDeviceTask& task,
     refl::CGnlClass params = parametersOf(task);
     params.push_back({"resources", resources});
     dao::CSqlSession session;
-    return codeOfDelete(session.Delete("CY1731ExtBulkDBInterfaceDAO::deleteResIDFromDBByDevID__WrapSql", params), task,
-                        "Fail to delete ResID from DB by DevID - ");
+    return codeOfWrite(session.Delete("CY1731ExtBulkDBInterfaceDAO::deleteResIDFromDBByDevID__WrapSql", params),
+                       rc::DeleteFailed, "Fail to delete ResID from DB by DevID - " + std::to_string(task.key.ulDevID));
 }
 
 u32 CY1731ExtBulkDBInterface::deleteTaskInfo(const StDeviceTask& task) {
     dao::CSqlSession session;
-    return codeOfDelete(
+    return codeOfWrite(
         session.Delete("CY1731ExtBulkDBInterfaceDAO::deleteY1731ExtBulkTaskInfoFromDB__WrapSql", parametersOf(task)),
-        task, "Fail to delete y1731 Ext Bulk Task Info. Device ID - ");
+        rc::DeleteFailed, "Fail to delete y1731 Ext Bulk Task Info. Device ID - " + std::to_string(task.key.ulDevID));
 }
 
 } // namespace y1731ext

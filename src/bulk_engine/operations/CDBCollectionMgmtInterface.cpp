@@ -4,8 +4,6 @@
 #include "collect_core/collections/retry_while_away.h"
 #include "data_store/query.h"
 #include "data_store/tables/collection_rows.h"
-#include "pm_common/failure.h"
-#include "tracelog/tracelog.h"
 
 using enum Say;
 
@@ -119,14 +117,9 @@ u32 CDBCollectionMgmtInterface::addNeUpdateToDbToNotifyQorvane(u32 neId) {
     const refl::CGnlClass params = {{"neId", neId}, {"now", refl::CDateTime::Now()}};
     u32 result = rc::Ok;
     if (session.Insert("CDBCollectionMgmtInterfaceDAO::addNeUpdateToDbToNotifyQorvane__WrapSql", params).GetErrCode())
-        if (const auto status =
-                session.Update("CDBCollectionMgmtInterfaceDAO::addNeUpdateToDbToNotifyQorvane__JoinSql", params);
-            status.GetErrCode() != 0) {
-            LogProcess::Error(rc::StatementFailed, status.GetErrText());
-            result = rc::StatementFailed;
-        }
-    const auto status =
-        session.Insert("CDBCollectionMgmtInterfaceDAO::addNeUpdateToDbToNotifyQorvane__WrapSql_2", params);
-    if (status.GetErrCode() == 0) return result;
-    return failure(rc::StatementFailed, status.GetErrText());
+        result = codeOfWrite(
+            session.Update("CDBCollectionMgmtInterfaceDAO::addNeUpdateToDbToNotifyQorvane__JoinSql", params));
+    const u32 code =
+        codeOfWrite(session.Insert("CDBCollectionMgmtInterfaceDAO::addNeUpdateToDbToNotifyQorvane__WrapSql_2", params));
+    return code != rc::Ok ? code : result;
 }

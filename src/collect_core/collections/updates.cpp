@@ -111,20 +111,16 @@ Result updateResMibIndex(const std::list<StResMibIndex>& resources) {
 
 Result updateCollectionResIdForNEId(const _StMoveNEInfo& move, u32 sourceProcHandle) {
     dao::CSqlSession session;
-    const dao::CExecStatus status =
+    return codeOfWrite(
         session.Update("CDBConfigReaderInterfaceDAO::updateCollectionResIdForNEId__WrapSql",
-                       {{"move", move}, {"procId", ZarvoGetProcId()}, {"sourceHandle", sourceProcHandle}});
-    if (status.GetErrCode() == 0) return rc::Ok;
-    return failure(rc::QueryFailed, status.GetErrText());
+                       {{"move", move}, {"procId", ZarvoGetProcId()}, {"sourceHandle", sourceProcHandle}}),
+        rc::QueryFailed);
 }
 
 Result deleteMissingRecords(const std::string& resId, int deviceId, const refl::CDateTime& collectTime) {
     dao::CSqlSession session;
-    const dao::CExecStatus status =
-        session.Delete("CDBConfigReaderInterfaceDAO::deleteMissingRecords__WrapSql",
-                       {{"deviceId", deviceId}, {"resId", resId}, {"collectTime", collectTime}});
-    if (status.GetErrCode() == 0) return rc::Ok;
-    return failure(rc::StatementFailed, status.GetErrText());
+    return codeOfWrite(session.Delete("CDBConfigReaderInterfaceDAO::deleteMissingRecords__WrapSql",
+                                      {{"deviceId", deviceId}, {"resId", resId}, {"collectTime", collectTime}}));
 }
 
 } // namespace CDBConfigReaderInterface

@@ -4,17 +4,6 @@
 #include "data_store/tables/data_tables.h"
 #include "pm_common/database.h"
 
-namespace {
-
-u32 logged(const dao::CExecStatus& status, u32 failure = rc::StatementFailed,
-           const LocationInfo& where = std::source_location::current()) {
-    if (status.GetErrCode() == 0) return rc::Ok;
-    LogProcess::Error(failure, status.GetErrText(), where);
-    return failure;
-}
-
-} // namespace
-
 namespace CDBTCATableInterface {
 
 u32 getActualTableForTCAlarm(dao::CSqlSession& session, std::string& table) {
@@ -29,18 +18,19 @@ u32 getSizeofTCATable(dao::CSqlSession& session, const std::string& table, u32& 
 }
 
 Result createTCATable(dao::CSqlSession& session, const std::string& table) {
-    return logged(session.ExecAnySql_Impl("CDBTCATableInterfaceDAO::createTCATable__ExecSql", {dao::CParam(table)}));
+    return codeOfWrite(
+        session.ExecAnySql_Impl("CDBTCATableInterfaceDAO::createTCATable__ExecSql", {dao::CParam(table)}));
 }
 
 Result createIndexonTCATable(dao::CSqlSession& session, const std::string& table) {
-    return logged(
+    return codeOfWrite(
         session.ExecAnySql_Impl("CDBTCATableInterfaceDAO::createIndexonTCATable__ExecSql", {dao::CParam(table)}));
 }
 
 Result moveNotClearedTCAAlarm(dao::CSqlSession& session, const std::string& oldTable, const std::string& newTable) {
     if (oldTable == newTable) return rc::Ok;
-    return logged(session.ExecAnySql_Impl("CDBTCATableInterfaceDAO::moveNotClearedTCAAlarm__ExecSql",
-                                          {{"old", oldTable}, {"new", newTable}}));
+    return codeOfWrite(session.ExecAnySql_Impl("CDBTCATableInterfaceDAO::moveNotClearedTCAAlarm__ExecSql",
+                                               {{"old", oldTable}, {"new", newTable}}));
 }
 
 Result updateTCAPartitionPolicyTable(dao::CSqlSession& session, const std::string& oldTable,
@@ -51,13 +41,13 @@ Result updateTCAPartitionPolicyTable(dao::CSqlSession& session, const std::strin
                                  {"now", refl::CDateTime::Now()},
                                  {"open", OPEN_TABLE_END}};
     dao::CTransaction transaction(session);
-    if (const u32 code = logged(
+    if (const u32 code = codeOfWrite(
             session.Update("CDBTCATableInterfaceDAO::updateTCAPartitionPolicyTable__WrapSql", params), rc::QueryFailed))
         return code;
     if (const u32 code =
-            logged(session.Insert("CDBTCATableInterfaceDAO::updateTCAPartitionPolicyTable__WrapSql_2", params)))
+            codeOfWrite(session.Insert("CDBTCATableInterfaceDAO::updateTCAPartitionPolicyTable__WrapSql_2", params)))
         return code;
-    return logged(transaction.Commit());
+    return codeOfWrite(transaction.Commit());
 }
 
 Result dropTable(const std::string& table, dao::CSqlSession& session) {
