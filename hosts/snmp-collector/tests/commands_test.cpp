@@ -2,6 +2,7 @@
 #include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/updates.h"
 #include "collect_core/library.h"
+#include "collect_core/templates/trends.h"
 #include "collection_requests.h"
 #include "common/constants.h"
 #include "common/result_codes.h"
@@ -13,6 +14,7 @@
 #include "messages/pms_server_collector.h"
 #include "messages/qpmsreschange.h"
 #include "messages/topology.h"
+#include "messages/trendstatus.h"
 #include "pm_common/inventory.h"
 #include "pm_common/settings.h"
 #include "running_collector.h"
@@ -473,6 +475,19 @@ TEST_F(Commands, ManyDevicesNeedOneInventoryQuery) {
     NETP::SetLocalService(inventory::answer);
     collector.server.refuseDevices({});
     remove(both);
+}
+
+TEST_F(Commands, SwitchTrendsOnAndOff) {
+    const StActiveTrendStatusSetItem trend{port(101), 7, 15};
+    for (const int operation : {2, 1}) {
+        TrendStatus::AsnUpdateTrendStatusStateReq request;
+        request.trendStatusOperation = operation;
+        request.oAsnUpdateTrendStatusStateItem.push_back({{}, trend.resID, 7, 15});
+        const auto answer =
+            collector.server.ask<TrendStatus::AsnUpdateTrendStatusStateRsp>(cmd::UpdateTrendStatus, request);
+        EXPECT_EQ(answer.errorResponse, 0);
+        EXPECT_EQ(CActiveTrendStatusSet::getInstance().isTrendStatusActive(trend), operation == 2);
+    }
 }
 
 // The collector repeats the queries that failed.
