@@ -117,15 +117,16 @@ refl::CDateTime getNextCollectTimeUseCycleType(const stSchedulePolicyInfo& polic
         }
 
     // Finds the first day of the schedule, starting tomorrow. If the period is a week, only the first matching day of a
-    // week counts.
+    // week counts. If a day doesn't have the time, the clocks may go forward then, so one more day is tried.
     const refl::CDateTime noon = noonOf(now);
-    for (int i = 1; i <= kLongestWait; ++i) {
+    for (int i = 1, tried = 0; i <= kLongestWait && tried < 2; ++i) {
         const refl::CDateTime day = noon + 24h * i;
         if (!collectsOn(policy, day) || isCollectedBefore(policy, day, std::max(wholeDays(period), 1))) continue;
         for (const StartAndEndTime& segment : segments) {
             refl::CDateTime begin = at(day, segment.begin);
             if (CPMSCommonFunctions::GetTimeOnTheHour(begin, at(day, segment.end), period)) return begin;
         }
+        ++tried;
     }
     return MAX_VARDBDATE;
 }
