@@ -33,7 +33,7 @@ const char* failureOf(EnCollectTaskOper operation) {
 // Whether the device now delivers other indicators than when the task was prepared.
 bool isOutdated(const StCollectTask& task) {
     const StCollectRes& resource = *task.pCollectRes;
-    if (!resource.pDeviceInfo) return false; // a stored collection of an unknown group
+    if (!resource.pPlan) return false; // it can't be polled, and planning it again needs the database
     PlanPtr plan;
     bool partial = false;
     planOfCollection(*task.pStPMCollection->get(), *resource.pDeviceInfo->get(), plan, partial);

@@ -440,7 +440,7 @@ TEST_F(ScheduleTest, CommandsTakeEffectImmediately) {
 TEST_F(ScheduleTest, NothingIsRequestedThatTheNewTypeOfADeviceLacks) {
     const ScheduledTask task = create(record(Data));
     const ScheduledTask late = create(record(Data, "NE=41,PORT=2"), EnCollectTaskOper::Test); // not scheduled yet
-    const ScheduledTask unknownGroup = create(record(Data, "NE=41,PORT=3"), EnCollectTaskOper::Test);
+    const ScheduledTask unplanned = create(record(Data, "NE=41,PORT=3"), EnCollectTaskOper::Test);
     installation.run(
         "INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (101, 'Hub', 'Router');"
         "INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 1, 'V1')");
@@ -454,9 +454,11 @@ TEST_F(ScheduleTest, NothingIsRequestedThatTheNewTypeOfADeviceLacks) {
     tell(EnCollectTaskOper::Create, late);
     created.push_back(late);
     EXPECT_FALSE(late->pCollectRes->pPlan) << "it was being created when the device changed";
-    unknownGroup->pCollectRes = std::make_shared<StCollectRes>();
-    tell(EnCollectTaskOper::Create, unknownGroup);
-    created.push_back(unknownGroup);
+    unplanned->pCollectRes->pPlan.reset();
+    const LogCapture log;
+    tell(EnCollectTaskOper::Create, unplanned);
+    created.push_back(unplanned);
+    EXPECT_FALSE(log.has("Get Indi list from DB failed")) << "all other devices would wait for the database";
     devices.deleteDeviceInfo(kDevice); // the next test loads it again
 }
 
