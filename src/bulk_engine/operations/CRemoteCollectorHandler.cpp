@@ -64,6 +64,8 @@ void CRemoteCollectorHandler::handleMoveInNEForRemote(const ZarvoCmdMSG& message
     CAsnInfoLogger::logAsnInfo(request, 0, EnLogLevel::Warn);
     CollectionList collections;
     const DeviceTurn turn(request.neID.asUnsigned());
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(request.neID.asUnsigned()); // may have changed in the meantime
+    collectorLib().forgetInternalDevice(request.neID.asUnsigned());
     retryWhileDatabaseIsAway([&] {
         collections.clear();
         getCollectionList(request.dstProcID.asUnsigned(), request.dstProcHandle.asUnsigned(), collections,
@@ -73,8 +75,6 @@ void CRemoteCollectorHandler::handleMoveInNEForRemote(const ZarvoCmdMSG& message
         LogProcess::Warn("No Test Present to Move InCRemoteCollectorHandler::getCollectionListForNEID");
         return;
     }
-    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(request.neID.asUnsigned()); // may have changed in the meantime
-    collectorLib().forgetInternalDevice(request.neID.asUnsigned());
     // The collections stay here whatever the device answers, because their rows belong to this collector.
     CDBCollectionMgmtInterface::followStore(collections);
     CollectionList left = collections;

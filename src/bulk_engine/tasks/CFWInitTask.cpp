@@ -89,12 +89,12 @@ static bool postpone(const std::shared_ptr<MigratedNEs>& neIds, u32 command) {
 }
 
 static void takeIn(u32 neId) {
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(neId); // this collector was not notified of changes
+    collectorLib().forgetInternalDevice(neId);
     CollectionList collections;
     u32 code = getCollectionsOf({neId}, kBulkCollectorProcess, collections);
     if (code != rc::Ok && code != rc::NoRows) return LogProcess::Error(code, "Call getCollectionbyNElst failed");
     if (collections.empty()) return;
-    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(neId); // this collector was not notified of changes
-    collectorLib().forgetInternalDevice(neId);
     CDBCollectionMgmtInterface::followStore(collections);
     NextPeriods::readZones({neId});
     CCreateBulkTaskStrategy strategy;

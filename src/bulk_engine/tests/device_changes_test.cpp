@@ -122,9 +122,8 @@ TEST_F(DeviceChanges, SilentNEsAreAlsoMovedIn) {
     collections.removeCollections(taken);
 }
 
-// Only the collectors that had them in the meantime were notified of changes.
+// Only the collectors that had them in the meantime were notified of changes. They may get their collections later.
 TEST_F(DeviceChanges, DevicesAreLoadedAgainWhenTheyMoveToThisCollector) {
-    store({collection(1)});
     COperationHandlerTask::setInitStatus(true);
     const auto loadedTimeout = [] {
         DevicePtr device;
@@ -143,7 +142,6 @@ TEST_F(DeviceChanges, DevicesAreLoadedAgainWhenTheyMoveToThisCollector) {
                         HandOverTable::put(std::make_shared<MigratedNEs>(1, 12), typeid(MigratedNEs)));
     CFWInitTask(nullptr, "task").ZarvoTaskCmdRecv(&message);
     EXPECT_EQ(loadedTimeout(), 5);
-    collections.removeCollections(collections.getCollectionsOfDevice(12));
 }
 
 TEST_F(DeviceChanges, ANewDeviceTypeGetsItsOwnAdapter) {
