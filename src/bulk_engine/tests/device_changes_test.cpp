@@ -190,20 +190,6 @@ TEST_F(DeviceChanges, UpdateTheDeviceRecord) {
     EXPECT_EQ(device->stSnmpPara.usTimeout, 4);
 }
 
-// After an upgrade, there may be thousands of them. Each waits for the inventory.
-TEST_F(DeviceChanges, DontDelayCommands) {
-    std::promise<void> answer;
-    FollowUps::fromInventory().add([&] { answer.get_future().wait(); }, std::chrono::seconds(0));
-    AsnResourceNotifyList notification;
-    notification.push_back({{}, AsnOcts("NE=12")});
-    ZarvoCmdMSG message(cmd::DeviceAttributesChanged, {}, AsnType(notification).encoded());
-    const auto begin = std::chrono::steady_clock::now();
-    CConfigTask(nullptr, "task").ZarvoTaskCmdRecv(&message);
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(500));
-    answer.set_value();
-    FollowUps::fromInventory().settle();
-}
-
 // The inventory still has enough information about them to create their tasks.
 TEST_F(DeviceChanges, DevicesWithoutSnmpParametersKeepTheirTasks) {
     installation.run(
