@@ -92,10 +92,13 @@ void CMonitoringCollTaskMgr::insert(const CollectionRef& collection) {
     const auto known = m_collections.find(key);
     if (known != m_collections.end()) erase(known);
     const auto place = m_collections.emplace(std::move(key), collection).first;
+    m_byResource.emplace(place->first.strResID, &*place);
     m_byNE[collection->get()->oPMRes.uNeID].insert(&*place);
 }
 
 void CMonitoringCollTaskMgr::erase(Map::iterator entry) {
+    auto [first, last] = m_byResource.equal_range(entry->first.strResID);
+    m_byResource.erase(std::find_if(first, last, [&](const auto& known) { return known.second == &*entry; }));
     const auto ofNE = m_byNE.find(entry->second->get()->oPMRes.uNeID);
     ofNE->second.erase(&*entry);
     if (ofNE->second.empty()) m_byNE.erase(ofNE);
@@ -111,8 +114,8 @@ void CMonitoringCollTaskMgr::rekey(Map::iterator entry, EnCollectionType type) {
 
 template <class F> int CMonitoringCollTaskMgr::forResource(const std::string& resId, F change) {
     int changed = 0;
-    auto entry = m_collections.lower_bound({.strResID = resId});
-    for (; entry != m_collections.end() && entry->first.strResID == resId; ++entry) changed += change(entry->second);
+    const auto [first, last] = m_byResource.equal_range(resId);
+    for (auto entry = first; entry != last; ++entry) changed += change(entry->second->second);
     return changed;
 }
 

@@ -51,12 +51,8 @@ public:
     void setTimerForCollSchedule(); // starts the ticks of the schedules
 
 private:
-    struct ByResource { // so that the collections of a resource are neighbours
-        bool operator()(const structCollectionIndex& a, const structCollectionIndex& b) const {
-            return std::tie(a.strResID, a) < std::tie(b.strResID, b);
-        }
-    };
-    using Map = std::map<structCollectionIndex, CollectionRef, ByResource>;
+    using Map = std::map<structCollectionIndex, CollectionRef>;
+    using Index = std::unordered_multimap<std::string_view, Map::value_type*>; // by the key's resource
     struct ByKey {
         bool operator()(const Map::value_type* a, const Map::value_type* b) const { return a->first < b->first; }
     };
@@ -76,6 +72,7 @@ private:
 
     std::mutex m_lock; // never held during a query
     Map m_collections;
+    Index m_byResource;
     std::unordered_map<u32, std::set<Map::value_type*, ByKey>> m_byNE;
     Cache<std::string, MibOIDInfo> m_mibOids;
 };

@@ -99,15 +99,15 @@ TEST_F(Registry, HalvesAreSplitAndMergedAgain) {
 TEST_F(Registry, ChangesApplyToEveryEntryOfAResource) {
     _stPMCollectionInfo fixed = collection(Data, "B");
     fixed.oPMRes.nSubType = 2;
-    _stPMCollectionInfo traffic = collection(Data, "D");
+    _stPMCollectionInfo traffic = collection(Data, "0");
     traffic.oCollectionIndex.ulIndiGroupID = 7301;
     traffic.uTmplID = 8;
     for (const auto& one : {collection(DataAndTca), fixed, traffic}) EXPECT_EQ(insert(one), rc::Ok);
-    EXPECT_EQ(registry.updateResMibIndex({{"A", "9"}, {"B", "9"}, {"C", "9"}, {"D", "9"}}), rc::NotRegistered);
+    EXPECT_EQ(registry.updateResMibIndex({{"A", "9"}, {"B", "9"}, {"C", "9"}, {"0", "9"}}), rc::NotRegistered);
     EXPECT_EQ(entries(), (Entries{"0 1/2 9", "1 1/2 9", "0 1/0 5", "0 8/0 5"}));
     std::string resId;
-    EXPECT_EQ(registry.getResourceID("9", resId), rc::Ok);
-    EXPECT_EQ(resId, "A");
+    EXPECT_EQ(registry.getResourceID("5", resId), rc::Ok);
+    EXPECT_EQ(resId, "B") << "its key comes first, because of the indicator group";
 
     const auto listOf = [](const _stPMCollectionInfo& one) {
         return CollectionList{std::make_shared<_stPMCollectionInfo>(one)};
