@@ -4,6 +4,7 @@
 #include "common/result_codes.h"
 #include "zarvo_sdk/export.h"
 
+#include <atomic>
 #include <list>
 #include <map>
 #include <mutex>
@@ -75,4 +76,5 @@ private:
 
     std::mutex m_mtxPmMode;
     std::unordered_map<u32, int> m_mapPmMode; // only NEs that were enabled at some time
+    std::atomic<u32> m_lastPmModeNe = 0;      // the last one in the latest query of several
 };

@@ -7,6 +7,8 @@
 #include "ne_gateway/ne_gateway.h"
 #include "pm_common/failure.h"
 
+#include <algorithm>
+
 using namespace std::chrono_literals;
 using std::to_string;
 
@@ -56,12 +58,15 @@ u32 CPMSnmpDeviceMgmt::fetchPMModeStatusForNE(const std::set<u32>& neIds) {
     for (const u32 neId : neIds)
         if (getPMModeStatusforNE(neId) != kEnabled) unenabled.push_back(neId);
     LogProcess::Info("unenableDevIdLst size is :" + to_string(unenabled.size()));
+    // A manager that doesn't respond ends the query, so the next query begins with the NEs that follow.
+    std::ranges::rotate(unenabled, std::ranges::upper_bound(unenabled, m_lastPmModeNe.load()));
     GetPmModeByQcmdBatch(unenabled);
     return rc::Ok;
 }
 
 u32 CPMSnmpDeviceMgmt::GetPmModeByQcmdBatch(const std::list<u32>& neIds) {
     const u32 code = inBatches(neIds, kNeManagerBatch, [this](auto batch) {
+        m_lastPmModeNe = batch.back().asUnsigned();
         return queryPmModes(std::move(batch), [this](u32 neId, int mode) {
             if (mode != kEnabled) return;
             const std::lock_guard lock(m_mtxPmMode);

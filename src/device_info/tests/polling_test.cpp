@@ -283,12 +283,12 @@ TEST_F(Polling, DevicesBehindAProxyStayOnlineWithoutTheirManager) {
 
 TEST_F(Polling, QueriesY1731ModesFromNeManagers) {
     using namespace qip8021agop;
-    std::atomic<int> failing = 0;
+    std::atomic<u32> failing = 1; // requests that contain this NE
     const Neighbour<QAsnQueryEthOamGlobalInfoReq, QAsnQueryEthOamGlobalInfoRsp> manager(
         126, [&](const QAsnQueryEthOamGlobalInfoReq& request) {
             QAsnQueryEthOamGlobalInfoRsp answer;
-            if (--failing == 0) answer.oResult.result = 7;
             for (const AsnTinyInt id : request.neIDList) {
+                if (id.asUnsigned() == failing) answer.oResult.result = 7;
                 auto& ne = answer.lstOamGlobalInfos.Append();
                 ne.neID = id;
                 ne.iPmModeEnable = id % 2 ? 1 : 2;
@@ -302,19 +302,21 @@ TEST_F(Polling, QueriesY1731ModesFromNeManagers) {
     };
     std::set<u32> neIds;
     for (u32 id = 1; id <= 400; ++id) neIds.insert(id);
-    failing = 2;
     EXPECT_EQ(polls.fetchPMModeStatusForNE(neIds), 0);
-    EXPECT_EQ(polls.getPMModeStatusforNE(199), 1);
-    EXPECT_EQ(polls.getPMModeStatusforNE(200), 2);
-    EXPECT_EQ(polls.getPMModeStatusforNE(201), 2) << "this answer failed";
+    EXPECT_THAT(sizes(), ElementsAre(200));
     polls.fetchPMModeStatusForNE(neIds);
-    EXPECT_EQ(polls.getPMModeStatusforNE(201), 1);
-    EXPECT_THAT(sizes(), ElementsAre(200, 200, 200, 100)) << "enabled NEs are not queried again";
+    EXPECT_EQ(polls.getPMModeStatusforNE(199), 2) << "this answer failed";
+    EXPECT_EQ(polls.getPMModeStatusforNE(201), 1) << "the failure must not keep others from being queried";
+    EXPECT_EQ(polls.getPMModeStatusforNE(202), 2);
+    failing = 0;
+    polls.fetchPMModeStatusForNE(neIds);
+    EXPECT_EQ(polls.getPMModeStatusforNE(199), 1);
+    EXPECT_THAT(sizes(), ElementsAre(200, 200, 200, 200, 100)) << "enabled NEs are not queried again";
 
     int mode = 0;
     EXPECT_EQ(polls.GetPmModeByQcmd(6, mode), 0);
     EXPECT_EQ(mode, 2);
-    failing = 1;
+    failing = 5;
     EXPECT_EQ(polls.GetPmModeByQcmd(5, mode), 0x39000003);
     EXPECT_EQ(mode, 2);
 }
