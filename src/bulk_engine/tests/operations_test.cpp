@@ -427,6 +427,7 @@ TEST_F(Operations, SurviveARestart) {
     int type = 0;
     for (QAsnCollectionConfig& config : request.collectionList) {
         config.collectionIndex.collectionType = type;
+        if (type == 2) config.collectionIndex.period = -1; // is accepted
         if (type++ != 1) continue;
         config.dataTemplateInfo.reset();
         config.tcaTemplateInfo.getOrCreate().templateID = 2;

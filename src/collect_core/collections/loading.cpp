@@ -67,7 +67,7 @@ u32 readNEs(dao::CSqlSession& session, const Filter& filter, const NeRange& nes,
                 {{"procId", filter.procId},
                  {"handle", exactly(filter.procHandle)},
                  {"nes", nes},
-                 {"period", exactly(filter.period)},
+                 {"period", filter.period},
                  {"remote", filter.remote}},
                 filter.withPositions, collections);
 }
