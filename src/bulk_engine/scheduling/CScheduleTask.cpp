@@ -26,6 +26,16 @@ constexpr std::chrono::minutes kRetryAfter{15}; // if a device did not accept a 
 
 using DueCollections = std::map<u32, CollectionList>;
 
+// After a start, it isn't known which changes of templates a silent device has missed, so it gets all of them again.
+void renewTemplates(u32 devId) {
+    const CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
+    CollectTaskSet tasks;
+    store.getCollectTasksByDevId(devId, tasks);
+    for (const CollectTaskPtr& task : tasks)
+        if (const CollectionPtr& any = task->lstCollection.front(); store.mayKnowOldTemplate(taskKeyOf(*any)))
+            tellNewTemplatesWhenDue({any});
+}
+
 // Removes devices that don't respond, except those behind a proxy collector.
 void handleOfflineDevieCollections(DueCollections& collections) {
     constexpr int offline[] = {2, 3};
@@ -40,8 +50,10 @@ void handleOfflineDevieCollections(DueCollections& collections) {
         DevicePtr device;
         if (std::ranges::find(offline, status) != std::end(offline) &&
             !(CDeviceInfoMgr::getInstance()->getDeviceInfo(devId, device) == rc::Ok && device &&
-              device->bIsProxyCollector))
+              device->bIsProxyCollector)) {
             collections.erase(devId);
+            renewTemplates(devId);
+        }
     }
 }
 

@@ -236,6 +236,26 @@ TEST_F(BulkDevice, GetsLostTasksAndNewNamesWhenDue) {
     EXPECT_EQ(toldAt(11, 15), "");
 }
 
+TEST_F(BulkDevice, GetsItsTemplatesAgainAfterBeingSilentSinceTheStart) {
+    FixedClock clock(CDateTime(2026, 5, 4, 10, 7));
+    entered = {collection(1)};
+    CollectionErrorSet errors;
+    EXPECT_EQ(COperationHandlerTask::createCollection(entered, errors, true), rc::Ok);
+    CScheduleTask& schedule = *CCollFWTaskMgr::getInstance()->getScheduleTask();
+    const auto changesAfter = [&](EnDevPollStatus status) {
+        CPMSnmpDeviceMgmt::getInstance()->addDevPollingStatus(12, status);
+        adapter().takeCalls();
+        clock.time = clock.now() + std::chrono::minutes(15);
+        schedule.processCurrentTimer(clock.time);
+        schedule.finishCalls();
+        return std::ranges::count(adapter().takeCalls(), "ModifyConfigOnDevice 5", &RecordingAdapter::Call::operation);
+    };
+    EXPECT_EQ(changesAfter(DEV_POLL_STATUS_OFFLINE), 0);
+    EXPECT_EQ(changesAfter(DEV_POLL_STATUS_ONLINE), 1);
+    EXPECT_EQ(changesAfter(DEV_POLL_STATUS_OFFLINE), 0);
+    EXPECT_EQ(changesAfter(DEV_POLL_STATUS_ONLINE), 0) << "it already has them";
+}
+
 class BulkDevicesOnPostgresql : public BulkDevice {
 protected:
     BulkDevicesOnPostgresql() : BulkDevice(Database::Postgresql) {}
