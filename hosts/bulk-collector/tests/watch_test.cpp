@@ -55,6 +55,8 @@ TEST_P(WatchFiles, KeepsCollectionsOfOthers) {
         ChildProcess refused(PM_BINARY_DIR "/bin/watch", {"begin", minutes});
         EXPECT_EQ(refused.wait(), 1) << minutes;
     }
+    installation.run("INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES "
+                     "(0, 100, 0, 'without indicators of the group')");
     ChildProcess begin(PM_BINARY_DIR "/bin/watch", {"begin", "15"});
     EXPECT_EQ(begin.readLine(), "Collector 3012: 2 of 2 collections created");
     EXPECT_EQ(begin.wait(), 0);

@@ -1,6 +1,6 @@
--- Each resource with the data templates that match its type, except those that only the other kind of collector can
--- measure, those without a device, and imported ones, which have neither index nor TDT_NAME. The devices of another
--- collector count as collected.
+-- Each resource with its indicator groups, and the first data template that has indicators of the group. Without those
+-- that only the other kind of collector can measure, those without a device, and imported ones, which have neither
+-- index nor TDT_NAME. The devices of another collector count as collected.
 -- name: resources
 SELECT R.RES_ID, R.RES_NAME, R.MIB_INDEX, R.NE_ID, G.INDICATOR_GRP_ID, T.MONITOR_TMPL_ID, R.MAIN_TYPE, R.SUB_TYPE,
        (SELECT COUNT(*) FROM {PMSDBName}.PMS_COLLECTION C
@@ -8,7 +8,12 @@ SELECT R.RES_ID, R.RES_NAME, R.MIB_INDEX, R.NE_ID, G.INDICATOR_GRP_ID, T.MONITOR
             OR (C.NE_ID = R.NE_ID AND C.PROC_ID = :process AND C.PROC_HANDLE <> :instance AND :instance > 0)) AS COLLECTIONS
   FROM {PMSDBName}.PMS_RESOURCE R
   JOIN {PMSDBName}.TDT_INDICATOR_GROUP G ON G.PMS_RES_TYPE_ID = R.PMS_RES_TYPE_ID
-  JOIN {PMSDBName}.PMS_MONITOR_TEMPLATE T ON T.PMS_RES_TYPE_ID = R.PMS_RES_TYPE_ID AND T.TMPL_TYPE = 0
+  JOIN {PMSDBName}.PMS_MONITOR_TEMPLATE T
+    ON T.MONITOR_TMPL_ID = (SELECT MIN(I.MONITOR_TMPL_ID)
+                              FROM {PMSDBName}.PMS_TEMPLATE_INDICATOR I
+                              JOIN {PMSDBName}.PMS_MONITOR_TEMPLATE M ON M.MONITOR_TMPL_ID = I.MONITOR_TMPL_ID
+                             WHERE I.INDICATOR_GRP_ID = G.INDICATOR_GRP_ID AND I.PMS_RES_TYPE_ID = R.PMS_RES_TYPE_ID
+                               AND M.TMPL_TYPE = 0)
   JOIN {PMSDBName}.INV_DEVICE D ON D.DEV_ID = R.NE_ID
  WHERE (R.MIB_INDEX <> '' OR R.TDT_NAME <> '')
    AND COALESCE((SELECT MAX(CASE WHEN (I.PROTOCOL = 1) = (:process = 3011) THEN 1 ELSE 0 END)
