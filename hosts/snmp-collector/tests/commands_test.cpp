@@ -355,6 +355,7 @@ TEST_F(Commands, Modifications) {
     EXPECT_THAT(codes(answer), ElementsAre(u32{rc::NotRegistered}));
     EXPECT_EQ(scheduled(indexOf(101))->uTmplID, 2u);
     EXPECT_EQ(row(101, "MONITOR_TMPL_ID"), "2") << "so the next start loads it";
+    collector.waitForSchedule();
     collector.clock.moveTo(15, 1);
     EXPECT_TRUE(eventually([&] { return isAsked("10"); }));
     EXPECT_FALSE(isAsked("16"));
