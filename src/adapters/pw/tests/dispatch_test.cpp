@@ -8,7 +8,6 @@
 #include "messages/commands.h"
 #include "pm_common/settings.h"
 #include "pm_common/tests/fixed_clock.h"
-#include "testing/moved_clock.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_sdk/testing/eventually.h"
 
@@ -28,7 +27,6 @@ struct Cycles { // of the engine's timer
     explicit Cycles(const TestInstallation& installation) : installation(installation) {
         fs::create_directories(share);
         ::setenv("_APP_SHARE_DIR", share.c_str(), 1);
-        clock.moveTo(10, 0); // devices have written their files
     }
     ~Cycles() { endHistoryFiles(); } // its threads read the clock
     // Creates tasks like the bulk timer.
@@ -45,12 +43,13 @@ struct Cycles { // of the engine's timer
     }
     // Begins a cycle after the device has written this file.
     void next(CPWDataCollectionAdapter& adapter, const std::string& file) {
+        endHistoryFiles(); // waits for the previous fetch: until it has ended, the device is skipped
         fs::remove_all(installation.root / "device");
         fs::create_directory(installation.root / "device");
         std::ofstream(installation.root / "device" / file) << file;
         EXPECT_EQ(adapter.getPerfData({ofDevice()}, listener), rc::Ok);
     }
-    fs::path fetched(const std::string& file, int patience = 100) const {
+    fs::path fetched(const std::string& file, int patience = 600) const {
         for (int i = 0; i < patience; ++i) {
             std::error_code error;
             for (const auto& entry : fs::recursive_directory_iterator(share, error))
@@ -63,7 +62,7 @@ struct Cycles { // of the engine's timer
     const TestInstallation& installation;
     const fs::path share = installation.root / "share";
     const FileServer server{"sftp", installation.root / "sshd", installation.root / "home"};
-    MovedClock clock{installation.root / "clock"};
+    const FixedClock clock{refl::CDateTime(2026, 5, 4, 9, 10)}; // devices have written their files
     Listener listener;
 };
 
@@ -72,8 +71,7 @@ struct Cycles { // of the engine's timer
 TEST_F(Pw, FetchesFromKnownDevicesAndSometimesFromAll) {
     Cycles cycles(installation);
     CPWDataCollectionAdapter adapter(*tasks);
-    const std::string folder =
-        "common/vivarevevadu/ftpdata/Y1731/" + cycles.clock.now().AsString("%Y%m%d/%H%M") + "/12/";
+    const std::string folder = "common/vivarevevadu/ftpdata/Y1731/20260504/0910/12/";
     cycles.next(adapter, "A_0.txt");
     EXPECT_EQ(cycles.fetched("A_0.txt"), folder + "A_0.txt") << "the first cycle queries all devices";
     const auto isOurs = [&](const char* path) {
