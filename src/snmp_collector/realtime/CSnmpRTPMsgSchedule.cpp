@@ -31,8 +31,8 @@ void CSnmpRTPMsgSchedule::pushSnmpReq(RTPRoundPtr round) {
 std::vector<CSnmpRTPMsgSchedule::Request> CSnmpRTPMsgSchedule::getReqFromQueue() {
     std::vector<Request> taken;
     std::unique_lock lock(m_lock);
-    m_ready.wait(lock, ZarvoExitToken(), [this] { return m_stopped || !m_dqReadyHolder.empty(); });
-    if (m_stopped || ZarvoIsExit()) return taken;
+    const bool isWoken = m_ready.wait(lock, ZarvoExitToken(), [this] { return m_stopped || !m_dqReadyHolder.empty(); });
+    if (!isWoken || m_stopped || ZarvoIsExit()) return taken;
     StDevReqHolder& holder = *m_dqReadyHolder.front();
     m_dqReadyHolder.pop_front();
     holder.bInReadyQueue = false;
