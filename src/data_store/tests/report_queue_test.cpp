@@ -30,14 +30,15 @@ public:
     ~Pool() override { finish(); }
 
     std::atomic<Store> store = There;
-    std::atomic<std::chrono::milliseconds> patience = 0ms; // while the store is unavailable
-    std::array<std::vector<int>, 5> written;               // by group; only one thread at a time writes to each
+    // By group; only one thread at a time writes to each.
+    std::array<std::vector<int>, 5> written;
+    std::array<int, 5> refused{}; // how often the store was unavailable
 
 protected:
     bool taskResultProcess(StDataResult& report) override {
         if (store == Broken) throw std::runtime_error("broken");
         if (store == Away) {
-            std::this_thread::sleep_for(patience.load());
+            ++refused[report.key.number];
             return false;
         }
         for (const auto& record : report.records) written[report.key.number].push_back(record->number);
@@ -128,11 +129,9 @@ TEST(ReportQueue, GivesUpIfTheStoreIsUnavailableDuringShutdown) {
     Queue queue(10, {1ms, 30ms});
     Pool pool(queue, 1);
     pool.store = Pool::Away;
-    pool.patience = 200ms;
     for (int i = 0; i < 5; ++i) add(queue, i, i);
-    const auto start = std::chrono::steady_clock::now();
     pool.finish();
-    EXPECT_LT(std::chrono::steady_clock::now() - start, 700ms) << "not for each report";
+    EXPECT_EQ(std::ranges::count(pool.refused, 0), 4) << "the other reports are not tried";
     EXPECT_TRUE(log.has("Records lost"));
     EXPECT_FALSE(queue.waitUntilWritten());
 }
