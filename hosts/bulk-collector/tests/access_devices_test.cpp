@@ -144,6 +144,7 @@ TEST_P(AccessCollector, FollowsAnUpgrade) {
     installation.run("INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'WAITTIME_REBUILD_DEVTASK', '0');"
                      "UPDATE TDT_DEVICE_TYPE_INDICATOR SET OS_VERSION = 'V1R7' WHERE INDICATOR_ID = 8031302");
     start();
+    EXPECT_TRUE(eventually([&] { return logHas("No collections to be sync"); })) << "the comparison after a start";
     EXPECT_EQ(createLines(), rc::Ok);
     EXPECT_EQ(measured(), "\x80\x40");
     installation.run("UPDATE INV_DEVICE SET DETAIL_VERSION = 'V1R8' WHERE DEV_ID = 12");
