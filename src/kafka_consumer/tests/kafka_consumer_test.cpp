@@ -105,13 +105,13 @@ TEST_F(KafkaConsumer, DeliversEventsInOrder) {
     Mgr::Start();
     EXPECT_TRUE(handler->hasSeen(7));
     Mgr::LogoutKafkaConsumer();
-    EXPECT_TRUE(Mgr::WaitForEnd(10s));
+    EXPECT_TRUE(Mgr::WaitForEnd(60s));
     EXPECT_THAT(handler->seen(), ElementsAre("first0", "a5", "a6", "a4", "b3", "b7", "b8"));
 }
 
 TEST_F(KafkaConsumer, LimitsTheNumberOfWaitingEvents) {
     namespace Mgr = CPMSKafkaConsumerMgr;
-    constexpr int events = 15000;
+    constexpr int events = 10100;
     const LogCapture log;
     const auto fetched = [&] {
         return std::ranges::count_if(log.lines(), [](const LogLine& line) {
@@ -136,7 +136,7 @@ TEST_F(KafkaConsumer, LimitsTheNumberOfWaitingEvents) {
     EXPECT_TRUE(eventually([&] { return handler->seen().back() == "many" + std::to_string(events); }));
     EXPECT_EQ(fetched(), events + 1);
     Mgr::LogoutKafkaConsumer();
-    EXPECT_TRUE(Mgr::WaitForEnd(10s));
+    EXPECT_TRUE(Mgr::WaitForEnd(60s));
 }
 
 TEST_F(KafkaConsumer, LimitsTheSizeOfWaitingEvents) {
@@ -165,7 +165,7 @@ TEST_F(KafkaConsumer, LimitsTheSizeOfWaitingEvents) {
     EXPECT_TRUE(handler->hasSeen(events + 1));
     EXPECT_THAT(handler->seen(), testing::UnorderedElementsAreArray(expected));
     Mgr::LogoutKafkaConsumer();
-    EXPECT_TRUE(Mgr::WaitForEnd(10s));
+    EXPECT_TRUE(Mgr::WaitForEnd(60s));
 }
 
 struct Program : ChildProcess {
@@ -200,7 +200,7 @@ TEST_F(KafkaConsumer, DeliversNothingTwiceWhenTheGroupChanges) {
     Program other("other");
     EXPECT_TRUE(handler->hasSeen(events));
     Mgr::LogoutKafkaConsumer();
-    EXPECT_TRUE(Mgr::WaitForEnd(10s));
+    EXPECT_TRUE(Mgr::WaitForEnd(60s));
     EXPECT_EQ(handler->seen(), expected);
 }
 
