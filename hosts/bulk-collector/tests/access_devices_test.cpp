@@ -12,10 +12,6 @@
 #include "outside-services/stand_ins/trap_relay.h"
 #include "snmp/session.h"
 
-#include <thread>
-
-using namespace std::chrono_literals;
-
 namespace {
 
 class AccessCollector : public BulkCollector {
@@ -198,7 +194,7 @@ TEST_P(AccessCollector, CreatesTasksForTheNewDeviceFamily) {
     EXPECT_EQ(server.ask<qinventoryne::QAsnNotefyUpdateDevTypeRsp>(cmd::DeviceTypeChanged, change).result.result, 0);
     clock.moveTo(clock.now().As_tm().tm_min / 15 * 15 + 15, 1);
     const auto family = [&] { return installation.value("SELECT MAX(ADAPTER) FROM PMS_BULK_DEV_TASK"); };
-    EXPECT_TRUE(eventually([&] { return family() == "kz"; }, 90s)) << family();
+    EXPECT_TRUE(eventually([&] { return family() == "kz"; })) << family();
     EXPECT_EQ(counts(), "111");
     EXPECT_EQ(deleteLines(), rc::Ok);
     EXPECT_EQ(counts(), "000");

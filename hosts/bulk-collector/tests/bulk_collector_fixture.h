@@ -141,7 +141,7 @@ protected:
                                std::chrono::seconds(20)) == MessageBus::Outcome::answered &&
                        AsnDecode(response, answer.body) && response.errCode == 0;
             }));
-            EXPECT_TRUE(eventually([&] { return state() == made; }, std::chrono::seconds(10))) << state();
+            EXPECT_TRUE(eventually([&] { return state() == made; })) << state();
         }
         end(SIGTERM); // the second one answers in its place
         EXPECT_TRUE(eventually([&] { return server.tryToAsk<QAsnDeleteCollectionRsp>(kDelete, none).has_value(); }));

@@ -7,10 +7,6 @@
 #include "moved_clock.h"
 #include "snmp/session.h"
 
-#include <thread>
-
-using namespace std::chrono_literals;
-
 namespace {
 
 class K8Collector : public BulkCollector {
@@ -141,7 +137,7 @@ TEST_P(K8Collector, RestoresTasksThatTheDeviceHasLost) {
     device->reset();
     EXPECT_EQ(resourcesOnDevice(), 0);
     clock.moveTo(clock.now().As_tm().tm_min / 15 * 15 + 15, 1);
-    EXPECT_TRUE(eventually([&] { return resourcesOnDevice() == 100; }, 90s));
+    EXPECT_TRUE(eventually([&] { return resourcesOnDevice() == 100; }));
     end(SIGTERM);
 }
 

@@ -159,14 +159,11 @@ TEST_F(WholeService, DoesAllItsWorkAtOnce) {
     EXPECT_EQ(spare.response.result.asUnsigned(), 0u);
 
     // Rates have values from the second period on.
-    EXPECT_TRUE(eventually(
-        [&] {
-            clock.moveTo(clock.now().As_tm().tm_min / 5 * 5 + 5, 1);
-            return prints("watch", "stored  NE=12,PORT=1  Octets received 1", std::chrono::seconds(6));
-        },
-        std::chrono::seconds(60)))
-        << textOf(files / "watch.out");
-    EXPECT_TRUE(eventually([&] { return fs::exists(archive.string() + ".bak"); }, std::chrono::seconds(90)));
+    EXPECT_TRUE(eventually([&] {
+        clock.moveTo(clock.now().As_tm().tm_min / 5 * 5 + 5, 1);
+        return prints("watch", "stored  NE=12,PORT=1  Octets received 1", std::chrono::seconds(6));
+    })) << textOf(files / "watch.out");
+    EXPECT_TRUE(eventually([&] { return fs::exists(archive.string() + ".bak"); }));
     EXPECT_EQ(value("SELECT I1001 FROM PMDataDB.PMS_7_15_R_20000 D JOIN PMS_RESOURCE R ON R.LOGIC_ID = D.LOGIC_ID "
                     "WHERE RES_ID = 'NE=12'"),
               "5");

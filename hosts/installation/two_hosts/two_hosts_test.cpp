@@ -111,7 +111,7 @@ protected:
     static std::future<u32> command(PmServer& server, u32 code, const Request& request) {
         return std::async(std::launch::async, [&server, code, request] {
             std::optional<Response> answer;
-            eventually([&] { return (answer = server.tryToAsk<Response>(code, request)).has_value(); }, 60s);
+            eventually([&] { return (answer = server.tryToAsk<Response>(code, request)).has_value(); });
             return answer ? answer->response.result.asUnsigned() : ~0u;
         });
     }
