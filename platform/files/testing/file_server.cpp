@@ -1,5 +1,6 @@
 #include "files/testing/file_server.h"
 
+#include "zarvo_sdk/testing/eventually.h"
 #include "zarvo_sdk/testing/free_port.h"
 
 #include <arpa/inet.h>
@@ -66,6 +67,8 @@ void signalAll(pid_t process, int number) {
 FileServer::FileServer(const std::string& kind, const fs::path& state, const fs::path& home, uint16_t wantedPort)
     : user(userName()),
       port(wantedPort) {
+    // A server that was killed may still have the port.
+    if (wantedPort != 0) eventually([&] { return !answers(port); });
     for (int attempt = 0; attempt < 5; ++attempt) {
         if (wantedPort == 0) port = freePort(SOCK_STREAM);
         process_ =

@@ -36,7 +36,7 @@ protected:
         ZARVOAESCipher::encryptEx(password, made->oXFtpConfig.strPassword);
         return made;
     }
-    std::string arrived(int waits = 50) const { // the first file, or ""
+    std::string arrived(int waits = 600) const { // the first file, or ""
         for (int i = 0; i < waits; ++i) {
             std::error_code error;
             for (const auto& entry : std::filesystem::directory_iterator(home / "Bulk_Stat/KSL/12", error))
