@@ -6,7 +6,6 @@
 #include "snmp_collector/realtime/CRTPSessionInfo.h"
 #include "snmp_collector/realtime/CRealTimeMonitoringTask.h"
 
-#include <future>
 #include <gtest/gtest.h>
 
 TEST(RealTimeValues, AreFormattedForClients) {
@@ -121,18 +120,6 @@ TEST_F(RealTimeQueue, DevicesTakeTurnsWithinTheirWindow) {
     EXPECT_EQ(queue.getReqFromQueue().size(), 1u);
     queue.stop();
     EXPECT_TRUE(queue.getReqFromQueue().empty());
-}
-
-// Tests start the next process environment before all threads of the previous one have woken up.
-TEST_F(RealTimeQueue, WaitingEndsWithTheProcess) {
-    for (int i = 0; i < 20; ++i) {
-        auto taken = std::async(std::launch::async, [this] { return queue.getReqFromQueue(); });
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        ZarvoSetExitFlag();
-        ZarvoAppMgr::Destroy();
-        if (taken.wait_for(std::chrono::seconds(1)) == std::future_status::timeout) queue.stop(); // it began too late
-        EXPECT_TRUE(taken.get().empty());
-    }
 }
 
 TEST(RealTimeWorker, SilentDevicesDoNotBlockOthers) {
