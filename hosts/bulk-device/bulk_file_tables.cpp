@@ -68,7 +68,7 @@ BulkFileTables::Refusal BulkFileTables::check(const std::vector<Vb>& set) const 
     return {};
 }
 
-// A device has one task for each type of resources.
+// A device has one task for each period and type of resources.
 bool BulkFileTables::isTakenBySameResources(const std::vector<Vb>& set, const std::string& row) const {
     const auto given = [&](std::string_view column) {
         int value = 0;
@@ -76,10 +76,11 @@ bool BulkFileTables::isTakenBySameResources(const std::vector<Vb>& set, const st
             if (binding.get_oid() == cell(column, row)) binding.get_value(value);
         return value;
     };
-    const int mainType = given(zxBulkFileResMainType), subType = given(zxBulkFileResSubType);
+    const int mainType = given(zxBulkFileResMainType), subType = given(zxBulkFileResSubType),
+              period = given(zxBulkFilePeriodType);
     return mainType != 0 && std::ranges::any_of(indexesOf(zxBulkFileRowStatus), [&](const std::string& other) {
                return number(zxBulkFileResMainType, other) == mainType &&
-                      number(zxBulkFileResSubType, other) == subType;
+                      number(zxBulkFileResSubType, other) == subType && number(zxBulkFilePeriodType, other) == period;
            });
 }
 
