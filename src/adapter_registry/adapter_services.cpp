@@ -59,14 +59,14 @@ bool isOnline(u32 devId) {
     return false;
 }
 
-bool isReachable(u32 devId) {
+} // namespace
+
+bool CDeviceAdapterProvidedUtil::isReachable(u32 devId) {
     if (isOnline(devId)) return true;
     CDeviceInfoMgr& devices = *CDeviceInfoMgr::getInstance();
     DevicePtr device;
     return devices.getDeviceInfo(devId, device) == rc::Ok && device->bIsProxyCollector;
 }
-
-} // namespace
 
 void CDeviceAdapterProvidedUtil::checkDeviceStatusOfCollection(const CollectTaskSet& tasks, CollectionErrorSet& errors,
                                                                CollectTaskSet& online) {

@@ -23,6 +23,8 @@ u32 findDevice(u32 devId, DevicePtr&, bool usesNeChannel = false);
 // Sends a request to a manager of network elements and waits for its answer. 0x39000012: there is none.
 u32 sendMsgToNeMgr(const AsnType& request, AsnTarget response, u32 cmdCode, CProcID to, std::chrono::seconds timeout);
 
+bool isReachable(u32 devId); // polls it, if this is possible
+
 // Adds the tasks of reachable devices to `online`, and an error for each collection of the others.
 void checkDeviceStatusOfCollection(const CollectTaskSet&, CollectionErrorSet&, CollectTaskSet& online);
 

@@ -1,9 +1,11 @@
 // Sends random commands. Afterwards, a restart must not change the tables, the memory or the device, and nothing must
 // be left when all collections are deleted. To try other commands: PM_TEST_SEED=100 PM_TEST_SEEDS=20
+// The tests of silent devices compare them with devices that answer.
 #include "adapters/bulk_file/bulk_file_mib.h"
 #include "adapters/bulk_file/testing/format_file.h"
 #include "adapters/bulk_file/testing/managed_device.h"
 #include "adapters/bulk_statistics/bulk_statistics_mib.h"
+#include "bulk-collector/testing/due_now.h"
 #include "bulk_collector_fixture.h"
 #include "collect_core/devices/changed_resources.h"
 #include "collections_told.h"
@@ -13,6 +15,8 @@
 #include "messages/q_nedeployment.h"
 #include "messages/qpmsreschange.h"
 #include "messages/topology.h"
+#include "moved_clock.h"
+#include "pm_common/texts.h"
 #include "random_requests.h"
 #include "snmp/session.h"
 
@@ -430,6 +434,22 @@ protected:
         return "in memory:\n" + inMemory() + "stored:\n" + stored() + "on the device:\n" + onDevice();
     }
 
+    void preparePacketTransport() {
+        installation.run("UPDATE TDT_DEVICE_TYPE SET IS_QLT5400 = 1 WHERE DEV_TYPE_ID = 7000");
+        const auto folder = installation.root / "etc/oss_cfg/pms/qzw/revadi/conf";
+        std::filesystem::create_directories(folder);
+        std::ofstream(folder / "IndicatorCfg.xml")
+            << R"(<C><CFG IndID="7" Value="1001"/><CFG IndID="8" Value="1002"/></C>)";
+    }
+    void prepareMicrowave() {
+        installation.run(R"(
+            INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (7000, 2);
+            UPDATE PMS_ADAPTER SET COLLECTOR_TYPE = 7 WHERE DEV_TYPE_ID = 7000;
+            UPDATE TDT_BULK_DEV_ATTR SET COLLECTOR_TYPE = 7 WHERE DEV_TYPE_ID = 7000;
+            UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 7 WHERE DEV_TYPE_ID = 7000)");
+        startManager();
+    }
+
     void expectThatRestartsChangeNothing(const Family& managed) {
         manage(managed);
         start();
@@ -477,6 +497,81 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Databases, RandomCommands, bothDatabases, databaseName);
 
+class SilentDevices : public RandomCommands {
+protected:
+    void create() {
+        random.seed(1);
+        setOwnTask(true);
+        QAsnCreateCollectionReq request = creation({configOf(1, 0), configOf(2, 0)});
+        if (family.hasThresholds) request.collectionList.push_back(configOf(1, 1));
+        EXPECT_EQ(server.ask<QAsnCreateCollectionExRsp>(kCreate, request).response.result.asUnsigned(), 0u);
+    }
+    // Packet-transport devices also have a task of their own for each custom period. This one has 15 minutes.
+    void setOwnTask(bool exists) const {
+        if (!family.checksThem) return;
+        const std::string row = '.' + CPMSCommonFunctions::EncodeAscii("mon_modifiablecycle_second");
+        int status = 0;
+        Snmp session(status);
+        Pdu remove, create;
+        remove += Vb(Oid(std::string(bulk_statistics::kTaskRowStatus) + row), std::int32_t(kDestroy));
+        create += Vb(Oid(std::string(bulk_statistics::kTaskPeriod) + row), Gauge32{900});
+        create += Vb(Oid(std::string(bulk_statistics::kTaskRowStatus) + row), std::int32_t(kCreateAndGo));
+        session.set(remove, target());
+        EXPECT_TRUE(!exists || session.set(create, target()) == 0);
+    }
+    bool hasNothingLeft() {
+        deleteAll();
+        setOwnTask(false);
+        return state() == none;
+    }
+    bool hasWhenDue(const std::string& expected) {
+        QAsnModifyCollectionReq nothing; // but the device is polled, as before each period
+        nothing.operationList.push_back(5);
+        nothing.modifyCollectionLst.push_back(configOf(1, 0));
+        server.ask<QAsnModifyCollectionRsp>(kModify, nothing);
+        clock.moveTo(clock.now().As_tm().tm_min / 30 * 30 + 30, 1);
+        server.ask<AsnResDNList>(kHandleDue, AsnResDNList());
+        return eventually([&] { return state() == expected; }, std::chrono::seconds(3));
+    }
+
+    // The length of a custom period changes. Afterwards, the device must have what it would have if it had answered.
+    void expectNewPeriod(const Family& managed) {
+        std::ofstream(installation.root / "etc/oss_cfg/pms/common/vivarevevadu/conf/pm_bulk_engine.cfg")
+            << "POLL_TIMEOUT_SECOND = 1";
+        installation.run("INSERT INTO PMS_CUSTOM_PERIOD VALUES (1, 5), (2, 30)");
+        manage(managed);
+        installation.run("UPDATE INV_SNMP_PARA SET RETRIES = 3");
+        start();
+        none = state();
+        create();
+        const std::string before = state();
+        changePeriod();
+        const std::string after = state();
+        EXPECT_TRUE(hasNothingLeft());
+        for (const std::string_view then : {"due", "killed", "changed back", "deleted"}) {
+            SCOPED_TRACE(then);
+            period = 15;
+            create();
+            device->process->signal(SIGSTOP);
+            changePeriod();
+            if (then == "changed back") changePeriod();
+            if (then == "killed") {
+                end(SIGKILL);
+                start();
+            }
+            device->process->signal(SIGCONT);
+            const std::string& expected = then == "changed back" ? before : after;
+            EXPECT_TRUE(then == "deleted" || eventually([&] { return hasWhenDue(expected); })) << state();
+            EXPECT_TRUE(eventually([&] { return hasNothingLeft(); })) << state();
+        }
+        end(SIGTERM);
+    }
+
+    MovedClock clock{installation.root / "clock"};
+    std::string none; // state() without collections
+};
+INSTANTIATE_TEST_SUITE_P(Databases, SilentDevices, testing::Values(Database::Sqlite), databaseName);
+
 } // namespace
 
 TEST_P(RandomCommands, Dlm) {
@@ -489,11 +584,7 @@ TEST_P(RandomCommands, Kz) {
 }
 TEST_P(RandomCommands, K8) { expectThatRestartsChangeNothing({7000, 7, 6, 1001, 1002, true}); }
 TEST_P(RandomCommands, PacketTransport) {
-    installation.run("UPDATE TDT_DEVICE_TYPE SET IS_QLT5400 = 1 WHERE DEV_TYPE_ID = 7000");
-    const auto folder = installation.root / "etc/oss_cfg/pms/qzw/revadi/conf";
-    std::filesystem::create_directories(folder);
-    std::ofstream(folder / "IndicatorCfg.xml")
-        << R"(<C><CFG IndID="7" Value="1001"/><CFG IndID="8" Value="1002"/></C>)";
+    preparePacketTransport();
     expectThatRestartsChangeNothing({7000, 7, 6, 1001, 1002, true, true});
 }
 TEST_P(RandomCommands, Pw) {
@@ -502,12 +593,7 @@ TEST_P(RandomCommands, Pw) {
     expectThatRestartsChangeNothing({1252, 17310, 1731, 1731001, 1731002, true});
 }
 TEST_P(RandomCommands, K8BehindAnNeManager) {
-    installation.run(R"(
-        INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (7000, 2);
-        UPDATE PMS_ADAPTER SET COLLECTOR_TYPE = 7 WHERE DEV_TYPE_ID = 7000;
-        UPDATE TDT_BULK_DEV_ATTR SET COLLECTOR_TYPE = 7 WHERE DEV_TYPE_ID = 7000;
-        UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 7 WHERE DEV_TYPE_ID = 7000)");
-    startManager();
+    prepareMicrowave();
     expectThatRestartsChangeNothing({7000, 7, 6, 1001, 1002, true});
 }
 TEST_P(RandomCommands, PwBehindAnNeManager) {
@@ -524,4 +610,27 @@ TEST_P(RandomCommands, Qv) {
 TEST_P(RandomCommands, Y1731Ext) {
     installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6");
     expectThatRestartsChangeNothing({2390, 17310, 1731, 1731001, 1731002, false, false, true});
+}
+
+TEST_P(SilentDevices, Dlm) {
+    installFormats(installation);
+    expectNewPeriod({2390, 80313, 6, 8031301, 8031302, false, false, true});
+}
+TEST_P(SilentDevices, Kz) {
+    installFormats(installation);
+    expectNewPeriod({43, 80313, 6, 8031301, 8031302});
+}
+TEST_P(SilentDevices, K8) { expectNewPeriod({7000, 7, 6, 1001, 1002, true}); }
+TEST_P(SilentDevices, PacketTransport) {
+    preparePacketTransport();
+    expectNewPeriod({7000, 7, 6, 1001, 1002, true, true});
+}
+TEST_P(SilentDevices, Microwave) {
+    prepareMicrowave();
+    expectNewPeriod({7000, 7, 6, 1001, 1002, true});
+}
+TEST_P(SilentDevices, Pw) {
+    installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6");
+    const StandIns outside{servicesButThePMServer()};
+    expectNewPeriod({1252, 17310, 1731, 1731001, 1731002, true});
 }

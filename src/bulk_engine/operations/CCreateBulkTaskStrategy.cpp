@@ -5,6 +5,7 @@
 #include "bulk_engine/operations/CDeleteBulkTaskStrategy.h"
 #include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
+#include "bulk_engine/operations/due_devices.h"
 #include "collect_core/collections/abnormal_collections.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/retry_while_away.h"
@@ -66,7 +67,10 @@ u32 CCreateBulkTaskStrategy::createInstance(const CollectionList& wanted, Collec
     u32 code = store.insertCollectTaskInfoinMem(collections, refused, false);
     takeRefused();
 
-    if (!collections.empty()) code = applyOnDevices(collections, refused);
+    if (!collections.empty()) {
+        replaceFormerTasks(collections.front()->oPMRes.uNeID); // otherwise they could share these
+        code = applyOnDevices(collections, refused);
+    }
     if (const CollectionList fresh = takeRefused(); !fresh.empty()) store.removeCollections(fresh);
 
     if (!collections.empty() && !store.isMimicPersistent()) code = insertCollectionToDB(knownOf(collections), refused);

@@ -44,6 +44,17 @@ std::list<u32> CDBCollectionMgmtInterface::getNEsWithoutTasks() {
     return neIds;
 }
 
+std::multimap<u32, u32> CDBCollectionMgmtInterface::getFormerPeriods() {
+    std::multimap<u32, u32> periods;
+    retryWhileDatabaseIsAway([&] {
+        periods.clear();
+        return query("CDBCollectionMgmtInterfaceDAO::getFormerPeriods",
+                     {{"process", ZarvoGetProcId()}, {"instance", g_usProcHandle.load()}},
+                     [&](u32 neId, u32 period) { periods.emplace(neId, period); });
+    });
+    return periods;
+}
+
 u32 CDBCollectionMgmtInterface::getDevIdBaseOnResInfo(const std::string& resId, u32 indiGrpId, u32& devId) {
     devId = 0;
     return query("CDBCollectionMgmtInterfaceDAO::getDevIdBaseOnResInfo__WrapSql",

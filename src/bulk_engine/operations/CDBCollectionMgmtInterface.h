@@ -9,6 +9,8 @@ class ZARVO_API CDBCollectionMgmtInterface {
 public:
     static u32 getDBCollectionInfo(const std::list<u32>& procIds, qVIVArevevaduLoad::QAsnCollectionInfoRsp&);
     static std::list<u32> getNEsWithoutTasks(); // the NEs of this collector that measure nothing
+    // By NE: the periods of tasks that this collector could not replace before it ended.
+    static std::multimap<u32, u32> getFormerPeriods();
     static u32 getDevIdBaseOnResInfo(const std::string& resId, u32 indiGrpId, u32& devId);
     static u32 updateTempateIdInTaskKey(StTaskKey&); // fills nTmplID
     // Rows that can't be deleted are moved to `failed`.

@@ -2,6 +2,7 @@
 
 #include "bulk_engine/operations/CCollectTaskInfo.h"
 #include "bulk_engine/operations/adapter_calls.h"
+#include "bulk_engine/operations/due_devices.h"
 #include "dbgate/outage_watch.h"
 #include "pm_common/database.h"
 
@@ -21,6 +22,10 @@ u32 removeTasks(CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, C
 } // namespace
 
 u32 CDeleteBulkTaskStrategy::deleteBulkTaskFromDevice(const CollectionList& collections, CollectionErrorSet& errors) {
+    if (!replaceFormerTasks(collections.front()->oPMRes.uNeID, true)) {
+        addErrors(collections, rc::DeviceOffline, errors);
+        return rc::Ok;
+    }
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks, true);
     callAdapters(tasks,

@@ -29,7 +29,8 @@ public:
 
     // Changes stored collections of a device that need other tasks for this: on the device, in the store, and in their
     // table by calling `store`. If one of these steps rejects a collection, it is restored and reported. With
-    // EnRefusal::Ignored, collections are also changed if the device rejects them.
+    // EnRefusal::Ignored, collections are also changed if the device rejects them. If it doesn't respond, it gets the
+    // change when it is due.
     using Store = std::function<u32(const CollectionList& changed, CollectionList& notStored)>;
     enum class EnRefusal { Restores, Ignored };
     CollectionErrorSet changeRecords(const CollectionList&, const CCollectTaskInfo::Change&, const Store&,
@@ -37,6 +38,7 @@ public:
 
     static std::list<StCustPeriodChange> getAsnCustPeriodObjFromReq(const qPMSServerCollector::AsnSetPmsPeriodList&);
     u32 modifyPeriodOnDevice(const std::list<StCustPeriodChange>&); // 0x39000BA9: another change is running
+    void modifyDefaultTaskOnDevice(u32 periodId, u32 newPeriod, const CollectionList&);
 
 private:
     u32 modifyCollectionTemplate(const Request&, Answer&);
@@ -44,5 +46,4 @@ private:
     void followTemplate(CollectTaskPtr, CollectionErrorSet&);
     u32 modifyMonitorPlan(const Request&, u32 operation, Answer&);
     u32 modifyPeriodOfDevice(const StCustPeriodChange&, const CollectionList&, CollectionErrorSet&);
-    void modifyDefaultTaskOnDevice(u32 periodId, u32 newPeriod, const CollectionList&);
 };

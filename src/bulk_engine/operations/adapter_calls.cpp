@@ -101,6 +101,12 @@ void addErrors(const CollectionList& collections, u32 code, CollectionErrorSet& 
     for (const CollectionPtr& collection : collections) errors.insert({collection->oCollectionIndex, code});
 }
 
+bool isSilent(const CollectionErrorSet& errors) {
+    return std::ranges::any_of(errors, [](const _StCollectionError& error) {
+        return error.ulErrCode == rc::DeviceOffline || error.ulErrCode == rc::DeviceTimeout;
+    });
+}
+
 bool findDeviceType(u32 devId, u16& devTypeId) {
     structDeviceInfo device;
     if (CDeviceInfoMgr::getInstance()->getSummary(devId, device) != rc::Ok) return false;

@@ -16,6 +16,7 @@ template <class Part> using DeviceWork = std::function<u32(const Part& ofDevice,
 ZARVO_API u32 forEachDevice(const CollectTaskSet&, const DeviceWork<CollectTaskSet>&, CollectionErrorSet&);
 ZARVO_API u32 forEachDevice(const CollectionList&, const DeviceWork<CollectionList>&, CollectionErrorSet&);
 ZARVO_API void addErrors(const CollectionList&, u32 code, CollectionErrorSet&);
+bool isSilent(const CollectionErrorSet&); // whether a device didn't respond
 
 // Takes back what a command has changed on a device or in the table. Both need the database, so after an outage `work`
 // is repeated in the background, in the device's turn. By then, other commands may have changed the collections.

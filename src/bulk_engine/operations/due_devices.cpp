@@ -1,9 +1,13 @@
 #include "bulk_engine/operations/due_devices.h"
 
 #include "adapter_registry/CAdapterFactory.h"
+#include "adapter_registry/adapter_services.h"
+#include "bulk_engine/entry/bulk_engine.h"
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
+#include "collect_core/collections/loading.h"
+#include "dbgate/outage_watch.h"
 #include "loggers/pms_logger.h"
 
 #include <algorithm>
@@ -35,26 +39,25 @@ CollectionList takeRenamed(const CollectionList& collections) {
     return found;
 }
 
-// Otherwise the device would measure them twice.
-void removeFormerTasks(u32 devId) {
-    AdapterTaskMap formerly;
-    {
-        const std::lock_guard guard(toTell().lock);
-        if (auto found = toTell().formerly.extract(devId)) formerly = std::move(found.mapped());
+// Returns the tasks with only those collections that the device no longer needs. Tasks that were found after a start
+// contain the present collections, none of which has the task's period.
+CollectTaskSet outdated(const CollectTaskSet& former, const CollectionList& wanted) {
+    CollectTaskSet tasks;
+    for (const CollectTaskPtr& task : former) {
+        auto part = std::make_shared<stCollectionTask>(*task);
+        if (task->ulGranularity == task->lstCollection.front()->oCollectionIndex.ulGranularity)
+            CCommonUtility::deleteErrCollection(part->lstCollection, wanted);
+        if (!part->lstCollection.empty()) tasks.insert(std::move(part));
     }
-    if (formerly.empty()) return;
-    CollectTaskSet tasks; // including those that are not due
-    CCollectTaskInfo::getInstance()->getCollectTasksByDevId(devId, tasks);
-    const AdapterTaskMap present = makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config);
-    if (present.empty()) return replaceFormerTasksWhenDue(std::move(formerly)); // its type can't be read at the moment
-    for (const auto& [id, former] : formerly) {
-        CDeviceAdaptorInterface* const adapter = findAdapter(id);
-        const bool isPresent = present.contains(id) || std::ranges::any_of(present, [&](const auto& one) {
-                                   return findAdapter(one.first) == adapter;
-                               });
-        CollectionErrorSet errors;
-        if (adapter && !isPresent) adapter->DeleteConfigOnDevice(former, errors); // errors are logged
-    }
+    return tasks;
+}
+
+void setCustomPeriods(const CollectionList& collections) {
+    std::map<int, CollectionPtr> periods; // with one of their collections
+    for (const CollectionPtr& one : collections) periods.emplace(one->oCollectionIndex.nGranularityType, one);
+    periods.erase(0); // not custom
+    for (const auto& [id, one] : periods)
+        CModifyBulkTaskStrategy().modifyDefaultTaskOnDevice(u32(id), one->oCollectionIndex.ulGranularity, {one});
 }
 
 void followTemplates(u32 devId) {
@@ -78,7 +81,7 @@ u32 restore(const CollectionList& due, CollectionErrorSet&) {
     const AdapterTaskMap byAdapter = makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config);
     if (byAdapter.empty()) return rc::Ok;
     const u32 devId = (*tasks.begin())->ulDevID;
-    removeFormerTasks(devId);
+    if (!replaceFormerTasks(devId)) return rc::Ok;
     followTemplates(devId);
     CollectionList lost;
     for (const auto& [id, part] : byAdapter)
@@ -128,6 +131,46 @@ void tellNewTemplatesWhenDue(const CollectionList& collections) {
     const std::lock_guard guard(toTell().lock);
     for (const CollectionPtr& collection : collections)
         toTell().templates[collection->oPMRes.uNeID][collection->oCollectionIndex] = collection;
+}
+
+bool replaceFormerTasks(u32 devId, bool evenIfSilent) {
+    AdapterTaskMap formerly;
+    {
+        const std::lock_guard guard(toTell().lock);
+        if (auto found = toTell().formerly.extract(devId)) formerly = std::move(found.mapped());
+    }
+    if (formerly.empty()) return true;
+    const dao::OutageWatch watch;
+    CollectTaskSet tasks; // including those that are not due
+    CCollectTaskInfo::getInstance()->getCollectTasksByDevId(devId, tasks);
+    const AdapterTaskMap present = makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config);
+    CollectionList wanted = CCollectTaskInfo::getInstance()->getCollectionsOfDevice(devId);
+    getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, wanted, devId);
+    const bool responds = CDeviceAdapterProvidedUtil::isReachable(devId);
+    if (present.empty() || watch.sawOutage() || !(responds || evenIfSilent)) { // empty: its type can't be read
+        replaceFormerTasksWhenDue(std::move(formerly));
+        return false;
+    }
+    bool hasMissedPeriod = false;
+    std::erase_if(formerly, [&](const auto& one) {
+        CDeviceAdaptorInterface* const adapter = findAdapter(one.first);
+        const bool isPresent = present.contains(one.first) || std::ranges::any_of(present, [&](const auto& other) {
+                                   return findAdapter(other.first) == adapter;
+                               });
+        const CollectTaskSet former = isPresent ? outdated(one.second, wanted) : one.second;
+        if (!adapter || former.empty()) return true;
+        hasMissedPeriod = hasMissedPeriod || isPresent;
+        CollectionErrorSet errors; // they are logged
+        adapter->DeleteConfigOnDevice(former, errors);
+        return (!isPresent || !isSilent(errors)) && !watch.sawOutage();
+    });
+    const bool isDone = formerly.empty();
+    replaceFormerTasksWhenDue(std::move(formerly));
+    if (isDone && responds && hasMissedPeriod) {
+        CCreateBulkTaskStrategy::replaceOnDevice({}, wanted);
+        setCustomPeriods(wanted);
+    }
+    return isDone;
 }
 
 void replaceFormerTasksWhenDue(AdapterTaskMap tasks) {

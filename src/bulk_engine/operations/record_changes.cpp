@@ -1,10 +1,12 @@
 // Moves collections to other tasks when their template or period changes.
+#include "adapter_registry/adapter_services.h"
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
 #include "bulk_engine/operations/collection_store.h"
+#include "bulk_engine/operations/due_devices.h"
 #include "dbgate/outage_watch.h"
 
 using namespace CCommonUtility;
@@ -69,10 +71,23 @@ CollectionErrorSet CModifyBulkTaskStrategy::changeRecords(const CollectionList& 
     if (changed.empty()) return errors;
 
     const dao::OutageWatch watch;
-    callForAll(formerOf(changed), kDelete);
+    const u32 devId = changed.front()->oPMRes.uNeID;
+    const bool isUpToDate = replaceFormerTasks(devId);
+    bool isLater = refusal == EnRefusal::Ignored && !(isUpToDate && CDeviceAdapterProvidedUtil::isReachable(devId));
+    // Some adapters forget tasks that a silent device keeps. The status of a device that only its manager reaches isn't
+    // polled.
+    if (!isLater) isLater = isSilent(callForAll(formerOf(changed), kDelete)) && refusal == EnRefusal::Ignored;
+    if (isLater) {
+        CollectTaskSet tasks;
+        store.getCollectTask(formerOf(changed), tasks, true);
+        replaceFormerTasksWhenDue(makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config));
+    }
     store.changeCollections(formerOf(changed), change, &newTasks);
-    CollectionErrorSet refused = withoutWarnings(callForAll(changed, kCreate));
-    CUpdateInstanceStatStrategy().suspendAgain(changed);
+    CollectionErrorSet refused;
+    if (!isLater) {
+        refused = withoutWarnings(callForAll(changed, kCreate));
+        CUpdateInstanceStatStrategy().suspendAgain(changed);
+    }
     if (refusal == EnRefusal::Ignored) refused.clear();
     if (watch.sawOutage()) { // the device may still have the old tasks
         refused.clear();

@@ -3,6 +3,7 @@
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
+#include "bulk_engine/operations/due_devices.h"
 #include "bulk_engine/operations/task_preparation.h"
 #include "bulk_engine/scheduling/CBulkCache.h"
 #include "collect_core/collections/updates.h"
@@ -219,6 +220,7 @@ u32 CModifyBulkTaskStrategy::modifyTemplate(const CollectTaskSet& tasks, Collect
             if (const u32 code = reloadTemplate(tmplId)) return code;
 
     const auto followAll = [&](const CollectTaskSet& ofDevice, CollectionErrorSet& refused) {
+        replaceFormerTasks((*ofDevice.begin())->ulDevID);
         for (const CollectTaskPtr& task : ofDevice) followTemplate(task, refused);
         return u32{rc::Ok};
     };

@@ -41,8 +41,26 @@ void CFWInitTask::ZarvoTaskCmdRecv(ZarvoCmdMSG* message) {
 void CFWInitTask::init(const ZarvoCmdMSG&) {
     CAdapterFactory::getInstance()->setCollectorType(g_enCollectorType);
     callLogged("the load of stored collections", loadAllBulkTaskInfo);
+    callLogged("the search for former tasks", findFormerTasks);
     COperationHandlerTask::setInitStatus(true); // even if loading failed, because commands are waiting for this
     callLogged("the set-up of devices without tasks", setUpArrivals);
+}
+
+// The periods of these tasks changed while their devices were silent, and then the process ended.
+void CFWInitTask::findFormerTasks() {
+    for (const auto& [neId, period] : CDBCollectionMgmtInterface::getFormerPeriods()) {
+        CollectionList exported;
+        getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, exported, neId);
+        const ExportedCollections inStore(exported);
+        CollectTaskSet present, former;
+        CCollectTaskInfo::getInstance()->getCollectTasksByDevId(neId, present);
+        for (const CollectTaskPtr& task : present) {
+            auto copy = std::make_shared<stCollectionTask>(*task);
+            copy->ulGranularity = copy->ulDevGranularity = period;
+            former.insert(std::move(copy));
+        }
+        replaceFormerTasksWhenDue(makeAdapterTaskMap(former, ADAPTER_INTER_FACE_TYPE::Config));
+    }
 }
 
 // These NEs were moving here when the process ended: the rows have arrived, but the devices were not set up.

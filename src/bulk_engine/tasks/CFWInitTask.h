@@ -14,6 +14,7 @@ public:
 private:
     void init(const ZarvoCmdMSG&);
     static void loadAllBulkTaskInfo();
+    static void findFormerTasks();
     static void setUpArrivals();
     void initBulkDevicePollingStatus(const ZarvoCmdMSG&);
     void NEMigragtionInInternal(const ZarvoCmdMSG&);

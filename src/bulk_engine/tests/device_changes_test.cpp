@@ -204,7 +204,10 @@ TEST_F(DeviceChanges, DevicesWithoutSnmpParametersKeepTheirTasks) {
 namespace {
 
 struct Outages : BulkDevice {
-    Outages() : BulkDevice(Database::Postgresql) {}
+    Outages() : BulkDevice(Database::Postgresql) {
+        installation.run("UPDATE INV_SNMP_PARA SET PORT = " + std::to_string(agent.port()));
+        CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+    }
     ~Outages() override {
         FollowUps::inDatabase().settle();
         adapter().answer = nullptr;
@@ -234,6 +237,7 @@ struct Outages : BulkDevice {
         PostgresqlServer::instance().start();
     }
 
+    const SnmpAgent agent;
     std::atomic<bool> hasBegun = false;
 };
 
