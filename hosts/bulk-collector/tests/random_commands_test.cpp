@@ -541,6 +541,11 @@ protected:
         installation.run("INSERT INTO PMS_CUSTOM_PERIOD VALUES (1, 5), (2, 30)");
         manage(managed);
         installation.run("UPDATE INV_SNMP_PARA SET RETRIES = 3");
+        installation.run(R"( -- the SNMP collector also uses the old period
+            INSERT INTO PMS_COLLECTION (RES_ID, INDICATOR_GRP_ID, PERIOD_MINUTES, COLLECTION_TYPE, NE_ID,
+                                        MONITOR_TMPL_ID, SCHEDULE_ID, MONITOR_STATUS, START_TIME, END_TIME, PROC_ID,
+                                        PROC_HANDLE)
+            VALUES ('NE=12', 1, 15, 0, 12, 1, 0, 1, '2020-01-01 00:00:00', '2037-01-01 00:00:00', 3011, 0))");
         start();
         none = state();
         create();
