@@ -48,19 +48,24 @@ void CFWInitTask::init(const ZarvoCmdMSG&) {
 
 // The periods of these tasks changed while their devices were silent, and then the process ended.
 void CFWInitTask::findFormerTasks() {
-    for (const auto& [neId, period] : CDBCollectionMgmtInterface::getFormerPeriods()) {
+    const std::multimap<u32, u32> periods = CDBCollectionMgmtInterface::getFormerPeriods();
+    std::list<u32> neIds;
+    for (const auto& [neId, period] : periods) neIds.push_back(neId);
+    neIds.unique();
+    forEachDevice(neIds, [&](u32 neId) { // several at a time, because commands are waiting
         CollectionList exported;
         getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, exported, neId);
         const ExportedCollections inStore(exported);
         CollectTaskSet present, former;
         CCollectTaskInfo::getInstance()->getCollectTasksByDevId(neId, present);
-        for (const CollectTaskPtr& task : present) {
-            auto copy = std::make_shared<stCollectionTask>(*task);
-            copy->ulGranularity = copy->ulDevGranularity = period;
-            former.insert(std::move(copy));
-        }
+        for (auto [period, end] = periods.equal_range(neId); period != end; ++period)
+            for (const CollectTaskPtr& task : present) {
+                auto copy = std::make_shared<stCollectionTask>(*task);
+                copy->ulGranularity = copy->ulDevGranularity = period->second;
+                former.insert(std::move(copy));
+            }
         replaceFormerTasksWhenDue(makeAdapterTaskMap(former, ADAPTER_INTER_FACE_TYPE::Config));
-    }
+    });
 }
 
 // These NEs were moving here when the process ended: the rows have arrived, but the devices were not set up.
