@@ -156,21 +156,24 @@ TEST(Threads, Timers) {
     dropped.get();
     EXPECT_EQ(slow, 1);
 
-    // The registration is destroyed inside its own call.
-    std::promise<void> inside;
-    CTimerHandlerTask::Registration own;
-    std::mutex lock;
+    // The registration is destroyed inside its own call, which may end after this test.
+    struct Own {
+        std::mutex lock;
+        CTimerHandlerTask::Registration timer;
+        std::promise<void> isReset;
+    };
+    const auto own = std::make_shared<Own>();
     {
-        std::lock_guard guard(lock);
-        own = timers->registerForTimer(
-            [&] {
-                std::lock_guard guard(lock);
-                own.reset();
-                inside.set_value();
+        std::lock_guard guard(own->lock);
+        own->timer = timers->registerForTimer(
+            [own] {
+                std::lock_guard guard(own->lock);
+                own->timer.reset();
+                own->isReset.set_value();
             },
             0, 1);
     }
-    EXPECT_EQ(inside.get_future().wait_for(30s), std::future_status::ready);
+    EXPECT_EQ(own->isReset.get_future().wait_for(30s), std::future_status::ready);
 }
 
 TEST(Threads, DailyTimersKeepTheHourOfTheLocalDay) {
