@@ -22,8 +22,9 @@ u32 removeTasks(CDeviceAdaptorInterface& adapter, const CollectTaskSet& tasks, C
 } // namespace
 
 u32 CDeleteBulkTaskStrategy::deleteBulkTaskFromDevice(const CollectionList& collections, CollectionErrorSet& errors) {
+    const dao::OutageWatch watch;
     if (!replaceFormerTasks(collections.front()->oPMRes.uNeID, true)) {
-        addErrors(collections, rc::DeviceOffline, errors);
+        addErrors(collections, watch.sawOutage() ? rc::NoConnection : rc::DeviceOffline, errors);
         return rc::Ok;
     }
     CollectTaskSet tasks;

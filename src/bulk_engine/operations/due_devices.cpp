@@ -147,7 +147,8 @@ bool replaceFormerTasks(u32 devId, bool evenIfSilent) {
     CollectionList wanted = CCollectTaskInfo::getInstance()->getCollectionsOfDevice(devId);
     getQDVSCollectionList(ZarvoGetProcId(), g_usProcHandle, wanted, devId);
     const bool responds = CDeviceAdapterProvidedUtil::isReachable(devId);
-    if (present.empty() || watch.sawOutage() || !(responds || evenIfSilent)) { // empty: its type can't be read
+    const bool isKnown = !present.empty(); // otherwise it may have been deleted
+    if (watch.sawOutage() || !(evenIfSilent || (isKnown && responds))) {
         replaceFormerTasksWhenDue(std::move(formerly));
         return false;
     }

@@ -104,6 +104,19 @@ TEST_F(DeviceChanges, DeletingADeviceDeletesItsCollections) {
     adapter().answer = nullptr;
 }
 
+TEST_F(DeviceChanges, CollectionsCanBeDeletedAfterTheirDevice) {
+    enter({collection(1)});
+    store({collection(1)});
+    CollectTaskSet tasks;
+    collections.getCollectTasksByDevId(12, tasks);
+    replaceFormerTasksWhenDue(makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config)); // its type has changed
+    installation.run("DELETE FROM INV_DEVICE");
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+    CollectionErrorSet errors;
+    EXPECT_EQ(COperationHandlerTask::deleteMonitoringCollection({collection(1)}, errors), rc::Ok);
+    EXPECT_TRUE(errors.empty());
+}
+
 TEST_F(DeviceChanges, SilentNEsAreAlsoMovedIn) {
     auto remote = std::make_shared<_stPMCollectionInfo>(*collection(2)); // run by the remote PM system
     remote->uMonitorStatus = EnCollectionStatus::QdvsMonitoring;
