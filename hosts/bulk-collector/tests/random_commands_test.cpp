@@ -32,6 +32,11 @@ struct Family {
     bool hasThresholds = false, checksThem = false; // on the device
     bool tellsTypes = false;                        // by a row for each type of resources
 };
+constexpr Family kDslam{2390, 80313, 6, 8031301, 8031302, false, false, true};
+constexpr Family kKz{43, 80313, 6, 8031301, 8031302};
+constexpr Family kK8{7000, 7, 6, 1001, 1002, true};
+constexpr Family kPacketTransport{7000, 7, 6, 1001, 1002, true, true};
+constexpr Family kPw{1252, 17310, 1731, 1731001, 1731002, true};
 
 constexpr std::string_view kNotCompared[] = {bulk_file::zxBulkFileCapItems, // a row may count more than is needed
                                              bulk_file::zxBulkFileIndicatorRowStatus, bulk_file::zxBulkFileResIfIndex,
@@ -581,36 +586,36 @@ INSTANTIATE_TEST_SUITE_P(Databases, SilentDevices, testing::Values(Database::Sql
 
 TEST_P(RandomCommands, Dlm) {
     installFormats(installation);
-    expectThatRestartsChangeNothing({2390, 80313, 6, 8031301, 8031302, false, false, true});
+    expectThatRestartsChangeNothing(kDslam);
 }
 TEST_P(RandomCommands, Kz) {
     installFormats(installation);
-    expectThatRestartsChangeNothing({43, 80313, 6, 8031301, 8031302});
+    expectThatRestartsChangeNothing(kKz);
 }
-TEST_P(RandomCommands, K8) { expectThatRestartsChangeNothing({7000, 7, 6, 1001, 1002, true}); }
+TEST_P(RandomCommands, K8) { expectThatRestartsChangeNothing(kK8); }
 TEST_P(RandomCommands, PacketTransport) {
     preparePacketTransport();
-    expectThatRestartsChangeNothing({7000, 7, 6, 1001, 1002, true, true});
+    expectThatRestartsChangeNothing(kPacketTransport);
 }
 TEST_P(RandomCommands, Pw) {
     installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6");
     const StandIns outside{servicesButThePMServer()}; // the NE manager reports that the device has tasks
-    expectThatRestartsChangeNothing({1252, 17310, 1731, 1731001, 1731002, true});
+    expectThatRestartsChangeNothing(kPw);
 }
 TEST_P(RandomCommands, K8BehindAnNeManager) {
     prepareMicrowave();
-    expectThatRestartsChangeNothing({7000, 7, 6, 1001, 1002, true});
+    expectThatRestartsChangeNothing(kK8);
 }
 TEST_P(RandomCommands, PwBehindAnNeManager) {
     installation.run("INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (1252, 2);"
                      "UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6");
     startManager();
-    expectThatRestartsChangeNothing({1252, 17310, 1731, 1731001, 1731002, true});
+    expectThatRestartsChangeNothing(kPw);
 }
 TEST_P(RandomCommands, Qv) {
     installFormats(installation);
     installation.run("INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'IS_JX_OR_QV', '1')");
-    expectThatRestartsChangeNothing({2390, 80313, 6, 8031301, 8031302, false, false, true});
+    expectThatRestartsChangeNothing(kDslam);
 }
 TEST_P(RandomCommands, Y1731Ext) {
     installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6");
@@ -619,23 +624,23 @@ TEST_P(RandomCommands, Y1731Ext) {
 
 TEST_P(SilentDevices, Dlm) {
     installFormats(installation);
-    expectNewPeriod({2390, 80313, 6, 8031301, 8031302, false, false, true});
+    expectNewPeriod(kDslam);
 }
 TEST_P(SilentDevices, Kz) {
     installFormats(installation);
-    expectNewPeriod({43, 80313, 6, 8031301, 8031302});
+    expectNewPeriod(kKz);
 }
-TEST_P(SilentDevices, K8) { expectNewPeriod({7000, 7, 6, 1001, 1002, true}); }
+TEST_P(SilentDevices, K8) { expectNewPeriod(kK8); }
 TEST_P(SilentDevices, PacketTransport) {
     preparePacketTransport();
-    expectNewPeriod({7000, 7, 6, 1001, 1002, true, true});
+    expectNewPeriod(kPacketTransport);
 }
 TEST_P(SilentDevices, Microwave) {
     prepareMicrowave();
-    expectNewPeriod({7000, 7, 6, 1001, 1002, true});
+    expectNewPeriod(kK8);
 }
 TEST_P(SilentDevices, Pw) {
     installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6");
     const StandIns outside{servicesButThePMServer()};
-    expectNewPeriod({1252, 17310, 1731, 1731001, 1731002, true});
+    expectNewPeriod(kPw);
 }
