@@ -30,7 +30,7 @@ struct UpToDate {
     std::string version;
 };
 
-u32 modifyDeviceTask(const std::string& versionOnDevice, const CollectTaskPtr& task, std::vector<UpToDate>& upToDate) {
+u32 modifyDeviceTask(const std::string& versionOnDevice, CollectTaskPtr task, std::vector<UpToDate>& upToDate) {
     if (versionOnDevice.empty() || task->lstCollection.empty()) {
         LogProcess::Warn("Collect task is empty");
         return rc::Ok;
@@ -50,6 +50,12 @@ u32 modifyDeviceTask(const std::string& versionOnDevice, const CollectTaskPtr& t
         CPMSLogger::writeLog({EnLogLevel::Warn}, "Dev:%u is not online.", devId);
         return rc::DeviceOffline;
     }
+    // The task may still have the indicators of an earlier version.
+    CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
+    if (const u32 code = store.addNewPerfIndiForExistingCollectTaskMemory(devId);
+        code != rc::Ok && code != rc::NoCollectionsOfDevice)
+        return code;
+    store.getCollectTaskByKey(taskKeyOf(*task->lstCollection.front()), task);
     const _stPMCollectionInfo& collection = *task->lstCollection.front();
     device.version.strDevDetailVersion = versionOnDevice;
     IndicatorList onDevice;

@@ -258,6 +258,13 @@ TEST_F(Dlm, FollowsAnUpgradeOfTheDevice) {
     EXPECT_FALSE(comesAgain());
     EXPECT_EQ(onDevice(zxBulkFileCapItems, 1), "\x90");
     EXPECT_EQ(version(), "V2R1");
+
+    // The comparison of all devices after a start comes before the notification has been handled.
+    installation.run("UPDATE INV_DEVICE SET DETAIL_VERSION = 'V1R7'");
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+    upgrades.processDevice(0);
+    EXPECT_EQ(onDevice(zxBulkFileCapItems, 1), "\x90\x40");
+    EXPECT_EQ(version(), "V1R7");
 }
 
 // It starts after an outage, and the device still has the files of the missed hours.
