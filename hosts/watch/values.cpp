@@ -5,6 +5,7 @@
 #include "messages/commands.h"
 #include "messages/qpmsrtp.h"
 #include "pm_common/messages.h"
+#include "pm_common/texts.h"
 
 #include <algorithm>
 #include <iomanip>
@@ -50,7 +51,7 @@ void show(const ZarvoCmdMSG& message, const std::map<u32, Indicator>& indicators
         line << std::setfill('0') << std::setw(2) << int(time.cHour) << ':' << std::setw(2) << int(time.cMinute) << ':'
              << std::setw(2) << int(time.cSecond) << "  " << resource.resourceID.strFDN.text();
         if (resource.errorResponse.errorCode != 0)
-            line << "  no values: 0x" << std::hex << resource.errorResponse.errorCode.asUnsigned();
+            line << "  no values: " << getErrorMsg(resource.errorResponse.errorCode.asUnsigned());
         for (const qPMSBase::QAsnIndiValue& value : resource.indiValueList)
             if (const auto indicator = indicators.find(value.indiID.asUnsigned()); indicator != indicators.end()) {
                 line << "  " << indicator->second.name << ' ';
@@ -95,6 +96,8 @@ int watchValues(u16 instance, int period) {
     const CProcID collector{3011, instance};
     holdSignals();
     const std::vector<Resource> all = resources(collector);
+    if (all.empty())
+        throw std::runtime_error("There is nothing to poll: no resource has a template, and a device that is polled");
     std::map<u32, Indicator> indicators;
     query("WatchDAO::indicators", dao::no_param,
           [&](u32 id, std::string name, std::string unit, std::string column, u32 group) {
@@ -112,8 +115,7 @@ int watchValues(u16 instance, int period) {
         return 1;
     }
     if (started.response.result != 0) {
-        std::cerr << "The collector rejects the session: 0x" << std::hex << started.response.result.asUnsigned()
-                  << '\n';
+        std::cerr << "The collector rejects the session: " << getErrorMsg(started.response.result.asUnsigned()) << '\n';
         return 1;
     }
     refl::CDateTime since = refl::CDateTime::Now();

@@ -2,6 +2,7 @@
 
 #include "dbgate/connection.h"
 
+#include <cstring>
 #include <unistd.h>
 
 namespace dao {
@@ -89,7 +90,8 @@ private:
 std::unique_ptr<Connection> openSqlite(const Configuration& configuration, const std::string& folder) {
     for (const char* file : {"/PMSDB.db", "/PMDataDB.db"}) // the driver would create a missing one without tables
         if (access((folder + file).c_str(), R_OK | W_OK) != 0)
-            throw CExecStatus(CExecStatus::MayWorkLater, CExecStatus::Other, "no database " + folder + file);
+            throw CExecStatus(CExecStatus::MayWorkLater, CExecStatus::Other,
+                              "no database " + folder + file + ": " + std::strerror(errno));
     return std::make_unique<SqliteConnection>(configuration, folder);
 }
 
