@@ -1,8 +1,8 @@
 #include "nbi_export/common_writer.h"
 
+#include "common/result_codes.h"
 #include "files/vyk.h"
 #include "messages/commands.h"
-#include "nbi_export/codes.h"
 #include "nbi_export/old_folders.h"
 #include "nbi_export/settings.h"
 #include "pm_common/failure.h"

@@ -1,6 +1,6 @@
 #include "nbi_export/dlm_writer.h"
 
-#include "nbi_export/codes.h"
+#include "common/result_codes.h"
 #include "nbi_export/dlm_archives.h"
 #include "nbi_export/file_format.h"
 #include "nbi_export/settings.h"

@@ -1,8 +1,8 @@
 #include "nbi_export/file_handle.h"
 
 #include "common/constants.h"
+#include "common/result_codes.h"
 #include "files/vyk.h"
-#include "nbi_export/codes.h"
 #include "pm_common/failure.h"
 #include "pm_common/files.h"
 

@@ -1,7 +1,7 @@
+#include "common/result_codes.h"
 #include "files/vyk.h"
 #include "messages/commands.h"
 #include "messages/qpmstl1nbi.h"
-#include "nbi_export/codes.h"
 #include "nbi_export/common_writer.h"
 #include "pm_common/failure.h"
 #include "pm_common/messages.h"

@@ -1,6 +1,6 @@
 #include "nbi_export/kwts_writer.h"
 
-#include "nbi_export/codes.h"
+#include "common/result_codes.h"
 #include "nbi_export/old_folders.h"
 #include "nbi_export/settings.h"
 #include "pm_common/devices.h"
@@ -27,7 +27,7 @@ std::string deviceType(int deviceId) {
 u32 KWTSCommonFileWriter_R::createFolderHandle(const CNBIConfigData&, CNBIDataHandle& data, int) {
     data.folderPath = allDays() + "/" + data.collectionTime.AsString("%Y%m%d");
     if (CPMSCommonFunctions::createDir(data.folderPath) != 0)
-        LogProcess::Warn("Error code- " + std::to_string(rc::FolderNotMade) +
+        LogProcess::Warn("Error code- " + std::to_string(rc::NoFtpDirectory) +
                          ", OUTPUT_DATA_FILE_ERROR:Failed to create the directory: " + data.folderPath);
     return rc::Ok;
 }

@@ -1,7 +1,7 @@
 #include "nbi_export/provisio_writer.h"
 
+#include "common/result_codes.h"
 #include "loggers/operation_log.h"
-#include "nbi_export/codes.h"
 #include "nbi_export/file_format.h"
 #include "nbi_export/settings.h"
 #include "pm_common/failure.h"

@@ -1,7 +1,7 @@
 #include "nbi_export/text_writer.h"
 
+#include "common/result_codes.h"
 #include "files/vyk.h"
-#include "nbi_export/codes.h"
 #include "pm_common/failure.h"
 
 namespace nbi_export {

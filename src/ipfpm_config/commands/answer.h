@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ipfpm_config/codes.h"
+#include "common/result_codes.h"
 #include "messages/qinvpmsrtp.h"
 #include "pm_common/command_handlers.h"
 

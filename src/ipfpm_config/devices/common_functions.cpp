@@ -1,6 +1,6 @@
 #include "ipfpm_config/devices/common_functions.h"
 
-#include "ipfpm_config/codes.h"
+#include "common/result_codes.h"
 #include "ipfpm_config/mib/db_interface.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/version_matching.h"

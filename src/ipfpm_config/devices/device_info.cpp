@@ -1,7 +1,7 @@
 #include "ipfpm_config/devices/device_info.h"
 
+#include "common/result_codes.h"
 #include "device_info/lookups.h"
-#include "ipfpm_config/codes.h"
 #include "ipfpm_config/devices/common_functions.h"
 #include "ipfpm_config/devices/communicator.h"
 #include "ipfpm_config/settings.h"

@@ -1,6 +1,6 @@
 #include "ipfpm_config/mib/base_config_operator.h"
 
-#include "ipfpm_config/codes.h"
+#include "common/result_codes.h"
 #include "ipfpm_config/devices/common_functions.h"
 #include "ipfpm_config/devices/probes.h"
 #include "ipfpm_config/mib/base_config_values.h"

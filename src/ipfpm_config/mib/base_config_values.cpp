@@ -1,6 +1,6 @@
 #include "ipfpm_config/mib/base_config_values.h"
 
-#include "ipfpm_config/codes.h"
+#include "common/result_codes.h"
 #include "pm_common/capabilities.h"
 #include "pm_common/failure.h"
 

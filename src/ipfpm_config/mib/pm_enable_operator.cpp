@@ -1,6 +1,6 @@
 #include "ipfpm_config/mib/pm_enable_operator.h"
 
-#include "ipfpm_config/codes.h"
+#include "common/result_codes.h"
 #include "ipfpm_config/devices/probes.h"
 #include "ipfpm_config/mib/db_interface.h"
 #include "ipfpm_config/mib/snmp_util.h"

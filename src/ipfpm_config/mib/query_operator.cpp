@@ -1,6 +1,6 @@
 #include "ipfpm_config/mib/query_operator.h"
 
-#include "ipfpm_config/codes.h"
+#include "common/result_codes.h"
 #include "ipfpm_config/devices/device_info.h"
 #include "ipfpm_config/mib/base_config_values.h"
 #include "ipfpm_config/mib/snmp_util.h"

@@ -1,5 +1,5 @@
 // Base configurations, from the command to the device and back.
-#include "ipfpm_config/codes.h"
+#include "common/result_codes.h"
 #include "ipfpm_config/records.h"
 #include "messages/commands.h"
 #include "messages/qpmsoam.h"

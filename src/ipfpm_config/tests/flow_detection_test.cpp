@@ -1,4 +1,4 @@
-#include "ipfpm_config/codes.h"
+#include "common/result_codes.h"
 #include "messages/commands.h"
 #include "messages/qpmsoam.h"
 #include "running_configurator.h"

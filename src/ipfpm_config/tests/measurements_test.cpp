@@ -1,5 +1,5 @@
 // Switching measurements on and off, and the queries of planning tools.
-#include "ipfpm_config/codes.h"
+#include "common/result_codes.h"
 #include "messages/commands.h"
 #include "messages/qpmsoam.h"
 #include "running_configurator.h"

@@ -1,5 +1,5 @@
 // Devices that are reached through NE managers, while these are silent or are restarted.
-#include "ipfpm_config/codes.h"
+#include "common/result_codes.h"
 #include "ipfpm_config/records.h"
 #include "messages/commands.h"
 #include "messages/qpmsoam.h"

@@ -1,6 +1,6 @@
 // After an outage, or when a setting was corrected, the process works again without a restart.
+#include "common/result_codes.h"
 #include "dbgate/testing/postgresql_server.h"
-#include "ipfpm_config/codes.h"
 #include "ipfpm_config/records.h"
 #include "messages/commands.h"
 #include "messages/qpmsoam.h"

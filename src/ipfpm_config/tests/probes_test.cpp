@@ -1,5 +1,5 @@
 // Probes have no address. They are written through one of the devices that carry them, their SNCs.
-#include "ipfpm_config/codes.h"
+#include "common/result_codes.h"
 #include "ipfpm_config/devices/common_functions.h"
 #include "messages/commands.h"
 #include "messages/qpmsoam.h"

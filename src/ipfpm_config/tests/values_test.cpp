@@ -1,5 +1,5 @@
 // The objects that the database defines for a device, and the values that a request sets.
-#include "ipfpm_config/codes.h"
+#include "common/result_codes.h"
 #include "ipfpm_config/mib/base_config_values.h"
 #include "ipfpm_config/mib/db_interface.h"
 

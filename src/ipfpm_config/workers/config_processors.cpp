@@ -1,6 +1,6 @@
 #include "ipfpm_config/workers/config_processors.h"
 
-#include "ipfpm_config/codes.h"
+#include "common/result_codes.h"
 #include "ipfpm_config/mib/base_config_operator.h"
 #include "ipfpm_config/mib/pm_enable_operator.h"
 #include "pm_common/failure.h"

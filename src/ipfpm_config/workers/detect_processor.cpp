@@ -1,6 +1,6 @@
 #include "ipfpm_config/workers/detect_processor.h"
 
-#include "ipfpm_config/codes.h"
+#include "common/result_codes.h"
 #include "ipfpm_config/mib/detect_operator.h"
 #include "pm_common/failure.h"
 

@@ -1,7 +1,7 @@
 #include "nbi_export/common_writer.h"
 
+#include "common/result_codes.h"
 #include "data_set.h"
-#include "nbi_export/codes.h"
 #include "pm_common/settings.h"
 #include "tracelog/log_capture.h"
 

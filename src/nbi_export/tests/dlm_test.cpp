@@ -1,8 +1,8 @@
 #include "nbi_export/dlm_archives.h"
 #include "nbi_export/dlm_writer.h"
 
+#include "common/result_codes.h"
 #include "data_set.h"
-#include "nbi_export/codes.h"
 #include "pm_common/settings.h"
 #include "tracelog/log_capture.h"
 

@@ -1,6 +1,6 @@
 // Tests on a real full disk: a file system of 1 MB that only a child process has mounted.
+#include "common/result_codes.h"
 #include "data_set.h"
-#include "nbi_export/codes.h"
 #include "nbi_export/common_writer.h"
 #include "nbi_export/dlm_writer.h"
 #include "nbi_export/provisio_writer.h"
