@@ -4,7 +4,7 @@
 #include "dbgate/dbgate.h"
 #include "zarvo_sdk/export.h"
 
-// Return 0, 0x39000109 if there are no rows, or 0x39000103 if the database fails.
+// Return 0, rc::NoRows if there are no rows, or rc::QueryFailed if the database fails.
 class ZARVO_API CAdapterDBInterface {
 public:
     // The adapters of a collector type. For access devices, only the selected library: 0 DLM, 1 QV, 2 Solvik.

@@ -10,13 +10,13 @@ class ZARVO_API CDeviceInfoMgr : public CDeviceRecords {
 public:
     static CDeviceInfoMgr* getInstance();
 
-    // 0x39000006: the id is invalid; 0x39000003: the device is unknown or has no SNMP parameters. Waits for the
-    // inventory only if this device isn't loaded yet.
+    // rc::InvalidDeviceId: the id is invalid; rc::Failed: the device is unknown or has no SNMP parameters. Waits for
+    // the inventory only if this device isn't loaded yet.
     u32 getDeviceInfo(u32 devId, DevicePtr& device);
     // Type and version, even if the device has no SNMP parameters now.
     u32 getSummary(u32 devId, structDeviceInfo&);
 
-    // 0, or 0x39000003 if an SNMPv3 device can't be queried. Repeated calls are cheap.
+    // 0, or rc::Failed if an SNMPv3 device can't be queried. Repeated calls are cheap.
     u32 handleSNMPV3DeviceRegistration(const StDeviceInfo&);
     void reAddZARVOsnmpv3User(const StDeviceInfo&); // for hosts that learn about a new engine
 

@@ -20,7 +20,7 @@ namespace ZARVO_API CDeviceAdapterProvidedUtil {
 // Returns its record, ready for SNMP requests. usesNeChannel: if only its manager reaches it, they go over the manager.
 u32 findDevice(u32 devId, DevicePtr&, bool usesNeChannel = false);
 
-// Sends a request to a manager of network elements and waits for its answer. 0x39000012: there is none.
+// Sends a request to a manager of network elements and waits for its answer. rc::SendFailed: there is none.
 u32 sendMsgToNeMgr(const AsnType& request, AsnTarget response, u32 cmdCode, CProcID to, std::chrono::seconds timeout);
 
 bool isReachable(u32 devId); // polls it, if this is possible

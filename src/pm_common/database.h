@@ -38,7 +38,7 @@ int getNumberOfBulkInserter(int rows); // rounded up
 int getLastBulkInserterSize(int rows); // size of the last one; 0 if there is no remainder
 } // namespace CPMSCommonFunctions
 
-class ZARVO_API CPMSCommonDBUtility { // return 0, 0x39000108 or 0x39000109
+class ZARVO_API CPMSCommonDBUtility { // return 0, rc::StatementFailed or rc::NoRows
 public:
     static int getTDTNameByDeviceTypeID(uint16_t devTypeId, std::string& tdtName, dao::CSqlSession&);
     static int getResTypeIdByTDTNameAndMainTypeSubType(const std::string& tdtName, int mainType, int subType,

@@ -14,7 +14,7 @@ struct stDevProperty;
 struct ZarvoLogInfo;
 
 // Queries on the device inventory.
-// For one device: 0 and a result, or 0x39000109, also if the device is known but the value is empty.
+// For one device: 0 and a result, or rc::NoRows, also if the device is known but the value is empty.
 // For several devices: known devices are added and unknown ones skipped; 0 unless the database fails.
 // On a remote collector, the device tables are empty, so these functions find nothing.
 class ZARVO_API CDeviceAdapterInterfaces {
@@ -34,7 +34,7 @@ public:
     // several devices
     static int GetDevIPByDevID(const std::list<uint32_t>&, std::map<uint32_t, std::string>&);
     static int GetDevNameMapByDevID(const std::list<uint32_t>&,
-                                    std::map<uint32_t, std::string>&); // 0x39000109 if none is known
+                                    std::map<uint32_t, std::string>&); // rc::NoRows if none is known
     static int GetZoneInfo(const std::list<uint32_t>&, std::map<uint32_t, CZoneInfo>&);
     static int GetDevProperty(const std::list<uint32_t>&, std::list<stDevProperty>&);
     static int GetBaseDev(const std::list<uint32_t>&, std::map<uint32_t, stDevProperty>&);

@@ -7,7 +7,7 @@
 #include <string>
 
 // The body of a function that a plug-in exports. It logs entry and exit, and catches exceptions, for which it returns
-// 0x39000003.
+// rc::Failed.
 template <class Call>
 auto entryPoint(const Call& call, const LocationInfo& place = std::source_location::current()) noexcept
     -> decltype(call()) {

@@ -34,7 +34,7 @@ struct ZARVO_API UrlInfo {
 };
 
 namespace ZARVO_API CPMSCommonFunctions {
-// Returns 0 for a 2xx response, otherwise the HTTP status, or 0x39000012 if there was no response. A Json::Value is
+// Returns 0 for a 2xx response, otherwise the HTTP status, or rc::SendFailed if there was no response. A Json::Value is
 // null if the response is not JSON. Blocks.
 int sendUrlbyIR(const std::string& method, const std::string& path, std::string& answer, const Json::Value& body,
                 int seconds);

@@ -16,8 +16,8 @@ struct stPathParam {
 };
 using PathParams = std::list<stPathParam>;
 
-// SLA test paths on devices. This library doesn't write any: activation returns 0x39000489. If the devices already run
-// their tests, operators can confirm this by setting "PM"/"SLA_PATHS_ON_DEVICES" to 1.
+// SLA test paths on devices. This library doesn't write any: activation returns rc::SnmpFailed. If the devices already
+// run their tests, operators can confirm this by setting "PM"/"SLA_PATHS_ON_DEVICES" to 1.
 ZARVO_API Result ActiveSrcPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex&,
                                   const PathParams&);
 ZARVO_API Result ActiveDestPathMib(const StDeviceInfo&, const _stPMCollectionResource&, const structCollectionIndex&,

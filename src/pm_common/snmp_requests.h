@@ -11,7 +11,7 @@ class SnmpTarget;
 struct StDeviceInfo;
 
 namespace ZARVO_API CPMSCommonFunctions {
-uint32_t getSNMPErrorCode(int64_t result); // 0x39000489: there is no specific code, use getNmsErrorMsgForSnmpResult
+uint32_t getSNMPErrorCode(int64_t result); // rc::SnmpFailed: there is no specific code, use getNmsErrorMsgForSnmpResult
 uint32_t getSNMPCLASSErrorCode(int64_t result); // the same, for outside callers
 bool isSNMPErrorCode(uint32_t& code);
 uint32_t getNmsErrorMsgForSnmpResult(int64_t result, uint16_t devType /* for the log */, std::string& text);

@@ -23,7 +23,7 @@ public:
 
     // 0: the answer is in `response`. 1: there was no answer, the login was rejected, the status is unknown, or the
     // answer isn't JSON.
-    // 0x39000af5: the remote system has no service for public keys.
+    // rc::NoKeyService: the remote system has no service for public keys.
     int performHTTPSRequest(int operType, const Json::Value& request, Json::Value& response, int timeout);
 
     // Downloads a zip file of up to 1 GiB. Returns the HTTP status, 200 or 202; after a failure 1, and there is no

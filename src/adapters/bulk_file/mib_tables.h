@@ -13,7 +13,7 @@ class ZARVO_API TaskMibTable : public CDevTable {
 public:
     TaskMibTable(const Family&, PPSnmp&, DevicePtr, CollectTaskPtr = {});
 
-    // Finds the next free row, and prepares its contents. 0x39000519: there is none.
+    // Finds the next free row, and prepares its contents. rc::DeviceTableFull: there is none.
     u32 init(const std::set<int>& capItems);
     u32 AddTaskInfoOnDevice(StDeviceTask&); // with the task's name; sets its row
     // Replaces the task's own row, or else an unknown one with the same resource types. If the device rejects this and
@@ -40,7 +40,7 @@ private:
 class ZARVO_API FtpMibTable : public CDevTable {
 public:
     FtpMibTable(const Family&, PPSnmp&, DevicePtr);
-    u32 getFTPClientNextIndex(int& index); // 0x39000519: there is no free row
+    u32 getFTPClientNextIndex(int& index); // rc::DeviceTableFull: there is no free row
     // Makes the device upload a file. The password in the settings is encrypted, but the device gets it in plain text.
     u32 AddFtpInfoOnDevice(const _StxFtpConfigInfo&, const StFtpClientRow&);
     void resetFTPClientTable(const std::set<int>& kept = {}); // deletes rows 1 to 4, except these

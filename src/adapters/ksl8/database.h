@@ -35,7 +35,8 @@ public:
     // A group's resource type. If the groups of one type measure different kinds of objects, each group is treated as a
     // separate type, and the second function returns the real one.
     u32 getResTypeIDByIndiGroupID(u32 indiGrpId, u32& resTypeId);
-    u32 getMutiInsTypeResTypeByIndiGrpID(u32 indiGrpId, u32& resTypeId) const; // 0x39000A26: it isn't such a group
+    // rc::OneResourceType: it isn't such a group.
+    u32 getMutiInsTypeResTypeByIndiGrpID(u32 indiGrpId, u32& resTypeId) const;
     bool isTPOAMSupportedIndiGrp(u32 indiGrpId) const { return isEnabled(indiGrpId, 3); }
     bool isIPOAMIndiGrpEnableType1(u32 indiGrpId) const { return isEnabled(indiGrpId, 1); }
     bool isIPOAMIndiGrpEnableType0(u32 indiGrpId) const { return isEnabled(indiGrpId, 0); }

@@ -65,7 +65,7 @@ public:
     // once.
     static CPWDBInterface& getInstance();
     CPWDBInterface();
-    // Adds them to the list. 0x39000003: there are none.
+    // Adds them to the list. rc::Failed: there are none.
     u32 getResTypeToIndicatorMapping(const std::string& type, const std::string& priority,
                                      std::vector<std::pair<u32, u32>>&) const;
     void getResourceDescription(u32 indiGrpId, std::string& priority) const; // the first one with this group

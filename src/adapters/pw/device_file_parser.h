@@ -12,7 +12,7 @@ class CPWBulkDataParser {
 public:
     virtual ~CPWBulkDataParser() = default;
 
-    // Reports the contents of the file for the tasks' device. 0x39000003: there is no task. If a file can't be read,
+    // Reports the contents of the file for the tasks' device. rc::Failed: there is no task. If a file can't be read,
     // this is logged, none of it is reported, and the file is kept.
     u32 parseFile(const std::string& path, const CollectTaskSet& tasks);
 

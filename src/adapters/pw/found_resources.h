@@ -19,7 +19,7 @@ public:
     void insertResource(u32 devId, const StResource&, u32 resTypeId, bool isSeen);
     void deleteInvalidResource(u32 devId); // deletes those that were not seen since the last call
 
-    // Finds the resource for the description of a line. 0x39000003: unknown.
+    // Finds the resource for the description of a line. rc::Failed: unknown.
     u32 getResDetailsFromMap(const std::string& description, StResource&) const;
     void insertResDetailsInMap(const std::string& description, const StResource&);
     void deleteResDetailsFromMap(const std::string& resId); // only the first of its descriptions

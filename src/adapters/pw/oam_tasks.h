@@ -19,7 +19,7 @@ std::vector<stCollectionTask> getCollectTasks(u32 devId); // with their active c
 // Moves tasks of unknown devices from the set to `unknown`.
 void separateUnknownCollectTasks(CollectTaskSet&, CollectTaskSet& unknown);
 
-// Gets the active collection of a resource, and its task with the group's indicators. Group 0: any. 0x39000003: none.
+// Gets the active collection of a resource, and its task with the group's indicators. Group 0: any. rc::Failed: none.
 u32 getCollectTaskByResource(u32 devId, const std::string& resId, u32 indiGrpId, CollectTaskPtr&, CollectionPtr&);
 
 // The service OAM measurements of a template: measure and end types.

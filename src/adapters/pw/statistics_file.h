@@ -72,7 +72,7 @@ struct CStatisticsServiceInfo {
     std::string getDataString() const;
 };
 
-class CPWStatisticsWriter { // its functions return 0 or 0x39000003
+class CPWStatisticsWriter { // its functions return 0 or rc::Failed
 public:
     explicit CPWStatisticsWriter(const std::string& path) : m_file(path, std::ios::binary) {}
     u32 writeHeader(const CStatisticsFileHeader&);

@@ -11,7 +11,7 @@ struct StBulkTrapInfo { // a device's notification about an upload
     int nFtpIndex = -1, nFtpStatus = 6, nTrapType = 1;
     refl::CDateTime oCurrTime;
 };
-// Parses "<file>@FTPINDEX1@FTPCLIENTFILE…@FTPSTATUS2@TRAPTYPE1@CURRTIME…@". 0x39000003: the text is incomplete.
+// Parses "<file>@FTPINDEX1@FTPCLIENTFILE…@FTPSTATUS2@TRAPTYPE1@CURRTIME…@". rc::Failed: the text is incomplete.
 u32 getTrapInfoFrmFileName(const std::string& trapInfo, StBulkTrapInfo&);
 
 class CY1731ExtBulkAdapterInterface : public bulk_file::AdapterInterface {

@@ -9,7 +9,7 @@
 // Converts requests into collection records, and handles the results of operations on them.
 namespace ZARVO_API CCommonUtility {
 
-// Code on failure: 0x39000203.
+// Code on failure: rc::InvalidCollection.
 RequestRecords getCollectionListFromReqObj(const qPMSServerCollector::QAsnCreateCollectionReq&);
 RequestRecords getRTPCollectionListFromReqObj(const qPMSServerCollector::QAsnCreateCollectionReq&); // code: always 0
 CollectionList getUpdateCollectionList(const qPMSServerCollector::QAsnUpdateCollectionStateReq&);
@@ -26,7 +26,7 @@ CollectionErrorSet withoutWarnings(CollectionErrorSet);                  // coll
 CollectionList knownOf(const CollectionList&);                           // the records in the store; others are skipped
 void deleteErrCollection(CollectionList&, const CollectionList& failed); // by key
 CollectionList changedCopies(const CollectionList&, const CCollectTaskInfo::Change&);
-u32 convCollStatusToTaskStatus(int collectionStatus, u32& taskStatus);    // 0x39000223: unknown status
+u32 convCollStatusToTaskStatus(int collectionStatus, u32& taskStatus);    // rc::UnknownOperation: unknown status
 void checkDevStatusOfCollection(CollectionList&, CollectionList& failed); // moves those whose devices don't respond
 
 } // namespace CCommonUtility

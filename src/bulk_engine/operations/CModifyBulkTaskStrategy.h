@@ -21,7 +21,7 @@ public:
     u32 modifyOnDevice(const CollectTaskSet&, CollectionErrorSet&, EnTaskChange, const TaskChangeArgument&);
     u32 modifyFTPParam(const CollectTaskPtr&, const _StxFtpConfigInfo&);
 
-    // Updates tasks to match their templates. 0x39000A39: some failed, 0x39000003: all failed.
+    // Updates tasks to match their templates. rc::PartlyFailed: some failed, rc::Failed: all failed.
     u32 modifyTemplate(const CollectTaskSet&, CollectionErrorSet&);
     // Sends the change of a task's indicators to its device. False: this failed.
     bool addDeleteIndicators(const StIndicatorChange&, const IndicatorList& now, const CollectTaskPtr&,
@@ -37,7 +37,7 @@ public:
                                      EnRefusal = EnRefusal::Restores);
 
     static std::list<StCustPeriodChange> getAsnCustPeriodObjFromReq(const qPMSServerCollector::AsnSetPmsPeriodList&);
-    u32 modifyPeriodOnDevice(const std::list<StCustPeriodChange>&); // 0x39000BA9: another change is running
+    u32 modifyPeriodOnDevice(const std::list<StCustPeriodChange>&); // rc::ChangeRunning: another change is running
     void modifyDefaultTaskOnDevice(u32 periodId, u32 newPeriod, const CollectionList&);
 
 private:

@@ -50,5 +50,5 @@ u32 checkGroup(const _stPMCollectionInfo&, const char* why = "Indi Group Info no
 
 } // namespace requests
 
-// Gets the schedule policy from a request. 0x39000215: it is incomplete.
+// Gets the schedule policy from a request. rc::PlanNotCached: it is incomplete.
 ZARVO_API u32 getNewSchedulePolicyFromAsn(stSchedulePolicyInfo&, const qPMSServerCollector::QAsnModifyCollectionReq&);

@@ -12,8 +12,8 @@
 class PolledDevices {
 public:
     explicit PolledDevices(std::list<u32> devIds);
-    // 0x39000808, 0x39000806 or 0x39000222, depending on what is missing. If the inventory is unavailable, the device's
-    // last record is returned.
+    // rc::NoSnmpParameters, rc::NoDeviceProperty or rc::NoSnmpData, depending on what is missing. If the inventory is
+    // unavailable, the device's last record is returned.
     u32 getDevSNMPInfoByDevID(u32 devId, DevicePtr&) const;
     static void forget(u32 devId); // the last record of a device that was changed or deleted
 

@@ -46,7 +46,7 @@ u32 CPMSnmpDeviceMgmt::handleV3Registration(const StDeviceInfo* device) {
     return registerV3User(*device, discoverEngineId(device->pTarget->get_address()));
 }
 
-// Registers the device's user for the discovered engine. Returns 0x39000430 if there is none.
+// Registers the device's user for the discovered engine. Returns rc::DeviceTimeout if there is none.
 Result CPMSnmpDeviceMgmt::registerV3User(const StDeviceInfo& device, const OctetStr& engineId) {
     const std::string id = to_string(device.ulDevId);
     if (engineId.empty()) {

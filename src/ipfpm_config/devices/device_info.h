@@ -8,9 +8,9 @@ class CIPFPMDeviceInfoMgr {
 public:
     static CIPFPMDeviceInfoMgr& getInstance();
 
-    // Returns 0; 0x39000006 for an invalid id; 0x39000003 or 0x39000808 for an unknown device or one without SNMP
-    // parameters; 0x39000007 if there is no version; 0x39000012 if the manager of a device behind the NE channel
-    // doesn't respond.
+    // Returns 0; rc::InvalidDeviceId for an invalid id; rc::Failed or rc::NoSnmpParameters for an unknown device or one
+    // without SNMP parameters; rc::NoDeviceOfType if there is no version; rc::SendFailed if the manager of a device
+    // behind the NE channel doesn't respond.
     u32 getDeviceInfo(u32 devId, stIPFPMDevInfo&);
 
 private:

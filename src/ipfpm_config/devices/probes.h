@@ -12,7 +12,8 @@ struct SfpWrite {
     std::function<u32(const stIPFPMDevInfo&)> write;
 };
 
-// Uses the first SNC that accepts it. Returns 0, or the reason why the last one did not; 0x40070055 if none is online.
+// Uses the first SNC that accepts it. Returns 0, or the reason why the last one did not; rc::SncOffline if none is
+// online.
 u32 SetUpMibToSFP(const std::list<stIPFPMSNCItem>&, const SfpWrite&);
 
 // The same for the probe on an interface, which is found by FDN. Also sets the MAC address.

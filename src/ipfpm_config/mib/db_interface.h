@@ -8,7 +8,7 @@ namespace CIPFPMDBInterface {
 // Version patterns by device type; empty if the database is unavailable.
 const std::map<u16, std::vector<std::string>>& LoadSupportIPFPMVersion();
 
-// 0, even if there are no groups; 0x39000108: they are unchanged
+// 0, even if there are no groups; rc::StatementFailed: they are unchanged
 u32 GetBaseConfParamByRoleAndAction(MibGroups&, const stBaseConfParamQuery&);
 u32 GetPMParamByMonitorType(MibGroups&, const stPMParamQuery&);
 

@@ -10,7 +10,7 @@ public:
     CIPFPMDetectMibOperator();
 
     // For the first interface of the item, on the device or through the SNCs of its probe. Returns 0, or the reason for
-    // the failure. If the result isn't ready yet, 0 is returned, and the item contains 0x4007005B.
+    // the failure. If the result isn't ready yet, 0 is returned, and the item contains rc::FlowNotReady.
     u32 SetDetectConfMib(const stIPFPMDevInfo&, stDetectFlowItem&);
 
 private:

@@ -11,7 +11,7 @@ class CIPFPMSnmpUtil {
 public:
     explicit CIPFPMSnmpUtil(const stIPFPMDevInfo&);
 
-    // 0, or a system code; 0x39000489 if a refusal has no specific code
+    // 0, or a system code; rc::SnmpFailed if a refusal has no specific code
     u32 SetMibPdus(MibGroups);
     u32 GetMibPdus(MibGroups&); // stores the values in DefaultValue
 

@@ -10,8 +10,8 @@ public:
     explicit CIPFPMDetectProcessor(int threads) : m_threads(threads) {}
     ~CIPFPMDetectProcessor() override { wait(); }
 
-    u32 SetDetectConfigOnDev(stDetectFlowItem&); // 0; 0x4007005A if no interface accepted it
-    // 0: there is a result; 0x4007005C if there was none within 10 seconds.
+    u32 SetDetectConfigOnDev(stDetectFlowItem&); // 0; rc::NoInterfaceLeft if no interface accepted it
+    // 0: there is a result; rc::FlowTimeout if there was none within 10 seconds.
     u32 QueryFlowDetectResult(stDetectFlowItem&);
 
 private:

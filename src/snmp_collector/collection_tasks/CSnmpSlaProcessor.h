@@ -38,5 +38,5 @@ private:
     std::vector<std::thread> m_threads;
 };
 
-// Returns the attributes of a test in the form that path functions need. 0x39000A10: there are none.
+// Returns the attributes of a test in the form that path functions need. rc::NoExtAttributes: there are none.
 u32 getPathParamList(const _stPMCollectionResource&, PathParams&);

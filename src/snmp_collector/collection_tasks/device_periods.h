@@ -4,7 +4,7 @@
 
 // The period of some groups must also be set on the device, through the NE's manager.
 
-// Sets the periods of new collections. 0x39000219: this failed for some.
+// Sets the periods of new collections. rc::PeriodNotSet: this failed for some.
 u32 checkforMendingCollection(const CollectionList&, CollectionList& failed);
 
 // Clears the periods of deleted collections.

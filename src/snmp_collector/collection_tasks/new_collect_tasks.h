@@ -29,8 +29,8 @@ struct NewCollectTasks {
     std::map<u32, std::vector<ScheduledTask>> toEnable = {}; // by device; nothing waits for this
 
     // Active collections stay in the list. Returns 0, or the code of the last collection that failed. For stored
-    // collections, the result applies to all: if the database was unavailable in the meantime, 0x39000101 is returned
-    // and none is active.
+    // collections, the result applies to all: if the database was unavailable in the meantime, rc::NoConnection is
+    // returned and none is active.
     u32 makeCollectTask(CollectionList&);
 
 private:

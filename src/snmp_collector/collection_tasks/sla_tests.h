@@ -22,5 +22,5 @@ Result deleteSLACollections(const CollectionList&, CollectionList& failed);
 // Starts or stops tests, unless other collections use them.
 Result updateSLACollectionStatus(const CollectionList&, CollectionList& failed, EnCollectionStatus);
 
-// Sets the parameters in the records on the tests, and restarts them. 0x39000A0C: this failed for some.
+// Sets the parameters in the records on the tests, and restarts them. rc::TestsNotChanged: this failed for some.
 Result changeTestParameters(const CollectionList&, CollectionList& failed);

@@ -35,8 +35,8 @@ public:
 
     // ---- changes
 
-    // Collections that already exist, or that were merged with the other type, are returned in `known`. 0x39000503: one
-    // is a duplicate; 0x39000204: one was merged.
+    // Collections that already exist, or that were merged with the other type, are returned in `known`.
+    // rc::CollectionExists: one is a duplicate; rc::CollectionsMerged: one was merged.
     Result insertCollection(const std::list<CollectionRef>&, std::list<CollectionRef>& known);
     void deleteCollection(const structCollectionIndex&);
     bool mergeCollection(const structCollectionIndex&);

@@ -20,7 +20,8 @@ public:
     static CSnmpDeviceInfo& getInstance();
     CSnmpDeviceInfo();
 
-    // Loads a device that is missing or was deleted. 0x39000006: the id is invalid; 0x39000003: it can't be loaded.
+    // Loads a device that is missing or was deleted. rc::InvalidDeviceId: the id is invalid; rc::Failed: it can't be
+    // loaded.
     u32 getDevInfoByDevID(u32 devId, DevicePtr& device, bool skipV3Registration = false);
     u32 getDevInfoByDevID(u32 devId, DeviceRef& device, bool skipV3Registration = false);
 

@@ -32,7 +32,7 @@ std::string CalculateTotalOid(const std::string& mibIndex, std::string oidTempla
                               u32 granularity);
 std::string CalculateBitsTotalOid(const std::string& mibIndex, std::string oidTemplate); // clock measurements
 
-// Parses "<data column>.[<object that contains the latest index>]<rest>". 0x39000A13: the template has no "[".
+// Parses "<data column>.[<object that contains the latest index>]<rest>". rc::PlainTemplate: the template has no "[".
 u32 getSLALastestDataIndexOID(const std::string& slaTemplate, const std::string& mibIndex, std::string& oid);
 u32 getSLADataOID(const std::string& slaTemplate, const std::string& mibIndex, const std::string& latestIndex,
                   std::string& oid);
@@ -64,7 +64,7 @@ struct StPduRequest { // what a round requests
 bool isSla(const StBaseRes&); // whether its values come from tests on the device
 
 // Creates the packets of a round, in the order of the resource's objects. Constants get their value here and are not
-// requested. If a resource has only constants, there are no packets. 0x39000212: it has no objects.
+// requested. If a resource has only constants, there are no packets. rc::NoPdu: it has no objects.
 u32 createPduToSend(const StPduRequest&, PacketList&);
 u32 createPduForBITS(const StPduRequest&, PacketList&); // clock measurements
 // For templates with "["; reads the latest indexes.

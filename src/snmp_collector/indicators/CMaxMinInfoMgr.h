@@ -16,7 +16,7 @@ public:
 
     u32 LoadMaxMinInfo(); // adds new entries; the first one for an indicator is used
     u32 LoadMaxMinInfo(const std::string& path);
-    u32 getMaxMinValue(u32 indicatorId, Range&) const; // 0x39000003: it has no range
+    u32 getMaxMinValue(u32 indicatorId, Range&) const; // rc::Failed: it has no range
 
 private:
     mutable std::shared_mutex m_lock;

@@ -30,5 +30,5 @@ struct CollectPlan {
 };
 using PlanPtr = std::shared_ptr<const CollectPlan>;
 
-// Returns the plan for a list. 0x39000213: the registry rejects an OID.
+// Returns the plan for a list. rc::UnknownMibOid: the registry rejects an OID.
 u32 planFor(const IndicatorList&, PlanPtr&);

@@ -12,8 +12,9 @@ public:
 
     // ---- StSnmpCallbackData.cpp, on a request worker
 
-    // 0: the packets were sent, and the last answer ends the round. Otherwise it has already ended: 0x39000020, the
-    // device is offline; 0x4007007C, it was to be skipped; 0x39000211, some packets could not be sent.
+    // 0: the packets were sent, and the last answer ends the round. Otherwise it has already ended: rc::DeviceOffline,
+    // the device is offline; rc::PreviousUnfinished, it was to be skipped; rc::RequestNotSent, some packets could not
+    // be sent.
     virtual u32 handleDataCollectionReq(StReqToSend, CPPSnmp&);
 
     // ---- completion.cpp and records.cpp: these run on an event thread, so they must not query databases or devices
