@@ -114,7 +114,8 @@ int main(int argc, char** argv) {
     try {
         const Options options = read(argc, argv);
         prepareHost();
-        std::string directory = std::filesystem::temp_directory_path() / "bulk-device-XXXXXX";
+        // In the installation, which tests delete: they kill this process.
+        std::string directory = std::filesystem::current_path() / "bulk-device-XXXXXX";
         if (!::mkdtemp(directory.data())) throw std::runtime_error("no directory: " + directory);
         struct Removed {
             ~Removed() { std::filesystem::remove_all(directory); }
