@@ -37,7 +37,7 @@ int main(int argc, char** argv) {
             if (minutes <= 0 || minutes % 5) throw std::invalid_argument("minutes");
             return beginCollections(instance, static_cast<u32>(minutes));
         }
-        if (!what.empty() && what[0] == "end") {
+        if (what.size() > 1 && what[0] == "end") {
             std::vector<u32> devices;
             for (std::size_t i = 1; i < what.size(); ++i) devices.push_back(static_cast<u32>(std::stoul(what[i])));
             return endCollections(devices);
