@@ -27,6 +27,7 @@
 #include <future>
 #include <gmock/gmock.h>
 #include <optional>
+#include <ranges>
 
 using namespace requests;
 using enum EnCollectionStatus;
@@ -340,13 +341,6 @@ TEST_F(Commands, Modifications) {
     EXPECT_THAT(codes(answer), ElementsAre(u32{rc::MissingRecord}, u32{rc::MissingRecord}));
 
     // Another template has other indicators.
-    const auto isAsked = [&](const char* column) {
-        return std::ranges::any_of(collector.agent.requests(), [&](const Pdu& request) {
-            return std::ranges::any_of(request, [&](const Vb& binding) {
-                return binding.get_printable_oid() == std::string("1.3.6.1.2.1.2.2.1.") + column + ".101";
-            });
-        });
-    };
     answer = modify({12}, [](auto& request) {
         request.dataTemplateInfo->indiGroupList.Append().indiGroupID = 7;
         request.tcaTemplateInfo.getOrCreate().templateID = 2;
@@ -356,6 +350,14 @@ TEST_F(Commands, Modifications) {
     EXPECT_EQ(scheduled(indexOf(101))->uTmplID, 2u);
     EXPECT_EQ(row(101, "MONITOR_TMPL_ID"), "2") << "so the next start loads it";
     collector.waitForSchedule();
+    const std::size_t formerly = collector.agent.requests().size(); // a late pass may have asked for the old ones
+    const auto isAsked = [&](const char* column) {
+        return std::ranges::any_of(collector.agent.requests() | std::views::drop(formerly), [&](const Pdu& request) {
+            return std::ranges::any_of(request, [&](const Vb& binding) {
+                return binding.get_printable_oid() == std::string("1.3.6.1.2.1.2.2.1.") + column + ".101";
+            });
+        });
+    };
     collector.clock.moveTo(15, 1);
     EXPECT_TRUE(eventually([&] { return isAsked("10"); }));
     EXPECT_FALSE(isAsked("16"));
