@@ -97,7 +97,7 @@ int watchValues(u16 instance, int period) {
     holdSignals();
     const std::vector<Resource> all = resources(collector);
     if (all.empty())
-        throw std::runtime_error("There is nothing to poll: no resource has a template, and a device that is polled");
+        throw std::runtime_error("There is nothing to poll: no resource of a polled device has a template");
     std::map<u32, Indicator> indicators;
     query("WatchDAO::indicators", dao::no_param,
           [&](u32 id, std::string name, std::string unit, std::string column, u32 group) {
