@@ -50,7 +50,8 @@ u32 modifyDeviceTask(const std::string& versionOnDevice, CollectTaskPtr task, st
         CPMSLogger::writeLog({EnLogLevel::Warn}, "Dev:%u is not online.", devId);
         return rc::DeviceOffline;
     }
-    // The task may still have the indicators of an earlier version.
+    // The device's tasks may still have the indicators of an earlier version. All of them are updated, because adapters
+    // write tasks that share a row together.
     CCollectTaskInfo& store = *CCollectTaskInfo::getInstance();
     if (const u32 code = store.addNewPerfIndiForExistingCollectTaskMemory(devId);
         code != rc::Ok && code != rc::NoCollectionsOfDevice)
