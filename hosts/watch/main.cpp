@@ -1,7 +1,7 @@
 #include "collections.h"
 #include "common/host.h"
+#include "pm_common/whole_number.h"
 
-#include <cstdlib>
 #include <iostream>
 #include <string_view>
 #include <system_error>
@@ -24,6 +24,12 @@ watch end DEVICE...
 Deletes all collections of these devices, which are specified by DEV_ID, and the tasks on those that respond.
 )";
 
+static u32 positive(const std::string& text) {
+    const u32 number = wholeNumber<u32>(text).value_or(0);
+    if (number == 0) throw std::invalid_argument(text);
+    return number;
+}
+
 int main(int argc, char** argv) {
     explain(argc, argv, kUsage);
     const bool isNumbered = argc > 1 && std::string_view(argv[1]) == "-p";
@@ -32,18 +38,19 @@ int main(int argc, char** argv) {
     try {
         if (!what.empty() && what[0] == "files") return watchFiles(instance, {what.begin() + 1, what.end()});
         if (what.size() == 2 && what[0] == "begin") {
-            const int minutes = std::stoi(what[1]);
+            const u32 minutes = positive(what[1]);
             // Collectors accept others too, but never collect them.
-            if (minutes <= 0 || minutes % 5) throw std::invalid_argument("minutes");
-            return beginCollections(instance, static_cast<u32>(minutes));
+            if (minutes % 5) throw std::invalid_argument(what[1]);
+            return beginCollections(instance, minutes);
         }
         if (what.size() > 1 && what[0] == "end") {
             std::vector<u32> devices;
-            for (std::size_t i = 1; i < what.size(); ++i) devices.push_back(static_cast<u32>(std::stoul(what[i])));
+            for (std::size_t i = 1; i < what.size(); ++i) devices.push_back(positive(what[i]));
             return endCollections(devices);
         }
-        return watchValues(instance, what.empty() ? 10 : std::stoi(what[0]));
-    } catch (const std::invalid_argument&) { // not a number
+        if (what.size() > 1) throw std::invalid_argument(what[1]);
+        return watchValues(instance, what.empty() ? 10 : static_cast<int>(positive(what[0])));
+    } catch (const std::invalid_argument&) {
         std::cerr << kUsage;
     } catch (const std::system_error& error) {
         std::cerr << "Is watch already running in this installation? " << error.what() << '\n';

@@ -51,7 +51,7 @@ TEST_P(WatchFiles, KeepsCollectionsOfOthers) {
         EXPECT_EQ(tooEarly.wait(), 1);
     }
     installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 2"); // the bulk collector is
-    for (const char* const minutes : {"7", "-15"}) {
+    for (const char* const minutes : {"7", "-15", "15m"}) {
         ChildProcess refused(PM_BINARY_DIR "/bin/watch", {"begin", minutes});
         EXPECT_EQ(refused.wait(), 1) << minutes;
     }
