@@ -58,11 +58,15 @@ u32 modifyDeviceTask(const std::string& versionOnDevice, CollectTaskPtr task, st
         return code;
     store.getCollectTaskByKey(taskKeyOf(*task->lstCollection.front()), task);
     const _stPMCollectionInfo& collection = *task->lstCollection.front();
-    device.version.strDevDetailVersion = versionOnDevice;
-    IndicatorList onDevice;
-    bool isPartial = false;
-    if (getIndiInfoLst(device.version, collection.templateId(), task->ulIndiGroupID, onDevice, isPartial,
-                       collection.oPMRes.strMibIndex, collection.oPMRes.nMainType, collection.oPMRes.nSubType)) {
+    const auto load = [&](const std::string& release, IndicatorList& indicators) {
+        device.version.strDevDetailVersion = release;
+        bool isPartial = false;
+        return getIndiInfoLst(device.version, collection.templateId(), task->ulIndiGroupID, indicators, isPartial,
+                              collection.oPMRes.strMibIndex, collection.oPMRes.nMainType, collection.oPMRes.nSubType);
+    };
+    // If the database doesn't know the new version yet, the task is compared again after the next start.
+    IndicatorList current, onDevice;
+    if (load(version, current) || load(versionOnDevice, onDevice)) {
         CPMSLogger::writeLog({EnLogLevel::Error, rc::IndicatorNotSupported},
                              "Failed to get the indicator list for TmplID %d ,Indicator grp ID : %d, device version %s",
                              collection.templateId(), task->ulIndiGroupID, version.c_str());

@@ -265,6 +265,13 @@ TEST_F(Dlm, FollowsAnUpgradeOfTheDevice) {
     upgrades.processDevice(0);
     EXPECT_EQ(onDevice(zxBulkFileCapItems, 1), "\x90\x40");
     EXPECT_EQ(version(), "V1R7");
+
+    // The database doesn't have the indicators of this version yet. Once it has them, the task has to follow.
+    installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET OS_VERSION = 'V1.*'");
+    installation.run("UPDATE INV_DEVICE SET DETAIL_VERSION = 'V3R1'");
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+    upgrades.processDevice(0);
+    EXPECT_EQ(version(), "V1R7");
 }
 
 // It starts after an outage, and the device still has the files of the missed hours.
