@@ -114,15 +114,17 @@ void getInstanceIDByResIDList(const OAMResourceProxy::Resources& resources, std:
 } // namespace
 
 u64 OAMResourceProxy::getResListByResID(const std::list<StructResFilter>& filters, Resources& result) {
-    u64 code = 0; // of the last request; all are sent
+    u64 code = 0; // of the last request that failed; all are sent
     for (auto next = filters.begin(); next != filters.end();) {
         const StResType type{filters.front().mainType, filters.front().subType}; // used for all
         QAsnGetOAMResDetailReq request{.resType = {{}, type.mainType, type.subType}};
         while (next != filters.end() && request.resIDLst.size() < kMostIds) request.resIDLst.push_back(next++->resId);
         LogProcess::Info("Send QCMD_GET_OAM_RES_DETAIL msg,count: " + std::to_string(request.resIDLst.size()));
         QAsnGetOAMResDetailRsp response;
-        code = sendMessageToAdapter(cmd::GetOAMDetails, request, response);
-        if (code != 0) continue;
+        if (const u64 failed = sendMessageToAdapter(cmd::GetOAMDetails, request, response)) {
+            code = failed;
+            continue;
+        }
         for (QAsnOAMResource& resource : response.flowResourceLst) resource.resAttr.neID = 0;
         addRecords(response.flowResourceLst, type, fillExtAttrFromOAMRes, result);
     }

@@ -122,7 +122,7 @@ TEST_F(OamResources, BatchesAndFilters) {
     std::list<stResourceKeyInfo> flows;
     std::list<StructResFilter> many;
     for (int i = 0; i < 450; ++i) many.push_back({7200, i, std::to_string(i)});
-    EXPECT_EQ(getResListByResID(1, many, flows), 0u) << "the last request decides";
+    EXPECT_EQ(getResListByResID(1, many, flows), rc::DecodeFailed) << "the first request";
     const auto details = copyOf(detailRequests);
     ASSERT_EQ(details.size(), 3u);
     EXPECT_EQ(details[1].resIDLst.size(), 200u);
