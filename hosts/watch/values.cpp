@@ -106,8 +106,9 @@ int watchValues(u16 instance, int period) {
 
     MessageBus bus(kSelf, [&](const ZarvoCmdMSG& message) { show(message, indicators); });
     const std::size_t created = create(bus, collector, creationOf(all, 5));
-    std::cout << "New collections: " << created
-              << ". Values are stored every 5 minutes, beginning with the second poll. Current values:" << std::endl;
+    std::cout << "New collections: " << created << ". "
+              << (created > 0 ? "Their values are stored every 5 minutes, beginning with the second poll. " : "")
+              << "Current values:" << std::endl;
 
     qPMSRTP::QAsnStartRTPRsp started;
     if (!ask(bus, collector, cmd::StartRTP, sessionOf(all, indicators, period), started)) {
