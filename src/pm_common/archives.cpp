@@ -3,6 +3,7 @@
 #include "common/result_codes.h"
 #include "files/vyk.h"
 #include "pm_common/failure.h"
+#include "zarvo_sdk/free.h"
 
 #include <algorithm>
 #include <archive.h>
@@ -34,10 +35,7 @@ bool isHollow(const fs::path& path) {
            status.st_blocks * 512 < status.st_size / 100;
 }
 
-struct FreeArchive {
-    void operator()(archive* a) const { archive_free(a); }
-};
-using Archive = std::unique_ptr<archive, FreeArchive>;
+using Archive = std::unique_ptr<archive, Free<archive_free>>;
 
 // Checks a result of the archive library. Warnings, such as a name in another character set, are ignored.
 int check(const Archive& a, int result) {
@@ -94,7 +92,7 @@ public:
         Archive disk(archive_read_disk_new());
         archive_read_disk_set_symlink_physical(disk.get());
         check(disk, archive_read_disk_open(disk.get(), (dir / name).c_str()));
-        const std::unique_ptr<archive_entry, void (*)(archive_entry*)> entry(archive_entry_new(), archive_entry_free);
+        const std::unique_ptr<archive_entry, Free<archive_entry_free>> entry(archive_entry_new());
         while (check(disk, archive_read_next_header2(disk.get(), entry.get())) != ARCHIVE_EOF) {
             const fs::path path = archive_entry_pathname(entry.get());
             if (isItself(path) || isHollow(path)) continue;

@@ -5,6 +5,7 @@
 #include "json_helpers/json_utils.h"
 #include "pm_common/failure.h"
 #include "pm_common/inventory_filter.h"
+#include "zarvo_sdk/free.h"
 #include "zarvo_taskmgr/silent_neighbours.h"
 
 #include <curl/curl.h>
@@ -212,8 +213,8 @@ unsigned inventoryFailures() { return s_failures; }
 void noteInventoryOutage() { ++s_failures, ++s_outages; }
 
 std::string enodeURIParams(const std::string& text) {
-    const std::unique_ptr<char, void (*)(void*)> encoded(
-        curl_easy_escape(nullptr, text.c_str(), static_cast<int>(text.size())), curl_free);
+    const std::unique_ptr<char, Free<curl_free>> encoded(
+        curl_easy_escape(nullptr, text.c_str(), static_cast<int>(text.size())));
     return encoded.get();
 }
 

@@ -7,6 +7,7 @@
 #include "pm_common/texts.h"
 #include "pm_common/whole_number.h"
 #include "tracelog/tracelog.h"
+#include "zarvo_sdk/free.h"
 
 #include <curl/curl.h>
 #include <json/value.h>
@@ -45,8 +46,8 @@ struct Request {
 
 std::string decoded(const std::string& text) { // "%0A" is a line feed; "+" is not decoded
     int size = 0;
-    const std::unique_ptr<char, void (*)(void*)> plain(
-        curl_easy_unescape(nullptr, text.c_str(), static_cast<int>(text.size()), &size), curl_free);
+    const std::unique_ptr<char, Free<curl_free>> plain(
+        curl_easy_unescape(nullptr, text.c_str(), static_cast<int>(text.size()), &size));
     return {plain.get(), static_cast<std::size_t>(size)};
 }
 

@@ -8,6 +8,7 @@
 #include "pm_common/texts.h"
 #include "pm_common/whole_number.h"
 #include "tracelog/tracelog.h"
+#include "zarvo_sdk/free.h"
 #include "zarvo_sdk/node.h"
 #include "zarvo_sdk/server_paths.h"
 
@@ -204,7 +205,7 @@ std::optional<std::string> stored(std::string_view section, std::string_view key
 std::string firstOwnAddress() {
     ifaddrs* all = nullptr;
     if (::getifaddrs(&all) != 0) return {};
-    const std::unique_ptr<ifaddrs, void (*)(ifaddrs*)> owner(all, ::freeifaddrs);
+    const std::unique_ptr<ifaddrs, Free<::freeifaddrs>> owner(all);
     for (const ifaddrs* one = all; one; one = one->ifa_next) {
         if (!one->ifa_addr || one->ifa_addr->sa_family != AF_INET || !(one->ifa_flags & IFF_UP) ||
             (one->ifa_flags & IFF_LOOPBACK))

@@ -11,6 +11,7 @@
 #include "rest_client/wipe_string.h"
 #include "tracelog/tracelog.h"
 #include "zarvo_cipher/zarvo_cipher.h"
+#include "zarvo_sdk/free.h"
 #include "zarvo_taskmgr/process.h"
 
 #include <curl/curl.h>
@@ -26,12 +27,9 @@ constexpr int loginOperation = -1;
 constexpr curl_off_t maxReply = 1 << 30;
 constexpr std::string_view sessionParameter = "/?roarand=";
 
-template <auto release> struct Release {
-    template <class T> void operator()(T* resource) const { release(resource); }
-};
-using Curl = std::unique_ptr<CURL, Release<curl_easy_cleanup>>;
-using Form = std::unique_ptr<curl_mime, Release<curl_mime_free>>;
-using Headers = std::unique_ptr<curl_slist, Release<curl_slist_free_all>>;
+using Curl = std::unique_ptr<CURL, Free<curl_easy_cleanup>>;
+using Form = std::unique_ptr<curl_mime, Free<curl_mime_free>>;
+using Headers = std::unique_ptr<curl_slist, Free<curl_slist_free_all>>;
 
 bool isDone(long status) { return status == 200 || status == 202; }
 bool isSessionRefused(long status) { return status == 203 || status == 302 || status == 403; }
