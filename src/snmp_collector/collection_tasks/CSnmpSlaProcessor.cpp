@@ -46,55 +46,34 @@ u32 getPathParamList(const _stPMCollectionResource& resource, PathParams& params
     return rc::Ok;
 }
 
-CSnmpSlaProcessor::~CSnmpSlaProcessor() {
-    {
-        const std::lock_guard lock(m_lock);
-        m_queue.clear();
-    }
-    wait();
-}
-
-void CSnmpSlaProcessor::open(const CollectionList& collections) {
+CSnmpSlaProcessor::Results CSnmpSlaProcessor::createPaths(const CollectionList& collections, int threads) {
     std::map<u32, CollectionList> byDevice;
     for (const CollectionPtr& collection : collections) byDevice[collection->oPMRes.uNeID].push_back(collection);
-    for (auto& [devId, share] : byDevice) m_queue.push_back(std::move(share));
-    const std::size_t threads = std::min(m_workers, m_queue.size());
-    for (std::size_t i = 0; i < threads; ++i) m_threads.emplace_back([this] { svc(); });
-}
-
-CSnmpSlaProcessor::Results CSnmpSlaProcessor::wait() {
-    for (std::thread& thread : m_threads) thread.join();
-    m_threads.clear();
+    std::vector<CollectionList> items;
+    for (auto& [devId, share] : byDevice) items.push_back(std::move(share));
+    open(std::move(items), threads);
+    wait();
     return std::move(m_results);
 }
 
-void CSnmpSlaProcessor::svc() {
-    while (!ZarvoIsExit()) {
-        CollectionList collections;
-        {
-            const std::lock_guard lock(m_lock);
-            if (m_queue.empty()) return;
-            collections = std::move(m_queue.front());
-            m_queue.pop_front();
-        }
-        const u32 devId = collections.front()->oPMRes.uNeID;
-        auto& devices = CSnmpDeviceInfo::getInstance();
-        DevicePtr device;
-        const u32 lookup = devices.getDevInfoByDevID(devId, device);
-        bool isOnline = lookup == rc::Ok && devices.getDevConnStatus(devId, true);
-        if (!isOnline) warn(lookup == rc::Ok ? "Device not on-line ..." : "Failed to get the device info : ", devId);
-        for (const CollectionPtr& collection : collections) {
-            const u32 code = isOnline                      ? activate(*collection, *device)
-                             : lookup == rc::Ok            ? u32{rc::DeviceOffline}
-                             : needsItsDevice(*collection) ? lookup
-                                                           : u32{rc::Ok};
-            const std::lock_guard lock(m_lock);
-            m_results[collection] = code;
-        }
+void CSnmpSlaProcessor::process(CollectionList& collections) {
+    const u32 devId = collections.front()->oPMRes.uNeID;
+    auto& devices = CSnmpDeviceInfo::getInstance();
+    DevicePtr device;
+    const u32 lookup = devices.getDevInfoByDevID(devId, device);
+    const bool isOnline = lookup == rc::Ok && devices.getDevConnStatus(devId, true);
+    if (!isOnline) warn(lookup == rc::Ok ? "Device not on-line ..." : "Failed to get the device info : ", devId);
+    for (const CollectionPtr& collection : collections) {
+        const u32 code = isOnline                      ? createPath(*collection, *device)
+                         : lookup == rc::Ok            ? u32{rc::DeviceOffline}
+                         : needsItsDevice(*collection) ? lookup
+                                                       : u32{rc::Ok};
+        const std::lock_guard lock(m_lock);
+        m_results[collection] = code;
     }
 }
 
-u32 CSnmpSlaProcessor::activate(const _stPMCollectionInfo& collection, const StDeviceInfo& device) {
+u32 CSnmpSlaProcessor::createPath(const _stPMCollectionInfo& collection, const StDeviceInfo& device) {
     const _stPMCollectionResource& resource = collection.oPMRes;
     const structCollectionIndex& key = collection.oCollectionIndex;
     const Parameters params = fillSlaParam(collection);

@@ -2,23 +2,19 @@
 
 #include "common/collection_records.h"
 #include "pm_common/sla_paths.h"
+#include "pm_common/threads.h"
 
-#include <deque>
 #include <map>
 #include <mutex>
-#include <thread>
-#include <vector>
 
-// Creates test paths on several devices at once. Used for one request: call open, then wait for the result of each
-// collection.
-class CSnmpSlaProcessor {
+// Creates test paths on several devices at once. Used for one request. An item contains the collections of a device, so
+// that a slow device only blocks one thread.
+class CSnmpSlaProcessor : private ItemPool<CollectionList> {
 public:
-    explicit CSnmpSlaProcessor(std::size_t workers) : m_workers(workers) {}
-    ~CSnmpSlaProcessor(); // discards what has not started
+    ~CSnmpSlaProcessor() override { wait(); }
 
     using Results = std::map<CollectionPtr, u32>;
-    void open(const CollectionList&);
-    Results wait();
+    Results createPaths(const CollectionList&, int threads); // without those that were left when the process stopped
 
     struct Parameters {
         PathParams list;
@@ -28,14 +24,11 @@ public:
     static Parameters fillSlaParam(const _stPMCollectionInfo&);
 
 private:
-    void svc();
-    static u32 activate(const _stPMCollectionInfo&, const StDeviceInfo&);
+    void process(CollectionList&) override;
+    static u32 createPath(const _stPMCollectionInfo&, const StDeviceInfo&);
 
-    const std::size_t m_workers;
-    std::mutex m_lock;                  // for the queue and the results
-    std::deque<CollectionList> m_queue; // one entry for each device, so that a slow device only blocks one worker
+    std::mutex m_lock;
     Results m_results;
-    std::vector<std::thread> m_threads;
 };
 
 // Returns the attributes of a test in the form that path functions need. rc::NoExtAttributes: there are none.

@@ -71,9 +71,7 @@ Result activateSLACollection(CollectionList& collections, CollectionList& failed
     }
     if (toActivate.empty()) return rc::Ok;
 
-    CSnmpSlaProcessor processor(static_cast<std::size_t>(setting("SLA_THREAD")));
-    processor.open(toActivate);
-    const CSnmpSlaProcessor::Results results = processor.wait();
+    const CSnmpSlaProcessor::Results results = CSnmpSlaProcessor().createPaths(toActivate, setting("SLA_THREAD"));
     u32 result = rc::Ok;
     AbnormalCollections abnormal;
     for (const CollectionPtr& collection : toActivate) {
