@@ -16,7 +16,6 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
-#include <optional>
 #include <vector>
 
 namespace fs = std::filesystem;
@@ -129,10 +128,7 @@ CPushFilesTask& CPushFilesTask::getInstance() {
 }
 
 void CPushFilesTask::finish() {
-    if (CPushFilesTask* const task = instance().made()) {
-        task->m_queue.close();
-        task->wait();
-    }
+    if (CPushFilesTask* const task = instance().made()) task->stop();
 }
 
 CPushFilesTask::CPushFilesTask() {
@@ -140,18 +136,10 @@ CPushFilesTask::CPushFilesTask() {
     activate(threads.read());
 }
 
-CPushFilesTask::~CPushFilesTask() {
-    m_queue.close();
-    wait();
-}
-
-int CPushFilesTask::svc() {
-    while (const std::optional<StPushFiles> files = m_queue.pop()) {
-        try {
-            pushFiles(*files);
-        } catch (const std::exception& error) {
-            LogProcess::Warn(std::string("Catch One exception in CPushFilesTask processor: ") + error.what());
-        }
+void CPushFilesTask::processMsg(StPushFiles& files) {
+    try {
+        pushFiles(files);
+    } catch (const std::exception& error) {
+        LogProcess::Warn(std::string("Catch One exception in CPushFilesTask processor: ") + error.what());
     }
-    return 0;
 }

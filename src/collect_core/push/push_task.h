@@ -14,16 +14,13 @@ public:
 
 // Moves them to the FTP home, one folder at a time. They are copied before they are announced, and are removed from
 // their old folder when the data synchronisation has answered.
-class CPushFilesTask : public LF_ThreadPool {
+class CPushFilesTask : public RequestWorkers<StPushFiles> {
 public:
     static CPushFilesTask& getInstance();
     static void finish(); // files that are still waiting stay where they are
     CPushFilesTask();
-    ~CPushFilesTask() override;
-    void addMsgToQueue(StPushFiles files) { m_queue.push(std::move(files)); }
+    ~CPushFilesTask() override { stop(); }
 
 private:
-    int svc() override;
-
-    WorkQueue<StPushFiles> m_queue;
+    void processMsg(StPushFiles&) override;
 };

@@ -12,15 +12,7 @@ CAnalyzeDataReliability& CAnalyzeDataReliability::getInstance() {
 }
 
 CAnalyzeDataReliability::CAnalyzeDataReliability() : m_maxVariation(setting("DATA_RELIABLE_MAX_VARIATION")) {
-    for (int i = setting("DATA_RELIABLE_PROCESSOR_THREAD_COUNT"); i > 0; --i)
-        m_threads.emplace_back([this] {
-            while (const auto info = m_queue.pop()) msgProcess(*info);
-        });
-}
-
-CAnalyzeDataReliability::~CAnalyzeDataReliability() {
-    m_queue.close();
-    for (std::thread& thread : m_threads) thread.join();
+    activate(setting("DATA_RELIABLE_PROCESSOR_THREAD_COUNT"));
 }
 
 bool CAnalyzeDataReliability::msgProcess(const StDataReliabilityInfo& info) {

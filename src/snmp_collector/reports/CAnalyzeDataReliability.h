@@ -5,8 +5,6 @@
 #include <list>
 #include <map>
 #include <string>
-#include <thread>
-#include <vector>
 
 struct StDataReliabilityInfo {
     std::uint32_t ulIndicatorId = 0;
@@ -17,19 +15,19 @@ struct StDataReliabilityInfo {
 
 // Logs a warning if a value differs from the first value of the same resource and indicator by more than a percentage.
 // The collector itself doesn't pass it any values.
-class CAnalyzeDataReliability {
+class CAnalyzeDataReliability : private RequestWorkers<StDataReliabilityInfo> {
 public:
     static CAnalyzeDataReliability& getInstance();
     CAnalyzeDataReliability();
-    ~CAnalyzeDataReliability();
+    ~CAnalyzeDataReliability() override { stop(); }
 
-    void addDataToQ(StDataReliabilityInfo info) { m_queue.push(std::move(info)); }
+    void addDataToQ(StDataReliabilityInfo info) { addMsgToQueue(std::move(info)); }
     bool msgProcess(const StDataReliabilityInfo&); // false: the difference is too large
 
 private:
+    void processMsg(StDataReliabilityInfo& info) override { msgProcess(info); }
+
     const int m_maxVariation; // percentage
     std::mutex m_lock;
     std::map<std::pair<std::string, std::uint32_t>, long double> m_references;
-    WorkQueue<StDataReliabilityInfo> m_queue;
-    std::vector<std::thread> m_threads;
 };

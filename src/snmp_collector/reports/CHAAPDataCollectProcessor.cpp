@@ -24,22 +24,13 @@ long double numberOf(const StIndicatorValue& value) {
 
 } // namespace
 
-CHAAPDataCollectProcessor::CHAAPDataCollectProcessor(CDataCollectionQueue& queue)
-    : m_pDataQueue(queue),
-      m_thread([this] { svc(); }) {}
+CHAAPDataCollectProcessor::CHAAPDataCollectProcessor(CDataCollectionQueue& queue) : m_pDataQueue(queue) { activate(1); }
 
-void CHAAPDataCollectProcessor::finish() {
-    m_items.close();
-    if (m_thread.joinable()) m_thread.join();
-}
-
-void CHAAPDataCollectProcessor::svc() {
-    while (auto item = m_items.pop()) {
-        try {
-            processHAAPResData(std::move(*item));
-        } catch (const std::exception& e) {
-            CPMSLogger::writeLog({EnLogLevel::Warn}, "Caught an exception in CHAAPDataCollectProcessor: %s", e.what());
-        }
+void CHAAPDataCollectProcessor::processMsg(StHAAPResData& item) {
+    try {
+        processHAAPResData(std::move(item));
+    } catch (const std::exception& e) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Caught an exception in CHAAPDataCollectProcessor: %s", e.what());
     }
 }
 

@@ -5,7 +5,6 @@
 
 #include <map>
 #include <optional>
-#include <thread>
 #include <utility>
 
 class CDataCollectionQueue;
@@ -18,13 +17,11 @@ struct StHAAPResData { // a raw record, and its reporting period
 // Traffic that is collected every 5 minutes and reported with longer periods. The raw records of a resource are
 // combined into one record when the period ends. For values with the unit "number" the last one is used, all others are
 // added up.
-class CHAAPDataCollectProcessor {
+class CHAAPDataCollectProcessor : public RequestWorkers<StHAAPResData> {
 public:
     explicit CHAAPDataCollectProcessor(CDataCollectionQueue& queue);
-    ~CHAAPDataCollectProcessor() { finish(); }
-    void finish();
+    ~CHAAPDataCollectProcessor() override { stop(); }
 
-    void addHAAPResDataToQueue(StHAAPResData item) { m_items.push(std::move(item)); }
     void processHAAPResData(StHAAPResData); // runs on the thread; also called by tests
 
 private:
@@ -36,13 +33,11 @@ private:
         refl::CDateTime varWindowTime, varWindowNETime;           // the end of the period
     };
 
-    void svc();
+    void processMsg(StHAAPResData&) override;
     void handleFirstRawDataReport(const StHAAPDataKey&, StHAAPResData);
     void accumulateHAAPDataValue(const StructResourceData&, StHAAPDataValue&);
     void sendHaapDataResultToReportHandler(StructResourceData, u32 period, const StHAAPDataValue*);
 
     CDataCollectionQueue& m_pDataQueue;
-    WorkQueue<StHAAPResData> m_items;
     std::map<StHAAPDataKey, StHAAPDataValue> m_mapHaapData;
-    std::thread m_thread;
 };

@@ -52,7 +52,7 @@ CSnmpDataReportHandler::CSnmpDataReportHandler() {
 }
 
 void CSnmpDataReportHandler::finalise() {
-    m_haap.finish(); // must be first, because it adds records to the queue, which the transfer empties
+    m_haap.stop(); // must be first, because it adds records to the queue, which the transfer empties
     m_transfer.finish();
 }
 
@@ -61,7 +61,7 @@ void CSnmpDataReportHandler::loadDetailLogSetting() { m_detailLog = setting("ENA
 void CSnmpDataReportHandler::handleCollectionReport(ReportPtr record, u32 haapTargetPeriod) {
     if (record && record->uIndiGroupID == kHaapGroup && record->uGranularity < haapTargetPeriod) {
         record->bFinalValue = false;
-        m_haap.addHAAPResDataToQueue({CDataCollectionCommonFunctions::CopyResourceData(*record), haapTargetPeriod});
+        m_haap.addMsgToQueue({CDataCollectionCommonFunctions::CopyResourceData(*record), haapTargetPeriod});
         if (record->uCollType == EnCollectionType::DataAndTca) record->uCollType = EnCollectionType::Data;
     }
     m_queue.addToQueue(std::move(record));
@@ -81,7 +81,7 @@ void CSnmpDataReportHandler::handleMissingReport(const StCollectTask& task, cons
     record->uReportKind = origin;
     record->uCollType = collection->oCollectionIndex.enColType;
     if (record->uIndiGroupID == kHaapGroup && record->uGranularity < task.uHaapPeriod)
-        m_haap.addHAAPResDataToQueue({CDataCollectionCommonFunctions::CopyResourceData(*record), task.uHaapPeriod});
+        m_haap.addMsgToQueue({CDataCollectionCommonFunctions::CopyResourceData(*record), task.uHaapPeriod});
     m_queue.addToQueue(std::move(record));
 }
 

@@ -26,23 +26,13 @@ CSNMPCollectionProcessor& CSNMPCollectionProcessor::getInstance() {
     return instance;
 }
 
-CSNMPCollectionProcessor::CSNMPCollectionProcessor() {
-    for (int i = setting("SNMP_COLL_PROCESSOR_THREAD_COUNT"); i > 0; --i) m_threads.emplace_back([this] { svc(); });
-}
+CSNMPCollectionProcessor::CSNMPCollectionProcessor() { activate(setting("SNMP_COLL_PROCESSOR_THREAD_COUNT")); }
 
-CSNMPCollectionProcessor::~CSNMPCollectionProcessor() {
-    m_queue.close();
-    for (std::thread& thread : m_threads) thread.join();
-}
-
-void CSNMPCollectionProcessor::svc() {
-    while (const auto work = m_queue.pop()) {
-        try {
-            (*work)();
-        } catch (const std::exception& e) {
-            CPMSLogger::writeLog({EnLogLevel::Warn}, "Catch Exception in CSNMPCollectionProcessor processor: %s",
-                                 e.what());
-        }
+void CSNMPCollectionProcessor::processMsg(std::function<void()>& work) {
+    try {
+        work();
+    } catch (const std::exception& e) {
+        CPMSLogger::writeLog({EnLogLevel::Warn}, "Catch Exception in CSNMPCollectionProcessor processor: %s", e.what());
     }
 }
 
