@@ -115,6 +115,10 @@ SnmpTarget getSnmpOverQxTarget() {
 bool isBehindNeChannel(const StDeviceInfo& device) {
     return device.bIsProxyCollector || CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID) == 2;
 }
+bool isBehindNeChannel(const StDeviceInfo& device, uint32_t indiGroupId) {
+    return device.bIsProxyCollector || CSnmpTypeMap::getInstance()->getCollectionMethod(
+                                           device.usDevTypeID, device.strDevDetailVersion, indiGroupId) == 2;
+}
 
 uint32_t getValueFromDev(const StDeviceInfo* device, Pdu& pdu, int32_t& value) { return valueFrom(device, pdu, value); }
 uint32_t getValueFromDev(const StDeviceInfo* device, Pdu& pdu, uint64_t& value) {

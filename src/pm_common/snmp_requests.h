@@ -22,7 +22,8 @@ void SetSecParamToPdu(const StDeviceInfo*, Pdu&, const char* context);
 
 // Time-out and retries for requests over the NE channel. The NE manager knows the address and credentials.
 SnmpTarget getSnmpOverQxTarget();
-bool isBehindNeChannel(const StDeviceInfo&); // whether all its requests go over the NE channel
+bool isBehindNeChannel(const StDeviceInfo&);                       // whether all its requests go over the NE channel
+bool isBehindNeChannel(const StDeviceInfo&, uint32_t indiGroupId); // the same for requests that read this group
 
 // For outside callers: send a request to the device, directly or over the NE channel. Call SetSecParamToPdu first. They
 // return the codes of getNmsErrorMsgForSnmpResult; 2 if an object has no value.

@@ -2,7 +2,6 @@
 
 #include "common/result_codes.h"
 #include "loggers/pms_logger.h"
-#include "pm_common/capabilities.h"
 #include "pm_common/snmp_requests.h"
 #include "snmp/pp_snmp.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
@@ -61,10 +60,8 @@ u32 getLastestDataIndex(const StDeviceInfo& device, const std::string& slaTempla
     if (indexOid.empty())
         if (const u32 code = getSLALastestDataIndexOID(slaTemplate, mibIndex, indexOid))
             return failed(code, code, "get SLA Lastest Data Index OID failed.");
-    const int method =
-        CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID, device.strDevDetailVersion, indiGroupId);
     Vb answer;
-    const u32 code = readObject(device, method == 2 || device.bIsProxyCollector, indexOid, answer);
+    const u32 code = readObject(device, CPMSCommonFunctions::isBehindNeChannel(device, indiGroupId), indexOid, answer);
     return code != rc::Ok ? code : latestIndexOf(answer, latestIndex);
 }
 

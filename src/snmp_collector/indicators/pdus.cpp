@@ -55,9 +55,8 @@ std::size_t objectsPerPacket() { return setting("SNMP_MIBOBJ_NUM_PER_PKT"); }
 } // namespace
 
 std::size_t objectsPerPacket(const StDeviceInfo& device) {
-    const bool isOverNeChannel =
-        device.bIsProxyCollector || CSnmpTypeMap::getInstance()->getCollectionMethod(device.usDevTypeID) == 2;
-    return isOverNeChannel ? setting("SNMP_OVER_QX_MIBOBJ_NUM_PER_PKT") : objectsPerPacket();
+    return CPMSCommonFunctions::isBehindNeChannel(device) ? setting("SNMP_OVER_QX_MIBOBJ_NUM_PER_PKT")
+                                                          : objectsPerPacket();
 }
 
 bool isSla(const StBaseRes& resource) {

@@ -1,25 +1,15 @@
 #include "snmp_collector/polling/device_road.h"
 
 #include "loggers/device_info_logger.h"
-#include "pm_common/capabilities.h"
 #include "pm_common/lsvs.h"
 #include "pm_common/snmp_requests.h"
 #include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
 #include "snmp_qx_transport/snmp_over_qx.h"
 
-namespace {
-
-bool takesNeChannel(const StDeviceInfo& device, u32 indiGroupId) {
-    return device.bIsProxyCollector || CSnmpTypeMap::getInstance()->getCollectionMethod(
-                                           device.usDevTypeID, device.strDevDetailVersion, indiGroupId) == 2;
-}
-
-} // namespace
-
 DeviceRoad::DeviceRoad(DevicePtr to, u32 indiGroupId, std::string virtualSystem)
     : device(std::move(to)),
       context(std::move(virtualSystem)),
-      overNeChannel(takesNeChannel(*device, indiGroupId)) {
+      overNeChannel(CPMSCommonFunctions::isBehindNeChannel(*device, indiGroupId)) {
     if (overNeChannel)
         target = CDataCollectionCommonFunctions::getSnmpOverQxTarget();
     else if (device->pTarget)
