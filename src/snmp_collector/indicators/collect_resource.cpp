@@ -101,7 +101,7 @@ Result modifyCollectResourceObject(const ScheduledTask& task, PlanPtr plan) {
     return makeCollectResourceObject(*task, false);
 }
 
-std::shared_ptr<StCollectRes> withMibIndex(const StCollectRes& old) {
+std::shared_ptr<StCollectRes> withoutSamples(const StCollectRes& old) {
     auto fresh = std::make_shared<StCollectRes>();
     fresh->pPlan = old.pPlan;
     fresh->pIndiGroupInfo = old.pIndiGroupInfo;

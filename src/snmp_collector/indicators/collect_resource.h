@@ -23,5 +23,5 @@ u32 makeCollectResourceObject(StCollectTask&, bool persistent);
 // with the old one.
 Result modifyCollectResourceObject(const ScheduledTask&, PlanPtr);
 
-// The same resource with the MIB index in the collection record, which has changed: new OIDs and no samples.
-std::shared_ptr<StCollectRes> withMibIndex(const StCollectRes&);
+// The same resource without samples. Its OIDs are created again, with the collection's current MIB index.
+std::shared_ptr<StCollectRes> withoutSamples(const StCollectRes&);

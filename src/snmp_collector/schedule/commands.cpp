@@ -148,7 +148,7 @@ void CSnmpCollectionSchedule::updateCollectionConf(EnCollectTaskOper operation, 
     case Template: return handleUpdateCollectionTemplate(task);
     case MibIndex:
         if (task->pCollectRes) {
-            task->pCollectRes = withMibIndex(*task->pCollectRes);
+            task->pCollectRes = withoutSamples(*task->pCollectRes);
             task->pCollectRes->formerIndexes.insert(received->oPMRes.strMibIndex);
         }
         // The thresholds on the device still have the old index.
@@ -186,7 +186,7 @@ void CSnmpCollectionSchedule::handleUpdateCollectionTemplate(const ScheduledTask
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "Get Indi Lst, Failed. tmpl Id: %u", collection->templateId());
         const bool lacksGroup = code == rc::IndicatorListFailed && !watch.sawOutage();
         if ((code == rc::IndicatorNotSupported || lacksGroup) && task->pCollectRes) { // is kept, but requests nothing
-            task->pCollectRes = withMibIndex(*task->pCollectRes);
+            task->pCollectRes = withoutSamples(*task->pCollectRes);
             task->pCollectRes->pPlan.reset();
         }
         return;
@@ -228,7 +228,7 @@ void CSnmpCollectionSchedule::updateCollectionStatus(EnCollectTaskOper operation
     const CollectionPtr collection = task->pStPMCollection->get();
 
     // A collection that was stopped has no earlier samples when it continues.
-    if (operation != Start && task->pCollectRes) task->pCollectRes = withMibIndex(*task->pCollectRes);
+    if (operation != Start && task->pCollectRes) task->pCollectRes = withoutSamples(*task->pCollectRes);
     refl::CDateTime next = MAX_VARDBDATE;
     if (operation == NotStarted || operation == Start) {
         next = caculateNextCollectTime(*task, MAX_VARDBDATE, operation == Start);

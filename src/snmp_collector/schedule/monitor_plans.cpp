@@ -20,7 +20,7 @@ bool rests(EnCollectionStatus status) {
 void beginAnewWhenAtRest(StCollectTask& task) {
     const CollectionPtr collection = task.pStPMCollection->get();
     if (task.pCollectRes && rests(collection->uMonitorStatus) && rests(collection->uTCAMonitorStatus))
-        task.pCollectRes = withMibIndex(*task.pCollectRes);
+        task.pCollectRes = withoutSamples(*task.pCollectRes);
 }
 
 } // namespace
