@@ -119,11 +119,11 @@ CSnmpCollectionSchedule::Due CSnmpCollectionSchedule::handleGetmonitorStatus(con
     Due result = Due::Collect;
     if (isSuspended(first) && isSuspended(second)) {
         result = Due::No;
-    } else if (hasEnded || (first == Ended && second == Ended)) {
+    } else if (hasEnded) {
         if (hasData) data = Ended;
         if (hasTca) tca = Ended;
         result = Due::Ended;
-    } else if ((first == Ended && isSuspended(second)) || (isSuspended(first) && second == Ended)) {
+    } else if (!isPolled(first) && !isPolled(second)) {
         result = Due::Ended;
     }
     if (data != old->uMonitorStatus || tca != old->uTCAMonitorStatus || exportMark != old->usQDVSInstance)
