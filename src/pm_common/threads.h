@@ -60,44 +60,23 @@ private:
     uint64_t m_signals = 0;
 };
 
-template <class T> class WorkQueue { // no size limit
+template <class T> class WorkQueue { // for threads that end when nothing is left
 public:
     void push(T item) {
-        {
-            std::lock_guard lock(m_lock);
-            m_items.push_back(std::move(item));
-        }
-        m_filled.notify_one();
-    }
-    std::optional<T> pop() { // waits for an item; nullopt: closed, or the process is stopping
-        std::unique_lock lock(m_lock);
-        m_filled.wait(lock, ZarvoExitToken(), [this] { return m_closed || !m_items.empty(); });
-        return m_closed || ZarvoIsExit() ? std::nullopt : takeFirst();
+        std::lock_guard lock(m_lock);
+        m_items.push_back(std::move(item));
     }
     std::optional<T> tryPop() {
         std::lock_guard lock(m_lock);
-        return m_closed ? std::nullopt : takeFirst();
-    }
-    void close() { // wakes all waiting threads; remaining items are destroyed with the queue
-        {
-            std::lock_guard lock(m_lock);
-            m_closed = true;
-        }
-        m_filled.notify_all();
-    }
-
-private:
-    std::optional<T> takeFirst() {
         if (m_items.empty()) return std::nullopt;
         std::optional<T> first(std::move(m_items.front()));
         m_items.pop_front();
         return first;
     }
 
+private:
     std::mutex m_lock;
-    std::condition_variable_any m_filled;
     std::deque<T> m_items;
-    bool m_closed = false;
 };
 
 // A queue with its own threads. Lists with lower numbers are served first.

@@ -21,17 +21,17 @@ public:
     int svc() override {
         while (become_leader()) {
             leaders.push_back(std::this_thread::get_id()); // only the leader does this, so no lock is needed
-            const auto item = work.pop();
+            const bool hasWork = work.acquireOne();
             elect_new_leader();
             elect_new_leader(); // a second call does no harm
-            if (!item) break;
-            sum += *item;
+            if (!hasWork) break;
+            ++done;
         }
         return 0;
     }
-    WorkQueue<int> work;
+    CReqSemaphore work;
     std::vector<std::thread::id> leaders;
-    std::atomic<int> sum = 0;
+    std::atomic<int> done = 0;
 };
 
 } // namespace
@@ -40,9 +40,11 @@ TEST(Threads, HaveOneLeaderAtATime) {
     Workers pool;
     EXPECT_EQ(pool.activate(4), 0);
     EXPECT_EQ(pool.activate(4), 0);
-    for (int i = 1; i <= 1000; ++i) pool.work.push(i);
-    EXPECT_TRUE(eventually([&] { return pool.sum == 500500; }));
-    pool.work.close();
+    for (int i = 0; i < 1000; ++i) pool.work.releaseOne();
+    EXPECT_TRUE(eventually([&] { return pool.done == 1000; }));
+    ZarvoSetExitFlag();
+    pool.wait();
+    ZarvoAppMgr::Destroy(); // so that the next test doesn't run in a stopping process
 }
 
 TEST(Threads, ProcessRequestsInOrderDespiteExceptions) {
