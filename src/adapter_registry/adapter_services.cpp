@@ -1,8 +1,8 @@
 #include "adapter_registry/adapter_services.h"
 
 #include "adapter_registry/CDeviceInfoMgr.h"
+#include "collect_core/collections/abnormal_collections.h"
 #include "loggers/pms_logger.h"
-#include "pm_common/database.h"
 #include "pm_common/failure.h"
 #include "pm_common/messages.h"
 #include "pm_common/snmp_requests.h"
@@ -70,9 +70,8 @@ bool CDeviceAdapterProvidedUtil::isReachable(u32 devId) {
 
 void CDeviceAdapterProvidedUtil::checkDeviceStatusOfCollection(const CollectTaskSet& tasks, CollectionErrorSet& errors,
                                                                CollectTaskSet& online) {
-    constexpr u32 kDevice = 16; // what is wrong with the collection, for the operator
     std::map<u32, bool> reachable;
-    std::list<StAbnormalInst> abnormal;
+    AbnormalCollections abnormal;
     for (const CollectTaskPtr& task : tasks) {
         if (task->lstCollection.empty()) continue;
         const auto [status, isNew] = reachable.try_emplace(task->ulDevID);
@@ -83,11 +82,8 @@ void CDeviceAdapterProvidedUtil::checkDeviceStatusOfCollection(const CollectTask
         }
         for (const CollectionPtr& collection : task->lstCollection) {
             errors.insert({collection->oCollectionIndex, rc::DeviceOffline});
-            abnormal.push_back({collection->oCollectionIndex, kDevice, rc::DeviceOffline});
+            abnormal.add(*collection, EnAbnormal::DeviceFailed, rc::DeviceOffline);
         }
         CPMSLogger::writeLog({EnLogLevel::Debug}, "Dev:%u is not online.", task->ulDevID);
     }
-    if (abnormal.empty()) return;
-    if (const u32 code = CPMSCommonFunctions::InsertAbnomalInstStatusTbl(abnormal))
-        failure(code, "Insert PMS_ABNORMAL_INST_STATUS failed.");
 }

@@ -34,7 +34,5 @@ inline void addFailed(FailedCollections& failed, const CollectionList& collectio
     for (const CollectionPtr& collection : collections) failed.emplace(collection, result); // the first result is kept
 }
 void FillErrorCollecionToIndex(const FailedCollections&, CollectionErrorSet&); // reports them to the caller
-// Also notifies the operator. `whyNoDevice`: why the device could not be used at all.
-void ConvertErrorCollecionToIndex(const FailedCollections&, CollectionErrorSet&, u32 whyNoDevice = rc::Ok);
 
 } // namespace ksl8

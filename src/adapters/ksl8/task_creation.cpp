@@ -5,7 +5,7 @@
 #include "adapters/ksl8/task_adapter.h"
 #include "bulk_engine/operations/CCollectTaskInfo.h"
 #include "bulk_engine/uploads/CxFTPConfigInfo.h"
-#include "pm_common/database.h"
+#include "collect_core/collections/abnormal_collections.h"
 #include "pm_common/failure.h"
 #include "pm_common/snmp_requests.h"
 #include "snmp/session.h"
@@ -18,18 +18,21 @@ using namespace CKSL8RouterAdapterCommonFunctions;
 
 namespace {
 
-enum EnAbnormal : u32 { kDeviceFailed = 16, kNotSetUp = 19 }; // the codes that are reported to operators
-
-void tellOperator(const std::list<StAbnormalInst>& abnormal) {
-    if (abnormal.empty()) return;
-    if (const u32 code = CPMSCommonFunctions::InsertAbnomalInstStatusTbl(abnormal))
-        failure(code, "Insert PMS_ABNORMAL_INST_STATUS failed.");
-}
-
 // TWAMP sessions only have thresholds, or are not measured by devices at all.
 bool hasNoTask(const stCollectionTask& task, const stK8DevInfoKey& key) {
     return key.ulCollectionType == kTwamp &&
            (task.enCollType != EnCollectionType::Data || setting("PMS_TWAMP_SET_SOURCE_OR_DEST") == 2);
+}
+
+// Reports them to the caller and the operator. `whyNoDevice`: why the device could not be used at all.
+void ConvertErrorCollecionToIndex(const FailedCollections& failed, CollectionErrorSet& errors, u32 whyNoDevice) {
+    FillErrorCollecionToIndex(failed, errors);
+    AbnormalCollections abnormal;
+    for (const auto& [collection, result] : failed)
+        if (whyNoDevice)
+            abnormal.add(*collection, EnAbnormal::DeviceFailed, whyNoDevice);
+        else
+            abnormal.add(*collection, EnAbnormal::TaskNotSetUp, result ? rc::DeviceRefusedResource : rc::DeviceRefused);
 }
 
 } // namespace
@@ -40,17 +43,6 @@ void FillErrorCollecionToIndex(const FailedCollections& failed, CollectionErrorS
         LogProcess::Error(code, "Failed to set on device :: RES_ID: " + collection->oPMRes.strResID);
         errors.insert({collection->oCollectionIndex, code});
     }
-}
-
-void ConvertErrorCollecionToIndex(const FailedCollections& failed, CollectionErrorSet& errors, u32 whyNoDevice) {
-    FillErrorCollecionToIndex(failed, errors);
-    std::list<StAbnormalInst> abnormal;
-    for (const auto& [collection, result] : failed) {
-        const u32 code = result ? rc::DeviceRefusedResource : rc::DeviceRefused;
-        abnormal.push_back(
-            {collection->oCollectionIndex, whyNoDevice ? kDeviceFailed : kNotSetUp, whyNoDevice ? whyNoDevice : code});
-    }
-    tellOperator(abnormal);
 }
 
 // The progress of a request for one collect task.
@@ -282,10 +274,9 @@ void CKSL8RouterDeviceNormalTaskAdapter::setUpload(const K8Device& device, const
     const u32 code = m_tasks.handleXftpParaOnDevice(device, server, EnXftpOperation::Add);
     if (code == rc::Ok) return;
     failure(code, "CKSL8RouterDeviceNormalTaskAdapter :: setFtpParameters handleXftpParaOnDevice failed");
-    std::list<StAbnormalInst> abnormal;
+    AbnormalCollections abnormal;
     for (const CollectionPtr& collection : task.lstCollection)
-        abnormal.push_back({collection->oCollectionIndex, kDeviceFailed, code});
-    tellOperator(abnormal);
+        abnormal.add(*collection, EnAbnormal::DeviceFailed, code);
 }
 
 } // namespace ksl8
