@@ -21,12 +21,6 @@
 
 using namespace requests;
 
-inline std::vector<Service> servicesButThePMServer() {
-    std::vector<Service> services = outsideServices();
-    std::erase_if(services, [](const Service& service) { return service.process == 3010; });
-    return services;
-}
-
 // An NE manager that forwards SNMP requests to a device. The stand-in's version uses the communities of the process's
 // first installation.
 inline Service exchangesSnmp(std::function<CTarget()> device) {

@@ -386,7 +386,7 @@ protected:
         return target;
     }
     void startManager() {
-        std::vector<Service> services = servicesButThePMServer();
+        std::vector<Service> services = outsideServices(3010);
         services.push_back(exchangesSnmp([this] { return target(); }));
         manager.emplace(services);
     }
@@ -599,7 +599,7 @@ TEST_P(RandomCommands, PacketTransport) {
 }
 TEST_P(RandomCommands, Pw) {
     installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6");
-    const StandIns outside{servicesButThePMServer()}; // the NE manager reports that the device has tasks
+    const StandIns outside{outsideServices(3010)}; // the NE manager reports that the device has tasks
     expectThatRestartsChangeNothing(kPw);
 }
 TEST_P(RandomCommands, K8BehindAnNeManager) {
@@ -641,6 +641,6 @@ TEST_P(SilentDevices, Microwave) {
 }
 TEST_P(SilentDevices, Pw) {
     installation.run("UPDATE TDT_DEVICE_TYPE_INDICATOR SET PROTOCOL = 6");
-    const StandIns outside{servicesButThePMServer()};
+    const StandIns outside{outsideServices(3010)};
     expectNewPeriod(kPw);
 }
