@@ -3,6 +3,7 @@
 #include "adapter_registry/CAdapterFactory.h"
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_engine/entry/bulk_engine.h"
+#include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
 #include "bulk_engine/operations/due_devices.h"
@@ -168,7 +169,10 @@ void CScheduleTask::replace(const CollectionList& old, const CollectionList& fre
             else if (!m_collectTimes.contains(key))
                 unknown.push_back(key);
     }
-    times.merge(nextTimes(unknown, now));
+    // A period that ends during a restart is still requested. Otherwise, nightly restarts at midnight would prevent all
+    // daily requests.
+    const bool isStarting = !COperationHandlerTask::getInitStatus();
+    times.merge(nextTimes(unknown, isStarting ? now - std::chrono::minutes(1) : now));
 
     const std::lock_guard lock(m_lock);
     for (const auto& [key, group] : added) {

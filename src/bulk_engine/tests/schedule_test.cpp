@@ -181,6 +181,16 @@ TEST_F(BulkDevice, IsAskedForItsDataWhenTheyAreDue) {
     EXPECT_EQ(callsAt(11, 15), "getPerfData 1");
 }
 
+TEST_F(BulkDevice, IsAskedForThePeriodThatEndedDuringARestart) {
+    const FixedClock clock(CDateTime(2026, 5, 4, 10, 15, 3));
+    COperationHandlerTask::setInitStatus(false);
+    enter({collection(1)});
+    CScheduleTask& schedule = *CCollFWTaskMgr::getInstance()->getScheduleTask();
+    schedule.processCurrentTimer(clock.now() + std::chrono::minutes(1));
+    schedule.finishCalls();
+    EXPECT_EQ(adapter().takeCalls().size(), 1u);
+}
+
 TEST_F(BulkDevice, DoesNotDelayTheScheduleDuringACommand) {
     FixedClock clock(CDateTime(2026, 5, 4, 10, 7));
     auto ending = std::make_shared<_stPMCollectionInfo>(*collection(1));
