@@ -7,10 +7,19 @@
 #include "pm_common/files.h"
 
 #include <filesystem>
+#include <sys/stat.h>
 
 using refl::CDateTime;
 
 namespace ksl8 {
+
+// External systems need time to read a file.
+static bool isNew(const std::filesystem::path& file, CDateTime now) {
+    constexpr int anHour = 3600;
+    struct stat status {};
+    return ::lstat(file.c_str(), &status) == 0 && S_ISREG(status.st_mode) &&
+           std::abs(now.secs() - status.st_mtime) < anHour;
+}
 
 CDateTime getTimeToDelFolder(int days, const std::string& time, CDateTime now) {
     const int hour = std::atoi(time.substr(0, 2).c_str()), minute = std::atoi(time.substr(3, 2).c_str());
@@ -42,7 +51,7 @@ void OldUploads::delOldKSL8Directory(const CollectTaskSet& tasks) {
     for (const std::string& device : devices)
         if (const OpenFolder folder(backups.path(), device); folder)
             for (const auto& file : std::filesystem::directory_iterator(folder.path(), error))
-                std::filesystem::remove_all(file.path(), error);
+                if (!isNew(file.path(), now)) std::filesystem::remove_all(file.path(), error);
     m_next = getTimeToDelFolder(m_days, m_time, m_next);
 }
 

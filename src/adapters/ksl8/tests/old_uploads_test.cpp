@@ -38,8 +38,12 @@ TEST(OldUploads, AreDeletedWithoutTheDevicesFolders) {
     clock.time = clock.now() + 24h * 4;
     uploads.delOldKSL8Directory({task}); // no upload directory is known
     task->oXFtpConfig.strBaseDir = (installation.root / "up/").string();
+    std::ofstream(device / "new.txt") << "x";
+    fs::last_write_time(device / "new.txt", std::chrono::file_clock::from_sys(
+                                                std::chrono::system_clock::from_time_t(clock.now().secs() - 30)));
     uploads.delOldKSL8Directory({task});
-    EXPECT_TRUE(fs::exists(device) && fs::is_empty(device));
+    EXPECT_FALSE(fs::exists(device / "old.txt") || fs::exists(device / "deep"));
+    EXPECT_TRUE(fs::exists(device / "new.txt")) << "nobody has read it yet";
     EXPECT_TRUE(fs::exists(others / "deep"));
 }
 
