@@ -53,7 +53,7 @@ qPMSBase::QAsnExtParamList mibIndexOf(const Resource& resource) {
 qPMSServerCollector::QAsnCreateCollectionReq creationOf(const std::vector<Resource>& resources, u32 period) {
     qPMSServerCollector::QAsnCreateCollectionReq request;
     auto& plan = request.monitorPlan.getOrCreate();
-    plan.collectionStartTime = "2020-01-01 00:00:00";
+    plan.collectionStartTime = "2020-01-06 00:00:00"; // a Monday, on which weekly files are due
     plan.collectionEndTime = "2037-01-01 00:00:00";
     for (const Resource& resource : resources) {
         if (resource.COLLECTIONS > 0) continue;
