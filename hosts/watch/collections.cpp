@@ -24,6 +24,9 @@ static sigset_t endSignals() {
     sigemptyset(&signals);
     sigaddset(&signals, SIGINT);
     sigaddset(&signals, SIGTERM);
+    struct sigaction hangup {};
+    sigaction(SIGHUP, nullptr, &hangup);
+    if (hangup.sa_handler != SIG_IGN) sigaddset(&signals, SIGHUP); // the terminal was closed, without nohup
     return signals;
 }
 
@@ -35,7 +38,7 @@ void holdSignals() {
 bool isEnding() {
     sigset_t signals;
     sigpending(&signals);
-    return sigismember(&signals, SIGINT) || sigismember(&signals, SIGTERM);
+    return sigismember(&signals, SIGINT) || sigismember(&signals, SIGTERM) || sigismember(&signals, SIGHUP);
 }
 
 bool endsWithin(std::chrono::seconds pause) {
