@@ -82,6 +82,10 @@ int watchFiles(u16 instance, const std::vector<std::string>& directories) {
     const std::size_t created = create(bus, collector, request);
     std::cout << "New collections: " << created << std::endl;
 
+    std::error_code error;
+    for (const std::string& directory : directories)
+        if (fs::directory_iterator(directory, error); error)
+            std::cout << "cannot read " << directory << ": " << error.message() << std::endl;
     std::set<std::string> known;
     do {
         showNew(tasks(devices), known);
