@@ -25,7 +25,7 @@ TEST(CreateDatabases, storesSecretsAndKeepsExistingDatabases) {
     EXPECT_NE(createDatabases("12 GET_COMMUNITY public\n12 DEV_ID secret\n"), 0);
     EXPECT_FALSE(fs::exists(folder / "PMSDB.db"));
 
-    EXPECT_NE(createDatabases("99 FTP_PWD of no device\n12 GET_COMMUNITY public\n12 FTP_PWD  open sesame \n"), 0);
+    EXPECT_NE(createDatabases("99 FTP_PWD of no device\n12 GET_COMMUNITY public\r\n12 FTP_PWD  open sesame \n"), 0);
     for (const auto& [select, secret] : {std::pair("SELECT GET_COMMUNITY FROM INV_SNMP_PARA", "public"),
                                          {"SELECT FTP_PWD FROM INV_DEV_ACCESS", " open sesame "}}) {
         std::string plain;

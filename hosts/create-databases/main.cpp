@@ -36,6 +36,7 @@ std::vector<Secret> readSecrets() {
     int number = 0;
     for (std::string line; std::getline(std::cin, line);) {
         ++number;
+        if (line.ends_with('\r')) line.pop_back(); // the file comes from Windows
         if (line.empty()) continue;
         std::istringstream words(line);
         Secret secret;

@@ -30,6 +30,7 @@ int main(int count, char** arguments) {
                "directory;\nthe default is ftp/ in the installation.\n";
         return 2;
     }
+    if (password.ends_with('\r')) password.pop_back(); // the file comes from Windows
     account.defaultServerAddress = arguments[1];
     account.ftpUserName = account.sftpUserName = arguments[2];
     account.ftpPassword = account.sftpPassword = password;

@@ -43,6 +43,7 @@ int main(int count, char**) {
             return 1;
         }
     }
+    if (line.ends_with('\r')) line.pop_back(); // the file comes from Windows
     std::string stored;
     if (ZARVOAESCipher::encryptEx(AutoPassword(std::move(line)).text(), stored) != 0) return 1; // the reason is logged
     std::cout << stored << std::endl;
