@@ -1,5 +1,6 @@
 // Registers the account with which devices upload their files. Its password is read from standard input.
 
+#include "common/hidden_input.h"
 #include "files/ftp_accounts.h"
 #include "files/vyk.h"
 #include "pm_common/files.h"
@@ -17,13 +18,18 @@ bool readPort(std::string_view text, uint32_t& port) {
     return error == std::errc() && end == text.end() && port >= 1 && port <= 65535;
 }
 
+bool readPassword(std::string& password) {
+    const HiddenInput hidden("Password: ");
+    return static_cast<bool>(std::getline(std::cin, password));
+}
+
 } // namespace
 
 int main(int count, char** arguments) {
     FTPAccountInfo account;
     std::string password;
     if (count < 3 || count > 6 || (count > 3 && !readPort(arguments[3], account.ftpPort)) ||
-        (count > 4 && !readPort(arguments[4], account.sftpPort)) || !std::getline(std::cin, password)) {
+        (count > 4 && !readPort(arguments[4], account.sftpPort)) || !readPassword(password)) {
         std::cerr
             << "usage: ftp-account ADDRESS USER [FTP-PORT [SFTP-PORT [LOGIN-DIRECTORY]]] < PASSWORD\n"
                "Registers the account with which devices upload files to this machine. LOGIN-DIRECTORY is its login "

@@ -1,34 +1,7 @@
+#include "common/hidden_input.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
 #include <iostream>
-
-#include <termios.h>
-#include <unistd.h>
-
-namespace {
-
-// While this object exists, input typed at a terminal is not shown.
-class HiddenInput {
-public:
-    HiddenInput() : m_terminal(tcgetattr(STDIN_FILENO, &m_before) == 0) {
-        if (!m_terminal) return;
-        termios hidden = m_before;
-        hidden.c_lflag &= ~tcflag_t(ECHO);
-        tcsetattr(STDIN_FILENO, TCSADRAIN, &hidden);
-        std::cerr << "Secret: ";
-    }
-    ~HiddenInput() {
-        if (!m_terminal) return;
-        tcsetattr(STDIN_FILENO, TCSADRAIN, &m_before);
-        std::cerr << '\n';
-    }
-
-private:
-    termios m_before;
-    bool m_terminal;
-};
-
-} // namespace
 
 int main(int count, char**) {
     if (count > 1) {
@@ -37,7 +10,7 @@ int main(int count, char**) {
     }
     std::string line;
     {
-        const HiddenInput hidden;
+        const HiddenInput hidden("Secret: ");
         if (!std::getline(std::cin, line)) {
             std::cerr << "secret: no value on standard input\n";
             return 1;
