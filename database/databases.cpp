@@ -42,7 +42,7 @@ public:
         sqlite3* file = nullptr;
         sqlite3_open(m_path.c_str(), &file);
         const std::unique_ptr<sqlite3, decltype(&sqlite3_close)> closed(file, sqlite3_close);
-        if (sqlite3_exec(file, ("PRAGMA journal_mode = WAL; BEGIN;" + script + "COMMIT;").c_str(), nullptr, nullptr,
+        if (sqlite3_exec(file, ("PRAGMA journal_mode = WAL; BEGIN;" + script + "\n;COMMIT;").c_str(), nullptr, nullptr,
                          nullptr))
             throw std::runtime_error(m_path.string() + ": " + sqlite3_errmsg(file));
     }
