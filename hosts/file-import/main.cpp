@@ -5,8 +5,14 @@
 #include <iostream>
 
 int main(int argc, char** argv) {
-    explain(argc, argv,
-            "file-import\nImports PM data files from archives that other systems deliver, as process 3018.\n");
+    constexpr const char* usage = R"(file-import
+Imports PM data files from archives that other systems deliver into vyk/trans/EM_PMDataFile, as process 3018.
+)";
+    explain(argc, argv, usage);
+    if (argc > 1) {
+        std::cerr << usage;
+        return 1;
+    }
     constexpr u16 importTaskMgr = 1;
     prepareHost();
     registerHost(argv[0], {3018, 0});
