@@ -2,6 +2,7 @@
 #include "common/host.h"
 #include "json_helpers/json_utils.h"
 #include "kafka_consumer/kafka_consumer_mgr.h"
+#include "zarvo_sdk/node.h"
 
 #include <iostream>
 #include <unistd.h>
@@ -25,6 +26,11 @@ int main(int argc, char** argv) {
         return 1;
     }
     prepareHost();
+    const Json::Value& kafka = ns_zarvosdk_wrap::NodeSettings()["kafka"];
+    if (!kafka.isObject() || !kafka.isMember("bootstrap.servers")) {
+        std::cerr << "kafka-consumer: etc/platform.json needs {\"kafka\": {\"bootstrap.servers\": \"HOST:PORT\"}}\n";
+        return 1;
+    }
     registerHost(argv[0], {3019, 0});
     CPMSKafkaConsumerMgr::RegisterGroupName(argv[1]);
     const auto printer = std::make_shared<Printer>();
