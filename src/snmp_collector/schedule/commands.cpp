@@ -232,6 +232,9 @@ void CSnmpCollectionSchedule::updateCollectionStatus(EnCollectTaskOper operation
     refl::CDateTime next = MAX_VARDBDATE;
     if (operation == NotStarted || operation == Start) {
         next = caculateNextCollectTime(*task, MAX_VARDBDATE, operation == Start);
+        // If it is already running, perhaps only for the other half, no period is skipped.
+        if (task->varNextCollectTime >= withoutSeconds(CollectClock::instance().now()))
+            next = std::min(next, task->varNextCollectTime);
     } else if (collection->oCollectionIndex.enColType != half) { // the other half may continue
         using enum EnCollectionType;
         if (isPolled(statusOf(*collection, half == Tca ? Data : Tca))) next = task->varNextCollectTime;

@@ -418,8 +418,10 @@ TEST_F(ScheduleTest, CommandsTakeEffectImmediately) {
         EXPECT_EQ(text(task->varNextCollectTime), step.next);
         EXPECT_EQ(task->pCollectRes == before, step.operation == EnCollectTaskOper::Start) << "starts without samples";
     }
+    setTime("2026-06-01 10:20");
+    tell(EnCollectTaskOper::Start, record(Tca));
     const auto running = tick("2026-06-01 10:30");
-    ASSERT_EQ(running.size(), 1u);
+    ASSERT_EQ(running.size(), 1u) << "the period of the data must not be skipped";
     tell(EnCollectTaskOper::MibIndex, record(Data));
     EXPECT_NE(task->pCollectRes, running.front()->pCollectRes) << "the round keeps its resource";
 
