@@ -93,10 +93,10 @@ bool CDataCollectionHandler::addReportToDB(StCollectRound& round) {
     StCollectRes& resource = *round.pCollectRes;
     const auto interval = round.uiReqType == EnReqType::Test ? 0ms : round.pCollectTask->ulRespInterval;
     ReportPtr record = newReport(round);
-    bool hasValue = false, backwards = false;
+    bool hasValue = false;
     StBandwidthUse bandwidthUse;
     {
-        const std::lock_guard lock(resource.pMibObjList->m_lock);
+        std::unique_lock lock(resource.pMibObjList->m_lock);
         for (const CollectPlan::Indicator& planned : resource.pPlan->lstSnmpIndiConf) {
             const StructIndicatorInfo& indicator = *planned.pInfo;
             StIndicatorValue value = describe(indicator);
@@ -104,9 +104,13 @@ bool CDataCollectionHandler::addReportToDB(StCollectRound& round) {
                 value.strValue = fillIndiValue(bandwidthUse.calculateMaxBWUtilization(), indicator);
             } else {
                 IndicatorResult result = evaluate(planned, resource, interval);
+                if (result.kind == IndicatorResult::Backwards) { // those before it were reset too, so it starts again
+                    resource.bFirstCollection = true;
+                    lock.unlock();
+                    addReportToDB(round);
+                    return true;
+                }
                 hasValue |= result.kind == IndicatorResult::Number || result.kind == IndicatorResult::Text;
-                if (result.kind == IndicatorResult::Backwards)
-                    backwards = resource.bFirstCollection = true; // the other counters were reset too
                 value.strValue =
                     result.kind == IndicatorResult::Text
                         ? std::move(result.text)
@@ -122,7 +126,7 @@ bool CDataCollectionHandler::addReportToDB(StCollectRound& round) {
     const bool isMended = round.uiReqType == EnReqType::Mending || record->varMonitorTime != round.varCollectTime;
     record->uReportKind = isMended ? 2 : 0;
     sendReportRecord(round, std::move(record), hasValue);
-    return backwards;
+    return false;
 }
 
 void CDataCollectionHandler::sendReportRecord(StCollectRound& round, ReportPtr record, bool hasValue) {

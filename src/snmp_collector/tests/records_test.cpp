@@ -96,6 +96,25 @@ TEST_F(Records, ValuesAreFormatted) {
     EXPECT_EQ(handler.ends(1).front().value(17021), none);
 }
 
+// Only a 64-bit counter shows this. The 32-bit counter before it seems to have wrapped around.
+TEST_F(Records, ARestartedDeviceHasNoGrowth) {
+    const ScheduledTask task = taskOf({{.ulIndicatorID = 1}, {.ulIndicatorID = 2}}, {Unsigned{9}, std::uint64_t{9}});
+    StCollectRes& resource = *task->pCollectRes;
+    auto plan = std::make_shared<CollectPlan>(*resource.pPlan);
+    for (auto& indicator : plan->lstSnmpIndiConf) indicator.operands.front().rule = CollectPlan::Rule::Delta;
+    resource.pPlan = std::move(plan);
+    resource.bFirstCollection = false;
+    task->ulRespInterval = std::chrono::minutes(15);
+    resource.pMibObjList->objects[0].pushValue(Unsigned{5});
+    resource.pMibObjList->objects[1].pushValue(std::uint64_t{5});
+
+    StCollectRound round(task, EnReqType::Ordinary);
+    EXPECT_TRUE(handler.addReportToDB(round));
+    const std::vector<RoundEnd> ends = handler.ends(1);
+    const std::string none(INVALID_VALUE_TEXT);
+    EXPECT_EQ(ends.front().value(1) + ' ' + ends.front().value(2), none + ' ' + none);
+}
+
 // The device stores its latest records. Periods that were missed are read later.
 TEST_F(Records, MissedPeriodsAreReadLater) {
     SnmpAgent agent;
