@@ -56,7 +56,11 @@ void CQorvaneDataCollectionQueue::processQueue() {
         const std::size_t count = std::min(m_requestSize, records.size() - sent);
         const bool isSent = send(std::span(records).subspan(sent, count));
         m_requestSize = std::clamp<std::size_t>(isSent ? m_requestSize * 2 : m_requestSize / 2, 1, kLargestRequest);
-        if (!isSent) break;
+        if (!isSent) {
+            // Perhaps the remote system fails because of this record, so the others come first the next time.
+            if (count == 1) std::rotate(records.begin() + sent, records.begin() + sent + 1, records.end());
+            break;
+        }
         sent += count;
     }
     if (sent == records.size()) return;

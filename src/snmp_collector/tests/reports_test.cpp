@@ -239,4 +239,15 @@ TEST(Export, DISABLED_SendsRequestsOfAThousandRecords) {
     add(0, 1);
     queue.processQueue();
     EXPECT_TRUE(log.has("has refused 1 records"));
+
+    // A record that the remote system can't handle doesn't block the others.
+    add(1, 3);
+    for (int i = 0; i < 10; ++i) {
+        qdvs.willAnswer("", 500);
+        queue.processQueue();
+    }
+    for (int i = 0; i < 2; ++i) qdvs.willAnswer(R"({"retCode":0})");
+    queue.processQueue();
+    takeRequests();
+    EXPECT_EQ(sent[sent.size() - 2], numbers(2, 3));
 }
