@@ -700,13 +700,15 @@ TEST_F(Commands, ExportToTheRemotePmSystemAndBack) {
     };
     EXPECT_EQ(stored(), "11 13 18");
 
+    const QAsnCollectionConfig unreadable = collection(104, true, 14); // its device has no SNMP parameters
+    collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({unreadable}));
     Pms_Server_Collector::AsnRollbackCollectorReq back;
-    back.neIDList.push_back(12);
+    for (const int neId : {12, 14}) back.neIDList.push_back(neId);
     EXPECT_EQ(collector.server.ask<Pms_Server_Collector::AsnRollbackCollectorRsp>(0xD338, back).response.errorCode, 0);
     EXPECT_EQ(stored(), "1 2 3");
     EXPECT_TRUE(
         eventually([] { return status(101) == Monitoring && status(102) == Suspended && status(103) == Ended; }));
-    remove({collection(101), collection(102), collection(103)});
+    remove({collection(101), collection(102), collection(103), unreadable});
 }
 
 TEST_F(Commands, DevicesMoveToAnotherCollectorAndBack) {
