@@ -691,14 +691,16 @@ TEST_F(Commands, ExportToTheRemotePmSystemAndBack) {
 
     QAsnCollectionConfig marked = collection(102); // the PM server marks collections for the remote system like this
     marked.collectionIndex.extAttrList.getOrCreate().push_back({{}, "IS_QDVS_INSTANCE", "TRUE"});
-    const auto exported =
-        collector.server.ask<QAsnDeleteCollectionRsp>(kExport, deletion({collection(101), marked, collection(103)}));
-    EXPECT_EQ(exported.response.result, 0);
-    EXPECT_TRUE(eventually([] { return !isScheduled(101) && !isScheduled(102) && !isScheduled(103); }));
     const auto stored = [&] {
         return row(101, "MONITOR_STATUS") + ' ' + row(102, "MONITOR_STATUS") + ' ' + row(103, "MONITOR_STATUS");
     };
-    EXPECT_EQ(stored(), "11 13 18");
+    for (int i = 0; i < 2; ++i) { // the command is repeated
+        const auto exported = collector.server.ask<QAsnDeleteCollectionRsp>(
+            kExport, deletion({collection(101), marked, collection(103)}));
+        EXPECT_EQ(exported.response.result, 0);
+        EXPECT_TRUE(eventually([] { return !isScheduled(101) && !isScheduled(102) && !isScheduled(103); }));
+        EXPECT_EQ(stored(), "11 13 18");
+    }
 
     const QAsnCollectionConfig unreadable = collection(104, true, 14); // its device has no SNMP parameters
     collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({unreadable}));

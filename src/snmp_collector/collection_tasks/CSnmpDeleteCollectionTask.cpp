@@ -60,9 +60,10 @@ u32 CSnmpDeleteCollectionTask::deleteSNMPCollectionForExport(const DeleteReq& re
 
     // The remote PM system gets them unchanged, for instance suspended.
     for (CollectionPtr& collection : steps.collections) {
-        _stPMCollectionInfo here = *collection, known;
-        here.usQDVSInstance = 0; // searches the collections that run here, not the exported ones
-        if (registry.getCollectionInfo(here, known) == rc::Ok)
+        const structCollectionIndex& key = collection->oCollectionIndex;
+        _stPMCollectionInfo wanted = *collection, known;
+        wanted.usQDVSInstance = registry.isRegistered(key, key.enColType) ? 0 : 1; // 1: the command is repeated
+        if (registry.getCollectionInfo(wanted, known) == rc::Ok)
             collection = changedCopy(*collection, [&](auto& exported) {
                 exported.uMonitorStatus = known.uMonitorStatus;
                 exported.uTCAMonitorStatus = known.uTCAMonitorStatus;
