@@ -657,6 +657,21 @@ TEST_F(Commands, ChangedTemplatesAreReadAgain) {
     }
 }
 
+TEST_F(Commands, TrafficLimitsChangeForAllTemplates) {
+    ASNCommon::AsnHAAPTemplateModifyList limits;
+    for (const int tmplId : {5, 1}) {
+        auto& changed = limits.Append();
+        changed.templateID = tmplId;
+        changed.thresholdLimit = "12.5";
+    }
+    collector.server.tell(cmd::UpdateTrafficLimits, limits);
+    EXPECT_TRUE(eventually([] {
+        long double first = 0, second = 0; // of templates that have no collections at present
+        return getHaapTrafficLimitByTemplateId(5, first) == rc::Ok && first == 12.5 &&
+               getHaapTrafficLimitByTemplateId(1, second) == rc::Ok && second == 12.5;
+    }));
+}
+
 TEST_F(Commands, DeviceUpgradesAreRolledBackOrFinished) {
     create({101, 102});
     const auto tell = [&](u32 command, int type) {

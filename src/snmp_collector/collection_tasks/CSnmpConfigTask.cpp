@@ -147,7 +147,6 @@ void CSnmpConfigTask::handleModifyHaapTrafficLimit(const ZarvoCmdMSG& message) {
                 CPMSLogger::writeLog({EnLogLevel::Warn},
                                      "handleModifyHaapTrafficLimit for Template ID: (%u) ,Traffic Val :(%Lf)", id,
                                      limit);
-                if (!isUsed(id, EnCheckType::Template)) return;
                 updateHaapTrafficLimitByTemplateId(id, limit);
                 CMonitoringCollTaskMgr::getInstance().updateCollectionHaapTrafficLimit(id, limit);
             }
