@@ -1,5 +1,6 @@
 #include "snmp_collector/SnmpCollAppMgr.h"
 
+#include "collect_core/collections/retry_while_away.h"
 #include "collect_core/library.h"
 #include "data_store/library.h"
 #include "device_info/lookups.h"
@@ -49,9 +50,11 @@ bool startSnmpCollector() {
         process.SetProcHandle(static_cast<u16>(g_nSnmpColProcHandle));
     }
     createSnmpPortPool();
-    if (insertCollectorInfoToDB(kSnmpCollectorProcess, static_cast<int>(g_nSnmpColProcHandle), "SNMPCollector") !=
-        rc::Ok)
-        LogProcess::Warn("The collector could not be registered in the database");
+    // Without the database, the settings that are only read now would have their defaults until the next start.
+    const u32 registered = retryWhileDatabaseIsAway([] {
+        return insertCollectorInfoToDB(kSnmpCollectorProcess, static_cast<int>(g_nSnmpColProcHandle), "SNMPCollector");
+    });
+    if (registered != rc::Ok) LogProcess::Warn("The collector could not be registered in the database");
     g_isRemoteCollector = setting("IS_REMOTE_COLLECTOR") != 0;
 
     PMSInitDevInfoAccLib(g_isRemoteCollector); // must be called before any device is queried

@@ -7,6 +7,7 @@
 #include "other_host.h"
 #include "restarted_collector.h"
 
+#include <fstream>
 #include <gmock/gmock.h>
 #include <netinet/in.h>
 #include <sys/resource.h>
@@ -147,6 +148,27 @@ TEST_P(Restart, LoadsItsCollectionsWhenTheDatabaseIsBack) {
     PostgresqlServer::instance().start();
     awaitCollections();
     EXPECT_THAT(portsOfNextPeriod(kPorts), ElementsAre("1", "2", "3"));
+}
+
+TEST_P(Restart, ReadsItsSettingsWhenTheDatabaseIsBack) {
+    if (GetParam() == Database::Sqlite) GTEST_SKIP() << "has no outages";
+    installation.run("INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'IS_REMOTE_COLLECTOR', '1') "
+                     "ON CONFLICT DO NOTHING");
+    static std::atomic<bool> hasQueriedServer = false;
+    server.refuseDevices([](const auto&) {
+        hasQueriedServer = true;
+        return false;
+    });
+    PostgresqlServer::instance().stop();
+    launch();
+    EXPECT_TRUE(eventually([this] {
+        std::ifstream log(installation.root / "log/collector_on_moved_clock.0.log");
+        return std::string(std::istreambuf_iterator<char>(log), {}).find("not registered") != std::string::npos;
+    }));
+    PostgresqlServer::instance().start();
+    awaitCollections();
+    createCollections();
+    EXPECT_TRUE(hasQueriedServer); // otherwise it looks for its devices in its own database
 }
 
 TEST_P(Restart, AcceptsAnNEDuringADatabaseOutage) {
