@@ -37,6 +37,7 @@ struct StTaskThreshold {
     u32 ulIndicatorID = 0;
     bool bIsHighOrLow = true;
     double dFirstValue = 0, dSecondValue = 0;
+    bool operator==(const StTaskThreshold&) const = default;
 };
 
 struct stCollectionTask { // what a device collects together

@@ -4,6 +4,7 @@
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/adapter_calls.h"
 #include "bulk_engine/operations/collection_store.h"
+#include "bulk_engine/operations/due_devices.h"
 #include "bulk_engine/operations/task_preparation.h"
 #include "bulk_engine/scheduling/CBulkCache.h"
 #include "bulk_engine/scheduling/CScheduleTask.h"
@@ -61,6 +62,11 @@ private:
     CollectionList m_removed, m_added;
 };
 
+bool measureTheSame(const stCollectionTask& a, const stCollectionTask& b) {
+    const auto idOf = [](const IndicatorPtr& indicator) { return indicator->ulIndicatorID; };
+    return a.lstThreshold == b.lstThreshold && std::ranges::equal(a.vecIndicator, b.vecIndicator, {}, idOf, idOf);
+}
+
 } // namespace
 
 CCollectTaskInfo* CCollectTaskInfo::getInstance() {
@@ -95,7 +101,7 @@ PreparedTasks CCollectTaskInfo::prepareTasks(const CollectionList& collections, 
             auto header = std::make_shared<stCollectionTask>();
             prepared->code = makeCollectTask(*collection, bIsPersistent, *header, prepared->task.partial);
             prepared->task.header = std::move(header);
-            prepared->task.isLoaded = bIsPersistent;
+            prepared->task.mayBeOld = bIsPersistent;
         }
     });
     return tasks;
@@ -125,9 +131,11 @@ u32 CCollectTaskInfo::insertCollectTaskInfoinMem(const CollectionList& collectio
             }
             if (!bIsPersistent) {
                 Task& task = m_store->m_mapCollectTask[key.nDevId][key];
-                const bool isLoaded = task.isLoaded; // its other collections are not sent to the device now
-                task = wanted;
-                task.isLoaded = isLoaded;
+                // The device only gets these collections of the task. If the task measures something else now, the
+                // device has missed a change of the template.
+                const bool isOld = task.header && !measureTheSame(*task.header, *wanted.header);
+                task = {wanted.header, wanted.partial, task.mayBeOld || isOld};
+                if (isOld) tellNewTemplatesWhenDue({collection});
             }
             if (!known) changes.enter(collection, &prepared);
             if (wanted.partial) {
@@ -195,7 +203,7 @@ bool CCollectTaskInfo::changeTask(const StTaskKey& key, const std::function<void
     task->second.header = std::move(copy);
     if (partial) {
         task->second.partial = *partial;
-        task->second.isLoaded = false;
+        task->second.mayBeOld = false;
     }
     return true;
 }

@@ -40,7 +40,7 @@ public:
     PreparedTasks prepareTasks(const CollectionList&, bool bIsPersistent = false, bool anew = false) const;
     // The task must not contain collections. `partial`: the device knows the template, but supports only part of it.
     bool changeTask(const StTaskKey&, const std::function<void(stCollectionTask&)>&, std::optional<bool> partial = {});
-    bool mayKnowOldTemplate(const StTaskKey&) const;           // true: the device has not been updated since the start
+    bool mayKnowOldTemplate(const StTaskKey&) const;           // true: the device may have missed a change of it
     u32 addNewPerfIndiForExistingCollectTaskMemory(u32 devId); // after the device's version has changed
 
     // Finds tasks by keys from file names. Template 0 matches any; if type 0 isn't found, 1 and 2 are tried.

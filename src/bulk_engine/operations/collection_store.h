@@ -51,7 +51,7 @@ using Collections = boost::multi_index_container<
 struct Task {
     CollectTaskPtr header; // its list of collections is empty
     bool partial = false;  // the device has only some of the template's indicators
-    bool isLoaded = false; // loaded at the start; the device may have an older version of the template
+    bool mayBeOld = false; // the device may have an older version of the template, for example after a start
 
     bool measuresNothing() const { return header->vecIndicator.empty() && header->lstThreshold.empty(); }
 };

@@ -47,7 +47,7 @@ bool CCollectTaskInfo::getCollectTaskByKey(const StTaskKey& wanted, CollectTaskP
 bool CCollectTaskInfo::mayKnowOldTemplate(const StTaskKey& key) const {
     const std::shared_lock guard(m_store->lock);
     const Task* task = m_store->find(key);
-    return task && task->isLoaded;
+    return task && task->mayBeOld;
 }
 
 bool CCollectTaskInfo::getCollectTasksByDevId(u32 devId, CollectTaskSet& tasks) const {

@@ -7,9 +7,11 @@
 #include "bulk_engine/operations/CModifyBulkTaskStrategy.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/operations/CRemoteCollectorHandler.h"
+#include "bulk_engine/operations/due_devices.h"
 #include "bulk_engine/scheduling/CScheduleTask.h"
 #include "collect_core/collections/follow_ups.h"
 #include "collect_core/collections/loading.h"
+#include "collect_core/library.h"
 #include "dbgate/testing/postgresql_server.h"
 #include "device_info/polling/device_mgmt.h"
 #include "messages/commands.h"
@@ -55,6 +57,7 @@ protected:
         loop = std::thread(ZarvoRunEventLoop);
         COperationHandlerTask::setInitStatus(true);
         adapter().answer = nullptr;
+        EXPECT_EQ(updateTempateInfo(1), rc::Ok); // an earlier test may have changed it
     }
     ~Operations() override {
         adapter().answer = nullptr;
@@ -526,8 +529,6 @@ TEST_F(Operations, ApplyTemplateChanges) {
     CPMSnmpDeviceMgmt::getInstance()->removeDevPollingStatus(12); // it is polled before each period
     due();
     EXPECT_EQ(indicators(2), "1: 1001") << "once the device answers";
-    installation.run(steps[1].sql); // as other tests expect it
-    EXPECT_EQ(ask(cmd::ModifyCollections, withTemplate(0, 2, 1)), "0");
 }
 
 TEST_F(Operations, ReportWhatTheDeviceSupportsNow) {
@@ -802,7 +803,6 @@ TEST_F(Operations, WaitForATemplateChange) {
     EXPECT_EQ(ask(cmd::CreateCollections, creation({1})), "0");
     QAsnModifyCollectionReq request = change(0, {1});
     request.dataTemplateInfo.getOrCreate().templateID = 1;
-    EXPECT_EQ(ask(cmd::ModifyCollections, request), "0"); // an earlier test changed it
     calls();
     installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 1 AND INDICATOR_ID = 1002");
     std::promise<void> isChanging;
@@ -821,6 +821,21 @@ TEST_F(Operations, WaitForATemplateChange) {
     EXPECT_EQ(created.get(), "0");
     adapter().answer = nullptr;
     EXPECT_EQ(calls(), "Modify 6 1; Apply 2");
+}
+
+// Another collection, which already has the new template, must not hide that the device still has the old one.
+TEST_F(Operations, RepeatATemplateChangeThatFailed) {
+    EXPECT_EQ(ask(cmd::CreateCollections, creation({1})), "0");
+    QAsnModifyCollectionReq request = change(0, {1});
+    request.dataTemplateInfo.getOrCreate().templateID = 1;
+    installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 1 AND INDICATOR_ID = 1002");
+    refuse("Modify", 1, 5, 5);
+    EXPECT_EQ(ask(cmd::ModifyCollections, request), "1 1:39000003");
+    adapter().answer = nullptr;
+    EXPECT_EQ(ask(cmd::CreateCollections, creation({2})), "0");
+    calls();
+    restoreOnDevices(store().getCollectionsOfDevice(12));
+    EXPECT_EQ(calls(), "Modify 5 1,2");
 }
 
 TEST_F(Operations, ExportAllCollectionsOrNone) {
