@@ -46,11 +46,11 @@ public:
     // Finds tasks by keys from file names. Template 0 matches any; if type 0 isn't found, 1 and 2 are tried.
     bool getCollectTaskByKey(const StTaskKey&, CollectTaskPtr&) const;
     bool getCollectTasksByDevId(u32 devId, CollectTaskSet&) const;
-    // Gets tasks with exactly these collections. Tasks that measure nothing are skipped, except for a deletion: the
-    // device may still have them, if their template has changed since.
-    void getCollectTask(const CollectionList&, CollectTaskSet&, bool forDeletion = false) const;
+    // Gets tasks with exactly these collections. Tasks that measure nothing are skipped unless `alsoEmpty` is set, for
+    // changes and deletions: the device may still have them, if their template has changed since.
+    void getCollectTask(const CollectionList&, CollectTaskSet&, bool alsoEmpty = false) const;
     // The same for the records in the store. The caller may change the tasks.
-    std::vector<std::shared_ptr<stCollectionTask>> getTasksOfRecords(CollectionList, bool forDeletion = false) const;
+    std::vector<std::shared_ptr<stCollectionTask>> getTasksOfRecords(CollectionList, bool alsoEmpty = false) const;
     u32 getCollectionByIndex(const structCollectionIndex&, CollectionPtr&) const;
     CollectionList getCollectionsOfDevice(u32 devId) const;
     CollectionList getCollectionsOfResource(const std::string& resId) const;

@@ -70,19 +70,19 @@ void followTemplates(u32 devId) {
     changed = CCommonUtility::knownOf(changed);
     if (changed.empty()) return;
     CollectTaskSet tasks;
-    CCollectTaskInfo::getInstance()->getCollectTask(changed, tasks);
+    CCollectTaskInfo::getInstance()->getCollectTask(changed, tasks, true);
     CollectionErrorSet errors; // they are logged
     if (CModifyBulkTaskStrategy().modifyTemplate(tasks, errors) != rc::Ok) tellNewTemplatesWhenDue(changed);
 }
 
 u32 restore(const CollectionList& due, CollectionErrorSet&) {
+    const u32 devId = due.front()->oPMRes.uNeID;
+    if (!replaceFormerTasks(devId)) return rc::Ok;
+    followTemplates(devId);
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTask(CCommonUtility::knownOf(due), tasks);
     const AdapterTaskMap byAdapter = makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config);
     if (byAdapter.empty()) return rc::Ok;
-    const u32 devId = (*tasks.begin())->ulDevID;
-    if (!replaceFormerTasks(devId)) return rc::Ok;
-    followTemplates(devId);
     CollectionList lost;
     for (const auto& [id, part] : byAdapter)
         if (CDeviceAdaptorInterface* const adapter = findAdapter(id))

@@ -63,8 +63,7 @@ bool CCollectTaskInfo::getCollectTasksByDevId(u32 devId, CollectTaskSet& tasks) 
     return true;
 }
 
-void CCollectTaskInfo::getCollectTask(const CollectionList& collections, CollectTaskSet& tasks,
-                                      bool forDeletion) const {
+void CCollectTaskInfo::getCollectTask(const CollectionList& collections, CollectTaskSet& tasks, bool alsoEmpty) const {
     CollectionList records;
     {
         const std::shared_lock guard(m_store->lock);
@@ -74,11 +73,11 @@ void CCollectTaskInfo::getCollectTask(const CollectionList& collections, Collect
             else
                 logMissingTask(taskKeyOf(*given));
     }
-    for (auto& task : getTasksOfRecords(std::move(records), forDeletion)) tasks.insert(std::move(task));
+    for (auto& task : getTasksOfRecords(std::move(records), alsoEmpty)) tasks.insert(std::move(task));
 }
 
 std::vector<std::shared_ptr<stCollectionTask>> CCollectTaskInfo::getTasksOfRecords(CollectionList records,
-                                                                                   bool forDeletion) const {
+                                                                                   bool alsoEmpty) const {
     std::unordered_map<StTaskKey, CollectionList, HashOfKey> byKey;
     while (!records.empty()) {
         CollectionList& group = byKey[taskKeyOf(*records.front())];
@@ -91,7 +90,7 @@ std::vector<std::shared_ptr<stCollectionTask>> CCollectTaskInfo::getTasksOfRecor
         const Task* known = m_store->find(key);
         if (!known)
             logMissingTask(key); // it was deleted in the meantime
-        else if (!forDeletion && known->measuresNothing())
+        else if (!alsoEmpty && known->measuresNothing())
             CPMSLogger::writeLog({EnLogLevel::Warn},
                                  "Device does not support this indicator group, Device ID - %u, Granularity - "
                                  "%u,CollectionType - %d, Indi Group Id - %u",

@@ -178,7 +178,7 @@ u32 CModifyBulkTaskStrategy::modifyCollectionTemplate(const Request& request, An
     CollectionList collections = collectionsOf(request, answer);
     if (collections.empty()) return finish(request, collections, answer, rc::Ok);
     CollectTaskSet tasks;
-    CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks);
+    CCollectTaskInfo::getInstance()->getCollectTask(collections, tasks, true);
     CollectionErrorSet errors;
     const u32 code = modifyTemplate(tasks, errors);
     rememberTemplate(request, collections);

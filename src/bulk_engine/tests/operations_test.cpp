@@ -499,6 +499,10 @@ TEST_F(Operations, ApplyTemplateChanges) {
          "(1, 100, 7, 1002)",
          0, 2, 1, "0", "Modify 5 1,2", "1: 1001 1002", "1: 1001 1002"},
         {"SELECT 1", 0, 2, 1, "0", "", "1: 1001 1002", "1: 1001 1002"},
+        {"DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 1", 0, 1, 1, "0", "Modify 6 1,2", "1:", "1:"},
+        {"INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) VALUES "
+         "(1, 100, 7, 1001), (1, 100, 7, 1002)",
+         0, 1, 1, "0", "Modify 5 1,2", "1: 1001 1002", "1: 1001 1002"},
         {"SELECT 1", 12, 1, 2, "0", "Delete 1; Apply 1", "2: 1001", "1: 1001 1002"},
         {"SELECT 1", 12, 1, 3, "1", "", "2: 1001", "1: 1001 1002"},
     };
@@ -519,12 +523,15 @@ TEST_F(Operations, ApplyTemplateChanges) {
     EXPECT_EQ(indicators(1), "1: 1001 1002");
     EXPECT_EQ(installation.value("SELECT MONITOR_TMPL_ID FROM PMS_COLLECTION WHERE RES_ID LIKE '%=1'"), "1");
 
+    installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 1");
+    EXPECT_EQ(ask(cmd::ModifyCollections, withTemplate(0, 2, 1)), "0");
     device->beSilent(true);
-    installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 1 AND INDICATOR_ID = 1002");
+    installation.run("INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, "
+                     "INDICATOR_ID) VALUES (1, 100, 7, 1001)");
     QAsnModifyCollectionReq request = withTemplate(0, 2, 1);
     request.modifyCollectionLst.push_back(change(0, {9}).modifyCollectionLst.front()); // unknown
     EXPECT_EQ(ask(cmd::ModifyCollections, request), "0 9:39000020 2:39000020");
-    EXPECT_EQ(indicators(2), "1: 1001 1002");
+    EXPECT_EQ(indicators(2), "1:");
     device->beSilent(false);
     CPMSnmpDeviceMgmt::getInstance()->removeDevPollingStatus(12); // it is polled before each period
     due();
