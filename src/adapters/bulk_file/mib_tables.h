@@ -28,6 +28,7 @@ public:
 private:
     u32 getNextIndex();
     void FillVBList(const StDeviceTask&);
+    u32 createRow(StDeviceTask);
     u32 writeBulkTaskInfo();
     u32 getTaskIndexOnDevice(const std::map<int, taskInfo>& known, int& index);
     enum class Row { Absent, Other, Ours, Unreadable };

@@ -128,16 +128,25 @@ u32 TaskMibTable::AddTaskInfoOnDevice(StDeviceTask& task) {
     const int next = m_row.iDevTaskIndex;
     // The next free row may be one that another task has lost too.
     if (const int lost = std::exchange(task.iLostRow, 0)) m_row.iDevTaskIndex = lost;
-    FillVBList(task);
-    u32 code = writeBulkTaskInfo();
+    u32 code = createRow(task);
     if (code != rc::Ok && code != rc::DeviceTimeout && m_row.iDevTaskIndex != next) { // another task has the row now
         m_row.iDevTaskIndex = next;
-        FillVBList(task);
-        code = writeBulkTaskInfo();
+        code = createRow(task);
     }
     if (code != rc::Ok) return failure(code, "CDLMTaskMibTable::AddTaskInfoOnDevice, Failed to write Task Info");
     task.iDevTaskIndex = m_row.iDevTaskIndex;
     return rc::Ok;
+}
+
+u32 TaskMibTable::createRow(StDeviceTask task) {
+    FillVBList(task);
+    const u32 code = writeBulkTaskInfo();
+    if (code == rc::Ok || code == rc::DeviceTimeout) return code;
+    // If only the device's answer was lost, it refuses the repeated request, because the row exists.
+    const int row = task.iDevTaskIndex = m_row.iDevTaskIndex;
+    const bool exists = findRow(task) == rc::Ok && isCurrentTaskMatching(row) != Row::Other &&
+                        (!m_family.capItems || hasCapItems(row, m_row.capItems));
+    return exists ? u32{rc::Ok} : code;
 }
 
 // ---- existing rows

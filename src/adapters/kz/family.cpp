@@ -173,7 +173,9 @@ u32 CKZDeviceNormalTaskAdapter::CreateTaskOnDevice(TaskMibTable& table, StDevice
         LogProcess::Warn(
             "CKZDeviceNormalTaskAdapter::handleAddRessRequest,Failed to create resource info on device for "
             "list of collections");
-    const u32 code = addIndicators(table, task, indicators, true);
+    u32 code = addIndicators(table, task, indicators, true);
+    if (code != rc::Ok && code != rc::DeviceTimeout) // they may exist, if only the device's answer was lost
+        code = addIndicators(table, task, indicators);
     if (code != rc::Ok) { // without indicators it would measure nothing
         table.deleteTaskInfoOnDevice(task.iDevTaskIndex);
         task.iDevTaskIndex = 0;

@@ -4,6 +4,7 @@
 #include "adapters/bulk_file/testing/managed_device.h"
 #include "adapters/bulk_file/upload_request.h"
 #include "pm_common/capabilities.h"
+#include "snmp/testing/agent.h"
 
 #include <gtest/gtest.h>
 
@@ -97,6 +98,23 @@ TEST_F(MibTables, StoreTasks) {
     EXPECT_EQ(add(10, more), rc::DeviceTableFull);
     device.pause();
     EXPECT_EQ(add(10, more), rc::DeviceTimeout);
+}
+
+// The device has created the row, but its answer was lost, and it refuses the repeated request.
+TEST_F(MibTables, RecognizeARowWhoseAnswerWasLost) {
+    SnmpAgent device;
+    ManagedDevice::manage(installation, device.port());
+    device.put(Vb(Oid(zxBulkFileTableNextIndex.oid), std::int32_t(3)));
+    constexpr int inconsistentValue = 12;
+    device.onSet = [&](const Pdu& request) {
+        for (const Vb& binding : request) device.put(binding);
+        return inconsistentValue;
+    };
+    StDeviceTask task{.strTaskName = "first"}, other{.strTaskName = "first_7_1"};
+    EXPECT_EQ(add(6, task), rc::Ok);
+    EXPECT_EQ(task.iDevTaskIndex, 3);
+    device.onSet = [](const Pdu&) { return inconsistentValue; };
+    EXPECT_NE(add(7, other), rc::Ok) << "the row measures other resources";
 }
 
 TEST_F(MibTables, RequestUploads) {

@@ -117,6 +117,20 @@ TEST_F(Kz, ReportsRefusedIndicators) {
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK"), "0");
 }
 
+// The device has created its rows, but the answers were lost, and it refuses the repeated requests.
+TEST_F(Kz, KeepsATaskWhoseAnswersWereLost) {
+    SnmpAgent device;
+    ManagedDevice::manage(installation, device.port());
+    device.put(Vb(Oid(zxBulkFileTableTaskCount.oid), std::int32_t(0)));
+    device.put(Vb(Oid(zxBulkFileTableNextIndex.oid), std::int32_t(1)));
+    device.onSet = [&](const Pdu& request) {
+        for (const Vb& binding : request) device.put(binding);
+        constexpr int inconsistentValue = 12;
+        return inconsistentValue;
+    };
+    EXPECT_EQ(adapter.handleAddMOsRequest({task(7, "5")}, errors), rc::Ok);
+}
+
 // KZ devices always use FTP, and only upload for active collections.
 TEST_F(Kz, UploadsTheFilesOfMissedHours) {
     installation.run(
