@@ -66,6 +66,15 @@ public:
         const std::lock_guard lock(m_lock);
         m_rows.erase({devId, task});
     }
+    void forget(u32 devId, const std::string& task, const Resource& resource) { // for all its users
+        const std::lock_guard lock(m_lock);
+        const auto row = m_rows.find({devId, task});
+        if (row == m_rows.end()) return;
+        if (const auto users = row->second.resources.extract(resource))
+            for (const RowUser& user : users.mapped())
+                if (--row->second.groups[user.ulIndiGroupID] == 0) row->second.groups.erase(user.ulIndiGroupID);
+        if (row->second.resources.empty()) m_rows.erase(row);
+    }
 
     std::set<u32> groups(u32 devId, const std::string& task) const { // empty: the row can be deleted
         std::set<u32> found;

@@ -106,13 +106,14 @@ void CKSL8RouterDeviceNormalTaskAdapter::add(const K8Device& device, const stCol
     if (setup.collections.empty()) return RemoveErrorTaskInfo(device, setup);
     const bool needsThresholds =
         setup.wasLost || !m_tasks.users().groups(task.ulDevID, setup.taskIndex).contains(task.ulIndiGroupID);
-    if ((needsThresholds &&
-         setThresholdForTCAInstance(device, setup.taskIndex, task, EnThresholdChange::Add) != rc::Ok) ||
-        handleUpdtTaskInfo(setup) != rc::Ok) {
+    const u32 code = needsThresholds ? setThresholdForTCAInstance(device, setup.taskIndex, task, EnThresholdChange::Add)
+                                     : u32{rc::Ok};
+    if (code != rc::Ok || handleUpdtTaskInfo(setup) != rc::Ok) {
         RemoveErrorTaskInfo(device, setup);
+        if (setup.wasLost && code == rc::DeviceTimeout) // the next period tries again
+            m_tasks.users().forget(task.ulDevID, setup.taskIndex);
         return addFailed(failed, setup.collections);
     }
-    if (setup.wasLost) restoreThresholds(device, setup);
     CKSL8DevInfoMgmt::Tasks others; // they may measure the same resources since the device had another type
     m_tasks.tasksOf(task, others);
     others.erase(setup.key);
@@ -171,6 +172,7 @@ void CKSL8RouterDeviceNormalTaskAdapter::writeResources(const K8Device& device, 
         setup.wasLost = true;
         m_tasks.forgetUploadServer(devId);
         restoreResources(device, setup);
+        restoreThresholds(device, setup);
     }
     CollectionList missing;
     std::ranges::copy_if(all, std::back_inserter(missing), [&](const CollectionPtr& collection) {
@@ -225,8 +227,16 @@ void CKSL8RouterDeviceNormalTaskAdapter::restoreResources(const K8Device& device
         collection.oCollectionIndex.ulIndiGroupID = setup.task.ulIndiGroupID;
         known.push_back(std::make_shared<const _stPMCollectionInfo>(std::move(collection)));
     }
-    FailedCollections lost; // already logged
+    FailedCollections lost; // interface cards may start later than the device; the next period tries again
     changeResources(device, setup, known, kCreateAndGo, lost);
+    std::vector<std::string> resIds;
+    for (const auto& [collection, result] : lost) {
+        m_isSilent = m_isSilent || result == snmp::Timeout;
+        m_tasks.users().forget(setup.key.ulDevID, setup.taskIndex, resourceOf(*collection));
+        resIds.push_back(collection->oPMRes.strResID);
+    }
+    if (const u32 code = CKSL8DBInterface::deleteFromResourceTable(setup.key.ulDevID, setup.taskIndex, resIds))
+        failure(code, "After a restart, lost resources will count as measured");
 }
 
 void CKSL8RouterDeviceNormalTaskAdapter::restoreThresholds(const K8Device& device, const StSetup& setup) {
@@ -236,8 +246,9 @@ void CKSL8RouterDeviceNormalTaskAdapter::restoreThresholds(const K8Device& devic
     for (const CollectTaskPtr& task : known) {
         stK8DevInfoKey key;
         if (task->enCollType == EnCollectionType::Tca && task->ulIndiGroupID != setup.task.ulIndiGroupID &&
-            groups.contains(task->ulIndiGroupID) && m_tasks.keyOf(*task, key) == rc::Ok && key == setup.key)
-            setThresholdForTCAInstance(device, setup.taskIndex, *task, EnThresholdChange::Add); // failures are logged
+            groups.contains(task->ulIndiGroupID) && m_tasks.keyOf(*task, key) == rc::Ok && key == setup.key &&
+            setThresholdForTCAInstance(device, setup.taskIndex, *task, EnThresholdChange::Add) == rc::DeviceTimeout)
+            return m_tasks.users().forget(setup.key.ulDevID, setup.taskIndex); // the next period tries again
     }
 }
 

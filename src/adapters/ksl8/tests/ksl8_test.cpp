@@ -188,11 +188,19 @@ TEST_F(K8, FindsWhatADeviceHasLost) {
         EXPECT_EQ(measured(), (Names{"P1", "P2", "P3", "P4"})) << "including those of the other group";
         EXPECT_EQ(column(bulk_statistics::kServerAddress).size(), 1u) << "where it uploads to";
     }
-    const ManagedDevice again(installation);
-    ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 4, 4)}, errors), rc::Ok)
-        << "which it already measures for the other group";
-    EXPECT_EQ(measured(), (Names{"P1", "P2", "P3", "P4"}));
+    {
+        const ManagedDevice again(installation);
+        ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 4, 4)}, errors), rc::Ok)
+            << "which it already measures for the other group";
+        EXPECT_EQ(measured(), (Names{"P1", "P2", "P3", "P4"}));
+    }
+    const ManagedDevice starting(installation, "--refuse " + rowOf("P2")); // its second card isn't ready yet
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({faults}, errors), rc::Ok);
     EXPECT_TRUE(errors.empty());
+    EXPECT_EQ(stored(), "3 1");
+    const CollectTaskSet lost = adapter->findLostTasks({octets});
+    ASSERT_EQ(lost.size(), 1u) << "the next period tries again";
+    EXPECT_EQ((*lost.begin())->lstCollection.size(), 1u);
 }
 
 // The other collector has deleted its tasks on the device.

@@ -3,6 +3,7 @@
 
 #include "adapters/ksl8/indicator_table.h"
 #include "adapters/ksl8/upload_table.h"
+#include "bulk_engine/operations/CCollectTaskInfo.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "snmp/testing/agent.h"
 
@@ -155,6 +156,42 @@ TEST_F(PacketTransport, LostTasksAreRestoredWithThresholds) {
     ASSERT_EQ(adapter->ApplyConfigOnDevice({more}, errors), rc::Ok);
     EXPECT_EQ(measured(kThresholdTask), (std::set<std::string>{"P1", "P10", "P2", "P20"}));
     EXPECT_EQ(thresholds(), "7.1: 5 4, ");
+}
+
+TEST_F(PacketTransport, LostThresholdsOfOtherGroupsAreRestored) {
+    installation.run(
+        "INSERT INTO PMS_TEMPLATE_THRESHOLD (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, "
+        "INDICATOR_ID, SEQUENCE, TRIGGER_VALUE, CLEAR_VALUE, ALARM_LEVEL) VALUES (2, 100, 7, 1001, 1, 5, 4, 1)");
+    const auto watched = thresholdTask({{1001, true, 5, 4}}), other = thresholdTask({});
+    watched->lstCollection.pop_back();
+    other->lstCollection.pop_front();
+    other->ulIndiGroupID = 8;
+    ASSERT_EQ(CCollectTaskInfo::getInstance()->insertCollectTaskInfoinMem(watched->lstCollection, errors, true),
+              rc::Ok);
+    ManagedDevice device(installation, "--refuse " + rowOf("P2", kThresholdTask));
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({watched}, errors), rc::Ok);
+    device.reset();
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({other}, errors), rc::Failed);
+    EXPECT_EQ(measured(kThresholdTask), std::set<std::string>{"P1"});
+    EXPECT_EQ(thresholds(), "7.1: 5 4, ");
+    CCollectTaskInfo::getInstance()->removeCollections(watched->lstCollection);
+}
+
+TEST_F(PacketTransport, MissedThresholdsAreRestoredLater) {
+    SnmpAgent agent;
+    ManagedDevice::manage(installation, agent.port());
+    installation.run("UPDATE INV_SNMP_PARA SET SET_COMMUNITY = GET_COMMUNITY");
+    const auto watched = thresholdTask({{1001, true, 5, 4}});
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({watched}, errors), rc::Ok);
+    agent.put(Vb(Oid(std::string(mib::kTaskRowStatus) + '.' + CPMSCommonFunctions::EncodeAscii(kThresholdTask))));
+    agent.onSet = [&](const Pdu& request) { // it answers the one with the resources, but none after it
+        agent.beSilent(request.get_vb(0).get_printable_oid().starts_with(mib::kResourceRowStatus.oid));
+        return 0;
+    };
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({watched}, errors), rc::Failed);
+    agent.beSilent(false);
+    EXPECT_EQ(adapter->findLostTasks({watched}).size(), 1u) << "the next period tries again";
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 
 TEST_F(PacketTransport, WaitsForASilentDeviceOnce) {
