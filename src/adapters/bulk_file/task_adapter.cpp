@@ -226,6 +226,7 @@ u32 NormalTaskAdapter::writeRow(const CollectTaskPtr& task, const DevicePtr& dev
     const u32 code = hasRow ? joined(table, made) : CreateTaskOnDevice(table, made);
     if (code != rc::Ok) {
         if (hasRow && made.iDevTaskIndex == 0) keepOthers(table, made, items.before);
+        if (made.iDevTaskIndex != 0) created(made); // for its earlier users
         return failure(code, "CDLMDevInfoMgmt::CreateTaskOnOneDevice failed, device id is " +
                                  std::to_string(device->ulDevId));
     }
@@ -240,6 +241,7 @@ u32 NormalTaskAdapter::writeRow(const CollectTaskPtr& task, const DevicePtr& dev
                        "in Memory and DB");
     }
     m_tasks.UpdtTaskInfo(std::make_shared<const StDeviceTask>(made));
+    if (stored != rc::Ok) created(made);
     return stored;
 }
 
@@ -251,7 +253,6 @@ void NormalTaskAdapter::keepOthers(TaskMibTable& table, StDeviceTask& task, cons
     std::vector<std::string> none;
     m_tasks.table().UpdtTaskInfoInDB(task, none);
     m_tasks.UpdtTaskInfo(std::make_shared<const StDeviceTask>(task));
-    if (task.iDevTaskIndex != 0) created(task);
 }
 
 // Groups and templates with the same resource type share a row. Tasks that only the remote PM system runs are not in

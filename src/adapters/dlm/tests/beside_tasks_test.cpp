@@ -7,6 +7,7 @@
 #include "messages/qpmsaccess.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "pm_common/clock.h"
+#include "snmp/testing/agent.h"
 #include "tracelog/log_capture.h"
 #include "zarvo_sdk/testing/eventually.h"
 #include "zarvo_taskmgr/task.h"
@@ -76,6 +77,23 @@ TEST_F(Dlm, MeasuresWifiAlongWithTheTasks) {
     EXPECT_EQ(after(adapter->handleAddMOsRequest({octets}, errors)), "");
     EXPECT_EQ(after(adapter->handleAddMOsRequest({wifi}, errors)), "+5 ");
     EXPECT_EQ(after(adapter->handleModifyRequest(octets)), "-5 +5 ") << "their row was created again";
+    installation.run("ALTER TABLE PMS_BULK_DEV_TASK RENAME COLUMN DEV_VERSION TO AWAY");
+    auto fewer = std::make_shared<stCollectionTask>(*octets);
+    fewer->vecIndicator.pop_back();
+    EXPECT_NE(adapter->handleModifyRequest(fewer), rc::Ok);
+    EXPECT_EQ(after(rc::Ok), "-5 +5 ") << "even if this can't be stored";
+    installation.run("ALTER TABLE PMS_BULK_DEV_TASK RENAME COLUMN AWAY TO DEV_VERSION");
+    {
+        SnmpAgent refusing; // to delete the row
+        refusing.put(Vb(Oid(zxBulkFileTableNextIndex.oid), std::int32_t(9)));
+        for (const char* row : {".1", ".2", ".3"})
+            refusing.put(Vb(Oid(std::string(zxBulkFileRowStatus) + row), std::int32_t(1)));
+        refusing.onSet = [](const Pdu&) { return 5; };
+        ManagedDevice::manage(installation, refusing.port());
+        EXPECT_NE(adapter->handleModifyRequest(octets), rc::Ok);
+        EXPECT_EQ(after(rc::Ok), "-5 +5 ") << "the device still has it";
+    }
+    ManagedDevice::manage(installation, device.port, ManagedDevice::kPatience);
     EXPECT_EQ(after(adapter->handleDelMOsRequest({wifi}, errors)), "-5 ");
     EXPECT_EQ(after(adapter->handleDelMOsRequest({octets}, errors)), "");
     ZarvoAppMgr::Destroy();
