@@ -109,12 +109,15 @@ Result CKSL8ThresholdMibTable::getIdAndValueAndSetOnDevice(Thresholds thresholds
     const int rowStatus = change == EnThresholdChange::Delete ? kDestroy
                           : change == EnThresholdChange::Add  ? kCreateAndGo
                                                               : 0;
+    std::size_t written = 0;
     for (std::span<const SessionRow> left = rows; !left.empty();) {
         const auto batch = left.first(std::min(left.size(), kRowsPerSet));
-        if (!writeSessions(batch, rowStatus)) return rc::Failed;
+        const std::size_t accepted = writeSessions(batch, rowStatus);
+        if (accepted == 0) break; // it would refuse the others too
+        written += accepted;
         left = left.subspan(batch.size());
     }
-    return rc::Ok;
+    return written == rows.size() ? rc::Ok : rc::Failed;
 }
 
 int CKSL8ThresholdMibTable::sendSessions(std::span<const SessionRow> rows, int rowStatus) {
@@ -130,13 +133,17 @@ int CKSL8ThresholdMibTable::sendSessions(std::span<const SessionRow> rows, int r
 }
 
 // An existing row can't be created again, and a missing one must be created.
-bool CKSL8ThresholdMibTable::writeSessions(std::span<const SessionRow> rows, int rowStatus) {
+std::size_t CKSL8ThresholdMibTable::writeSessions(std::span<const SessionRow> rows, int rowStatus) {
     const int result = sendSessions(rows, rowStatus);
-    if (result == 0 || result == snmp::Timeout) return result == 0;
-    if (rows.size() > 1)
-        return std::ranges::all_of(rows, [&](const SessionRow& row) { return writeSessions({&row, 1}, rowStatus); });
-    return rowStatus == kDestroy ? isAsWanted(result, kDestroy)
-                                 : sendSessions(rows, rowStatus == 0 ? int{kCreateAndGo} : 0) == 0;
+    m_isSilent = result == snmp::Timeout;
+    if (result == 0 || m_isSilent) return result == 0 ? rows.size() : 0;
+    if (rows.size() == 1)
+        return rowStatus == kDestroy ? isAsWanted(result, kDestroy)
+                                     : sendSessions(rows, rowStatus == 0 ? int{kCreateAndGo} : 0) == 0;
+    std::size_t written = 0;
+    for (std::size_t i = 0; i < rows.size() && !m_isSilent; ++i)
+        written += writeSessions(rows.subspan(i, 1), rowStatus);
+    return written;
 }
 
 } // namespace ksl8

@@ -28,11 +28,14 @@ private:
         u32 session;
         std::int32_t upper, lower;
     };
-    bool writeSessions(std::span<const SessionRow>, int rowStatus); // 0: the rows exist now
+    // Returns how many rows the device has accepted. Row status 0: the rows exist now.
+    std::size_t writeSessions(std::span<const SessionRow>, int rowStatus);
     int sendSessions(std::span<const SessionRow>, int rowStatus);
     void fillVBList(const std::string& task, u32 objectType, Thresholds, EnThresholdChange,
                     const IndicatorCfgMap& byIndicator);
     int writeKSL8ThresholdInfo();
+
+    bool m_isSilent = false; // whether the device has stopped responding
 };
 
 } // namespace ksl8

@@ -267,6 +267,7 @@ TEST_F(PacketTransport, ThresholdsOfSessionsCanChange) {
     const std::string table = "1.3.6.1.4.1.32473.5.25.333.1.1.10.1.";
     std::mutex lock;                                       // the agent has its own thread
     std::map<std::string, std::string> rows{{"102", "1"}}; // by session; this one already exists
+    std::string refused;                                   // a session
     SnmpAgent agent;
     agent.onSet = [&](const Pdu& request) {
         const std::lock_guard guard(lock);
@@ -277,7 +278,7 @@ TEST_F(PacketTransport, ThresholdsOfSessionsCanChange) {
                               value = cell.get_printable_value();
             const bool hasStatus =
                 request.get_vb(request.get_vb_count() - 1).get_printable_oid().starts_with(table + "99");
-            if (hasStatus ? value == "4" && rows.contains(row) : !rows.contains(row)) return 12;
+            if (row == refused || (hasStatus ? value == "4" && rows.contains(row) : !rows.contains(row))) return 12;
             if (oid.starts_with("2.")) changed[row] = value;
             if (oid.starts_with("99.") && value == "6") changed.erase(row);
         }
@@ -306,8 +307,14 @@ TEST_F(PacketTransport, ThresholdsOfSessionsCanChange) {
     EXPECT_EQ(change(EnTaskChange::Thresholds, 8), rc::Ok);
     EXPECT_TRUE(haveBoth("8"));
     EXPECT_EQ(change(EnTaskChange::RemoveIndicators, 0), rc::Ok);
+    {
+        const std::lock_guard guard(lock);
+        EXPECT_TRUE(rows.empty());
+        refused = "101";
+    }
+    EXPECT_EQ(change(EnTaskChange::AddIndicators, 9), rc::Failed);
     const std::lock_guard guard(lock);
-    EXPECT_TRUE(rows.empty());
+    EXPECT_EQ(rows["102"], "9") << "the other session is watched";
     CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 
