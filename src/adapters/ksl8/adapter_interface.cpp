@@ -44,11 +44,11 @@ u32 CKSL8AdapterInterface::getPerfData(const CollectTaskSet& tasks, CDataReportL
     return rc::Ok;
 }
 
+static _StCollectTaskDetails detailsOf(const CollectTaskPtr& task) {
+    return {task->ulDevID, task->ulIndiGroupID, static_cast<int>(task->ulGranularity), task->enCollType};
+}
+
 void CKSL8AdapterInterface::compareNames(const CollectTaskSet& tasks) {
-    const auto detailsOf = [](const CollectTaskPtr& task) {
-        return _StCollectTaskDetails{task->ulDevID, task->ulIndiGroupID, static_cast<int>(task->ulGranularity),
-                                     task->enCollType};
-    };
     CollectTaskSet unnamed = tasks;
     {
         const std::lock_guard lock(m_namesLock);
@@ -67,9 +67,14 @@ void CKSL8AdapterInterface::compareNames(const CollectTaskSet& tasks) {
 u32 CKSL8AdapterInterface::ApplyConfigOnDevice(const CollectTaskSet& tasks, CollectionErrorSet& errors) {
     if (tasks.empty()) return failure(rc::Failed, "Input parameter setColTask is Empty");
     CollectionErrorSet refused;
-    CKSL8DevTaskAdaptorFactory::getDeviceTaskAdaptor(m_tasks, **tasks.begin())->handleAddMOsRequest(tasks, refused);
+    const auto adapter = CKSL8DevTaskAdaptorFactory::getDeviceTaskAdaptor(m_tasks, **tasks.begin());
+    adapter->handleAddMOsRequest(tasks, refused);
     CPMSLogger::writeLog({EnLogLevel::Info}, "ApplyConfigOnDevice, setColTask.size():%zu, setErrTasks.size():%zu",
                          tasks.size(), refused.size());
+    if (!adapter->hasAllNames()) { // the next period tries again
+        const std::lock_guard lock(m_namesLock);
+        for (const CollectTaskPtr& task : tasks) m_named.erase(detailsOf(task));
+    }
     const bool isDone = refused.empty();
     errors.merge(refused);
     return isDone ? rc::Ok : rc::Failed;

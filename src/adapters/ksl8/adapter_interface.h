@@ -22,7 +22,7 @@ public:
     u32 updateCollectionStatus(bool active, const CollectTaskSet&, CollectionErrorSet&) override;
 
 private:
-    void compareNames(const CollectTaskSet&); // done once after the start
+    void compareNames(const CollectTaskSet&); // repeated until they are all known and set
 
     CKSL8DevInfoMgmt& m_tasks;
     std::mutex m_namesLock;

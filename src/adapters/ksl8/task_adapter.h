@@ -20,6 +20,7 @@ public:
     // Finds out the devices' names for the resources, and changes the tasks to these names. False: some are still
     // missing.
     bool handleFillHostObjMap(const CollectTaskSet&);
+    bool hasAllNames() const { return m_hasAllNames; } // its result in handleAddMOsRequest
     Result setFtpParameters(const stCollectionTask&, const _StxFtpConfigInfo&);
 
 protected:
@@ -42,6 +43,7 @@ protected:
     CKSL8DevInfoMgmt& m_tasks;
 
 private:
+    bool m_hasAllNames = true;
     bool m_areNamesKnown = true; // false: some names could not be queried
     bool m_isSilent = false;     // whether the device has stopped responding
     std::list<StResAttrPair> askForNames(u32 resTypeId, const std::string& tdtName, const std::list<StructResFilter>&);

@@ -60,7 +60,7 @@ u32 CKSL8RouterDeviceNormalTaskAdapter::handleAddMOsRequest(const CollectTaskSet
     if (tasks.empty())
         return failure(rc::Failed, "CKSL8RouterDeviceNormalTaskAdapter::handleAddMOsRequest,             CollectTask "
                                    "list received for creating task on device is empty");
-    if (setting("IS_MIMIC_PERSISTENT") != 1) handleFillHostObjMap(tasks);
+    if (setting("IS_MIMIC_PERSISTENT") != 1) m_hasAllNames = handleFillHostObjMap(tasks);
 
     FailedCollections failed;
     const u32 devId = (*tasks.begin())->ulDevID;

@@ -488,6 +488,24 @@ TEST_F(K8, UsesTheDevicesNamesForResources) {
     EXPECT_EQ(measured(), (Names{"GE3", "GE5"}));
 }
 
+TEST_F(K8, RenamesLaterWhatTheDeviceRefused) {
+    const ManagedDevice device(installation, "--refuse " + rowOf("GE1"));
+    const CollectTaskPtr port = task(7, 1, 1);
+    const auto rename = [&](const std::string& name) {
+        installation.run("UPDATE INV_OBJECT SET ATTRIBUTES = '{\"name\": \"" + name +
+                         "\"}' WHERE RES_ID = 'NE=12,PORT=1'");
+    };
+    const auto passPeriod = [&] { adapter->getPerfData({port}, *CFWDataReportListener::getInstance()); };
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({port}, errors), rc::Ok);
+    passPeriod();
+    rename("GE1");
+    adapter->ApplyConfigOnDevice({port}, errors);
+    EXPECT_EQ(measured(), Names{"P1"});
+    rename("GE2");
+    passPeriod();
+    EXPECT_EQ(measured(), Names{"GE2"});
+}
+
 TEST_F(K8, MeasuresNothingUnderAWrongName) {
     const ManagedDevice device(installation);
     ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 101, 101)}, errors), rc::Ok);
