@@ -64,8 +64,8 @@ public:
     // ---- names of resources on devices
 
     u32 getAllHostNameMapping();
-    // Stores new ones, and returns those that they replace.
-    std::vector<StHostName> fillHostObjInfo(std::vector<StHostName>);
+    // Stores new ones, and returns those that they replace. Nullopt: they could not be stored.
+    std::optional<std::vector<StHostName>> fillHostObjInfo(std::vector<StHostName>);
     // "": it has none. Nullopt: the database is unavailable.
     std::optional<std::string> getHostObjNameFromDB(int mainType, const std::string& resId);
     // Not used yet: the reverse.

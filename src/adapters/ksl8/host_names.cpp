@@ -21,7 +21,7 @@ u32 CKSL8DBInterface::getAllHostNameMapping() {
     return rc::Ok;
 }
 
-std::vector<StHostName> CKSL8DBInterface::fillHostObjInfo(std::vector<StHostName> names) {
+std::optional<std::vector<StHostName>> CKSL8DBInterface::fillHostObjInfo(std::vector<StHostName> names) {
     std::vector<StHostName> replaced;
     {
         const std::shared_lock lock(m_lock);

@@ -73,7 +73,8 @@ bool CKSL8RouterDeviceNormalTaskAdapter::handleFillHostObjMap(const CollectTaskS
             if (const auto name = found.find(resource.resId); name != found.end())
                 names.push_back(named(resource, name->second));
     }
-    return rename(database.fillHostObjInfo(std::move(names))) && m_areNamesKnown;
+    auto replaced = database.fillHostObjInfo(std::move(names));
+    return replaced && rename(*std::move(replaced)) && m_areNamesKnown;
 }
 
 // Changes the names in the device's tasks, which still use the old ones.

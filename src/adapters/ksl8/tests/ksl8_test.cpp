@@ -502,6 +502,9 @@ TEST_F(K8, RenamesLaterWhatTheDeviceRefused) {
     adapter->ApplyConfigOnDevice({port}, errors);
     EXPECT_EQ(measured(), Names{"P1"});
     rename("GE2");
+    installation.run("ALTER TABLE PMS_HOST_NAME RENAME COLUMN HOST_NAME TO AWAY");
+    passPeriod();
+    installation.run("ALTER TABLE PMS_HOST_NAME RENAME COLUMN AWAY TO HOST_NAME");
     passPeriod();
     EXPECT_EQ(measured(), Names{"GE2"});
 }
