@@ -80,6 +80,7 @@ int CKafkaClient::initConsumer(const Settings& settings) {
                                                            rd_kafka_topic_partition_list_t* partitions, void* client) {
         const bool isGiven = event == RD_KAFKA_RESP_ERR__ASSIGN_PARTITIONS;
         if (!isGiven) {
+            rd_kafka_resume_partitions(consumer, partitions); // otherwise they would stay held back if they return
             CKafkaClient& self = *static_cast<CKafkaClient*>(client);
             std::lock_guard lock(self.m_mutex);
             for (const auto& one : std::span(partitions->elems, static_cast<std::size_t>(partitions->cnt)))

@@ -59,6 +59,29 @@ TEST_F(KafkaClient, GroupContinuesAfterTheCommittedMessage) {
     EXPECT_EQ(next(again).message, "4");
 }
 
+TEST_F(KafkaClient, FetchesReturningPartitionsThatWereHeldBack) {
+    cluster.createTopic("events", 2);
+    for (const int partition : {0, 1}) cluster.send("events", "1", partition);
+    CKafkaClient client, other;
+    open(client);
+    next(client);
+    EXPECT_EQ(client.holdBack(true), 0);
+
+    Event event;
+    const auto fetches = [&](CKafkaClient& from) {
+        return from.fetchEvent(event.topic, event.message, event.partition, event.offset) == 0;
+    };
+    open(other);
+    for (int i = 0; i < 10 && !fetches(other); ++i) fetches(client); // the group only changes if both fetch
+    const int taken = event.partition;
+    ASSERT_NE(taken, -1);
+    EXPECT_EQ(client.holdBack(false), 0);
+    EXPECT_EQ(other.closeConsumer(), 0);
+    event.partition = -1;
+    for (int i = 0; i < 10 && event.partition != taken; ++i) fetches(client);
+    EXPECT_EQ(event.partition, taken);
+}
+
 TEST_F(KafkaClient, FetchingWaitsWithoutAConsumer) {
     CKafkaClient client;
     EXPECT_NE(client.initConsumer({{"group.id", "pms"}}), 0); // no servers
