@@ -5,6 +5,7 @@
 #include "pm_common/daily_timer.h"
 #include "pm_common/failure.h"
 #include "pm_common/files.h"
+#include "pm_common/locked_file.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -35,6 +36,9 @@ void addFiles(const std::string& directory, std::vector<std::string>& files) {
 
 // Moves the files in the staging directories to the archive.
 bool pack(const std::string& archive, const std::vector<std::string>& directories) {
+    const std::string archives = fs::path(archive).parent_path();
+    CPMSCommonFunctions::createDir(archives);
+    const LockedFile alone(archives, O_RDONLY | O_DIRECTORY); // other collectors use the same directories
     std::list<std::string> allowed;
     CPMSCommonFunctions::GetWhiteListForPathChecked(allowed);
     std::vector<std::string> files;
@@ -44,7 +48,6 @@ bool pack(const std::string& archive, const std::vector<std::string>& directorie
         else
             failure(rc::PathRefused, "The directory of " + directory + " has a commond injection risk.");
     if (!files.empty()) {
-        CPMSCommonFunctions::createDir(fs::path(archive).parent_path());
         if (CPMSCommonFunctions::addToTarGz(archive, files) != 0) return false;
         nbi::changeFilePermissionAndOwner(archive);
     }

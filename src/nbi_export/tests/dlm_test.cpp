@@ -123,6 +123,22 @@ TEST_F(DLMFiles, AreArchivedByHour) {
     EXPECT_EQ(names("DSLAM/ZQK_T4100DWV_251223_1200.tar.gz"), "f.csv\n");
 }
 
+TEST_F(DLMFiles, AreArchivedBySeveralCollectors) {
+    CPMSDLMFileCompressor first, second; // each process has one
+    const refl::CDateTime now(2023, 12, 25, 11, 50);
+    for (const std::string time : {"1", "2", "3", "4", "5", "6", "7", "8", "9"}) {
+        const fs::path directory = northbound / "PMS_TEMP/DSLAM_SYS" / time;
+        for (const char* const name : {"a", "b", "c"})
+            write(directory / (name + time + ".csv"), std::string(9999, 'x'));
+        for (auto* const one : {&first, &second}) one->addDirectoryToCompress(directory, northbound / "DSLAM");
+        std::thread other([&] { EXPECT_EQ(first.handle_timeout(now), 0u); });
+        EXPECT_EQ(second.handle_timeout(now), 0u);
+        other.join();
+    }
+    EXPECT_EQ(output("tar tzf " + (northbound / "DSLAM/ZQK_T4100DWV_251223_1100.tar.gz").string() + " | wc -l"),
+              "27\n");
+}
+
 TEST_F(DLMFiles, AreArchivedAfterARestart) {
     write(northbound / "PMS_TEMP/DSLAM_SYS/old/2/a.csv");
     write(northbound / "PMS_TEMP/IL2S_SYS/old/b.csv");
