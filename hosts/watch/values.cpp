@@ -12,6 +12,7 @@
 #include <iostream>
 #include <map>
 #include <optional>
+#include <set>
 
 using namespace std::chrono_literals;
 
@@ -64,9 +65,11 @@ void show(const ZarvoCmdMSG& message, const std::map<u32, Indicator>& indicators
     }
 }
 
-// Shows the values that were stored since then.
-void showStored(const std::map<u32, Indicator>& indicators, refl::CDateTime& since) {
-    refl::CDateTime latest = since;
+using StoredValues = std::set<std::pair<refl::CDateTime, std::string>>; // by time
+
+// Shows new stored values. Those of the latest time are read again, because slow devices answer later than others.
+void showStored(const std::map<u32, Indicator>& indicators, StoredValues& known) {
+    const refl::CDateTime since = known.rbegin()->first;
     std::multimap<u32, std::string> tables; // by group
     query("WatchDAO::tables", dao::no_param,
           [&](u32 group, std::string table) { tables.emplace(group, std::move(table)); });
@@ -79,15 +82,16 @@ void showStored(const std::map<u32, Indicator>& indicators, refl::CDateTime& sin
                 continue;
             query("WatchDAO::values", {{"table", table}, {"column", indicator.column}, {"since", since}},
                   [&](refl::CDateTime time, std::string resId, std::optional<double> value) {
-                      latest = std::max(latest, time);
-                      std::cout << clockTime(time) << "  stored  " << resId << "  " << indicator.name << ' '
-                                << (value && !isInvalidValue(*value) ? std::to_string(*value) + ' ' + indicator.unit
-                                                                     : "no value yet")
-                                << std::endl;
+                      const std::string text =
+                          resId + "  " + indicator.name + ' ' +
+                          (value && !isInvalidValue(*value) ? std::to_string(*value) + ' ' + indicator.unit
+                                                            : "no value yet");
+                      if (known.emplace(time, text).second)
+                          std::cout << clockTime(time) << "  stored  " << text << std::endl;
                   });
         }
     }
-    since = latest;
+    known.erase(known.begin(), known.lower_bound({known.rbegin()->first, ""}));
 }
 
 } // namespace
@@ -119,9 +123,9 @@ int watchValues(u16 instance, int period) {
         std::cerr << "The collector rejects the session: " << getErrorMsg(started.response.result.asUnsigned()) << '\n';
         return 1;
     }
-    refl::CDateTime since = refl::CDateTime::Now();
+    StoredValues known{{refl::CDateTime::Now(), ""}};
     for (int seconds = 0; !endsWithin(5s); seconds += 5) {
-        showStored(indicators, since);
+        showStored(indicators, known);
         if (seconds % 60 != 0) continue; // a session without a handshake ends after ten minutes
         qPMSRTP::QAsnPMSRtpSessionHandShake alive;
         qPMSRTP::QAsnPMSRtpSessionHandShakeRsp answer;

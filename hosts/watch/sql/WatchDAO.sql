@@ -36,7 +36,7 @@ SELECT INDICATOR_GRP_ID, TABLE_NAME FROM {PMSDBName}.PMS_PARTITION_POLICY
 -- {column} = I1001
 SELECT D.COLLECT_TIME, R.RES_ID, D.{column}
   FROM {PMDataDBName}.{table} D JOIN {PMSDBName}.PMS_RESOURCE R ON R.LOGIC_ID = D.LOGIC_ID
- WHERE D.COLLECT_TIME > :since ORDER BY D.COLLECT_TIME, R.RES_ID
+ WHERE D.COLLECT_TIME >= :since ORDER BY D.COLLECT_TIME, R.RES_ID
 
 -- Devices that write statistics files and can be queried without an SNMPv3 user.
 -- name: devices
