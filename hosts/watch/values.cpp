@@ -126,11 +126,14 @@ int watchValues(u16 instance, int period) {
     StoredValues known{{refl::CDateTime::Now(), ""}};
     for (int seconds = 0; !endsWithin(5s); seconds += 5) {
         showStored(indicators, known);
-        if (seconds % 60 != 0) continue; // a session without a handshake ends after ten minutes
-        qPMSRTP::QAsnPMSRtpSessionHandShake alive;
-        qPMSRTP::QAsnPMSRtpSessionHandShakeRsp answer;
-        alive.sessionID = 1;
-        ask(bus, collector, cmd::SessionHandShake, alive, answer);
+        if (seconds % 20 != 0) continue; // a session without a handshake ends after ten minutes
+        qPMSRTP::QAsnHandShakeReq alive;
+        qPMSRTP::QAsnHandShakeRsp sessions;
+        ZarvoCmdMSG answer;
+        alive.sessionList.Append().sessionID = 1;
+        bus.ask(messageTo(collector, cmd::HandShake, alive), answer, 3s); // there is no answer while it is starting
+        if (AsnDecode(sessions, answer.body) && !sessions.failedSessionList.empty()) // it was restarted
+            ask(bus, collector, cmd::StartRTP, sessionOf(all, indicators, period), started);
     }
     qPMSRTP::QAsnStopRTPRpt stopped;
     stopped.sessionID = 1;

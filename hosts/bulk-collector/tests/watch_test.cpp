@@ -100,7 +100,8 @@ TEST(Watch, ReachesACollectorOnAnotherHost) {
     connect(installation.root, port, R"("proc": 61, "handle": 0)", otherPort);
     connect(other, otherPort, R"("proc": 3011, "handle": 2)", port);
 
-    const ChildProcess collector(PM_BINARY_DIR "/bin/snmp-collector", {"-p", "2"});
+    const std::vector<std::string> number{"-p", "2"};
+    std::optional<ChildProcess> collector(std::in_place, PM_BINARY_DIR "/bin/snmp-collector", number);
     const auto watch = [&](std::vector<std::string> arguments) {
         arguments.insert(arguments.begin(), {"PM_ROOT=" + other.string(), PM_BINARY_DIR "/bin/watch", "-p", "2"});
         return std::make_unique<ChildProcess>("/usr/bin/env", arguments);
@@ -123,4 +124,9 @@ TEST(Watch, ReachesACollectorOnAnotherHost) {
     };
     showsStored("501");
     showsStored("502"); // like that of a slower device, with the same time
+
+    collector.reset();
+    showsStored("503");
+    collector.emplace(PM_BINARY_DIR "/bin/snmp-collector", number);
+    EXPECT_THAT(values->readLine(), testing::HasSubstr("NE=12,PORT=1"));
 }
