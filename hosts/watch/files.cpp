@@ -96,12 +96,14 @@ int watchFiles(u16 instance, const std::vector<std::string>& directories) {
     qPMSServerCollector::QAsnDeleteCollectionReq deletion;
     deletion.collectionList.assign(request.collectionList.begin(), request.collectionList.end());
     qPMSServerCollector::QAsnDeleteCollectionRsp deleted;
-    if (!ask(bus, collector, cmd::DeleteCollections, deletion, deleted)) return 1;
+    const bool isAnswered = ask(bus, collector, cmd::DeleteCollections, deletion, deleted);
+    const auto errors = deleted.response.errList.valueOrDefault(); // none if the collector refuses the command for now
+    const bool isDone = isAnswered && (deleted.response.result == 0 || !errors.empty()) &&
+                        std::ranges::all_of(errors, [](const auto& error) {
+                            return error.errCode == 0; // there was no such collection, because it had been rejected
+                        });
     const std::size_t left = tasks(devices).size();
-    const bool isDone = std::ranges::all_of(deleted.response.errList.valueOrDefault(), [](const auto& error) {
-        return error.errCode == 0; // there was no such collection, because it had been rejected
-    });
     std::cout << (isDone ? "deleted" : "not all deleted; see the collector's log")
               << "; tasks left on the devices: " << left << std::endl;
-    return 0;
+    return isDone ? 0 : 1;
 }

@@ -40,6 +40,20 @@ TEST_P(WatchFiles, KeepsCollectionsOfOthers) {
     EXPECT_LT(std::chrono::steady_clock::now() - ended, std::chrono::seconds(10));
     EXPECT_EQ(installation.value("SELECT RES_ID FROM PMS_COLLECTION"), port(1));
 
+    ChildProcess refused(PM_BINARY_DIR "/bin/watch", {"files"});
+    EXPECT_EQ(refused.readLine(), "New collections: 1");
+    end(SIGTERM);
+    {
+        const StandIns loading({{3012, cmd::DeleteCollections, answers<QAsnDeleteCollectionReq>([](const auto&) {
+                                     QAsnDeleteCollectionRsp response;
+                                     response.response.result = u32{rc::NotInitialised};
+                                     return response;
+                                 })}});
+        refused.signal(SIGINT);
+        EXPECT_EQ(refused.wait(), 1);
+    }
+    start();
+
     ChildProcess end(PM_BINARY_DIR "/bin/watch", {"end", "12"});
     EXPECT_EQ(end.wait(), 0);
     EXPECT_EQ(rows(), "0");
