@@ -57,6 +57,13 @@ std::string fillIndiValue(long double value, const StructIndicatorInfo& indicato
     return text;
 }
 
+// Whether the value is a text of the device, even if it consists of digits: 001122334455 is an address, not a number.
+bool isText(const IndicatorResult& result, const StructIndicatorInfo& indicator) {
+    const int type = indicator.nValueType;
+    const bool isHexText = (type == 7 || type == 11 || type == 13) && indicator.formulaItems.size() == 1;
+    return result.kind == IndicatorResult::Text || (isHexText && !result.text.empty());
+}
+
 } // namespace
 
 void checkMaxMinValue(const StructIndicatorInfo& indicator, long double& value) {
@@ -112,7 +119,7 @@ bool CDataCollectionHandler::addReportToDB(StCollectRound& round) {
                 }
                 hasValue |= result.kind == IndicatorResult::Number || result.kind == IndicatorResult::Text;
                 value.strValue =
-                    result.kind == IndicatorResult::Text
+                    isText(result, indicator)
                         ? std::move(result.text)
                         : fillIndiValue(result.kind == IndicatorResult::Number ? result.value : FORMULA_INVALID_VALUE,
                                         indicator);

@@ -51,7 +51,7 @@ TEST_F(Records, ValuesAreFormatted) {
     EXPECT_NE(CMaxMinInfoMgr::getInstance().LoadMaxMinInfo(installation.root / "absent.xml"), rc::Ok);
     EXPECT_EQ(CMaxMinInfoMgr::getInstance().LoadMaxMinInfo(ranges), rc::Ok);
 
-    constexpr int whole = 1, decimal = 2, mayBeNegative = 4;
+    constexpr int whole = 1, decimal = 2, mayBeNegative = 4, hexText = 11;
     const std::string none(INVALID_VALUE_TEXT);
     const struct {
         StructIndicatorInfo indicator;
@@ -65,6 +65,7 @@ TEST_F(Records, ValuesAreFormatted) {
         {{.nValueType = decimal}, "-7.5", none},
         {{.nValueType = decimal, .usPrecision = 10}, "1234.5", "1.2E+03"},
         {{.nValueType = decimal}, "link up", "link up"},
+        {{.nValueType = hexText}, "001122334455", "001122334455"},
         {{.ulIndicatorID = 501, .bMaxMinSupport = true}, "250.5", "250.500000"},
         {{.ulIndicatorID = 501, .bMaxMinSupport = true}, "250.6", none},
         {{.ulIndicatorID = 501, .bMaxMinSupport = true}, "0.5", none},
