@@ -8,10 +8,10 @@
 #include "pm_common/texts.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <iomanip>
 #include <iostream>
 #include <map>
-#include <optional>
 #include <set>
 
 using namespace std::chrono_literals;
@@ -24,6 +24,11 @@ struct Indicator {
 };
 
 std::string clockTime(const refl::CDateTime& time) { return time.AsString("%H:%M:%S"); }
+
+std::string shown(const std::string& value, const Indicator& indicator) {
+    const bool isMissing = value.empty() || isInvalidValue(std::strtold(value.c_str(), nullptr)); // may have decimals
+    return isMissing ? "no value yet" : value + ' ' + indicator.unit;
+}
 
 qPMSRTP::QAsnStartRTPReq sessionOf(const std::vector<Resource>& resources, const std::map<u32, Indicator>& indicators,
                                    int period) {
@@ -54,13 +59,8 @@ void show(const ZarvoCmdMSG& message, const std::map<u32, Indicator>& indicators
         if (resource.errorResponse.errorCode != 0)
             line << "  no values: " << getErrorMsg(resource.errorResponse.errorCode.asUnsigned());
         for (const qPMSBase::QAsnIndiValue& value : resource.indiValueList)
-            if (const auto indicator = indicators.find(value.indiID.asUnsigned()); indicator != indicators.end()) {
-                line << "  " << indicator->second.name << ' ';
-                if (value.indiValue.text() == INVALID_VALUE_TEXT)
-                    line << "no value yet";
-                else
-                    line << value.indiValue.text() << ' ' << indicator->second.unit;
-            }
+            if (const auto indicator = indicators.find(value.indiID.asUnsigned()); indicator != indicators.end())
+                line << "  " << indicator->second.name << ' ' << shown(value.indiValue.text(), indicator->second);
         std::cout << line.str() << std::endl;
     }
 }
@@ -81,11 +81,8 @@ void showStored(const std::map<u32, Indicator>& indicators, StoredValues& known)
             if (indicator.group != group || std::ranges::count(columns, indicator.column, &dao::CColumn::name) == 0)
                 continue;
             query("WatchDAO::values", {{"table", table}, {"column", indicator.column}, {"since", since}},
-                  [&](refl::CDateTime time, std::string resId, std::optional<double> value) {
-                      const std::string text =
-                          resId + "  " + indicator.name + ' ' +
-                          (value && !isInvalidValue(*value) ? std::to_string(*value) + ' ' + indicator.unit
-                                                            : "no value yet");
+                  [&](refl::CDateTime time, std::string resId, std::string value) {
+                      const std::string text = resId + "  " + indicator.name + ' ' + shown(value, indicator);
                       if (known.emplace(time, text).second)
                           std::cout << clockTime(time) << "  stored  " << text << std::endl;
                   });

@@ -126,18 +126,18 @@ TEST(Watch, ReachesACollectorOnAnotherHost) {
     EXPECT_THAT(values->readLine(), testing::HasSubstr("NE=12,PORT=1"));
 
     installation.run(R"(
-        CREATE TABLE PMDataDB.PMS_7_5_R_1 (LOGIC_ID BIGINT, COLLECT_TIME TIMESTAMP, I1001 DOUBLE PRECISION);
+        CREATE TABLE PMDataDB.PMS_7_5_R_1 (LOGIC_ID BIGINT, COLLECT_TIME TIMESTAMP, I1001 TEXT);
         INSERT INTO PMS_PARTITION_POLICY (TABLE_NAME, TABLE_TYPE, INDICATOR_GRP_ID, PERIOD_MINUTES, BEGIN_TIME)
             VALUES ('PMS_7_5_R_1', 1, 7, 5, '2020-01-01 00:00:00'))");
     const auto showsStored = [&](const std::string& value) {
-        installation.run("INSERT INTO PMDataDB.PMS_7_5_R_1 VALUES (1, '2036-01-01 00:00:00', " + value + ")");
+        installation.run("INSERT INTO PMDataDB.PMS_7_5_R_1 VALUES (1, '2036-01-01 00:00:00', '" + value + "')");
         std::string line;
         for (int i = 0; i < 20 && line.find("stored  NE=12,PORT=1  Octets received " + value) == line.npos; ++i)
             line = values->readLine();
         EXPECT_THAT(line, testing::HasSubstr(value));
     };
     showsStored("501");
-    showsStored("502"); // like that of a slower device, with the same time
+    showsStored("link up"); // like that of a slower device, with the same time
 
     collector.reset();
     showsStored("503");
