@@ -1,4 +1,5 @@
 #include "dbgate/connection.h"
+#include "zarvo_sdk/free.h"
 
 #include <algorithm>
 #include <charconv>
@@ -143,14 +144,29 @@ private:
     PGconn* const m_driver;
 };
 
+// Notices within half a minute if a server disappears. Settings in the installation's string take precedence.
+constexpr const char* kTimeouts =
+    "connect_timeout=10&keepalives_idle=10&keepalives_interval=5&keepalives_count=3&tcp_user_timeout=30000";
+
+// SOCI splits the parameters at blanks, even within quotes, so it gets them as a URI, which contains none.
+std::string asUri(const std::string& parameters) {
+    const std::unique_ptr<PQconninfoOption, Free<PQconninfoFree>> options(PQconninfoParse(parameters.c_str(), nullptr));
+    if (!options) // the driver's reason could contain a part of the password
+        throw CExecStatus(CExecStatus::MayWorkLater, CExecStatus::Other, "PM_DATABASE contains invalid parameters");
+    std::string uri = std::string("postgresql://?") + kTimeouts;
+    for (const PQconninfoOption* option = options.get(); option->keyword; ++option) {
+        if (!option->val) continue;
+        uri.append("&").append(option->keyword).append("=");
+        for (const unsigned char c : std::string_view(option->val))
+            for (const char part : {'%', "0123456789ABCDEF"[c >> 4], "0123456789ABCDEF"[c & 15]}) uri += part;
+    }
+    return uri;
+}
+
 } // namespace
 
-// Notices within half a minute if a server disappears. Settings in the installation's string take precedence.
-constexpr const char* kTimeouts = "connect_timeout=10 keepalives_idle=10 keepalives_interval=5 keepalives_count=3 "
-                                  "tcp_user_timeout=30000 ";
-
 std::unique_ptr<Connection> openPostgresql(const Configuration& configuration, const std::string& target) {
-    return std::make_unique<PostgresqlConnection>(configuration, kTimeouts + target);
+    return std::make_unique<PostgresqlConnection>(configuration, asUri(target));
 }
 
 } // namespace dao

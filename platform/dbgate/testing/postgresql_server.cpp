@@ -114,7 +114,7 @@ std::string PostgresqlServer::createDatabase(const std::string& from) {
 }
 
 std::string PostgresqlServer::connection(const std::string& database) const {
-    return "postgresql:host=" + m_directory.string() + " user=pm dbname=" + database;
+    return "postgresql:host=" + m_directory.string() + " user=pm dbname=" + database + " application_name='PM tests'";
 }
 
 void PostgresqlServer::run(const std::string& command) const {

@@ -321,6 +321,9 @@ TEST_P(SessionTest, SecretsAreNotLogged) {
     std::string texts =
         run("UPDATE T SET MOMENT = :secret, ID = NULL") + run("INSERT INTO T (ID) VALUES (CAST(:secret AS BIGINT))") +
         run("INSERT INTO T (ID, NAME) VALUES (1, :secret)") + run("SELECT nonsense FROM T WHERE NAME = :secret");
+    setenv("PM_DATABASE", "postgresql:password=open sesame", 1); // without quotes
+    dao::ForgetInstallation();
+    texts += run("SELECT 1");
     for (const auto& line : log.lines()) texts += line.text;
     EXPECT_THAT(texts, testing::Not(testing::HasSubstr("sesame")));
     EXPECT_TRUE(log.has("Test::insert: INSERT INTO {PMSDBName}.T"));
