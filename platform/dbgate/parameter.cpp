@@ -1,5 +1,6 @@
 #include "dbgate/parameter.h"
 
+#include <algorithm>
 #include <chrono>
 
 namespace dao {
@@ -62,6 +63,13 @@ bool isUtf8(std::string_view text) {
     return true;
 }
 
+// Without an incomplete last character, which is left if a text was cut after any byte.
+std::string_view withoutRest(std::string_view text) {
+    while (!text.empty() && (text.back() & 0xc0) == 0x80) text.remove_suffix(1);
+    if (!text.empty() && text.back() >= 0xc0) text.remove_suffix(1);
+    return text;
+}
+
 std::string textOf(const refl::CValue& value) {
     const auto* time = std::get_if<refl::CDateTime>(&value.content());
     return time ? timeText(*time) : toUtf8(value.AsString());
@@ -71,6 +79,8 @@ std::string textOf(const refl::CValue& value) {
 
 std::string toUtf8(std::string text) {
     if (isUtf8(text)) return text;
+    const std::string_view whole = withoutRest(text);
+    if (isUtf8(whole) && std::ranges::any_of(whole, [](char c) { return c >= 0x80; })) return std::string(whole);
     std::string converted;
     for (const char c : text) { // converts from Latin-1
         if (c >= 0x80) converted += static_cast<char>(0xc0 | c >> 6);

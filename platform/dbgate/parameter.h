@@ -20,7 +20,7 @@ struct SqlText {
 };
 
 // Unchanged if it is valid UTF-8, otherwise converted from Latin-1. This way any text can be stored: PostgreSQL rejects
-// records with invalid UTF-8.
+// records with invalid UTF-8. If only the last character is incomplete, it is removed.
 ZARVO_API std::string toUtf8(std::string text);
 
 enum class ColumnType : char { Unknown, Integer, Real, Text, Time };

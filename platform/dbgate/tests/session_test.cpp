@@ -132,7 +132,8 @@ TEST_P(SessionTest, Parameters) {
              {"NAME = :name", "1", {{"name", "a'b"}, {"unused", none}}},
              {"NAME = :name", "1", {{"name", "M\xfcnchen"}}}, // from Latin-1
              {"NAME = :name", "1", {{"name", "M\xc3\xbcnchen"}}},
-             {"NAME = :name", "0", {{"name", "\xed\xa0\x80"}}}, // a surrogate is not a character
+             {"NAME = :name", "1", {{"name", "M\xc3\xbcnchen\xe4\xb8"}}}, // cut within a character
+             {"NAME = :name", "0", {{"name", "\xed\xa0\x80"}}},           // a surrogate is not a character
              {"NAME IN (:names...)", "1", {{"names", std::vector<std::string>{"M\xfcnchen"}}}},
              {"ID < :record.id", "1", {{"record", Record{2}}}},
              {"ID IN (:ids...)", "2", {{"ids", some}}},
