@@ -1,5 +1,6 @@
 #include "snmp_collector/reports/CQorvaneDataCollectionQueue.h"
 
+#include "dbgate/parameter.h"
 #include "frame_support/Names.h"
 #include "loggers/pms_logger.h"
 #include "pm_common/settings.h"
@@ -89,7 +90,8 @@ bool CQorvaneDataCollectionQueue::send(std::span<const ReportPtr> records) const
         group.strCollectionTime = record->varMonitorTime.AsString("%H:%M:%S");
         group.strResID = FrameUtil::AppendEMSFlag(record->strResID, "");
         for (const StIndicatorValue& value : record->lstIndiValue)
-            group.lstIndiData.push_back({static_cast<int>(value.uIndiID), value.strValue.value_or("")});
+            group.lstIndiData.push_back(
+                {static_cast<int>(value.uIndiID), dao::toUtf8(value.strValue.value_or(""))}); // as JSON requires
         request.lstNEIndiData.push_back({static_cast<int>(record->uDevID), {std::move(group)}});
     }
     StIndiDataResp response{.retCode = -1}; // stays like this if the answer has no code

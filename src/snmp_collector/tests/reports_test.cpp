@@ -199,7 +199,7 @@ TEST(Export, DISABLED_SendsRequestsOfAThousandRecords) {
             auto record = std::make_unique<StructResourceData>();
             record->uDevID = static_cast<u32>(id);
             record->strResID = "NE=" + std::to_string(id);
-            record->lstIndiValue.push_back({.uIndiID = 1, .strValue = "1.5"});
+            record->lstIndiValue.push_back({.uIndiID = 1, .strValue = "K\xf6ln Hbf"}); // a device's text in Latin-1
             queue.addToQueue(std::move(record));
         }
     };
@@ -212,6 +212,7 @@ TEST(Export, DISABLED_SendsRequestsOfAThousandRecords) {
             JsonUtils::ParseToJson(data, envelope["requestData"].asString());
             auto& ids = sent.emplace_back();
             for (const Json::Value& ne : data["lstNEIndiData"]) ids.push_back(ne["neID"].asInt());
+            EXPECT_EQ(data["lstNEIndiData"][0]["lstIndiGrpData"][0]["lstIndiData"][0]["val"].asString(), "Köln Hbf");
         }
     };
     qdvs.willAnswer(R"({"retCode":0})");
