@@ -380,6 +380,25 @@ TEST_F(ScheduleTest, ACollectionForBothFollowsItsPlan) {
     both.uMonitorStatus = Monitoring;
     tell(EnCollectTaskOper::PlanChanged, both);
     EXPECT_EQ(tick("2026-06-01 10:45").size(), 1u);
+
+    EXPECT_TRUE(tick("2026-06-01 11:00").empty());
+    both.varEndTime = at("2030-01-01 00:00");
+    const struct {
+        const char *changed, *begin, *collects;
+        bool hasPaused;
+    } changes[] = {
+        {"2026-06-01 15:02", "2026-01-01 00:00", "2026-06-01 15:15", true},
+        {"2026-06-01 15:20", "2026-01-01 00:00", "2026-06-01 15:30", false},
+        {"2026-06-01 15:32", "2026-06-01 16:30", "2026-06-01 16:30", true},
+    };
+    for (const auto& c : changes) {
+        task->pCollectRes->bFirstCollection = false;
+        setTime(c.changed);
+        both.varStartTime = at(c.begin);
+        tell(EnCollectTaskOper::PlanChanged, both);
+        EXPECT_EQ(tick(c.collects).size(), 1u);
+        EXPECT_EQ(task->pCollectRes->bFirstCollection, c.hasPaused) << c.changed;
+    }
 }
 
 // Thresholds that are suspended, or only exist on the device, must not prevent the data from being collected.
