@@ -88,9 +88,10 @@ void removeDevice(u32 neId) {
     handleStopRTPSessionForNERemoval({neId}, cmd::RTPDeviceDeleted);
     DelCollectionByNEID(neId);
     auto& devices = CSnmpDeviceInfo::getInstance();
-    if (devices.hasProxyCollector(neId)) CDeviceMgrUtil::disconnectProxyCollectorDevice(neId);
-    CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId);
+    const bool isProxied = devices.hasProxyCollector(neId);
     if (devices.deleteDeviceInfo(neId) != rc::Ok) warn("Failed to delete device info for Device ID ", neId);
+    if (isProxied) CDeviceMgrUtil::disconnectProxyCollectorDevice(neId); // may take half a minute
+    CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId);
 }
 
 // Another collector is responsible for the NE now.

@@ -13,6 +13,7 @@
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/indicators/collect_resource.h"
 #include "snmp_collector/schedule/CSNMPCollectionProcessor.h"
+#include "snmp_collector/schedule/CSnmpCollectionLoader.h"
 
 using enum EnCollectTaskOper;
 
@@ -80,6 +81,9 @@ void CSnmpCollectionSchedule::createCollectTask(const StCollectTaskOper& operati
         CSnmpDeviceInfo::getInstance().refreshDevConnStatusByID(collection->oPMRes.uNeID);
         return startTest(task);
     }
+    // The device was deleted or moved in the meantime. If it is still here, the next pass loads its collections.
+    if (const DeviceRef& device = task->pCollectRes->pDeviceInfo; device && device->get()->bDeleted)
+        return CSnmpCollectionLoader::leaveOut({{collection->oPMRes.uNeID, {}}});
 
     const EnCollectionStatus status = statusOf(*collection, key.enColType);
     if (status == EnCollectionStatus::NoTask || status == EnCollectionStatus::Inactive)

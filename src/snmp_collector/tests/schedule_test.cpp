@@ -462,6 +462,7 @@ TEST_F(ScheduleTest, NothingIsRequestedThatTheNewTypeOfADeviceLacks) {
     const ScheduledTask task = create(record(Data));
     const ScheduledTask late = create(record(Data, "NE=41,PORT=2"), EnCollectTaskOper::Test); // not scheduled yet
     const ScheduledTask unplanned = create(record(Data, "NE=41,PORT=3"), EnCollectTaskOper::Test);
+    const ScheduledTask tooLate = create(record(Data, "NE=41,PORT=4"), EnCollectTaskOper::Test);
     installation.run(
         "INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (101, 'Hub', 'Router');"
         "INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 1, 'V1')");
@@ -481,6 +482,8 @@ TEST_F(ScheduleTest, NothingIsRequestedThatTheNewTypeOfADeviceLacks) {
     created.push_back(unplanned);
     EXPECT_FALSE(log.has("Get Indi list from DB failed")) << "all other devices would wait for the database";
     devices.deleteDeviceInfo(kDevice); // the next test loads it again
+    tell(EnCollectTaskOper::Create, tooLate);
+    EXPECT_EQ(schedule.size(), created.size()) << "its device was deleted while it was being created";
 }
 
 // For instance after an upgrade: the collections are planned again while the device reports its new indexes.
