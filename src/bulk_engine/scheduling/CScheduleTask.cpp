@@ -3,6 +3,7 @@
 #include "adapter_registry/CAdapterFactory.h"
 #include "adapter_registry/CDeviceInfoMgr.h"
 #include "bulk_engine/entry/bulk_engine.h"
+#include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/operations/CUpdateInstanceStatStrategy.h"
 #include "bulk_engine/operations/adapter_calls.h"
@@ -335,8 +336,13 @@ void CScheduleTask::handlePushCollectTask(refl::CDateTime now) {
 }
 
 void CScheduleTask::sendUpdateNotification(u32 taskStatus, const CollectionList& collections) {
+    const auto end = [=](const CollectionList& ofDevice, CollectionErrorSet& refused) {
+        CollectionList ended = CCommonUtility::knownOf(ofDevice); // a command may have prolonged some in the meantime
+        ended.remove_if([](const CollectionPtr& one) { return one->varEndTime > CollectClock::instance().now(); });
+        return CUpdateInstanceStatStrategy().updateInstanceStatus(ended, refused, taskStatus);
+    };
     CollectionErrorSet errors; // they are logged
-    if (const u32 code = CUpdateInstanceStatStrategy().updateInstanceStatus(collections, errors, taskStatus))
+    if (const u32 code = forEachDevice(collections, end, errors))
         CPMSLogger::writeLog({EnLogLevel::Warn},
                              " CScheduleTask::sendUpdateNotification:: "
                              "CUpdateInstanceStatStrategy::updateInstanceStatus Method Call Failed ErrorCode - %d",

@@ -193,14 +193,20 @@ TEST_F(BulkDevice, IsAskedForThePeriodThatEndedDuringARestart) {
 
 TEST_F(BulkDevice, DoesNotDelayTheScheduleDuringACommand) {
     FixedClock clock(CDateTime(2026, 5, 4, 10, 7));
-    auto ending = std::make_shared<_stPMCollectionInfo>(*collection(1));
-    ending->varEndTime = CDateTime(2026, 5, 4, 10, 10);
-    enter({ending});
+    const auto endOf = [](int port) {
+        auto ending = std::make_shared<_stPMCollectionInfo>(*collection(port));
+        ending->varEndTime = CDateTime(2026, 5, 4, 10, 10);
+        return ending;
+    };
+    const CollectionPtr prolonged = endOf(2);
+    enter({endOf(1), prolonged});
     std::promise<void> begun, ticked;
     std::jthread command([&] {
         const DeviceTurn turn(12);
         begun.set_value();
         EXPECT_EQ(ticked.get_future().wait_for(std::chrono::seconds(20)), std::future_status::ready);
+        CCollectTaskInfo::getInstance()->changeCollections(
+            {prolonged}, [](_stPMCollectionInfo& record) { record.varEndTime = CDateTime(2036, 1, 1); });
     });
     begun.get_future().wait();
     CScheduleTask& schedule = *CCollFWTaskMgr::getInstance()->getScheduleTask();
@@ -208,7 +214,9 @@ TEST_F(BulkDevice, DoesNotDelayTheScheduleDuringACommand) {
     schedule.processCurrentTimer(clock.time);
     ticked.set_value();
     schedule.finishCalls();
-    EXPECT_EQ(adapter().takeCalls().back().operation, "suspend");
+    const auto call = adapter().takeCalls().back();
+    EXPECT_EQ(call.operation, "suspend");
+    EXPECT_EQ((*call.tasks.begin())->lstCollection.size(), 1u) << "the command has prolonged the other one";
 }
 
 TEST_F(BulkDevice, GetsLostTasksAndNewNamesWhenDue) {
