@@ -138,8 +138,22 @@ void CFWInitTask::NEMigragtionInInternal(const ZarvoCmdMSG& message) {
     if (!postpone(neIds, cmd::NEsMigratedIn)) forEachDevice(*neIds, takeIn);
 }
 
+// Their rows may already belong to the collector that they migrate to.
+static void letGoOfMoved(u32 neId) {
+    CollectionList moved = CCollectTaskInfo::getInstance()->getCollectionsOfDevice(neId), own;
+    retryWhileDatabaseIsAway([&] {
+        own.clear();
+        return getCollectionList(ZarvoGetProcId(), g_usProcHandle, own, neId);
+    });
+    deleteErrCollection(moved, own);
+    CollectionErrorSet ignored; // they are logged
+    if (!moved.empty()) COperationHandlerTask::deleteMonitoringCollection(moved, ignored, EnDeletion::DeviceMoved);
+}
+
 void CFWInitTask::NEMigragtionOutInternal(const ZarvoCmdMSG& message) {
     const auto neIds = takeObject<MigratedNEs>(message);
     if (!neIds) return LogProcess::Warn("CFWInitTask::NEMigragtionOutInternal, no NEs have been handed over");
-    if (!postpone(neIds, cmd::NEsMigratedOut)) COperationHandlerTask::deleteCollectionsOf(*neIds);
+    if (postpone(neIds, cmd::NEsMigratedOut)) return;
+    forEachDevice(*neIds, letGoOfMoved);
+    COperationHandlerTask::deleteCollectionsOf(*neIds);
 }

@@ -135,6 +135,18 @@ TEST_F(DeviceChanges, SilentNEsAreAlsoMovedIn) {
     collections.removeCollections(taken);
 }
 
+TEST_F(DeviceChanges, NEsThatMigrateLeaveTheRowsOfTheirNewCollector) {
+    enter({collection(1), collection(2)});
+    store({collection(1)}, ZarvoGetProcId());
+    store({collection(2)}); // already belongs to another collector
+    COperationHandlerTask::setInitStatus(true);
+    ZarvoCmdMSG message(cmd::NEsMigratedOut, {kBulkCollectorProcess, 0},
+                        HandOverTable::put(std::make_shared<MigratedNEs>(1, 12), typeid(MigratedNEs)));
+    CFWInitTask(nullptr, "task").ZarvoTaskCmdRecv(&message);
+    EXPECT_TRUE(collections.getCollectionsOfDevice(12).empty());
+    EXPECT_EQ(installation.value("SELECT group_concat(RES_ID) FROM PMS_COLLECTION"), "NE=12,PORT=2");
+}
+
 // Only the collectors that had them in the meantime were notified of changes. They may get their collections later.
 TEST_F(DeviceChanges, DevicesAreLoadedAgainWhenTheyMoveToThisCollector) {
     COperationHandlerTask::setInitStatus(true);
