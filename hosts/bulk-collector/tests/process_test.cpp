@@ -1,17 +1,26 @@
 // The collector's program with its database, from its start to its end.
 #include "bulk_collector_fixture.h"
+#include "collect_core/devices/changed_resources.h"
 #include "common/result_codes.h"
 #include "dbgate/testing/postgresql_server.h"
+#include "devices_told.h"
 #include "messages/commands.h"
 #include "messages/q_nedeployment.h"
+#include "messages/qpmsreschange.h"
 #include "messages/topology.h"
 #include "snmp/testing/snmptrap.h"
 
+#include <algorithm>
 #include <future>
 
 namespace {
 
 INSTANTIATE_TEST_SUITE_P(Databases, BulkCollector, bothDatabases, databaseName);
+
+class ChangedDevices : public BulkCollector {
+    const char* program() const override { return "bulk_collector_on_moved_clock"; } // returns its records of devices
+};
+INSTANTIATE_TEST_SUITE_P(Databases, ChangedDevices, testing::Values(Database::Sqlite), databaseName);
 
 bool isCollected(PmServer& server) { // port 1
     const auto answer = server.tryToAsk<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(1)}));
@@ -143,5 +152,34 @@ TEST_P(BulkCollector, HandlesTrapsAndMigratedNEs) {
     server.tell(cmd::StartFramework, nes);
     server.tell(cmd::NEsMigratedIn, nes);
     EXPECT_TRUE(eventually([&] { return logHas("from another process was dropped"); }));
+    end(SIGTERM);
+}
+
+TEST_P(ChangedDevices, HaveTheLastOfSeveralVersionsAndNames) {
+    start();
+    create();
+    AsnResDNList device;
+    device.push_back(AsnOcts("12"));
+    const auto hasVersion = [&](const std::string& version) {
+        return std::ranges::any_of(server.ask<AsnResDNList>(kTellDevices, device), [&](const AsnOcts& line) {
+            return line.text() == "NE 12 strDevDetailVersion: " + version;
+        });
+    };
+    for (int round = 0; round < 10 && !HasFailure(); ++round) {
+        for (const char* const change : {"V1", "V2", "V3"}) {
+            AsnResourceNotifyList upgrade;
+            upgrade.push_back({{}, AsnOcts("NE=12")});
+            upgrade.back().lstattr.getOrCreate().push_back({{}, kVersionAttribute, AsnOcts(change), 0});
+            server.tell(cmd::DeviceAttributesChanged, upgrade);
+            qPMSResChange::QAsnResAttrChangeRpt report;
+            auto& renamed = report.changedResAttrList.Append();
+            renamed.resID.strFDN = "NE=12,PORT=1";
+            renamed.resName = change;
+            server.tell(cmd::ResourceAttributesChanged, report);
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        EXPECT_TRUE(eventually([&] { return hasVersion("V3"); }));
+        EXPECT_TRUE(eventually([&] { return installation.value("SELECT RES_NAME FROM PMS_COLLECTION") == "V3"; }));
+    }
     end(SIGTERM);
 }

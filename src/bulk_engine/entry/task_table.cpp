@@ -33,8 +33,12 @@ const ZarvoTaskRow kTaskRows[] = {
     row<COperationHandlerTask>("COperationHandlerTask", commandsOf<COperationHandlerTask>()),
     row<CBulkRTPTask>("CBulkRTPTask", commandsOf<CBulkRTPTask>({kUnusedRTP})),
     row<AfterLoading<CConfigTask>>("CConfigTask", commandsOf<CConfigTask>()),
-    // Replaces this command in the row above.
-    row<AfterLoading<CConfigTask>>("CConfigTask", {cmd::MibIndexesChanged}, CmdSource::anyone, true),
+    // Replaces these commands in the row above: of several changes in quick succession, the last one counts.
+    row<AfterLoading<CConfigTask>>("CConfigTask",
+                                   {cmd::MibIndexesChanged, cmd::ResourceAttributesChanged, cmd::SnmpParametersChanged,
+                                    cmd::DeviceAttributesChanged, cmd::ResourceUpdated, cmd::GatewayChanged,
+                                    cmd::DeviceTypeChanged},
+                                   CmdSource::anyone, true),
     row<CBulkNEMigrationTask>("CBulkNEMigrationTask", {cmd::MigrateNEsIn, cmd::MigrateNEsOut}),
     row<AfterLoading<CQDVSRollBackHandlerTask>>("CQDVSRollBackHandlerTask", {cmd::RollBackRemote}),
     {kTrapTaskMgr, "CTrapNotificationTask", createTask<AfterLoading<CTrapNotificationTask>>, {cmd::TrapReceived}},
