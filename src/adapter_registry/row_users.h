@@ -29,12 +29,13 @@ public:
 
     // Returns those that must be written.
     List missing(u32 devId, const std::string& task, const List& resources) const {
-        return select(devId, task, resources, [](const Users* users) { return !users; });
+        return select(devId, task, resources, [](const Users* users) { return !users || users->empty(); });
     }
     // Returns those that can be deleted.
     List usedOnlyBy(const RowUser& user, u32 devId, const std::string& task, const List& resources) const {
-        return select(devId, task, resources,
-                      [&](const Users* users) { return users && users->size() == 1 && users->contains(user); });
+        return select(devId, task, resources, [&](const Users* users) {
+            return users && (users->empty() || (users->size() == 1 && users->contains(user)));
+        });
     }
 
     bool isUsedBy(const RowUser& user, u32 devId, const std::string& task, const Resource& resource) const {
@@ -55,9 +56,10 @@ public:
         Row& row = found->second;
         for (const Resource& resource : resources) {
             const auto users = row.resources.find(resource);
-            if (users == row.resources.end() || !users->second.erase(user)) continue;
+            if (users == row.resources.end()) continue;
+            if (users->second.erase(user) && --row.groups[user.ulIndiGroupID] == 0)
+                row.groups.erase(user.ulIndiGroupID);
             if (users->second.empty()) row.resources.erase(users);
-            if (--row.groups[user.ulIndiGroupID] == 0) row.groups.erase(user.ulIndiGroupID);
         }
         if (row.resources.empty()) m_rows.erase(found);
     }
@@ -66,14 +68,13 @@ public:
         const std::lock_guard lock(m_lock);
         m_rows.erase({devId, task});
     }
-    void forget(u32 devId, const std::string& task, const Resource& resource) { // for all its users
+    // The device may have lost the resource. It must be written if it is needed, and deleted otherwise.
+    void doubt(u32 devId, const std::string& task, const Resource& resource) {
         const std::lock_guard lock(m_lock);
         const auto row = m_rows.find({devId, task});
         if (row == m_rows.end()) return;
-        if (const auto users = row->second.resources.extract(resource))
-            for (const RowUser& user : users.mapped())
-                if (--row->second.groups[user.ulIndiGroupID] == 0) row->second.groups.erase(user.ulIndiGroupID);
-        if (row->second.resources.empty()) m_rows.erase(row);
+        for (const RowUser& user : std::exchange(row->second.resources[resource], {}))
+            if (--row->second.groups[user.ulIndiGroupID] == 0) row->second.groups.erase(user.ulIndiGroupID);
     }
 
     std::set<u32> groups(u32 devId, const std::string& task) const { // empty: the row can be deleted
@@ -87,7 +88,8 @@ public:
         std::map<std::string, u32> found;
         const std::lock_guard lock(m_lock);
         for (auto row = m_rows.lower_bound({devId, ""}); row != m_rows.end() && row->first.first == devId; ++row)
-            if (const auto users = row->second.resources.find(resource); users != row->second.resources.end())
+            if (const auto users = row->second.resources.find(resource);
+                users != row->second.resources.end() && !users->second.empty())
                 found.emplace(row->first.second, users->second.begin()->ulIndiGroupID);
         return found;
     }

@@ -231,8 +231,12 @@ void CKSL8RouterDeviceNormalTaskAdapter::restoreResources(const K8Device& device
     changeResources(device, setup, known, kCreateAndGo, lost);
     std::vector<std::string> resIds;
     for (const auto& [collection, result] : lost) {
-        m_isSilent = m_isSilent || result == snmp::Timeout;
-        m_tasks.users().forget(setup.key.ulDevID, setup.taskIndex, resourceOf(*collection));
+        const K8Resource resource = resourceOf(*collection);
+        m_tasks.users().doubt(setup.key.ulDevID, setup.taskIndex, resource);
+        if (result == snmp::Timeout)
+            m_isSilent = true;
+        else // the device doesn't have it, and may also refuse its deletion
+            m_tasks.users().remove({}, setup.key.ulDevID, setup.taskIndex, {resource});
         resIds.push_back(collection->oPMRes.strResID);
     }
     if (const u32 code = CKSL8DBInterface::deleteFromResourceTable(setup.key.ulDevID, setup.taskIndex, resIds))

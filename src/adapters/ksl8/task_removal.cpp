@@ -69,8 +69,13 @@ Result CKSL8RouterDeviceNormalTaskAdapter::remove(const K8Device& device, const 
         if (!users.missing(key.ulDevID, taskIndex, {resourceOf(*collection)}).empty())
             unused.push_back(collection->oPMRes.strResID);
     }
-    if (const u32 code = CKSL8DBInterface::deleteFromResourceTable(key.ulDevID, taskIndex, unused)) return code;
     const std::set<u32> groups = users.groups(key.ulDevID, taskIndex);
+    for (const auto& [collection, result] : kept)
+        if (result == snmp::Timeout) { // the device may have deleted it, so the next period writes it again
+            users.doubt(key.ulDevID, taskIndex, resourceOf(*collection));
+            unused.push_back(collection->oPMRes.strResID);
+        }
+    if (const u32 code = CKSL8DBInterface::deleteFromResourceTable(key.ulDevID, taskIndex, unused)) return code;
     if (groups.empty() && !suspended) return removeTask(device, task, key, taskIndex);
     if (!groups.contains(task.ulIndiGroupID)) // otherwise they would apply to the resources of the other groups
         setThresholdForTCAInstance(device, taskIndex, task, EnThresholdChange::Delete);

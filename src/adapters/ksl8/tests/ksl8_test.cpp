@@ -201,6 +201,8 @@ TEST_F(K8, FindsWhatADeviceHasLost) {
     const CollectTaskSet lost = adapter->findLostTasks({octets});
     ASSERT_EQ(lost.size(), 1u) << "the next period tries again";
     EXPECT_EQ((*lost.begin())->lstCollection.size(), 1u);
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 2, 2)}, errors), rc::Ok);
+    EXPECT_TRUE(errors.empty()) << "there is nothing to delete";
 }
 
 // The other collector has deleted its tasks on the device.
@@ -401,6 +403,27 @@ TEST_F(K8, WaitsForASilentDeviceOnce) {
     EXPECT_EQ(errors.begin()->ulErrCode, rc::DeviceTimeout);
     EXPECT_EQ(agent.requests().size() - before, 2u) << "one request and its repetition";
     EXPECT_EQ(stored(), "50 1");
+    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
+}
+
+TEST_F(K8, MeasuresAgainWhatADeviceMayHaveDeleted) {
+    SnmpAgent agent;
+    agent.put(Vb(Oid(bulk_statistics::zxBulkStatEnable.oid), std::int32_t(1)));
+    ManagedDevice::manage(installation, agent.port());
+    installation.run("UPDATE INV_SNMP_PARA SET SET_COMMUNITY = GET_COMMUNITY");
+    const CollectTaskPtr octets = task(7, 1, 3), one = task(7, 1, 1);
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok);
+    agent.beforeReads([&] { agent.beSilent(true); }); // after this answer
+    adapter->updateCollectionStatus(false, {one}, errors);
+    ASSERT_EQ(errors.size(), 1u);
+    agent.beforeReads([] {});
+    agent.beSilent(false);
+    EXPECT_EQ(stored(), "2 1");
+    const CollectTaskSet lost = adapter->findLostTasks({octets});
+    ASSERT_EQ(lost.size(), 1u) << "the next period tries again";
+    EXPECT_EQ((*lost.begin())->lstCollection.size(), 1u);
+    EXPECT_EQ(adapter->DeleteConfigOnDevice({one}, errors), rc::Ok);
+    EXPECT_EQ(agent.at(Oid(rowOf("P1"))).get_printable_value(), std::to_string(kDestroy)) << "it may still exist";
     CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 
