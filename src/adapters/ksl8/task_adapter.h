@@ -52,7 +52,7 @@ private:
 
     struct StSetup;
     void add(const K8Device&, const stCollectionTask&, FailedCollections&);
-    int createTask(const K8Device&, StSetup&);
+    bool createTask(const K8Device&, StSetup&);
     void writeResources(const K8Device&, StSetup&, FailedCollections&);
     // Calls one of the two functions above, depending on the group.
     CollectionList changeResources(const K8Device&, const StSetup&, const CollectionList&, int rowStatus,

@@ -129,9 +129,9 @@ void CKSL8RouterDeviceNormalTaskAdapter::add(const K8Device& device, const stCol
     setUpload(device, task);
 }
 
-int CKSL8RouterDeviceNormalTaskAdapter::createTask(const K8Device& device, StSetup& setup) {
+bool CKSL8RouterDeviceNormalTaskAdapter::createTask(const K8Device& device, StSetup& setup) {
     const _stPMCollectionInfo& first = *setup.task.lstCollection.front();
-    if (getObjectTypeID(*device.record, setup.task.ulIndiGroupID) == 0) return kRefused;
+    if (getObjectTypeID(*device.record, setup.task.ulIndiGroupID) == 0) return false;
     int result = kRefused;
     const u32 templateId = setup.task.enCollType == EnCollectionType::Data ? first.uTmplID : first.uTCATmplID;
     const std::string name = m_tasks.CreateTaskOnDevice(device, setup.key, templateId, result);
@@ -142,7 +142,7 @@ int CKSL8RouterDeviceNormalTaskAdapter::createTask(const K8Device& device, StSet
                     std::to_string(setup.key.ulDevID));
     else
         setup.taskIndex = name;
-    return result;
+    return !name.empty();
 }
 
 CollectionList CKSL8RouterDeviceNormalTaskAdapter::changeResources(const K8Device& device, const StSetup& setup,
@@ -167,12 +167,16 @@ void CKSL8RouterDeviceNormalTaskAdapter::writeResources(const K8Device& device, 
         return result == 0 && !exists;
     };
     // This comes first, because some devices accept resources for a lost task as if it existed.
-    if (!setup.isNew && !m_isSilent && isLost() && createTask(device, setup) == kDone) {
-        LogProcess::Info("RECREATE TASK ON DEVICE."); // including everything that belongs to it
-        setup.wasLost = true;
+    if (!setup.isNew && !m_isSilent && isLost()) {
         m_tasks.forgetUploadServer(devId);
-        restoreResources(device, setup);
-        restoreThresholds(device, setup);
+        if (createTask(device, setup)) {
+            LogProcess::Info("RECREATE TASK ON DEVICE."); // including everything that belongs to it
+            setup.wasLost = true;
+            restoreResources(device, setup);
+            restoreThresholds(device, setup);
+        } else if (m_isSilent) { // the device may have created it, so the next period restores its resources
+            m_tasks.users().forget(devId, setup.taskIndex);
+        }
     }
     CollectionList missing;
     std::ranges::copy_if(all, std::back_inserter(missing), [&](const CollectionPtr& collection) {

@@ -434,16 +434,32 @@ TEST_F(K8, LooksForItsTaskFirst) {
     agent.put(Vb(Oid(bulk_statistics::zxBulkStatEnable.oid), std::int32_t(1)));
     agent.onSet = [&](const Pdu& request) {
         const std::string oid = request.get_vb(0).get_printable_oid();
-        if (oid.starts_with(bulk_statistics::kTaskState.oid)) hasTask = true;
+        if (oid.starts_with(bulk_statistics::kTaskState.oid)) // the answer is lost, so the request is repeated
+            return std::exchange(hasTask, true) ? 0 : 12;
         return oid.starts_with(bulk_statistics::kResourceRowStatus.oid) && !hasTask ? 12 : 0;
     };
     ManagedDevice::manage(installation, agent.port());
     installation.run("UPDATE INV_SNMP_PARA SET SET_COMMUNITY = GET_COMMUNITY");
     ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 2)}, errors), rc::Ok);
-    hasTask = false;
-    agent.put(Vb(Oid(std::string(bulk_statistics::kTaskRowStatus) + '.' + CPMSCommonFunctions::EncodeAscii(kTask))));
+    const Oid row(std::string(bulk_statistics::kTaskRowStatus) + '.' + CPMSCommonFunctions::EncodeAscii(kTask));
+    const auto loseTask = [&] {
+        hasTask = false;
+        agent.put(Vb(row));
+        agent.put(Vb(Oid(rowOf("P1"))));
+    };
+    loseTask();
     ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 3, 3)}, errors), rc::Ok);
     EXPECT_TRUE(hasTask);
+    EXPECT_TRUE(agent.at(Oid(rowOf("P1"))).has_value()) << "which it also had";
+
+    loseTask();
+    int reads = 0;
+    agent.beforeReads([&] { agent.beSilent(++reads == 2); }); // while the task is created
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 3, 3)}, errors), rc::Failed);
+    agent.beforeReads([] {});
+    agent.beSilent(false);
+    agent.put(Vb(row, std::int32_t(kCreateAndGo)));
+    EXPECT_EQ(adapter->findLostTasks({task(7, 1, 3)}).size(), 1u) << "it has the task, but nothing in it";
     CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 
