@@ -40,10 +40,12 @@ std::string CKSL8DevInfoMgmt::CreateTaskOnDevice(const K8Device& device, const s
 }
 
 Result CKSL8DevInfoMgmt::deleteTaskInfoOnDevice(const K8Device& device, const std::string& taskIndex) {
-    const u32 code = CKSL8TaskMibTable(device.session, device.record).deleteTaskInfoOnDevice(taskIndex);
-    return code == rc::Ok
-               ? code
-               : failure(code, "CKSL8DevInfoMgmt::deleteTaskInfoOnDevice Failed to set template info on device");
+    const int result = CKSL8TaskMibTable(device.session, device.record).deleteTaskInfoOnDevice(taskIndex);
+    if (!bulk_statistics::isAsWanted(result, kDestroy))
+        return failure(static_cast<u32>(result),
+                       "CKSL8DevInfoMgmt::deleteTaskInfoOnDevice Failed to set template info on device");
+    if (result != kDone) forgetUploadServer(device.record->ulDevId); // the device was reset
+    return rc::Ok;
 }
 
 // ---- the upload server

@@ -52,10 +52,9 @@ int CKSL8TaskMibTable::AddTaskInfoOnDevice(const stK8DevInfoKey& key, const std:
     return result == kDone || result == kStandsAlready || result == snmp::Timeout ? result : kRefused;
 }
 
-Result CKSL8TaskMibTable::deleteTaskInfoOnDevice(const std::string& name) {
+int CKSL8TaskMibTable::deleteTaskInfoOnDevice(const std::string& name) {
     addTaskStatus(name, kDestroy);
-    const int result = writeBulkTaskInfo();
-    return isAsWanted(result, kDestroy) ? u32{rc::Ok} : static_cast<u32>(result);
+    return writeBulkTaskInfo();
 }
 
 int CKSL8TaskMibTable::doesTaskExist(const std::string& name, bool& exists) {

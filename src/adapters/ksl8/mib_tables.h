@@ -14,7 +14,7 @@ public:
 
     // kDone, kStandsAlready, kRefused, or a time-out
     int AddTaskInfoOnDevice(const stK8DevInfoKey&, const std::string& name, u32 templateId, u32 realTimeId);
-    Result deleteTaskInfoOnDevice(const std::string& name); // also 0 if it doesn't exist
+    int deleteTaskInfoOnDevice(const std::string& name); // returns the device's result
     int doesTaskExist(const std::string& name, bool& exists);
     Result getFile(const std::vector<bulk_statistics::StFile>&, const std::string& serverAddress); // to be uploaded now
 

@@ -203,6 +203,15 @@ TEST_F(K8, FindsWhatADeviceHasLost) {
     EXPECT_EQ((*lost.begin())->lstCollection.size(), 1u);
     EXPECT_EQ(adapter->DeleteConfigOnDevice({task(7, 2, 2)}, errors), rc::Ok);
     EXPECT_TRUE(errors.empty()) << "there is nothing to delete";
+
+    const ManagedDevice another(installation); // which only gets a new task
+    const auto hourly = task(7, 1, 1);
+    hourly->ulGranularity = hourly->ulDevGranularity = 60;
+    hourly->oXFtpConfig = server;
+    ASSERT_EQ(adapter->ApplyConfigOnDevice({hourly}, errors), rc::Ok);
+    ASSERT_EQ(adapter->DeleteConfigOnDevice({task(7, 1, 4), faults}, errors), rc::Ok);
+    EXPECT_EQ(adapter->getPerfData({hourly}, *CFWDataReportListener::getInstance()), rc::Ok);
+    EXPECT_EQ(column(bulk_statistics::kServerAddress).size(), 1u);
 }
 
 // The other collector has deleted its tasks on the device.
