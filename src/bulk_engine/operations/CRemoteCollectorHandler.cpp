@@ -6,6 +6,7 @@
 #include "bulk_engine/operations/CCommonUtility.h"
 #include "bulk_engine/operations/CCreateBulkTaskStrategy.h"
 #include "bulk_engine/operations/CDBCollectionMgmtInterface.h"
+#include "bulk_engine/operations/CDeleteBulkTaskStrategy.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/operations/adapter_calls.h"
 #include "collect_core/collections/loading.h"
@@ -66,6 +67,7 @@ void CRemoteCollectorHandler::handleMoveInNEForRemote(const ZarvoCmdMSG& message
     const DeviceTurn turn(request.neID.asUnsigned());
     CDeviceInfoMgr::getInstance()->deleteDeviceInfo(request.neID.asUnsigned()); // may have changed in the meantime
     collectorLib().forgetInternalDevice(request.neID.asUnsigned());
+    const dao::OutageWatch watch;
     retryWhileDatabaseIsAway([&] {
         collections.clear();
         getCollectionList(request.dstProcID.asUnsigned(), request.dstProcHandle.asUnsigned(), collections,
@@ -84,6 +86,10 @@ void CRemoteCollectorHandler::handleMoveInNEForRemote(const ZarvoCmdMSG& message
         left = takeFailed(left, withoutWarnings(errors));
         return left.empty();
     });
+    // The other collector may have deleted resources on the devices, but not from the adapters' tables. Adapters would
+    // then assume that they are still measured.
+    CollectionErrorSet ignored; // they are logged
+    if (watch.sawOutage()) CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(collections, ignored);
     const bool isSetUp = retryWhileDatabaseIsAway([&] {
         CollectionErrorSet errors;
         const u32 code = CCreateBulkTaskStrategy().applyOnDevices(collections, errors);

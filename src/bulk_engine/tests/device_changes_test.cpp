@@ -375,6 +375,26 @@ TEST_F(Outages, KeepCollectionsWhoseDeletionTheyInterrupt) {
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION"), "2");
 }
 
+// The outage may have kept their former collector from updating the adapter's tables.
+TEST_F(Outages, LetArrivingNEsReplaceTheirTasks) {
+    store({collection(1)});
+    PostgresqlServer::instance().stop();
+    auto arrival = std::async(std::launch::async, [] {
+        q_nedeployment::QAsnMoveNEReq move;
+        move.neID = 12;
+        move.dstProcID = ZarvoGetProcId();
+        ZarvoCmdMSG message(cmd::MoveNEsIn, {kBulkCollectorProcess, 0}, AsnType(move).encoded());
+        CConfigTask(nullptr, "task").ZarvoTaskCmdRecv(&message);
+    });
+    end();
+    arrival.get();
+    entered = CCollectTaskInfo::getInstance()->getCollectionsOfDevice(12);
+    const auto calls = adapter().takeCalls();
+    ASSERT_EQ(calls.size(), 2u);
+    EXPECT_EQ(calls.front().operation, "DeleteConfigOnDevice");
+    EXPECT_EQ(calls.back().operation, "ApplyConfigOnDevice");
+}
+
 TEST_F(Outages, DelayNewSnmpParameters) {
     DevicePtr device;
     ASSERT_EQ(CDeviceInfoMgr::getInstance()->getDeviceInfo(12, device), 0u);
