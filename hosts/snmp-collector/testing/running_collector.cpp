@@ -3,7 +3,6 @@
 #include "look_often.h"
 #include "seed_device.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
-#include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
@@ -34,10 +33,6 @@ RunningCollector::RunningCollector() {
     m_eventLoop = std::thread([] { ZarvoRunEventLoop(); });
     EXPECT_TRUE(eventually([] { return CMonitoringCollTaskMgr::getInstance().isInitialized(); }));
     lookAtTheClockOften();
-}
-
-void RunningCollector::waitForSchedule() { // it handles messages in order
-    handOverCollectTaskList(makeCollectTaskList({}, EnCollectTaskOper::Template)).wait();
 }
 
 RunningCollector::~RunningCollector() {

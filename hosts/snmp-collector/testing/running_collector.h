@@ -17,9 +17,6 @@ public:
     RunningCollector();
     ~RunningCollector();
 
-    // Some commands are answered before the schedule has handled the change. Call this before moving the clock.
-    static void waitForSchedule();
-
     TestInstallation installation;
     OtherHost otherHost{installation.root, {kSnmpCollectorProcess, 0}, R"(["0xB00B6E"])"}; // may change their status
     SnmpAgent agent;

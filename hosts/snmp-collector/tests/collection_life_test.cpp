@@ -66,7 +66,6 @@ TEST_F(CollectionLife, FromTheCommandToTheStoredValueAndItsEnd) {
     EXPECT_EQ(
         collector.server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(1)})).response.result, 0);
     EXPECT_EQ(rows("MONITOR_STATUS = 2"), "1");
-    collector.waitForSchedule();
     const std::size_t before = asked(kOctets + "1");
     collector.clock.moveTo(45, 1);
     EXPECT_TRUE(eventually([&] { return asked(kOctets + "3") >= 3; }));

@@ -19,6 +19,7 @@
 #include "pm_common/settings.h"
 #include "running_collector.h"
 #include "seed_device.h"
+#include "snmp_collector/collection_tasks/CSnmpCollectTaskCommon.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/schedule/CSnmpCollectionLoader.h"
@@ -349,7 +350,6 @@ TEST_F(Commands, Modifications) {
     EXPECT_THAT(codes(answer), ElementsAre(u32{rc::NotRegistered}));
     EXPECT_EQ(scheduled(indexOf(101))->uTmplID, 2u);
     EXPECT_EQ(row(101, "MONITOR_TMPL_ID"), "2") << "so the next start loads it";
-    collector.waitForSchedule();
     const std::size_t formerly = collector.agent.requests().size(); // a late pass may have asked for the old ones
     const auto isAsked = [&](const char* column) {
         return std::ranges::any_of(collector.agent.requests() | std::views::drop(formerly), [&](const Pdu& request) {
@@ -699,10 +699,16 @@ TEST_F(Commands, DeviceUpgradesAreRolledBackOrFinished) {
 }
 
 TEST_F(Commands, ExportToTheRemotePmSystemAndBack) {
+    const auto keepScheduleBusy = [] {
+        sendCollectTaskList({new CollectTaskList, [](CollectTaskList* list) {
+                                 delete list;
+                                 std::this_thread::sleep_for(std::chrono::milliseconds(200));
+                             }});
+    };
     create({101, 102, 103});
+    keepScheduleBusy();
     collector.server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(102)}));
     collector.server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(3, {indexOf(103)}));
-    EXPECT_TRUE(eventually([] { return status(102) == Suspended && status(103) == Ended; }));
 
     QAsnCollectionConfig marked = collection(102); // the PM server marks collections for the remote system like this
     marked.collectionIndex.extAttrList.getOrCreate().push_back({{}, "IS_QDVS_INSTANCE", "TRUE"});
@@ -710,10 +716,12 @@ TEST_F(Commands, ExportToTheRemotePmSystemAndBack) {
         return row(101, "MONITOR_STATUS") + ' ' + row(102, "MONITOR_STATUS") + ' ' + row(103, "MONITOR_STATUS");
     };
     for (int i = 0; i < 2; ++i) { // the command is repeated
+        keepScheduleBusy();
         const auto exported = collector.server.ask<QAsnDeleteCollectionRsp>(
             kExport, deletion({collection(101), marked, collection(103)}));
         EXPECT_EQ(exported.response.result, 0);
-        EXPECT_TRUE(eventually([] { return !isScheduled(101) && !isScheduled(102) && !isScheduled(103); }));
+        // Sent before the PM server knew of the export.
+        collector.server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {indexOf(101)}));
         EXPECT_EQ(stored(), "11 13 18");
     }
 

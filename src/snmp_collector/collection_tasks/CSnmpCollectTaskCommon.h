@@ -18,8 +18,8 @@ CollectTaskListPtr makeCollectTaskList(const CollectionList&, EnCollectTaskOper)
 bool sendCollectTaskList(CollectTaskListPtr);
 // The same; the future is ready when the schedule has processed the list. If it is not valid, this never happens.
 std::shared_future<void> handOverCollectTaskList(CollectTaskListPtr);
-// For new and deleted collections. Returns when the schedule has processed them, so that the next command finds the
-// registry up to date.
+// For commands. Returns when the schedule has processed the list, so that the next command finds the registry up to
+// date.
 bool applyCollectTaskList(CollectTaskListPtr);
 
 // Deletes rows of collections that no longer exist. If a collection was created again in the meantime, its row is kept.

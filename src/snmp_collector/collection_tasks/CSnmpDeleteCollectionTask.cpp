@@ -90,7 +90,7 @@ u32 CSnmpDeleteCollectionTask::deleteSNMPCollectionForExport(const DeleteReq& re
     for (const u32 neId : neIds) CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId);
     if (removed.empty())
         result = 1;
-    else if (!sendCollectTaskList(makeCollectTaskList(removed, EnCollectTaskOper::Delete))) {
+    else if (!applyCollectTaskList(makeCollectTaskList(removed, EnCollectTaskOper::Delete))) {
         LogProcess::Warn("Send internal msg in deleteSNMPCollectionForExport");
         fillASNResponse(removed, response.response, rc::Failed);
         result = 1;

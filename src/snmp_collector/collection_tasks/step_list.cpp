@@ -32,8 +32,7 @@ void StepList::fail(const CollectionList& failed, u32 code) {
 
 bool StepList::finish(EnCollectTaskOper operation, u32 result, const char* failure, const LocationInfo& place) {
     response.result = result;
-    const auto tell = operation == EnCollectTaskOper::Delete ? applyCollectTaskList : sendCollectTaskList;
-    if (collections.empty() || tell(makeCollectTaskList(collections, operation))) return true;
+    if (collections.empty() || applyCollectTaskList(makeCollectTaskList(collections, operation))) return true;
     CPMSLogger::writeLog({EnLogLevel::Warn, 0, place}, "%s", failure);
     fillASNResponse(collections, response, rc::Failed);
     response.result = 1;

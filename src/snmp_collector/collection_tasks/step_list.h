@@ -23,7 +23,7 @@ struct StepList {
              const LocationInfo& = std::source_location::current());
 
     CollectionList collections;
-    // Held until the schedule was notified, so that it and the rows are changed in the same order.
+    // Held until the schedule has changed them, so that it and the rows are changed in the same order.
     const CollectionClaim claim;
     const std::size_t requested;
     qcommon::QAsnErrInfoReturn& response;
