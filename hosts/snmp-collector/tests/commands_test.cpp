@@ -765,9 +765,20 @@ TEST_F(Commands, DevicesMoveToAnotherCollectorAndBack) {
     remove({collection(101)});
 
     removed.requestid = 12;
-    EXPECT_EQ(collector.server.ask<AsnResHandsyncRsp>(12345, removed).result, 0);
+    collector.installation.run("UPDATE INV_DEVICE SET DEV_ID = 99 WHERE DEV_ID = 12");
+    std::promise<void> earlierWork; // delays the deletion of its rows
+    FollowUps::inDatabase().add([&] { earlierWork.get_future().wait(); }, std::chrono::seconds(0));
+    auto deleted = std::async(std::launch::async, [&] {
+        return collector.server.ask<AsnResHandsyncRsp>(12345, removed).result.asUnsigned();
+    });
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({collection(101)}));
+    EXPECT_FALSE(isScheduled(101)) << "its device is being deleted";
+    earlierWork.set_value();
+    EXPECT_EQ(deleted.get(), 0u);
     EXPECT_TRUE(eventually([] { return !isScheduled(102) && !isScheduled(103); }));
     EXPECT_EQ(rows("1 = 1"), "0");
+    collector.installation.run("UPDATE INV_DEVICE SET DEV_ID = 12 WHERE DEV_ID = 99");
 }
 
 // A request contains both ends of a test. For the far end, only the path is created.

@@ -72,6 +72,9 @@ void DelCollectionByNEID(u32 neId) {
         CSnmpSlaAttributeData::getInstance().forgetNE(neId);
         gone = removeTasks(collections);
     }
+    // From now on, no collections are created for it.
+    if (CSnmpDeviceInfo::getInstance().deleteDeviceInfo(neId) != rc::Ok)
+        warn("Failed to delete device info for Device ID ", neId);
     CollectionList rows = collections;
     for (const CollectionPtr& collection : collections) // both halves may share a row of type 2
         if (collection->oCollectionIndex.enColType == EnCollectionType::Data)
@@ -86,10 +89,8 @@ void DelCollectionByNEID(u32 neId) {
 
 void removeDevice(u32 neId) {
     handleStopRTPSessionForNERemoval({neId}, cmd::RTPDeviceDeleted);
+    const bool isProxied = CSnmpDeviceInfo::getInstance().hasProxyCollector(neId);
     DelCollectionByNEID(neId);
-    auto& devices = CSnmpDeviceInfo::getInstance();
-    const bool isProxied = devices.hasProxyCollector(neId);
-    if (devices.deleteDeviceInfo(neId) != rc::Ok) warn("Failed to delete device info for Device ID ", neId);
     if (isProxied) CDeviceMgrUtil::disconnectProxyCollectorDevice(neId); // may take half a minute
     CSnmpDevPollSchedule::getInstance()->removeDevPollingStatus(neId);
 }
