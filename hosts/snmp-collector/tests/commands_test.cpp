@@ -240,6 +240,14 @@ TEST_F(Commands, ALaterCreationReplacesAnEarlierOne) {
         EXPECT_EQ(row(101, "MONITOR_TMPL_ID"), "2");
         EXPECT_EQ(scheduled(indexOf(101))->uTmplID, 2u);
     }
+
+    // An index on an expression that fails for the changed row, as if the database were stopped before this change.
+    collector.installation.run("UPDATE PMS_COLLECTION SET RES_NAME = 'earlier'; CREATE INDEX FAILS ON PMS_COLLECTION "
+                               "(json(iif(MONITOR_TMPL_ID = 1 AND RES_NAME = 'earlier', 'invalid', '0')))");
+    other.dataTemplateInfo->templateID = 1;
+    EXPECT_EQ(collector.server.ask<QAsnCreateCollectionExRsp>(kCreate, creation({other})).response.result, 1);
+    EXPECT_EQ(scheduled(indexOf(101))->uTmplID, 2u);
+    collector.installation.run("DROP INDEX FAILS");
     remove({collection(101)});
     collector.installation.run("DELETE FROM PMS_ABNORMAL_INST_STATUS");
 }

@@ -119,7 +119,7 @@ u32 CSnmpCreateCollectionTask::createSNMPCollection(const CreateReq& request, Cr
         return code;
     });
 
-    takeOtherTemplates(steps.collections);
+    steps.run("Another template could not be stored", takeOtherTemplates);
     NewCollectTasks tasks;
     if (!steps.collections.empty())
         if (const u32 code = tasks.makeCollectTask(steps.collections)) {

@@ -12,7 +12,7 @@ void fillASNResponse(const CollectionList& failed, qcommon::QAsnErrInfoReturn&, 
 
 // For the creation of collections that already exist: they continue with the template in the request, if their device
 // supports it.
-void takeOtherTemplates(const CollectionList& created);
+Result takeOtherTemplates(const CollectionList& created, CollectionList& failed);
 
 void deleteErrCollection(CollectionList&, const CollectionList& failed); // by identity
 

@@ -85,8 +85,9 @@ bool tellSchedule(StepList& steps) { // creates the collect tasks again
 
 } // namespace
 
-void takeOtherTemplates(const CollectionList& created) {
+Result takeOtherTemplates(const CollectionList& created, CollectionList& failed) {
     auto& registry = CMonitoringCollTaskMgr::getInstance();
+    u32 result = rc::Ok;
     for (const CollectionPtr& collection : created) {
         const structCollectionIndex& key = collection->oCollectionIndex;
         _stPMCollectionInfo known;
@@ -102,11 +103,13 @@ void takeOtherTemplates(const CollectionList& created) {
             planOfCollection(*collection, *device, plan, partial) != rc::Ok)
             continue;
         const CollectionList changed{collection};
-        CollectionList failed;
-        if (storeTemplate(changed, failed, other) == rc::Ok &&
-            registry.updateCollTmplId(changed, failed, old, other) == rc::Ok)
+        CollectionList unknown;
+        if (const u32 code = storeTemplate(changed, failed, other))
+            result = code;
+        else if (registry.updateCollTmplId(changed, unknown, old, other) == rc::Ok)
             sendCollectTaskList(makeCollectTaskList(changed, EnCollectTaskOper::Template));
     }
+    return result;
 }
 
 Result CSnmpModifyCollectionTask::modifyCollectionTemplate(const ModifyReq& request, Answer& answer) {
