@@ -233,6 +233,7 @@ TEST_F(Commands, ALaterCreationReplacesAnEarlierOne) {
     EXPECT_EQ(row(101, "MONITOR_TMPL_ID || ' ' || NE_ID"), "1 12") << "so the next start loads it";
 
     QAsnCollectionConfig other = collection(101);
+    other.perfResourceInfo.resExtAttrList->front().paramValue = "99"; // the interface has got another index since
     for (const auto& [tmplId, result] :
          {std::pair{2, 0}, std::pair{5, 1}}) { // the device supports nothing in the second template
         other.dataTemplateInfo->templateID = tmplId;

@@ -102,9 +102,11 @@ Result takeOtherTemplates(const CollectionList& created, CollectionList& failed)
             CSnmpDeviceInfo::getInstance().getDevInfoByDevID(collection->oPMRes.uNeID, device) != rc::Ok ||
             planOfCollection(*collection, *device, plan, partial) != rc::Ok)
             continue;
-        const CollectionList changed{collection};
+        // Its MIB index may have changed since the first creation. An empty one matches any.
+        const CollectionList changed{
+            changedCopy(*collection, [](auto& copy) { copy.oCollectionIndex.strMibIndex.clear(); })};
         CollectionList unknown;
-        if (const u32 code = storeTemplate(changed, failed, other))
+        if (const u32 code = storeTemplate({collection}, failed, other))
             result = code;
         else if (registry.updateCollTmplId(changed, unknown, old, other) == rc::Ok)
             sendCollectTaskList(makeCollectTaskList(changed, EnCollectTaskOper::Template));
