@@ -22,6 +22,8 @@ std::vector<MibObject> usualColumns() {
             zxBulkFileStartTime, zxBulkFileResMainType, zxBulkFileResSubType, zxBulkFileCapItems};
 }
 
+bool isAbsent(int result) { return result == kNoSuchName || result == static_cast<int>(rc::NoValue); }
+
 std::string devIdOf(const DevicePtr& device) { return std::to_string(device ? device->ulDevId : 0); }
 
 u32 codeOf(int result, const DevicePtr& device, std::string& text) {
@@ -201,7 +203,7 @@ u32 TaskMibTable::findRow(const StDeviceTask& task) {
     const std::string row = '.' + std::to_string(task.iDevTaskIndex);
     int status = 0;
     const int result = read(std::string(zxBulkFileRowStatus) + row, status);
-    if (result == kNoSuchName || result == static_cast<int>(rc::NoValue)) return rc::NoRows;
+    if (isAbsent(result)) return rc::NoRows;
     if (result != 0) return CPMSCommonFunctions::getSNMPErrorCode(result);
     Pdu pdu;
     pdu += Vb(Oid(std::string(zxBulkFileTaskName) + row));
@@ -225,9 +227,15 @@ u32 TaskMibTable::deleteTaskInfoOnDevice(int devTaskIndex) {
         addToVBList(zxBulkFileTaskStatus, std::to_string(devTaskIndex), std::int32_t(kStopped));
         writeBulkTaskInfo();
     }
-    addToVBList(zxBulkFileRowStatus, std::to_string(devTaskIndex), std::int32_t(kDestroy));
+    const std::string row = std::to_string(devTaskIndex);
+    addToVBList(zxBulkFileRowStatus, row, std::int32_t(kDestroy));
     const u32 code = writeBulkTaskInfo();
-    return code == rc::Ok ? code : failure(code, "CDLMTaskMibTable::deleteTaskInfoOnDeviceFailed to write task Info");
+    if (code == rc::Ok) return code;
+    // If only the device's answer was lost, it refuses the repeated request, because the row is gone.
+    int status = 0;
+    if (code != rc::DeviceTimeout && isAbsent(read(std::string(zxBulkFileRowStatus) + '.' + row, status)))
+        return rc::Ok;
+    return failure(code, "CDLMTaskMibTable::deleteTaskInfoOnDeviceFailed to write task Info");
 }
 
 u32 TaskMibTable::setTaskOnDeviceToRunning(int devTaskIndex) {

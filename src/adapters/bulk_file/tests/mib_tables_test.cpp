@@ -100,7 +100,7 @@ TEST_F(MibTables, StoreTasks) {
     EXPECT_EQ(add(10, more), rc::DeviceTimeout);
 }
 
-// The device has created the row, but its answer was lost, and it refuses the repeated request.
+// The device has created or deleted the row, but its answer was lost, and it refuses the repeated request.
 TEST_F(MibTables, RecognizeARowWhoseAnswerWasLost) {
     SnmpAgent device;
     ManagedDevice::manage(installation, device.port());
@@ -115,6 +115,10 @@ TEST_F(MibTables, RecognizeARowWhoseAnswerWasLost) {
     EXPECT_EQ(task.iDevTaskIndex, 3);
     device.onSet = [](const Pdu&) { return inconsistentValue; };
     EXPECT_NE(add(7, other), rc::Ok) << "the row measures other resources";
+
+    TaskMibTable table(kFamily, session, ManagedDevice::record());
+    EXPECT_NE(table.deleteTaskInfoOnDevice(3), rc::Ok);
+    EXPECT_EQ(table.deleteTaskInfoOnDevice(4), rc::Ok) << "it was deleted";
 }
 
 TEST_F(MibTables, RequestUploads) {
