@@ -173,9 +173,7 @@ u32 CKZDeviceNormalTaskAdapter::CreateTaskOnDevice(TaskMibTable& table, StDevice
         LogProcess::Warn(
             "CKZDeviceNormalTaskAdapter::handleAddRessRequest,Failed to create resource info on device for "
             "list of collections");
-    u32 code = addIndicators(table, task, indicators, true);
-    if (code != rc::Ok && code != rc::DeviceTimeout) // they may exist, if only the device's answer was lost
-        code = addIndicators(table, task, indicators);
+    const u32 code = addIndicators(table, task, indicators, true);
     if (code != rc::Ok) { // without indicators it would measure nothing
         table.deleteTaskInfoOnDevice(task.iDevTaskIndex);
         task.iDevTaskIndex = 0;
@@ -189,8 +187,10 @@ u32 CKZDeviceNormalTaskAdapter::joined(TaskMibTable& table, StDeviceTask& task) 
 
 u32 CKZDeviceNormalTaskAdapter::addIndicators(const TaskMibTable& table, const StDeviceTask& task,
                                               const std::set<std::string>& indicators, bool isNewRow) {
-    const u32 code = CKZIndicatorMibTable(table.m_pSnmp, table.m_pStSnmpDeviceInfo)
-                         .AddIndicatorsonDevice(task.iDevTaskIndex, indicators, isNewRow);
+    CKZIndicatorMibTable rows(table.m_pSnmp, table.m_pStSnmpDeviceInfo);
+    u32 code = rows.AddIndicatorsonDevice(task.iDevTaskIndex, indicators, isNewRow);
+    if (code != rc::Ok && code != rc::DeviceTimeout) // they may exist, if only the device's answer was lost
+        code = rows.AddIndicatorsonDevice(task.iDevTaskIndex, indicators, false);
     return code == rc::Ok
                ? code
                : failure(code, "CKZDeviceNormalTaskAdapter::handleAddRessRequest, Failed to create indicators "

@@ -129,6 +129,7 @@ TEST_F(Kz, KeepsATaskWhoseAnswersWereLost) {
         return inconsistentValue;
     };
     EXPECT_EQ(adapter.handleAddMOsRequest({task(7, "5")}, errors), rc::Ok);
+    EXPECT_EQ(adapter.handleAddMOsRequest({task(8, "6")}, errors), rc::Ok) << "joins it";
 }
 
 // KZ devices always use FTP, and only upload for active collections.
