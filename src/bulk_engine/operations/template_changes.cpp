@@ -222,6 +222,8 @@ u32 CModifyBulkTaskStrategy::modifyTemplate(const CollectTaskSet& tasks, Collect
     const auto followAll = [&](const CollectTaskSet& ofDevice, CollectionErrorSet& refused) {
         replaceFormerTasks((*ofDevice.begin())->ulDevID);
         for (const CollectTaskPtr& task : ofDevice) followTemplate(task, refused);
+        if (isSilent(refused))
+            for (const CollectTaskPtr& task : ofDevice) tellNewTemplatesWhenDue({task->lstCollection.front()});
         return u32{rc::Ok};
     };
     forEachDevice(tasks, followAll, errors);

@@ -843,6 +843,14 @@ TEST_F(Operations, RepeatATemplateChangeThatFailed) {
     calls();
     restoreOnDevices(store().getCollectionsOfDevice(12));
     EXPECT_EQ(calls(), "Modify 5 1,2");
+
+    installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 1 AND INDICATOR_ID = 1001");
+    refuse("Modify", 1, rc::DeviceTimeout, rc::DeviceTimeout);
+    EXPECT_NE(ask(cmd::ModifyCollections, request), "0");
+    adapter().answer = nullptr;
+    calls();
+    restoreOnDevices(store().getCollectionsOfDevice(12));
+    EXPECT_EQ(calls(), "Modify 6 1,2") << "the device responds again";
 }
 
 TEST_F(Operations, ExportAllCollectionsOrNone) {
