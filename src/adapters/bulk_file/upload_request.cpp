@@ -109,9 +109,9 @@ u32 requestUpload(UploadDevice& device, const _StxFtpConfigInfo& server, std::sp
         LogProcess::Info("Sending destination filename for mend: " + upload.destFile);
         LogProcess::Info("Sending client filename for mend:" + upload.clientFile);
     }
+    device.uploads.insert(upload.index); // it may also have begun if the device's answer is lost
     code = table.AddFtpInfoOnDevice(server, upload);
     if (code != rc::Ok) return failure(code, "Failed to set FTP information for Device ID = " + std::to_string(devId));
-    device.uploads.insert(upload.index);
     return rc::Ok;
 }
 

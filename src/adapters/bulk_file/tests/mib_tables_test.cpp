@@ -162,4 +162,18 @@ TEST_F(MibTables, RequestEachUploadOfAnOutage) {
     std::string files;
     for (const char* row : {"1", "2", "3", "4"}) files += ManagedDevice::at(zxFtpClientLocalFile, row);
     EXPECT_EQ(files, "231");
+
+    // The upload in the last free row has begun, but the answer was lost, and the device refuses the repeated request.
+    SnmpAgent full;
+    ManagedDevice::manage(installation, full.port());
+    full.put(Vb(Oid(zxFtpClientNextIndex.oid), std::int32_t(4)));
+    full.onSet = [&](const Pdu& request) {
+        for (const Vb& binding : request) full.put(binding);
+        full.put(Vb(Oid(zxFtpClientNextIndex.oid), std::int32_t(-1)));
+        return 12;
+    };
+    UploadDevice asked{family, session, ManagedDevice::record()};
+    for (const int hour : {1, 2}) requestUpload(asked, server, {}, refl::CDateTime::Now(), hour);
+    EXPECT_EQ(number(zxFtpClientRowStatus, 3), kDestroy);
+    EXPECT_EQ(number(zxFtpClientRowStatus, 4), kCreateAndGo);
 }
