@@ -11,6 +11,7 @@
 #include "zarvo_cipher/zarvo_cipher.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 
 using std::to_string;
@@ -166,11 +167,24 @@ int CIPFPMSnmpUtil::exchange(Pdu& pdu, bool isSet) {
 int CIPFPMSnmpUtil::SetDevMib(const stMibParamGroup& group) {
     Pdu pdu = ConstructPduByParamList(group, true);
     if (pdu.get_vb_count() == 0) return 0;
+    const auto begun = std::chrono::steady_clock::now();
     const int status = exchange(pdu, true);
+    const std::chrono::seconds timeout(std::max<int>(m_device.stSnmpPara.usTimeout, 1));
+    const bool isRepeated = !m_overNeChannel && std::chrono::steady_clock::now() - begun >= timeout;
+    if (status > 0 && isDone(group, isRepeated)) return 0;
     const auto isOptional = [](const stMibParam& param) { return param.MibObjectName == "zxSnmpExtErrorCodeEnable"; };
     if (status == 0 || std::ranges::none_of(group.Params, isOptional)) return status;
     LogProcess::Warn("Even set zxSnmpExtErrorCodeEnable fail on device, but we can ignore it.");
     return 0;
+}
+
+// If only the answer was lost, the device refuses the repeated request, because the row already exists or is gone.
+bool CIPFPMSnmpUtil::isDone(const stMibParamGroup& group, bool isRepeated) {
+    const auto rowStatus = std::ranges::find(group.Params, kRowStatus, &stMibParam::AttrRole);
+    if (rowStatus == group.Params.end()) return false;
+    const std::string &status = rowStatus->DefaultValue, create = "4", destroy = "6";
+    if (status == destroy) return IsInstExist(group) == 1;
+    return status == create && isRepeated && IsInstExist(group) == 0; // otherwise it may have existed before
 }
 
 int CIPFPMSnmpUtil::GetDevMib(stMibParamGroup& group) {

@@ -22,6 +22,7 @@ public:
 private:
     int exchange(Pdu&, bool isSet);
     int SetDevMib(const stMibParamGroup&);
+    bool isDone(const stMibParamGroup&, bool isRepeated);
     int GetDevMib(stMibParamGroup&);
 
     const stIPFPMDevInfo m_device;

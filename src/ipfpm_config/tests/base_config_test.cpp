@@ -150,10 +150,34 @@ TEST_F(BaseConfig, ReportsCodeAndPlaceOfFailures) {
     EXPECT_EQ(configure({}).errMsg.errorCode.asUnsigned(), rc::DecodeFailed) << "nothing to do";
 }
 
+TEST_F(BaseConfig, SucceedsIfTheDeviceRefusesARepeatedRequest) {
+    configurator.installation.run("UPDATE INV_SNMP_PARA SET RETRIES = 1");
+    SnmpAgent& device = configurator.agent;
+    bool losesAnswer = false;
+    device.onSet = [&](const Pdu& pdu) {
+        const Vb& row = pdu.get_vb(0);
+        if (!row.get_printable_oid().starts_with(kMib + "316.1.1.8.")) return 0;
+        const bool isRepeated = !std::exchange(losesAnswer, false);
+        device.answerAfter(isRepeated ? 0s : 10s);
+        if (isRepeated && row.get_printable_value() == "6") device.put(Vb(row.get_oid()));
+        return isRepeated ? 12 : 0;
+    };
+    const auto run = [&](int operation, bool isAnswerLost) {
+        losesAnswer = isAnswerLost;
+        const auto response =
+            configure(request({{{}, 1, 12, {{point(kMcp, operation, {{"zxIpfpmMcpInstId", "5"}})}}}}));
+        return response.resultList.front().errMsg.errorCode.asUnsigned();
+    };
+    EXPECT_EQ(run(kCreate, true), 0u);
+    EXPECT_EQ(run(kCreate, false), rc::McpFailed) << "the number is in use";
+    EXPECT_EQ(run(kDelete, true), 0u);
+}
+
 TEST_F(BaseConfig, ReachesDevicesOverTheNeChannel) {
+    std::ofstream(configurator.installation.root / "etc/zarvo.cfg", std::ios::app) << "IPFPM_SNMP_TIMEOUT_VALUE = 1\n";
     configurator.installation.run(R"(
         INSERT INTO TDT_SNMP_TYPE (DEV_TYPE_ID, COLLECT_METHOD) VALUES (100, 2);
-        UPDATE INV_SNMP_PARA SET VERSION = 3, USER_NAME = 'known to its manager alone';
+        UPDATE INV_SNMP_PARA SET TIMEOUT = 5, VERSION = 3, USER_NAME = 'known to its manager alone';
         INSERT INTO TDT_IPFPM_BASE_CONFIG_ADAPT
             (DEV_TYPE_ID, ROLE, OPERATION_TYPE, SCENE, OS_VERSION, MIB_TABLE_ID) VALUES (100, 4, 1, -1, '.*', 1);
     )");
@@ -171,6 +195,14 @@ TEST_F(BaseConfig, ReachesDevicesOverTheNeChannel) {
     };
     const auto instance = request({{{}, 1, 12, {{point(kMcpInstance, kCreate, {{"zxIpfpmMcpInstId", "8"}})}}}});
     EXPECT_EQ(configure(instance).resultList.front().errMsg.errorCode, 0);
+
+    configurator.agent.onSet = [&](const Pdu& pdu) {
+        if (!pdu.get_vb(0).get_printable_oid().starts_with(kMib + "316.1.1.8.")) return 0;
+        configurator.agent.answerAfter(1100ms); // its manager is slow
+        return 5;
+    };
+    const auto inUse = request({{{}, 1, 12, {{point(kMcp, kCreate, {{"zxIpfpmMcpInstId", "8"}})}}}});
+    EXPECT_EQ(configure(inUse).resultList.front().errMsg.errorCode.asUnsigned(), rc::McpFailed);
     EXPECT_EQ(configurator.stop(), 0);
     EXPECT_THAT(configurator.log(), testing::HasSubstr("recevied PDU:"));
 }
