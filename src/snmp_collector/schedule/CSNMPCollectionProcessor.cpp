@@ -60,7 +60,8 @@ void CSNMPCollectionProcessor::writeDeviceConfiguration(const std::vector<Schedu
                 // A data collection may have been merged with the thresholds in the meantime.
                 if (task->pStPMCollection->get()->oCollectionIndex.enColType != EnCollectionType::Tca)
                     task->bActive = true;
-                isSilent |= code == rc::DeviceTimeout;
+                // After a time-out, the device is polled: it may only have ignored this request.
+                isSilent = isSilent || !answers(devId) || code == rc::DeviceTimeout;
             }
             if (!isSilent) continue;
             const std::lock_guard lock(m_lock);

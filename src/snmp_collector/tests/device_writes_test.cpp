@@ -1,5 +1,6 @@
 // Collections enable resources on their device, and write the thresholds of the template.
 #include "dbgate/testing/installation.h"
+#include "device_info/polling/device_mgmt.h"
 #include "outside-services/stand_ins/stand_ins.h"
 #include "snmp/testing/agent.h"
 #include "snmp/testing/snmpd.h"
@@ -9,6 +10,7 @@
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/indicators/CDataCollectionCommonFunctions.h"
 #include "snmp_collector/schedule/CSNMPCollectionProcessor.h"
+#include "tracelog/log_capture.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 #include "zarvo_sdk/testing/eventually.h"
 
@@ -35,6 +37,7 @@ protected:
                          // the lower threshold is not written to the device
                          "INSERT INTO PMS_TEMPLATE_THRESHOLD VALUES (9, 100, 7, 1001, 1, 3, 1, 12.9, 7.5, 2),"
                          " (9, 100, 7, 1001, 2, 3, 0, 5, 6, 2)");
+        installation.run("INSERT INTO PMS_CONFIG VALUES ('PM_COLLECT_CORE', 'SNMP_TIMEOUT_VALUE', '1')");
         CSnmpDeviceInfo::getInstance().deleteDeviceInfo(kDevice);
         DevicePtr device;
         EXPECT_EQ(CSnmpDeviceInfo::getInstance().getDevInfoByDevID(kDevice, device), rc::Ok);
@@ -143,33 +146,59 @@ TEST_F(DeviceWrites, ReachDevicesThroughTheirManager) {
 
 TEST_F(DeviceWrites, AreRepeatedWhenASilentDeviceResponds) {
     auto& registry = CMonitoringCollTaskMgr::getInstance();
-    collection.oCollectionIndex.strResID = "PORT=7";
-    collection.oCollectionIndex.enColType = EnCollectionType::Tca;
     auto resources = std::make_shared<StCollectRes>();
     describe(*resources, 1);
-    auto task = std::make_shared<StCollectTask>();
-    task->pCollectRes = resources;
-    task->pStPMCollection = std::make_shared<CSharedRecord<_stPMCollectionInfo>>(collection);
-    std::list<CollectionRef> known;
-    EXPECT_EQ(registry.insertCollection({task->pStPMCollection}, known), rc::Ok);
+    collection.uMonitorStatus = EnCollectionStatus::Monitoring;
+    const auto taskOf = [&](const char* resId, EnCollectionType type, const char* enableFormula) {
+        collection.oCollectionIndex.strResID = resId;
+        collection.oCollectionIndex.enColType = type;
+        collection.oPMRes.strEnableFormula = enableFormula;
+        auto task = std::make_shared<StCollectTask>();
+        task->pCollectRes = resources;
+        task->pStPMCollection = std::make_shared<CSharedRecord<_stPMCollectionInfo>>(collection);
+        std::list<CollectionRef> known;
+        EXPECT_EQ(registry.insertCollection({task->pStPMCollection}, known), rc::Ok);
+        return task;
+    };
+    const std::vector<ScheduledTask> tasks{taskOf("PORT=7", EnCollectionType::Tca, ""),
+                                           taskOf("PORT=8", EnCollectionType::Data, "1.3.6.1.4.1.98.<INDEX>")};
 
     CSNMPCollectionProcessor processor;
     agent.beSilent(true);
-    const std::string threshold = "1.3.6.1.4.1.99.1.1.7";
-    processor.writeDeviceConfiguration({task});
+    const std::string threshold = "1.3.6.1.4.1.99.1.1.7", enabled = "1.3.6.1.4.1.98.7";
+    for (const ScheduledTask& task : tasks) processor.writeDeviceConfiguration({task}); // at the same time
     EXPECT_TRUE(eventually([] {
-        DevicePtr device;
-        return CSnmpDeviceInfo::getInstance().getDevInfoByDevID(kDevice, device) == rc::Ok && !device->ucDevStatus;
+        return CPMSnmpDeviceMgmt::getInstance()->getDevPollingStatus(kDevice, false) == DEV_POLL_STATUS_OFFLINE;
     }));
     agent.beSilent(false);
     processor.writeWhatWasMissed();
     EXPECT_EQ(at(threshold), "") << "the collector still considers it offline";
-    CSnmpDeviceInfo::getInstance().setDevStatus(kDevice, true);
     EXPECT_TRUE(eventually([&] {
+        CSnmpDeviceInfo::getInstance().setDevStatus(kDevice, true);
         processor.writeWhatWasMissed();
-        return at(threshold) == "12";
+        return at(threshold) == "12" && at(enabled) == "1";
     }));
-    registry.deleteCollection(collection.oCollectionIndex);
+    for (const ScheduledTask& task : tasks) registry.deleteCollection(task->pStPMCollection->get()->oCollectionIndex);
+}
+
+TEST_F(DeviceWrites, ADeviceThatOnlyIgnoresThemStaysOnline) {
+    agent.onSet = [this](const Pdu&) {
+        agent.answerAfter(std::chrono::hours(1));
+        return 0;
+    };
+    agent.beforeReads([this] { agent.answerAfter({}); });
+    collection.oPMRes.strEnableFormula = "1.3.6.1.4.1.98.<INDEX>";
+    auto task = std::make_shared<StCollectTask>();
+    task->pCollectRes = std::make_shared<StCollectRes>();
+    task->pStPMCollection = std::make_shared<CSharedRecord<_stPMCollectionInfo>>(collection);
+    const LogCapture log(4);
+    CSNMPCollectionProcessor processor;
+    processor.writeDeviceConfiguration({task});
+    EXPECT_TRUE(eventually([&] { return log.has("Failed to set on device"); }));
+    EXPECT_TRUE(eventually([] {
+        DevicePtr device;
+        return CSnmpDeviceInfo::getInstance().getDevInfoByDevID(kDevice, device) == rc::Ok && device->ucDevStatus;
+    }));
 }
 
 TEST_F(DeviceWrites, ReachAnSnmpV3DeviceThatWasOfflineAtFirst) {
