@@ -6,6 +6,8 @@
 #include "snmp_collector/devices/CSnmpDeviceInfo.h"
 #include "snmp_collector/settings.h"
 
+using CCommonFunction::deviceWritesOf, CCommonFunction::EnDeviceWrites;
+
 namespace {
 
 // Whether the device responds, as far as is known. If it didn't, it is polled again.
@@ -38,9 +40,11 @@ void CSNMPCollectionProcessor::processMsg(std::function<void()>& work) {
 
 void CSNMPCollectionProcessor::writeDeviceConfiguration(const std::vector<ScheduledTask>& ofOneDevice) {
     std::vector<std::pair<ScheduledTask, std::shared_ptr<StCollectRes>>> writes; // with the current resources
-    for (const ScheduledTask& task : ofOneDevice)
-        if (CCommonFunction::deviceWritesOf(*task->pStPMCollection->get()) != CCommonFunction::EnDeviceWrites::None)
-            writes.emplace_back(task, task->pCollectRes);
+    for (const ScheduledTask& task : ofOneDevice) {
+        if (deviceWritesOf(*task->pStPMCollection->get()) == EnDeviceWrites::None) continue;
+        task->pStPMCollection->change([](auto&) {}); // a write that is in progress is then repeated
+        writes.emplace_back(task, task->pCollectRes);
+    }
     if (writes.empty()) return;
     addMsgToQueue([this, writes = std::move(writes)] {
         bool isSilent = false;
@@ -63,7 +67,10 @@ void CSNMPCollectionProcessor::writeDeviceConfiguration(const std::vector<Schedu
                 // After a time-out, the device is polled: it may only have ignored this request.
                 isSilent = isSilent || !answers(devId) || code == rc::DeviceTimeout;
             }
-            if (!isSilent) continue;
+            // If thresholds were written again in the meantime, a late packet of this request may have undone that.
+            const bool isOutdated =
+                deviceWritesOf(*collection) == EnDeviceWrites::Thresholds && task->pStPMCollection->get() != collection;
+            if (!isSilent && !isOutdated) continue;
             const std::lock_guard lock(m_lock);
             m_missed[devId].insert(task);
         }

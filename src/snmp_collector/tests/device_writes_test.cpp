@@ -1,4 +1,5 @@
 // Collections enable resources on their device, and write the thresholds of the template.
+#include "collect_core/library.h"
 #include "dbgate/testing/installation.h"
 #include "device_info/polling/device_mgmt.h"
 #include "outside-services/stand_ins/stand_ins.h"
@@ -162,6 +163,7 @@ TEST_F(DeviceWrites, AreRepeatedWhenASilentDeviceResponds) {
     };
     const std::vector<ScheduledTask> tasks{taskOf("PORT=7", EnCollectionType::Tca, ""),
                                            taskOf("PORT=8", EnCollectionType::Data, "1.3.6.1.4.1.98.<INDEX>")};
+    int writes = 0;
 
     CSNMPCollectionProcessor processor;
     agent.beSilent(true);
@@ -177,6 +179,21 @@ TEST_F(DeviceWrites, AreRepeatedWhenASilentDeviceResponds) {
         CSnmpDeviceInfo::getInstance().setDevStatus(kDevice, true);
         processor.writeWhatWasMissed();
         return at(threshold) == "12" && at(enabled) == "1";
+    }));
+
+    // If the first packet of a request is lost, its repetition can arrive after the new thresholds, and undo them.
+    agent.onSet = [&](const Pdu&) {
+        if (++writes == 1) {
+            installation.run("UPDATE PMS_TEMPLATE_THRESHOLD SET TRIGGER_VALUE = 20 WHERE TRIGGER_VALUE = 12.9");
+            EXPECT_EQ(updateTempateInfo(9), rc::Ok);
+            processor.writeDeviceConfiguration({tasks.front()});
+        }
+        return writes == 2 ? 5 : 0;
+    };
+    processor.writeDeviceConfiguration({tasks.front()});
+    EXPECT_TRUE(eventually([&] {
+        processor.writeWhatWasMissed();
+        return at(threshold) == "20";
     }));
     for (const ScheduledTask& task : tasks) registry.deleteCollection(task->pStPMCollection->get()->oCollectionIndex);
 }
