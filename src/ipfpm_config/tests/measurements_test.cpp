@@ -93,11 +93,11 @@ TEST_F(Measurements, ResultsAreSortedBySequenceNumber) {
     EXPECT_THAT(results, ElementsAre(std::pair(2, 0u), std::pair(5, u32{rc::Failed}), std::pair(7, 0u)));
 }
 
-// Only two requests wait for a silent device, not one for each item.
+// Only two requests, with their repetitions, are sent to a silent device, not one for each item.
 TEST_F(Measurements, FailSoonOnASilentDevice) {
     configurator.start();
     configurator.agent.beSilent(true);
-    const auto asked = std::chrono::steady_clock::now();
+    const std::size_t before = configurator.agent.requests().size();
     QAsnIPFPMEnablePMReq request{.iScenes = 1};
     QAsnIPFPMGetTlpInfoReq interfaces;
     for (int i = 0; i < 100; ++i) {
@@ -109,7 +109,7 @@ TEST_F(Measurements, FailSoonOnASilentDevice) {
         EXPECT_EQ(item.errMsg.errorCode.asUnsigned(), rc::DeviceTimeout);
     for (const auto& item : configurator.ask<QAsnIPFPMGetTlpInfoRsp>(cmd::GetTlpInfo, interfaces).iResultList)
         EXPECT_EQ(item.errMsg.errorCode.asUnsigned(), rc::TlpInfoFailed);
-    EXPECT_LT(std::chrono::steady_clock::now() - asked, 20s);
+    EXPECT_LT(configurator.agent.requests().size() - before, 10u);
 }
 
 TEST_F(Measurements, PlanningQueries) {
