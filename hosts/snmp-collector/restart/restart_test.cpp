@@ -8,6 +8,7 @@
 #include "restarted_collector.h"
 
 #include <fstream>
+#include <future>
 #include <gmock/gmock.h>
 #include <netinet/in.h>
 #include <sys/resource.h>
@@ -35,6 +36,16 @@ protected:
     }
     void tellMibIndex(int number, const std::string& mibIndex) {
         server.tell(cmd::MibIndexesChanged, movedTo(number, mibIndex));
+    }
+    // Stops the database while `work` is waiting for this table.
+    void stopDatabaseDuring(const std::function<void()>& work, const std::string& table) {
+        dao::CSqlSession session;
+        dao::CTransaction transaction(session);
+        session.ExecSql_OnlyForFrame("test", dao::SQL_ANY, "LOCK TABLE " + table);
+        work();
+        ASSERT_TRUE(
+            eventually([&] { return installation.value("SELECT COUNT(*) FROM pg_locks WHERE NOT granted") != "0"; }));
+        PostgresqlServer::instance().stop();
     }
 };
 INSTANTIATE_TEST_SUITE_P(Databases, Restart, bothDatabases, databaseName);
@@ -136,15 +147,7 @@ TEST_P(Restart, LoadsItsCollectionsWhenTheDatabaseIsBack) {
     start();
     createCollections();
     end(SIGTERM);
-    {
-        dao::CSqlSession session;
-        dao::CTransaction transaction(session); // blocks the collector while it is loading
-        session.ExecSql_OnlyForFrame("test", dao::SQL_ANY, "LOCK TABLE TDT_INDICATOR_GROUP");
-        launch();
-        ASSERT_TRUE(
-            eventually([&] { return installation.value("SELECT COUNT(*) FROM pg_locks WHERE NOT granted") != "0"; }));
-        PostgresqlServer::instance().stop();
-    }
+    stopDatabaseDuring([this] { launch(); }, "TDT_INDICATOR_GROUP");
     PostgresqlServer::instance().start();
     awaitCollections();
     EXPECT_THAT(portsOfNextPeriod(kPorts), ElementsAre("1", "2", "3"));
@@ -253,8 +256,17 @@ TEST_P(Restart, KeepsChangesMadeByCommands) {
     EXPECT_EQ(server.ask<QAsnUpdateCollectionStateRsp>(kUpgradeBegins, statusChange(1, {indexOf(3)})).response.result,
               0);
     EXPECT_EQ(server.ask<QAsnDeleteCollectionRsp>(kDelete, deletion({collection(3)})).response.result, 0);
-    EXPECT_EQ(server.ask<QAsnUpdateCollectionStateRsp>(kUpgradeRollback, statusChange(1, {indexOf(3)})).response.result,
-              0);
+    const auto rollBack = [&] {
+        const auto request = statusChange(1, {indexOf(3)});
+        return int(server.ask<QAsnUpdateCollectionStateRsp>(kUpgradeRollback, request).response.result);
+    };
+    if (GetParam() == Database::Postgresql) {
+        std::future<int> answer;
+        stopDatabaseDuring([&] { answer = std::async(std::launch::async, rollBack); }, "PMS_MONITOR_INSTANCE");
+        EXPECT_EQ(answer.get(), 1) << "its row is restored, but can't be read";
+        PostgresqlServer::instance().start();
+    }
+    EXPECT_EQ(rollBack(), 0);
     EXPECT_EQ(row(1), "2 0 " + port(1));
     EXPECT_EQ(row(2), "11 0 " + port(2));
     EXPECT_EQ(row(3), "1 50 uplink");

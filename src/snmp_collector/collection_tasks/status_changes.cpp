@@ -4,6 +4,7 @@
 #include "collect_core/collections/retry_while_away.h"
 #include "collect_core/collections/updates.h"
 #include "common/result_codes.h"
+#include "dbgate/outage_watch.h"
 #include "pm_common/database.h"
 #include "snmp_collector/SnmpCollAppMgr.h"
 #include "snmp_collector/collection_tasks/CSnmpModifyCollectionTask.h"
@@ -104,6 +105,7 @@ u32 CSnmpModifyCollectionTask::updateSNMPCollectionForDeviceUpgrade(const Update
     const u32 type = request.collectionOpType.asUnsigned();
     if (type >= std::size(kChanges)) return refuseOperation(steps);
 
+    const dao::OutageWatch watch;
     if (const u32 code = begins ? CCommonDBInterface::backupCollectionInfo(steps.collections)
                                 : CCommonDBInterface::restoreCollectionInfo(steps.collections)) {
         CPMSLogger::writeLog({EnLogLevel::Error, code},
@@ -123,6 +125,8 @@ u32 CSnmpModifyCollectionTask::updateSNMPCollectionForDeviceUpgrade(const Update
             return storeStatus(list, failed, kChanges[type].status);
         });
         scheduleRestored(steps.collections);
+        if (watch.sawOutage()) // otherwise, collections that are missing had no backup
+            steps.run("Collections could not be restored", checkRegistered);
     }
     return tellSchedule(steps, kChanges[type].operation);
 }
