@@ -76,9 +76,9 @@ struct StSchedulePart {
     bool bCollectable = true; // false: it can't be polled, but is kept
     bool isStored = false;    // loaded, not new: its current period continues
     bool isPausing = false;   // the schedule skips periods before the next round
-    // The next round only saves the counters, because they also grew during the pause. Not if every round is followed
-    // by a pause.
-    bool beginsAnew = false;
+    // Only a round that is due at this time can subtract the last samples. Before any other one, the counters also grew
+    // while nothing was collected. Not set if the schedule pauses, unless every round is followed by a pause.
+    refl::CDateTime samplesFor = MAX_VARDBDATE;
 };
 
 // These members belong to the current round, and therefore to the thread that ends it. There is only one at a time.

@@ -47,7 +47,7 @@ void CSnmpCollectionSchedule::handleDataCollection(const TaskList& due, refl::CD
         }
         const std::chrono::minutes length(task->uCollectPeriod);
         const bool wasPausing = std::exchange(task->isPausing, length < 24h && next > period + length);
-        task->beginsAnew = task->isPausing && !wasPausing;
+        task->samplesFor = task->isPausing && !wasPausing ? MAX_VARDBDATE : next;
         setNextTime(task, next);
     }
 }
@@ -74,7 +74,7 @@ void CSnmpCollectionSchedule::addSnmpReqToGetQueue(const TaskList& tasks, refl::
         const refl::CDateTime collectTime =
             std::max(task->varNextCollectTime, beginOfPeriod(passTime, task->uCollectPeriod));
         const u32 code = hindranceOf(*task);
-        if (std::exchange(task->beginsAnew, false)) resource->bFirstCollection = true;
+        if (task->varNextCollectTime != task->samplesFor) resource->bFirstCollection = true;
         if (code == rc::Ok) {
             auto round = std::make_shared<StCollectRound>(task, EnReqType::Ordinary);
             round->varCollectTime = collectTime;

@@ -132,9 +132,5 @@ refl::CDateTime getNextCollectTimeUseCycleType(const stSchedulePolicyInfo& polic
 }
 
 void CSnmpCollectionSchedule::caculateTimeAndUpdateTask(const ScheduledTask& task) {
-    const refl::CDateTime next = caculateNextCollectTime(*task, MAX_VARDBDATE, true, NextTimeRule::Policy);
-    // The counters also grew while nothing was collected, for instance since the former plan ended.
-    const refl::CDateTime planned = task->varNextCollectTime;
-    task->beginsAnew |= planned == MAX_VARDBDATE || next > planned + std::chrono::minutes(task->uCollectPeriod);
-    setNextTime(task, next);
+    setNextTime(task, caculateNextCollectTime(*task, MAX_VARDBDATE, true, NextTimeRule::Policy));
 }

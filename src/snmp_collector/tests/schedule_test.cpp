@@ -390,15 +390,26 @@ TEST_F(ScheduleTest, ACollectionForBothFollowsItsPlan) {
         {"2026-06-01 15:02", "2026-01-01 00:00", "2026-06-01 15:15", true},
         {"2026-06-01 15:20", "2026-01-01 00:00", "2026-06-01 15:30", false},
         {"2026-06-01 15:32", "2026-06-01 16:30", "2026-06-01 16:30", true},
+        {"2026-06-01 16:32", "2026-06-01 17:00", "2026-06-01 17:00", true},
     };
     for (const auto& c : changes) {
         task->pCollectRes->bFirstCollection = false;
         setTime(c.changed);
+        tell(EnCollectTaskOper::Start, both); // may be sent before the new plan
         both.varStartTime = at(c.begin);
         tell(EnCollectTaskOper::PlanChanged, both);
         EXPECT_EQ(tick(c.collects).size(), 1u);
         EXPECT_EQ(task->pCollectRes->bFirstCollection, c.hasPaused) << c.changed;
     }
+
+    task->pCollectRes->bFirstCollection = false;
+    for (const char* end : {"2026-06-01 17:05", "2030-01-01 00:00"}) {
+        both.varEndTime = at(end);
+        tell(EnCollectTaskOper::PlanChanged, both);
+        EXPECT_TRUE(tick("2026-06-01 17:05").empty());
+    }
+    EXPECT_EQ(tick("2026-06-01 17:15").size(), 1u);
+    EXPECT_FALSE(task->pCollectRes->bFirstCollection) << "it had ended, but no period was skipped";
 }
 
 // Thresholds that are suspended, or only exist on the device, must not prevent the data from being collected.
