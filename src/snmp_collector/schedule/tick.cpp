@@ -51,7 +51,7 @@ void CSnmpCollectionSchedule::handleFirstTimer(long timerId) {
 
 bool CSnmpCollectionSchedule::isPassDue(refl::CDateTime now) {
     // The clock was set back. After smaller changes nothing is done, because periods would be collected twice.
-    if (std::exchange(m_lastTick, now) > now + 1h) countAnew();
+    if (std::exchange(m_lastTick, now) > now + 5min) countAnew();
     const bool isFirst = m_varNextTriggerTime == MAX_VARDBDATE;
     if (now.As_tm().tm_min % 5 != 0 && (isFirst || withoutSeconds(m_varNextTriggerTime) > withoutSeconds(now)))
         return false;
@@ -67,7 +67,9 @@ void CSnmpCollectionSchedule::countAnew() {
     TaskList planned;
     for (const auto& [next, task] : m_mapTimeCollectTask)
         if (next != MAX_VARDBDATE) planned.push_back(task);
-    for (const ScheduledTask& task : planned) setNextTime(task, caculateNextCollectTime(*task, MAX_VARDBDATE, true));
+    const refl::CDateTime now = withoutSeconds(CollectClock::instance().now());
+    for (const ScheduledTask& task : planned)
+        setNextTime(task, caculateNextCollectTime(*task, beginOfPeriod(now, task->uCollectPeriod), true));
 }
 
 void CSnmpCollectionSchedule::pass(refl::CDateTime now) {

@@ -215,6 +215,8 @@ TEST_F(ScheduleTest, EachPeriodIsCollectedOnce) {
         {"2026-05-31 09:02", ""}, // the clock was set back
         {"2026-05-31 09:05", ""},
         {"2026-05-31 09:30", "2026-05-31 09:30"},
+        {"2026-05-31 08:31", ""}, // by less than an hour
+        {"2026-05-31 08:45", "2026-05-31 08:45"},
     };
     for (const auto& step : steps) {
         const auto rounds = tick(step.tick);
