@@ -223,7 +223,7 @@ u32 CModifyBulkTaskStrategy::modifyTemplate(const CollectTaskSet& tasks, Collect
         replaceFormerTasks((*ofDevice.begin())->ulDevID);
         for (const CollectTaskPtr& task : ofDevice) followTemplate(task, refused);
         if (isSilent(refused))
-            for (const CollectTaskPtr& task : ofDevice) tellNewTemplatesWhenDue({task->lstCollection.front()});
+            for (const CollectTaskPtr& task : ofDevice) tellNewTemplatesWhenDue(task->lstCollection);
         return u32{rc::Ok};
     };
     forEachDevice(tasks, followAll, errors);

@@ -845,12 +845,14 @@ TEST_F(Operations, RepeatATemplateChangeThatFailed) {
     EXPECT_EQ(calls(), "Modify 5 1,2");
 
     installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 1 AND INDICATOR_ID = 1001");
+    request.modifyCollectionLst.push_back(config(2));
     refuse("Modify", 1, rc::DeviceTimeout, rc::DeviceTimeout);
     EXPECT_NE(ask(cmd::ModifyCollections, request), "0");
     adapter().answer = nullptr;
+    EXPECT_EQ(ask(cmd::DeleteCollections, deletion({1})), "0");
     calls();
     restoreOnDevices(store().getCollectionsOfDevice(12));
-    EXPECT_EQ(calls(), "Modify 6 1,2") << "the device responds again";
+    EXPECT_EQ(calls(), "Modify 6 2") << "the device responds again";
 }
 
 TEST_F(Operations, ExportAllCollectionsOrNone) {
