@@ -190,8 +190,12 @@ u32 CPWDevInfoMgmt::newestFiles(const stFileInfo& request, CPWDevTaskMgmt& table
     const u32 devId = request.lstCollectTask.front()->ulDevID;
     std::set<bool> kinds;
     for (const CollectTaskPtr& task : request.lstCollectTask) {
-        bool isEVPN = false;
-        if (const u32 code = CPWDBInterface::GetTestPathTypeByIndiGrpID(task->ulIndiGroupID, isEVPN)) return code;
+        const auto isUserOf = [&](bool isEVPN) {
+            return m_users.groups(devId, getDeviceTaskName({devId, isEVPN})).contains(task->ulIndiGroupID);
+        };
+        bool isEVPN = isUserOf(true);
+        if (!isEVPN && !isUserOf(false)) // only then, because the database may be unavailable
+            if (const u32 code = CPWDBInterface::GetTestPathTypeByIndiGrpID(task->ulIndiGroupID, isEVPN)) return code;
         kinds.insert(isEVPN);
     }
     u32 result = rc::Ok;

@@ -140,11 +140,16 @@ TEST_F(Pw, ReportsWhatDevicesRefuse) {
 }
 
 TEST_F(Pw, KeepsATaskOfUnknownType) {
-    const ManagedDevice device(installation);
+    std::optional<ManagedDevice> device(std::in_place, installation);
     CPWDataCollectionAdapter adapter(*tasks);
     const CollectTaskPtr evpn = task(9, {"a"});
     ASSERT_EQ(adapter.ApplyConfigOnDevice({evpn}, errors), rc::Ok);
     installation.run("ALTER TABLE TDT_INDICATOR_GROUP RENAME TO AWAY");
+    device.reset();
+    device.emplace(installation);
+    stFileInfo request{.lstCollectTask = {evpn}};
+    EXPECT_EQ(tasks->getFilesFromDevice(request), 2u) << "it has written no file yet";
+    EXPECT_EQ(onDevice(), kEVPN) << "restored";
     EXPECT_EQ(adapter.DeleteConfigOnDevice({evpn}, errors), rc::Failed);
     EXPECT_EQ(errors.size(), 1u);
     installation.run("ALTER TABLE AWAY RENAME TO TDT_INDICATOR_GROUP");
