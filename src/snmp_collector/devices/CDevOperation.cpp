@@ -37,9 +37,12 @@ void setResourceEnableOnDevice(const _stPMCollectionInfo& collection) {
         return;
     }
     const std::lock_guard lock(mutex);
-    if (oid.empty() || CDataCollectionCommonFunctions::checkIfResourceEnabled(oid, neId) == 1) return;
+    if (oid.empty()) return;
+    const u32 result = CDataCollectionCommonFunctions::checkIfResourceEnabled(oid, neId);
+    if (result == 1) return;
     DevicePtr device;
-    if (CSnmpDeviceInfo::getInstance().getDevInfoByDevID(neId, device) != rc::Ok || !device->ucDevStatus)
+    if (CSnmpDeviceInfo::getInstance().getDevInfoByDevID(neId, device) != rc::Ok ||
+        (result == rc::ReadFailed && !device->ucDevStatus))
         return failedOnDevice(neId); // it didn't respond
     const bool active = collection.uMonitorStatus == EnCollectionStatus::Monitoring ||
                         collection.uTCAMonitorStatus == EnCollectionStatus::Monitoring;
