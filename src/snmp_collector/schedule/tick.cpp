@@ -8,6 +8,8 @@
 #include "snmp_collector/schedule/CSNMPCollectionProcessor.h"
 #include "snmp_collector/schedule/CSnmpCollectionLoader.h"
 
+#include <algorithm>
+
 using namespace std::chrono_literals;
 using enum EnCollectionStatus;
 
@@ -69,7 +71,8 @@ void CSnmpCollectionSchedule::countAnew() {
         if (next != MAX_VARDBDATE) planned.push_back(task);
     const refl::CDateTime now = withoutSeconds(CollectClock::instance().now());
     for (const ScheduledTask& task : planned)
-        setNextTime(task, caculateNextCollectTime(*task, beginOfPeriod(now, task->uCollectPeriod), true));
+        setNextTime(task, std::min(task->varNextCollectTime,
+                                   caculateNextCollectTime(*task, beginOfPeriod(now, task->uCollectPeriod), true)));
 }
 
 void CSnmpCollectionSchedule::pass(refl::CDateTime now) {

@@ -222,6 +222,16 @@ TEST_F(ScheduleTest, EachPeriodIsCollectedOnce) {
         const auto rounds = tick(step.tick);
         EXPECT_EQ(rounds.empty() ? "" : text(rounds.front()->varCollectTime), step.collects) << step.tick;
     }
+
+    installation.run("INSERT INTO PMS_SCHEDULE (SCHEDULE_ID, SCHEDULE_TYPE, PERIOD_TIME_BEGIN_1, PERIOD_TIME_END_1)"
+                     " VALUES (41, 0, '08:00', '18:00')");
+    _stPMCollectionInfo daily = record(Data, "NE=41,PORT=2");
+    daily.uScheduleID = 41;
+    daily.oCollectionIndex.ulGranularity = 1440;
+    const ScheduledTask task = create(daily);
+    for (const char* time : {"2026-06-01 07:30", "2026-06-01 07:20"}) tick(time);
+    EXPECT_EQ(text(task->varNextCollectTime), "2026-06-01 08:00") << "the clock was set back before it was due";
+    tell(EnCollectTaskOper::Delete, daily);
 }
 
 // Collections that were stored before a start continue their period. New ones start with a complete period.
