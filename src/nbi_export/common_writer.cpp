@@ -226,11 +226,12 @@ u32 CPMSCommonFileWriter_R::clearOverdueFile(const refl::CDateTime& now, const C
         LogProcess::Warn("Path " + data + " is not exist.");
         return rc::Ok;
     }
+    const refl::CDateTime today(now.As_tm(config.timeFormatFlag == 0), false); // as in the folders' names
     for (const std::string& group : numberedFolders(data))
         for (const std::string& period : numberedFolders(group)) {
             const int minutes = wholeNumber<int>(period.substr(period.rfind('/') + 1)).value_or(0);
             const int days = minutes >= 1 && minutes <= 60 ? config.keepDaysShortPeriod : config.keepDaysLongPeriod;
-            removeOldDays(period, now, days);
+            removeOldDays(period, today, days);
             if (days != 1) continue;
             for (const std::string& day : numberedFolders(period)) dealWithOverPeriods(day, config.keepPeriodCount);
         }

@@ -3,6 +3,7 @@
 #include "common/result_codes.h"
 #include "data_set.h"
 #include "pm_common/settings.h"
+#include "pm_common/tests/server_zone.h"
 #include "tracelog/log_capture.h"
 
 #include <gmock/gmock.h>
@@ -157,7 +158,7 @@ TEST_F(CommonWriter, RowsThatCouldNotBeMeasuredAreEmpty) {
 }
 
 TEST_F(CommonWriter, DeletesOldFolders) {
-    const refl::CDateTime now(2024, 3, 5, 10);
+    refl::CDateTime now(2024, 3, 5, 10);
     const auto left = [&](int days, int longDays, int periods) {
         for (const char* period : {"0", "15", "60", "120", "x"})
             for (const char* name : {"20240302/1200", "20240303/1200", "20240304/1200", "20240305/1145",
@@ -185,6 +186,12 @@ TEST_F(CommonWriter, DeletesOldFolders) {
     kept = left(1, -1, 1);
     EXPECT_EQ(kept["15"], "20240302tmp/1200 20240304/1200 20240305/1200 20240305/1215tmp ");
     EXPECT_EQ(kept["120"], "20240302tmp/1200 ");
+    {
+        const ServerZone newYork("EST5");
+        now = refl::CDateTime(2024, 3, 4, 20);
+        config.timeFormatFlag = 0; // names in UTC, where the next day has begun
+        EXPECT_EQ(left(0, 0, 1)["15"], "20240302tmp/1200 20240305/1145 20240305/1200 20240305/1215tmp ");
+    }
 
     CPMSCommonFunctions::SetKwtsConfigValue("PM", "DATA_SAVE_STYLE", "2", "PUBLIC");
     EXPECT_EQ(left(-1, -1, 1)["15"], all);
