@@ -105,7 +105,7 @@ u32 GetClientFile(const SftpSession& session, const _StxFtpConfigInfo& server, s
         Names listed;
         if (const int code = listFiles(session, listed); code != 0) {
             failure(u32(code), "getFileOrDirAttr failed");
-            break;
+            continue;
         }
         const auto results = fetchNew(request, listed, [&](const std::string& name, const std::string& local) {
             return session->getFile(name, local);

@@ -74,10 +74,11 @@ INSTANTIATE_TEST_SUITE_P(Servers, Fetching, testing::Values("ftp", "sftp"),
 TEST_P(Fetching, FetchesNewFiles) {
     for (const char* name : {"A_0.txt", "A_1.txt", "dualloss.txt", "sub/B_1.txt", "sub/readme"})
         write(folderOf(first + 1) / name, name);
+    fs::create_directory(folderOf(first + 1) / "empty");
     stFileInfo files = request(first + 1);
     auto task = std::make_shared<stCollectionTask>(*files.lstCollectTask.front());
-    task->oXFtpConfig.strFetchDir +=
-        ",," + task->oXFtpConfig.strFetchDir + "/none," + task->oXFtpConfig.strFetchDir + "/sub,";
+    const std::string folder = task->oXFtpConfig.strFetchDir;
+    task->oXFtpConfig.strFetchDir += ",," + folder + "/none," + folder + "/empty," + folder + "/sub,";
     files.lstCollectTask = {task};
     EXPECT_EQ(CFtpFileManager::getDevFileByXFtp(files), rc::Ok);
     EXPECT_EQ(filesIn(cycle(first + 1)), (Names{"A_1.txt", "B_1.txt", "dualloss.txt"}));
