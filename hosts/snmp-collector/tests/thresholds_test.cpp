@@ -3,9 +3,11 @@
 #include "messages/commands.h"
 #include "messages/qpmsreschange.h"
 #include "messages/topology.h"
+#include "pm_common/settings.h"
 #include "running_collector.h"
 #include "snmp_collector/collections/CMonitoringCollTaskMgr.h"
 
+#include <fstream>
 #include <thread>
 
 using namespace requests;
@@ -108,4 +110,20 @@ TEST_F(Thresholds, FollowTheirPorts) {
     EXPECT_TRUE(eventually([&] { return row(1107, "124") == "4" && row(1107, "123") == "6"; }));
     EXPECT_EQ(row(1107, "121") + row(1107, "122"), "44");
     remove({thresholds(121), thresholds(122), thresholds(123)});
+}
+
+// Collections of the remote PM system whose group is also collected here.
+TEST_F(Thresholds, OfTheRemotePmSystemCanBeSuspended) {
+    std::ofstream(collector.installation.root / "remote.cfg") << "QORVANE_INDIGROUP_COLLECT_IN_T4100 = 17\n";
+    ASSERT_TRUE(CResourceFileManager::getInstance()->addResourceFile(collector.installation.root / "remote.cfg"));
+    QAsnCollectionConfig created = thresholds(121);
+    created.collectionExtAttrList.getOrCreate().push_back({{}, "IS_QDVS_INSTANCE", "TRUE"});
+    create({created});
+    QAsnCollectionConfig marked = thresholds(121);
+    marked.collectionIndex.extAttrList.getOrCreate().push_back({{}, "IS_QDVS_INSTANCE", "TRUE"});
+    const auto changed =
+        collector.server.ask<QAsnUpdateCollectionStateRsp>(kStatus, statusChange(2, {marked.collectionIndex}));
+    EXPECT_EQ(changed.response.result, 0);
+    EXPECT_EQ(collector.installation.value("SELECT MONITOR_STATUS FROM PMS_COLLECTION"), "23");
+    remove({marked});
 }

@@ -136,6 +136,11 @@ RequestRecords getUpdateCollectionList(const qPMSServerCollector::QAsnUpdateColl
             if (const u32 code = checkGroup(record)) return code;
             const QAsnExtParamList* params = valueOf(index.extAttrList);
             setExportMark(record, params, collectedHere);
+            // Thresholds that were created for the remote PM system are also registered here; those that were exported
+            // to it later are not.
+            if (record.usQDVSInstance == 1 && collectedHere.contains(key.ulIndiGroupID) &&
+                CMonitoringCollTaskMgr::getInstance().isRegistered(key, key.enColType))
+                record.usQDVSInstance = 2;
             if (!CCommonFunction::IsSLA(key.ulIndiGroupID)) return u32{rc::Ok};
 
             if (!params) return refuse(record, rc::NoExtAttributes, "Ext attr list not found in the collection!");
