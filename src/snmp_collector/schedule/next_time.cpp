@@ -96,7 +96,9 @@ refl::CDateTime caculateNextCollectTime(const StCollectTask& task, refl::CDateTi
     }
     std::list<StartAndEndTime> segments;
     CPMSCommonFunctions::GetVarTimeListFromStringList(texts, segments);
-    return getNextCollectTimeUseCycleType(*policy, segments, period, isNext, now);
+    const refl::CDateTime due = getNextCollectTimeUseCycleType(*policy, segments, period, false, now);
+    // The current period may still be due, for instance a day that is collected at 18:00.
+    return isNext && due <= now ? getNextCollectTimeUseCycleType(*policy, segments, period, true, now) : due;
 }
 
 refl::CDateTime getNextCollectTimeUseCycleType(const stSchedulePolicyInfo& policy,

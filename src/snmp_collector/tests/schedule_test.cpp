@@ -231,6 +231,8 @@ TEST_F(ScheduleTest, EachPeriodIsCollectedOnce) {
     const ScheduledTask task = create(daily);
     for (const char* time : {"2026-06-01 07:30", "2026-06-01 07:20"}) tick(time);
     EXPECT_EQ(text(task->varNextCollectTime), "2026-06-01 08:00") << "the clock was set back before it was due";
+    tell(EnCollectTaskOper::PlanChanged, daily);
+    EXPECT_EQ(text(task->varNextCollectTime), "2026-06-01 08:00") << "its plan changed before it was due";
     tell(EnCollectTaskOper::Delete, daily);
 }
 
