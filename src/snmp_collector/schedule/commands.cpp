@@ -216,6 +216,8 @@ void CSnmpCollectionSchedule::deleteCollection(const _stPMCollectionInfo& receiv
     if (taskType != type) return;
     if (task->pCollectRes) task->pCollectRes->bSkipCollect = true; // a waiting round is discarded
     erase(task);
+    // If its other half was deleted just before, the device was going to be configured for this one.
+    std::erase(m_toConfigure[task->pStPMCollection->get()->oPMRes.uNeID], task);
     deleteLogicIDByColl({task->pStPMCollection->get()});
     registry.deleteCollection(received.oCollectionIndex);
 }

@@ -377,6 +377,19 @@ TEST_F(ScheduleTest, HalvesWithTheSamePlanShareATask) {
     ASSERT_EQ(rounds.size(), 1u) << "the thresholds have ended";
     EXPECT_EQ(rounds.front()->pCollectTask->pStPMCollection->get()->oCollectionIndex.enColType, Data);
     EXPECT_EQ(indicators(*rounds.front()->pCollectTask), 1u);
+
+    CollectionList halves;
+    for (const EnCollectionType type : {Data, Tca}) {
+        halves.push_back(std::make_shared<_stPMCollectionInfo>(record(type, "NE=41,PORT=2")));
+        create(*halves.back());
+    }
+    EXPECT_EQ(schedule.size(), 3u);
+    waitForDevices();
+    auto& devices = CSnmpDeviceInfo::getInstance();
+    EXPECT_EQ(devices.deleteDeviceInfo(kDevice), rc::Ok);
+    tell(makeCollectTaskList(halves, EnCollectTaskOper::Delete));
+    waitForDevices();
+    EXPECT_EQ(devices.deleteDeviceInfo(kDevice), rc::InvalidDeviceId) << "a deleted device was loaded again";
 }
 
 // Requested as one collection for both, it has one plan and one status.
