@@ -76,6 +76,7 @@ Result CCollectorLibInterfaceMgr::delMonitoringTemplate(const std::list<u32>& tm
     for (const u32 id : tmplIds) {
         mapTemplateInfo.drop(id);
         mapTemplateTrend.drop(id);
+        mapHaapTrafficLimit.drop(id);
     }
     return rc::Ok;
 }

@@ -160,6 +160,10 @@ TEST_P(Templates, AreCachedUntilACommandReportsAChange) {
     EXPECT_EQ(getHaapTrafficLimitByTemplateId(2, limit), rc::Ok);
     EXPECT_EQ(limit, 7);
     EXPECT_EQ(getHaapTrafficLimitByTemplateId(99, limit), rc::QueryFailed);
+    installation.run("UPDATE PMS_MONITOR_TEMPLATE SET TRAFFIC_LIMIT = '70'");
+    EXPECT_EQ(delMonitoringTemplate({1}), rc::Ok);
+    EXPECT_EQ(getHaapTrafficLimitByTemplateId(1, limit), rc::Ok);
+    EXPECT_EQ(limit, 70) << "a new template with this number";
 
     CCollectorLibInterfaceMgr::GroupPtr group;
     ASSERT_EQ(getIndicatorGroupDetailByID(7, group), rc::Ok);
