@@ -1,6 +1,7 @@
 // Thresholds on the device, together with data that is collected.
 #include "collection_requests.h"
 #include "messages/commands.h"
+#include "messages/pms_server_collector.h"
 #include "messages/qpmsreschange.h"
 #include "messages/topology.h"
 #include "pm_common/settings.h"
@@ -94,6 +95,15 @@ TEST_F(Thresholds, DataCanBeDeletedAndCreatedAgain) {
     EXPECT_TRUE(isPolled("121"));
     collector.agent.answerAfter({});
     remove({data(121), thresholds(121)});
+}
+
+TEST_F(Thresholds, ATestFailsIfTheDeviceRefusesThem) {
+    collector.agent.onSet = [](const Pdu&) { return 10; }; // wrongValue
+    collector.server.tell(kTest, creation({thresholds(125)}));
+    Pms_Server_Collector::AsnTestMonitorCollectionRsp result;
+    EXPECT_TRUE(AsnDecode(result, collector.server.nextRequest().body));
+    EXPECT_NE(result.pmTestData.testResult.errorCode, 0);
+    collector.agent.onSet = nullptr;
 }
 
 // Two ports exchange their indexes, and a third one gets an index that was not used.
