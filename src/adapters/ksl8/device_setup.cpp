@@ -76,7 +76,8 @@ bool CKSL8DevInfoMgmt::hasOldUploadServer(u32 devId, const _StxFtpConfigInfo& se
     if (settings.strServerIP.empty()) return false;
     const StUploadServer told = uploadServerOf(devId);
     // Compares for equality, because the clock may have been set back.
-    if (!told.changed.isValid() || told.changed != settings.varUpdateTime) return true;
+    if (!told.changed.isValid() || told.changed != settings.varUpdateTime || told.protocol != settings.nProtocolType)
+        return true;
     // If the old address is also ours, the uploads still arrive here.
     return told.address != settings.strServerIP && !isOwnAddress(told.address);
 }
@@ -87,15 +88,14 @@ Result CKSL8DevInfoMgmt::handleXftpParaOnDevice(const K8Device& device, const _S
     const u32 devId = device.record->ulDevId;
     const StUploadServer told = uploadServerOf(devId),
                          wanted{settings.strServerIP,
-                                settings.varUpdateTime.isValid() ? settings.varUpdateTime : refl::CDateTime::Now()};
+                                settings.varUpdateTime.isValid() ? settings.varUpdateTime : refl::CDateTime::Now(),
+                                settings.nProtocolType};
     if (operation == EnXftpOperation::Remove)
         return removeUpload(table, devId, told.address.empty() ? wanted.address : told.address);
 
     const int vpnType = setting("PM_SERVER_VPN_TYPE");
     const std::string folder = bulk_statistics::uploadFolder("KSL", devId), directory = "ftproot/" + folder;
-    if (operation == EnXftpOperation::Add && !isPMServerVpnTypeChanged(vpnType) && told.address == wanted.address &&
-        told.changed.isValid() && told.changed == wanted.changed)
-        return rc::Ok;
+    if (operation == EnXftpOperation::Add && !isPMServerVpnTypeChanged(vpnType) && told == wanted) return rc::Ok;
     if (const u32 code = bulk_statistics::makeUploadFolder(settings, folder)) return code;
     const bool hasMoved = told.address != wanted.address;
     u32 code = rc::Ok;

@@ -50,6 +50,8 @@ private:
         std::string address;
         // When the account's settings changed; null: it was written before the last start.
         refl::CDateTime changed = refl::CDateTime::Null();
+        u32 protocol = 0; // depends on the device's version
+        bool operator==(const StUploadServer&) const = default;
     };
 
     u32 getAllTaskInfo();

@@ -181,7 +181,7 @@ void CPWDevInfoMgmt::restoreTask(const stCollectionTask& task, bool isEVPN, cons
     const u32 period = periodOf(name);
     table.createTask(name, period != 0 ? period : task.ulGranularity, isEVPN);
     const std::lock_guard times(m_lock);
-    m_uploadTimes.erase(task.ulDevID);
+    m_uploadSettings.erase(task.ulDevID);
 }
 
 // Gets the files for each type of task that the groups in the request use.
@@ -240,7 +240,7 @@ Result CPWDevInfoMgmt::getFilesFromDevice(stFileInfo& request) {
     const u32 code = CPWFtpMibTable(at.session, at.device).setDestinationFile(files, task.oXFtpConfig.strServerIP);
     if (code == rc::Ok) return code;
     const std::lock_guard lock(m_lock);
-    m_uploadTimes.erase(task.ulDevID); // the device may have lost the account, so it is set again
+    m_uploadSettings.erase(task.ulDevID); // the device may have lost the account, so it is set again
     return failure(code, "Failed to get file DevID = " + std::to_string(task.ulDevID));
 }
 
@@ -253,12 +253,13 @@ Result CPWDevInfoMgmt::handleXftpParaOnDevice(const stCollectionTask& task, Uplo
 
 Result CPWDevInfoMgmt::setXFtpInfoToDevice(const stCollectionTask& task, CPWFtpMibTable& table) {
     const _StxFtpConfigInfo& account = task.oXFtpConfig;
-    const refl::CDateTime changed = account.varUpdateTime.isValid() ? account.varUpdateTime : refl::CDateTime::Now();
+    const std::pair settings(account.varUpdateTime.isValid() ? account.varUpdateTime : refl::CDateTime::Now(),
+                             account.nProtocolType);
     {
         const std::shared_lock lock(m_lock);
-        const auto time = m_uploadTimes.find(task.ulDevID);
+        const auto told = m_uploadSettings.find(task.ulDevID);
         const auto server = m_uploadServers.find(task.ulDevID);
-        if (time != m_uploadTimes.end() && time->second == changed && server->second == account.strServerIP)
+        if (told != m_uploadSettings.end() && told->second == settings && server->second == account.strServerIP)
             return rc::Ok;
     }
     const std::string folder = uploadFolder("Y1731", task.ulDevID);
@@ -272,7 +273,7 @@ Result CPWDevInfoMgmt::setXFtpInfoToDevice(const stCollectionTask& task, CPWFtpM
     std::string old;
     {
         const std::lock_guard lock(m_lock);
-        m_uploadTimes[task.ulDevID] = changed;
+        m_uploadSettings[task.ulDevID] = settings;
         old = std::exchange(m_uploadServers[task.ulDevID], account.strServerIP);
     }
     if (old == account.strServerIP) return rc::Ok;

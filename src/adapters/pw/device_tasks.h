@@ -57,8 +57,9 @@ private:
     ResourceUsers m_users;
     mutable std::shared_mutex m_lock;
     std::map<stPWTaskNameKey, std::string> m_mapDevTaskName;
-    std::map<u32, refl::CDateTime> m_uploadTimes; // when the account was changed that the device uses
-    std::map<u32, std::string> m_uploadServers;   // the address of its server
+    // When the account that the device uses was changed, and the protocol, which depends on the device's version.
+    std::map<u32, std::pair<refl::CDateTime, u32>> m_uploadSettings;
+    std::map<u32, std::string> m_uploadServers; // the address of its server
 };
 
 } // namespace pw

@@ -93,6 +93,10 @@ TEST_P(K8Uploads, Arrive) {
     EXPECT_EQ(adapter->getPerfData({octets}, *CFWDataReportListener::getInstance()), rc::Ok);
     EXPECT_EQ(serverPort(), "99");
     EXPECT_TRUE(std::filesystem::exists(moved.strBaseDir + "/Bulk_Stat/KSL"));
+    moved.nProtocolType = 4 - moved.nProtocolType; // the device's new version uses the other one
+    octets->oXFtpConfig = moved;
+    EXPECT_EQ(adapter->getPerfData({octets}, *CFWDataReportListener::getInstance()), rc::Ok);
+    EXPECT_EQ(column(kServerProtocol).at(0).get_printable_value(), std::to_string(moved.nProtocolType));
     ASSERT_EQ(adapter->DeleteConfigOnDevice({more}, errors), rc::Ok);
     EXPECT_EQ(serverPort(), "99") << "the other task uploads";
     ASSERT_EQ(adapter->DeleteConfigOnDevice({octets, faults}, errors), rc::Ok);

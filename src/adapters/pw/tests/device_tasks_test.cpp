@@ -491,6 +491,11 @@ TEST_F(Pw, MakesDevicesUploadTheirNewestFile) {
     EXPECT_EQ(ask(file), rc::Ok);
     EXPECT_EQ(toldUser(), "later");
 
+    account.nProtocolType = 3; // the device's new version uses another one
+    EXPECT_EQ(ask(file), rc::Ok);
+    EXPECT_EQ(ManagedDevice::at(bulk_statistics::kServerProtocol, CPMSCommonFunctions::EncodeAscii("PMS_Y1731_127001")),
+              "3");
+
     // The server has another address. The old one is deleted on the device, with its password.
     restart();
     account.strServerIP = "127.0.0.2";
