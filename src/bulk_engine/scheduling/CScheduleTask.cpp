@@ -167,7 +167,7 @@ void CScheduleTask::replace(const CollectionList& old, const CollectionList& fre
             if (const auto time = due.find(planOf(key));
                 time != due.end() && key.varStartTime <= time->second && time->second < key.varEndTime)
                 times.emplace(key, time->second);
-            else if (!m_collectTimes.contains(key))
+            else if (!old.empty() || !m_collectTimes.contains(key)) // a known key's schedule may have changed
                 unknown.push_back(key);
     }
     // A period that ends during a restart is still requested. Otherwise, nightly restarts at midnight would prevent all
@@ -179,6 +179,7 @@ void CScheduleTask::replace(const CollectionList& old, const CollectionList& fre
     for (const auto& [key, group] : added) {
         const auto time = times.find(key); // not found: the key is already known and keeps its time
         m_collectTimes.add(key, time != times.end() ? time->second : now, group);
+        if (time != times.end() && time->second < m_collectTimes.timeOf(key)) m_collectTimes.move(key, time->second);
         if (key.varEndTime < MAX_VARDBDATE) m_statusTimes.add(key, {key.varEndTime, kSuspend}, group);
     }
 }

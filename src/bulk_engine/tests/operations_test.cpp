@@ -631,6 +631,26 @@ TEST_F(Operations, ApplyANewCustomPeriod) {
     EXPECT_EQ(due(), "1,2");
 }
 
+// The PM server may send a request for each resource.
+TEST_F(Operations, AreDueWhenTheirChangedScheduleSays) {
+    installation.run("INSERT INTO PMS_SCHEDULE (SCHEDULE_ID, SCHEDULE_TYPE, DAY_STRING) VALUES (50, 1, '7')");
+    QAsnCreateCollectionReq request = creation({1, 2});
+    request.monitorPlan->schedulePolicyID = AsnTinyInt(50);
+    EXPECT_EQ(ask(cmd::CreateCollections, request), "0");
+    EXPECT_EQ(due(), "") << "it is Monday";
+    for (const int port : {1, 2}) {
+        QAsnModifyCollectionReq everyDay = change(2, {port});
+        auto& plan = *everyDay.monitorPlan;
+        plan.schedulePolicyID = AsnTinyInt(50);
+        plan.repeatPeriod = AsnTinyInt(0);
+        plan.dateSegmentList.getOrCreate();
+        for (int i = 0; i < 3; ++i) plan.timeSegmentList.getOrCreate().Append();
+        plan.timeSegmentList->front() = {{}, "00:00", "23:59"};
+        EXPECT_EQ(ask(cmd::ModifyCollections, everyDay), "0");
+    }
+    EXPECT_EQ(due(), "1,2");
+}
+
 TEST_F(Operations, ApplyTwoCustomPeriodsToOneResource) {
     QAsnCreateCollectionReq request = creation({1, 1});
     request.collectionList.back().collectionIndex.period = 30;
