@@ -379,7 +379,10 @@ u32 NormalTaskAdapter::modify(const CollectTaskPtr& task) {
     std::vector<std::string> none;
     const u32 code = writeRow(task, device, made, none, items, true);
     if (code == rc::Ok) created(made);
-    return code;
+    // If keepOthers() has replaced the record, the device refused the new counters, and counts the old ones again.
+    // Another attempt would only interrupt these.
+    const bool isRestored = made.iDevTaskIndex != 0 && m_tasks.find(made.key) != existing;
+    return isRestored && code != rc::Ok && code != rc::DeviceTimeout && !watch.sawOutage() ? kOnlyWarns : code;
 }
 
 // ---- delete

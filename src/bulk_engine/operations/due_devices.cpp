@@ -72,13 +72,15 @@ void followTemplates(u32 devId) {
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTask(changed, tasks, true);
     CollectionErrorSet errors; // they are logged
-    if (CModifyBulkTaskStrategy().modifyTemplate(tasks, errors) != rc::Ok) tellNewTemplatesWhenDue(changed);
+    const u32 code = CModifyBulkTaskStrategy().modifyTemplate(tasks, errors);
+    // Changes with a warning are not repeated: the device refused them, and keeps the old template.
+    if (!errors.empty()) changed = CCommonUtility::takeFailed(changed, CCommonUtility::withoutWarnings(errors));
+    if (code != rc::Ok) tellNewTemplatesWhenDue(changed);
 }
 
 u32 restore(const CollectionList& due, CollectionErrorSet&) {
     const u32 devId = due.front()->oPMRes.uNeID;
     if (!replaceFormerTasks(devId)) return rc::Ok;
-    followTemplates(devId);
     CollectTaskSet tasks;
     CCollectTaskInfo::getInstance()->getCollectTask(CCommonUtility::knownOf(due), tasks);
     const AdapterTaskMap byAdapter = makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config);
@@ -118,6 +120,8 @@ void restoreOnDevices(const CollectionList& due) {
     }
     CollectionErrorSet unfinished;
     forEachDevice(collections, restore, unfinished);
+    // Missed template changes come last, because devices that ignore them delay the others.
+    forEachDevice({devices.begin(), devices.end()}, followTemplates);
     const std::lock_guard guard(toTell().lock);
     for (const u32 devId : devices) toTell().busy.erase(devId);
 }

@@ -864,7 +864,18 @@ TEST_F(Operations, RepeatATemplateChangeThatFailed) {
     restoreOnDevices(store().getCollectionsOfDevice(12));
     EXPECT_EQ(calls(), "Modify 5 1,2");
 
-    installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 1 AND INDICATOR_ID = 1001");
+    installation.run("UPDATE PMS_TEMPLATE_INDICATOR SET INDICATOR_ID = 1002 WHERE MONITOR_TMPL_ID = 1");
+    refuse("Modify", 1, rc::DeviceTimeout, rc::DeviceTimeout);
+    EXPECT_NE(ask(cmd::ModifyCollections, request), "0");
+    adapter().hasLostTasks = true;
+    calls();
+    for (const u32 code : {5u, kOnlyWarns, 5u}) { // at first, the device is starting
+        refuse("Modify", 1, code, code);
+        restoreOnDevices(store().getCollectionsOfDevice(12));
+    }
+    EXPECT_EQ(calls(), "Apply 1,2; Modify 5 1,2; Modify 6 1,2; Modify 5 1,2; Modify 6 1,2");
+
+    installation.run("DELETE FROM PMS_TEMPLATE_INDICATOR WHERE MONITOR_TMPL_ID = 1");
     request.modifyCollectionLst.push_back(config(2));
     refuse("Modify", 1, rc::DeviceTimeout, rc::DeviceTimeout);
     EXPECT_NE(ask(cmd::ModifyCollections, request), "0");

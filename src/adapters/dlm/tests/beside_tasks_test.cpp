@@ -2,6 +2,7 @@
 #include "adapters/dlm/CBulkResCntUpdater.h"
 #include "adapters/dlm/CONTWifiHandler.h"
 #include "adapters/dlm/data_collection.h"
+#include "bulk_engine/operations/adapter_calls.h"
 #include "dlm_fixture.h"
 #include "messages/commands.h"
 #include "messages/qpmsaccess.h"
@@ -90,8 +91,12 @@ TEST_F(Dlm, MeasuresWifiAlongWithTheTasks) {
             refusing.put(Vb(Oid(std::string(zxBulkFileRowStatus) + row), std::int32_t(1)));
         refusing.onSet = [](const Pdu&) { return 5; };
         ManagedDevice::manage(installation, refusing.port());
-        EXPECT_NE(adapter->handleModifyRequest(octets), rc::Ok);
+        EXPECT_GT(adapter->handleModifyRequest(octets), kOnlyWarns);
         EXPECT_EQ(after(rc::Ok), "-5 +5 ") << "the device still has it";
+        int creations = 0;
+        refusing.onSet = [&](const Pdu& request) { return request.get_vb_count() > 1 && ++creations == 1 ? 5 : 0; };
+        EXPECT_EQ(adapter->handleModifyRequest(octets), kOnlyWarns) << "it only accepts the old indicators";
+        EXPECT_EQ(after(rc::Ok), "-5 +5 ");
     }
     ManagedDevice::manage(installation, device.port, ManagedDevice::kPatience);
     EXPECT_EQ(after(adapter->handleDelMOsRequest({wifi}, errors)), "-5 ");
