@@ -105,10 +105,7 @@ Result CKSL8DevInfoMgmt::handleXftpParaOnDevice(const K8Device& device, const _S
     code = rc::Failed;
     if (!hasMoved && operation == EnXftpOperation::Update)
         code = table.updateFtpParameter(settings, directory, vpnType);
-    if (code != rc::Ok && code != rc::DeviceTimeout) {
-        forgetUploadServer(devId); // if only one of the two rows is written, both are written again
-        code = addUpload(table, settings, directory, vpnType);
-    }
+    if (code != rc::Ok && code != rc::DeviceTimeout) code = addUpload(table, settings, directory, vpnType);
     if (code != rc::Ok) return code;
     {
         const std::lock_guard lock(m_xftpLock);

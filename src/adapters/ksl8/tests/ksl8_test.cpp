@@ -436,38 +436,6 @@ TEST_F(K8, MeasuresAgainWhatADeviceMayHaveDeleted) {
     CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
 }
 
-// The server's row remains when the last collection is deleted, and the next one can't be written at first.
-TEST_F(K8, GetsMissedUploadSettingsLater) {
-    SnmpAgent agent;
-    agent.put(Vb(Oid(bulk_statistics::zxBulkStatEnable.oid), std::int32_t(1)));
-    ManagedDevice::manage(installation, agent.port());
-    installation.run("UPDATE INV_SNMP_PARA SET SET_COMMUNITY = GET_COMMUNITY");
-    const auto octets = task(7, 1, 1);
-    octets->oXFtpConfig = {.strBaseDir = installation.root / "ftp",
-                           .strServerIP = "127.0.0.1",
-                           .strUserName = "pm",
-                           .varUpdateTime = refl::CDateTime::Now()};
-    ZARVOAESCipher::encryptEx("secret", octets->oXFtpConfig.strPassword);
-    ASSERT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok);
-    const auto beSilentAfter = [&](const MibObject& column) {
-        agent.beSilent(false);
-        agent.onSet = [&agent, column](const Pdu& request) {
-            agent.beSilent(request.get_vb(0).get_printable_oid().starts_with(column.oid));
-            return 0;
-        };
-    };
-    beSilentAfter(bulk_statistics::kUploadRowStatus);
-    EXPECT_EQ(adapter->DeleteConfigOnDevice({octets}, errors), rc::Ok);
-    beSilentAfter(bulk_statistics::kResourceRowStatus);
-    EXPECT_EQ(adapter->ApplyConfigOnDevice({octets}, errors), rc::Ok);
-    beSilentAfter(bulk_statistics::kFileList); // never
-    EXPECT_EQ(adapter->getPerfData({octets}, *CFWDataReportListener::getInstance()), rc::Ok);
-    const std::string row = '.' + CPMSCommonFunctions::EncodeAscii("PMS_127001");
-    EXPECT_EQ(agent.at(Oid(std::string(bulk_statistics::kUploadRowStatus) + row)).get_printable_value(),
-              std::to_string(kCreateAndGo));
-    CDeviceInfoMgr::getInstance()->deleteDeviceInfo(12);
-}
-
 // If devices have lost a task, they accept resources for it as if it existed.
 TEST_F(K8, LooksForItsTaskFirst) {
     bool hasTask = true;
