@@ -184,7 +184,18 @@ bool CIPFPMSnmpUtil::isDone(const stMibParamGroup& group, bool isRepeated) {
     if (rowStatus == group.Params.end()) return false;
     const std::string &status = rowStatus->DefaultValue, create = "4", destroy = "6";
     if (status == destroy) return IsInstExist(group) == 1;
-    return status == create && isRepeated && IsInstExist(group) == 0; // otherwise it may have existed before
+    // Otherwise the row existed before, and may belong to another measurement.
+    return status == create && isRepeated && IsInstExist(group) == 0 && hasValues(group);
+}
+
+// Whether the objects on the device have the group's values.
+bool CIPFPMSnmpUtil::hasValues(stMibParamGroup group) {
+    std::erase_if(group.Params,
+                  [](const stMibParam& param) { return param.AttrRole == kRowStatus || param.DataType == kSecret; });
+    const Pdu wanted = ConstructPduByParamList(group, true);
+    Pdu found = ConstructPduByParamList(group, false);
+    return GetDevMib(found) == 0 &&
+           std::ranges::equal(wanted, found, {}, &Vb::get_printable_value, &Vb::get_printable_value);
 }
 
 int CIPFPMSnmpUtil::GetDevMib(stMibParamGroup& group) {

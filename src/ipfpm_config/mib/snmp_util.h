@@ -23,6 +23,7 @@ private:
     int exchange(Pdu&, bool isSet);
     int SetDevMib(const stMibParamGroup&);
     bool isDone(const stMibParamGroup&, bool isRepeated);
+    bool hasValues(stMibParamGroup);
     int GetDevMib(stMibParamGroup&);
 
     const stIPFPMDevInfo m_device;

@@ -151,7 +151,11 @@ TEST_F(BaseConfig, ReportsCodeAndPlaceOfFailures) {
 }
 
 TEST_F(BaseConfig, SucceedsIfTheDeviceRefusesARepeatedRequest) {
-    configurator.installation.run("UPDATE INV_SNMP_PARA SET RETRIES = 1");
+    configurator.installation.run(R"(
+        UPDATE INV_SNMP_PARA SET RETRIES = 1;
+        INSERT INTO TDT_IPFPM_SLA_PARAM (MibTableID, AttrID, VbOrderNum, AttrRole, DataType, DefaultValue, OID, AttrKey)
+            VALUES (1, 3, 3, 1, 2, '', '1.3.6.1.4.1.32473.5.25.316.1.1.8.1.3', 'zxIpfpmMcpPort');
+    )");
     SnmpAgent& device = configurator.agent;
     bool losesAnswer = false;
     device.onSet = [&](const Pdu& pdu) {
@@ -164,13 +168,22 @@ TEST_F(BaseConfig, SucceedsIfTheDeviceRefusesARepeatedRequest) {
     };
     const auto run = [&](int operation, bool isAnswerLost) {
         losesAnswer = isAnswerLost;
-        const auto response =
-            configure(request({{{}, 1, 12, {{point(kMcp, operation, {{"zxIpfpmMcpInstId", "5"}})}}}}));
+        const auto response = configure(
+            request({{{}, 1, 12, {{point(kMcp, operation, {{"zxIpfpmMcpInstId", "5"}, {"zxIpfpmMcpPort", "7"}})}}}}));
         return response.resultList.front().errMsg.errorCode.asUnsigned();
     };
     EXPECT_EQ(run(kCreate, true), 0u);
     EXPECT_EQ(run(kCreate, false), rc::McpFailed) << "the number is in use";
     EXPECT_EQ(run(kDelete, true), 0u);
+
+    device.put(Vb(Oid(kMib + "316.1.1.8.1.2.5"), 1)); // another operator's row
+    device.put(Vb(Oid(kMib + "316.1.1.8.1.3.5"), 9));
+    device.onSet = [&](const Pdu& pdu) {
+        const bool isRow = pdu.get_vb(0).get_printable_oid().starts_with(kMib + "316.1.1.8.");
+        device.answerAfter(isRow ? 1100ms : 0ms);
+        return isRow ? 12 : 0;
+    };
+    EXPECT_EQ(run(kCreate, false), rc::McpFailed) << "the device is only slow";
 }
 
 TEST_F(BaseConfig, ReachesDevicesOverTheNeChannel) {
