@@ -61,10 +61,10 @@ DELETE FROM {PMSDBName}.PMS_COLLECTION
    AND COLLECTION_TYPE = :rows.COLLECTION_TYPE
 
 -- A type below 1 matches any type. Some collections of the SNMP collector always keep the MIB index that they were created
--- with, both here and in memory.
+-- with, both here and in memory. Without the "+", SQLite reads all collections of the process for each resource.
 -- name: updateResMibIndex__WrapSql_1
 UPDATE {PMSDBName}.PMS_COLLECTION SET MIB_INDEX = :resources.strMibIndex
- WHERE RES_ID = :resources.strResID AND PROC_ID = :procId
+ WHERE RES_ID = :resources.strResID AND +PROC_ID = :procId
    AND (MAIN_TYPE = :resources.nMainTypeID OR :resources.nMainTypeID < 1)
    AND (SUB_TYPE = :resources.nSubTypeID OR :resources.nSubTypeID < 1)
    AND (PROC_ID <> 3011 OR (MAIN_TYPE <> 83886400 AND SUB_TYPE <> 2 AND INDICATOR_GRP_ID <> 7301))

@@ -2,7 +2,7 @@
 #include "collect_core/collections/updates.h"
 #include "dbgate/testing/installation.h"
 #include "zarvo_taskmgr/task.h"
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 namespace {
 
@@ -212,6 +212,17 @@ TEST_P(Collections, ChangeWithTheirResourcesAndDevices) {
     EXPECT_EQ(stored("COUNT(*)", "RES_ID IN ('d', 'e') AND MIB_INDEX IN ('8', '9')"), "2")
         << "only those of the SNMP collector keep theirs";
     EXPECT_EQ(installation.value("SELECT MIB_INDEX FROM PMS_KSL8_RES_INFO"), "6");
+
+    if (GetParam() == Database::Sqlite) { // a large collector has no time to read all its collections for each resource
+        dao::CSqlSession session;
+        std::string update;
+        session.JoinAnySql_Impl("CDBConfigReaderInterfaceDAO::updateResMibIndex__WrapSql_1",
+                                {{"resources", StResMibIndex{"a", "5", 6, 3}}, {"procId", 3011}}, update);
+        dao::CCursorTable plan;
+        session.ExecSql_OnlyForFrame("plan", dao::SQL_SELECT, "EXPLAIN QUERY PLAN " + update, dao::no_param, &plan);
+        ASSERT_TRUE(plan.FetchNextRow());
+        EXPECT_THAT(plan["detail"].as<std::string>(), testing::HasSubstr("(RES_ID=?"));
+    }
 
     EXPECT_EQ(updateCollectionResIdForNEId({0, 12, 3012, 9}, 1), rc::Ok);
     EXPECT_EQ(stored("COUNT(*)", "PROC_ID = 3012 AND PROC_HANDLE = 9"), "2");
