@@ -58,9 +58,10 @@ std::string CPWDevInfoMgmt::getDeviceTaskName(const stPWTaskNameKey& key) const 
 
 void CPWDevInfoMgmt::UpdtDevTaskName(EnTaskOperType operation, const stPWTaskNameKey& key, const std::string& name) {
     const std::lock_guard lock(m_lock);
-    if (operation == EnTaskOperType::Delete)
+    if (operation == EnTaskOperType::Delete) {
         m_mapDevTaskName.erase(key);
-    else
+        m_uploadSettings.erase(key.ulDevID); // it may be reset or replaced before it gets another task
+    } else
         m_mapDevTaskName[key] = name;
 }
 
@@ -276,8 +277,7 @@ Result CPWDevInfoMgmt::setXFtpInfoToDevice(const stCollectionTask& task, CPWFtpM
         m_uploadSettings[task.ulDevID] = settings;
         old = std::exchange(m_uploadServers[task.ulDevID], account.strServerIP);
     }
-    if (old == account.strServerIP) return rc::Ok;
-    if (!old.empty() && table.removeServer(old) != rc::Ok) // this also deletes its password
+    if (!old.empty() && old != account.strServerIP && table.removeServer(old) != rc::Ok) // also deletes its password
         LogProcess::Warn("The device " + std::to_string(task.ulDevID) + " keeps its old upload server " + old);
     if (CPWDBInterface::setUploadServer(task.ulDevID, account.strServerIP) != rc::Ok)
         LogProcess::Warn("The upload server can't be stored. After a restart it could not be deleted on the device");

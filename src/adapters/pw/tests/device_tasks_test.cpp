@@ -478,6 +478,12 @@ TEST_F(Pw, MakesDevicesUploadTheirNewestFile) {
     device.emplace(installation, options);
     eventually([&] { return ask(file) == rc::Ok; });
     EXPECT_EQ(toldUser(), "other");
+    ASSERT_EQ(tasks->deleteTaskOnDevice(*losses, false), rc::Ok);
+    device.reset(); // while it measures nothing
+    device.emplace(installation, options);
+    ASSERT_EQ(tasks->createTaskOnDevice(*losses, false), rc::Ok);
+    eventually([&] { return ask(file) == rc::Ok; });
+    EXPECT_EQ(toldUser(), "other");
 
     std::ofstream(uploads / "old") << "a file that has not been read yet";
     std::filesystem::last_write_time(uploads / "old",
