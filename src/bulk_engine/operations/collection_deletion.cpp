@@ -6,6 +6,7 @@
 #include "bulk_engine/operations/CDeleteBulkTaskStrategy.h"
 #include "bulk_engine/operations/COperationHandlerTask.h"
 #include "bulk_engine/operations/adapter_calls.h"
+#include "bulk_engine/operations/due_devices.h"
 #include "bulk_engine/operations/plain_functions.h"
 #include "collect_core/collections/loading.h"
 #include "collect_core/collections/retry_while_away.h"
@@ -122,8 +123,17 @@ u32 COperationHandlerTask::deleteMonitoringCollection(const CollectionList& coll
         CollectionErrorSet refused;
         CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(toDelete, refused);
         if (deletion == EnDeletion::DeviceMoved) refused.clear();
-        if (deletion == EnDeletion::DeviceGone) // repeat only what failed because of the database
+        if (deletion == EnDeletion::DeviceGone) {
+            // Some adapters keep the tasks of a silent device. If this one returns, or another one gets its number,
+            // they are deleted before it gets new ones.
+            if (isSilent(refused)) {
+                CollectTaskSet tasks;
+                CCollectTaskInfo::getInstance()->getCollectTask(toDelete, tasks, true);
+                replaceFormerTasksWhenDue(makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config));
+            }
+            // Repeat only what failed because of the database.
             std::erase_if(refused, [](const _StCollectionError& one) { return one.ulErrCode != rc::NoConnection; });
+        }
         takeFailed(toDelete, refused);
         failed.merge(refused);
         if (toDelete.empty()) return u32{rc::DeviceKeepsTask};

@@ -102,6 +102,13 @@ TEST_F(DeviceChanges, DeletingADeviceDeletesItsCollections) {
         EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_COLLECTION"), "0");
     }
     adapter().answer = nullptr;
+
+    CollectionErrorSet errors; // another device gets its number
+    EXPECT_EQ(COperationHandlerTask::createCollection({collection(2)}, errors, false), rc::Ok);
+    const auto first = adapter().takeCalls().front();
+    EXPECT_EQ(first.operation, "DeleteConfigOnDevice") << "the adapter may still have the old tasks";
+    EXPECT_EQ((*first.tasks.begin())->lstCollection.front()->oPMRes.strResID, "NE=12,PORT=1");
+    COperationHandlerTask::deleteCollectionsOf({12});
 }
 
 TEST_F(DeviceChanges, CollectionsCanBeDeletedAfterTheirDevice) {
