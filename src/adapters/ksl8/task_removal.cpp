@@ -6,6 +6,7 @@
 #include "snmp/session.h"
 
 #include <algorithm>
+#include <set>
 
 namespace ksl8 {
 
@@ -41,6 +42,22 @@ Result CKSL8RouterDeviceNormalTaskAdapter::handleDelMOsRequest(const CollectTask
     return code;
 }
 
+// Removes collections whose resource has the same name as another one in the task: they share its row on the device.
+// This happens if the inventory replaces an object with a new one.
+static void keepSharedRows(CollectionList& collections, CKSL8DevInfoMgmt& tasks, u32 devId, const std::string& task) {
+    const auto nameOf = [&](const K8Resource& resource) {
+        return tasks.database().getHostObjNameFromDB(resource.first, resource.second).value_or("");
+    };
+    std::set<K8Resource> deleted;
+    for (const CollectionPtr& collection : collections) deleted.insert(resourceOf(*collection));
+    if (std::ranges::all_of(deleted, [&](const K8Resource& resource) { return nameOf(resource).empty(); })) return;
+    std::set<std::string> needed;
+    for (const K8Resource& resource : tasks.users().resources(devId, task))
+        if (!deleted.contains(resource)) needed.insert(nameOf(resource));
+    needed.erase(""); // these use their ids
+    collections.remove_if([&](const CollectionPtr& one) { return needed.contains(nameOf(resourceOf(*one))); });
+}
+
 // Changes the device first. The memory is updated immediately, even if the tables can't be changed. Otherwise a
 // resource that is added again would not be written to the device.
 Result CKSL8RouterDeviceNormalTaskAdapter::remove(const K8Device& device, const stCollectionTask& task,
@@ -54,9 +71,10 @@ Result CKSL8RouterDeviceNormalTaskAdapter::remove(const K8Device& device, const 
     // If the device's present type doesn't support the group, the rows can't be named. They are deleted with the task.
     if (getObjectTypeID(*device.record, task.ulIndiGroupID) == 0) last.clear();
     FailedCollections kept;
-    if (!measuresAll(task.ulIndiGroupID))
+    if (!measuresAll(task.ulIndiGroupID)) {
+        keepSharedRows(last, m_tasks, key.ulDevID, taskIndex);
         SetResourceInfoOnDevice(device, taskIndex, last, kDestroy, kept);
-    else if (users.resources(key.ulDevID, taskIndex).size() == last.size())
+    } else if (users.resources(key.ulDevID, taskIndex).size() == last.size())
         setAllResourceOnDevice(device, taskIndex, last, kDestroy, kept);
     if (!kept.empty()) failure(rc::Failed, "deleteResourceInfoOnDevice Failed");
     for (const auto& [collection, result] : kept)

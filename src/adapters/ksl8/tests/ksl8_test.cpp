@@ -534,6 +534,14 @@ TEST_F(K8, UsesTheDevicesNamesForResources) {
     restart(); // this process is not notified of the change
     adapter->getPerfData({task(7, 3, 5)}, *CFWDataReportListener::getInstance());
     EXPECT_EQ(measured(), (Names{"GE3", "GE5"}));
+
+    // The inventory replaces port 3 with port 6.
+    installation.run("UPDATE INV_OBJECT SET ATTRIBUTES = '{\"name\": \"GE3\"}' WHERE RES_ID = 'NE=12,PORT=6'");
+    adapter->ApplyConfigOnDevice({task(7, 6, 6)}, errors);
+    adapter->DeleteConfigOnDevice({task(7, 3, 3)}, errors);
+    EXPECT_EQ(measured(), (Names{"GE3", "GE5"}));
+    adapter->DeleteConfigOnDevice({task(7, 6, 6)}, errors);
+    EXPECT_EQ(measured(), Names{"GE5"});
 }
 
 TEST_F(K8, RenamesLaterWhatTheDeviceRefused) {
