@@ -122,18 +122,16 @@ u32 COperationHandlerTask::deleteMonitoringCollection(const CollectionList& coll
         if (toDelete.empty()) return u32{rc::Ok};
         CollectionErrorSet refused;
         CDeleteBulkTaskStrategy().deleteBulkTaskFromDevice(toDelete, refused);
-        if (deletion == EnDeletion::DeviceMoved) refused.clear();
-        if (deletion == EnDeletion::DeviceGone) {
+        if (deletion != EnDeletion::Requested && isSilent(refused)) {
             // Some adapters keep the tasks of a silent device. If this one returns, or another one gets its number,
-            // they are deleted before it gets new ones.
-            if (isSilent(refused)) {
-                CollectTaskSet tasks;
-                CCollectTaskInfo::getInstance()->getCollectTask(toDelete, tasks, true);
-                replaceFormerTasksWhenDue(makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config));
-            }
-            // Repeat only what failed because of the database.
-            std::erase_if(refused, [](const _StCollectionError& one) { return one.ulErrCode != rc::NoConnection; });
+            // whatever it doesn't need is deleted.
+            CollectTaskSet tasks;
+            CCollectTaskInfo::getInstance()->getCollectTask(toDelete, tasks, true);
+            replaceFormerTasksWhenDue(makeAdapterTaskMap(tasks, ADAPTER_INTER_FACE_TYPE::Config));
         }
+        if (deletion == EnDeletion::DeviceMoved) refused.clear();
+        if (deletion == EnDeletion::DeviceGone) // repeat only what failed because of the database
+            std::erase_if(refused, [](const _StCollectionError& one) { return one.ulErrCode != rc::NoConnection; });
         takeFailed(toDelete, refused);
         failed.merge(refused);
         if (toDelete.empty()) return u32{rc::DeviceKeepsTask};

@@ -693,6 +693,13 @@ TEST_F(Operations, MoveWithTheirNE) {
     adapter().answer = nullptr;
     EXPECT_EQ(installation.value("SELECT MONITOR_TMPL_ID FROM PMS_COLLECTION WHERE RES_ID LIKE '%=1'"), "2");
     EXPECT_TRUE(due().ends_with("2")) << "this collector has the rows";
+
+    refuse("Delete", 1, rc::DeviceTimeout);
+    EXPECT_EQ(mover.handleMoveOutNEForRemote(out), rc::Ok);
+    adapter().answer = nullptr;
+    installation.run("DELETE FROM PMS_COLLECTION WHERE RES_ID LIKE '%=1'"); // by the other collector
+    mover.handleMoveInNEForRemote(ZarvoCmdMSG(cmd::MoveNEsIn, kCollector, bytes(move)));
+    EXPECT_NE(due().find("1"), std::string::npos) << "the adapter must forget it";
 }
 
 TEST_F(Operations, WaitForNoOtherDevice) {
