@@ -56,7 +56,7 @@ u32 CGrxCommonInterfaces::GetDevIPIfInfoFromZarvo(const std::list<u32>& devIds,
             return failure(u32(code), "Query DevIPIfInfo failed to send JsonMessage.");
         if (const u32 code = ParseGetDevIPIfInfoFromRest(answer, interfaces, page, pages))
             return failure(code, "[ParseGetDevIPIfInfoFromRest] failed to parse dev if info which gets from Zarvo.");
-        if (page < asked || page >= kMostPages)
+        if (page < pages && (page < asked || page >= kMostPages))
             return failure(rc::Failed, "Asked for page " + std::to_string(asked) +
                                            " of the IP interfaces, but got page " + std::to_string(page));
     }

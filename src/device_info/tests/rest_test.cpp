@@ -208,6 +208,8 @@ TEST_F(Rest, IpInterfacesOfAllPages) {
     EXPECT_EQ(interfaces[7].front().uIfType, 2);
     EXPECT_EQ(interfaces[7].back().iIfIndex, 2);
 
+    answerWith({R"({"currentPage": "0", "totalPageNo": 0, "objList": []})"});
+    EXPECT_EQ(PMSGetDevIPIfInfoFromZarvo({8}, interfaces), 0) << "it has none";
     answerWith({R"({"currentPage": "1", "totalPageNo": 3})"}); // endless
     EXPECT_EQ(PMSGetDevIPIfInfoFromZarvo({7}, interfaces), 0x39000003);
     EXPECT_EQ(rest.requests().size(), 2);
