@@ -135,8 +135,9 @@ TEST_P(Indicators, DependOnTheDeviceVersion) {
     EXPECT_EQ(groups.front().lstRtpIndicators.size(), 2u);
     EXPECT_EQ(groups.back().ulGrpValue, 2u);
 
-    installation.run("INSERT INTO TDT_RES_ENABLE_FORMULA VALUES (6, 1, 100, '', '', 1, 'any'), "
-                     "(6, -1, 100, '', 'V8.*', 2, 'V8'), (6, 1, 100, '', 'V9.*', 3, 'V9')");
+    installation.run("INSERT INTO TDT_RES_ENABLE_FORMULA VALUES (6, -1, 100, '', '', 1, 'any'), "
+                     "(6, 1, 100, '', '', 1, 'sub type 1'), (6, -1, 100, '', 'V8.*', 2, 'V8'), "
+                     "(6, 1, 100, '', 'V9.*', 3, 'V9')");
     _stPMCollectionResource port;
     port.nMainType = 6;
     port.nSubType = 1;
@@ -144,6 +145,8 @@ TEST_P(Indicators, DependOnTheDeviceVersion) {
     EXPECT_EQ(port.strEnableFormula, "V8");
     EXPECT_EQ(getResouceEnableFormula({.usDevTypeID = 101, .strDevDetailVersion = "V8R10"}, port), rc::NoRows);
     EXPECT_EQ(port.strEnableFormula, "V8");
+    EXPECT_EQ(getResouceEnableFormula({.usDevTypeID = 100, .strDevDetailVersion = "V7"}, port), rc::Ok);
+    EXPECT_EQ(port.strEnableFormula, "sub type 1");
 }
 
 TEST_P(Indicators, CanBeEnabledByGroupAndDeviceVersion) {
