@@ -127,6 +127,7 @@ TEST(Capabilities, UseTheMostSpecificRow) {
     const PmInstallation installation;
     const auto* snmp = CSnmpTypeMap::getInstance();
     EXPECT_EQ(snmp->getCollectionMethod(200), 2);
+    EXPECT_EQ(snmp->getCollectionMethod(201), 2) << "treated as 200";
     EXPECT_EQ(snmp->getCollectionMethod(100), 1);
     EXPECT_EQ(snmp->getCollectionMethod(200, "V8.2.1", 7), 2);
     EXPECT_EQ(snmp->getCollectionMethod(200, "V8.2.1", 8), 1);
