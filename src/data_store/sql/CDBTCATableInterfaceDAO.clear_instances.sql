@@ -1,6 +1,13 @@
+-- An instance of a network element, such as 'NE=12', applies to all its resources of this type.
 -- name: GetResInfoByInstIDLstFromDB__WrapSql
-SELECT DISTINCT RES_ID AS strResID, PMS_RES_TYPE_ID AS ulResTypeID
+SELECT RES_ID AS strResID, PMS_RES_TYPE_ID AS ulResTypeID
   FROM {PMSDBName}.PMS_MONITOR_INSTANCE WHERE MONITOR_INST_ID IN (:instIDLst...)
+UNION
+SELECT R.RES_ID, R.PMS_RES_TYPE_ID
+  FROM {PMSDBName}.PMS_MONITOR_INSTANCE I
+  JOIN {PMSDBName}.PMS_RESOURCE R
+    ON R.NE_ID = CAST(SUBSTR(I.RES_ID, 4) AS BIGINT) AND R.PMS_RES_TYPE_ID = I.PMS_RES_TYPE_ID
+ WHERE I.MONITOR_INST_ID IN (:instIDLst...) AND I.IS_NE_LEVEL = 1
 
 -- name: GetResNameFromDB__WrapSql
 SELECT RES_ID AS strResID, PMS_RES_TYPE_ID AS ulResTypeID, RES_NAME AS strResName

@@ -188,9 +188,11 @@ TEST_P(Alarms, AreClearedByInstanceAndInTheFaultService) {
 
     // 2,500 open alarms of two resource types, a closed one, and one of a resource that is not requested
     installation.run(R"(
-        INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, RES_NAME, NE_ID) VALUES (50, 'NE=12,PORT=2', 50, 'portA', 12);
-        INSERT INTO PMS_MONITOR_INSTANCE (MONITOR_INST_ID, MONITOR_TMPL_ID, RES_ID, PMS_RES_TYPE_ID) VALUES
-          (1, 1, 'NE=12,PORT=1', 100), (2, 1, 'NE=12,PORT=2', 50), (4, 1, 'NE=12,PORT=3', 100);
+        INSERT INTO PMS_RESOURCE (LOGIC_ID, RES_ID, PMS_RES_TYPE_ID, RES_NAME, NE_ID) VALUES (50, 'NE=12,PORT=2', 50, 'portA', 12),
+          (60, 'NE=13,PORT=60', 100, 'portB', 13);
+        INSERT INTO PMS_MONITOR_INSTANCE (MONITOR_INST_ID, MONITOR_TMPL_ID, RES_ID, PMS_RES_TYPE_ID, IS_NE_LEVEL) VALUES
+          (1, 1, 'NE=12,PORT=1', 100, 0), (2, 1, 'NE=12,PORT=2', 50, 0), (3, 1, 'NE=13', 100, 1),
+          (4, 1, 'NE=12,PORT=3', 100, 0);
         CREATE TABLE PMS_SV_50_MONINST (MONITOR_INST_ID BIGINT, LOGIC_ID BIGINT, ALARM_STATUS INTEGER);
         INSERT INTO PMS_SV_50_MONINST VALUES (2, 50, 3);
         UPDATE PMS_SV_100_MONINST SET ALARM_STATUS = 3;
@@ -225,7 +227,9 @@ TEST_P(Alarms, AreClearedByInstanceAndInTheFaultService) {
     EXPECT_EQ(installation.value("SELECT ALARM_STATUS FROM PMS_SV_100_MONINST WHERE LOGIC_ID = 2"), "3");
 
     EXPECT_EQ(clear(), "code " + std::to_string(rc::NoRows));
-    raise({alarm(1, 3, 8)});
+    StructTCAAlarmInfo ofElement = alarm(60); // an instance applies to all ports of this network element
+    ofElement.stAlarmKey.strResID = "NE=13,PORT=60";
+    raise({alarm(1, 3, 8), ofElement});
     EXPECT_EQ(clear(), "code " + std::to_string(rc::SendFailed)); // rejected by the fault service, but cleared here
     received.clear();
     std::string line;
