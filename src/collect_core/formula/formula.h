@@ -13,7 +13,7 @@
 //
 // Operators in ascending precedence: < > = & (>=) # (<=) $ (<>) ~ (==), then + -, then * /. E (a times ten to the power
 // of what follows) and L (logarithm of what follows) apply to everything up to the next comparison, closing bracket or
-// end.
+// end. In stored formulas, < always begins a tag: write b > a, not a < b.
 //
 // A new operator must be a single character. normalise.cpp defines its spelling and where an operand ends, postfix.cpp
 // its precedence, and compute.cpp its result. Operands must not contain the spelling, or the character outside a tag.
