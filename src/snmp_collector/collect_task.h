@@ -12,6 +12,7 @@
 #include <atomic>
 #include <chrono>
 #include <list>
+#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -111,7 +112,7 @@ struct StBaseRound { // one collection of one resource; begins when it is queued
     refl::CDateTime varCollectTime;
     u32 uiPacketsCount = 0; // set by the PDU builder
     std::atomic<u32> uiMatchedPdu = 0, uiResult = rc::Ok;
-    std::vector<std::vector<StOidValue>> lstBitsValues; // one list per answer: clock groups
+    std::map<std::size_t, std::vector<StOidValue>> lstBitsValues; // clock groups: each answer, by its first object
 };
 
 enum class EnReqType : u32 { Ordinary = 0, Test = 1, Mending = 3, RealTime = 5 };

@@ -125,8 +125,9 @@ void StSnmpCallbackData::packetIsBack(int reason, int status, const Pdu& pdu) {
 
 bool StSnmpCallbackData::takeValues(const Pdu& pdu, std::span<const std::uint16_t> objects) {
     if (m_bitsType == 0) return RoundTrip::takeValues(pdu, objects);
-    round().lstBitsValues.push_back(clockSeries(pdu, m_bitsType));
-    return !round().lstBitsValues.back().empty();
+    auto& answer = round().lstBitsValues[objects.front()];
+    answer = clockSeries(pdu, m_bitsType);
+    return !answer.empty();
 }
 
 bool StSnmpCallbackData::takeValue(const Vb& binding, StSnmpValue value, std::size_t object) {

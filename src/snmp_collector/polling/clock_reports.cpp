@@ -93,7 +93,7 @@ void dumpPMDataForTOFF(const std::string& resId) { // the series is long, so the
 std::size_t reportSamples(CDataCollectionHandler& handler, StCollectRound& round, int bitsType) {
     bool valid = true;
     std::size_t samples = 0;
-    for (const auto& answer : round.lstBitsValues) {
+    for (const auto& [first, answer] : round.lstBitsValues) {
         if (answer.empty()) continue;
         for (const auto& fields : readRecords(answer.front().stValue, kSeriesWidth, valid)) {
             const auto [time, value] =
@@ -115,15 +115,14 @@ std::size_t reportSamples(CDataCollectionHandler& handler, StCollectRound& round
 std::size_t reportIntervals(CDataCollectionHandler& handler, StCollectRound& round, int bitsType) {
     bool valid = true;
     std::map<std::pair<u32, u32>, std::vector<std::int32_t>> byTimeAndInterval;
-    std::size_t place = 0; // objects without a series are counted too
-    for (const auto& answer : round.lstBitsValues)
-        for (const StOidValue& item : answer) {
+    for (const auto& [first, answer] : round.lstBitsValues)
+        for (std::size_t place = first; const StOidValue& item : answer) {
             for (const auto& fields : readRecords(item.stValue, kMTIEWidth, valid)) {
                 auto& values = byTimeAndInterval[{fields[0], fields[1]}];
                 if (values.size() < place) values.resize(place, sampleValue(kMissing));
                 values.push_back(sampleValue(fields[2]));
             }
-            ++place;
+            ++place; // objects without a series are counted too
         }
     const auto& indicators = round.pCollectRes->pPlan->lstSnmpIndiConf;
     const float scale = bitsType == MTIE ? 0.05f : 1.0f;

@@ -232,31 +232,41 @@ TEST_F(PollingTest, ATemplateWithoutAnOidHasNoValue) {
     EXPECT_TRUE(agent.requests().empty());
 }
 
-// An answer contains all measurements of a clock since the last one.
+// An answer contains all measurements of a clock since the last one. If there are two, the second may arrive first.
 TEST_F(PollingTest, AClockReturnsASeries) {
-    m_installation.run("UPDATE TDT_INDICATOR_GROUP SET BITS_TYPE = 1 WHERE INDICATOR_GRP_ID = 7");
+    constexpr int objects = 65;
+    m_installation.run("UPDATE TDT_INDICATOR_GROUP SET BITS_TYPE = 3 WHERE INDICATOR_GRP_ID = 7");
     SnmpAgent agent;
-    const std::string series("\0\0\0\2"
-                             "\0\0\16\20"
-                             "\0\0\0\12"
-                             "\0\0\16\21"
-                             "\0\0\0\13",
-                             20);
-    agent.put(Vb(Oid("1.3.9.7.0.0"), OctetStr(series)));
-    const ScheduledTask clock = task(device(12, agent.port()), 1);
+    std::chrono::milliseconds delay = 50ms; // of the first answer
+    agent.beforeReads([&] { agent.answerAfter(std::exchange(delay, 0ms)); });
+    const ScheduledTask clock = task(device(12, agent.port()), objects);
     clock->pStPMCollection->change([](auto& collection) {
         collection.oCollectionIndex.ulIndiGroupID = 7;
         collection.oPMRes.strMibIndex = ".7";
     });
-    StructIndicatorInfo error{.ulIndicatorID = 1, .perfVarList = std::vector<std::string>{"1.3.9@A"}};
-    error.formulaItems = {{.type = 'I', .variable = 1}};
     auto plan = std::make_shared<CollectPlan>();
-    plan->templates = {"1.3.9.<INDEX>.<TIMEBEGIN>.<TIMEEND>"};
-    plan->lstSnmpIndiConf = {{std::make_shared<const StructIndicatorInfo>(error), {}}};
+    for (int i = 1; i <= objects; ++i) {
+        const std::string object = "1.3.9." + std::to_string(i);
+        std::string series("\0\0\0\2"
+                           "\0\0\16\20"
+                           "\0\0\0\12"
+                           "\0\0\0\0"
+                           "\0\0\16\20"
+                           "\0\0\0\24"
+                           "\0\0\1\0",
+                           28);
+        series[15] = series[27] = static_cast<char>(i);
+        agent.put(Vb(Oid(object + ".7.0.0"), OctetStr(series)));
+        StructIndicatorInfo error{.ulIndicatorID = u32(i), .perfVarList = std::vector<std::string>{object + "@A"}};
+        error.formulaItems = {{.type = 'I', .variable = 1}};
+        plan->templates.push_back(object + ".<INDEX>.<TIMEBEGIN>.<TIMEEND>");
+        plan->lstSnmpIndiConf.push_back({std::make_shared<const StructIndicatorInfo>(error), {}});
+    }
     clock->pCollectRes->pPlan = std::move(plan);
     push(clock);
     const std::vector<RoundEnd> records = m_handler->ends(2);
-    EXPECT_EQ(records[0].value(1) + ' ' + records[1].value(1), "10.00000 11.00000");
+    EXPECT_EQ(records[0].value(1) + ' ' + records[0].value(objects), "1.00000 65.00000");
+    EXPECT_EQ(records[1].value(1) + ' ' + records[1].value(objects), "257.00000 321.00000");
 }
 
 // There is one record for each resource and period, even if packets are lost or devices stop responding, and nothing

@@ -120,11 +120,10 @@ TEST(ClockReports, EachSampleBecomesARecord) {
         const ScheduledTask task = taskOf(9, "CLOCK=1", 12, c.type >= 3 ? 2 : 1);
         StCollectRound round(task, EnReqType::Ordinary);
         for (const std::string& text : c.texts) {
-            if (c.type < 3 || round.lstBitsValues.empty()) round.lstBitsValues.emplace_back();
             std::string digits;
             std::istringstream fields(text);
             for (std::string field; fields >> field;) digits += std::string(8 - field.size(), '0') + field;
-            round.lstBitsValues.back().push_back({.stValue = digits});
+            round.lstBitsValues[c.type < 3 ? round.lstBitsValues.size() : 0].push_back({.stValue = digits});
         }
         handler.handleBITSDataReport(round, c.type);
         std::vector<std::string> records;
