@@ -189,7 +189,8 @@ void CSnmpCollectionSchedule::handleUpdateCollectionTemplate(const ScheduledTask
     if (code != rc::Ok) {
         CPMSLogger::writeLog({EnLogLevel::Error, code}, "Get Indi Lst, Failed. tmpl Id: %u", collection->templateId());
         const bool lacksGroup = code == rc::IndicatorListFailed && !watch.sawOutage();
-        if ((code == rc::IndicatorNotSupported || lacksGroup) && task->pCollectRes) { // is kept, but requests nothing
+        const bool lacksIndicators = code == rc::IndicatorNotSupported || code == rc::NoIndicators;
+        if ((lacksIndicators || lacksGroup) && task->pCollectRes) { // is kept, but requests nothing
             task->pCollectRes = withoutSamples(*task->pCollectRes);
             task->pCollectRes->pPlan.reset();
         }

@@ -103,7 +103,7 @@ const char* const kConfiguration = R"(
     INSERT INTO TDT_DEVICE_TYPE_INDICATOR (DEV_TYPE_ID, INDICATOR_ID, PROTOCOL, INDICATOR_GRP_ID, FORMULA)
         SELECT 100, INDICATOR_ID, 1, 41, FORMULA FROM TDT_INDICATOR WHERE INDICATOR_GRP_ID = 41;
     INSERT INTO PMS_MONITOR_TEMPLATE (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, TMPL_TYPE, TMPL_NAME) VALUES
-        (41, 100, 0, 'received'), (42, 100, 1, 'sent too much');
+        (41, 100, 0, 'received'), (42, 100, 1, 'sent too much'), (43, 100, 0, 'without indicators');
     INSERT INTO PMS_TEMPLATE_INDICATOR (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID) VALUES
         (41, 100, 41, 4101);
     INSERT INTO PMS_TEMPLATE_THRESHOLD (MONITOR_TMPL_ID, PMS_RES_TYPE_ID, INDICATOR_GRP_ID, INDICATOR_ID, SEQUENCE,
@@ -496,11 +496,15 @@ TEST_F(ScheduleTest, CommandsTakeEffectImmediately) {
     EXPECT_EQ(schedule.size(), 0u);
 }
 
-TEST_F(ScheduleTest, NothingIsRequestedThatTheNewTypeOfADeviceLacks) {
+TEST_F(ScheduleTest, NothingIsRequestedThatANewTemplateOrDeviceTypeLacks) {
     const ScheduledTask task = create(record(Data));
     const ScheduledTask late = create(record(Data, "NE=41,PORT=2"), EnCollectTaskOper::Test); // not scheduled yet
     const ScheduledTask unplanned = create(record(Data, "NE=41,PORT=3"), EnCollectTaskOper::Test);
     const ScheduledTask tooLate = create(record(Data, "NE=41,PORT=4"), EnCollectTaskOper::Test);
+    const ScheduledTask other = create(record(Data, "NE=41,PORT=5"));
+    other->pStPMCollection->change([](_stPMCollectionInfo& r) { r.uTmplID = 43; });
+    tell(EnCollectTaskOper::Template, record(Data, "NE=41,PORT=5"));
+    EXPECT_FALSE(other->pCollectRes->pPlan);
     installation.run(
         "INSERT INTO TDT_DEVICE_TYPE (DEV_TYPE_ID, DEV_TYPE_NAME, TDT_NAME) VALUES (101, 'Hub', 'Router');"
         "INSERT INTO TDT_DEVICE_VERSION (DEV_TYPE_ID, DEV_VERSION_ID, VERSION_NAME) VALUES (101, 1, 'V1')");
