@@ -248,8 +248,10 @@ u32 TaskMibTable::getCurDirPath(int devTaskIndex, std::int64_t& directory) {
     Pdu pdu;
     pdu += Vb(Oid(std::string(zxBulkFileCurrentDir) + '.' + std::to_string(devTaskIndex)));
     const int result = exchange(pdu, Pdu::Get);
+    const Vb& value = pdu.get_vb(0);
     OctetStr text;
-    if (result != 0 || pdu.get_vb(0).get_value(text) != 0) {
+    if (value.get_value(text) != 0) text = value.get_printable_value(); // some devices answer with an INTEGER
+    if (result != 0 || !value.has_value()) {
         const u32 code = result != 0 ? codeOf(result, m_pStSnmpDeviceInfo) : u32{rc::NoValue};
         CDeviceInfoLogger::logDeviceOperInfo(m_pStSnmpDeviceInfo.get(), {pdu}, code, EnLogLevel::Error);
         return failure(code, "DEV_COMMUN_ERROR: get operation failed in CDLMTaskMibTable::getCurDirPath");

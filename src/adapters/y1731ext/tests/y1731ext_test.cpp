@@ -58,7 +58,7 @@ protected:
     void answer(SnmpAgent& device) const {
         ManagedDevice::manage(installation, device.port());
         device.put(Vb(Oid(bulk_file::zxBulkFileTableNextIndex.oid), std::int32_t(1)));
-        device.put(Vb(Oid(std::string(bulk_file::zxBulkFileCurrentDir) + ".1"), OctetStr("6")));
+        device.put(Vb(Oid(std::string(bulk_file::zxBulkFileCurrentDir) + ".1"), std::int32_t(6)));
     }
     // Returns the values that were written to objects below an OID, with the rest of their OIDs.
     static std::vector<std::string> sent(const SnmpAgent& device, std::string_view arc) {
