@@ -71,8 +71,10 @@ std::shared_ptr<CPMSDLMFileCompressor> CPMSDLMFileCompressor::getInstance() { re
 
 CPMSDLMFileCompressor::CPMSDLMFileCompressor() : m_archivePrefix(nbi::filePrefix()) {
     const StTimer times = timer(refl::CDateTime::Now());
-    m_timer = CTimerHandlerTask::instance()->registerForTimer([this] { handle_timeout(refl::CDateTime::Now()); },
-                                                              times.firstSeconds, times.intervalSeconds);
+    CTimerHandlerTask& timers = *CTimerHandlerTask::instance();
+    timers.activate(1); // the process that uses the writer may have no other timers
+    m_timer = timers.registerForTimer([this] { handle_timeout(refl::CDateTime::Now()); }, times.firstSeconds,
+                                      times.intervalSeconds);
     LogProcess::Debug("Initial timer for Compressing DLM NB files, nDelayTime = " + std::to_string(times.firstSeconds) +
                       ", nDLMTimerInternalSec = " + std::to_string(times.intervalSeconds));
 }

@@ -171,6 +171,10 @@ TEST_F(DLMFiles, TheTimerFollowsTheSettings) {
         EXPECT_EQ(timer.firstSeconds, c.first) << c.interval << " " << c.minute;
         EXPECT_EQ(timer.intervalSeconds, c.then) << c.interval;
     }
+    const CPMSDLMFileCompressor compressor;
+    std::atomic<bool> isCalled = false;
+    const auto any = CTimerHandlerTask::instance()->registerForTimer([&] { isCalled = true; }, 0, 0);
+    EXPECT_TRUE(eventually([&] { return isCalled.load(); })) << "no other part of this process has started the timers";
 }
 
 TEST_F(DLMFiles, OldArchivesAreDeleted) {
