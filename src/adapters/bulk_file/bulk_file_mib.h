@@ -26,7 +26,7 @@ inline constexpr MibObject
     zxBulkFileTaskSix{"1.3.6.1.4.1.32473.6.103.1.1.4.1.6", SnmpSyntax::Integer32},
     // 2: running
     zxBulkFileTaskStatus{"1.3.6.1.4.1.32473.6.103.1.1.4.1.7", SnmpSyntax::Integer32},
-    // a number as text; set by the device
+    // a number as text or INTEGER; set by the device
     zxBulkFileCurrentDir{"1.3.6.1.4.1.32473.6.103.1.1.4.1.8", SnmpSyntax::Octets},
     zxBulkFileResMainType{"1.3.6.1.4.1.32473.6.103.1.1.4.1.9", SnmpSyntax::Integer32},
     zxBulkFileResSubType{"1.3.6.1.4.1.32473.6.103.1.1.4.1.10", SnmpSyntax::Integer32},

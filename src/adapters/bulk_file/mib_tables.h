@@ -23,7 +23,7 @@ public:
     bool hasCapItems(int devTaskIndex, const std::set<int>& capItems); // whether it has exactly these
     u32 deleteTaskInfoOnDevice(int devTaskIndex);
     u32 setTaskOnDeviceToRunning(int devTaskIndex);
-    u32 getCurDirPath(int devTaskIndex, std::int64_t& directory); // 0: the device returned none
+    u32 getCurDirPath(int devTaskIndex, std::int64_t& directory); // below 1: there is none
 
 private:
     u32 getNextIndex();

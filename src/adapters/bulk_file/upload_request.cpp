@@ -76,7 +76,7 @@ std::vector<StTaskDirectory> readDirectories(const UploadDevice& device, CDevInf
         if (table.setTaskOnDeviceToRunning(task->iDevTaskIndex) == rc::DeviceTimeout)
             break; // other devices are waiting for this thread
         std::int64_t current = 0;
-        if (table.getCurDirPath(task->iDevTaskIndex, current) != rc::Ok || current == 0) {
+        if (table.getCurDirPath(task->iDevTaskIndex, current) != rc::Ok || current <= 0) {
             LogProcess::Warn("Failed to get current directory path for DevID = " + std::to_string(task->key.ulDevID) +
                              " and Indicator group ID = " + std::to_string(task->iIndicatorGrpId));
             continue;

@@ -288,6 +288,9 @@ TEST_F(Y1731Devices, GetRequestsWhenTheyHaveRoom) {
     EXPECT_THAT(sentTo(bulk_file::zxFtpClientRemoteFile),
                 ElementsAre(".2 version2|ftproot/bulk_statistics|12|181100|6/1,5/1,4/1,3/1"));
 
+    device.put(Vb(Oid(std::string(bulk_file::zxBulkFileCurrentDir) + ".1"), std::int32_t(-1)));
+    EXPECT_EQ(CY1731ExtDataCollectSender::sendDataCollectionReq(started->tasks, request), rc::NoCurrentDirectory);
+
     device.beSilent(true);
     const std::size_t heard = device.requests().size();
     EXPECT_NE(CY1731ExtDataCollectSender::sendDataCollectionReq(started->tasks, request), rc::Ok);
