@@ -31,6 +31,7 @@ template <class Query> u32 FillLstOfAttrIDToMibPara(const char* statement, const
         if (status.GetErrCode() != 0)
             return failure(rc::StatementFailed,
                            "CIPFPMDBInterface::GetAttrIDToMibPara, get AttrID info failed: " + status.GetErrText());
+        group.isSingleObject = group.Params.size() == 1;
     }
     if (found.empty()) LogProcess::Warn("Get the MIB param is zero.");
     groups = std::move(found);

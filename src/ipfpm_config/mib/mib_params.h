@@ -32,6 +32,7 @@ struct stMibParamGroup {
     std::vector<stMibParam> Params;
     int PduSortNum = 0;
     bool IsMultiMibTable = false; // a request may create several rows
+    bool isSingleObject = false;  // without rows, even if it is marked as an index
 };
 using MibGroups = std::vector<stMibParamGroup>;
 

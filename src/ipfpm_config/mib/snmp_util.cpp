@@ -71,10 +71,10 @@ std::string instanceOf(const std::vector<stMibParam>& params) {
 
 Pdu ConstructPduByParamList(const stMibParamGroup& group, bool withValues) {
     const std::vector<stMibParam> params = inPduOrder(group.Params);
-    const std::string instance = instanceOf(params);
+    const std::string instance = group.isSingleObject ? ".0" : instanceOf(params);
     Pdu pdu;
     for (const stMibParam& param : params) {
-        if (param.AttrRole == kIndex) continue;
+        if (param.AttrRole == kIndex && !group.isSingleObject) continue;
         Vb binding(Oid(param.OID + instance));
         logParam(param, binding.get_oid());
         if (withValues) SetVbFromNode(param, binding);

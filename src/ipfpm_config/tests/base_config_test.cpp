@@ -71,10 +71,11 @@ TEST_F(BaseConfig, ReportsCodeAndPlaceOfFailures) {
             SELECT 15, VERSION, 9, TIMEOUT, RETRIES, SET_COMMUNITY, GET_COMMUNITY FROM INV_SNMP_PARA WHERE DEV_ID = 12;
         INSERT INTO TDT_IPFPM_BASE_CONFIG_ADAPT
             (DEV_TYPE_ID, ROLE, OPERATION_TYPE, SCENE, OS_VERSION, MIB_TABLE_ID) VALUES
-            (100, 4, 1, -1, '.*', 1), (100, 4, 5, -1, '.*', 3), (100, 3, 1, -1, '.*', 20);
+            (100, 4, 1, -1, '.*', 1), (100, 4, 5, -1, '.*', 3), (100, 3, 1, -1, '.*', 20), (100, 1, 6, -1, '.*', 21);
         INSERT INTO TDT_IPFPM_SLA_PARAM (MibTableID, AttrID, AttrRole, DataType, OID, AttrKey) VALUES
             (20, 1, 2, 2, '1.3.6.1.4.1.32473.5.25.316.2.1.5.1.1', 'zxIpfpmDcpTlpId'),
-            (20, 2, 1, 2, '1.3.6.1.4.1.32473.5.25.316.2.1.5.1.2', 'zxIpfpmDcpTlpIfIndex');
+            (20, 2, 1, 2, '1.3.6.1.4.1.32473.5.25.316.2.1.5.1.2', 'zxIpfpmDcpTlpIfIndex'),
+            (21, 1, 2, 2, '1.3.6.1.4.1.32473.5.25.316.1.1.1.3',   'zxIpfpmMcpUdpPort');
     )");
     configurator.agent.put(Vb(Oid(kMib + "316.1.1.8.1.2.8"), 1)); // an existing row
     configurator.agent.put(Vb(Oid(kMib + "316.1.1.9.1.1.8"), 2)); // and its users
@@ -124,6 +125,7 @@ TEST_F(BaseConfig, ReportsCodeAndPlaceOfFailures) {
          0,
          ""},
         {"row without a value", 12, kTlp, kCreate, {{"zxIpfpmDcpTlpId", "3"}}, none, 0, 0, ""},
+        {"required single object", 12, kMcp, 6, {{"zxIpfpmMcpUdpPort", "65031"}}, none, 0, 0, ""},
         {"probe without an interface", 12, kProbeDcp, kCreate, {}, none, 0, rc::NoSnc, ""},
         {"silent device", 15, kMcp, kCreate, five, none, 0, rc::McpFailed, "127.0.0.1/5"},
         {"device without SNMP parameters", 13, kMcp, kCreate, five, none, 0, rc::InvalidDeviceId, ""},
@@ -146,6 +148,7 @@ TEST_F(BaseConfig, ReportsCodeAndPlaceOfFailures) {
     }
     EXPECT_THAT(setsOf(configurator.agent), testing::Contains("316.2.1.5.1.2.3=1")) << "the interface's index";
     EXPECT_THAT(setsOf(configurator.agent), testing::Each(testing::Not(testing::HasSubstr("316.2.1.5.1.1"))));
+    EXPECT_THAT(setsOf(configurator.agent), testing::Contains("316.1.1.1.3.0=65031"));
 
     EXPECT_EQ(configure({}).errMsg.errorCode.asUnsigned(), rc::DecodeFailed) << "nothing to do";
 }

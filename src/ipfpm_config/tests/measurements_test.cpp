@@ -30,11 +30,13 @@ struct Load {
 TEST_F(Measurements, AreSwitchedAsRequested) {
     configurator.installation.run(R"(
         INSERT INTO TDT_IPFPM_PM_CONFIG_ADAPT
-            (DEV_TYPE_ID, MONITOR_TYPE, SCENE, OS_VERSION, MIB_TABLE_ID, PDU_SORT_NUM) VALUES (100, 1, 1, '.*', 40, 2);
+            (DEV_TYPE_ID, MONITOR_TYPE, SCENE, OS_VERSION, MIB_TABLE_ID, PDU_SORT_NUM) VALUES
+            (100, 1, 1, '.*', 40, 2), (100, 3, 1, '.*', 41, 1);
         INSERT INTO TDT_IPFPM_SLA_PARAM (MibTableID, AttrID, VbOrderNum, AttrRole, DataType, OID, AttrKey) VALUES
             (40, 1, 1, 2, 2, '1.3.6.1.4.1.32473.5.25.316.2.1.13.1.1', 'zxIpfpmDcpInstId'),
             (40, 2, 2, 1, 2, '1.3.6.1.4.1.32473.5.25.316.2.1.13.1.2', 'DelayEnable'),
-            (40, 3, 3, 1, 2, '1.3.6.1.4.1.32473.5.25.316.2.1.13.1.3', 'TimeRange');
+            (40, 3, 3, 1, 2, '1.3.6.1.4.1.32473.5.25.316.2.1.13.1.3', 'TimeRange'),
+            (41, 1, 1, 2, 2, '1.3.6.1.4.1.32473.5.25.316.2.1.1.11',   'TimeRange');
     )");
     const auto request = [](int sequence, int instance, int loss, int delay) {
         QAsnIPFPMEnableReqItem item{.iSeq = sequence, .neID = 12, .iMonitorType = 1, .iInstanceID = instance};
@@ -50,9 +52,10 @@ TEST_F(Measurements, AreSwitchedAsRequested) {
         u32 code;
         std::vector<std::string> sets;
     };
-    auto withoutTlp = request(1, 3, 1, 0), unknownType = withoutTlp, throughProbe = withoutTlp;
+    auto withoutTlp = request(1, 3, 1, 0), unknownType = withoutTlp, throughProbe = withoutTlp, single = withoutTlp;
     withoutTlp.iForwardTlpID.reset();
     unknownType.iMonitorType = 2;
+    single.iMonitorType = 3;
     throughProbe.irole = AsnInt(1);
     throughProbe.strFDN = AsnOcts("NE=12,PORT=1");
     const Case cases[] = {
@@ -63,6 +66,7 @@ TEST_F(Measurements, AreSwitchedAsRequested) {
         {"only loss", withoutTlp, 0, {"316.2.1.12.1.2.3=1"}},
         {"only the switches", request(1, 3, 2, 2), 0, {"316.2.1.12.1.2.3=2", "316.2.1.13.1.2.3=2"}},
         {"through its probe", throughProbe, 0, {"316.2.1.12.1.2.3=1 316.2.1.12.1.3.3=9"}},
+        {"required single object", single, 0, {"316.2.1.1.11.0=60"}},
         {"no instance", request(1, 0, 1, 1), 1, {}},
         {"unknown type", unknownType, rc::MibNotSupported, {}},
     };
