@@ -211,11 +211,11 @@ int CIPFPMSnmpUtil::GetDevMib(Pdu& pdu) {
 }
 
 int CIPFPMSnmpUtil::IsInstExist(const stMibParamGroup& group) {
-    constexpr int missing = 1;
+    constexpr int missing = 1, noSuchName = 2; // the code of SNMPv1
     const auto rowStatus = std::ranges::find(group.Params, kRowStatus, &stMibParam::AttrRole);
     if (rowStatus == group.Params.end()) return missing;
     Pdu pdu;
     pdu += Vb(Oid(rowStatus->OID + instanceOf(inPduOrder(group.Params))));
-    if (const int status = GetDevMib(pdu)) return status;
+    if (const int status = GetDevMib(pdu)) return status == noSuchName ? missing : status;
     return pdu.get_vb(0).get_syntax() == SnmpSyntax::Integer32 ? 0 : missing;
 }

@@ -64,11 +64,12 @@ TEST_F(BaseConfig, ReportsCodeAndPlaceOfFailures) {
     configurator.installation.run(R"(
         INSERT INTO INV_DEVICE (DEV_ID, DEV_TYPE_ID, DETAIL_VERSION, DEV_NAME, IP_ADDR) VALUES
             (13, 100, 'V1.0', 'without SNMP parameters', '127.0.0.1'), (14, 100, '', 'without a version', '127.0.0.1'),
-            (15, 100, 'V1.0', 'silent', '127.0.0.1');
+            (15, 100, 'V1.0', 'silent', '127.0.0.1'), (16, 100, 'V1.0', 'SNMPv1', '127.0.0.1');
         INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, TIMEOUT, RETRIES, SET_COMMUNITY, GET_COMMUNITY)
             SELECT 14, VERSION, PORT, TIMEOUT, RETRIES, SET_COMMUNITY, GET_COMMUNITY FROM INV_SNMP_PARA;
         INSERT INTO INV_SNMP_PARA (DEV_ID, VERSION, PORT, TIMEOUT, RETRIES, SET_COMMUNITY, GET_COMMUNITY)
-            SELECT 15, VERSION, 9, TIMEOUT, RETRIES, SET_COMMUNITY, GET_COMMUNITY FROM INV_SNMP_PARA WHERE DEV_ID = 12;
+            SELECT 15, VERSION, 9, TIMEOUT, RETRIES, SET_COMMUNITY, GET_COMMUNITY FROM INV_SNMP_PARA WHERE DEV_ID = 12
+            UNION SELECT 16, 0, PORT, TIMEOUT, RETRIES, SET_COMMUNITY, GET_COMMUNITY FROM INV_SNMP_PARA WHERE DEV_ID = 12;
         INSERT INTO TDT_IPFPM_BASE_CONFIG_ADAPT
             (DEV_TYPE_ID, ROLE, OPERATION_TYPE, SCENE, OS_VERSION, MIB_TABLE_ID) VALUES
             (100, 4, 1, -1, '.*', 1), (100, 4, 5, -1, '.*', 3), (100, 3, 1, -1, '.*', 20), (100, 1, 6, -1, '.*', 21);
@@ -105,6 +106,7 @@ TEST_F(BaseConfig, ReportsCodeAndPlaceOfFailures) {
         {"instance refused", 12, kMcpInstance, kCreate, six, tables, 5, rc::McpInstanceFailed, "127.0.0.1/6"},
         {"existing instance", 12, kMcpInstance, kCreate, eight, tables, 5, 0, ""},
         {"instance not deleted", 12, kMcpInstance, kDelete, five, tables, 5, rc::McpInstanceFailed, "127.0.0.1/5"},
+        {"already deleted", 16, kMcp, kDelete, six, tables, 2, 0, ""},
         {"instance in use", 12, kMcpInstance, kDelete, eight, tables, 5, rc::InstanceInUse, "127.0.0.1/8"},
         {"interface without an index",
          12,
