@@ -4,6 +4,7 @@
 #include "adapter_registry/adapter_services.h"
 #include "adapters/bulk_file/settings.h"
 #include "collect_core/push/ftp_account.h"
+#include "pm_common/clock.h"
 #include "pm_common/failure.h"
 #include "pm_common/nbi_files.h"
 #include "zarvo_cipher/zarvo_cipher.h"
@@ -40,8 +41,10 @@ void mend(const Family& family, CDevInfoMgmt& tasks, const _StxFtpConfigInfo& se
     const DeviceTurn turn(devId);
     UploadDevice device{family, session, record};
     const std::vector<StTaskDirectory> directories = readDirectories(device, tasks, keys);
-    const int hours = hoursToMend(wanted.back()->dtTaskTime, now); // determined by the last task
-    for (int hour = 1; hour <= hours; ++hour) requestUpload(device, server, directories, hourOf(now), hour);
+    // A new hour may have begun while other devices didn't respond.
+    const refl::CDateTime current = CollectClock::instance().now();
+    const int hours = hoursToMend(wanted.back()->dtTaskTime, now) + hoursBetween(now, current); // of the last task
+    for (int hour = 1; hour <= hours; ++hour) requestUpload(device, server, directories, hourOf(current), hour);
 }
 
 // Writes empty files for the hours since the oldest time, as far back as northbound files are kept.
@@ -61,7 +64,7 @@ void mendNow(const Family& family, CDevInfoMgmt& tasks) {
     if (code != rc::Ok || server.strServerIP.empty() ||
         ZARVOAESCipher::encryptEx(account.strPassword, server.strPassword) != 0)
         return LogProcess::Error(code, "Getting FTP parameters failed, ignoring mending request.");
-    sendFileMendingReqToDev(family, tasks, tasks.getAllTaskInfo(), server, refl::CDateTime::Now());
+    sendFileMendingReqToDev(family, tasks, tasks.getAllTaskInfo(), server, CollectClock::instance().now());
 }
 
 } // namespace

@@ -10,6 +10,7 @@
 #include "bulk_engine/entry/bulk_engine.h"
 #include "files/testing/file_server.h"
 #include "pm_common/capabilities.h"
+#include "pm_common/tests/fixed_clock.h"
 #include "snmp/testing/agent.h"
 #include "zarvo_sdk/testing/eventually.h"
 
@@ -147,7 +148,7 @@ TEST_F(Kz, UploadsTheFilesOfMissedHours) {
                      "AUTH_PWD = '" +
                      password + "', PRIV_PWD = '" + password + "'");
     ASSERT_EQ(adapter.handleAddMOsRequest({task(7, "5")}, errors), rc::Ok);
-    eventually([&] { return std::atoi(onDevice(zxBulkFileCurrentDir, "1").c_str()) >= 4; });
+    eventually([&] { return std::atoi(onDevice(zxBulkFileCurrentDir, "1").c_str()) >= 5; });
 
     static std::string emptyFiles;
     Family family = kz::kFamily;
@@ -164,6 +165,7 @@ TEST_F(Kz, UploadsTheFilesOfMissedHours) {
             "COLLECTION_TYPE, NE_ID, MONITOR_TMPL_ID, SCHEDULE_ID, MONITOR_STATUS, START_TIME, END_TIME, PROC_ID, "
             "PROC_HANDLE) VALUES ('/NE=12,TYPE=100', 7, 15, 0, 12, 1, 1, " +
             std::to_string(status) + ", '2020-01-01 00:00:00', '2030-01-01 00:00:00', 3012, 0)");
+        const FixedClock clock(now + std::chrono::hours(1)); // it is this device's turn after the next hour has begun
         sendFileMendingReqToDev(family, tasks, {late}, server, now);
         EXPECT_EQ(emptyFiles, "13 12 11 ");
     };
@@ -172,15 +174,16 @@ TEST_F(Kz, UploadsTheFilesOfMissedHours) {
     mend(1);
     const auto arrived = [&](const char* name) { return std::filesystem::exists(uploads / name); };
     eventually([&] { return arrived("D12_G15_I7_091100"); });
-    EXPECT_TRUE(arrived("D12_G15_I7_091300") && arrived("D12_G15_I7_091200") && arrived("D12_G15_I7_091100"));
+    for (const char* name : {"D12_G15_I7_091400", "D12_G15_I7_091300", "D12_G15_I7_091200", "D12_G15_I7_091100"})
+        EXPECT_TRUE(arrived(name)) << name;
 
     // Another task has replaced the one with missing files.
     ASSERT_EQ(adapter.handleDelMOsRequest({task(7, "5")}, errors), rc::Ok);
     ASSERT_EQ(adapter.handleAddMOsRequest({task(8, "6")}, errors), rc::Ok);
     eventually([&] { return std::atoi(onDevice(zxBulkFileCurrentDir, "1").c_str()) >= 2; });
     mend(1);
-    eventually([&] { return arrived("D12_G15_I8_091300"); });
-    EXPECT_TRUE(arrived("D12_G15_I8_091300"));
+    eventually([&] { return arrived("D12_G15_I8_091400"); });
+    EXPECT_TRUE(arrived("D12_G15_I8_091400"));
 
     // Files that the PM server is missing.
     const refl::CDateTime anHourAgo = refl::CDateTime::Now() - std::chrono::hours(1);
