@@ -64,7 +64,11 @@ EnNBFileType getNBFileTypeByIndicatorGrpId(u32 indicatorGrpId) {
     const EnNBFileType* type =
         entryOf(types.get("CDLMDBInterfaceDAO::loadNBFileTypeMap__WrapSql",
                           [](auto& map, const Row& row) {
-                              map.emplace(row[0].as<u32>(), static_cast<EnNBFileType>(row[1].as<int>()));
+                              const u32 group = row[0].as<u32>();
+                              if (!map.emplace(group, static_cast<EnNBFileType>(row[1].as<int>())).second)
+                                  LogProcess::Warn("Error in DB config, there are double Indicator Grp IDs in table "
+                                                   "TDT_INDICATOR_GRP_FILE_TYPE. The Indicator GrpID is " +
+                                                   std::to_string(group));
                           }),
                 indicatorGrpId);
     return type ? *type : EnNBFileType::None;

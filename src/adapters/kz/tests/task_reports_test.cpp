@@ -3,6 +3,7 @@
 #include "adapters/kz/task_reports.h"
 #include "pm_common/settings.h"
 #include "pm_common/testing/nbi_installation.h"
+#include "tracelog/log_capture.h"
 #include "zarvo_sdk/testing/eventually.h"
 
 #include <gmock/gmock.h>
@@ -18,7 +19,9 @@ const refl::CDateTime now(2024, 3, 1, 10);
 
 class TaskReports : public testing::Test {
 protected:
-    TaskReports() { installation.run("INSERT INTO TDT_INDICATOR_GRP_FILE_TYPE VALUES (1, 6), (2, 8), (3, 7), (4, 9)"); }
+    TaskReports() {
+        installation.run("INSERT INTO TDT_INDICATOR_GRP_FILE_TYPE VALUES (1, 6), (2, 8), (3, 7), (4, 9), (4, 6)");
+    }
     static CKZBulkTaskReport report(u32 group, int object) {
         return {.devId = 12,
                 .indicatorGrpId = group,
@@ -42,8 +45,10 @@ protected:
 } // namespace
 
 TEST_F(TaskReports, AreWrittenToOneFileForEachKind) {
+    const LogCapture log;
     ASSERT_THAT(merge({{report(2, 1), report(1, 1)}, {}, {report(1, 2)}, {report(4, 3)}, {report(3, 1)}}),
                 ElementsAre(Adsl, Segment, Eth));
+    EXPECT_TRUE(log.has("double Indicator Grp IDs in table TDT_INDICATOR_GRP_FILE_TYPE. The Indicator GrpID is 4"));
     EXPECT_EQ(files[0].objects.size(), 2u);
     EXPECT_EQ(files[0].objects[std::pair(1, 0)].size(), 2u) << "both tasks";
     EXPECT_EQ(files[0].start, now - std::chrono::hours(1));
