@@ -266,7 +266,7 @@ CREATE TABLE PMS_BULK_DEV_TASK (
   TASK_STATUS        INTEGER NOT NULL DEFAULT 1,    -- 1 running, 0 suspended
   DEV_VERSION        TEXT    NOT NULL DEFAULT '',
   FTP_INDEX          TEXT    NOT NULL DEFAULT '',   -- ksl8: unique NMS id; pw: upload server's address
-  COLL_TIME          TIMESTAMP,                     -- when missed files begin; NULL unless an operator sets it
+  COLL_TIME          TIMESTAMP,                     -- an hour before missed files begin; NULL unless operators set it
   PRIMARY KEY (NE_ID, TASK_INDEX),
   UNIQUE (NE_ID, DEVICE_TASK_INDEX)
 );
