@@ -104,11 +104,14 @@ Result GroupFormats::fillCapItemList(const stCollectionTask& task, std::set<int>
                        "No ME information Present for FileType : " + std::to_string(static_cast<int>(type)) +
                            " of indicator group " + std::to_string(task.ulIndiGroupID));
     bool any = false;
+    std::string missing; // without a column in the file, or without a counter's number
     for (const IndicatorPtr& indicator : task.vecIndicator)
         if (const int* item = entryOf(known->capItems, indicator->ulIndicatorID)) {
             items.insert(*item);
             any = true;
-        }
+        } else
+            missing += " \"" + indicator->strIndiName + '"';
+    if (!missing.empty()) LogProcess::Warn("Info not found for ME" + missing);
     if (any) return rc::Ok;
     return failure(rc::Failed, "m_lstCapItem is empty");
 }

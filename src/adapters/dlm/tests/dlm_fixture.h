@@ -64,6 +64,7 @@ protected:
         for (const u32 id : group == 7 ? std::vector<u32>{1001, 1002} : std::vector<u32>{1003, 1004}) {
             StructIndicatorInfo indicator;
             indicator.ulIndicatorID = id;
+            indicator.strIndiName = std::to_string(id);
             task->vecIndicator.push_back(std::make_shared<const StructIndicatorInfo>(indicator));
         }
         return task;

@@ -6,6 +6,7 @@
 #include "files/testing/file_server.h"
 #include "pm_common/clock.h"
 #include "pm_common/settings.h"
+#include "tracelog/log_capture.h"
 #include "zarvo_sdk/testing/eventually.h"
 
 using namespace bulk_file;
@@ -52,7 +53,9 @@ TEST_F(Dlm, GroupsShareARow) {
     EXPECT_EQ(onDevice(zxBulkFileTaskMode, 1), "2");
     EXPECT_EQ(onDevice(zxBulkFileTaskStatus, 1), "2") << "running";
 
+    const LogCapture log;
     ASSERT_EQ(adapter->handleAddMOsRequest({task(8, {errorsOf1, errorsOf2})}, errors), rc::Ok);
+    EXPECT_TRUE(log.has("Info not found for ME \"1004\"")) << "it has no column in the northbound file";
     EXPECT_EQ(onDevice(zxBulkFileTaskName, 1), "D12_G15_I7") << "it keeps its name";
     EXPECT_EQ(onDevice(zxBulkFileCapItems, 1), "\x90\x40");
     EXPECT_EQ(installation.value("SELECT COUNT(*) FROM PMS_BULK_DEV_TASK"), "1");
