@@ -30,6 +30,9 @@ ZARVO_API bool ParseCSV(std::string text, ParseCommandInterface&);
 //
 // A DATA line produces a record for each indicator group, with the last NE and time. Without a resource id, it belongs
 // to the NE itself. If an indicator is repeated, the first value is used.
+//
+// Resource ids must be unique in the whole network, such as "NE=12,PORT=1" (with the quotes, because of the comma). If
+// two NEs use the same id, their values overwrite each other.
 class ZARVO_API TransPMCSVFile_V2_0LineCommand : public ParseCommandInterface {
 public:
     using Take = std::function<bool(ReportPtr)>; // false: stop reading
