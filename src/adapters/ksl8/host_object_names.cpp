@@ -74,7 +74,7 @@ bool CKSL8RouterDeviceNormalTaskAdapter::handleFillHostObjMap(const CollectTaskS
                 names.push_back(named(resource, name->second));
     }
     auto replaced = database.fillHostObjInfo(std::move(names));
-    return replaced && rename(*std::move(replaced)) && m_areNamesKnown;
+    return replaced && rename(*std::move(replaced)) && m_unknown.empty();
 }
 
 // Changes the names in the device's tasks, which still use the old ones.
@@ -137,7 +137,8 @@ std::list<StResAttrPair> CKSL8RouterDeviceNormalTaskAdapter::askForNames(u32 res
     const u32 code =
         CLoadResourceCommonInterface::getResourceAttribute(realType, tdtName, user, resources, hostObjectName, names);
     if (names.empty()) failure(code, "Get Object Name from Proxy failed");
-    m_areNamesKnown &= code == rc::Ok;
+    if (code != rc::Ok)
+        for (const StructResFilter& one : resources) m_unknown.insert({one.mainType, one.resId});
     return names;
 }
 

@@ -95,7 +95,8 @@ CollectionList CKSL8RouterDeviceNormalTaskAdapter::SetResourceInfoOnDevice(const
     for (const CollectionPtr& collection : collections) {
         const _stPMCollectionResource& resource = collection->oPMRes;
         auto name = m_tasks.database().getHostObjNameFromDB(resource.nMainType, resource.strResID);
-        if (!name || (name->empty() && !m_areNamesKnown)) { // under another name the device would measure nothing
+        // Under another name the device would measure nothing.
+        if (!name || (name->empty() && m_unknown.contains(resourceOf(*collection)))) {
             addFailed(failed, {collection});
             continue;
         }

@@ -44,8 +44,8 @@ protected:
 
 private:
     bool m_hasAllNames = true;
-    bool m_areNamesKnown = true; // false: some names could not be queried
-    bool m_isSilent = false;     // whether the device has stopped responding
+    std::set<K8Resource> m_unknown; // resources whose names could not be queried
+    bool m_isSilent = false;        // whether the device has stopped responding
     std::list<StResAttrPair> askForNames(u32 resTypeId, const std::string& tdtName, const std::list<StructResFilter>&);
     bool rename(std::vector<StHostName>);           // on the device; the parameter contains the old names
     int rename(const K8Device&, const StHostName&); // 0, or the device's result

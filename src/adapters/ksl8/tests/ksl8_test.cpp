@@ -580,6 +580,13 @@ TEST_F(K8, MeasuresNothingUnderAWrongName) {
     errors.clear();
     ASSERT_EQ(adapter->ApplyConfigOnDevice({task(7, 1, 1)}, errors), rc::Ok);
     EXPECT_EQ(measured(), (Names{"P1", "P101"}));
+
+    const auto points = task(8, 2, 2); // they have names in another service, which doesn't respond
+    auto point = std::make_shared<_stPMCollectionInfo>(*points->lstCollection.front());
+    point->oPMRes.nMainType = 7200;
+    points->lstCollection = {point};
+    EXPECT_EQ(adapter->ApplyConfigOnDevice({task(7, 102, 102), points}, errors), rc::Failed);
+    EXPECT_EQ(measured(), (Names{"NE=12,PORT=102", "P1", "P101"})) << "a port without a name is still measured";
 }
 
 // If groups of the same resource type measure different kinds of objects, each has its own task.
