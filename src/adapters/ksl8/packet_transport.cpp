@@ -9,12 +9,16 @@
 #include "snmp/session.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace ksl8 {
 
 using namespace CKSL8RouterAdapterCommonFunctions;
 
 namespace {
+
+// Fractions are cut off later. Without rounding, 0.29 would become 28, because 0.29 * 100 is slightly less than 29.
+double hundredths(double value) { return std::round(value * 1e6) / 1e4; }
 
 // Converts the thresholds to the device's units: percentages are in hundredths, except for some resource types.
 std::vector<StTaskThreshold> prepareTCAConfList(const stCollectionTask& task, u32 resTypeId) {
@@ -25,8 +29,8 @@ std::vector<StTaskThreshold> prepareTCAConfList(const stCollectionTask& task, u3
         const auto indicator = std::ranges::find(task.vecIndicator, threshold.ulIndicatorID,
                                                  [](const IndicatorPtr& one) { return one->ulIndicatorID; });
         if (indicator == task.vecIndicator.end() || (*indicator)->strUnit != "%") continue;
-        threshold.dFirstValue *= 100;
-        threshold.dSecondValue *= 100;
+        threshold.dFirstValue = hundredths(threshold.dFirstValue);
+        threshold.dSecondValue = hundredths(threshold.dSecondValue);
     }
     return thresholds;
 }

@@ -92,8 +92,8 @@ TEST_F(PacketTransport, ThresholdsFollowTheirTemplate) {
     EXPECT_EQ(change(EnTaskChange::RemoveIndicators, {{1002, true}, {1002, false}}), rc::Ok);
     EXPECT_EQ(thresholds(), "7.1: 6 5, 7.2: 1 2, ");
     EXPECT_EQ(change(EnTaskChange::RemoveIndicators, {{1002, true}}), rc::Ok) << "it was already deleted";
-    EXPECT_EQ(change(EnTaskChange::AddIndicators, {{1002, true, 0.7, 0.6}, {1001, true, 9, 8}}), rc::Ok);
-    EXPECT_EQ(thresholds(), "7.1: 9 8, 7.2: 1 2, 8.1: 70 60, ") << "one already existed with other values";
+    EXPECT_EQ(change(EnTaskChange::AddIndicators, {{1002, true, 0.57, 0.29}, {1001, true, 9, 8}}), rc::Ok);
+    EXPECT_EQ(thresholds(), "7.1: 9 8, 7.2: 1 2, 8.1: 57 29, ") << "one already existed with other values";
     EXPECT_EQ(change(EnTaskChange::Plan, {}), rc::Failed);
 
     EXPECT_EQ(adapter->updateCollectionStatus(false, {first}, errors), rc::Ok);
