@@ -170,7 +170,7 @@ std::string ConverHexStringToDataTimeString(std::string_view hex) {
 std::string valueText(long double value, bool isWhole) {
     if (isInvalidValue(value)) return std::string(INVALID_VALUE_TEXT);
     if (isWhole && value >= 0 && value < 18446744073709551615.0L)
-        return std::to_string(static_cast<std::uint64_t>(value));
+        return std::to_string(static_cast<std::uint64_t>(value + 1e-6L)); // 1000 * 0.001 is slightly less than 1
     return fixedText(value, 6);
 }
 

@@ -157,6 +157,7 @@ TEST(Values, AreCalculatedFromSamples) {
     first.bFirstCollection = true;
     EXPECT_EQ(first.value().kind, Invalid);
     EXPECT_EQ(first.value(0s).value, 4000); // a test only has one sample
+    EXPECT_EQ(valueText(Resource("A@A * 0.001", {{{}, counter(1000)}}, 1).value().value, true), "1");
 }
 
 // Creates a plan from the configured operands, and calculates values with it.
