@@ -1,5 +1,10 @@
+-- A device's own tasks may have any names, and the first one counts as the normal one. So those for EVPN come last.
 -- name: getAllTaskInfo__WrapSql
-SELECT NE_ID, TASK_INDEX, FTP_INDEX FROM {PMSDBName}.PMS_BULK_DEV_TASK WHERE ADAPTER = 'pw'
+SELECT T.NE_ID, T.TASK_INDEX, T.FTP_INDEX
+  FROM {PMSDBName}.PMS_BULK_DEV_TASK T
+  LEFT JOIN {PMSDBName}.TDT_INDICATOR_GROUP G ON G.INDICATOR_GRP_ID = T.INDI_GRP
+  LEFT JOIN {PMSDBName}.TDT_RESOURCE_TYPE R ON R.PMS_RES_TYPE_ID = G.PMS_RES_TYPE_ID
+ WHERE T.ADAPTER = 'pw' ORDER BY COALESCE(R.TEST_PATH_TYPE, 0) = 10000
 
 -- The resources of the tasks, with this collector's collections that need them. 10000 means EVPN, also in the names of
 -- tasks.

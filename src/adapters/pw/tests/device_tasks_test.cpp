@@ -307,9 +307,15 @@ TEST_F(Pw, FindsItsTaskOnTheDevice) {
     ASSERT_EQ(tasks->deleteTaskOnDevice(*task(7, {"a"}), false), rc::Ok);
     EXPECT_EQ(onDevice() + ' ' + inTables(), "a, " + ofK8 + " 22, of earlier days 22 0 0");
 
+    Table(session, ManagedDevice::record()).make("of EVPN", 29, "*");
+    ASSERT_EQ(tasks->createTaskOnDevice(*task(9, {"a"}), true), rc::Ok);
+    ASSERT_EQ(tasks->createTaskOnDevice(*task(7, {"a"}), false), rc::Ok);
+    restart(true);
+    EXPECT_EQ(tasks->getDeviceTaskName({12, false}), "of earlier days");
+
     restart();
     ASSERT_EQ(tasks->createTaskOnDevice(*task(7, {"a"}), false), rc::Ok);
-    EXPECT_EQ(onDevice(), "a, " + ofK8 + " 22, " + kOrdinary);
+    EXPECT_EQ(onDevice(), "a, of EVPN 29, " + ofK8 + " 22, " + kOrdinary);
 }
 
 TEST_F(Pw, StopsReadingAnEndlessTable) {
