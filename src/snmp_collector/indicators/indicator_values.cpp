@@ -12,6 +12,7 @@
 #include <cmath>
 #include <cstdlib>
 
+using CDataCollectionCommonFunctions::convertAsciiToHexStringWithoutDot;
 using CDataCollectionCommonFunctions::isValidMibValue;
 
 namespace {
@@ -93,7 +94,13 @@ OperandValue valueOf(const CollectPlan::Operand& operand, const StBaseRes& resou
     case Field: return fieldOfText(object, name, operand);
     case DateTime: {
         const auto* text = std::get_if<std::string>(&object.stCurValue);
-        return {OperandValue::Text, 0, text ? ConverHexStringToDataTimeString(*text) : std::string(EMPTY_VALUE_TEXT)};
+        if (!text) return {OperandValue::Text, 0, std::string(EMPTY_VALUE_TEXT)};
+        // The octets are already hexadecimal digits, perhaps with dots between them, if an indicator of the resource
+        // has a hexadecimal text.
+        const bool isRaw = text->size() == 11 && (*text)[8] != '.';
+        std::string digits = isRaw ? convertAsciiToHexStringWithoutDot(*text) : *text;
+        std::erase(digits, '.');
+        return {OperandValue::Text, 0, ConverHexStringToDataTimeString(digits)};
     }
     case Delta:
     case Rate: break;

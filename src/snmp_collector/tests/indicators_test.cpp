@@ -120,6 +120,7 @@ struct Resource : StBaseRes {
 
 TEST(Values, AreCalculatedFromSamples) {
     using enum IndicatorResult::Kind;
+    const std::string dateAndTime("\x07\xEA\x01\x1F\x0A\x0F\0\0+\x01\0", 11);
     const auto counter = [](std::uint64_t v) { return StSnmpValue(Unsigned{v}); };
     struct Case {
         const char* formula;
@@ -141,6 +142,9 @@ TEST(Values, AreCalculatedFromSamples) {
         {"A@A", {{{}, std::string("12.5")}}, 2, Number, 12.5L, "12.5"},
         {"A@A", {{{}, std::string("up")}}, 2, Text, 0, "up"},
         {"A@T", {{{}, std::string("07EA011F0A0F00002B0100")}}, 2, Text, 0, "2026-01-31 10:15:00+01:00"},
+        {"A@T", {{{}, dateAndTime}}, 6, Text, 0, "2026-01-31 10:15:00+01:00"},
+        {"A@T", {{{}, std::string(11, '\0')}}, 6, Text, 0, "0000-00-00 00:00:00+00:00"},
+        {"A@T", {{{}, std::string("07.EA.01.1F.0A.0F.00.00.2B.01.00")}}, 6, Text, 0, "2026-01-31 10:15:00+01:00"},
         {"A@T", {{{}, std::string("07EA")}}, 2, Text, 0, "--"},
         {"(A@A + B@A) * 8", {{{}, counter(3)}, {{}, counter(5)}}, 2, Number, 64},
         {"A@A / B@A", {{{}, counter(3)}, {{}, counter(0)}}, 2, Number, 0},
