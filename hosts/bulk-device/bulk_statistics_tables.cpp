@@ -135,7 +135,7 @@ void BulkStatisticsTables::writeFile(const std::string& task) {
     const u32 newest = static_cast<u32>(number(zxPMCurrentFileIndex, task)) + 1;
     const std::string name = "A_" + std::to_string((newest - 1) % 3) + ".txt"; // in turn
     put(Vb(cell(zxPMCurrentFileIndex, task), Gauge32{newest}));
-    put(Vb(cell(kFileName, task + '.' + std::to_string(newest)), name));
+    put(Vb(cell(kFileName, task + '.' + std::to_string(newest)), name + '\0')); // devices may send this byte too
     m_objects.erase(cell(kFileName, task + '.' + std::to_string(int(newest) - kKeptFiles)));
     if (m_history.empty()) return;
     std::ofstream(m_history + '/' + name)

@@ -10,6 +10,7 @@
 #include "snmp_qx_transport/snmp_over_qx.h"
 #include "zarvo_cipher/zarvo_cipher.h"
 
+#include <cstring>
 #include <filesystem>
 #include <set>
 
@@ -60,7 +61,9 @@ u32 StatisticsTable::getCurFileIndex(StFile& file) {
 
 u32 StatisticsTable::getFileName(StFile& file) {
     const std::string row = EncodeAscii(file.task) + '.' + std::to_string(file.number);
-    return readValue(kFileName, row, file.name);
+    const u32 code = readValue(kFileName, row, file.name);
+    file.name.resize(std::strlen(file.name.c_str())); // devices may also send the zero byte at its end
+    return code;
 }
 
 void StatisticsTable::addTask(const std::string& task, u32 granularity, int transferPeriod) {

@@ -10,6 +10,7 @@
 #include "zarvo_taskmgr/process.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace pw {
 
@@ -70,9 +71,10 @@ std::string CPWDevTaskMgmt::getY1731TaskNameFrmDev(bool isEVPN) {
         const Vb& row = pdu.get_vb(0);
         std::string name;
         bool isFound = false;
-        if (!row.get_printable_oid().starts_with(column) || row.get_oid() <= last || row.get_value(name) != 0 ||
-            (!isOfK8(name) && checkIfY1731Task(name, isEVPN, isFound) != rc::Ok))
+        if (!row.get_printable_oid().starts_with(column) || row.get_oid() <= last || row.get_value(name) != 0)
             return {};
+        name.resize(std::strlen(name.c_str())); // devices may also send the zero byte at its end
+        if (!isOfK8(name) && checkIfY1731Task(name, isEVPN, isFound) != rc::Ok) return {};
         if (isFound) return name;
         last = row.get_oid();
     }

@@ -52,7 +52,7 @@ OperandValue currentValue(const CSnmpMibObj& object, std::string_view name, int 
 OperandValue fieldOfText(const CSnmpMibObj& object, const std::string& name, const CollectPlan::Operand& operand) {
     const auto* text = std::get_if<std::string>(&object.stCurValue);
     if (text && operand.field >= 0) {
-        const auto fields = CPMSCommonFunctions::SplitStr(*text, operand.separator);
+        const auto fields = CPMSCommonFunctions::SplitStr(text->c_str(), operand.separator);
         const auto field = static_cast<std::size_t>(operand.field);
         if (field < fields.size() && isNumberText(fields[field]))
             return {.value = std::strtod(fields[field].c_str(), nullptr)};

@@ -184,7 +184,7 @@ TEST(Plans, DescribeHowOperandsAreRead) {
         {"1.3.7.<INDEX>.<GRANULARITY>@", "2"},
         {"1.3.7.<INDEX>@s", "1600"},
         {"1.3.8.<INDEX>@S", "3;7;9"},
-        {"1.3.8.<INDEX>@v{;\"f1}", "7"},
+        {"1.3.8.<INDEX>@v{;\"f2}", "9"},
         {"1.3.8.<INDEX>@v{;\"f3}", "none"},
         {"1.3.8.<INDEX>@v{;}", "none"},
         {"8", "8"},
@@ -205,7 +205,7 @@ TEST(Plans, DescribeHowOperandsAreRead) {
     for (const std::string& name : plan->templates) {
         CSnmpMibObj& object = resource.pMibObjList->objects.emplace_back();
         if (name.starts_with("1.3.7.<INDEX>")) object.stPrevValue = Unsigned{1000}, object.stCurValue = Unsigned{1600};
-        if (name == "1.3.8.<INDEX>") object.stCurValue = "3;7;9";
+        if (name == "1.3.8.<INDEX>") object.stCurValue = std::string("3;7;9\0", 6);
         if (name == "8") object.stCurValue = Unsigned{8};
     }
     for (std::size_t i = 0; i < std::size(cases); ++i) {

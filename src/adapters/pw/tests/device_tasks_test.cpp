@@ -321,7 +321,7 @@ TEST_F(Pw, FindsItsTaskOnTheDevice) {
 TEST_F(Pw, StopsReadingAnEndlessTable) {
     SnmpAgent agent;
     for (int row = 1; row <= 3000; ++row)
-        agent.put(Vb(Oid(std::string(bulk_statistics::kTaskName) + '.' + std::to_string(row)), OctetStr("n1_t0")));
+        agent.put(Vb(Oid(std::string(bulk_statistics::kTaskName) + '.' + std::to_string(row)), OctetStr("n1_t0\0", 6)));
     ManagedDevice::manage(installation, agent.port());
     int status = 0;
     PPSnmp session(status);
