@@ -59,14 +59,14 @@ uint32_t portsOfGateway(const std::list<std::string>& resIds, const std::set<uin
     using CPMSCommonFunctions::SplitPackGetAttribFromRss;
     std::list<std::string> neIds;
     for (const uint32_t devId : devIds) neIds.push_back("NE=" + std::to_string(devId));
-    const UrlInfo ports{"FixedNetworkLTP", R"(["neNativeId","name","portIndex"])", {}};
-    StAnswerMap answer;
-    uint32_t code = SplitPackGetAttribFromRss("resId", resIds, ports, answer, "in");
+    const UrlInfo ports{"FixedNetworkLTP", R"(["nativeId","neNativeId","name","portIndex"])", {}};
+    StAnswerMap answer; // by the gateway's own ids
+    uint32_t code = SplitPackGetAttribFromRss("nativeId", resIds, ports, answer, "in");
     if (code == rc::Ok) code = SplitPackGetAttribFromRss("neNativeId", neIds, ports, answer, "in");
-    for (const auto& [resId, port] : answer) {
+    for (const auto& [id, port] : answer) {
         Resource& one = found.emplace_back();
-        one.resId = resId;
         for (const auto& [name, value] : port) one.attributes[name] = value;
+        one.resId = one.text("nativeId");
         const std::string devId = CPMSCommonFunctions::convertMEToNEID(one.text("neNativeId"));
         one.devId = wholeNumber<uint32_t>(devId).value_or(0);
     }

@@ -72,9 +72,10 @@ TEST_F(Rest, SnmpParametersWorkOnTheDevice) {
 }
 
 TEST_F(Rest, HasTheNamesAndIndexesOfPorts) {
-    const std::list<StructResFilter> filters{{6, -1, "p1"}, {6, 5, "neid=12,ifname=GE0/0/2"}};
+    const std::list<StructResFilter> filters{{6, -1, "NE=13,PORT=2"}, {6, 5, "neid=12,ifname=GE0/0/2"}};
     std::list<StResAttrPair> indexes, none;
-    answerWith({R"({"objList": [{"resId": "p1", "neNativeId": "NE=13", "name": "GE0/0/2", "portIndex": 17}]})",
+    answerWith({R"({"objList": [{"resId": "p1", "nativeId": "NE=13,PORT=2", "neNativeId": "NE=13", "name": "GE0/0/2",
+                                 "portIndex": 17}]})",
                 R"({"objList": [{"resId": "p2", "neNativeId": "NE=12", "name": "GE0/0/1", "portIndex": 8},
                                 {"resId": "p3", "neNativeId": "NE=12", "name": "GE0/0/2", "portIndex": 9}]})",
                 ""});
@@ -83,6 +84,7 @@ TEST_F(Rest, HasTheNamesAndIndexesOfPorts) {
     EXPECT_EQ(indexes.front().attrValue, "17");
     EXPECT_EQ(indexes.back().attrValue, "9");
     ASSERT_EQ(rest.requests().size(), 2u);
+    EXPECT_THAT(rest.requests().front().url, HasSubstr("%22name%22%3A%22nativeId%22"));
     EXPECT_THAT(rest.requests().back().url, HasSubstr("NE%3D12")) << "many devices have a port with this name";
     EXPECT_NE(CLoadResourceCommonInterface::getResourceAttribute(100, "Router", 10, filters, 1, none), 0u);
     EXPECT_TRUE(none.empty()) << "they are asked for again";
