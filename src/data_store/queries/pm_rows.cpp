@@ -62,26 +62,21 @@ std::optional<double> numberIn(const std::string& text) { // nullopt: a missing 
 }
 
 struct FoldedValue {
-    double number = 0;
+    long double number = 0; // a double would lose decimals of large sums
     u32 count = 0;
 
-    void add(Fold fold, double next) {
-        const auto rounded = [](double value) { // to six decimals, if a double has them
-            return std::abs(value) < 1e9 ? std::round(value * 1e6) / 1e6 : value;
-        };
-        ++count;
-        if (count == 1)
+    void add(Fold fold, long double next) {
+        if (++count == 1)
             number = next;
-        else if (fold == Fold::Sum)
-            number = rounded(number + next);
-        else if (fold == Fold::Average)
-            number = rounded((number * (count - 1) + next) / count);
-        else
+        else if (fold == Fold::Maximum || fold == Fold::Minimum)
             number = fold == Fold::Maximum ? std::max(number, next) : std::min(number, next);
+        else
+            number += next;
     }
     std::string text(Fold fold) const {
         const bool isExtreme = fold == Fold::Maximum || fold == Fold::Minimum;
-        return textOf(number, isExtreme ? std::chars_format::general : std::chars_format::fixed, 6);
+        return textOf(fold == Fold::Average ? number / count : number,
+                      isExtreme ? std::chars_format::general : std::chars_format::fixed, 6);
     }
 };
 

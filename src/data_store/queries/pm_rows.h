@@ -21,7 +21,7 @@ struct structPMDataReport { // a row; maxima and minima have two values for each
     refl::CDateTime collectTime;
     long logicId = 0;
     std::string offsetText; // only for clock groups
-    u32 mergeCount = 0;     // number of rows in a running average
+    u32 mergeCount = 0;     // number of rows in an average
     std::vector<std::string> valueList;
 };
 using structPMMaxReport = structPMDataReport;

@@ -4,6 +4,7 @@
 #include "dbgate/testing/installation.h"
 #include "dbgate/testing/postgresql_server.h"
 #include <gmock/gmock.h>
+#include <numeric>
 #include <sstream>
 
 using namespace std::chrono_literals;
@@ -110,6 +111,21 @@ TEST_P(PMData, SupportsAllQueryTypes) {
         SCOPED_TRACE(int(kind));
         PMRows rows;
         EXPECT_EQ(getPMData(resources, TEN, TEN + 15min, 15, EnumLogicType::Or, indicators, rows, false, kind), rc::Ok);
+        EXPECT_EQ(text(rows), expected);
+    }
+
+    installation.run(R"(
+        WITH RECURSIVE N (I) AS (SELECT 1 UNION ALL SELECT I + 1 FROM N WHERE I < 2000)
+        INSERT INTO PMDataDB.PMS_7_15_R_20000 (LOGIC_ID, NET_ID, COLLECT_TIME, I1001, I1002)
+        SELECT I, 12, '2026-01-31 11:00:00', CASE WHEN I > 1000 THEN 0.0004 ELSE 0 END, 412345.67 FROM N)");
+    std::list<long> many(2000);
+    std::iota(many.begin(), many.end(), 1);
+    Formulas precise = columns({1001, 1002});
+    for (auto& column : precise) column.precision = 4;
+    for (const auto& [kind, expected] : {std::pair(Average, "1 11:00 0.000200 412345.670000|"),
+                                         std::pair(Sum, "1 11:00 0.400000 824691340.000000|")}) {
+        PMRows rows;
+        EXPECT_EQ(getPMData(many, TEN + 1h, TEN + 1h, 15, EnumLogicType::Or, precise, rows, false, kind), rc::Ok);
         EXPECT_EQ(text(rows), expected);
     }
 }
