@@ -51,17 +51,13 @@ void setResourceEnableOnDevice(const _stPMCollectionInfo& collection) {
     if (CDevOperation::setOnDevice(pdu, neId) != rc::Ok) failedOnDevice(neId);
 }
 
-// Gets the upper threshold of an indicator; if it has none, the values are not changed. False: the template doesn't
-// contain the indicator.
-bool findHighThreshold(const _stTemplateInfo& tmpl, u32 indicatorId, double& first, double& second) {
+const structTCAThresholdInfo* findHighThreshold(const _stTemplateInfo& tmpl, u32 indicatorId) { // null: it has none
+    const structTCAThresholdInfo* last = nullptr;
     for (const auto& group : tmpl.lstTCAIndiGrp)
-        for (const auto& indicator : group.lstIndi) {
-            if (indicator.ulIndicatorID != indicatorId) continue;
+        for (const auto& indicator : group.lstIndi)
             for (const structTCAThresholdInfo& threshold : indicator.lstThreshold)
-                if (threshold.bIsHighOrLow) first = threshold.dTriggerValue, second = threshold.dClearValue;
-            return true;
-        }
-    return false;
+                if (indicator.ulIndicatorID == indicatorId && threshold.bIsHighOrLow) last = &threshold;
+    return last;
 }
 
 Gauge32 gauge(double value) {
@@ -127,8 +123,7 @@ u32 CCommonFunction::handleDeviceConfiguraion(const _stPMCollectionInfo& collect
 
     constexpr int full = 48;
     const u32 neId = collection.oPMRes.uNeID;
-    double first = 0, second = 0;
-    bool written = false;
+    bool hasObjects = false; // whether the device has any for thresholds
     Pdu pdu;
     const auto send = [&] {
         const u32 code = CDevOperation::setOnDevice(pdu, neId);
@@ -141,9 +136,9 @@ u32 CCommonFunction::handleDeviceConfiguraion(const _stPMCollectionInfo& collect
         if (indicator.strTcaValueOid1.empty() && indicator.strTcaValueOid2.empty() && indicator.strTcaRowOid1.empty() &&
             indicator.strTcaRowOid2.empty())
             continue;
-        if (!findHighThreshold(*tmpl, indicator.ulIndicatorID, first, second) &&
-            collection.oCollectionIndex.enColType == EnCollectionType::DataAndTca)
-            continue; // it only belongs to the data
+        hasObjects = true;
+        const structTCAThresholdInfo* const threshold = findHighThreshold(*tmpl, indicator.ulIndicatorID);
+        if (!threshold) continue; // lower thresholds can't be written
         if (pdu.get_vb_count() > full)
             if (const u32 code = send()) return code;
         const auto add = [&](const std::string& oidTemplate, auto value) {
@@ -152,16 +147,16 @@ u32 CCommonFunction::handleDeviceConfiguraion(const _stPMCollectionInfo& collect
             pdu += Vb(Oid(getCompleteOID(oidTemplate, index.ulGranularity, collection.oPMRes.strMibIndex)), value);
         };
         constexpr std::int32_t createAndGo = 4;
-        add(indicator.strTcaValueOid2, gauge(second));
-        add(indicator.strTcaValueOid1, gauge(first));
+        add(indicator.strTcaValueOid2, gauge(threshold->dClearValue));
+        add(indicator.strTcaValueOid1, gauge(threshold->dTriggerValue));
         add(indicator.strTcaRowOid2, createAndGo);
         add(indicator.strTcaRowOid1, createAndGo);
-        written = true;
     }
-    if (!written) return rc::Ok;
-    if (const u32 code = send()) return code;
-    removeFormerThresholds(collection, resource);
-    if (collection.oCollectionIndex.enColType == EnCollectionType::Tca) active = false;
+    if (pdu.get_vb_count() != 0) {
+        if (const u32 code = send()) return code;
+        removeFormerThresholds(collection, resource);
+    }
+    if (hasObjects && collection.oCollectionIndex.enColType == EnCollectionType::Tca) active = false;
     return rc::Ok;
 }
 

@@ -50,10 +50,10 @@ protected:
 
     ~DeviceWrites() override { ZarvoAppMgr::Destroy(); } // it is connected to the managers of this installation
 
-    // Indicators starting at 1001, each with four objects on the device.
-    static void describe(StCollectRes& resource, u32 indicators) {
+    // Indicators from 1000 + `first`, each with four objects on the device.
+    static void describe(StCollectRes& resource, u32 last, u32 first = 1) {
         auto plan = std::make_shared<CollectPlan>();
-        for (u32 i = 1; i <= indicators; ++i) {
+        for (u32 i = first; i <= last; ++i) {
             const std::string row = "1.3.6.1.4.1.99." + std::to_string(i);
             plan->lstSnmpIndiConf.push_back(
                 {std::make_shared<const StructIndicatorInfo>(StructIndicatorInfo{.ulIndicatorID = 1000 + i,
@@ -83,13 +83,19 @@ protected:
 
 TEST_F(DeviceWrites, ARequestHasAtMost52Thresholds) {
     using CCommonFunction::handleDeviceConfiguraion;
+    // 14 indicators with an upper threshold, and one that only has a lower one
+    installation.run(R"(
+        INSERT INTO TDT_INDICATOR (INDICATOR_ID, INDICATOR_GRP_ID, INDICATOR_NAME, COLUMN_NAME)
+          WITH RECURSIVE N (I) AS (SELECT 1003 UNION ALL SELECT I + 1 FROM N WHERE I < 1015) SELECT I, 7, 'x', 'x' FROM N;
+        INSERT INTO PMS_TEMPLATE_THRESHOLD SELECT 9, 100, 7, INDICATOR_ID, 1, 3, INDICATOR_ID < 1015, 20, 10, 2
+          FROM TDT_INDICATOR WHERE INDICATOR_ID > 1001)");
     collection.oCollectionIndex.enColType = EnCollectionType::Tca;
     describe(resource, 0);
     EXPECT_EQ(handleDeviceConfiguraion(collection, resource, isPolled), rc::Ok);
     EXPECT_TRUE(isPolled) << "there was nothing to write";
     EXPECT_EQ(sizesOfRequests(), std::vector<int>{});
 
-    describe(resource, 14);
+    describe(resource, 15);
     EXPECT_EQ(handleDeviceConfiguraion(collection, resource, isPolled), rc::Ok);
     EXPECT_FALSE(isPolled) << "the device monitors its thresholds itself";
     EXPECT_EQ(sizesOfRequests(), (std::vector<int>{52, 4}));
@@ -100,6 +106,13 @@ TEST_F(DeviceWrites, ARequestHasAtMost52Thresholds) {
     agent.onSet = [](const Pdu&) { return 5; };
     EXPECT_NE(handleDeviceConfiguraion(collection, resource, isPolled), rc::Ok);
     EXPECT_TRUE(isPolled);
+
+    describe(resource, 15, 15);
+    resource.formerIndexes = {"8"};
+    const std::size_t before = agent.requests().size();
+    EXPECT_EQ(handleDeviceConfiguraion(collection, resource, isPolled), rc::Ok) << "lower thresholds are not written";
+    EXPECT_FALSE(isPolled) << "its values would not be used";
+    EXPECT_EQ(agent.requests().size(), before) << "nothing was written for the former index either";
 }
 
 TEST_F(DeviceWrites, AResourceIsEnabledOnce) {
