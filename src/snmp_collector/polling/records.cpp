@@ -67,10 +67,11 @@ bool isText(const IndicatorResult& result, const StructIndicatorInfo& indicator)
 } // namespace
 
 void checkMaxMinValue(const StructIndicatorInfo& indicator, long double& value) {
+    constexpr long double tolerance = 1e-8L; // 1e9 * 0.000001 is slightly more than 1000
     CMaxMinInfoMgr::Range range;
     if (isInvalidValue(value) || !indicator.bMaxMinSupport ||
         CMaxMinInfoMgr::getInstance().getMaxMinValue(indicator.ulIndicatorID, range) != rc::Ok ||
-        (value <= range.maximum && value >= range.minimum))
+        (value <= range.maximum + tolerance && value >= range.minimum - tolerance))
         return;
     CPMSLogger::writeLog({EnLogLevel::Warn},
                          "Indicator value is out of Max/Min range. IndicatorID: %u, Actual Value: %Lf, Max_Value: %Lf, "

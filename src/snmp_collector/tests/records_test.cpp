@@ -12,7 +12,7 @@
 
 namespace {
 
-// One indicator for each sample, whose value is the sample.
+// One indicator for each sample. Without a formula, its value is the sample.
 ScheduledTask taskOf(std::vector<StructIndicatorInfo> indicators, std::vector<StSnmpValue> samples) {
     auto plan = std::make_shared<CollectPlan>();
     auto task = std::make_shared<StCollectTask>();
@@ -21,7 +21,7 @@ ScheduledTask taskOf(std::vector<StructIndicatorInfo> indicators, std::vector<St
     task->pCollectRes->pMibObjList = std::make_unique<CSnmpMibObjList>();
     auto& objects = task->pCollectRes->pMibObjList->objects;
     for (StructIndicatorInfo& indicator : indicators) {
-        indicator.formulaItems = {{.type = 'I', .variable = 1}};
+        if (indicator.formulaItems.empty()) indicator.formulaItems = {{.type = 'I', .variable = 1}};
         const auto place = static_cast<std::uint16_t>(objects.size());
         plan->templates.push_back("1.3.9." + std::to_string(place));
         plan->lstSnmpIndiConf.push_back({std::make_shared<const StructIndicatorInfo>(std::move(indicator)),
@@ -53,6 +53,7 @@ TEST_F(Records, ValuesAreFormatted) {
 
     constexpr int whole = 1, decimal = 2, mayBeNegative = 4, hexText = 11;
     const std::string none(INVALID_VALUE_TEXT);
+    const std::vector<CItem> millionth{{.type = 'I', .variable = 1}, {.type = 'C', .value = 0.000001L}, {.type = '*'}};
     const struct {
         StructIndicatorInfo indicator;
         std::string sample, text;
@@ -71,6 +72,7 @@ TEST_F(Records, ValuesAreFormatted) {
         {{.ulIndicatorID = 501, .bMaxMinSupport = true}, "0.5", none},
         {{.ulIndicatorID = 501}, "250.6", "250.600000"},
         {{.ulIndicatorID = 502, .bMaxMinSupport = true}, "0", "0.000000"},
+        {{.ulIndicatorID = 502, .formulaItems = millionth, .bMaxMinSupport = true}, "100000000", "100.000000"},
         {{.ulIndicatorID = 503, .bMaxMinSupport = true}, "5", "5.000000"},
         {{.ulIndicatorID = 24, .strUnit = "%"}, "35.5", "35.500000"},
         {{.ulIndicatorID = 25, .strUnit = "%"}, "80", "80.000000"},
