@@ -15,8 +15,8 @@ int main(int count, char**) {
         std::cerr
             << "usage: key-change\n"
                "Adds a key to etc/cipher.keys, and re-encrypts the secrets of the database and the upload accounts.\n"
-               "Secrets in configuration files still need the earlier key. Keep it, or replace them by the output of\n"
-               "`secret`.\n";
+               "Secrets in configuration files still need the earlier key. Keep it, or replace them with the output\n"
+               "of `secret`.\n";
         return 2;
     }
     void* const library = dlopen("libpm_dao_keychange.so", RTLD_NOW | RTLD_LOCAL);

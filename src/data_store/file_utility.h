@@ -9,7 +9,7 @@
 namespace ZARVO_API CFileUtility {
 
 void trim(std::string& text);           // removes blanks, tabs and newlines at both ends
-void checkSysParams(std::string& path); // trims it, and replaces backslashes by slashes
+void checkSysParams(std::string& path); // trims it, and replaces backslashes with slashes
 // Appends to the list; always returns 0.
 int getFilesFolders(const std::string& dir, std::list<std::string>& names, bool folders);
 Result createDir(const std::string& path);                       // also creates its parents

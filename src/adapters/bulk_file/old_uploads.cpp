@@ -95,7 +95,7 @@ bool isOurs(const fs::path& path) {
     return ::lstat(path.c_str(), &status) == 0 && status.st_uid == ::geteuid() && !S_ISLNK(status.st_mode);
 }
 
-// The account can't access this folder. Otherwise it could replace the files by links to our own files, which would
+// The account can't access this folder. Otherwise it could replace the files with links to our own files, which would
 // then be packed.
 OpenFolder gatheringFolder(const OpenFolder& archives, const std::string& name) {
     const std::string path = archives.path() + '/' + name;

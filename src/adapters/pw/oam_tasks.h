@@ -6,7 +6,7 @@
 // device is kept after its last collection was deleted. A thread needs the device's turn to change them.
 namespace pw::CPWOAMTaskMgr {
 
-u32 initOAMTask(); // replaces them by the stored ones
+u32 initOAMTask(); // replaces them with the stored ones
 
 // Activates them; collections that only the remote PM system runs are skipped.
 void addCollectionTask(const stCollectionTask&);

@@ -19,7 +19,7 @@ struct CollectionStore;
 struct PreparedTasks;
 
 // The collections of this process, and their tasks. A task contains the collections that a device collects together.
-// Records never change: a change replaces a record by a copy. The lock of the records is never held during a query, a
+// Records never change: a change replaces a record with a copy. The lock of the records is never held during a query, a
 // request to a device or a call to the schedule.
 class ZARVO_API CCollectTaskInfo {
 public:

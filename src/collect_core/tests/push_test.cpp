@@ -156,7 +156,7 @@ TEST_F(Push, AFileIsCopiedOnceToAnotherFileSystem) {
     fs::remove_all(home);
 }
 
-// Programs that fetch files with this account can replace folders by links.
+// Programs that fetch files with this account can replace folders with links.
 TEST_F(Push, LinksAreNotFollowed) {
     const fs::path local = installation.root / "common/pms/data/5/15/20240301/1015",
                    outside = installation.root / "etc", group = installation.root / "ftp/pms/pms/5";

@@ -19,8 +19,8 @@ void applyHaapPeriod(StCollectTask&);
 // kept.
 u32 makeCollectResourceObject(StCollectTask&, bool persistent);
 
-// For an existing task whose indicators have changed: replaces its resource by a new one. A round in progress finishes
-// with the old one.
+// For an existing task whose indicators have changed: replaces its resource with a new one. A round in progress
+// finishes with the old one.
 Result modifyCollectResourceObject(const ScheduledTask&, PlanPtr);
 
 // The same resource without samples. Its OIDs are created again, with the collection's current MIB index.

@@ -13,7 +13,7 @@ public:
 private:
     StCollectRound& round() const { return *m_request.pRound; }
     StDeviceReqHolder& device() const { return *m_request.pHolder; }
-    void pushAgain(bool afterTimeout); // replaces it by another round
+    void pushAgain(bool afterTimeout); // replaces it with another round
     void forgetSamples();
 
     bool isThere() const override;
